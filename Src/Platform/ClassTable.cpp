@@ -1,0 +1,171 @@
+#include "Platform/ClassTable.h"
+
+#include "Platform/Strings.h"
+
+namespace Brantex {
+
+const TClass& TObject::Class() {
+  static const TClass& info = Describe<TObject>("TObject");
+  return info;
+}
+const TClass& TObject::ClassType() const { return Class(); }
+std::string_view TObject::ClassName() const { return ClassType().Name; }
+
+std::string TEnumInfo::NameOf(int64_t ordinal) const { return ordinal >= 0 && size_t(ordinal) < Members.size() ? Members[size_t(ordinal)] : std::string(); }
+
+const std::string* TEnumInfo::FindAlias(std::string_view oldName) const {
+  auto it = FAliases.find(oldName);
+  return it == FAliases.end() || it->second.empty() ? nullptr : &it->second;
+}
+
+int TEnumInfo::Find(std::string_view member) const {
+  if (const std::string* alias = FindAlias(member)) member = *alias;
+  for (size_t i = 0; i < Members.size(); ++i) {
+    if (Text::Same(Members[i], member)) return int(i);
+  }
+  return -1;
+}
+
+std::string SetToString(const TEnumInfo& info, uint32_t mask) {
+  std::string out = "[";
+  for (unsigned i = 0; i < 32; ++i) {
+    if (!(mask >> i & 1)) continue;
+    if (out.size() > 1) out += ',';
+    out += info.NameOf(i);
+  }
+  return out + "]";
+}
+
+uint32_t StringToSet(const TEnumInfo& info, std::string_view text) {
+  uint32_t mask = 0;
+  size_t pos = text.find_first_not_of(" [");
+  while (pos != text.npos && pos < text.size()) {
+    size_t end = std::min(text.find_first_of(" ,]", pos), text.size());
+    if (end > pos) {
+      int member = info.Find(text.substr(pos, end - pos));
+      if (member < 0) throw EConvertError("Invalid Enum Value!");
+      if (member < 32) mask |= 1u << member;
+    }
+    pos = text.find_first_not_of(" ,]", end);
+  }
+  return mask;
+}
+
+const TProperty* TClass::FindProperty(std::string_view name) const {
+  auto it = FByName.find(name);
+  return it == FByName.end() ? nullptr : it->second;
+}
+
+const TMethod* TClass::FindMethod(std::string_view name) const {
+  for (const TMethod* m : FMethods) {
+    if (Text::Same(m->Name, name)) return m;
+  }
+  return nullptr;
+}
+
+bool TClass::IsA(const TClass& other) const {
+  for (const TClass* c = this; c; c = c->Parent) {
+    if (c == &other) return true;
+  }
+  return false;
+}
+
+std::shared_ptr<TObject> TClass::Create() const {
+  if (!Construct) throw Exception("An object of the abstract class " + Name + " cannot be made");
+  auto object = Construct();
+  object->Init();
+  return object;
+}
+
+TClassBuilderBase::TClassBuilderBase(std::string_view name, const TClass* parent) : FClass(new TClass) {
+  FClass->Name = name;
+  FClass->Parent = parent;
+}
+
+TProperty& TClassBuilderBase::AddProperty(std::string_view name) {
+  TProperty& p = FClass->FOwnProperties.emplace_back();
+  p.Name = name;
+  return p;
+}
+
+TProperty& TClassBuilderBase::Redeclared(std::string_view name) {
+  const TProperty* inherited = FClass->Parent ? FClass->Parent->FindProperty(name) : nullptr;
+  if (!inherited) throw EAssertionFailed("No inherited property " + std::string(name) + " in " + FClass->Name);
+  return FClass->FOwnProperties.emplace_back(*inherited);
+}
+
+void TClassBuilderBase::Finish() {
+  auto add = [&](const TProperty& p) {
+    if (FClass->FByName.emplace(p.Name, &p).second) FClass->FProperties.push_back(&p);
+  };
+  for (const TProperty& p : FClass->FOwnProperties) add(p);
+  for (const TMethod& m : FClass->FOwnMethods) FClass->FMethods.push_back(&m);
+  for (const TIndexedProperty& p : FClass->FOwnIndexed) FClass->FIndexed.push_back(&p);
+  if (const TClass* parent = FClass->Parent) {
+    for (const TProperty* p : parent->FProperties) add(*p);
+    for (const TMethod* m : parent->FMethods) {
+      if (!FClass->FindMethod(m->Name)) FClass->FMethods.push_back(m);
+    }
+    for (const TIndexedProperty* p : parent->FIndexed) FClass->FIndexed.push_back(p);
+  }
+  std::sort(FClass->FProperties.begin(), FClass->FProperties.end(), [](auto* a, auto* b) { return Text::Compare(a->Name, b->Name) < 0; });
+}
+
+std::string GetPropAsString(TObject& object, const TProperty& property) {
+  if (!property.Get) return {};
+  try {
+    TVariant value = property.Get(object);
+    switch (property.Type.Kind) {
+      case TValueKind::Enumeration: return property.Type.Enum->NameOf(value.ToInt64());
+      case TValueKind::Set: return SetToString(*property.Type.Enum, uint32_t(value.ToInt64()));
+      case TValueKind::DateTime: return FloatToStr(value.ToDouble());
+      case TValueKind::Strings: {
+        auto list = value.ToObject<TStrings>();
+        return list ? list->GetText() : std::string();
+      }
+      case TValueKind::Object: case TValueKind::None: return {};
+      default: return value.ToText();
+    }
+  } catch (const std::exception&) {
+    return {};
+  }
+}
+
+void SetPropAsString(TObject& object, const TProperty& property, std::string_view text) {
+  if (property.Type.Kind == TValueKind::Strings) {
+    if (auto list = property.Get(object).ToObject<TStrings>()) list->SetText(text);
+    return;
+  }
+  if (!property.Set) return;
+  switch (property.Type.Kind) {
+    case TValueKind::Integer: case TValueKind::Int64: {
+      int64_t number = TryStrToInt(text).value_or(0);
+      try {
+        property.Set(object, TVariant(number));
+      } catch (const EConvertError&) {
+        property.Set(object, TVariant(0));
+      }
+      return;
+    }
+    case TValueKind::Boolean:
+      if (auto value = TryStrToBool(text)) property.Set(object, TVariant(*value));
+      return;
+    case TValueKind::Enumeration: {
+      int member = property.Type.Enum->Find(text);
+      if (member >= 0) property.Set(object, TVariant(member));
+      return;
+    }
+    case TValueKind::Float: case TValueKind::DateTime: {
+      if (Text::Same(text, "nan") || Text::Same(text, "inf")) text = "0.0";
+      auto number = TryStrToFloat(text);
+      if (!number) throw EConvertError("'" + std::string(text) + "' is not a valid floating point value");
+      property.Set(object, TVariant(*number));
+      return;
+    }
+    case TValueKind::Set: property.Set(object, TVariant(unsigned(StringToSet(*property.Type.Enum, text)))); return;
+    case TValueKind::String: case TValueKind::Variant: property.Set(object, TVariant(text)); return;
+    default: return;
+  }
+}
+
+}  // namespace Brantex

@@ -1,0 +1,23 @@
+#include "Platform/Exception.h"
+
+#include <cxxabi.h>
+
+#include <cstdlib>
+#include <typeinfo>
+
+namespace Brantex {
+
+std::string ClassNameOf(const std::exception& e) {
+  int status = 0;
+  char* text = abi::__cxa_demangle(typeid(e).name(), nullptr, nullptr, &status);
+  std::string name = text ? text : typeid(e).name();
+  std::free(text);
+  size_t colon = name.rfind("::");
+  return colon == std::string::npos ? name : name.substr(colon + 2);
+}
+
+void Assert(bool condition, const char* message) {
+  if (!condition) throw EAssertionFailed(message);
+}
+
+}  // namespace Brantex

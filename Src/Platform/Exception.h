@@ -1,0 +1,23 @@
+#pragma once
+#include <stdexcept>
+#include <string>
+
+namespace Brantex {
+
+// Base of every failure of the system. Each area derives its own family: `struct EIoCException : Exception { using Exception::Exception; };`
+struct Exception : std::runtime_error {
+  using std::runtime_error::runtime_error;
+  std::string Message() const { return what(); }
+};
+
+// A text or variant that does not convert.
+struct EConvertError : Exception { using Exception::Exception; };
+// A broken promise between two parts of the program; never caused by input.
+struct EAssertionFailed : Exception { using Exception::Exception; };
+
+// The class name of an exception without its namespaces ("EConvertError"), as scripts and logs show it.
+std::string ClassNameOf(const std::exception& e);
+// Raises EAssertionFailed with the text when the condition does not hold.
+void Assert(bool condition, const char* message);
+
+}  // namespace Brantex

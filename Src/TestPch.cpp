@@ -1,0 +1,2 @@
+// Carries the precompiled header that all test programs share.
+int main() {}

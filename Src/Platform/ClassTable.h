@@ -152,6 +152,9 @@ T FromVariant(const TVariant& value) {
   else if constexpr (std::is_enum_v<T>) return T(value.ToInt());
   else if constexpr (std::is_integral_v<T>) {
     int64_t number = value.ToInt64();
+    if constexpr (std::is_same_v<T, uint32_t>) {  // a signed writer may have left a negative number
+      if (number < 0 && number >= std::numeric_limits<int32_t>::min()) return T(number);
+    }
     if constexpr (sizeof(T) < 8) {
       if (number < int64_t(std::numeric_limits<T>::min()) || number > int64_t(std::numeric_limits<T>::max())) throw EConvertError("Range check error");
     }

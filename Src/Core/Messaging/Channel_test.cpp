@@ -19,13 +19,22 @@ struct TRecorder : IMessageTarget {
   }
 };
 
+// Takes the target away before it dies, as every consumer must.
+struct TSubscription {
+  std::shared_ptr<TMessageDispatcher> Dispatcher = TMessageDispatcherFactory::CreateDispatcher();
+  ~TSubscription() {
+    Dispatcher->SetChannel(nullptr);
+    Dispatcher->SetTarget(nullptr);
+  }
+};
+
 struct TFixture : ::testing::Test {
   std::shared_ptr<IMessageChannel> Channel = TMessageChannelFactory::CreateChannel();
-  std::shared_ptr<TMessageDispatcher> Subscribe(TRecorder& target) {
-    auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
-    dispatcher->SetTarget(&target);
-    dispatcher->SetChannel(Channel);
-    return dispatcher;
+  std::unique_ptr<TSubscription> Subscribe(TRecorder& target) {
+    auto subscription = std::make_unique<TSubscription>();
+    subscription->Dispatcher->SetTarget(&target);
+    subscription->Dispatcher->SetChannel(Channel);
+    return subscription;
   }
 };
 using Messaging = TFixture;
@@ -33,7 +42,7 @@ using Messaging = TFixture;
 TEST_F(Messaging, DeliversEveryMessageInOrderToEachSubscriberPastTheBrake) {
   TRecorder one, two;
   auto a = Subscribe(one), b = Subscribe(two);
-  b->SetChannel(Channel);  // a second time changes nothing
+  b->Dispatcher->SetChannel(Channel);  // a second time changes nothing
   std::jthread poster([&] {
     for (int i = 0; i < 3000; ++i) Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = std::to_string(i)});
   });
@@ -74,7 +83,6 @@ TEST_F(Messaging, ADestroyedDispatcherGivesItsCountBack) {
   target.Milliseconds = 5;
   auto d = Subscribe(target);
   for (int i = 0; i < 60; ++i) Channel->Send(TCoreBuildPauseMessage{});
-  d->SetChannel(nullptr);
   d.reset();
   EXPECT_EQ(TMessagingControl::GetGlobalQueueDepth(), 0);
 }
@@ -89,6 +97,7 @@ TEST_F(Messaging, AHostDispatcherDeliversOnThePumpingThread) {
   Channel->Send(TCoreBuildPauseMessage{});
   EXPECT_TRUE(Channel->Flush({}, 5000));
   EXPECT_EQ(target.Thread, std::this_thread::get_id());
+  d->SetTarget(nullptr);
 }
 
 TEST_F(Messaging, AProxyNamesItsParentWhenTold) {

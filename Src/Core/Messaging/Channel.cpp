@@ -1,0 +1,333 @@
+#include "Core/Messaging/Channel.h"
+
+#include <algorithm>
+
+namespace Brantex {
+namespace {
+
+constexpr int kCloseAt = 100, kOpenAt = 50, kLongestWait = 600000;
+constexpr size_t kBatch = 20;
+
+thread_local bool isDispatcherThread = false;
+
+// Queued messages hold posters back; those in delivery only count as not yet delivered.
+struct TBrake {
+  std::mutex Lock;
+  std::condition_variable Changed;
+  int Queued = 0, InDelivery = 0;
+  bool Open = true;
+};
+TBrake& Brake() {
+  static auto* brake = new TBrake;
+  return *brake;
+}
+
+void CountQueued(int change, int inDelivery = 0) {
+  TBrake& b = Brake();
+  std::lock_guard lock(b.Lock);
+  b.Queued += change;
+  b.InDelivery += inDelivery;
+  if (b.Queued >= kCloseAt && change > 0) b.Open = false;
+  if (b.Queued <= kOpenAt && !b.Open) {
+    b.Open = true;
+    b.Changed.notify_all();
+  }
+}
+
+}  // namespace
+
+int TMessagingControl::GetGlobalQueueDepth() {
+  std::lock_guard lock(Brake().Lock);
+  return Brake().Queued + Brake().InDelivery;
+}
+
+void TMessagingControl::PushbackIfNeeded() {
+  TBrake& b = Brake();
+  std::unique_lock lock(b.Lock);
+  if (b.Open || isDispatcherThread) return;
+  lock.unlock();
+  if (MainThread::IsCurrent()) return;
+  lock.lock();
+  if (!b.Changed.wait_for(lock, std::chrono::milliseconds(kLongestWait), [&] { return b.Open; })) {
+    b.Open = true;
+    b.Changed.notify_all();
+  }
+}
+
+// ---- Dispatcher ------------------------------------------------------------------------------------------------------------------------
+
+// Shared with the worker, so that a dispatcher may be released by its own handler.
+struct TMessageDispatcher::TState {
+  std::mutex Lock;
+  std::condition_variable_any Changed;
+  std::deque<std::shared_ptr<const IMessage>> Queue;
+  uint64_t Accepted = 0, Delivered = 0;
+  bool Enabled = true;
+  bool Waits = false;  // somebody waits for a delivery
+  std::recursive_mutex TargetLock;  // held while the target handles a message
+  IMessageTarget* Target = nullptr;
+  std::weak_ptr<IMessageChannel> Channel;
+
+  void Deliver(const IMessage& message) {
+    std::lock_guard lock(TargetLock);
+    if (!Target) return;
+    std::string error;
+    try {
+      Target->HandleMessage(message);
+      return;
+    } catch (const std::exception& e) {
+      error = e.what();
+    } catch (...) {
+      error = "Unknown failure in a message handler";
+    }
+    std::shared_ptr<IMessageChannel> channel;
+    {
+      std::lock_guard guard(Lock);
+      channel = Channel.lock();
+    }
+    if (channel) channel->HandleError(error);
+  }
+
+  void Run(const std::stop_token& stop, TDelivery delivery) {
+    isDispatcherThread = true;
+    SetThreadName("Messages");
+    std::vector<std::shared_ptr<const IMessage>> batch;
+    while (true) {
+      {
+        std::unique_lock lock(Lock);
+        Changed.wait(lock, stop, [&] { return !Queue.empty() && (Enabled || delivery == OwnThread); });
+        if (stop.stop_requested()) return;
+        for (size_t n = std::min(kBatch, Queue.size()); n > 0; --n) {
+          batch.push_back(std::move(Queue.front()));
+          Queue.pop_front();
+        }
+      }
+      CountQueued(-int(batch.size()), int(batch.size()));
+      auto deliver = [&] {
+        for (auto& message : batch) {
+          if (!stop.stop_requested()) Deliver(*message);
+          message.reset();
+        }
+      };
+      try {
+        if (delivery == OwnThread) deliver();
+        else MainThread::Invoke(deliver);
+      } catch (const EMainThreadClosed&) {
+      }
+      CountQueued(0, -int(batch.size()));
+      bool waits;
+      {
+        std::lock_guard lock(Lock);
+        Delivered += batch.size();
+        waits = Waits;
+      }
+      batch.clear();
+      if (waits) {
+        Changed.notify_all();
+        MainThread::Wake();
+      }
+    }
+  }
+};
+
+TMessageDispatcher::TMessageDispatcher(TDelivery delivery) : FState(std::make_shared<TState>()) {
+  FThread = std::jthread([state = FState, delivery](std::stop_token stop) { state->Run(stop, delivery); });
+}
+
+TMessageDispatcher::~TMessageDispatcher() {
+  SetEnabled(false);
+  FThread.request_stop();
+  if (FThread.get_id() == std::this_thread::get_id()) {
+    FThread.detach();
+  } else {
+    SetTarget(nullptr);
+    FThread.join();
+  }
+  std::lock_guard lock(FState->Lock);
+  CountQueued(-int(FState->Queue.size()));
+  FState->Delivered += FState->Queue.size();
+  FState->Queue.clear();
+}
+
+void TMessageDispatcher::SetChannel(const std::shared_ptr<IMessageChannel>& value) {
+  auto current = GetChannel();
+  if (current == value) return;
+  if (current) current->UnSubscribe(shared_from_this());
+  {
+    std::lock_guard lock(FState->Lock);
+    FState->Channel = value;
+  }
+  if (value) value->Subscribe(shared_from_this());
+}
+
+std::shared_ptr<IMessageChannel> TMessageDispatcher::GetChannel() const {
+  std::lock_guard lock(FState->Lock);
+  return FState->Channel.lock();
+}
+
+void TMessageDispatcher::SetTarget(IMessageTarget* value) {
+  // On the host's thread a handler may itself be waiting for us: keep pumping until it is done.
+  if (MainThread::IsCurrent()) {
+    while (!FState->TargetLock.try_lock()) MainThread::Pump(1);
+  } else {
+    FState->TargetLock.lock();
+  }
+  FState->Target = value;
+  FState->TargetLock.unlock();
+}
+
+bool TMessageDispatcher::GetEnabled() const {
+  std::lock_guard lock(FState->Lock);
+  return FState->Enabled;
+}
+
+void TMessageDispatcher::SetEnabled(bool value) {
+  {
+    std::lock_guard lock(FState->Lock);
+    FState->Enabled = value;
+  }
+  FState->Changed.notify_all();
+}
+
+void TMessageDispatcher::PostMessage(const std::shared_ptr<const IMessage>& message) {
+  {
+    std::lock_guard lock(FState->Lock);
+    if (!FState->Enabled) return;
+    FState->Queue.push_back(message);
+    ++FState->Accepted;
+    CountQueued(1);
+  }
+  FState->Changed.notify_all();
+}
+
+uint64_t TMessageDispatcher::Accepted() const {
+  std::lock_guard lock(FState->Lock);
+  return FState->Accepted;
+}
+
+uint64_t TMessageDispatcher::Delivered() const {
+  std::lock_guard lock(FState->Lock);
+  return FState->Delivered;
+}
+
+bool TMessageDispatcher::WaitDelivered(uint64_t count, const std::stop_token& stop, int milliseconds) {
+  auto state = FState;
+  {
+    std::lock_guard lock(state->Lock);
+    if (state->Delivered >= count) return true;
+    state->Waits = true;
+  }
+  if (MainThread::IsCurrent()) {
+    return MainThread::WaitFor([&] { return Delivered() >= count || stop.stop_requested(); }, milliseconds) && !stop.stop_requested();
+  }
+  std::unique_lock lock(state->Lock);
+  auto done = [&] { return state->Delivered >= count; };
+  if (milliseconds == kForever) return state->Changed.wait(lock, stop, done);
+  return state->Changed.wait_for(lock, stop, std::chrono::milliseconds(milliseconds), done);
+}
+
+std::shared_ptr<TMessageDispatcher> TMessageDispatcherFactory::CreateDispatcher() {
+  return std::make_shared<TMessageDispatcher>(TMessageDispatcher::OwnThread);
+}
+std::shared_ptr<TMessageDispatcher> TMessageDispatcherFactory::CreateUIDispatcher() {
+  return std::make_shared<TMessageDispatcher>(TMessageDispatcher::HostThread);
+}
+
+// ---- Channel ---------------------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+class TBrantexMessageChannel final : public IMessageChannel {
+ public:
+  bool GetEnabled() const override { return FEnabled; }
+  void SetEnabled(bool value) override { FEnabled = value; }
+  std::string GetOwnerID() const override { return Read(FOwnerID); }
+  void SetOwnerID(const std::string& value) override { Write(FOwnerID, value); }
+  TOnErrorMethod GetOnError() const override { return Read(FOnError); }
+  void SetOnError(TOnErrorMethod value) override { Write(FOnError, value); }
+  bool GetIncludeParentID() const override { return Read(FIncludeParentID); }
+  void SetIncludeParentID(bool value) override { Write(FIncludeParentID, value); }
+
+  void Subscribe(const std::shared_ptr<TMessageDispatcher>& value) override {
+    std::lock_guard lock(FLock);
+    auto list = std::make_shared<TList>(*FDispatchers);
+    if (std::find(list->begin(), list->end(), value) == list->end()) list->push_back(value);
+    FDispatchers = list;
+  }
+  void UnSubscribe(const std::shared_ptr<TMessageDispatcher>& value) override {
+    std::lock_guard lock(FLock);
+    auto list = std::make_shared<TList>(*FDispatchers);
+    std::erase(*list, value);
+    FDispatchers = list;
+  }
+  void HandleError(const std::string& errorMessage) override {
+    if (auto handler = GetOnError()) handler(errorMessage);
+  }
+  void PostMessage(std::shared_ptr<const IMessage> message) override {
+    if (!FEnabled) return;
+    auto list = Read(FDispatchers);
+    if (list->empty()) return;
+    TMessagingControl::PushbackIfNeeded();
+    for (const auto& dispatcher : *list) {
+      if (FEnabled) dispatcher->PostMessage(message);
+    }
+  }
+  bool Flush(const std::stop_token& stop, int milliseconds) override {
+    auto list = Read(FDispatchers);
+    for (const auto& dispatcher : *list) {
+      if (!dispatcher->WaitDelivered(dispatcher->Accepted(), stop, milliseconds)) return false;
+    }
+    return true;
+  }
+
+ private:
+  using TList = std::vector<std::shared_ptr<TMessageDispatcher>>;
+  template <class T>
+  T Read(const T& field) const {
+    std::lock_guard lock(FLock);
+    return field;
+  }
+  template <class T, class V>
+  void Write(T& field, V value) {
+    std::lock_guard lock(FLock);
+    field = std::move(value);
+  }
+  mutable std::mutex FLock;
+  std::shared_ptr<const TList> FDispatchers = std::make_shared<TList>();
+  std::atomic<bool> FEnabled = true;
+  TOnErrorMethod FOnError;
+  std::string FOwnerID;
+  bool FIncludeParentID = false;
+};
+
+class TBrantexMessageChannelProxy final : public IMessageChannel {
+ public:
+  explicit TBrantexMessageChannelProxy(std::shared_ptr<IMessageChannel> actual) : FActualChannel(std::move(actual)) {}
+  bool GetEnabled() const override { return FActualChannel->GetEnabled(); }
+  void SetEnabled(bool value) override { FActualChannel->SetEnabled(value); }
+  std::string GetOwnerID() const override { return FIncludeParentID ? FActualChannel->GetOwnerID() + "," + FOwnerID : FOwnerID; }
+  void SetOwnerID(const std::string& value) override { FOwnerID = value; }
+  TOnErrorMethod GetOnError() const override { return FActualChannel->GetOnError(); }
+  void SetOnError(TOnErrorMethod value) override { FActualChannel->SetOnError(std::move(value)); }
+  bool GetIncludeParentID() const override { return FIncludeParentID; }
+  void SetIncludeParentID(bool value) override { FIncludeParentID = value; }
+  void Subscribe(const std::shared_ptr<TMessageDispatcher>& value) override { FActualChannel->Subscribe(value); }
+  void UnSubscribe(const std::shared_ptr<TMessageDispatcher>& value) override { FActualChannel->UnSubscribe(value); }
+  void HandleError(const std::string& errorMessage) override { FActualChannel->HandleError(errorMessage); }
+  void PostMessage(std::shared_ptr<const IMessage> message) override { FActualChannel->PostMessage(std::move(message)); }
+  bool Flush(const std::stop_token& stop, int milliseconds) override { return FActualChannel->Flush(stop, milliseconds); }
+
+ private:
+  std::shared_ptr<IMessageChannel> FActualChannel;
+  std::string FOwnerID;
+  bool FIncludeParentID = false;
+};
+
+}  // namespace
+
+std::shared_ptr<IMessageChannel> TMessageChannelFactory::CreateChannel() { return std::make_shared<TBrantexMessageChannel>(); }
+std::shared_ptr<IMessageChannel> CreateChannelProxy(const std::shared_ptr<IMessageChannel>& actual) {
+  return std::make_shared<TBrantexMessageChannelProxy>(actual);
+}
+
+}  // namespace Brantex

@@ -1,0 +1,120 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "Platform/Object.h"
+#include "Platform/Threads.h"
+
+// Build-event channels: whoever runs something sends records to a channel; each subscribed dispatcher queues them and hands them, in order and
+// one at a time, to its target on a thread of its own or on the host's thread.
+namespace Brantex {
+
+// One posted record; shared by all dispatchers that deliver it.
+class IMessage {
+ public:
+  virtual ~IMessage() = default;
+  const uint32_t MsgID;
+  // The record when it is of this kind, else null.
+  template <class T>
+  const T* As() const;
+
+ protected:
+  explicit IMessage(uint32_t id) : MsgID(id) {}
+};
+
+template <class T>
+class TMessageWrapper final : public IMessage {
+ public:
+  explicit TMessageWrapper(T data) : IMessage(T::MsgID), Data(std::move(data)) {}
+  const T Data;
+};
+
+template <class T>
+const T* IMessage::As() const {
+  return MsgID == T::MsgID ? &static_cast<const TMessageWrapper<T>*>(this)->Data : nullptr;
+}
+
+// Where messages end. A record that the target does not know is ignored by it; an exception reaches the channel's OnError.
+class IMessageTarget {
+ public:
+  virtual ~IMessageTarget() = default;
+  virtual void HandleMessage(const IMessage& message) = 0;
+};
+
+class TMessageDispatcher;
+
+class IMessageChannel {
+ public:
+  using TOnErrorMethod = std::function<void(const std::string& errorMessage)>;
+  virtual ~IMessageChannel() = default;
+  virtual bool GetEnabled() const = 0;
+  virtual void SetEnabled(bool value) = 0;
+  virtual std::string GetOwnerID() const = 0;
+  virtual void SetOwnerID(const std::string& value) = 0;
+  virtual TOnErrorMethod GetOnError() const = 0;
+  virtual void SetOnError(TOnErrorMethod value) = 0;
+  virtual bool GetIncludeParentID() const = 0;
+  virtual void SetIncludeParentID(bool value) = 0;
+  virtual void Subscribe(const std::shared_ptr<TMessageDispatcher>& value) = 0;
+  virtual void UnSubscribe(const std::shared_ptr<TMessageDispatcher>& value) = 0;
+  virtual void HandleError(const std::string& errorMessage) = 0;
+  // Dropped when the channel is disabled. Waits while too much is queued, except on the host's thread and on a dispatcher's.
+  virtual void PostMessage(std::shared_ptr<const IMessage> message) = 0;
+  // Waits until every message posted before has been handled; pumps on the host's thread. False when stopped or the time is over.
+  virtual bool Flush(const std::stop_token& stop = {}, int milliseconds = kForever) = 0;
+
+  template <class T>
+  void Send(T record) {
+    PostMessage(std::make_shared<TMessageWrapper<T>>(std::move(record)));
+  }
+};
+
+// Stands for the channel of an including project, under an owner ID of its own.
+std::shared_ptr<IMessageChannel> CreateChannelProxy(const std::shared_ptr<IMessageChannel>& actual);
+
+namespace TMessageChannelFactory {
+std::shared_ptr<IMessageChannel> CreateChannel();
+}
+
+// Set the target, then the channel. The target must outlive the dispatcher or be taken away first (SetTarget(nullptr) waits for a running handler).
+class TMessageDispatcher : public std::enable_shared_from_this<TMessageDispatcher> {
+ public:
+  enum TDelivery { OwnThread, HostThread };
+  explicit TMessageDispatcher(TDelivery delivery);
+  ~TMessageDispatcher();
+
+  void SetChannel(const std::shared_ptr<IMessageChannel>& value);
+  std::shared_ptr<IMessageChannel> GetChannel() const;
+  void SetTarget(IMessageTarget* value);
+  bool GetEnabled() const;
+  void SetEnabled(bool value);
+
+  void PostMessage(const std::shared_ptr<const IMessage>& message);
+  // How many messages were ever accepted and how many of them are done with.
+  uint64_t Accepted() const;
+  uint64_t Delivered() const;
+  // Waits until `count` messages are done with.
+  bool WaitDelivered(uint64_t count, const std::stop_token& stop, int milliseconds);
+
+ private:
+  struct TState;
+  std::shared_ptr<TState> FState;
+  std::weak_ptr<IMessageChannel> FChannel;
+  std::jthread FThread;
+};
+
+namespace TMessageDispatcherFactory {
+std::shared_ptr<TMessageDispatcher> CreateDispatcher();
+std::shared_ptr<TMessageDispatcher> CreateUIDispatcher();
+}  // namespace TMessageDispatcherFactory
+
+// The process-wide brake: a poster waits from 100 queued messages on until they are down to 50, for 600,000 ms at most.
+namespace TMessagingControl {
+int GetGlobalQueueDepth();  // queued or being handled; 0: everything was delivered
+void PushbackIfNeeded();
+}  // namespace TMessagingControl
+
+}  // namespace Brantex

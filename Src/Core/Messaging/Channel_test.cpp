@@ -1,0 +1,113 @@
+#include "Core/Messaging/Channel.h"
+
+#include "Core/Messaging/Messages.h"
+
+namespace Brantex {
+namespace {
+
+struct TRecorder : IMessageTarget {
+  std::vector<std::string> Titles;
+  std::thread::id Thread;
+  int Milliseconds = 0;
+  std::function<void()> Also;
+  void HandleMessage(const IMessage& message) override {
+    Thread = std::this_thread::get_id();
+    if (auto m = message.As<TCoreBuildSetLogTitleMessage>()) Titles.push_back(m->LogTitle);
+    if (Also) Also();
+    if (Milliseconds) std::this_thread::sleep_for(std::chrono::milliseconds(Milliseconds));
+    if (!Titles.empty() && Titles.back() == "bad") throw Exception("broken handler");
+  }
+};
+
+// Takes the target away before it dies, as every consumer must.
+struct TSubscription {
+  std::shared_ptr<TMessageDispatcher> Dispatcher = TMessageDispatcherFactory::CreateDispatcher();
+  ~TSubscription() {
+    Dispatcher->SetChannel(nullptr);
+    Dispatcher->SetTarget(nullptr);
+  }
+};
+
+struct TFixture : ::testing::Test {
+  std::shared_ptr<IMessageChannel> Channel = TMessageChannelFactory::CreateChannel();
+  std::unique_ptr<TSubscription> Subscribe(TRecorder& target) {
+    auto subscription = std::make_unique<TSubscription>();
+    subscription->Dispatcher->SetTarget(&target);
+    subscription->Dispatcher->SetChannel(Channel);
+    return subscription;
+  }
+};
+using Messaging = TFixture;
+
+TEST_F(Messaging, DeliversEveryMessageInOrderToEachSubscriberPastTheBrake) {
+  TRecorder one, two;
+  auto a = Subscribe(one), b = Subscribe(two);
+  b->Dispatcher->SetChannel(Channel);  // a second time changes nothing
+  std::jthread poster([&] {
+    for (int i = 0; i < 3000; ++i) Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = std::to_string(i)});
+  });
+  poster.join();
+  ASSERT_TRUE(Channel->Flush({}, 5000));
+  ASSERT_EQ(one.Titles.size(), 3000u);
+  EXPECT_EQ(one.Titles.back(), "2999");
+  EXPECT_EQ(one.Titles, two.Titles);
+  EXPECT_EQ(TMessagingControl::GetGlobalQueueDepth(), 0);
+}
+
+TEST_F(Messaging, AFailedHandlerIsReportedAndDeliveryGoesOn) {
+  TRecorder target;
+  auto d = Subscribe(target);
+  std::string error;
+  Channel->SetOnError([&](const std::string& text) { error = text; });
+  Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "bad"});
+  Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "good"});
+  ASSERT_TRUE(Channel->Flush({}, 5000));
+  EXPECT_EQ(error, "broken handler");
+  EXPECT_EQ(target.Titles.back(), "good");
+}
+
+TEST_F(Messaging, AHandlerThatPostsDoesNotWaitForItself) {
+  TRecorder target;
+  auto d = Subscribe(target);
+  bool first = true;
+  target.Also = [&] {
+    if (!std::exchange(first, false)) return;
+    for (int i = 0; i < 300; ++i) Channel->Send(TCoreBuildPauseMessage{});
+  };
+  Channel->Send(TCoreBuildPauseMessage{});
+  EXPECT_TRUE(Channel->Flush({}, 5000));
+}
+
+TEST_F(Messaging, ADestroyedDispatcherGivesItsCountBack) {
+  TRecorder target;
+  target.Milliseconds = 5;
+  auto d = Subscribe(target);
+  for (int i = 0; i < 60; ++i) Channel->Send(TCoreBuildPauseMessage{});
+  d.reset();
+  EXPECT_EQ(TMessagingControl::GetGlobalQueueDepth(), 0);
+}
+
+TEST_F(Messaging, AHostDispatcherDeliversOnThePumpingThread) {
+  MainThread::Adopt();
+  MainThread::Open();
+  TRecorder target;
+  auto d = TMessageDispatcherFactory::CreateUIDispatcher();
+  d->SetTarget(&target);
+  d->SetChannel(Channel);
+  Channel->Send(TCoreBuildPauseMessage{});
+  EXPECT_TRUE(Channel->Flush({}, 5000));
+  EXPECT_EQ(target.Thread, std::this_thread::get_id());
+  d->SetTarget(nullptr);
+}
+
+TEST_F(Messaging, AProxyNamesItsParentWhenTold) {
+  Channel->SetOwnerID("P");
+  auto proxy = CreateChannelProxy(Channel);
+  proxy->SetOwnerID("C");
+  EXPECT_EQ(proxy->GetOwnerID(), "C");
+  proxy->SetIncludeParentID(true);
+  EXPECT_EQ(proxy->GetOwnerID(), "P,C");
+}
+
+}  // namespace
+}  // namespace Brantex

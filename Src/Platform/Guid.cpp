@@ -1,0 +1,44 @@
+#include "Platform/Guid.h"
+
+#include <sys/random.h>
+
+#include <array>
+#include <cstring>
+
+namespace Brantex {
+
+std::string NewGUIDString() {
+  thread_local std::array<unsigned char, 4096> pool;
+  thread_local size_t used = pool.size();
+  if (used == pool.size()) {
+    for (size_t got = 0; got < pool.size();) {
+      ssize_t n = getrandom(pool.data() + got, pool.size() - got, 0);
+      if (n > 0) got += size_t(n);
+    }
+    used = 0;
+  }
+  unsigned char b[16];
+  std::memcpy(b, pool.data() + used, 16);
+  used += 16;
+  b[6] = (b[6] & 0x0F) | 0x40;
+  b[8] = (b[8] & 0x3F) | 0x80;
+  static constexpr char digits[] = "0123456789ABCDEF";
+  std::string out = "{";
+  for (int i = 0; i < 16; ++i) {
+    if (i == 4 || i == 6 || i == 8 || i == 10) out += '-';
+    out += digits[b[i] >> 4];
+    out += digits[b[i] & 15];
+  }
+  return out += '}';
+}
+
+bool IsGUIDString(std::string_view text) {
+  if (text.size() != 38 || text.front() != '{' || text.back() != '}') return false;
+  for (size_t i = 1; i < 37; ++i) {
+    bool dash = i == 9 || i == 14 || i == 19 || i == 24;
+    if (dash ? text[i] != '-' : !std::strchr("0123456789abcdefABCDEF", text[i])) return false;
+  }
+  return true;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,76 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Platform/ClassTable.h"
+
+namespace Brantex {
+
+enum TQuoted { qtNone, qtSingle, qtDouble, qtAutoSingle, qtAutoDouble };
+CORVANE_ENUM(TQuoted, "qtNone", "qtSingle", "qtDouble", "qtAutoSingle", "qtAutoDouble")
+
+// One argument of a command line: a name, a value or both.
+class TArgument : public TObject {
+ public:
+  CORVANE_CLASS(TArgument)
+  TArgument() = default;
+  TArgument(std::string_view name, std::string_view value, bool password = false) : Name(name), Value(value), FPassword(password) {}
+
+  std::string Name;
+  std::string Value;
+  TQuoted Quoted = qtAutoDouble;
+  std::string NameSep = " ";  // between name and value
+  std::string Sep = " ";      // before the next argument
+  bool QuoteName = false;     // quotes the name of an argument without a value
+
+  std::string GetAsString() const { return Render(Name, Value); }
+  std::string GetAsLogString() const;  // a password reads "****"
+
+ private:
+  std::string Render(const std::string& name, const std::string& value) const;
+  bool FPassword = false;
+};
+
+// The arguments for a program, in order. Renders as one text for people and files, as a masked text for the log, and as the list that the program
+// gets: there a quoted value is one element whatever it holds, so that no value can add arguments.
+class TCommandLine : public TObject {
+ public:
+  CORVANE_CLASS(TCommandLine)
+  using TArgumentRef = std::shared_ptr<TArgument>;
+
+  std::string DefaultValueSeparator = " ";     // NameSep and Sep of the arguments that are added from now on
+  std::string DefaultArgumentSeparator = " ";
+
+  std::string GetAsString() const;
+  std::string GetAsLogString() const;
+  std::vector<std::string> GetArguments() const;
+
+  TArgumentRef AddArgument(std::string_view name, std::string_view value, TQuoted quoted);
+  TArgumentRef AddPasswordArgument(std::string_view name, std::string_view value, TQuoted quoted);
+  void RemoveArgument(const TArgumentRef& argument);
+  void RemoveArgumentByName(std::string_view name);
+  void Clear() { FArguments.clear(); }
+
+  int GetCount() const { return int(FArguments.size()); }
+  TArgumentRef GetArgument(int index) const;                    // none when out of range
+  TArgumentRef GetArgumentByName(std::string_view name) const;  // the first; names compare exactly
+
+  // Nothing is added, and none returned, when the reference is not in the list.
+  TArgumentRef AddArgumentBefore(const TArgumentRef& reference, std::string_view name, std::string_view value, TQuoted quoted);
+  TArgumentRef AddArgumentAfter(const TArgumentRef& reference, std::string_view name, std::string_view value, TQuoted quoted);
+  TArgumentRef AddArgumentBefore(std::string_view reference, std::string_view name, std::string_view value, TQuoted quoted);
+  TArgumentRef AddArgumentAfter(std::string_view reference, std::string_view name, std::string_view value, TQuoted quoted);
+  bool InsertArgumentBefore(const TArgumentRef& argument, const TArgumentRef& reference);
+  bool InsertArgumentAfter(const TArgumentRef& argument, const TArgumentRef& reference);
+  bool InsertArgumentBefore(const TArgumentRef& argument, std::string_view reference);
+  bool InsertArgumentAfter(const TArgumentRef& argument, std::string_view reference);
+
+ private:
+  TArgumentRef Make(std::string_view name, std::string_view value, TQuoted quoted, bool password) const;
+  bool Insert(const TArgumentRef& argument, const TArgumentRef& reference, int offset);
+  std::vector<TArgumentRef> FArguments;
+};
+
+}  // namespace Brantex

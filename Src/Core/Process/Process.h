@@ -1,0 +1,98 @@
+#pragma once
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Core/Process/ErrorDialogMonitor.h"
+#include "Platform/ClassTable.h"
+#include "Platform/Exception.h"
+
+namespace Brantex {
+
+class TCommandLine;
+class TEvent;
+class TMwProcess;
+class TStrings;
+
+enum TMwExecuteThreadPriority { tpNormal, tpAboveNormal, tpBelowNormal, tpIdle };
+CORVANE_ENUM(TMwExecuteThreadPriority, "tpNormal", "tpAboveNormal", "tpBelowNormal", "tpIdle")
+
+struct EProcessError : Exception { using Exception::Exception; };
+
+// Receives a program's output while it runs: up to eight lines at a time, joined by CR LF. Called on a thread of the process, never by two at once.
+class IStdIOCallback {
+ public:
+  virtual ~IStdIOCallback() = default;
+  virtual void OnStdOutData(TMwProcess& process, const std::string& text) = 0;
+  virtual void OnStdErrData(TMwProcess& process, const std::string& text) = 0;
+};
+
+// Runs one program: set the fields, call Execute. The program starts directly, without a shell.
+class TMwProcess {
+ public:
+  // Results that are not the program's own exit code (0 to 255, or 128 + the signal that ended it).
+  static constexpr int kStillActive = 259;  // not waited for, or left running after the time limit
+  static constexpr int kTerminated = 1001;
+
+  TMwProcess();
+  ~TMwProcess();
+  TMwProcess(const TMwProcess&) = delete;
+  TMwProcess& operator=(const TMwProcess&) = delete;
+
+  std::string Executable;              // a path, or a name that is looked up in PATH; one pair of quotes around it is ignored
+  std::string Params;                  // split at blanks outside quotes
+  std::vector<std::string> Arguments;  // used in place of Params when not empty
+  void SetCommandLine(const TCommandLine& builder);  // sets both
+
+  std::string StartDir;                           // empty: the engine's current folder
+  std::vector<std::string> EnvironmentVariables;  // "NAME=value" lines that are laid over the engine's environment
+  std::string InputFile;                          // its content becomes the standard input
+  bool RedirectStdOut = true;                     // these two hold only with a callback or a captured run
+  bool RedirectStdErr = true;
+  bool RedirectStdIn = false;                     // WriteString feeds the standard input
+  std::string Encoding = "UTF-8";                 // of the output, as iconv names it
+  IStdIOCallback* CallBack = nullptr;             // without one a waited run shows its output to nobody
+  bool HideWindow = true;                         // programs have no window of their own here
+
+  bool WaitForCompletion = true;
+  unsigned Timeout = 0;            // in milliseconds; 0: no limit
+  bool TerminateOnTimeout = true;
+  TEvent* TerminateEvent = nullptr;  // its signal ends the program
+
+  TMwExecuteThreadPriority ThreadPriority = tpNormal;
+  uint64_t ProcessorAffinity = 0;  // a bit for each processor; 0: all
+  bool ImpersonateUser = false;
+  std::string ImpersonateUserName;  // "user" or "domain\user"
+  std::string ImpersonateUserPassword;
+  bool ImpersonateUserNetCredsOnly = false;  // the program runs as the engine's own user
+  bool UseDialogMonitor = false;
+
+  // Runs the program and returns its result. Raises EProcessError when it can't be started.
+  int Execute();
+  int Execute(TStrings& output);  // adds all lines of both output streams to the list
+
+  // From any thread, also from the callback, while the program runs.
+  bool WriteString(std::string_view text);  // false when the standard input isn't redirected or nothing runs
+  bool WriteLn(std::string_view text);      // followed by CR LF
+  void Terminate();                         // ends the program and all that it started, when it is waited for
+
+  int GetLastReturn() const { return FLastReturn; }  // after a failed start: the system's error code
+  std::string GetLastReturnText() const;
+  int GetTerminateReturnCode() const { return FTerminateReturnCode; }
+  bool GetTimedOut() const { return FTimedOut; }
+  int GetProcessID() const { return FProcessID; }
+  std::shared_ptr<IMwDialogMonitor> GetErrorDialogMonitor() const { return FErrorDialogMonitor; }  // of the last run; none unless asked for
+
+ private:
+  std::atomic<int> FLastReturn = 0;
+  std::atomic<int> FTerminateReturnCode = 999;
+  std::atomic<bool> FTimedOut = false;
+  std::atomic<int> FProcessID = 0;
+  std::shared_ptr<IMwDialogMonitor> FErrorDialogMonitor;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,113 @@
+#include "Core/Utils/RegEx.h"
+
+namespace Brantex {
+namespace {
+
+using testing::ElementsAre;
+
+TEST(RegEx, AnswersPositionsInUtf16Units) {
+  TMatch match = RegEx::Match("\u00e4\U0001F600b \u00e4b", "(?<last>b)");
+  EXPECT_EQ(match.Index(), 4);
+  EXPECT_EQ(match.Length(), 1);
+  EXPECT_EQ(match.FindGroup("last")->Index(), 4);
+  EXPECT_EQ(match.FindGroup("other"), nullptr);
+  EXPECT_EQ(match.NextMatch().Index(), 7);
+  EXPECT_FALSE(match.NextMatch().NextMatch().Success());
+
+  // Past the first block of position marks.
+  std::string far;
+  for (int i = 0; i < 3000; ++i) far += "\u20ac";
+  TRegularExpression x("x");
+  EXPECT_EQ(x.Match(far + "x\u20acx").Index(), 3001);
+  EXPECT_EQ(x.Match(far + "x\u20acx", 3002).Index(), 3003);
+  EXPECT_FALSE(x.IsMatch(far + "x", 3002));
+}
+
+TEST(RegEx, ReportsAFailedMatchAsSuch) {
+  TMatch match = RegEx::Match("x", "y");
+  EXPECT_FALSE(match.Success());
+  EXPECT_EQ(match.Index(), 0);
+  EXPECT_EQ(match.Value(), "");
+  EXPECT_TRUE(match.Groups().empty());
+  EXPECT_THROW(match.Result("$1"), ERegularExpressionError);
+  EXPECT_FALSE(RegEx::IsMatch("bbb", "a*")) << "an empty text is no match";
+}
+
+TEST(RegEx, GroupsReachUpToTheLastThatTookPart) {
+  TMatch match = RegEx::Match("b", "(a)?(b)(c)?");
+  ASSERT_EQ(match.Groups().size(), 3u);
+  EXPECT_TRUE(match.Groups()[1].Success());
+  EXPECT_EQ(match.GroupValue(1), "");
+  EXPECT_EQ(match.GroupValue(2), "b");
+  EXPECT_EQ(match.GroupValue(3), "");
+}
+
+TEST(RegEx, SearchesOnlyThePartThatItIsGiven) {
+  TRegularExpression word("\\w+$");
+  EXPECT_EQ(word.Match("abc def", 2, 2).Value(), "bc");
+  EXPECT_EQ(word.Match("abc def", 2, 99).Value(), "def");
+  EXPECT_FALSE(word.Match("abc def", 2, -1).Success());
+}
+
+TEST(RegEx, HonoursOptions) {
+  EXPECT_TRUE(RegEx::IsMatch("ABC", "b", {RegExOption::IgnoreCase}));
+  EXPECT_EQ(RegEx::Matches("a\r\na\ra", "^a$", {RegExOption::MultiLine}).size(), 3u);
+  EXPECT_TRUE(RegEx::IsMatch("a\nb", "a.b", {RegExOption::SingleLine}));
+  EXPECT_TRUE(RegEx::IsMatch("ab", "a b # both", {RegExOption::IgnorePatternSpace}));
+  EXPECT_EQ(RegEx::Match("ab", "(a)(?<n>b)", {RegExOption::ExplicitCapture}).Groups().size(), 2u);
+}
+
+TEST(RegEx, ExpandsReplacements) {
+  struct { const char *input, *pattern, *replacement, *result; } cases[] = {
+      {"abc", "(b)", "[\\1\\U1$$]", "a[bB$]c"},
+      {"abc", "b", "$`|$'|$&|${&}|${0}|$_|\\\\|\\$", "aa|c|b|b|b|abc|\\|$c"},
+      {"ab", "(?<x>a)(b)", "${x}\\g<x>${2}$+\\g<no>${no}${x", "aabb${no}${x"},
+      {"a", "a", "$9-\\9-\\q$", "--\\q$"},
+      {"aab", "^a", "", "ab"},  // a match never begins in what was inserted or moved up
+      {"foo bar", "(?<=foo )bar", "foo bar", "foo foo bar"},
+      {"the o'NEIL-smith (\u00e9LAN)", ".+", "\\i0|\\F0", "The O'neil-Smith (\u00c9lan)|The o'neil-smith (\u00e9lan)"},
+      {"abcdefghijk", "(a)(b)(c)(d)(e)(f)(g)(h)(i)(j)(k)", "$11$12", "ka2"},
+      {"a", "a", "${99999999999999999999}", ""},
+  };
+  for (auto& c : cases) EXPECT_EQ(RegEx::Replace(c.input, c.pattern, c.replacement), c.result) << c.pattern << " -> " << c.replacement;
+}
+
+TEST(RegEx, CountsReplacementsAndTakesAnEvaluatorLiterally) {
+  TRegularExpression a("a");
+  EXPECT_EQ(a.Replace("aaaa", "b", 2), "bbaa");
+  EXPECT_EQ(a.Replace("aaaa", "b", 0), "bbbb");
+  EXPECT_EQ(a.Replace("a\u00e4a", [](const TMatch& m) { return "$&" + std::to_string(m.Index()); }), "$&1\u00e4$&3");
+}
+
+TEST(RegEx, Splits) {
+  TRegularExpression comma(",");
+  EXPECT_THAT(comma.Split("a,b,c,d", 2), ElementsAre("a", "b,c,d"));
+  EXPECT_THAT(comma.Split("a,b,c,d", 0), ElementsAre("a", "b", "c", "d"));
+  EXPECT_THAT(comma.Split("a,b,c,d", 0, 3), ElementsAre("a,b", "c", "d"));
+  EXPECT_THAT(comma.Split("a,b", 0, 9), ElementsAre("a,b"));
+  EXPECT_THAT(RegEx::Split("a,b,c", "(,)"), ElementsAre("a", ",", "b", ",", "c"));
+  EXPECT_THAT(RegEx::Split("abc", "x*"), ElementsAre("abc"));
+}
+
+TEST(RegEx, EscapesForAPattern) {
+  EXPECT_EQ(RegEx::Escape("a.b*c?\r\n\\", true), "a\\.b(.*)c(.)\\r\\n\\\\");
+  EXPECT_EQ(RegEx::Escape("a.b*c", false), "a\\.b\\*c");
+}
+
+TEST(RegEx, TellsWhatIsWrongWithAPattern) {
+  EXPECT_NO_THROW(TRegularExpression("("));
+  EXPECT_THROW(TRegularExpression("(", {RegExOption::Compiled}), ERegularExpressionError);
+  try {
+    RegEx::IsMatch("a", "a(");
+    FAIL();
+  } catch (const ERegularExpressionError& e) {
+    EXPECT_THAT(e.what(), testing::StartsWith("Error in regular expression at offset 2: "));
+  }
+  EXPECT_THROW(RegEx::IsMatch("a", ""), ERegularExpressionError);
+  EXPECT_THROW(RegEx::IsMatch(std::string(40, 'a') + "b", "(a+)+(?=c)$"), ERegularExpressionError) << "a search that was given up is not 'no match'";
+}
+
+TEST(RegEx, SearchesInvalidBytesSafely) { EXPECT_EQ(RegEx::Match("\xff\xc3x", "x").Index(), 3); }
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,63 @@
+#include "Platform/Regex.h"
+
+#define PCRE2_CODE_UNIT_WIDTH 8
+#include <pcre2.h>
+
+namespace Brantex {
+namespace {
+
+std::string ErrorText(int code) {
+  unsigned char text[256];
+  pcre2_get_error_message(code, text, sizeof text);
+  return reinterpret_cast<char*>(text);
+}
+
+PCRE2_SPTR Bytes(std::string_view s) { return reinterpret_cast<PCRE2_SPTR>(s.data() ? s.data() : ""); }
+
+const pcre2_code* Code(const std::shared_ptr<void>& code) { return static_cast<const pcre2_code*>(code.get()); }
+
+uint32_t CompileFlags(unsigned options) {
+  uint32_t flags = PCRE2_UTF;
+  if (options & TRegex::IgnoreCase) flags |= PCRE2_CASELESS;
+  if (options & TRegex::MultiLine) flags |= PCRE2_MULTILINE;
+  if (options & TRegex::DotAll) flags |= PCRE2_DOTALL;
+  if (options & TRegex::Extended) flags |= PCRE2_EXTENDED;
+  if (options & TRegex::NoAutoCapture) flags |= PCRE2_NO_AUTO_CAPTURE;
+  return flags;
+}
+
+}  // namespace
+
+TRegex::TRegex(std::string_view pattern, unsigned options) {
+  std::unique_ptr<pcre2_compile_context, decltype(&pcre2_compile_context_free)> context(pcre2_compile_context_create(nullptr), pcre2_compile_context_free);
+  pcre2_set_newline(context.get(), PCRE2_NEWLINE_ANY);
+  int error = 0;
+  size_t offset = 0;
+  pcre2_code* code = pcre2_compile(Bytes(pattern), pattern.size(), CompileFlags(options), &error, &offset, context.get());
+  if (!code) throw ERegularExpressionError("Error in regular expression at offset " + std::to_string(offset) + ": " + ErrorText(error));
+  FCode = std::shared_ptr<void>(code, [](void* p) { pcre2_code_free(static_cast<pcre2_code*>(p)); });
+}
+
+bool TRegex::Search(std::string_view text, std::vector<TSpan>& groups, size_t from, unsigned how) const {
+  groups.clear();
+  if (from > text.size()) return false;
+  uint32_t flags = 0;
+  if (how & NotEmpty) flags |= PCRE2_NOTEMPTY;
+  if (how & KnownAsValid) flags |= PCRE2_NO_UTF_CHECK;
+  std::unique_ptr<pcre2_match_data, decltype(&pcre2_match_data_free)> found(pcre2_match_data_create_from_pattern(Code(FCode), nullptr),
+                                                                            pcre2_match_data_free);
+  int count = pcre2_match(Code(FCode), Bytes(text), text.size(), from, flags, found.get(), nullptr);
+  if (count == PCRE2_ERROR_NOMATCH) return false;
+  if (count < 0) throw ERegularExpressionError("Error in regular expression search: " + ErrorText(count));
+  const size_t* offsets = pcre2_get_ovector_pointer(found.get());
+  for (int i = 0; i < count; ++i) groups.push_back({offsets[2 * i], offsets[2 * i + 1]});
+  return true;
+}
+
+int TRegex::GroupNumber(std::string_view name) const {
+  PCRE2_SPTR first, last;
+  if (pcre2_substring_nametable_scan(Code(FCode), Bytes(std::string(name)), &first, &last) < 0) return -1;
+  return first[0] << 8 | first[1];
+}
+
+}  // namespace Brantex

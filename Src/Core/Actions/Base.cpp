@@ -150,7 +150,7 @@ bool TMwAction::IsHiddenFromLog() {
 }
 
 std::string TMwAction::GetActionPackage() {
-  if (FActionPackage.empty()) FActionPackage = FindActionPackage(GetActionName());
+  if (FActionPackage.empty()) FActionPackage = ActionService().GetPackageByName(GetActionName());
   return FActionPackage;
 }
 

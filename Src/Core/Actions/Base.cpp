@@ -939,6 +939,17 @@ std::string TMwAction::SafeExpandExpression(const std::string& value, bool raise
   return value.empty() ? value : TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
 }
 
+std::string TMwAction::MaskPasswords(std::string text) {
+  PVariableNameSpace names = GetVariableNameSpace();
+  if (!names) return text;
+  for (const PVariable& variable : names->AllVariables()) {
+    if (!variable->GetIsPassword()) continue;
+    std::string secret = variable->GetAsVariant().ToText();
+    if (!secret.empty()) text = Text::Replace(text, secret, "****");
+  }
+  return text;
+}
+
 std::string TMwAction::ExpandExpressionDefaults(const std::string& value, bool raiseExceptions) {
   return value.empty() ? value : TExpressionExpander::ExpandExpressionDefault(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
 }

@@ -268,6 +268,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual std::string ActionExpandExpression(const std::string& value) { return value; }  // the action's own say before the expander's
   std::string ExpandExpression(const std::string& value, bool raiseExceptions);
   std::string SafeExpandExpression(const std::string& value, bool raiseExceptions);  // for everything that is shown
+  std::string MaskPasswords(std::string text);  // a text that is already expanded: "****" for the value of every password variable in it
   std::string ExpandExpressionDefaults(const std::string& value, bool raiseExceptions);
   TVariableExpanderFunc ExpandExpressionFunc();
   bool TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) override;
@@ -325,6 +326,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void Sleep(uint32_t milliseconds);  // ends early on a stop or a terminate
   // Set by TerminateAction; exists while the action executes. A program-running action polls it beside its child.
   std::shared_ptr<TEvent> GetRunEvent();
+  void DeclareStandardParams(TBuildScript& script, bool typed);
   void InternalSetDescription(const std::string& value) { FDescription = value; }
 
   std::shared_ptr<IMwActionContext> FContext;
@@ -344,7 +346,6 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void FollowNext(TMwNextAction next, PAction& result);
   PAction GetParentGetNextAction();
   PAction GetParentGetNextSiblingAction();
-  void DeclareStandardParams(TBuildScript& script, bool typed);
   bool IsDescriptionStored();
   bool IsActionLogTitleStored();
   std::string GetActionDescription() { return GetFormattedDescription(); }

@@ -33,9 +33,7 @@ void CopyProperties(TSerializableObject& from, TSerializableObject& to) {
 
 TSerializable CopyObject(const TSerializable& source, const TSerializable& parent, const TSerializable& newRoot) {
   TSerializable object = source->GetImplementation();
-  if (!object->ClassType().Construct) throw Exception("An object of the class " + std::string(object->ClassName()) + " cannot be copied");
-  auto copy = std::static_pointer_cast<TSerializableObject>(object->ClassType().Construct());
-  copy->InitEx(parent, {});
+  TSerializable copy = CreateSerializable(object->ClassType(), parent);
   copy->SetObjectStates({TObjectState::osReading});
   copy->SetRootObject(newRoot);
   CopyProperties(*object, *copy);

@@ -3,6 +3,7 @@
 #include <cxxabi.h>
 
 #include <cstdlib>
+#include <system_error>
 #include <typeinfo>
 
 namespace Brantex {
@@ -15,6 +16,10 @@ std::string ClassNameOf(const std::exception& e) {
   size_t colon = name.rfind("::");
   return colon == std::string::npos ? name : name.substr(colon + 2);
 }
+
+std::string SystemMessage(int code) { return std::generic_category().message(code); }
+
+EOSError::EOSError(int code) : EOSError(SystemMessage(code), code) {}
 
 void Assert(bool condition, const char* message) {
   if (!condition) throw EAssertionFailed(message);

@@ -12,6 +12,14 @@ struct Exception : std::runtime_error {
 
 // A text or variant that does not convert.
 struct EConvertError : Exception { using Exception::Exception; };
+// A call to the operating system that failed, with the system's error code.
+struct EOSError : Exception {
+  EOSError(const std::string& message, int code) : Exception(message), Code(code) {}
+  explicit EOSError(int code);  // the system's own message
+  int Code;
+};
+std::string SystemMessage(int code);
+
 // A broken promise between two parts of the program; never caused by input.
 struct EAssertionFailed : Exception { using Exception::Exception; };
 

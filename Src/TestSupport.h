@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-// What many tests need.
+// What many tests need. Written without "Test::", which inside a TEST means GoogleTest's own class.
 namespace Brantex::Test {
 
 // The top folder of the sources that this test program was built from.
@@ -45,3 +45,7 @@ inline void WriteAll(const std::filesystem::path& file, std::string_view text) {
 }
 
 }  // namespace Brantex::Test
+
+namespace Brantex {
+using namespace Test;
+}

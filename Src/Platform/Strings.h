@@ -31,8 +31,8 @@ class TStrings : public TObject {
   int IndexOf(std::string_view line) const;      // without case; -1 when absent
   int IndexOfName(std::string_view name) const;  // without case; -1 when absent
 
-  std::string GetText() const;  // every line followed by the line break
-  void SetText(std::string_view text);
+  virtual std::string GetText() const;  // every line followed by the line break
+  virtual void SetText(std::string_view text);
 
   std::string GetName(int index) const;  // empty when the line has no separator
   std::string GetValue(std::string_view name) const;

@@ -49,6 +49,13 @@ std::string MapAll(std::string_view s, F map) {
 
 bool IsSpace(char c) { return static_cast<unsigned char>(c) <= ' '; }
 
+bool IsAscii(std::string_view s) {
+  for (char c : s) {
+    if (c & 0x80) return false;
+  }
+  return true;
+}
+
 std::string ReplaceWith(std::string_view s, std::string_view from, std::string_view to, bool noCase) {
   if (from.empty()) return std::string(s);
   std::string out;
@@ -119,7 +126,17 @@ size_t Find(std::string_view s, std::string_view what, size_t from) {
 }
 
 std::string Replace(std::string_view s, std::string_view from, std::string_view to) { return ReplaceWith(s, from, to, false); }
-std::string ReplaceNoCase(std::string_view s, std::string_view from, std::string_view to) { return ReplaceWith(s, from, to, true); }
+std::string ReplaceNoCase(std::string_view s, std::string_view from, std::string_view to) {
+  if (IsAscii(from)) return ReplaceWith(s, from, to, true);
+  // A letter and its capital may differ in their number of bytes, but not of UTF-16 units.
+  std::u16string text = ToUtf16(s), upper = ToUtf16(UpperAll(s)), what = ToUtf16(UpperAll(from));
+  std::string out;
+  size_t last = 0;
+  for (size_t at; (at = upper.find(what, last)) != upper.npos; last = at + what.size()) {
+    out.append(FromUtf16(std::u16string_view(text).substr(last, at - last))).append(to);
+  }
+  return out.append(FromUtf16(std::u16string_view(text).substr(last)));
+}
 
 std::vector<std::string> Split(std::string_view s, char separator) {
   std::vector<std::string> out;
@@ -199,15 +216,6 @@ std::string FromUtf16(std::u16string_view s) {
   }
   return out;
 }
-
-namespace {
-bool IsAscii(std::string_view s) {
-  for (char c : s) {
-    if (c & 0x80) return false;
-  }
-  return true;
-}
-}  // namespace
 
 size_t Length(std::string_view s) {
   size_t n = 0;

@@ -25,7 +25,7 @@ bool StartsWith(std::string_view s, std::string_view prefix);  // without case
 bool EndsWith(std::string_view s, std::string_view suffix);    // without case
 size_t Find(std::string_view s, std::string_view what, size_t from = 0);  // without case; npos when absent
 std::string Replace(std::string_view s, std::string_view from, std::string_view to);
-std::string ReplaceNoCase(std::string_view s, std::string_view from, std::string_view to);
+std::string ReplaceNoCase(std::string_view s, std::string_view from, std::string_view to);  // whatever the case of any letter
 
 std::vector<std::string> Split(std::string_view s, char separator);
 // Lines at CR LF, lone CR or lone LF; a trailing line break gives no last empty line unless `keepLast`.

@@ -28,6 +28,7 @@ TEST(Text, ComparesWithoutCaseAndMapsCase) {
   EXPECT_EQ(Text::Lower("\u00c4B"), "\u00c4b");
   EXPECT_EQ(Text::LowerAll("\u00c4B"), "\u00e4b");
   EXPECT_EQ(Text::ReplaceNoCase("aXbxc", "x", "--"), "a--b--c");
+  EXPECT_EQ(Text::ReplaceNoCase("\u023a\u2c65\U0001F600\u00c4x", "\u2c65", "-"), "--\U0001F600\u00c4x") << "capital and small letter differ in length";
 }
 
 TEST(Text, SplitsLinesAtEveryKindOfBreak) {

@@ -123,4 +123,14 @@ std::string GetSerializeName(const TSerializableObject& object) {
   return TSerializationRegistry::FindSerializeName(object.ClassType());
 }
 
+TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass) {
+  auto object = type.Construct ? std::dynamic_pointer_cast<TSerializableObject>(type.Construct()) : nullptr;
+  if (!object) throw Exception("Invalid Implememtation Class : " + type.Name);
+  object->InitEx(parent, originalClass);
+  return object;
+}
+
+std::string FileEncoding = "UTF-16";
+TEncoding GetDefaultFileEncoding() { return FileEncoding == "UTF-8" ? TEncoding::UTF8 : TEncoding::UTF16; }
+
 }  // namespace Brantex

@@ -6,6 +6,7 @@
 
 #include "Core/Types.h"
 #include "Platform/ClassTable.h"
+#include "Platform/Encoding.h"
 
 // What every stored object is, and the process-wide map between the type names written into files and the classes.
 namespace Brantex {
@@ -115,5 +116,12 @@ extern TClassNotFoundProc ClassNotFoundProc;
 
 // The stored type name of an object: its own choice, else that of its class.
 std::string GetSerializeName(const TSerializableObject& object);
+
+// An object as readers make it. Raises for a class that can't be stored.
+TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass = {});
+
+// How project files are written: "UTF-16", or "UTF-8". Set while the core starts.
+extern std::string FileEncoding;
+TEncoding GetDefaultFileEncoding();
 
 }  // namespace Brantex

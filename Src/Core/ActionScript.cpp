@@ -1,0 +1,63 @@
+#include "Core/ActionScript.h"
+
+namespace Brantex {
+
+TScriptParam* TScriptParams::GetParam(int index) { return index >= 0 && index < GetCount() ? FParams[size_t(index)].get() : nullptr; }
+
+TScriptParam* TScriptParams::GetParamByName(std::string_view name) {
+  for (auto& param : FParams) {
+    if (Text::Same(param->Name, name)) return param.get();
+  }
+  return nullptr;
+}
+
+TScriptParam& TScriptParams::AddNamedParam(const std::string& name, TScriptParamType type, const std::string& typeName) {
+  return *FParams.emplace_back(std::make_unique<TScriptParam>(TScriptParam{name, type, {}, typeName}));
+}
+
+void TScriptParams::DeleteParam(int index) {
+  if (GetParam(index)) FParams.erase(FParams.begin() + index);
+}
+
+void TScriptParams::SetValue(std::string_view name, const TVariant& value) {
+  if (TScriptParam* param = GetParamByName(name)) param->ParamValue = value;
+}
+
+TVariant TScriptParams::GetValue(std::string_view name) {
+  TScriptParam* param = GetParamByName(name);
+  return param ? param->ParamValue : TVariant();
+}
+
+void TBuildScript::SetScript(std::string value) {
+  if (value.ends_with("\r\n")) value.resize(value.size() - 2);
+  FScript = std::move(value);
+}
+
+void TBuildScript::AddBreakPoint(int line) {
+  if (std::find(FBreakPoints.begin(), FBreakPoints.end(), line) == FBreakPoints.end()) FBreakPoints.push_back(line);
+}
+
+std::string TBuildScript::GetBreakPointsStore() const {
+  std::string out;
+  for (int line : FBreakPoints) out += (out.empty() ? "" : ",") + std::to_string(line);
+  return out;
+}
+
+void TBuildScript::SetBreakPointsStore(const std::string& value) {
+  FBreakPoints.clear();
+  for (const std::string& piece : Text::Split(value, ',')) {
+    if (auto line = TryStrToInt(piece)) AddBreakPoint(int(*line));
+  }
+}
+
+const TClass& TBuildScript::Class() {
+  static const TClass& info = Describe<TBuildScript, TSerializableObject>("TBuildScript")
+      .StoredAs("action.script")
+      .Published<&TBuildScript::GetName, &TBuildScript::SetName>("Name")
+      .Published<&TBuildScript::GetScript, &TBuildScript::SetScript>("Script").Script()
+      .Published<&TBuildScript::GetScriptLanguage, &TBuildScript::SetScriptLanguage>("ScriptLanguage")
+      .Published<&TBuildScript::GetBreakPointsStore, &TBuildScript::SetBreakPointsStore>("BreakPointsStore");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,66 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Core/Serialization/Common.h"
+
+namespace Brantex {
+
+enum class TScriptType { stProcedure, stFunction };
+enum class TScriptParamType { ptConst, ptVar };  // ptVar: read back after the script
+
+// What the owner of a script passes when it runs.
+struct TScriptParam {
+  std::string Name;
+  TScriptParamType ParamType = TScriptParamType::ptConst;
+  TVariant ParamValue;
+  std::string ParamTypeName;  // a declared type: "Boolean" or an object's class; may be empty
+};
+
+class TScriptParams {
+ public:
+  int GetCount() const { return int(FParams.size()); }
+  TScriptParam* GetParam(int index);                        // null when out of range
+  TScriptParam* GetParamByName(std::string_view name);      // without case; null when absent
+  TScriptParam& AddNamedParam(const std::string& name, TScriptParamType type, const std::string& typeName = {});
+  void DeleteParam(int index);
+  void Clear() { FParams.clear(); }
+  void SetValue(std::string_view name, const TVariant& value);  // nothing for an unknown name
+  TVariant GetValue(std::string_view name);                     // empty for an unknown name
+  TScriptType ScriptType = TScriptType::stProcedure;
+
+ private:
+  std::vector<std::unique_ptr<TScriptParam>> FParams;
+};
+
+// One piece of script text that belongs to an action or a project, with its language, breakpoints and parameters.
+class TBuildScript : public TSerializableObject {
+ public:
+  CORVANE_CLASS(TBuildScript)
+
+  const std::string& GetName() const { return FName; }
+  void SetName(const std::string& value) { FName = value; }
+  const std::string& GetScript() const { return FScript; }
+  void SetScript(std::string value);  // drops one final line break
+  bool IsBlank() const { return Text::IsBlank(FScript); }
+  const std::string& GetScriptLanguage() const { return FScriptLanguage; }
+  void SetScriptLanguage(const std::string& value) { FScriptLanguage = value; }
+  void AddBreakPoint(int line);
+  void RemoveBreakPoint(int line) { std::erase(FBreakPoints, line); }
+  int GetBreakPointCount() const { return int(FBreakPoints.size()); }
+  int GetBreakPoint(int index) const { return FBreakPoints.at(size_t(index)); }
+  void ClearBreakPoints() { FBreakPoints.clear(); }
+  std::string GetBreakPointsStore() const;
+  void SetBreakPointsStore(const std::string& value);
+  TScriptParams& GetParams() { return FParams; }
+
+ private:
+  std::string FScript;
+  std::string FScriptLanguage = "JavaScript";
+  std::string FName;
+  std::vector<int> FBreakPoints;
+  TScriptParams FParams;
+};
+
+}  // namespace Brantex

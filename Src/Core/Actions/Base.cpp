@@ -1,0 +1,1199 @@
+#include "Core/Actions/Base.h"
+
+#include "Core/Actions/BreakPoint.h"
+#include "Core/Actions/OutputMonitor.h"
+#include "Core/Actions/Service.h"
+#include "Core/ExpressionExpander.h"
+#include "Core/Serialization/Copy.h"
+#include "Core/Utils/Crypto.h"
+#include "Core/Validation.h"
+#include "Core/Variables/AntiRecursion.h"
+
+namespace Brantex {
+namespace {
+
+constexpr const char* kReportFault = "Please report this fault to the support of Corvane.";
+
+void AppendLine(std::string& lines, const std::string& line) {
+  if (!lines.empty()) lines += "\r\n";
+  lines += line;
+}
+
+}  // namespace
+
+// ---- The message that scripts see ------------------------------------------------------------------------------------------------------
+
+std::string TActionStatusMessageScriptImpl::GetMessageText() const {
+  std::string text = Lines->GetText();
+  if (text.ends_with("\r\n")) text.resize(text.size() - 2);
+  return text;
+}
+
+void TActionStatusMessageScriptImpl::SetMessageText(const std::string& value) { Lines->SetText(value); }
+
+const TClass& TActionStatusMessageScriptImpl::Class() {
+  static const TClass& info = Describe<TActionStatusMessageScriptImpl>("TActionStatusMessageScriptImpl")
+      .Published<&TActionStatusMessageScriptImpl::Lines>("Lines")
+      .Published<&TActionStatusMessageScriptImpl::GetMessageText, &TActionStatusMessageScriptImpl::SetMessageText>("MessageText")
+      .Published<&TActionStatusMessageScriptImpl::MessageTitle>("MessageTitle")
+      .Published<&TActionStatusMessageScriptImpl::StatusTag>("StatusTag");
+  return info;
+}
+
+// ---- Making and storing ----------------------------------------------------------------------------------------------------------------
+
+TMwAction::TMwAction() = default;
+TMwAction::~TMwAction() = default;
+
+void TMwAction::Init() {
+  TSerializableObject::Init();
+  FOriginalActionID = FId;
+  AddActionScripts();
+}
+
+void TMwAction::GetChildren(const TSerializeChildProc& proc) {
+  TSerializableObject::GetChildren(proc);
+  for (const PAction& child : FChildActions) proc(child);
+  for (const auto& script : FScripts) {
+    if (!script->IsBlank()) proc(script);
+  }
+  for (const auto& monitor : FOutputMonitors) proc(monitor);
+}
+
+void TMwAction::AddChildObject(const TSerializable& child) {
+  TSerializableObject::AddChildObject(child);
+  if (auto action = Supports<TMwAction>(child)) action->SetParent(Self<TMwAction>());
+  else if (auto script = Supports<TBuildScript>(child)) AddChildScript(script);
+  else if (auto monitor = Supports<TMwActionOutputMonitor>(child)) FOutputMonitors.push_back(monitor);
+}
+
+void TMwAction::Loaded() {
+  TSerializableObject::Loaded();
+  FOriginalActionID = FId;
+}
+
+PAction TMwAction::CloneAction(bool includeChildren, const TSerializable& newRoot, bool newIDs) {
+  auto copy = std::static_pointer_cast<TMwAction>(CopySerializable(Self<TMwAction>(), newRoot ? newRoot : GetRootObject()));
+  std::function<void(const TMwAction&, TMwAction&)> cloneBreakPoints = [&](const TMwAction& from, TMwAction& to) {
+    if (from.FBreakPoint) to.CloneBreakPoint(from.FBreakPoint);
+    if (!includeChildren || from.FChildActions.size() != to.FChildActions.size()) return;
+    for (size_t i = 0; i < from.FChildActions.size(); ++i) cloneBreakPoints(*from.FChildActions[i], *to.FChildActions[i]);
+  };
+  if (!includeChildren) {
+    while (!copy->FChildActions.empty()) copy->FChildActions.back()->SetParent(nullptr);
+  }
+  if (newIDs) copy->ResetID();
+  cloneBreakPoints(*this, *copy);
+  return copy;
+}
+
+void TMwAction::CreateBreakPoint() {
+  FBreakPoint = std::make_shared<TActionBreakPoint>();
+  FBreakPoint->ActionID = FId;
+}
+
+void TMwAction::CloneBreakPoint(const std::shared_ptr<TActionBreakPoint>& value) { FBreakPoint = value ? value->Clone() : nullptr; }
+
+// ---- Identity --------------------------------------------------------------------------------------------------------------------------
+
+void TMwAction::ResetID() {
+  FOriginalActionID = FId;
+  TSerializableObject::ResetID();
+}
+
+void TMwAction::ResetAllIDs() {
+  TSerializableObject::ResetAllIDs();
+  FOriginalActionID = FId;
+}
+
+void TMwAction::RestoreID() {
+  FId = FOriginalActionID;
+  TSerializableObject::RestoreID();
+}
+
+std::string TMwAction::GetParentInstanceID() {
+  PAction parent = GetParent();
+  return parent && !parent->GetIsRootAction() ? parent->GetInstanceID() : std::string();
+}
+
+std::string TMwAction::GetParentActionID() {
+  PAction parent = GetParent();
+  return parent && !parent->GetIsRootAction() ? parent->GetObjectID() : std::string();
+}
+
+std::string TMwAction::GetEffectiveLockID() {
+  std::string id = GetObjectLockID();
+  return id.empty() ? FId : id;
+}
+
+// ---- Settings --------------------------------------------------------------------------------------------------------------------------
+
+std::string TMwAction::GetDescription() { return FDescription.empty() ? GetFormattedDescription() : FDescription; }
+
+void TMwAction::SetDescription(const std::string& value) { FDescription = Text::Same(value, GetFormattedDescription()) ? std::string() : value; }
+
+bool TMwAction::IsDescriptionStored() { return !FDescription.empty() && FDescription != GetFormattedDescription(); }
+
+std::string TMwAction::GetActionLogTitle() { return FActionLogTitle.empty() ? GetDescription() : FActionLogTitle; }
+
+void TMwAction::SetActionLogTitle(const std::string& value) {
+  FActionLogTitle = value == GetDescription() ? std::string() : value;
+  if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetActionLogTitle());
+}
+
+bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle != GetDescription(); }
+
+bool TMwAction::IsHiddenFromLog() {
+  if (FHideActionFromLog) return true;
+  PAction parent = GetParent();
+  return parent && parent->FHideActionFromLog;
+}
+
+std::string TMwAction::GetActionPackage() {
+  if (FActionPackage.empty()) FActionPackage = ActionService().GetPackageByName(GetActionName());
+  return FActionPackage;
+}
+
+// ---- The tree --------------------------------------------------------------------------------------------------------------------------
+
+void TMwAction::SetParent(const PAction& value) {
+  PAction keep = Self<TMwAction>();  // the old parent may hold the last reference
+  if (PAction old = GetParent()) old->RemoveChildAction(keep);
+  FParent = value;
+  FHasParent = value != nullptr;
+  if (!value) return;
+  value->AddChildAction(keep);
+  ParentChanged();
+}
+
+void TMwAction::InternalSetParent(const PAction& value) {
+  Assert(value != nullptr, "An action needs a parent here");
+  FParent = value;
+  FHasParent = true;
+}
+
+void TMwAction::ParentChanged() {
+  HandleParentChanged();
+  for (const PAction& child : FChildActions) child->ParentChanged();
+}
+
+void TMwAction::AddChildAction(const PAction& action) {
+  if (!IsChildAction(action)) FChildActions.push_back(action);
+}
+
+void TMwAction::RemoveChildAction(const PAction& action) { std::erase(FChildActions, action); }
+
+void TMwAction::Clear() {
+  BeforeDeletion();
+  for (const PAction& child : FChildActions) child->Clear();
+  FChildActions.clear();
+}
+
+void TMwAction::BeforeDeletion() {
+  if (PProject project = GetProject()) project->ProjectInfoActionClearPersistValues(FOriginalActionID);
+}
+
+void TMwAction::MoveChildBefore(const PAction& child, const PAction& action) {
+  int from = GetChildActionIndexOf(child.get()), to = GetChildActionIndexOf(action.get());
+  if (from < 0 || to < 0) return;
+  PAction moved = child;
+  FChildActions.erase(FChildActions.begin() + from);
+  FChildActions.insert(FChildActions.begin() + std::min(to, GetChildActionCount()), moved);
+}
+
+void TMwAction::MoveChildAfter(const PAction& child, const PAction& action) {
+  int from = GetChildActionIndexOf(child.get()), to = GetChildActionIndexOf(action.get());
+  if (from < 0 || to < 0) return;
+  PAction moved = child;
+  FChildActions.erase(FChildActions.begin() + from);
+  FChildActions.insert(FChildActions.begin() + std::min(to + 1, GetChildActionCount()), moved);
+}
+
+PAction TMwAction::GetChildAction(int index) const { return index >= 0 && index < GetChildActionCount() ? FChildActions[size_t(index)] : nullptr; }
+
+int TMwAction::GetChildActionIndexOf(const TMwAction* action) const {
+  for (int i = 0; i < GetChildActionCount(); ++i) {
+    if (FChildActions[size_t(i)].get() == action) return i;
+  }
+  return -1;
+}
+
+bool TMwAction::IsUnder(const PAction& action) const {
+  for (PAction parent = GetParent(); parent; parent = parent->GetParent()) {
+    if (parent == action) return true;
+  }
+  return false;
+}
+
+PAction TMwAction::GetNextSibling() const {
+  PAction parent = GetParent();
+  int index = parent ? parent->GetChildActionIndexOf(this) : -1;
+  return index < 0 ? nullptr : parent->GetChildAction(index + 1);
+}
+
+PAction TMwAction::GetPrevSibling() const {
+  PAction parent = GetParent();
+  int index = parent ? parent->GetChildActionIndexOf(this) : -1;
+  return index < 0 ? nullptr : parent->GetChildAction(index - 1);
+}
+
+PAction TMwAction::GetActionByOriginalID(const std::string& originalID) const {
+  for (const PAction& child : FChildActions) {
+    if (Text::Same(child->GetOriginalActionID(), originalID)) return child;
+  }
+  for (const PAction& child : FChildActions) {
+    if (PAction found = child->GetActionByOriginalID(originalID)) return found;
+  }
+  return nullptr;
+}
+
+// ---- What runs next --------------------------------------------------------------------------------------------------------------------
+
+PAction TMwAction::GetNextAction(const std::shared_ptr<IMwActionContext>& context, const PAction& action) {
+  auto previous = std::exchange(FContext, context);
+  TFinally restore([&] { FContext = previous; });
+  return GetNextAction(action);
+}
+
+PAction TMwAction::GetNextAction(const PAction& action) {
+  Assert(action != nullptr, "GetNextAction needs an action");
+  bool eligible = FEnabled && (FActionStatus == TMwActionStatus::bsReady || FActionStatus == TMwActionStatus::bsRunning || FActionStatus == TMwActionStatus::bsCompleted);
+  if (!eligible) return GetParentGetNextAction();
+  PAction result;
+  if (action.get() == this) {
+    TMwNextAction next = TMwNextAction::naFirstChild;
+    GetNextActionSource(TMwNextActionSourceState::nsBeforeChildren, next);
+    FollowNext(next, result);
+  } else if (IsChildAction(action)) {
+    result = GetNextExcutableChildAction(action);
+    if (result) return result;
+    TMwNextAction next = TMwNextAction::naDelegateToParent;
+    GetNextActionSource(TMwNextActionSourceState::nsAfterChildren, next);
+    FollowNext(next, result);
+  }
+  return result;
+}
+
+void TMwAction::FollowNext(TMwNextAction next, PAction& result) {
+  switch (next) {
+    case TMwNextAction::naNone: result = nullptr; break;
+    case TMwNextAction::naFirstChild:
+      result = GetFirstExcutableChildAction();
+      if (!result) result = GetParentGetNextAction();
+      break;
+    case TMwNextAction::naSelf: result = Self<TMwAction>(); break;
+    case TMwNextAction::naDelegateToParent: result = GetParentGetNextAction(); break;
+    case TMwNextAction::naParentNextSibling: result = GetParentGetNextSiblingAction(); break;
+  }
+}
+
+PAction TMwAction::GetFirstExcutableChildAction() const {
+  for (const PAction& child : FChildActions) {
+    if (child->GetIsRunable()) return child;
+  }
+  return nullptr;
+}
+
+PAction TMwAction::GetNextExcutableChildAction(const PAction& child) const {
+  int index = GetChildActionIndexOf(child.get());
+  if (index < 0) return nullptr;
+  for (size_t i = size_t(index) + 1; i < FChildActions.size(); ++i) {
+    if (FChildActions[i]->GetIsRunable()) return FChildActions[i];
+  }
+  return nullptr;
+}
+
+PAction TMwAction::GetParentGetNextAction() {
+  PAction parent = GetParent();
+  return parent ? parent->GetNextAction(Self<TMwAction>()) : nullptr;
+}
+
+PAction TMwAction::GetParentGetNextSiblingAction() {
+  PAction parent = GetParent();
+  if (!parent || parent->GetIsRootAction()) return nullptr;
+  for (PAction sibling = parent->GetNextSibling(); sibling; sibling = sibling->GetNextSibling()) {
+    if (sibling->FEnabled && !sibling->IsComment()) return sibling;
+  }
+  PAction grandParent = parent->GetParent();
+  return grandParent ? grandParent->GetNextAction(FContext, parent) : nullptr;
+}
+
+bool TMwAction::IsUnderAsync() {
+  if (GetActionType() == TMwActionType::atAsyncAction) return true;
+  PAction parent = GetParent();
+  return parent && parent->IsUnderAsync();
+}
+
+bool TMwAction::IsActionOrKidsBannedUnderAsync() {
+  if (!CanRunUnderAsync()) return true;
+  return std::any_of(FChildActions.begin(), FChildActions.end(), [](const PAction& child) { return child->IsActionOrKidsBannedUnderAsync(); });
+}
+
+bool TMwAction::CanMoveTo(const PAction& newParent) { return !(newParent->IsUnderAsync() && IsActionOrKidsBannedUnderAsync()); }
+
+// ---- One run ---------------------------------------------------------------------------------------------------------------------------
+
+void TMwAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
+  Assert(context != nullptr, "An action needs a context to run");
+  FContext = context;
+  FStopSignalled = false;
+  SetActionStatus(TMwActionStatus::bsReady);
+  SetRunCount(FRunCount + 1);
+  for (auto& monitor : FOutputMonitors) monitor->Reset();
+}
+
+void TMwAction::EndAction(bool result) {
+  {
+    std::lock_guard lock(FLogLock);
+    FLogToVariableBuffer.reset();
+  }
+  FContext.reset();
+}
+
+bool TMwAction::DoExecute() {
+  FTerminated = false;
+  if (FStopSignalled) return false;
+  {
+    std::lock_guard lock(FEventLock);
+    FRunEvent = std::make_shared<TEvent>();
+  }
+  TFinally dropRunEvent([&] {
+    std::lock_guard lock(FEventLock);
+    FRunEvent.reset();
+  });
+  if (!FContext) throw Exception("FContext is nil in DoExecute");
+  FCurrentActionListID = FContext->GetCurrentActionListID();
+  SetActionStatus(TMwActionStatus::bsRunning);
+  {
+    bool capture = !FLogToVariable.empty() && !FSuppressStatusMessages && IsVariableDefined(FLogToVariable);
+    std::lock_guard lock(FLogLock);
+    FStatusStack.clear();
+    if (capture) FLogToVariableBuffer.emplace();
+  }
+  if (FExpandActionLogTitle) {
+    try {
+      SafeExpandExpression(GetActionLogTitle(), true);
+    } catch (const std::exception& e) {
+      LogWarning(std::string("Expanding log title failed : ") + e.what());
+    }
+  }
+  if (FLogActionProperties) LogProperties();
+
+  bool result = false;
+  try {
+    bool retries = GetActionType() != TMwActionType::atTryAction;
+    if (retries) FRetryCount = 0;
+    result = InternalExecute();
+    while (!result && retries && !FTerminated && !FStopSignalled && AllowRetry()) {
+      ++FRetryCount;
+      LogWarning("Retrying action (" + std::to_string(FRetryCount) + " of " + std::to_string(FMaxRetryAttempts) + ")...");
+      RetryPause();
+      if (FTerminated || FStopSignalled) break;
+      for (auto& monitor : FOutputMonitors) monitor->Reset();
+      result = InternalExecute();
+    }
+    std::optional<std::string> output;
+    {
+      std::lock_guard lock(FLogLock);
+      output.swap(FLogToVariableBuffer);
+    }
+    if (output && !FLogToVariable.empty() && !FSuppressStatusMessages) {
+      try {
+        SetVariable(FLogToVariable, *output);
+      } catch (const std::exception& e) {
+        LogError(std::string("Log to Variable failed : ") + e.what());
+        result = false;
+      }
+    }
+    if (IsStopSignalled()) result = false;
+    if (!result) SetActionStatus(FIgnoreFailure ? TMwActionStatus::bsErrorIgnored : TMwActionStatus::bsError);
+    else if (FActionStatus != TMwActionStatus::bsSkipped && FActionStatus != TMwActionStatus::bsCompletedSkipped) SetActionStatus(TMwActionStatus::bsCompleted);
+    if (FActionStatus != TMwActionStatus::bsError && FPauseInterval > 0) PauseAfterRun(result);
+  } catch (const std::exception& e) {
+    LogError("An Unhandled Exception occured in Action : " + GetErrorActionDescription());
+    LogError(e.what());
+    LogError(kReportFault);
+    SetActionStatus(TMwActionStatus::bsError);
+  }
+  return result;
+}
+
+bool TMwAction::InternalExecute() {
+  if (!FTerminated && !FStopSignalled) {
+    auto event = GetRunEvent();
+    event->Reset();
+    if (FTerminated) event->Set();  // a terminate that came just before the reset is not lost
+  }
+  SetErrors({});
+  bool result = false;
+  try {
+    try {
+      BeforeActionExecute();
+      result = Execute();
+    } catch (...) {
+      AfterExecute(false);
+      throw;
+    }
+    AfterExecute(result);
+  } catch (const EFailAction& e) {
+    LogError(e.what());
+    result = false;
+  }
+  for (auto& monitor : FOutputMonitors) result = monitor->GetResult(result, *this);
+  return result;
+}
+
+bool TMwAction::AllowRetry() {
+  if (uint32_t(FRetryCount) >= FMaxRetryAttempts) return false;
+  auto script = GetScriptByName("OnRetry");
+  if (!script || script->IsBlank()) return true;
+  script->GetParams().SetValue("Action", TVariant(shared_from_this()));
+  script->GetParams().SetValue("CurrentRetry", FRetryCount + 1);
+  script->GetParams().SetValue("AllowRetry", true);
+  bool ran = false;
+  try {
+    TVariant ignored;
+    ran = ExecuteScript("OnRetry", ignored);
+  } catch (const std::exception& e) {
+    throw Exception(std::string("Could not execute OnRetry script : ") + e.what());
+  }
+  if (!ran) throw Exception("OnRetry script failed to compile or run.");
+  return script->GetParams().GetValue("AllowRetry").ToBool();
+}
+
+void TMwAction::RetryPause() { Sleep(FRetryPauseInterval); }
+
+void TMwAction::Sleep(uint32_t milliseconds) {
+  auto event = std::make_shared<TEvent>(TEvent::ManualReset);
+  {
+    std::lock_guard lock(FEventLock);
+    FSleepEvent = event;
+  }
+  if (!FStopSignalled && !FTerminated) event->Wait(int(std::min(milliseconds, uint32_t(INT32_MAX))));
+  std::lock_guard lock(FEventLock);
+  FSleepEvent.reset();
+}
+
+void TMwAction::PauseAfterRun(bool& result) {
+  auto event = std::make_shared<TEvent>();
+  {
+    std::lock_guard lock(FEventLock);
+    FPauseEvent = event;
+  }
+  FPausingAfterRun = true;
+  FContext->SendActionPausingMessage(*this);
+  if (!FStopSignalled && !FTerminated) event->Wait(int(FPauseInterval));
+  {
+    std::lock_guard lock(FEventLock);
+    FPauseEvent.reset();
+  }
+  FPausingAfterRun = false;
+  FContext->SendActionContinuingMessage(*this);
+  if (!FTerminated) return;
+  LogError("Action Terminated.");
+  SetActionStatus(TMwActionStatus::bsError);
+  result = false;
+}
+
+void TMwAction::LogProperties() {
+  StartMessageGroup("Action Properties", TMessageGroupType::gtActionProperties, TStatusTag::Information);
+  try {
+    TStrings hidden;
+    GetHiddenProperties(hidden);
+    for (const TProperty* p : ClassType().Properties()) {
+      if (!p->IsPublished || !p->CanWrite() || !p->Stored(*this) || hidden.IndexOf(p->Name) >= 0) continue;
+      std::string value = GetPropAsString(*this, *p);
+      if (p->IsEncrypted && !value.empty()) value = "****";
+      if (Text::Length(value) > 50) value = Text::SubString(value, 1, 50) + "...";
+      for (char& c : value) {
+        if (c == '\r' || c == '\n') c = ' ';
+      }
+      LogInfo(p->Name + " = " + value);
+    }
+  } catch (const std::exception& e) {
+    LogError(std::string("Error logging action properties: ") + e.what());
+  }
+  EndMessageGroup(TStatusTag::Information);
+}
+
+std::shared_ptr<TEvent> TMwAction::GetRunEvent() {
+  std::lock_guard lock(FEventLock);
+  return FRunEvent;
+}
+
+void TMwAction::StopSignalled() {
+  FStopSignalled = true;
+  {
+    std::lock_guard lock(FEventLock);
+    if (FPauseEvent) FPauseEvent->Set();
+    if (FSleepEvent) FSleepEvent->Set();
+  }
+  SendAtOnce("Stop signalled.");
+}
+
+void TMwAction::TerminateAction() {
+  FTerminated = true;
+  {
+    std::lock_guard lock(FEventLock);
+    if (FPauseEvent) FPauseEvent->Set();
+    if (FSleepEvent) FSleepEvent->Set();
+    if (FRunEvent) FRunEvent->Set();
+  }
+  SendAtOnce("Terminating...");
+}
+
+bool TMwAction::GetCanTerminate() { return FCanTerminate || FPausingAfterRun; }
+
+void TMwAction::SetCanTerminate(bool value) {
+  if (FCanTerminate.exchange(value) != value && FOnCanTerminateChanged) FOnCanTerminateChanged(value);
+}
+
+bool TMwAction::CanSkipPause() {
+  std::lock_guard lock(FEventLock);
+  return FPauseEvent != nullptr;
+}
+
+void TMwAction::SkipPause() {
+  std::lock_guard lock(FEventLock);
+  if (FPauseEvent) FPauseEvent->Set();
+}
+
+void TMwAction::SetActionStatus(TMwActionStatus value) {
+  FActionStatus = value;
+  if (FInjectedAction) FInjectedAction->SetActionStatus(value);
+}
+
+std::string TMwAction::GetStatusText() {
+  switch (FActionStatus) {
+    case TMwActionStatus::bsBreak: return "Paused";
+    case TMwActionStatus::bsRunning: return "Running";
+    case TMwActionStatus::bsSkipped: case TMwActionStatus::bsCompletedSkipped: return "Skipped";
+    case TMwActionStatus::bsCompleted: return FRunCount > 1 ? "Completed x " + std::to_string(FRunCount) : "Completed";
+    case TMwActionStatus::bsError: return "Error";
+    case TMwActionStatus::bsErrorIgnored: return "Error Ignored";
+    default: return {};
+  }
+}
+
+void TMwAction::SetRunCount(int value) {
+  FRunCount = value;
+  if (FInjectedAction) FInjectedAction->SetRunCount(value);
+}
+
+void TMwAction::ResetBuildStatus() {
+  FRunCount = 0;
+  FRetryCount = 0;
+  FActionStatus = TMwActionStatus::bsReady;
+  SetErrors({});
+  {
+    std::lock_guard lock(FLogLock);
+    FErrorCount = 0;
+  }
+  FFiltered = false;
+  FLastProgress = 254;
+  if (FInjectedAction) FInjectedAction->ResetBuildStatus();
+  if (auto reset = dynamic_cast<IMwActionNeedsRuntimeReset*>(this)) reset->Reset();
+  for (const PAction& child : FChildActions) child->ResetBuildStatus();
+}
+
+void TMwAction::ResetChildrenAtRuntime(bool resetParentAction) {
+  if (resetParentAction) {
+    if (auto reset = dynamic_cast<IMwActionNeedsRuntimeReset*>(this)) reset->Reset();
+  }
+  for (const PAction& child : FChildActions) child->ResetChildrenAtRuntime(true);
+}
+
+int TMwAction::GetErrorCount() const {
+  std::lock_guard lock(FLogLock);
+  return FErrorCount;
+}
+
+std::string TMwAction::GetErrors() {
+  std::lock_guard lock(FLogLock);
+  return FErrors;
+}
+
+void TMwAction::SetErrors(const std::string& value) {
+  std::lock_guard lock(FLogLock);
+  FErrors = value;
+}
+
+bool TMwAction::GetHasChildErrors() {
+  return std::any_of(FChildActions.begin(), FChildActions.end(),
+                     [](const PAction& child) { return child->FActionStatus == TMwActionStatus::bsError || child->GetHasChildErrors(); });
+}
+
+std::string TMwAction::GetErrorActionDescription() { return SafeExpandExpression(GetDescription(), false); }
+
+// ---- Log -------------------------------------------------------------------------------------------------------------------------------
+
+void TMwAction::CountError(const std::string& text) {
+  std::lock_guard lock(FLogLock);
+  ++FErrorCount;
+  AppendLine(FErrors, text);
+}
+
+void TMwAction::SendAtOnce(const std::string& text) {
+  auto context = FContext;
+  if (!context) return;
+  CountError(text);
+  context->SendMessage(*this, text, TStatusTag::Error);
+}
+
+void TMwAction::SendMessage(const std::string& value, TStatusTag tag) {
+  if (!FContext || FObjectStates.Has(TObjectState::osDestroying)) return;
+  if (tag == TStatusTag::Error) CountError(value);
+  if (FSuppressStatusMessages) return;
+  std::string text = value;
+  if (FMonitoringSuspended == 0 && !FOutputMonitors.empty() && MonitorOutput(text, tag)) return;
+  if (FInStatusMessageScript) {
+    FContext->SendMessage(*this, text, tag);
+  } else if (auto script = GetScriptByName("OnStatusMessage"); script && !script->IsBlank()) {
+    auto message = New<TActionStatusMessageScriptImpl>(text, tag);
+    ProcessStatusMessage(*message);
+    text = message->GetMessageText();
+    tag = message->StatusTag;
+  } else {
+    {
+      std::lock_guard lock(FLogLock);
+      if (FLogToVariableBuffer) FLogToVariableBuffer->append(text).append("\r\n");
+    }
+    FContext->SendMessage(*this, text, tag);
+  }
+  RaiseGroupTag(tag);
+}
+
+void TMwAction::ProcessStatusMessage(TActionStatusMessageScriptImpl& message) {
+  auto script = GetScriptByName("OnStatusMessage");
+  {
+    FInStatusMessageScript = true;
+    TFinally done([&] { FInStatusMessageScript = false; });
+    script->GetParams().SetValue("Action", TVariant(shared_from_this()));
+    script->GetParams().SetValue("StatusMessage", TVariant(message.shared_from_this()));
+    bool ran = false;
+    try {
+      TVariant ignored;
+      ran = ExecuteScript("OnStatusMessage", ignored);
+    } catch (const std::exception& e) {
+      throw Exception(std::string("Could not execute OnStatusMessage script : ") + e.what());
+    }
+    if (!ran) throw Exception("OnStatusMessage script failed to compile.");
+    std::lock_guard lock(FLogLock);
+    if (FLogToVariableBuffer) FLogToVariableBuffer->append(message.GetMessageText()).append("\r\n");
+  }
+  FContext->SendMessage(*this, message.GetMessageText(), message.StatusTag);
+}
+
+bool TMwAction::MonitorOutput(std::string& text, TStatusTag& tag) {
+  bool suppressed = false;
+  for (auto& monitor : FOutputMonitors) suppressed |= monitor->MonitorOutput(*this, text, tag);
+  return suppressed;
+}
+
+void TMwAction::ResumeMonitoring() {
+  if (FMonitoringSuspended > 0) --FMonitoringSuspended;
+}
+
+void TMwAction::RaiseGroupTag(TStatusTag tag) {
+  std::lock_guard lock(FLogLock);
+  if (!FStatusStack.empty() && FStatusStack.back() < tag) FStatusStack.back() = tag;
+}
+
+void TMwAction::StartMessageGroup(const std::string& name, TMessageGroupType groupType, TStatusTag tag) {
+  if (!FContext || FSuppressStatusMessages) return;
+  FContext->SendStartMessageGroup(*this, name, groupType, tag);
+  std::lock_guard lock(FLogLock);
+  FStatusStack.push_back(tag);
+}
+
+void TMwAction::EndMessageGroup(TStatusTag tag) {
+  if (!FContext || !IsInMessageGroup()) return;
+  FContext->SendEndMessageGroup(*this, tag);
+  {
+    std::lock_guard lock(FLogLock);
+    if (!FStatusStack.empty()) FStatusStack.pop_back();
+  }
+  RaiseGroupTag(tag);
+}
+
+void TMwAction::EndMessageGroup() {
+  TStatusTag tag = TStatusTag::Information;
+  {
+    std::lock_guard lock(FLogLock);
+    if (!FStatusStack.empty()) tag = FStatusStack.back();
+  }
+  EndMessageGroup(tag);
+}
+
+bool TMwAction::IsInMessageGroup() const {
+  std::lock_guard lock(FLogLock);
+  return !FStatusStack.empty();
+}
+
+void TMwAction::SendProgress(const std::string& text, int percent) {
+  if (!FContext || (percent == FLastProgress && text.empty())) return;
+  FLastProgress = std::clamp(percent, 0, 100);
+  FContext->SendProgress(*this, text, percent);
+}
+
+void TMwAction::SendMetricInt(const std::string& category, const std::string& metric, int value, bool singleton) {
+  if (FContext) FContext->SendMetricInt(*this, category, metric, value, singleton);
+}
+
+void TMwAction::SendMetricString(const std::string& category, const std::string& metric, const std::string& value, bool singleton) {
+  if (FContext) FContext->SendMetricString(*this, category, metric, value, singleton);
+}
+
+void TMwAction::SetLogTitle(const std::string& value) {
+  if (FContext) FContext->SendSetLogTitleMessage(value);
+}
+
+void TMwAction::Synchronize(const std::function<void()>& method) {
+  if (!FContext) return;
+  if (GetIsConsoleProcess()) method();
+  else FContext->Synchronize(method);
+}
+
+void TMwAction::SendMessageFromScript(std::vector<TVariant>& arguments) {
+  if (arguments.size() == 1) LogInfo(arguments[0].ToText());
+  else if (arguments.size() == 2) SendMessage(arguments[0].ToText(), TStatusTag(std::clamp(arguments[1].ToInt(), 0, 4)));
+}
+
+// ---- Event scripts ---------------------------------------------------------------------------------------------------------------------
+
+void TMwAction::AddActionScripts() {
+  AddScript("Condition");
+  if (IsComment()) return;
+  for (const char* name : {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"}) DeclareStandardParams(*AddScript(name), false);
+}
+
+// `typed`: a script that was read from a file declares the type of each parameter that it may change.
+void TMwAction::DeclareStandardParams(TBuildScript& script, bool typed) {
+  TScriptParams& params = script.GetParams();
+  params.Clear();
+  params.AddNamedParam("Action", TScriptParamType::ptConst);
+  const std::string boolean = typed ? "Boolean" : "";
+  if (Text::Same(script.GetName(), "BeforeAction")) {
+    params.AddNamedParam("SkipAction", TScriptParamType::ptVar, boolean);
+  } else if (Text::Same(script.GetName(), "AfterAction")) {
+    params.AddNamedParam("ActionResult", TScriptParamType::ptVar, boolean);
+    params.AddNamedParam("Continue", TScriptParamType::ptVar, "Boolean");
+  } else if (Text::Same(script.GetName(), "OnStatusMessage")) {
+    params.AddNamedParam("StatusMessage", TScriptParamType::ptConst, "TActionStatusMessageScriptImpl");
+  } else {
+    params.AddNamedParam("CurrentRetry", TScriptParamType::ptConst);
+    params.AddNamedParam("AllowRetry", TScriptParamType::ptVar, boolean);
+  }
+}
+
+std::shared_ptr<TBuildScript> TMwAction::AddScript(const std::string& name) {
+  if (auto script = GetScriptByName(name)) return script;
+  auto script = New<TBuildScript>();
+  script->SetName(name);
+  return FScripts.emplace_back(script);
+}
+
+void TMwAction::AddChildScript(const std::shared_ptr<TBuildScript>& script) {
+  if (IsComment()) return;
+  auto same = std::find_if(FScripts.begin(), FScripts.end(), [&](auto& s) { return s->GetName() == script->GetName(); });
+  if (same != FScripts.end()) *same = script;
+  else if (!GetScriptByName(script->GetName())) FScripts.push_back(script);
+  bool standard = false;
+  for (const char* name : {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"}) standard |= Text::Same(script->GetName(), name);
+  if (standard) DeclareStandardParams(*script, true);
+  else InitialiseScriptParams(*script);
+}
+
+std::shared_ptr<TBuildScript> TMwAction::GetScript(int index) const { return index >= 0 && index < GetScriptCount() ? FScripts[size_t(index)] : nullptr; }
+
+std::shared_ptr<TBuildScript> TMwAction::GetScriptByName(std::string_view name) const {
+  for (const auto& script : FScripts) {
+    if (Text::Same(script->GetName(), name)) return script;
+  }
+  return nullptr;
+}
+
+void TMwAction::ClearScripts() {
+  FScripts.clear();
+  AddActionScripts();
+}
+
+void TMwAction::SetDefaultScriptLang(const std::string& language) {
+  for (auto& script : FScripts) script->SetScriptLanguage(language);
+}
+
+bool TMwAction::ActionHasScript() const {
+  return std::any_of(FScripts.begin(), FScripts.end(), [](auto& s) { return !Text::Same(s->GetName(), "Condition") && !s->IsBlank(); });
+}
+
+bool TMwAction::ActionHasCondition() const {
+  auto condition = GetCondition();
+  return condition && !condition->IsBlank();
+}
+
+bool TMwAction::ExecuteScript(const std::string& name, TVariant& result) { return FContext && FContext->ExecuteScript(*this, name, result); }
+
+// ---- Variables and expressions ---------------------------------------------------------------------------------------------------------
+
+PVariableNameSpace TMwAction::GetVariableNameSpace() {
+  if (PAction parent = GetParent()) return parent->GetVariableNameSpace();
+  PProject project = GetProject();
+  return project ? project->GetVariables() : nullptr;
+}
+
+void TMwAction::ResetLocalVariblesForDesignTime() {
+  ResetLocalVariablesEx(false);
+  for (const PAction& child : FChildActions) child->ResetLocalVariblesForDesignTime();
+}
+
+bool TMwAction::IsVariableDefined(const std::string& name) {
+  if (name.empty()) return false;
+  PVariableNameSpace names = GetVariableNameSpace();
+  return names && names->IsVariableDefined(name);
+}
+
+void TMwAction::SetVariable(const std::string& name, const TVariant& value) {
+  if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value);
+}
+
+TVariant TMwAction::GetVariableValue(const std::string& name) {
+  TVariant value;
+  if (GetLocalVariableValue(name, value)) return value;
+  return IsVariableDefined(name) ? GetVariableNameSpace()->GetVariableValue(name) : TVariant("");
+}
+
+std::string TMwAction::GetVariableAsString(const std::string& name) {
+  std::string text;
+  if (GetLocalVariableValueAsString(name, text)) return text;
+  PVariableNameSpace names = GetVariableNameSpace();
+  PVariable variable = names ? names->ResolveVariable(name) : nullptr;
+  return variable ? variable->GetAsString() : std::string();
+}
+
+std::string TMwAction::GetVariableDefaultValue(const std::string& name) {
+  PVariableNameSpace names = GetVariableNameSpace();
+  PVariable variable = names ? names->ResolveVariable(name) : nullptr;
+  return variable ? variable->GetDefaultValue() : std::string();
+}
+
+void TMwAction::SetVariableDefaultValue(const std::string& name, const std::string& value) {
+  PVariableNameSpace names = GetVariableNameSpace();
+  if (PVariable variable = names ? names->ResolveVariable(name) : nullptr) variable->SetDefaultValue(value);
+}
+
+TVariableType TMwAction::GetVariableType(const std::string& name) {
+  PVariableNameSpace names = GetVariableNameSpace();
+  return names ? names->GetVariableType(name) : TVariableType::btVariant;
+}
+
+bool TMwAction::ResolveVariable(const std::string& name, std::string& value) {
+  value.clear();
+  PVariableNameSpace names = GetVariableNameSpace();
+  PVariable variable = names ? names->ResolveVariable(name) : nullptr;
+  if (variable) value = variable->GetAsString();
+  return variable != nullptr;
+}
+
+namespace {
+constexpr auto kEditable = [](TVariableScope s) { return s != TVariableScope::vtSystem && s != TVariableScope::vtInvalid; };
+}
+
+void TMwAction::GetVariablesList(TStrings& list, bool editableVarsOnly, TVariableScopes updatableScopes, TVariableTypes typeFilter) {
+  list.Clear();
+  PVariableNameSpace names = GetVariableNameSpace();
+  if (!names) return;
+  for (const PVariable& variable : names->AllVariables()) {
+    TVariableScope scope = variable->GetVariableScope();
+    bool updatable = updatableScopes.Empty() ? kEditable(scope) : updatableScopes.Has(scope);
+    if (editableVarsOnly && (!updatable || variable->GetIsMacro())) continue;
+    if (!typeFilter.Empty() && !typeFilter.Has(variable->GetVariableType())) continue;
+    list.Add(variable->GetName());
+  }
+}
+
+void TMwAction::GetDateTimeVariables(TStrings& list, bool editableVarsOnly) {
+  TStrings found;
+  GetVariablesList(found, editableVarsOnly, {}, {TVariableType::btDateTime});
+  for (const std::string& name : found) list.Add(name);
+}
+
+void TMwAction::GetVariablesNameDefaultValuePairs(TStrings& list) {
+  TStrings pairs;
+  pairs.SetSorted(true);
+  pairs.AllowDuplicates = false;
+  if (PVariableNameSpace names = GetVariableNameSpace()) {
+    for (const PVariable& variable : names->AllVariables()) {
+      std::string value = variable->GetAsString();
+      if (value.empty() && !variable->GetIsMacro()) value = variable->GetDefaultValue();
+      pairs.Add(variable->GetName() + "=" + value);
+    }
+  }
+  list.Assign(pairs);
+}
+
+std::string TMwAction::ExpandExpression(const std::string& value, bool raiseExceptions) {
+  return value.empty() ? value : TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
+}
+
+std::string TMwAction::SafeExpandExpression(const std::string& value, bool raiseExceptions) {
+  return value.empty() ? value : TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
+}
+
+std::string TMwAction::MaskPasswords(std::string text) {
+  PVariableNameSpace names = GetVariableNameSpace();
+  if (!names) return text;
+  for (const PVariable& variable : names->AllVariables()) {
+    if (!variable->GetIsPassword()) continue;
+    std::string secret = variable->GetAsVariant().ToText();
+    if (!secret.empty()) text = Text::Replace(text, secret, "****");
+  }
+  return text;
+}
+
+std::string TMwAction::ExpandExpressionDefaults(const std::string& value, bool raiseExceptions) {
+  return value.empty() ? value : TExpressionExpander::ExpandExpressionDefault(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
+}
+
+TVariableExpanderFunc TMwAction::ExpandExpressionFunc() {
+  return [weak = std::weak_ptr(Self<TMwAction>())](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& value,
+                                                   bool raiseExceptions) -> std::string {
+    auto self = weak.lock();
+    if (!self) return {};
+    std::string text = self->ActionExpandExpression(value);
+    return useDefaults ? TExpressionExpander::ExpandExpressionDefault(self->GetProject(), names, text, guard, raiseExceptions)
+                       : TExpressionExpander::ExpandExpression(self->GetProject(), names, text, guard, raiseExceptions);
+  };
+}
+
+bool TMwAction::TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) {
+  try {
+    newValue = ExpandExpression(value, true);
+  } catch (const std::exception& e) {
+    LogError("Error expanding " + propName + " : " + e.what());
+    return false;
+  }
+  if (!failIfBlank || !newValue.empty()) return true;
+  LogError(propName + " is empty");
+  return false;
+}
+
+TVariant TMwAction::ExpandExpressionFromScript(std::vector<TVariant>& arguments) {
+  if (arguments.size() == 1) return ExpandExpression(arguments[0].ToText(), true);
+  if (arguments.size() == 2) return ExpandExpression(arguments[0].ToText(), arguments[1].ToBool());
+  return "";
+}
+
+// ---- Secrets and the project -----------------------------------------------------------------------------------------------------------
+
+std::string TMwAction::EncryptStringWithKey(const std::string& value, const std::string& key) {
+  if (value.empty()) return value;
+  PProject project = GetProject();
+  if (!project) throw Exception("A value cannot be encrypted by an action that belongs to no project");
+  return key.empty() ? TCryptoUtils::EncryptString(project->GetCryptoAlgorithm(), value)
+                     : TCryptoUtils::EncryptStringWithKey(project->GetCryptoAlgorithm(), value, key);
+}
+
+std::string TMwAction::DecryptStringWithKey(const std::string& value, const std::string& key) {
+  if (value.empty()) return value;
+  PProject project = GetProject();
+  if (!project) throw Exception("A value cannot be decrypted by an action that belongs to no project");
+  return key.empty() ? TCryptoUtils::DecryptString(project->GetCryptoAlgorithm(), value)
+                     : TCryptoUtils::DecryptStringWithKey(project->GetCryptoAlgorithm(), value, key);
+}
+
+PProject TMwAction::GetProject() const { return std::dynamic_pointer_cast<IMwProject>(GetRootObject()); }
+
+std::shared_ptr<IProjectObjectService> TMwAction::GetProjectObjectService() const {
+  PProject project = GetProject();
+  return project ? project->GetProjectObjectService() : nullptr;
+}
+
+std::shared_ptr<IPropertySetService> TMwAction::GetPropertySetService() const {
+  PProject project = GetProject();
+  return project ? project->GetPropertySetService() : nullptr;
+}
+
+std::shared_ptr<IFileSetService> TMwAction::GetFileSetService() const {
+  PProject project = GetProject();
+  return project ? project->GetFileSetService() : nullptr;
+}
+
+std::string TMwAction::GetProjectFileName() const {
+  PProject project = GetProject();
+  return project ? project->GetFileName() : std::string();
+}
+
+void TMwAction::SetProjectModified() {
+  if (!FContext) return;
+  if (PApplicationInstance instance = FContext->GetApplicationInstance()) instance->SetModified(true);
+}
+
+// ---- Values kept from one run to the next ----------------------------------------------------------------------------------------------
+
+void TMwAction::RegisterDynamicProperty(const std::string& name) {
+  const TProperty* property = ClassType().FindProperty(name);
+  if (!property || !property->IsPublished) throw Exception("Cannot register dynamic property " + name + ". Property does not exist.");
+  if (std::find(FDynamicProperties.begin(), FDynamicProperties.end(), name) == FDynamicProperties.end()) FDynamicProperties.push_back(name);
+}
+
+bool TMwAction::PersistProperty(const std::string& name, const std::string& description) {
+  if (FOriginalActionID.empty()) {
+    LogError("Unable to persist property : " + name + " : ");
+    return false;
+  }
+  PProject project = GetProject();
+  if (!project) return true;
+  if (!description.empty()) project->ProjectInfoActionPersistValue(FOriginalActionID, "Description", description);
+  project->ProjectInfoActionPersistValue(FOriginalActionID, name, GetPropAsString(*this, *ClassType().FindProperty(name)));
+  return true;
+}
+
+bool TMwAction::SaveDynamicProperties() {
+  std::string description = GetDescription();
+  for (const std::string& name : FDynamicProperties) {
+    if (!PersistProperty(name, std::exchange(description, {}))) return false;
+  }
+  return true;
+}
+
+void TMwAction::LoadDynamicProperties() {
+  PProject project = GetProject();
+  if (!project) return;
+  for (const std::string& name : FDynamicProperties) {
+    std::string value = project->ProjectInfoActionRetrieveValue(FOriginalActionID, name);
+    if (!value.empty()) SetPropAsString(*this, *ClassType().FindProperty(name), value);
+  }
+}
+
+// ---- What editors, searches and the property log go by ---------------------------------------------------------------------------------
+
+void TMwAction::GetPropertyAlias(TStrings& list) {
+  list.Clear();
+  for (const char* line : {"[Behaviour]", "Enabled", "IgnoreFailure=Ignore Failure", "PauseInterval=Pause Interval", "MaxRetryAttempts=Retry Attempts",
+                           "RetryPauseInterval=Retry Pause Interval", "[Run As User]", "ImpersonateUser=Enable Run As User", "ImpersonateUserName=Username",
+                           "ImpersonateUseNetCredOnly=Use Network Credentials Only", "[Logging]", "ActionLogTitle=Action Log Title",
+                           "ExpandActionLogTitle=Expand Action Log Title", "LogToVariable=Log To Variable", "LogActionProperties=Log Action Properties",
+                           "HideActionFromLog=Hide Action From Log", "SuppressStatusMessages=Suppress Log Messages", "[Identity]", "ActionName=Action Name",
+                           "ActionPackage=Package", "[Description]", "Description", "ActionComment=Comment"}) {
+    list.Add(line);
+  }
+  list.Add("[" + InternalGetActionName() + "]");
+}
+
+void TMwAction::GetPropertyHelp(TStrings& list) {
+  for (const char* line :
+       {"Description=Describes the purpose of the action.\r\n\r\nClear this property to revert to an automatic description.",
+        "ActionComment=Allows you to add documentation to the action instance\r\n\r\nThis property is visible in the Runtime tab of the action property page.",
+        "Enabled=Enables/Disables the Action",
+        "IgnoreFailure=If set, failure of the action will be ignored (the action will always be treated as if it succeeded.)",
+        "PauseInterval=Interval (ms) to pause after completing action", "MaxRetryAttempts=The number of retry attempts to make if the action fails",
+        "ActionLogTitle=Sets a different title for the action for logging purposes. This title is only ever used in the Log.\r\n\r\nClear this property to revert to "
+        "the Description.",
+        "ExpandActionLogTitle=Expand variables in the Action Log Title", "LogToVariable=Sets the value of the specified variable to the output of the action",
+        "LogActionProperties=Records the properties of the action to the log before the action runs",
+        "HideActionFromLog=Hide the action from the log unless it executes in error", "RetryPauseInterval=The length of time to wait between retries (in ms)",
+        "SuppressStatusMessages=Prevents logging of the action messages", "ActionPackage=The action is loaded from this action package file.",
+        "ActionName=The action name, as shown in the Action Types list."}) {
+    list.Add(line);
+  }
+}
+
+void TMwAction::GetHiddenProperties(TStrings& list) {
+  for (const char* name : {"ActionTypeID", "NodeCollapsed", "ChildActionCount", "IsAction", "ActionTextColor"}) list.Add(name);
+  if (!GetCanIgnoreFailure()) list.Add("IgnoreFailure");
+  list.Add("ImpersonateToken");
+  if (!CanImpersonateUser()) {
+    for (const char* name : {"ImpersonateUser", "ImpersonateUsername", "ImpersonatePassword", "ImpersonateUseNetCredOnly"}) list.Add(name);
+  }
+  for (const char* name : {"ActionDescription", "InstanceID", "OutputMonitors", "Password", "Errors", "ErrorCount"}) list.Add(name);
+}
+
+void TMwAction::GetReadOnlyProperties(TStrings& list) { list.Add("ActionPackage"); }
+
+void TMwAction::GetNonSearchProperties(TStrings& list) {
+  for (const char* name : {"ActionName", "Password", "EncryptedPassword", "Cookie"}) list.Add(name);
+}
+
+bool TMwAction::ShowInCodeComplete(const TProperty& property) {
+  for (const char* name : {"NodeCollapsed", "ActionTypeID", "IsAction", "Enabled", "Condition"}) {
+    if (Text::Same(property.Name, name)) return false;
+  }
+  return ShowInCodeCompleteEx(property.Type.Name, property.Name);
+}
+
+bool TMwAction::InternalValidate(const PApplicationInstance& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList, bool validateChildActions) {
+  FApplicationInstance = instance;
+  TFinally done([&] {
+    FApplicationInstance.reset();
+    FValidating = false;
+  });
+  auto record = errorList->AddActionValidationError(*this);
+  FValidating = true;
+  bool result = false;
+  try {
+    result = Validate(*record);
+  } catch (const std::exception& e) {
+    record->AddError({}, e.what());
+  }
+  if (result) errorList->Remove(record);
+  if (!validateChildActions) return result;
+  for (const PAction& child : FChildActions) {
+    if (child->FEnabled) result = child->InternalValidate(instance, errorList, true) && result;
+  }
+  return result;
+}
+
+const TClass& TMwAction::Class() {
+  static const TClass& info = Describe<TMwAction, TSerializableObject>("TMwAction")
+      .Abstract()
+      .Published<&TMwAction::GetObjectID, &TMwAction::SetObjectID>("ID")
+      .Published<&TMwAction::GetDescription, &TMwAction::SetDescription>("Description").StoredIf<&TMwAction::IsDescriptionStored>()
+      .Published<&TMwAction::GetIgnoreFailure, &TMwAction::SetIgnoreFailure>("IgnoreFailure").Default(false)
+      .Published<&TMwAction::GetEnabled, &TMwAction::SetEnabled>("Enabled").Default(true)
+      .Published<&TMwAction::GetLocked, &TMwAction::SetLocked>("Locked").Default(false)
+      .Published<&TMwAction::GetNodeCollapsed, &TMwAction::SetNodeCollapsed>("NodeCollapsed").NotStored()
+      .Published<&TMwAction::GetActionLogTitle, &TMwAction::SetActionLogTitle>("ActionLogTitle").StoredIf<&TMwAction::IsActionLogTitleStored>()
+      .Published<&TMwAction::GetPauseInterval, &TMwAction::SetPauseInterval>("PauseInterval").Default(0)
+      .Published<&TMwAction::GetChildActionCount>("ChildActionCount")
+      .Published<&TMwAction::GetHasChildActions>("HasChildActions")
+      .Published<&TMwAction::InternalGetActionName>("ActionName")
+      .Published<&TMwAction::GetActionComment, &TMwAction::SetActionComment>("ActionComment")
+      .Published<&TMwAction::GetSuppressStatusMessages, &TMwAction::SetSuppressStatusMessages>("SuppressStatusMessages").Default(false)
+      .Published<&TMwAction::GetLogToVariable, &TMwAction::SetLogToVariable>("LogToVariable")
+      .Published<&TMwAction::GetMaxRetryAttempts, &TMwAction::SetMaxRetryAttempts>("MaxRetryAttempts").Default(0)
+      .Published<&TMwAction::GetRetryPauseInterval, &TMwAction::SetRetryPauseInterval>("RetryPauseInterval").Default(1000)
+      .Published<&TMwAction::GetExpandActionLogTitle, &TMwAction::SetExpandActionLogTitle>("ExpandActionLogTitle").Default(true)
+      .Published<&TMwAction::GetActionTextColor, &TMwAction::SetActionTextColor>("ActionTextColor").Default(0).Forced()
+      .Published<&TMwAction::GetActionDescription, &TMwAction::SetActionDescription>("ActionDescription").NotStored().Forced()
+      .Published<&TMwAction::GetInstanceID>("InstanceID")
+      .Published<&TMwAction::GetLogActionProperties, &TMwAction::SetLogActionProperties>("LogActionProperties").Default(false)
+      .Published<&TMwAction::GetHideActionFromLog, &TMwAction::SetHideActionFromLog>("HideActionFromLog").Default(false)
+      .Published<&TMwAction::GetActionPackage>("ActionPackage")
+      .Published<&TMwAction::GetErrorCount>("ErrorCount")
+      .Published<&TMwAction::GetErrors>("Errors")
+      .Published<&TMwAction::GetTimedOut>("TimedOut")
+      .Published<&TMwAction::GetRetryCount>("RetryCount")
+      .Public<&TMwAction::ClassMemberActionID>("ActionId").ScriptMember()
+      .Public<&TMwAction::ImpersonateUser>("ImpersonateUser")
+      .Public<&TMwAction::ImpersonateUserName>("ImpersonateUserName")
+      .Public<&TMwAction::ImpersonateToken>("ImpersonateToken").Encrypted("ImpersonateToken")
+      .Public<&TMwAction::ImpersonateUseNetCredOnly>("ImpersonateUseNetCredOnly")
+      .Public<&TMwAction::ExpandImpersonationToken>("ExpandImpersonationToken")
+      .Public<&TMwAction::RequireWindowStation>("RequireWindowStation")
+      .ScriptMethod<&TMwAction::SendMessageFromScript>("SendLogMessage")
+      .ScriptMethod<&TMwAction::ExpandExpressionFromScript>("ExpandExpression")
+      .Method<&TMwAction::SetLogTitle>("SetLogTitle", {"value"})
+      .Method<&TMwAction::SetVariable>("SetVariable", {"variableName", "Value"})
+      .Method<&TMwAction::GetChildAction>("ChildActions", {"index"})
+      .Method<&TMwAction::GetParent>("Parent")
+      .Method<&TMwAction::SendProgress>("SendProgress", {"statustext", "progress"})
+      .Method<&TMwAction::SleepFromScript>("Sleep", {"milliseconds"})
+      .Method<&TMwAction::Echo>("Echo", {"msg"})
+      .Method<&TMwAction::SendMetricInt>("SendIntegerMetric", {"category", "metric", "value", "singleton"})
+      .Method<&TMwAction::SendMetricString>("SendStringMetric", {"category", "metric", "value", "singleton"})
+      .Method<&TMwAction::EncryptString>("EncryptString", {"value"})
+      .Method<&TMwAction::DecryptString>("DecryptString", {"value"});
+  return info;
+}
+
+}  // namespace Brantex

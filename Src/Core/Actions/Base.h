@@ -1,0 +1,392 @@
+#pragma once
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "Core/ActionScript.h"
+#include "Core/Actions/Interfaces.h"
+#include "Platform/Strings.h"
+#include "Platform/Threads.h"
+
+namespace Brantex {
+
+class TMwActionOutputMonitor;
+class TMwActionValidationError;
+class TMwProcess;
+
+// An action fails by returning false from Execute or by raising this; its message becomes one error line.
+struct EFailAction : Exception { using Exception::Exception; };
+
+// Names a variable; editors offer the defined ones.
+using TVariableName = std::string;
+
+// What follows an action, see TMwAction::GetNextActionSource.
+enum class TMwNextAction { naNone, naFirstChild, naSelf, naDelegateToParent, naParentNextSibling };
+enum class TMwNextActionSourceState { nsBeforeChildren, nsAfterChildren };
+
+// One log line as the "OnStatusMessage" script sees it.
+class TActionStatusMessageScriptImpl : public TObject {
+ public:
+  CORVANE_CLASS(TActionStatusMessageScriptImpl)
+  TActionStatusMessageScriptImpl() = default;
+  TActionStatusMessageScriptImpl(const std::string& message, TStatusTag tag) : StatusTag(tag) { SetMessageText(message); }
+  std::string GetMessageText() const;
+  void SetMessageText(const std::string& value);
+  std::shared_ptr<TStrings> Lines = std::make_shared<TStrings>();
+  std::string MessageTitle;
+  TStatusTag StatusTag = TStatusTag::Information;
+};
+
+// Base of every action. An action is a stored tree node: it has settings, child actions, event scripts and output monitors. A concrete action
+// derives from it, lists its properties in its class table and implements Execute; everything it says goes through the Log... calls, every
+// property is expanded just before its use with TryExpandExpression.
+//
+// An action is used by one runner thread at a time. StopSignalled, TerminateAction and SkipPause may come from any thread.
+class TMwAction : public TSerializableObject, public IMwActionInternal {
+ public:
+  CORVANE_CLASS(TMwAction)
+  TMwAction();
+  ~TMwAction() override;
+  void Init() override;
+
+  // ---- What a concrete action supplies ----
+  virtual bool Execute() { return false; }
+  virtual void BeforeActionExecute() {}
+  virtual void AfterExecute(bool result) {}  // also after an exception, with false
+  virtual std::string GetActionName() const { return "StonemillAction"; }  // as in the list of action types
+  virtual std::string GetActionKeywords() const { return {}; }
+  virtual std::string GetFormattedDescription() { return InternalGetActionName(); }  // the automatic description
+  virtual std::string GetQuickHelpFilename() { return {}; }
+  virtual int GetHelpTopicID() { return -1; }
+  virtual TMwActionType GetActionType() { return TMwActionType::atStandardAction; }
+  virtual bool IsComment() const { return false; }
+  virtual bool Validate(TMwActionValidationError& error) { return true; }
+  virtual void Updated() {}  // the properties were edited
+
+  // ---- Settings ----
+  std::string GetDescription();
+  void SetDescription(const std::string& value);  // a text equal to the automatic one is not kept
+  virtual std::string GetActionLogTitle();
+  virtual void SetActionLogTitle(const std::string& value);
+  bool GetEnabled() const { return FEnabled; }
+  void SetEnabled(bool value) { FEnabled = value; }
+  bool GetFiltered() const { return FFiltered; }
+  void SetFiltered(bool value) { FFiltered = value; }
+  bool GetLocked() const { return FLocked; }
+  void SetLocked(bool value) { FLocked = value; }
+  bool GetIgnoreFailure() const { return FIgnoreFailure; }
+  void SetIgnoreFailure(bool value) { FIgnoreFailure = value; }
+  uint32_t GetPauseInterval() const { return FPauseInterval; }
+  void SetPauseInterval(uint32_t value) { FPauseInterval = std::min(value, 18000000u); }  // five hours at most
+  uint32_t GetRetryPauseInterval() const { return FRetryPauseInterval; }
+  void SetRetryPauseInterval(uint32_t value) { FRetryPauseInterval = value; }
+  uint32_t GetMaxRetryAttempts() const { return FMaxRetryAttempts; }
+  void SetMaxRetryAttempts(uint32_t value) { FMaxRetryAttempts = value; }
+  int GetRetryCount() const { return FRetryCount; }
+  void SetRetryCount(int value) { FRetryCount = value; }
+  bool GetExpandActionLogTitle() const { return FExpandActionLogTitle; }
+  void SetExpandActionLogTitle(bool value) { FExpandActionLogTitle = value; }
+  const std::string& GetActionComment() const { return FActionComment; }
+  void SetActionComment(const std::string& value) { FActionComment = value; }
+  bool GetSuppressStatusMessages() const { return FSuppressStatusMessages; }
+  void SetSuppressStatusMessages(bool value) { FSuppressStatusMessages = value; }
+  const TVariableName& GetLogToVariable() const { return FLogToVariable; }
+  void SetLogToVariable(const TVariableName& value) { FLogToVariable = value; }
+  uint32_t GetActionTextColor() const { return FActionTextColor; }
+  void SetActionTextColor(uint32_t value) { FActionTextColor = value; }
+  bool GetLogActionProperties() const { return FLogActionProperties; }
+  void SetLogActionProperties(bool value) { FLogActionProperties = value; }
+  bool GetHideActionFromLog() const { return FHideActionFromLog; }
+  void SetHideActionFromLog(bool value) { FHideActionFromLog = value; }
+  bool IsHiddenFromLog();
+  bool GetNodeCollapsed() const { return FNodeCollapsed; }
+  void SetNodeCollapsed(bool value) { FNodeCollapsed = value; }
+  int GetImageIndex() const { return FImageIndex; }
+  void SetImageIndex(int value) { FImageIndex = value; }
+  const std::string& GetActionTypeID() const { return FActionTypeID; }
+  virtual void SetActionTypeID(const std::string& value) { FActionTypeID = value; }
+  std::string GetActionPackage();
+  virtual std::string InternalGetActionName() const { return GetActionName(); }
+
+  // ---- Capabilities ----
+  virtual bool GetCanHaveScripts() { return true; }
+  virtual bool GetCanIgnoreFailure() { return GetActionType() != TMwActionType::atRunActionListAction; }
+  virtual bool GetIsErrorFatal() { return false; }
+  virtual bool GetCanTimeout() { return false; }
+  virtual bool GetTimedOut() { return false; }
+  virtual bool CanRunUnderAsync() { return true; }
+  virtual bool CanImpersonateUser() { return false; }
+  bool GetIsRunable() { return FEnabled && !FFiltered && !IsComment(); }
+
+  // ---- The tree: children are owned, the parent is known ----
+  PAction GetParent() const { return FParent.lock(); }
+  virtual void SetParent(const PAction& value);  // moves the action below another parent; null only detaches it
+  void InternalSetParent(const PAction& value);  // only the link
+  virtual void ParentChanged();
+  virtual void HandleParentChanged() {}
+  void AddChildAction(const PAction& action);
+  void RemoveChildAction(const PAction& action);
+  void RemoveChildren() { FChildActions.clear(); }
+  virtual void Clear();
+  virtual void BeforeDeletion();
+  void MoveChildBefore(const PAction& child, const PAction& action);
+  void MoveChildAfter(const PAction& child, const PAction& action);
+  const std::vector<PAction>& ChildActions() const { return FChildActions; }
+  PAction GetChildAction(int index) const;  // null when out of range
+  int GetChildActionCount() const { return int(FChildActions.size()); }
+  bool GetHasChildActions() const { return !FChildActions.empty(); }
+  int GetChildActionIndexOf(const TMwAction* action) const;  // -1 when absent
+  bool IsChildAction(const PAction& action) const { return GetChildActionIndexOf(action.get()) >= 0; }
+  bool IsChild(const PAction& action) const { return action && action->GetParent().get() == this; }
+  bool IsSibling(const PAction& action) const { return action && action->GetParent() == GetParent(); }
+  bool IsUnder(const PAction& action) const;
+  bool GetIsRootAction() const { return !FHasParent; }
+  PAction GetNextSibling() const;
+  PAction GetPrevSibling() const;
+  PAction GetActionByOriginalID(const std::string& originalID) const;
+  PAction CloneAction(bool includeChildren, const TSerializable& newRoot, bool newIDs);
+  void Inject(const PAction& value) { FInjectedAction = value; }  // mirrors this action's status and run count
+
+  // ---- Identity ----
+  void ResetID() override;
+  void ResetAllIDs() override;
+  void RestoreID() override;
+  virtual std::string GetOriginalActionID() { return FOriginalActionID; }
+  void SetOriginalActionID(const std::string& value) { FOriginalActionID = value; }
+  std::string GetInstanceID() const { return FId + std::to_string(FRunCount); }
+  std::string GetParentInstanceID();
+  std::string GetParentActionID();
+  virtual std::string GetObjectLockID() { return {}; }
+  std::string GetEffectiveLockID();  // actions with the same one never run side by side
+
+  // ---- Storage ----
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const TSerializable& child) override;
+  void Loaded() override;
+
+  // ---- One run: StartAction, DoExecute, EndAction ----
+  virtual void StartAction(const std::shared_ptr<IMwActionContext>& context);
+  bool DoExecute();
+  virtual void EndAction(bool result);
+  const std::shared_ptr<IMwActionContext>& GetActionContext() const { return FContext; }  // null outside a run
+  virtual void StopSignalled();    // a running program may end by itself
+  virtual void TerminateAction();  // ends what the action waits for
+  virtual bool IsStopSignalled() override { return FStopSignalled; }
+  bool GetStopSignalled() const { return FStopSignalled; }
+  bool GetTerminated() const { return FTerminated; }
+  virtual bool GetCanTerminate();
+  void SetCanTerminate(bool value);
+  using TCanTerminateChangedCallback = std::function<void(bool)>;
+  TCanTerminateChangedCallback GetCanTerminateChanged() const { return FOnCanTerminateChanged; }
+  void SetCanTerminateChanged(const TCanTerminateChangedCallback& value) { FOnCanTerminateChanged = value; }
+  virtual bool GetIsPausingAfterRun() { return FPausingAfterRun; }
+  virtual bool CanSkipPause();
+  virtual void SkipPause();
+  TMwActionStatus GetActionStatus() const { return FActionStatus; }
+  virtual void SetActionStatus(TMwActionStatus value);
+  virtual std::string GetStatusText();
+  bool GetIsRunning() const { return FActionStatus == TMwActionStatus::bsRunning; }
+  int GetRunCount() const { return FRunCount; }
+  void SetRunCount(int value);
+  virtual void ResetBuildStatus();
+  virtual void ResetChildrenAtRuntime(bool resetParentAction);
+  int GetErrorCount() const;
+  virtual std::string GetErrors();
+  void SetErrors(const std::string& value);
+  virtual bool GetHasChildErrors();
+  std::string GetErrorActionDescription();  // for messages: passwords are masked
+
+  // ---- What runs next ----
+  virtual PAction GetNextAction(const std::shared_ptr<IMwActionContext>& context, const PAction& action);
+  virtual PAction GetNextAction(const PAction& action);
+  // Changes the default answer for this action; loops and decisions steer the run here.
+  virtual void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {}
+  PAction GetFirstExcutableChildAction() const;
+  PAction GetNextExcutableChildAction(const PAction& child) const;
+  bool IsUnderAsync();
+  bool IsActionOrKidsBannedUnderAsync();
+  bool CanMoveTo(const PAction& newParent);
+
+  // ---- Log; nothing happens outside a run ----
+  void LogInfo(const std::string& text) override { SendMessage(text, TStatusTag::Information); }
+  void LogSuccess(const std::string& text) override { SendMessage(text, TStatusTag::Success); }
+  void LogWarning(const std::string& text) override { SendMessage(text, TStatusTag::Warning); }
+  void LogError(const std::string& text) override { SendMessage(text, TStatusTag::Error); }
+  void LogDebug(const std::string& text) override { SendMessage(text, TStatusTag::Debug); }
+  void SendMessage(const std::string& text, TStatusTag tag);
+  void Echo(const std::string& text) { LogInfo(text); }
+  void StartMessageGroup(const std::string& name, TMessageGroupType groupType, TStatusTag tag = TStatusTag::Information);
+  void EndMessageGroup(TStatusTag tag);
+  void EndMessageGroup();  // with the worst tag of the lines in it
+  bool IsInMessageGroup() const;
+  void SendProgress(const std::string& text, int percent);
+  void SendMetricInt(const std::string& category, const std::string& metric, int value, bool singleton);
+  void SendMetricString(const std::string& category, const std::string& metric, const std::string& value, bool singleton);
+  void SetLogTitle(const std::string& value);
+  void Synchronize(const std::function<void()>& method);
+  void SuspendMonitoring() { ++FMonitoringSuspended; }
+  void ResumeMonitoring();
+  std::vector<std::shared_ptr<TMwActionOutputMonitor>>& GetOutputMonitors() { return FOutputMonitors; }
+
+  // ---- Event scripts ----
+  virtual void AddActionScripts();
+  std::shared_ptr<TBuildScript> AddScript(const std::string& name);
+  void AddChildScript(const std::shared_ptr<TBuildScript>& script);
+  virtual void InitialiseScriptParams(TBuildScript& script) {}  // declares the parameters of an action's own scripts
+  std::shared_ptr<TBuildScript> GetScript(int index) const;
+  std::shared_ptr<TBuildScript> GetScriptByName(std::string_view name) const;  // null when absent
+  int GetScriptCount() const { return int(FScripts.size()); }
+  std::shared_ptr<TBuildScript> GetCondition() const { return GetScriptByName("Condition"); }
+  void ClearScripts();
+  void SetDefaultScriptLang(const std::string& language);
+  bool ActionHasScript() const;
+  bool ActionHasCondition() const;
+  bool ExecuteScript(const std::string& name, TVariant& result);
+
+  // ---- Variables and expressions ----
+  virtual PVariableNameSpace GetVariableNameSpace();  // null when detached
+  virtual bool ActionHasVariables() { return false; }
+  virtual std::shared_ptr<TStrings> GetDefinedVariables() { return New<TStrings>(); }
+  virtual bool GetLocalVariableValue(const std::string& name, TVariant& value) { return false; }
+  virtual bool GetLocalVariableValueAsString(const std::string& name, std::string& value) { return false; }
+  virtual void ResetLocalVariables() {}
+  virtual void ResetLocalVariablesEx(bool flag) {}
+  void ResetLocalVariblesForDesignTime();
+  virtual bool IsVariableDefined(const std::string& name);
+  virtual void SetVariable(const std::string& name, const TVariant& value);
+  TVariant GetVariableValue(const std::string& name) override;
+  std::string GetVariableAsString(const std::string& name);
+  std::string GetVariableDefaultValue(const std::string& name);
+  void SetVariableDefaultValue(const std::string& name, const std::string& value);
+  TVariableType GetVariableType(const std::string& name);
+  virtual bool ResolveVariable(const std::string& name, std::string& value);
+  virtual void GetVariablesList(TStrings& list, bool editableVarsOnly, TVariableScopes updatableScopes = {}, TVariableTypes typeFilter = {});
+  void GetDateTimeVariables(TStrings& list, bool editableVarsOnly);
+  void GetVariablesNameDefaultValuePairs(TStrings& list);
+  virtual std::string ActionExpandExpression(const std::string& value) { return value; }  // the action's own say before the expander's
+  std::string ExpandExpression(const std::string& value, bool raiseExceptions);
+  std::string SafeExpandExpression(const std::string& value, bool raiseExceptions);  // for everything that is shown
+  std::string MaskPasswords(std::string text);  // a text that is already expanded: "****" for the value of every password variable in it
+  std::string ExpandExpressionDefaults(const std::string& value, bool raiseExceptions);
+  TVariableExpanderFunc ExpandExpressionFunc();
+  bool TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) override;
+
+  // ---- Secrets in properties, with the project's cipher ----
+  std::string EncryptString(const std::string& value) { return EncryptStringWithKey(value, {}); }
+  std::string DecryptString(const std::string& value) { return DecryptStringWithKey(value, {}); }
+  std::string EncryptStringWithKey(const std::string& value, const std::string& key);
+  std::string DecryptStringWithKey(const std::string& value, const std::string& key);
+
+  // ---- The project; null when detached ----
+  PProject GetProject() const;
+  std::shared_ptr<IProjectObjectService> GetProjectObjectService() const;
+  std::shared_ptr<IPropertySetService> GetPropertySetService() const;
+  std::shared_ptr<IFileSetService> GetFileSetService() const;
+  std::string GetProjectFileName() const;
+  void SetProjectModified();
+
+  // ---- Values kept from one run to the next ----
+  void RegisterDynamicProperty(const std::string& name);
+  void UnRegisterDynamicProperty(const std::string& name) { std::erase(FDynamicProperties, name); }
+  void ClearDynamicProperties() { FDynamicProperties.clear(); }
+  bool SaveDynamicProperties();
+  void LoadDynamicProperties();
+
+  // ---- What editors, searches and the property log go by ----
+  virtual void GetPropertyAlias(TStrings& list);
+  virtual void GetPropertyHelp(TStrings& list);
+  virtual void GetHiddenProperties(TStrings& list);
+  virtual void GetReadOnlyProperties(TStrings& list);
+  virtual void GetNonSearchProperties(TStrings& list);
+  virtual std::string GetDefaultPropertyName() { return "Description"; }
+  virtual bool ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) { return true; }
+  bool ShowInCodeComplete(const TProperty& property);
+  bool InternalValidate(const PApplicationInstance& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList, bool validateChildActions);
+  bool GetIsValidating() const { return FValidating; }
+  PApplicationInstance GetAppInstance() const { return FApplicationInstance; }  // during validation only
+
+  // ---- Breakpoint ----
+  const std::shared_ptr<TActionBreakPoint>& GetBreakPoint() const { return FBreakPoint; }
+  void CreateBreakPoint();
+  void AssignBreakPoint(const std::shared_ptr<TActionBreakPoint>& value) { FBreakPoint = value; }
+  void CloneBreakPoint(const std::shared_ptr<TActionBreakPoint>& value);
+  void ClearBreakPoint() { FBreakPoint = nullptr; }
+
+  // ---- Run as another user: held here, stored by the actions that run programs ----
+  bool ImpersonateUser = false;
+  std::string ImpersonateUserName;
+  std::string ImpersonateToken;
+  bool ImpersonateUseNetCredOnly = false;
+  bool ExpandImpersonationToken = false;
+  bool RequireWindowStation = false;
+
+ protected:
+  void Sleep(uint32_t milliseconds);  // ends early on a stop or a terminate
+  // Set by TerminateAction; exists while the action executes. A program-running action polls it beside its child.
+  std::shared_ptr<TEvent> GetRunEvent();
+  void DeclareStandardParams(TBuildScript& script, bool typed);
+  void InternalSetDescription(const std::string& value) { FDescription = value; }
+
+  std::shared_ptr<IMwActionContext> FContext;
+  std::string FCurrentActionListID;
+
+ private:
+  bool InternalExecute();
+  bool AllowRetry();
+  void RetryPause();
+  void PauseAfterRun(bool& result);
+  void LogProperties();
+  void CountError(const std::string& text);
+  void ProcessStatusMessage(TActionStatusMessageScriptImpl& message);
+  void RaiseGroupTag(TStatusTag tag);
+  void SendAtOnce(const std::string& text);  // an error line from another thread: past monitors and scripts
+  bool MonitorOutput(std::string& text, TStatusTag& tag);
+  void FollowNext(TMwNextAction next, PAction& result);
+  PAction GetParentGetNextAction();
+  PAction GetParentGetNextSiblingAction();
+  bool IsDescriptionStored();
+  bool IsActionLogTitleStored();
+  std::string GetActionDescription() { return GetFormattedDescription(); }
+  void SetActionDescription(const std::string&) {}
+  bool PersistProperty(const std::string& name, const std::string& description);
+  TVariant ExpandExpressionFromScript(std::vector<TVariant>& arguments);
+  void SendMessageFromScript(std::vector<TVariant>& arguments);
+  std::string ClassMemberActionID() const { return FId; }
+  void SleepFromScript(int milliseconds) { Sleep(uint32_t(std::max(milliseconds, 0))); }
+  bool SilentlyExpands(const std::string& value);
+
+  std::string FOriginalActionID, FActionTypeID, FActionLogTitle, FActionComment, FDescription, FActionPackage;
+  bool FEnabled = true, FFiltered = false, FLocked = false, FIgnoreFailure = false, FNodeCollapsed = false, FSuppressStatusMessages = false;
+  bool FLogActionProperties = false, FHideActionFromLog = false, FExpandActionLogTitle = true, FValidating = false, FHasParent = false;
+  uint32_t FPauseInterval = 0, FMaxRetryAttempts = 0, FRetryPauseInterval = 1000, FActionTextColor = 0;
+  int FImageIndex = -1, FRunCount = 0, FRetryCount = 0, FLastProgress = 254;
+  TVariableName FLogToVariable;
+  TMwActionStatus FActionStatus = TMwActionStatus::bsReady;
+  std::weak_ptr<TMwAction> FParent;
+  std::vector<PAction> FChildActions;
+  std::vector<std::shared_ptr<TBuildScript>> FScripts;
+  std::vector<std::shared_ptr<TMwActionOutputMonitor>> FOutputMonitors;
+  std::vector<std::string> FDynamicProperties;
+  PAction FInjectedAction;
+  PApplicationInstance FApplicationInstance;
+  std::shared_ptr<TActionBreakPoint> FBreakPoint;
+  TCanTerminateChangedCallback FOnCanTerminateChanged;
+
+  std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false, FPausingAfterRun = false, FInStatusMessageScript = false;
+  std::atomic<int> FMonitoringSuspended = 0;
+
+  // Guards the two events, which other threads set while the run thread may be dropping them.
+  mutable std::mutex FEventLock;
+  std::shared_ptr<TEvent> FRunEvent, FPauseEvent, FSleepEvent;
+
+  // Lines come from reader threads and from the stepper too. Never held over a script, a monitor or a post.
+  mutable std::mutex FLogLock;
+  std::string FErrors;
+  int FErrorCount = 0;
+  std::vector<TStatusTag> FStatusStack;
+  std::optional<std::string> FLogToVariableBuffer;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,143 @@
+#include "Core/Actions/BaseWaitAction.h"
+
+namespace Brantex {
+
+void TBaseWaitAction::Init() {
+  TMwAction::Init();
+  for (const char* name : {"OnSucceeded", "OnTimedOut"}) InitialiseScriptParams(*AddScript(name));
+  SetCanTerminate(true);
+}
+
+void TBaseWaitAction::InitialiseScriptParams(TBuildScript& script) {
+  TMwAction::InitialiseScriptParams(script);
+  bool timedOut = Text::Same(script.GetName(), "OnTimedOut");
+  if (!timedOut && !Text::Same(script.GetName(), "OnSucceeded")) return;
+  script.GetParams().Clear();
+  script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
+  script.GetParams().AddNamedParam("Seconds", TScriptParamType::ptConst);
+  if (timedOut) script.GetParams().AddNamedParam("Fail", TScriptParamType::ptVar, "Boolean");
+}
+
+void TBaseWaitAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  TMwAction::GetNextActionSource(state, next);
+  if (EnableTimeout && FTimedOut) next = TMwNextAction::naDelegateToParent;
+}
+
+int64_t TBaseWaitAction::ElapsedSeconds() const {
+  return std::chrono::duration_cast<std::chrono::seconds>(std::chrono::steady_clock::now() - FStarted).count();
+}
+
+std::string TBaseWaitAction::ElapsedText() const {
+  int64_t n = ElapsedSeconds();
+  const char* unit = " second";
+  if (n >= 120) n /= 60, unit = " minute";
+  if (n >= 120 && std::string_view(unit) == " minute") n /= 60, unit = " hour";
+  if (n > 23 && std::string_view(unit) == " hour") n /= 24, unit = " day";
+  return std::to_string(n) + unit + (n == 1 ? "" : "s");
+}
+
+bool TBaseWaitAction::Execute() {
+  FTimedOut = false;
+  bool result = false;
+  try {
+    InitialiseWaitFunction();
+  } catch (const EWaitException& e) {
+    if (*e.what()) LogError(e.what());
+    return false;
+  } catch (const std::exception& e) {
+    LogError("An error occured while preparing to wait : ");
+    LogError(e.what());
+    return false;
+  }
+  try {
+    result = Wait();
+  } catch (const EWaitException& e) {
+    if (*e.what()) LogError(e.what());
+  } catch (const std::exception& e) {
+    LogError("An error occured while waiting : ");
+    LogError(e.what());
+    SendProgress("Error", 0);
+  }
+  FinalizeWaitFunction();
+  return result;
+}
+
+bool TBaseWaitAction::Wait() {
+  FStarted = std::chrono::steady_clock::now();
+  SendProgress("Waiting...", 0);
+  bool met = PollWaitCondition(), over = false;
+  for (int dots = 0; !met && !over && !GetTerminated() && !IsStopSignalled(); dots = (dots + 1) % 4) {
+    // A zero interval still leaves the machine some time.
+    int64_t pause = std::max<int64_t>(int64_t(PollInterval) * 1000, 10);
+    if (EnableTimeout) {
+      auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - FStarted).count();
+      pause = std::min(pause, std::max<int64_t>(int64_t(Timeout) * 1000 - elapsed, 0));
+    }
+    Sleep(uint32_t(std::min<int64_t>(pause, INT32_MAX)));  // a stop or a terminate ends it
+    int64_t elapsed = ElapsedSeconds();
+    over = EnableTimeout && elapsed >= int64_t(Timeout);
+    int progress = !EnableTimeout ? 0 : Timeout == 0 ? 100 : int(std::min<int64_t>(elapsed * 100 / Timeout, 100));
+    SendProgress("Waiting" + std::string(size_t(dots), '.'), progress);
+    met = PollWaitCondition();
+  }
+  if (over && !met) return GaveUp();
+  if (GetTerminated()) {
+    LogInfo("Terminated after " + ElapsedText());
+    SendProgress("Terminated", 0);
+    return false;
+  }
+  if (IsStopSignalled()) {
+    LogInfo("Stopped after " + ElapsedText());
+    SendProgress("Stopped", 0);
+    return false;
+  }
+  return Succeeded();
+}
+
+bool TBaseWaitAction::RunScript(const char* name) {
+  auto script = GetScriptByName(name);
+  script->GetParams().SetValue("Action", TVariant(shared_from_this()));
+  script->GetParams().SetValue("Seconds", int(ElapsedSeconds()));
+  TVariant ignored;
+  if (ExecuteScript(name, ignored)) return true;
+  LogError(std::string("A script error occured executing ") + name);
+  return false;
+}
+
+bool TBaseWaitAction::GaveUp() {
+  LogInfo("Timed out after " + std::to_string(ElapsedSeconds()) + " seconds.");
+  SendProgress("Timed out", 0);
+  FTimedOut = true;
+  bool result = !FailIfTimedOut;
+  auto script = GetScriptByName("OnTimedOut");
+  if (script && !script->IsBlank()) {
+    script->GetParams().SetValue("Fail", !result);
+    result = RunScript("OnTimedOut");
+    if (result) {
+      TVariant fail = script->GetParams().GetValue("Fail");
+      if (!fail.IsBoolean()) throw EWaitException("Fail parameter must be set to a boolean value");
+      result = !fail.ToBool();
+    }
+  }
+  if (result) LogInfo("(Skipping child actions.)");
+  else LogError("(Failing.)");
+  return result;
+}
+
+bool TBaseWaitAction::Succeeded() {
+  LogInfo("Continuing after " + ElapsedText());
+  auto script = GetScriptByName("OnSucceeded");
+  return !script || script->IsBlank() || RunScript("OnSucceeded");
+}
+
+const TClass& TBaseWaitAction::Class() {
+  static const TClass& info = Describe<TBaseWaitAction, TMwAction>("TBaseWaitAction")
+      .Abstract()
+      .Published<&TBaseWaitAction::PollInterval>("PollInterval").Default(2)
+      .Published<&TBaseWaitAction::EnableTimeout>("EnableTimeout").Default(false)
+      .Published<&TBaseWaitAction::Timeout>("Timeout").Default(90)
+      .Published<&TBaseWaitAction::FailIfTimedOut>("FailIfTimedOut").Default(true);
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,230 @@
+#include "Core/Actions/ExecuteBaseAction.h"
+
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+void TMwExecuteAbstractAction::Init() {
+  TMwMultiExecAction::Init();
+  SetCanTerminate(true);
+}
+
+void TMwExecuteAbstractAction::AddActionScripts() {
+  for (const char* name : {"Condition", "BeforeAction", "OnInterpretResult", "AfterAction", "OnStatusMessage"}) {
+    auto script = AddScript(name);
+    if (Text::Same(name, "OnInterpretResult")) InitialiseScriptParams(*script);
+    else if (!Text::Same(name, "Condition")) DeclareStandardParams(*script, false);
+  }
+}
+
+void TMwExecuteAbstractAction::InitialiseScriptParams(TBuildScript& script) {
+  TMwMultiExecAction::InitialiseScriptParams(script);
+  if (!Text::Same(script.GetName(), "OnInterpretResult")) return;
+  script.GetParams().Clear();
+  script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
+  script.GetParams().AddNamedParam("ActionResult", TScriptParamType::ptVar);
+}
+
+std::string TMwExecuteAbstractAction::GetStartingDir(const std::string& exe) {
+  size_t slash = exe.find_last_of("/\\");
+  return slash == exe.npos ? std::string() : exe.substr(0, slash + 1);
+}
+
+void TMwExecuteAbstractAction::BeforeExecute(TCommandLine& builder) {
+  FTimedOut = false;
+  FProcessID = 0;
+}
+
+void TMwExecuteAbstractAction::OnFailure(int exitCode) {
+  if (exitCode != TMwProcess::kTerminated) LogError("Action Failed\r\n" + MaskPasswords(GetExecutable()) + " returned : " + std::to_string(exitCode));
+}
+
+bool TMwExecuteAbstractAction::AddExtra(TCommandLine& builder, const char* name, const std::string& value) {
+  std::string text;
+  if (!TryExpandExpression(name, value, text, false)) return false;
+  if (!text.empty()) builder.AddArgument(text, {}, qtNone);
+  return true;
+}
+
+bool TMwExecuteAbstractAction::BuildCommandLine(TCommandLine& builder) {
+  if (!BeforeGetCommandLine() || !AddExtra(builder, "ExtraCmdLineParamsAtStart", ExtraCmdLineParamsAtStart)) return false;
+  try {
+    if (!GetCommandLine(builder)) return false;
+  } catch (const EVariableException& e) {
+    LogError(std::string("Failed to get command line : ") + e.what());
+    return false;
+  }
+  return AddExtra(builder, "ExtraCmdLineParamsAtEnd", ExtraCmdLineParamsAtEnd) && AfterGetCommandLine();
+}
+
+// Where the program is and in which folder it starts.
+bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& startingDir) {
+  try {
+    program = ExpandExpression(GetExecutable(), true);
+  } catch (const std::exception& e) {
+    LogError(std::string("Failed to get executable : ") + e.what());
+    return false;
+  }
+  if (program.empty()) return LogError("Target executable not specified."), false;
+  try {
+    startingDir = Text::Trim(GetStartingDir(program));
+    if (!startingDir.empty() && !TPathUtils::DirectoryExists(startingDir)) return LogError("Error: The specified starting directory does not exist."), false;
+  } catch (const std::exception& e) {
+    LogError(std::string("Failed to get starting directory : ") + e.what());
+    OnFailure(-998);
+    return false;
+  }
+  if (std::string whole = TPathUtils::ExpandRelativePath(program, startingDir); TPathUtils::FileExists(whole)) program = whole;
+  if (program.find_first_of("/\\") != program.npos && !TPathUtils::FileExists(program)) return OnExeNotFound(program), false;
+  return true;
+}
+
+bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builder, const std::string& program, const std::string& startingDir) {
+  for (const std::string& line : *EnvironmentVariables) {
+    try {
+      std::string value = ExpandExpression(line, true);
+      if (value.find('=') != value.npos) process.EnvironmentVariables.push_back(value);
+    } catch (const std::exception& e) {
+      LogError(std::string("Error expanding environment variables : ") + e.what());
+      return false;
+    }
+  }
+  BeforeExecute(builder);
+  process.Executable = program;
+  process.StartDir = startingDir;
+  process.SetCommandLine(builder);
+  FLastCommandLine = process.Params;
+  process.WaitForCompletion = WaitForCompletion;
+  process.HideWindow = HideWindow;
+  if (!OutputEncoding.empty()) process.Encoding = OutputEncoding;
+  return true;
+}
+
+bool TMwExecuteAbstractAction::Execute() {
+  TMwMultiExecAction::Execute();
+  const bool groups = LogWithGroups();
+  TCommandLine builder;
+  std::string program, startingDir, inputFile;
+  if (!BuildCommandLine(builder) || !FindProgram(program, startingDir)) return false;
+  if (!InputFile.empty()) {
+    if (!TryExpandExpression("InputFile", InputFile, inputFile, false)) return false;
+    if (!inputFile.empty() && !TPathUtils::FileExists(inputFile)) return LogError("Input file doesn't exist: " + inputFile), false;
+  }
+  std::unique_ptr<TMwProcess> process;
+  try {
+    process = NewActionProcess();
+    if (!Prepare(*process, builder, program, startingDir)) return false;
+    process->InputFile = inputFile;
+  } catch (const std::exception& e) {
+    LogError(e.what());
+    OnFailure(-998);
+    return false;
+  }
+  if (groups) StartMessageGroup("Executing external process: " + program, TMessageGroupType::gtMessages);
+  if (GetLogProcessParameters()) {
+    if (!startingDir.empty()) LogInfo("Starting Directory: " + startingDir);
+    if (std::string text = MaskPasswords(GetParametersStrToLog(builder)); !text.empty()) LogInfo("Parameters: " + text);
+    if (ImpersonateUser) LogInfo("Impersonating User: " + process->ImpersonateUserName);
+  }
+  bool result = Run(*process, program, groups);
+  if (groups) EndMessageGroup(result ? TStatusTag::Information : TStatusTag::Error);
+  return result;
+}
+
+bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& program, bool groups) {
+  bool result = false, open = false;
+  std::string message;
+  auto openGroup = [&] {
+    if (groups) StartMessageGroup("Output from " + program, TMessageGroupType::gtConsole), open = true;
+  };
+  auto closeGroup = [&] {
+    if (std::exchange(open, false)) EndMessageGroup(result ? TStatusTag::Information : TStatusTag::Error);
+    if (std::string text = std::exchange(message, {}); !text.empty()) LogError(text);
+  };
+  try {
+    process.RedirectStdOut = CaptureOutput;
+    process.RedirectStdErr = CaptureOutput && RedirectStdErr;
+    if (CaptureOutput && LiveCapture) {
+      process.CallBack = this;
+      openGroup();
+      process.Execute();
+      process.CallBack = nullptr;
+      result = InterpretProcessResult(process, message);
+    } else if (CaptureOutput) {
+      TStrings output;
+      process.Execute(output);
+      OnProcessOutput(output);
+      result = InterpretProcessResult(process, message);
+      openGroup();
+      LogInfo(output.GetText());
+    } else {
+      process.Execute();
+      result = InterpretProcessResult(process, message);
+    }
+    if (!WaitForCompletion) FProcessID = process.GetProcessID();
+    closeGroup();
+    if (result) OnSuccess(process.GetLastReturn());
+    else OnFailure(process.GetLastReturn());
+  } catch (const std::exception& e) {
+    process.CallBack = nullptr;
+    closeGroup();
+    LogError(e.what());
+    OnFailure(-999);
+  }
+  return result;
+}
+
+bool TMwExecuteAbstractAction::InterpretProcessResult(TMwProcess& process, std::string& message) {
+  bool clean = !WaitForCompletion || CheckProcessCleanExit(process, message);
+  return RunInterpretScript(clean && InterpretResult(process.GetLastReturn()));
+}
+
+bool TMwExecuteAbstractAction::RunInterpretScript(bool result) {
+  auto script = GetScriptByName("OnInterpretResult");
+  if (!script || script->IsBlank()) return result;
+  script->GetParams().SetValue("Action", TVariant(shared_from_this()));
+  script->GetParams().SetValue("ActionResult", result);
+  TVariant returned;
+  if (ExecuteScript("OnInterpretResult", returned)) return script->GetParams().GetValue("ActionResult").ToBool();
+  const std::string line(54, '-');
+  LogInfo(line);
+  LogError("Error in OnInterpretResult : " + GetErrors());
+  LogInfo(result ? "This Action did execute successfully however an error occurred in the OnInterpretResult script."
+                 : "This Action did execute but failed, and an error occurred in the OnInterpretResult Script.");
+  LogInfo(line);
+  return false;
+}
+
+void TMwExecuteAbstractAction::GetPropertyAlias(TStrings& list) {
+  TMwMultiExecAction::GetPropertyAlias(list);
+  for (const char* line : {"[MSBuild]", "BuildFile=Build File", "Properties=Properties", "LogLevel=Log Level", "OutputToLog=Output To Log", "Targets=Targets",
+                           "NoLogo=No Logo", "StructuredLogging=Structured Logging", "MaxCPUCount=Max CPU Count",
+                           "DesignTimeShowAllTargets=Design Time Show All Targets", "DesignTimeShowAllProperties=Design Time Show All Properties",
+                           "DisableNodeReuse=Disable Node Reuse", "MSBuildVersion=MSBuild Version", "WorkingDirectory=Working Directory"}) {
+    list.Add(line);
+  }
+}
+
+void TMwExecuteAbstractAction::GetPropertyHelp(TStrings& list) {
+  TMwMultiExecAction::GetPropertyHelp(list);
+  for (const char* line :
+       {"ExtraCmdLineParamsAtStart=Allows you to specify additional command line parameters - they are added before any other command line parameters that are "
+        "added by the action",
+        "ExtraCmdLineParamsAtEnd=Allows you to specify additional command line parameters - they are added after all the other command line parameters that are "
+        "added by the action",
+        "LogProcessParameters=Allows you to disable logging the process parameters in the action output."}) {
+    list.Add(line);
+  }
+}
+
+const TClass& TMwExecuteAbstractAction::Class() {
+  static const TClass& info = Describe<TMwExecuteAbstractAction, TMwMultiExecAction>("TMwExecuteAbstractAction")
+      .Abstract()
+      .Published<&TMwExecuteAbstractAction::ExtraCmdLineParamsAtStart>("ExtraCmdLineParamsAtStart")
+      .Published<&TMwExecuteAbstractAction::ExtraCmdLineParamsAtEnd>("ExtraCmdLineParamsAtEnd")
+      .Published<&TMwExecuteAbstractAction::GetLogProcessParameters, &TMwExecuteAbstractAction::SetLogProcessParameters>("LogProcessParameters").Default(true)
+      .Published<&TMwExecuteAbstractAction::EnvironmentVariables>("EnvironmentVariables").StoredIf<&TMwExecuteAbstractAction::AreEnvironmentVariablesStored>();
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,128 @@
+#pragma once
+#include <functional>
+
+#include "Core/Interfaces.h"
+
+// The context in which an action runs, and the faces that only some actions have (ask with Supports<...>).
+namespace Brantex {
+
+class IStepper;
+class ITargetDependencyChain;
+class ITargetsRunning;
+class TMwAction;
+using PAction = std::shared_ptr<TMwAction>;
+
+// What an action sees of its run; the target runner answers it. Posting may wait while too much is queued.
+class IMwActionContext {
+ public:
+  virtual ~IMwActionContext() = default;
+  virtual void SendProgress(TMwAction& action, const std::string& text, int percent) = 0;
+  virtual void SendMessage(TMwAction& action, const std::string& text, TStatusTag tag) = 0;  // one log line, past the action's monitors and scripts
+  virtual void SendMetricInt(TMwAction& action, const std::string& category, const std::string& metric, int value, bool singleton) = 0;
+  virtual void SendMetricString(TMwAction& action, const std::string& category, const std::string& metric, const std::string& value, bool singleton) = 0;
+  virtual void SendActionGroupEndMessage(TMwAction& action, bool result) = 0;
+  virtual void SendActionPausingMessage(TMwAction& action) = 0;
+  virtual void SendActionContinuingMessage(TMwAction& action) = 0;
+  virtual void SendSetLogTitleMessage(const std::string& title) = 0;
+  virtual void SendSetActionLogTitleMessage(TMwAction& action, const std::string& title) = 0;
+  virtual void SendExportLogMessage() = 0;
+  virtual void SendStartMessageGroup(TMwAction& action, const std::string& name, TMessageGroupType groupType, TStatusTag tag) = 0;
+  virtual void SendEndMessageGroup(TMwAction& action, TStatusTag tag) = 0;
+  void LogInfo(TMwAction& action, const std::string& text) { SendMessage(action, text, TStatusTag::Information); }
+  void LogSuccess(TMwAction& action, const std::string& text) { SendMessage(action, text, TStatusTag::Success); }
+  void LogWarning(TMwAction& action, const std::string& text) { SendMessage(action, text, TStatusTag::Warning); }
+  void LogError(TMwAction& action, const std::string& text) { SendMessage(action, text, TStatusTag::Error); }
+  void LogDebug(TMwAction& action, const std::string& text) { SendMessage(action, text, TStatusTag::Debug); }
+  virtual PProject GetProject() = 0;
+  virtual PApplicationInstance GetApplicationInstance() = 0;
+  virtual std::shared_ptr<ITargetDependencyChain> GetDependencyChain() = 0;
+  virtual std::shared_ptr<IStepper> GetStepper() = 0;
+  virtual std::shared_ptr<ITargetsRunning> GetRunningList() = 0;
+  virtual bool GetEnableBreakPoints() = 0;
+  // Runs the action's event script of that name; its parameter values stand on the script before and after. False when it failed.
+  virtual bool ExecuteScript(TMwAction& action, const std::string& scriptName, TVariant& result) = 0;
+  virtual void Synchronize(const std::function<void()>& method) = 0;  // on the host's thread; returns after it
+  virtual std::string GetCurrentActionListID() = 0;                   // the list's object ID
+  virtual bool GetIsAsync() = 0;
+  virtual void LockObject(const std::string& id) = 0;
+  virtual void UnLockObject(const std::string& id) = 0;
+  virtual PTarget GetCurrentActionList() = 0;
+  virtual bool GetBuildStoppedResult() = 0;
+  virtual bool GetBuildStopped() = 0;
+  virtual bool GetExceptionOccurred() = 0;
+  virtual int GetCallDepth() = 0;
+  virtual void SetCallDepth(int depth) = 0;
+  // Requested when the run is stopped; every wait of an action ends on it or on the action's own events.
+  virtual std::stop_token GetStopToken() = 0;
+};
+
+// ---- Optional faces of an action -------------------------------------------------------------------------------------------------------
+
+class IMwActionNeedsRuntimeReset {  // keeps run-time state that a new pass must not see
+ public:
+  virtual ~IMwActionNeedsRuntimeReset() = default;
+  virtual void Reset() = 0;
+};
+
+class IDecisionAction {  // what an Else after it goes by
+ public:
+  virtual ~IDecisionAction() = default;
+  virtual bool TestResult() = 0;
+};
+
+class IMwTimeoutAction {
+ public:
+  virtual ~IMwTimeoutAction() = default;
+  virtual bool GetEnableTimeout() = 0;
+  virtual void SetEnableTimeout(bool value) = 0;
+  virtual uint32_t GetTimeoutLength() = 0;  // minutes
+  virtual void SetTimeoutLength(uint32_t value) = 0;
+};
+
+class IMwIteratorAction {  // a loop: the target of Exit Loop
+ public:
+  virtual ~IMwIteratorAction() = default;
+  virtual void ExitLoop() = 0;
+  virtual bool IsLoopAction() = 0;
+};
+
+// What the runner tells and asks the parts of a Try block.
+class IMwCatchAction {
+ public:
+  virtual ~IMwCatchAction() = default;
+  virtual void SetException(bool value) = 0;  // its handler is to run
+  virtual bool GetException() = 0;
+  virtual void SetErrors(const std::string& errorActionDescription, const std::string& errors) = 0;
+};
+
+class IMwEndAction {  // keeps how the block was left until the End runs
+ public:
+  virtual ~IMwEndAction() = default;
+  virtual void SetRunResult(bool value) = 0;
+  virtual bool GetRunResult() = 0;
+  virtual void SetException(bool value) = 0;
+  virtual bool GetException() = 0;
+  virtual void SetStopBuild(bool value) = 0;
+  virtual bool GetStopBuild() = 0;
+  virtual void StoreErrors(const std::string& errorActionDescription, const std::string& errors) = 0;
+};
+
+class IMwExitLoopAction {
+ public:
+  virtual ~IMwExitLoopAction() = default;
+  virtual PAction GetLoopAction() = 0;  // the loop that it leaves
+};
+
+class IMwAsyncGroupAction {
+ public:
+  virtual ~IMwAsyncGroupAction() = default;
+  virtual bool GetBuildStopped() = 0;  // a branch of the last run stopped it
+};
+
+class IMwCustomUserAction {
+ public:
+  virtual ~IMwCustomUserAction() = default;
+  virtual void ReloadFromPackageDef() = 0;
+};
+
+}  // namespace Brantex

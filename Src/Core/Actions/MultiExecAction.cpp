@@ -1,0 +1,123 @@
+#include "Core/Actions/MultiExecAction.h"
+
+#include <unistd.h>
+
+namespace Brantex {
+
+bool TMwMultiExecAction::Execute() {
+  FStarted = std::chrono::steady_clock::now();
+  FTimedOut = false;
+  return true;
+}
+
+void TMwMultiExecAction::Loaded() {
+  TMwAction::Loaded();
+  FLoading = false;
+}
+
+void TMwMultiExecAction::SetProcessorAffinity(uint32_t value) {
+  long count = sysconf(_SC_NPROCESSORS_CONF);
+  uint32_t present = count >= 32 ? ~0u : (1u << count) - 1;
+  FProcessorAffinity = FLoading ? value : value & present;
+}
+
+std::string TMwMultiExecAction::ExpandUserSetting(const std::string& value, const char* what) {
+  try {
+    return ExpandExpression(value, true);
+  } catch (const std::exception& e) {
+    throw Exception(std::string("Could not expand variables in the impersonation ") + what + ": " + e.what());
+  }
+}
+
+std::unique_ptr<TMwProcess> TMwMultiExecAction::NewActionProcess() {
+  auto process = std::make_unique<TMwProcess>();
+  process->ImpersonateUser = ImpersonateUser;
+  process->ImpersonateUserNetCredsOnly = ImpersonateUseNetCredOnly;
+  if (ImpersonateUser) {
+    process->ImpersonateUserName = ExpandUserSetting(ImpersonateUserName, "username");
+    process->ImpersonateUserPassword = ExpandImpersonationToken ? ExpandUserSetting(ImpersonateToken, "password") : ImpersonateToken;
+  }
+  process->UseDialogMonitor = UseErrorDialogMonitor;
+  process->ProcessorAffinity = FProcessorAffinity;
+  process->ThreadPriority = ProcessPriority;
+  FTerminateEvent = GetRunEvent();
+  process->TerminateEvent = FTerminateEvent.get();
+  if (EnableTimeout && TimeoutLength > 0) {
+    auto used = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - FStarted).count();
+    int64_t left = int64_t(TimeoutLength) * 60000 - used;
+    process->Timeout = unsigned(std::clamp<int64_t>(left, 1, INT32_MAX));
+    process->TerminateOnTimeout = TerminateOnTimeout;
+  }
+  return process;
+}
+
+bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process) {
+  std::string message;
+  bool clean = CheckProcessCleanExit(process, message);
+  if (!message.empty()) LogError(message);
+  return clean;
+}
+
+bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process, std::string& message) {
+  message.clear();
+  if (EnableTimeout && process.GetTimedOut()) {
+    FTimedOut = true;
+    message = "Execution timed out after " + std::to_string(TimeoutLength) + " minutes.";
+    return false;
+  }
+  if (process.GetLastReturn() == TMwProcess::kTerminated) {
+    message = "Process was terminated.";
+    return false;
+  }
+  auto monitor = process.GetErrorDialogMonitor();
+  if (!UseErrorDialogMonitor || !monitor || monitor->GetDialogState() == dsNoDialog) return true;
+  bool closed = monitor->GetDialogState() == dsDialogClosed;
+  message = closed ? "Process displayed a modal dialog, which was then closed." : "Process displayed a modal dialog, and was terminated.";
+  if (std::string text = monitor->GetDialogText(); !text.empty()) {
+    message += "\r\nThe following text was read from the dialog (may be incomplete):\r\n" + text;
+  }
+  return closed;
+}
+
+void TMwMultiExecAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  for (const char* line : {"[Timeout]", "EnableTimeout=Enable Timeout", "TimeoutLength=Timeout Length", "[Process]", "ProcessPriority=Priority",
+                           "ProcessorAffinity=Processor Affinity", "UseErrorDialogMonitor=Monitor For Error Dialogs"}) {
+    list.Add(line);
+  }
+}
+
+void TMwMultiExecAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  for (const char* line :
+       {"EnableTimeout=Enables a timeout on the executable.",
+        "TimeoutLength=Timeout length in minutes. The process will be terminated if it has run for this many minutes without exiting.",
+        "TerminateOnTimeout=If true, the executable will be terminated and the action will fail if it times out. If false, Stonemill will leave the action to "
+        "complete on its own.",
+        "ProcessorAffinity=This is a bit mask of the processors on which the process will be allowed to run.",
+        "ProcessPriority=This specifies the priority at which the child process will run.",
+        "ImpersonateUser=Enable this option to have the action run as a different user.",
+        "UseErrorDialogMonitor=Enable this option to automatically watch for an error dialog which has stalled the target process. The dialog will be closed, and "
+        "if this is not possible the process will be terminated. This option will not work with all applications."}) {
+    list.Add(line);
+  }
+}
+
+const TClass& TMwMultiExecAction::Class() {
+  static const TClass& info = Describe<TMwMultiExecAction, TMwAction>("TMwMultiExecAction")
+      .Abstract()
+      .Published<&TMwMultiExecAction::EnableTimeout>("EnableTimeout").Default(false)
+      .Published<&TMwMultiExecAction::TimeoutLength>("TimeoutLength").Default(2)
+      .Published<&TMwMultiExecAction::TerminateOnTimeout>("TerminateOnTimeout").Default(false)
+      .Published<&TMwMultiExecAction::ProcessPriority>("ProcessPriority").Default(tpNormal)
+      .Published<&TMwMultiExecAction::GetProcessorAffinity, &TMwMultiExecAction::SetProcessorAffinity>("ProcessorAffinity").Default(0)
+      .Redeclare("ImpersonateUser").MakePublished().Default(false)
+      .Redeclare("ImpersonateToken").MakePublished()
+      .Redeclare("ImpersonateUserName").MakePublished()
+      .Redeclare("ImpersonateUseNetCredOnly").MakePublished().Default(false)
+      .Redeclare("ExpandImpersonationToken").MakePublished().Default(false)
+      .Published<&TMwMultiExecAction::UseErrorDialogMonitor>("UseErrorDialogMonitor").Default(false);
+  return info;
+}
+
+}  // namespace Brantex

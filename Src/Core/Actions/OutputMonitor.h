@@ -1,0 +1,36 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+enum class TMonitorMatchMode { mmString, mmWildcard, mmRegex };
+CORVANE_ENUM(TMonitorMatchMode, "mmString", "mmWildcard", "mmRegex")
+enum class TMonitorBehaviour {
+  mbFailIfFound, mbFailIfNotFound, mbSucceedIfFound, mbSucceedIfNotFound, mbSuppress, mbSuppressNonMatching, mbTerminateIfFound,
+  mbFirstMatchToVariable, mbLastMatchToVariable, mbAllMatchesToVariable, mbMatchCountToVariable,
+};
+CORVANE_ENUM(TMonitorBehaviour, "mbFailIfFound", "mbFailIfNotFound", "mbSucceedIfFound", "mbSucceedIfNotFound", "mbSuppress", "mbSuppressNonMatching",
+             "mbTerminateIfFound", "mbFirstMatchToVariable", "mbLastMatchToVariable", "mbAllMatchesToVariable", "mbMatchCountToVariable")
+
+// Reads every line that its action logs: marks, hides or collects lines, ends the action, and has a say in the action's result.
+class TMwActionOutputMonitor : public TSerializableObject {
+ public:
+  CORVANE_CLASS(TMwActionOutputMonitor)
+  // May change the text and the tag; true hides the line.
+  bool MonitorOutput(TMwAction& action, std::string& message, TStatusTag& status);
+  bool GetResult(bool actionResult, TMwAction& action);  // the result after the monitor's judgement
+  void Reset();
+
+  TMonitorMatchMode MatchMode = TMonitorMatchMode::mmString;
+  TMonitorBehaviour Behaviour = TMonitorBehaviour::mbFailIfFound;
+  std::string MatchString;
+  bool CaseSensitive = false;
+  bool WholeWords = false;
+  TVariableName VariableName;
+
+ private:
+  struct TState;
+  std::shared_ptr<TState> FState;
+};
+
+}  // namespace Brantex

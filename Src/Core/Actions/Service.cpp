@@ -1,0 +1,110 @@
+#include "Core/Actions/Service.h"
+
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+TCoreActionService& ActionService() {
+  static auto* service = new TCoreActionService;
+  return *service;
+}
+
+TCoreActionService::TCategory& TCoreActionService::Category(const std::string& name) {
+  for (auto& category : FCategories) {
+    if (Text::Same(category->Name, name)) return *category;
+  }
+  auto at = std::find_if(FCategories.begin(), FCategories.end(), [&](auto& c) { return c->Name >= name; });
+  return **FCategories.insert(at, std::make_unique<TCategory>(TCategory{name, {}}));
+}
+
+void TCoreActionService::Notify(const std::function<void(IActionRegistrationNotifier&)>& call) {
+  for (IActionRegistrationNotifier* notifier : FNotifiers) {
+    notifier->BeginUpdate();
+    TFinally end([&] { notifier->EndUpdate(); });
+    call(*notifier);
+  }
+}
+
+void TCoreActionService::Add(const std::shared_ptr<TMwActionTypeData>& type) {
+  Category(type->Category).Types.push_back(type);
+  FByName[type->Name] = type;
+  FByKey[type->ActionTypeID.empty() ? type->ActionClass->Name : type->ActionTypeID] = type;
+  Notify([&](IActionRegistrationNotifier& n) { n.ActionRegistered(*type); });
+}
+
+void TCoreActionService::RegisterAction(const std::string& category, const TClass& actionClass, const std::string& iconResourceName) {
+  if (FByKey.contains(actionClass.Name)) return;
+  // The bare object answers for its class; it is never initialised.
+  auto sample = std::dynamic_pointer_cast<TMwAction>(actionClass.Construct());
+  Assert(sample != nullptr, "Only action classes can be registered as action types");
+  Add(std::make_shared<TMwActionTypeData>(TMwActionTypeData{&actionClass, sample->GetActionName(), category, FCurrentPackage, {}, sample->GetActionKeywords()}));
+  TSerializationRegistry::RegisterClass(actionClass);
+}
+
+const TClass* TCoreActionService::GetActionClassByName(const std::string& name) const {
+  auto it = FByName.find(name);
+  return it == FByName.end() ? nullptr : it->second->ActionClass;
+}
+
+std::string TCoreActionService::GetPackageByName(const std::string& name) const {
+  auto it = FByName.find(name);
+  return it == FByName.end() ? std::string() : it->second->Package;
+}
+
+std::string TCoreActionService::GetPackageByTypeKey(const std::string& key) const {
+  auto it = FByKey.find(key);
+  return it == FByKey.end() ? std::string() : it->second->Package;
+}
+
+std::string TCoreActionService::GetNameByTypeKey(const std::string& key) const {
+  auto it = FByKey.find(key);
+  return it == FByKey.end() ? std::string() : it->second->Name;
+}
+
+void TCoreActionService::AddNotifier(IActionRegistrationNotifier* notifier, bool replay) {
+  FNotifiers.push_back(notifier);
+  if (!replay) return;
+  notifier->BeginUpdate();
+  TFinally end([&] { notifier->EndUpdate(); });
+  for (auto& category : FCategories) {
+    for (auto& type : category->Types) notifier->ActionRegistered(*type);
+  }
+}
+
+void TCoreActionService::RegisterPropertyPages(const TClass& actionClass, const std::vector<std::string>& pageClasses) {
+  auto& pages = FPages[&actionClass];
+  pages.insert(pages.end(), pageClasses.begin(), pageClasses.end());
+}
+
+std::vector<std::string> TCoreActionService::GetPropertyPages(const TClass& actionClass) const {
+  auto it = FPages.find(&actionClass);
+  return it == FPages.end() ? std::vector<std::string>() : it->second;
+}
+
+void TCoreActionService::BeginCustomActionChanges() {
+  for (IActionRegistrationNotifier* notifier : FNotifiers) notifier->CustomActionsChanging();
+}
+
+void TCoreActionService::EndCustomActionChanges() {
+  for (IActionRegistrationNotifier* notifier : FNotifiers) notifier->CustomActionsChanged();
+}
+
+void TCoreActionService::RegisterCustomAction(const TCustomActionRegoRec& rec) {
+  if (FByKey.contains(rec.CustomActionID)) return;
+  if (rec.SerializeAs.empty()) throw Exception("Action [" + rec.Name + "] had no serialize as value");
+  Add(std::make_shared<TMwActionTypeData>(TMwActionTypeData{rec.ActionClass, rec.Name, rec.Category, rec.Package, rec.CustomActionID, rec.SearchKeyWords}));
+  TSerializationRegistry::RegisterProxy(*rec.ActionClass, rec.SerializeAs, rec.CustomActionID);
+}
+
+void TCoreActionService::UnregisterCustomAction(const std::string& name, const std::string& category, const std::string& customActionID) {
+  Notify([&](IActionRegistrationNotifier& n) { n.ActionUnregistered(customActionID); });
+  auto& index = customActionID.empty() ? FByName : FByKey;
+  auto it = index.find(customActionID.empty() ? name : customActionID);
+  if (it == index.end() || it->second->ActionTypeID.empty()) return;  // built-in types stay
+  auto type = it->second;
+  std::erase_if(FByName, [&](auto& entry) { return entry.second == type; });
+  std::erase_if(FByKey, [&](auto& entry) { return entry.second == type; });
+  for (auto& c : FCategories) std::erase(c->Types, type);
+}
+
+}  // namespace Brantex

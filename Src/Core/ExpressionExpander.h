@@ -1,0 +1,33 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "Core/Variables/Interfaces.h"
+
+// Expands the expressions in a text: %NAME%, %Object.Member(arguments)%. Without a project or a namespace the names that need one are unknown.
+// With `raiseExceptions` an error raises EInvalidExpressionException; without, the best possible text comes back.
+namespace Brantex {
+
+struct EInvalidExpressionException : Exception { using Exception::Exception; };
+
+namespace TExpressionExpander {
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text, bool raiseExceptions);
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+                             IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+// Variables give their default texts.
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text, bool raiseExceptions);
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+                                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+// For everything that is logged or shown: passwords come out as "*****".
+std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text, bool raiseExceptions);
+std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+                                 IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+// Leaves the expressions of one form as plain text.
+struct TOptions {
+  bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;
+};
+std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
+                                        const std::string& text, bool raiseExceptions);
+}  // namespace TExpressionExpander
+
+}  // namespace Brantex

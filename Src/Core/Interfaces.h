@@ -1,0 +1,408 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Core/Serialization/Common.h"
+#include "Core/Types.h"
+#include "Core/Variables/Interfaces.h"
+
+// The seams between the layers: what an action, a runner or a host sees of the project, its action lists and the instance that holds it open.
+namespace Brantex {
+
+class IMwApplicationInstance;
+class IMwFileSet;
+class IMwLogArchive;
+class IMwLogReceiver;
+class IPropertySet;
+class ITarget;
+class ITargetCollection;
+class IProjectObject;
+class TActionBreakPoint;
+class TActionBreakPointList;
+class TMwAction;
+class TMwActionValidateErrorList;
+class TMwBuildHistoryCollection;
+class TRootAction;
+class TTargetParamValueList;
+
+// The face of a running action for the objects that work for it (file sets, version resources).
+class IMwActionInternal {
+ public:
+  virtual ~IMwActionInternal() = default;
+  // Logs and answers false when the text does not expand, or is blank although it must not be.
+  virtual bool TryExpandExpression(const std::string& propName, const std::string& value, std::string& result, bool failIfBlank) = 0;
+  virtual void LogInfo(const std::string& text) = 0;
+  virtual void LogSuccess(const std::string& text) = 0;
+  virtual void LogWarning(const std::string& text) = 0;
+  virtual void LogError(const std::string& text) = 0;
+  virtual void LogDebug(const std::string& text) = 0;
+  virtual bool IsStopSignalled() = 0;
+  virtual TVariant GetVariableValue(const std::string& name) = 0;
+};
+
+// ---- Project objects -------------------------------------------------------------------------------------------------------------------
+
+// A named object that the actions of one project share. The pair of name and category is its key; both compare without case.
+class IProjectObject {
+ public:
+  virtual ~IProjectObject() = default;
+  virtual std::string GetCategory() const = 0;  // "FileSetObject", "PropertySetObject", "XMLObject", "ListObject", "FTPConnection", "SFTP"
+  virtual std::string GetName() const = 0;
+  virtual void SetName(const std::string& name) = 0;
+  virtual void Reset() = 0;  // drops run-time state
+};
+using PProjectObject = std::shared_ptr<IProjectObject>;
+
+class IProjectObjectList {
+ public:
+  virtual ~IProjectObjectList() = default;
+  virtual int GetCount() = 0;
+  virtual PProjectObject FindObjectByName(const std::string& name) = 0;
+  virtual PProjectObject ProjectObjects(int index) = 0;  // raises when out of range
+};
+
+// Objects are found in the project's own list, then in the project that it runs a part of.
+class IProjectObjectService {
+ public:
+  virtual ~IProjectObjectService() = default;
+  virtual void RegisterObject(const PProjectObject& object) = 0;    // nothing when the key is taken
+  virtual void UnRegisterObject(const PProjectObject& object) = 0;  // removes the entry with the object's key
+  virtual PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) = 0;
+  virtual bool IsDuplicateObject(const std::string& name, const std::string& category) = 0;  // own list only
+  // The object, held by the calling thread until it calls ReleaseObject as often; null when there is none. Waits while another thread holds it.
+  virtual PProjectObject AquireProjectObject(const std::string& name, const std::string& category) = 0;
+  virtual void ReleaseObject(const PProjectObject& object) = 0;
+};
+
+// Acquires on construction and releases on every way out.
+template <class T>
+class TAquiredObject {
+ public:
+  TAquiredObject(std::shared_ptr<IProjectObjectService> service, const std::string& name, const std::string& category)
+      : FService(std::move(service)), FObject(FService ? FService->AquireProjectObject(name, category) : nullptr) {}
+  ~TAquiredObject() {
+    if (FObject) FService->ReleaseObject(FObject);
+  }
+  TAquiredObject(const TAquiredObject&) = delete;
+  TAquiredObject& operator=(const TAquiredObject&) = delete;
+  std::shared_ptr<T> Get() const { return std::dynamic_pointer_cast<T>(FObject); }
+  explicit operator bool() const { return Get() != nullptr; }
+  T* operator->() const { return Get().get(); }
+
+ private:
+  std::shared_ptr<IProjectObjectService> FService;
+  PProjectObject FObject;
+};
+
+// Property sets by name, for actions, scripts and expressions. Own ones first, then those of the root project.
+class IPropertySetService {
+ public:
+  virtual ~IPropertySetService() = default;
+  virtual std::vector<std::shared_ptr<IPropertySet>> GetPropertySets() = 0;
+  virtual std::shared_ptr<IPropertySet> GetPropertySetByName(const std::string& name) = 0;
+  virtual std::shared_ptr<IPropertySet> GetPropertySetByIndex(int index) = 0;
+  virtual int GetPropertySetIndex(const std::string& name) = 0;  // -1 when there is none
+};
+
+class IFileSetService {
+ public:
+  virtual ~IFileSetService() = default;
+  virtual std::vector<std::shared_ptr<IMwFileSet>> GetFileSets() = 0;
+  virtual std::shared_ptr<IMwFileSet> GetFileSetByName(const std::string& name) = 0;
+  virtual std::shared_ptr<IMwFileSet> GetFileSetByIndex(int index) = 0;
+  virtual int GetFileSetIndex(const std::string& name) = 0;
+};
+
+// ---- Action lists ----------------------------------------------------------------------------------------------------------------------
+
+// The order matters: some tests compare ordinals.
+enum class TTargetState { asInteruptStopping, asInteruptStopped, asStopped, asStopping, asPausing, asPaused, asStepping, asRunning };
+enum class TSteppingCommand { Run, StepOver, StepInto, Pause, Stop, TerminateAction, SkipPauseInterval };
+enum class TSteppingMode { None, SteppingInto, SteppingOver };
+
+enum class TTargetParamType { paString, paInteger, paFloat, paBoolean, paDateTime };
+CORVANE_ENUM(TTargetParamType, "paString", "paInteger", "paFloat", "paBoolean", "paDateTime")
+
+class ITargetParameter {
+ public:
+  virtual ~ITargetParameter() = default;
+  virtual PVariable AsVariable() = 0;
+  virtual TTargetParamType GetParamType() const = 0;
+  virtual void SetParamType(TTargetParamType value) = 0;
+  virtual std::string GetReturnValueToVariable() const = 0;
+  virtual void SetReturnValueToVariable(const std::string& value) = 0;
+  virtual int GetDisplayOrder() const = 0;
+  virtual void SetDisplayOrder(int value) = 0;
+};
+
+// A list's parameters are a namespace between the project's variables and the list's actions.
+class ITargetParametersCollection {
+ public:
+  virtual ~ITargetParametersCollection() = default;
+  virtual PVariableNameSpace AsNameSpace() = 0;
+  virtual std::shared_ptr<ITargetParameter> AddNewParameter(const std::string& name) = 0;
+  virtual void AddExistingParameter(const std::shared_ptr<ITargetParameter>& value) = 0;
+  virtual void RemoveParam(const std::shared_ptr<ITargetParameter>& value) = 0;
+  virtual std::shared_ptr<ITargetParameter> GetParamByName(const std::string& name) = 0;  // null when there is none
+  virtual std::vector<std::shared_ptr<ITargetParameter>> ToList() = 0;
+  virtual std::shared_ptr<ITargetParametersCollection> Clone() = 0;
+};
+
+// An action list that must run before another, with values for its parameters.
+class ITargetDependency {
+ public:
+  virtual ~ITargetDependency() = default;
+  virtual bool GetEnabled() const = 0;
+  virtual void SetEnabled(bool value) = 0;
+  virtual bool GetResetDependencyChain() const = 0;
+  virtual void SetResetDependencyChain(bool value) = 0;
+  virtual std::string GetTargetID() const = 0;
+  virtual void SetTargetID(const std::string& value) = 0;
+  virtual std::shared_ptr<TTargetParamValueList> GetParams() const = 0;
+  virtual void SetParams(const std::shared_ptr<TTargetParamValueList>& value) = 0;
+  virtual std::shared_ptr<ITargetDependency> Clone() const = 0;
+};
+
+class ITargetDependencies {
+ public:
+  virtual ~ITargetDependencies() = default;
+  virtual int GetCount() const = 0;
+  virtual const std::vector<std::shared_ptr<ITargetDependency>>& GetItems() const = 0;
+  virtual std::shared_ptr<ITargetDependency> GetItem(int index) const = 0;
+  virtual void SetItem(int index, const std::shared_ptr<ITargetDependency>& value) = 0;
+  virtual void Assign(const std::shared_ptr<ITargetDependencies>& source) = 0;
+  virtual int IndexOf(const std::string& targetID) const = 0;
+  virtual void Clear() = 0;
+  virtual void Delete(const std::shared_ptr<ITargetDependency>& value) = 0;
+  virtual void Add(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params, bool resetDependencyChain, bool enabled) = 0;
+  virtual std::shared_ptr<ITargetDependencies> Clone() const = 0;
+};
+
+// A named tree of actions with parameters and dependencies.
+class ITarget {
+ public:
+  virtual ~ITarget() = default;
+  virtual std::string GetID() const = 0;  // the object ID: tells a clone from its source
+  virtual void SetID(const std::string& value) = 0;
+  virtual std::string GetTargetID() const = 0;  // by which calls and dependencies name the list
+  virtual void SetTargetID(const std::string& value) = 0;
+  virtual std::string GetListName() const = 0;
+  virtual void SetListName(const std::string& value) = 0;
+  virtual std::shared_ptr<TRootAction> GetRootAction() const = 0;
+  virtual bool GetIsMain() const = 0;
+  virtual void SetIsMain(bool value) = 0;
+  virtual bool ValidateActionList(const std::shared_ptr<IMwApplicationInstance>& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList) = 0;
+  virtual int GetRunInstance() const = 0;
+  virtual void SetRunInstance(int value) = 0;
+  virtual void IncRunInstance() = 0;
+  virtual void Reset() = 0;
+  virtual bool GetIsPseudoActionList() const = 0;
+  virtual bool GetIsIncluded() const = 0;
+  virtual void SetIsIncluded(bool value) = 0;
+  virtual std::shared_ptr<ITarget> Clone(const TSerializable& newRoot, const PVariableNameSpace& variableNameSpace) = 0;
+  virtual std::shared_ptr<ITargetDependencies> GetDependencies() const = 0;
+  virtual TTargetState GetStatus() const = 0;
+  virtual void SetStatus(TTargetState value) = 0;
+  virtual int GetActionCount() const = 0;
+  virtual std::string GetParentID() const = 0;
+  virtual void SetParentID(const std::string& value) = 0;
+  virtual std::string GetParentInstanceID() const = 0;
+  virtual void SetParentInstanceID(const std::string& value) = 0;
+  virtual void ReloadAllCustomActionsFromPackageDefs() = 0;
+  virtual std::shared_ptr<ITargetParametersCollection> GetParameters() const = 0;
+  virtual bool HasActions() const = 0;
+  virtual std::shared_ptr<TMwAction> FindActionByID(const std::string& actionID) const = 0;
+  virtual std::shared_ptr<TMwAction> FindActionByOriginalID(const std::string& actionID) const = 0;
+  virtual std::shared_ptr<TMwAction> FindActionByDescription(const std::string& description) const = 0;
+  virtual void GenerateNewID() = 0;
+  virtual void ResetLocalVariablesForDesignTime() = 0;
+  virtual void Clear() = 0;
+  virtual void SetProject(const std::shared_ptr<IMwProject>& value) = 0;
+};
+using PTarget = std::shared_ptr<ITarget>;
+
+// The project's action lists in the user's order; the one named "Default" comes first and is the main list.
+class ITargetCollection {
+ public:
+  virtual ~ITargetCollection() = default;
+  virtual void PushTarget(const PTarget& target) = 0;  // puts a substitute in the place of the list with its target ID
+  virtual void PopTarget(const PTarget& target) = 0;
+  virtual int GetCount() const = 0;
+  virtual PTarget AddNewActionList(const std::string& name) = 0;  // raises when the name is taken
+  virtual void Insert(const PTarget& value, int index) = 0;
+  virtual void RemoveActionList(const PTarget& value) = 0;
+  virtual PTarget GetListByIndex(int index) const = 0;
+  virtual PTarget GetListByName(const std::string& name) const = 0;
+  virtual PTarget GetListByTargetID(const std::string& id) const = 0;
+  virtual PTarget GetStartActionList() const = 0;
+  virtual void Swap(int index1, int index2) = 0;
+  virtual void Reset() = 0;
+  virtual void SetProject(const std::shared_ptr<IMwProject>& value) = 0;
+  virtual void FixUpIds() = 0;
+  virtual void Add(const PTarget& value) = 0;
+};
+
+// ---- The project -----------------------------------------------------------------------------------------------------------------------
+
+class TMwProjectGlobalScript;
+
+// Answered by the project itself and by the proxy under which a part of it runs.
+class IMwProject {
+ public:
+  virtual ~IMwProject() = default;
+  virtual TSerializable AsSerializable() = 0;
+  virtual std::string GetName() = 0;
+  virtual void SetName(const std::string& value) = 0;
+  virtual std::string GetFileName() = 0;
+  virtual void SetFileName(const std::string& value) = 0;
+  virtual void SetModified(bool value) = 0;
+  virtual bool GetModified() = 0;
+  virtual void SetIsIncluded(bool value) = 0;
+  virtual bool GetIsIncluded() = 0;
+  virtual void SetEditPassword(const std::string& value) = 0;
+  virtual std::string GetEditPassword() = 0;
+  virtual std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(const std::string& scriptLanguage) = 0;  // made when there is none
+  virtual std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(int index) = 0;
+  virtual int GetProjectGlobalScriptCount() = 0;
+  virtual std::vector<std::string> ValidateProjectIDs() = 0;  // makes IDs unique and says what it changed
+  virtual std::shared_ptr<ITargetCollection> GetActionLists() = 0;
+  virtual PVariableNameSpace GetVariables() = 0;
+  virtual std::shared_ptr<IProjectObjectService> GetProjectObjectService() = 0;
+  virtual std::shared_ptr<IProjectObjectList> GetProjectObjectList() = 0;
+  virtual std::shared_ptr<IPropertySetService> GetPropertySetService() = 0;
+  virtual std::shared_ptr<IFileSetService> GetFileSetService() = 0;
+  virtual PVariableNameSpace GetRuntimeDefinedVariables() = 0;
+  virtual std::string GetProjectAuthor() = 0;
+  virtual std::string GetProjectNotes() = 0;
+  virtual void SetProjectAuthor(const std::string& value) = 0;
+  virtual void SetProjectNotes(const std::string& value) = 0;
+  virtual std::string GetProjectID() = 0;
+  virtual void SetProjectID(const std::string& value) = 0;
+  virtual TCryptoAlgorithm GetCryptoAlgorithm() = 0;
+  virtual void SetCryptoAlgorithm(TCryptoAlgorithm value) = 0;
+  virtual void ReloadAllCustomActionsFromPackageDefs() = 0;
+  virtual bool GetProjectHasActions() = 0;
+  virtual void ResetBuildStatus() = 0;
+  virtual std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const std::shared_ptr<IMwApplicationInstance>& instance) = 0;
+  virtual std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(const std::shared_ptr<IMwApplicationInstance>& instance,
+                                                                              const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
+                                                                              bool includeChildActions) = 0;
+  virtual void ResetProjectObjects() = 0;
+  virtual void ResetLocalVariables() = 0;
+  virtual std::shared_ptr<TMwAction> FindActionByOriginalID(const std::string& originalID) = 0;
+  virtual void AddRuntimeDefinedVariable(const std::string& name, TVariableType type, const std::string& formatString, const std::string& defaultValue,
+                                         bool makeEnv, bool isMacro, bool isPersistent) = 0;
+  virtual void AddRuntimeDefinedVariable(const PVariable& variable) = 0;
+
+  // Side files beside the project file: breakpoints, and what is kept from one run to the next.
+  virtual std::shared_ptr<TActionBreakPointList> GetBreakPoints() = 0;
+  virtual void LoadBreakPoints() = 0;
+  virtual void SaveBreakPoints() = 0;
+  virtual void ProjectInfoGetWatchesList(TStrings& list) = 0;
+  virtual void ProjectInfoSetWatchesList(const TStrings& list) = 0;
+  virtual void ProjectInfoUpdatePersistentVariables(const PVariableNameSpace& variables) = 0;
+  virtual void ProjectInfoSavePersistentVariables(const PVariableNameSpace& variables) = 0;
+  virtual void ProjectInfoLoadPersistentVariables(const PVariableNameSpace& variables) = 0;
+  virtual void ProjectInfoSetCollapsedNodeStates(const TStrings& list) = 0;
+  virtual void ProjectInfoGetCollapsedNodeStates(TStrings& list) = 0;
+  virtual void ProjectInfoActionPersistValue(const std::string& actionID, const std::string& valueName, const std::string& value) = 0;
+  virtual std::string ProjectInfoActionRetrieveValue(const std::string& actionID, const std::string& valueName) = 0;
+  virtual void ProjectInfoActionClearPersistValues(const std::string& actionID) = 0;
+  virtual void ProjectInfoPropertySetPersistValue(const std::string& propSetName, const std::string& valueName, const std::string& value) = 0;
+  virtual std::string ProjectInfoPropertySetRetrieveValue(const std::string& propSetName, const std::string& valueName) = 0;
+  virtual void ProjectInfoPropertySetClearValues(const std::string& propSetName) = 0;
+  virtual bool ProjectInfoPropertySetSectionExists(const std::string& propSetName) = 0;
+  virtual void ProjectInfoPropertySetGetNames(const std::string& propSetName, TStrings& names) = 0;
+  virtual void ProjectInfoApplyProjectProperties(TDateTime lastBuildStart, TDateTime lastBuildRun, bool lastBuildState, const std::string& lastBuildID) = 0;
+  virtual void SaveProjectInfo() = 0;
+  virtual void LoadProjectInfo(bool attemptToUpgrade) = 0;
+  virtual std::string GetProjectInfoFilename() = 0;
+};
+using PProject = std::shared_ptr<IMwProject>;
+
+// ---- The open project ------------------------------------------------------------------------------------------------------------------
+
+enum class TProjectLogMode { DontLoad, Load, UseTemp, UseConfig };
+enum class TProjectFileVersion { pfInvalid, cv1, cv2, cv3, cv4, cv5 };
+constexpr TProjectFileVersion cCurrentProjectFileVersion = TProjectFileVersion::cv5;
+
+struct EMwProjectLoadException : Exception { using Exception::Exception; };
+
+enum class TExportFormat { efXML, efHTML, efText };
+CORVANE_ENUM(TExportFormat, "efXML", "efHTML", "efText")
+// The view of an HTML export: one of the system's own or a stylesheet of the user's.
+enum class TLogExportHTMLStyle { Flat, Tree, Custom };
+CORVANE_ENUM(TLogExportHTMLStyle, "Flat", "Tree", "Custom")
+enum class TLogExportHtmlTheme { Dark, Light, Unset };
+CORVANE_ENUM(TLogExportHtmlTheme, "Dark", "Light", "Unset")
+struct TLogExportSettings;  // Core/Logging/Export.h
+
+using TDBProgressCallback = std::function<void(const std::string& message, int percent, bool close)>;
+// Told the name of an action whose definition is missing; true ends the load with an error, false drops the action.
+using TMwAPDefnNotFoundProc = std::function<bool(const std::string& actionName)>;
+
+// One open project with its variables, message channels and log. Hosts make one for each project, Include Project one for each included one.
+class IMwApplicationInstance {
+ public:
+  virtual ~IMwApplicationInstance() = default;
+  virtual bool GetModified() = 0;
+  virtual void SetModified(bool value) = 0;
+  virtual PProject GetProject() = 0;
+  virtual std::shared_ptr<IMwLogArchive> GetLogFile() = 0;
+  // Raises EMwProjectLoadException when the file cannot be read.
+  virtual bool LoadProject(const std::string& fileName, TProjectLogMode loadLog, const std::shared_ptr<IMwApplicationInstance>& parent = nullptr,
+                           bool hookNamespace = false, const TDBProgressCallback& progress = {}) = 0;
+  virtual bool SaveProject(const std::string& fileName, bool attachToNewProject) = 0;
+  virtual void SaveProjectInfo() = 0;
+  virtual void LoadProjectInfo() = 0;
+  virtual void NewProject() = 0;
+  virtual void CloseProject() = 0;
+  virtual std::string GetProjectFileName() = 0;
+  virtual void SetProjectFileName(const std::string& value) = 0;
+  virtual std::shared_ptr<TStrings> GetWatchList() = 0;
+  virtual void LoadWatchList() = 0;
+  virtual void SaveWatchList() = 0;
+  virtual TProjectFileVersion GetProjectFileVersion() = 0;
+  virtual std::shared_ptr<IMwLogReceiver> GetLogReceiver() = 0;
+  virtual void SetLogReceiver(const std::shared_ptr<IMwLogReceiver>& value) = 0;
+  virtual std::shared_ptr<IMessageChannel> GetActionMessageChannel() = 0;
+  virtual std::shared_ptr<IMessageChannel> GetVariableMessageChannel() = 0;
+  virtual PVariableNameSpace GetVariableNameSpace() = 0;
+  virtual bool GetIsConsole() = 0;
+  virtual bool GetIsInteractive() = 0;
+  virtual void SetIsInteractive(bool value) = 0;
+  virtual bool GetProjectIsReadOnly() = 0;
+  virtual bool GetLogIsReadOnly() = 0;
+  virtual std::shared_ptr<TMwBuildHistoryCollection> GetBuildHistoryCollection() = 0;
+  virtual bool ExportCurrentLog(const TLogExportSettings& settings) = 0;
+  virtual bool ExportTargetLog(const std::string& targetID, const TLogExportSettings& settings) = 0;
+  virtual bool ExportActionLog(const std::string& actionID, bool recursive, const TLogExportSettings& settings) = 0;
+  virtual std::string ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables) = 0;  // the XML text
+  virtual bool GetDisableSaveLogtoArchive() = 0;
+  virtual void SetDisableSaveLogtoArchive(bool value) = 0;
+  virtual void ResetVariables() = 0;          // a host calls it before each run
+  virtual void ResetNonProxyVariables() = 0;
+  virtual TMwAPDefnNotFoundProc GetMwAPDefnNotFoundProc() = 0;
+  virtual void SetMwAPDefnNotFoundProc(const TMwAPDefnNotFoundProc& value) = 0;
+  virtual bool GetProjectLoaded() = 0;
+  virtual std::vector<PProjectObject> GetObjectList(const std::string& category) = 0;
+  virtual PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) = 0;
+  virtual std::string GetEntryActionListID() = 0;
+  virtual void SetEntryActionListID(const std::string& value) = 0;
+  virtual void SetParentApplication(const std::shared_ptr<IMwApplicationInstance>& parent, bool hookNamespace) = 0;
+  virtual std::shared_ptr<IMwApplicationInstance> GetParent() = 0;
+  virtual std::string ExpandExpression(const std::string& value, const PVariableNameSpace& variableNameSpace, bool raiseExceptions) = 0;
+  virtual void ReloadSystemVariables() = 0;
+};
+using PApplicationInstance = std::shared_ptr<IMwApplicationInstance>;
+
+// A new, closed instance; with `useLogFile` it keeps a log archive.
+PApplicationInstance NewApplicationInstance(bool useLogFile);
+
+// True in a program without windows: progress is not posted and calls for the host's thread run in place. Set once by the host.
+bool GetIsConsoleProcess();
+void SetIsConsoleProcess(bool value);
+
+}  // namespace Brantex

@@ -1,0 +1,38 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "Core/Interfaces.h"
+
+namespace Brantex {
+
+enum class TFileSetSepType { spCRLF, spCR, spLF, spComma, spSpace, spTab, spColon, spSemiColon, spOther, spNone };
+CORVANE_ENUM(TFileSetSepType, "spCRLF", "spCR", "spLF", "spComma", "spSpace", "spTab", "spColon", "spSemiColon", "spOther", "spNone")
+enum class TFileSetQuoteType { qtDouble, qtSingle, qtNone };
+CORVANE_ENUM(TFileSetQuoteType, "qtDouble", "qtSingle", "qtNone")
+
+// A named selection of files, as actions, expressions and scripts use it. A set that parallel branches share is acquired first through the
+// project-object service.
+class IMwFileSet : public IProjectObject {
+ public:
+  // Expands the settings for the action, walks and sorts; raises "Failed to prepare FileSet.". A stop leaves what was found so far.
+  virtual void RefreshFileSet(IMwActionInternal& action) = 0;
+  virtual void Refresh() = 0;  // only walks, with the settings expanded last
+  virtual const std::vector<std::string>& GetFileList() const = 0;  // full names
+  int GetCount() const { return int(GetFileList().size()); }
+  std::string GetFileName(int index) const { return index >= 0 && index < GetCount() ? GetFileList()[size_t(index)] : std::string(); }
+  virtual int64_t GetTotalSize() const = 0;  // bytes
+  virtual std::string GetBaseDirectory() const = 0;
+  virtual void SetBaseDirectory(const std::string& value) = 0;
+  virtual std::string GetExpandedBaseDirectory() const = 0;
+  virtual TFileSetQuoteType GetOutputQuoting() const = 0;
+  virtual void SetOutputQuoting(TFileSetQuoteType value) = 0;
+  virtual TFileSetSepType GetOutputSeparator() const = 0;
+  virtual void SetOutputSeparator(TFileSetSepType value) = 0;
+  // All names in one text; without arguments as the set itself is told to.
+  virtual std::string GetFileListAsString(TFileSetQuoteType quote, const std::string& separator) const = 0;
+  virtual std::string GetFileListAsString(TFileSetQuoteType quote, TFileSetSepType separator) const = 0;
+  std::string GetFileListAsString() const { return GetFileListAsString(GetOutputQuoting(), GetOutputSeparator()); }
+};
+
+}  // namespace Brantex

@@ -1,0 +1,51 @@
+#include "Core/Serialization/Copy.h"
+
+#include "Platform/Strings.h"
+
+namespace Brantex {
+namespace {
+
+// Hands the custom properties of one object to another.
+struct TCustomCopier : ICustomPropertyWriter {
+  explicit TCustomCopier(ICustomPropertyObject& target) : Target(target) {}
+  void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override {
+    if (Target.HasProperty(name)) Target.UpdateProperty(name, value);
+  }
+  ICustomPropertyObject& Target;
+};
+
+void CopyProperties(TSerializableObject& from, TSerializableObject& to) {
+  for (const TProperty* p : from.ClassType().Properties()) {
+    if (!p->IsPublished || !p->Get || (!p->Stored(from) && !p->IsForced)) continue;
+    if (p->Type.Kind == TValueKind::Strings) {
+      auto source = p->Get(from).ToObject<TStrings>(), target = p->Get(to).ToObject<TStrings>();
+      if (source && target) target->Assign(*source);
+    } else if (p->Set && p->Type.Kind != TValueKind::Object && p->Type.Kind != TValueKind::Variant) {
+      p->Set(to, p->Get(from));
+    }
+  }
+  auto source = dynamic_cast<ICustomPropertyObject*>(&from), target = dynamic_cast<ICustomPropertyObject*>(&to);
+  if (source && target) {
+    TCustomCopier copier(*target);
+    source->WriteProperties(copier);
+  }
+}
+
+TSerializable CopyObject(const TSerializable& source, const TSerializable& parent, const TSerializable& newRoot) {
+  TSerializable object = source->GetImplementation();
+  TSerializable copy = CreateSerializable(object->ClassType(), parent);
+  copy->SetObjectStates({TObjectState::osReading});
+  copy->SetRootObject(newRoot);
+  CopyProperties(*object, *copy);
+  copy->SetObjectID(object->GetObjectID());
+  object->GetChildren([&](const TSerializable& child) { copy->AddChildObject(CopyObject(child, copy, newRoot)); });
+  copy->Loaded();
+  copy->SetObjectStates({});
+  return copy;
+}
+
+}  // namespace
+
+TSerializable CopySerializable(const TSerializable& source, const TSerializable& newRoot) { return CopyObject(source, nullptr, newRoot); }
+
+}  // namespace Brantex

@@ -1,0 +1,429 @@
+#include "Core/Serialization/DSL.h"
+
+#include "Core/Serialization/Properties.h"
+#include "Core/Utils/Crypto.h"
+
+namespace Brantex {
+namespace {
+
+constexpr std::string_view kSpecial = "\"+=>";
+
+// A tree deeper than this would end the thread's stack, here or where the project is used.
+constexpr int kMaxDepth = 1000;
+
+enum class TTokenKind { Project, Equals, Text, QuotedText, Begin, BeginScript, End, EndScript, WhiteSpace, LineEnd, GreaterThan, Plus, EndOfText };
+
+TTokenKind GetKeyword(std::string_view word, bool allowProject) {
+  switch (word.size()) {
+    case 3: return Text::Same(word, "end") ? TTokenKind::End : TTokenKind::Text;
+    case 5: return Text::Same(word, "begin") ? TTokenKind::Begin : TTokenKind::Text;
+    case 7: return allowProject && Text::Same(word, "project") ? TTokenKind::Project : TTokenKind::Text;
+    case 9: return Text::Same(word, "endscript") ? TTokenKind::EndScript : TTokenKind::Text;
+    case 11: return Text::Same(word, "beginscript") ? TTokenKind::BeginScript : TTokenKind::Text;
+    default: return TTokenKind::Text;
+  }
+}
+
+struct TToken {
+  TTokenKind Kind = TTokenKind::EndOfText;
+  size_t Start = 0, End = 0;
+};
+
+// Finds the tokens one after another; nothing is copied.
+class TDSLLexer {
+ public:
+  explicit TDSLLexer(std::string_view text) : FText(text.substr(0, text.find('\0'))) {}
+
+  TToken Next() {
+    size_t start = FPosition;
+    if (start >= FText.size()) return {TTokenKind::EndOfText, FText.size(), FText.size()};
+    switch (FText[start]) {
+      case ' ': case '\t': return Take(TTokenKind::WhiteSpace, FText.find_first_not_of(" \t", start));
+      case '\r': return Take(TTokenKind::LineEnd, start + (FText.substr(start, 2) == "\r\n" ? 2 : 1));
+      case '\n': return Take(TTokenKind::LineEnd, start + 1);
+      case '+': return Take(TTokenKind::Plus, start + 1);
+      case '=': return Take(TTokenKind::Equals, start + 1);
+      case '>': return Take(TTokenKind::GreaterThan, start + 1);
+      case '"': return Quoted();
+      default: break;
+    }
+    size_t end = start + 1;
+    while (end < FText.size() && !IsBlank(FText[end])) ++end;
+    return Take(GetKeyword(FText.substr(start, end - start), end <= 7), end);
+  }
+
+  std::string_view Text(const TToken& token) const { return FText.substr(token.Start, token.End - token.Start); }
+  std::string_view All() const { return FText; }
+  void MoveTo(size_t position) { FPosition = position; }
+
+ private:
+  static bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
+  TToken Take(TTokenKind kind, size_t end) {
+    size_t start = FPosition;
+    FPosition = std::min(end, FText.size());
+    return {kind, start, FPosition};
+  }
+  // The token is what stands between the quotes. A quote after an odd number of backslashes belongs to the text.
+  TToken Quoted() {
+    size_t start = FPosition + 1, end = start;
+    for (; end < FText.size() && FText[end] != '"'; ++end) {
+      if (FText[end] == '\\' && end + 1 < FText.size()) ++end;
+    }
+    end = std::min(end, FText.size());
+    FPosition = std::min(end + 1, FText.size());
+    return {TTokenKind::QuotedText, start, end};
+  }
+
+  std::string_view FText;
+  size_t FPosition = 0;
+};
+
+class TDSLParser {
+ public:
+  explicit TDSLParser(std::string_view text) : FLexer(text), FToken(FLexer.Next()) {}
+
+  PProject Parse() {
+    while (FToken.Kind != TTokenKind::Project && FToken.Kind != TTokenKind::EndOfText) Advance();
+    if (FToken.Kind == TTokenKind::EndOfText) return Error("Expected project"), nullptr;
+    std::string id;
+    const TClass* type = TSerializationRegistry::FindClass("project", id);
+    FProject = type ? Supports<IMwProject>(type->Create()) : nullptr;
+    if (!FProject) return Report("Could not load the project seralization class."), nullptr;
+    Advance();
+    MatchObject(*FProject->AsSerializable(), FProject->AsSerializable());
+    return FProject;
+  }
+  const std::vector<std::string>& Errors() const { return FErrors; }
+
+ private:
+  void Advance() {
+    FPrevious = FToken;
+    FToken = FLexer.Next();
+  }
+  void Skip(bool blanks, bool lineEnds) {
+    while ((blanks && FToken.Kind == TTokenKind::WhiteSpace) || (lineEnds && FToken.Kind == TTokenKind::LineEnd)) Advance();
+  }
+
+  bool MatchObject(TSerializableObject& object, const TSerializable& root);
+  bool MatchObjectEnd();
+  bool MatchProperty(TSerializableObject& object, const TSerializable& root);
+  bool MatchChild(TSerializableObject& parent, const TSerializable& root, const std::string& serializeName);
+  bool MatchPropertyValue(TSerializableObject& object, std::string_view name);
+  bool MatchScriptProperty(TSerializableObject& object, std::string_view name);
+  bool ReadPropertyValue(std::string& value);
+  bool ReadScript(std::string& script);
+  std::string Decrypt(const TProperty& property, const std::string& value);
+
+  bool Error(const std::string& expected);  // "Expected ..." but got the current token; always false
+  void Report(const std::string& message);
+
+  TDSLLexer FLexer;
+  TToken FToken, FPrevious;
+  PProject FProject;
+  std::vector<std::string> FErrors;
+  size_t FLastErrorEnd = 0;
+  int FDepth = 0;
+};
+
+bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& root) {
+  Skip(true, true);
+  if (FToken.Kind != TTokenKind::Begin) return Error("Expected begin");
+  if (++FDepth > kMaxDepth) throw Exception("The objects of the project are nested too deeply.");
+  Advance();
+  bool result = true;
+  while (result && FToken.Kind != TTokenKind::EndOfText) {
+    Skip(true, true);
+    if (FToken.Kind == TTokenKind::End) {
+      result = MatchObjectEnd();
+      break;
+    }
+    result = FToken.Kind == TTokenKind::Text ? MatchProperty(object, root) : Error("Expected end");
+  }
+  --FDepth;
+  object.Loaded();
+  object.SetObjectStates({});
+  return result;
+}
+
+bool TDSLParser::MatchObjectEnd() {
+  Advance();
+  Skip(true, false);
+  if (FToken.Kind == TTokenKind::EndOfText) return true;
+  if (FToken.Kind != TTokenKind::LineEnd) return Error("Expected CRLF");
+  Advance();
+  return true;
+}
+
+bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable& root) {
+  std::string_view name = FLexer.Text(FToken);
+  Advance();
+  Skip(true, false);
+  switch (FToken.Kind) {
+    case TTokenKind::Equals: return MatchPropertyValue(object, name);
+    case TTokenKind::LineEnd: return MatchChild(object, root, std::string(name));
+    case TTokenKind::GreaterThan: return MatchScriptProperty(object, name);
+    default: return Error("Expected = or > or CRLF");
+  }
+}
+
+bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& root, const std::string& serializeName) {
+  std::string id;
+  const TClass* type = TSerializationRegistry::FindClass(serializeName, id);
+  bool raise = !type && TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(serializeName);
+  if (raise) throw ESerializableClassNotFound(serializeName, "class : " + serializeName + " not registered");
+  TSerializable child = CreateSerializable(type ? *type : TSerializableObject::Class(), parent.Self<TSerializableObject>());
+  child->SetObjectStates({TObjectState::osReading});
+  if (type) child->SetRootObject(root);
+  bool result = MatchObject(*child, root);
+  if (type && result) parent.AddChildObject(child);  // a block of an unknown type is read past
+  return result;
+}
+
+bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_view name) {
+  std::string value;
+  bool read = ReadPropertyValue(value);
+  if (Text::StartsWith(name, "as.")) {
+    if (!read) return false;
+    name.remove_prefix(3);
+    if (auto custom = dynamic_cast<ICustomPropertyObject*>(&object)) {
+      std::string own = Text::Lower(name);
+      if (custom->HasProperty(own)) custom->UpdateProperty(own, value);
+      return true;
+    }
+  }
+  const TProperty* property = FindWritableProperty(object, name);
+  if (!property) return true;
+  if (!read) return false;
+  SetStoredProperty(object, *property, Decrypt(*property, value));
+  return true;
+}
+
+// Secrets written before a project changed its cipher are in the first form still. What can't be read at all is lost.
+std::string TDSLParser::Decrypt(const TProperty& property, const std::string& value) {
+  if (!property.IsEncrypted) return value;
+  TCryptoAlgorithm algorithm = FProject->GetCryptoAlgorithm();
+  try {
+    try {
+      return DecryptStored(property, algorithm, value);
+    } catch (const ECryptoError&) {
+      if (property.KeyName.empty()) throw;
+      return DecryptStored(property, TCryptoAlgorithm::Blowfish, value);
+    }
+  } catch (const Exception&) {
+    return {};
+  }
+}
+
+bool TDSLParser::ReadPropertyValue(std::string& value) {
+  Advance();
+  Skip(true, false);
+  if (FToken.Kind == TTokenKind::Text) {
+    value = UnEscapeString(FLexer.Text(FToken));
+    Advance();
+  } else if (FToken.Kind == TTokenKind::QuotedText) {
+    value = UnEscapeString(FLexer.Text(FToken));
+    for (;;) {
+      Advance();
+      Skip(true, false);
+      if (FToken.Kind != TTokenKind::Plus) break;
+      Advance();
+      Skip(true, true);
+      if (FToken.Kind != TTokenKind::QuotedText) break;
+      value += "\r\n" + UnEscapeString(FLexer.Text(FToken));
+    }
+  } else {
+    return Error("Expected Text");
+  }
+  Skip(false, true);
+  return true;
+}
+
+bool TDSLParser::MatchScriptProperty(TSerializableObject& object, std::string_view name) {
+  Advance();
+  std::string script;
+  if (!ReadScript(script)) return false;
+  if (const TProperty* property = FindWritableProperty(object, name)) SetStoredProperty(object, *property, script);
+  return true;
+}
+
+// Takes the lines as they stand. `endscript` ends them where it is the only word of its line, so that a script may speak of it.
+bool TDSLParser::ReadScript(std::string& script) {
+  Skip(true, true);
+  if (FToken.Kind != TTokenKind::BeginScript) return Error("Expected beginscript");
+  std::string_view text = FLexer.All();
+  size_t lineStart = text.find_last_of("\r\n", FToken.Start) + 1;  // 0 when there is none
+  size_t indent = Text::Length(text.substr(lineStart, FToken.Start - lineStart)) + 2;
+
+  size_t position = std::min(text.find_first_not_of(" \t", FToken.End), text.size());
+  bool firstLine = position < text.size() && text[position] != '\r' && text[position] != '\n';
+  if (!firstLine) position = std::min(text.find_first_not_of("\r\n", position), text.size());
+  for (;; firstLine = false) {
+    size_t end = std::min(text.find_first_of("\r\n", position), text.size());
+    std::string_view line = text.substr(position, end - position);
+    std::string_view words = Text::Trim(line);
+    bool ends = Text::Same(words, "endscript");
+    if (firstLine && !ends && Text::EndsWith(words, "endscript")) {
+      char before = words[words.size() - 10];
+      ends = before == ' ' || before == '\t';
+    }
+    if (ends) {
+      size_t word = position + size_t(words.data() - line.data()) + words.size() - 9;
+      if (words.size() > 9) script += line.substr(0, word - position);
+      FLexer.MoveTo(word);
+      Advance();
+      Advance();
+      return true;
+    }
+    script += line.substr(std::min({indent, line.size(), line.find_first_not_of(' ')}));
+    if (end == text.size()) break;
+    script += "\r\n";
+    position = end + (text.substr(end, 2) == "\r\n" ? 2 : 1);
+  }
+  FLexer.MoveTo(text.size());
+  Advance();
+  return Error("Expected endscript");
+}
+
+bool TDSLParser::Error(const std::string& expected) {
+  std::string_view got = FToken.Kind == TTokenKind::LineEnd ? "CRLF" : FToken.Kind == TTokenKind::WhiteSpace ? "White Space" : FLexer.Text(FToken);
+  Report(expected + " but got \"" + std::string(got) + "\".");
+  return false;
+}
+
+// One error for each place, with an excerpt of about 50 characters around it.
+void TDSLParser::Report(const std::string& message) {
+  if (!FErrors.empty() && FLastErrorEnd > FToken.Start) return;
+  FLastErrorEnd = FToken.End;
+  std::string_view text = FLexer.All();
+  size_t line = 1, lineStart = 0;
+  for (size_t i = 0; i < FToken.Start; ++i) {
+    if (text[i] == '\n' || (text[i] == '\r' && text.substr(i, 2) != "\r\n")) ++line, lineStart = i + 1;
+  }
+  size_t column = Text::Length(text.substr(lineStart, FToken.Start - lineStart)) + 1;
+
+  std::string previous(FLexer.Text(FPrevious)), current(FLexer.Text(FToken)), before, after;
+  int64_t around = (50 - int64_t(Text::Length(previous)) - int64_t(Text::Length(current))) / 2;
+  if (around > 0) {
+    std::string left(text.substr(0, FPrevious.Start));
+    before = Text::SubString(left, std::max<int64_t>(1, int64_t(Text::Length(left)) - around + 1), around);
+    after = Text::SubString(text.substr(FToken.End), 1, around);
+  }
+  FErrors.push_back("[" + std::to_string(line) + "],[" + std::to_string(column) + "] [Expression Error]: " + message + " [" + before + previous + "‸" +
+                    current + after + "]");
+}
+
+// Writes into one text; a failure leaves nothing behind.
+class TTextWriter : public ICustomPropertyWriter {
+ public:
+  explicit TTextWriter(TCryptoAlgorithm algorithm) : FAlgorithm(algorithm) {}
+
+  void WriteObject(TSerializableObject& object, bool isRoot) {
+    TSerializable implementation = object.GetImplementation();
+    TObjectStateScope state(object, TObjectState::osWriting);
+    std::string name = GetSerializeName(*implementation);
+    try {
+      if (name.empty()) throw Exception("No serializationType for " + std::string(implementation->ClassName()));
+      Line(name);
+      Line("begin");
+      FIndent += 2;
+      ForEachStoredProperty(*implementation, [&](const TProperty& property, std::string value) {
+        if (property.IsScript) WriteScript(Text::Lower(property.Name), value);
+        else WriteProperty(Text::Lower(property.Name), EncryptStored(property, FAlgorithm, value));
+      });
+      if (auto custom = dynamic_cast<ICustomPropertyObject*>(implementation.get())) custom->WriteProperties(*this);
+      implementation->GetChildren([&](const TSerializable& child) { WriteObject(*child, false); });
+      FIndent -= 2;
+    } catch (const std::exception& e) {
+      throw Exception(name + ": " + e.what());
+    }
+    FText.append(FIndent, ' ').append(isRoot ? "end" : "end\r\n");
+  }
+
+  void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override { WriteProperty("as." + Text::Lower(name), value); }
+
+  // The format has no place for a character 0; it ends a text.
+  std::string Take() {
+    std::replace(FText.begin(), FText.end(), '\0', ' ');
+    return std::move(FText);
+  }
+
+ private:
+  void Line(std::string_view text) { FText.append(FIndent, ' ').append(text).append("\r\n"); }
+
+  void WriteProperty(const std::string& name, const std::string& value) {
+    if (value.empty()) return;
+    std::string escaped = EscapeString(value);
+    FText.append(FIndent, ' ').append(name).append(" = ");
+    if (escaped.find_first_of(" \t\r\n", 0, 4) == escaped.npos && escaped.find('\0') == escaped.npos && GetKeyword(escaped, true) == TTokenKind::Text) {
+      FText.append(escaped).append("\r\n");
+      return;
+    }
+    std::string between = "\" +\r\n" + std::string(FIndent + name.size() + 3, ' ') + '"';
+    FText.append("\"").append(Text::Join(Text::SplitLines(escaped, true), between)).append("\"\r\n");
+  }
+
+  void WriteScript(const std::string& name, std::string_view script) {
+    if (script.empty()) return;
+    Line(name + " >");
+    Line("beginscript");
+    FIndent += 2;
+    for (const std::string& line : Text::SplitLines(Text::Trim(script))) Line(line);
+    FIndent -= 2;
+    Line("endscript");
+  }
+
+  std::string FText;
+  size_t FIndent = 0;
+  TCryptoAlgorithm FAlgorithm;
+};
+
+}  // namespace
+
+PProject TDSLReader::LoadFromStream(std::string_view bytes) {
+  std::optional<TEncoding> encoding;
+  std::string text = DecodeText(bytes, encoding);
+  TDSLParser parser(text);
+  PProject project = parser.Parse();
+  if (parser.Errors().empty()) return project;
+  std::string message = "Error parsing project. Errors Reported: ";
+  int number = 0;
+  for (const std::string& error : parser.Errors()) message += "Error " + std::to_string(++number) + " " + error + "\r\n";
+  throw Exception(message);
+}
+
+std::string TDSLWriter::WriteToStream(const PProject& project, const TEncoding& encoding) {
+  TTextWriter writer(project->GetCryptoAlgorithm());
+  writer.WriteObject(*project->AsSerializable(), true);
+  return std::string(encoding.Preamble()) + encoding.Encode(writer.Take());
+}
+
+std::string EscapeString(std::string_view text) {
+  std::string out;
+  out.reserve(text.size() + 8);
+  for (char c : text) {
+    if (c == '\\' || kSpecial.find(c) != kSpecial.npos) out += '\\';
+    out += c;
+  }
+  return out;
+}
+
+// Two backslashes stand for one; then a special character takes away one backslash before it. A lone backslash before anything else stays, so that
+// a path may be written as it is.
+std::string UnEscapeString(std::string_view text) {
+  std::string out;
+  out.reserve(text.size());
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != '\\') {
+      out += text[i];
+      continue;
+    }
+    size_t end = std::min(text.find_first_not_of('\\', i), text.size());
+    size_t count = (end - i + 1) / 2;
+    if (end < text.size() && kSpecial.find(text[end]) != kSpecial.npos) --count;
+    out.append(count, '\\');
+    i = end - 1;
+  }
+  return out;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,26 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "Core/Interfaces.h"
+#include "Platform/Encoding.h"
+
+// The text form of a project: each object is its stored name and a block "begin ... end" with its properties and then its child objects.
+namespace Brantex {
+
+namespace TDSLReader {
+// The project in the bytes of a file. Raises with the place of every syntax error; values that don't convert and properties that an object doesn't
+// have are passed over.
+PProject LoadFromStream(std::string_view bytes);
+}  // namespace TDSLReader
+
+namespace TDSLWriter {
+// The bytes of a file, mark included. Raises when an object has no stored name; the message names the objects above it.
+std::string WriteToStream(const PProject& project, const TEncoding& encoding);
+}  // namespace TDSLWriter
+
+// How a property's text stands in the file, quoted or not.
+std::string EscapeString(std::string_view text);
+std::string UnEscapeString(std::string_view text);
+
+}  // namespace Brantex

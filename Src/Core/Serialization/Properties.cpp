@@ -1,0 +1,54 @@
+#include "Core/Serialization/Properties.h"
+
+#include <iostream>
+
+#include "Core/Utils/Crypto.h"
+
+namespace Brantex {
+namespace {
+
+bool IsOrdinal(TValueKind kind) {
+  return kind == TValueKind::Integer || kind == TValueKind::Int64 || kind == TValueKind::Boolean || kind == TValueKind::Enumeration;
+}
+
+}  // namespace
+
+void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyProc& proc, bool withForced) {
+  for (const TProperty* p : object.ClassType().Properties()) {
+    TValueKind kind = p->Type.Kind;
+    if (!p->IsPublished || !p->Get || kind == TValueKind::Variant || (!p->CanWrite() && kind != TValueKind::Strings)) continue;
+    bool forced = withForced && p->IsForced;
+    if (!forced && !p->Stored(object)) continue;
+    if (!forced && p->Default && IsOrdinal(kind) && p->Get(object).ToInt64() == *p->Default) continue;
+    std::string value = GetPropAsString(object, *p);
+    if (value.empty() && (kind == TValueKind::String || kind == TValueKind::Strings)) continue;
+    proc(*p, kind == TValueKind::Boolean ? Text::Lower(value) : std::move(value));
+  }
+}
+
+std::string EncryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value) {
+  if (!property.IsEncrypted) return value;
+  if (property.KeyName.empty()) return TCryptoUtils::EncryptString(algorithm, value);
+  return TCryptoUtils::EncryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(property.KeyName));
+}
+
+std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value) {
+  if (!property.IsEncrypted) return value;
+  if (property.KeyName.empty()) return TCryptoUtils::DecryptString(algorithm, value);
+  return TCryptoUtils::DecryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(property.KeyName));
+}
+
+void SetStoredProperty(TSerializableObject& object, const TProperty& property, const std::string& value) {
+  try {
+    SetPropAsString(object, property, value);
+  } catch (const Exception& e) {
+    std::cout << e.what() << std::endl;
+  }
+}
+
+const TProperty* FindWritableProperty(const TSerializableObject& object, std::string_view name) {
+  const TProperty* property = object.ClassType().FindProperty(name);
+  return property && (property->CanWrite() || property->Type.Kind == TValueKind::Strings) ? property : nullptr;
+}
+
+}  // namespace Brantex

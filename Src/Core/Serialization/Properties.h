@@ -1,0 +1,38 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "Core/Serialization/Common.h"
+
+// Which properties of an object a file holds, and as which text. The same for every form of a project file.
+namespace Brantex {
+
+using TStoredPropertyProc = std::function<void(const TProperty& property, std::string value)>;
+
+// Calls `proc` for each property that is to be written, in the order of the names. An owned interface has no text: its value is empty. The legacy
+// form also writes forced properties that are not stored or hold their default.
+void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyProc& proc, bool withForced = false);
+
+// The stored form of an encrypted property; other properties keep their text. Failures are of ECryptoError.
+std::string EncryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value);
+std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value);
+
+// Sets a property that a file holds. What doesn't convert leaves the property as it is and is told on the standard output.
+void SetStoredProperty(TSerializableObject& object, const TProperty& property, const std::string& value);
+
+// The property that a file's name stands for, without case; null when there is none or it can't be set.
+const TProperty* FindWritableProperty(const TSerializableObject& object, std::string_view name);
+
+// Marks an object while its content is read or written.
+class TObjectStateScope {
+ public:
+  TObjectStateScope(TSerializableObject& object, TObjectState state) : FObject(object) { FObject.SetObjectStates({state}); }
+  ~TObjectStateScope() { FObject.SetObjectStates({}); }
+  TObjectStateScope(const TObjectStateScope&) = delete;
+  TObjectStateScope& operator=(const TObjectStateScope&) = delete;
+
+ private:
+  TSerializableObject& FObject;
+};
+
+}  // namespace Brantex

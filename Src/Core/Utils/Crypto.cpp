@@ -1,0 +1,160 @@
+// Blowfish lives on in files that must be read.
+#define OPENSSL_SUPPRESS_DEPRECATED
+#include "Core/Utils/Crypto.h"
+
+#include <openssl/blowfish.h>
+#include <openssl/evp.h>
+#include <openssl/sha.h>
+
+#include "Platform/Environment.h"
+
+namespace Brantex::TCryptoUtils {
+namespace {
+
+using TBytes = std::vector<unsigned char>;
+
+std::string ToBase64(const TBytes& bytes) {
+  std::string out(4 * ((bytes.size() + 2) / 3) + 1, 0);
+  out.resize(size_t(EVP_EncodeBlock(reinterpret_cast<unsigned char*>(out.data()), bytes.data(), int(bytes.size()))));
+  return out;
+}
+
+TBytes FromBase64(const std::string& text) {
+  TBytes out(text.size() / 4 * 3 + 3);
+  int size = text.size() % 4 == 0 ? EVP_DecodeBlock(out.data(), reinterpret_cast<const unsigned char*>(text.data()), int(text.size())) : -1;
+  if (size < 0) throw ECryptoError("The text is not in the encrypted form");
+  size -= text.ends_with("==") ? 2 : text.ends_with("=") ? 1 : 0;
+  out.resize(size_t(size));
+  return out;
+}
+
+// The cipher with the key's digest and its initial vector: one encrypted block of zeros.
+struct TBlowfish {
+  explicit TBlowfish(const std::string& key) {
+    unsigned char digest[SHA_DIGEST_LENGTH];
+    SHA1(reinterpret_cast<const unsigned char*>(key.data()), key.size(), digest);
+    BF_set_key(&Key, sizeof digest, digest);
+    Encrypt(Register);
+  }
+  ~TBlowfish() { OPENSSL_cleanse(&Key, sizeof Key); }
+  void Encrypt(unsigned char* block) { BF_ecb_encrypt(block, block, &Key, BF_ENCRYPT); }
+
+  // Cipher feedback, eight bits at a time.
+  TBytes Feedback(const TBytes& in, bool encrypt) {
+    TBytes out(in.size());
+    for (size_t i = 0; i < in.size(); ++i) {
+      unsigned char block[8];
+      std::memcpy(block, Register, 8);
+      Encrypt(block);
+      out[i] = in[i] ^ block[0];
+      std::memmove(Register, Register + 1, 7);
+      Register[7] = encrypt ? out[i] : in[i];
+    }
+    return out;
+  }
+
+  // Block chaining; the last, partial block is covered with the encrypted chain.
+  std::string Chain(std::string data, bool encrypt) {
+    auto bytes = reinterpret_cast<unsigned char*>(data.data());
+    size_t whole = data.size() / 8 * 8;
+    for (size_t i = 0; i < whole; i += 8) {
+      if (encrypt) {
+        for (size_t k = 0; k < 8; ++k) bytes[i + k] ^= Register[k];
+        Encrypt(bytes + i);
+        std::memcpy(Register, bytes + i, 8);
+      } else {
+        unsigned char cipher[8];
+        std::memcpy(cipher, bytes + i, 8);
+        BF_ecb_encrypt(bytes + i, bytes + i, &Key, BF_DECRYPT);
+        for (size_t k = 0; k < 8; ++k) bytes[i + k] ^= Register[k];
+        std::memcpy(Register, cipher, 8);
+      }
+    }
+    Encrypt(Register);
+    for (size_t i = whole; i < data.size(); ++i) bytes[i] ^= Register[i - whole];
+    return data;
+  }
+
+  BF_KEY Key;
+  unsigned char Register[8] = {};
+};
+
+TBytes Aes(const TBytes& in, const std::string& key, bool encrypt) {
+  unsigned char digest[SHA256_DIGEST_LENGTH];
+  SHA256(reinterpret_cast<const unsigned char*>(key.data()), key.size(), digest);
+  std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+  TBytes out(in.size() + 32);
+  int size = 0, rest = 0;
+  bool done = EVP_CipherInit_ex(context.get(), EVP_aes_256_ecb(), nullptr, digest, nullptr, encrypt) &&
+              EVP_CipherUpdate(context.get(), out.data(), &size, in.data(), int(in.size())) && EVP_CipherFinal_ex(context.get(), out.data() + size, &rest);
+  OPENSSL_cleanse(digest, sizeof digest);
+  if (!done) throw ECryptoError("The text cannot be decrypted with this key");
+  out.resize(size_t(size + rest));
+  return out;
+}
+
+// Texts go through the AES form as UTF-16, low byte first.
+TBytes ToWideBytes(const std::string& text) {
+  TBytes out;
+  for (char16_t c : Text::ToUtf16(text)) {
+    out.push_back(static_cast<unsigned char>(c & 0xFF));
+    out.push_back(static_cast<unsigned char>(c >> 8));
+  }
+  return out;
+}
+
+std::string FromWideBytes(const TBytes& bytes) {
+  std::u16string out;
+  for (size_t i = 0; i + 1 < bytes.size(); i += 2) out += char16_t(bytes[i] | bytes[i + 1] << 8);
+  return Text::FromUtf16(out);
+}
+
+std::string OwnKey(TCryptoAlgorithm algorithm) { return KeyText(algorithm == TCryptoAlgorithm::Blowfish ? "Blowfish" : "AES256"); }
+
+std::string Encrypt(TCryptoAlgorithm algorithm, const std::string& value, const std::string& key) {
+  if (algorithm == TCryptoAlgorithm::AES256) return ToBase64(Aes(ToWideBytes(value), key, true));
+  return ToBase64(TBlowfish(key).Feedback({value.begin(), value.end()}, true));
+}
+
+std::string Decrypt(TCryptoAlgorithm algorithm, const std::string& value, const std::string& key) {
+  TBytes bytes = FromBase64(value);
+  if (algorithm == TCryptoAlgorithm::AES256) return FromWideBytes(Aes(bytes, key, false));
+  TBytes plain = TBlowfish(key).Feedback(bytes, false);
+  return Text::FromBytes({reinterpret_cast<const char*>(plain.data()), plain.size()});
+}
+
+}  // namespace
+
+// The defaults are those that stored projects were encrypted with. Another value comes from the environment: CORVANE_KEY_ and the name.
+std::string KeyText(const std::string& keyName) {
+  static const std::map<std::string, std::string, Text::LessNoCase> defaults = {
+      {"Blowfish", "Qw7!mRz@pLx4K"},
+      {"AES256", "hN3%xW8qLp#Tz2Rv!Ym6Bc&Jd9Gs^Ka4"},
+      {"ImpersonateToken", "r8Lw2#kVq5Zt"},
+      {"ActionPackage", "Wq#83vT!zbn&Lm"},
+  };
+  auto it = defaults.find(keyName);
+  if (it == defaults.end()) throw EAssertionFailed("There is no encryption key named " + keyName);
+  std::string own = Environment::Get("CORVANE_KEY_" + Text::Upper(keyName));
+  return own.empty() ? it->second : own;
+}
+
+std::string EncryptString(TCryptoAlgorithm algorithm, const std::string& value) { return value.empty() ? value : Encrypt(algorithm, value, OwnKey(algorithm)); }
+std::string DecryptString(TCryptoAlgorithm algorithm, const std::string& value) { return value.empty() ? value : Decrypt(algorithm, value, OwnKey(algorithm)); }
+
+std::string EncryptStringWithKey(TCryptoAlgorithm algorithm, const std::string& value, const std::string& key) {
+  if (value.empty()) return value;
+  if (key.empty()) throw Exception("Empty password provided to EncryptStringWithKey ");
+  return Encrypt(algorithm, value, key);
+}
+
+std::string DecryptStringWithKey(TCryptoAlgorithm algorithm, const std::string& value, const std::string& key) {
+  if (value.empty()) return value;
+  if (key.empty()) throw Exception("Empty password provided to DecryptStringWithKey ");
+  return Decrypt(algorithm, value, key);
+}
+
+std::string EncryptBytes(const std::string& bytes, const std::string& key) { return TBlowfish(key).Chain(bytes, true); }
+std::string DecryptBytes(const std::string& bytes, const std::string& key) { return TBlowfish(key).Chain(bytes, false); }
+
+}  // namespace Brantex::TCryptoUtils

@@ -1,0 +1,25 @@
+#pragma once
+#include <string>
+
+#include "Core/Types.h"
+
+// Stored secrets and digests. An encrypted text does not tell its form: whoever stores one records the algorithm beside it.
+namespace Brantex {
+
+struct ECryptoError : Exception { using Exception::Exception; };
+
+namespace TCryptoUtils {
+// With the algorithm's own key. Empty stays empty.
+std::string EncryptString(TCryptoAlgorithm algorithm, const std::string& value);
+std::string DecryptString(TCryptoAlgorithm algorithm, const std::string& value);  // raises ECryptoError
+// With a key of the caller's; an empty key for a value that is not empty raises.
+std::string EncryptStringWithKey(TCryptoAlgorithm algorithm, const std::string& value, const std::string& key);
+std::string DecryptStringWithKey(TCryptoAlgorithm algorithm, const std::string& value, const std::string& key);
+// Whole files of custom-action packages.
+std::string EncryptBytes(const std::string& bytes, const std::string& key);
+std::string DecryptBytes(const std::string& bytes, const std::string& key);
+// The text of a built-in key by its name, as set for this machine; class tables name keys in Encrypted("..."). Raises for an unknown name.
+std::string KeyText(const std::string& keyName);
+}  // namespace TCryptoUtils
+
+}  // namespace Brantex

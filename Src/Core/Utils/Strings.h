@@ -1,0 +1,67 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Platform/DateTime.h"
+#include "Platform/Exception.h"
+
+// Cutting and quoting texts. Plain search and replacement stand in Platform/Text.h. Positions count UTF-16 units from 1; a "character" is passed as
+// a text of one character, and an empty one raises.
+namespace Brantex {
+
+// Lines at CR LF, CR or LF. An empty text is one empty line; a text that ends in CR LF has an empty last line, one that ends in LF has not.
+std::vector<std::string> SplitStr(std::string_view s);
+int StrCountSubStr(std::string_view s, std::string_view sub);  // occurrences that don't overlap, exact
+
+// Around the n-th occurrence of a character. Empty when there is none or when it is the last character of the text.
+std::string StrBeforeChar(std::string_view s, std::string_view c, unsigned occurrence);
+std::string StrAfterChar(std::string_view s, std::string_view c, unsigned occurrence);
+int64_t StrPosChar(std::string_view s, std::string_view c, unsigned occurrence);  // the position behind it; -1 when there is none
+// Around the last occurrence that is not the last character of the text.
+std::string StrBeforeLastChar(std::string_view s, std::string_view c);
+std::string StrAfterLastChar(std::string_view s, std::string_view c);
+// Between the n-th occurrence of `before` (0: the start of a text that doesn't begin with it) and the m-th of `after` that follows.
+std::string StrBetween(std::string_view s, std::string_view before, std::string_view after, int beforeOccurrence, int afterOccurrence);
+std::string StrBetween(std::string_view s, std::string_view before, std::string_view after, bool ignoreCase);  // the first of both
+
+// Ends and beginnings compare without case.
+std::string StrEnsureLast(std::string_view s, std::string_view suffix);
+std::string StrEnsureLastIsnt(std::string_view s, std::string_view suffix);  // removes one
+std::string StrEnsureFirst(std::string_view s, std::string_view prefix);
+// One character at the end or start. An empty text stays empty.
+void EnsureLastChar(std::string& s, char c);
+void EnsureFirstChar(std::string& s, char c);
+void EnsureLastCharNot(std::string& s, char c);   // removes every one
+void EnsureFirstCharNot(std::string& s, char c);  // removes every one, but the last of a text that has nothing else
+
+std::string PadString(std::string_view s, size_t length, bool before, char pad = ' ');
+bool DoesStringHaveWhitespace(std::string_view s);
+bool IsStringMultiline(std::string_view s);  // a line break at the very end doesn't count
+
+// Without a pair of equal quotes, single or double, around it. Two quotes and nothing else stay.
+std::string StripQuotes(std::string_view s);
+std::string QuoteString(std::string_view s, bool onlyIfSpaces);  // in single quotes, instead of those it had
+std::string DoubleQuoteString(std::string_view s, bool onlyIfSpaces);
+
+// Where `sub` stands: forward the first place at or after `start`, backward the last one that is not before it; 0 when there is none.
+int64_t SmartPos(std::string_view sub, std::string_view s, bool caseSensitive, int64_t start = 1, bool forward = true);
+
+// What stands between the two tags goes to the callback, and its answer takes the place of all three. A start tag without an end stays.
+std::string FastTagReplace(std::string_view s, std::string_view startTag, std::string_view endTag, const std::function<std::string(std::string_view)>& callback);
+
+// Cuts off and returns the first `maxLength` characters, or less so as to end with a `c`.
+std::string SplitLongString(std::string& s, char c, size_t maxLength);
+
+bool StrIsBool(std::string_view s);
+bool StrIsFloat(std::string_view s);
+bool StrIsInt(std::string_view s);  // of 32 bits, decimal or hexadecimal
+bool StrIsChr(std::string_view s);
+
+// Reads the date and time of "2024-02-29T12:30:00.123+02:00" as they stand, without the offset; 0 when there is none.
+TDateTime StrUTCDateToDateTime(std::string_view s);
+// Milliseconds since midnight of "12:30:00.123"; 0 when there is no time.
+unsigned StrUTCTimeToTime(std::string_view s);
+
+}  // namespace Brantex

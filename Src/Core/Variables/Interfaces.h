@@ -1,0 +1,160 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Core/Types.h"
+#include "Platform/Variant.h"
+
+namespace Brantex {
+
+class IMessageChannel;
+class IMwProject;
+class IVariable;
+class IVariableNameSpace;
+using PVariable = std::shared_ptr<IVariable>;
+using PVariableNameSpace = std::shared_ptr<IVariableNameSpace>;
+
+struct EVariableException : Exception { using Exception::Exception; };
+struct EVariableDoesNotExist : EVariableException { using EVariableException::EVariableException; };
+struct EVariableRecursionException : EVariableException { using EVariableException::EVariableException; };
+struct EVariableFormatException : EVariableException { using EVariableException::EVariableException; };
+struct EVariableTypeException : EVariableException { using EVariableException::EVariableException; };
+struct EVariableResetException : Exception {
+  EVariableResetException(const std::string& variableName, const std::string& message) : Exception(message), VariableName(variableName) {}
+  std::string VariableName;
+};
+
+// Names of the variables that are being evaluated, so that one that needs itself is found out.
+class IVariableAntiRecursion {
+ public:
+  virtual ~IVariableAntiRecursion() = default;
+  virtual bool TryPushVariable(const std::string& fullName) = 0;  // false: it is already being evaluated
+  virtual bool TryPopVariable(const std::string& fullName) = 0;   // false: it is not the one on top
+};
+
+// Expands a text for a variable; a namespace hands its own to the variables that it adopts. `useDefaults`: variables give their default texts.
+using TVariableExpanderFunc = std::function<std::string(bool useDefaults, const PVariableNameSpace& variableNameSpace, IVariableAntiRecursion& antiRecursion,
+                                                        const std::string& value, bool raiseExceptions)>;
+
+// A named, typed value. Its default text may hold expressions; a reset expands it and stores the result in the variable's type. A macro is
+// evaluated again at every read. A value that does not fit the type raises EVariableTypeException and leaves the old one.
+class IVariable {
+ public:
+  virtual ~IVariable() = default;
+  virtual std::string GetName() = 0;
+  virtual void SetName(const std::string& value) = 0;
+  virtual std::string GetGroupName() = 0;
+  virtual void SetGroupName(const std::string& value) = 0;
+  virtual std::string GetDefaultValue() = 0;
+  virtual void SetDefaultValue(const std::string& value) = 0;
+  virtual TVariableScope GetVariableScope() = 0;
+  virtual void SetVariableScope(TVariableScope value) = 0;
+  virtual TVariant GetAsVariant() = 0;
+  virtual void SetAsVariant(const TVariant& value) = 0;
+  virtual bool GetMakeEnv() = 0;
+  virtual void SetMakeEnv(bool value) = 0;
+  virtual bool GetIsMacro() = 0;
+  virtual void SetIsMacro(bool value) = 0;
+  virtual bool GetIsPersistent() = 0;
+  virtual void SetIsPersistent(bool value) = 0;
+  virtual bool GetIsPassword() = 0;
+  virtual bool GetCanonicalizePath() = 0;
+  virtual void SetCanonicalizePath(bool value) = 0;
+  virtual void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
+  virtual void Reset() = 0;
+  virtual TVarType GetVariantType() = 0;
+  virtual PVariable Clone() = 0;
+  virtual bool CanConvertToString() = 0;
+  virtual std::string GetComment() = 0;
+  virtual void SetComment(const std::string& value) = 0;
+  virtual TVariableType GetVariableType() = 0;
+  virtual void SetVariableType(TVariableType value) = 0;
+  virtual std::string GetFormatString() = 0;
+  virtual void SetFormatString(const std::string& value) = 0;
+  virtual void SetNamespace(const std::string& value) = 0;
+  virtual std::string GetFullName() = 0;
+  virtual std::string GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
+  virtual TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
+  virtual std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
+  virtual TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
+  virtual std::string GetAsString() = 0;  // a password gives its default text here
+  virtual void SetAsString(const std::string& value) = 0;
+  virtual void SetVariableNamespace(const PVariableNameSpace& value) = 0;
+  virtual void SetExpander(const TVariableExpanderFunc& value) = 0;
+  virtual bool GetIsProxy() = 0;
+  virtual std::string GetVariableTypeName() = 0;
+  virtual PVariable Proxify() = 0;
+};
+
+// The variables of one level of a run, linked to the level above. Names compare without case. Changes go to the message channel; a password's
+// value never does.
+class IVariableNameSpace {
+ public:
+  virtual ~IVariableNameSpace() = default;
+  virtual std::string GetID() = 0;
+  virtual void SetMessageChannel(const std::shared_ptr<IMessageChannel>& value) = 0;
+  virtual std::shared_ptr<IMessageChannel> GetMessageChannel() = 0;
+  virtual int GetCount() = 0;
+  virtual TVariableType GetVariableType(const std::string& variableName) = 0;
+  virtual std::string GetName() = 0;
+  virtual void SetName(const std::string& value) = 0;
+  virtual TVariableScope GetNameSpaceScope() = 0;
+  virtual void SetNameSpaceScope(TVariableScope value) = 0;
+  virtual PVariableNameSpace GetParentNamespace() = 0;
+  virtual void SetParentNamespace(const PVariableNameSpace& value) = 0;
+  virtual PVariableNameSpace GetRootVariableNamespace() = 0;
+  virtual void GetVariableGroupNames(TStrings& list) = 0;
+  virtual bool TryFindOverridden(const PVariable& variable, PVariable& overridden) = 0;
+  virtual bool TryResolveVariable(const std::string& name, PVariable& value) = 0;
+  virtual bool TryResolveVariable(const std::string& nameSpace, const std::string& name, PVariable& value) = 0;
+  virtual PVariable ResolveVariable(const std::string& name) = 0;
+  virtual PVariable ResolveVariable(const std::string& nameSpace, const std::string& name) = 0;
+  virtual PVariable ResolveVariable(TVariableScope scope, const std::string& name) = 0;
+  virtual PVariableNameSpace ResolveNamespace(const std::string& name) = 0;
+  virtual PVariableNameSpace ResolveNamespace(TVariableScope scope) = 0;
+  virtual bool TryResolveNamespace(const std::string& name, PVariableNameSpace& value) = 0;
+  virtual PVariable GetVariable(const std::string& name) = 0;  // own variables only
+  virtual bool ContainsVariable(const std::string& name) = 0;  // own variables only
+  virtual bool IsVariableDefined(const std::string& name) = 0;
+  virtual bool IsVariableOverriding(const std::string& name) = 0;
+  virtual bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) = 0;
+  virtual void RemoveVariable(const std::string& variableName) = 0;
+  virtual TVariant GetVariableValue(const std::string& variableName) = 0;  // an empty text for an unknown name
+  virtual void SetVariableValue(const std::string& variableName, const TVariant& value) = 0;  // nothing for an unknown name
+  virtual void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value) = 0;
+  virtual bool CanConvertToString(const std::string& variableName) = 0;
+  virtual PVariableNameSpace ThreadSafeClone() = 0;  // with variable objects of its own
+  virtual PVariableNameSpace Copy() = 0;             // sharing the variable objects
+  virtual std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) = 0;  // from here to the top, nearest definition of a name only
+  virtual std::vector<PVariable> Variables() = 0;                                     // own ones by name
+  virtual PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
+                                const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent, const std::string& xmlID = {},
+                                const std::string& comment = {}) = 0;
+  virtual void AddVariable(const PVariable& variable) = 0;
+  virtual PVariable InsertProxyOf(const PVariable& variable, TVariableScope overrideScope) = 0;  // the variable that it displaced, if any
+  virtual void RemoveProxies() = 0;
+  virtual void AddSystemVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& defaultValue,
+                                 const std::string& comment) = 0;
+  virtual void AddSystemVariable(const std::string& name, const std::string& defaultValue, const std::string& comment) = 0;
+  virtual void Lock() = 0;
+  virtual void Unlock() = 0;
+  virtual void Clear() = 0;
+  virtual void ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TVariableScopes scopeFilter,
+                              bool thisNameSpaceOnly) = 0;
+  virtual void ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                                      TVariableScopes scopeFilter, bool thisNameSpaceOnly) = 0;
+  virtual std::shared_ptr<IMwProject> GetProject() = 0;
+  virtual void SetProject(const std::shared_ptr<IMwProject>& project) = 0;
+  virtual void Assign(const PVariableNameSpace& value) = 0;
+};
+
+// An action that has variables of its own is told when the list's namespace above it changes.
+class IOwnsVariableNamespace {
+ public:
+  virtual ~IOwnsVariableNamespace() = default;
+  virtual void UpdateNamespaceParent() = 0;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,128 @@
+#include "Platform/Encoding.h"
+
+#include <iconv.h>
+
+#include "Platform/Exception.h"
+#include "Platform/Text.h"
+#include "Platform/Threads.h"
+
+namespace Brantex {
+namespace {
+
+std::string IconvName(int codePage) {
+  switch (codePage) {
+    case 65000: return "UTF-7";
+    case 12000: return "UTF-32LE";
+    case 12001: return "UTF-32BE";
+    case 20866: return "KOI8-R";
+    case 21866: return "KOI8-U";
+    case 51932: return "EUC-JP";
+    case 51949: return "EUC-KR";
+    case 54936: return "GB18030";
+    case 10000: return "MACINTOSH";
+    case 50220: return "ISO-2022-JP";
+  }
+  if (codePage > 28590 && codePage < 28606) return "ISO-8859-" + std::to_string(codePage - 28590);
+  return "CP" + std::to_string(codePage);
+}
+
+// Bytes 80 to 9F that a Windows code page leaves undefined are the control characters of the same number, both ways.
+bool KeepsControls(int codePage) { return codePage >= 1250 && codePage <= 1258; }
+
+// `repair` gets what can't be converted, appends a substitute and answers how many bytes of the input it stands for.
+template <class F>
+std::string Convert(const std::string& from, const std::string& to, std::string_view in, F repair) {
+  iconv_t converter = iconv_open(to.c_str(), from.c_str());
+  if (converter == iconv_t(-1)) throw EConvertError("Unknown text encoding " + (from == "UTF-8" ? to : from));
+  TFinally closing([&] { iconv_close(converter); });
+  std::string out;
+  char block[4096];
+  char* next = const_cast<char*>(in.data());
+  size_t left = in.size();
+  for (bool last = false;;) {
+    char* end = block;
+    size_t room = sizeof block;
+    size_t result = last ? iconv(converter, nullptr, nullptr, &end, &room) : iconv(converter, &next, &left, &end, &room);
+    int error = result == size_t(-1) ? errno : 0;
+    out.append(block, end);
+    if (error == E2BIG) continue;
+    if (last) return out;
+    if (error == 0) {
+      last = true;  // once more for the closing sequence of encodings that have one
+      continue;
+    }
+    size_t used = std::min(left, std::max<size_t>(1, repair(std::string_view(next, left), out)));
+    next += used, left -= used;
+  }
+}
+
+size_t CharacterLength(std::string_view s) {
+  size_t length = 1;
+  while (length < s.size() && (s[length] & 0xC0) == 0x80) ++length;
+  return length;
+}
+
+std::string Utf16Bytes(std::string_view text, bool big) {
+  std::string out;
+  for (char16_t c : Text::ToUtf16(text)) {
+    char low = char(c & 0xFF), high = char(c >> 8);
+    out += big ? high : low;
+    out += big ? low : high;
+  }
+  return out;
+}
+
+std::string FromUtf16Bytes(std::string_view bytes, bool big) {
+  std::u16string wide;
+  for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
+    auto first = static_cast<unsigned char>(bytes[i]), second = static_cast<unsigned char>(bytes[i + 1]);
+    wide += big ? char16_t(first << 8 | second) : char16_t(second << 8 | first);
+  }
+  if (bytes.size() % 2) wide += u'\uFFFD';
+  return Text::FromUtf16(wide);
+}
+
+}  // namespace
+
+std::string_view TEncoding::Preamble() const {
+  if (*this == UTF8) return "\xEF\xBB\xBF";
+  if (*this == UTF16) return "\xFF\xFE";
+  if (*this == UTF16BE) return "\xFE\xFF";
+  return {};
+}
+
+std::string TEncoding::Encode(std::string_view text) const {
+  if (*this == UTF8 || *this == ASCII) return std::string(text);
+  if (*this == UTF16 || *this == UTF16BE) return Utf16Bytes(text, *this == UTF16BE);
+  return Convert("UTF-8", IconvName(CodePage), text, [&](std::string_view rest, std::string& out) {
+    bool control = KeepsControls(CodePage) && rest.size() > 1 && rest[0] == '\xC2' && static_cast<unsigned char>(rest[1]) < 0xA0;
+    out += control ? rest[1] : '?';
+    return CharacterLength(rest);
+  });
+}
+
+std::string TEncoding::Decode(std::string_view bytes) const {
+  if (*this == UTF8 || *this == ASCII) return Text::Repair(bytes);
+  if (*this == UTF16 || *this == UTF16BE) return FromUtf16Bytes(bytes, *this == UTF16BE);
+  return Convert(IconvName(CodePage), "UTF-8", bytes, [&](std::string_view rest, std::string& out) {
+    Text::AppendUtf8(out, KeepsControls(CodePage) ? static_cast<unsigned char>(rest[0]) : 0xFFFD);
+    return size_t(1);
+  });
+}
+
+std::string DecodeText(std::string_view bytes, std::optional<TEncoding>& encoding, bool* hasByteOrderMark) {
+  std::optional<TEncoding> marked;
+  for (TEncoding candidate : {TEncoding::UTF8, TEncoding::UTF16, TEncoding::UTF16BE}) {
+    if (bytes.substr(0, candidate.Preamble().size()) == candidate.Preamble()) marked = candidate;
+  }
+  if (hasByteOrderMark) *hasByteOrderMark = marked.has_value();
+  if (marked) bytes.remove_prefix(marked->Preamble().size());
+  if (!encoding) encoding = marked;
+  if (!encoding) {
+    bool ascii = std::all_of(bytes.begin(), bytes.end(), [](char c) { return !(c & 0x80); });
+    encoding = ascii ? TEncoding::ASCII : Text::IsValidUtf8(bytes) ? TEncoding::UTF8 : TEncoding::ANSI;
+  }
+  return encoding->Decode(bytes);
+}
+
+}  // namespace Brantex

@@ -1,0 +1,109 @@
+#include "Platform/Files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <filesystem>
+
+#include "Platform/Threads.h"
+
+namespace Brantex {
+namespace {
+
+template <class E>
+[[noreturn]] void Fail(const char* what, const std::string& path, int error = errno) {
+  throw E(what + (" file \"" + path) + "\". " + SystemMessage(error), error);
+}
+
+// Where a chain of symbolic links ends, also when nothing is there yet.
+std::string LinkTarget(const std::string& path) {
+  std::filesystem::path target = path;
+  std::error_code none;
+  for (int i = 0; i < 40 && std::filesystem::is_symlink(target, none); ++i) target = target.parent_path() / std::filesystem::read_symlink(target, none);
+  return target.string();
+}
+
+bool WriteAll(int file, std::string_view bytes) {
+  while (!bytes.empty()) {
+    ssize_t written = write(file, bytes.data(), bytes.size());
+    if (written < 0 && errno != EINTR) return false;
+    if (written > 0) bytes.remove_prefix(size_t(written));
+  }
+  return true;
+}
+
+// A new file in the folder of `path`, opened for writing.
+int OpenTemporary(const std::string& path, unsigned mode, std::string& name) {
+  static std::atomic<unsigned> next = 0;
+  std::filesystem::path folder = std::filesystem::path(path).parent_path();
+  for (;;) {
+    name = (folder / (".corvane-" + std::to_string(getpid()) + "-" + std::to_string(next++) + ".tmp")).string();
+    int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+    if (file >= 0) return file;
+    if (errno != EEXIST) Fail<EFCreateError>("Cannot create", path);
+  }
+}
+
+}  // namespace
+
+std::string ReadFile(const std::string& path) {
+  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) Fail<EFOpenError>("Cannot open", path);
+  TFinally closing([&] { close(file); });
+  struct stat info {};
+  std::string bytes;
+  if (fstat(file, &info) == 0 && info.st_size > 0) bytes.reserve(size_t(info.st_size) + 1);
+  char block[65536];
+  for (;;) {
+    ssize_t count = read(file, block, sizeof block);
+    if (count < 0 && errno == EINTR) continue;
+    if (count < 0) Fail<EFOpenError>("Cannot read", path);
+    if (count == 0) return bytes;
+    bytes.append(block, size_t(count));
+  }
+}
+
+void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode) {
+  std::string target = LinkTarget(path), temporary;
+  struct stat old {};
+  bool exists = stat(target.c_str(), &old) == 0;
+  if (exists && !S_ISREG(old.st_mode)) {  // a device or a pipe has no old content to keep
+    int file = open(target.c_str(), O_WRONLY | O_CLOEXEC);
+    if (file < 0) Fail<EFCreateError>("Cannot create", path);
+    TFinally closing([&] { close(file); });
+    if (!WriteAll(file, bytes)) Fail<EFCreateError>("Cannot write", path);
+    return;
+  }
+  if (exists && access(target.c_str(), W_OK) != 0) Fail<EFCreateError>("Cannot create", path);  // a rename would not ask
+  int file = OpenTemporary(target, exists ? 0600 : mode, temporary);
+  bool done = WriteAll(file, bytes);
+  if (done && exists) {
+    [[maybe_unused]] int kept = fchown(file, old.st_uid, old.st_gid);  // only the administrator may; before fchmod, which it would undo
+    done = fchmod(file, old.st_mode & 07777) == 0;
+  }
+  int error = errno;
+  if (close(file) != 0 && done) done = false, error = errno;
+  if (done && rename(temporary.c_str(), target.c_str()) != 0) done = false, error = errno;
+  if (done) return;
+  unlink(temporary.c_str());
+  Fail<EFCreateError>("Cannot write", path, error);
+}
+
+bool CreateNewFile(const std::string& path, unsigned mode) {
+  int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+  if (file < 0 && errno == EEXIST) return false;
+  if (file < 0) Fail<EFCreateError>("Cannot create", path);
+  close(file);
+  return true;
+}
+
+void ForceDirectories(const std::string& path) {
+  std::error_code error;
+  std::filesystem::create_directories(path, error);
+  std::error_code none;
+  if (error && !std::filesystem::is_directory(path, none)) throw EFCreateError("Cannot create folder \"" + path + "\". " + error.message(), error.value());
+}
+
+}  // namespace Brantex

@@ -1,0 +1,25 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "Platform/Exception.h"
+
+// Whole files. The names are taken as the file system knows them; a text that a user wrote goes through TPathUtils::Native first.
+namespace Brantex {
+
+struct EFOpenError : EOSError { using EOSError::EOSError; };    // a file that can't be opened or read
+struct EFCreateError : EOSError { using EOSError::EOSError; };  // a file that can't be made or written
+
+std::string ReadFile(const std::string& path);  // raises EFOpenError
+
+// Puts the bytes in the place of the file's content: written beside it first, then renamed over it, so that a reader, a crash or a failure finds
+// either the old content or the new one. An existing file keeps its mode and owner, a symbolic link stays and its target is replaced. `mode` (less
+// the process's mask) is for a file that is new: 0600 for one that holds secrets. Raises EFCreateError.
+void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode = 0666);
+
+// Makes an empty file; false when the name is taken. Raises EFCreateError.
+bool CreateNewFile(const std::string& path, unsigned mode = 0600);
+
+void ForceDirectories(const std::string& path);  // makes the folder and those above it; raises EFCreateError
+
+}  // namespace Brantex

@@ -1,0 +1,82 @@
+#include "Platform/Files.h"
+
+#include <signal.h>
+#include <sys/resource.h>
+
+#include "Platform/Encoding.h"
+
+namespace Brantex {
+namespace {
+
+namespace fs = std::filesystem;
+
+unsigned Mode(const std::string& path) { return unsigned(fs::status(path).permissions()) & 0777; }
+
+TEST(Files, ReplaceKeepsModeAndLink) {
+  TTempDir dir;
+  WriteAll(dir / "real/file", "old");
+  fs::permissions(dir / "real/file", fs::perms(0640));
+  fs::create_symlink("real/file", dir / "link");
+  ReplaceFile(dir / "link", "new");
+  EXPECT_TRUE(fs::is_symlink(dir / "link"));
+  EXPECT_EQ(ReadFile(dir / "real/file"), "new");
+  EXPECT_EQ(Mode(dir / "real/file"), 0640u);
+  EXPECT_EQ(std::distance(fs::directory_iterator(dir / "real"), {}), 1);
+
+  fs::create_symlink("later", dir / "dangling");
+  ReplaceFile(dir / "dangling", "x", 0600);
+  EXPECT_EQ(Mode(dir / "later"), 0600u);
+  ReplaceFile("/dev/null", "x");
+  EXPECT_TRUE(fs::is_character_file("/dev/null"));
+}
+
+TEST(Files, FailedReplaceLeavesTheOldFile) {
+  TTempDir dir;
+  fs::create_directories(dir / "folder");
+  EXPECT_THROW(ReplaceFile(dir / "folder", "x"), EFCreateError);
+  EXPECT_THROW(ReplaceFile(dir / "none/file", "x"), EFCreateError);
+  EXPECT_THROW(ReadFile(dir / "none"), EFOpenError);
+  EXPECT_THROW(ReadFile(dir / "folder"), EFOpenError);
+  // A write that runs out of room: the limit stands for a full disk.
+  WriteAll(dir / "file", "old");
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit old{}, small{};
+  getrlimit(RLIMIT_FSIZE, &old);
+  small = old, small.rlim_cur = 1000;
+  setrlimit(RLIMIT_FSIZE, &small);
+  EXPECT_THROW(ReplaceFile(dir / "file", std::string(5000, 'x')), EFCreateError);
+  setrlimit(RLIMIT_FSIZE, &old);
+  EXPECT_EQ(ReadFile(dir / "file"), "old");
+  EXPECT_EQ(std::distance(fs::directory_iterator(dir.Path), {}), 2) << "a temporary file was left";
+}
+
+TEST(Encoding, TellsWhatAFileIsWrittenIn) {
+  struct { std::string bytes; TEncoding encoding; bool mark; const char* text; } cases[] = {
+      {"plain", TEncoding::ASCII, false, "plain"},
+      {"\xC3\xA4", TEncoding::UTF8, false, "\u00e4"},
+      {"\xEF\xBB\xBFx", TEncoding::UTF8, true, "x"},
+      {"caf\xE9 \x80\x81", TEncoding::ANSI, false, "caf\u00e9 \u20ac\u0081"},
+      {std::string("\xFF\xFE\xE4\0", 4), TEncoding::UTF16, true, "\u00e4"},
+      {std::string("\xFE\xFF\0\xE4", 4), TEncoding::UTF16BE, true, "\u00e4"},
+  };
+  for (auto& c : cases) {
+    std::optional<TEncoding> encoding;
+    bool mark = !c.mark;
+    EXPECT_EQ(DecodeText(c.bytes, encoding, &mark), c.text);
+    EXPECT_EQ(encoding->CodePage, c.encoding.CodePage) << c.text;
+    EXPECT_EQ(mark, c.mark) << c.text;
+    EXPECT_EQ(std::string(mark ? encoding->Preamble() : "") + encoding->Encode(c.text), c.bytes) << c.text;
+  }
+}
+
+TEST(Encoding, SubstitutesWhatACodePageLacks) {
+  EXPECT_EQ(TEncoding{850}.Encode("\u00e4\u20acz"), "\x84?z");
+  EXPECT_EQ(TEncoding{850}.Decode("\x84"), "\u00e4");
+  EXPECT_EQ(TEncoding{932}.Decode("\x82\xA0\x82"), "\u3042\ufffd");
+  EXPECT_EQ(TEncoding::ASCII.Encode("\u00e4"), "\u00e4") << "text must not be lost";
+  EXPECT_EQ(TEncoding{437}.Encode(std::string(10000, 'a') + "\u00e9"), std::string(10000, 'a') + "\x82");
+  EXPECT_THROW(TEncoding{99999}.Encode("x"), EConvertError);
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,24 +1,18 @@
 #include "Core/Process/CommandLine.h"
 
+#include "Core/Utils/Strings.h"
 #include "Platform/Process.h"
 
 namespace Brantex {
-
-std::string_view StripQuotes(std::string_view text) {
-  bool quoted = text.size() > 2 && text.front() == text.back() && (text.front() == '"' || text.front() == '\'');
-  return quoted ? text.substr(1, text.size() - 2) : text;
-}
 
 namespace {
 
 constexpr const char* kMasked = "****";
 
 std::string Quote(const std::string& text, TQuoted mode) {
+  bool onlyIfSpaces = mode == qtAutoSingle || mode == qtAutoDouble;
   if (mode == qtNone) return text;
-  std::string inner(StripQuotes(text));
-  if ((mode == qtAutoSingle || mode == qtAutoDouble) && inner.find(' ') == inner.npos) return inner;
-  const char* mark = mode == qtSingle || mode == qtAutoSingle ? "'" : "\"";
-  return mark + inner + mark;
+  return mode == qtSingle || mode == qtAutoSingle ? QuoteString(text, onlyIfSpaces) : DoubleQuoteString(text, onlyIfSpaces);
 }
 
 }  // namespace

@@ -10,9 +10,6 @@ namespace Brantex {
 
 class TArgumentSplitter;
 
-// Temporary home
-std::string_view StripQuotes(std::string_view text);
-
 enum TQuoted { qtNone, qtSingle, qtDouble, qtAutoSingle, qtAutoDouble };
 CORVANE_ENUM(TQuoted, "qtNone", "qtSingle", "qtDouble", "qtAutoSingle", "qtAutoDouble")
 

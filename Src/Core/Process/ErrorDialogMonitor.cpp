@@ -11,14 +11,14 @@
 namespace Brantex {
 namespace {
 
-std::string ReadFile(const std::filesystem::path& path) {
+std::string Content(const std::filesystem::path& path) {
   std::ifstream file(path);
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
 // The fields of a "stat" file behind the program's name, which may hold anything.
 std::string StatFields(const std::filesystem::path& folder) {
-  std::string stat = ReadFile(folder / "stat");
+  std::string stat = Content(folder / "stat");
   size_t name = stat.rfind(") ");
   return name == stat.npos ? std::string() : stat.substr(name + 2);
 }
@@ -60,7 +60,7 @@ class TMwDialogMonitor : public IMwDialogMonitor {
   bool IsIdle() {
     std::string stat = StatFields(FFolder);
     std::istringstream fields(stat);
-    std::string field, activity = ReadFile(FFolder / "io");
+    std::string field, activity = Content(FFolder / "io");
     for (int i = 3; fields >> field; ++i) {
       if (i == 14 || i == 15) activity += " " + field;
     }

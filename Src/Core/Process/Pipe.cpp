@@ -17,8 +17,11 @@ TMwPipe::TMwPipe() {
   Write = TFileHandle(ends[1]);
 }
 
-TMwPipeReader::TMwPipeReader(TFileHandle pipe, TReadProc handler, const std::string& encoding)
-    : FPipe(std::move(pipe)), FHandler(std::move(handler)), FDecoder(encoding), FThread([this] { Run(); }) {}
+TMwPipeReader::TMwPipeReader(TFileHandle pipe, TReadProc handler, TEncoding encoding)
+    : FPipe(std::move(pipe)), FHandler(std::move(handler)), FEncoding(encoding) {
+  FEncoding.Decode({});  // raises for an unknown encoding here, not on the thread
+  FThread = std::thread([this] { Run(); });
+}
 
 TMwPipeReader::~TMwPipeReader() {
   FStop.Set();
@@ -50,14 +53,31 @@ void TMwPipeReader::Run() {
       break;
     }
     owed -= int(count);
-    Split(FDecoder.Convert({buffer.data(), size_t(count)}));
+    Add({buffer.data(), size_t(count)});
   }
-  Split(FDecoder.Finish());
+  Split(FEncoding.Decode(FBytes));
   if (!FCurrentLine.empty()) EndLine();
   if (!FPipe.IsOpen()) return;
   std::thread([pipe = std::move(FPipe), buffer = std::move(buffer)]() mutable {
     while (read(pipe.Get(), buffer.data(), buffer.size()) > 0) {}
   }).detach();
+}
+
+// Decodes whole lines only, since a character may be cut between two pieces of output.
+void TMwPipeReader::Add(std::string_view bytes) {
+  const bool big = FEncoding == TEncoding::UTF16BE;
+  const size_t width = big || FEncoding == TEncoding::UTF16 ? 2 : 1;
+  auto unit = [&](size_t at) {
+    auto first = static_cast<unsigned char>(FBytes[at]), last = static_cast<unsigned char>(FBytes[at + width - 1]);
+    return width == 1 ? first : big ? first << 8 | last : last << 8 | first;
+  };
+  size_t searched = FBytes.size() / width * width;
+  FBytes += bytes;
+  size_t end = FBytes.size() / width * width;
+  while (end > searched && unit(end - width) != '\n' && unit(end - width) != '\r') end -= width;
+  if (end == searched) return;
+  Split(FEncoding.Decode(std::string_view(FBytes).substr(0, end)));
+  FBytes.erase(0, end);
 }
 
 void TMwPipeReader::Split(std::string_view text) {
@@ -78,8 +98,8 @@ void TMwPipeReader::Split(std::string_view text) {
 
 void TMwPipeReader::EndLine() { FHandler(std::exchange(FCurrentLine, {})); }
 
-TMwPipeWriter::TMwPipeWriter(TFileHandle pipe, const std::string& encoding)
-    : FPipe(std::move(pipe)), FEncoder("UTF-8", encoding), FThread([this] { Run(); }) {}
+TMwPipeWriter::TMwPipeWriter(TFileHandle pipe, TEncoding encoding)
+    : FPipe(std::move(pipe)), FEncoding(encoding), FThread([this] { Run(); }) {}
 
 TMwPipeWriter::~TMwPipeWriter() {
   FQueue.Close();
@@ -95,7 +115,7 @@ void TMwPipeWriter::Run() {
   pthread_sigmask(SIG_BLOCK, &broken, nullptr);
   fcntl(FPipe.Get(), F_SETFL, O_NONBLOCK);
   while (std::optional<std::string> text = FQueue.Pop()) {
-    std::string bytes = FEncoder.Convert(*text);
+    std::string bytes = FEncoding.Encode(*text);
     for (std::string_view rest = bytes; !rest.empty();) {
       ssize_t count = write(FPipe.Get(), rest.data(), rest.size());
       if (count >= 0) {

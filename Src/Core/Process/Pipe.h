@@ -5,8 +5,8 @@
 #include <string_view>
 #include <thread>
 
+#include "Platform/Encoding.h"
 #include "Platform/Process.h"
-#include "Platform/TextConverter.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -23,7 +23,7 @@ struct TMwPipe {
 class TMwPipeReader {
  public:
   using TReadProc = std::function<void(std::string line)>;  // must not raise
-  TMwPipeReader(TFileHandle pipe, TReadProc handler, const std::string& encoding);
+  TMwPipeReader(TFileHandle pipe, TReadProc handler, TEncoding encoding);
   ~TMwPipeReader();  // waits until all is handed on
 
   // To be called when the program has ended or is left to itself: hands on what it wrote, an unfinished last line too. Where somebody else still holds
@@ -33,12 +33,14 @@ class TMwPipeReader {
 
  private:
   void Run();
+  void Add(std::string_view bytes);
   void Split(std::string_view text);
   void EndLine();
 
   TFileHandle FPipe;
   TReadProc FHandler;
-  TTextConverter FDecoder;
+  const TEncoding FEncoding;
+  std::string FBytes;  // of the line that is not whole yet
   std::string FCurrentLine;
   bool FAfterCR = false;
   std::atomic<int> FPatience = 0;
@@ -49,14 +51,14 @@ class TMwPipeReader {
 // Feeds a program's standard input on a thread of its own, so that a program that doesn't read holds nobody up.
 class TMwPipeWriter {
  public:
-  TMwPipeWriter(TFileHandle pipe, const std::string& encoding);
+  TMwPipeWriter(TFileHandle pipe, TEncoding encoding);
   ~TMwPipeWriter();  // drops what the program has not taken
   void Write(std::string_view text) { FQueue.Push(std::string(text)); }
 
  private:
   void Run();
   TFileHandle FPipe;
-  TTextConverter FEncoder;
+  const TEncoding FEncoding;
   TMessageQueue<std::string> FQueue;
   TEvent FStop{TEvent::ManualReset};
   std::thread FThread;

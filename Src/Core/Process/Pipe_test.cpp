@@ -11,7 +11,7 @@ namespace {
 using TTexts = std::vector<std::string>;
 
 // The lines that a reader makes of pieces that arrive one by one.
-TTexts Lines(const TTexts& pieces, const std::string& encoding = "UTF-8") {
+TTexts Lines(const TTexts& pieces, TEncoding encoding = TEncoding::UTF8) {
   TTexts lines;
   TMwPipe pipe;
   int output = pipe.Write.Get();
@@ -40,10 +40,10 @@ TEST(PipeReader, CutsOutputIntoLines) {
 }
 
 TEST(PipeReader, DecodesOtherEncodingsAcrossPieces) {
-  EXPECT_EQ(Lines({"caf\x82\n"}, "CP850"), TTexts{"caf\u00e9"});
-  EXPECT_EQ(Lines({std::string("a\0\n", 3), std::string("\0b\0", 3)}, "UTF-16LE"), (TTexts{"a", "b"}));
-  EXPECT_EQ(Lines({std::string("a\0\0\xd8" "b\0", 6)}, "UTF-16LE"), TTexts{"a\uFFFDb"});
-  EXPECT_THROW(Lines({}, "no such"), EConvertError);
+  EXPECT_EQ(Lines({"caf\x82\n"}, TEncoding{850}), TTexts{"caf\u00e9"});
+  EXPECT_EQ(Lines({std::string("a\0\n", 3), std::string("\0b\0", 3)}, TEncoding::UTF16), (TTexts{"a", "b"}));
+  EXPECT_EQ(Lines({std::string("a\0\0\xd8" "b\0", 6)}, TEncoding::UTF16), TTexts{"a\uFFFDb"});
+  EXPECT_THROW(Lines({}, TEncoding{4711}), EConvertError);
 }
 
 TEST(EnvBlock, LaysValuesOverTheEnginesEnvironment) {

@@ -7,6 +7,8 @@
 #include "Core/Process/CommandLine.h"
 #include "Core/Process/Environment.h"
 #include "Core/Process/Pipe.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/Strings.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {
@@ -55,7 +57,7 @@ int TMwProcess::Run(TStrings* output) {
   {
     TFileHandle ends[3];  // those of the program; closed here as soon as it has them
     if (!Text::IsBlank(InputFile)) {
-      ends[0] = TFileHandle(open(InputFile.c_str(), O_RDONLY | O_CLOEXEC));
+      ends[0] = TFileHandle(open(TPathUtils::Native(Text::Trim(InputFile)).c_str(), O_RDONLY | O_CLOEXEC));
       if (!ends[0].IsOpen()) throw EProcessError("IProcess - InputFile not found!");
     } else if (RedirectStdIn && WaitForCompletion) {
       TMwPipe pipe;
@@ -106,8 +108,8 @@ TStartInfo TMwProcess::Describe() {
   if (StartDir.empty()) StartDir = std::filesystem::current_path();
   TStartInfo info;
   info.Arguments = Arguments.empty() ? SplitArguments(Params) : Arguments;
-  info.Arguments.emplace(info.Arguments.begin(), StripQuotes(Text::Trim(Executable)));
-  info.Folder = StartDir;
+  info.Arguments.emplace(info.Arguments.begin(), TPathUtils::Native(StripQuotes(Text::Trim(Executable))));
+  info.Folder = TPathUtils::Native(StartDir);
   info.Nice = kNice[ThreadPriority];
   TEnvBlock environment;
   if (ImpersonateUser && !ImpersonateUserNetCredsOnly) {

@@ -11,6 +11,7 @@
 
 #include "Core/Process/ErrorDialogMonitor.h"
 #include "Platform/ClassTable.h"
+#include "Platform/Encoding.h"
 #include "Platform/Exception.h"
 
 namespace Brantex {
@@ -60,7 +61,7 @@ class TMwProcess {
   bool RedirectStdOut = true;                     // these two hold only with a callback or a captured run
   bool RedirectStdErr = true;
   bool RedirectStdIn = false;                     // WriteString feeds the standard input
-  std::string Encoding = "UTF-8";                 // of the output, as iconv names it
+  TEncoding Encoding = TEncoding::UTF8;           // of all three streams
   IStdIOCallback* CallBack = nullptr;             // without one a waited run shows its output to nobody
   bool HideWindow = true;                         // programs have no window of their own here
 

@@ -7,6 +7,7 @@
 #include "Core/Logging/Export.h"
 #include "Core/Logging/HistoryItem.h"
 #include "Core/Messaging/Messages.h"
+#include "Platform/Database.h"
 
 namespace Brantex {
 
@@ -27,7 +28,7 @@ class IMwLogArchive {
   virtual bool SaveAs(const std::string& fileName, bool overwriteExisting) = 0;
   virtual void PackLogfile(const TDBProgressCallback& progress = {}) = 0;
   // What Open does about a failure, for one that came later.
-  virtual bool RecoverFromBrokenLogFile(const std::exception& error) = 0;
+  virtual bool RecoverFromBrokenLogFile(const EDatabaseError& error) = 0;
 
   // How many builds keep their log; older ones keep only their history entry.
   virtual int GetMaxEntries() = 0;

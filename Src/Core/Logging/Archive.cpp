@@ -155,11 +155,11 @@ class TMwLogArchive : public IMwLogArchive {
 
   bool ExportBuildLog(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
                       std::string& outputFileName, TMwLogExportOptions options) override {
-    return Export({format, buildID, logTitle, projectFileName, options, TLogExportRequest::Build, {}, true}, outputFileName);
+    return Export({format, buildID, logTitle, projectFileName, options}, outputFileName);
   }
   bool ExportBuildLogTarget(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
                             const std::string& targetID, std::string& outputFileName, TMwLogExportOptions options) override {
-    return Export({format, buildID, logTitle, projectFileName, options, TLogExportRequest::ActionList, targetID, true}, outputFileName);
+    return Export({format, buildID, logTitle, projectFileName, options, TLogExportRequest::ActionList, targetID}, outputFileName);
   }
   bool ExportBuildLogAction(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
                             const std::string& actionID, bool recurse, std::string& outputFileName, TMwLogExportOptions options) override {
@@ -300,7 +300,7 @@ class TMwLogArchive : public IMwLogArchive {
   void CommitInTime(const std::stop_token& stop) {
     SetThreadName("LogCommit");
     TLock lock(FLock);
-    while (FBuildChanged.wait(lock, stop, [this] { return FBuildRunning.load(); })) {
+    while (FBuildChanged.wait(lock, stop, [this] { return FBuildRunning.load(); }) && !stop.stop_requested()) {
       FBuildChanged.wait_for(lock, stop, std::chrono::seconds(2), [this] { return !FBuildRunning; });
       try {
         Write(&TMwLogArchiveDBImpl::Receiver_CommitLog);

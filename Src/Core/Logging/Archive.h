@@ -93,9 +93,8 @@ class IMwLogReceiver {
   virtual void SetArchive(const std::shared_ptr<IMwLogArchive>& value) = 0;
   virtual std::shared_ptr<IMwLogArchive> GetArchive() = 0;
   virtual bool GetFinished() = 0;  // false from a build's start until its end is written
-  // Waits until all that was logged before the export request (TCoreBuildExportLogMessage) of that source is written. False when the build ended
-  // without one: there is no current log then.
-  virtual bool WaitForExportReady(const std::string& sourceID) = 0;
+  // Waits until all that was logged so far is written; an export of the running build calls it first. False when no build is running.
+  virtual bool WaitForExportReady() = 0;
 };
 
 std::shared_ptr<IMwLogReceiver> NewLogReceiver(const PApplicationInstance& instance);

@@ -86,6 +86,39 @@ class IMwIteratorAction {  // a loop: the target of Exit Loop
   virtual bool IsLoopAction() = 0;
 };
 
+// What the runner tells and asks the parts of a Try block.
+class IMwCatchAction {
+ public:
+  virtual ~IMwCatchAction() = default;
+  virtual void SetException(bool value) = 0;  // its handler is to run
+  virtual bool GetException() = 0;
+  virtual void SetErrors(const std::string& errorActionDescription, const std::string& errors) = 0;
+};
+
+class IMwEndAction {  // keeps how the block was left until the End runs
+ public:
+  virtual ~IMwEndAction() = default;
+  virtual void SetRunResult(bool value) = 0;
+  virtual bool GetRunResult() = 0;
+  virtual void SetException(bool value) = 0;
+  virtual bool GetException() = 0;
+  virtual void SetStopBuild(bool value) = 0;
+  virtual bool GetStopBuild() = 0;
+  virtual void StoreErrors(const std::string& errorActionDescription, const std::string& errors) = 0;
+};
+
+class IMwExitLoopAction {
+ public:
+  virtual ~IMwExitLoopAction() = default;
+  virtual PAction GetLoopAction() = 0;  // the loop that it leaves
+};
+
+class IMwAsyncGroupAction {
+ public:
+  virtual ~IMwAsyncGroupAction() = default;
+  virtual bool GetBuildStopped() = 0;  // a branch of the last run stopped it
+};
+
 class IMwCustomUserAction {
  public:
   virtual ~IMwCustomUserAction() = default;

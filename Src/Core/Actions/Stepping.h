@@ -1,0 +1,111 @@
+#pragma once
+#include "Core/Actions/Interfaces.h"
+
+// What an action needs to run action lists inside its own run, on its own thread or on one beside it. The stepping layer implements all of it.
+namespace Brantex {
+
+class TTargetRunnerState;
+
+// How a level of a run has ended.
+struct TRunOutcome {
+  bool RunResult = true;           // no step failed, or its failure was handled
+  bool BuildStopped = false;       // a Stop Run ended it, or a stop from outside: whoever started the level stops too
+  bool BuildStoppedResult = true;  // with this result
+  bool Interrupted = false;        // stopped from outside: nothing more runs, no Finally either
+  std::string Errors, ErrorActionDescription;  // of the failure that nobody handled
+  std::string ErrorActionID;
+  int ErrorActionInstance = 0;
+  bool Succeeded() const { return RunResult && BuildStoppedResult; }
+};
+
+// One level of a run: an action list, alone or with its dependencies.
+class IStepperTarget {
+ public:
+  virtual ~IStepperTarget() = default;
+  // Runs the level to its end on the calling thread. SteppingInto halts before its first action; without a first action it begins at its own.
+  virtual TRunOutcome ProcessCommands(TSteppingMode mode, const PAction& firstAction) = 0;
+  virtual void UpdateRunState(const TRunOutcome& nested) = 0;  // a level that one of its actions started has ended like this
+  virtual TTargetRunnerState& GetStepState() = 0;
+
+  // From any thread. A request that does not fit the level's state changes nothing.
+  virtual bool CanTerminateAction() = 0;
+  virtual void InteruptWithStop() = 0;             // ends what the running action does; whoever stops a run requests its stop token first
+  virtual void InteruptWithTerminateAction() = 0;  // ends the running action, and with it the run
+  virtual void InteruptWithSkipPauseInterval() = 0;
+};
+
+// Drives the levels of one run, or of one branch of it. The innermost level takes the host's commands.
+class IStepper {
+ public:
+  virtual ~IStepper() = default;
+  // Runs a level inside the one that called, on the calling thread, and tells the caller's level how it ended. Exceptions pass through.
+  virtual TRunOutcome ProcessCommands(const std::shared_ptr<IStepperTarget>& target, TSteppingMode mode, const PAction& firstAction = nullptr) = 0;
+  virtual TSteppingMode GetStepMode() = 0;  // by the host's last command
+  virtual std::stop_token GetStopToken() = 0;
+  // Requests to the host, answered on its thread: a project that the user steps into is shown, and kept or closed by the host.
+  virtual PApplicationInstance OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace) = 0;
+  virtual void ProjectReady(const PApplicationInstance& instance) = 0;
+  virtual bool ReleaseProject(const PApplicationInstance& instance, const PApplicationInstance& parent) = 0;  // false: the host keeps it
+};
+
+// Counts the lists that are being run in one call chain.
+class ITargetsRunning {
+ public:
+  virtual ~ITargetsRunning() = default;
+  virtual bool AddRunningTarget(const std::string& targetID) = 0;  // true: it was running already
+  virtual void RemoveRunningTarget(const std::string& targetID) = 0;
+};
+
+// The lists that have run in one call chain, so that a list on which several depend runs once.
+class ITargetDependencyChain {
+ public:
+  virtual ~ITargetDependencyChain() = default;
+  virtual bool HasRun(const std::string& targetID) = 0;
+  virtual void MarkAsRun(const std::string& targetID) = 0;
+  virtual void Reset() = 0;    // starts a fresh chain ...
+  virtual void Restore() = 0;  // ... until the one before comes back
+};
+
+// One call of an action list.
+struct TActionListCall {
+  PApplicationInstance Application;
+  PProject Project;  // holds the list and its dependencies
+  PTarget Target;
+  std::shared_ptr<TTargetParamValueList> ParamValues;  // may be null
+  PVariableNameSpace VariableNameSpace;  // the caller's: parameter values expand in it, out variables are set in it
+  std::shared_ptr<IStepper> Stepper;
+  std::shared_ptr<ITargetsRunning> RunningList;             // null: a new one
+  std::shared_ptr<ITargetDependencyChain> DependencyChain;  // null: a fresh one
+  PAction ParentAction;                                     // null for the lists that the host starts
+  std::function<void(const std::function<void()>&)> Synchronize = {};  // how its actions reach the host's thread; null: through MainThread
+  int CallDepth = 0;  // the caller's plus one; above 100 the list fails
+  bool IsAsync = false;
+  bool EnableBreakPoints = true;
+  bool ScriptDebuggerEnable = false;
+};
+
+// Runs a list for a caller: its dependencies first, then the list, with parameter values in and out. One object serves one call: give it to
+// IStepper::ProcessCommands. Parameters that cannot be set raise ETargetParameterException there.
+using ITargetDependencyRunner = IStepperTarget;
+std::shared_ptr<ITargetDependencyRunner> NewTargetDependencyRunner(TActionListCall call);
+
+struct ETargetParameterException : Exception { using Exception::Exception; };
+
+// Runs a list on a thread of its own, for a parallel group. The thread waits for Start; it ends by itself. The destructor waits for the end.
+class ITargetRunnerThread {
+ public:
+  virtual ~ITargetRunnerThread() = default;
+  virtual void Start() = 0;
+  virtual void StopSignalled() = 0;    // a thread that was not started runs nothing
+  virtual void TerminateAction() = 0;  // ends its running action, and runs nothing more
+  virtual bool GetFinished() = 0;
+  virtual const TRunOutcome& WaitFor() = 0;  // waits for the end of the thread
+};
+// A list that holds one branch of a group: a tree of its own under the caller's list ID and variables. It is not logged as a list.
+PTarget NewPseudoTarget(const std::string& targetID, const PVariableNameSpace& variableNameSpace);
+// `context` is that of the group: the branch runs in its project, stops with it and continues its call depth. `onTerminate` is called on the
+// branch's thread as its last act. An exception in the branch becomes its errors.
+std::unique_ptr<ITargetRunnerThread> NewTargetRunnerThread(IMwActionContext& context, const PTarget& target, const PVariableNameSpace& variableNameSpace,
+                                                          std::function<void()> onTerminate);
+
+}  // namespace Brantex

@@ -1,0 +1,40 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "Core/Interfaces.h"
+
+namespace Brantex {
+
+enum class TMwLogExportOption {
+  eoErrorActionsOnly, eoIncludeHiddedActions, eoIncludeActionOutput, eoIncludeActionType,
+  eoIncludeActionStartTime,  // in XML the end and run time too; the next two act in HTML only
+  eoIncludeActionEndTime, eoIncludeActionRunTime,
+  eoIncludeXMLRoot,  // without it the file holds only the elements of the actions
+  eoIncludeSummary, eoIncludeHeading, eoExportFromRoot, eoExportFromTarget, eoIncludeLineNumbers, eoIncludeSearch,
+};
+using TMwLogExportOptions = TSet<TMwLogExportOption>;
+
+// A file that an export can't read or write.
+struct ExportIOException : Exception { using Exception::Exception; };
+
+// What a caller of the application instance asks for when it exports a log.
+struct TLogExportSettings {
+  std::string FileName;
+  TExportFormat Format = TExportFormat::efXML;
+  TLogExportHTMLStyle HTMLStyle = TLogExportHTMLStyle::Tree;
+  TLogExportHtmlTheme HTMLTheme = TLogExportHtmlTheme::Unset;
+  TMwLogExportOptions Options;
+  std::vector<std::string> OtherXMLParameters;  // name=value, for the stylesheet
+  std::string TemplateFile;                     // a stylesheet; empty: the one of the style
+  std::function<std::string(const std::string& text)> Expand;  // for the parameters; none: they are taken as they stand
+  // The action that asks, when its export must hold all that was logged before.
+  std::string SourceID;
+  bool WaitForCompletion = false;
+};
+
+// Makes the HTML file of an exported XML log, which must have its root. Raises ExportIOException.
+bool TransformLog(const std::string& xmlFileName, const TLogExportSettings& settings);
+
+}  // namespace Brantex

@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+
+// The names of log archives.
+namespace Brantex {
+
+// The folder and the name without its extension; every character but A-Z, a-z, 0-9, "_", " " and "-" becomes "_".
+std::string SanitiseText(const std::string& fileName);
+std::string SanitiseTextOld(const std::string& fileName);      // the rule of older archives: " " and "-" become "_" too
+std::string SanitiseLogFileName(const std::string& fileName);  // as SanitiseText, with the extension
+bool IsMwLogArchiveDB(const std::string& fileName);            // ends in ".log5" or ".log4"
+
+// False, with the reason, when the archive can't be written now: read-only, or in use by another program. A missing file can. Asks through the
+// database: closing a plain file handle would take away the lock of an archive that this program has open.
+bool IsLogFileWritable(const std::string& fileName, std::string& errorMessage);
+
+}  // namespace Brantex

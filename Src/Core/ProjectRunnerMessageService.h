@@ -1,0 +1,41 @@
+#pragma once
+#include <memory>
+
+#include "Core/Interfaces.h"
+#include "Core/Messaging/Channel.h"
+
+// Tells any part of the process that a run of a project has started or completed.
+namespace Brantex {
+
+enum class TProjectStartMode { smRun, smRunSelectedAction, smRunSelectedActionAndChildren, smStartFromAction, smContinue };
+
+struct TProjectStartedMessage {
+  static constexpr uint32_t MsgID = 1281;
+  PProject Project;
+  TProjectStartMode StartMode = TProjectStartMode::smRun;
+  bool IsIncludedProject = false;
+};
+struct TProjectCompletedMessage {
+  static constexpr uint32_t MsgID = 1282;
+  PProject Project;
+  bool Result = false;
+  bool IsIncludedProject = false;
+};
+
+class IProjectRunnerMessageSubscriber {
+ public:
+  virtual ~IProjectRunnerMessageSubscriber() = default;
+  virtual void Dispatch(const IMessage& message) = 0;  // on the thread that sends
+};
+
+class IProjectRunnerMessageService {
+ public:
+  virtual ~IProjectRunnerMessageService() = default;
+  // A mask of 0 takes every message, another one those whose number has all bits of the mask. False: subscribed already, with the mask it had.
+  virtual bool SubScribe(const std::shared_ptr<IProjectRunnerMessageSubscriber>& subscriber, uint32_t mask) = 0;
+  virtual void UnSubScribe(const std::shared_ptr<IProjectRunnerMessageSubscriber>& subscriber) = 0;
+  virtual void SendProjectMessage(const IMessage& message) = 0;  // numbers up to 1280 are reserved
+};
+IProjectRunnerMessageService& ProjectRunnerMessageService();
+
+}  // namespace Brantex

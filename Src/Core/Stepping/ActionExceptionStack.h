@@ -1,0 +1,33 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+enum class TMwExceptionBlockType { ebNone, ebTry, ebCatch, ebFinally };
+
+// One Try block that a run has entered: its parts, which of them runs, and where the run goes on when it is left early.
+class TMwExceptionFrame {
+ public:
+  explicit TMwExceptionFrame(const PAction& tryAction);  // finds the parts among the siblings that follow
+  const PAction& GetTryAction() const { return FTryAction; }
+  const PAction& GetCatchAction() const { return FCatchAction; }
+  const PAction& GetFinallyAction() const { return FFinallyAction; }
+  const PAction& GetEndAction() const { return FEndAction; }
+  TMwExceptionBlockType GetCurrentBlock() const { return FCurrentBlock; }
+  bool ExceptionOccurred() const { return FExceptionOccurred; }  // and no Catch took it
+  bool GetStopOccurred() const { return FStopOccurred; }
+
+  void StartBlock(const PAction& action);  // the run enters the Try, its Catch or its Finally
+  // The part where the run goes on after a failure, a stop or an exit inside the block; null leaves the block at once.
+  PAction HandleException(const std::string& errorActionDescription, const std::string& errors);
+  PAction HandleStopBuild(bool runResult);
+  PAction HandleAction_ExitActionList() const;
+
+ private:
+  PAction NextPart() const;
+  PAction FTryAction, FCatchAction, FFinallyAction, FEndAction;
+  TMwExceptionBlockType FCurrentBlock = TMwExceptionBlockType::ebNone;
+  bool FExceptionOccurred = false, FStopOccurred = false;
+};
+
+}  // namespace Brantex

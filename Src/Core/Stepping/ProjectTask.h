@@ -1,0 +1,41 @@
+#pragma once
+#include "Core/ProjectRunnerMessageService.h"
+#include "Core/Stepping/Stepper.h"
+
+namespace Brantex {
+
+// What a run of a project consists of. A host prepares it with one of the setup operations; without one the start list runs. The preparation
+// holds for later runs too, until Reset.
+class TProjectTask {
+ public:
+  TProjectTask(PApplicationInstance instance, PProject project);
+
+  void SetupForRun();
+  void SetupForRunTargets(std::vector<PTarget> targetsToRun);  // one after another, whatever the result of each
+  void SetupForRunActionList(const PTarget& actionList);
+  void SetupForRunFrom(const PTarget& actionList, const PAction& action);
+  void SetupForRunRestart(const PTarget& actionList, const PAction& action);
+  // Runs copies of the actions in a list of their own; a Try brings its Catch, Finally and End along.
+  void SetupForRunSelected(const PTarget& actionList, const std::vector<PAction>& selectedActions, bool includeChildren);
+  bool SetupDone() const { return FSetupDone; }
+  void Reset();  // forgets the preparation, the actions' states and the error counters
+
+  // The whole run, on the calling thread.
+  TRunOutcome Run(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode);
+  PAction GetFirstAction() const;  // null when nothing would run
+
+  bool IsAutoBuild = false;
+  bool EnableBreakPoints = true;
+  bool EnableScriptDebugger = false;
+
+ private:
+  PApplicationInstance FApplication;
+  PProject FProject;
+  std::vector<PTarget> FTargetsToRun;
+  PAction FRunFromAction;
+  std::vector<PAction> FSelectedActions;
+  bool FIncludeChildren = false, FSetupDone = false;
+  TProjectStartMode FStartMode = TProjectStartMode::smRun;
+};
+
+}  // namespace Brantex

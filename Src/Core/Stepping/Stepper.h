@@ -1,0 +1,49 @@
+#pragma once
+#include "Core/Actions/Stepping.h"
+#include "Core/Stepping/State.h"
+
+namespace Brantex {
+
+// How a host takes part when its user steps into an included project.
+struct TStepperEvents {
+  std::function<PApplicationInstance(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace)> OnOpenProject;
+  std::function<bool(const std::string& projectFile, const std::string& parentProjectFile)> OnReleaseProject;
+  std::function<void(const PApplicationInstance& instance)> OnProjectReady;
+};
+
+// The stepper of one run, or of one branch of a parallel group. It keeps the levels that are active and hands the host's commands to the
+// innermost one. All levels run on one thread by plain recursion; a paused level waits here for the next command.
+class TStepper final : public IStepper {
+ public:
+  explicit TStepper(std::stop_token stop, TStepperEvents events = {}) : FStop(std::move(stop)), FEvents(std::move(events)) {}
+
+  TRunOutcome ProcessCommands(const std::shared_ptr<IStepperTarget>& target, TSteppingMode mode, const PAction& firstAction = nullptr) override;
+  TSteppingMode GetStepMode() override { return FStepMode; }
+  std::stop_token GetStopToken() override { return FStop; }
+  PApplicationInstance OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace) override;
+  void ProjectReady(const PApplicationInstance& instance) override;
+  bool ReleaseProject(const PApplicationInstance& instance, const PApplicationInstance& parent) override;
+
+  // From any other thread. A command that does not fit the innermost level's state is dropped. Stop and TerminateAction may take a while.
+  void HandleCommand(TSteppingCommand command);
+  TSummaryState GetSummaryState();
+  int TargetCount() const;
+
+  // For the level that runs.
+  std::optional<TSteppingCommand> WaitForCommand();  // nothing when the run is stopped
+  bool TakePauseRequest() { return FPauseRequested && FPauseRequested.exchange(false); }
+  unsigned GetCommandCount() const { return FCommandCount; }
+
+ private:
+  std::shared_ptr<IStepperTarget> PeekTarget() const;
+  const std::stop_token FStop;
+  const TStepperEvents FEvents;
+  mutable std::mutex FTargetStackLock;
+  std::vector<std::shared_ptr<IStepperTarget>> FTargetStack;
+  TMessageQueue<TSteppingCommand> FCommands;
+  std::atomic<TSteppingMode> FStepMode = TSteppingMode::None;
+  std::atomic<unsigned> FCommandCount = 0;
+  std::atomic<bool> FPauseRequested = false;
+};
+
+}  // namespace Brantex

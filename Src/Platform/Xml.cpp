@@ -1,0 +1,554 @@
+#include "Platform/Xml.h"
+
+#include <libexslt/exslt.h>
+#include <libxml/parserInternals.h>
+#include <libxml/uri.h>
+#include <libxml/xmlsave.h>
+#include <libxml/xpathInternals.h>
+#include <libxslt/documents.h>
+#include <libxslt/security.h>
+#include <libxslt/transform.h>
+#include <libxslt/variables.h>
+#include <libxslt/xsltutils.h>
+
+#include <cstdarg>
+
+#include "Platform/Files.h"
+#include "Platform/Regex.h"
+#include "Platform/Text.h"
+#include "Platform/Threads.h"
+
+namespace Brantex {
+
+struct TXmlTree {
+  xmlDoc* Document = nullptr;
+  std::vector<xmlNode*> Removed;  // kept until the end, since somebody may still hold them
+  std::vector<std::pair<std::string, std::string>> Prefixes;
+
+  explicit TXmlTree(xmlDoc* document) : Document(document) {}
+  TXmlTree(const TXmlTree&) = delete;
+  TXmlTree& operator=(const TXmlTree&) = delete;
+  ~TXmlTree() {
+    for (xmlNode* node : Removed) {
+      if (node->type == XML_ATTRIBUTE_NODE) xmlFreeProp(reinterpret_cast<xmlAttr*>(node));
+      else xmlFreeNode(node);
+    }
+    xmlFreeDoc(Document);
+  }
+
+  void Discard(xmlNode* node) {
+    if (!node->parent) return;  // was removed before
+    xmlUnlinkNode(node);
+    Removed.push_back(node);
+  }
+};
+
+namespace {
+
+const xmlChar* Bytes(const std::string& s) { return reinterpret_cast<const xmlChar*>(s.c_str()); }
+xmlNode* Node(void* node) { return static_cast<xmlNode*>(node); }
+
+std::string Taken(xmlChar* text) {  // frees it
+  std::string out = text ? reinterpret_cast<char*>(text) : "";
+  xmlFree(text);
+  return out;
+}
+
+// ---- Errors ----------------------------------------------------------------------------------------------------------------------------
+
+// The first failure of a call into the library; a fatal one goes before others.
+struct TFailure {
+  std::string Reason;
+  int Level = 0, Line = 0, Column = 0;
+
+  void Note(const xmlError* error) {
+    if (error->level < XML_ERR_ERROR || error->level <= Level) return;
+    Level = error->level, Line = error->line, Column = error->int2;
+    Reason = Text::Trim(error->message ? error->message : "Unknown error");
+  }
+  static void Handle(void* failure, xmlError* error) { static_cast<TFailure*>(failure)->Note(error); }
+};
+
+// ---- Reading ---------------------------------------------------------------------------------------------------------------------------
+
+constexpr int kParseOptions = XML_PARSE_NONET | XML_PARSE_HUGE;
+
+TFailure& FailureOf(void* context) { return *static_cast<TFailure*>(static_cast<xmlParserCtxt*>(context)->_private); }
+
+void RefuseTypeDefinition(void* context, const xmlChar*, const xmlChar*, const xmlChar*) {
+  auto* parser = static_cast<xmlParserCtxt*>(context);
+  FailureOf(context) = {"DTD is prohibited.", XML_ERR_FATAL, xmlSAX2GetLineNumber(context), xmlSAX2GetColumnNumber(context)};
+  xmlStopParser(parser);
+}
+
+void NoteParseError(void* context, xmlError* error) { FailureOf(context).Note(error); }
+
+xmlDoc* ReadDocument(std::string_view bytes, const char* name, const char* encoding, int options, xmlDict* dictionary, TFailure& failure) {
+  if (bytes.size() > size_t(INT_MAX)) return failure.Reason = "The document is too large", nullptr;
+  std::unique_ptr<xmlParserCtxt, decltype(&xmlFreeParserCtxt)> parser(xmlNewParserCtxt(), xmlFreeParserCtxt);
+  if (dictionary) {
+    xmlDictFree(parser->dict);
+    parser->dict = dictionary;
+    xmlDictReference(dictionary);
+  }
+  parser->_private = &failure;
+  parser->sax->internalSubset = RefuseTypeDefinition;
+  parser->sax->serror = NoteParseError;
+  xmlDoc* document = xmlCtxtReadMemory(parser.get(), bytes.data() ? bytes.data() : "", int(bytes.size()), name, encoding, kParseOptions | options);
+  if (document && failure.Level < XML_ERR_FATAL) return document;
+  xmlFreeDoc(document);
+  if (failure.Reason.empty()) failure.Reason = "The document is empty";
+  return nullptr;
+}
+
+xmlNode* NextInDocument(xmlNode* node, const xmlNode* top) {
+  if (node->children && node->type == XML_ELEMENT_NODE) return node->children;
+  while (node != top && !node->next) node = node->parent;
+  return node == top ? nullptr : node->next;
+}
+
+void DropLayout(xmlDoc* document) {
+  xmlNode* root = xmlDocGetRootElement(document);
+  for (xmlNode *node = root, *next; node; node = next) {
+    next = NextInDocument(node, root);
+    bool layout = node->type == XML_TEXT_NODE && (node->prev || node->next) && xmlIsBlankNode(node) && xmlNodeGetSpacePreserve(node->parent) != 1;
+    if (!layout) continue;
+    xmlUnlinkNode(node);
+    xmlFreeNode(node);
+  }
+}
+
+// ---- Names and namespaces --------------------------------------------------------------------------------------------------------------
+
+std::string QualifiedName(const xmlChar* name, const xmlNs* space) {
+  std::string own = reinterpret_cast<const char*>(name ? name : Bytes("")), prefix;
+  if (space && space->prefix) prefix = reinterpret_cast<const char*>(space->prefix);
+  return prefix.empty() ? own : prefix + ":" + own;
+}
+
+void CheckName(const std::string& name) {
+  if (xmlValidateQName(Bytes(name), 0) != 0) throw EXmlError("\"" + name + "\" is no XML name");
+}
+
+bool IsDeclaration(std::string_view name) { return name == "xmlns" || name.substr(0, 6) == "xmlns:"; }
+
+xmlNs* FindDeclaration(xmlNode* element, std::string_view name) {
+  std::string_view prefix = name.size() > 6 ? name.substr(6) : std::string_view();
+  for (xmlNs* space = element->nsDef; space; space = space->next) {
+    if ((space->prefix ? reinterpret_cast<const char*>(space->prefix) : std::string_view()) == prefix) return space;
+  }
+  return nullptr;
+}
+
+xmlAttr* FindAttribute(xmlNode* element, std::string_view name) {
+  for (xmlAttr* attribute = element->properties; attribute; attribute = attribute->next) {
+    if (QualifiedName(attribute->name, attribute->ns) == name) return attribute;
+  }
+  return nullptr;
+}
+
+std::string AttributeValue(const xmlAttr* attribute) { return Taken(xmlNodeListGetString(attribute->doc, attribute->children, 1)); }
+
+// A new element whose prefix, or the default namespace, is the one that holds at its parent.
+xmlNode* NewElement(xmlDoc* document, xmlNode* parent, const std::string& name) {
+  CheckName(name);
+  size_t colon = name.find(':');
+  std::string prefix = colon == name.npos ? "" : name.substr(0, colon);
+  xmlNs* space = parent ? xmlSearchNs(document, parent, prefix.empty() ? nullptr : Bytes(prefix)) : nullptr;
+  return xmlNewDocNode(document, space, Bytes(space && !prefix.empty() ? name.substr(colon + 1) : name), nullptr);
+}
+
+// ---- XPath -----------------------------------------------------------------------------------------------------------------------------
+
+std::vector<xmlNode*> Evaluate(const TXmlTree& tree, xmlNode* from, std::string_view xpath) {
+  TFailure failure;
+  std::unique_ptr<xmlXPathContext, decltype(&xmlXPathFreeContext)> context(xmlXPathNewContext(tree.Document), xmlXPathFreeContext);
+  context->node = from;
+  context->error = TFailure::Handle;
+  context->userData = &failure;
+  auto add = [&](const xmlChar* prefix, const xmlChar* uri) { xmlXPathRegisterNs(context.get(), prefix, uri); };
+  xmlNode* root = xmlDocGetRootElement(tree.Document);
+  for (xmlNs* space = root ? root->nsDef : nullptr; space; space = space->next) {
+    if (space->prefix) add(space->prefix, space->href);
+  }
+  for (auto& [prefix, uri] : tree.Prefixes) add(Bytes(prefix), Bytes(uri));
+  std::unique_ptr<xmlXPathObject, decltype(&xmlXPathFreeObject)> result(xmlXPathEval(Bytes(std::string(xpath)), context.get()), xmlXPathFreeObject);
+  if (!result) throw EXmlError("Invalid XPath \"" + std::string(xpath) + "\": " + (failure.Reason.empty() ? "it can't be evaluated" : failure.Reason));
+  if (result->type != XPATH_NODESET) throw EXmlError("The XPath \"" + std::string(xpath) + "\" does not select nodes");
+  std::vector<xmlNode*> nodes;
+  for (int i = 0; result->nodesetval && i < result->nodesetval->nodeNr; ++i) {
+    xmlNode* node = result->nodesetval->nodeTab[i];
+    if (node->type != XML_NAMESPACE_DECL && node->type != XML_DOCUMENT_NODE) nodes.push_back(node);
+  }
+  return nodes;
+}
+
+std::string Saved(xmlDoc* document, xmlNode* node, const char* encoding, int options) {
+  std::unique_ptr<xmlBuffer, decltype(&xmlBufferFree)> buffer(xmlBufferCreate(), xmlBufferFree);
+  xmlSaveCtxt* saver = xmlSaveToBuffer(buffer.get(), encoding, options);
+  if (!saver) throw EXmlError("Unknown text encoding " + std::string(encoding));
+  long written = node ? xmlSaveTree(saver, node) : xmlSaveDoc(saver, document);
+  if (xmlSaveClose(saver) < 0 || written < 0) throw EXmlError("The document can't be written as " + std::string(encoding));
+  return {reinterpret_cast<const char*>(xmlBufferContent(buffer.get())), size_t(xmlBufferLength(buffer.get()))};
+}
+
+}  // namespace
+
+EXmlError::EXmlError(const std::string& reason, int line, int column)
+    : Exception(line == 0 ? reason : reason + " (line " + std::to_string(line) + ", column " + std::to_string(column) + ")"),
+      Reason(reason),
+      Line(line),
+      Column(column) {}
+
+std::string StripInvalidXML(std::string_view text) {
+  std::string out = Text::Repair(text);
+  for (size_t i = 0; i < out.size(); ++i) {
+    auto c = static_cast<unsigned char>(out[i]);
+    if (c < 0x20 && c != '\t' && c != '\n' && c != '\r') out[i] = ' ';
+    else if (c == 0xEF && (out.compare(i, 3, "\xEF\xBF\xBE") == 0 || out.compare(i, 3, "\xEF\xBF\xBF") == 0)) out.replace(i, 3, " ");
+  }
+  return out;
+}
+
+// ---- TXmlNode --------------------------------------------------------------------------------------------------------------------------
+
+void* TXmlNode::Changeable() const {
+  if (!FNode) throw EXmlError("There is no XML node to change");
+  return FNode;
+}
+
+TXmlKind TXmlNode::Kind() const {
+  if (!FNode) return TXmlKind::None;
+  switch (Node(FNode)->type) {
+    case XML_ELEMENT_NODE: return TXmlKind::Element;
+    case XML_ATTRIBUTE_NODE: return TXmlKind::Attribute;
+    case XML_TEXT_NODE: return TXmlKind::Text;
+    case XML_CDATA_SECTION_NODE: return TXmlKind::CData;
+    case XML_COMMENT_NODE: return TXmlKind::Comment;
+    case XML_PI_NODE: return TXmlKind::Instruction;
+    default: return TXmlKind::None;
+  }
+}
+
+std::string TXmlNode::Name() const {
+  if (!FNode) return {};
+  bool attribute = Kind() == TXmlKind::Attribute;
+  if (!attribute && !IsElement()) return Kind() == TXmlKind::Instruction ? QualifiedName(Node(FNode)->name, nullptr) : "";
+  return QualifiedName(Node(FNode)->name, attribute ? static_cast<xmlAttr*>(FNode)->ns : Node(FNode)->ns);
+}
+
+std::string TXmlNode::Value() const { return FNode ? Taken(xmlNodeGetContent(Node(FNode))) : std::string(); }
+
+void TXmlNode::SetValue(std::string_view text) {
+  xmlNode* node = Node(Changeable());
+  std::string clean = StripInvalidXML(text);
+  if (node->type == XML_ATTRIBUTE_NODE) {
+    if (node->parent) xmlSetNsProp(node->parent, static_cast<xmlAttr*>(FNode)->ns, node->name, Bytes(clean));
+  } else if (node->type == XML_ELEMENT_NODE) {
+    while (node->children) FTree->Discard(node->children);
+    if (!clean.empty()) AddText(clean);
+  } else {
+    xmlNodeSetContent(node, Bytes(clean));
+  }
+}
+
+TXmlNode TXmlNode::Parent() const {
+  xmlNode* parent = FNode ? Node(FNode)->parent : nullptr;
+  return parent && parent->type == XML_ELEMENT_NODE ? TXmlNode(FTree, parent) : TXmlNode();
+}
+
+TXmlNode TXmlNode::FirstChild() const {
+  xmlNode* child = IsElement() ? Node(FNode)->children : nullptr;
+  return child ? TXmlNode(FTree, child) : TXmlNode();
+}
+
+TXmlNode TXmlNode::NextSibling() const {
+  xmlNode* next = FNode && Kind() != TXmlKind::Attribute ? Node(FNode)->next : nullptr;
+  return next ? TXmlNode(FTree, next) : TXmlNode();
+}
+
+std::vector<TXmlNode> TXmlNode::Children() const {
+  std::vector<TXmlNode> all;
+  for (TXmlNode child = FirstChild(); child; child = child.NextSibling()) all.push_back(child);
+  return all;
+}
+
+std::vector<TXmlNode> TXmlNode::Elements(std::string_view name) const {
+  std::vector<TXmlNode> all;
+  for (TXmlNode child = FirstChild(); child; child = child.NextSibling()) {
+    if (child.IsElement() && (name.empty() || child.Name() == name)) all.push_back(child);
+  }
+  return all;
+}
+
+TXmlNode TXmlNode::Child(std::string_view name) const {
+  for (TXmlNode child = FirstChild(); child; child = child.NextSibling()) {
+    if (child.IsElement() && child.Name() == name) return child;
+  }
+  return {};
+}
+
+bool TXmlNode::HasAttribute(std::string_view name) const {
+  if (!IsElement()) return false;
+  return IsDeclaration(name) ? FindDeclaration(Node(FNode), name) != nullptr : FindAttribute(Node(FNode), name) != nullptr;
+}
+
+std::string TXmlNode::Attribute(std::string_view name, std::string_view missing) const {
+  if (!HasAttribute(name)) return std::string(missing);
+  if (!IsDeclaration(name)) return AttributeValue(FindAttribute(Node(FNode), name));
+  const xmlChar* uri = FindDeclaration(Node(FNode), name)->href;
+  return uri ? reinterpret_cast<const char*>(uri) : "";
+}
+
+void TXmlNode::SetAttribute(std::string_view name, std::string_view value) {
+  xmlNode* node = Node(Changeable());
+  if (!IsElement()) throw EXmlError("Only an element has attributes");
+  std::string key(name), clean = StripInvalidXML(value);
+  CheckName(key);
+  if (!IsDeclaration(name)) {
+    xmlSetProp(node, Bytes(key), Bytes(clean));
+  } else if (xmlNs* space = FindDeclaration(node, name)) {
+    xmlFree(const_cast<xmlChar*>(space->href));
+    space->href = xmlStrdup(Bytes(clean));
+  } else {
+    space = xmlNewNs(node, Bytes(clean), key == "xmlns" ? nullptr : Bytes(key) + 6);
+    if (key == "xmlns" && !node->ns) node->ns = space;
+  }
+}
+
+void TXmlNode::RemoveAttribute(std::string_view name) {
+  xmlAttr* attribute = IsElement() ? FindAttribute(Node(FNode), name) : nullptr;
+  if (attribute) FTree->Discard(reinterpret_cast<xmlNode*>(attribute));
+}
+
+std::vector<std::pair<std::string, std::string>> TXmlNode::Attributes() const {
+  std::vector<std::pair<std::string, std::string>> all;
+  if (!IsElement()) return all;
+  for (xmlNs* space = Node(FNode)->nsDef; space; space = space->next) {
+    std::string name = space->prefix ? "xmlns:" + std::string(reinterpret_cast<const char*>(space->prefix)) : "xmlns";
+    all.emplace_back(name, Attribute(name));
+  }
+  for (xmlAttr* attribute = Node(FNode)->properties; attribute; attribute = attribute->next) {
+    all.emplace_back(QualifiedName(attribute->name, attribute->ns), AttributeValue(attribute));
+  }
+  return all;
+}
+
+// Behind the last child, without the library's joining of neighbouring texts, which would free the new node.
+TXmlNode TXmlNode::Add(void* added) const {
+  xmlNode *parent = Node(Changeable()), *node = Node(added);
+  if (!IsElement()) {
+    xmlFreeNode(node);
+    throw EXmlError("Only an element has children");
+  }
+  node->parent = parent;
+  node->prev = parent->last;
+  (parent->last ? parent->last->next : parent->children) = node;
+  parent->last = node;
+  return TXmlNode(FTree, node);
+}
+
+TXmlNode TXmlNode::AddElement(std::string_view name, std::string_view text) {
+  TXmlNode element = Add(NewElement(FTree ? FTree->Document : nullptr, Node(Changeable()), std::string(name)));
+  if (!text.empty()) element.AddText(text);
+  return element;
+}
+
+TXmlNode TXmlNode::AddText(std::string_view text) { return Add(xmlNewDocText(Node(Changeable())->doc, Bytes(StripInvalidXML(text)))); }
+
+TXmlNode TXmlNode::AddCData(std::string_view text) {
+  std::string clean = StripInvalidXML(text);
+  return Add(xmlNewCDataBlock(Node(Changeable())->doc, Bytes(clean), int(clean.size())));
+}
+
+TXmlNode TXmlNode::AddComment(std::string_view text) {
+  std::string clean = Text::Replace(StripInvalidXML(text), "--", "- -");  // would end the comment
+  if (!clean.empty() && clean.back() == '-') clean += ' ';
+  return Add(xmlNewDocComment(Node(Changeable())->doc, Bytes(clean)));
+}
+
+void TXmlNode::Remove() { FTree->Discard(Node(Changeable())); }
+
+std::vector<TXmlNode> TXmlNode::Select(std::string_view xpath) const {
+  std::vector<TXmlNode> all;
+  if (!FNode) return all;
+  for (xmlNode* node : Evaluate(*FTree, Node(FNode), xpath)) all.push_back(TXmlNode(FTree, node));
+  return all;
+}
+
+TXmlNode TXmlNode::SelectFirst(std::string_view xpath) const {
+  std::vector<TXmlNode> all = Select(xpath);
+  return all.empty() ? TXmlNode() : all.front();
+}
+
+std::string TXmlNode::Xml() const { return FNode ? Saved(FTree->Document, Node(FNode), "UTF-8", XML_SAVE_NO_DECL) : std::string(); }
+
+// ---- TXmlDocument ----------------------------------------------------------------------------------------------------------------------
+
+TXmlDocument::TXmlDocument() : FTree(std::make_shared<TXmlTree>(xmlNewDoc(Bytes("1.0")))) {}
+
+TXmlDocument TXmlDocument::Read(std::string_view bytes, const char* encoding, TBlanks blanks, const char* name) {
+  TFailure failure;
+  xmlDoc* document = ReadDocument(bytes, name, encoding, 0, nullptr, failure);
+  if (!document) throw EXmlError(failure.Reason, failure.Line, failure.Column);
+  if (blanks == DropBlanks) DropLayout(document);
+  return TXmlDocument(std::make_shared<TXmlTree>(document));
+}
+
+TXmlDocument TXmlDocument::FromText(std::string_view text, TBlanks blanks) { return Read(text, "UTF-8", blanks, nullptr); }
+TXmlDocument TXmlDocument::FromBytes(std::string_view bytes, TBlanks blanks) { return Read(bytes, nullptr, blanks, nullptr); }
+TXmlDocument TXmlDocument::FromFile(const std::string& path, TBlanks blanks) { return Read(ReadFile(path), nullptr, blanks, path.c_str()); }
+
+TXmlNode TXmlDocument::Root() const {
+  xmlNode* root = xmlDocGetRootElement(FTree->Document);
+  return root ? TXmlNode(FTree, root) : TXmlNode();
+}
+
+TXmlNode TXmlDocument::SetRoot(std::string_view name) {
+  xmlNode* root = NewElement(FTree->Document, nullptr, std::string(name));
+  if (TXmlNode old = Root()) old.Remove();
+  xmlAddChild(reinterpret_cast<xmlNode*>(FTree->Document), root);
+  return TXmlNode(FTree, root);
+}
+
+TXmlNode TXmlDocument::AddInstruction(std::string_view target, std::string_view data) {
+  CheckName(std::string(target));
+  xmlNode* node = xmlNewDocPI(FTree->Document, Bytes(std::string(target)), Bytes(Text::Replace(StripInvalidXML(data), "?>", "? >")));
+  if (xmlNode* root = xmlDocGetRootElement(FTree->Document)) xmlAddPrevSibling(root, node);
+  else xmlAddChild(reinterpret_cast<xmlNode*>(FTree->Document), node);
+  return TXmlNode(FTree, node);
+}
+
+std::vector<TXmlNode> TXmlDocument::Select(std::string_view xpath) const { return TXmlNode(FTree, FTree->Document).Select(xpath); }
+TXmlNode TXmlDocument::SelectFirst(std::string_view xpath) const { return TXmlNode(FTree, FTree->Document).SelectFirst(xpath); }
+
+void TXmlDocument::SetSelectionNamespaces(std::string_view declarations) {
+  static const TRegex declaration(R"re(xmlns:([^\s=]+)\s*=\s*(["'])(.*?)\2)re");
+  FTree->Prefixes.clear();
+  std::vector<TRegex::TSpan> found;
+  for (size_t from = 0; declaration.Search(declarations, found, from); from = found[0].End) {
+    auto part = [&](size_t group) { return std::string(declarations.substr(found[group].Start, found[group].End - found[group].Start)); };
+    FTree->Prefixes.emplace_back(part(1), part(3));
+  }
+}
+
+std::string TXmlDocument::ToText(bool indent) const {
+  return "<?xml version=\"1.0\"?>\n" + Saved(FTree->Document, nullptr, "UTF-8", XML_SAVE_NO_DECL | (indent ? XML_SAVE_FORMAT : 0));
+}
+
+std::string TXmlDocument::ToBytes(bool indent, const std::string& encoding) const {
+  const char* own = reinterpret_cast<const char*>(FTree->Document->encoding);
+  return Saved(FTree->Document, nullptr, !encoding.empty() ? encoding.c_str() : own ? own : "UTF-8", indent ? XML_SAVE_FORMAT : 0);
+}
+
+// ---- XSLT ------------------------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+thread_local std::string* messages = nullptr;  // what the library reports while this thread compiles or runs a stylesheet
+
+void NoteMessage(void*, const char* format, ...) {
+  if (!messages) return;
+  char text[2048];
+  va_list arguments;
+  va_start(arguments, format);
+  vsnprintf(text, sizeof text, format, arguments);
+  va_end(arguments);
+  messages->append(text);
+}
+
+void NoteStructured(void*, xmlError* error) { NoteMessage(nullptr, "%s", error->message ? error->message : ""); }
+
+// Collects the library's messages while it lives.
+class TMessages {
+ public:
+  TMessages() : FOldHandler(xmlStructuredError), FOldContext(xmlStructuredErrorContext) {
+    messages = &Text;
+    xmlSetStructuredErrorFunc(nullptr, NoteStructured);
+  }
+  ~TMessages() {
+    messages = nullptr;
+    xmlSetStructuredErrorFunc(FOldContext, FOldHandler);
+  }
+  [[noreturn]] void Fail(const char* otherwise) const {
+    std::string_view text = Text::Trim(Text);
+    throw EXslError(text.empty() ? otherwise : std::string(text));
+  }
+  std::string Text;
+
+ private:
+  xmlStructuredErrorFunc FOldHandler;
+  void* FOldContext;
+};
+
+// What a stylesheet includes or asks for with document().
+xmlDoc* LoadForStylesheet(const xmlChar* uri, xmlDict* dictionary, int, void*, xsltLoadType) {
+  std::string path = reinterpret_cast<const char*>(uri);
+  if (path.rfind("file://", 0) == 0) path.erase(0, 7);
+  if (path.find("://") != path.npos) return nullptr;
+  TFailure failure;
+  try {
+    std::string plain = Taken(reinterpret_cast<xmlChar*>(xmlURIUnescapeString(path.c_str(), 0, nullptr)));
+    xmlDoc* document = ReadDocument(ReadFile(plain), reinterpret_cast<const char*>(uri), nullptr, XML_PARSE_NOCDATA, dictionary, failure);
+    if (!document) NoteMessage(nullptr, "%s, line %d: %s\n", plain.c_str(), failure.Line, failure.Reason.c_str());
+    return document;
+  } catch (const Exception& e) {
+    NoteMessage(nullptr, "%s\n", e.what());
+    return nullptr;
+  }
+}
+
+xsltSecurityPrefs* PrepareXslt() {
+  static xsltSecurityPrefs* security = [] {
+    xmlInitParser();
+    exsltRegisterAll();
+    xsltSetLoaderFunc(LoadForStylesheet);
+    xsltSetGenericErrorFunc(nullptr, NoteMessage);
+    xsltSecurityPrefs* rules = xsltNewSecurityPrefs();
+    for (auto what : {XSLT_SECPREF_WRITE_FILE, XSLT_SECPREF_CREATE_DIRECTORY, XSLT_SECPREF_READ_NETWORK, XSLT_SECPREF_WRITE_NETWORK}) {
+      xsltSetSecurityPrefs(rules, what, xsltSecurityForbid);
+    }
+    xsltSetDefaultSecurityPrefs(rules);
+    return rules;
+  }();
+  return security;
+}
+
+}  // namespace
+
+TXslStylesheet::TXslStylesheet(const std::string& path) {
+  PrepareXslt();
+  TFailure failure;
+  std::string uri = Taken(xmlURIEscapeStr(Bytes(path), Bytes("/")));
+  xmlDoc* document = ReadDocument(ReadFile(path), uri.c_str(), nullptr, XML_PARSE_NOCDATA, nullptr, failure);
+  if (!document) throw EXmlError(failure.Reason, failure.Line, failure.Column);
+  TMessages reported;
+  xsltStylesheet* stylesheet = xsltParseStylesheetDoc(document);
+  if (!stylesheet) {
+    xmlFreeDoc(document);
+    reported.Fail("This is no stylesheet");
+  }
+  FStylesheet = std::shared_ptr<void>(stylesheet, [](void* s) { xsltFreeStylesheet(static_cast<xsltStylesheet*>(s)); });
+}
+
+std::string TXslStylesheet::Transform(const TXmlDocument& document, const std::vector<std::pair<std::string, std::string>>& parameters) const {
+  auto* stylesheet = static_cast<xsltStylesheet*>(FStylesheet.get());
+  TMessages reported;
+  std::unique_ptr<xsltTransformContext, decltype(&xsltFreeTransformContext)> context(xsltNewTransformContext(stylesheet, document.FTree->Document),
+                                                                                    xsltFreeTransformContext);
+  xsltSetCtxtSecurityPrefs(PrepareXslt(), context.get());
+  std::vector<const char*> values;
+  for (auto& [name, value] : parameters) values.insert(values.end(), {name.c_str(), value.c_str()});
+  values.push_back(nullptr);
+  xsltQuoteUserParams(context.get(), values.data());
+  std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> result(
+      xsltApplyStylesheetUser(stylesheet, document.FTree->Document, nullptr, nullptr, nullptr, context.get()), xmlFreeDoc);
+  if (!result || context->state != XSLT_STATE_OK) reported.Fail("The transformation failed");
+  xmlChar* text = nullptr;
+  int length = 0;
+  if (xsltSaveResultToString(&text, &length, result.get(), stylesheet) != 0) reported.Fail("The result can't be written");
+  TFinally freeing([&] { xmlFree(text); });
+  return text ? std::string(reinterpret_cast<char*>(text), size_t(length)) : std::string();
+}
+
+}  // namespace Brantex

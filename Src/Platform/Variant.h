@@ -70,6 +70,10 @@ class TVariant {
   // True for everything but arrays and objects without a text value.
   bool CanConvertToString() const;
 
+  // The text of a variant that IsText, in place.
+  const std::string& Text() const { return std::get<std::string>(FData); }
+  std::string& Text() { return std::get<std::string>(FData); }
+
   std::string ToText() const;     // empty and null give an empty text; Booleans "True" and "False"
   int64_t ToInt64() const;        // halves round to even
   int ToInt() const;              // raises when out of range

@@ -1,0 +1,76 @@
+#include "Core/Scripting/ScriptError.h"
+
+namespace Brantex {
+namespace {
+
+using namespace ScriptErrors;
+
+const char* Description(int number) {
+  switch (number) {
+    case InvalidCall: return "Invalid procedure call or argument";
+    case Overflow: return "Overflow";
+    case OutOfMemory: return "Out of memory";
+    case SubscriptOutOfRange: return "Subscript out of range";
+    case ArrayLocked: return "This array is fixed or temporarily locked";
+    case DivisionByZero: return "Division by zero";
+    case TypeMismatch: return "Type mismatch";
+    case OutOfStackSpace: return "Out of stack space";
+    case FileNotFound: return "File not found";
+    case BadFileMode: return "Bad file mode";
+    case FileExists: return "File already exists";
+    case InputPastEnd: return "Input past end of file";
+    case PermissionDenied: return "Permission denied";
+    case PathNotFound: return "Path not found";
+    case ObjectNotSet: return "Object variable not set";
+    case InvalidUseOfNull: return "Invalid use of Null";
+    case ObjectRequired: return "Object required";
+    case CannotCreateObject: return "The object can't be created";
+    case NoSuchMember: return "Object doesn't support this property or method";
+    case NoNamedArguments: return "Object doesn't support named arguments";
+    case WrongArgumentCount: return "Wrong number of arguments or invalid property assignment";
+    case NotACollection: return "Object not a collection";
+    case KeyExists: return "This key is already associated with an element of this collection";
+    case UndefinedVariable: return "Variable is undefined";
+    case IllegalAssignment: return "Illegal assignment";
+    case UndefinedClass: return "Class not defined";
+    case SyntaxError: return "Syntax error";
+    case ExpectedOpen: return "Expected '('";
+    case ExpectedClose: return "Expected ')'";
+    case ExpectedIdentifier: return "Expected identifier";
+    case ExpectedEqual: return "Expected '='";
+    case ExpectedTo: return "Expected 'To'";
+    case ExpectedEnd: return "Expected 'End'";
+    case ExpectedThen: return "Expected 'Then'";
+    case ExpectedWend: return "Expected 'Wend'";
+    case ExpectedLoop: return "Expected 'Loop'";
+    case ExpectedNext: return "Expected 'Next'";
+    case ExpectedCase: return "Expected 'Case'";
+    case ExpectedExpression: return "Expected expression";
+    case ExpectedStatement: return "Expected statement";
+    case ExpectedEndOfStatement: return "Expected end of statement";
+    case ExpectedInteger: return "Expected integer constant";
+    case InvalidNumber: return "Invalid number";
+    case InvalidCharacter: return "Invalid character";
+    case UnterminatedText: return "Unterminated string constant";
+    case InvalidMe: return "Invalid use of 'Me' keyword";
+    case InvalidExit: return "Invalid 'exit' statement";
+    case NameRedefined: return "Name redefined";
+    case MustBeFirst: return "Must be first statement on the line";
+    case NoParentheses: return "Cannot use parentheses when calling a Sub";
+    case ExpectedLiteral: return "Expected literal constant";
+    case ExpectedIn: return "Expected 'In'";
+    case OutsideOfClass: return "Must be defined inside a Class";
+    case TwoDefaults: return "Cannot have multiple default property/method in a Class";
+    default: return "Unknown runtime error";
+  }
+}
+
+}  // namespace
+
+std::string ScriptErrorText(int number, std::string_view about) {
+  std::string text = Description(number);
+  if (!about.empty()) text.append(": '").append(about).append("'");
+  return text;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,289 @@
+#include "Core/Scripting/VBScript/Runtime.h"
+
+#include <pthread.h>
+
+#include "Core/Scripting/VBScript/Statements.h"
+
+namespace Brantex::VB {
+namespace {
+
+EScriptError Translate(const std::exception& e) {
+  if (auto* failure = dynamic_cast<const EDispatchError*>(&e)) {
+    static constexpr int numbers[] = {NoSuchMember, WrongArgumentCount, TypeMismatch, NoSuchMember, NoNamedArguments, EngineFailure, SubscriptOutOfRange};
+    int number = numbers[failure->Code];
+    return {number, number == EngineFailure ? e.what() : ScriptErrorText(number), "VBScript runtime error"};
+  }
+  if (dynamic_cast<const std::bad_alloc*>(&e) || dynamic_cast<const std::length_error*>(&e)) {
+    return {OutOfMemory, ScriptErrorText(OutOfMemory), "VBScript runtime error"};
+  }
+  return {EngineFailure, e.what(), ClassNameOf(e)};
+}
+
+void Locate(EScriptError& error, const TFrame& frame, TPosition position) {
+  if (error.Line != 0) return;
+  error.Unit = frame.Procedure.Unit;
+  error.Line = position.Line;
+  error.Column = position.Column;
+}
+
+// Lets go of an object only when the variable is whole again.
+void Forget(TVariant& variable) { TVariant old = std::exchange(variable, TVariant()); }
+
+}  // namespace
+
+TFrame::TFrame(TRuntime& runtime, const TProcedure& procedure, std::shared_ptr<TInstance> me)
+    : Runtime(runtime), Procedure(procedure), Me(std::move(me)), Slots(new TSlot[procedure.SlotCount]) {
+  for (size_t i = 0; i < procedure.DeclaredCount; ++i) Slots[i].Declare();
+  for (const TArrayInfo& array : procedure.Arrays) Slots[array.Index].Own = NewArray(array.Bounds);
+}
+
+TRuntime::TRuntime(std::stop_token stop) : Err(New<TErrObject>()), FStop(std::move(stop)) {}
+
+TRuntime::~TRuntime() {
+  for (TSlot& slot : FSlots) Forget(slot.Own);
+  // What is left holds on to itself in a circle, or the host keeps it.
+  std::vector<TVariant> fields;
+  for (TInstance* instance : std::exchange(Instances, {})) {
+    instance->Runtime = nullptr;
+    std::move(instance->Fields.begin(), instance->Fields.end(), std::back_inserter(fields));
+    instance->Fields.clear();
+  }
+}
+
+TSlot* TRuntime::FindUndeclaredSlot(const std::string& name) {
+  auto it = FUndeclared.find(name);
+  return it == FUndeclared.end() ? nullptr : it->second;
+}
+
+TSlot& TRuntime::UndeclaredSlot(const std::string& name) {
+  TSlot*& slot = FUndeclared[name];
+  if (!slot) slot = &AddSlot();
+  return *slot;
+}
+
+void TRuntime::Enter() {
+  if (FThread == std::this_thread::get_id()) return;
+  FThread = std::this_thread::get_id();
+  pthread_attr_t attributes;
+  void* end = nullptr;
+  size_t size = 0;
+  if (pthread_getattr_np(pthread_self(), &attributes) == 0) {
+    pthread_attr_getstack(&attributes, &end, &size);
+    pthread_attr_destroy(&attributes);
+  }
+  constexpr size_t kForHost = 512 << 10;  // for what the script calls at its deepest
+  FStackEnd = static_cast<char*>(end) + std::min(kForHost, size / 4);
+}
+
+TVariant TRuntime::Run(TFrame& frame) {
+  if (static_cast<char*>(__builtin_frame_address(0)) < FStackEnd) Fail(OutOfStackSpace);
+  RunBlock(frame.Procedure.Body, frame);
+  int result = frame.Procedure.ResultSlot;
+  return result < 0 ? TVariant() : std::move(frame.Slots[size_t(result)].Own);
+}
+
+TVariant TRuntime::Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller, const TVariant* last) {
+  size_t count = arguments.size();
+  if (count + (last != nullptr) != procedure.ByValue.size()) Fail(WrongArgumentCount, procedure.Name);
+  TFrame frame(*this, procedure, std::move(me));
+  std::vector<std::shared_ptr<void>> locks;
+  for (size_t i = 0; i < count; ++i) {
+    std::shared_ptr<void> lock;
+    TVariant* variable = procedure.ByValue[i] ? nullptr : arguments[i]->Variable(caller, lock);
+    if (variable) frame.Slots[i].Where = variable;
+    else Store(frame.Slots[i].Own, Take(*arguments[i], caller));
+    if (lock) locks.push_back(std::move(lock));
+  }
+  if (last) Store(frame.Slots[count].Own, *last);
+  return Run(frame);
+}
+
+TVariant TRuntime::Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, std::vector<TVariant>& arguments) {
+  if (arguments.size() != procedure.ByValue.size()) Fail(WrongArgumentCount, procedure.Name);
+  TFrame frame(*this, procedure, std::move(me));
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    TVariant value = std::exchange(arguments[i], TVariant());
+    if (procedure.ByValue[i]) arguments[i] = value;
+    else frame.Slots[i].Where = &arguments[i];
+    Store(*frame.Slots[i].Where, std::move(value));
+  }
+  return Run(frame);
+}
+
+TVariant TRuntime::NewObject(const TClassInfo& info) {
+  auto instance = New<TInstance>(*this, info);
+  if (const TMember* start = info.Find("Class_Initialize"); start && start->Call) {
+    std::vector<TVariant> none;
+    Call(*start->Call, instance, none);
+  }
+  return instance;
+}
+
+void TRuntime::AddItem(std::string_view name, const TVariant& object, bool globalMembers) {
+  for (TItem& item : FItems) {
+    if (!Text::Same(item.Name, name)) continue;
+    item = {std::string(name), object, globalMembers};
+    return;
+  }
+  FItems.push_back({std::string(name), object, globalMembers});
+}
+
+bool TRuntime::Invoke(std::string_view name, TInvokeKind kind, std::vector<TVariant>& arguments, TVariant& result) {
+  for (const TItem& item : FItems) {
+    if (!Text::Same(item.Name, name)) continue;
+    if (kind == TInvokeKind::Put && arguments.size() == 1) Fail(IllegalAssignment, name);
+    result = item.Object;
+    if (!arguments.empty()) result = ObjectOf(TVariant(result), name)->Invoke(0, kind, arguments);
+    return true;
+  }
+  for (size_t i = 0; i < FItems.size(); ++i) {
+    if (!FItems[i].GlobalMembers) continue;
+    auto object = FItems[i].Object.ToObject<IDispatch>();
+    int id = object ? object->GetIDOfName(name) : -1;
+    if (id == -1) continue;
+    result = object->Invoke(id, kind, arguments);
+    return true;
+  }
+  return false;
+}
+
+void TRuntime::Handle(TFrame& frame, TPosition position) {
+  try {
+    throw;
+  } catch (const EScriptStopped&) {
+    throw;
+  } catch (EScriptError& error) {
+    Locate(error, frame, position);
+    if (!frame.ResumeNext) throw;
+    Err->Set(error);
+  } catch (const std::exception& e) {
+    EScriptError error = Translate(e);
+    Locate(error, frame, position);
+    if (!frame.ResumeNext) throw error;
+    Err->Set(error);
+  }
+}
+
+void TRuntime::Bury(std::vector<TVariant> fields) {
+  FGraves.push_back(std::move(fields));
+  if (FIsBurying) return;
+  FIsBurying = true;
+  while (!FGraves.empty()) {
+    std::vector<TVariant> next = std::move(FGraves.back());
+    FGraves.pop_back();
+  }
+  FIsBurying = false;
+}
+
+TInstance::TInstance(TRuntime& runtime, const TClassInfo& info) : Runtime(&runtime), Info(&info), Fields(info.FieldCount) {
+  for (const TArrayInfo& array : info.Arrays) Fields[array.Index] = NewArray(array.Bounds);
+  runtime.Instances.insert(this);
+}
+
+TInstance::TInstance(TInstance& gone) : Runtime(gone.Runtime), Info(gone.Info), Fields(std::move(gone.Fields)), FIsTerminated(true) {
+  Runtime->Instances.insert(this);
+}
+
+TInstance::~TInstance() {
+  if (!Runtime) return;
+  Runtime->Instances.erase(this);
+  const TMember* end = FIsTerminated ? nullptr : Info->Find("Class_Terminate");
+  if (end && end->Call) {
+    try {
+      std::shared_ptr<TInstance> last(new TInstance(*this));
+      std::vector<TVariant> none;
+      Runtime->Call(*end->Call, last, none);
+    } catch (const std::exception&) {
+      // Nobody waits for the end of an object.
+    }
+  }
+  Runtime->Bury(std::move(Fields));
+}
+
+int TInstance::GetIDOfName(std::string_view name) {
+  const TMember* member = Runtime ? Info->Find(name) : nullptr;
+  return member && member->IsPublic ? int(member - Info->Members.data()) + 1 : -1;
+}
+
+TVariant TInstance::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  if (id == 0 && Runtime) id = Info->Default + 1;
+  if (id <= 0 || !Runtime) throw EDispatchError(EDispatchError::MemberNotFound);
+  const TMember& member = Info->Members.at(size_t(id - 1));
+  bool isPut = kind == TInvokeKind::Put;
+  if (member.Field >= 0) {
+    TVariant& field = Fields[size_t(member.Field)];
+    if (arguments.size() != size_t(isPut)) throw EDispatchError(EDispatchError::BadParamCount);
+    if (isPut) Store(field, arguments[0]);
+    return isPut ? TVariant() : CopyOf(field);
+  }
+  const TProcedure* procedure = !isPut ? (member.Get ? member.Get : member.Call) : arguments.back().IsObject() && member.Set ? member.Set : member.Let;
+  if (!procedure) throw EDispatchError(EDispatchError::MemberNotFound);
+  return Runtime->Call(*procedure, Self<TInstance>(), arguments);
+}
+
+TVariant TInstance::Get(const TMember& member, const TArguments& arguments, TFrame& caller) {
+  const TProcedure* procedure = member.Get ? member.Get : member.Call;
+  if (!procedure) Fail(NoSuchMember, member.Name);
+  return Runtime->Call(*procedure, Self<TInstance>(), arguments, caller);
+}
+
+void TInstance::Put(const TMember& member, const TArguments& arguments, TFrame& caller, const TVariant& value, bool isSet) {
+  const TProcedure* procedure = isSet ? member.Set : member.Let;
+  if (!procedure) Fail(NoSuchMember, member.Name);
+  Runtime->Call(*procedure, Self<TInstance>(), arguments, caller, &value);
+}
+
+std::shared_ptr<IDispatch> ObjectOf(const TVariant& value, std::string_view name) {
+  if (!value.IsObject()) Fail(ObjectRequired, name);
+  auto object = value.ToObject();
+  if (!object) Fail(ObjectNotSet, name);
+  auto dispatch = Supports<IDispatch>(object);
+  if (!dispatch) Fail(NoSuchMember, name);
+  return dispatch;
+}
+
+TVariant NewArray(const std::vector<size_t>& bounds) {
+  size_t count = bounds.empty() ? 0 : 1;
+  for (size_t bound : bounds) {
+    if (bound && count > (size_t(1) << 40) / bound) Fail(OutOfMemory);
+    count *= bound;
+  }
+  auto array = std::make_shared<TVariantArray>();
+  array->Bounds = bounds;
+  array->Items.resize(count);
+  return array;
+}
+
+void TErrObject::Set(const EScriptError& error) {
+  Clear();
+  Number = error.Number;
+  Description = error.Message();
+  Source = error.Source;
+}
+
+void TErrObject::Clear() {
+  Number = HelpContext = 0;
+  Description = Source = HelpFile = {};
+}
+
+void TErrObject::Raise(std::vector<TVariant>& arguments) {
+  if (arguments.empty() || arguments.size() > 5) Fail(WrongArgumentCount, "Raise");
+  auto text = [&](size_t i, std::string otherwise) { return i < arguments.size() && !IsMissing(arguments[i]) ? TextOf(arguments[i]) : otherwise; };
+  int number = LongOf(arguments[0]);
+  if (number == 0) Fail(InvalidCall, "Raise");
+  throw EScriptError(number, text(2, ScriptErrorText(number)), text(1, "VBScript runtime error"));
+}
+
+const TClass& TErrObject::Class() {
+  static const TClass& info = Describe<TErrObject>("Err")
+      .Published<&TErrObject::Number>("Number")
+      .Published<&TErrObject::Description>("Description")
+      .Published<&TErrObject::Source>("Source")
+      .Published<&TErrObject::HelpFile>("HelpFile")
+      .Published<&TErrObject::HelpContext>("HelpContext")
+      .Method<&TErrObject::Clear>("Clear")
+      .ScriptMethod<&TErrObject::Raise>("Raise");
+  return info;
+}
+
+}  // namespace Brantex::VB

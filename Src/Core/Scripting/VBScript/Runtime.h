@@ -1,0 +1,121 @@
+#pragma once
+#include <deque>
+#include <stop_token>
+#include <thread>
+#include <unordered_set>
+
+#include "Core/Scripting/ScriptObject.h"
+#include "Core/Scripting/VBScript/Program.h"
+
+namespace Brantex::VB {
+
+// A name of the global scope.
+struct TGlobal {
+  TSlot* Slot = nullptr;
+  bool IsFixedArray = false;
+  const TProcedure* Procedure = nullptr;
+  const TClassInfo* Class = nullptr;
+  TVariant Constant;
+};
+
+class TErrObject;
+
+// The global scope of one script and the calls in it.
+class TRuntime {
+ public:
+  explicit TRuntime(std::stop_token stop);
+  ~TRuntime();
+
+  // ---- the program
+  TNameMap<TGlobal> Globals;
+  std::deque<std::unique_ptr<TProcedure>> Procedures;
+  std::deque<std::unique_ptr<TClassInfo>> Classes;
+  TSlot& AddSlot() { return FSlots.emplace_back(); }
+  // The place of a name that module-level code uses without declaring it.
+  TSlot& UndeclaredSlot(const std::string& name);
+  TSlot* FindUndeclaredSlot(const std::string& name);
+
+  // ---- running
+  // Marks where the stack ends for the thread that enters the script.
+  void Enter();
+  void CheckStop() const {
+    if (FStop.stop_requested()) throw EScriptStopped();
+  }
+  const std::stop_token& Stop() const { return FStop; }
+  TVariant Run(TFrame& frame);
+  TVariant Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller, const TVariant* last = nullptr);
+  // The arguments are the variables that ByRef parameters write.
+  TVariant Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, std::vector<TVariant>& arguments);
+  TVariant NewObject(const TClassInfo& info);
+
+  // ---- names of the host
+  void AddItem(std::string_view name, const TVariant& object, bool globalMembers);
+  // False when nobody knows the name. For Put the value is the last argument.
+  bool Invoke(std::string_view name, TInvokeKind kind, std::vector<TVariant>& arguments, TVariant& result);
+
+  // ---- errors
+  std::shared_ptr<TErrObject> Err;
+  // An exception that is under way, as an error at this place. Under On Error Resume Next it goes into Err, else it is raised.
+  void Handle(TFrame& frame, TPosition position);
+
+  std::unordered_set<TInstance*> Instances;
+  void Bury(std::vector<TVariant> fields);  // frees the fields of an object that has gone, one object at a time
+  uint32_t RandomSeed = 0x50000;
+
+ private:
+  struct TItem {
+    std::string Name;
+    TVariant Object;
+    bool GlobalMembers;
+  };
+  std::stop_token FStop;
+  std::deque<TSlot> FSlots;
+  TNameMap<TSlot*> FUndeclared;
+  std::vector<TItem> FItems;
+  std::thread::id FThread;
+  char* FStackEnd = nullptr;
+  std::vector<std::vector<TVariant>> FGraves;
+  bool FIsBurying = false;
+};
+
+// An object of a Class of the script.
+class TInstance : public TObject, public IDispatch {
+ public:
+  TInstance(TRuntime& runtime, const TClassInfo& info);
+  ~TInstance() override;
+  int GetIDOfName(std::string_view name) override;
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
+
+  // As the script itself calls them, with parameters by reference.
+  TVariant Get(const TMember& member, const TArguments& arguments, TFrame& caller);
+  void Put(const TMember& member, const TArguments& arguments, TFrame& caller, const TVariant& value, bool isSet);
+
+  TRuntime* Runtime;  // null once the script has ended
+  const TClassInfo* Info;
+  std::vector<TVariant> Fields;
+
+ private:
+  TInstance(TInstance& gone);  // takes over the fields for Class_Terminate
+  bool FIsTerminated = false;
+};
+
+// The script's Err.
+class TErrObject : public TScriptObject {
+ public:
+  CORVANE_CLASS(TErrObject)
+  void Set(const EScriptError& error);
+  void Clear();
+  void Raise(std::vector<TVariant>& arguments);
+  int Number = 0;
+  std::string Description, Source, HelpFile;
+  int HelpContext = 0;
+
+ protected:
+  std::string_view DefaultProperty() const override { return "Number"; }
+};
+
+// The object behind a value, for a call of its member. Raises ObjectRequired or ObjectNotSet.
+std::shared_ptr<IDispatch> ObjectOf(const TVariant& value, std::string_view name);
+TVariant NewArray(const std::vector<size_t>& bounds);
+
+}  // namespace Brantex::VB

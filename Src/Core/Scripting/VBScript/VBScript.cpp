@@ -1,0 +1,75 @@
+#include "Core/Scripting/VBScript/VBScript.h"
+
+#include "Core/Scripting/VBScript/Parser.h"
+
+namespace Brantex {
+
+using namespace VB;
+
+class TVBScript::TImpl {
+ public:
+  explicit TImpl(std::stop_token stop) : Runtime(std::move(stop)) { Scope.IsModule = true; }
+
+  // What the host asks for, with errors in the one form that it knows.
+  template <class F>
+  auto Do(F action) {
+    Runtime.Enter();
+    Runtime.CheckStop();
+    TFrame frame(Runtime, Scope);
+    try {
+      return action(frame);
+    } catch (const std::exception&) {
+      Runtime.Handle(frame, {});
+      throw;
+    }
+  }
+
+  TRuntime Runtime;
+  TProcedure Scope;
+  std::vector<const TProcedure*> Modules;
+};
+
+TVBScript::TVBScript(std::stop_token stop) : FImpl(std::make_unique<TImpl>(std::move(stop))) {}
+TVBScript::~TVBScript() { FImpl->Runtime.Enter(); }
+
+void TVBScript::AddItem(std::string_view name, const TVariant& object, bool globalMembers) { FImpl->Runtime.AddItem(name, object, globalMembers); }
+
+void TVBScript::Compile(std::vector<TVBSource> sources) {
+  TParser parser(FImpl->Runtime);
+  for (const TVBSource& source : sources) {
+    try {
+      FImpl->Modules.push_back(&parser.ParseSource(source.Name, source.Text, source.FirstLine));
+    } catch (EScriptError& error) {
+      error.Unit = source.Name;
+      throw;
+    }
+  }
+  parser.Bind();
+}
+
+void TVBScript::Run() {
+  FImpl->Do([&](TFrame&) {
+    for (const TProcedure* module : FImpl->Modules) {
+      TFrame frame(FImpl->Runtime, *module);
+      FImpl->Runtime.Run(frame);
+    }
+  });
+}
+
+bool TVBScript::HasProcedure(std::string_view name) const {
+  auto it = FImpl->Runtime.Globals.find(name);
+  return it != FImpl->Runtime.Globals.end() && it->second.Procedure;
+}
+
+TVariant TVBScript::Call(std::string_view name, std::vector<TVariant>& arguments) {
+  return FImpl->Do([&](TFrame&) {
+    if (!HasProcedure(name)) Fail(TypeMismatch, name);
+    return FImpl->Runtime.Call(*FImpl->Runtime.Globals.find(name)->second.Procedure, nullptr, arguments);
+  });
+}
+
+TVariant TVBScript::Evaluate(std::string_view expression) {
+  return FImpl->Do([&](TFrame& frame) { return Take(*TParser(frame.Runtime).ParseExpression(expression, frame.Procedure), frame); });
+}
+
+}  // namespace Brantex

@@ -1,0 +1,57 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "Core/Scripting/ScriptError.h"
+#include "Platform/Variant.h"
+
+// The rules by which VBScript converts, computes and compares values.
+namespace Brantex::VB {
+
+using namespace ScriptErrors;
+
+[[noreturn]] void Fail(int number, std::string_view about = {});
+
+// What a call passes for an argument that is left out: Foo(a, , b).
+TVariant Missing();
+bool IsMissing(const TVariant& value);
+
+// The value of an object's default member; anything else as it is.
+TVariant ValueOf(const TVariant& value);
+
+// Conversions raise TypeMismatch, Overflow or InvalidUseOfNull. Halves round to even.
+const std::string& TextOf(const TVariant& value, std::string& room);
+std::string TextOf(const TVariant& value);
+double DoubleOf(const TVariant& value);
+int LongOf(const TVariant& value);
+bool BoolOf(const TVariant& value);
+TDateTime DateOf(const TVariant& value);
+bool IsTrue(const TVariant& condition);  // Null is not
+
+std::optional<double> TryNumber(std::string_view text);
+std::optional<TDateTime> TryDate(std::string_view text);  // also with the names of months
+
+// An Integer when the number fits, else a Long, else a Double.
+TVariant Whole(int64_t value, TVarType least = TVarType::SmallInt);
+TVariant Real(double value, TVarType type = TVarType::Double);  // raises Overflow for an infinite value
+
+enum class TOperator {
+  Add, Subtract, Multiply, Divide, IntDivide, Modulo, Power, Concat, And, Or, Xor, Eqv, Imp, Equal, NotEqual, Less, Greater, LessEqual, GreaterEqual, Is
+};
+
+// All operators but the comparisons. Null spreads, except through Concat and where a logical result is certain.
+TVariant Calculate(TOperator op, const TVariant& left, const TVariant& right);
+TVariant Negative(const TVariant& value);
+TVariant Not(const TVariant& value);
+
+// Negative, 0 or positive; none when a side is Null. A number and a text compare as numbers or texts only when one of them stands in the script as a
+// literal; else every number is less than every text.
+std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftIsLiteral = false, bool rightIsLiteral = false);
+int OrderTexts(std::string_view left, std::string_view right, bool noCase);
+
+// Variables own their arrays: what is stored is a copy unless nobody else has it.
+void Store(TVariant& variable, TVariant value);
+TVariant CopyOf(const TVariant& value);
+
+}  // namespace Brantex::VB

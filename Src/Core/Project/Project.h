@@ -54,11 +54,12 @@ class TMwProject : public TSerializableObject, public IMwProject {
   bool GetProjectHasActions() override;
   void ResetBuildStatus() override;
   std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const PApplicationInstance& instance) override;
-  std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(const PApplicationInstance& instance, const std::vector<PAction>& selectedActions,
+  std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(const PApplicationInstance& instance,
+                                                                      const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
                                                                       bool includeChildActions) override;
   void ResetProjectObjects() override { FObjects->ResetObjects(); }
   void ResetLocalVariables() override;
-  PAction FindActionByOriginalID(const std::string& originalID) override;
+  std::shared_ptr<TMwAction> FindActionByOriginalID(const std::string& originalID) override;
   void AddRuntimeDefinedVariable(const std::string& name, TVariableType type, const std::string& formatString, const std::string& defaultValue, bool makeEnv,
                                  bool isMacro, bool isPersistent) override;
   void AddRuntimeDefinedVariable(const PVariable& variable) override { FRuntimeDefinedVariables->AddVariable(variable); }

@@ -7,13 +7,12 @@ namespace Brantex {
 namespace {
 
 struct TProjectTest : ::testing::Test {
-  TProjectTest() { RegisterProjectTypes(); }
   PTarget AddList(const std::string& name, std::vector<PTarget> needs = {}) {
     PTarget target = Project->GetActionLists()->AddNewActionList(name);
     for (const PTarget& other : needs) target->GetDependencies()->Add(other->GetTargetID(), nullptr, false, true);
     return target;
   }
-  std::shared_ptr<TMwProject> Project = New<TMwProject>();
+  std::shared_ptr<TMwProject> Project = (RegisterProjectTypes(), New<TMwProject>());
 };
 
 TEST_F(TProjectTest, ANewProjectHasAnEmptyMainListAndCountsAsModified) {

@@ -26,7 +26,6 @@ class TProjectTask {
 
   bool IsAutoBuild = false;
   bool EnableBreakPoints = true;
-  bool EnableScriptDebugger = false;
 
  private:
   PApplicationInstance FApplication;

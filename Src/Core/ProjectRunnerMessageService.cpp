@@ -19,7 +19,7 @@ class TProjectMessageService final : public IProjectRunnerMessageService {
     const auto subscribers = FSubscribers;  // a subscriber may leave while it is told
     lock.unlock();
     for (const auto& [subscriber, mask] : subscribers) {
-      if ((message.MsgID & mask) == mask) subscriber->Dispatch(message);
+      if (mask == 0 || (message.MsgID & mask) == message.MsgID) subscriber->Dispatch(message);
     }
   }
 

@@ -28,6 +28,11 @@ class TProjectTask {
   bool EnableBreakPoints = true;
 
  private:
+  void Setup(std::vector<PTarget> lists, const PAction& firstAction, TProjectStartMode mode);
+  void RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, TRunOutcome& outcome);
+  void SendStartMessage();
+  void SendEndMessage(const TRunOutcome& outcome);
+
   PApplicationInstance FApplication;
   PProject FProject;
   std::vector<PTarget> FTargetsToRun;

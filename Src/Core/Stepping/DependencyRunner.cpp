@@ -2,6 +2,7 @@
 
 #include "Core/Actions/Root.h"
 #include "Core/ExpressionExpander.h"
+#include "Core/Project/Proxy.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/TargetParamValues.h"
@@ -105,7 +106,7 @@ TRunOutcome TTargetDependencyRunner::StepTarget(TSteppingMode mode, const PTarge
   PTarget list = target;
   PAction first = firstAction;
   if (wasRunning || FCall.IsAsync) {
-    list = target->Clone(FCall.Project->AsSerializable(), FCall.VariableNameSpace);
+    list = target->Clone(New<TProjectProxy>(FCall.Project), FCall.VariableNameSpace);
     if (first) first = list->FindActionByOriginalID(first->GetOriginalActionID());
   }
   list->GetRootAction()->ResetChildrenAtRuntime(true);

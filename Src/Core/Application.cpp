@@ -9,8 +9,10 @@
 #include "Core/Logging/BuildHistory.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Channel.h"
+#include "Core/Project/Project.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/Writer.h"
+#include "Core/Serialization/BxXML.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Files.h"
 #include "Core/Utils/IniFile.h"
@@ -125,7 +127,7 @@ void TMwApplication::SetupVariableNameSpaces(const PVariableNameSpace& parentNam
 
 void TMwApplication::NewProject() {
   CloseProject();
-  FProject = TCoreIoC::Resolve<IMwProject>();
+  FProject = New<TMwProject>();
   SetParentApplication(nullptr, false);
   FWatchList->Clear();
   FProjectIsReadOnly = FLogIsReadOnly = false;
@@ -250,7 +252,7 @@ void TMwApplication::SaveProjectInfo() {
   if (!FProject || FFileName.empty()) return;
   try {
     auto last = FLogFile && FLogFile->GetIsOpen() ? FLogFile->GetLatestBuildHistoryItem() : std::nullopt;
-    if (last) FProject->ProjectInfoApplyProjectProperties(last->BuildStartTime, last->GetBuildRunTime(), last->BuildResult, last->BuildID);
+    if (last) FProject->ProjectInfoApplyProjectProperties(last->StartTime, last->GetRunTime(), last->Result, last->BuildID);
     else FProject->ProjectInfoApplyProjectProperties({}, {}, true, {});
     FProject->SaveProjectInfo();
   } catch (const std::exception& e) {
@@ -260,14 +262,16 @@ void TMwApplication::SaveProjectInfo() {
 
 std::string TMwApplication::ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables) {
   FProject->SetName(fs::path(FFileName).filename().string());
-  std::vector<PVariableNameSpace> more;
+  TBxXMLWriter writer;
+  writer.WriteObject(FProject->AsSerializable());
+  auto add = [&](const PVariableNameSpace& names) { writer.WriteObject(std::dynamic_pointer_cast<TSerializableObject>(names)); };
   if (includeEnvironmentVariables) {
     PVariableNameSpace environment = FEnvironmentVariables ? FEnvironmentVariables : FApplicationVariables->ResolveNamespace("Environment");
     TCoreGlobalVariableNamespaceManager::Service().ReloadEnvironmentVariables(environment);
-    more.push_back(environment);
+    add(environment);
   }
-  if (includeSystemVariables) more.push_back(FApplicationVariables);
-  return ProjectAsBxXML(FProject, more);
+  if (includeSystemVariables) add(FApplicationVariables);
+  return writer.GetDocument().ToText(true);
 }
 
 // ---- The log ---------------------------------------------------------------------------------------------------------------------------
@@ -350,7 +354,7 @@ std::string TMwApplication::GetCurrentBuildID() {
 
 bool TMwApplication::ExportLog(const TLogExportSettings& settings,
                                const std::function<bool(TExportFormat, std::string& fileName, TMwLogExportOptions)>& write) {
-  if (settings.WaitForCompletion && !FLogReceiver->WaitForExportReady(settings.SourceID)) throw Exception("Unable to open current log.");
+  if (settings.WaitForCompletion && !FLogReceiver->WaitForExportReady()) throw Exception("Unable to open current log.");
   std::string fileName = settings.FileName;
   if (settings.Format != TExportFormat::efHTML) return write(settings.Format, fileName, settings.Options);
   std::string xml;  // the archive chooses a temporary file

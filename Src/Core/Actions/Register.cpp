@@ -1,0 +1,1 @@
+namespace Brantex { void RegisterCoreActions() {} }

@@ -81,6 +81,9 @@ class IVariable {
   virtual TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
   virtual std::string GetAsString() = 0;  // a password gives its default text here
   virtual void SetAsString(const std::string& value) = 0;
+  // Puts the text behind the current one, after the separator when there is one, in a single step for other threads. The new text; a macro stays as
+  // it is.
+  virtual std::string Append(const std::string& separator, const std::string& text) = 0;
   virtual void SetVariableNamespace(const PVariableNameSpace& value) = 0;
   virtual void SetExpander(const TVariableExpanderFunc& value) = 0;
   virtual bool GetIsProxy() = 0;

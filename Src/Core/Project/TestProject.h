@@ -1,0 +1,43 @@
+#pragma once
+#include "Core/Actions/OutputMonitor.h"
+#include "Core/Actions/Root.h"
+#include "Core/Project/Project.h"
+#include "Core/Stepping/Target.h"
+
+// For tests: the stored classes of the core and an action to fill lists with.
+namespace Brantex::Test {
+
+struct TTestAction : TMwAction {
+  CORVANE_CLASS(TTestAction)
+  std::string Text, Token, ActionListID;
+  int Number = 0;
+  TStatusTag Tag = TStatusTag::Information;
+  std::shared_ptr<TStrings> Lines = New<TStrings>();
+};
+
+inline const TClass& TTestAction::Class() {
+  static const TClass& info = Describe<TTestAction, TMwAction>("TTestAction")
+      .StoredAs("action.test")
+      .Published<&TTestAction::Text>("Text")
+      .Published<&TTestAction::Token>("Token").Encrypted("ActionPackage")
+      .Published<&TTestAction::ActionListID>("ActionListID")
+      .Published<&TTestAction::Number>("Number")
+      .Published<&TTestAction::Tag>("Tag").Default(TStatusTag::Information)
+      .Published<&TTestAction::Lines>("Lines");
+  return info;
+}
+
+inline void RegisterProjectTypes() {
+  static bool once = [] {
+    TMwProject::RegisterTypes();
+    TTargetCollection::RegisterTypes();
+    TVariable::RegisterTypes();
+    TVariableNamespace::RegisterTypes();
+    TTargetParamValueList::RegisterTypes();
+    TSerializationRegistry::RegisterClasses<TRootAction, TBuildScript, TMwActionOutputMonitor, TTestAction>();
+    return true;
+  }();
+  (void)once;
+}
+
+}  // namespace Brantex::Test

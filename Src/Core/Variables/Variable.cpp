@@ -158,7 +158,7 @@ std::string TCustomVariable::GetAsString(const TVariableExpanderFunc& expander, 
 
 TVariant TCustomVariable::GetAsVariant() {
   TVariableAntiRecursion guard;
-  return GetAsVariant(guard, true);
+  return FIsMacro ? EvaluateAndKeep(GetExpander(), guard, true) : GetAsVariant(nullptr, guard, true);
 }
 
 TVariant TCustomVariable::GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
@@ -223,36 +223,35 @@ std::string TCustomVariable::Append(const std::string& separator, const std::str
 
 void TCustomVariable::Reset() {
   TVariableAntiRecursion guard;
-  Evaluate(GetExpander(), guard, true);
+  EvaluateAndKeep(GetExpander(), guard, true);
 }
 
 void TCustomVariable::Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
-  Evaluate(expandExpressionFunc, antiRecursion, raiseExceptions);
+  EvaluateAndKeep(expandExpressionFunc, antiRecursion, raiseExceptions);
 }
 
-// The new value, which another branch may have replaced already when it is read back.
-TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+// What the default text means now. Leaves no trace: a macro may be read with masked passwords or by several branches at once.
+TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, std::string* text) {
   std::string key = Text::Lower(GetFullName());
   if (!antiRecursion.TryPushVariable(key)) throw Exception("Reset variable caught recursive variable reference " + GetName());
   TFinally pop([&] { antiRecursion.TryPopVariable(key); });
-
-  std::string text = GetDefaultValue();
-  TVariant value;
   try {
     if (FVariableScope == TVariableScope::vtInvalid) throw Exception("Invalid variable scope.");
+    std::string expanded = GetDefaultValue();
     // A secret is taken as it stands, whatever characters it has.
     if (expander && !GetIsPassword() && FVariableScope != TVariableScope::vtEnvironment) {
-      PVariableNameSpace nameSpace;
-      {
-        std::lock_guard lock(FLock);
-        nameSpace = FVariableNamespace.lock();
-      }
-      text = expander(false, nameSpace, antiRecursion, text, raiseExceptions);
+      expanded = expander(false, GetVariableNamespace(), antiRecursion, expanded, raiseExceptions);
     }
-    value = ToOwnType(FVariableType == TVariableType::btVariant ? CreateDefaultValue(text) : TVariant(text));
+    if (text) *text = expanded;
+    return ToOwnType(FVariableType == TVariableType::btVariant ? CreateDefaultValue(expanded) : TVariant(expanded));
   } catch (const std::exception& e) {
     throw EVariableResetException(GetName(), e.what());
   }
+}
+
+TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+  std::string text;
+  TVariant value = Evaluate(expander, antiRecursion, raiseExceptions, &text);
   std::lock_guard step(FWriteLock);
   SetValue(value);
   if (LivesInEnvironment()) {
@@ -264,12 +263,13 @@ TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVaria
   return value;
 }
 
+PVariableNameSpace TCustomVariable::GetVariableNamespace() const {
+  std::lock_guard lock(FLock);
+  return FVariableNamespace.lock();
+}
+
 TCryptoAlgorithm TCustomVariable::GetCryptoAlgorithm() const {
-  PVariableNameSpace nameSpace;
-  {
-    std::lock_guard lock(FLock);
-    nameSpace = FVariableNamespace.lock();
-  }
+  PVariableNameSpace nameSpace = GetVariableNamespace();
   std::shared_ptr<IMwProject> project = nameSpace ? nameSpace->GetProject() : nullptr;
   if (!project) project = Supports<IMwProject>(GetRootObject());  // while the file is read
   return project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;

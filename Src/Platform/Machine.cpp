@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <ifaddrs.h>
 #include <net/if.h>
+#include <pwd.h>
 #include <unistd.h>
 
 namespace Brantex::Machine {
@@ -25,6 +26,12 @@ std::string IPAddress() {
   }
   freeifaddrs(all);
   return address;
+}
+
+std::string UserName() {
+  char names[4096];
+  passwd entry, *user = nullptr;
+  return getpwuid_r(getuid(), &entry, names, sizeof names, &user) == 0 && user ? user->pw_name : std::to_string(getuid());
 }
 
 }  // namespace Brantex::Machine

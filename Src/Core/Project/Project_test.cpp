@@ -1,5 +1,7 @@
 #include "Core/Project/TestProject.h"
 
+#include "Core/Project/Proxy.h"
+#include "Core/ProjectObjects/FileSet.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Validation.h"
 
@@ -118,6 +120,51 @@ TEST_F(TProjectTest, AListIsClonedWithNewActionsThatKnowTheirOriginals) {
   EXPECT_EQ(children.back(), Supports<TSerializableObject>(list));  // files hold the list itself
   Project->GetActionLists()->PopTarget(copy);
   EXPECT_EQ(Project->GetActionLists()->GetListByTargetID(list->GetTargetID()), list);
+}
+
+// A file set as far as the services need one.
+struct TFakeFileSet : TObject, IMwFileSet {
+  explicit TFakeFileSet(std::string name) : Name(std::move(name)) {}
+  std::string GetCategory() const override { return "FileSetObject"; }
+  std::string GetName() const override { return Name; }
+  void SetName(const std::string& name) override { Name = name; }
+  void Reset() override { ++Resets; }
+  void RefreshFileSet(IMwActionInternal&) override {}
+  void Refresh() override {}
+  const std::vector<std::string>& GetFileList() const override { return Files; }
+  int64_t GetTotalSize() const override { return 0; }
+  std::string GetBaseDirectory() const override { return {}; }
+  void SetBaseDirectory(const std::string&) override {}
+  std::string GetExpandedBaseDirectory() const override { return {}; }
+  TFileSetQuoteType GetOutputQuoting() const override { return {}; }
+  void SetOutputQuoting(TFileSetQuoteType) override {}
+  TFileSetSepType GetOutputSeparator() const override { return {}; }
+  void SetOutputSeparator(TFileSetSepType) override {}
+  std::string GetFileListAsString(TFileSetQuoteType, const std::string&) const override { return {}; }
+  std::string GetFileListAsString(TFileSetQuoteType, TFileSetSepType) const override { return {}; }
+  std::string Name;
+  std::vector<std::string> Files;
+  int Resets = 0;
+};
+
+TEST_F(TProjectTest, APartUnderAProxySeesTheProjectsObjectsAndKeepsItsOwn) {
+  auto shared = New<TFakeFileSet>("shared"), hidden = New<TFakeFileSet>("both"), own = New<TFakeFileSet>("Both");
+  auto proxy = New<TProjectProxy>(Project);
+  Project->GetProjectObjectService()->RegisterObject(hidden);
+  Project->GetProjectObjectService()->RegisterObject(shared);
+  proxy->GetProjectObjectService()->RegisterObject(own);
+  EXPECT_EQ(proxy->GetFileSetService()->GetFileSets(), (std::vector<std::shared_ptr<IMwFileSet>>{own, shared}));
+  EXPECT_EQ(proxy->GetFileSetService()->GetFileSetByIndex(proxy->GetFileSetService()->GetFileSetIndex("SHARED")), shared);
+  EXPECT_EQ(Project->GetFileSetService()->GetFileSetByName("both"), hidden);
+  EXPECT_EQ(proxy->GetVariables(), Project->GetVariables());
+
+  PProjectObject held = proxy->GetProjectObjectService()->AquireProjectObject("shared", "FileSetObject");
+  EXPECT_EQ(held, shared);
+  proxy->GetProjectObjectService()->ReleaseObject(held);
+  std::jthread([&] { TAquiredObject<IMwFileSet> free(Project->GetProjectObjectService(), "shared", "FileSetObject"); });  // would hang
+
+  proxy->ResetProjectObjects();
+  EXPECT_EQ(own->Resets + shared->Resets + hidden->Resets, 3);
 }
 
 TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {

@@ -60,8 +60,13 @@ std::string MapAll(std::string_view s, F map) {
 bool IsSpace(char c) { return static_cast<unsigned char>(c) <= ' '; }
 
 bool IsAscii(std::string_view s) {
-  for (char c : s) {
-    if (c & 0x80) return false;
+  size_t i = 0;
+  for (uint64_t block; i + sizeof block <= s.size(); i += sizeof block) {
+    std::memcpy(&block, s.data() + i, sizeof block);
+    if (block & 0x8080808080808080u) return false;
+  }
+  for (; i < s.size(); ++i) {
+    if (s[i] & 0x80) return false;
   }
   return true;
 }
@@ -232,6 +237,7 @@ std::string FromUtf16(std::u16string_view s) {
 }
 
 size_t Length(std::string_view s) {
+  if (IsAscii(s)) return s.size();
   size_t n = 0;
   for (size_t pos = 0; pos < s.size(); ++n) {
     char32_t c = Next(s, pos);
@@ -248,7 +254,9 @@ std::string SubString(std::string_view s, int64_t start, int64_t count) {
     View view(text);
     return size_t(start) > view.size() ? View() : view.substr(size_t(start - 1), size_t(count));
   };
-  if (IsAscii(s)) return std::string(cut(s));
+  // Only what lies before the end of the piece matters.
+  size_t end = size_t(start - 1) + size_t(count);
+  if (IsAscii(s.substr(0, end))) return std::string(cut(s));
   std::u16string wide = ToUtf16(s);
   return FromUtf16(cut(wide));
 }
@@ -256,9 +264,10 @@ std::string SubString(std::string_view s, int64_t start, int64_t count) {
 int64_t Position(std::string_view what, std::string_view s, int64_t from) {
   if (what.empty()) return 0;
   if (from < 1) from = 1;
-  if (IsAscii(s)) {
+  if (size_t(from) > s.size()) return 0;
+  if (IsAscii(s.substr(0, size_t(from - 1)))) {
     size_t at = s.find(what, size_t(from - 1));
-    return at == s.npos ? 0 : int64_t(at + 1);
+    return at == s.npos ? 0 : from + int64_t(Length(s.substr(size_t(from - 1), at - size_t(from - 1))));
   }
   size_t at = ToUtf16(s).find(ToUtf16(what), size_t(from - 1));
   return at == std::u16string::npos ? 0 : int64_t(at + 1);

@@ -4,7 +4,6 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/AntiRecursion.h"
-#include "Platform/Environment.h"
 #include "Platform/Format.h"
 #include "Platform/Threads.h"
 
@@ -142,7 +141,7 @@ std::string TCustomVariable::FormatValue(const TVariant& value) {
 
 std::string TCustomVariable::GetAsString() {
   if (FIsMacro) return GetAsVariant().ToText();
-  if (LivesInEnvironment()) return Environment::Get(GetName());
+  if (LivesInEnvironment()) return EnvironmentText();
   return GetIsPassword() ? GetDefaultValue() : FormatValue(GetValue());
 }
 
@@ -152,7 +151,7 @@ std::string TCustomVariable::GetAsString(IVariableAntiRecursion& antiRecursion, 
 
 std::string TCustomVariable::GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   if (FIsMacro) return Evaluate(expander, antiRecursion, raiseExceptions).ToText();
-  if (LivesInEnvironment()) return Environment::Get(GetName());
+  if (LivesInEnvironment()) return EnvironmentText();
   return FormatValue(GetValue());
 }
 
@@ -171,7 +170,7 @@ TVariant TCustomVariable::GetAsVariant(const TVariableExpanderFunc& expander, IV
 }
 
 TVariant TCustomVariable::ReadEnvironment() {
-  std::string text = Environment::Get(GetName());
+  std::string text = EnvironmentText();
   TVariant value = text;
   if (Text::Same(text, "true") || Text::Same(text, "false")) value = Text::Same(text, "true");
   SetValue(ToOwnType(value));
@@ -214,7 +213,7 @@ std::string TCustomVariable::Append(const std::string& separator, const std::str
   if (FIsMacro) return GetAsString();
   std::lock_guard step(FWriteLock);
   // The value as it is, not as its format shows it: the format would be applied once more with every append.
-  std::string value = LivesInEnvironment() ? Environment::Get(GetName()) : TextOrNothing(GetValue());
+  std::string value = LivesInEnvironment() ? EnvironmentText() : TextOrNothing(GetValue());
   if (!value.empty()) value += separator;
   value += text;
   Store(ToOwnType(value));

@@ -6,6 +6,8 @@
 
 #include "Core/Serialization/Common.h"
 #include "Core/Variables/Interfaces.h"
+#include "Platform/Environment.h"
+#include "Platform/Text.h"
 
 namespace Brantex {
 
@@ -94,6 +96,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, std::string* text = nullptr);
   TVariant EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
   PVariableNameSpace GetVariableNamespace() const;
+  std::string EnvironmentText() { return Text::FromBytes(Environment::Get(GetName())); }
   TVariant ReadEnvironment();
   void WriteEnvironment(const std::string& text);
   std::string FormatValue(const TVariant& value);

@@ -187,6 +187,29 @@ TEST_F(TExpressionTest, AMacroIsReadWhereItIsUsed) {
   EXPECT_EQ(TExpressionExpander::ExpandExpression(Project, Project->GetVariables(), "%M%", true), "n=1");
 }
 
+TEST_F(TExpressionTest, ParallelBranchesShareVariablesAndKeepTheirOwn) {
+  Add("N", btInteger, "0");
+  Add("M", btInteger, "%N%", "%.3d")->SetIsMacro(true);
+  Add("PW", btPassword, "secret");
+  Add("Shared", btString, "/a/b", "<%s>")->SetCanonicalizePath(true);
+  std::atomic<int> wrong = 0;
+  {
+    std::vector<std::jthread> branches;
+    for (int branch = 1; branch <= 4; ++branch) branches.emplace_back([&, branch] {
+      PVariableNameSpace own = New<TVariableNamespace>();
+      own->SetParentNamespace(Project->GetVariables());
+      own->AddVariable("N", "", btInteger, "", std::to_string(branch), false, false, false);
+      std::string expected = std::to_string(branch) + " secret </a/b>";
+      for (int i = 0; i < 300; ++i) {
+        own->SetVariableValue("Shared", "/a/x/../b");
+        if (i % 10 == 0) own->ResolveVariable("Shared")->Reset();
+        wrong += TExpressionExpander::ExpandExpression(Project, own, "%M% %PW% %Shared%", false) != expected;
+      }
+    });
+  }
+  EXPECT_EQ(wrong, 0);
+}
+
 TEST_F(TExpressionTest, PasswordsAreMaskedInWhatIsShown) {
   Add("PW", btPassword, "secret");
   Add("M", btString, "<%PW%>")->SetIsMacro(true);

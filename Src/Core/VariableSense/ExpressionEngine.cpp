@@ -72,7 +72,7 @@ std::string TExpressionEngine::ExpandText(IVariable& variable, bool useDefault) 
     if (!key.empty()) FAntiRecursion.TryPopVariable(key);
   });
   std::string text = useDefault ? variable.GetDefaultValue() : variable.GetAsString(FExpander, FAntiRecursion, true);
-  if (text.find_first_of("%$") == text.npos) return text;
+  if (!HasExpression(text)) return text;
   try {
     return Expand(text, true);
   } catch (const EInvalidExpressionException&) {

@@ -206,7 +206,8 @@ main { border: 1px solid var(--line); border-radius: 8px; background: var(--pane
 .leaf > summary { cursor: default; }
 .leaf > summary .t::before { visibility: hidden; }
 .list > summary .t { font-weight: 600; }
-.row > summary .t { padding-left: calc(var(--depth) * 18px); }
+.row > summary .t { padding-left: calc(var(--depth) * 18px + 34px); text-indent: -34px; } /* a long title goes on below its first word */
+.t::before, i { text-indent: 0; }
 summary[data-n]::before { content: attr(data-n); min-width: 40px; color: var(--soft); font-size: 12px; text-align: right; font-variant-numeric: tabular-nums; }
 i { display: inline-block; width: 18px; font-style: normal; font-weight: 700; }
 .s5 > summary i { color: var(--good); } .s5 > summary i::before { content: "\2713"; }
@@ -238,7 +239,7 @@ i { display: inline-block; width: 18px; font-style: normal; font-weight: 700; }
 
   const own = row => Array.from(row.children).filter(part => !part.classList.contains('row'));
   const parent = row => row.parentElement.closest('.row');
-  const setAll = open => rows.forEach(row => row.open = open);
+  const setAll = open => rows.forEach(row => row.open = open || row.classList.contains('list'));
   document.getElementById('expand').onclick = () => setAll(true);
   document.getElementById('collapse').onclick = () => setAll(false);
 

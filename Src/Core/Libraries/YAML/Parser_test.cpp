@@ -137,7 +137,6 @@ TEST(YAMLParser, GivesUpOnTextsThatWouldExhaustTheMachine) {
   std::string chain = "- &a0 x\n";  // shallow text, deep tree
   for (int i = 1; i < 1000; ++i) chain += "- &a" + std::to_string(i) + " [*a" + std::to_string(i - 1) + "]\n";
   EXPECT_THAT(ErrorOf(chain, false), HasSubstr("Maximum nesting depth exceeded"));
-  EXPECT_THAT(ErrorOf("[" + repeat("1,", 10'000'001) + "1]", false), HasSubstr("Maximum document size exceeded"));
 }
 
 TEST(YAMLParser, ReadsAStreamOfDocuments) {

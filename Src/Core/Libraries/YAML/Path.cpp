@@ -12,8 +12,6 @@
 namespace Brantex {
 namespace {
 
-constexpr size_t kMaxSteps = 50'000'000;  // of one query: aliases can make a small document a huge tree
-
 bool IsQuote(char c) { return c == '\'' || c == '"'; }
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsWordChar(char c) { return IsDigit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_'; }
@@ -314,7 +312,7 @@ class TYAMLPathProcessor::TRun {
   // Applies the operator to the node, or takes the node when none is left.
   void Visit(size_t index, const TYAMLNode& node) {
     if (!node || (FSingle && Matches->GetCount())) return;
-    if (++FSteps > kMaxSteps) throw EYAMLPathError("Maximum document size exceeded");
+    if (++FSteps > kYAMLMaxNodes) throw EYAMLPathError("Maximum document size exceeded");
     if (index == FOperators.size()) return Matches->Append(node);
     const TOperator& op = FOperators[index];
     switch (op.Type) {

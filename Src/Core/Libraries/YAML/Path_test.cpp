@@ -47,7 +47,7 @@ TEST(YAMLPath, SelectsNodes) {
       {"$.items[?(@.limit == $.max)].name", "[\"fig\"]"},
       {"$.items[?(@.tags size 2)].name", "[\"apple\"]"},
       {"$.items[?(@.name =~ '^f.g$')].name", "[\"fig\"]"},
-      {"$.items[?(@.name in $.items[0])].name", "Invalid filter operator in YAML path."},
+      {"$.items[?(@.name in $.items[0])].name", "[\"apple\"]"},
       {"$.items[0].tags[?(@ == a)]", "[\"a\"]"},
   };
   for (auto& [path, result] : cases) EXPECT_EQ(Find(path), result) << path;

@@ -5,10 +5,11 @@
 #include "Platform/Text.h"
 
 using namespace Brantex;
+using namespace Brantex::Test;
 
 namespace {
 
-std::string DataFile(const char* name) { return Test::SourceDir() / "Src/Core/Libraries/YAML/TestData" / name; }
+std::string DataFile(const char* name) { return SourceDir() / "Src/Core/Libraries/YAML/TestData" / name; }
 
 // YAML text with "|" for each line break.
 std::string Rewritten(const char* text, const TYAMLEmitOptions& options = {}) {
@@ -28,7 +29,7 @@ TEST(YAML, ReadsForeignFiles) {
   for (int i = 0; i < 3; ++i) EXPECT_EQ(TYAML::WriteToJSONString(manifests[size_t(i)]), TYAML::WriteToJSONString(*expected->GetItem(i)));
 
   // Callers read JSON without the JSON mode.
-  auto answer = TYAML::LoadFromString(Test::ReadAll(DataFile("answer.json"))).GetRoot();
+  auto answer = TYAML::LoadFromString(ReadAll(DataFile("answer.json"))).GetRoot();
   EXPECT_EQ(answer->GetValue("data")->GetValue("data")->GetValue("password")->AsString(), "p\u00e4ss \"w\"\\/\t#1: {x} \U0001F600");
   EXPECT_EQ(answer->GetValue("lease_duration")->AsInteger(), 2764800);
   EXPECT_EQ(answer->GetValue("warnings")->AsSequence()->GetString(0), "Endpoint ignored these unrecognized parameters: [ttl]");
@@ -49,8 +50,10 @@ TEST(YAML, WritesWhatItReadsBackAlike) {
       EXPECT_EQ(TYAML::WriteToJSONString(TYAML::LoadFromString(json, {.JSONMode = true})), json);
       for (size_t i = 0; i < ways.size(); ++i) {
         std::string text = TYAML::WriteToString(*document.GetRoot(), ways[i]);
-        // A stripped block loses the line break at its end.
-        auto meaning = [&](const std::string& written) { return i == 6 ? Text::Replace(written, "\\r\\n\"", "\"") : written; };
+        // A block comes back with CR LF between its lines, a stripped one without a line break at its end.
+        auto meaning = [&](const std::string& written) {
+          return i < 6 ? written : Text::Replace(Text::Replace(written, "\\r\\n", "\\n"), "\\n\"", "\"");
+        };
         EXPECT_EQ(meaning(TYAML::WriteToJSONString(TYAML::LoadFromString(text))), meaning(json)) << file << " " << i << "\n" << text;
       }
     }
@@ -63,7 +66,7 @@ TEST(YAML, LaysOutCollections) {
             "name: Ann|tags:|  - a|  - b|empty:|  {}|items:|  - a:|      x: 1|    b:|      - 1|  - {}|  -|    - c|set:|  ? x|  ? [y, null]|");
   EXPECT_EQ(Rewritten("name: Ann\ntags: [a, b]\nempty: {}", {.Format = TYAMLOutputFormat::Mixed}), "name: Ann|tags: [a, b]|empty: {}|");
   EXPECT_EQ(Rewritten("'a:b': 1\nc: [!pt 2, ~]", {.Format = TYAMLOutputFormat::Flow}), "{'a:b': 1, c: [!pt 2, null]}|");
-  EXPECT_EQ(Rewritten("a: !pt\n  x: 1 # one\nb: !pt 5\nc:\n- !pt {y: }"), "Expected");
+  EXPECT_EQ(Rewritten("a: !pt\n  x: 1 # one\nb: !pt 5\nc:\n- !pt {y: null}"), "a: !pt|  x: 1 # one|b: !pt 5|c:|  - !pt|    y: |");
 }
 
 TEST(YAML, QuotesTextsThatWouldBeReadAsSomethingElse) {
@@ -118,13 +121,13 @@ TEST(YAML, WritesDocumentsWithTheirDirectives) {
 }
 
 TEST(YAML, WritesFilesInTheEncodingOfTheOptions) {
-  Test::TTempDir dir;
+  TTempDir dir;
   auto document = TYAML::LoadFromString("a: \u00e9\U0001F600");
   for (TEncoding encoding : {TEncoding::UTF8, TEncoding::UTF16, TEncoding::UTF16BE}) {
     document.GetOptions().Encoding = encoding;
     document.GetOptions().WriteBOM = true;
     document.WriteToFile(dir / "a.yaml");
-    EXPECT_EQ(Test::ReadAll(dir / "a.yaml"), std::string(encoding.Preamble()) + encoding.Encode("a: \u00e9\U0001F600\r\n"));
+    EXPECT_EQ(ReadAll(dir / "a.yaml"), std::string(encoding.Preamble()) + encoding.Encode("a: \u00e9\U0001F600\r\n"));
     EXPECT_EQ(TYAML::LoadFromFile(dir / "a.yaml").GetRoot()->GetValue("a")->AsString(), "\u00e9\U0001F600");
   }
   std::ostringstream stream;
@@ -134,14 +137,14 @@ TEST(YAML, WritesFilesInTheEncodingOfTheOptions) {
   EXPECT_EQ(stream.str(), "x{\r\n  \"a\": \"\u00e9\\uD83D\\uDE00\"\r\n}");
   TYAML::WriteToFile(std::vector<TYAMLDocument>(), dir / "none.yaml");
   EXPECT_FALSE(std::filesystem::exists(dir / "none.yaml"));
-  Test::WriteAll(dir / "b.JSON", "{a: 1}");
+  WriteAll(dir / "b.JSON", "{a: 1}");
   EXPECT_THROW(TYAML::LoadFromFile(dir / "b.JSON"), EYAMLParseException);
   EXPECT_THROW(TYAML::LoadFromFile(dir / "missing"), Exception);
 }
 
-// Nine aliases of nine aliases of ...: small to read, huge to write.
-TEST(YAML, RefusesToWriteWithoutEnd) {
-  std::string laughs = "- &a0 lol\n";
+// Three aliases of three aliases of ...: small to read, huge to write.
+TEST(YAML, RefusesTextsBeyondReason) {
+  std::string laughs = "- &a0 " + std::string(100'000, 'x') + "\n";
   for (int i = 1; i < 40; ++i) {
     std::string alias = "*a" + std::to_string(i - 1);
     laughs += "- &a" + std::to_string(i) + " [" + alias + ", " + alias + ", " + alias + "]\n";
@@ -149,4 +152,9 @@ TEST(YAML, RefusesToWriteWithoutEnd) {
   auto document = TYAML::LoadFromString(laughs);
   EXPECT_THROW(TYAML::WriteToJSONString(document), Exception);
   EXPECT_THROW(document.Query("$..*"), EYAMLPathError);
+
+  TTempDir dir;
+  WriteAll(dir / "huge.yaml", "");
+  std::filesystem::resize_file(dir / "huge.yaml", uintmax_t(1) << 40);
+  EXPECT_THROW(TYAML::LoadFromFile(dir / "huge.yaml"), Exception);
 }

@@ -65,30 +65,41 @@ std::string ReadFile(const std::string& path) {
   }
 }
 
-void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode) {
-  std::string target = LinkTarget(path), temporary;
+TFileReplacement::TFileReplacement(const std::string& path, unsigned mode) : FPath(path), FTarget(LinkTarget(path)) {
   struct stat old {};
-  bool exists = stat(target.c_str(), &old) == 0;
-  if (exists && !S_ISREG(old.st_mode)) {  // a device or a pipe has no old content to keep
-    int file = open(target.c_str(), O_WRONLY | O_CLOEXEC);
-    if (file < 0) Fail<EFCreateError>("Cannot create", path);
-    TFinally closing([&] { close(file); });
-    if (!WriteAll(file, bytes)) Fail<EFCreateError>("Cannot write", path);
+  bool exists = stat(FTarget.c_str(), &old) == 0;
+  if (exists && !S_ISREG(old.st_mode)) {
+    FFile = open(FTarget.c_str(), O_WRONLY | O_CLOEXEC);
+    if (FFile < 0) Fail<EFCreateError>("Cannot create", path);
     return;
   }
-  if (exists && access(target.c_str(), W_OK) != 0) Fail<EFCreateError>("Cannot create", path);  // a rename would not ask
-  int file = OpenTemporary(target, exists ? 0600 : mode, temporary);
-  bool done = WriteAll(file, bytes);
-  if (done && exists) {
-    [[maybe_unused]] int kept = fchown(file, old.st_uid, old.st_gid);  // only the administrator may; before fchmod, which it would undo
-    done = fchmod(file, old.st_mode & 07777) == 0;
-  }
-  int error = errno;
-  if (close(file) != 0 && done) done = false, error = errno;
-  if (done && rename(temporary.c_str(), target.c_str()) != 0) done = false, error = errno;
-  if (done) return;
-  unlink(temporary.c_str());
-  Fail<EFCreateError>("Cannot write", path, error);
+  if (exists && access(FTarget.c_str(), W_OK) != 0) Fail<EFCreateError>("Cannot create", path);  // a rename would not ask
+  FFile = OpenTemporary(FTarget, exists ? 0600 : mode, FTemporary);
+  if (!exists) return;
+  [[maybe_unused]] int kept = fchown(FFile, old.st_uid, old.st_gid);  // only the administrator may; before fchmod, which it would undo
+  fchmod(FFile, old.st_mode & 07777);
+}
+
+TFileReplacement::~TFileReplacement() {
+  if (FFile >= 0) close(FFile);
+  if (!FTemporary.empty()) unlink(FTemporary.c_str());
+}
+
+void TFileReplacement::Write(std::string_view bytes) {
+  if (!WriteAll(FFile, bytes)) Fail<EFCreateError>("Cannot write", FPath);
+}
+
+void TFileReplacement::Finish() {
+  if (close(std::exchange(FFile, -1)) != 0) Fail<EFCreateError>("Cannot write", FPath);
+  if (FTemporary.empty()) return;
+  if (rename(FTemporary.c_str(), FTarget.c_str()) != 0) Fail<EFCreateError>("Cannot write", FPath);
+  FTemporary.clear();
+}
+
+void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode) {
+  TFileReplacement file(path, mode);
+  file.Write(bytes);
+  file.Finish();
 }
 
 bool CreateNewFile(const std::string& path, unsigned mode) {

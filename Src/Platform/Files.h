@@ -17,6 +17,21 @@ std::string ReadFile(const std::string& path);  // raises EFOpenError
 // the process's mask) is for a file that is new: 0600 for one that holds secrets. Raises EFCreateError.
 void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode = 0666);
 
+// The same for content that comes piece by piece. The file is replaced by Finish; without it the old one stays as it was.
+class TFileReplacement {
+ public:
+  explicit TFileReplacement(const std::string& path, unsigned mode = 0666);
+  ~TFileReplacement();
+  TFileReplacement(const TFileReplacement&) = delete;
+  TFileReplacement& operator=(const TFileReplacement&) = delete;
+  void Write(std::string_view bytes);
+  void Finish();
+
+ private:
+  std::string FPath, FTarget, FTemporary;  // FTemporary is empty for a device or a pipe, which has no old content to keep
+  int FFile = -1;
+};
+
 // Makes an empty file; false when the name is taken. Raises EFCreateError.
 bool CreateNewFile(const std::string& path, unsigned mode = 0600);
 

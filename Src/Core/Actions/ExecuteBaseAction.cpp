@@ -96,7 +96,7 @@ bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builde
   FLastCommandLine = process.Params;
   process.WaitForCompletion = WaitForCompletion;
   process.HideWindow = HideWindow;
-  if (!OutputEncoding.empty()) process.Encoding = OutputEncoding;
+  process.Encoding = OutputEncoding;
   return true;
 }
 

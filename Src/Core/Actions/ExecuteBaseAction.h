@@ -26,7 +26,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   // Set by descendants from their own settings.
   bool WaitForCompletion = true, HideWindow = true, CaptureOutput = true, LiveCapture = true, RedirectStdErr = false;
   std::string InputFile;
-  std::string OutputEncoding = "UTF-8";
+  TEncoding OutputEncoding = TEncoding::UTF8;
 
  protected:
   virtual std::string GetExecutable() = 0;  // expressions are expanded

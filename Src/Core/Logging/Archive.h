@@ -7,6 +7,7 @@
 #include "Core/Logging/Export.h"
 #include "Core/Logging/HistoryItem.h"
 #include "Core/Messaging/Messages.h"
+#include "Platform/Database.h"
 
 namespace Brantex {
 
@@ -27,7 +28,7 @@ class IMwLogArchive {
   virtual bool SaveAs(const std::string& fileName, bool overwriteExisting) = 0;
   virtual void PackLogfile(const TDBProgressCallback& progress = {}) = 0;
   // What Open does about a failure, for one that came later.
-  virtual bool RecoverFromBrokenLogFile(const std::exception& error) = 0;
+  virtual bool RecoverFromBrokenLogFile(const EDatabaseError& error) = 0;
 
   // How many builds keep their log; older ones keep only their history entry.
   virtual int GetMaxEntries() = 0;
@@ -92,9 +93,8 @@ class IMwLogReceiver {
   virtual void SetArchive(const std::shared_ptr<IMwLogArchive>& value) = 0;
   virtual std::shared_ptr<IMwLogArchive> GetArchive() = 0;
   virtual bool GetFinished() = 0;  // false from a build's start until its end is written
-  // Waits until all that was logged before the export request (TCoreBuildExportLogMessage) of that source is written. False when the build ended
-  // without one: there is no current log then.
-  virtual bool WaitForExportReady(const std::string& sourceID) = 0;
+  // Waits until all that was logged so far is written; an export of the running build calls it first. False when no build is running.
+  virtual bool WaitForExportReady() = 0;
 };
 
 std::shared_ptr<IMwLogReceiver> NewLogReceiver(const PApplicationInstance& instance);

@@ -29,9 +29,7 @@ struct TLogExportSettings {
   std::vector<std::string> OtherXMLParameters;  // name=value, for the stylesheet
   std::string TemplateFile;                     // a stylesheet; empty: the one of the style
   std::function<std::string(const std::string& text)> Expand;  // for the parameters; none: they are taken as they stand
-  // The action that asks, when its export must hold all that was logged before.
-  std::string SourceID;
-  bool WaitForCompletion = false;
+  bool WaitForCompletion = false;  // of the running build: all that was logged so far must be in it
 };
 
 // Makes the HTML file of an exported XML log, which must have its root. Raises ExportIOException.

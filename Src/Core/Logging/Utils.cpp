@@ -1,6 +1,7 @@
 #include "Core/Logging/Utils.h"
 
-#include "Core/Logging/BuildHistory.h"
+#include "Platform/Database.h"
+#include "Platform/Text.h"
 
 namespace Brantex {
 namespace {
@@ -36,6 +37,30 @@ std::string SanitiseLogFileName(const std::string& fileName) { return SanitiseTe
 bool IsMwLogArchiveDB(const std::string& fileName) {
   std::string extension = TNameParts(fileName).Extension;
   return Text::Same(extension, ".log5") || Text::Same(extension, ".log4");
+}
+
+bool IsLogFileReadOnly(const std::string& fileName) {
+  using std::filesystem::perms;
+  std::error_code missing;
+  perms mode = std::filesystem::status(fileName, missing).permissions();  // not access(): the administrator may write any file
+  return !missing && mode != perms::unknown && (mode & (perms::owner_write | perms::group_write | perms::others_write)) == perms::none;
+}
+
+bool IsLogFileWritable(const std::string& fileName, std::string& errorMessage) {
+  errorMessage.clear();
+  if (fileName.empty() || !std::filesystem::exists(fileName)) return true;
+  if (IsLogFileReadOnly(fileName)) {
+    errorMessage = "Log file is read only: " + fileName;
+    return false;
+  }
+  try {
+    TDatabase(fileName, TDatabase::Exclusive);
+  } catch (const EDatabaseError& e) {
+    if (e.Kind == EDatabaseError::Damaged) return true;  // opening it repairs that
+    errorMessage = e.Kind == EDatabaseError::Locked ? cLogFileLocked : e.Message();
+    return false;
+  }
+  return true;
 }
 
 }  // namespace Brantex

@@ -10,6 +10,10 @@ std::string SanitiseTextOld(const std::string& fileName);      // the rule of ol
 std::string SanitiseLogFileName(const std::string& fileName);  // as SanitiseText, with the extension
 bool IsMwLogArchiveDB(const std::string& fileName);            // ends in ".log5" or ".log4"
 
+constexpr const char* cLogFileLocked = "Log file is locked by another Corvane instance";
+
+bool IsLogFileReadOnly(const std::string& fileName);  // exists, and nobody may write it
+
 // False, with the reason, when the archive can't be written now: read-only, or in use by another program. A missing file can. Asks through the
 // database: closing a plain file handle would take away the lock of an archive that this program has open.
 bool IsLogFileWritable(const std::string& fileName, std::string& errorMessage);

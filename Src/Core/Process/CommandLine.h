@@ -8,6 +8,8 @@
 
 namespace Brantex {
 
+class TArgumentSplitter;
+
 enum TQuoted { qtNone, qtSingle, qtDouble, qtAutoSingle, qtAutoDouble };
 CORVANE_ENUM(TQuoted, "qtNone", "qtSingle", "qtDouble", "qtAutoSingle", "qtAutoDouble")
 
@@ -27,6 +29,7 @@ class TArgument : public TObject {
 
   std::string GetAsString() const { return Render(Name, Value); }
   std::string GetAsLogString() const;  // a password reads "****"
+  void AddTo(TArgumentSplitter& splitter) const;
 
  private:
   std::string Render(const std::string& name, const std::string& value) const;
@@ -43,8 +46,8 @@ class TCommandLine : public TObject {
   std::string DefaultValueSeparator = " ";     // NameSep and Sep of the arguments that are added from now on
   std::string DefaultArgumentSeparator = " ";
 
-  std::string GetAsString() const;
-  std::string GetAsLogString() const;
+  std::string GetAsString() const { return Join(&TArgument::GetAsString); }
+  std::string GetAsLogString() const { return Join(&TArgument::GetAsLogString); }
   std::vector<std::string> GetArguments() const;
 
   TArgumentRef AddArgument(std::string_view name, std::string_view value, TQuoted quoted);
@@ -60,16 +63,26 @@ class TCommandLine : public TObject {
   // Nothing is added, and none returned, when the reference is not in the list.
   TArgumentRef AddArgumentBefore(const TArgumentRef& reference, std::string_view name, std::string_view value, TQuoted quoted);
   TArgumentRef AddArgumentAfter(const TArgumentRef& reference, std::string_view name, std::string_view value, TQuoted quoted);
-  TArgumentRef AddArgumentBefore(std::string_view reference, std::string_view name, std::string_view value, TQuoted quoted);
-  TArgumentRef AddArgumentAfter(std::string_view reference, std::string_view name, std::string_view value, TQuoted quoted);
-  bool InsertArgumentBefore(const TArgumentRef& argument, const TArgumentRef& reference);
-  bool InsertArgumentAfter(const TArgumentRef& argument, const TArgumentRef& reference);
-  bool InsertArgumentBefore(const TArgumentRef& argument, std::string_view reference);
-  bool InsertArgumentAfter(const TArgumentRef& argument, std::string_view reference);
+  bool InsertArgumentBefore(const TArgumentRef& argument, const TArgumentRef& reference) { return Insert(argument, reference, 0); }
+  bool InsertArgumentAfter(const TArgumentRef& argument, const TArgumentRef& reference) { return Insert(argument, reference, 1); }
+  // The same with the first argument of that name as the reference.
+  TArgumentRef AddArgumentBefore(std::string_view reference, std::string_view name, std::string_view value, TQuoted quoted) {
+    return AddArgumentBefore(GetArgumentByName(reference), name, value, quoted);
+  }
+  TArgumentRef AddArgumentAfter(std::string_view reference, std::string_view name, std::string_view value, TQuoted quoted) {
+    return AddArgumentAfter(GetArgumentByName(reference), name, value, quoted);
+  }
+  bool InsertArgumentBefore(const TArgumentRef& argument, std::string_view reference) {
+    return InsertArgumentBefore(argument, GetArgumentByName(reference));
+  }
+  bool InsertArgumentAfter(const TArgumentRef& argument, std::string_view reference) {
+    return InsertArgumentAfter(argument, GetArgumentByName(reference));
+  }
 
  private:
   TArgumentRef Make(std::string_view name, std::string_view value, TQuoted quoted, bool password) const;
   bool Insert(const TArgumentRef& argument, const TArgumentRef& reference, int offset);
+  std::string Join(std::string (TArgument::*form)() const) const;
   std::vector<TArgumentRef> FArguments;
 };
 

@@ -1,6 +1,8 @@
 #pragma once
 #include <atomic>
+#include <chrono>
 #include <cstdint>
+#include <exception>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -9,14 +11,18 @@
 
 #include "Core/Process/ErrorDialogMonitor.h"
 #include "Platform/ClassTable.h"
+#include "Platform/Encoding.h"
 #include "Platform/Exception.h"
 
 namespace Brantex {
 
+class TChild;
 class TCommandLine;
 class TEvent;
+class TMwPipeWriter;
 class TMwProcess;
 class TStrings;
+struct TStartInfo;
 
 enum TMwExecuteThreadPriority { tpNormal, tpAboveNormal, tpBelowNormal, tpIdle };
 CORVANE_ENUM(TMwExecuteThreadPriority, "tpNormal", "tpAboveNormal", "tpBelowNormal", "tpIdle")
@@ -37,6 +43,7 @@ class TMwProcess {
   // Results that are not the program's own exit code (0 to 255, or 128 + the signal that ended it).
   static constexpr int kStillActive = 259;  // not waited for, or left running after the time limit
   static constexpr int kTerminated = 1001;
+  static constexpr int kKilledForDialog = 995;  // by the dialog monitor
 
   TMwProcess();
   ~TMwProcess();
@@ -54,7 +61,7 @@ class TMwProcess {
   bool RedirectStdOut = true;                     // these two hold only with a callback or a captured run
   bool RedirectStdErr = true;
   bool RedirectStdIn = false;                     // WriteString feeds the standard input
-  std::string Encoding = "UTF-8";                 // of the output, as iconv names it
+  TEncoding Encoding = TEncoding::UTF8;           // of all three streams
   IStdIOCallback* CallBack = nullptr;             // without one a waited run shows its output to nobody
   bool HideWindow = true;                         // programs have no window of their own here
 
@@ -72,6 +79,7 @@ class TMwProcess {
   bool UseDialogMonitor = false;
 
   // Runs the program and returns its result. Raises EProcessError when it can't be started.
+  // An exception of the callback is raised again here once the program has ended.
   int Execute();
   int Execute(TStrings& output);  // adds all lines of both output streams to the list
 
@@ -88,6 +96,30 @@ class TMwProcess {
   std::shared_ptr<IMwDialogMonitor> GetErrorDialogMonitor() const { return FErrorDialogMonitor; }  // of the last run; none unless asked for
 
  private:
+  using TDeliver = void (IStdIOCallback::*)(TMwProcess&, const std::string&);
+  struct TStream {  // lines that the callback has not seen yet
+    TDeliver Deliver;
+    std::string Text;
+    int Lines = 0;
+    std::chrono::steady_clock::time_point Delivered;
+  };
+  int Run(TStrings* output);
+  TStartInfo Describe();
+  std::unique_ptr<TChild> Start(const TStartInfo& info);
+  [[noreturn]] void RaiseNotStarted(const EOSError& error);
+  void SetProcessors(TChild& child) const;
+  int Wait(TChild& child);
+  void AddLine(TStream& stream, TStrings* output, const std::string& line);
+  void Deliver(TStream& stream);
+
+  std::mutex FChildLock;  // guards the next three
+  TChild* FChild = nullptr;  // while it is waited for
+  TMwPipeWriter* FWriter = nullptr;
+  bool FTerminated = false;
+
+  std::mutex FOutputLock;  // guards the streams and the captured list; held while the callback runs, so that it is never entered twice
+  std::exception_ptr FCallBackFailure;
+
   std::atomic<int> FLastReturn = 0;
   std::atomic<int> FTerminateReturnCode = 999;
   std::atomic<bool> FTimedOut = false;

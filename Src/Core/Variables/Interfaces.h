@@ -81,6 +81,9 @@ class IVariable {
   virtual TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
   virtual std::string GetAsString() = 0;  // a password gives its default text here
   virtual void SetAsString(const std::string& value) = 0;
+  // Puts the text behind the current one, after the separator when there is one, in a single step for other threads. The new text; a macro stays as
+  // it is.
+  virtual std::string Append(const std::string& separator, const std::string& text) = 0;
   virtual void SetVariableNamespace(const PVariableNameSpace& value) = 0;
   virtual void SetExpander(const TVariableExpanderFunc& value) = 0;
   virtual bool GetIsProxy() = 0;
@@ -129,6 +132,7 @@ class IVariableNameSpace {
   virtual PVariableNameSpace Copy() = 0;             // sharing the variable objects
   virtual std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) = 0;  // from here to the top, nearest definition of a name only
   virtual std::vector<PVariable> Variables() = 0;                                     // own ones by name
+  virtual std::vector<PVariable> Macros() = 0;                                        // the macros among them
   virtual PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
                                 const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent, const std::string& xmlID = {},
                                 const std::string& comment = {}) = 0;

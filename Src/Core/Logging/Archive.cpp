@@ -1,0 +1,329 @@
+#include "Core/Logging/Archive.h"
+
+#include "Core/Logging/ArchiveDB.h"
+#include "Core/Logging/History.h"
+#include "Core/Logging/LogExporter.h"
+#include "Core/Logging/Utils.h"
+#include "Core/Utils/ErrorReport.h"
+#include "Platform/Threads.h"
+
+namespace Brantex {
+namespace {
+
+// What the archive did about a failure stands, whether anybody hears of it or not.
+void Report(const std::string& message) {
+  try {
+    ReportGlobalError(message);
+  } catch (const std::exception&) {
+  }
+}
+
+// build.log5 becomes build.1.log5, or the first number that is free.
+std::string NumberedName(const std::string& fileName) {
+  std::filesystem::path path(fileName);
+  for (int n = 1;; ++n) {
+    std::filesystem::path name = path;
+    name.replace_filename(path.stem().string() + "." + std::to_string(n) + path.extension().string());
+    if (!std::filesystem::exists(name)) return name.string();
+  }
+}
+
+class TMwLogArchive : public IMwLogArchive {
+ public:
+  // ---- The file ----
+
+  bool Open(const std::string& fileName, bool readOnly, const TDBProgressCallback& progress) override {
+    if (Text::IsBlank(fileName)) throw Exception("AFileName is blank");
+    try {
+      TLock lock(FLock);
+      InnerOpen(fileName, readOnly, progress);
+      return true;
+    } catch (const EDatabaseError& e) {
+      return RecoverFromBrokenLogFile(e);
+    }
+  }
+
+  void Close() override {
+    TLock lock(FLock);
+    FLogArchiveDBImpl.reset();
+  }
+
+  bool GetIsOpen() override {
+    TLock lock(FLock);
+    return FLogArchiveDBImpl != nullptr;
+  }
+
+  std::string GetFileName() override {
+    TLock lock(FLock);
+    return FLogArchiveDBImpl ? FLogArchiveDBImpl->GetFileName() : FFileName;
+  }
+
+  std::string GetErrorMessage() override {
+    TLock lock(FLock);
+    return FErrorMessage;
+  }
+
+  bool SaveAs(const std::string& fileName, bool overwriteExisting) override {
+    TLock lock(FLock);
+    std::string current = GetFileName();
+    if (FBuildRunning) throw Exception("Can't close log file while running");
+    FLogArchiveDBImpl.reset();
+    if (fileName == current) {
+      FFileName = fileName;
+      return true;
+    }
+    try {
+      CopyArchive(current, fileName, overwriteExisting);
+      InnerOpen(fileName, false, {});
+      return true;
+    } catch (const std::exception&) {
+      Reopen(current);
+      throw;
+    }
+  }
+
+  void PackLogfile(const TDBProgressCallback& progress) override {
+    With([&](TMwLogArchiveDBImpl& db) { db.PackLogfile(progress); });
+  }
+
+  bool RecoverFromBrokenLogFile(const EDatabaseError& error) override {
+    std::vector<std::string> report = {"An error occurred while running : " + Text::Replace(error.Message(), "\r\n", " ")};
+    TFinally tell([&] { Report(Text::Join(report, "\r\n")); });
+    // Only a file that the database can't read is taken out of the way: one that is in use, or on a full disk, is sound.
+    if (error.Kind != EDatabaseError::Damaged) throw error;
+    TLock lock(FLock);
+    return ReplaceDamagedFile(report);
+  }
+
+  // ---- Stored builds ----
+
+  int GetMaxEntries() override { return FMaxEntries; }
+  void SetMaxEntries(int value) override { FMaxEntries = value; }
+  void Clear() override {
+    With([](TMwLogArchiveDBImpl& db) { db.DeleteAllData(); });
+  }
+  void DeleteBuildLog(const std::string& buildID) override {
+    With([&](TMwLogArchiveDBImpl& db) { db.DeleteBuildLog(buildID); });
+  }
+
+  int GetLogCount() override {
+    return Ask([](TMwLogHistory history) { return history.GetBuildCount(); });
+  }
+  std::vector<std::string> GetBuildHistoryIDs(bool getDeletedBuilds, bool byDateDesc) override {
+    return Ask([&](TMwLogHistory history) { return history.GetBuildIDs(getDeletedBuilds, byDateDesc); });
+  }
+  std::optional<TMwBuildHistoryItem> GetBuildHistoryItemByID(const std::string& buildID) override {
+    return Ask([&](TMwLogHistory history) { return std::optional(history.GetBuild(buildID)); });
+  }
+  std::optional<TMwBuildHistoryItem> GetLatestBuildHistoryItem() override {
+    return Ask([](TMwLogHistory history) { return history.GetLatestBuild(); });
+  }
+  int GetActionCountOfLastGoodBuild() override {
+    return Ask([](TMwLogHistory history) { return history.GetActionCountOfLastGoodBuild(); });
+  }
+  void GetBuildSuccessRatio(int& goodBuilds, int& badBuilds, TDateTime fromDate, TDateTime toDate) override {
+    Ask([&](TMwLogHistory history) { history.GetBuildSuccessRatio(goodBuilds, badBuilds, fromDate, toDate); });
+  }
+  TStatsList GetBuildHistoryStats(TBuildStatsType statsType, bool showSuccess, bool showFail, TDateTime fromDate, TDateTime toDate) override {
+    return Ask([&](TMwLogHistory history) { return history.GetBuildHistoryStats(statsType, showSuccess, showFail, fromDate, toDate); });
+  }
+
+  TMwLogItemCollection GetLogItems(const std::string& buildID, int64_t parentLogID, bool includeHidden) override {
+    return Ask([&](TMwLogHistory history) { return history.GetLogItems(buildID, parentLogID, includeHidden); });
+  }
+  std::optional<TMwLogItem> GetLogEntry(const std::string&, int64_t actionLogID) override {
+    return Ask([&](TMwLogHistory history) { return history.GetLogItem(actionLogID); });
+  }
+  TMwLogMessagesCollection GetMessagesForLogItem(const std::string&, int64_t logID) override {
+    return Ask([&](TMwLogHistory history) { return history.GetMessagesForLogItem(logID); });
+  }
+  TMwLogItemCollection GetLogsForAction(const std::string& buildID, const std::string& actionID) override {
+    return Ask([&](TMwLogHistory history) { return history.GetLogsForAction(buildID, actionID); });
+  }
+  TMwLogItemCollection GetActionsInError(const std::string& buildID, int limit) override {
+    return Ask([&](TMwLogHistory history) { return history.GetActionsInError(buildID, limit); });
+  }
+  TMwLogItemCollection GetLastErrorAction(const std::string& buildID) override { return GetActionsInError(buildID, 1); }
+  TMwLogItemCollection GetIgnoredActionsInError(const std::string& buildID) override {
+    return Ask([&](TMwLogHistory history) { return history.GetIgnoredActionsInError(buildID); });
+  }
+  TMwLogItemCollection FindActionsWithDescription(const std::string& buildID, const std::string& searchText) override {
+    return Ask([&](TMwLogHistory history) { return history.FindActionsWithDescription(buildID, searchText); });
+  }
+
+  // ---- Exports ----
+
+  bool ExportBuildLog(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
+                      std::string& outputFileName, TMwLogExportOptions options) override {
+    return Export({format, buildID, logTitle, projectFileName, options}, outputFileName);
+  }
+  bool ExportBuildLogTarget(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
+                            const std::string& targetID, std::string& outputFileName, TMwLogExportOptions options) override {
+    return Export({format, buildID, logTitle, projectFileName, options, TLogExportRequest::ActionList, targetID}, outputFileName);
+  }
+  bool ExportBuildLogAction(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
+                            const std::string& actionID, bool recurse, std::string& outputFileName, TMwLogExportOptions options) override {
+    return Export({format, buildID, logTitle, projectFileName, options, TLogExportRequest::Action, actionID, recurse}, outputFileName);
+  }
+
+  // ---- The running build ----
+
+  void Receiver_StartBuild(const TCoreBuildStartMessage& message) override {
+    TLock lock(FLock);
+    FBuildRunning = true;
+    FDBErrorCount = 0;
+    if (!FCommitter.joinable()) FCommitter = std::jthread([this](std::stop_token stop) { CommitInTime(stop); });
+    Write(&TMwLogArchiveDBImpl::Receiver_StartBuild, message);
+    FBuildChanged.notify_all();
+  }
+  // Written also after a failure: else a build that failed would stand in the history as a running one.
+  void Receiver_EndBuild(const TCoreBuildEndMessage& message) override {
+    TLock lock(FLock);
+    TFinally finished([this] {
+      FBuildRunning = false;
+      FBuildChanged.notify_all();
+    });
+    if (FLogArchiveDBImpl) FLogArchiveDBImpl->Receiver_EndBuild(message, FMaxEntries);
+  }
+  void Receiver_SetLogTitle(const TCoreBuildSetLogTitleMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_SetLogTitle, message); }
+  void Receiver_StartActionList(const TCoreActionListStartMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_StartActionList, message); }
+  void Receiver_EndActionList(const TCoreActionListEndMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_EndActionList, message); }
+  void Receiver_LogTargetMessage(const TCoreTargetStatusMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_LogTargetMessage, message); }
+  void Receiver_StartAction(const TCoreActionStartMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_StartAction, message); }
+  void Receiver_EndAction(const TCoreActionEndMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_EndAction, message); }
+  void Receiver_ActionChildrenDone(const TCoreActionChildrenDoneMessage& message) override {
+    Write(&TMwLogArchiveDBImpl::Receiver_ActionChildrenDone, message);
+  }
+  void Receiver_LogMessage(const TCoreActionStatusMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_LogMessage, message); }
+  void Receiver_StartMessageGroup(const TCoreActionStartMessageGroupMessage& message) override {
+    Write(&TMwLogArchiveDBImpl::Receiver_StartMessageGroup, message);
+  }
+  void Receiver_EndMessageGroup(const TCoreActionEndMessageGroupMessage& message) override {
+    Write(&TMwLogArchiveDBImpl::Receiver_EndMessageGroup, message);
+  }
+  void Receiver_SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) override {
+    Write(&TMwLogArchiveDBImpl::Receiver_SetActionLogTitle, message);
+  }
+  void Receiver_CommitLog() override { Write(&TMwLogArchiveDBImpl::Receiver_CommitLog); }
+  void Receiver_TerminateBuildNOW() override { Write(&TMwLogArchiveDBImpl::Receiver_TerminateBuildNOW); }
+
+  void WaitForBuildFinish() override {
+    while (FBuildRunning && GetIsOpen()) {
+      if (MainThread::IsCurrent()) MainThread::Pump(5);
+      else std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+  }
+
+ private:
+  using TLock = std::unique_lock<std::recursive_mutex>;  // a progress callback may ask the archive
+
+  void InnerOpen(const std::string& fileName, bool readOnly, const TDBProgressCallback& progress) {
+    FLogArchiveDBImpl.reset();
+    FFileName = fileName;
+    FErrorMessage.clear();
+    try {
+      FLogArchiveDBImpl = std::make_unique<TMwLogArchiveDBImpl>(fileName, readOnly, progress);
+      FDBErrorCount = 0;
+    } catch (const std::exception& e) {
+      FErrorMessage = e.what();
+      throw;
+    }
+  }
+
+  void Reopen(const std::string& fileName) {
+    try {
+      InnerOpen(fileName, false, {});
+    } catch (const std::exception&) {  // the caller hears of the first failure
+    }
+  }
+
+  static void CopyArchive(const std::string& from, const std::string& to, bool overwriteExisting) {
+    if (!std::filesystem::exists(from)) throw Exception("Error : Original log file " + from + " not found.");
+    std::error_code error;
+    auto how = overwriteExisting ? std::filesystem::copy_options::overwrite_existing : std::filesystem::copy_options::none;
+    std::filesystem::copy_file(from, to, how, error);
+    if (error) throw Exception("Error saving log file as : " + to + "\r\n" + error.message());
+  }
+
+  bool ReplaceDamagedFile(std::vector<std::string>& report) {
+    std::string fileName = GetFileName();
+    report.push_back("The log file " + std::filesystem::path(fileName).filename().string() + " is corrupt.");
+    FLogArchiveDBImpl.reset();
+    fileName = SanitiseLogFileName(fileName);
+    std::string newName = NumberedName(fileName);
+    report.push_back("The corrupt log file will be renamed to " + newName);
+    std::error_code error;
+    std::filesystem::rename(fileName, newName, error);
+    if (error) report.push_back("Failed to rename log file : " + error.message());
+    try {
+      InnerOpen(fileName, false, {});
+      if (FBuildRunning) ++FDBErrorCount;  // the new file knows nothing of this build
+      return true;
+    } catch (const std::exception& e) {
+      report.push_back("Failed to reopen log file : " + std::string(e.what()));
+      throw;
+    }
+  }
+
+  template <class F>
+  void With(F work) {
+    TLock lock(FLock);
+    if (FLogArchiveDBImpl) work(*FLogArchiveDBImpl);
+  }
+
+  template <class F>
+  auto Ask(F question) -> decltype(question(std::declval<TMwLogHistory>())) {
+    TLock lock(FLock);
+    if (!FLogArchiveDBImpl) return decltype(question(std::declval<TMwLogHistory>()))();
+    return question(TMwLogHistory(FLogArchiveDBImpl->GetDatabase()));
+  }
+
+  bool Export(const TLogExportRequest& request, std::string& outputFileName) {
+    TLock lock(FLock);
+    return FLogArchiveDBImpl && ExportLog(FLogArchiveDBImpl->GetDatabase(), request, outputFileName);
+  }
+
+  // A failure ends the writing of this build: what follows would hang in the air.
+  template <class... P, class... A>
+  void Write(void (TMwLogArchiveDBImpl::*operation)(P...), const A&... message) {
+    TLock lock(FLock);
+    if (!FLogArchiveDBImpl || FDBErrorCount > 0) return;
+    try {
+      ((*FLogArchiveDBImpl).*operation)(message...);
+    } catch (const std::exception&) {
+      ++FDBErrorCount;
+      throw;
+    }
+  }
+
+  // One transaction holds two seconds of the log: a killed process loses no more than that, also when it has been silent since.
+  void CommitInTime(const std::stop_token& stop) {
+    SetThreadName("LogCommit");
+    TLock lock(FLock);
+    while (FBuildChanged.wait(lock, stop, [this] { return FBuildRunning.load(); }) && !stop.stop_requested()) {
+      FBuildChanged.wait_for(lock, stop, std::chrono::seconds(2), [this] { return !FBuildRunning; });
+      try {
+        Write(&TMwLogArchiveDBImpl::Receiver_CommitLog);
+      } catch (const std::exception& e) {
+        lock.unlock();
+        Report(e.what());
+        lock.lock();
+      }
+    }
+  }
+
+  std::recursive_mutex FLock;
+  std::unique_ptr<TMwLogArchiveDBImpl> FLogArchiveDBImpl;
+  std::string FFileName, FErrorMessage;
+  std::atomic<int> FMaxEntries = 25;
+  std::atomic<bool> FBuildRunning = false;
+  int FDBErrorCount = 0;
+  std::condition_variable_any FBuildChanged;
+  std::jthread FCommitter;  // last: it ends before what it uses
+};
+
+}  // namespace
+
+std::shared_ptr<IMwLogArchive> NewLogArchive() { return std::make_shared<TMwLogArchive>(); }
+
+}  // namespace Brantex

@@ -1,0 +1,351 @@
+#include "Core/Logging/ArchiveDB.h"
+
+#include "Core/Logging/Utils.h"
+#include "Platform/Guid.h"
+
+namespace Brantex {
+namespace {
+
+// What the history says about the end of a terminated build.
+constexpr TDateTime cTerminatedEnd{2}, cTerminatedLogEnd{0};
+
+// An id as the tables hold it.
+class TID {
+ public:
+  TID(const std::string& id) : FView(id) {
+    if (std::none_of(id.begin(), id.end(), [](char c) { return c >= 'a' && c <= 'z'; })) return;
+    FUpper = Text::Upper(id);
+    FView = FUpper;
+  }
+  TID(const TID&) = delete;
+  operator std::string_view() const { return FView; }
+
+ private:
+  std::string FUpper;
+  std::string_view FView;
+};
+
+std::string SafeSQLString(const std::string& title) {
+  std::string safe = Text::Replace(title, "\r\n", " ");
+  for (char& c : safe) {
+    if (c == '\'' || c == '"') c = ' ';
+  }
+  return safe;
+}
+
+template <class TMessage>
+[[noreturn]] void RaiseNoParent(const TMessage& message, const std::string& details) {
+  throw Exception("Unable to find parent id of action. ActionID: " + message.ActionID + " Instance: " + std::to_string(message.ActionInstance) + details +
+                  " PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE");
+}
+
+}  // namespace
+
+void TLogIdCache::Add(std::string_view actionID, int instance, int64_t logID) {
+  auto found = FCache.find(actionID);
+  if (found == FCache.end()) found = FCache.emplace(actionID, TEntry{}).first;
+  found->second = {instance, logID};
+}
+
+int64_t TLogIdCache::TestCache(std::string_view actionID, int instance) const {
+  auto found = FCache.find(actionID);
+  return found != FCache.end() && found->second.Instance == instance ? found->second.LogID : -1;
+}
+
+// ---- The file --------------------------------------------------------------------------------------------------------------------------
+
+TMwLogArchiveDBImpl::TMwLogArchiveDBImpl(const std::string& fileName, bool readOnly, const TDBProgressCallback& progress)
+    : FFileName(SanitiseLogFileName(fileName)), FReadOnly(readOnly) {
+  if (!IsMwLogArchiveDB(FFileName)) throw Exception("Log files must have extension : .log5");
+  Connect(readOnly, progress);
+}
+
+TMwLogArchiveDBImpl::~TMwLogArchiveDBImpl() {
+  try {
+    Commit();
+  } catch (const EDatabaseError&) {  // the file keeps what was committed before
+  }
+}
+
+void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& progress) {
+  try {
+    FDatabase = std::make_unique<TDatabase>(FFileName, readOnly ? TDatabase::ReadOnly : TDatabase::Exclusive);
+    FConnectedReadOnly = readOnly;
+    if (readOnly) return;
+    FDatabase->Execute("PRAGMA cache_size = -65536");  // 64 MB: what two seconds of a busy build write stays in memory until the commit
+    PrepareLogTables(*FDatabase, progress);
+    FInsertAction = FDatabase->Prepare(
+        "INSERT INTO Log(ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, Result, ItemName, ActionName, ActionType, Status, Hidden)"
+        " VALUES(?, ?, ?, ?, ?, 3, ?, 1, ?, ?, ?, ?, ?)");
+    FInsertMessage = FDatabase->Prepare("INSERT INTO MwMessages(ParentID, Message, Tag) VALUES(?, ?, ?)");
+    FFindRow = FDatabase->Prepare("SELECT LogID FROM Log WHERE BuildID = ? AND ActionID = ? AND Instance = ?");
+    FEndAction = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ? AND LogType = 3");
+    FEndList = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ? AND LogType = 2");
+    FFailList = FDatabase->Prepare("UPDATE Log SET Result = 0 WHERE LogID = ? AND LogType = 2");
+    FFlagChildErrors = FDatabase->Prepare("UPDATE Log SET HasChildErrors = 1 WHERE LogID IN (?, ?)");
+    FSetTag = FDatabase->Prepare("UPDATE MwMessages SET Tag = ? WHERE MessageID = ?");
+  } catch (const EDatabaseError& e) {
+    if (e.Kind == EDatabaseError::Locked) throw EMwLogErrorException(e.Kind, cLogFileLocked);
+    throw EMwLogErrorException(e.Kind, "Unable to open log file " + std::filesystem::path(FFileName).stem().string() + "\r\n" + e.Message());
+  }
+}
+
+void TMwLogArchiveDBImpl::Commit() {
+  if (FDatabase->InTransaction()) FDatabase->Execute("COMMIT");
+}
+
+void TMwLogArchiveDBImpl::Receiver_CommitLog() {
+  if (FReadOnly || !FDatabase->InTransaction()) return;
+  try {
+    Commit();
+    FDatabase->Execute("BEGIN");
+  } catch (const EDatabaseError& e) {
+    throw EMwLogErrorException(e.Kind, e.Message());
+  }
+}
+
+void TMwLogArchiveDBImpl::PackLogfile(const TDBProgressCallback& progress) {
+  if (FReadOnly) return;
+  if (progress) progress("Packing Log File...", 0, false);
+  bool building = FDatabase->InTransaction();
+  Commit();
+  FDatabase->Execute("VACUUM");
+  if (building) FDatabase->Execute("BEGIN");
+  if (progress) progress("", 100, true);
+}
+
+// ---- Builds ----------------------------------------------------------------------------------------------------------------------------
+
+void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& message) {
+  FReadOnly = IsLogFileReadOnly(FFileName);
+  if (FReadOnly) return;
+  if (FConnectedReadOnly) Connect(false, {});
+  Commit();
+  FLogIDCache.Clear();
+  FMessageGroupStacks.clear();
+  FCounters = {};
+  FDatabase->Execute("BEGIN");
+  if (!message.IsRestart || !ContinueLatestBuild()) StartNewBuild(message);
+}
+
+void TMwLogArchiveDBImpl::StartNewBuild(const TCoreBuildStartMessage& message) {
+  FCurrentBuildID = NewGUIDString();
+  FDatabase->Run("INSERT INTO Log(BuildID, LogType, StartTime, ItemName, Result) VALUES(?, 1, ?, ?, 1)", FCurrentBuildID, message.MessageDateTime,
+                 message.ProjectFile);
+  FCurrentBuildLogID = FDatabase->LastInsertID();
+  FDatabase->Run("INSERT INTO MwBuildHistory(BuildID, LogID, StartTime, BuildTitle, BuildAutoStarted, Deleted, StartedBy, Result)"
+                 " VALUES(?, ?, ?, ?, ?, 0, ?, 1)",
+                 FCurrentBuildID, FCurrentBuildLogID, message.MessageDateTime, message.ProjectFile, message.IsAutoStart, message.StartedBy);
+}
+
+bool TMwLogArchiveDBImpl::ContinueLatestBuild() {
+  TStatement latest = FDatabase->Prepare("SELECT BuildID, LogID FROM MwBuildHistory WHERE Deleted = 0 ORDER BY LogID DESC LIMIT 1");
+  if (!latest.Open().Next()) return false;
+  FCurrentBuildID = latest.Text(0);
+  FCurrentBuildLogID = latest.Int(1);
+  return true;
+}
+
+void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message, int maxBuilds) {
+  if (FReadOnly) return;
+  FDatabase->Run("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ?", message.MessageDateTime, message.BuildResult, FCurrentBuildLogID);
+  WriteHistoryEnd({message.MessageDateTime, message.BuildResult, message.BuildStopped, message.ErrorActionID,
+                   GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
+  LeaveBuild();
+  CheckMaximumBuilds(maxBuilds);
+}
+
+void TMwLogArchiveDBImpl::Receiver_TerminateBuildNOW() {
+  if (FReadOnly) return;
+  FDatabase->Run("UPDATE Log SET EndTime = ?, Result = 0 WHERE LogID = ?", cTerminatedLogEnd, FCurrentBuildLogID);
+  WriteHistoryEnd({cTerminatedEnd, false, true, {}, "BUILD TERMINATED"});
+  LeaveBuild();
+}
+
+void TMwLogArchiveDBImpl::WriteHistoryEnd(const THistoryEnd& end) {
+  TStatement update = FDatabase->Prepare(
+      "UPDATE MwBuildHistory SET EndTime = ?, Result = ?, BuildStopped = ?, ErrorActionID = nullif(?, ''), LastError = ?,"
+      " TotalActions = ?, SuccessfulActions = ?, SkippedActions = ?, ErrorActions = ?, IgnoredActions = ? WHERE BuildID = ?");
+  update.Run(end.EndTime, end.Result, end.Stopped, TID(end.ErrorActionID), end.LastError, FCounters.Total, FCounters.Successful, FCounters.Skipped,
+             FCounters.Error, FCounters.Ignored, FCurrentBuildID);
+}
+
+void TMwLogArchiveDBImpl::LeaveBuild() {
+  Commit();
+  FCurrentBuildID.clear();
+  FCurrentBuildLogID = -1;
+  FMessageGroupStacks.clear();
+}
+
+void TMwLogArchiveDBImpl::Receiver_SetLogTitle(const TCoreBuildSetLogTitleMessage& message) {
+  if (FReadOnly) return;
+  std::string title = SafeSQLString(message.LogTitle);
+  FDatabase->Run("UPDATE Log SET ItemName = ? WHERE LogID = ?", title, FCurrentBuildLogID);
+  FDatabase->Run("UPDATE MwBuildHistory SET BuildTitle = ? WHERE BuildID = ?", title, FCurrentBuildID);
+}
+
+// The newest lines of the action that ended the build, oldest first, below a line that names it.
+std::string TMwLogArchiveDBImpl::GetLastActionErrorText(const std::string& actionID, int instance) {
+  int64_t row = actionID.empty() ? -1 : GetLogIDofAction(actionID, instance);
+  if (row < 0) return {};
+  TStatement action = FDatabase->Prepare("SELECT ItemName, ActionName FROM Log WHERE LogID = ?");
+  if (!action.Open(row).Next()) return {};
+  std::vector<std::string> lines;
+  TStatement messages = FDatabase->Prepare("SELECT Message FROM MwMessages WHERE ParentID = ? ORDER BY MessageID DESC LIMIT 20");
+  for (messages.Open(row); messages.Next();) lines.push_back(messages.Text(0));
+  lines.push_back("Action \"" + action.Text(0) + "\" [" + action.Text(1) + "] failed.");
+  std::reverse(lines.begin(), lines.end());
+  return Text::Join(lines, "\r\n");
+}
+
+// ---- Action lists and actions ----------------------------------------------------------------------------------------------------------
+
+int64_t TMwLogArchiveDBImpl::GetLogIDofAction(const std::string& actionID, int instance) {
+  if (actionID.empty()) return -1;
+  TID id(actionID);
+  int64_t row = FLogIDCache.TestCache(id, instance);
+  if (row >= 0 || instance < 0) return row;
+  if (!FFindRow.Open(FCurrentBuildID, id, instance).Next()) return -1;
+  row = FFindRow.Int(0);
+  FFindRow.Close();
+  return row;
+}
+
+void TMwLogArchiveDBImpl::Receiver_StartActionList(const TCoreActionListStartMessage& message) {
+  if (FReadOnly) return;
+  int64_t parent = GetLogIDofAction(message.ParentActionID, message.ParentActionInstance);
+  TID id(message.TargetCurrentID);
+  FDatabase->Run("INSERT INTO Log(BuildID, ActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, 2, ?, ?, ?, 1)",
+                 FCurrentBuildID, id, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime, message.ActionListName,
+                 message.ActionListInstance);
+  FLogIDCache.Add(id, message.ActionListInstance, FDatabase->LastInsertID());
+}
+
+void TMwLogArchiveDBImpl::Receiver_EndActionList(const TCoreActionListEndMessage& message) {
+  if (FReadOnly) return;
+  FEndList.Run(message.MessageDateTime, message.ActionListResult, GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance));
+}
+
+int64_t TMwLogArchiveDBImpl::ParentOfAction(const TCoreActionStartMessage& m) {
+  int64_t parent = GetLogIDofAction(m.ParentActionID, m.ParentActionInstance);
+  if (parent < 0) parent = GetLogIDofAction(m.TargetCurrentID, m.TargetInstance);
+  if (parent >= 0) return parent;
+  if (m.ParentActionID.empty() && !m.TargetCurrentID.empty()) return FCurrentBuildLogID;
+  throw Exception("Unable to find parent id of action. ActionID: " + m.ActionID + " ActionListID: " + m.TargetCurrentID + " ParentActionID: " +
+                  m.ParentActionID + " ActionName: " + m.ActionName + " ActionType: " + m.ActionClassName + " ActionStatus: " +
+                  std::to_string(int(m.ActionStatus)) + " Instance: " + std::to_string(m.ActionInstance) + " Parent Instance: " +
+                  std::to_string(m.ParentActionInstance) + " ActionList Instance: " + std::to_string(m.TargetInstance) + " Message: " + m.ActionLogTitle +
+                  " DateTime: " + DateTimeToStr(m.MessageDateTime) + " PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE");
+}
+
+void TMwLogArchiveDBImpl::Receiver_StartAction(const TCoreActionStartMessage& message) {
+  if (FReadOnly) return;
+  TID id(message.ActionID), originalID(message.OriginalActionID);
+  FInsertAction.Run(ParentOfAction(message), FCurrentBuildID, id, originalID, message.ActionInstance, message.MessageDateTime, message.ActionLogTitle,
+                    message.ActionName, message.ActionClassName, message.ActionStatus, message.ActionHidden);
+  FLogIDCache.Add(id, message.ActionInstance, FDatabase->LastInsertID());
+}
+
+void TMwLogArchiveDBImpl::TCounters::Count(TMwActionStatus status) {
+  ++Total;
+  switch (status) {
+    case TMwActionStatus::bsSkipped:
+    case TMwActionStatus::bsCompletedSkipped: ++Skipped; break;
+    case TMwActionStatus::bsCompleted: ++Successful; break;
+    case TMwActionStatus::bsError: ++Error; break;
+    case TMwActionStatus::bsErrorIgnored: ++Ignored; break;
+    default: break;
+  }
+}
+
+void TMwLogArchiveDBImpl::Receiver_EndAction(const TCoreActionEndMessage& message) {
+  if (FReadOnly) return;
+  FCounters.Count(message.ActionStatus);
+  int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
+  FEndAction.Run(message.MessageDateTime, message.ActionResult, message.ActionStatus, row);
+  if (!message.ActionResult) FFailList.Run(GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance));
+  FMessageGroupStacks.erase(row);
+}
+
+void TMwLogArchiveDBImpl::Receiver_ActionChildrenDone(const TCoreActionChildrenDoneMessage& message) {
+  if (FReadOnly || !message.HasChildErrors) return;
+  FFlagChildErrors.Run(GetLogIDofAction(message.ActionID, message.ActionInstance), GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance));
+}
+
+void TMwLogArchiveDBImpl::Receiver_SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) {
+  if (FReadOnly) return;
+  FDatabase->Run("UPDATE Log SET ItemName = ?1 WHERE BuildID = ?2 AND ActionID = ?3 AND LogType = 3 AND (Instance = ?4 OR ?4 < 0)",
+                 SafeSQLString(message.LogTitle), FCurrentBuildID, TID(message.ActionID), message.ActionInstance);
+}
+
+// ---- Logged lines ----------------------------------------------------------------------------------------------------------------------
+
+void TMwLogArchiveDBImpl::Receiver_LogMessage(const TCoreActionStatusMessage& message) {
+  if (FReadOnly) return;
+  int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
+  if (row < 0) RaiseNoParent(message, " Message: " + message.MessageText + " DateTime: " + DateTimeToStr(message.MessageDateTime));
+  FInsertMessage.Run(row, message.MessageText, message.Status);
+}
+
+void TMwLogArchiveDBImpl::Receiver_LogTargetMessage(const TCoreTargetStatusMessage& message) {
+  if (FReadOnly) return;
+  int64_t parent = GetLogIDofAction(message.ParentTargetID, message.ParentTargetInstance);
+  FInsertMessage.Run(parent >= 0 ? parent : FCurrentBuildLogID, message.MessageText, message.Status);
+}
+
+void TMwLogArchiveDBImpl::Receiver_StartMessageGroup(const TCoreActionStartMessageGroupMessage& message) {
+  if (FReadOnly) return;
+  int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
+  if (row < 0) RaiseNoParent(message, " Group: " + message.MessageGroupName);
+  FInsertMessage.Run(row, std::string(cStartGroup) + std::to_string(int(message.MessageGroupType)) + "@" + message.MessageGroupName, message.Status);
+  FMessageGroupStacks[row].push_back(FDatabase->LastInsertID());
+}
+
+void TMwLogArchiveDBImpl::Receiver_EndMessageGroup(const TCoreActionEndMessageGroupMessage& message) {
+  if (FReadOnly) return;
+  int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
+  if (row < 0) RaiseNoParent(message, "");
+  FInsertMessage.Run(row, cEndGroup, message.Status);
+  auto open = FMessageGroupStacks.find(row);
+  if (open != FMessageGroupStacks.end() && !open->second.empty()) {
+    FSetTag.Run(message.Status, open->second.back());
+    open->second.pop_back();
+  }
+}
+
+// ---- Old builds ------------------------------------------------------------------------------------------------------------------------
+
+void TMwLogArchiveDBImpl::CheckMaximumBuilds(int maxBuilds) {
+  if (FReadOnly) return;
+  std::vector<std::string> old;
+  TStatement builds = FDatabase->Prepare("SELECT BuildID FROM MwBuildHistory WHERE LogID > 0 AND Deleted = 0 ORDER BY StartTime DESC LIMIT -1 OFFSET ?");
+  for (builds.Open(std::max(maxBuilds, 0)); builds.Next();) old.push_back(builds.Text(0));
+  for (const std::string& build : old) DeleteBuildLog(build);
+}
+
+void TMwLogArchiveDBImpl::DeleteBuildLog(const std::string& buildID) {
+  if (FReadOnly) return;
+  bool building = FDatabase->InTransaction();
+  if (!building) FDatabase->Execute("BEGIN");
+  DeleteRowsOfBuild(buildID);
+  if (!building) Commit();
+}
+
+void TMwLogArchiveDBImpl::DeleteRowsOfBuild(const std::string& buildID) {
+  TID id(buildID);
+  TStatement range = FDatabase->Prepare("SELECT min(LogID), max(LogID) FROM Log WHERE BuildID = ?");
+  if (range.Open(id).Next() && !range.IsNull(0)) {
+    int64_t first = range.Int(0), last = range.Int(1);
+    range.Close();
+    FDatabase->Run("DELETE FROM MwMessages WHERE ParentID BETWEEN ? AND ?", first, last);
+    FDatabase->Run("DELETE FROM Log WHERE LogID BETWEEN ? AND ? AND BuildID = ?", first, last, id);
+  }
+  FDatabase->Run("UPDATE MwBuildHistory SET Deleted = 1, LogID = 0 WHERE BuildID = ?", id);
+}
+
+void TMwLogArchiveDBImpl::DeleteAllData() {
+  if (FReadOnly) return;
+  FDatabase->Execute("DELETE FROM Log; DELETE FROM MwMessages; UPDATE MwBuildHistory SET Deleted = 1, LogID = 0");
+}
+
+}  // namespace Brantex

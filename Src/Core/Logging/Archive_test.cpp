@@ -1,0 +1,290 @@
+#include "Core/Logging/Archive.h"
+
+#include <sys/wait.h>
+
+#include "Core/Logging/TestLog.h"
+#include "Core/Logging/Utils.h"
+#include "Core/Utils/ErrorReport.h"
+
+namespace Brantex {
+namespace {
+
+struct LogArchive : ::testing::Test, TTestLog {
+  std::vector<std::string> Reports;
+  LogArchive() {
+    AssignGlobalErrorReportingProcedure([this](const std::string& message) { Reports.push_back(message); });
+  }
+  ~LogArchive() override { AssignGlobalErrorReportingProcedure({}); }
+
+  std::string Messages(const std::string& build, int action) {
+    std::string text;
+    for (const TMwLogItem& item : Archive->GetLogsForAction(build, ActionID(action))) {
+      for (const TMwLogMessageItem& line : Archive->GetMessagesForLogItem(build, item.LogID)) text += line.Text + "|";
+    }
+    return text;
+  }
+  void RunBuild() {
+    StartBuild();
+    Start(1);
+    Say(1, "hello");
+    End(1);
+    EndBuild();
+  }
+};
+
+TEST_F(LogArchive, KeepsTheTreeOfARun) {
+  StartBuild();
+  Start(1);
+  Start(2, 1);
+  Say(2, "one\r\ntwo", TStatusTag::Warning);
+  End(2, TMwActionStatus::bsError);
+  Send(TCoreActionChildrenDoneMessage{.ActionID = ActionID(1), .ActionInstance = 1, .TargetCurrentID = cMainList, .ActionListInstance = 1, .HasChildErrors = true});
+  End(1);
+  Start(3);
+  End(3, TMwActionStatus::bsSkipped);
+  EndBuild(false, 2);
+
+  auto build = Archive->GetLatestBuildHistoryItem();
+  ASSERT_TRUE(build);
+  EXPECT_EQ(build->BuildTitle, "/p/demo.cvp5");
+  EXPECT_FALSE(build->Result);
+  EXPECT_EQ(std::make_tuple(build->TotalActions, build->SuccessfulActions, build->ErrorActions, build->SkippedActions), std::make_tuple(3, 1, 1, 1));
+  EXPECT_NEAR(build->GetRunTime().Value * 86400, 11, 0.01);
+
+  auto lists = Archive->GetLogItems(build->BuildID, build->LogID, false);
+  ASSERT_EQ(Titles(lists), "Default");
+  EXPECT_EQ(lists[0].LogItemType, TLogItemType::liActionList);
+  EXPECT_FALSE(lists[0].Result);
+  auto actions = Archive->GetLogItems(build->BuildID, lists[0].LogID, false);
+  ASSERT_EQ(Titles(actions), "action 1,action 3");
+  auto children = Archive->GetLogItems(build->BuildID, actions[0].LogID, false);
+  ASSERT_EQ(Titles(children), "action 2");
+  auto lines = Archive->GetMessagesForLogItem(build->BuildID, children[0].LogID);
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(lines[1].Text, "two");
+  EXPECT_EQ(lines[1].StatusTag, TStatusTag::Warning);
+  EXPECT_EQ(Error, "");
+}
+
+TEST_F(LogArchive, LinesOfAnEarlierInstanceFindTheirAction) {
+  StartBuild();
+  Start(1, 0, 1);
+  Start(1, 0, 2);
+  Say(1, "late", TStatusTag::Information, 1);
+  EndBuild();
+  auto runs = Archive->GetLogsForAction(LatestBuildID(), ActionID(1));
+  ASSERT_EQ(runs.size(), 2u);
+  EXPECT_EQ(Archive->GetMessagesForLogItem(LatestBuildID(), runs[0].LogID).size(), 1u);
+  EXPECT_EQ(Archive->GetMessagesForLogItem(LatestBuildID(), runs[1].LogID).size(), 0u);
+}
+
+TEST_F(LogArchive, TitlesLoseQuotesAndLineBreaks) {
+  StartBuild();
+  Start(1);
+  Send(TCoreBuildSetLogTitleMessage{.LogTitle = "it's \"1\"\r\n2"});
+  Send(TCoreActionSetLogTitleMessage{.ActionID = ActionID(1), .ActionInstance = 1, .LogTitle = "O'Neill; DROP TABLE Log"});
+  End(1);
+  EndBuild();
+  EXPECT_EQ(Archive->GetLatestBuildHistoryItem()->BuildTitle, "it s  1  2");
+  EXPECT_EQ(Titles(Archive->GetLogsForAction(LatestBuildID(), ActionID(1))), "O Neill; DROP TABLE Log");
+}
+
+// A message about an action that never started ends the writing of its build; the build's own end and the next build are written.
+TEST_F(LogArchive, AfterAFailureTheRestOfTheBuildIsLeftOut) {
+  StartBuild();
+  Start(1);
+  Say(7, "lost");
+  Flush();
+  EXPECT_EQ(Error.find("Unable to find parent id of action. ActionID: " + ActionID(7)), 0u) << Error;
+  Say(1, "skipped");
+  EndBuild(false);
+  std::string first = LatestBuildID();
+  EXPECT_EQ(Messages(first, 1), "");
+  EXPECT_FALSE(Archive->GetLatestBuildHistoryItem()->Result);
+  RunBuild();
+  EXPECT_NE(LatestBuildID(), first);
+  EXPECT_EQ(Messages(LatestBuildID(), 1), "hello|");
+  EXPECT_TRUE(Reports.empty());
+  EXPECT_FALSE(std::filesystem::exists(Dir / "build.1.log5"));
+}
+
+TEST_F(LogArchive, KeepsTheLogOfTheNewestBuildsAndTheHistoryOfAll) {
+  Archive->SetMaxEntries(2);
+  for (int i = 0; i < 4; ++i) RunBuild();
+  EXPECT_EQ(Archive->GetLogCount(), 2);
+  EXPECT_EQ(Archive->GetBuildHistoryIDs(false, true).size(), 2u);
+  auto all = Archive->GetBuildHistoryIDs(true, true);
+  ASSERT_EQ(all.size(), 4u);
+  EXPECT_EQ(all[0], LatestBuildID());
+  EXPECT_EQ(Messages(all[1], 1), "hello|");
+  EXPECT_EQ(Messages(all[2], 1), "");
+  auto old = Archive->GetBuildHistoryItemByID(all[2]);
+  EXPECT_TRUE(old->Deleted);
+  EXPECT_EQ(old->TotalActions, 1);
+
+  // The newest id is never given again, or an older build would become the latest.
+  Archive->DeleteBuildLog(all[0]);
+  RunBuild();
+  EXPECT_GT(Archive->GetLatestBuildHistoryItem()->LogID, Archive->GetBuildHistoryItemByID(all[1])->LogID);
+  Archive->PackLogfile();
+  EXPECT_EQ(Messages(LatestBuildID(), 1), "hello|");
+}
+
+TEST_F(LogArchive, WritesNothingWhileItIsReadOnlyOrSwitchedOff) {
+  IsDisabled = true;
+  RunBuild();
+  IsDisabled = false;
+  std::filesystem::permissions(File, std::filesystem::perms::owner_read);
+  RunBuild();
+  EXPECT_EQ(Archive->GetLogCount(), 0);
+  std::filesystem::permissions(File, std::filesystem::perms::owner_write, std::filesystem::perm_options::add);
+  RunBuild();
+  EXPECT_EQ(Archive->GetLogCount(), 1);
+  EXPECT_EQ(Error, "");
+}
+
+// ---- The file --------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(LogArchive, ADamagedFileIsSetAsideAndReplaced) {
+  Archive->Close();
+  WriteAll(File, std::string(5000, 'x'));
+  WriteAll(Dir / "build.1.log5", "an older one");
+  ASSERT_TRUE(Archive->Open(File, false));
+  EXPECT_EQ(ReadAll(Dir / "build.2.log5"), std::string(5000, 'x'));
+  ASSERT_EQ(Reports.size(), 1u);
+  EXPECT_NE(Reports[0].find("The log file build.log5 is corrupt."), std::string::npos) << Reports[0];
+  RunBuild();
+  EXPECT_EQ(Archive->GetLogCount(), 1);
+}
+
+// It is sound, so it stays where it is.
+TEST_F(LogArchive, AFileInUseIsNeitherOpenedNorMoved) {
+  RunBuild();
+  auto second = NewLogArchive();
+  EXPECT_THROW(second->Open(File, false), EDatabaseError);
+  EXPECT_EQ(second->GetErrorMessage(), "Log file is locked by another Corvane instance");
+  EXPECT_FALSE(second->GetIsOpen());
+  std::string reason;
+  EXPECT_FALSE(IsLogFileWritable(File, reason));
+  EXPECT_EQ(reason, "Log file is locked by another Corvane instance");
+  EXPECT_FALSE(std::filesystem::exists(Dir / "build.1.log5"));
+
+  RunBuild();  // the question did not take the lock away
+  EXPECT_THROW(second->Open(File, false), EDatabaseError);
+  Archive->Close();
+  EXPECT_TRUE(second->Open(File, false));
+  EXPECT_EQ(second->GetLogCount(), 2);
+}
+
+TEST_F(LogArchive, AFileOfAnotherKindIsLeftAlone) {
+  WriteAll(Dir / "notes.txt", "mine");
+  EXPECT_THROW(Archive->Open(Dir / "notes.txt", false), Exception);
+  EXPECT_EQ(Archive->GetErrorMessage(), "Log files must have extension : .log5");
+  EXPECT_THROW(Archive->Open(" ", false), Exception);
+  EXPECT_EQ(ReadAll(Dir / "notes.txt"), "mine");
+  EXPECT_TRUE(Reports.empty());
+}
+
+TEST_F(LogArchive, SaveAsGoesOnWithTheCopy) {
+  RunBuild();
+  WriteAll(Dir / "taken.log5", "x");
+  EXPECT_THROW(Archive->SaveAs(Dir / "taken.log5", false), Exception);
+  EXPECT_EQ(Archive->GetFileName(), File);
+  ASSERT_TRUE(Archive->SaveAs(Dir / "copy.log5", false));
+  RunBuild();
+  EXPECT_EQ(Archive->GetLogCount(), 2);
+  ASSERT_TRUE(Archive->SaveAs(Dir / "copy.log5", false));
+  EXPECT_FALSE(Archive->GetIsOpen());
+
+  ASSERT_TRUE(Archive->Open(File, false));
+  EXPECT_EQ(Archive->GetLogCount(), 1);
+  StartBuild();
+  Flush();
+  EXPECT_THROW(Archive->SaveAs(Dir / "other.log5", true), Exception);
+  EXPECT_TRUE(Archive->GetIsOpen());
+}
+
+TEST_F(LogArchive, AnOlderLayoutIsBroughtUpToDate) {
+  RunBuild();
+  Archive->Close();
+  {
+    TDatabase database(File, TDatabase::Exclusive);
+    database.Execute("ALTER TABLE Log DROP COLUMN HasChildErrors; DROP TABLE MwBuildHistory; UPDATE MwAdmin SET IntValue = 108");
+  }
+  std::vector<int> progress;
+  ASSERT_TRUE(Archive->Open(File, false, [&](const std::string&, int percent, bool) { progress.push_back(percent); }));
+  EXPECT_EQ(progress, (std::vector{0, 100}));
+  RunBuild();
+  EXPECT_EQ(Archive->GetLogCount(), 1);
+  Archive->Close();
+  progress.clear();
+  Archive->Open(File, false, [&](const std::string&, int percent, bool) { progress.push_back(percent); });
+  EXPECT_TRUE(progress.empty());
+}
+
+// The process is killed while it is silent: what it logged more than two seconds ago is there, and the archive opens.
+TEST_F(LogArchive, AKilledRunLeavesAllButTheLastTwoSeconds) {
+  Archive->Close();
+  pid_t child = fork();
+  if (child == 0) {
+    TTestLog log;
+    log.Archive->Open(File, false);
+    log.StartBuild();
+    log.Start(1);
+    log.Say(1, "kept");
+    log.Flush();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2400));
+    log.Say(1, "young");
+    log.Flush();
+    kill(getpid(), SIGKILL);
+  }
+  waitpid(child, nullptr, 0);
+  ASSERT_TRUE(Archive->Open(File, false));
+  EXPECT_TRUE(Reports.empty());
+  ASSERT_EQ(Archive->GetLogCount(), 1);
+  EXPECT_EQ(Messages(LatestBuildID(), 1), "kept|");
+}
+
+TEST_F(LogArchive, ATerminatedBuildIsMarked) {
+  StartBuild();
+  Start(1);
+  Flush();
+  Archive->Receiver_TerminateBuildNOW();
+  auto build = Archive->GetLatestBuildHistoryItem();
+  EXPECT_FALSE(build->Result);
+  EXPECT_EQ(build->EndTime, TDateTime{2});
+  EXPECT_EQ(build->GetRunTime(), TDateTime{0});
+}
+
+// ---- The receiver ----------------------------------------------------------------------------------------------------------------------
+
+TEST_F(LogArchive, AnExportOfTheRunningBuildHoldsAllThatWasLogged) {
+  EXPECT_FALSE(Receiver->WaitForExportReady());
+  StartBuild();
+  Start(1);
+  for (int i = 0; i < 50; ++i) Say(1, "line");
+  EXPECT_TRUE(Receiver->WaitForExportReady());
+  EXPECT_FALSE(Receiver->GetFinished());
+  EXPECT_EQ(Messages(LatestBuildID(), 1).size(), 50 * std::string("line|").size());
+  EndBuild();
+  EXPECT_TRUE(Receiver->GetFinished());
+  EXPECT_FALSE(Receiver->WaitForExportReady());
+}
+
+TEST_F(LogArchive, AGroupTakesTheTagOfItsEnd) {
+  StartBuild();
+  Start(1);
+  StartGroup(1, "outer");
+  StartGroup(1, "inner");
+  EndGroup(1, TStatusTag::Error);
+  EndGroup(1, TStatusTag::Warning);
+  EndGroup(1);  // one too many
+  EndBuild();
+  auto row = Archive->GetLogsForAction(LatestBuildID(), ActionID(1)).at(0);
+  std::string rows;
+  for (auto& m : Archive->GetMessagesForLogItem(LatestBuildID(), row.LogID)) rows += m.Text + " " + EnumName(m.StatusTag) + "|";
+  EXPECT_EQ(rows, "@STARTGROUP@1@outer Warning|@STARTGROUP@1@inner Error|@ENDGROUP Error|@ENDGROUP Warning|@ENDGROUP Information|");
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,125 @@
+#include "Core/Logging/LogExporter.h"
+
+#include "Core/Logging/History.h"
+#include "Core/Utils/Files.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+const std::string rowColumns =
+    "SELECT LogID, LogType, StartTime, EndTime, ItemName, ActionName, ActionType, ActionID, OriginalActionID, Instance, Status, Result, Hidden,"
+    " HasChildErrors FROM Log WHERE ";
+constexpr size_t cBufferSize = 131072;
+
+}  // namespace
+
+TLogRow::TLogRow(const TStatement& row)
+    : LogID(row.Int(0)),
+      Type(TLogType(row.Int(1))),
+      StartTime(row.DateTime(2)),
+      EndTime(row.IsNull(3) ? Now() : row.DateTime(3)),
+      ItemName(row.View(4)),
+      ActionName(row.View(5)),
+      ActionType(row.View(6)),
+      ActionID(row.View(7)),
+      OriginalActionID(row.View(8)),
+      Instance(int(row.Int(9))),
+      Status(TMwActionStatus(row.Int(10))),
+      Result(row.Int(11) != 0),
+      Hidden(row.Int(12) != 0),
+      HasChildErrors(row.Int(13) != 0) {}
+
+const char* StatusText(TMwActionStatus status) {
+  switch (status) {
+    case TMwActionStatus::bsRunning: return "Running";
+    case TMwActionStatus::bsSkipped:
+    case TMwActionStatus::bsCompletedSkipped: return "Skipped";
+    case TMwActionStatus::bsError: return "Error";
+    case TMwActionStatus::bsErrorIgnored: return "Error Ignored";
+    default: return "Completed";
+  }
+}
+
+TLogExporter::TLogExporter(TDatabase& database, const TLogExportRequest& request)
+    : FRequest(request),
+      FBuild(TMwLogHistory(database).GetBuild(request.BuildID)),
+      FEndTime(FBuild.EndTime.Value == 0 ? Now() : FBuild.EndTime),
+      FElapsed(DecodeDateTime({std::max(FEndTime.Value - FBuild.StartTime.Value, 0.0)})),
+      FDatabase(database),
+      FMessages(database.Prepare("SELECT Message, Tag FROM MwMessages WHERE ParentID = ? ORDER BY MessageID")) {}
+
+void TLogExporter::Write(const std::string& fileName) {
+  FFile = std::make_unique<TFileReplacement>(fileName);
+  FOut = "\xEF\xBB\xBF";
+  if (Has(TMwLogExportOption::eoIncludeXMLRoot)) WriteHeader();
+  for (int64_t id : StartIDs()) WalkLevel(id, 0);
+  if (Has(TMwLogExportOption::eoIncludeXMLRoot)) WriteFooter();
+  Flush(0);
+  FFile->Finish();
+}
+
+std::vector<int64_t> TLogExporter::StartIDs() {
+  if (FRequest.Part == TLogExportRequest::Build) return {FBuild.LogID};
+  bool isList = FRequest.Part == TLogExportRequest::ActionList;
+  std::string column = isList ? StartOfActionList() : "LogID";
+  std::vector<int64_t> ids;
+  TStatement rows = FDatabase.Prepare("SELECT DISTINCT " + column + " FROM Log WHERE BuildID = ? AND ActionID = ? AND LogType = ? ORDER BY " + column);
+  for (rows.Open(FBuild.BuildID, Text::Upper(FRequest.PartID), isList ? TLogType::ActionList : TLogType::Action); rows.Next();) ids.push_back(rows.Int(0));
+  return ids;
+}
+
+TStatement& TLogExporter::RowsAt(size_t depth) {
+  if (depth == FRows.size()) {
+    bool isActionItself = depth == 0 && FRequest.Part == TLogExportRequest::Action;
+    FRows.push_back(FDatabase.Prepare(rowColumns + (isActionItself ? "LogID = ?" : "ParentID = ? ORDER BY LogID")));
+  }
+  return FRows[depth];
+}
+
+bool TLogExporter::IsKept(const TLogRow& row, bool levelHasErrors) const {
+  if (!row.IsAction() || row.InError()) return true;
+  if (Has(TMwLogExportOption::eoErrorActionsOnly)) return false;
+  return !row.Hidden || levelHasErrors || Has(TMwLogExportOption::eoIncludeHiddedActions);
+}
+
+void TLogExporter::WalkLevel(int64_t id, size_t depth) {
+  const int indent = int(depth + 1) * 2;
+  std::optional<bool> levelHasErrors;  // said by its first row
+  TStatement& rows = RowsAt(depth);
+  for (rows.Open(id); rows.Next();) {
+    TLogRow row(rows);
+    if (!levelHasErrors) levelHasErrors = row.HasChildErrors;
+    if (!row.IsAction() && !FRequest.Recurse) continue;
+    bool isKept = IsKept(row, *levelHasErrors);
+    if (!isKept && !Has(TMwLogExportOption::eoErrorActionsOnly)) continue;  // otherwise a failed action may stand below it
+    if (isKept) StartRow(row, indent);
+    if (isKept && row.IsAction() && Has(TMwLogExportOption::eoIncludeActionOutput)) WriteMessages(FMessages.Open(row.LogID), indent);
+    if (FRequest.Recurse) WalkLevel(row.LogID, depth + 1);
+    if (isKept) EndRow(row, indent);
+    Flush(cBufferSize);
+  }
+}
+
+void TLogExporter::Flush(size_t atLeast) {
+  if (FOut.size() < atLeast) return;
+  FFile->Write(FOut);
+  FOut.clear();
+}
+
+bool ExportLog(TDatabase& database, const TLogExportRequest& request, std::string& outputFileName) {
+  std::unique_ptr<TLogExporter> exporter;
+  switch (request.Format) {
+    case TExportFormat::efXML:
+      exporter = NewXmlLogExporter(database, request);
+      if (outputFileName.empty()) outputFileName = TFileInfo::GetTemporaryFileName("Mw");
+      break;
+    case TExportFormat::efText: exporter = NewTextLogExporter(database, request); break;
+    case TExportFormat::efHTML: throw Exception("HTML not supported at this level!");
+    default: throw Exception("Unexpected export format at this level!");
+  }
+  exporter->Write(outputFileName);
+  return true;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,96 @@
+#include "Core/Logging/Archive.h"
+#include "Core/Messaging/Channel.h"
+
+namespace Brantex {
+namespace {
+
+class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
+ public:
+  TMwLogReceiver(const std::shared_ptr<IMessageChannel>& channel, std::function<bool()> isDisabled)
+      : FIsDisabled(std::move(isDisabled)), FChannel(channel), FMessageDispatcher(TMessageDispatcherFactory::CreateDispatcher()) {
+    FMessageDispatcher->SetTarget(this);
+    FMessageDispatcher->SetChannel(channel);
+  }
+  ~TMwLogReceiver() override {
+    FMessageDispatcher->SetChannel(nullptr);
+    FMessageDispatcher->SetTarget(nullptr);
+  }
+
+  void SetArchive(const std::shared_ptr<IMwLogArchive>& value) override {
+    std::lock_guard lock(FLock);
+    FArchive = value;
+  }
+  std::shared_ptr<IMwLogArchive> GetArchive() override {
+    std::lock_guard lock(FLock);
+    return FArchive;
+  }
+  bool GetFinished() override { return FFinished; }
+
+  bool WaitForExportReady() override {
+    auto channel = FChannel.lock();
+    return channel && channel->Flush() && !FFinished;
+  }
+
+  void HandleMessage(const IMessage& message) override {
+    if (auto m = message.As<TCoreBuildStartMessage>()) return StartBuild(*m);
+    if (auto m = message.As<TCoreBuildEndMessage>()) return EndBuild(*m);
+    if (!FWriteToLogFile) return;
+    using A = IMwLogArchive;
+    WriteAs(message, &A::Receiver_LogMessage, &A::Receiver_StartAction, &A::Receiver_EndAction, &A::Receiver_ActionChildrenDone,
+            &A::Receiver_StartMessageGroup, &A::Receiver_EndMessageGroup, &A::Receiver_StartActionList, &A::Receiver_EndActionList,
+            &A::Receiver_LogTargetMessage, &A::Receiver_SetActionLogTitle, &A::Receiver_SetLogTitle);
+  }
+
+ private:
+  // By the one operation that takes a record of its kind; the archive keeps nothing of the other kinds.
+  template <class... T>
+  void WriteAs(const IMessage& message, void (IMwLogArchive::*... operations)(const T&)) {
+    ((message.MsgID == T::MsgID && (Write(*message.As<T>(), operations), true)) || ...);
+  }
+
+  // Only a failing database can mean a damaged file; any other failure, such as a line of an unknown action, goes to the channel.
+  template <class T>
+  void Write(const T& record, void (IMwLogArchive::*operation)(const T&)) {
+    auto archive = GetArchive();
+    if (!archive) return;
+    try {
+      ((*archive).*operation)(record);
+    } catch (const EDatabaseError& e) {
+      archive->RecoverFromBrokenLogFile(e);
+    }
+  }
+
+  void StartBuild(const TCoreBuildStartMessage& message) {
+    FFinished = false;
+    FWriteToLogFile = !FIsDisabled();
+    if (FWriteToLogFile) Write(message, &IMwLogArchive::Receiver_StartBuild);
+  }
+
+  void EndBuild(const TCoreBuildEndMessage& message) {
+    TFinally finished([this] { FFinished = true; });
+    if (FWriteToLogFile) Write(message, &IMwLogArchive::Receiver_EndBuild);
+  }
+
+  std::mutex FLock;  // of the pointer; the archive has a lock of its own
+  std::shared_ptr<IMwLogArchive> FArchive;
+  std::atomic<bool> FFinished = true;
+  bool FWriteToLogFile = true;  // the dispatcher's thread only
+  std::function<bool()> FIsDisabled;
+  std::weak_ptr<IMessageChannel> FChannel;
+  std::shared_ptr<TMessageDispatcher> FMessageDispatcher;
+};
+
+}  // namespace
+
+std::shared_ptr<IMwLogReceiver> NewLogReceiver(const std::shared_ptr<IMessageChannel>& channel, std::function<bool()> isDisabled) {
+  return std::make_shared<TMwLogReceiver>(channel, std::move(isDisabled));
+}
+
+std::shared_ptr<IMwLogReceiver> NewLogReceiver(const PApplicationInstance& instance) {
+  return NewLogReceiver(instance->GetActionMessageChannel(), [weak = std::weak_ptr(instance)] {
+    auto owner = weak.lock();
+    return owner && owner->GetDisableSaveLogtoArchive();
+  });
+}
+
+}  // namespace Brantex

@@ -1,0 +1,52 @@
+#include "Core/Logging/LogExporter.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+// One line for each action list, action and logged line, indented by its depth.
+class TTextLogExporter : public TLogExporter {
+ public:
+  using TLogExporter::TLogExporter;
+
+ protected:
+  const char* StartOfActionList() const override { return "LogID"; }
+
+  void WriteHeader() override {
+    Line("Corvane Project : " + FRequest.ProjectFileName);
+    Line("Start Time : " + DateToStr(FBuild.StartTime) + " " + TimeToStr(FBuild.StartTime));
+  }
+
+  void WriteFooter() override {
+    Line("");
+    Line("Elapsed Time : " + std::to_string(FElapsed.Hour) + " hrs, " + std::to_string(FElapsed.Minute) + " min, " + std::to_string(FElapsed.Second) +
+         " sec.");
+  }
+
+  void StartRow(const TLogRow& row, int indent) override {
+    std::string name(row.ItemName);
+    Line(FormatDateTime("[hh:nn:ss]", row.StartTime) + std::string(size_t(indent), ' ') +
+         (row.IsAction() ? "Action : " + name + " [" + StatusText(row.Status) + "]" : "Action List : " + name));
+  }
+
+  void WriteMessages(TStatement& messages, int indent) override {
+    const std::string margin(size_t(indent) + 10, ' ');
+    while (messages.Next()) {
+      std::string_view text = messages.View(0);
+      if (text == cEndGroup) continue;
+      if (text.substr(0, cStartGroup.size()) == cStartGroup) text.remove_prefix(std::min(cStartGroupLength, text.size()));
+      for (const std::string& line : Text::SplitLines(text)) Line(margin + line);
+    }
+  }
+
+ private:
+  void Line(const std::string& text) { FOut.append(text).append("\r\n"); }
+};
+
+}  // namespace
+
+std::unique_ptr<TLogExporter> NewTextLogExporter(TDatabase& database, const TLogExportRequest& request) {
+  return std::make_unique<TTextLogExporter>(database, request);
+}
+
+}  // namespace Brantex

@@ -1,0 +1,48 @@
+#include "Core/Process/Environment.h"
+
+#include "Platform/Environment.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+
+TEnvBlock::TEnvBlock() { LoadCurrentEnvironmentBlock(); }
+
+void TEnvBlock::LoadCurrentEnvironmentBlock() { FVariables = Environment::All(); }
+
+std::vector<std::string>::iterator TEnvBlock::Find(std::string_view name) {
+  auto named = [&](bool exactly) {
+    return std::find_if(FVariables.begin(), FVariables.end(), [&](const std::string& line) {
+      std::string_view own = std::string_view(line).substr(0, line.find('='));
+      return exactly ? own == name : Text::Same(own, name);
+    });
+  };
+  auto found = named(true);
+  return found == FVariables.end() ? named(false) : found;
+}
+
+void TEnvBlock::AddOrSet(std::string_view name, std::string_view value) {
+  auto line = Find(name);
+  if (line == FVariables.end()) line = FVariables.emplace(line, name);
+  else line->erase(line->find('='));  // the name stays as it is spelt
+  line->append("=").append(value);
+}
+
+void TEnvBlock::ApplyValues(const std::vector<std::string>& lines) {
+  for (std::string_view line : lines) {
+    size_t at = line.find('=');
+    if (at != line.npos) AddOrSet(line.substr(0, at), line.substr(at + 1));
+  }
+}
+
+void TEnvBlock::RemoveVariable(std::string_view name) {
+  auto line = Find(name);
+  if (line != FVariables.end()) FVariables.erase(line);
+}
+
+std::string TEnvBlock::GetEnvironmentBlockText() const {
+  std::string out;
+  for (const std::string& line : FVariables) out.append(line).append("\r\n");
+  return out;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,133 @@
+#include "Core/Process/Pipe.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+
+namespace Brantex {
+
+using TClock = std::chrono::steady_clock;
+
+TMwPipe::TMwPipe() {
+  int ends[2];
+  if (pipe2(ends, O_CLOEXEC) != 0) throw EOSError("Could not create pipe handles for redirect : " + SystemMessage(errno), errno);
+  Read = TFileHandle(ends[0]);
+  Write = TFileHandle(ends[1]);
+}
+
+TMwPipeReader::TMwPipeReader(TFileHandle pipe, TReadProc handler, TEncoding encoding)
+    : FPipe(std::move(pipe)), FHandler(std::move(handler)), FEncoding(encoding) {
+  FEncoding.Decode({});  // raises for an unknown encoding here, not on the thread
+  FThread = std::thread([this] { Run(); });
+}
+
+TMwPipeReader::~TMwPipeReader() {
+  FStop.Set();
+  FThread.join();
+}
+
+void TMwPipeReader::ShutDown(int patience) {
+  FPatience = patience;
+  FStop.Set();
+}
+
+void TMwPipeReader::Run() {
+  SetThreadName("Program output");
+  std::vector<char> buffer(65536);
+  std::optional<TClock::time_point> end;  // once the program has ended
+  int owed = 0;                           // what was in the pipe then
+  while (!end || owed > 0 || TClock::now() < *end) {
+    pollfd events[2] = {{FPipe.Get(), POLLIN, 0}, {end ? -1 : FStop.Handle(), POLLIN, 0}};
+    if (poll(events, 2, end ? FPatience.load() : -1) < 0) continue;
+    if (events[1].revents) {
+      ioctl(FPipe.Get(), FIONREAD, &owed);
+      end = TClock::now() + std::chrono::milliseconds(10 * FPatience);
+      continue;
+    }
+    if (!events[0].revents) break;
+    ssize_t count = read(FPipe.Get(), buffer.data(), buffer.size());
+    if (count <= 0) {
+      FPipe.Close();
+      break;
+    }
+    owed -= int(count);
+    Add({buffer.data(), size_t(count)});
+  }
+  Split(FEncoding.Decode(FBytes));
+  if (!FCurrentLine.empty()) EndLine();
+  if (!FPipe.IsOpen()) return;
+  std::thread([pipe = std::move(FPipe), buffer = std::move(buffer)]() mutable {
+    while (read(pipe.Get(), buffer.data(), buffer.size()) > 0) {}
+  }).detach();
+}
+
+// Decodes whole lines only, since a character may be cut between two pieces of output.
+void TMwPipeReader::Add(std::string_view bytes) {
+  const bool big = FEncoding == TEncoding::UTF16BE;
+  const size_t width = big || FEncoding == TEncoding::UTF16 ? 2 : 1;
+  auto unit = [&](size_t at) {
+    auto first = static_cast<unsigned char>(FBytes[at]), last = static_cast<unsigned char>(FBytes[at + width - 1]);
+    return width == 1 ? first : big ? first << 8 | last : last << 8 | first;
+  };
+  size_t searched = FBytes.size() / width * width;
+  FBytes += bytes;
+  size_t end = FBytes.size() / width * width;
+  while (end > searched && unit(end - width) != '\n' && unit(end - width) != '\r') end -= width;
+  if (end == searched) return;
+  Split(FEncoding.Decode(std::string_view(FBytes).substr(0, end)));
+  FBytes.erase(0, end);
+}
+
+void TMwPipeReader::Split(std::string_view text) {
+  if (!text.empty() && std::exchange(FAfterCR, false) && text[0] == '\n') text.remove_prefix(1);
+  size_t start = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    char c = text[i];
+    if (static_cast<unsigned char>(c) >= ' ' || c == '\t') continue;
+    FCurrentLine.append(text, start, i - start);
+    if (c == '\0') FCurrentLine += ' ';
+    if (c == '\r' || c == '\n') EndLine();
+    if (c == '\r' && i + 1 == text.size()) FAfterCR = true;
+    if (c == '\r' && i + 1 < text.size() && text[i + 1] == '\n') ++i;
+    start = i + 1;
+  }
+  FCurrentLine.append(text, std::min(start, text.size()));
+}
+
+void TMwPipeReader::EndLine() { FHandler(std::exchange(FCurrentLine, {})); }
+
+TMwPipeWriter::TMwPipeWriter(TFileHandle pipe, TEncoding encoding)
+    : FPipe(std::move(pipe)), FEncoding(encoding), FThread([this] { Run(); }) {}
+
+TMwPipeWriter::~TMwPipeWriter() {
+  FQueue.Close();
+  FStop.Set();
+  FThread.join();
+}
+
+void TMwPipeWriter::Run() {
+  SetThreadName("Program input");
+  sigset_t broken;  // a program that has ended makes the write fail, not the engine end
+  sigemptyset(&broken);
+  sigaddset(&broken, SIGPIPE);
+  pthread_sigmask(SIG_BLOCK, &broken, nullptr);
+  fcntl(FPipe.Get(), F_SETFL, O_NONBLOCK);
+  while (std::optional<std::string> text = FQueue.Pop()) {
+    std::string bytes = FEncoding.Encode(*text);
+    for (std::string_view rest = bytes; !rest.empty();) {
+      ssize_t count = write(FPipe.Get(), rest.data(), rest.size());
+      if (count >= 0) {
+        rest.remove_prefix(size_t(count));
+        continue;
+      }
+      if (errno != EAGAIN && errno != EINTR) return;
+      pollfd events[2] = {{FPipe.Get(), POLLOUT, 0}, {FStop.Handle(), POLLIN, 0}};
+      poll(events, 2, -1);
+      if (events[1].revents) return;
+    }
+  }
+}
+
+}  // namespace Brantex

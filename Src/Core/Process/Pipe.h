@@ -1,0 +1,67 @@
+#pragma once
+#include <atomic>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <thread>
+
+#include "Platform/Encoding.h"
+#include "Platform/Process.h"
+#include "Platform/Threads.h"
+
+namespace Brantex {
+
+// The two ends of a pipe to or from a program; no other program inherits them.
+struct TMwPipe {
+  TMwPipe();  // raises EOSError
+  TFileHandle Read;
+  TFileHandle Write;
+};
+
+// Reads a program's output on a thread of its own and hands it on line by line. CR LF, LF and CR end a line; NUL becomes a blank, other control
+// characters but TAB are left out.
+class TMwPipeReader {
+ public:
+  using TReadProc = std::function<void(std::string line)>;  // must not raise
+  TMwPipeReader(TFileHandle pipe, TReadProc handler, TEncoding encoding);
+  ~TMwPipeReader();  // waits until all is handed on
+
+  // To be called when the program has ended or is left to itself: hands on what it wrote, an unfinished last line too. Where somebody else still holds
+  // the pipe, his output counts until nothing has come for `patience` milliseconds, at most ten times that long. The rest of it is dropped, but read:
+  // a broken pipe would end him.
+  void ShutDown(int patience);
+
+ private:
+  void Run();
+  void Add(std::string_view bytes);
+  void Split(std::string_view text);
+  void EndLine();
+
+  TFileHandle FPipe;
+  TReadProc FHandler;
+  const TEncoding FEncoding;
+  std::string FBytes;  // of the line that is not whole yet
+  std::string FCurrentLine;
+  bool FAfterCR = false;
+  std::atomic<int> FPatience = 0;
+  TEvent FStop{TEvent::ManualReset};
+  std::thread FThread;  // last, since it uses the others
+};
+
+// Feeds a program's standard input on a thread of its own, so that a program that doesn't read holds nobody up.
+class TMwPipeWriter {
+ public:
+  TMwPipeWriter(TFileHandle pipe, TEncoding encoding);
+  ~TMwPipeWriter();  // drops what the program has not taken
+  void Write(std::string_view text) { FQueue.Push(std::string(text)); }
+
+ private:
+  void Run();
+  TFileHandle FPipe;
+  const TEncoding FEncoding;
+  TMessageQueue<std::string> FQueue;
+  TEvent FStop{TEvent::ManualReset};
+  std::thread FThread;
+};
+
+}  // namespace Brantex

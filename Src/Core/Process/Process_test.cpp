@@ -1,0 +1,234 @@
+#include "Core/Process/Process.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "Core/Process/CommandLine.h"
+#include "Platform/Strings.h"
+#include "Platform/Threads.h"
+
+namespace Brantex {
+namespace {
+
+using namespace std::chrono_literals;
+using TClock = std::chrono::steady_clock;
+using Test::ReadAll, Test::TTempDir, Test::WriteAll;
+
+struct TRecorder : IStdIOCallback {
+  std::vector<std::string> Out, Err;
+  std::function<void(TMwProcess&, const std::string&)> OnOut = [](auto&&...) {};
+  void OnStdOutData(TMwProcess& process, const std::string& text) override { Out.push_back(text), OnOut(process, text); }
+  void OnStdErrData(TMwProcess&, const std::string& text) override { Err.push_back(text); }
+};
+
+struct TShell : TMwProcess {
+  explicit TShell(const std::string& script) {
+    Executable = "/bin/sh";
+    Arguments = {"-c", script};
+  }
+  std::vector<std::string> Lines() {
+    TStrings lines;
+    Execute(lines);
+    return lines.Lines();
+  }
+};
+using TTexts = std::vector<std::string>;
+
+bool IsAlive(int id) {
+  std::string stat = ReadAll("/proc/" + std::to_string(id) + "/stat");
+  return !stat.empty() && !stat.substr(stat.rfind(')')).starts_with(") Z");
+}
+bool Eventually(const std::function<bool()>& condition) {
+  for (int i = 0; i < 400; ++i, std::this_thread::sleep_for(5ms)) {
+    if (condition()) return true;
+  }
+  return false;
+}
+size_t ThreadCount() {
+  auto tasks = std::filesystem::directory_iterator("/proc/self/task");
+  return size_t(std::distance(begin(tasks), end(tasks)));
+}
+
+// After each test every program that it started is reaped, and the threads that served them are gone.
+class Process : public testing::Test {
+ protected:
+  void TearDown() override {
+    EXPECT_TRUE(Eventually([&] { return waitpid(-1, nullptr, WNOHANG) < 0 && ThreadCount() == FThreads; }));
+  }
+  const size_t FThreads = ThreadCount();
+};
+
+TEST_F(Process, GivesArgumentsFolderEnvironmentAndInputAsTheyAre) {
+  TTempDir dir;
+  WriteAll(dir / "input", "from file");
+  TShell shell(R"(pwd; echo "$NAME|$1|$2"; cat; exit 3)");
+  shell.Arguments.insert(shell.Arguments.end(), {"sh", "a \"b\" $HOME", ""});
+  shell.StartDir = dir.Path;
+  shell.EnvironmentVariables = {"NAME=it's = here", "no value"};
+  shell.InputFile = dir / "input";
+  EXPECT_EQ(shell.Lines(), (TTexts{dir.Path, "it's = here|a \"b\" $HOME|", "from file"}));
+  EXPECT_EQ(shell.GetLastReturn(), 3);
+  TMwProcess echo;
+  echo.Executable = "'echo'";
+  echo.Params = "\"a  b\" c;d";
+  TStrings lines;
+  EXPECT_EQ(echo.Execute(lines), 0);
+  EXPECT_EQ(lines.Lines(), TTexts{"a  b c;d"});
+}
+
+TEST_F(Process, DeliversOutputInBatches) {
+  TShell shell("for i in 1 2 3 4 5 6 7 8 9 10 11 12; do echo $i; done; echo oops >&2; printf end");
+  TRecorder recorder;
+  shell.CallBack = &recorder;
+  EXPECT_EQ(shell.Execute(), 0);
+  ASSERT_GE(recorder.Out.size(), 3u);
+  EXPECT_EQ(recorder.Out.front(), "1");
+  EXPECT_EQ(recorder.Out[1], "2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9");
+  EXPECT_TRUE(recorder.Out.back().ends_with("end"));
+  EXPECT_EQ(recorder.Err, TTexts{"oops"});
+}
+
+TEST_F(Process, LosesNothingOfMuchOrBinaryOutput) {
+  TShell much("yes 0123456789012345678901234567890123456789 | head -n 200000; echo last");
+  TTexts lines = much.Lines();
+  ASSERT_EQ(lines.size(), 200001u);
+  EXPECT_EQ(lines.back(), "last");
+  EXPECT_EQ(TShell("head -c 3000000 /dev/zero").Lines(), TTexts{std::string(3000000, ' ')});
+  EXPECT_EQ(TShell("head -c 1000000 /dev/urandom >&2; echo done").Lines().empty(), false);
+  EXPECT_TRUE(TShell("true").Lines().empty());
+}
+
+TEST_F(Process, TakesOutputThatComesAfterItsEndAndLeavesServersAlone) {
+  TTempDir dir;
+  TShell shell("(sleep 0.03; echo late; sleep 0.4; echo much later; echo $? >" + dir / "alive" + ") & echo first");
+  auto start = TClock::now();
+  EXPECT_EQ(shell.Lines(), (TTexts{"first", "late"}));
+  EXPECT_LT(TClock::now() - start, 350ms);
+  EXPECT_TRUE(Eventually([&] { return ReadAll(dir / "alive") == "0\n"; }));  // it could still write
+  auto chatty = TShell("(for i in $(seq 120); do echo $i; sleep 0.01; done) &").Lines();
+  EXPECT_LT(chatty.size(), 115u);
+}
+
+TEST_F(Process, AnswersAProgramThatAsks) {
+  TShell shell("echo name; read name; echo \"hello $name\"; read more; echo \"$more\"");
+  shell.RedirectStdIn = true;
+  TRecorder recorder;
+  recorder.OnOut = [](TMwProcess& process, const std::string& text) {
+    if (text == "name") process.WriteString("you\n" + std::string(200000, 'x') + "\n");  // more than a pipe holds
+  };
+  shell.CallBack = &recorder;
+  EXPECT_EQ(shell.Execute(), 0);
+  EXPECT_EQ(recorder.Out.back().size(), recorder.Out.size() > 2 ? 200000u : 200011u);
+  EXPECT_FALSE(shell.WriteLn("nobody there"));
+
+  TShell deaf("exec 0<&-; sleep 0.05");  // a broken pipe ends neither the engine nor the run
+  deaf.RedirectStdIn = true;
+  deaf.CallBack = &recorder;
+  std::jthread writer([&] {
+    while (!deaf.WriteString(std::string(1000000, 'x'))) std::this_thread::sleep_for(1ms);
+  });
+  EXPECT_EQ(deaf.Execute(), 0);
+}
+
+TEST_F(Process, EndsWithItsChildrenOnTerminate) {
+  for (bool byEvent : {false, true}) {
+    TShell shell("sleep 60 & echo $!; setsid sleep 60 & sleep 0.1; echo $!; trap '' TERM INT; while true; do sleep 60; done");
+    std::atomic<int> children[2] = {0, 0};
+    TRecorder recorder;
+    recorder.OnOut = [&](TMwProcess&, const std::string& text) { children[children[0] != 0] = std::stoi(text); };
+    shell.CallBack = &recorder;
+    TEvent event;
+    shell.TerminateEvent = &event;
+    TClock::time_point asked;
+    std::jthread terminator([&] {
+      Eventually([&] { return children[1] != 0; });
+      asked = TClock::now();
+      if (byEvent) event.Set();
+      else shell.Terminate();
+    });
+    EXPECT_EQ(shell.Execute(), TMwProcess::kTerminated);
+    terminator.join();
+    EXPECT_LT(TClock::now() - asked, 500ms);
+    EXPECT_EQ(shell.GetTerminateReturnCode(), 1001);
+    for (auto& child : children) EXPECT_TRUE(Eventually([&] { return !IsAlive(child); }));
+  }
+}
+
+TEST_F(Process, KeepsItsTimeLimit) {
+  TShell shell("echo $$; sleep 0.4; echo more; exit 5");
+  shell.Timeout = 100;
+  TStrings lines;
+  EXPECT_EQ(shell.Execute(lines), TMwProcess::kTerminated);
+  EXPECT_TRUE(shell.GetTimedOut());
+
+  shell.TerminateOnTimeout = false;
+  EXPECT_EQ(shell.Execute(lines), TMwProcess::kStillActive);
+  EXPECT_TRUE(shell.GetTimedOut());
+  EXPECT_TRUE(IsAlive(shell.GetProcessID()));
+
+  shell.Timeout = 5000;
+  EXPECT_EQ(shell.Execute(lines), 5);
+  EXPECT_FALSE(shell.GetTimedOut());
+}
+
+TEST_F(Process, GoesOnAloneWhenNobodyWaits) {
+  TTempDir dir;
+  {
+    TShell shell("sleep 0.05; echo lost; echo $? >" + dir / "done");
+    TRecorder recorder;
+    shell.CallBack = &recorder;
+    shell.WaitForCompletion = false;
+    EXPECT_EQ(shell.Execute(), TMwProcess::kStillActive);
+    shell.Terminate();
+    EXPECT_TRUE(recorder.Out.empty());
+  }
+  EXPECT_TRUE(Eventually([&] { return ReadAll(dir / "done") == "0\n"; }));
+}
+
+TEST_F(Process, TellsWhyItDidNotStart) {
+  struct { std::function<void(TMwProcess&)> change; const char* message; int code; } cases[] = {
+      {[](auto& p) { p.Executable = "  "; }, "IProcess - Executable property not set", 0},
+      {[](auto& p) { p.Executable = "/no/such program"; }, "Failed to execute program. Error : No such file or directory", ENOENT},
+      {[](auto& p) { p.Executable = "no-such-program"; }, "Failed to execute program. Error : No such file or directory", ENOENT},
+      {[](auto& p) { p.StartDir = "/no/such"; }, "Failed to execute program. Error : Not a directory", ENOTDIR},
+      {[](auto& p) { p.InputFile = "/no/such"; }, "IProcess - InputFile not found!", 0},
+      {[](auto& p) { p.ProcessorAffinity = 1ull << 63; }, "Process affinity mask 9223372036854775808 is not valid on this system.", 0},
+      {[](auto& p) { p.ImpersonateUser = true, p.ImpersonateUserName = "nobody", p.ImpersonateUserPassword = "wrong"; },
+       "Failed to execute program /bin/sh as user nobody. Error : ", EACCES}};
+  for (auto& c : cases) {
+    TShell shell("echo secret");
+    c.change(shell);
+    try {
+      shell.Lines();
+      ADD_FAILURE() << c.message;
+    } catch (const EProcessError& error) {
+      EXPECT_TRUE(error.Message().starts_with(c.message)) << error.Message();
+      EXPECT_EQ(error.Message().find("secret"), std::string::npos);
+    }
+    EXPECT_EQ(shell.GetLastReturn(), c.code) << c.message;
+  }
+}
+
+TEST_F(Process, RaisesWhatTheCallbackRaised) {
+  TShell shell("echo a; echo b");
+  TRecorder recorder;
+  recorder.OnOut = [](auto&&...) { throw EConvertError("no"); };
+  shell.CallBack = &recorder;
+  EXPECT_THROW(shell.Execute(), EConvertError);
+}
+
+TEST_F(Process, SharesNothingWithProgramsStartedBesideIt) {
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < 8; ++i) {
+    threads.emplace_back([] {
+      for (int round = 0; round < 15; ++round) {
+        TShell shell("ls /proc/self/fd | tr '\\n' ' '");
+        shell.RedirectStdIn = true;
+        EXPECT_EQ(shell.Lines(), TTexts{"0 1 2 3 "});  // its three, and the folder that it reads
+      }
+    });
+  }
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,121 @@
+#pragma once
+#include <mutex>
+
+#include "Core/Interfaces.h"
+#include "Core/Project/DebuggingInfo.h"
+#include "Core/Project/GlobalScript.h"
+#include "Core/Project/Info.h"
+#include "Core/ProjectObjects/List.h"
+
+namespace Brantex {
+
+// A project in memory: its action lists, variables, scripts and named objects. A new one has an empty list "Default" and counts as modified.
+class TMwProject : public TSerializableObject, public IMwProject {
+ public:
+  CORVANE_CLASS(TMwProject)
+  static void RegisterTypes();
+
+  void Init() override;
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const TSerializable& child) override;
+  void Loaded() override { FInfo.SetProjectFilename(FFileName); }
+
+  TSerializable AsSerializable() override { return Self<TMwProject>(); }
+  std::string GetName() override { return FName; }
+  void SetName(const std::string& value) override { FName = value; }
+  std::string GetFileName() override { return FFileName; }
+  void SetFileName(const std::string& value) override;
+  void SetModified(bool value) override { FModified = value; }
+  bool GetModified() override { return FModified || FInfo.GetModified() || (FDebuggingInfo && FDebuggingInfo->GetModified()); }
+  void SetIsIncluded(bool value) override { FIsIncluded = value; }
+  bool GetIsIncluded() override { return FIsIncluded; }
+  void SetEditPassword(const std::string& value) override;
+  std::string GetEditPassword() override;
+  std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(const std::string& scriptLanguage) override;
+  std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(int index) override;
+  int GetProjectGlobalScriptCount() override;
+  std::vector<std::string> ValidateProjectIDs() override;
+  std::shared_ptr<ITargetCollection> GetActionLists() override { return FActionLists; }
+  PVariableNameSpace GetVariables() override { return FVariables; }
+  std::shared_ptr<IProjectObjectService> GetProjectObjectService() override { return FProjectObjectService; }
+  std::shared_ptr<IProjectObjectList> GetProjectObjectList() override { return FObjects; }
+  std::shared_ptr<IPropertySetService> GetPropertySetService() override { return FPropertySetService; }
+  std::shared_ptr<IFileSetService> GetFileSetService() override { return FFileSetService; }
+  PVariableNameSpace GetRuntimeDefinedVariables() override { return FRuntimeDefinedVariables; }
+  std::string GetProjectAuthor() override { return FAuthor; }
+  std::string GetProjectNotes() override { return FNotes; }
+  void SetProjectAuthor(const std::string& value) override { FAuthor = value; }
+  void SetProjectNotes(const std::string& value) override { FNotes = value; }
+  std::string GetProjectID() override { return FProjectID; }
+  void SetProjectID(const std::string& value) override;  // an empty one changes nothing
+  TCryptoAlgorithm GetCryptoAlgorithm() override { return FCryptoAlgorithm; }
+  void SetCryptoAlgorithm(TCryptoAlgorithm value) override;
+  void ReloadAllCustomActionsFromPackageDefs() override;
+  bool GetProjectHasActions() override;
+  void ResetBuildStatus() override;
+  std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const PApplicationInstance& instance) override;
+  std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(const PApplicationInstance& instance,
+                                                                      const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
+                                                                      bool includeChildActions) override;
+  void ResetProjectObjects() override { FObjects->ResetObjects(); }
+  void ResetLocalVariables() override;
+  std::shared_ptr<TMwAction> FindActionByOriginalID(const std::string& originalID) override;
+  void AddRuntimeDefinedVariable(const std::string& name, TVariableType type, const std::string& formatString, const std::string& defaultValue, bool makeEnv,
+                                 bool isMacro, bool isPersistent) override;
+  void AddRuntimeDefinedVariable(const PVariable& variable) override { FRuntimeDefinedVariables->AddVariable(variable); }
+
+  std::shared_ptr<TActionBreakPointList> GetBreakPoints() override { return DebuggingInfo().GetBreakpoints(); }
+  void LoadBreakPoints() override { DebuggingInfo().Load(); }
+  void SaveBreakPoints() override { DebuggingInfo().Save(); }
+  void ProjectInfoGetWatchesList(TStrings& list) override { FInfo.GetWatchesList(list); }
+  void ProjectInfoSetWatchesList(const TStrings& list) override { FInfo.SetWatchesList(list); }
+  void ProjectInfoUpdatePersistentVariables(const PVariableNameSpace& variables) override { FInfo.UpdatePersistentVariables(FCryptoAlgorithm, *variables); }
+  void ProjectInfoSavePersistentVariables(const PVariableNameSpace& variables) override { FInfo.SavePersistentVariables(FCryptoAlgorithm, *variables); }
+  void ProjectInfoLoadPersistentVariables(const PVariableNameSpace& variables) override { FInfo.LoadPersistentVariables(FCryptoAlgorithm, *variables); }
+  void ProjectInfoSetCollapsedNodeStates(const TStrings& list) override { FInfo.SetCollapsedNodeStates(list); }
+  void ProjectInfoGetCollapsedNodeStates(TStrings& list) override { FInfo.GetCollapsedNodeStates(list); }
+  void ProjectInfoActionPersistValue(const std::string& actionID, const std::string& valueName, const std::string& value) override {
+    FInfo.ActionPersistValue(actionID, valueName, value);
+  }
+  std::string ProjectInfoActionRetrieveValue(const std::string& actionID, const std::string& valueName) override {
+    return FInfo.ActionRetrieveValue(actionID, valueName);
+  }
+  void ProjectInfoActionClearPersistValues(const std::string& actionID) override { FInfo.ActionClearPersistValues(actionID); }
+  void ProjectInfoPropertySetPersistValue(const std::string& propSetName, const std::string& valueName, const std::string& value) override {
+    FInfo.PropertySetPersistValue(propSetName, valueName, value);
+  }
+  std::string ProjectInfoPropertySetRetrieveValue(const std::string& propSetName, const std::string& valueName) override {
+    return FInfo.PropertySetRetrieveValue(propSetName, valueName);
+  }
+  void ProjectInfoPropertySetClearValues(const std::string& propSetName) override { FInfo.PropertySetClearValues(propSetName); }
+  bool ProjectInfoPropertySetSectionExists(const std::string& propSetName) override { return FInfo.PropertySetSectionExists(propSetName); }
+  void ProjectInfoPropertySetGetNames(const std::string& propSetName, TStrings& names) override { FInfo.PropertySetGetNames(propSetName, names); }
+  void ProjectInfoApplyProjectProperties(TDateTime lastBuildStart, TDateTime lastBuildRun, bool lastBuildState, const std::string& lastBuildID) override {
+    FInfo.ApplyProjectProperties(FAuthor, FNotes, lastBuildStart, lastBuildRun, lastBuildState);
+  }
+  void SaveProjectInfo() override { FInfo.Save(); }
+  void LoadProjectInfo(bool attemptToUpgrade) override { FInfo.Load(attemptToUpgrade); }
+  std::string GetProjectInfoFilename() override { return FInfo.GetProjectInfoFilename(); }
+
+ private:
+  int GetCryptoLevel() const { return int(FCryptoAlgorithm); }
+  void SetCryptoLevel(int value) { FCryptoAlgorithm = value == 1 ? TCryptoAlgorithm::AES256 : TCryptoAlgorithm::Blowfish; }
+  TProjectDebuggingInfo& DebuggingInfo();
+  std::vector<PTarget> Targets() const;
+
+  std::shared_ptr<ITargetCollection> FActionLists;
+  PVariableNameSpace FVariables, FRuntimeDefinedVariables;
+  std::shared_ptr<TMwProjectObjectList> FObjects;
+  std::shared_ptr<IProjectObjectService> FProjectObjectService;
+  std::shared_ptr<IPropertySetService> FPropertySetService;
+  std::shared_ptr<IFileSetService> FFileSetService;
+  std::mutex FScriptLock;
+  std::vector<std::shared_ptr<TMwProjectGlobalScript>> FGlobalScripts;
+  std::string FName, FProjectID, FFileName, FAuthor, FNotes, FEncryptedEditPassword;
+  TCryptoAlgorithm FCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
+  TMwProjectInfo FInfo;
+  std::unique_ptr<TProjectDebuggingInfo> FDebuggingInfo;
+  bool FModified = true, FIsIncluded = false;
+};
+
+}  // namespace Brantex

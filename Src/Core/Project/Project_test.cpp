@@ -1,0 +1,250 @@
+#include "Core/Project/TestProject.h"
+
+#include "Core/Project/Proxy.h"
+#include "Core/ProjectObjects/FileSet.h"
+#include "Core/Stepping/TargetDependencyResolver.h"
+#include "Core/Validation.h"
+
+namespace Brantex {
+namespace {
+
+struct TProjectTest : ::testing::Test {
+  PTarget AddList(const std::string& name, std::vector<PTarget> needs = {}) {
+    PTarget target = Project->GetActionLists()->AddNewActionList(name);
+    for (const PTarget& other : needs) target->GetDependencies()->Add(other->GetTargetID(), nullptr, false, true);
+    return target;
+  }
+  std::shared_ptr<TMwProject> Project = (RegisterProjectTypes(), New<TMwProject>());
+};
+
+TEST_F(TProjectTest, ANewProjectHasAnEmptyMainListAndCountsAsModified) {
+  EXPECT_TRUE(Project->GetModified());
+  EXPECT_FALSE(Project->GetProjectHasActions());
+  PTarget start = Project->GetActionLists()->GetStartActionList();
+  EXPECT_TRUE(start->GetIsMain());
+  EXPECT_EQ(start->GetRootAction()->GetProject(), Project);
+  EXPECT_THROW(AddList("DEFAULT"), Exception);
+  std::string id = Project->GetProjectID();
+  Project->SetProjectID("");
+  EXPECT_EQ(Project->GetProjectID(), id);
+  EXPECT_EQ(Project->GetProjectGlobalScript("VBScript"), Project->GetProjectGlobalScript("vbscript"));
+}
+
+TEST_F(TProjectTest, TheEditPasswordSurvivesANewCipher) {
+  Project->SetEditPassword("secret");
+  Project->SetCryptoAlgorithm(TCryptoAlgorithm::AES256);
+  EXPECT_EQ(Project->GetEditPassword(), "secret");
+  Project->SetEditPassword("");
+  EXPECT_EQ(Project->GetEditPassword(), "");
+}
+
+TEST_F(TProjectTest, DuplicateIDsAreRenamedWhereverTheyAreUsed) {
+  PTarget first = AddList("One"), second = AddList("Two"), user = AddList("User", {first});
+  second->SetTargetID(first->GetTargetID());
+  auto call = New<TTestAction>(), copy = New<TTestAction>();
+  call->ActionListID = first->GetTargetID();
+  copy->SetObjectID(call->GetObjectID());
+  call->SetParent(user->GetRootAction());
+  copy->SetParent(user->GetRootAction());
+  std::string old = call->GetObjectID();
+
+  std::vector<std::string> messages = Project->ValidateProjectIDs();
+  ASSERT_EQ(messages.size(), 2u);
+  EXPECT_EQ(messages[0], "Duplicate target id [" + first->GetTargetID() + "] found. Updated to [" + second->GetTargetID() + "] so that it is unique.");
+  EXPECT_EQ(messages[1], "Duplicate action id [" + old + "] found. Updated to [" + copy->GetObjectID() + "] so that it is unique.");
+  EXPECT_EQ(user->GetDependencies()->GetItem(0)->GetTargetID(), second->GetTargetID());
+  EXPECT_EQ(call->ActionListID, second->GetTargetID());
+  EXPECT_EQ(Project->GetActionLists()->GetListByTargetID(second->GetTargetID()), second);
+  EXPECT_TRUE(Project->ValidateProjectIDs().empty());
+}
+
+TEST_F(TProjectTest, OnlyTheOwnVariablesAreStoredWhileAHostSharesItsOwn) {
+  auto add = [](const PVariableNameSpace& names, const char* name, const char* value) {
+    return names->AddVariable(name, {}, TVariableType::btString, {}, value, false, false, false);
+  };
+  PProject host = New<TMwProject>();
+  add(Project->GetVariables(), "Both", "own");
+  add(Project->GetVariables(), "Own", "own");
+  add(host->GetVariables(), "Both", "host's");
+  add(host->GetVariables(), "Secret", "host's");
+  for (const PVariable& variable : host->GetVariables()->Variables()) Project->GetVariables()->InsertProxyOf(variable, TVariableScope::vtProject);
+  EXPECT_EQ(Project->GetVariables()->GetVariableValue("Both").ToText(), "host's");
+
+  std::vector<std::string> stored;
+  Project->GetChildren([&](const TSerializable& child) {
+    if (auto variable = Supports<IVariable>(child)) stored.push_back(variable->GetName() + "=" + variable->GetDefaultValue());
+  });
+  EXPECT_EQ(stored, (std::vector<std::string>{"Both=own", "Own=own"}));
+}
+
+TEST_F(TProjectTest, DependenciesRunInOrderAndCirclesAreFound) {
+  auto& lists = *Project->GetActionLists();
+  auto order = [&](const PTarget& target) {
+    std::string names;
+    for (const auto& d : TTargetDependencyResolver::ResolveDependenciesFor(*target, lists)) names += lists.GetListByTargetID(d->GetTargetID())->GetListName();
+    return names;
+  };
+  PTarget d = AddList("D"), b = AddList("B", {d}), c = AddList("C", {d}), a = AddList("A", {b, c});
+  EXPECT_EQ(order(d), "");
+  EXPECT_EQ(order(a), "DBDC");
+  EXPECT_TRUE(TTargetDependencyResolver::TargetIsDependentOf(*d, *a, lists));
+  EXPECT_TRUE(TTargetDependencyResolver::TargetIsDependentOf(*a, *a, lists));
+  EXPECT_FALSE(TTargetDependencyResolver::TargetIsDependentOf(*a, *b, lists));
+
+  d->GetDependencies()->Add(a->GetTargetID(), nullptr, false, false);  // a disabled one closes the circle too
+  EXPECT_TRUE(TTargetDependencyResolver::TargetHasCircularDependencies(*b, lists));
+  d->GetDependencies()->GetItem(0)->SetTargetID("{gone}");
+  EXPECT_THAT([&] { order(a); }, ::testing::ThrowsMessage<EDependencyNotFound>("Action List [{gone}] not found in Action List Collection provided"));
+}
+
+TEST_F(TProjectTest, AListIsClonedWithNewActionsThatKnowTheirOriginals) {
+  PTarget list = AddList("List");
+  auto action = New<TTestAction>();
+  action->SetParent(list->GetRootAction());
+  action->Text = "x";
+  list->GetParameters()->AddNewParameter("P")->SetParamType(TTargetParamType::paInteger);
+  PTarget copy = list->Clone(nullptr, Project->GetVariables());
+  auto found = std::dynamic_pointer_cast<TTestAction>(copy->FindActionByOriginalID(action->GetObjectID()));
+  ASSERT_TRUE(found);
+  EXPECT_NE(found->GetObjectID(), action->GetObjectID());
+  EXPECT_EQ(found->Text, "x");
+  EXPECT_EQ(found->GetVariableNameSpace(), copy->GetParameters()->AsNameSpace());
+  EXPECT_EQ(copy->GetTargetID(), list->GetTargetID());
+  copy->GetParameters()->AsNameSpace()->SetVariableValue("P", 5);
+  EXPECT_NE(list->GetParameters()->AsNameSpace()->GetVariableValue("P").ToText(), "5");
+
+  Project->GetActionLists()->PushTarget(copy);
+  EXPECT_EQ(Project->GetActionLists()->GetListByTargetID(list->GetTargetID()), copy);
+  std::vector<TSerializable> children;
+  Project->GetChildren([&](const TSerializable& child) { children.push_back(child); });
+  EXPECT_EQ(children.back(), Supports<TSerializableObject>(list));  // files hold the list itself
+  Project->GetActionLists()->PopTarget(copy);
+  EXPECT_EQ(Project->GetActionLists()->GetListByTargetID(list->GetTargetID()), list);
+}
+
+// A file set as far as the services need one.
+struct TFakeFileSet : TObject, IMwFileSet {
+  explicit TFakeFileSet(std::string name) : Name(std::move(name)) {}
+  std::string GetCategory() const override { return "FileSetObject"; }
+  std::string GetName() const override { return Name; }
+  void SetName(const std::string& name) override { Name = name; }
+  void Reset() override { ++Resets; }
+  void RefreshFileSet(IMwActionInternal&) override {}
+  void Refresh() override {}
+  const std::vector<std::string>& GetFileList() const override { return Files; }
+  int64_t GetTotalSize() const override { return 0; }
+  std::string GetBaseDirectory() const override { return {}; }
+  void SetBaseDirectory(const std::string&) override {}
+  std::string GetExpandedBaseDirectory() const override { return {}; }
+  TFileSetQuoteType GetOutputQuoting() const override { return {}; }
+  void SetOutputQuoting(TFileSetQuoteType) override {}
+  TFileSetSepType GetOutputSeparator() const override { return {}; }
+  void SetOutputSeparator(TFileSetSepType) override {}
+  std::string GetFileListAsString(TFileSetQuoteType, const std::string&) const override { return {}; }
+  std::string GetFileListAsString(TFileSetQuoteType, TFileSetSepType) const override { return {}; }
+  std::string Name;
+  std::vector<std::string> Files;
+  int Resets = 0;
+};
+
+TEST_F(TProjectTest, APartUnderAProxySeesTheProjectsObjectsAndKeepsItsOwn) {
+  auto shared = New<TFakeFileSet>("shared"), hidden = New<TFakeFileSet>("both"), own = New<TFakeFileSet>("Both");
+  auto proxy = New<TProjectProxy>(Project);
+  Project->GetProjectObjectService()->RegisterObject(hidden);
+  Project->GetProjectObjectService()->RegisterObject(shared);
+  proxy->GetProjectObjectService()->RegisterObject(own);
+  EXPECT_EQ(proxy->GetFileSetService()->GetFileSets(), (std::vector<std::shared_ptr<IMwFileSet>>{own, shared}));
+  EXPECT_EQ(proxy->GetFileSetService()->GetFileSetByIndex(proxy->GetFileSetService()->GetFileSetIndex("SHARED")), shared);
+  EXPECT_EQ(Project->GetFileSetService()->GetFileSetByName("both"), hidden);
+  EXPECT_EQ(proxy->GetVariables(), Project->GetVariables());
+
+  PProjectObject held = proxy->GetProjectObjectService()->AquireProjectObject("shared", "FileSetObject");
+  EXPECT_EQ(held, shared);
+  proxy->GetProjectObjectService()->ReleaseObject(held);
+  std::jthread([&] { TAquiredObject<IMwFileSet> free(Project->GetProjectObjectService(), "shared", "FileSetObject"); });  // would hang
+
+  proxy->ResetProjectObjects();
+  EXPECT_EQ(own->Resets + shared->Resets + hidden->Resets, 3);
+}
+
+TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
+  TTempDir dir;
+  Project->SetFileName(dir / "build.cvp5");
+  Project->ProjectInfoSetWatchesList(TStrings({"%A%", ""}));
+  Project->ProjectInfoSetCollapsedNodeStates(TStrings({"one two", "b", "c"}));
+  Project->ProjectInfoActionPersistValue("{A}", "Count", "1");
+  Project->ProjectInfoActionPersistValue("{a}", "count", "2 <&\"");
+  Project->ProjectInfoPropertySetPersistValue("Version", "Major", "5");
+  Project->SetProjectNotes("x]]>y");
+  Project->ProjectInfoApplyProjectProperties(EncodeDateTime(2024, 2, 29, 10, 20, 30), TDateTime{(3600 + 2 * 60 + 3) / 86400.0}, false, "");
+  auto names = Project->GetVariables();
+  names->AddVariable("Items", {}, TVariableType::btInteger, "%d items", "0", false, false, true)->SetAsVariant(5);
+  names->AddVariable("Word", {}, TVariableType::btPassword, {}, "old", false, false, true)->SetAsVariant("new \"secret\"");
+  Project->ProjectInfoSavePersistentVariables(names);
+  auto breakPoint = Project->GetBreakPoints()->AddNewBreakPoint();
+  breakPoint->ActionID = "{A}";
+  breakPoint->Enabled = false;
+  breakPoint->PassCount = 2;
+  breakPoint->SetCondition("%X% > 3");
+  Project->SaveProjectInfo();
+  Project->SaveBreakPoints();
+  std::string file = ReadAll(dir / "build.cvpInf");
+  EXPECT_EQ(file.find("secret"), file.npos);
+  EXPECT_THAT(file, ::testing::HasSubstr("<LastBuildRun>01:02:03</LastBuildRun>"));
+  EXPECT_THAT(ReadAll(dir / "build.cvpbrk"), ::testing::HasSubstr("%X% &amp;gt; 3"));
+
+  auto again = New<TMwProject>();
+  again->SetFileName(dir / "build.cvp5");
+  again->LoadProjectInfo(true);
+  TStrings list;
+  again->ProjectInfoGetWatchesList(list);
+  EXPECT_EQ(list.Lines(), (std::vector<std::string>{"%A%", ""}));
+  again->ProjectInfoGetCollapsedNodeStates(list);
+  EXPECT_EQ(list.Lines(), (std::vector<std::string>{"one two", "b", "c"}));
+  EXPECT_EQ(again->ProjectInfoActionRetrieveValue("{A}", "COUNT"), "2 <&\"");
+  again->ProjectInfoPropertySetGetNames("version", list);
+  EXPECT_EQ(list.Lines(), std::vector<std::string>{"Major"});
+  names = again->GetVariables();
+  names->AddVariable("Items", {}, TVariableType::btInteger, "%d items", "0", false, false, true);
+  names->AddVariable("Word", {}, TVariableType::btPassword, {}, "old", false, false, true);
+  again->ProjectInfoLoadPersistentVariables(names);
+  EXPECT_EQ(names->GetVariableValue("Items").ToText(), "5");
+  EXPECT_EQ(names->GetVariableValue("Word").ToText(), "new \"secret\"");
+  again->LoadBreakPoints();
+  ASSERT_EQ(again->GetBreakPoints()->GetCount(), 1);
+  EXPECT_EQ(again->GetBreakPoints()->GetByIndex(0)->GetCondition(), "%X% > 3");
+  EXPECT_EQ(again->GetBreakPoints()->GetByIndex(0)->PassCount, 2u);
+  EXPECT_FALSE(again->GetBreakPoints()->GetByIndex(0)->Enabled);
+}
+
+TEST_F(TProjectTest, AValueThatCannotBeStoredLeavesTheOldSideFile) {
+  TTempDir dir;
+  Project->SetFileName(dir / "build.cvp5");
+  Project->ProjectInfoActionPersistValue("{A}", "Good", "1");
+  Project->SaveProjectInfo();
+  std::string before = ReadAll(dir / "build.cvpInf");
+  Project->ProjectInfoActionPersistValue("{A}", "no name", "1");
+  EXPECT_THROW(Project->SaveProjectInfo(), Exception);
+  EXPECT_EQ(ReadAll(dir / "build.cvpInf"), before);
+  WriteAll(dir / "build.cvpInf", "<project");
+  EXPECT_THAT([&] { Project->LoadProjectInfo(false); },
+              ::testing::ThrowsMessage<Exception>(::testing::StartsWith("Error loading project information file (" + (dir / "build.cvpInf") + "): ")));
+}
+
+TEST_F(TProjectTest, OlderSideFilesAreTakenOver) {
+  TTempDir dir;
+  WriteAll(dir / "old.mwv", "<Variables><V><![CDATA[a &lt; b]]></V><W>plain</W></Variables>");
+  WriteAll(dir / "old.mwd", "[{11}]\nCount=3\n[Versions]\nMajor=5\n");
+  Project->SetFileName(dir / "old.cvp4");
+  Project->LoadProjectInfo(true);
+  EXPECT_EQ(Project->ProjectInfoActionRetrieveValue("{11}", "Count"), "3");
+  EXPECT_EQ(Project->ProjectInfoPropertySetRetrieveValue("Versions", "Major"), "5");
+  Project->GetVariables()->AddVariable("V", {}, TVariableType::btString, {}, "", false, false, true);
+  Project->ProjectInfoLoadPersistentVariables(Project->GetVariables());
+  EXPECT_EQ(Project->GetVariables()->GetVariableValue("V").ToText(), "a < b");
+  Project->SaveProjectInfo();
+  EXPECT_THAT(ReadAll(dir / "old.cvpInf"), ::testing::HasSubstr("<Major>5</Major>"));
+}
+
+}  // namespace
+}  // namespace Brantex

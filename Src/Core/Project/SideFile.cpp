@@ -1,0 +1,43 @@
+#include "Core/Project/SideFile.h"
+
+#include <sys/stat.h>
+
+#include "Core/Utils/FileMutex.h"
+#include "Core/Utils/Path.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+
+void TSideFile::SetProjectFilename(const std::string& projectFileName) {
+  FProjectFileName = projectFileName;
+  FFileName = projectFileName.empty() ? std::string() : GetSibling(FExtension);
+}
+
+std::string TSideFile::GetSibling(const std::string& extension) const {
+  return std::filesystem::path(TPathUtils::Native(FProjectFileName)).replace_extension(extension).string();
+}
+
+std::optional<TXmlDocument> TSideFile::Load() const {
+  if (FFileName.empty() || !TPathUtils::FileExists(FFileName)) return {};
+  TFileMutex mutex(FFileName);
+  try {
+    return TXmlDocument::FromFile(FFileName);
+  } catch (const Exception& e) {
+    throw Exception("Error loading " + FLoadName + " file (" + FFileName + "): " + e.what());
+  }
+}
+
+void TSideFile::Save(const TXmlDocument& document) const {
+  std::string text = document.ToText(true);
+  text.erase(0, text.find("?>") + 3);
+  struct stat project;
+  unsigned mode = stat(TPathUtils::Native(FProjectFileName).c_str(), &project) == 0 ? project.st_mode & 0666 : 0600;
+  TFileMutex mutex(FFileName);
+  try {
+    ReplaceFile(FFileName, text, mode);
+  } catch (const Exception& e) {
+    throw Exception("Error saving " + FSaveName + " file : " + FFileName + "\r\n" + e.what());
+  }
+}
+
+}  // namespace Brantex

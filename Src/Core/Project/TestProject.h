@@ -1,0 +1,36 @@
+#pragma once
+#include "Core/Actions/OutputMonitor.h"
+#include "Core/Actions/Root.h"
+#include "Core/Init.h"
+#include "Core/Project/Project.h"
+#include "Core/Stepping/Target.h"
+
+// For tests: the stored classes of the core and an action to fill lists with.
+namespace Brantex::Test {
+
+struct TTestAction : TMwAction {
+  CORVANE_CLASS(TTestAction)
+  std::string Text, Token, ActionListID;
+  int Number = 0;
+  TStatusTag Tag = TStatusTag::Information;
+  std::shared_ptr<TStrings> Lines = New<TStrings>();
+};
+
+inline const TClass& TTestAction::Class() {
+  static const TClass& info = Describe<TTestAction, TMwAction>("TTestAction")
+      .StoredAs("action.test")
+      .Published<&TTestAction::Text>("Text")
+      .Published<&TTestAction::Token>("Token").Encrypted("ActionPackage")
+      .Published<&TTestAction::ActionListID>("ActionListID")
+      .Published<&TTestAction::Number>("Number")
+      .Published<&TTestAction::Tag>("Tag").Default(TStatusTag::Information)
+      .Published<&TTestAction::Lines>("Lines");
+  return info;
+}
+
+inline void RegisterProjectTypes() {
+  InitCore();
+  TSerializationRegistry::RegisterClass(TTestAction::Class());
+}
+
+}  // namespace Brantex::Test

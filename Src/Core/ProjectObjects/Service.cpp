@@ -1,0 +1,61 @@
+#include "Core/ProjectObjects/Service.h"
+
+namespace Brantex {
+
+void TMwProjectObjectServiceImpl::UnRegisterObject(const PProjectObject& object) {
+  if (object) FList->DeleteObject(object->GetName(), object->GetCategory());
+}
+
+PProjectObject TMwProjectObjectServiceImpl::GetRegisteredObject(const std::string& name, const std::string& category) {
+  PProjectObject object = FList->GetObjectByName(name, category);
+  return object || !FRootProject ? object : FRootProject->GetProjectObjectService()->GetRegisteredObject(name, category);
+}
+
+PProjectObject TMwProjectObjectServiceImpl::AquireProjectObject(const std::string& name, const std::string& category) {
+  PProjectObject object = FList->AquireObject(name, category);
+  return object || !FRootProject ? object : FRootProject->GetProjectObjectService()->AquireProjectObject(name, category);
+}
+
+void TMwProjectObjectServiceImpl::ReleaseObject(const PProjectObject& object) {
+  if (!FList->ReleaseObject(object) && FRootProject) FRootProject->GetProjectObjectService()->ReleaseObject(object);
+}
+
+const TClass& TMwProjectObjectServiceImpl::Class() {
+  static const TClass& info = Describe<TMwProjectObjectServiceImpl>("TMwProjectObjectServiceImpl")
+      .Method<&TMwProjectObjectServiceImpl::RegisterObject>("RegisterObject", {"obj"})
+      .Method<&TMwProjectObjectServiceImpl::UnRegisterObject>("UnRegisterObject", {"obj"})
+      .Method<&TMwProjectObjectServiceImpl::GetRegisteredObject>("GetRegisteredObject", {"name", "category"})
+      .Method<&TMwProjectObjectServiceImpl::IsDuplicateObject>("IsDuplicateObject", {"name", "category"})
+      .Method<&TMwProjectObjectServiceImpl::AquireProjectObject>("AquireProjectObject", {"name", "category"})
+      .Method<&TMwProjectObjectServiceImpl::ReleaseObject>("ReleaseObject", {"obj"});
+  return info;
+}
+
+std::vector<PProjectObject> MergedObjects(const TMwProjectObjectList& own, const PProject& rootProject) {
+  std::vector<PProjectObject> out = *own.Items();
+  if (!rootProject) return out;
+  std::shared_ptr<IProjectObjectList> behind = rootProject->GetProjectObjectList();
+  for (int i = 0; i < behind->GetCount(); ++i) {
+    PProjectObject object = behind->ProjectObjects(i);
+    if (!own.GetObjectByName(object->GetName(), object->GetCategory())) out.push_back(object);
+  }
+  return out;
+}
+
+const TClass& TMwPropertySetServiceImpl::Class() {
+  static const TClass& info = Describe<TMwPropertySetServiceImpl>("TMwPropertySetServiceImpl")
+      .Method<&TMwPropertySetServiceImpl::GetPropertySetByName>("GetPropertySetByName", {"name"})
+      .Method<&TMwPropertySetServiceImpl::GetPropertySetIndex>("GetPropertySetIndex", {"name"})
+      .Method<&TMwPropertySetServiceImpl::GetPropertySetByIndex>("GetPropertySetByIndex", {"index"});
+  return info;
+}
+
+const TClass& TMwFileSetServiceImpl::Class() {
+  static const TClass& info = Describe<TMwFileSetServiceImpl>("TMwFileSetServiceImpl")
+      .Method<&TMwFileSetServiceImpl::GetFileSetByName>("GetFileSetByName", {"name"})
+      .Method<&TMwFileSetServiceImpl::GetFileSetByIndex>("GetFileSetByIndex", {"index"})
+      .Method<&TMwFileSetServiceImpl::GetFileSetIndex>("GetFileSetIndex", {"name"});
+  return info;
+}
+
+}  // namespace Brantex

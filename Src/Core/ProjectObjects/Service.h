@@ -1,0 +1,86 @@
+#pragma once
+#include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/List.h"
+#include "Core/ProjectObjects/PropertySet.h"
+
+// What actions, scripts and expressions ask for a project's named objects. Each looks into the own list first and then, for a part of a project that
+// runs under a proxy, into the project behind it.
+namespace Brantex {
+
+class TMwProjectObjectServiceImpl : public TObject, public IProjectObjectService {
+ public:
+  CORVANE_CLASS(TMwProjectObjectServiceImpl)
+  TMwProjectObjectServiceImpl() = default;
+  TMwProjectObjectServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject)
+      : FList(std::move(list)), FRootProject(std::move(rootProject)) {}
+
+  void RegisterObject(const PProjectObject& object) override { FList->AddObject(object); }
+  void UnRegisterObject(const PProjectObject& object) override;
+  PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) override;
+  bool IsDuplicateObject(const std::string& name, const std::string& category) override { return FList->IsDuplicateObject(name, category); }
+  PProjectObject AquireProjectObject(const std::string& name, const std::string& category) override;
+  void ReleaseObject(const PProjectObject& object) override;
+
+ private:
+  std::shared_ptr<TMwProjectObjectList> FList = New<TMwProjectObjectList>();
+  PProject FRootProject;
+};
+
+// The own objects, then those of the root project that no own one hides.
+std::vector<PProjectObject> MergedObjects(const TMwProjectObjectList& own, const PProject& rootProject);
+
+// The objects of one kind by name and position.
+template <class T>
+class TObjectsOfKind {
+ public:
+  TObjectsOfKind(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject) : FList(std::move(list)), FRootProject(std::move(rootProject)) {}
+
+  std::vector<std::shared_ptr<T>> All() const {
+    std::vector<std::shared_ptr<T>> out;
+    for (const PProjectObject& object : MergedObjects(*FList, FRootProject)) {
+      if (auto found = Supports<T>(object)) out.push_back(found);
+    }
+    return out;
+  }
+  int IndexOf(const std::string& name) const {
+    auto all = All();
+    auto it = std::find_if(all.begin(), all.end(), [&](const auto& item) { return Text::Same(item->GetName(), name); });
+    return it == all.end() ? -1 : int(it - all.begin());
+  }
+  std::shared_ptr<T> At(int index) const {
+    auto all = All();
+    return index >= 0 && size_t(index) < all.size() ? all[size_t(index)] : nullptr;
+  }
+
+ private:
+  std::shared_ptr<TMwProjectObjectList> FList;
+  PProject FRootProject;
+};
+
+class TMwPropertySetServiceImpl : public TObject, public IPropertySetService {
+ public:
+  CORVANE_CLASS(TMwPropertySetServiceImpl)
+  TMwPropertySetServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject) : FSets(std::move(list), std::move(rootProject)) {}
+  std::vector<std::shared_ptr<IPropertySet>> GetPropertySets() override { return FSets.All(); }
+  std::shared_ptr<IPropertySet> GetPropertySetByName(const std::string& name) override { return FSets.At(FSets.IndexOf(name)); }
+  std::shared_ptr<IPropertySet> GetPropertySetByIndex(int index) override { return FSets.At(index); }
+  int GetPropertySetIndex(const std::string& name) override { return FSets.IndexOf(name); }
+
+ private:
+  TObjectsOfKind<IPropertySet> FSets;
+};
+
+class TMwFileSetServiceImpl : public TObject, public IFileSetService {
+ public:
+  CORVANE_CLASS(TMwFileSetServiceImpl)
+  TMwFileSetServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject) : FSets(std::move(list), std::move(rootProject)) {}
+  std::vector<std::shared_ptr<IMwFileSet>> GetFileSets() override { return FSets.All(); }
+  std::shared_ptr<IMwFileSet> GetFileSetByName(const std::string& name) override { return FSets.At(FSets.IndexOf(name)); }
+  std::shared_ptr<IMwFileSet> GetFileSetByIndex(int index) override { return FSets.At(index); }
+  int GetFileSetIndex(const std::string& name) override { return FSets.IndexOf(name); }
+
+ private:
+  TObjectsOfKind<IMwFileSet> FSets;
+};
+
+}  // namespace Brantex

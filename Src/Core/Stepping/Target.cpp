@@ -1,0 +1,241 @@
+#include "Core/Stepping/Target.h"
+
+#include "Core/Utils/IoC.h"
+#include "Platform/Guid.h"
+
+namespace Brantex {
+namespace {
+
+// The first action, parents before their children, for which the test holds.
+template <class F>
+PAction FindAction(const PAction& action, const F& test) {
+  if (test(*action)) return action;
+  for (const PAction& child : action->ChildActions()) {
+    if (PAction found = FindAction(child, test)) return found;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+void TTarget::Init() {
+  TSerializableObject::Init();
+  FTargetID = FId;
+  FRootAction = New<TRootAction>();
+  FDependencies = New<TTargetDependencies>();
+  SetParameters(New<TTargetParametersCollection>());
+}
+
+std::shared_ptr<TTarget> TTarget::CreatePseudoTarget(const std::string& targetID, const PVariableNameSpace& variableNameSpace) {
+  auto target = New<TTarget>();
+  target->FTargetID = targetID;
+  target->FIsPseudo = true;
+  target->FParameters->SetName("PseudoTargetParameters");
+  target->FParameters->SetParentNamespace(variableNameSpace);
+  target->FRootAction->SetRunCount(1);
+  return target;
+}
+
+void TTarget::SetParameters(const std::shared_ptr<TTargetParametersCollection>& value) {
+  FParameters = value;
+  FRootAction->SetVariableNameSpace(FParameters);
+}
+
+void TTarget::GetChildren(const TSerializeChildProc& proc) {
+  if (FParameters->GetCount() > 0) proc(FParameters);
+  proc(FRootAction);
+  if (FDependencies->GetCount() > 0) proc(Supports<TSerializableObject>(FDependencies));
+}
+
+void TTarget::AddChildObject(const TSerializable& child) {
+  if (auto root = Supports<TRootAction>(child)) {
+    FRootAction = root;
+    FRootAction->SetVariableNameSpace(FParameters);
+  } else if (auto action = Supports<TMwAction>(child)) {
+    FOldRoot = action;
+  } else if (auto parameter = Supports<ITargetParameter>(child)) {
+    FParameters->AddExistingParameter(parameter);
+  } else if (auto parameters = Supports<TTargetParametersCollection>(child)) {
+    SetParameters(parameters);
+  } else if (auto dependencies = Supports<ITargetDependencies>(child)) {
+    FDependencies = dependencies;
+  }
+}
+
+void TTarget::Loaded() {
+  TSerializableObject::Loaded();
+  if (auto project = Supports<IMwProject>(GetRootObject())) SetProject(project);
+  FRootAction->SetVariableNameSpace(FParameters);
+  if (!FOldRoot) return;
+  for (const PAction& child : std::vector(FOldRoot->ChildActions())) child->SetParent(FRootAction);
+  FOldRoot = nullptr;
+}
+
+void TTarget::SetProject(const PProject& value) {
+  TSerializable root = value ? value->AsSerializable() : nullptr;
+  SetRootObject(root);
+  if (!FRootAction->GetRootObject()) FRootAction->SetRootObject(root);
+  FParameters->SetParentNamespace(value ? value->GetVariables() : nullptr);
+}
+
+bool TTarget::ValidateActionList(const PApplicationInstance& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList) {
+  return FRootAction->InternalValidate(instance, errorList, true);
+}
+
+void TTarget::Reset() {
+  FRootAction->ResetBuildStatus();
+  if (!FIsIncluded) FRunInstance = 0;
+}
+
+PTarget TTarget::Clone(const TSerializable& newRoot, const PVariableNameSpace& variableNameSpace) {
+  auto copy = New<TTarget>();
+  copy->FProxy = newRoot ? newRoot : FRootAction->GetRootObject();
+  Assert(copy->FProxy != nullptr, "An action list can't be copied without a project");
+  copy->SetRootObject(copy->FProxy);
+  {
+    std::lock_guard lock(FCloneLock);
+    copy->FRootAction = std::static_pointer_cast<TRootAction>(FRootAction->CloneAction(true, copy->FProxy, true));
+    copy->FDependencies = FDependencies->Clone();
+    copy->SetParameters(std::static_pointer_cast<TTargetParametersCollection>(FParameters->Clone()));
+  }
+  copy->FParameters->SetParentNamespace(variableNameSpace);
+  copy->FTargetID = FTargetID;
+  copy->FName = FName;
+  copy->FRootAction->ResetBuildStatus();
+  return copy;
+}
+
+int TTarget::GetActionCount() const {
+  int count = -1;  // the root doesn't count
+  FindAction(FRootAction, [&](TMwAction&) { return ++count, false; });
+  return count;
+}
+
+void TTarget::ReloadAllCustomActionsFromPackageDefs() {
+  FindAction(FRootAction, [](TMwAction& action) {
+    if (auto custom = dynamic_cast<IMwCustomUserAction*>(&action)) custom->ReloadFromPackageDef();
+    return false;
+  });
+}
+
+bool TTarget::HasActions() const { return FRootAction->GetHasChildActions() && FRootAction->GetFirstExcutableChildAction(); }
+
+PAction TTarget::FindActionByID(const std::string& actionID) const {
+  return FindAction(FRootAction, [&](TMwAction& action) { return action.GetObjectID() == actionID; });
+}
+
+PAction TTarget::FindActionByOriginalID(const std::string& actionID) const {
+  return FindAction(FRootAction, [&](TMwAction& action) { return action.GetOriginalActionID() == actionID; });
+}
+
+PAction TTarget::FindActionByDescription(const std::string& description) const {
+  return FindAction(FRootAction, [&](TMwAction& action) { return action.GetDescription() == description; });
+}
+
+void TTarget::GenerateNewID() { FId = FTargetID = NewGUIDString(); }
+
+const TClass& TTarget::Class() {
+  static const TClass& info = Describe<TTarget, TSerializableObject>("TTarget")
+      .StoredAs("target")
+      .AlsoReadAs("actionlist")
+      .OldClassName("TMwActionList")
+      .Published<&TTarget::GetTargetID, &TTarget::SetTargetID>("UniqueID").NotStored()
+      .Published<&TTarget::GetTargetID, &TTarget::SetTargetID>("TargetID")
+      .Published<&TTarget::GetListName, &TTarget::SetListName>("Name")
+      .Public<&TTarget::GetIsIncluded, &TTarget::SetIsIncluded>("IsIncluded");
+  return info;
+}
+
+// ---- The lists of a project ------------------------------------------------------------------------------------------------------------
+
+void TTargetCollection::GetChildren(const TSerializeChildProc& proc) {
+  for (const TItem& item : FItems) proc(Supports<TSerializableObject>(item.Displaced.empty() ? item.Target : item.Displaced.front()));
+}
+
+void TTargetCollection::AddChildObject(const TSerializable& child) {
+  auto target = Supports<ITarget>(child);
+  if (!target) throw Exception("Attempting to add " + std::string(child->ClassName()) + " to ActionListCollection");
+  if (!Text::Same(target->GetListName(), "Default")) return Add(target);
+  RemoveActionList(GetListByName("Default"));
+  Insert(target, 0);
+  target->SetIsMain(true);
+}
+
+TTargetCollection::TItem* TTargetCollection::Find(const std::string& id) {
+  auto it = std::find_if(FItems.begin(), FItems.end(), [&](const TItem& item) { return Text::Same(item.ID, id); });
+  return it == FItems.end() ? nullptr : &*it;
+}
+
+void TTargetCollection::PushTarget(const PTarget& target) {
+  TItem* item = Find(target->GetTargetID());
+  Assert(item, "A substitute needs an action list whose place it takes");
+  item->Displaced.push_back(std::exchange(item->Target, target));
+}
+
+void TTargetCollection::PopTarget(const PTarget& target) {
+  TItem* item = Find(target->GetTargetID());
+  Assert(item && !item->Displaced.empty(), "The action list has no substitute");
+  item->Target = item->Displaced.back();
+  item->Displaced.pop_back();
+}
+
+PTarget TTargetCollection::AddNewActionList(const std::string& name) {
+  if (GetListByName(name)) throw Exception("Action List : [" + name + "] already exists");
+  auto target = New<TTarget>();
+  target->SetListName(name);
+  Add(target);
+  return target;
+}
+
+void TTargetCollection::Insert(const PTarget& value, int index) {
+  if (PProject project = FProject.lock()) value->SetProject(project);
+  FItems.insert(FItems.begin() + std::min(index, GetCount()), TItem{value->GetTargetID(), value, {}});
+}
+
+void TTargetCollection::RemoveActionList(const PTarget& value) {
+  std::erase_if(FItems, [&](const TItem& item) { return item.Target == value; });
+}
+
+PTarget TTargetCollection::GetListByName(const std::string& name) const {
+  for (const TItem& item : FItems) {
+    if (Text::Same(item.Target->GetListName(), name)) return item.Target;
+  }
+  return nullptr;
+}
+
+PTarget TTargetCollection::GetListByTargetID(const std::string& id) const {
+  const TItem* item = const_cast<TTargetCollection*>(this)->Find(id);
+  return item && Text::Same(item->Target->GetTargetID(), id) ? item->Target : nullptr;
+}
+
+void TTargetCollection::Reset() {
+  for (const TItem& item : FItems) item.Target->Clear();
+  FItems.clear();
+  AddNewActionList("Default")->SetIsMain(true);
+}
+
+void TTargetCollection::SetProject(const PProject& value) {
+  FProject = value;
+  for (const TItem& item : FItems) item.Target->SetProject(value);
+}
+
+void TTargetCollection::FixUpIds() {
+  for (TItem& item : FItems) item.ID = item.Target->GetTargetID();
+}
+
+const TClass& TTargetCollection::Class() {
+  static const TClass& info = Describe<TTargetCollection, TSerializableObject>("TTargetCollection")
+      .StoredAs("targets")
+      .AlsoReadAs("actionlists")
+      .OldClassName("TMwActionListCollection");
+  return info;
+}
+
+void TTargetCollection::RegisterTypes() {
+  TSerializationRegistry::RegisterClasses<TTarget, TTargetCollection, TTargetParameter, TTargetParametersCollection, TTargetDependencies, TTargetDependency>();
+  TSerializationRegistry::RegisterTypeConversion("TMwActionListParamType", "TTargetParamType", [](const std::string& value) { return value; });
+  TCoreIoCRegister::RegisterType<ITargetCollection, TTargetCollection>();
+  TCoreIoCRegister::RegisterType<ITarget, TTarget>();
+}
+
+}  // namespace Brantex

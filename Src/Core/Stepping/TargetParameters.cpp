@@ -1,0 +1,91 @@
+#include "Core/Stepping/TargetParameters.h"
+
+namespace Brantex {
+
+void TTargetParameter::Init() {
+  TCustomVariable::Init();
+  SetVariableScope(TVariableScope::vtParameters);
+  SetParamType(TTargetParamType::paString);
+}
+
+void TTargetParameter::SetParamType(TTargetParamType value) {
+  static constexpr TVariableType types[] = {TVariableType::btString, TVariableType::btInteger, TVariableType::btDouble, TVariableType::btBoolean,
+                                            TVariableType::btDateTime};
+  FParamType = value;
+  SetVariableType(types[size_t(value)]);
+}
+
+PVariable TTargetParameter::Clone() {
+  auto copy = New<TTargetParameter>();
+  copy->CopyFrom(*this);
+  copy->FParamType = FParamType;
+  copy->FReturnValueTo = FReturnValueTo;
+  copy->FDisplayOrder = FDisplayOrder;
+  return copy;
+}
+
+const TClass& TTargetParameter::Class() {
+  static const TClass& info = Describe<TTargetParameter, TCustomVariable>("TTargetParameter")
+      .StoredAs("target.arg")
+      .OldClassName("TMwActionListParameter")
+      .Published<&TTargetParameter::GetName, &TTargetParameter::SetName>("Name")
+      .Published<&TTargetParameter::GetParamType, &TTargetParameter::SetParamType>("ParamType").Default(TTargetParamType::paString)
+      .Published<&TTargetParameter::GetReturnValueToVariable, &TTargetParameter::SetReturnValueToVariable>("ReturnValueTo")
+      .Published<&TTargetParameter::GetDisplayOrder, &TTargetParameter::SetDisplayOrder>("DisplayOrder")
+      .Published<&TTargetParameter::GetDefaultValue, &TTargetParameter::SetDefaultValue>("DefaultValue").StoredIf<&TTargetParameter::GetDefaultStored>();
+  return info;
+}
+
+void TTargetParametersCollection::Init() {
+  TVariableNamespace::Init();
+  SetName("TargetParameters");
+  SetNameSpaceScope(TVariableScope::vtParameters);
+}
+
+void TTargetParametersCollection::GetChildren(const TSerializeChildProc& proc) {
+  for (const auto& parameter : ToList()) proc(Supports<TSerializableObject>(parameter));
+}
+
+void TTargetParametersCollection::AddChildObject(const TSerializable& child) {
+  if (auto parameter = Supports<ITargetParameter>(child)) AddExistingParameter(parameter);
+}
+
+std::shared_ptr<ITargetParameter> TTargetParametersCollection::AddNewParameter(const std::string& name) {
+  auto parameter = New<TTargetParameter>();
+  parameter->SetName(name);
+  AddVariable(parameter);
+  return parameter;
+}
+
+void TTargetParametersCollection::AddExistingParameter(const std::shared_ptr<ITargetParameter>& value) { AddVariable(value->AsVariable()); }
+
+void TTargetParametersCollection::RemoveParam(const std::shared_ptr<ITargetParameter>& value) {
+  if (value) RemoveVariable(value->AsVariable()->GetName());
+}
+
+std::shared_ptr<ITargetParameter> TTargetParametersCollection::GetParamByName(const std::string& name) { return Supports<ITargetParameter>(GetVariable(name)); }
+
+std::vector<std::shared_ptr<ITargetParameter>> TTargetParametersCollection::ToList() {
+  std::vector<std::shared_ptr<ITargetParameter>> out;
+  for (const PVariable& variable : Variables()) {
+    if (auto parameter = Supports<ITargetParameter>(variable)) out.push_back(parameter);
+  }
+  return out;
+}
+
+std::shared_ptr<ITargetParametersCollection> TTargetParametersCollection::Clone() {
+  auto copy = New<TTargetParametersCollection>();
+  copy->SetName("ClonedTargetParameters");
+  for (const auto& parameter : ToList()) copy->AddVariable(parameter->AsVariable()->Clone());
+  return copy;
+}
+
+const TClass& TTargetParametersCollection::Class() {
+  static const TClass& info = Describe<TTargetParametersCollection, TVariableNamespace>("TTargetParametersCollection")
+      .StoredAs("target.args")
+      .AlsoReadAs("actionlist.parameters")
+      .OldClassName("TMwActionListParametersCollection");
+  return info;
+}
+
+}  // namespace Brantex

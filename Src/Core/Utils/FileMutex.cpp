@@ -1,0 +1,73 @@
+#include "Core/Utils/FileMutex.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "Core/Utils/Path.h"
+#include "Platform/Environment.h"
+#include "Platform/Threads.h"
+
+namespace Brantex {
+namespace {
+
+[[noreturn]] void Fail(int error) { throw EOSError("Cannot Create Mutex : " + SystemMessage(error), error); }
+
+// All users share the folder; nobody can remove another's lock.
+int OpenLockFolder() {
+  std::string folder = Environment::Get("CORVANE_LOCKS");
+  if (folder.empty()) folder = "/tmp/corvane-locks";
+  if (mkdir(folder.c_str(), 0700) == 0) chmod(folder.c_str(), 01777);
+  int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+  if (handle < 0) Fail(errno);
+  return handle;
+}
+
+std::string LockName(std::string_view fileName) {
+  std::string name = TPathUtils::ExpandRelativePath(fileName);
+  std::replace(name.begin(), name.end(), '/', '%');
+  return name.size() > 250 ? name.substr(name.size() - 250) : name;
+}
+
+int OpenLock(const std::string& name) {
+  int folder = OpenLockFolder();
+  TFinally closing([&] { close(folder); });
+  for (;;) {
+    // The system may refuse O_CREAT on another user's file in a shared folder, even when the file is there.
+    int handle = openat(folder, name.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+    if (handle >= 0) return handle;
+    if (errno != ENOENT) Fail(errno);
+    handle = openat(folder, name.c_str(), O_RDONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0444);
+    if (handle >= 0) fchmod(handle, 0444);
+    if (handle >= 0) return handle;
+    if (errno != EEXIST) Fail(errno);
+  }
+}
+
+}  // namespace
+
+void TFileMutex::Acquire(std::string_view fileName) {
+  Release();
+  FHandle = OpenLock(LockName(fileName));
+  auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(TimeOut);
+  for (int pause = 1; flock(FHandle, LOCK_EX | LOCK_NB) != 0; pause = std::min(pause * 2, 50)) {
+    int error = errno;
+    if (error == EINTR) continue;
+    bool late = std::chrono::steady_clock::now() >= end;
+    if (error == EWOULDBLOCK && !late) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+      continue;
+    }
+    Release();
+    if (error != EWOULDBLOCK) throw EOSError(error);
+    throw Exception("Timed out waiting " + std::to_string(TimeOut) + "ms for lock on file " + std::string(fileName));
+  }
+}
+
+void TFileMutex::Release() {
+  if (FHandle >= 0) close(FHandle);
+  FHandle = -1;
+}
+
+}  // namespace Brantex

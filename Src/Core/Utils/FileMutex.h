@@ -1,0 +1,29 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "Platform/Exception.h"
+
+namespace Brantex {
+
+// Keeps other processes, and other objects in this one, away from a file while it is read and written back. It locks the file's name, not the file,
+// so that the file can be replaced meanwhile; the end of a process frees what it held. For one thread.
+class TFileMutex {
+ public:
+  TFileMutex() = default;
+  // Holds the lock at once.
+  explicit TFileMutex(std::string_view fileName, int timeOut = 40000) : TimeOut(timeOut) { Acquire(fileName); }
+  TFileMutex(const TFileMutex&) = delete;
+  TFileMutex& operator=(const TFileMutex&) = delete;
+  ~TFileMutex() { Release(); }
+
+  void Acquire(std::string_view fileName);  // raises when the time is over
+  void Release();
+
+  int TimeOut = 40000;  // milliseconds
+
+ private:
+  int FHandle = -1;
+};
+
+}  // namespace Brantex

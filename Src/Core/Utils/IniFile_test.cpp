@@ -1,0 +1,80 @@
+#include "Core/Utils/IniFile.h"
+
+#include "Core/Utils/FileMutex.h"
+#include "Platform/Environment.h"
+
+namespace Brantex {
+namespace {
+
+using testing::ElementsAre;
+
+class IniFile : public testing::Test {
+ protected:
+  void SetUp() override { Environment::Set("CORVANE_LOCKS", Dir / "locks"); }
+  void TearDown() override { Environment::Remove("CORVANE_LOCKS"); }
+  TTempDir Dir;
+};
+
+TEST_F(IniFile, ReadsSectionsAndValues) {
+  WriteAll(Dir / "a.ini", "x=0\r\n; note\r\n[One]\r\nName = \"a b\" \r\nbare\r\n;y=1\r\nurl=a=b\r\n\r\n[ two ]\r\nk='\r\n[one]\r\nlost=1\r\n");
+  TBrantexIniFile ini(Dir / "a.ini");
+  EXPECT_THAT(ini.ReadSections(), ElementsAre("One", "two", "one"));
+  EXPECT_THAT(ini.ReadSection("ONE"), ElementsAre("Name", "bare", "url"));
+  EXPECT_THAT(ini.ReadSectionValues("one"), ElementsAre("Name=a b", "bare=", "url=a=b"));
+  EXPECT_EQ(ini.ReadString("two", "K", "?"), "'");
+  EXPECT_EQ(ini.ReadString("two", "none", "?"), "?");
+  EXPECT_TRUE(TBrantexIniFile(Dir / "none.ini").ReadSections().empty());
+}
+
+TEST_F(IniFile, WritesLeaveTheRestAlone) {
+  WriteAll(Dir / "a.ini", "; head\r\n[one]\r\na=1\r\n\r\n[two]\r\nb=caf\xE9");
+  TBrantexIniFile ini(Dir / "a.ini");
+  TBrantexIniFile(Dir / "a.ini").WriteString("one", "other", "2");
+  ini.WriteString("ONE", "A", "3");
+  ini.WriteString("new", "n", "\u00e9");
+  EXPECT_EQ(ReadAll(Dir / "a.ini"), "; head\r\n[one]\r\nA=3\r\nother=2\r\n\r\n[two]\r\nb=caf\xE9\r\n\r\n[new]\r\nn=\xE9\r\n");
+  ini.DeleteKey("one", "other");
+  ini.EraseSection("two");
+  EXPECT_EQ(ReadAll(Dir / "a.ini"), "; head\r\n[one]\r\nA=3\r\n\r\n[new]\r\nn=\xE9\r\n");
+  TBrantexIniFile(Dir / "b.ini").WriteString("s", "k", "v");
+  EXPECT_EQ(ReadAll(Dir / "b.ini"), "[s]\nk=v\n");
+}
+
+TEST_F(IniFile, NoValueCanAddLines) {
+  TIniText text;
+  EXPECT_THROW(text.Write("s", "k", "v\n[t]\nk=v"), Exception);
+  EXPECT_THROW(text.Write("s", "k=x", "v"), Exception);
+  EXPECT_THROW(text.Write("s]\r\nx", "k", "v"), Exception);
+  EXPECT_EQ(text.GetText(), "");
+}
+
+TEST_F(IniFile, MutexKeepsOthersOutUntilReleased) {
+  TFileMutex first(Dir / "f");
+  TFileMutex second;
+  second.TimeOut = 30;
+  try {
+    second.Acquire(Dir / "f");
+    FAIL();
+  } catch (const Exception& e) {
+    EXPECT_EQ(e.Message(), "Timed out waiting 30ms for lock on file " + (Dir / "f"));
+  }
+  second.Acquire(Dir / "F");
+  first.Release();
+  second.Acquire((Dir / "") + ".\\f");
+  EXPECT_THROW(TFileMutex(Dir / "f", 0), Exception);
+}
+
+TEST_F(IniFile, ManyWritersLoseNothing) {
+  std::vector<std::jthread> writers;
+  for (int writer = 0; writer < 4; ++writer) {
+    writers.emplace_back([&, writer] {
+      TBrantexIniFile ini(Dir / "a.ini");
+      for (int i = 0; i < 25; ++i) ini.WriteString("s", std::to_string(writer) + "-" + std::to_string(i), "x");
+    });
+  }
+  writers.clear();
+  EXPECT_EQ(TBrantexIniFile(Dir / "a.ini").ReadSection("s").size(), 100u);
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,35 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Platform/Exception.h"
+
+namespace Brantex {
+
+struct EMaskException : Exception { using Exception::Exception; };
+
+// A wildcard for file names: "*" any text, "?" one character, "[a-z_]" one of a set, "[!a-z]" none of it. "*?" means "*". Without case only the
+// letters a to z are alike.
+class TMask {
+ public:
+  explicit TMask(std::string_view mask, bool caseSensitive = false);  // raises EMaskException
+  bool Matches(std::string_view fileName) const;
+
+ private:
+  struct TState {
+    enum TKind { End, Literal, Any, Set } Kind;
+    bool SkipTo = false;  // a "*" stands before it
+    char32_t Character = 0;
+    bool Negate = false;
+    std::vector<std::pair<char32_t, char32_t>> Ranges;
+  };
+  bool Accepts(const TState& state, char32_t c) const;
+  char32_t Fold(char32_t c) const { return !FCaseSensitive && c >= 'a' && c <= 'z' ? c - 32 : c; }
+  bool FCaseSensitive;
+  std::vector<TState> FStates;
+};
+
+bool MatchesMask(std::string_view fileName, std::string_view mask, bool caseSensitive = false);
+
+}  // namespace Brantex

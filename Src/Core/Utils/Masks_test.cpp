@@ -1,0 +1,29 @@
+#include "Core/Utils/Masks.h"
+
+namespace Brantex {
+namespace {
+
+TEST(Masks, Match) {
+  struct { const char *mask, *name; bool matches, withCase; } cases[] = {
+      {"*.TXT", "readme.txt", true, false}, {"a*?b", "ab", true, true},        {"[!0-9]*", "x1", true, true},   {"[!0-9]*", "1x", false, false},
+      {"[a-c]", "B", true, false},          {"", "", true, true},              {"", "a", false, false},         {"*", "", true, true},
+      {"a?c", "a\u00e4c", true, true},      {"?", "\U0001F600", true, true},   {"\u00e9", "\u00c9", false, false}, {"[\u0436]*", "6x", false, false},
+      {"[\u0430-\u044f]*", "\u0436x", true, true}, {"*a*b*c", "xaybzbc", true, true}, {"*a*b*c", "xaybzb", false, false}, {"*ab", "aab", true, true},
+      {"*.tar.*", "x.tar.tar.gz", true, true}, {"data[0-9]?.log", "data12.log", true, true}, {"a*", "ba", false, false},
+  };
+  for (auto& c : cases) {
+    EXPECT_EQ(MatchesMask(c.name, c.mask), c.matches) << c.mask << " " << c.name;
+    EXPECT_EQ(MatchesMask(c.name, c.mask, true), c.withCase) << c.mask << " " << c.name;
+  }
+}
+
+TEST(Masks, RefuseWhatIsNoMask) {
+  std::string many;
+  for (int i = 0; i < 31; ++i) many += "*a";
+  for (const std::string& mask : {std::string("[]"), std::string("[-a]"), std::string("[a"), std::string("x["), many}) EXPECT_THROW(TMask{mask}, EMaskException) << mask;
+  EXPECT_NO_THROW(TMask(many.substr(2)));
+  EXPECT_FALSE(MatchesMask(std::string(100000, 'a'), many.substr(2) + "b")) << "must not take for ever";
+}
+
+}  // namespace
+}  // namespace Brantex

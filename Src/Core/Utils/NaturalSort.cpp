@@ -1,0 +1,39 @@
+#include "Core/Utils/NaturalSort.h"
+
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+constexpr std::string_view kDigits = "0123456789";
+
+bool StartsWithDigit(std::string_view s) { return kDigits.find(s[0]) != kDigits.npos; }
+
+std::string_view TakeChunk(std::string_view& s) {
+  size_t end = StartsWithDigit(s) ? s.find_first_not_of(kDigits) : s.find_first_of(kDigits);
+  std::string_view chunk = s.substr(0, end);
+  s.remove_prefix(chunk.size());
+  return chunk;
+}
+
+int CompareNumbers(std::string_view a, std::string_view b) {
+  size_t zerosA = std::min(a.find_first_not_of('0'), a.size()), zerosB = std::min(b.find_first_not_of('0'), b.size());
+  a.remove_prefix(zerosA), b.remove_prefix(zerosB);
+  if (a.size() != b.size()) return a.size() < b.size() ? -1 : 1;
+  if (int order = a.compare(b)) return order;
+  return zerosA == zerosB ? 0 : zerosA > zerosB ? -1 : 1;
+}
+
+}  // namespace
+
+int XPSortCompareStrings(std::string_view lhs, std::string_view rhs) {
+  while (!lhs.empty() && !rhs.empty()) {
+    bool digits = StartsWithDigit(lhs);
+    if (digits != StartsWithDigit(rhs)) return digits ? -1 : 1;
+    std::string_view a = TakeChunk(lhs), b = TakeChunk(rhs);
+    if (int order = digits ? CompareNumbers(a, b) : Text::Compare(a, b)) return order;
+  }
+  return int(lhs.empty()) - int(rhs.empty());
+}
+
+}  // namespace Brantex

@@ -1,0 +1,111 @@
+#pragma once
+#include <memory>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Interfaces.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+
+struct EMwVariableRecursionException : Exception { using Exception::Exception; };
+
+// The variables of one level. A look-up takes the lock of one namespace at a time, and nothing is evaluated, posted or asked of a parent under it.
+class TVariableNamespace : public TSerializableObject, public IVariableNameSpace {
+ public:
+  CORVANE_CLASS(TVariableNamespace)
+  static void RegisterTypes();
+
+  void Init() override;
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const TSerializable& child) override;
+
+  std::string GetID() override { return FNamespaceID; }
+  std::string GetName() override;
+  void SetName(const std::string& value) override;
+  TVariableScope GetNameSpaceScope() override { return FNameSpaceScope; }
+  void SetNameSpaceScope(TVariableScope value) override { FNameSpaceScope = value; }
+  void SetMessageChannel(const std::shared_ptr<IMessageChannel>& value) override;
+  std::shared_ptr<IMessageChannel> GetMessageChannel() override;
+  PVariableNameSpace GetParentNamespace() override;
+  void SetParentNamespace(const PVariableNameSpace& value) override;
+  PVariableNameSpace GetRootVariableNamespace() override;
+  std::shared_ptr<IMwProject> GetProject() override;
+  void SetProject(const std::shared_ptr<IMwProject>& project) override;
+
+  int GetCount() override;
+  PVariable GetVariable(const std::string& name) override;
+  bool ContainsVariable(const std::string& name) override { return GetVariable(name) != nullptr; }
+  PVariable ResolveVariable(const std::string& name) override;
+  PVariable ResolveVariable(const std::string& nameSpace, const std::string& name) override;
+  PVariable ResolveVariable(TVariableScope scope, const std::string& name) override;
+  bool TryResolveVariable(const std::string& name, PVariable& value) override { return (value = ResolveVariable(name)) != nullptr; }
+  bool TryResolveVariable(const std::string& nameSpace, const std::string& name, PVariable& value) override {
+    return (value = ResolveVariable(nameSpace, name)) != nullptr;
+  }
+  PVariableNameSpace ResolveNamespace(const std::string& name) override;
+  PVariableNameSpace ResolveNamespace(TVariableScope scope) override;
+  bool TryResolveNamespace(const std::string& name, PVariableNameSpace& value) override { return (value = ResolveNamespace(name)) != nullptr; }
+  bool TryFindOverridden(const PVariable& variable, PVariable& overridden) override;
+  bool IsVariableDefined(const std::string& name) override { return ResolveVariable(name) != nullptr; }
+  bool IsVariableOverriding(const std::string& name) override;
+  bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) override;
+  std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) override;
+  std::vector<PVariable> Variables() override { return OwnVariables(false); }
+  std::vector<PVariable> Macros() override { return OwnVariables(true); }
+  void GetVariableGroupNames(TStrings& list) override;
+
+  TVariableType GetVariableType(const std::string& variableName) override;
+  bool CanConvertToString(const std::string& variableName) override;
+  TVariant GetVariableValue(const std::string& variableName) override;
+  void SetVariableValue(const std::string& variableName, const TVariant& value) override;
+  void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value) override;
+
+  PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
+                        const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent, const std::string& xmlID = {},
+                        const std::string& comment = {}) override;
+  void AddVariable(const PVariable& variable) override;
+  void AddSystemVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& defaultValue,
+                         const std::string& comment) override;
+  void AddSystemVariable(const std::string& name, const std::string& defaultValue, const std::string& comment) override;
+  PVariable InsertProxyOf(const PVariable& variable, TVariableScope overrideScope) override;
+  void RemoveProxies() override;
+  void RemoveVariable(const std::string& variableName) override;
+  void Clear() override;
+  void Lock() override { FLock.lock(); }
+  void Unlock() override { FLock.unlock(); }
+
+  PVariableNameSpace ThreadSafeClone() override { return DoThreadSafeClone(); }
+  PVariableNameSpace Copy() override;
+  void Assign(const PVariableNameSpace& value) override;
+
+  void ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TVariableScopes scopeFilter,
+                      bool thisNameSpaceOnly) override;
+  void ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                              TVariableScopes scopeFilter, bool thisNameSpaceOnly) override;
+
+ protected:
+  virtual PVariableNameSpace DoThreadSafeClone();
+
+ private:
+  std::vector<PVariable> OwnVariables(bool macrosOnly);
+  TVariableExpanderFunc ExpandExpressionFunc();
+  void ReportChange(const PVariable& variable, const TVariant& value);
+  void RefreshMacros(IMessageChannel& channel);
+  void ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TVariableScopes skipped,
+                         bool withProxies);
+  std::vector<std::string> NamesIn(std::string_view reference);
+  std::vector<PVariable> InResetOrder(const std::vector<PVariable>& variables);
+
+  mutable std::recursive_mutex FLock;
+  std::unordered_map<std::string, PVariable, Text::HashNoCase, Text::EqualNoCase> FVariables;
+  std::string FNamespaceID, FName = "No name";
+  std::atomic<TVariableScope> FNameSpaceScope = TVariableScope::vtLocal;
+  std::weak_ptr<IVariableNameSpace> FParentNamespace;
+  std::weak_ptr<IMwProject> FProject;
+  std::shared_ptr<IMessageChannel> FMessageChannel;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,41 @@
+#include "Core/Variables/TargetParamValues.h"
+
+namespace Brantex {
+
+const TClass& TTargetParamValue::Class() {
+  static const TClass& info = Describe<TTargetParamValue, TSerializableObject>("TTargetParamValue")
+      .StoredAs("target.argvalue")
+      .Published<&TTargetParamValue::VariableName>("VariableName")
+      .Published<&TTargetParamValue::Value>("Value")
+      .Published<&TTargetParamValue::OutVariableName>("OutVariableName");
+  return info;
+}
+
+void TTargetParamValueList::GetChildren(const TSerializeChildProc& proc) {
+  for (const PTargetParamValue& item : ToList()) proc(item);
+}
+
+void TTargetParamValueList::AddChildObject(const TSerializable& child) {
+  if (auto item = Supports<TTargetParamValue>(child)) Add(item);
+}
+
+void TTargetParamValueList::AddParamValue(const std::string& name, const std::string& value) {
+  auto item = New<TTargetParamValue>();
+  item->VariableName = name;
+  item->Value = value;
+  Add(item);
+}
+
+int TTargetParamValueList::IndexOfName(const std::string& name) const {
+  auto it = std::find_if(FList.begin(), FList.end(), [&](const PTargetParamValue& item) { return item->VariableName == name; });
+  return it == FList.end() ? -1 : int(it - FList.begin());
+}
+
+const TClass& TTargetParamValueList::Class() {
+  static const TClass& info = Describe<TTargetParamValueList, TSerializableObject>("TTargetParamValueList").StoredAs("target.argvalues");
+  return info;
+}
+
+void TTargetParamValueList::RegisterTypes() { TSerializationRegistry::RegisterClasses<TTargetParamValue, TTargetParamValueList>(); }
+
+}  // namespace Brantex

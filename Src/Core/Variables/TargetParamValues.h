@@ -1,0 +1,40 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Core/Serialization/Common.h"
+
+namespace Brantex {
+
+// What the caller of an action list gives to one of its parameters, and the variable of its own that takes the parameter's value afterwards.
+class TTargetParamValue : public TSerializableObject {
+ public:
+  CORVANE_CLASS(TTargetParamValue)
+  std::string VariableName, Value, OutVariableName;
+};
+using PTargetParamValue = std::shared_ptr<TTargetParamValue>;
+
+class TTargetParamValueList : public TSerializableObject {
+ public:
+  CORVANE_CLASS(TTargetParamValueList)
+  static void RegisterTypes();  // of both classes
+
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const TSerializable& child) override;
+
+  int GetCount() const { return int(FList.size()); }
+  PTargetParamValue GetParameterValueItem(int index) const { return FList.at(size_t(index)); }
+  void AddParamValue(const std::string& name, const std::string& value);
+  void Add(const PTargetParamValue& value) { FList.push_back(value); }
+  void Remove(const PTargetParamValue& value) { std::erase(FList, value); }
+  int IndexOfName(const std::string& name) const;  // exact; -1 when there is none
+  void Clear() { FList.clear(); }
+  std::vector<PTargetParamValue> ToList() const { return FList; }
+  void Apply(const TTargetParamValueList& source) { FList = source.ToList(); }  // the items are shared
+
+ private:
+  std::vector<PTargetParamValue> FList;
+};
+
+}  // namespace Brantex

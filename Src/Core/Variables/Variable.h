@@ -1,0 +1,189 @@
+#pragma once
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "Core/Serialization/Common.h"
+#include "Core/Variables/Interfaces.h"
+#include "Platform/Environment.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+
+// What a default text means to a variable of any type: a whole number, a number, a Boolean or the text itself. Hexadecimal stays text.
+TVariant CreateDefaultValue(const std::string& text);
+
+// The variable itself, without what a file stores of it. Safe for parallel branches: each operation is one step, and a macro that two
+// branches read at once gives each its own value.
+class TCustomVariable : public TSerializableObject, public IVariable {
+ public:
+  CORVANE_CLASS(TCustomVariable)
+
+  void InitEx(const TSerializable& parent, const std::string& originalClass) override;  // joins the namespace of a parent that is a project
+  std::string GetRenamedProperty(const std::string& name) const override;
+
+  std::string GetName() override { return Read(FName); }
+  void SetName(const std::string& value) override { Write(FName, value); }
+  std::string GetGroupName() override { return Read(FGroupName); }
+  void SetGroupName(const std::string& value) override { Write(FGroupName, value); }
+  std::string GetDefaultValue() override { return Read(FDefaultValue); }
+  void SetDefaultValue(const std::string& value) override { Write(FDefaultValue, value); }
+  std::string GetComment() override { return Read(FComment); }
+  void SetComment(const std::string& value) override { Write(FComment, value); }
+  std::string GetFormatString() override { return Read(FFormatString); }
+  void SetFormatString(const std::string& value) override { Write(FFormatString, value); }
+  TVariableScope GetVariableScope() override { return FVariableScope; }
+  void SetVariableScope(TVariableScope value) override { FVariableScope = value; }
+  TVariableType GetVariableType() override { return FVariableType; }
+  void SetVariableType(TVariableType value) override;
+  std::string GetVariableTypeName() override;
+  bool GetMakeEnv() override { return FMakeEnv; }
+  void SetMakeEnv(bool value) override { FMakeEnv = value; }
+  bool GetIsMacro() override { return FIsMacro; }
+  void SetIsMacro(bool value) override { FIsMacro = value; }
+  bool GetIsPersistent() override { return FIsPersistent; }
+  void SetIsPersistent(bool value) override { FIsPersistent = value; }
+  bool GetCanonicalizePath() override { return FCanonicalizePath; }
+  void SetCanonicalizePath(bool value) override { FCanonicalizePath = value; }
+  bool GetIsPassword() override { return FVariableType == TVariableType::btPassword; }
+  bool GetIsProxy() override { return false; }
+  PVariable Proxify() override;
+
+  std::string GetFullName() override;
+  void SetNamespace(const std::string& value) override { Write(FNameSpace, value); }
+  void SetVariableNamespace(const PVariableNameSpace& value) override;
+  void SetExpander(const TVariableExpanderFunc& value) override;
+
+  std::string GetAsString() override;
+  std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  std::string GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  TVariant GetAsVariant() override;
+  TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  void SetAsString(const std::string& value) override;
+  void SetAsVariant(const TVariant& value) override;
+  std::string Append(const std::string& separator, const std::string& text) override;
+  void Reset() override;
+  void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  TVarType GetVariantType() override;
+  bool CanConvertToString() override;
+
+  // The default text as files hold it, with the encryption form of the variable's project.
+  std::string GetEncryptedValue();
+  void SetEncryptedValue(const std::string& value);
+  bool GetDefaultStored() { return !GetIsPassword(); }
+
+ protected:
+  // For Clone of a derived class: everything but the ties to a namespace.
+  void CopyFrom(TCustomVariable& source);
+
+ private:
+  std::string Read(const std::string& field) const {
+    std::lock_guard lock(FLock);
+    return field;
+  }
+  void Write(std::string& field, const std::string& value) {
+    std::lock_guard lock(FLock);
+    field = value;
+  }
+  bool LivesInEnvironment() const { return FMakeEnv || FVariableScope == TVariableScope::vtEnvironment; }
+  TVariableExpanderFunc GetExpander() const;
+  TVariant GetValue() const;
+  void SetValue(TVariant value);
+  TVariant ToOwnType(const TVariant& value);
+  void Store(const TVariant& value);
+  TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, std::string* text = nullptr);
+  TVariant EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+  PVariableNameSpace GetVariableNamespace() const;
+  std::string EnvironmentText() { return Text::FromBytes(Environment::Get(GetName())); }
+  TVariant ReadEnvironment();
+  void WriteEnvironment(const std::string& text);
+  std::string FormatValue(const TVariant& value);
+  TCryptoAlgorithm GetCryptoAlgorithm() const;
+
+  std::mutex FWriteLock;     // makes one step of a value and its place in the environment; taken before FLock
+  mutable std::mutex FLock;  // the texts, the value and the links; held for a copy only
+  TVariant FValue = "";      // of the variable's own type
+  std::string FName, FGroupName, FDefaultValue, FFormatString, FComment, FNameSpace;
+  TVariableExpanderFunc FExpander;
+  std::weak_ptr<IVariableNameSpace> FVariableNamespace;
+  std::atomic<TVariableType> FVariableType = TVariableType::btVariant;
+  std::atomic<TVariableScope> FVariableScope = TVariableScope::vtProject;
+  std::atomic<bool> FMakeEnv = false, FIsMacro = false, FIsPersistent = false, FCanonicalizePath = false;
+};
+
+class TVariable : public TCustomVariable {
+ public:
+  CORVANE_CLASS(TVariable)
+  PVariable Clone() override;
+  static void RegisterTypes();
+};
+
+// Stands in a lower namespace for a variable defined higher up, so that its macro is evaluated with what the lower one knows.
+class TVariableProxy : public TSerializableObject, public IVariable {
+ public:
+  explicit TVariableProxy(PVariable variable) : FVariable(std::move(variable)), FVariableScope(FVariable->GetVariableScope()) {}
+  TSerializable GetImplementation() override { return std::dynamic_pointer_cast<TSerializableObject>(FVariable); }
+
+  TVariableScope GetVariableScope() override { return FVariableScope; }
+  void SetVariableScope(TVariableScope value) override { FVariableScope = value; }
+  void SetExpander(const TVariableExpanderFunc& value) override;
+  void SetVariableNamespace(const PVariableNameSpace&) override {}
+  void SetNamespace(const std::string&) override {}
+  bool GetIsProxy() override { return true; }
+  PVariable Clone() override;
+  PVariable Proxify() override;
+  TVariant GetAsVariant() override;
+  TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
+  void Reset() override;
+
+  std::string GetName() override { return FVariable->GetName(); }
+  void SetName(const std::string& value) override { FVariable->SetName(value); }
+  std::string GetGroupName() override { return FVariable->GetGroupName(); }
+  void SetGroupName(const std::string& value) override { FVariable->SetGroupName(value); }
+  std::string GetDefaultValue() override { return FVariable->GetDefaultValue(); }
+  void SetDefaultValue(const std::string& value) override { FVariable->SetDefaultValue(value); }
+  void SetAsVariant(const TVariant& value) override { FVariable->SetAsVariant(value); }
+  bool GetMakeEnv() override { return FVariable->GetMakeEnv(); }
+  void SetMakeEnv(bool value) override { FVariable->SetMakeEnv(value); }
+  bool GetIsMacro() override { return FVariable->GetIsMacro(); }
+  void SetIsMacro(bool value) override { FVariable->SetIsMacro(value); }
+  bool GetIsPersistent() override { return FVariable->GetIsPersistent(); }
+  void SetIsPersistent(bool value) override { FVariable->SetIsPersistent(value); }
+  bool GetIsPassword() override { return FVariable->GetIsPassword(); }
+  bool GetCanonicalizePath() override { return FVariable->GetCanonicalizePath(); }
+  void SetCanonicalizePath(bool value) override { FVariable->SetCanonicalizePath(value); }
+  void Reset(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
+    FVariable->Reset(expander, antiRecursion, raiseExceptions);
+  }
+  TVarType GetVariantType() override { return FVariable->GetVariantType(); }
+  bool CanConvertToString() override { return FVariable->CanConvertToString(); }
+  std::string GetComment() override { return FVariable->GetComment(); }
+  void SetComment(const std::string& value) override { FVariable->SetComment(value); }
+  TVariableType GetVariableType() override { return FVariable->GetVariableType(); }
+  void SetVariableType(TVariableType value) override { FVariable->SetVariableType(value); }
+  std::string GetFormatString() override { return FVariable->GetFormatString(); }
+  void SetFormatString(const std::string& value) override { FVariable->SetFormatString(value); }
+  std::string GetFullName() override { return FVariable->GetFullName(); }
+  std::string GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
+    return FVariable->GetAsString(expander, antiRecursion, raiseExceptions);
+  }
+  TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
+    return FVariable->GetAsVariant(expander, antiRecursion, raiseExceptions);
+  }
+  std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override { return FVariable->GetAsString(antiRecursion, raiseExceptions); }
+  std::string GetAsString() override { return FVariable->GetAsString(); }
+  void SetAsString(const std::string& value) override { FVariable->SetAsString(value); }
+  std::string Append(const std::string& separator, const std::string& text) override { return FVariable->Append(separator, text); }
+  std::string GetVariableTypeName() override { return FVariable->GetVariableTypeName(); }
+
+ private:
+  TVariableExpanderFunc GetExpander() const;
+  const PVariable FVariable;
+  std::atomic<TVariableScope> FVariableScope;
+  mutable std::mutex FLock;
+  TVariableExpanderFunc FExpander;
+};
+
+}  // namespace Brantex

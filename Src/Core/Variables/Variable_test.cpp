@@ -1,0 +1,136 @@
+#include "Core/Variables/Variable.h"
+
+#include "Core/Variables/AntiRecursion.h"
+#include "Platform/Environment.h"
+
+namespace Brantex {
+namespace {
+
+std::shared_ptr<TVariable> Make(TVariableType type, const std::string& defaultValue = {}, const std::string& format = {}) {
+  auto variable = New<TVariable>();
+  variable->SetName("V");
+  variable->SetVariableType(type);
+  variable->SetDefaultValue(defaultValue);
+  variable->SetFormatString(format);
+  variable->SetExpander([](bool, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string& text, bool) { return Text::Replace(text, "%N%", "7"); });
+  return variable;
+}
+
+TEST(Variable, DefaultTextsAreTyped) {
+  using enum TVarType;
+  const std::vector<std::tuple<std::string, TVarType, std::string>> cases = {
+      {"12", Integer, "12"}, {"1.5", Double, "1.5"}, {"1.0", Double, "1"}, {"true", Boolean, "True"}, {"FALSE", Boolean, "False"},
+      {"0x1F", String, "0x1F"}, {"x10", String, "x10"}, {"$FF", String, "$FF"}, {"abc", String, "abc"}, {"", String, ""},
+      {"3000000000", Double, "3000000000"}, {"-989898999", Double, "-989898999"}, {"-0.989898999", String, "-0.989898999"},
+  };
+  for (auto& [text, type, shown] : cases) {
+    TVariant value = CreateDefaultValue(text);
+    EXPECT_EQ(value.Type(), type) << text;
+    EXPECT_EQ(value.ToText(), shown);
+  }
+}
+
+TEST(Variable, ResetExpandsTheDefaultIntoTheType) {
+  using enum TVariableType;
+  const std::vector<std::tuple<TVariableType, std::string, std::string, TVarType, std::string>> cases = {
+      {btVariant, "%N%", "", TVarType::Integer, "7"},
+      {btString, "%N%.0", "<%s>", TVarType::String, "<7.0>"},
+      {btInteger, "1%N%", "%.4d", TVarType::Int64, "0017"},
+      {btDouble, "%N%.126", "%.2f", TVarType::Double, "7.13"},
+      {btDateTime, "2014-03-01T10:20:30", "", TVarType::Date, "2014-03-01 10:20:30"},
+      {btDateTime, "2014-03-01 10:20", "dd/mm hh.nn", TVarType::Date, "01/03 10.20"},
+      {btBoolean, "TRUE", "", TVarType::Boolean, "True"},
+  };
+  for (auto& [type, text, format, kind, shown] : cases) {
+    auto variable = Make(type, text, format);
+    variable->Reset();
+    EXPECT_EQ(variable->GetAsVariant().Type(), kind) << text;
+    EXPECT_EQ(variable->GetAsString(), shown) << text;
+  }
+}
+
+TEST(Variable, AValueThatDoesNotFitLeavesTheOldOne) {
+  auto number = Make(TVariableType::btInteger);
+  number->SetAsVariant(5);
+  try {
+    number->SetAsVariant("abc");
+    FAIL();
+  } catch (const EVariableTypeException& e) {
+    EXPECT_EQ(e.Message(), "Variable V Is of Type Integer\r\nFailed to set the value : 'abc' is not a valid integer value");
+  }
+  EXPECT_EQ(number->GetAsVariant(), TVariant(int64_t(5)));
+  EXPECT_THROW(Make(TVariableType::btString)->SetAsVariant(TVariant::Array({1, 2})), EVariableTypeException);
+}
+
+TEST(Variable, APasswordIsNeverExpanded) {
+  auto password = Make(TVariableType::btPassword, "50%N%$(");
+  password->Reset();
+  EXPECT_EQ(password->GetAsVariant().ToText(), "50%N%$(");
+  password->SetAsString("new");
+  TVariableAntiRecursion guard;
+  EXPECT_EQ(password->GetAsString(), "50%N%$(");
+  EXPECT_EQ(password->GetAsString(guard, true), "new");
+  EXPECT_EQ(password->Append("-", "er"), "new-er");
+}
+
+TEST(Variable, PathsAreCanonicalizedOnRequest) {
+  auto path = Make(TVariableType::btString, "/a/b/../c");
+  path->SetCanonicalizePath(true);
+  path->Reset();
+  EXPECT_EQ(path->GetAsString(), "/a/c");
+  path->SetAsVariant("/x/./y");
+  EXPECT_EQ(path->GetAsString(), "/x/y");
+  path->SetAsString("/x/./y");
+  EXPECT_EQ(path->GetAsString(), "/x/./y");
+}
+
+TEST(Variable, MirrorsItselfInTheEnvironment) {
+  auto flag = Make(TVariableType::btBoolean, "true");
+  flag->SetName("CORVANE_TEST_FLAG");
+  flag->SetMakeEnv(true);
+  flag->Reset();
+  EXPECT_EQ(Environment::Get("CORVANE_TEST_FLAG"), "true");
+  Environment::Set("CORVANE_TEST_FLAG", "FALSE");
+  EXPECT_EQ(flag->GetAsVariant(), TVariant(false));
+
+  auto text = Make(TVariableType::btString);
+  text->SetName("CORVANE_TEST_TEXT");
+  text->SetMakeEnv(true);
+  text->SetAsString("x");
+  EXPECT_EQ(Environment::Get("CORVANE_TEST_TEXT"), "x");
+  text->SetAsString("");
+  EXPECT_FALSE(Environment::Has("CORVANE_TEST_TEXT"));
+  EXPECT_THROW(text->SetAsString(std::string(200'000, 'x')), Exception);  // no program would start with it
+  EXPECT_FALSE(Environment::Has("CORVANE_TEST_TEXT"));
+}
+
+TEST(Variable, AFailingResetNamesTheVariableAndFreesTheGuard) {
+  auto number = Make(TVariableType::btInteger, "x%N%");
+  TVariableAntiRecursion guard;
+  auto fail = [](bool, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string&, bool) -> std::string { throw Exception("broken"); };
+  try {
+    number->Reset(fail, guard, true);
+    FAIL();
+  } catch (const EVariableResetException& e) {
+    EXPECT_EQ(e.VariableName, "V");
+    EXPECT_EQ(e.Message(), "broken");
+  }
+  EXPECT_TRUE(guard.TryPushVariable(".v"));
+  EXPECT_THROW(number->Reset(fail, guard, true), Exception);  // found to be on the way already
+  number->SetVariableScope(TVariableScope::vtInvalid);
+  EXPECT_THROW(number->Reset(), EVariableResetException);
+}
+
+TEST(Variable, AppendsFromManyThreadsAllArrive) {
+  auto list = Make(TVariableType::btString, "", "<%s>");
+  {
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 4; ++i) threads.emplace_back([&] {
+      for (int n = 0; n < 500; ++n) list->Append(",", "x");
+    });
+  }
+  EXPECT_EQ(list->GetAsVariant().ToText().size(), 3999);
+}
+
+}  // namespace
+}  // namespace Brantex

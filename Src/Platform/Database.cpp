@@ -1,0 +1,116 @@
+#include "Platform/Database.h"
+
+#include <sqlite3.h>
+
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+[[noreturn]] void Fail(sqlite3* database, std::string_view sql = {}) {
+  EDatabaseError::TKind kind = EDatabaseError::Other;
+  switch (sqlite3_errcode(database) & 0xFF) {
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED: kind = EDatabaseError::Locked; break;
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB: kind = EDatabaseError::Damaged; break;
+    case SQLITE_READONLY: kind = EDatabaseError::ReadOnly; break;
+    case SQLITE_CONSTRAINT: kind = EDatabaseError::Constraint; break;
+  }
+  std::string message = sqlite3_errmsg(database);
+  if (!sql.empty()) message.append(" : ").append(sql);
+  throw EDatabaseError(kind, message);
+}
+
+[[noreturn]] void Fail(sqlite3_stmt* statement) { Fail(sqlite3_db_handle(statement), sqlite3_sql(statement)); }
+
+std::string_view ValueText(sqlite3_value* value) {
+  auto text = reinterpret_cast<const char*>(sqlite3_value_text(value));
+  return text ? std::string_view(text, size_t(sqlite3_value_bytes(value))) : std::string_view();
+}
+
+void ContainsText(sqlite3_context* context, int, sqlite3_value** values) {
+  bool found = Text::LowerAll(ValueText(values[0])).find(ValueText(values[1])) != std::string::npos;
+  sqlite3_result_int(context, found);
+}
+
+}  // namespace
+
+void TStatement::TFinalize::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+
+void TStatement::Start() { sqlite3_reset(FStatement.get()); }  // its answer repeats the failure of the last run
+
+void TStatement::Finish() {
+  while (Next()) {
+  }
+}
+
+bool TStatement::Next() {
+  int result = sqlite3_step(FStatement.get());
+  if (result == SQLITE_ROW) return true;
+  if (result != SQLITE_DONE) {
+    try {
+      Fail(FStatement.get());
+    } catch (...) {
+      Close();
+      throw;
+    }
+  }
+  Close();
+  return false;
+}
+
+void TStatement::Close() { sqlite3_reset(FStatement.get()); }
+
+int64_t TStatement::Int(int column) const { return sqlite3_column_int64(FStatement.get(), column); }
+double TStatement::Double(int column) const { return sqlite3_column_double(FStatement.get(), column); }
+bool TStatement::IsNull(int column) const { return sqlite3_column_type(FStatement.get(), column) == SQLITE_NULL; }
+std::string_view TStatement::View(int column) const {
+  auto text = reinterpret_cast<const char*>(sqlite3_column_text(FStatement.get(), column));
+  return text ? std::string_view(text, size_t(sqlite3_column_bytes(FStatement.get(), column))) : std::string_view();
+}
+
+void TStatement::BindNull(int index) { sqlite3_bind_null(FStatement.get(), index); }
+void TStatement::BindInt(int index, int64_t value) { sqlite3_bind_int64(FStatement.get(), index, value); }
+void TStatement::BindDouble(int index, double value) { sqlite3_bind_double(FStatement.get(), index, value); }
+void TStatement::BindText(int index, std::string_view value, bool copy) {
+  const char* text = value.data() ? value.data() : "";  // a null pointer would bind null
+  if (sqlite3_bind_text64(FStatement.get(), index, text, value.size(), copy ? SQLITE_TRANSIENT : SQLITE_STATIC, SQLITE_UTF8) != SQLITE_OK) {
+    Fail(FStatement.get());
+  }
+}
+
+void TDatabase::TClose::operator()(sqlite3* database) const { sqlite3_close_v2(database); }
+
+TDatabase::TDatabase(const std::string& fileName, TAccess access) {
+  int flags = SQLITE_OPEN_NOMUTEX | (access == ReadOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+  sqlite3* database = nullptr;
+  int result = sqlite3_open_v2(fileName.c_str(), &database, flags, nullptr);
+  FDatabase.reset(database);
+  if (result != SQLITE_OK) Fail(database);
+  sqlite3_busy_timeout(database, 500);
+  sqlite3_create_function(database, "ContainsText", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, ContainsText, nullptr, nullptr);
+  if (access == Exclusive) Execute("PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; COMMIT");
+}
+
+TDatabase::~TDatabase() = default;
+
+void TDatabase::Execute(const std::string& sql) {
+  if (sqlite3_exec(FDatabase.get(), sql.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK) Fail(FDatabase.get(), sql);
+}
+
+TStatement TDatabase::Prepare(const std::string& sql) {
+  sqlite3_stmt* statement = nullptr;
+  if (sqlite3_prepare_v3(FDatabase.get(), sql.c_str(), int(sql.size()) + 1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr) != SQLITE_OK) {
+    Fail(FDatabase.get(), sql);
+  }
+  TStatement prepared;
+  prepared.FStatement.reset(statement);
+  return prepared;
+}
+
+int64_t TDatabase::LastInsertID() const { return sqlite3_last_insert_rowid(FDatabase.get()); }
+int TDatabase::Changes() const { return sqlite3_changes(FDatabase.get()); }
+bool TDatabase::InTransaction() const { return !sqlite3_get_autocommit(FDatabase.get()); }
+
+}  // namespace Brantex

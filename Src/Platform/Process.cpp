@@ -1,0 +1,232 @@
+#include "Platform/Process.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <grp.h>
+#include <poll.h>
+#include <sched.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "Platform/Threads.h"
+
+namespace Brantex {
+namespace {
+
+std::vector<char*> Pointers(const std::vector<std::string>& texts) {
+  std::vector<char*> out;
+  for (const std::string& text : texts) out.push_back(const_cast<char*>(text.c_str()));
+  out.push_back(nullptr);
+  return out;
+}
+
+std::string FindProgram(const std::string& name, const std::vector<std::string>& environment) {
+  if (name.find('/') != name.npos) return name;
+  std::string path = "/usr/local/bin:/usr/bin:/bin";
+  for (const std::string& line : environment) {
+    if (line.starts_with("PATH=")) path = line.substr(5);
+  }
+  std::istringstream folders(path);
+  for (std::string folder; std::getline(folders, folder, ':');) {
+    std::error_code error;
+    std::filesystem::path program = std::filesystem::absolute(folder, error) / name;
+    if (std::filesystem::is_regular_file(program, error) && access(program.c_str(), X_OK) == 0) return program;
+  }
+  throw EOSError(ENOENT);
+}
+
+// All that the new process needs, prepared before it exists: between fork and exec only system calls are safe.
+struct TLaunch {
+  const char* Program;
+  char** Arguments;
+  char** Environment;
+  const char* Folder;
+  int Streams[3];
+  int Nice;
+  const TUser* User;
+};
+
+// Writes through raw calls, since the library's own would change the user of every thread of the engine.
+bool Become(const TUser& user) {
+  return syscall(SYS_setgroups, user.Groups.size(), user.Groups.data()) == 0 && syscall(SYS_setresgid, user.Group, user.Group, user.Group) == 0 &&
+         syscall(SYS_setresuid, user.Id, user.Id, user.Id) == 0;
+}
+
+int Prepare(const TLaunch& launch) {
+  for (int number = 1; number < NSIG; ++number) {
+    struct sigaction action;
+    if (sigaction(number, nullptr, &action) == 0 && (action.sa_handler != SIG_IGN || number == SIGPIPE)) signal(number, SIG_DFL);
+  }
+  sigset_t none;
+  sigemptyset(&none);
+  sigprocmask(SIG_SETMASK, &none, nullptr);
+  setsid();
+  int streams[3];
+  for (int i = 0; i < 3; ++i) streams[i] = fcntl(launch.Streams[i], F_DUPFD_CLOEXEC, 3);  // none may stand in the way of another
+  for (int i = 0; i < 3; ++i) dup2(streams[i], i);
+  syscall(SYS_close_range, 3, ~0u, 4 /* CLOSE_RANGE_CLOEXEC */);
+  if (launch.Nice) setpriority(PRIO_PROCESS, 0, launch.Nice);
+  if (launch.User && !Become(*launch.User)) return errno;
+  if (launch.Folder && chdir(launch.Folder) != 0) return errno == ENOENT ? ENOTDIR : errno;
+  execve(launch.Program, launch.Arguments, launch.Environment);
+  return errno;
+}
+
+// The number of the new process; the failure that kept it from running is written to `report`.
+pid_t Fork(const TLaunch& launch, int report) {
+  // The engine's memory is lent to the child until it runs the program, which spares a copy; never to a process of another user.
+  pid_t id = launch.User ? fork() : vfork();
+  if (id != 0) return id;
+  int error = Prepare(launch);
+  while (write(report, &error, sizeof error) < 0 && errno == EINTR) {}
+  _exit(127);
+}
+
+std::vector<pid_t> DirectChildren(pid_t parent) {
+  std::vector<pid_t> out;
+  DIR* folder = opendir("/proc");
+  if (!folder) return out;
+  while (dirent* entry = readdir(folder)) {
+    if (!isdigit(entry->d_name[0])) continue;
+    std::ifstream file(std::string("/proc/") + entry->d_name + "/stat");
+    std::string line;
+    std::getline(file, line);
+    size_t name = line.rfind(')');  // a program's name may hold blanks and brackets
+    int of = 0;
+    if (name != line.npos && sscanf(line.c_str() + name, ") %*c %d", &of) == 1 && of == parent) out.push_back(atoi(entry->d_name));
+  }
+  closedir(folder);
+  return out;
+}
+
+}  // namespace
+
+void TFileHandle::Close() {
+  if (FHandle >= 0) close(std::exchange(FHandle, -1));
+}
+
+TChild::TChild(const TStartInfo& info) {
+  std::string program = FindProgram(info.Arguments.at(0), info.Environment);
+  std::vector<char*> arguments = Pointers(info.Arguments);
+  std::vector<char*> environment = Pointers(info.Environment);
+  TFileHandle nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
+  auto stream = [&](int handle) { return handle < 0 ? nothing.Get() : handle; };
+  TLaunch launch{program.c_str(), arguments.data(), environment.data(), info.Folder.empty() ? nullptr : info.Folder.c_str(),
+                 {stream(info.Input), stream(info.Output), stream(info.Error)}, info.Nice, info.User ? &*info.User : nullptr};
+  int ends[2];
+  if (pipe2(ends, O_CLOEXEC) != 0) throw EOSError(errno);
+  TFileHandle report(ends[0]), reporter(ends[1]);
+
+  // No handler of the engine may run in the child while it uses the engine's memory.
+  sigset_t all, before;
+  sigfillset(&all);
+  pthread_sigmask(SIG_SETMASK, &all, &before);
+  FId = Fork(launch, reporter.Get());
+  int error = errno;
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
+  if (FId < 0) throw EOSError(error);
+
+  reporter.Close();
+  ssize_t failed;
+  while ((failed = read(report.Get(), &error, sizeof error)) < 0 && errno == EINTR) {}
+  if (failed > 0) {
+    waitpid(FId, nullptr, 0);
+    throw EOSError(error);
+  }
+  FHandle = TFileHandle(int(syscall(SYS_pidfd_open, FId, 0)));
+  if (!FHandle.IsOpen()) {
+    error = errno;
+    Kill();
+    waitpid(FId, nullptr, 0);
+    throw EOSError(error);
+  }
+}
+
+TChild::~TChild() {
+  if (!FHandle.IsOpen() || ExitCode()) return;
+  std::thread([id = FId] {
+    SetThreadName("Child left");
+    while (waitpid(id, nullptr, 0) < 0 && errno == EINTR) {}
+  }).detach();
+}
+
+void TChild::SetProcessors(uint64_t mask) {
+  cpu_set_t processors;
+  CPU_ZERO(&processors);
+  for (int i = 0; i < 64; ++i) {
+    if (mask >> i & 1) CPU_SET(i, &processors);
+  }
+  if (sched_setaffinity(FId, sizeof processors, &processors) != 0) throw EOSError(errno);
+}
+
+std::optional<int> TChild::ExitCode() {
+  int status;
+  if (!FExitCode && waitpid(FId, &status, WNOHANG) == FId) FExitCode = WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
+  return FExitCode;
+}
+
+void TChild::Kill() {
+  if (FExitCode) return;  // its number may be another's by now
+  std::vector<pid_t> children = DirectChildren(FId);  // those that have left the group
+  kill(-FId, SIGKILL);
+  for (pid_t child : children) kill(child, SIGKILL);
+}
+
+uint64_t ProcessorMask() {
+  cpu_set_t processors;
+  uint64_t mask = 0;
+  if (sched_getaffinity(0, sizeof processors, &processors) != 0) return 0;
+  for (int i = 0; i < 64; ++i) mask |= uint64_t(CPU_ISSET(i, &processors) != 0) << i;
+  return mask;
+}
+
+void TArgumentSplitter::AddLiteral(std::string_view text) {
+  if (!FCurrent) FCurrent.emplace();
+  FCurrent->append(text);
+}
+
+void TArgumentSplitter::AddText(std::string_view text) {
+  for (size_t i = 0; i < text.size(); ++i) {
+    char c = text[i];
+    if (!FQuoted && strchr(" \t\r\n", c)) {
+      if (FCurrent) FArguments.push_back(*std::exchange(FCurrent, {}));
+      continue;
+    }
+    if (!FCurrent) FCurrent.emplace();
+    std::string& current = *FCurrent;
+    if (c == '\\') {
+      size_t end = std::min(text.find_first_not_of('\\', i), text.size());
+      bool beforeQuote = end < text.size() && text[end] == '"';
+      current.append(beforeQuote ? (end - i) / 2 : end - i, '\\');
+      bool escaped = beforeQuote && (end - i) % 2;
+      if (escaped) current += '"';
+      i = escaped ? end : end - 1;
+    } else if (c == '"') {
+      bool doubled = FQuoted && i + 1 < text.size() && text[i + 1] == '"';
+      if (doubled) current += '"', ++i;
+      else FQuoted = !FQuoted;
+    } else if (size_t end; c == '\'' && !FQuoted && (current.empty() || strchr("=:", current.back())) && (end = text.find('\'', i + 1)) != text.npos) {
+      current.append(text.substr(i + 1, end - i - 1));
+      i = end;
+    } else {
+      current += c;
+    }
+  }
+}
+
+std::vector<std::string> TArgumentSplitter::Finish() {
+  if (FCurrent) FArguments.push_back(*std::exchange(FCurrent, {}));
+  FQuoted = false;
+  return std::exchange(FArguments, {});
+}
+
+std::vector<std::string> SplitArguments(std::string_view text) {
+  TArgumentSplitter splitter;
+  splitter.AddText(text);
+  return splitter.Finish();
+}
+
+}  // namespace Brantex

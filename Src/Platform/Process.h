@@ -1,0 +1,78 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "Platform/Exception.h"
+#include "Platform/User.h"
+
+// The bare start and wait of programs. Actions use Core/Process/Process.h.
+namespace Brantex {
+
+// An open file, pipe or other descriptor of the system, closed with the object.
+class TFileHandle {
+ public:
+  TFileHandle() = default;
+  explicit TFileHandle(int handle) : FHandle(handle) {}
+  TFileHandle(TFileHandle&& other) noexcept : FHandle(std::exchange(other.FHandle, -1)) {}
+  TFileHandle& operator=(TFileHandle&& other) noexcept { return std::swap(FHandle, other.FHandle), *this; }
+  ~TFileHandle() { Close(); }
+  void Close();
+  int Get() const { return FHandle; }
+  bool IsOpen() const { return FHandle >= 0; }
+
+ private:
+  int FHandle = -1;
+};
+
+struct TStartInfo {
+  std::vector<std::string> Arguments;    // the program first; a name without "/" is looked up in the environment's PATH
+  std::vector<std::string> Environment;  // "NAME=value", all of it
+  std::string Folder;                    // empty: the engine's current folder
+  int Input = -1, Output = -1, Error = -1;  // descriptors; -1: nothing to read, nobody to write to
+  int Nice = 0;                          // a value that the system refuses is ignored
+  std::optional<TUser> User;             // another user to run as
+};
+
+// A started program. It has no terminal, no descriptor but its three, and a process group of its own.
+class TChild {
+ public:
+  explicit TChild(const TStartInfo& info);  // raises EOSError
+  ~TChild();                                // a program that still runs goes on by itself
+  TChild(const TChild&) = delete;
+  TChild& operator=(const TChild&) = delete;
+
+  int Id() const { return FId; }
+  int Handle() const { return FHandle.Get(); }  // readable once the program has ended
+  void SetProcessors(uint64_t mask);  // raises EOSError
+  std::optional<int> ExitCode();  // none while it runs; 128 + the signal that ended it
+  void Kill();                    // ends the program, its group and its direct children
+
+ private:
+  int FId;
+  TFileHandle FHandle;
+  std::optional<int> FExitCode;
+};
+
+// The processors that the engine may use, a bit for each.
+uint64_t ProcessorMask();
+
+// Turns the text of a command line into arguments. Blanks separate; double quotes hold a text together, and so do single quotes where an argument or
+// a value begins; \" is a quote mark, any other backslash is itself.
+class TArgumentSplitter {
+ public:
+  void AddText(std::string_view text);
+  void AddLiteral(std::string_view text);  // goes into the current argument, whatever it holds
+  std::vector<std::string> Finish();
+
+ private:
+  std::vector<std::string> FArguments;
+  std::optional<std::string> FCurrent;
+  bool FQuoted = false;
+};
+std::vector<std::string> SplitArguments(std::string_view text);
+
+}  // namespace Brantex

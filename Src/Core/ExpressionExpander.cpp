@@ -9,7 +9,7 @@ namespace {
 
 std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
-  if (text.find_first_of("%$") == text.npos) return text;
+  if (!TExpressionEngine::HasExpression(text)) return text;
   TExpressionEngine::TFindObject findObject;
   if (project) findObject = [&project](std::string_view name) { return FindExpressionObject(*project, name); };
   return TExpressionEngine(nameSpace, std::move(findObject), antiRecursion, options).Expand(text, raiseExceptions);

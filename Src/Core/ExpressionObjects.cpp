@@ -2,6 +2,7 @@
 
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
+#include "Core/TriggerFiles.h"
 #include "Platform/Format.h"
 
 namespace Brantex {
@@ -143,15 +144,59 @@ class TFileSetDescriptor : public TObjectDescriptor {
   TAquiredObject<IMwFileSet> FSet;
 };
 
+// ---- Trigger files ---------------------------------------------------------------------------------------------------------------------
+
+class TTriggerFileInfoDescriptor : public TObjectDescriptor {
+ public:
+  explicit TTriggerFileInfoDescriptor(PTriggerFileInfo file) : FFile(std::move(file)) {}
+  std::string ToString() override { return FFile->FileName; }
+  std::optional<TExpressionMember> FindMember(std::string_view name) override {
+    if (Text::Same(name, "FileName")) return TExpressionMember{FFile->FileName};
+    if (Text::Same(name, "UserName")) return TExpressionMember{FFile->UserName};
+    if (Text::Same(name, "Action")) return TExpressionMember{FFile->Action};
+    if (Text::Same(name, "Comment")) return TExpressionMember{FFile->Comment};
+    return {};
+  }
+
+ private:
+  PTriggerFileInfo FFile;
+};
+
+class TTriggerFilesDescriptor : public TObjectDescriptor {
+ public:
+  std::string ToString() override { return TriggerFiles()->GetFileName(); }
+  std::optional<TExpressionMember> FindMember(std::string_view name) override {
+    if (Text::Same(name, "Count")) return TExpressionMember{int64_t(TriggerFiles()->GetCount())};
+    if (Text::Same(name, "FileName")) return TExpressionMember{TriggerFiles()->GetFileName()};
+    if (name.starts_with("File")) return TExpressionMember{{}, File};
+    return {};
+  }
+
+ private:
+  static TVariant File(const TVariant&, const TArguments& arguments) {
+    if (arguments.size() != 1) {
+      throw Exception(Format("No known definition of File takes [%d] argument(s). File function is defined as File(index : integer).",
+                             {int(arguments.size())}));
+    }
+    int count = TriggerFiles()->GetCount();
+    if (count == 0) return New<TTriggerFileInfoDescriptor>(New<TMwTriggerFileInfo>());
+    int64_t index = TryStrToInt(arguments[0]).value_or(0);
+    if (index < 0 || index >= count) {
+      throw Exception(Format("Invalid File index. The trigger files contains [%d] items, the requested index [%s] is invalid.", {count, arguments[0]}));
+    }
+    return New<TTriggerFileInfoDescriptor>(TriggerFiles()->GetItem(int(index)));
+  }
+};
+
 }  // namespace
 
 TVariant FindExpressionObject(IMwProject& project, std::string_view name) {
   if (Text::Same(name, "CV")) return New<TProjectDescriptor>(project.GetName());
-  std::shared_ptr<IProjectObjectService> objects = project.GetProjectObjectService();
-  if (!objects) return {};
-  if (auto set = New<TPropertySetDescriptor>(objects, name); set->Exists()) return set;
-  if (auto set = New<TFileSetDescriptor>(objects, name); set->Exists()) return set;
-  return {};
+  if (std::shared_ptr<IProjectObjectService> objects = project.GetProjectObjectService()) {
+    if (auto set = New<TPropertySetDescriptor>(objects, name); set->Exists()) return set;
+    if (auto set = New<TFileSetDescriptor>(objects, name); set->Exists()) return set;
+  }
+  return Text::Same(name, "MwTriggerFiles") ? TVariant(New<TTriggerFilesDescriptor>()) : TVariant();
 }
 
 }  // namespace Brantex

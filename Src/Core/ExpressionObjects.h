@@ -7,8 +7,8 @@ namespace Brantex {
 
 class IMwProject;
 
-// The object that expressions reach under a name: "CV" is the project, then come its property sets and its file sets. Empty when there is none.
-// A set is held for the calling thread as long as the answer lives.
+// The object that expressions reach under a name: "CV" is the project, then come its property sets, its file sets and "MwTriggerFiles".
+// Empty when there is none. A set is held for the calling thread as long as the answer lives.
 TVariant FindExpressionObject(IMwProject& project, std::string_view name);
 
 }  // namespace Brantex

@@ -29,6 +29,16 @@ char32_t Next(std::string_view s, size_t& pos) {
   return value;
 }
 
+// Copies the plain characters from a place on, which are most of any text, all at once; the place behind them.
+template <class TOut, class TIn>
+size_t AppendAscii(TOut& out, TIn s, size_t from) {
+  auto end = std::find_if(s.begin() + ptrdiff_t(from), s.end(), [](auto c) { return (c & ~0x7F) != 0; });
+  size_t count = size_t(end - s.begin()) - from, at = out.size();
+  out.resize(at + count);
+  std::copy_n(s.begin() + ptrdiff_t(from), count, out.begin() + ptrdiff_t(at));
+  return from + count;
+}
+
 locale_t Utf8Locale() {
   static locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
   return locale;
@@ -195,6 +205,8 @@ std::u16string ToUtf16(std::string_view s) {
   std::u16string out;
   out.reserve(s.size());
   for (size_t pos = 0; pos < s.size();) {
+    pos = AppendAscii(out, s, pos);
+    if (pos == s.size()) break;
     char32_t c = Next(s, pos);
     if (c == kInvalid) c = 0xFFFD;
     if (c < 0x10000) {
@@ -211,6 +223,8 @@ std::string FromUtf16(std::u16string_view s) {
   std::string out;
   out.reserve(s.size());
   for (size_t i = 0; i < s.size(); ++i) {
+    i = AppendAscii(out, s, i);
+    if (i == s.size()) break;
     char32_t c = s[i];
     if (c >= 0xD800 && c < 0xDC00 && i + 1 < s.size() && s[i + 1] >= 0xDC00 && s[i + 1] < 0xE000) {
       c = 0x10000 + ((c - 0xD800) << 10) + (s[++i] - 0xDC00);

@@ -178,7 +178,8 @@ void TMwAction::ParentChanged() {
 }
 
 void TMwAction::AddChildAction(const PAction& action) {
-  if (!IsChildAction(action)) FChildActions.push_back(action);
+  if (std::exchange(action->FWasListed, true) && IsChildAction(action)) return;  // a new action needs no search
+  FChildActions.push_back(action);
 }
 
 void TMwAction::RemoveChildAction(const PAction& action) { std::erase(FChildActions, action); }
@@ -767,8 +768,11 @@ void TMwAction::AddActionScripts() {
   for (const char* name : {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"}) DeclareStandardParams(*AddScript(name), false);
 }
 
+namespace {
+
 // `typed`: a script that was read from a file declares the type of each parameter that it may change.
-void TMwAction::DeclareStandardParams(TBuildScript& script, bool typed) {
+template <bool typed>
+void AddStandardParams(TBuildScript& script) {
   TScriptParams& params = script.GetParams();
   params.Clear();
   params.AddNamedParam("Action", TScriptParamType::ptConst);
@@ -784,6 +788,12 @@ void TMwAction::DeclareStandardParams(TBuildScript& script, bool typed) {
     params.AddNamedParam("CurrentRetry", TScriptParamType::ptConst);
     params.AddNamedParam("AllowRetry", TScriptParamType::ptVar, boolean);
   }
+}
+
+}  // namespace
+
+void TMwAction::DeclareStandardParams(TBuildScript& script, bool typed) {
+  script.DeclareParams(typed ? AddStandardParams<true> : AddStandardParams<false>);
 }
 
 std::shared_ptr<TBuildScript> TMwAction::AddScript(const std::string& name) {
@@ -867,7 +877,8 @@ std::string TMwAction::GetVariableAsString(const std::string& name) {
   if (GetLocalVariableValueAsString(name, text)) return text;
   PVariableNameSpace names = GetVariableNameSpace();
   PVariable variable = names ? names->ResolveVariable(name) : nullptr;
-  return variable ? variable->GetAsString() : std::string();
+  TVariableAntiRecursion guard;
+  return variable ? variable->GetAsString(guard, true) : std::string();  // a password's present value too
 }
 
 std::string TMwAction::GetVariableDefaultValue(const std::string& name) {

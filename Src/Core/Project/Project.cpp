@@ -79,6 +79,7 @@ void TMwProject::AddChildObject(const TSerializable& child) {
 void TMwProject::SetFileName(const std::string& value) {
   FFileName = value;
   FInfo.SetProjectFilename(value);
+  if (FDebuggingInfo) FDebuggingInfo->SetProjectFilename(value);
 }
 
 void TMwProject::SetProjectID(const std::string& value) {

@@ -51,7 +51,6 @@ void TTargetRunner::Begin(const PAction& firstAction) {
   FExceptionOccurred = false;
   FState.SetTo(TTargetState::asRunning);
   SetNextAction(firstAction);
-  UpdateCallStack(firstAction);
   SendActionListStart();
 }
 
@@ -62,7 +61,7 @@ void TTargetRunner::End() {
   }
   SetNextAction(nullptr);
   FState.SetTo(TTargetState::asStopped);
-  UpdateCallStack(nullptr);
+  LeaveContainers(nullptr);
   SendActionListEnd();
 }
 
@@ -103,9 +102,9 @@ bool TTargetRunner::MustHalt(TMwAction& next) {
 
 void TTargetRunner::Halt(TMwAction& next) {
   FStepper->DropCommands();
+  next.SetActionStatus(TMwActionStatus::bsBreak);
   FState.SetTo(TTargetState::asPaused);
   Post(TCoreBuildPauseMessage{});
-  next.SetActionStatus(TMwActionStatus::bsBreak);
   Post(TCoreActionBreakPointMessage{.OriginalActionID = next.GetOriginalActionID(), .TargetID = FTarget->GetTargetID()});
   std::optional<TSteppingCommand> command = FStepper->WaitForCommand();
   FStepping = command && *command != TSteppingCommand::Run;

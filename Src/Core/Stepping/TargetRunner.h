@@ -88,7 +88,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   bool DoBeforeScript(TMwAction& action, bool& skip);
   bool DoAfterScript(TStep& step);
   void CountInVariables(TMwAction& action, std::initializer_list<const char*> names);
-  void UpdateCallStack(const PAction& next);
+  void LeaveContainers(const PAction& next);
 
   // ---- What follows a step ----
   TMwExceptionFrame* TopFrame() { return FFrames.empty() ? nullptr : &FFrames.back(); }
@@ -122,7 +122,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   TRunOutcome FOutcome;
 
   PAction FNextAction;
-  std::vector<PAction> FCallStack;  // the action stepped last and those of its ancestors that were stepped
+  std::vector<PAction> FCallStack;  // the action stepped last and those of its ancestors that were stepped too
   std::vector<TMwExceptionFrame> FFrames;
   PAction FRetriedTry;              // comes next because its block runs again
   bool FExceptionOccurred = false;  // a failure is on its way through Try blocks

@@ -27,6 +27,7 @@ void TTargetRunner::DoStep(TStep& step) {
     variablesError = e.what();
   }
   action.StartAction(shared_from_this());
+  FCallStack.push_back(step.Action);
   SendActionStart(action);
   if (!variablesError.empty()) action.LogError("Error in Action Local variables : " + variablesError);
   if (!variablesError.empty() || !CheckCondition(action, step.Skip)) {
@@ -49,7 +50,7 @@ void TTargetRunner::CloseStep(TStep& step) {
   bool result = step.ActionResult || step.Skip || step.IgnoresFailure();
   action.EndAction(result);
   SendActionEnd(action, result);
-  UpdateCallStack(FNextAction);
+  LeaveContainers(FNextAction);
   FState.SetCurrentAction(nullptr);
 }
 
@@ -208,13 +209,12 @@ bool TTargetRunner::ExecuteScript(TMwAction& action, const std::string& scriptNa
 // ---- The chain of containers -----------------------------------------------------------------------------------------------------------
 
 // An action's children are done when the run leaves its subtree.
-void TTargetRunner::UpdateCallStack(const PAction& next) {
+void TTargetRunner::LeaveContainers(const PAction& next) {
   PAction parent = next ? next->GetParent() : nullptr;
   while (!FCallStack.empty() && (!next || FCallStack.back() != parent)) {
     SendChildrenDone(*FCallStack.back());
     FCallStack.pop_back();
   }
-  if (next) FCallStack.push_back(next);
 }
 
 }  // namespace Brantex

@@ -1,4 +1,6 @@
 #pragma once
+#include <latch>
+
 #include "Core/ExpressionExpander.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
@@ -149,9 +151,22 @@ struct TTestStep : TMwAction,
     FExitLoop = false;
   }
 
+  void StopSignalled() override {
+    TMwAction::StopSignalled();
+    std::lock_guard lock(FBranchLock);
+    for (auto& branch : FBranches) branch->StopSignalled();
+  }
+  void TerminateAction() override {
+    TMwAction::TerminateAction();
+    std::lock_guard lock(FBranchLock);
+    for (auto& branch : FBranches) branch->TerminateAction();
+  }
+
   std::string Caught;
 
  private:
+  std::mutex FBranchLock;
+  std::vector<std::unique_ptr<ITargetRunnerThread>> FBranches;
   bool FException = false, FRunResult = true, FStopBuild = false, FExitLoop = false;
   int FPass = 0;
   std::string FStored;
@@ -217,22 +232,26 @@ inline bool TTestStep::Call(const std::string& listName) {
 // As a parallel group does it: each child below the root of a list of its own.
 inline bool TTestStep::RunBranches() {
   auto context = GetActionContext();
-  std::vector<std::unique_ptr<ITargetRunnerThread>> threads;
-  for (const PAction& child : ChildActions()) {
-    PTarget target = NewPseudoTarget(context->GetCurrentActionList()->GetTargetID(), GetVariableNameSpace());
-    child->InternalSetParent(target->GetRootAction());
-    target->GetRootAction()->AddChildAction(child);
-    threads.push_back(NewTargetRunnerThread(*context, target, GetVariableNameSpace(), nullptr));
+  {
+    std::lock_guard lock(FBranchLock);
+    for (const PAction& child : ChildActions()) {
+      PTarget target = NewPseudoTarget(context->GetCurrentActionList()->GetTargetID(), GetVariableNameSpace());
+      child->InternalSetParent(target->GetRootAction());
+      target->GetRootAction()->AddChildAction(child);
+      FBranches.push_back(NewTargetRunnerThread(*context, target, GetVariableNameSpace(), nullptr));
+    }
+    for (auto& branch : FBranches) branch->Start();
   }
-  for (auto& thread : threads) thread->Start();
   bool result = true;
   FStopBuild = false;
-  for (size_t i = 0; i < threads.size(); ++i) {
-    TRunOutcome outcome = threads[i]->WaitFor();
+  for (size_t i = 0; i < FBranches.size(); ++i) {
+    TRunOutcome outcome = FBranches[i]->WaitFor();
     ChildActions()[i]->InternalSetParent(Self<TMwAction>());
     result &= outcome.Succeeded();
     FStopBuild |= outcome.BuildStopped;
   }
+  std::lock_guard lock(FBranchLock);
+  FBranches.clear();
   return result;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -20,6 +21,8 @@ class TExpressionEngine {
 
   TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, IVariableAntiRecursion& antiRecursion, TOptions options);
 
+  // False for a text that stands for itself. Two plain searches are many times faster than one for either mark.
+  static bool HasExpression(std::string_view text) { return text.find('%') != text.npos || text.find('$') != text.npos; }
   // Without `raiseExceptions` a bad expression leaves the best possible text, and one whose value fails an empty one.
   std::string Expand(const std::string& text, bool raiseExceptions);
 
@@ -47,7 +50,7 @@ class TExpressionEngine {
 
  private:
   std::string ExpandForVariable(bool useDefaults, const std::string& text, bool raiseExceptions);
-  std::string ExpandText(IVariable& variable, bool useDefault);
+  std::string ExpandText(IVariable& variable, std::optional<std::string> known);
 
   const PVariableNameSpace& FNameSpace;
   TFindObject FFindObject;

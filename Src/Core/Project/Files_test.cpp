@@ -90,6 +90,7 @@ TEST_F(TProjectFiles, EveryFormKeepsTheWholeProject) {
 void Fill(TSerializableObject& object) {
   for (const TProperty* property : object.ClassType().Properties()) {
     if (!property->IsPublished || Text::Same(property->Name, "ID")) continue;
+    if (property->Name.ends_with("StorageString")) continue;  // several values in an encoding of the action's own
     std::string value;
     switch (property->Type.Kind) {
       case TValueKind::String: value = "a <b> & \"c\" = +1 \\ %" + property->Name + "%\r\n'end' "; break;

@@ -2,12 +2,10 @@
 
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
-#include "TestProjectRun.h"
+#include "Core/Actions/TestProjectRun.h"
 
 namespace Brantex {
 namespace {
-
-using Test::TProjectRun;
 
 // Logs its text and fails as often as it is told.
 class TProbeAction : public TMwAction {
@@ -25,7 +23,7 @@ class TProbeAction : public TMwAction {
 };
 const TClass& TProbeAction::Class() {
   static const TClass& info = Describe<TProbeAction, TMwAction>("TProbeAction")
-      .StoredAs("test.probe")
+      .StoredAs("action.probe")
       .Published<&TProbeAction::Line>("Line")
       .Published<&TProbeAction::Secret>("Secret").Encrypted()
       .Published<&TProbeAction::Failures>("Failures").Default(0)
@@ -33,57 +31,41 @@ const TClass& TProbeAction::Class() {
   return info;
 }
 
-struct ActionBase : ::testing::Test {
-  static void SetUpTestSuite() {
-    InitCore();
-    ActionService().RegisterAction<TProbeAction>("Test");
-  }
+struct ActionBase : Test::TProjectRunTest {
+  ActionBase() { ActionService().RegisterAction<TProbeAction>("Test"); }
 };
 
-std::string Probe(const std::string& properties) { return "test.probe\nbegin\nretrypauseinterval = 1\n" + properties + "\nend\n"; }
-
 TEST_F(ActionBase, RetriesUntilItSucceedsOrTheAttemptsAreUsedUp) {
-  TProjectRun good(Probe("failures = 2\nmaxretryattempts = 3"));
-  EXPECT_TRUE(good.Run());
-  EXPECT_EQ(good.Logged(TStatusTag::Warning), "Retrying action (1 of 3)...\nRetrying action (2 of 3)...");
-  TProjectRun bad(Probe("raise = true\nmaxretryattempts = 1"));
-  EXPECT_FALSE(bad.Run());
-  EXPECT_EQ(bad.Logged(TStatusTag::Error), "raised\nraised");
+  EXPECT_EQ(Run("action.probe failures=2 maxretryattempts=3 retrypauseinterval=1"),
+            "> Probe\n? Retrying action (1 of 3)...\n? Retrying action (2 of 3)...\nok");
+  EXPECT_EQ(Run("action.probe raise=true maxretryattempts=1 retrypauseinterval=1"), "> Probe\n! raised\n? Retrying action (1 of 1)...\n! raised\nfailed");
 }
 
 TEST_F(ActionBase, AnIgnoredFailureLetsTheListGoOn) {
-  TProjectRun run(Probe("failures = 1\nignorefailure = true") + Probe("line = next"));
-  EXPECT_TRUE(run.Run());
-  EXPECT_EQ(run.Logged(TStatusTag::Information), "next");
+  EXPECT_EQ(Run("action.probe failures=1 ignorefailure=true\naction.probe line=next"), "> Probe\n> Probe\nnext\nok");
 }
 
 TEST_F(ActionBase, CollectsItsLinesInAVariableAndHidesSecretsInThePropertyLog) {
-  TProjectRun run(Probe("line = one\nlogtovariable = OUT\nfailures = 1\nmaxretryattempts = 1") + Probe("logactionproperties = true\nsecret = \\+FiSlvo\\="),
-                  "variable\nbegin\nname = OUT\nend");
-  EXPECT_TRUE(run.Run());
-  EXPECT_EQ(run.Variable("OUT"), "one\r\nRetrying action (1 of 1)...\r\none\r\n");
-  std::string log = run.Logged(TStatusTag::Information);
+  std::string log = Run(
+      "action.probe line=one logtovariable=OUT failures=1 maxretryattempts=1 retrypauseinterval=1\n"
+      "action.probe logactionproperties=true secret=+FiSlvo=\n"
+      "variable name=OUT");
+  EXPECT_EQ(Variable("OUT"), "one\r\nRetrying action (1 of 1)...\r\none\r\n");
   EXPECT_NE(log.find("Secret = ****"), log.npos) << log;
   EXPECT_EQ(log.find("hello"), log.npos) << log;
 }
 
 TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {
-  struct { const char* monitor; bool result; const char* errors; } cases[] = {
-      {"behaviour = mbFailIfFound\nmatchstring = b?d\nmatchmode = mmWildcard", false, "all bad\nOutput Monitor : Failing because \"b?d\" found."},
-      {"behaviour = mbSucceedIfNotFound\nmatchstring = BAD\ncasesensitive = true", true, ""},
-      {"behaviour = mbFailIfFound\nmatchstring = al\nwholewords = true", true, ""},
-      {"behaviour = mbFailIfFound\nmatchstring = (\nmatchmode = mmRegex", false, nullptr},
-      {"behaviour = mbSuppress\nmatchstring = bad", true, ""}};
+  struct { const char* monitor; const char* log; } cases[] = {
+      {"behaviour=mbFailIfFound matchmode=mmWildcard matchstring=b?d", "! all bad\n! Output Monitor : Failing because \"b?d\" found.\nfailed"},
+      {"behaviour=mbSucceedIfNotFound matchstring=BAD casesensitive=true", "all bad\nOutput Monitor : Succeeding because \"BAD\" not found\nok"},
+      {"behaviour=mbFailIfFound matchstring=al wholewords=true", "all bad\nok"},
+      {"behaviour=mbSuppress matchstring=bad", "ok"}};
   for (auto& c : cases) {
-    TProjectRun run(Probe("line = \"all bad\"\naction.outputmonitor\nbegin\n" + std::string(c.monitor) + "\nend"));
-    EXPECT_EQ(run.Run(), c.result) << c.monitor;
-    if (c.errors) {
-      EXPECT_EQ(run.Logged(TStatusTag::Error), c.errors) << c.monitor;
-    }
-    if (std::string(c.monitor).find("Suppress") != std::string::npos) {
-      EXPECT_EQ(run.Logged(TStatusTag::Information), "");
-    }
+    EXPECT_EQ(Run("action.probe line=\"all bad\"\n  action.outputmonitor " + std::string(c.monitor)), std::string("> Probe\n") + c.log);
   }
+  EXPECT_THAT(Run("action.probe line=x\n  action.outputmonitor matchmode=mmRegex matchstring=("),
+              ::testing::HasSubstr("! Output Monitor : An error occurred while monitoring output : "));
 }
 
 TEST_F(ActionBase, KeepsOnlyOwnDescriptionsAndClonesItsTree) {

@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "Core/ExpressionExpander.h"
+#include "Core/Messaging/Channel.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Core/Variables/Namespace.h"
 
@@ -57,6 +58,7 @@ BENCHMARK(CopyOfAMegabyte);
 
 void SetVariable(benchmark::State& state) {
   TLevels levels;
+  levels.Group->SetMessageChannel(TMessageChannelFactory::CreateChannel());
   for (auto _ : state) levels.Group->SetVariableValue("SOURCE", "/home/build/source");
 }
 BENCHMARK(SetVariable);

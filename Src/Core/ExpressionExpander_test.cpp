@@ -187,6 +187,15 @@ TEST_F(TExpressionTest, AMacroIsReadWhereItIsUsed) {
   EXPECT_EQ(TExpressionExpander::ExpandExpression(Project, Project->GetVariables(), "%M%", true), "n=1");
 }
 
+TEST_F(TExpressionTest, AChainOfMacrosIsReadOnce) {
+  for (int i = 0; i < 200; ++i) {
+    PVariable macro = Add("M" + std::to_string(i), btVariant, "");
+    macro->SetIsMacro(true);
+    macro->SetDefaultValue(i == 0 ? "end" : "%M" + std::to_string(i - 1) + "%");
+  }
+  EXPECT_EQ(Expand("%M199%"), "end");
+}
+
 TEST_F(TExpressionTest, ParallelBranchesShareVariablesAndKeepTheirOwn) {
   Add("N", btInteger, "0");
   Add("M", btInteger, "%N%", "%.3d")->SetIsMacro(true);
@@ -211,11 +220,14 @@ TEST_F(TExpressionTest, ParallelBranchesShareVariablesAndKeepTheirOwn) {
 }
 
 TEST_F(TExpressionTest, PasswordsAreMaskedInWhatIsShown) {
-  Add("PW", btPassword, "secret");
+  Add("PW", btPassword, "first")->SetAsString("secret");
   Add("M", btString, "<%PW%>")->SetIsMacro(true);
   auto safe = [&](const std::string& text) { return TExpressionExpander::SafeExpandExpression(Project, Local, text, true); };
   EXPECT_EQ(safe("%PW% %M% %PW.ToUpper%"), "***** <*****> ****");
   EXPECT_EQ(Expand("%M%"), "<secret>");
+  auto action = New<TTestAction>();
+  action->SetParent(Project->GetActionLists()->GetStartActionList()->GetRootAction());
+  EXPECT_EQ(action->GetVariableAsString("PW"), "secret");
   Add("P2", btPassword, "se%cr%et");
   EXPECT_THAT(ErrorOf("%P2%"), ::testing::AllOf(::testing::HasSubstr("P2"), ::testing::Not(::testing::HasSubstr("cr"))));
 }

@@ -877,7 +877,8 @@ std::string TMwAction::GetVariableAsString(const std::string& name) {
   if (GetLocalVariableValueAsString(name, text)) return text;
   PVariableNameSpace names = GetVariableNameSpace();
   PVariable variable = names ? names->ResolveVariable(name) : nullptr;
-  return variable ? variable->GetAsString() : std::string();
+  TVariableAntiRecursion guard;
+  return variable ? variable->GetAsString(guard, true) : std::string();  // a password's present value too
 }
 
 std::string TMwAction::GetVariableDefaultValue(const std::string& name) {

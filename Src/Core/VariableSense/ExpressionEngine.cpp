@@ -42,6 +42,7 @@ std::string TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, boo
     return variable.GetFormatString().empty() ? TVariant(convert(value())).ToText() : variable.GetAsString(FExpander, FAntiRecursion, true);
   };
   useDefault = useDefault || FOptions.UseDefaults;
+  std::optional<std::string> text;
   switch (variable.GetVariableType()) {
     case TVariableType::btInteger: return formatted([](const TVariant& v) { return v.ToInt64(); });
     case TVariableType::btDouble: return formatted([](const TVariant& v) { return v.ToDouble(); });
@@ -55,14 +56,17 @@ std::string TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, boo
       TVariant held = value();
       if (held.IsObject() || held.IsArray()) return {};
       if (!held.IsText()) return held.ToText();
+      text = held.ToText();  // a macro that is read twice at each level would never come to an end
       break;
     }
   }
-  if (expand) return ExpandText(variable, useDefault);
-  return useDefault ? variable.GetDefaultValue() : variable.GetAsString(FExpander, FAntiRecursion, true);
+  if (useDefault) text = variable.GetDefaultValue();
+  if (expand) return ExpandText(variable, std::move(text));
+  return text ? *text : variable.GetAsString(FExpander, FAntiRecursion, true);
 }
 
-std::string TExpressionEngine::ExpandText(IVariable& variable, bool useDefault) {
+// The text is read here, under the guard, unless it is known.
+std::string TExpressionEngine::ExpandText(IVariable& variable, std::optional<std::string> known) {
   std::string key;
   if (!variable.GetIsMacro()) {  // a macro stands in the guard while it is evaluated
     key = Text::Lower(variable.GetFullName());
@@ -71,7 +75,7 @@ std::string TExpressionEngine::ExpandText(IVariable& variable, bool useDefault) 
   TFinally pop([&] {
     if (!key.empty()) FAntiRecursion.TryPopVariable(key);
   });
-  std::string text = useDefault ? variable.GetDefaultValue() : variable.GetAsString(FExpander, FAntiRecursion, true);
+  std::string text = known ? std::move(*known) : variable.GetAsString(FExpander, FAntiRecursion, true);
   if (!HasExpression(text)) return text;
   try {
     return Expand(text, true);

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -49,7 +50,7 @@ class TExpressionEngine {
 
  private:
   std::string ExpandForVariable(bool useDefaults, const std::string& text, bool raiseExceptions);
-  std::string ExpandText(IVariable& variable, bool useDefault);
+  std::string ExpandText(IVariable& variable, std::optional<std::string> known);
 
   const PVariableNameSpace& FNameSpace;
   TFindObject FFindObject;

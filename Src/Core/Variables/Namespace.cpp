@@ -155,13 +155,14 @@ bool TVariableNamespace::IsVariableOverridden(const PVariableNameSpace& root, co
   return false;
 }
 
-std::vector<PVariable> TVariableNamespace::Variables() {
+std::vector<PVariable> TVariableNamespace::OwnVariables(bool macrosOnly) {
   std::vector<PVariable> found;
   {
     std::lock_guard lock(FLock);
     found.reserve(FVariables.size());
     for (auto& [name, variable] : FVariables) found.push_back(variable);
   }
+  if (macrosOnly) std::erase_if(found, [](const PVariable& variable) { return !variable->GetIsMacro(); });
   std::vector<std::pair<std::string, PVariable>> named;
   named.reserve(found.size());
   for (PVariable& variable : found) named.emplace_back(variable->GetName(), std::move(variable));
@@ -251,8 +252,8 @@ void TVariableNamespace::RefreshMacros(IMessageChannel& channel) {
   for (PVariableNameSpace level = Self<TVariableNamespace>(); level; level = level->GetParentNamespace()) {
     TVariableScope scope = level->GetNameSpaceScope();
     if (scope == TVariableScope::vtSystem || scope == TVariableScope::vtEnvironment) continue;
-    for (const PVariable& variable : level->Variables()) {
-      if (variable->GetIsMacro() && ResolveVariable(variable->GetName()) == variable) Post(channel, variable, ValueToShow(variable), false);
+    for (const PVariable& variable : level->Macros()) {
+      if (ResolveVariable(variable->GetName()) == variable) Post(channel, variable, ValueToShow(variable), false);
     }
   }
 }

@@ -53,7 +53,8 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   bool IsVariableOverriding(const std::string& name) override;
   bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) override;
   std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) override;
-  std::vector<PVariable> Variables() override;
+  std::vector<PVariable> Variables() override { return OwnVariables(false); }
+  std::vector<PVariable> Macros() override { return OwnVariables(true); }
   void GetVariableGroupNames(TStrings& list) override;
 
   TVariableType GetVariableType(const std::string& variableName) override;
@@ -89,6 +90,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   virtual PVariableNameSpace DoThreadSafeClone();
 
  private:
+  std::vector<PVariable> OwnVariables(bool macrosOnly);
   TVariableExpanderFunc ExpandExpressionFunc();
   void ReportChange(const PVariable& variable, const TVariant& value);
   void RefreshMacros(IMessageChannel& channel);

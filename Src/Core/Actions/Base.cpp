@@ -527,14 +527,14 @@ void TMwAction::StopSignalled() {
 }
 
 void TMwAction::TerminateAction() {
-  FTerminated = true;
+  const bool first = !FTerminated.exchange(true);
   {
     std::lock_guard lock(FEventLock);
     if (FPauseEvent) FPauseEvent->Set();
     if (FSleepEvent) FSleepEvent->Set();
     if (FRunEvent) FRunEvent->Set();
   }
-  SendAtOnce("Terminating...");
+  if (first) SendAtOnce("Terminating...");
 }
 
 bool TMwAction::GetCanTerminate() { return FCanTerminate || FPausingAfterRun; }

@@ -119,6 +119,30 @@ class IMwAsyncGroupAction {
   virtual bool GetBuildStopped() = 0;  // a branch of the last run stopped it
 };
 
+class IMwSwitchAction {  // what the Case and Else actions in it ask
+ public:
+  virtual ~IMwSwitchAction() = default;
+  virtual bool TestValue(const std::string& caseValue, bool useRegex) = 0;  // a match also counts as the case found
+  virtual bool CaseFound() = 0;
+};
+
+// An editor searches and replaces in what an action holds beside its properties.
+using TSearchTestStringFunc = std::function<bool(const std::string& text)>;
+using TSearchRegisterResultProc = std::function<void(const std::string& propertyPath, const std::string& text)>;
+class IActionSearchInternals {
+ public:
+  virtual ~IActionSearchInternals() = default;
+  virtual void DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) = 0;
+  // Replaces whole texts that are equal to the searched one.
+  virtual void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) = 0;
+};
+
+class IActionRenameVariableReferences {  // keeps names of variables where no editor finds them
+ public:
+  virtual ~IActionRenameVariableReferences() = default;
+  virtual void RenameVariableReference(const TStrings& renames) = 0;  // lines old=new
+};
+
 class IMwCustomUserAction {
  public:
   virtual ~IMwCustomUserAction() = default;

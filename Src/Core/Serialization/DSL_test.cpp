@@ -128,6 +128,7 @@ begin
     scriptlanguage = JavaScript
   end
 end)", "\n", "\r\n"));
+  EXPECT_THAT(text, ::testing::HasSubstr("    rootaction\r\n    begin\r\n      action.test\r\n      begin\r\n        id = {A}\r\n        number = 0\r\n"));
   EXPECT_EQ(Write(Read(text)), text);
 }
 

@@ -64,7 +64,7 @@ TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
   List("Two", "group(c)");
   auto lists = Project->GetActionLists();
   Runner.SetTargetsToRun({lists->GetListByName("Default")->GetTargetID(), lists->GetListByName("One")->GetTargetID(), lists->GetListByName("Two")->GetTargetID()});
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   EXPECT_EQ(Run(), "a fail c failed");
   EXPECT_EQ(recorder.Take(), "{ One1( <a + > <fail - > )- Two1( <group + <c + > > )+ }-");
   EXPECT_EQ(Runner.GetOutcome().Errors, "failed");
@@ -100,7 +100,7 @@ TEST_F(TProjectRunnerTest, DependenciesRunFirstAndOnceInACallChain) {
   Depends("E", "D");
   Project->GetActionLists()->GetListByName("E")->GetDependencies()->GetItem(0)->SetTargetID("gone");
   Runner.SetTargetsToRun({Project->GetActionLists()->GetListByName("E")->GetTargetID()});
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   Runner.Run();
   EXPECT_THROW(Runner.WaitForCompletion(), Exception);
   EXPECT_FALSE(Runner.GetRunResult());
@@ -118,7 +118,7 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
 
   int deepest = 0;
   Bodies["depth"] = [&](TTestStep& step) { return deepest = std::max(deepest, step.GetActionContext()->GetCallDepth()), true; };
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   EXPECT_EQ(Run("depth call:Default"), " failed");
   EXPECT_EQ(deepest, 100);
   EXPECT_THAT(recorder.Take(), ::testing::HasSubstr("[Error: Call stack limit has been reached!]"));
@@ -205,7 +205,7 @@ TEST_F(TProjectRunnerTest, APauseAfterAnActionCanBeSkipped) {
 TEST_F(TProjectRunnerTest, AHostStepsThroughARunAndIntoTheListsThatItCalls) {
   List("Sub", "b c");
   List("Default", "a call:Sub d e f");
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   Runner.StepInto();
   ASSERT_TRUE(WaitForHalt());
   EXPECT_EQ(Trace.Take(), "");
@@ -290,7 +290,7 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
   } counts;
   auto log = TMessageDispatcherFactory::CreateDispatcher();
   log->SetTarget(&counts);
-  log->SetChannel(Instance->Actions);
+  log->SetChannel(Instance->GetActionMessageChannel());
 
   Bodies["nap"] = [](TTestStep& step) {
     TEvent never;
@@ -311,7 +311,7 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
     ASSERT_TRUE(Runner.WaitForCompletion(20000)) << i;
     Trace.Take();
   }
-  Instance->Actions->Flush();
+  Instance->GetActionMessageChannel()->Flush();
   EXPECT_EQ(counts.Ends, runs);
   EXPECT_EQ(counts.Runs, 0);
   EXPECT_EQ(counts.Lists, 0);

@@ -15,7 +15,8 @@ using namespace std::string_literals;
 template <int N>
 struct TNamedAction : TTestAction {
   CORVANE_CLASS(TNamedAction)
-  static constexpr const char* Names[] = {"TMwTryAction", "TRunActionListAction", "TMwExceptAction", "TMwStopBuildAction", "TMwEndBlockAction"};
+  static constexpr const char* Names[] = {"TMwTryAction", "TRunActionListAction", "TMwExceptAction", "TMwStopBuildAction",
+                                          "TMwEndBlockAction"};
 };
 template <int N>
 const TClass& TNamedAction<N>::Class() {
@@ -66,7 +67,8 @@ struct TProjectFiles : ::testing::Test {
   static PProject Load(const std::string& file) { return TProjectReaderFactory::CreateReader(file)->LoadFromFile(file); }
   static std::string ListNames(const PProject& project) {
     std::string names;
-    for (int i = 0; i < project->GetActionLists()->GetCount(); ++i) names += project->GetActionLists()->GetListByIndex(i)->GetListName() + " ";
+    for (int i = 0; i < project->GetActionLists()->GetCount(); ++i)
+      names += project->GetActionLists()->GetListByIndex(i)->GetListName() + " ";
     return names;
   }
   TTempDir Dir;
@@ -177,7 +179,8 @@ TEST_F(TProjectFiles, TheExtensionTellsTheReader) {
 // A project of older generations: Main, and a list that runs after a failure.
 std::string Legacy(const std::string& properties, const std::string& onFailure) {
   return R"(<?xml version="1.0"?><BXXML><Object Class="TMwProject" XMLID="{P}">
-  <Property MultiValue="0" name="Name" type="WideString">Old</Property>)" + properties + R"(
+  <Property MultiValue="0" name="Name" type="WideString">Old</Property>)" +
+         properties + R"(
   <Object Class="TMwVariablesCollection"><Object Class="TMwVariable" XMLID="{V}">
     <Property MultiValue="0" name="Name" type="string">V</Property>
     <Property name="VariableType" type="TMwVariableScope">vtProject</Property>
@@ -190,7 +193,8 @@ std::string Legacy(const std::string& properties, const std::string& onFailure) 
       <Object Class="TMwAction"><Object Class="TTestAction" XMLID="{A}"><Property name="Number" type="Int64">5</Property></Object></Object></Object>
     <Object Class="TMwActionList" XMLID="{L2}"><Property MultiValue="0" name="Name" type="string">OnFailure</Property>
       <Property MultiValue="0" name="TargetID" type="string">{FAIL}</Property>
-      <Object Class="TMwAction">)" + onFailure + R"(</Object></Object>
+      <Object Class="TMwAction">)" +
+         onFailure + R"(</Object></Object>
     <Object Class="TMwActionList" XMLID="{L3}"><Property MultiValue="0" name="Name" type="string">default</Property></Object>
   </Object></Object></BXXML>)";
 }
@@ -224,12 +228,14 @@ TEST_F(TProjectFiles, TheListForFailuresIsCalledFromACatch) {
     if (call) tree += ")";
   };
   walk(project->GetActionLists()->GetStartActionList()->GetRootAction());
-  EXPECT_EQ(tree, "TMwTryAction(TRunActionListAction{MAIN}())TMwExceptAction(TRunActionListAction{FAIL}()TMwStopBuildAction())TMwEndBlockAction()");
+  EXPECT_EQ(
+      tree,
+      "TMwTryAction(TRunActionListAction{MAIN}())TMwExceptAction(TRunActionListAction{FAIL}()TMwStopBuildAction())TMwEndBlockAction()");
 }
 
 TEST_F(TProjectFiles, WhatIsNoProjectIsRefused) {
-  for (auto [name, content] : {std::pair("a.cvp5", "<xml/>"), std::pair("a.cvx5", "<other/>"), std::pair("a.cvx5", "<corvane/>"), std::pair("a.cvx5", "<corvane"),
-                               std::pair("a.cvp3", "<BXXML/>"), std::pair("a.cvz5", "no archive")}) {
+  for (auto [name, content] : {std::pair("a.cvp5", "<xml/>"), std::pair("a.cvx5", "<other/>"), std::pair("a.cvx5", "<corvane/>"),
+                               std::pair("a.cvx5", "<corvane"), std::pair("a.cvp3", "<BXXML/>"), std::pair("a.cvz5", "no archive")}) {
     WriteAll(Dir / name, content);
     EXPECT_THROW(Load(Dir / name), Exception) << name;
   }

@@ -11,7 +11,10 @@ bool HoldsDefault(TSerializableObject& object, const TProperty& property) {
   if (!property.Default) return false;
   switch (property.Type.Kind) {
     case TValueKind::Boolean: return property.Get(object).ToBool() == (*property.Default != 0);
-    case TValueKind::Integer: case TValueKind::Int64: case TValueKind::Enumeration: return property.Get(object).ToInt64() == *property.Default;
+    case TValueKind::Integer:
+    case TValueKind::Int64:
+    case TValueKind::Enumeration:
+      return property.Get(object).ToInt64() == *property.Default;
     default: return false;
   }
 }

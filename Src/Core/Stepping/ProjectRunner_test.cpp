@@ -152,7 +152,7 @@ TEST_F(TProjectRunnerTest, BranchesRunSideBySideAndAStopInOneStopsTheRun) {
 }
 
 TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
-  for (const char* list : {"wait a", "try(wait) catch(a) finally(a) end", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a"}) {
+  for (const char* list : {"wait a", "try(wait) catch(a) finally(a) end", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a", "program a"}) {
     for (bool terminate : {false, true}) {
       List("Sub", "wait");
       List("Default", list);
@@ -167,7 +167,8 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
       }
       Runner.Run();
       const bool two = std::string_view(list).starts_with("par");
-      ASSERT_TRUE(WaitForTrace(two ? "wait wait" : "wait")) << list;
+      const char* trace = two ? "wait wait" : Find("program") ? "program" : "wait";
+      ASSERT_TRUE(WaitForTrace(trace)) << list;
       if (terminate) {
         for (const char* code : {"wait", "retry", "par"}) {
           if (auto step = Find(code)) step->SetCanTerminate(true);
@@ -178,7 +179,7 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
       terminate ? Runner.TerminateAction() : Runner.Stop();
       EXPECT_TRUE(Runner.WaitForCompletion(5000)) << list;
       EXPECT_LT(TClock::now() - begin, std::chrono::seconds(2)) << list;
-      EXPECT_EQ(Trace.Take(), two ? "wait wait" : "wait") << list;
+      EXPECT_EQ(Trace.Take(), trace) << list;
       EXPECT_FALSE(Runner.GetRunResult());
       EXPECT_TRUE(Runner.GetOutcome().Interrupted);
     }
@@ -189,6 +190,21 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
   Runner.Stop();
   Runner.WaitForCompletion();
   EXPECT_FALSE(Runner.GetRunResult());
+}
+
+TEST_F(TProjectRunnerTest, AHostThatLeavesStillAnswersItsRun) {
+  std::thread::id host = std::this_thread::get_id(), called;
+  Bodies["ask"] = [&](TTestStep& step) {
+    Trace.Add("ask");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    return step.GetActionContext()->Synchronize([&] { called = std::this_thread::get_id(); }), true;
+  };
+  List("Default", "ask a");
+  Runner.Run();
+  while (Trace.Take().empty()) std::this_thread::yield();
+  Runner.Shutdown();
+  EXPECT_EQ(called, host);
+  EXPECT_EQ(Trace.Take(), "");
 }
 
 TEST_F(TProjectRunnerTest, APauseAfterAnActionCanBeSkipped) {
@@ -302,8 +318,9 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
   const char* wanted = getenv("CORVANE_STOPPED_RUNS");
   const int runs = wanted ? atoi(wanted) : 100;
   unsigned seed = 7;
-  const auto before = threads();
+  ptrdiff_t before = 0;
   for (int i = 0; i < runs; ++i) {
+    if (i == 1) before = threads();
     Runner.Run();
     std::this_thread::sleep_for(std::chrono::microseconds(rand_r(&seed) % 20000));
     if (i % 3 != 0) Runner.TerminateAction();

@@ -5,6 +5,7 @@
 #include "Core/Init.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Process/Process.h"
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/Variables/TargetParamValues.h"
 
@@ -28,7 +29,7 @@ inline TTrace Trace;
 
 // One action of every kind that the runner treats in a special way. Code says which one it is:
 //   try catch finally end  stop+ stop- (with its result)  exit  loop (Count passes)  break  group  par  call:List
-//   fail  wait (until it is ended)  anything else: a step that succeeds
+//   fail  wait (until it is ended)  program (one that does not end by itself)  anything else: a step that succeeds
 struct TTestStep : TMwAction,
                    IMwCatchAction,
                    IMwEndAction,
@@ -153,6 +154,15 @@ inline bool TTestStep::Execute() {
   if (Code == "wait") {
     Sleep(60000);
     return false;
+  }
+  if (Code == "program") {
+    SetCanTerminate(true);
+    auto ended = GetRunEvent();
+    TMwProcess process;
+    process.Executable = "sleep";
+    process.Params = "60";
+    process.TerminateEvent = ended.get();
+    return process.Execute() == 0;
   }
   if (Code == "fail") LogError("failed");
   return Code != "fail" && Code != "stop-";

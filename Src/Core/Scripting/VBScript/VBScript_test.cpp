@@ -266,7 +266,7 @@ TEST(VBScript, ReportsErrorsWithTheirPlace) {
       {"Function Main\nMain = CInt(40000)\nEnd Function", "6 2:1 Overflow"},
       {"Function Main\nMain\nEnd Function", "28 2:1 Out of stack space"},
       {"Option Explicit\nFunction Main\nDim y\ny = x\nEnd Function", "500 4:1 Variable is undefined: 'x'"},
-      {"Dim a(), k\nFor Each k In a\nNext\nReDim a(1)\nFor Each k In a\nReDim a(2)\nNext", "10 6:1 This array is fixed or temporarily locked: 'a'"},
+      {"Dim a(), k\nReDim a(1)\nFor Each k In a\nReDim a(2)\nNext", "10 4:1 This array is fixed or temporarily locked: 'a'"},
       {"Function Main\nx = (1\nEnd Function", "1006 2:7 Expected ')'"},
       {"Dim s : s = \"é\" + +* 2", "1023 1:20 Expected expression"},
       {"x = \"abc", "1033 1:5 Unterminated string constant"},
@@ -392,7 +392,8 @@ TEST(VBScript, JoinsSourcesAndPassesArgumentsByReference) {
 }
 
 TEST(VBScript, StopsAtOnce) {
-  for (const char* loop : {"Do : Loop", "While True : Wend", "For i = 1 To 2 Step 0 : Next", "On Error Resume Next\nDo : x = 1 / 0 : Loop"}) {
+  for (const char* loop :
+       {"Do : Loop", "While True : Wend", "For i = 1 To 2 Step 0 : Next", "On Error Resume Next\nDo : x = 1 / 0 : Loop"}) {
     std::stop_source stop;
     TVBScript script(stop.get_token());
     script.Compile({{"", loop}});

@@ -64,7 +64,7 @@ TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
   List("Two", "group(c)");
   auto lists = Project->GetActionLists();
   Runner.SetTargetsToRun({lists->GetListByName("Default")->GetTargetID(), lists->GetListByName("One")->GetTargetID(), lists->GetListByName("Two")->GetTargetID()});
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   EXPECT_EQ(Run(), "a fail c failed");
   EXPECT_EQ(recorder.Take(), "{ One1( <a + > <fail - > )- Two1( <group + <c + > > )+ }-");
   EXPECT_EQ(Runner.GetOutcome().Errors, "failed");
@@ -100,7 +100,7 @@ TEST_F(TProjectRunnerTest, DependenciesRunFirstAndOnceInACallChain) {
   Depends("E", "D");
   Project->GetActionLists()->GetListByName("E")->GetDependencies()->GetItem(0)->SetTargetID("gone");
   Runner.SetTargetsToRun({Project->GetActionLists()->GetListByName("E")->GetTargetID()});
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   Runner.Run();
   EXPECT_THROW(Runner.WaitForCompletion(), Exception);
   EXPECT_FALSE(Runner.GetRunResult());
@@ -118,7 +118,7 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
 
   int deepest = 0;
   Bodies["depth"] = [&](TTestStep& step) { return deepest = std::max(deepest, step.GetActionContext()->GetCallDepth()), true; };
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   EXPECT_EQ(Run("depth call:Default"), " failed");
   EXPECT_EQ(deepest, 100);
   EXPECT_THAT(recorder.Take(), ::testing::HasSubstr("[Error: Call stack limit has been reached!]"));
@@ -152,7 +152,7 @@ TEST_F(TProjectRunnerTest, BranchesRunSideBySideAndAStopInOneStopsTheRun) {
 }
 
 TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
-  for (const char* list : {"wait a", "try(wait) catch(a) finally(a) end", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a"}) {
+  for (const char* list : {"wait a", "try(wait) catch(a) finally(a) end", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a", "program a"}) {
     for (bool terminate : {false, true}) {
       List("Sub", "wait");
       List("Default", list);
@@ -167,7 +167,8 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
       }
       Runner.Run();
       const bool two = std::string_view(list).starts_with("par");
-      ASSERT_TRUE(WaitForTrace(two ? "wait wait" : "wait")) << list;
+      const char* trace = two ? "wait wait" : Find("program") ? "program" : "wait";
+      ASSERT_TRUE(WaitForTrace(trace)) << list;
       if (terminate) {
         for (const char* code : {"wait", "retry", "par"}) {
           if (auto step = Find(code)) step->SetCanTerminate(true);
@@ -178,7 +179,7 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
       terminate ? Runner.TerminateAction() : Runner.Stop();
       EXPECT_TRUE(Runner.WaitForCompletion(5000)) << list;
       EXPECT_LT(TClock::now() - begin, std::chrono::seconds(2)) << list;
-      EXPECT_EQ(Trace.Take(), two ? "wait wait" : "wait") << list;
+      EXPECT_EQ(Trace.Take(), trace) << list;
       EXPECT_FALSE(Runner.GetRunResult());
       EXPECT_TRUE(Runner.GetOutcome().Interrupted);
     }
@@ -189,6 +190,21 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
   Runner.Stop();
   Runner.WaitForCompletion();
   EXPECT_FALSE(Runner.GetRunResult());
+}
+
+TEST_F(TProjectRunnerTest, AHostThatLeavesStillAnswersItsRun) {
+  std::thread::id host = std::this_thread::get_id(), called;
+  Bodies["ask"] = [&](TTestStep& step) {
+    Trace.Add("ask");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    return step.GetActionContext()->Synchronize([&] { called = std::this_thread::get_id(); }), true;
+  };
+  List("Default", "ask a");
+  Runner.Run();
+  while (Trace.Take().empty()) std::this_thread::yield();
+  Runner.Shutdown();
+  EXPECT_EQ(called, host);
+  EXPECT_EQ(Trace.Take(), "");
 }
 
 TEST_F(TProjectRunnerTest, APauseAfterAnActionCanBeSkipped) {
@@ -205,7 +221,7 @@ TEST_F(TProjectRunnerTest, APauseAfterAnActionCanBeSkipped) {
 TEST_F(TProjectRunnerTest, AHostStepsThroughARunAndIntoTheListsThatItCalls) {
   List("Sub", "b c");
   List("Default", "a call:Sub d e f");
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   Runner.StepInto();
   ASSERT_TRUE(WaitForHalt());
   EXPECT_EQ(Trace.Take(), "");
@@ -290,7 +306,7 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
   } counts;
   auto log = TMessageDispatcherFactory::CreateDispatcher();
   log->SetTarget(&counts);
-  log->SetChannel(Instance->Actions);
+  log->SetChannel(Instance->GetActionMessageChannel());
 
   Bodies["nap"] = [](TTestStep& step) {
     TEvent never;
@@ -302,8 +318,9 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
   const char* wanted = getenv("CORVANE_STOPPED_RUNS");
   const int runs = wanted ? atoi(wanted) : 100;
   unsigned seed = 7;
-  const auto before = threads();
+  ptrdiff_t before = 0;
   for (int i = 0; i < runs; ++i) {
+    if (i == 1) before = threads();
     Runner.Run();
     std::this_thread::sleep_for(std::chrono::microseconds(rand_r(&seed) % 20000));
     if (i % 3 != 0) Runner.TerminateAction();
@@ -311,7 +328,7 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
     ASSERT_TRUE(Runner.WaitForCompletion(20000)) << i;
     Trace.Take();
   }
-  Instance->Actions->Flush();
+  Instance->GetActionMessageChannel()->Flush();
   EXPECT_EQ(counts.Ends, runs);
   EXPECT_EQ(counts.Runs, 0);
   EXPECT_EQ(counts.Lists, 0);

@@ -25,7 +25,8 @@ struct TNamespaceTest : ::testing::Test, IMessageTarget {
     if (Dispatcher) Dispatcher->SetTarget(nullptr);
   }
   void HandleMessage(const IMessage& message) override {
-    if (auto change = message.As<TCoreVariableChangeMessage>()) Changes.push_back(change->Name + (change->IsReset ? ":" : "=") + change->Value.ToText());
+    if (auto change = message.As<TCoreVariableChangeMessage>())
+      Changes.push_back(change->Name + (change->IsReset ? ":" : "=") + change->Value.ToText());
   }
   void Listen() {
     Dispatcher = TMessageDispatcherFactory::CreateDispatcher();

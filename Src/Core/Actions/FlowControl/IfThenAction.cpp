@@ -221,6 +221,7 @@ void TMwIfThenAction::GetHiddenProperties(TStrings& list) {
 const TClass& TMwIfThenAction::Class() {
   static const TClass& info = Describe<TMwIfThenAction, TMwAction>("TMwIfThenAction")
       .StoredAs("action.ifthen")
+      .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&TMwIfThenAction::GetOperatorsStorageString, &TMwIfThenAction::SetOperatorsStorageString>("OperatorsStorageString")
       .Published<&TMwIfThenAction::GetLHSStorageString, &TMwIfThenAction::SetLHSStorageString>("LHSStorageString")
       .Published<&TMwIfThenAction::GetRHSStorageString, &TMwIfThenAction::SetRHSStorageString>("RHSStorageString")

@@ -8,6 +8,7 @@
 #include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Actions/FlowControl/IfThenAction.h"
 #include "Core/Actions/FlowControl/IfVariableDefined.h"
+#include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
 #include "Core/Actions/FlowControl/TriggerFilesIteratorAction.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
@@ -25,6 +26,7 @@ void RegisterCoreActions() {
   service.RegisterAction<TGroupAction>("Flow Control", "HACTION_GROUP");
   service.RegisterAction<TWhileAction>("Flow Control", "HWHILE");
   service.RegisterAction<TExitLoopAction>("Flow Control", "HEXITLOOP");
+  service.RegisterAction<TRunActionListAction>("Flow Control", "RUNACTIONLIST");
   service.RegisterAction<TMwExitActionListAction>("Flow Control", "EXITACTIONLIST");
   service.RegisterAction<TMwStopBuildAction>("Flow Control", "STOPBUILDACTION");
   service.RegisterAction<TMwTryAction>("Flow Control", "TRYACTION");

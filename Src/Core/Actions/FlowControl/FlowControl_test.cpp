@@ -260,5 +260,56 @@ action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
             "> Action Group\n> Exit Loop\n! No loop found.. the Exit Loop action must be inside a loop or iterator.\nfailed");
 }
 
+// ---- Calls -----------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, AListIsCalledWithValuesAndGivesSomeBack) {
+  EXPECT_EQ(Run(R"(
+variable name=X defaultvalue=5
+variable name=OUT
+action.target.execute description=call actionlistid={L}
+  target.argvalues
+    target.argvalue variablename=P value=%X%0 outvariablename=OUT
+action.group description=%OUT%
+action.target.execute actionlistid={EMPTY}
+action.target.execute actionlistid={EMPTY} failifactionlistempty=true
+target name=Called targetid={L}
+  target.args
+    target.arg name=P
+  action.group description="in %P%"
+target name=Empty targetid={EMPTY}
+)"), "> call\nRunning Action List : Called\nParameter: [P] = [50]\n> in 50\nOut variable [OUT] was set to [50].\n> 50\n"
+     "> Run Action List [ Empty ]\nAction List Has No Actions\n> Run Action List [ Empty ]\n! Action List Has No Actions\nfailed");
+  EXPECT_EQ(Run("action.target.execute actionlistid={NONE}\n"), "> Run Action List [  ]\n! Action List : {NONE} not found in project!\nfailed");
+}
+
+TEST_F(TFlowControlTest, WhatEndsACalledListReachesTheCaller) {
+  const std::string call = R"(
+variable name=E
+variable name=A
+action.try
+  action.target.execute description=call actionlistid={L}
+  action.group description=wrong
+action.catch errorsvariablename=E erroractionvariablename=A
+  action.group description=caught
+action.finally
+  action.group description=clean
+action.end
+action.group description=after
+target name=Called targetid={L}
+  )";
+  EXPECT_EQ(Steps(call + "action.raise description=bang exceptionmessage=boom\n"), "Try; call; bang; Catch; caught; Finally; clean; End; after; ok");
+  EXPECT_EQ(Variable("E") + Variable("A"), "boombang");
+  EXPECT_EQ(Steps(call + "action.build.stop description=stop buildresult=true\n"), "Try; call; stop; Finally; clean; End; ok");
+  EXPECT_EQ(Steps(call + "action.build.stop description=stop\n"), "Try; call; stop; Finally; clean; End; failed");
+}
+
+TEST_F(TFlowControlTest, AListThatCallsItselfEndsAtTheLimit) {
+  const std::string steps = Steps("action.target.execute actionlistid={L}\ntarget name=Self targetid={L}\n  action.target.execute description=again actionlistid={L}\n");
+  size_t calls = 0;
+  for (size_t at = steps.find("again"); at != steps.npos; at = steps.find("again", at + 1)) ++calls;
+  EXPECT_EQ(calls, 100u);
+  EXPECT_THAT(steps, ::testing::EndsWith("failed"));
+}
+
 }  // namespace
 }  // namespace Brantex

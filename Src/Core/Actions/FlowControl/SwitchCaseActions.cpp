@@ -82,6 +82,7 @@ void TMwCaseAction::GetPropertyHelp(TStrings& list) {
 const TClass& TMwCaseAction::Class() {
   static const TClass& info = Describe<TMwCaseAction, TMwFlowControlAction>("TMwCaseAction")
       .StoredAs("action.case")
+      .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&TMwCaseAction::CaseValue>("CaseValue")
       .Published<&TMwCaseAction::UseRegex>("UseRegex");
   return info;

@@ -1,5 +1,7 @@
 #include "Core/ActionScript.h"
 
+#include "Platform/Guid.h"
+
 namespace Brantex {
 
 TScriptParam* TScriptParams::GetParam(int index) { return index >= 0 && index < GetCount() ? FParams[size_t(index)].get() : nullptr; }
@@ -26,6 +28,13 @@ void TScriptParams::SetValue(std::string_view name, const TVariant& value) {
 TVariant TScriptParams::GetValue(std::string_view name) {
   TScriptParam* param = GetParamByName(name);
   return param ? param->ParamValue : TVariant();
+}
+
+std::string TBuildScript::GetObjectID() const {
+  static std::mutex lock;
+  std::lock_guard guard(lock);
+  if (FId.empty()) const_cast<TBuildScript*>(this)->FId = NewGUIDString();
+  return FId;
 }
 
 void TBuildScript::SetScript(std::string value) {

@@ -39,6 +39,10 @@ class TBuildScript : public TSerializableObject {
  public:
   CORVANE_CLASS(TBuildScript)
 
+  // Every action has scripts, and nearly all are blank: the identity is made for the first who asks.
+  void Init() override {}
+  std::string GetObjectID() const override;
+
   const std::string& GetName() const { return FName; }
   void SetName(const std::string& value) { FName = value; }
   const std::string& GetScript() const { return FScript; }
@@ -53,7 +57,12 @@ class TBuildScript : public TSerializableObject {
   void ClearBreakPoints() { FBreakPoints.clear(); }
   std::string GetBreakPointsStore() const;
   void SetBreakPointsStore(const std::string& value);
-  TScriptParams& GetParams() { return FParams; }
+  TScriptParams& GetParams() {
+    if (FDeclareParams) std::exchange(FDeclareParams, nullptr)(*this);
+    return FParams;
+  }
+  // Puts off the parameters until somebody asks for them: most scripts of a project are blank.
+  void DeclareParams(void (*declare)(TBuildScript&)) { FDeclareParams = declare; }
 
  private:
   std::string FScript;
@@ -61,6 +70,7 @@ class TBuildScript : public TSerializableObject {
   std::string FName;
   std::vector<int> FBreakPoints;
   TScriptParams FParams;
+  void (*FDeclareParams)(TBuildScript&) = nullptr;
 };
 
 }  // namespace Brantex

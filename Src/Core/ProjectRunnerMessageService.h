@@ -31,7 +31,7 @@ class IProjectRunnerMessageSubscriber {
 class IProjectRunnerMessageService {
  public:
   virtual ~IProjectRunnerMessageService() = default;
-  // A mask of 0 takes every message, another one those whose number has all bits of the mask. False: subscribed already, with the mask it had.
+  // A mask of 0 takes every message, another one those whose number has no bit outside it. False: subscribed already; the old mask stays.
   virtual bool SubScribe(const std::shared_ptr<IProjectRunnerMessageSubscriber>& subscriber, uint32_t mask) = 0;
   virtual void UnSubScribe(const std::shared_ptr<IProjectRunnerMessageSubscriber>& subscriber) = 0;
   virtual void SendProjectMessage(const IMessage& message) = 0;  // numbers up to 1280 are reserved

@@ -62,22 +62,20 @@ size_t CharacterLength(std::string_view s) {
   return length;
 }
 
+void SwapBytes(std::u16string& text) {
+  for (char16_t& c : text) c = char16_t(c << 8 | c >> 8);
+}
+
 std::string Utf16Bytes(std::string_view text, bool big) {
-  std::string out;
-  for (char16_t c : Text::ToUtf16(text)) {
-    char low = char(c & 0xFF), high = char(c >> 8);
-    out += big ? high : low;
-    out += big ? low : high;
-  }
-  return out;
+  std::u16string wide = Text::ToUtf16(text);
+  if (big) SwapBytes(wide);
+  return std::string(reinterpret_cast<const char*>(wide.data()), wide.size() * 2);
 }
 
 std::string FromUtf16Bytes(std::string_view bytes, bool big) {
-  std::u16string wide;
-  for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
-    auto first = static_cast<unsigned char>(bytes[i]), second = static_cast<unsigned char>(bytes[i + 1]);
-    wide += big ? char16_t(first << 8 | second) : char16_t(second << 8 | first);
-  }
+  std::u16string wide(bytes.size() / 2, 0);
+  std::memcpy(wide.data(), bytes.data(), wide.size() * 2);
+  if (big) SwapBytes(wide);
   if (bytes.size() % 2) wide += u'\uFFFD';
   return Text::FromUtf16(wide);
 }

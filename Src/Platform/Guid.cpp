@@ -23,13 +23,14 @@ std::string NewGUIDString() {
   b[6] = (b[6] & 0x0F) | 0x40;
   b[8] = (b[8] & 0x3F) | 0x80;
   static constexpr char digits[] = "0123456789ABCDEF";
-  std::string out = "{";
-  for (int i = 0; i < 16; ++i) {
-    if (i == 4 || i == 6 || i == 8 || i == 10) out += '-';
-    out += digits[b[i] >> 4];
-    out += digits[b[i] & 15];
+  std::string out = "{00000000-0000-0000-0000-000000000000}";
+  char* next = out.data() + 1;
+  for (unsigned char byte : b) {
+    if (*next == '-') ++next;
+    *next++ = digits[byte >> 4];
+    *next++ = digits[byte & 15];
   }
-  return out += '}';
+  return out;
 }
 
 bool IsGUIDString(std::string_view text) {

@@ -54,6 +54,12 @@ bool TRegex::Search(std::string_view text, std::vector<TSpan>& groups, size_t fr
   return true;
 }
 
+int TRegex::GroupCount() const {
+  uint32_t count = 0;
+  pcre2_pattern_info(Code(FCode), PCRE2_INFO_CAPTURECOUNT, &count);
+  return int(count);
+}
+
 int TRegex::GroupNumber(std::string_view name) const {
   PCRE2_SPTR first, last;
   if (pcre2_substring_nametable_scan(Code(FCode), Bytes(std::string(name)), &first, &last) < 0) return -1;

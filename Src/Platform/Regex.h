@@ -29,6 +29,7 @@ class TRegex {
 
   // The first match at or after `from`. `groups` receives the whole match, then every group up to the highest that took part.
   bool Search(std::string_view text, std::vector<TSpan>& groups, size_t from = 0, unsigned how = 0) const;
+  int GroupCount() const;  // without the whole match
   int GroupNumber(std::string_view name) const;  // -1 when the pattern has no such group
 
  private:

@@ -29,6 +29,16 @@ char32_t Next(std::string_view s, size_t& pos) {
   return value;
 }
 
+// Copies the plain characters from a place on, which are most of any text, all at once; the place behind them.
+template <class TOut, class TIn>
+size_t AppendAscii(TOut& out, TIn s, size_t from) {
+  auto end = std::find_if(s.begin() + ptrdiff_t(from), s.end(), [](auto c) { return (c & ~0x7F) != 0; });
+  size_t count = size_t(end - s.begin()) - from, at = out.size();
+  out.resize(at + count);
+  std::copy_n(s.begin() + ptrdiff_t(from), count, out.begin() + ptrdiff_t(at));
+  return from + count;
+}
+
 locale_t Utf8Locale() {
   static locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
   return locale;
@@ -50,8 +60,13 @@ std::string MapAll(std::string_view s, F map) {
 bool IsSpace(char c) { return static_cast<unsigned char>(c) <= ' '; }
 
 bool IsAscii(std::string_view s) {
-  for (char c : s) {
-    if (c & 0x80) return false;
+  size_t i = 0;
+  for (uint64_t block[4]; i + sizeof block <= s.size(); i += sizeof block) {
+    std::memcpy(block, s.data() + i, sizeof block);
+    if ((block[0] | block[1] | block[2] | block[3]) & 0x8080808080808080u) return false;
+  }
+  for (; i < s.size(); ++i) {
+    if (s[i] & 0x80) return false;
   }
   return true;
 }
@@ -190,6 +205,8 @@ std::u16string ToUtf16(std::string_view s) {
   std::u16string out;
   out.reserve(s.size());
   for (size_t pos = 0; pos < s.size();) {
+    pos = AppendAscii(out, s, pos);
+    if (pos == s.size()) break;
     char32_t c = Next(s, pos);
     if (c == kInvalid) c = 0xFFFD;
     if (c < 0x10000) {
@@ -206,6 +223,8 @@ std::string FromUtf16(std::u16string_view s) {
   std::string out;
   out.reserve(s.size());
   for (size_t i = 0; i < s.size(); ++i) {
+    i = AppendAscii(out, s, i);
+    if (i == s.size()) break;
     char32_t c = s[i];
     if (c >= 0xD800 && c < 0xDC00 && i + 1 < s.size() && s[i + 1] >= 0xDC00 && s[i + 1] < 0xE000) {
       c = 0x10000 + ((c - 0xD800) << 10) + (s[++i] - 0xDC00);
@@ -218,6 +237,7 @@ std::string FromUtf16(std::u16string_view s) {
 }
 
 size_t Length(std::string_view s) {
+  if (IsAscii(s)) return s.size();
   size_t n = 0;
   for (size_t pos = 0; pos < s.size(); ++n) {
     char32_t c = Next(s, pos);
@@ -234,7 +254,9 @@ std::string SubString(std::string_view s, int64_t start, int64_t count) {
     View view(text);
     return size_t(start) > view.size() ? View() : view.substr(size_t(start - 1), size_t(count));
   };
-  if (IsAscii(s)) return std::string(cut(s));
+  // Only what lies before the end of the piece matters.
+  size_t end = size_t(start - 1) + size_t(count);
+  if (IsAscii(s.substr(0, end))) return std::string(cut(s));
   std::u16string wide = ToUtf16(s);
   return FromUtf16(cut(wide));
 }
@@ -242,9 +264,10 @@ std::string SubString(std::string_view s, int64_t start, int64_t count) {
 int64_t Position(std::string_view what, std::string_view s, int64_t from) {
   if (what.empty()) return 0;
   if (from < 1) from = 1;
-  if (IsAscii(s)) {
+  if (size_t(from) > s.size()) return 0;
+  if (IsAscii(s.substr(0, size_t(from - 1)))) {
     size_t at = s.find(what, size_t(from - 1));
-    return at == s.npos ? 0 : int64_t(at + 1);
+    return at == s.npos ? 0 : from + int64_t(Length(s.substr(size_t(from - 1), at - size_t(from - 1))));
   }
   size_t at = ToUtf16(s).find(ToUtf16(what), size_t(from - 1));
   return at == std::u16string::npos ? 0 : int64_t(at + 1);

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <stop_token>
 #include <string>
 
 #include "Core/ActionScript.h"
@@ -10,21 +11,22 @@ class TMwAction;
 
 struct EScriptEngineNotAvailable : Exception { using Exception::Exception; };
 
-// Runs the scripts of actions. The scripting layer supplies it at start-up; without it every script that is not blank fails.
+// Runs the scripts of actions. The scripting layer supplies it at start-up; without it every script that is not blank fails. Every script ends at
+// once when the stop is requested, also when that happened before it began.
 class IActionScripts {
  public:
   virtual ~IActionScripts() = default;
   // The value of a condition. Raises the script's error, or EScriptEngineNotAvailable when no engine knows the language.
-  virtual bool Evaluate(TMwAction& action, TBuildScript& script) = 0;
+  virtual bool Evaluate(TMwAction& action, TBuildScript& script, const std::stop_token& stop) = 0;
   // Runs an event script together with the project's global script of its language; its parameter values are read and written in place.
   // False: it failed, `error` says why. Raises when no engine could be had.
-  virtual bool Execute(TMwAction& action, TBuildScript& script, const std::string& globalScript, bool enableDebugger, TVariant& result, std::string& error) = 0;
-  // From any thread: whether a script runs for the action, and its end.
+  virtual bool Execute(TMwAction& action, TBuildScript& script, const std::stop_token& stop, TVariant& result, std::string& error) = 0;
+  // From any thread: whether any script runs for the action, also one that the action started by itself, and its end.
   virtual bool IsRunning(const TMwAction& action) = 0;
   virtual void Interrupt(const TMwAction& action) = 0;
 };
 
-// Null until it is set.
+// Null until it is set, before the first run.
 std::shared_ptr<IActionScripts> ActionScripts();
 void SetActionScripts(const std::shared_ptr<IActionScripts>& value);
 

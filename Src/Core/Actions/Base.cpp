@@ -178,7 +178,8 @@ void TMwAction::ParentChanged() {
 }
 
 void TMwAction::AddChildAction(const PAction& action) {
-  if (!IsChildAction(action)) FChildActions.push_back(action);
+  if (std::exchange(action->FWasListed, true) && IsChildAction(action)) return;  // a new action needs no search
+  FChildActions.push_back(action);
 }
 
 void TMwAction::RemoveChildAction(const PAction& action) { std::erase(FChildActions, action); }
@@ -336,7 +337,7 @@ bool TMwAction::CanMoveTo(const PAction& newParent) { return !(newParent->IsUnde
 void TMwAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   Assert(context != nullptr, "An action needs a context to run");
   FContext = context;
-  FStopSignalled = false;
+  FStopSignalled = FTerminated = false;
   SetActionStatus(TMwActionStatus::bsReady);
   SetRunCount(FRunCount + 1);
   for (auto& monitor : FOutputMonitors) monitor->Reset();
@@ -351,12 +352,7 @@ void TMwAction::EndAction(bool result) {
 }
 
 bool TMwAction::DoExecute() {
-  FTerminated = false;
   if (FStopSignalled) return false;
-  {
-    std::lock_guard lock(FEventLock);
-    FRunEvent = std::make_shared<TEvent>();
-  }
   TFinally dropRunEvent([&] {
     std::lock_guard lock(FEventLock);
     FRunEvent.reset();
@@ -419,11 +415,6 @@ bool TMwAction::DoExecute() {
 }
 
 bool TMwAction::InternalExecute() {
-  if (!FTerminated && !FStopSignalled) {
-    auto event = GetRunEvent();
-    event->Reset();
-    if (FTerminated) event->Set();  // a terminate that came just before the reset is not lost
-  }
   SetErrors({});
   bool result = false;
   try {
@@ -518,6 +509,10 @@ void TMwAction::LogProperties() {
 
 std::shared_ptr<TEvent> TMwAction::GetRunEvent() {
   std::lock_guard lock(FEventLock);
+  if (!FRunEvent) {
+    FRunEvent = std::make_shared<TEvent>();
+    if (FTerminated) FRunEvent->Set();
+  }
   return FRunEvent;
 }
 
@@ -532,14 +527,14 @@ void TMwAction::StopSignalled() {
 }
 
 void TMwAction::TerminateAction() {
-  FTerminated = true;
+  const bool first = !FTerminated.exchange(true);
   {
     std::lock_guard lock(FEventLock);
     if (FPauseEvent) FPauseEvent->Set();
     if (FSleepEvent) FSleepEvent->Set();
     if (FRunEvent) FRunEvent->Set();
   }
-  SendAtOnce("Terminating...");
+  if (first) SendAtOnce("Terminating...");
 }
 
 bool TMwAction::GetCanTerminate() { return FCanTerminate || FPausingAfterRun; }
@@ -767,8 +762,11 @@ void TMwAction::AddActionScripts() {
   for (const char* name : {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"}) DeclareStandardParams(*AddScript(name), false);
 }
 
+namespace {
+
 // `typed`: a script that was read from a file declares the type of each parameter that it may change.
-void TMwAction::DeclareStandardParams(TBuildScript& script, bool typed) {
+template <bool typed>
+void AddStandardParams(TBuildScript& script) {
   TScriptParams& params = script.GetParams();
   params.Clear();
   params.AddNamedParam("Action", TScriptParamType::ptConst);
@@ -784,6 +782,12 @@ void TMwAction::DeclareStandardParams(TBuildScript& script, bool typed) {
     params.AddNamedParam("CurrentRetry", TScriptParamType::ptConst);
     params.AddNamedParam("AllowRetry", TScriptParamType::ptVar, boolean);
   }
+}
+
+}  // namespace
+
+void TMwAction::DeclareStandardParams(TBuildScript& script, bool typed) {
+  script.DeclareParams(typed ? AddStandardParams<true> : AddStandardParams<false>);
 }
 
 std::shared_ptr<TBuildScript> TMwAction::AddScript(const std::string& name) {
@@ -867,7 +871,8 @@ std::string TMwAction::GetVariableAsString(const std::string& name) {
   if (GetLocalVariableValueAsString(name, text)) return text;
   PVariableNameSpace names = GetVariableNameSpace();
   PVariable variable = names ? names->ResolveVariable(name) : nullptr;
-  return variable ? variable->GetAsString() : std::string();
+  TVariableAntiRecursion guard;
+  return variable ? variable->GetAsString(guard, true) : std::string();  // a password's present value too
 }
 
 std::string TMwAction::GetVariableDefaultValue(const std::string& name) {

@@ -359,7 +359,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
 
   std::string FOriginalActionID, FActionTypeID, FActionLogTitle, FActionComment, FDescription, FActionPackage;
   bool FEnabled = true, FFiltered = false, FLocked = false, FIgnoreFailure = false, FNodeCollapsed = false, FSuppressStatusMessages = false;
-  bool FLogActionProperties = false, FHideActionFromLog = false, FExpandActionLogTitle = true, FValidating = false, FHasParent = false;
+  bool FLogActionProperties = false, FHideActionFromLog = false, FExpandActionLogTitle = true, FValidating = false, FHasParent = false,
+       FWasListed = false;
   uint32_t FPauseInterval = 0, FMaxRetryAttempts = 0, FRetryPauseInterval = 1000, FActionTextColor = 0;
   int FImageIndex = -1, FRunCount = 0, FRetryCount = 0, FLastProgress = 254;
   TVariableName FLogToVariable;

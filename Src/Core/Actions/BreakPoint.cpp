@@ -1,5 +1,6 @@
 #include "Core/Actions/BreakPoint.h"
 
+#include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Base.h"
 
 namespace Brantex {
@@ -12,6 +13,17 @@ std::shared_ptr<TActionBreakPoint> TActionBreakPoint::Clone() const {
   copy->SetCondition(GetCondition());
   copy->SetConditionLang(GetConditionLang());
   return copy;
+}
+
+bool TActionBreakPoint::Evaluate(TMwAction& action, const std::stop_token& stop) {
+  ++FHitCount;
+  bool result = true;
+  if (!GetCondition().empty()) {
+    auto scripts = ActionScripts();
+    if (!scripts) throw EScriptEngineNotAvailable("No script engine registered for language : " + GetConditionLang());
+    result = scripts->Evaluate(action, *FScript, stop);
+  }
+  return PassCount == 0 ? result : FHitCount >= PassCount;
 }
 
 std::shared_ptr<TActionBreakPoint> TActionBreakPointList::GetByAction(const TMwAction& action) const {

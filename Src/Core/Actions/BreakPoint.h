@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -21,7 +22,7 @@ class TActionBreakPoint {
   void SetConditionLang(const std::string& value) { FScript->SetScriptLanguage(value); }
   void Reset() { FHitCount = 0; }
   std::shared_ptr<TActionBreakPoint> Clone() const;  // for another action: without the action ID
-  bool Evaluate(TMwAction& action);                  // whether to break now; failures of the condition are exceptions
+  bool Evaluate(TMwAction& action, const std::stop_token& stop = {});  // whether to break now; failures of the condition are exceptions
 
  private:
   std::shared_ptr<TBuildScript> FScript = New<TBuildScript>();

@@ -22,7 +22,7 @@ struct TRunOutcome {
 class IStepperTarget {
  public:
   virtual ~IStepperTarget() = default;
-  // Runs the level to its end on the calling thread. SteppingInto halts before its first action; without a first action it begins at its own.
+  // Runs the level to its end on the calling thread; only its stepper calls it. SteppingInto halts before its first action; without a first action it begins at its own.
   virtual TRunOutcome ProcessCommands(TSteppingMode mode, const PAction& firstAction) = 0;
   virtual void UpdateRunState(const TRunOutcome& nested) = 0;  // a level that one of its actions started has ended like this
   virtual TTargetRunnerState& GetStepState() = 0;
@@ -77,11 +77,9 @@ struct TActionListCall {
   std::shared_ptr<ITargetsRunning> RunningList;             // null: a new one
   std::shared_ptr<ITargetDependencyChain> DependencyChain;  // null: a fresh one
   PAction ParentAction;                                     // null for the lists that the host starts
-  std::function<void(const std::function<void()>&)> Synchronize = {};  // how its actions reach the host's thread; null: through MainThread
   int CallDepth = 0;  // the caller's plus one; above 100 the list fails
   bool IsAsync = false;
   bool EnableBreakPoints = true;
-  bool ScriptDebuggerEnable = false;
 };
 
 // Runs a list for a caller: its dependencies first, then the list, with parameter values in and out. One object serves one call: give it to

@@ -8,14 +8,14 @@ struct TTable {
   std::vector<std::pair<const char*, const char*>> Columns;  // name, type
 };
 
-// Ids are GUID texts in upper case, dates the values of TDateTime. AUTOINCREMENT never gives an id twice, also after the newest build was deleted:
-// the rows of one build are one range of ids, and the latest build is the one with the highest.
+// Ids are GUID texts in upper case, dates the values of TDateTime. AUTOINCREMENT never gives a LogID twice, also after the newest build was deleted:
+// the rows of one build are one range of them, and the latest build is the one with the highest.
 const std::vector<TTable> tables = {
     {"Log",
      {{"LogID", "INTEGER PRIMARY KEY AUTOINCREMENT"}, {"ParentID", "INTEGER"}, {"BuildID", "TEXT"}, {"ActionID", "TEXT"}, {"OriginalActionID", "TEXT"},
       {"Instance", "INTEGER"}, {"LogType", "INTEGER"}, {"StartTime", "REAL"}, {"EndTime", "REAL"}, {"Result", "BOOLEAN"}, {"ItemName", "TEXT"},
       {"ActionName", "TEXT"}, {"ActionType", "TEXT"}, {"Status", "INTEGER"}, {"Hidden", "BOOLEAN"}, {"HasChildErrors", "BOOLEAN"}}},
-    {"MwMessages", {{"MessageID", "INTEGER PRIMARY KEY AUTOINCREMENT"}, {"ParentID", "INTEGER"}, {"Message", "TEXT"}, {"Tag", "INTEGER"}}},
+    {"MwMessages", {{"MessageID", "INTEGER PRIMARY KEY"}, {"ParentID", "INTEGER"}, {"Message", "TEXT"}, {"Tag", "INTEGER"}}},
     {"MwAdmin", {{"Property", "TEXT"}, {"IntValue", "INTEGER"}}},
     {"MwBuildHistory",
      {{"BuildID", "TEXT NOT NULL"}, {"LogID", "INTEGER"}, {"StartTime", "REAL"}, {"EndTime", "REAL"}, {"Result", "BOOLEAN"}, {"Deleted", "BOOLEAN"},

@@ -1,5 +1,7 @@
 #include "Core/Project/TestProject.h"
 
+#include "Core/Project/Proxy.h"
+#include "Core/ProjectObjects/FileSet.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Validation.h"
 
@@ -48,7 +50,8 @@ TEST_F(TProjectTest, DuplicateIDsAreRenamedWhereverTheyAreUsed) {
 
   std::vector<std::string> messages = Project->ValidateProjectIDs();
   ASSERT_EQ(messages.size(), 2u);
-  EXPECT_EQ(messages[0], "Duplicate target id [" + first->GetTargetID() + "] found. Updated to [" + second->GetTargetID() + "] so that it is unique.");
+  EXPECT_EQ(messages[0],
+            "Duplicate target id [" + first->GetTargetID() + "] found. Updated to [" + second->GetTargetID() + "] so that it is unique.");
   EXPECT_EQ(messages[1], "Duplicate action id [" + old + "] found. Updated to [" + copy->GetObjectID() + "] so that it is unique.");
   EXPECT_EQ(user->GetDependencies()->GetItem(0)->GetTargetID(), second->GetTargetID());
   EXPECT_EQ(call->ActionListID, second->GetTargetID());
@@ -65,7 +68,8 @@ TEST_F(TProjectTest, OnlyTheOwnVariablesAreStoredWhileAHostSharesItsOwn) {
   add(Project->GetVariables(), "Own", "own");
   add(host->GetVariables(), "Both", "host's");
   add(host->GetVariables(), "Secret", "host's");
-  for (const PVariable& variable : host->GetVariables()->Variables()) Project->GetVariables()->InsertProxyOf(variable, TVariableScope::vtProject);
+  for (const PVariable& variable : host->GetVariables()->Variables())
+    Project->GetVariables()->InsertProxyOf(variable, TVariableScope::vtProject);
   EXPECT_EQ(Project->GetVariables()->GetVariableValue("Both").ToText(), "host's");
 
   std::vector<std::string> stored;
@@ -79,7 +83,8 @@ TEST_F(TProjectTest, DependenciesRunInOrderAndCirclesAreFound) {
   auto& lists = *Project->GetActionLists();
   auto order = [&](const PTarget& target) {
     std::string names;
-    for (const auto& d : TTargetDependencyResolver::ResolveDependenciesFor(*target, lists)) names += lists.GetListByTargetID(d->GetTargetID())->GetListName();
+    for (const auto& d : TTargetDependencyResolver::ResolveDependenciesFor(*target, lists))
+      names += lists.GetListByTargetID(d->GetTargetID())->GetListName();
     return names;
   };
   PTarget d = AddList("D"), b = AddList("B", {d}), c = AddList("C", {d}), a = AddList("A", {b, c});
@@ -92,7 +97,8 @@ TEST_F(TProjectTest, DependenciesRunInOrderAndCirclesAreFound) {
   d->GetDependencies()->Add(a->GetTargetID(), nullptr, false, false);  // a disabled one closes the circle too
   EXPECT_TRUE(TTargetDependencyResolver::TargetHasCircularDependencies(*b, lists));
   d->GetDependencies()->GetItem(0)->SetTargetID("{gone}");
-  EXPECT_THAT([&] { order(a); }, ::testing::ThrowsMessage<EDependencyNotFound>("Action List [{gone}] not found in Action List Collection provided"));
+  EXPECT_THAT([&] { order(a); },
+              ::testing::ThrowsMessage<EDependencyNotFound>("Action List [{gone}] not found in Action List Collection provided"));
 }
 
 TEST_F(TProjectTest, AListIsClonedWithNewActionsThatKnowTheirOriginals) {
@@ -118,6 +124,51 @@ TEST_F(TProjectTest, AListIsClonedWithNewActionsThatKnowTheirOriginals) {
   EXPECT_EQ(children.back(), Supports<TSerializableObject>(list));  // files hold the list itself
   Project->GetActionLists()->PopTarget(copy);
   EXPECT_EQ(Project->GetActionLists()->GetListByTargetID(list->GetTargetID()), list);
+}
+
+// A file set as far as the services need one.
+struct TFakeFileSet : TObject, IMwFileSet {
+  explicit TFakeFileSet(std::string name) : Name(std::move(name)) {}
+  std::string GetCategory() const override { return "FileSetObject"; }
+  std::string GetName() const override { return Name; }
+  void SetName(const std::string& name) override { Name = name; }
+  void Reset() override { ++Resets; }
+  void RefreshFileSet(IMwActionInternal&) override {}
+  void Refresh() override {}
+  const std::vector<std::string>& GetFileList() const override { return Files; }
+  int64_t GetTotalSize() const override { return 0; }
+  std::string GetBaseDirectory() const override { return {}; }
+  void SetBaseDirectory(const std::string&) override {}
+  std::string GetExpandedBaseDirectory() const override { return {}; }
+  TFileSetQuoteType GetOutputQuoting() const override { return {}; }
+  void SetOutputQuoting(TFileSetQuoteType) override {}
+  TFileSetSepType GetOutputSeparator() const override { return {}; }
+  void SetOutputSeparator(TFileSetSepType) override {}
+  std::string GetFileListAsString(TFileSetQuoteType, const std::string&) const override { return {}; }
+  std::string GetFileListAsString(TFileSetQuoteType, TFileSetSepType) const override { return {}; }
+  std::string Name;
+  std::vector<std::string> Files;
+  int Resets = 0;
+};
+
+TEST_F(TProjectTest, APartUnderAProxySeesTheProjectsObjectsAndKeepsItsOwn) {
+  auto shared = New<TFakeFileSet>("shared"), hidden = New<TFakeFileSet>("both"), own = New<TFakeFileSet>("Both");
+  auto proxy = New<TProjectProxy>(Project);
+  Project->GetProjectObjectService()->RegisterObject(hidden);
+  Project->GetProjectObjectService()->RegisterObject(shared);
+  proxy->GetProjectObjectService()->RegisterObject(own);
+  EXPECT_EQ(proxy->GetFileSetService()->GetFileSets(), (std::vector<std::shared_ptr<IMwFileSet>>{own, shared}));
+  EXPECT_EQ(proxy->GetFileSetService()->GetFileSetByIndex(proxy->GetFileSetService()->GetFileSetIndex("SHARED")), shared);
+  EXPECT_EQ(Project->GetFileSetService()->GetFileSetByName("both"), hidden);
+  EXPECT_EQ(proxy->GetVariables(), Project->GetVariables());
+
+  PProjectObject held = proxy->GetProjectObjectService()->AquireProjectObject("shared", "FileSetObject");
+  EXPECT_EQ(held, shared);
+  proxy->GetProjectObjectService()->ReleaseObject(held);
+  std::jthread([&] { TAquiredObject<IMwFileSet> free(Project->GetProjectObjectService(), "shared", "FileSetObject"); });  // would hang
+
+  proxy->ResetProjectObjects();
+  EXPECT_EQ(own->Resets + shared->Resets + hidden->Resets, 3);
 }
 
 TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
@@ -180,8 +231,8 @@ TEST_F(TProjectTest, AValueThatCannotBeStoredLeavesTheOldSideFile) {
   EXPECT_THROW(Project->SaveProjectInfo(), Exception);
   EXPECT_EQ(ReadAll(dir / "build.cvpInf"), before);
   WriteAll(dir / "build.cvpInf", "<project");
-  EXPECT_THAT([&] { Project->LoadProjectInfo(false); },
-              ::testing::ThrowsMessage<Exception>(::testing::StartsWith("Error loading project information file (" + (dir / "build.cvpInf") + "): ")));
+  EXPECT_THAT([&] { Project->LoadProjectInfo(false); }, ::testing::ThrowsMessage<Exception>(::testing::StartsWith(
+                                                            "Error loading project information file (" + (dir / "build.cvpInf") + "): ")));
 }
 
 TEST_F(TProjectTest, OlderSideFilesAreTakenOver) {

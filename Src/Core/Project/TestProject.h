@@ -1,6 +1,7 @@
 #pragma once
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Root.h"
+#include "Core/Init.h"
 #include "Core/Project/Project.h"
 #include "Core/Stepping/Target.h"
 
@@ -28,16 +29,8 @@ inline const TClass& TTestAction::Class() {
 }
 
 inline void RegisterProjectTypes() {
-  static bool once = [] {
-    TMwProject::RegisterTypes();
-    TTargetCollection::RegisterTypes();
-    TVariable::RegisterTypes();
-    TVariableNamespace::RegisterTypes();
-    TTargetParamValueList::RegisterTypes();
-    TSerializationRegistry::RegisterClasses<TRootAction, TBuildScript, TMwActionOutputMonitor, TTestAction>();
-    return true;
-  }();
-  (void)once;
+  InitCore();
+  TSerializationRegistry::RegisterClass(TTestAction::Class());
 }
 
 }  // namespace Brantex::Test

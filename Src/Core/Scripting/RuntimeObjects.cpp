@@ -1,11 +1,38 @@
 #include "Core/Scripting/RuntimeObjects.h"
 
-#include "Core/Scripting/ScriptError.h"
+#include "Core/Scripting/Dictionary.h"
+#include "Core/Scripting/FileSystemObject.h"
+#include "Core/Scripting/ScriptRegExp.h"
+#include "Core/Scripting/ScriptShell.h"
 
 namespace Brantex {
 
-std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_token) {
-  throw EScriptError(ScriptErrors::CannotCreateObject, ScriptErrorText(ScriptErrors::CannotCreateObject, name), "VBScript runtime error");
+using namespace ScriptErrors;
+
+std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_token stop) {
+  if (Text::Same(name, "Scripting.Dictionary")) return New<TDictionary>();
+  if (Text::Same(name, "Scripting.FileSystemObject")) return New<TFileSystemObject>();
+  if (Text::Same(name, "WScript.Shell")) return New<TScriptShell>(std::move(stop));
+  if (Text::Same(name, "VBScript.RegExp")) return New<TScriptRegExp>();
+  FailScript(CannotCreateObject, name);
 }
+
+void FailScript(int number, std::string_view about) { throw EScriptError(number, ScriptErrorText(number, about), "Script runtime error"); }
+
+void FailFile(int systemError, std::string_view path) {
+  switch (systemError) {
+    case ENOENT: FailScript(FileNotFound, path);
+    case ENOTDIR: FailScript(PathNotFound, path);
+    case EEXIST: case ENOTEMPTY: FailScript(FileExists, path);
+    case ENOSPC: case EDQUOT: FailScript(DiskFull, path);
+    default: FailScript(PermissionDenied, path);
+  }
+}
+
+TScriptArguments::TScriptArguments(std::vector<TVariant>& values, size_t least, size_t most) : FValues(values) {
+  if (values.size() < least || values.size() > most) FailScript(WrongArgumentCount);
+}
+
+bool TScriptArguments::Has(size_t i) const { return i < FValues.size() && FValues[i].Type() != TVarType::Error; }
 
 }  // namespace Brantex

@@ -2,13 +2,34 @@
 #include <memory>
 #include <stop_token>
 #include <string_view>
+#include <vector>
 
-#include "Platform/Object.h"
+#include "Core/Scripting/ScriptError.h"
+#include "Platform/Variant.h"
 
 namespace Brantex {
 
 // The objects that scripts of every language make by name: "Scripting.FileSystemObject", "Scripting.Dictionary", "WScript.Shell" and
-// "VBScript.RegExp". Each is an IDispatch. An unknown name raises EScriptError 429; a stop ends the waits of the object.
+// "VBScript.RegExp". Each is an IDispatch. An unknown name raises EScriptError 429; a stop ends the waits of the object with EScriptStopped.
 std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_token stop = {});
+
+// ---- for the objects themselves
+
+[[noreturn]] void FailScript(int number, std::string_view about = {});
+// The failure of a system call on a file, as scripts know it: FileNotFound, PermissionDenied, ...
+[[noreturn]] void FailFile(int systemError, std::string_view path);
+
+// The raw arguments of a method, of which the script may leave out the last ones.
+class TScriptArguments {
+ public:
+  TScriptArguments(std::vector<TVariant>& values, size_t least, size_t most);  // raises WrongArgumentCount
+  bool Has(size_t i) const;
+  std::string Text(size_t i, std::string_view otherwise = {}) const { return Has(i) ? FValues[i].ToText() : std::string(otherwise); }
+  int Integer(size_t i, int otherwise = 0) const { return Has(i) ? FValues[i].ToInt() : otherwise; }
+  bool Flag(size_t i, bool otherwise = false) const { return Has(i) ? FValues[i].ToBool() : otherwise; }
+
+ private:
+  std::vector<TVariant>& FValues;
+};
 
 }  // namespace Brantex

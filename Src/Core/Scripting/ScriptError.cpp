@@ -18,6 +18,7 @@ const char* Description(int number) {
     case FileNotFound: return "File not found";
     case BadFileMode: return "Bad file mode";
     case FileExists: return "File already exists";
+    case DiskFull: return "Disk full";
     case InputPastEnd: return "Input past end of file";
     case PermissionDenied: return "Permission denied";
     case PathNotFound: return "Path not found";

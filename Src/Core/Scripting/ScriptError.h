@@ -10,7 +10,7 @@ namespace Brantex {
 namespace ScriptErrors {
 enum TNumber {
   InvalidCall = 5, Overflow = 6, OutOfMemory = 7, SubscriptOutOfRange = 9, ArrayLocked = 10, DivisionByZero = 11, TypeMismatch = 13,
-  OutOfStackSpace = 28, BadFileMode = 54, FileNotFound = 53, FileExists = 58, InputPastEnd = 62, PermissionDenied = 70, PathNotFound = 76,
+  OutOfStackSpace = 28, BadFileMode = 54, FileNotFound = 53, FileExists = 58, DiskFull = 61, InputPastEnd = 62, PermissionDenied = 70, PathNotFound = 76,
   ObjectNotSet = 91, InvalidUseOfNull = 94, ObjectRequired = 424, CannotCreateObject = 429, NoSuchMember = 438, NoNamedArguments = 446,
   WrongArgumentCount = 450, NotACollection = 451, KeyExists = 457, UndefinedVariable = 500, IllegalAssignment = 501, UndefinedClass = 506,
   EngineFailure = 9999,  // an exception of the engine that a call raised

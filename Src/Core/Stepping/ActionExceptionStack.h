@@ -16,18 +16,20 @@ class TMwExceptionFrame {
   TMwExceptionBlockType GetCurrentBlock() const { return FCurrentBlock; }
   bool ExceptionOccurred() const { return FExceptionOccurred; }  // and no Catch took it
   bool GetStopOccurred() const { return FStopOccurred; }
+  bool GetExitOccurred() const { return FExitOccurred; }  // an Exit Action List leaves through the block
+  bool IsBeingLeft() const { return FExceptionOccurred || FStopOccurred || FExitOccurred; }
 
   void StartBlock(const PAction& action);  // the run enters the Try, its Catch or its Finally
   // The part where the run goes on after a failure, a stop or an exit inside the block; null leaves the block at once.
   PAction HandleException(const std::string& errorActionDescription, const std::string& errors);
   PAction HandleStopBuild(bool runResult);
-  PAction HandleAction_ExitActionList() const;
+  PAction HandleAction_ExitActionList();
 
  private:
   PAction NextPart() const;
   PAction FTryAction, FCatchAction, FFinallyAction, FEndAction;
   TMwExceptionBlockType FCurrentBlock = TMwExceptionBlockType::ebNone;
-  bool FExceptionOccurred = false, FStopOccurred = false;
+  bool FExceptionOccurred = false, FStopOccurred = false, FExitOccurred = false;
 };
 
 }  // namespace Brantex

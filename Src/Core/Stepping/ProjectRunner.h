@@ -44,14 +44,17 @@ class TProjectRunner {
 
  private:
   struct TRun;
+  void SetupTargets();
   void Start(TSteppingMode mode);
   void Send(TSteppingCommand command);
   void Complete();
+  void RaiseError();
   PApplicationInstance FApplication;
   std::unique_ptr<TProjectTask> FTask;
   std::vector<PTarget> FTargetsToRun;
   std::shared_ptr<TRun> FRun;  // null while none is active
   TRunOutcome FOutcome;
+  std::exception_ptr FError;
 };
 
 }  // namespace Brantex

@@ -26,15 +26,21 @@ class TProjectTask {
 
   bool IsAutoBuild = false;
   bool EnableBreakPoints = true;
-  bool EnableScriptDebugger = false;
 
  private:
+  void Setup(std::vector<PTarget> lists, const PAction& firstAction, TProjectStartMode mode);
+  void RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, const PProject& project, const std::vector<PTarget>& lists,
+                  TRunOutcome& outcome);
+  void RunSelection(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, TRunOutcome& outcome);
+  void SendStartMessage();
+  void SendEndMessage(const TRunOutcome& outcome);
+
   PApplicationInstance FApplication;
   PProject FProject;
   std::vector<PTarget> FTargetsToRun;
   PAction FRunFromAction;
   std::vector<PAction> FSelectedActions;
-  bool FIncludeChildren = false, FSetupDone = false;
+  bool FSetupDone = false;
   TProjectStartMode FStartMode = TProjectStartMode::smRun;
 };
 

@@ -30,6 +30,7 @@ class TStepper final : public IStepper {
   int TargetCount() const;
 
   // For the level that runs.
+  void DropCommands() { FCommands.Clear(); }         // a command is meant for the halt that the user saw
   std::optional<TSteppingCommand> WaitForCommand();  // nothing when the run is stopped
   bool TakePauseRequest() { return FPauseRequested && FPauseRequested.exchange(false); }
   unsigned GetCommandCount() const { return FCommandCount; }

@@ -132,6 +132,7 @@ std::string KeyText(const std::string& keyName) {
       {"AES256", "hN3%xW8qLp#Tz2Rv!Ym6Bc&Jd9Gs^Ka4"},
       {"ImpersonateToken", "r8Lw2#kVq5Zt"},
       {"ActionPackage", "Wq#83vT!zbn&Lm"},
+      {"ProjectArchive", "qx7tnbvkrlpe;"},
   };
   auto it = defaults.find(keyName);
   if (it == defaults.end()) throw EAssertionFailed("There is no encryption key named " + keyName);

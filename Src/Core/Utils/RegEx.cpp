@@ -37,7 +37,7 @@ class TSearchedText {
   }
 
  private:
-  static constexpr size_t kBlock = 1024;
+  static constexpr size_t kBlock = 256;
 
   static int UnitsOf(char c) {  // a character counts with its first byte
     auto byte = static_cast<unsigned char>(c);

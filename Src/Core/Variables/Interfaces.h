@@ -132,6 +132,7 @@ class IVariableNameSpace {
   virtual PVariableNameSpace Copy() = 0;             // sharing the variable objects
   virtual std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) = 0;  // from here to the top, nearest definition of a name only
   virtual std::vector<PVariable> Variables() = 0;                                     // own ones by name
+  virtual std::vector<PVariable> Macros() = 0;                                        // the macros among them
   virtual PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
                                 const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent, const std::string& xmlID = {},
                                 const std::string& comment = {}) = 0;

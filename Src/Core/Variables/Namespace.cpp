@@ -155,13 +155,14 @@ bool TVariableNamespace::IsVariableOverridden(const PVariableNameSpace& root, co
   return false;
 }
 
-std::vector<PVariable> TVariableNamespace::Variables() {
+std::vector<PVariable> TVariableNamespace::OwnVariables(bool macrosOnly) {
   std::vector<PVariable> found;
   {
     std::lock_guard lock(FLock);
     found.reserve(FVariables.size());
     for (auto& [name, variable] : FVariables) found.push_back(variable);
   }
+  if (macrosOnly) std::erase_if(found, [](const PVariable& variable) { return !variable->GetIsMacro(); });
   std::vector<std::pair<std::string, PVariable>> named;
   named.reserve(found.size());
   for (PVariable& variable : found) named.emplace_back(variable->GetName(), std::move(variable));
@@ -251,8 +252,8 @@ void TVariableNamespace::RefreshMacros(IMessageChannel& channel) {
   for (PVariableNameSpace level = Self<TVariableNamespace>(); level; level = level->GetParentNamespace()) {
     TVariableScope scope = level->GetNameSpaceScope();
     if (scope == TVariableScope::vtSystem || scope == TVariableScope::vtEnvironment) continue;
-    for (const PVariable& variable : level->Variables()) {
-      if (variable->GetIsMacro() && ResolveVariable(variable->GetName()) == variable) Post(channel, variable, ValueToShow(variable), false);
+    for (const PVariable& variable : level->Macros()) {
+      if (ResolveVariable(variable->GetName()) == variable) Post(channel, variable, ValueToShow(variable), false);
     }
   }
 }
@@ -261,8 +262,9 @@ void TVariableNamespace::RefreshMacros(IMessageChannel& channel) {
 
 TVariableExpanderFunc TVariableNamespace::ExpandExpressionFunc() {
   // Always in the namespace that holds the variable, whatever the caller names: a proxy sees what its own level knows.
-  return [weak = std::weak_ptr(Self<TVariableNamespace>())](bool useDefaults, const PVariableNameSpace&, IVariableAntiRecursion& antiRecursion,
-                                                            const std::string& value, bool raiseExceptions) -> std::string {
+  return [weak = std::weak_ptr(Self<TVariableNamespace>())](bool useDefaults, const PVariableNameSpace&,
+                                                            IVariableAntiRecursion& antiRecursion, const std::string& value,
+                                                            bool raiseExceptions) -> std::string {
     auto self = weak.lock();
     if (!self) return value;
     return useDefaults ? TExpressionExpander::ExpandExpressionDefault(self->GetProject(), self, value, antiRecursion, raiseExceptions)
@@ -281,9 +283,9 @@ void TVariableNamespace::AddVariable(const PVariable& variable) {
   FVariables[name] = variable;
 }
 
-PVariable TVariableNamespace::AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
-                                          const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent, const std::string& xmlID,
-                                          const std::string& comment) {
+PVariable TVariableNamespace::AddVariable(const std::string& name, const std::string& groupName, TVariableType type,
+                                          const std::string& formatString, const std::string& defaultValue, bool makeEnv, bool isMacro,
+                                          bool isPersistent, const std::string& xmlID, const std::string& comment) {
   auto variable = New<TVariable>();
   variable->SetName(name);
   variable->SetVariableScope(FNameSpaceScope);
@@ -301,8 +303,8 @@ PVariable TVariableNamespace::AddVariable(const std::string& name, const std::st
   return variable;
 }
 
-void TVariableNamespace::AddSystemVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& defaultValue,
-                                           const std::string& comment) {
+void TVariableNamespace::AddSystemVariable(const std::string& name, const std::string& groupName, TVariableType type,
+                                           const std::string& defaultValue, const std::string& comment) {
   PVariableNameSpace system = ResolveNamespace(TVariableScope::vtSystem);
   if (!system) throw Exception("Application Variable Namespace not found");
   system->AddVariable(name, groupName, type, {}, defaultValue, false, false, false, {}, comment);
@@ -470,19 +472,21 @@ void TVariableNamespace::ResetVariables(const TVariableExpanderFunc& expander, I
   ResetOwnVariables(expander, antiRecursion, raiseExceptions, scopeFilter, true);
 }
 
-void TVariableNamespace::ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
-                                                TVariableScopes scopeFilter, bool thisNameSpaceOnly) {
+void TVariableNamespace::ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+                                                bool raiseExceptions, TVariableScopes scopeFilter, bool thisNameSpaceOnly) {
   PVariableNameSpace parent = thisNameSpaceOnly ? nullptr : GetParentNamespace();
   if (parent) parent->ResetNonProxyVariables(expander, antiRecursion, raiseExceptions, scopeFilter, false);
   ResetOwnVariables(expander, antiRecursion, raiseExceptions, scopeFilter, false);
 }
 
-void TVariableNamespace::ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
-                                           TVariableScopes skipped, bool withProxies) {
+void TVariableNamespace::ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+                                           bool raiseExceptions, TVariableScopes skipped, bool withProxies) {
   skipped.Include(TVariableScope::vtSystem);
   if (skipped.Has(FNameSpaceScope)) return;
   std::vector<PVariable> variables = Variables();
-  std::erase_if(variables, [&](const PVariable& variable) { return skipped.Has(variable->GetVariableScope()) || (!withProxies && variable->GetIsProxy()); });
+  std::erase_if(variables, [&](const PVariable& variable) {
+    return skipped.Has(variable->GetVariableScope()) || (!withProxies && variable->GetIsProxy());
+  });
   std::shared_ptr<IMessageChannel> channel = GetMessageChannel();
   for (const PVariable& variable : InResetOrder(variables)) {
     variable->Reset(expander, antiRecursion, raiseExceptions);

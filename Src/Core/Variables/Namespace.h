@@ -12,7 +12,8 @@ namespace Brantex {
 
 struct EMwVariableRecursionException : Exception { using Exception::Exception; };
 
-// The variables of one level. A look-up takes the lock of one namespace at a time, and nothing is evaluated, posted or asked of a parent under it.
+// The variables of one level. A look-up takes the lock of one namespace at a time, and nothing is evaluated, posted or asked of a parent
+// under it.
 class TVariableNamespace : public TSerializableObject, public IVariableNameSpace {
  public:
   CORVANE_CLASS(TVariableNamespace)
@@ -47,13 +48,16 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   }
   PVariableNameSpace ResolveNamespace(const std::string& name) override;
   PVariableNameSpace ResolveNamespace(TVariableScope scope) override;
-  bool TryResolveNamespace(const std::string& name, PVariableNameSpace& value) override { return (value = ResolveNamespace(name)) != nullptr; }
+  bool TryResolveNamespace(const std::string& name, PVariableNameSpace& value) override {
+    return (value = ResolveNamespace(name)) != nullptr;
+  }
   bool TryFindOverridden(const PVariable& variable, PVariable& overridden) override;
   bool IsVariableDefined(const std::string& name) override { return ResolveVariable(name) != nullptr; }
   bool IsVariableOverriding(const std::string& name) override;
   bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) override;
   std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) override;
-  std::vector<PVariable> Variables() override;
+  std::vector<PVariable> Variables() override { return OwnVariables(false); }
+  std::vector<PVariable> Macros() override { return OwnVariables(true); }
   void GetVariableGroupNames(TStrings& list) override;
 
   TVariableType GetVariableType(const std::string& variableName) override;
@@ -80,8 +84,8 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   PVariableNameSpace Copy() override;
   void Assign(const PVariableNameSpace& value) override;
 
-  void ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TVariableScopes scopeFilter,
-                      bool thisNameSpaceOnly) override;
+  void ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                      TVariableScopes scopeFilter, bool thisNameSpaceOnly) override;
   void ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                               TVariableScopes scopeFilter, bool thisNameSpaceOnly) override;
 
@@ -89,11 +93,12 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   virtual PVariableNameSpace DoThreadSafeClone();
 
  private:
+  std::vector<PVariable> OwnVariables(bool macrosOnly);
   TVariableExpanderFunc ExpandExpressionFunc();
   void ReportChange(const PVariable& variable, const TVariant& value);
   void RefreshMacros(IMessageChannel& channel);
-  void ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TVariableScopes skipped,
-                         bool withProxies);
+  void ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                         TVariableScopes skipped, bool withProxies);
   std::vector<std::string> NamesIn(std::string_view reference);
   std::vector<PVariable> InResetOrder(const std::vector<PVariable>& variables);
 

@@ -4,7 +4,6 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/AntiRecursion.h"
-#include "Platform/Environment.h"
 #include "Platform/Format.h"
 #include "Platform/Threads.h"
 
@@ -32,8 +31,8 @@ namespace {
 std::optional<TDateTime> FromScriptDate(const TVariant& date) {
   auto part = [&](const char* method) { return DispatchCall(date, method).ToInt(); };
   try {
-    return EncodeDateTime(part("getFullYear"), part("getMonth") + 1, part("getDate"), part("getHours"), part("getMinutes"), part("getSeconds"),
-                          part("getMilliseconds"));
+    return EncodeDateTime(part("getFullYear"), part("getMonth") + 1, part("getDate"), part("getHours"), part("getMinutes"),
+                          part("getSeconds"), part("getMilliseconds"));
   } catch (const std::exception&) {
     return {};
   }
@@ -60,7 +59,9 @@ void TCustomVariable::InitEx(const TSerializable& parent, const std::string& ori
   if (auto project = Supports<IMwProject>(parent)) SetVariableNamespace(project->GetVariables());
 }
 
-std::string TCustomVariable::GetRenamedProperty(const std::string& name) const { return Text::Same(name, "BasicType") ? "VariableType" : name; }
+std::string TCustomVariable::GetRenamedProperty(const std::string& name) const {
+  return Text::Same(name, "BasicType") ? "VariableType" : name;
+}
 
 void TCustomVariable::SetVariableType(TVariableType value) {
   if (FVariableType.exchange(value) != value) SetValue(InitialValue(value));
@@ -126,7 +127,8 @@ TVariant TCustomVariable::ToOwnType(const TVariant& value) {
     }
     return value;
   } catch (const std::exception& e) {
-    throw EVariableTypeException("Variable " + GetName() + " Is of Type " + GetVariableTypeName() + "\r\nFailed to set the value : " + e.what());
+    throw EVariableTypeException("Variable " + GetName() + " Is of Type " + GetVariableTypeName() +
+                                 "\r\nFailed to set the value : " + e.what());
   }
 }
 
@@ -142,7 +144,7 @@ std::string TCustomVariable::FormatValue(const TVariant& value) {
 
 std::string TCustomVariable::GetAsString() {
   if (FIsMacro) return GetAsVariant().ToText();
-  if (LivesInEnvironment()) return Environment::Get(GetName());
+  if (LivesInEnvironment()) return EnvironmentText();
   return GetIsPassword() ? GetDefaultValue() : FormatValue(GetValue());
 }
 
@@ -150,15 +152,16 @@ std::string TCustomVariable::GetAsString(IVariableAntiRecursion& antiRecursion, 
   return GetAsString(FIsMacro ? GetExpander() : nullptr, antiRecursion, raiseExceptions);
 }
 
-std::string TCustomVariable::GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+std::string TCustomVariable::GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+                                         bool raiseExceptions) {
   if (FIsMacro) return Evaluate(expander, antiRecursion, raiseExceptions).ToText();
-  if (LivesInEnvironment()) return Environment::Get(GetName());
+  if (LivesInEnvironment()) return EnvironmentText();
   return FormatValue(GetValue());
 }
 
 TVariant TCustomVariable::GetAsVariant() {
   TVariableAntiRecursion guard;
-  return GetAsVariant(guard, true);
+  return FIsMacro ? EvaluateAndKeep(GetExpander(), guard, true) : GetAsVariant(nullptr, guard, true);
 }
 
 TVariant TCustomVariable::GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
@@ -171,7 +174,7 @@ TVariant TCustomVariable::GetAsVariant(const TVariableExpanderFunc& expander, IV
 }
 
 TVariant TCustomVariable::ReadEnvironment() {
-  std::string text = Environment::Get(GetName());
+  std::string text = EnvironmentText();
   TVariant value = text;
   if (Text::Same(text, "true") || Text::Same(text, "false")) value = Text::Same(text, "true");
   SetValue(ToOwnType(value));
@@ -214,7 +217,7 @@ std::string TCustomVariable::Append(const std::string& separator, const std::str
   if (FIsMacro) return GetAsString();
   std::lock_guard step(FWriteLock);
   // The value as it is, not as its format shows it: the format would be applied once more with every append.
-  std::string value = LivesInEnvironment() ? Environment::Get(GetName()) : TextOrNothing(GetValue());
+  std::string value = LivesInEnvironment() ? EnvironmentText() : TextOrNothing(GetValue());
   if (!value.empty()) value += separator;
   value += text;
   Store(ToOwnType(value));
@@ -223,36 +226,38 @@ std::string TCustomVariable::Append(const std::string& separator, const std::str
 
 void TCustomVariable::Reset() {
   TVariableAntiRecursion guard;
-  Evaluate(GetExpander(), guard, true);
+  EvaluateAndKeep(GetExpander(), guard, true);
 }
 
-void TCustomVariable::Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
-  Evaluate(expandExpressionFunc, antiRecursion, raiseExceptions);
+void TCustomVariable::Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion,
+                            bool raiseExceptions) {
+  EvaluateAndKeep(expandExpressionFunc, antiRecursion, raiseExceptions);
 }
 
-// The new value, which another branch may have replaced already when it is read back.
-TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+// What the default text means now. Leaves no trace: a macro may be read with masked passwords or by several branches at once.
+TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                                   std::string* text) {
   std::string key = Text::Lower(GetFullName());
   if (!antiRecursion.TryPushVariable(key)) throw Exception("Reset variable caught recursive variable reference " + GetName());
   TFinally pop([&] { antiRecursion.TryPopVariable(key); });
-
-  std::string text = GetDefaultValue();
-  TVariant value;
   try {
     if (FVariableScope == TVariableScope::vtInvalid) throw Exception("Invalid variable scope.");
+    std::string expanded = GetDefaultValue();
     // A secret is taken as it stands, whatever characters it has.
     if (expander && !GetIsPassword() && FVariableScope != TVariableScope::vtEnvironment) {
-      PVariableNameSpace nameSpace;
-      {
-        std::lock_guard lock(FLock);
-        nameSpace = FVariableNamespace.lock();
-      }
-      text = expander(false, nameSpace, antiRecursion, text, raiseExceptions);
+      expanded = expander(false, GetVariableNamespace(), antiRecursion, expanded, raiseExceptions);
     }
-    value = ToOwnType(FVariableType == TVariableType::btVariant ? CreateDefaultValue(text) : TVariant(text));
+    if (text) *text = expanded;
+    return ToOwnType(FVariableType == TVariableType::btVariant ? CreateDefaultValue(expanded) : TVariant(expanded));
   } catch (const std::exception& e) {
     throw EVariableResetException(GetName(), e.what());
   }
+}
+
+TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+                                          bool raiseExceptions) {
+  std::string text;
+  TVariant value = Evaluate(expander, antiRecursion, raiseExceptions, &text);
   std::lock_guard step(FWriteLock);
   SetValue(value);
   if (LivesInEnvironment()) {
@@ -264,12 +269,13 @@ TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVaria
   return value;
 }
 
+PVariableNameSpace TCustomVariable::GetVariableNamespace() const {
+  std::lock_guard lock(FLock);
+  return FVariableNamespace.lock();
+}
+
 TCryptoAlgorithm TCustomVariable::GetCryptoAlgorithm() const {
-  PVariableNameSpace nameSpace;
-  {
-    std::lock_guard lock(FLock);
-    nameSpace = FVariableNamespace.lock();
-  }
+  PVariableNameSpace nameSpace = GetVariableNamespace();
   std::shared_ptr<IMwProject> project = nameSpace ? nameSpace->GetProject() : nullptr;
   if (!project) project = Supports<IMwProject>(GetRootObject());  // while the file is read
   return project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;
@@ -277,7 +283,9 @@ TCryptoAlgorithm TCustomVariable::GetCryptoAlgorithm() const {
 
 std::string TCustomVariable::GetEncryptedValue() { return TCryptoUtils::EncryptString(GetCryptoAlgorithm(), GetDefaultValue()); }
 
-void TCustomVariable::SetEncryptedValue(const std::string& value) { SetDefaultValue(TCryptoUtils::DecryptString(GetCryptoAlgorithm(), value)); }
+void TCustomVariable::SetEncryptedValue(const std::string& value) {
+  SetDefaultValue(TCryptoUtils::DecryptString(GetCryptoAlgorithm(), value));
+}
 
 void TCustomVariable::CopyFrom(TCustomVariable& source) {
   SetName(source.GetName());

@@ -6,14 +6,16 @@
 
 #include "Core/Serialization/Common.h"
 #include "Core/Variables/Interfaces.h"
+#include "Platform/Environment.h"
+#include "Platform/Text.h"
 
 namespace Brantex {
 
 // What a default text means to a variable of any type: a whole number, a number, a Boolean or the text itself. Hexadecimal stays text.
 TVariant CreateDefaultValue(const std::string& text);
 
-// The variable itself, without what a file stores of it. Safe for parallel branches: each operation is one step. A macro keeps no value, so that two
-// branches that read it at once don't see each other's.
+// The variable itself, without what a file stores of it. Safe for parallel branches: each operation is one step, and a macro that two
+// branches read at once gives each its own value.
 class TCustomVariable : public TSerializableObject, public IVariable {
  public:
   CORVANE_CLASS(TCustomVariable)
@@ -91,7 +93,11 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   void SetValue(TVariant value);
   TVariant ToOwnType(const TVariant& value);
   void Store(const TVariant& value);
-  TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+  TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                    std::string* text = nullptr);
+  TVariant EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+  PVariableNameSpace GetVariableNamespace() const;
+  std::string EnvironmentText() { return Text::FromBytes(Environment::Get(GetName())); }
   TVariant ReadEnvironment();
   void WriteEnvironment(const std::string& text);
   std::string FormatValue(const TVariant& value);
@@ -167,7 +173,9 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
     return FVariable->GetAsVariant(expander, antiRecursion, raiseExceptions);
   }
-  std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override { return FVariable->GetAsString(antiRecursion, raiseExceptions); }
+  std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
+    return FVariable->GetAsString(antiRecursion, raiseExceptions);
+  }
   std::string GetAsString() override { return FVariable->GetAsString(); }
   void SetAsString(const std::string& value) override { FVariable->SetAsString(value); }
   std::string Append(const std::string& separator, const std::string& text) override { return FVariable->Append(separator, text); }

@@ -53,6 +53,14 @@ std::vector<TVariant> TakeAll(const TArguments& arguments, TFrame& frame) {
 
 // ---- operators
 
+const TVariant& TOnOwnLine::Value(TFrame& frame, TVariant& room) const {
+  try {
+    return FInner->Value(frame, room);
+  } catch (const std::exception&) {
+    frame.Runtime.Locate(frame, FPosition);
+  }
+}
+
 const TVariant& TUnary::Value(TFrame& frame, TVariant& room) const {
   TVariant inner;
   return room = FOperation(FInner->Value(frame, inner));

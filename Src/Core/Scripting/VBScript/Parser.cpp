@@ -360,7 +360,7 @@ std::unique_ptr<TStatement> TParser::ParseIf() {
   auto body = [&] { return isInline ? ParseInlineBlock() : ParseBlock({"else", "elseif", "end"}); };
   statement->Branches.push_back({std::move(condition), body()});
   while (Accept("elseif")) {
-    condition = ParseExpression();
+    condition = ParseOnOwnLine();
     Expect("then", ExpectedThen);
     statement->Branches.push_back({std::move(condition), body()});
   }
@@ -378,7 +378,7 @@ std::unique_ptr<TStatement> TParser::ParseSelect() {
   while (Accept("case")) {
     TSelect::TCase option;
     if (!Accept("else")) {
-      do option.Values.push_back(ParseExpression());
+      do option.Values.push_back(ParseOnOwnLine());
       while (Accept(","));
     }
     option.Body = ParseBlock({"case", "end"});
@@ -392,7 +392,7 @@ std::unique_ptr<TStatement> TParser::ParseDo() {
   auto statement = std::make_unique<TLoop>();
   auto condition = [&] {
     statement->IsUntil = At("until");
-    if (Accept("while") || Accept("until")) statement->Condition = ParseExpression();
+    if (Accept("while") || Accept("until")) statement->Condition = ParseOnOwnLine();
   };
   ++FPos;
   condition();
@@ -509,6 +509,11 @@ std::unique_ptr<TNameAccess> TParser::NewName(std::string name, bool isExplicit)
   auto access = std::make_unique<TNameAccess>(std::move(name), isExplicit);
   FNames.emplace_back(access.get(), FProcedure);
   return access;
+}
+
+TExpressionRef TParser::ParseOnOwnLine() {
+  TPosition position = Current().Position;
+  return std::make_unique<TOnOwnLine>(position, ParseExpression());
 }
 
 TExpressionRef TParser::ParseBinary(int least) {

@@ -19,13 +19,6 @@ EScriptError Translate(const std::exception& e) {
   return {EngineFailure, e.what(), ClassNameOf(e)};
 }
 
-void Locate(EScriptError& error, const TFrame& frame, TPosition position) {
-  if (error.Line != 0) return;
-  error.Unit = frame.Procedure.Unit;
-  error.Line = position.Line;
-  error.Column = position.Column;
-}
-
 // Lets go of an object only when the variable is whole again.
 void Forget(TVariant& variable) { TVariant old = std::exchange(variable, TVariant()); }
 
@@ -147,19 +140,32 @@ bool TRuntime::Invoke(std::string_view name, TInvokeKind kind, std::vector<TVari
   return false;
 }
 
-void TRuntime::Handle(TFrame& frame, TPosition position) {
+void TRuntime::Locate(const TFrame& frame, TPosition position) {
+  auto place = [&](EScriptError& error) {
+    if (error.Line != 0) return;
+    error.Unit = frame.Procedure.Unit;
+    error.Line = position.Line;
+    error.Column = position.Column;
+  };
   try {
     throw;
   } catch (const EScriptStopped&) {
     throw;
   } catch (EScriptError& error) {
-    Locate(error, frame, position);
-    if (!frame.ResumeNext) throw;
-    Err->Set(error);
+    place(error);
+    throw;
   } catch (const std::exception& e) {
     EScriptError error = Translate(e);
-    Locate(error, frame, position);
-    if (!frame.ResumeNext) throw error;
+    place(error);
+    throw error;
+  }
+}
+
+void TRuntime::Handle(TFrame& frame, TPosition position) {
+  try {
+    Locate(frame, position);
+  } catch (const EScriptError& error) {
+    if (!frame.ResumeNext) throw;
     Err->Set(error);
   }
 }

@@ -55,7 +55,9 @@ class TRuntime {
 
   // ---- errors
   std::shared_ptr<TErrObject> Err;
-  // An exception that is under way, as an error at this place. Under On Error Resume Next it goes into Err, else it is raised.
+  // Raises the exception that is under way again, as an error at this place unless it has one.
+  [[noreturn]] void Locate(const TFrame& frame, TPosition position);
+  // The same, but under On Error Resume Next the error goes into Err.
   void Handle(TFrame& frame, TPosition position);
 
   std::unordered_set<TInstance*> Instances;

@@ -73,7 +73,7 @@ TEST(VBScript, HasItsFunctions) {
       {"Weekday(#2026-01-05#) & Weekday(#2026-01-05#, vbMonday) & WeekdayName(2) & WeekdayName(1, True, vbMonday) & MonthName(3, True)", "21MondayMonMar"},
       {"TimeSerial(25, 0, 1) & \"|\" & Hour(#1:02:03 PM#) & Minute(#1:02:03 PM#) & Second(#1:02:03 PM#)", "1899-12-31 01:00:01|1323"},
       {"FormatDateTime(#2026-01-05 15:04#, vbLongDate) & FormatDateTime(#2026-01-05 15:04#, vbShortTime)", "Monday, January 5, 202615:04"},
-      {"IsDate(\"2014-02-30\") & IsDate(\"12\") & IsDate(\"1/2/2014\")", "FalseFalseTrue"}, {"Eval(\"1 + 2\") & Escape(\"a ü€\") & Unescape(\"a%20%FC%u20AC\")", "3a%20%FC%u20ACa ü€"},
+      {"IsDate(\"2014-02-30\") & IsDate(\"12\") & IsDate(\"1/2/2014\") & CDate(\"22/12/2026\")", "FalseFalseTrue2026-12-22"}, {"Eval(\"1 + 2\") & Escape(\"a ü€\") & Unescape(\"a%20%FC%u20AC\")", "3a%20%FC%u20ACa ü€"},
       {"Round(Rnd, 4) & TypeName(Now) & (Timer >= 0) & RGB(1, 2, 3)", "0.7055DateTrue197121"}, {"vbCrLf = vbNewLine And Len(vbNullChar) = 1", "True"}};
   for (auto& c : cases) EXPECT_EQ(script.Evaluate(c.expression).ToText(), c.value) << c.expression;
 }
@@ -111,6 +111,8 @@ TEST(VBScript, HandlesErrorsAndReportsTheirPlace) {
       {"Function Main\n  Dim a(2) : a(3) = 1\nEnd Function", "9 2:14 Subscript out of range: 'a'"},
       {"Function Main\n\n\tx = CInt(\"ab\")\nEnd Function", "13 3:2 Type mismatch: '[string: \"ab\"]'"},
       {"Function Main\nSet x = 5\nEnd Function", "424 2:1 Object required"},
+      {"Function Main\nIf False Then\nElseIf 1 / 0 Then\nEnd If\nEnd Function", "11 3:8 Division by zero"},
+      {"Function Main\nDo\nLoop Until 1 / 0\nEnd Function", "11 3:12 Division by zero"},
       {"Function Main\nx.Foo\nEnd Function", "424 2:1 Object required: 'x'"},
       {"Function Main\nNoSuchSub 1\nEnd Function", "13 2:1 Type mismatch: 'NoSuchSub'"},
       {"Option Explicit\nFunction Main\nDim y\ny = x\nEnd Function", "500 4:1 Variable is undefined: 'x'"},

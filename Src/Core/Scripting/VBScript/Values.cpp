@@ -255,6 +255,10 @@ std::optional<TDateTime> TryDate(std::string_view text) {
     else if (month == 0 && MonthOf(word)) month = MonthOf(word);
     else return {};
   }
+  if (month == 0 && numbers.size() == 3 && numbers[0] > 12) {  // the day first, as it can't be the month
+    month = numbers[1];
+    numbers.erase(numbers.begin() + 1);
+  }
   if (month == 0 || numbers.empty() || numbers.size() > 2) return {};
   int day = numbers[0], year = numbers.size() == 2 ? numbers[1] : DecodeDateTime(Now()).Year;
   if (day > 31) std::swap(day, year);

@@ -1,19 +1,28 @@
-#include "Platform/Machine.h"
+#include "Core/Utils/SystemInfo.h"
 
 #include <arpa/inet.h>
 #include <ifaddrs.h>
 #include <net/if.h>
+#include <pwd.h>
 #include <unistd.h>
 
-namespace Brantex::Machine {
+#include <vector>
 
-std::string Name() {
+namespace Brantex::TOSInfo {
+
+std::string GetComputerName() {
   char name[256] = {};
   return gethostname(name, sizeof name - 1) == 0 ? name : "";
 }
 
+std::string GetUserName() {
+  std::vector<char> buffer(16384);
+  passwd entry{}, *found = nullptr;
+  return getpwuid_r(geteuid(), &entry, buffer.data(), buffer.size(), &found) == 0 && found ? found->pw_name : std::to_string(geteuid());
+}
+
 // Asks the network cards, since looking the own name up may wait for a name server.
-std::string IPAddress() {
+std::string GetIPAddress() {
   std::string address = "Unable to detect.";
   ifaddrs* all = nullptr;
   if (getifaddrs(&all) != 0) return address;
@@ -27,4 +36,10 @@ std::string IPAddress() {
   return address;
 }
 
-}  // namespace Brantex::Machine
+std::string UserName() {
+  char names[4096];
+  passwd entry, *user = nullptr;
+  return getpwuid_r(getuid(), &entry, names, sizeof names, &user) == 0 && user ? user->pw_name : std::to_string(getuid());
+}
+
+}  // namespace Brantex::TOSInfo

@@ -1,0 +1,458 @@
+#include "Core/Application.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "Core/Actions/BreakPoint.h"
+#include "Core/Actions/Root.h"
+#include "Core/ExpressionExpander.h"
+#include "Core/Logging/BuildHistory.h"
+#include "Core/Logging/Utils.h"
+#include "Core/Messaging/Channel.h"
+#include "Core/Project/Project.h"
+#include "Core/Project/Reader.h"
+#include "Core/Project/Writer.h"
+#include "Core/Serialization/BxXML.h"
+#include "Core/Utils/FileMutex.h"
+#include "Core/Utils/Files.h"
+#include "Core/Utils/IniFile.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/SystemInfo.h"
+#include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/GlobalNamespaceManager.h"
+#include "Platform/Guid.h"
+
+namespace Brantex {
+namespace {
+
+namespace fs = std::filesystem;
+
+// The file's own bits count: a superuser may write anything.
+bool IsReadOnly(const std::string& fileName) {
+  struct stat info{};
+  return stat(fileName.c_str(), &info) == 0 && !(info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));
+}
+
+std::string FolderOf(const std::string& fileName) { return fs::path(fileName).parent_path().string(); }
+
+}  // namespace
+
+PApplicationInstance NewApplicationInstance(bool useLogFile) { return New<TMwApplication>(useLogFile); }
+
+TMwApplication::~TMwApplication() { CloseProject(); }
+
+void TMwApplication::SetModified(bool value) {
+  if (FProject) FProject->SetModified(value);
+}
+
+// ---- Opening and closing ---------------------------------------------------------------------------------------------------------------
+
+bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode loadLog, const PApplicationInstance& parent, bool hookNamespace,
+                                 const TDBProgressCallback& progress) {
+  if (!TPathUtils::FileExists(fileName)) throw Exception("File : " + fileName + " - does not exist!");
+  FProjectIsReadOnly = IsReadOnly(fileName);
+  FUseTemporaryLogFile = loadLog == TProjectLogMode::UseTemp;
+  bool isOldProject = false;
+  try {
+    auto reader = TProjectReaderFactory::CreateReader(fileName);
+    {
+      TFileMutex mutex(fileName);
+      FProject = reader->LoadFromFile(fileName);
+    }
+    FProject->SetModified(reader->GetIsModified());
+    isOldProject = reader->GetProjectVersion() < cCurrentProjectFileVersion;
+    FProject->SetFileName(fileName);
+    FFileName = fileName;
+    SetParentApplication(parent, hookNamespace);
+  } catch (const std::exception& e) {
+    throw EMwProjectLoadException(e.what());
+  }
+  FProjectLoaded = true;
+  OpenProjectLog(loadLog, isOldProject, progress);
+  SetProjectApplicationVars(fileName);
+  LoadSideFiles(isOldProject);
+  return true;
+}
+
+void TMwApplication::SetParentApplication(const PApplicationInstance& parent, bool hookNamespace) {
+  FParent = parent;
+  if (parent) MakeIncluded(parent->GetVariableNameSpace(), hookNamespace);
+  else MakeStandAlone();
+}
+
+void TMwApplication::MakeStandAlone() {
+  if (!FOwnChannels) {
+    FActionMessageChannel = TMessageChannelFactory::CreateChannel();
+    FVariableMessageChannel = TMessageChannelFactory::CreateChannel();
+    FOwnChannels = true;
+  }
+  if (FProject) FVariableMessageChannel->SetOwnerID(FProject->GetProjectID());
+  SetupVariableNameSpaces(nullptr);
+  if (!FUseLogFile || FLogReceiver) return;
+  FLogFile = NewLogArchive();
+  FLogReceiver = NewLogReceiver(Self<TMwApplication>());
+  FLogReceiver->SetArchive(FLogFile);
+  FBuildHistory = std::make_shared<TMwBuildHistoryCollection>();
+  FBuildHistory->SetLogArchive(FLogFile);
+}
+
+void TMwApplication::MakeIncluded(const PVariableNameSpace& parentNamespace, bool hookNamespace) {
+  FLogReceiver = FParent->GetLogReceiver();
+  FOwnChannels = false;
+  FActionMessageChannel = FParent->GetActionMessageChannel();
+  FVariableMessageChannel = CreateChannelProxy(FParent->GetVariableMessageChannel());
+  FVariableMessageChannel->SetOwnerID(FProject->GetProjectID());
+  FVariableMessageChannel->SetIncludeParentID(hookNamespace);
+  SetupVariableNameSpaces(hookNamespace ? parentNamespace : nullptr);
+  FBuildHistory.reset();
+}
+
+void TMwApplication::SetupVariableNameSpaces(const PVariableNameSpace& parentNamespace) {
+  auto& templates = TCoreGlobalVariableNamespaceManager::Service();
+  templates.Lock();
+  TFinally unlock([&] { templates.Unlock(); });
+  FEnvironmentVariables = parentNamespace ? parentNamespace->ResolveNamespace(TVariableScope::vtEnvironment)
+                                          : templates.GetEnvironmentVariableNamespace()->ThreadSafeClone();
+  FEnvironmentVariables->SetMessageChannel(FVariableMessageChannel);
+  FApplicationVariables = templates.GetSystemVariableNamespace()->ThreadSafeClone();
+  FApplicationVariables->SetParentNamespace(FEnvironmentVariables);
+  FApplicationVariables->SetMessageChannel(FVariableMessageChannel);
+  if (!FProject) return;
+  PVariableNameSpace variables = FProject->GetVariables();
+  variables->SetParentNamespace(FApplicationVariables);
+  variables->SetMessageChannel(FVariableMessageChannel);
+  variables->SetProject(FProject);
+  SetProjectApplicationVars(FProject->GetFileName());
+}
+
+void TMwApplication::NewProject() {
+  CloseProject();
+  FProject = New<TMwProject>();
+  SetParentApplication(nullptr, false);
+  FWatchList->Clear();
+  FProjectIsReadOnly = FLogIsReadOnly = false;
+  for (const char* name : {"CVPROJECT", "PROJECTDIR", "PROJECTEXT"}) SetApplicationVariable(name, "");
+  if (FUseLogFile) OpenNewTemporaryLogFile();
+  FProject->SetModified(false);
+}
+
+void TMwApplication::DetachNameSpaces() {
+  if (FProject) FProject->GetVariables()->SetParentNamespace(nullptr);
+  if (FApplicationVariables) FApplicationVariables->SetParentNamespace(nullptr);
+  FApplicationVariables.reset();
+  FEnvironmentVariables.reset();
+}
+
+void TMwApplication::CloseProject() {
+  FFileName.clear();
+  if (FLogFile && FLogFile->GetIsOpen()) {
+    if (FActionMessageChannel) FActionMessageChannel->Flush();
+    FLogFile->Close();
+  }
+  DeleteTemporaryLogFile();
+  DetachNameSpaces();
+  FProject.reset();
+  FProjectLoaded = false;
+}
+
+TProjectFileVersion TMwApplication::GetProjectFileVersion() {
+  std::string extension = Text::Lower(fs::path(FFileName).extension().string());
+  if (extension == ".cvp" || extension == ".cvz") return TProjectFileVersion::cv1;
+  for (int n = 2; n <= 4; ++n) {
+    if (extension == ".cvp" + std::to_string(n) || extension == ".cvz" + std::to_string(n)) return TProjectFileVersion(n);
+  }
+  return TProjectFileVersion::cv5;
+}
+
+// ---- Saving ----------------------------------------------------------------------------------------------------------------------------
+
+bool TMwApplication::SaveProject(const std::string& fileName, bool attachToNewProject) {
+  if (FSaving) return false;
+  FSaving = true;
+  TFinally done([&] { FSaving = false; });
+  std::string written = SaveProjectFile(FProject, fileName);  // an old project goes beside its old file
+  if (written.empty()) return false;
+  FProjectIsReadOnly = false;
+  FProject->ProjectInfoSavePersistentVariables(FProject->GetVariables());
+  if (attachToNewProject) {
+    if (!TFileInfo::IsFileSameExceptExt(written, FFileName) || (!FTmpFile.empty() && !FUseTemporaryLogFile)) MoveLog(written);
+    FFileName = written;
+    FProject->SetFileName(written);
+    SetProjectApplicationVars(written);
+  }
+  SaveSideFiles();
+  return true;
+}
+
+void TMwApplication::MoveLog(const std::string& fileName) {
+  if (!FLogFile || !FLogFile->GetIsOpen()) return;
+  std::string logName = SanitiseLogFileName(fs::path(fileName).replace_extension(".log5").string());
+  FLogFile->SaveAs(logName, true);
+  DeleteTemporaryLogFile();
+  OpenLogFile(logName, {});
+}
+
+void TMwApplication::ForEachAction(const std::function<void(TMwAction&)>& call) {
+  std::function<void(TMwAction&)> visit = [&](TMwAction& action) {
+    call(action);
+    for (const PAction& child : action.ChildActions()) visit(*child);
+  };
+  auto lists = FProject->GetActionLists();
+  for (int i = 0; i < lists->GetCount(); ++i) {
+    for (const PAction& action : lists->GetListByIndex(i)->GetRootAction()->ChildActions()) visit(*action);
+  }
+}
+
+void TMwApplication::LoadSideFiles(bool attemptToUpgrade) {
+  {
+    TFileMutex mutex(FFileName);
+    FProject->LoadProjectInfo(attemptToUpgrade);
+    try {
+      FProject->LoadBreakPoints();
+    } catch (const std::exception&) {  // a run needs none
+    }
+  }
+  TStrings collapsed;
+  FProject->ProjectInfoGetCollapsedNodeStates(collapsed);
+  std::unordered_set<std::string> ids(collapsed.begin(), collapsed.end());
+  auto breakPoints = FProject->GetBreakPoints();
+  ForEachAction([&](TMwAction& action) {
+    action.SetNodeCollapsed(ids.contains(action.GetObjectID()));
+    if (breakPoints->GetCount() > 0) {
+      if (auto breakPoint = breakPoints->GetByAction(action)) action.AssignBreakPoint(breakPoint);
+    }
+    action.LoadDynamicProperties();
+  });
+}
+
+void TMwApplication::SaveSideFiles() {
+  std::set<std::string> collapsed;
+  auto breakPoints = FProject->GetBreakPoints();
+  breakPoints->Clear();
+  ForEachAction([&](TMwAction& action) {
+    if (action.GetNodeCollapsed()) collapsed.insert(action.GetObjectID());
+    if (action.GetBreakPoint()) breakPoints->Add(action.GetBreakPoint());
+  });
+  FProject->ProjectInfoSetCollapsedNodeStates(TStrings({collapsed.begin(), collapsed.end()}));
+  SaveProjectInfo();
+  try {
+    FProject->SaveBreakPoints();
+  } catch (const std::exception& e) {
+    throw Exception("Unable to save project debugging information: " + FFileName + " : " + e.what());
+  }
+}
+
+void TMwApplication::LoadProjectInfo() {
+  if (!FProject || FFileName.empty()) return;
+  TFileMutex mutex(FFileName);
+  FProject->LoadProjectInfo(false);
+}
+
+void TMwApplication::SaveProjectInfo() {
+  if (!FProject || FFileName.empty()) return;
+  try {
+    auto last = FLogFile && FLogFile->GetIsOpen() ? FLogFile->GetLatestBuildHistoryItem() : std::nullopt;
+    if (last) FProject->ProjectInfoApplyProjectProperties(last->StartTime, last->GetRunTime(), last->Result, last->BuildID);
+    else FProject->ProjectInfoApplyProjectProperties({}, {}, true, {});
+    FProject->SaveProjectInfo();
+  } catch (const std::exception& e) {
+    throw Exception("Unable to save project information: " + FFileName + " : " + e.what());
+  }
+}
+
+std::string TMwApplication::ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables) {
+  FProject->SetName(fs::path(FFileName).filename().string());
+  TBxXMLWriter writer;
+  writer.WriteObject(FProject->AsSerializable());
+  auto add = [&](const PVariableNameSpace& names) { writer.WriteObject(std::dynamic_pointer_cast<TSerializableObject>(names)); };
+  if (includeEnvironmentVariables) {
+    PVariableNameSpace environment = FEnvironmentVariables ? FEnvironmentVariables : FApplicationVariables->ResolveNamespace("Environment");
+    TCoreGlobalVariableNamespaceManager::Service().ReloadEnvironmentVariables(environment);
+    add(environment);
+  }
+  if (includeSystemVariables) add(FApplicationVariables);
+  return writer.GetDocument().ToText(true);
+}
+
+// ---- The log ---------------------------------------------------------------------------------------------------------------------------
+
+void TMwApplication::OpenProjectLog(TProjectLogMode loadLog, bool isOldProject, const TDBProgressCallback& progress) {
+  if (FDisableSaveLogtoArchive || loadLog == TProjectLogMode::DontLoad) {
+    FUseLogFile = false;
+    return;
+  }
+  if (!FUseLogFile || FParent) return;
+  if (isOldProject || loadLog == TProjectLogMode::UseTemp) return OpenNewTemporaryLogFile();
+  std::string name = SanitiseLogFileName(GetLogFileName(TProjectFileVersion::pfInvalid, loadLog)), error;
+  if (FLogFile->GetIsOpen() && FLogFile->GetFileName() == name) FLogFile->Close();
+  if (IsReadOnly(name)) throw Exception("Log file is read only: " + name);
+  if (!IsLogFileWritable(name, error)) throw Exception(error);
+  OpenLogFile(name, progress);
+}
+
+std::string TMwApplication::GetLogFileName(TProjectFileVersion version, TProjectLogMode mode) {
+  if (FFileName.empty()) return {};
+  bool isOld = version >= TProjectFileVersion::cv1 && version <= TProjectFileVersion::cv4;
+  const char* extension = isOld ? ".log4" : ".log5";
+  std::string name = SanitiseTextOld(FFileName) + extension;
+  if (!TPathUtils::FileExists(name)) name = SanitiseText(FFileName) + extension;
+  if (mode != TProjectLogMode::UseConfig) return name;
+  std::string folder = GetConfiguredLogFolder();
+  return folder.empty() ? name : TPathUtils::EnsureTrailingDelimiter(folder) + fs::path(name).filename().string();
+}
+
+// The folder that the project's ".cvlcfg" names for this computer and user.
+std::string TMwApplication::GetConfiguredLogFolder() {
+  std::string configuration = fs::path(FFileName).replace_extension(".cvlcfg").string();
+  if (!TPathUtils::FileExists(configuration)) return {};
+  TBrantexIniFile ini(configuration);
+  std::string computer = TOSInfo::GetComputerName(), user = TOSInfo::GetUserName();
+  for (auto& [section, key] : {std::pair{computer, user}, {computer, std::string("default")}, {std::string("default"), user}, {std::string("default"), std::string("default")}}) {
+    std::string folder = ini.ReadString(section, key, "");
+    if (folder.empty()) continue;
+    folder = TPathUtils::Native(TExpressionExpander::ExpandExpression(FProject, GetVariableNameSpace(), folder, true));
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (TPathUtils::DirectoryExists(folder)) return folder;
+  }
+  return {};
+}
+
+void TMwApplication::OpenLogFile(const std::string& fileName, const TDBProgressCallback& progress) {
+  if (FLogFile->GetIsOpen()) FLogFile->Close();
+  if (fileName != FTmpFile) DeleteTemporaryLogFile();
+  FLogIsReadOnly = IsReadOnly(fileName);
+  if (!FLogFile->Open(fileName, FLogIsReadOnly, progress)) throw Exception("Unable to read log file: " + FLogFile->GetErrorMessage());
+}
+
+void TMwApplication::OpenNewTemporaryLogFile() {
+  DeleteTemporaryLogFile();
+  std::string guid = NewGUIDString();
+  FTmpFile = TPathUtils::GetTemporaryPath() + "/MwTempLog-" + guid.substr(1, 36) + ".log5";
+  try {
+    OpenLogFile(FTmpFile, {});
+    chmod(FTmpFile.c_str(), 0600);
+  } catch (const std::exception& e) {
+    throw Exception("Unable to create temporary log file: " + FLogFile->GetErrorMessage());
+  }
+}
+
+void TMwApplication::DeleteTemporaryLogFile() {
+  std::string name = std::exchange(FTmpFile, {});
+  if (name.empty()) return;
+  if (FLogFile && FLogFile->GetIsOpen()) FLogFile->Close();
+  std::error_code ignored;
+  fs::remove(name, ignored);
+}
+
+std::string TMwApplication::GetCurrentBuildID() {
+  auto archive = FLogReceiver ? FLogReceiver->GetArchive() : nullptr;
+  auto last = archive ? archive->GetLatestBuildHistoryItem() : std::nullopt;
+  if (!last) throw Exception("Unable to open current log.");
+  return last->BuildID;
+}
+
+bool TMwApplication::ExportLog(const TLogExportSettings& settings,
+                               const std::function<bool(TExportFormat, std::string& fileName, TMwLogExportOptions)>& write) {
+  if (settings.WaitForCompletion && !FLogReceiver->WaitForExportReady()) throw Exception("Unable to open current log.");
+  std::string fileName = settings.FileName;
+  if (settings.Format != TExportFormat::efHTML) return write(settings.Format, fileName, settings.Options);
+  std::string xml;  // the archive chooses a temporary file
+  TMwLogExportOptions options = settings.Options;
+  options.Include(TMwLogExportOption::eoIncludeXMLRoot);
+  if (!write(TExportFormat::efXML, xml, options)) return false;
+  TFinally remove([&] {
+    std::error_code ignored;
+    fs::remove(xml, ignored);
+  });
+  return TransformLog(xml, settings);
+}
+
+bool TMwApplication::ExportCurrentLog(const TLogExportSettings& settings) {
+  bool fromRoot = settings.Options.Has(TMwLogExportOption::eoExportFromRoot) && FParent;
+  std::string project = fromRoot ? FParent->GetProjectFileName() : FFileName;
+  std::string title = fromRoot ? std::string() : fs::path(FFileName).filename().string();
+  return ExportLog(settings, [&](TExportFormat format, std::string& fileName, TMwLogExportOptions options) {
+    return FLogReceiver->GetArchive()->ExportBuildLog(format, GetCurrentBuildID(), title, project, fileName, options);
+  });
+}
+
+bool TMwApplication::ExportTargetLog(const std::string& targetID, const TLogExportSettings& settings) {
+  return ExportLog(settings, [&](TExportFormat format, std::string& fileName, TMwLogExportOptions options) {
+    return FLogReceiver->GetArchive()->ExportBuildLogTarget(format, GetCurrentBuildID(), fs::path(FFileName).filename().string(), FFileName, targetID, fileName,
+                                                            options);
+  });
+}
+
+bool TMwApplication::ExportActionLog(const std::string& actionID, bool recursive, const TLogExportSettings& settings) {
+  return ExportLog(settings, [&](TExportFormat format, std::string& fileName, TMwLogExportOptions options) {
+    return FLogReceiver->GetArchive()->ExportBuildLogAction(format, GetCurrentBuildID(), {}, FFileName, actionID, recursive, fileName, options);
+  });
+}
+
+// ---- Variables and objects -------------------------------------------------------------------------------------------------------------
+
+void TMwApplication::SetApplicationVariable(const char* name, const std::string& value) {
+  if (!FApplicationVariables) return;
+  if (PVariable variable = FApplicationVariables->GetVariable(name)) variable->SetDefaultValue(value);
+  FApplicationVariables->SetVariableValue(name, value);
+}
+
+void TMwApplication::SetProjectApplicationVars(const std::string& fileName) {
+  std::string name = fs::path(fileName).filename().string(), extension = fs::path(fileName).extension().string(), plain = name;
+  if (size_t at = name.find(extension); !extension.empty() && at != name.npos) plain.erase(at, extension.size());
+  const std::string folder = FolderOf(fileName);
+  SetApplicationVariable("CVPROJECT", fileName);
+  for (const char* prefix : {"", "CV"}) {
+    auto set = [&](const char* variable, const std::string& value) { SetApplicationVariable((std::string(prefix) + variable).c_str(), value); };
+    set("PROJECTDIR", folder);
+    set("PROJECTFILENAME", name);
+    set("PROJECTFILE", plain);
+    set("PROJECTEXT", extension);
+  }
+}
+
+std::string TMwApplication::ExpandExpression(const std::string& value, const PVariableNameSpace& variableNameSpace, bool raiseExceptions) {
+  return TExpressionExpander::ExpandExpressionDefault(FProject, variableNameSpace, value, raiseExceptions);
+}
+
+TVariableExpanderFunc TMwApplication::Expander() {
+  return [project = FProject](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& value, bool raiseExceptions) {
+    return useDefaults ? TExpressionExpander::ExpandExpressionDefault(project, names, value, guard, raiseExceptions)
+                       : TExpressionExpander::ExpandExpression(project, names, value, guard, raiseExceptions);
+  };
+}
+
+void TMwApplication::ResetVariables() {
+  TVariableAntiRecursion guard;
+  GetVariableNameSpace()->ResetVariables(Expander(), guard, false, {}, false);
+  if (!FProject) return;
+  FProject->ProjectInfoLoadPersistentVariables(FProject->GetVariables());
+  FProject->ResetProjectObjects();
+  FProject->ResetLocalVariables();
+}
+
+void TMwApplication::ResetNonProxyVariables() {
+  TVariableAntiRecursion guard;
+  GetVariableNameSpace()->ResetNonProxyVariables(Expander(), guard, true, {}, false);
+  if (!FProject) return;
+  FProject->ProjectInfoLoadPersistentVariables(FProject->GetVariables());
+  FProject->ResetProjectObjects();
+}
+
+void TMwApplication::ReloadSystemVariables() { TCoreGlobalVariableNamespaceManager::Service().ReloadSystemVariables(FApplicationVariables); }
+
+std::vector<PProjectObject> TMwApplication::GetObjectList(const std::string& category) {
+  std::vector<PProjectObject> found;
+  auto list = FProject ? FProject->GetProjectObjectList() : nullptr;
+  for (int i = 0; list && i < list->GetCount(); ++i) {
+    if (PProjectObject object = list->ProjectObjects(i); Text::Same(object->GetCategory(), category)) found.push_back(object);
+  }
+  return found;
+}
+
+PProjectObject TMwApplication::GetRegisteredObject(const std::string& name, const std::string& category) {
+  return FProject ? FProject->GetProjectObjectService()->GetRegisteredObject(name, category) : nullptr;
+}
+
+}  // namespace Brantex

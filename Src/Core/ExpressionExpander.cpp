@@ -1,0 +1,60 @@
+#include "Core/ExpressionExpander.h"
+
+#include "Core/ExpressionObjects.h"
+#include "Core/Variables/AntiRecursion.h"
+#include "Core/VariableSense/ExpressionEngine.h"
+
+namespace Brantex::TExpressionExpander {
+namespace {
+
+std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+                   IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
+  if (!TExpressionEngine::HasExpression(text)) return text;
+  TExpressionEngine::TFindObject findObject;
+  if (project) findObject = [&project](std::string_view name) { return FindExpressionObject(*project, name); };
+  return TExpressionEngine(nameSpace, std::move(findObject), antiRecursion, options).Expand(text, raiseExceptions);
+}
+
+}  // namespace
+
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+                             bool raiseExceptions) {
+  TVariableAntiRecursion guard;
+  return ExpandExpression(project, nameSpace, text, guard, raiseExceptions);
+}
+
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+                             IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+  return Expand(project, nameSpace, text, antiRecursion, raiseExceptions, {});
+}
+
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
+                                    const std::string& text, bool raiseExceptions) {
+  TVariableAntiRecursion guard;
+  return ExpandExpressionDefault(project, nameSpace, text, guard, raiseExceptions);
+}
+
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
+                                    const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+  return Expand(project, nameSpace, text, antiRecursion, raiseExceptions, {.UseDefaults = true});
+}
+
+std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+                                 bool raiseExceptions) {
+  TVariableAntiRecursion guard;
+  return SafeExpandExpression(project, nameSpace, text, guard, raiseExceptions);
+}
+
+std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+                                 IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+  return Expand(project, nameSpace, text, antiRecursion, raiseExceptions, {.MaskPasswords = true});
+}
+
+std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project,
+                                        const PVariableNameSpace& nameSpace, const std::string& text, bool raiseExceptions) {
+  TVariableAntiRecursion guard;
+  return Expand(project, nameSpace, text, guard, raiseExceptions,
+                {.IgnoreDollarExpressions = options.IgnoreDollarExpressions, .IgnorePercentExpressions = options.IgnorePercentExpressions});
+}
+
+}  // namespace Brantex::TExpressionExpander

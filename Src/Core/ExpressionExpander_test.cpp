@@ -1,0 +1,259 @@
+#include "Core/ExpressionExpander.h"
+
+#include "Core/Project/TestProject.h"
+#include "Core/ProjectObjects/Service.h"
+#include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/Variable.h"
+#include "Platform/Environment.h"
+
+namespace Brantex {
+namespace {
+
+using enum TVariableType;
+
+struct TPair : TObject, IPropertySet {
+  std::string GetCategory() const override { return "PropertySetObject"; }
+  std::string GetName() const override { return "Build"; }
+  void SetName(const std::string&) override {}
+  void Reset() override {}
+  std::string TypeName() const override { return "pair"; }
+  bool HasProperty(const std::string& name) override { return Text::Same(name, "Major") || Text::Same(name, "Files"); }
+  std::string GetPropertyAsString(const std::string& name, bool) override { return Text::Same(name, "Major") ? "5" : "none"; }
+  void SetPropertyAsString(const std::string&, const std::string&, bool) override {}
+  bool CanAcceptValue(const std::string&, const std::string&, std::string&) override { return false; }
+  std::vector<std::string> GetMemberNames(bool) override { return {"Major", "Files"}; }
+  std::string GetPropertyAlias(const std::string&) override { return {}; }
+  TStrings& GetExcludedProperties() override { return Excluded; }
+  std::string ToString() override { return "5.1"; }
+  TStrings Excluded;
+};
+
+struct TFiles : TObject, IMwFileSet {
+  std::string GetCategory() const override { return "FileSetObject"; }
+  std::string GetName() const override { return "Files"; }
+  void SetName(const std::string&) override {}
+  void Reset() override {}
+  void RefreshFileSet(IMwActionInternal&) override {}
+  void Refresh() override {}
+  const std::vector<std::string>& GetFileList() const override { return List; }
+  int64_t GetTotalSize() const override { return 0; }
+  std::string GetBaseDirectory() const override { return {}; }
+  void SetBaseDirectory(const std::string&) override {}
+  std::string GetExpandedBaseDirectory() const override { return {}; }
+  TFileSetQuoteType GetOutputQuoting() const override { return TFileSetQuoteType::qtDouble; }
+  void SetOutputQuoting(TFileSetQuoteType) override {}
+  TFileSetSepType GetOutputSeparator() const override { return TFileSetSepType::spComma; }
+  void SetOutputSeparator(TFileSetSepType) override {}
+  std::string GetFileListAsString(TFileSetQuoteType quote, const std::string& separator) const override {
+    return EnumName(quote) + separator;
+  }
+  std::string GetFileListAsString(TFileSetQuoteType quote, TFileSetSepType separator) const override {
+    return EnumName(quote) + " " + EnumName(separator);
+  }
+  std::vector<std::string> List = {"/a/1", "/a/2", "/a/3"};
+};
+
+// The levels of a run: the environment, the system's variables, the project's and those of a group.
+struct TExpressionTest : ::testing::Test {
+  TExpressionTest() {
+    Environment::Set("CORVANE_TEST_PLACE", "start");
+    Project->SetName("Zoë😀");
+    Link(System, EnvironmentLevel, "Application", TVariableScope::vtSystem);
+    EnvironmentLevel->SetName("Environment");
+    EnvironmentLevel->SetNameSpaceScope(TVariableScope::vtEnvironment);
+    Project->GetVariables()->SetParentNamespace(System);
+    Link(Local, Project->GetVariables(), "Local", TVariableScope::vtLocal);
+    EnvironmentLevel->AddVariable("CORVANE_TEST_PLACE", "", btString, "", "start", false, false, false);
+    System->AddSystemVariable("PROJECTEXT", ".cvp5", "");
+    Project->GetProjectObjectService()->RegisterObject(New<TPair>());
+    Project->GetProjectObjectService()->RegisterObject(New<TFiles>());
+  }
+  static void Link(const PVariableNameSpace& level, const PVariableNameSpace& parent, const char* name, TVariableScope scope) {
+    level->SetName(name);
+    level->SetNameSpaceScope(scope);
+    level->SetParentNamespace(parent);
+  }
+  PVariable Add(const std::string& name, TVariableType type, const std::string& text, const std::string& format = {}) {
+    PVariable variable = New<TVariable>();
+    variable->SetName(name);
+    variable->SetVariableType(type);
+    variable->SetDefaultValue(text);
+    variable->SetFormatString(format);
+    Project->GetVariables()->AddVariable(variable);
+    variable->Reset();
+    return variable;
+  }
+  std::string Expand(const std::string& text, bool raise = true) {
+    return TExpressionExpander::ExpandExpression(Project, Local, text, raise);
+  }
+  std::string ErrorOf(const std::string& text) {
+    try {
+      return "no error: " + Expand(text);
+    } catch (const EInvalidExpressionException& e) {
+      return e.Message();
+    }
+  }
+  void AddSamples() {
+    const std::tuple<const char*, TVariableType, const char*> samples[] = {
+        {"S", btString, "Hello World"}, {"N", btInteger, "42"}, {"One", btInteger, "1"}, {"D", btDouble, "2.5"}, {"E", btDouble, "-1.5"},
+        {"B", btBoolean, "true"}, {"T", btDateTime, "2014-03-01T10:20:30"}, {"Q", btString, "it's"}, {"W", btString, "  pad  "},
+        {"L", btString, "%%S%%"}, {"My.Var", btString, "dot"}, {"Tool(x64)", btString, "par"}, {"V", btVariant, "1.50"},
+        {"PW", btPassword, "secret"}};
+    for (auto& [name, type, text] : samples) {
+      Add(name, type, text);
+    }
+  }
+
+  std::shared_ptr<TMwProject> Project = (RegisterProjectTypes(), New<TMwProject>());
+  PVariableNameSpace EnvironmentLevel = New<TVariableNamespace>(), System = New<TVariableNamespace>(), Local = New<TVariableNamespace>();
+};
+
+TEST_F(TExpressionTest, EveryFormGivesItsValue) {
+  AddSamples();
+  const std::pair<std::string, std::string> cases[] = {
+      {"%s% and $(S)", "Hello World and Hello World"},
+      {"%N% %D% %B% %V% %T%", "42 2.5 True 1.5 2014-03-01 10:20:30"},
+      {"%S.ToUpper% $(S.ToLower())", "HELLO WORLD hello world"},
+      {"%S.SubString(2,3).ToUpper()%", "ELL"},
+      {"%S.SubString( 1 , 5 )%|%S.SubString[7,99]%|%S.SubString(7)%|%S.SubString(x,2)%", "Hello|World|Hello World|He"},
+      {"%S.SubString(%One%,$(One))%", "H"},
+      {"%S.Contains('lo W')% %S.Contains(hello)% %S.Contains()% %S.Contains(a,b)%", "True False False False"},
+      {"%S.Contains(%S.SubString(1,2)%l%One.Round%)% %S.Contains(%S.SubString(1,2)%l)%", "False True"},  // all parts count
+      {"%Q.Contains('t\\'s')% %Q.Contains(\"t's\")%", "True True"},
+      {"<%W.Trim%> <%W.TrimLeft%> <%W.TrimRight%>", "<pad> <pad  > <  pad>"},
+      {"%D.Round% %E.Floor% %E.Ceil% %N.Round%", "2 -2 -1 42"},
+      {"%T.Format('yyyymmdd-hhnnss')%", "20140301-102030"},
+      {"%Tool(x64)% $(Tool(x64)) %My.Var% %My.Var.ToUpper%", "par par dot DOT"},
+      {"100%% $$(S) $$x $5 $$$(N) %%S%%", "100% $(S) $$x $5 $$42 %S%"},
+      {"%!L% is %L%", "%S% is Hello World"},
+      {"%Project.N% %Application.PROJECTEXT%", "42 .cvp5"},
+      {"%CV% %CV.Name.Length% %CV.Name.ToUpper% %CV.Name.SubString(3,1)%", "Zoë😀 5 ZOë😀 ë"},
+      {"%CV.Name.ToUpper.Length% %CV.Name.SubString(1,3).Length%", "5 3"},  // of the result, not of the whole name
+      {"%Build% %Build.major% %Build.Files%", "5.1 5 none"},
+      {"%Files.Count% %Files.IsEmpty% %Files.File(0)% %Files.File(2,single)%", "3 False /a/1 '/a/3'"},
+      {"%Files.File(1).ToUpper%", "/A/2"},
+      {"%Files.AllFiles% %Files.AllFiles(single)% %Files.AllFiles(none,tab)% %Files.AllFiles(none, Tab)%",
+       "qtDouble spComma qtSingle spComma qtNone spTab qtNone spNone"},
+      {"%Files.AllFiles:quote=single:sep=tab% %Files.File1:quote=double% %Files.AllFiles:sep=comma%",
+       "qtSingle spTab \"/a/2\" qtNone spComma"},
+      {"%PW%", "secret"},
+      {std::string("%N%\0%N%", 7), std::string("42\0%N%", 6)},
+  };
+  for (auto& [text, expected] : cases) EXPECT_EQ(Expand(text), expected) << text;
+}
+
+TEST_F(TExpressionTest, ErrorsTellWhatIsWrongAndWhere) {
+  AddSamples();
+  const std::pair<std::string, std::string> cases[] = {
+      {"a %X% b", "Variable\\Object \"X\" does not exist! [a %X‸% b]"},
+      {"100%", "Empty Variable Reference. [100‸%]"},
+      {"100% done", "Variable\\Object \" \" does not exist! [100%‸ done]"},
+      {"%S.Length%", "Variable\\Object \"S.Length\" does not exist! [%S.Length‸%]"},  // of a variable only the functions
+      {"%CV.Nam%", "Property \"Nam\" does not exist! [%CV.‸Nam%]"},
+      {"%S.Contains('a\\b')%", "Unexpected escape character [\\] [%S.Contains('a‸\\b')%]"},
+      {"%S.SubString(1.5)%", "Variable\\Object \".\" does not exist! [%S.SubString(1‸.5)%]"},
+      {"%S x%", "Expected . or % but got \" \". [%S‸ x%]"},
+      {"%Project%", "Expected . but got \"%\". [%Project‸%]"},
+      {"%X%%Y%", "Variable\\Object \"X\" does not exist! [%X‸%%Y%]|[Expression Error]: Variable\\Object \"Y\" does not exist! [%X%%Y‸%]"},
+      {"ää ää ää ää ää ää ää ää ää %X%", "Variable\\Object \"X\" does not exist! [ä ää ää ää ää ää ää ää %X‸%]"},
+  };
+  for (auto& [text, expected] : cases) EXPECT_EQ(ErrorOf(text), "[Expression Error]: " + expected) << text;
+  EXPECT_THAT(ErrorOf("%N"), ::testing::HasSubstr("Expected % or . or ( but got \"EOF\"."));
+  EXPECT_THAT(ErrorOf("$(N"), ::testing::HasSubstr("Expected ) but got \"EOF\"."));
+  EXPECT_EQ(ErrorOf("%Files.File(3)%"), "Invalid FileSet index. The fileset contains [3] items, the requested index [3] is invalid.");
+  EXPECT_EQ(ErrorOf("%Files.File%"), "No known definition of File takes [0] argument(s). File function is defined as "
+                                     "File(fileIndex : integer; quoteChr : TFileSetQuoteType = None).");
+}
+
+TEST_F(TExpressionTest, WithoutExceptionsTheBestPossibleTextComesBack) {
+  AddSamples();
+  EXPECT_EQ(Expand("%N% %X% b %N%", false), "42 X%N%");
+  EXPECT_EQ(Expand("100% done", false), "100% done");
+  EXPECT_EQ(Expand("x %Files.File(9)%", false), "");
+  EXPECT_EQ(TExpressionExpander::ExpandExpression(nullptr, nullptr, "a%X%", false), "aX");
+}
+
+TEST_F(TExpressionTest, VariablesThatNeedThemselvesAreFoundOut) {
+  Add("A", btString, "")->SetAsString("%B%");
+  Add("B", btString, "")->SetAsString("%A%");
+  EXPECT_EQ(ErrorOf("%A%"), "Recursive Variable reference found : A");
+  PVariable macro = Add("M", btString, "x");
+  macro->SetIsMacro(true);
+  macro->SetDefaultValue("%M%");
+  EXPECT_EQ(ErrorOf("%M%"), "Reset variable caught recursive variable reference M");
+
+  std::string nested;
+  for (int i = 0; i < 100'000; ++i) nested += "%A.Dummy(";
+  EXPECT_EQ(ErrorOf(nested), "The expressions are nested too deeply.");
+}
+
+TEST_F(TExpressionTest, AMacroIsReadWhereItIsUsed) {
+  Add("N", btInteger, "1");
+  Add("M", btString, "n=%N%")->SetIsMacro(true);
+  EXPECT_EQ(Expand("%M%"), "n=1");
+  Local->AddVariable("N", "", btInteger, "", "2", false, false, false);
+  EXPECT_EQ(Expand("%M%"), "n=2");
+  EXPECT_EQ(TExpressionExpander::ExpandExpression(Project, Project->GetVariables(), "%M%", true), "n=1");
+}
+
+TEST_F(TExpressionTest, AChainOfMacrosIsReadOnce) {
+  for (int i = 0; i < 200; ++i) {
+    PVariable macro = Add("M" + std::to_string(i), btVariant, "");
+    macro->SetIsMacro(true);
+    macro->SetDefaultValue(i == 0 ? "end" : "%M" + std::to_string(i - 1) + "%");
+  }
+  EXPECT_EQ(Expand("%M199%"), "end");
+}
+
+TEST_F(TExpressionTest, ParallelBranchesShareVariablesAndKeepTheirOwn) {
+  Add("N", btInteger, "0");
+  Add("M", btInteger, "%N%", "%.3d")->SetIsMacro(true);
+  Add("PW", btPassword, "secret");
+  Add("Shared", btString, "/a/b", "<%s>")->SetCanonicalizePath(true);
+  std::atomic<int> wrong = 0;
+  {
+    std::vector<std::jthread> branches;
+    for (int branch = 1; branch <= 4; ++branch) branches.emplace_back([&, branch] {
+      PVariableNameSpace own = New<TVariableNamespace>();
+      own->SetParentNamespace(Project->GetVariables());
+      own->AddVariable("N", "", btInteger, "", std::to_string(branch), false, false, false);
+      std::string expected = std::to_string(branch) + " secret </a/b>";
+      for (int i = 0; i < 300; ++i) {
+        own->SetVariableValue("Shared", "/a/x/../b");
+        if (i % 10 == 0) own->ResolveVariable("Shared")->Reset();
+        wrong += TExpressionExpander::ExpandExpression(Project, own, "%M% %PW% %Shared%", false) != expected;
+      }
+    });
+  }
+  EXPECT_EQ(wrong, 0);
+}
+
+TEST_F(TExpressionTest, PasswordsAreMaskedInWhatIsShown) {
+  Add("PW", btPassword, "first")->SetAsString("secret");
+  Add("M", btString, "<%PW%>")->SetIsMacro(true);
+  auto safe = [&](const std::string& text) { return TExpressionExpander::SafeExpandExpression(Project, Local, text, true); };
+  EXPECT_EQ(safe("%PW% %M% %PW.ToUpper%"), "***** <*****> ****");
+  EXPECT_EQ(Expand("%M%"), "<secret>");
+  auto action = New<TTestAction>();
+  action->SetParent(Project->GetActionLists()->GetStartActionList()->GetRootAction());
+  EXPECT_EQ(action->GetVariableAsString("PW"), "secret");
+  Add("P2", btPassword, "se%cr%et");
+  EXPECT_THAT(ErrorOf("%P2%"), ::testing::AllOf(::testing::HasSubstr("P2"), ::testing::Not(::testing::HasSubstr("cr"))));
+}
+
+TEST_F(TExpressionTest, TheEnvironmentIsLiveUnlessItsNamespaceIsNamed) {
+  Environment::Set("CORVANE_TEST_PLACE", "now");
+  EXPECT_EQ(Expand("%CORVANE_TEST_PLACE% %Environment.CORVANE_TEST_PLACE%"), "now start");
+}
+
+TEST_F(TExpressionTest, OptionsAndDefaults) {
+  Add("S", btString, "x")->SetAsString("y");
+  EXPECT_EQ(TExpressionExpander::ExpandExpressionDefault(Project, Local, "%S%", true), "x");
+  EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions({.IgnoreDollarExpressions = true}, Project, Local, "$(S) %S%", true),
+            "$(S) y");
+  EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions({.IgnorePercentExpressions = true}, Project, Local, "$(S) %S%", true),
+            "y %S%");
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,206 @@
+#include "Core/ExpressionObjects.h"
+
+#include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/PropertySet.h"
+#include "Core/TriggerFiles.h"
+#include "Platform/Format.h"
+
+namespace Brantex {
+namespace {
+
+using TArguments = std::vector<std::string>;
+
+class TProjectDescriptor : public TObjectDescriptor {
+ public:
+  explicit TProjectDescriptor(std::string name) : FName(std::move(name)) {}
+  std::string ToString() override { return FName; }
+  std::optional<TExpressionMember> FindMember(std::string_view name) override {
+    if (Text::Same(name, "Name")) return TExpressionMember{FName};
+    if (Text::Same(name, "Path")) return TExpressionMember{FName.substr(0, FName.find_last_of("/\\:") + 1)};
+    return {};
+  }
+
+ private:
+  std::string FName;
+};
+
+class TPropertySetDescriptor : public TObjectDescriptor {
+ public:
+  TPropertySetDescriptor(const std::shared_ptr<IProjectObjectService>& objects, std::string_view name)
+      : FSet(objects, std::string(name), "PropertySetObject") {}
+  bool Exists() const { return bool(FSet); }
+  std::string ToString() override { return FSet->ToString(); }
+  std::optional<TExpressionMember> FindMember(std::string_view name) override {
+    std::string property(name);
+    if (!FSet->HasProperty(property)) return {};
+    return TExpressionMember{FSet->GetPropertyAsString(property, false)};
+  }
+
+ private:
+  TAquiredObject<IPropertySet> FSet;
+};
+
+// ---- File sets -------------------------------------------------------------------------------------------------------------------------
+
+std::optional<TFileSetQuoteType> QuoteOf(const std::string& name) {
+  if (name == "double") return TFileSetQuoteType::qtDouble;
+  if (name == "single") return TFileSetQuoteType::qtSingle;
+  if (name == "none") return TFileSetQuoteType::qtNone;
+  return {};
+}
+
+TFileSetQuoteType CheckedQuoteOf(const std::string& name, const char* function) {
+  if (auto quote = QuoteOf(name)) return *quote;
+  throw Exception(Format("Invalid FileSet quote type. %s accepts 'double, single, or none', the requested quote type [%s] is invalid.",
+                         {function, name}));
+}
+
+TFileSetSepType SeparatorOf(const std::string& name) {
+  constexpr std::array names = {"crlf", "cr", "lf", "comma", "space", "tab", "colon", "semicolon"};  // in the order of the enumeration
+  auto it = std::find(names.begin(), names.end(), name);
+  return it == names.end() ? TFileSetSepType::spNone : TFileSetSepType(it - names.begin());
+}
+
+std::string Quoted(const std::string& text, TFileSetQuoteType quote) {
+  std::string mark = quote == TFileSetQuoteType::qtDouble ? "\"" : quote == TFileSetQuoteType::qtSingle ? "'" : "";
+  return mark + text + mark;
+}
+
+class TFileSetDescriptor : public TObjectDescriptor {
+ public:
+  TFileSetDescriptor(const std::shared_ptr<IProjectObjectService>& objects, std::string_view name)
+      : FSet(objects, std::string(name), "FileSetObject") {}
+  bool Exists() const { return bool(FSet); }
+
+  std::string ToString() override {
+    std::string text;
+    for (const std::string& file : FSet->GetFileList()) text.append(file).append("\r\n");
+    return text;
+  }
+
+  std::optional<TExpressionMember> FindMember(std::string_view name) override {
+    if (Text::Same(name, "Count")) return TExpressionMember{int64_t(FSet->GetCount())};
+    if (Text::Same(name, "IsEmpty")) return TExpressionMember{FSet->GetCount() == 0};
+    if (Text::Same(name, "AllFiles")) return TExpressionMember{{}, AllFiles};
+    if (Text::Same(name, "File")) return TExpressionMember{{}, File};
+    if (Text::Find(name, "AllFiles") != name.npos) return AllFilesInName(name);
+    if (Text::Find(name, "File") != name.npos) return FileInName(name);
+    return {};
+  }
+
+ private:
+  struct TOptions {
+    TFileSetQuoteType Quote;
+    TFileSetSepType Separator;
+  };
+
+  static TVariant AllFiles(const TVariant& owner, const TArguments& arguments) {
+    const IMwFileSet& set = *owner.ToObject<TFileSetDescriptor>()->FSet.Get();
+    if (arguments.size() > 2) {
+      throw Exception(Format("No known definition of AllFiles takes [%d] argument(s). AllFiles function is defined as "
+                             "AllFiles(quoteChr : TFileSetQuoteType = None; sepType: TFileSetSepType = None).", {int(arguments.size())}));
+    }
+    TFileSetQuoteType quote = arguments.empty() ? set.GetOutputQuoting() : CheckedQuoteOf(arguments[0], "AllFiles");
+    return set.GetFileListAsString(quote, arguments.size() < 2 ? set.GetOutputSeparator() : SeparatorOf(arguments[1]));
+  }
+
+  static TVariant File(const TVariant& owner, const TArguments& arguments) {
+    const IMwFileSet& set = *owner.ToObject<TFileSetDescriptor>()->FSet.Get();
+    if (arguments.empty() || arguments.size() > 2) {
+      throw Exception(Format("No known definition of File takes [%d] argument(s). File function is defined as "
+                             "File(fileIndex : integer; quoteChr : TFileSetQuoteType = None).", {int(arguments.size())}));
+    }
+    int64_t index = TryStrToInt(arguments[0]).value_or(-1);
+    if (index < 0 || index >= set.GetCount()) {
+      throw Exception(Format("Invalid FileSet index. The fileset contains [%d] items, the requested index [%s] is invalid.",
+                             {set.GetCount(), arguments[0]}));
+    }
+    return Quoted(set.GetFileName(int(index)), arguments.size() < 2 ? TFileSetQuoteType::qtNone : CheckedQuoteOf(arguments[1], "Files"));
+  }
+
+  // The older way to write a call: AllFiles:quote=single:sep=tab and File1:quote=double.
+  std::optional<TExpressionMember> AllFilesInName(std::string_view name) {
+    TOptions options = OptionsIn(name.substr(std::min(name.find(':'), name.size())));
+    return TExpressionMember{FSet->GetFileListAsString(options.Quote, options.Separator)};
+  }
+
+  std::optional<TExpressionMember> FileInName(std::string_view name) {
+    size_t end = std::min(name.find(':', 4), name.size());
+    auto index = TryStrToInt(name.substr(4, end - 4));
+    if (!index || *index < 0 || *index >= FSet->GetCount()) return {};
+    return TExpressionMember{Quoted(FSet->GetFileName(int(*index)), OptionsIn(name.substr(end)).Quote)};
+  }
+
+  TOptions OptionsIn(std::string_view text) {
+    if (text.size() < 2) return {FSet->GetOutputQuoting(), FSet->GetOutputSeparator()};
+    TOptions options{TFileSetQuoteType::qtNone, TFileSetSepType::spNone};
+    for (const std::string& pair : Text::Split(text.substr(1), ':')) {
+      size_t equals = std::min(pair.find('='), pair.size());
+      std::string_view key = Text::TrimLeft(std::string_view(pair).substr(0, equals));
+      std::string value(Text::TrimLeft(std::string_view(pair).substr(std::min(equals + 1, pair.size()))));
+      if (key == "quote") options.Quote = QuoteOf(value).value_or(TFileSetQuoteType::qtNone);
+      if (key == "sep") options.Separator = SeparatorOf(value);
+    }
+    return options;
+  }
+
+  TAquiredObject<IMwFileSet> FSet;
+};
+
+// ---- Trigger files ---------------------------------------------------------------------------------------------------------------------
+
+class TTriggerFileInfoDescriptor : public TObjectDescriptor {
+ public:
+  explicit TTriggerFileInfoDescriptor(PTriggerFileInfo file) : FFile(std::move(file)) {}
+  std::string ToString() override { return FFile->FileName; }
+  std::optional<TExpressionMember> FindMember(std::string_view name) override {
+    if (Text::Same(name, "FileName")) return TExpressionMember{FFile->FileName};
+    if (Text::Same(name, "UserName")) return TExpressionMember{FFile->UserName};
+    if (Text::Same(name, "Action")) return TExpressionMember{FFile->Action};
+    if (Text::Same(name, "Comment")) return TExpressionMember{FFile->Comment};
+    return {};
+  }
+
+ private:
+  PTriggerFileInfo FFile;
+};
+
+class TTriggerFilesDescriptor : public TObjectDescriptor {
+ public:
+  std::string ToString() override { return TriggerFiles()->GetFileName(); }
+  std::optional<TExpressionMember> FindMember(std::string_view name) override {
+    if (Text::Same(name, "Count")) return TExpressionMember{int64_t(TriggerFiles()->GetCount())};
+    if (Text::Same(name, "FileName")) return TExpressionMember{TriggerFiles()->GetFileName()};
+    if (name.starts_with("File")) return TExpressionMember{{}, File};
+    return {};
+  }
+
+ private:
+  static TVariant File(const TVariant&, const TArguments& arguments) {
+    if (arguments.size() != 1) {
+      throw Exception(Format("No known definition of File takes [%d] argument(s). File function is defined as File(index : integer).",
+                             {int(arguments.size())}));
+    }
+    int count = TriggerFiles()->GetCount();
+    if (count == 0) return New<TTriggerFileInfoDescriptor>(New<TMwTriggerFileInfo>());
+    int64_t index = TryStrToInt(arguments[0]).value_or(0);
+    if (index < 0 || index >= count) {
+      throw Exception(
+          Format("Invalid File index. The trigger files contains [%d] items, the requested index [%s] is invalid.", {count, arguments[0]}));
+    }
+    return New<TTriggerFileInfoDescriptor>(TriggerFiles()->GetItem(int(index)));
+  }
+};
+
+}  // namespace
+
+TVariant FindExpressionObject(IMwProject& project, std::string_view name) {
+  if (Text::Same(name, "CV")) return New<TProjectDescriptor>(project.GetName());
+  if (std::shared_ptr<IProjectObjectService> objects = project.GetProjectObjectService()) {
+    if (auto set = New<TPropertySetDescriptor>(objects, name); set->Exists()) return set;
+    if (auto set = New<TFileSetDescriptor>(objects, name); set->Exists()) return set;
+  }
+  return Text::Same(name, "MwTriggerFiles") ? TVariant(New<TTriggerFilesDescriptor>()) : TVariant();
+}
+
+}  // namespace Brantex

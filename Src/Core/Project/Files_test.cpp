@@ -1,0 +1,246 @@
+#include "Core/Actions/Service.h"
+#include "Core/Project/Reader.h"
+#include "Core/Project/TestProject.h"
+#include "Core/Project/Writer.h"
+#include "Core/Serialization/DSL.h"
+#include "Core/Utils/Crypto.h"
+#include "Platform/Zip.h"
+
+namespace Brantex {
+namespace {
+
+using namespace std::string_literals;
+
+// Stand for the actions that older projects are brought up to date with.
+template <int N>
+struct TNamedAction : TTestAction {
+  CORVANE_CLASS(TNamedAction)
+  static constexpr const char* Names[] = {"TMwTryAction", "TRunActionListAction", "TMwExceptAction", "TMwStopBuildAction",
+                                          "TMwEndBlockAction"};
+};
+template <int N>
+const TClass& TNamedAction<N>::Class() {
+  static const TClass& info = Describe<TNamedAction<N>, TTestAction>(Names[N]).StoredAs(Names[N]);
+  return info;
+}
+
+struct TProjectFiles : ::testing::Test {
+  static void SetUpTestSuite() {
+    RegisterProjectTypes();
+    TSerializationRegistry::RegisterClasses<TNamedAction<0>, TNamedAction<1>, TNamedAction<2>, TNamedAction<3>, TNamedAction<4>>();
+  }
+
+  // Something of everything that a project holds, with texts that every form must take care of.
+  static PProject Rich() {
+    PProject project = New<TMwProject>();
+    project->SetName("Rich & \"odd\" <name>");
+    project->SetProjectNotes("one\r\n\r\n two ]]> three\t&amp;");
+    project->SetCryptoAlgorithm(TCryptoAlgorithm::AES256);
+    project->SetEditPassword("edit");
+    project->GetProjectGlobalScript("VBScript")->SetScript("If a < b And c > d Then\r\n  MsgBox \"]]>\"\r\nEnd If\r\n");
+    project->GetVariables()->AddVariable("Plain", "Group", TVariableType::btInteger, "%d", "5", true, true, true, {}, "a comment");
+    project->GetVariables()->AddVariable("Word", {}, TVariableType::btPassword, {}, "Grün & 42 €", false, false, false);
+    PTarget list = project->GetActionLists()->AddNewActionList("Second"), start = project->GetActionLists()->GetStartActionList();
+    auto parameter = list->GetParameters()->AddNewParameter("P");
+    parameter->SetParamType(TTargetParamType::paInteger);
+    parameter->AsVariable()->SetDefaultValue("7");
+    auto values = New<TTargetParamValueList>();
+    values->AddParamValue("P", "%Plain%");
+    start->GetDependencies()->Add(list->GetTargetID(), values, true, false);
+    for (const PTarget& target : {start, list}) {
+      auto group = New<TTestAction>(), action = New<TTestAction>();
+      group->SetParent(target->GetRootAction());
+      action->SetParent(group);
+      action->Text = "  blanks  and\r\nlines\r\n";
+      action->Token = "secret + more";
+      action->Lines->SetText("a=1\r\n\r\n<b>&amp;</b>\r\n");
+      action->Tag = TStatusTag::Warning;
+      action->SetEnabled(false);
+      action->GetScriptByName("AfterAction")->SetScript("x = 1;");
+      auto monitor = New<TMwActionOutputMonitor>();
+      monitor->MatchString = "error *";
+      action->GetOutputMonitors().push_back(monitor);
+    }
+    return project;
+  }
+  static std::string AsText(const PProject& project) { return TDSLWriter::WriteToStream(project, TEncoding::UTF8); }
+  static PProject Load(const std::string& file) { return TProjectReaderFactory::CreateReader(file)->LoadFromFile(file); }
+  static std::string ListNames(const PProject& project) {
+    std::string names;
+    for (int i = 0; i < project->GetActionLists()->GetCount(); ++i)
+      names += project->GetActionLists()->GetListByIndex(i)->GetListName() + " ";
+    return names;
+  }
+  TTempDir Dir;
+};
+
+TEST_F(TProjectFiles, EveryFormKeepsTheWholeProject) {
+  PProject project = Rich();
+  for (const char* name : {"a.cvp5", "a.CVX5", "a.cvz5", "a.bxxml"}) {
+    std::string file = SaveProjectFile(project, Dir / name), bytes = ReadAll(file);
+    bool inTheClear = bytes.find("s\0e\0c\0r\0e\0t"s) != bytes.npos;
+    EXPECT_EQ(inTheClear, file.ends_with(".bxxml")) << name;
+    PProject read = Load(file);
+    std::string text = AsText(project), again = AsText(read);
+    EXPECT_EQ(again, text) << name;
+    EXPECT_EQ(read->GetEditPassword(), "edit");
+  }
+  EXPECT_EQ(std::filesystem::status(Dir.Path / "a.bxxml").permissions(), std::filesystem::perms(0600));
+}
+
+// Gives every stored property another value than a new object has.
+void Fill(TSerializableObject& object) {
+  for (const TProperty* property : object.ClassType().Properties()) {
+    if (!property->IsPublished || Text::Same(property->Name, "ID")) continue;
+    if (property->Name.ends_with("StorageString")) continue;  // several values in an encoding of the action's own
+    std::string value;
+    switch (property->Type.Kind) {
+      case TValueKind::String: value = "a <b> & \"c\" = +1 \\ %" + property->Name + "%\r\n'end' "; break;
+      case TValueKind::Strings: value = "x=1\r\n\r\n]]>\r\n"; break;
+      case TValueKind::Boolean: value = GetPropAsString(object, *property) == "True" ? "False" : "True"; break;
+      case TValueKind::Enumeration: value = property->Type.Enum->Members.back(); break;
+      case TValueKind::Integer: case TValueKind::Int64: value = "7"; break;
+      case TValueKind::Float: case TValueKind::DateTime: value = "1.5"; break;
+      default: continue;
+    }
+    SetPropAsString(object, *property, value);
+  }
+  object.GetChildren([](const TSerializable& child) { Fill(*child); });
+}
+
+TEST_F(TProjectFiles, EveryTypeOfActionComesBackFromEveryForm) {
+  std::vector<const TClass*> types = {&TTestAction::Class()};
+  for (const auto& category : ActionService().GetCategories()) {
+    for (const auto& type : category->Types) types.push_back(type->ActionClass);
+  }
+  for (const TClass* type : types) {
+    PProject project = New<TMwProject>();
+    auto action = std::dynamic_pointer_cast<TMwAction>(CreateSerializable(*type, nullptr));
+    action->SetRootObject(project->AsSerializable());
+    action->SetParent(project->GetActionLists()->GetStartActionList()->GetRootAction());
+    Fill(*action);
+    std::string text = AsText(project);
+    for (const char* name : {"a.cvp5", "a.cvx5", "a.bxxml"}) {
+      EXPECT_EQ(AsText(Load(SaveProjectFile(project, Dir / name))), text) << type->Name << " in " << name;
+    }
+  }
+}
+
+TEST_F(TProjectFiles, AnArchiveIsEncryptedWhenTheProjectHasAPassword) {
+  PProject project = New<TMwProject>();
+  project->SetName("Zipped");
+  SaveProjectFile(project, Dir / "a.cvz5");
+  EXPECT_TRUE(UnzipFile(ReadAll(Dir / "a.cvz5"), "project.mwp8"));
+  project->SetEditPassword("x");
+  SaveProjectFile(project, Dir / "a.cvz5");
+  EXPECT_THROW(UnzipFile(ReadAll(Dir / "a.cvz5"), "project.mwp8"), EZipError);
+  EXPECT_EQ(Load(Dir / "a.cvz5")->GetName(), "Zipped");
+  WriteAll(Dir / "b.cvz5", ZipFile("renamed", AsText(project)));
+  EXPECT_EQ(Load(Dir / "b.cvz5")->GetName(), "Zipped");
+}
+
+TEST_F(TProjectFiles, AFailedSaveLeavesTheOldFile) {
+  struct TStranger : TMwAction {};
+  PProject project = New<TMwProject>();
+  New<TStranger>()->SetParent(project->GetActionLists()->GetStartActionList()->GetRootAction());
+  for (const char* name : {"a.cvp5", "a.cvx5", "a.cvz5"}) {
+    WriteAll(Dir / name, "old");
+    EXPECT_THROW(SaveProjectFile(project, Dir / name), Exception) << name;
+    EXPECT_EQ(ReadAll(Dir / name), "old");
+  }
+  EXPECT_THROW(SaveProjectFile(New<TMwProject>(), Dir / "no/such/folder.cvp5"), Exception);
+}
+
+TEST_F(TProjectFiles, AnOlderFileStaysWhenItsProjectIsSaved) {
+  for (auto [old, saved] : {std::pair("a.cvp4", "a.cvp5"), std::pair("b.cvz3", "b.cvz5"), std::pair("c.cvp", "c.cvp5")}) {
+    WriteAll(Dir / old, "old");
+    EXPECT_EQ(SaveProjectFile(Rich(), Dir / old), Dir / saved);
+    EXPECT_EQ(ReadAll(Dir / old), "old");
+    EXPECT_EQ(ListNames(Load(Dir / saved)), "Default Second ");
+  }
+}
+
+TEST_F(TProjectFiles, TheExtensionTellsTheReader) {
+  const std::tuple<const char*, TProjectFileVersion, bool> cases[] = {
+      {"a.cvp", TProjectFileVersion::cv1, false},  {"a.cvpz", TProjectFileVersion::cv1, true}, {"a.cvz", TProjectFileVersion::cv1, true},
+      {"a.cvp2", TProjectFileVersion::cv2, false}, {"a.CVZ3", TProjectFileVersion::cv3, true}, {"a.cvp4", TProjectFileVersion::cv4, false},
+      {"a.txt", TProjectFileVersion::cv1, false},  {"a.cvz5", TProjectFileVersion::cv5, true}, {"a.cvx5", TProjectFileVersion::cv5, false},
+  };
+  for (auto& [name, version, compressed] : cases) {
+    bool isCompressed;
+    TProjectFileType type;
+    EXPECT_EQ(GetProjectVersion(GetProjectFileExtension(name), isCompressed, type), version) << name;
+    EXPECT_EQ(isCompressed, compressed) << name;
+    EXPECT_EQ(TProjectReaderFactory::CreateReader(name)->GetIsModified(), version < TProjectFileVersion::cv5) << name;
+  }
+  EXPECT_THROW(TProjectReaderFactory::CreateReader("a.cvq5"), Exception);
+}
+
+// A project of older generations: Main, and a list that runs after a failure.
+std::string Legacy(const std::string& properties, const std::string& onFailure) {
+  return R"(<?xml version="1.0"?><BXXML><Object Class="TMwProject" XMLID="{P}">
+  <Property MultiValue="0" name="Name" type="WideString">Old</Property>)" +
+         properties + R"(
+  <Object Class="TMwVariablesCollection"><Object Class="TMwVariable" XMLID="{V}">
+    <Property MultiValue="0" name="Name" type="string">V</Property>
+    <Property name="VariableType" type="TMwVariableScope">vtProject</Property>
+    <Property name="BasicType" type="TBasicType">btInteger</Property>
+    <Property MultiValue="1" name="DefaultValue" type="string"><![CDATA[1 &lt; 2]]></Property>
+  </Object></Object>
+  <Object Class="TMwActionListCollection">
+    <Object Class="TMwActionList" XMLID="{L1}"><Property MultiValue="0" name="Name" type="string">Main</Property>
+      <Property MultiValue="0" name="UniqueID" type="string">{MAIN}</Property>
+      <Object Class="TMwAction"><Object Class="TTestAction" XMLID="{A}"><Property name="Number" type="Int64">5</Property></Object></Object></Object>
+    <Object Class="TMwActionList" XMLID="{L2}"><Property MultiValue="0" name="Name" type="string">OnFailure</Property>
+      <Property MultiValue="0" name="TargetID" type="string">{FAIL}</Property>
+      <Object Class="TMwAction">)" +
+         onFailure + R"(</Object></Object>
+    <Object Class="TMwActionList" XMLID="{L3}"><Property MultiValue="0" name="Name" type="string">default</Property></Object>
+  </Object></Object></BXXML>)";
+}
+
+TEST_F(TProjectFiles, OlderProjectsAreBroughtUpToDate) {
+  WriteAll(Dir / "a.cvp2", Legacy(R"(<Property name="GlobalVBScript" type="string"><![CDATA[x = 1]]></Property>)", {}));
+  PProject project = Load(Dir / "a.cvp2");
+  EXPECT_EQ(project->GetName(), "Old");
+  EXPECT_EQ(ListNames(project), "Default_ Default ");
+  PTarget start = project->GetActionLists()->GetStartActionList();
+  auto action = std::dynamic_pointer_cast<TTestAction>(start->FindActionByID("{A}"));
+  ASSERT_TRUE(action);
+  EXPECT_EQ(action->Number, 5);
+  EXPECT_EQ(start->GetTargetID(), "{MAIN}");
+  EXPECT_EQ(project->GetProjectGlobalScript("VBScript")->GetScript(), "x = 1");
+  PVariable variable = project->GetVariables()->GetVariable("V");
+  ASSERT_TRUE(variable);
+  EXPECT_EQ(variable->GetVariableType(), TVariableType::btInteger);
+  EXPECT_EQ(variable->GetDefaultValue(), "1 < 2");
+}
+
+TEST_F(TProjectFiles, TheListForFailuresIsCalledFromACatch) {
+  WriteAll(Dir / "a.cvz4", ZipFile("project.mwp7", Legacy({}, R"(<Object Class="TTestAction" XMLID="{F}"/>)")));
+  PProject project = Load(Dir / "a.cvz4");
+  EXPECT_EQ(ListNames(project), "Default Default_ Main OnFailure ");
+  std::string tree;
+  std::function<void(const PAction&)> walk = [&](const PAction& action) {
+    auto call = std::dynamic_pointer_cast<TTestAction>(action);
+    if (call) tree += std::string(action->ClassName()) + call->ActionListID + (action->GetEnabled() ? "" : "-") + "(";
+    for (const PAction& child : action->ChildActions()) walk(child);
+    if (call) tree += ")";
+  };
+  walk(project->GetActionLists()->GetStartActionList()->GetRootAction());
+  EXPECT_EQ(
+      tree,
+      "TMwTryAction(TRunActionListAction{MAIN}())TMwExceptAction(TRunActionListAction{FAIL}()TMwStopBuildAction())TMwEndBlockAction()");
+}
+
+TEST_F(TProjectFiles, WhatIsNoProjectIsRefused) {
+  for (auto [name, content] : {std::pair("a.cvp5", "<xml/>"), std::pair("a.cvx5", "<other/>"), std::pair("a.cvx5", "<corvane/>"),
+                               std::pair("a.cvx5", "<corvane"), std::pair("a.cvp3", "<BXXML/>"), std::pair("a.cvz5", "no archive")}) {
+    WriteAll(Dir / name, content);
+    EXPECT_THROW(Load(Dir / name), Exception) << name;
+  }
+  EXPECT_THROW(Load(Dir / "missing.cvp5"), Exception);
+}
+
+}  // namespace
+}  // namespace Brantex

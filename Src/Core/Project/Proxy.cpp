@@ -1,0 +1,31 @@
+#include "Core/Project/Proxy.h"
+
+#include "Core/ProjectObjects/Service.h"
+
+namespace Brantex {
+
+void TProjectProxy::Init() {
+  TSerializableObject::Init();
+  FObjects = New<TMwProjectObjectList>();
+  FProjectObjectService = New<TMwProjectObjectServiceImpl>(FObjects, FProject);
+  FPropertySetService = New<TMwPropertySetServiceImpl>(FObjects, FProject);
+  FFileSetService = New<TMwFileSetServiceImpl>(FObjects, FProject);
+}
+
+std::shared_ptr<IProjectObjectList> TProjectProxy::GetProjectObjectList() {
+  auto merged = New<TMwProjectObjectList>();
+  for (const PProjectObject& object : MergedObjects(*FObjects, FProject)) merged->AddObject(object);
+  return merged;
+}
+
+void TProjectProxy::ResetProjectObjects() {
+  FProject->ResetProjectObjects();
+  FObjects->ResetObjects();
+}
+
+const TClass& TProjectProxy::Class() {
+  static const TClass& info = Describe<TProjectProxy, TSerializableObject>("TProjectProxy");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,100 @@
+#include "Core/Scripting/Dictionary.h"
+
+#include "Core/Scripting/RuntimeObjects.h"
+
+namespace Brantex {
+
+using namespace ScriptErrors;
+
+std::string TDictionary::Fold(const TVariant& key) const {
+  if (key.IsText()) return "t" + (FNoCase ? Text::LowerAll(key.Text()) : key.Text());
+  if (key.IsNumber() || key.IsBoolean() || key.IsDate()) {
+    double number = key.ToDouble() + 0.0;  // -0 is 0
+    return std::string("n").append(reinterpret_cast<const char*>(&number), sizeof number);
+  }
+  if (key.IsArray()) FailScript(TypeMismatch);
+  if (key.IsObject()) return "o" + std::to_string(reinterpret_cast<uintptr_t>(key.ToObject().get()));
+  return key.IsNull() ? "0" : "";
+}
+
+TDictionary::TEntries::iterator TDictionary::Find(const TVariant& key) {
+  auto it = FIndex.find(Fold(key));
+  if (it == FIndex.end()) FailScript(InvalidCall);
+  return it->second;
+}
+
+void TDictionary::Add(TVariant key, TVariant item) {
+  std::string folded = Fold(key);
+  if (FIndex.contains(folded)) FailScript(KeyExists);
+  FIndex.emplace(std::move(folded), FEntries.emplace(FEntries.end(), std::move(key), std::move(item)));
+}
+
+void TDictionary::Remove(TVariant key) {
+  auto entry = Find(key);
+  FIndex.erase(Fold(key));
+  TEntries removed;  // goes last: an object in it may run a script that uses the dictionary
+  removed.splice(removed.end(), FEntries, entry);
+}
+
+void TDictionary::RemoveAll() {
+  FIndex.clear();
+  TEntries removed = std::exchange(FEntries, {});
+}
+
+TVariant TDictionary::Keys() {
+  std::vector<TVariant> keys;
+  Enumerate(keys);
+  return TVariant::Array(std::move(keys));
+}
+
+TVariant TDictionary::Items() {
+  std::vector<TVariant> items;
+  for (auto& [key, item] : FEntries) items.push_back(item);
+  return TVariant::Array(std::move(items));
+}
+
+void TDictionary::SetCompareMode(int mode) {
+  if (!FEntries.empty() || mode < 0 || mode > 2) FailScript(InvalidCall);
+  FNoCase = mode == 1;
+}
+
+TVariant TDictionary::GetItem(TVariant key) {
+  if (!Exists(key)) Add(key, TVariant());
+  return Find(key)->second;
+}
+
+void TDictionary::SetItem(TVariant key, TVariant item) {
+  if (!Exists(key)) return Add(std::move(key), std::move(item));
+  std::swap(Find(key)->second, item);
+}
+
+void TDictionary::SetKey(TVariant key, TVariant newKey) {
+  auto entry = Find(key);
+  std::string folded = Fold(newKey);
+  if (FIndex.contains(folded) && FIndex[folded] != entry) FailScript(KeyExists);
+  FIndex.erase(Fold(key));
+  FIndex[folded] = entry;
+  entry->first = std::move(newKey);
+}
+
+bool TDictionary::Enumerate(std::vector<TVariant>& items) {
+  for (auto& [key, item] : FEntries) items.push_back(key);
+  return true;
+}
+
+const TClass& TDictionary::Class() {
+  static const TClass& info = Describe<TDictionary>("Dictionary")
+      .Published<&TDictionary::GetCount>("Count")
+      .Published<&TDictionary::GetCompareMode, &TDictionary::SetCompareMode>("CompareMode")
+      .Indexed<&TDictionary::GetItem, &TDictionary::SetItem>("Item", true)
+      .Indexed<&TDictionary::GetKey, &TDictionary::SetKey>("Key")
+      .Method<&TDictionary::Add>("Add")
+      .Method<&TDictionary::Exists>("Exists")
+      .Method<&TDictionary::Keys>("Keys")
+      .Method<&TDictionary::Items>("Items")
+      .Method<&TDictionary::Remove>("Remove")
+      .Method<&TDictionary::RemoveAll>("RemoveAll");
+  return info;
+}
+
+}  // namespace Brantex

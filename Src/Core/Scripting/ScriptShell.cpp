@@ -1,0 +1,272 @@
+#include "Core/Scripting/ScriptShell.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include "Core/Process/Pipe.h"
+#include "Core/Scripting/RuntimeObjects.h"
+#include "Core/Utils/Path.h"
+#include "Platform/Environment.h"
+
+namespace Brantex {
+namespace {
+
+using namespace ScriptErrors;
+
+// Whether the text holds more than a program and its arguments.
+bool NeedsShell(std::string_view command) {
+  char quote = 0;
+  for (char c : command) {
+    if (quote) {
+      if (quote == '"' && (c == '$' || c == '`')) return true;
+      if (c == quote) quote = 0;
+    } else if (c == '"' || c == '\'') {
+      quote = c;
+    } else if (std::string_view("|&;<>()$`*?[]{}~\n").find(c) != std::string_view::npos) {
+      return true;
+    }
+  }
+  static const std::unordered_set<std::string_view> builtins{"cd", "command", "eval", "exec", "exit", "export", "set", "trap", "type", "ulimit", "umask", "wait"};
+  return builtins.contains(Text::Trim(command).substr(0, Text::Trim(command).find(' ')));
+}
+
+std::unique_ptr<TChild> Start(const std::string& command, int input = -1, int output = -1, int error = -1) {
+  if (Text::IsBlank(command)) FailScript(InvalidCall);
+  TStartInfo info;
+  info.Arguments = NeedsShell(command) ? std::vector<std::string>{"/bin/sh", "-c", command} : SplitArguments(command);
+  info.Environment = Environment::All();
+  info.Input = input;
+  info.Output = output;
+  info.Error = error;
+  try {
+    return std::make_unique<TChild>(info);
+  } catch (const EOSError& e) {
+    FailFile(e.Code, info.Arguments[0]);
+  }
+}
+
+// Readable once a stop is requested.
+class TStopEvent {
+ public:
+  explicit TStopEvent(const std::stop_token& stop) : FCallback(stop, [this] { FEvent.Set(); }) {}
+  int Handle() const { return FEvent.Handle(); }
+
+ private:
+  TEvent FEvent{TEvent::ManualReset};
+  std::stop_callback<std::function<void()>> FCallback;
+};
+
+// The variable that the name means.
+std::string Written(const std::string& name) {
+  if (Environment::Has(name)) return name;
+  for (const std::string& line : Environment::All()) {
+    std::string_view other = std::string_view(line).substr(0, line.find('='));
+    if (Text::Same(other, name)) return std::string(other);
+  }
+  return name;
+}
+
+}  // namespace
+
+// The program and what it has written, shared by the objects that the script holds.
+class TScriptProgram::TProgram {
+ public:
+  TProgram(const std::string& command, const std::stop_token& stop) : FStopped(stop) {
+    TMwPipe input, output, error;
+    fcntl(input.Write.Get(), F_SETFL, O_NONBLOCK);
+    FInput = std::move(input.Write);
+    FOutputs[0].Pipe = std::move(output.Read);
+    FOutputs[1].Pipe = std::move(error.Read);
+    Child = Start(command, input.Read.Get(), output.Write.Get(), error.Write.Get());
+  }
+
+  // Takes what has been written to both streams, so that the program never waits for a script that reads the other one.
+  void Move(bool wait, short inputEvents = 0) {
+    pollfd events[] = {{FOutputs[0].Pipe.Get(), POLLIN, 0}, {FOutputs[1].Pipe.Get(), POLLIN, 0}, {FStopped.Handle(), POLLIN, 0},
+                       {inputEvents ? FInput.Get() : -1, inputEvents, 0}};
+    poll(events, std::size(events), wait ? -1 : 0);
+    if (events[2].revents) throw EScriptStopped();
+    for (int i = 0; i < 2; ++i) {
+      if (!events[i].revents) continue;
+      char buffer[65536];
+      ssize_t count = read(FOutputs[i].Pipe.Get(), buffer, sizeof buffer);
+      if (count > 0) FOutputs[i].Text.append(buffer, size_t(count));
+      else if (count == 0 || errno != EINTR) FOutputs[i].Pipe.Close();
+    }
+  }
+
+  bool Read(int stream, std::string& text) {
+    TOutput& output = FOutputs[stream];
+    while (output.Text.empty() && output.Pipe.IsOpen()) Move(true);
+    text += std::exchange(output.Text, {});
+    return output.Pipe.IsOpen() || !text.empty();
+  }
+
+  void Write(std::string_view text) {
+    while (!text.empty()) {
+      if (!FInput.IsOpen()) FailScript(BadFileMode);
+      ssize_t count = WriteQuietly(text);
+      if (count >= 0) text.remove_prefix(size_t(count));
+      else if (errno == EAGAIN) Move(true, POLLOUT);
+      else if (errno != EINTR) FailScript(BadFileMode);
+    }
+  }
+
+  void CloseInput() { FInput.Close(); }
+
+  std::unique_ptr<TChild> Child;
+
+ private:
+  struct TOutput {
+    TFileHandle Pipe;
+    std::string Text;
+  };
+
+  // A program that has ended makes the write fail, not the engine end.
+  ssize_t WriteQuietly(std::string_view text) {
+    sigset_t broken, before;
+    sigemptyset(&broken);
+    sigaddset(&broken, SIGPIPE);
+    pthread_sigmask(SIG_BLOCK, &broken, &before);
+    ssize_t count = write(FInput.Get(), text.data(), text.size());
+    int error = errno;
+    timespec atOnce{};
+    if (count < 0 && error == EPIPE) sigtimedwait(&broken, nullptr, &atOnce);
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
+    errno = error;
+    return count;
+  }
+
+  TStopEvent FStopped;
+  TFileHandle FInput;
+  TOutput FOutputs[2];
+};
+
+namespace {
+
+class TProgramOutput : public TTextStream {
+ public:
+  TProgramOutput(std::shared_ptr<TScriptProgram::TProgram> program, int stream) : FProgram(std::move(program)), FStream(stream) {}
+
+ protected:
+  bool ReadMore() override {
+    size_t before = FText.size();
+    FProgram->Read(FStream, FText);
+    return FText.size() > before;
+  }
+
+ private:
+  std::shared_ptr<TScriptProgram::TProgram> FProgram;
+  int FStream;
+};
+
+class TProgramInput : public TTextStream {
+ public:
+  explicit TProgramInput(std::shared_ptr<TScriptProgram::TProgram> program) : FProgram(std::move(program)) {}
+  void Close() override { FProgram->CloseInput(); }
+
+ protected:
+  void Put(std::string_view text) override { FProgram->Write(text); }
+
+ private:
+  std::shared_ptr<TScriptProgram::TProgram> FProgram;
+};
+
+}  // namespace
+
+TScriptProgram::TScriptProgram(const std::string& command, std::stop_token stop)
+    : FProgram(std::make_shared<TProgram>(command, stop)),
+      FStdIn(New<TProgramInput>(FProgram)),
+      FStdOut(New<TProgramOutput>(FProgram, 0)),
+      FStdErr(New<TProgramOutput>(FProgram, 1)) {}
+
+int TScriptProgram::GetStatus() {
+  FProgram->Move(false);
+  return FProgram->Child->ExitCode() ? 1 : 0;
+}
+
+int TScriptProgram::GetExitCode() { return FProgram->Child->ExitCode().value_or(0); }
+int TScriptProgram::GetProcessID() { return FProgram->Child->Id(); }
+void TScriptProgram::Terminate() { FProgram->Child->Kill(); }
+
+const TClass& TScriptProgram::Class() {
+  static const TClass& info = Describe<TScriptProgram>("WshExec")
+      .Published<&TScriptProgram::GetStatus>("Status")
+      .Published<&TScriptProgram::GetExitCode>("ExitCode")
+      .Published<&TScriptProgram::GetProcessID>("ProcessID")
+      .Published<&TScriptProgram::GetStdIn>("StdIn")
+      .Published<&TScriptProgram::GetStdOut>("StdOut")
+      .Published<&TScriptProgram::GetStdErr>("StdErr")
+      .Method<&TScriptProgram::Terminate>("Terminate");
+  return info;
+}
+
+int TScriptEnvironment::GetCount() { return int(Environment::All().size()); }
+std::string TScriptEnvironment::GetItem(std::string name) { return Environment::Get(Written(name)); }
+void TScriptEnvironment::SetItem(std::string name, std::string value) { Environment::Set(Written(name), value); }
+void TScriptEnvironment::Remove(std::string name) { Environment::Remove(Written(name)); }
+
+bool TScriptEnvironment::Enumerate(std::vector<TVariant>& items) {
+  for (const std::string& line : Environment::All()) items.emplace_back(line);
+  return true;
+}
+
+const TClass& TScriptEnvironment::Class() {
+  static const TClass& info = Describe<TScriptEnvironment>("WshEnvironment")
+      .Published<&TScriptEnvironment::GetCount>("Count")
+      .Indexed<&TScriptEnvironment::GetItem, &TScriptEnvironment::SetItem>("Item", true)
+      .Method<&TScriptEnvironment::Remove>("Remove");
+  return info;
+}
+
+TVariant TScriptShell::Run(std::vector<TVariant>& arguments) {
+  TScriptArguments a(arguments, 1, 3);
+  std::unique_ptr<TChild> child = Start(ExpandEnvironmentStrings(a.Text(0)));
+  if (!a.Flag(2)) return TVariant(0);
+  TStopEvent stopped(FStop);
+  while (true) {
+    if (auto code = child->ExitCode()) return TVariant(*code);
+    pollfd events[] = {{child->Handle(), POLLIN, 0}, {stopped.Handle(), POLLIN, 0}};
+    poll(events, std::size(events), -1);
+    if (events[1].revents) throw EScriptStopped();
+  }
+}
+
+TVariant TScriptShell::Environment(std::vector<TVariant>& arguments) {
+  TScriptArguments(arguments, 0, 1);
+  return New<TScriptEnvironment>();
+}
+
+std::string TScriptShell::ExpandEnvironmentStrings(std::string text) {
+  std::string out;
+  size_t last = 0;
+  for (size_t start, end; (start = text.find('%', last)) != text.npos && (end = text.find('%', start + 1)) != text.npos;) {
+    std::string name = Written(text.substr(start + 1, end - start - 1));
+    bool isKnown = !name.empty() && Environment::Has(name);
+    out.append(text, last, start - last).append(isKnown ? Environment::Get(name) : text.substr(start, end - start));
+    last = isKnown ? end + 1 : end;
+  }
+  return out + text.substr(last);
+}
+
+std::string TScriptShell::GetCurrentDirectory() { return std::filesystem::current_path().string(); }
+
+void TScriptShell::SetCurrentDirectory(std::string path) {
+  std::error_code error;
+  std::filesystem::current_path(TPathUtils::Native(path), error);
+  if (error) FailFile(error.value(), path);
+}
+
+const TClass& TScriptShell::Class() {
+  static const TClass& info = Describe<TScriptShell>("WshShell")
+      .Published<&TScriptShell::GetCurrentDirectory, &TScriptShell::SetCurrentDirectory>("CurrentDirectory")
+      .ScriptMethod<&TScriptShell::Run>("Run")
+      .Method<&TScriptShell::Exec>("Exec")
+      .ScriptMethod<&TScriptShell::Environment>("Environment")
+      .Method<&TScriptShell::ExpandEnvironmentStrings>("ExpandEnvironmentStrings");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,142 @@
+#include "Core/Scripting/TextStream.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "Core/Scripting/RuntimeObjects.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+
+using namespace ScriptErrors;
+
+void TTextStream::Count(std::string_view text) {
+  size_t last = text.rfind('\n');
+  if (last != text.npos) FLine += int(std::count(text.begin(), text.end(), '\n')), FColumn = 1;
+  FColumn += int(Text::Length(text.substr(last == text.npos ? 0 : last + 1)));
+}
+
+std::string TTextStream::Take(size_t bytes) {
+  std::string taken(Rest().substr(0, bytes));
+  Count(taken);
+  FStart += taken.size();
+  if (FStart > FText.size() / 2) {
+    FText.erase(0, FStart);
+    FStart = 0;
+  }
+  return Text::Repair(taken);
+}
+
+bool TTextStream::IsAtEnd() { return Rest().empty() && !ReadMore(); }
+bool TTextStream::IsAtLineEnd() { return IsAtEnd() || Rest().starts_with("\r\n") || Rest().starts_with('\n'); }
+
+std::string TTextStream::Read(int count) {
+  if (count < 0) FailScript(InvalidCall);
+  if (count > 0 && IsAtEnd()) FailScript(InputPastEnd);
+  while (Text::Length(Rest()) < size_t(count) && ReadMore()) {}
+  size_t bytes = 0;
+  for (int units = 0; units < count && bytes < Rest().size();) {
+    auto first = static_cast<unsigned char>(Rest()[bytes]);
+    units += first < 0xF0 ? 1 : 2;
+    bytes += first < 0xC0 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
+  }
+  return Take(bytes);
+}
+
+std::string TTextStream::ReadLine() {
+  if (IsAtEnd()) FailScript(InputPastEnd);
+  size_t end;
+  for (size_t searched = 0; (end = Rest().find('\n', searched)) == std::string_view::npos;) {
+    searched = Rest().size();
+    if (!ReadMore()) break;
+  }
+  std::string line = Take(end == std::string_view::npos ? Rest().size() : end + 1);
+  if (line.ends_with('\n')) line.pop_back();
+  if (line.ends_with('\r')) line.pop_back();
+  return line;
+}
+
+std::string TTextStream::ReadAll() {
+  while (ReadMore()) {}
+  return Take(Rest().size());
+}
+
+void TTextStream::Put(std::string_view) { FailScript(BadFileMode); }
+
+void TTextStream::Write(std::string text) {
+  Put(text);
+  Count(text);
+}
+
+void TTextStream::WriteLine(std::vector<TVariant>& arguments) { Write(TScriptArguments(arguments, 0, 1).Text(0) + "\r\n"); }
+
+void TTextStream::WriteBlankLines(int count) {
+  for (int i = 0; i < count; ++i) Write("\r\n");
+}
+
+const TClass& TTextStream::Class() {
+  static const TClass& info = Describe<TTextStream>("TextStream")
+      .Abstract()
+      .Published<&TTextStream::IsAtEnd>("AtEndOfStream")
+      .Published<&TTextStream::IsAtLineEnd>("AtEndOfLine")
+      .Published<&TTextStream::GetLine>("Line")
+      .Published<&TTextStream::GetColumn>("Column")
+      .Method<&TTextStream::Read>("Read")
+      .Method<&TTextStream::ReadLine>("ReadLine")
+      .Method<&TTextStream::ReadAll>("ReadAll")
+      .Method<&TTextStream::Skip>("Skip")
+      .Method<&TTextStream::SkipLine>("SkipLine")
+      .Method<&TTextStream::Write>("Write")
+      .ScriptMethod<&TTextStream::WriteLine>("WriteLine")
+      .Method<&TTextStream::WriteBlankLines>("WriteBlankLines")
+      .Method<&TTextStream::Close>("Close");
+  return info;
+}
+
+TFileStream::TFileStream(const std::string& path, int mode, bool create, int format, bool mustBeNew) : FPath(path) {
+  bool isWide = format == TristateTrue;
+  if (mode == ForReading) {
+    Load(isWide, create);
+    return;
+  }
+  if (mode != ForWriting && mode != ForAppending) FailScript(InvalidCall);
+  int flags = O_CLOEXEC | O_WRONLY | (create ? O_CREAT : 0) | (mode == ForWriting ? O_TRUNC : O_APPEND) | (mustBeNew ? O_EXCL : 0);
+  FFile = TFileHandle(open(path.c_str(), flags, 0666));
+  if (!FFile.IsOpen()) FailFile(errno == ENOENT && create ? ENOTDIR : errno, path);
+  struct stat state;
+  bool isEmpty = fstat(FFile.Get(), &state) == 0 && state.st_size == 0;
+  if (!isWide) return;
+  FEncoding = TEncoding::UTF16;
+  if (isEmpty) Put("\xEF\xBB\xBF");  // the byte-order mark as a character
+}
+
+void TFileStream::Load(bool isWide, bool create) {
+  try {
+    if (create) CreateNewFile(FPath, 0666);
+    std::string bytes = ReadFile(FPath);
+    std::optional<TEncoding> encoding;
+    if (isWide && !bytes.starts_with("\xFE\xFF")) encoding = TEncoding::UTF16;
+    FText = DecodeText(bytes, encoding);
+  } catch (const EOSError& e) {
+    FailFile(e.Code, FPath);
+  }
+}
+
+void TFileStream::Put(std::string_view text) {
+  if (!FFile.IsOpen()) FailScript(BadFileMode);
+  std::string bytes = FEncoding == TEncoding::UTF8 ? std::string(text) : FEncoding.Encode(text);
+  for (std::string_view rest = bytes; !rest.empty();) {
+    ssize_t count = write(FFile.Get(), rest.data(), rest.size());
+    if (count < 0 && errno != EINTR) FailFile(errno, FPath);
+    if (count > 0) rest.remove_prefix(size_t(count));
+  }
+}
+
+void TFileStream::Close() {
+  FFile.Close();
+  FText.clear();
+  FStart = 0;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,126 @@
+#include "Core/Serialization/XML.h"
+
+#include <iostream>
+
+#include "Core/Serialization/Properties.h"
+#include "Core/Utils/Strings.h"
+#include "Core/Utils/XML.h"
+
+namespace Brantex {
+namespace {
+
+class TElementWriter : public ICustomPropertyWriter {
+ public:
+  explicit TElementWriter(TCryptoAlgorithm algorithm) : FAlgorithm(algorithm) {}
+
+  void WriteObject(TSerializableObject& object, TXmlNode parent) {
+    TSerializable implementation = object.GetImplementation();
+    TObjectStateScope state(object, TObjectState::osWriting);
+    std::string name = GetSerializeName(*implementation);
+    if (name.empty()) throw Exception("No SerializeName for " + std::string(implementation->ClassName()));
+    TXmlNode element = parent.AddElement(name);
+    ForEachStoredProperty(*implementation, [&](const TProperty& property, std::string value) {
+      value = EncryptStored(property, FAlgorithm, value);
+      bool isText = property.Type.Kind == TValueKind::String;
+      bool isCData = property.Type.Kind == TValueKind::Strings || (isText && (property.IsScript || DoesStringHaveWhitespace(value)));
+      Add(element.AddElement(Text::Lower(property.Name)), value, isCData);
+    });
+    if (auto custom = dynamic_cast<ICustomPropertyObject*>(implementation.get())) {
+      FElement = element;
+      custom->WriteProperties(*this);
+    }
+    implementation->GetChildren([&](const TSerializable& child) { WriteObject(*child, element); });
+  }
+
+  void WriteProperty(const std::string& name, TCustomPropType propType, const std::string& value) override {
+    if (value.empty() && propType == TCustomPropType::ptString) return;
+    Add(FElement.AddElement("as." + Text::Lower(name)), value, value.find_first_of("\r\n") != value.npos);
+  }
+
+ private:
+  static void Add(TXmlNode element, const std::string& value, bool isCData) {
+    if (value.empty()) return;
+    std::string escaped = EscapeForXML(value, true);
+    if (isCData) element.AddCData(escaped);
+    else element.AddText(escaped);
+  }
+
+  TCryptoAlgorithm FAlgorithm;
+  TXmlNode FElement;
+};
+
+class TElementReader {
+ public:
+  PProject ReadProject(const TXmlNode& element) {
+    auto object = element.IsElement() ? Create(element.Name(), nullptr, "class not found for : " + element.Name()) : nullptr;
+    FProject = Supports<IMwProject>(object);
+    if (!FProject) throw Exception("Invalid project file");
+    object->SetRootObject(object);
+    ReadObject(*object, element, object);
+    return FProject;
+  }
+
+ private:
+  static TSerializable Create(const std::string& name, const TSerializable& parent, const std::string& missing) {
+    std::string id;
+    if (const TClass* type = TSerializationRegistry::FindClass(name, id)) return CreateSerializable(*type, parent);
+    if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name))
+      throw ESerializableClassNotFound(name, missing);
+    return nullptr;
+  }
+
+  void ReadObject(TSerializableObject& object, const TXmlNode& element, const TSerializable& root) {
+    TObjectStateScope state(object, TObjectState::osReading);
+    if (!element.FirstChild()) return;
+    for (const TXmlNode& node : element.Children()) {
+      if (!node.IsElement()) throw Exception("Invalid project file");
+      ReadEntry(object, node, root);
+    }
+    object.Loaded();
+  }
+
+  void ReadEntry(TSerializableObject& object, const TXmlNode& node, const TSerializable& root) {
+    std::string name = Text::Lower(node.Name());
+    if (name.starts_with("as.")) {
+      name.erase(0, 3);
+      auto custom = dynamic_cast<ICustomPropertyObject*>(&object);
+      if (custom && custom->HasProperty(name)) return custom->UpdateProperty(name, ValueOf(node));
+    }
+    const TProperty* property = FindWritableProperty(object, name);
+    if (property && property->IsPublished) return ReadProperty(object, *property, ValueOf(node));
+    std::string id;
+    if (!TSerializationRegistry::FindClass(name, id) && name.find('.') == name.npos) return;  // a property of an older version
+    TSerializable child = Create(name, object.Self<TSerializableObject>(), "class : " + name + " not registered");
+    if (!child) return;
+    child->SetRootObject(root);
+    ReadObject(*child, node, root);
+    object.AddChildObject(child);
+  }
+
+  void ReadProperty(TSerializableObject& object, const TProperty& property, const std::string& value) {
+    try {
+      SetPropAsString(object, property, DecryptStored(property, FProject->GetCryptoAlgorithm(), value));
+    } catch (const Exception& e) {
+      std::cout << e.what() << std::endl;
+    }
+  }
+
+  static std::string ValueOf(const TXmlNode& node) { return UnEscapeForXML(node.FirstChild().Value()); }
+
+  PProject FProject;
+};
+
+}  // namespace
+
+TXmlDocument TXMLWriter::WriteProject(const PProject& project) {
+  TXmlDocument document;
+  TElementWriter(project->GetCryptoAlgorithm()).WriteObject(*project->AsSerializable(), document.SetRoot("corvane"));
+  return document;
+}
+
+PProject TXMLReader::ReadProject(const TXmlDocument& document) {
+  if (!Text::Same(document.Root().Name(), "corvane")) throw Exception("Invalid project file");
+  return TElementReader().ReadProject(document.Root().FirstChild());
+}
+
+}  // namespace Brantex

@@ -1,0 +1,245 @@
+#include "Core/Stepping/DependencyRunner.h"
+
+#include "Core/Actions/Root.h"
+#include "Core/ExpressionExpander.h"
+#include "Core/Project/Proxy.h"
+#include "Core/Stepping/TargetDependencyResolver.h"
+#include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/TargetParamValues.h"
+
+namespace Brantex {
+
+// ---- What a call chain shares ----------------------------------------------------------------------------------------------------------
+
+bool TTargetDependencyChain::HasRun(const std::string& targetID) {
+  std::lock_guard lock(FLock);
+  return FDependencyChain.count(targetID) > 0;
+}
+
+void TTargetDependencyChain::MarkAsRun(const std::string& targetID) {
+  std::lock_guard lock(FLock);
+  FDependencyChain.insert(targetID);
+}
+
+void TTargetDependencyChain::Reset() {
+  std::lock_guard lock(FLock);
+  FResetStack.push_back(std::exchange(FDependencyChain, {}));
+}
+
+void TTargetDependencyChain::Restore() {
+  std::lock_guard lock(FLock);
+  if (FResetStack.empty()) return;
+  FDependencyChain = std::move(FResetStack.back());
+  FResetStack.pop_back();
+}
+
+bool TTargetsRunning::AddRunningTarget(const std::string& targetID) {
+  std::lock_guard lock(FLock);
+  return ++FTargetCallCount[targetID] > 1;
+}
+
+void TTargetsRunning::RemoveRunningTarget(const std::string& targetID) {
+  std::lock_guard lock(FLock);
+  auto it = FTargetCallCount.find(targetID);
+  if (it != FTargetCallCount.end() && --it->second == 0) FTargetCallCount.erase(it);
+}
+
+// ---- The call --------------------------------------------------------------------------------------------------------------------------
+
+std::shared_ptr<ITargetDependencyRunner> NewTargetDependencyRunner(TActionListCall call) { return std::make_shared<TTargetDependencyRunner>(std::move(call)); }
+
+TTargetDependencyRunner::TTargetDependencyRunner(TActionListCall call) : FCall(std::move(call)) {
+  if (!FCall.RunningList) FCall.RunningList = std::make_shared<TTargetsRunning>();
+  if (!FCall.DependencyChain) FCall.DependencyChain = std::make_shared<TTargetDependencyChain>();
+  FTargetRunner = std::make_shared<TTargetRunner>(FCall);
+}
+
+TRunOutcome TTargetDependencyRunner::ProcessCommands(TSteppingMode mode, const PAction& firstAction) {
+  for (const auto& dependency : ResolveDependencies()) {
+    if (!dependency->GetEnabled()) continue;
+    TRunOutcome outcome = StepTargetDependency(mode, *dependency);
+    if (!outcome.RunResult || outcome.BuildStopped) return outcome;
+  }
+  return StepTarget(mode, FCall.Target, FCall.ParamValues.get(), firstAction);
+}
+
+std::vector<std::shared_ptr<ITargetDependency>> TTargetDependencyRunner::ResolveDependencies() {
+  auto lists = FCall.Project->GetActionLists();
+  std::vector<std::shared_ptr<ITargetDependency>> dependencies;
+  try {
+    dependencies = TTargetDependencyResolver::ResolveDependenciesFor(*FCall.Target, *lists);
+  } catch (const EDependencyCircularReference&) {
+    Log("Circular reference found in Action List [" + FCall.Target->GetListName() + "]", TStatusTag::Information);
+    return {};
+  }
+  if (dependencies.empty()) return dependencies;
+  Log("Running Dependencies For [" + FCall.Target->GetListName() + "]", TStatusTag::Information);
+  for (size_t i = 0; i < dependencies.size(); ++i) {
+    PTarget list = lists->GetListByTargetID(dependencies[i]->GetTargetID());
+    if (list) Log(std::to_string(i + 1) + ". " + list->GetListName(), TStatusTag::Information);
+  }
+  return dependencies;
+}
+
+TRunOutcome TTargetDependencyRunner::StepTargetDependency(TSteppingMode mode, const ITargetDependency& dependency) {
+  ITargetDependencyChain& chain = *FCall.DependencyChain;
+  const bool fresh = dependency.GetResetDependencyChain();
+  if (fresh) chain.Reset();
+  TFinally restore([&] {
+    if (fresh) chain.Restore();
+  });
+  PTarget target = FCall.Project->GetActionLists()->GetListByTargetID(dependency.GetTargetID());
+  if (chain.HasRun(target->GetTargetID())) {
+    Log("Skipping Action List [" + target->GetListName() + "]. It has already run in this call chain.", TStatusTag::Warning);
+    return {};
+  }
+  chain.MarkAsRun(target->GetTargetID());
+  return StepTarget(mode, target, dependency.GetParams().get(), nullptr);
+}
+
+TRunOutcome TTargetDependencyRunner::StepTarget(TSteppingMode mode, const PTarget& target, const TTargetParamValueList* params, const PAction& firstAction) {
+  const std::string id = target->GetTargetID();
+  const bool wasRunning = FCall.RunningList->AddRunningTarget(id);
+  TFinally remove([&] { FCall.RunningList->RemoveRunningTarget(id); });
+
+  // Two runs never share one tree of actions.
+  PTarget list = target;
+  PAction first = firstAction;
+  if (wasRunning || FCall.IsAsync) {
+    list = target->Clone(New<TProjectProxy>(FCall.Project), FCall.VariableNameSpace);
+    if (first) first = list->FindActionByOriginalID(first->GetOriginalActionID());
+  }
+  list->GetRootAction()->ResetChildrenAtRuntime(true);
+  list->SetParentID(FCall.ParentAction ? FCall.ParentAction->GetObjectID() : std::string());
+  list->SetParentInstanceID(FCall.ParentAction ? FCall.ParentAction->GetInstanceID() : std::string());
+  if (FCall.IsAsync) list->IncRunInstance();
+
+  FillParams(*list, params);
+  FTargetRunner->SetTarget(list);
+  TRunOutcome outcome = FTargetRunner->ProcessCommands(mode, first);
+  if (params && outcome.RunResult && !outcome.BuildStopped) outcome.RunResult = UpdateOutParams(*list, *params);
+  return outcome;
+}
+
+// ---- Parameter values in and out -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr const char* kLineBreakToken = "@@-^-@@";  // a line break in a property of one line
+constexpr const char* kMasked = "*****";
+
+std::string DefaultTextFor(TVariableType type) {
+  if (type == TVariableType::btInteger || type == TVariableType::btDouble || type == TVariableType::btDateTime) return "0";
+  return type == TVariableType::btBoolean ? "false" : "";
+}
+
+std::string EmptyValueFor(TTargetParamType type) {
+  if (type == TTargetParamType::paString) return {};
+  return type == TTargetParamType::paBoolean ? "false" : "0";
+}
+
+TVariant ConvertValue(TTargetParamType type, const std::string& text) {
+  switch (type) {
+    case TTargetParamType::paString: return text;
+    case TTargetParamType::paInteger:
+      if (auto number = TryStrToInt(text)) return TVariant(*number).ToInt();
+      throw EConvertError("'" + text + "' is not a valid integer value");
+    case TTargetParamType::paFloat: return TVariant(text).ToDouble();
+    case TTargetParamType::paBoolean: return TVariant(text).ToBool();
+    case TTargetParamType::paDateTime: return text == "0" ? TDateTime() : StrToDateTime(text);
+  }
+  return {};
+}
+
+}  // namespace
+
+void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValueList* params) {
+  auto parameters = target.GetParameters();
+  for (const auto& parameter : parameters->ToList()) {
+    PVariable variable = parameter->AsVariable();
+    if (variable->GetDefaultValue().empty()) variable->SetDefaultValue(DefaultTextFor(variable->GetVariableType()));
+  }
+  try {
+    auto expand = [project = FCall.Project](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& text,
+                                            bool raiseExceptions) {
+      return useDefaults ? TExpressionExpander::ExpandExpressionDefault(project, names, text, guard, raiseExceptions)
+                         : TExpressionExpander::ExpandExpression(project, names, text, guard, raiseExceptions);
+    };
+    TVariableAntiRecursion guard;
+    parameters->AsNameSpace()->ResetVariables(expand, guard, true, {}, true);
+  } catch (const std::exception& e) {
+    Log(std::string("Error : Resetting Parameters : [") + e.what() + "]", TStatusTag::Error);
+    throw ETargetParameterException(e.what());
+  }
+  if (!params) return;
+  for (const auto& parameter : parameters->ToList()) {
+    const std::string name = parameter->AsVariable()->GetName();
+    int index = params->IndexOfName(name);
+    if (index < 0) continue;
+    std::string text(Text::Trim(params->GetParameterValueItem(index)->Value));
+    if (text.empty()) text = EmptyValueFor(parameter->GetParamType());
+    if (text.empty()) continue;  // the default stays
+    try {
+      SetParameter(*parameter, text);
+    } catch (const std::exception& e) {
+      Log("Error : Setting Parameter [" + name + "] - [" + e.what() + "]", TStatusTag::Error);
+      throw ETargetParameterException(e.what());
+    }
+  }
+}
+
+void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text) {
+  std::string value = TExpressionExpander::ExpandExpression(FCall.Project, FCall.VariableNameSpace, text, true);
+  value = Text::Replace(value, kLineBreakToken, "\r\n");
+  if (value.empty()) return;
+  PVariable variable = parameter.AsVariable();
+  variable->SetAsVariant(ConvertValue(parameter.GetParamType(), value));
+
+  TVariant shown = variable->GetAsVariant();
+  std::string masked = Text::Replace(TExpressionExpander::SafeExpandExpression(FCall.Project, FCall.VariableNameSpace, text, false), kLineBreakToken, "\r\n");
+  if (variable->GetVariableType() == TVariableType::btPassword || !shown.CanConvertToString()) shown = "";
+  else if (masked != value) shown = masked;
+  if (auto channel = FCall.Application->GetVariableMessageChannel()) {
+    channel->Send(TCoreVariableChangeMessage{variable->GetName(), shown, variable->GetVariableScope(), false, channel->GetOwnerID()});
+  }
+  Log("Parameter: [" + variable->GetName() + "] = [" + shown.ToText() + "]", TStatusTag::Information);
+}
+
+bool TTargetDependencyRunner::UpdateOutParams(ITarget& target, const TTargetParamValueList& params) {
+  bool result = true;
+  for (const auto& item : params.ToList()) {
+    if (item->OutVariableName.empty()) continue;
+    std::string failure;
+    try {
+      failure = UpdateOutParam(target, item->VariableName, item->OutVariableName);
+    } catch (const std::exception& e) {
+      throw ETargetParameterException(e.what());
+    }
+    if (failure.empty()) continue;
+    Log("Unable to set out variable [" + item->OutVariableName + "]. " + failure, TStatusTag::Error);
+    result = false;
+  }
+  return result;
+}
+
+// What went wrong, or nothing.
+std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::string& parameter, const std::string& outVariable) {
+  const PVariableNameSpace& caller = FCall.VariableNameSpace;
+  PVariableNameSpace names = target.GetParameters()->AsNameSpace();
+  if (!caller) return "Failed to retrieve the Action List runners namespace.";
+  if (!names->IsVariableDefined(parameter)) return "[" + parameter + "] does not exist in [" + target.GetListName() + "] namespace.";
+  if (!caller->IsVariableDefined(outVariable)) return "[" + outVariable + "] does not exist in [" + caller->GetName() + "] namespace.";
+  TVariant value = names->GetVariableValue(parameter);
+  caller->SetVariableValue(outVariable, value);
+  const bool secret = caller->GetVariableType(outVariable) == TVariableType::btPassword || names->GetVariableType(parameter) == TVariableType::btPassword;
+  std::string shown = secret ? kMasked : value.CanConvertToString() ? value.ToText() : "_UnableToConvert_";
+  Log("Out variable [" + outVariable + "] was set to [" + shown + "].", TStatusTag::Success);
+  return {};
+}
+
+void TTargetDependencyRunner::Log(const std::string& text, TStatusTag tag) {
+  if (!FCall.ParentAction) return;
+  if (auto context = FCall.ParentAction->GetActionContext()) context->SendMessage(*FCall.ParentAction, text, tag);
+}
+
+}  // namespace Brantex

@@ -1,0 +1,55 @@
+#pragma once
+#include "Core/Stepping/TargetRunner.h"
+
+namespace Brantex {
+
+class TTargetDependencyChain final : public ITargetDependencyChain {
+ public:
+  bool HasRun(const std::string& targetID) override;
+  void MarkAsRun(const std::string& targetID) override;
+  void Reset() override;
+  void Restore() override;
+
+ private:
+  std::mutex FLock;
+  std::set<std::string> FDependencyChain;
+  std::vector<std::set<std::string>> FResetStack;
+};
+
+class TTargetsRunning final : public ITargetsRunning {
+ public:
+  bool AddRunningTarget(const std::string& targetID) override;
+  void RemoveRunningTarget(const std::string& targetID) override;
+
+ private:
+  std::mutex FLock;
+  std::map<std::string, int> FTargetCallCount;
+};
+
+// See NewTargetDependencyRunner. All lists of the call run one after another on the same target runner, which takes the requests of other threads.
+class TTargetDependencyRunner final : public ITargetDependencyRunner {
+ public:
+  explicit TTargetDependencyRunner(TActionListCall call);
+  TRunOutcome ProcessCommands(TSteppingMode mode, const PAction& firstAction) override;
+  void UpdateRunState(const TRunOutcome& nested) override { FTargetRunner->UpdateRunState(nested); }
+  TTargetRunnerState& GetStepState() override { return FTargetRunner->GetStepState(); }
+  bool CanTerminateAction() override { return FTargetRunner->CanTerminateAction(); }
+  void InteruptWithStop() override { FTargetRunner->InteruptWithStop(); }
+  void InteruptWithTerminateAction() override { FTargetRunner->InteruptWithTerminateAction(); }
+  void InteruptWithSkipPauseInterval() override { FTargetRunner->InteruptWithSkipPauseInterval(); }
+
+ private:
+  std::vector<std::shared_ptr<ITargetDependency>> ResolveDependencies();
+  TRunOutcome StepTargetDependency(TSteppingMode mode, const ITargetDependency& dependency);
+  TRunOutcome StepTarget(TSteppingMode mode, const PTarget& target, const TTargetParamValueList* params, const PAction& firstAction);
+  void FillParams(ITarget& target, const TTargetParamValueList* params);
+  void SetParameter(ITargetParameter& parameter, const std::string& text);
+  bool UpdateOutParams(ITarget& target, const TTargetParamValueList& params);
+  std::string UpdateOutParam(ITarget& target, const std::string& parameter, const std::string& outVariable);
+  void Log(const std::string& text, TStatusTag tag);  // as a message of the calling action; without one nothing is logged
+
+  TActionListCall FCall;
+  std::shared_ptr<TTargetRunner> FTargetRunner;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,404 @@
+#include "Core/Stepping/ProjectRunner.h"
+
+#include "Core/Actions/ActionScripts.h"
+#include "Core/Actions/BreakPoint.h"
+#include "Core/Stepping/TestRun.h"
+
+namespace Brantex {
+namespace {
+
+using TClock = std::chrono::steady_clock;
+
+struct TProjectRunnerTest : TRunTest {
+  void Depends(const char* list, const char* on, bool fresh = false, bool enabled = true) {
+    auto lists = Project->GetActionLists();
+    lists->GetListByName(list)->GetDependencies()->Add(lists->GetListByName(on)->GetTargetID(), nullptr, fresh, enabled);
+  }
+  bool WaitFor(const std::function<bool()>& condition) {
+    for (int i = 0; i < 500 && !condition(); ++i) Runner.Pump(10);
+    return condition();
+  }
+  bool WaitForTrace(const std::string& text) {
+    return WaitFor([&] {
+      std::lock_guard lock(Trace.Lock);
+      return Trace.Text == text;
+    });
+  }
+  bool WaitForHalt() { return WaitFor([&] { return Runner.GetState().IsWaiting; }); }
+};
+
+// The messages of a run in short, as a log gets them.
+struct TRecorder : IMessageTarget {
+  explicit TRecorder(const std::shared_ptr<IMessageChannel>& channel) : Channel(channel) {
+    Dispatcher->SetTarget(this);
+    Dispatcher->SetChannel(channel);
+  }
+  ~TRecorder() override { Dispatcher->SetTarget(nullptr); }
+  void HandleMessage(const IMessage& m) override {
+    std::string text;
+    if (m.As<TCoreBuildStartMessage>()) text = "{";
+    else if (auto end = m.As<TCoreBuildEndMessage>()) text = end->BuildResult ? "}+" : end->BuildStopped ? "}stopped" : "}-";
+    else if (auto list = m.As<TCoreActionListStartMessage>()) text = list->ActionListName + std::to_string(list->ActionListInstance) + "(";
+    else if (auto done = m.As<TCoreActionListEndMessage>()) text = done->ActionListResult ? ")+" : ")-";
+    else if (auto start = m.As<TCoreActionStartMessage>()) text = "<" + start->ActionDescription;
+    else if (auto over = m.As<TCoreActionEndMessage>()) text = over->ActionResult ? "+" : "-";
+    else if (m.As<TCoreActionChildrenDoneMessage>()) text = ">";
+    else if (auto status = m.As<TCoreTargetStatusMessage>()) text = "[" + status->MessageText + "]";
+    else if (m.As<TCoreBuildPauseMessage>()) text = "pause", ++Halts;
+    else if (m.As<TCoreBuildContinueMessage>()) text = "continue";
+    Text += (Text.empty() || text.empty() ? "" : " ") + text;
+  }
+  std::string Take() {
+    Channel->Flush();
+    return std::exchange(Text, {});
+  }
+  std::shared_ptr<IMessageChannel> Channel;
+  std::shared_ptr<TMessageDispatcher> Dispatcher = TMessageDispatcherFactory::CreateDispatcher();
+  std::string Text;
+  std::atomic<int> Halts = 0;
+};
+
+TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
+  List("Default", "");  // an empty one is no reason to skip the others
+  List("One", "a fail b");
+  List("Two", "group(c)");
+  auto lists = Project->GetActionLists();
+  Runner.SetTargetsToRun({lists->GetListByName("Default")->GetTargetID(), lists->GetListByName("One")->GetTargetID(), lists->GetListByName("Two")->GetTargetID()});
+  TRecorder recorder(Instance->GetActionMessageChannel());
+  EXPECT_EQ(Run(), "a fail c failed");
+  EXPECT_EQ(recorder.Take(), "{ One1( <a + > <fail - > )- Two1( <group + <c + > > )+ }-");
+  EXPECT_EQ(Runner.GetOutcome().Errors, "failed");
+  EXPECT_EQ(Run(), "a fail c failed");  // the choice holds for the next run too
+  List("One", "stop+");
+  EXPECT_EQ(Run(), "stop+ ok");
+  EXPECT_THROW(Runner.SetTargetsToRun({"nobody"}), EProjectRunnerException);
+  Runner.SetTargetsToRun({});
+  EXPECT_EQ(Run("d"), "d ok");
+}
+
+TEST_F(TProjectRunnerTest, DependenciesRunFirstAndOnceInACallChain) {
+  List("Default", "a");
+  for (const char* name : {"B", "C", "D"}) List(name, Text::Lower(name));
+  Depends("Default", "B");
+  Depends("Default", "C");
+  Depends("B", "D");
+  Depends("C", "D");
+  EXPECT_EQ(Run(), "d b c a ok");
+  EXPECT_EQ(Run(), "d b c a ok");  // each run has a chain of its own
+  Project->GetActionLists()->GetListByName("C")->GetDependencies()->GetItem(0)->SetResetDependencyChain(true);
+  EXPECT_EQ(Run("a call:B"), "d b d c a b ok");
+
+  List("D", "fail");
+  EXPECT_EQ(Run(), "fail failed");
+  List("D", "stop+");
+  EXPECT_EQ(Run(), "stop+ ok");
+  List("D", "d");
+  Depends("D", "B");  // a circle: nothing but the list itself runs
+  EXPECT_EQ(Run("a"), "a ok");
+
+  List("E", "e");
+  Depends("E", "D");
+  Project->GetActionLists()->GetListByName("E")->GetDependencies()->GetItem(0)->SetTargetID("gone");
+  Runner.SetTargetsToRun({Project->GetActionLists()->GetListByName("E")->GetTargetID()});
+  TRecorder recorder(Instance->GetActionMessageChannel());
+  Runner.Run();
+  EXPECT_THROW(Runner.WaitForCompletion(), Exception);
+  EXPECT_FALSE(Runner.GetRunResult());
+  EXPECT_EQ(recorder.Take(), "{ }-");
+}
+
+TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
+  List("Sub", "b fail");
+  EXPECT_EQ(Run("a try(call:Sub) catch(c) end d"), "a b fail catch c d ok");
+  EXPECT_EQ(Find("catch")->Caught, "call:Sub: failed");
+  List("Sub", "b stop+ c");
+  EXPECT_EQ(Run("try(call:Sub d) finally(f) end e"), "b stop+ f ok");
+  List("Sub", "b stop-");
+  EXPECT_EQ(Run("call:Sub d"), "b stop- failed");
+
+  int deepest = 0;
+  Bodies["depth"] = [&](TTestStep& step) { return deepest = std::max(deepest, step.GetActionContext()->GetCallDepth()), true; };
+  TRecorder recorder(Instance->GetActionMessageChannel());
+  EXPECT_EQ(Run("depth call:Default"), " failed");
+  EXPECT_EQ(deepest, 100);
+  EXPECT_THAT(recorder.Take(), ::testing::HasSubstr("[Error: Call stack limit has been reached!]"));
+  deepest = 0;
+  EXPECT_EQ(Run("depth par(call:Default)"), " failed");  // each level on a thread of its own
+  EXPECT_EQ(deepest, 100);
+
+  // What a failed call has left in its Try block does not fail the next one.
+  bool failed = false;
+  Bodies["once"] = [&](TTestStep&) { return std::exchange(failed, true); };
+  List("Sub", "try(once) finally(f) end");
+  EXPECT_EQ(Run("try(call:Sub) catch(c) end call:Sub d"), "f catch c f d ok");
+}
+
+TEST_F(TProjectRunnerTest, BranchesRunSideBySideAndAStopInOneStopsTheRun) {
+  std::latch together(2);
+  Bodies["meet"] = [&](TTestStep&) { return together.arrive_and_wait(), true; };
+  EXPECT_EQ(Run("par(group(meet) group(meet)) a"), "a ok");
+  EXPECT_EQ(Run("try(par(fail)) catch(c) end"), "fail catch c ok");
+  EXPECT_EQ(Run("par(group(stop+ b)) c"), "stop+ ok");
+  EXPECT_EQ(Run("par(group(stop- b)) c"), "stop- failed");
+  EXPECT_EQ(Run("par(group(a)) par(group(b))"), "a b ok");
+
+  Bodies["raise"] = [](TTestStep&) -> bool { throw std::runtime_error("broken"); };
+  List("Sub", "raise");
+  EXPECT_EQ(Run("par(call:Sub) a"), " failed");
+
+  // Actions with the same lock take turns.
+  std::atomic<int> inside = 0, most = 0;
+  Bodies["alone"] = [&](TTestStep& step) {
+    step.GetActionContext()->LockObject("printer");
+    most = std::max(int(most), int(++inside));
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    --inside;
+    step.GetActionContext()->UnLockObject("printer");
+    return true;
+  };
+  EXPECT_EQ(Run("par(alone alone alone)"), " ok");
+  EXPECT_EQ(most, 1);
+}
+
+TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
+  for (const char* list : {"wait a", "try(wait) catch(a) finally(a) end", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a", "program a"}) {
+    for (bool terminate : {false, true}) {
+      List("Sub", "wait");
+      List("Default", list);
+      if (auto retry = Find("retry")) {
+        Bodies["retry"] = [](TTestStep&) { return Trace.Add("wait"), false; };
+        retry->SetMaxRetryAttempts(5);
+        retry->SetRetryPauseInterval(60000);
+      }
+      if (auto pause = Find("pause")) {
+        Bodies["pause"] = [](TTestStep&) { return Trace.Add("wait"), true; };
+        pause->SetPauseInterval(60000);
+      }
+      Runner.Run();
+      const bool two = std::string_view(list).starts_with("par");
+      const char* trace = two ? "wait wait" : Find("program") ? "program" : "wait";
+      ASSERT_TRUE(WaitForTrace(trace)) << list;
+      if (terminate) {
+        for (const char* code : {"wait", "retry", "par"}) {
+          if (auto step = Find(code)) step->SetCanTerminate(true);
+        }
+        ASSERT_TRUE(WaitFor([&] { return Runner.GetState().CanTerminateAction; })) << list;
+      }
+      auto begin = TClock::now();
+      terminate ? Runner.TerminateAction() : Runner.Stop();
+      EXPECT_TRUE(Runner.WaitForCompletion(5000)) << list;
+      EXPECT_LT(TClock::now() - begin, std::chrono::seconds(2)) << list;
+      EXPECT_EQ(Trace.Take(), trace) << list;
+      EXPECT_FALSE(Runner.GetRunResult());
+      EXPECT_TRUE(Runner.GetOutcome().Interrupted);
+    }
+  }
+  Runner.Stop();  // with no run: it must not harm the next one
+  EXPECT_EQ(Run("a"), "a ok");
+  Runner.Run();
+  Runner.Stop();
+  Runner.WaitForCompletion();
+  EXPECT_FALSE(Runner.GetRunResult());
+}
+
+TEST_F(TProjectRunnerTest, AHostThatLeavesStillAnswersItsRun) {
+  std::thread::id host = std::this_thread::get_id(), called;
+  Bodies["ask"] = [&](TTestStep& step) {
+    Trace.Add("ask");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    return step.GetActionContext()->Synchronize([&] { called = std::this_thread::get_id(); }), true;
+  };
+  List("Default", "ask a");
+  Runner.Run();
+  while (Trace.Take().empty()) std::this_thread::yield();
+  Runner.Shutdown();
+  EXPECT_EQ(called, host);
+  EXPECT_EQ(Trace.Take(), "");
+}
+
+TEST_F(TProjectRunnerTest, APauseAfterAnActionCanBeSkipped) {
+  List("Default", "a b");
+  Find("a")->SetPauseInterval(60000);
+  Runner.Run();
+  ASSERT_TRUE(WaitFor([&] { return Runner.GetState().CanSkipPauseInterval; }));
+  Runner.SkipPauseInterval();
+  EXPECT_TRUE(Runner.WaitForCompletion(5000));
+  EXPECT_EQ(Trace.Take(), "a b");
+  EXPECT_TRUE(Runner.GetRunResult());
+}
+
+TEST_F(TProjectRunnerTest, AHostStepsThroughARunAndIntoTheListsThatItCalls) {
+  List("Sub", "b c");
+  List("Default", "a call:Sub d e f");
+  TRecorder recorder(Instance->GetActionMessageChannel());
+  Runner.StepInto();
+  ASSERT_TRUE(WaitForHalt());
+  EXPECT_EQ(Trace.Take(), "");
+  EXPECT_FALSE(Runner.GetState().CanStepInto);  // a plain action
+  auto step = [&](void (TProjectRunner::*command)(), const char* trace) {
+    const int halts = recorder.Halts;
+    (Runner.*command)();
+    EXPECT_TRUE(WaitFor([&] { return recorder.Halts > halts; })) << trace;
+    EXPECT_EQ(Trace.Take(), trace);
+  };
+  step(&TProjectRunner::StepOver, "a");
+  EXPECT_TRUE(Runner.GetState().CanStepInto);
+  step(&TProjectRunner::StepInto, "");
+  step(&TProjectRunner::StepOver, "b");
+  step(&TProjectRunner::StepOver, "c");  // and back in the caller
+  step(&TProjectRunner::StepOver, "d");
+  Runner.Run();
+  Runner.WaitForCompletion();
+  EXPECT_EQ(Trace.Take(), "e f");
+  EXPECT_TRUE(Runner.GetRunResult());
+  EXPECT_THAT(recorder.Take(), ::testing::StartsWith("{ Default1( pause continue <a +"));
+
+  Runner.StepInto();
+  ASSERT_TRUE(WaitForHalt());
+  Runner.Stop();
+  EXPECT_TRUE(Runner.WaitForCompletion(5000));
+  EXPECT_EQ(Trace.Take(), "");
+}
+
+TEST_F(TProjectRunnerTest, BreakpointsHaltTheRunUnlessTheyAreSwitchedOff) {
+  List("Default", "loop*3(a) b");
+  Find("a")->CreateBreakPoint();
+  Find("a")->GetBreakPoint()->PassCount = 3;
+  Runner.Run();
+  ASSERT_TRUE(WaitForHalt());
+  EXPECT_EQ(Trace.Take(), "a a");
+  EXPECT_EQ(Find("a")->GetActionStatus(), TMwActionStatus::bsBreak);
+  Runner.Run();
+  Runner.Run();  // one too many: it must not run through a later halt
+  EXPECT_TRUE(Runner.WaitForCompletion(5000));
+  EXPECT_EQ(Trace.Take(), "a b");
+  Runner.GetProjectTask()->EnableBreakPoints = false;
+  EXPECT_EQ(Run(), "a a a b ok");
+}
+
+TEST_F(TProjectRunnerTest, SelectedActionsRunAsCopies) {
+  List("Default", "a try(b fail) catch(c) end d");
+  Runner.GetProjectTask()->SetupForRunSelected(Project->GetActionLists()->GetStartActionList(), {Find("try")}, true);
+  EXPECT_EQ(Run(), "b fail catch c ok");
+  EXPECT_EQ(Find("fail")->GetActionStatus(), TMwActionStatus::bsError);  // shown on the original
+  EXPECT_EQ(Project->GetActionLists()->GetStartActionList()->GetActionCount(), 8);
+  Runner.GetProjectTask()->SetupForRunFrom(Project->GetActionLists()->GetStartActionList(), Find("try"));
+  EXPECT_EQ(Run(), "b fail catch c d ok");
+  Runner.GetProjectTask()->Reset();
+  EXPECT_EQ(Run(), "a b fail catch c d ok");
+}
+
+TEST_F(TProjectRunnerTest, TheNextRunMayBeginWhenOneIsReportedComplete) {
+  List("Default", "a");
+  int runs = 0;
+  Runner.OnCompleted = [&](TProjectRunner& runner) {
+    if (++runs < 3) runner.Run();
+  };
+  Runner.Run();
+  ASSERT_TRUE(WaitFor([&] { return runs == 3; }));
+  EXPECT_EQ(Trace.Take(), "a a a");
+  EXPECT_TRUE(Runner.GetRunResult());
+}
+
+// Also run with CORVANE_STOPPED_RUNS=1000 under the thread sanitizer.
+TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft) {
+  auto threads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator()); };
+  struct TCounts : IMessageTarget {
+    void HandleMessage(const IMessage& m) override {
+      Runs += (m.MsgID == TCoreBuildStartMessage::MsgID) - (m.MsgID == TCoreBuildEndMessage::MsgID);
+      Lists += (m.MsgID == TCoreActionListStartMessage::MsgID) - (m.MsgID == TCoreActionListEndMessage::MsgID);
+      Actions += (m.MsgID == TCoreActionStartMessage::MsgID) - (m.MsgID == TCoreActionEndMessage::MsgID);
+      Containers += (m.MsgID == TCoreActionStartMessage::MsgID) - (m.MsgID == TCoreActionChildrenDoneMessage::MsgID);
+      Ends += m.MsgID == TCoreBuildEndMessage::MsgID;
+    }
+    int Runs = 0, Lists = 0, Actions = 0, Containers = 0, Ends = 0;
+  } counts;
+  auto log = TMessageDispatcherFactory::CreateDispatcher();
+  log->SetTarget(&counts);
+  log->SetChannel(Instance->GetActionMessageChannel());
+
+  Bodies["nap"] = [](TTestStep& step) {
+    TEvent never;
+    return never.Wait(step.GetActionContext()->GetStopToken(), 1), true;
+  };
+  List("Sub", "a loop*3(b nap) c");
+  List("Default", "a par(loop*5(a call:Sub) group(try*2(call:Sub fail) catch(a) end) loop*9(nap a)) try(call:Sub fail) catch(a) finally(nap) end");
+
+  const char* wanted = getenv("CORVANE_STOPPED_RUNS");
+  const int runs = wanted ? atoi(wanted) : 100;
+  unsigned seed = 7;
+  ptrdiff_t before = 0;
+  for (int i = 0; i < runs; ++i) {
+    if (i == 1) before = threads();
+    Runner.Run();
+    std::this_thread::sleep_for(std::chrono::microseconds(rand_r(&seed) % 20000));
+    if (i % 3 != 0) Runner.TerminateAction();
+    if (i % 3 != 1) Runner.Stop();
+    ASSERT_TRUE(Runner.WaitForCompletion(20000)) << i;
+    Trace.Take();
+  }
+  Instance->GetActionMessageChannel()->Flush();
+  EXPECT_EQ(counts.Ends, runs);
+  EXPECT_EQ(counts.Runs, 0);
+  EXPECT_EQ(counts.Lists, 0);
+  EXPECT_EQ(counts.Actions, 0);
+  EXPECT_EQ(counts.Containers, 0);
+  EXPECT_EQ(threads(), before);
+  log->SetTarget(nullptr);
+}
+
+// ---- Scripts ---------------------------------------------------------------------------------------------------------------------------
+
+// Conditions are "true", "false" or an error; event scripts are "Param=value" or an error.
+struct TFakeScripts : IActionScripts {
+  bool Evaluate(TMwAction&, TBuildScript& script, const std::stop_token&) override { return *TryStrToBool(Text::Lower(script.GetScript())); }
+  bool Execute(TMwAction& action, TBuildScript& script, const std::stop_token& stop, TVariant&, std::string& error) override {
+    Trace.Add(script.GetName());
+    if (script.GetScript() == "forever") {
+      TEvent never;
+      never.Wait(stop);
+      return false;
+    }
+    auto parts = Text::Split(script.GetScript(), '=');
+    if (parts.size() != 2) return error = "syntax", action.LogError(error), false;
+    script.GetParams().SetValue(parts[0], parts[1] == "true");
+    return true;
+  }
+  bool IsRunning(const TMwAction&) override { return false; }
+  void Interrupt(const TMwAction&) override {}
+};
+
+TEST_F(TProjectRunnerTest, ConditionsAndEventScriptsSteerTheirAction) {
+  auto run = [&](const char* list, const char* code, const char* script, const char* text) {
+    List("Default", list);
+    Find(code)->GetScriptByName(script)->SetScript(text);
+    return Run();
+  };
+  EXPECT_EQ(run("a b", "a", "Condition", "true"), " failed");  // nobody runs scripts
+  EXPECT_EQ(Runner.GetOutcome().Errors, "Error In Execute Condition (JavaScript) a : No script engine was available for language : JavaScript");
+  SetActionScripts(std::make_shared<TFakeScripts>());
+  TFinally reset([] { SetActionScripts(nullptr); });
+  EXPECT_EQ(run("a b", "a", "Condition", "true"), "a b ok");
+  EXPECT_EQ(run("a group(b) c", "group", "Condition", "false"), "a c ok");
+  EXPECT_EQ(run("stop+ b", "stop+", "Condition", "false"), "b ok");
+  EXPECT_EQ(run("try(exit) finally(group(exit2) b) end c", "group", "Condition", "false"), "exit b ok");
+  EXPECT_EQ(run("exit b", "exit", "Condition", "false"), "b ok");
+  EXPECT_EQ(run("a b", "a", "BeforeAction", "SkipAction=true"), "BeforeAction b ok");
+  EXPECT_EQ(run("a b", "a", "BeforeAction", "broken"), "BeforeAction failed");
+  EXPECT_EQ(run("fail b", "fail", "AfterAction", "Continue=true"), "fail AfterAction b ok");
+  EXPECT_EQ(run("a b", "a", "AfterAction", "Continue=false"), "a AfterAction failed");
+  EXPECT_EQ(run("a b", "a", "AfterAction", "broken"), "a AfterAction failed");
+
+  std::weak_ptr<TMwAction> gone = Find("a");
+  List("Default", "a");
+  EXPECT_TRUE(gone.expired());  // its scripts do not keep it
+  Find("a")->GetScriptByName("BeforeAction")->SetScript("forever");
+  Runner.Run();
+  ASSERT_TRUE(WaitForTrace("BeforeAction"));
+  Runner.Stop();
+  EXPECT_TRUE(Runner.WaitForCompletion(5000));
+  EXPECT_EQ(Trace.Take(), "BeforeAction");
+}
+
+}  // namespace
+}  // namespace Brantex

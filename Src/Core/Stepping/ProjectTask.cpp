@@ -1,0 +1,173 @@
+#include "Core/Stepping/ProjectTask.h"
+
+#include "Core/Actions/Root.h"
+#include "Core/Messaging/Channel.h"
+#include "Core/Messaging/Messages.h"
+#include "Core/Project/Proxy.h"
+#include "Core/Stepping/DependencyRunner.h"
+#include "Core/Stepping/Target.h"
+#include "Core/Utils/SystemInfo.h"
+
+namespace Brantex {
+namespace {
+
+void Tell(const IMessage& message) { ProjectRunnerMessageService().SendProjectMessage(message); }
+
+}  // namespace
+
+TProjectTask::TProjectTask(PApplicationInstance instance, PProject project) : FApplication(std::move(instance)), FProject(std::move(project)) {}
+
+// ---- Setup -----------------------------------------------------------------------------------------------------------------------------
+
+void TProjectTask::Setup(std::vector<PTarget> lists, const PAction& firstAction, TProjectStartMode mode) {
+  FTargetsToRun = std::move(lists);
+  std::erase(FTargetsToRun, nullptr);
+  FRunFromAction = firstAction;
+  FStartMode = mode;
+  FSelectedActions.clear();
+  IsAutoBuild = false;
+  FSetupDone = true;
+}
+
+void TProjectTask::SetupForRun() { Setup({FProject->GetActionLists()->GetStartActionList()}, nullptr, TProjectStartMode::smRun); }
+void TProjectTask::SetupForRunTargets(std::vector<PTarget> targetsToRun) { Setup(std::move(targetsToRun), nullptr, TProjectStartMode::smRun); }
+void TProjectTask::SetupForRunActionList(const PTarget& actionList) { Setup({actionList}, nullptr, TProjectStartMode::smRunSelectedAction); }
+void TProjectTask::SetupForRunFrom(const PTarget& actionList, const PAction& action) { Setup({actionList}, action, TProjectStartMode::smStartFromAction); }
+void TProjectTask::SetupForRunRestart(const PTarget& actionList, const PAction& action) { Setup({actionList}, action, TProjectStartMode::smRunSelectedAction); }
+
+void TProjectTask::SetupForRunSelected(const PTarget& actionList, const std::vector<PAction>& selectedActions, bool includeChildren) {
+  if (!actionList) throw Exception("Action List is nil in TDebuggerWorker.RunSelection");
+  Setup({actionList}, nullptr, includeChildren ? TProjectStartMode::smRunSelectedActionAndChildren : TProjectStartMode::smRunSelectedAction);
+  FSelectedActions = selectedActions;
+  FSetupDone = std::any_of(selectedActions.begin(), selectedActions.end(), [](const PAction& action) { return action->GetIsRunable(); });
+  if (!FSetupDone) FSelectedActions.clear();
+}
+
+void TProjectTask::Reset() {
+  FSetupDone = false;
+  FProject->ResetBuildStatus();
+  PVariableNameSpace names = FApplication->GetVariableNameSpace();
+  for (const char* name : {"IGNOREDERRORS", "ERRORCOUNT", "CVIGNOREDRUNERRORS", "CVRUNERRORS"}) names->SetVariableValue(name, 0);
+}
+
+PAction TProjectTask::GetFirstAction() const {
+  if (FRunFromAction) return FRunFromAction;
+  for (const PTarget& list : FTargetsToRun) {
+    if (PAction first = list->GetRootAction()->GetFirstExcutableChildAction()) return first;
+  }
+  return nullptr;
+}
+
+// ---- The run ---------------------------------------------------------------------------------------------------------------------------
+
+TRunOutcome TProjectTask::Run(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode) {
+  TRunOutcome outcome;
+  SendStartMessage();
+  try {
+    if (FSelectedActions.empty()) RunTargets(stepper, mode, FProject, FTargetsToRun, outcome);
+    else RunSelection(stepper, mode, outcome);
+  } catch (const std::exception& e) {
+    outcome.RunResult = false;
+    if (outcome.Errors.empty()) outcome.Errors = e.what();
+    SendEndMessage(outcome);
+    throw;
+  }
+  SendEndMessage(outcome);
+  return outcome;
+}
+
+// A list that fails does not keep the next one from running, but the run has failed then. A stop ends them all.
+void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, const PProject& project, const std::vector<PTarget>& lists,
+                              TRunOutcome& outcome) {
+  auto running = std::make_shared<TTargetsRunning>();
+  auto chain = std::make_shared<TTargetDependencyChain>();
+  bool first = true;
+  for (const PTarget& list : lists) {
+    if (stepper->GetStopToken().stop_requested()) {
+      outcome.RunResult = outcome.BuildStoppedResult = false;
+      outcome.BuildStopped = outcome.Interrupted = true;
+    }
+    if (outcome.BuildStopped) return;
+    if (std::exchange(first, false)) FApplication->SetEntryActionListID(list->GetID());
+    auto runner = NewTargetDependencyRunner({.Application = FApplication,
+                                             .Project = project,
+                                             .Target = list,
+                                             .VariableNameSpace = FProject->GetVariables(),
+                                             .Stepper = stepper,
+                                             .RunningList = running,
+                                             .DependencyChain = chain,
+                                             .EnableBreakPoints = EnableBreakPoints});
+    TRunOutcome one = stepper->ProcessCommands(runner, mode, FRunFromAction);
+    one.RunResult &= outcome.RunResult;
+    if (!outcome.Errors.empty()) {
+      one.Errors = outcome.Errors;
+      one.ErrorActionDescription = outcome.ErrorActionDescription;
+    }
+    if (!outcome.ErrorActionID.empty()) {
+      one.ErrorActionID = outcome.ErrorActionID;
+      one.ErrorActionInstance = outcome.ErrorActionInstance;
+    }
+    outcome = one;
+  }
+}
+
+namespace {
+
+// The clones tell their originals how they fare, so that the host shows it where the user looks.
+void InjectOriginals(TMwAction& clone, const PAction& original) {
+  clone.Inject(original);
+  for (int i = 0; i < clone.GetChildActionCount(); ++i) InjectOriginals(*clone.GetChildAction(i), original->GetChildAction(i));
+}
+
+}  // namespace
+
+// Copies of the actions run in a list that takes the place of theirs; what they define goes with the proxy.
+void TProjectTask::RunSelection(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, TRunOutcome& outcome) {
+  const PTarget original = FTargetsToRun.front();
+  const PProject proxy = New<TProjectProxy>(FProject);
+  const bool includeChildren = FStartMode == TProjectStartMode::smRunSelectedActionAndChildren;
+  auto list = New<TTarget>();
+  list->SetProject(proxy);
+  list->SetID(original->GetID());
+  list->SetTargetID(original->GetTargetID());
+  list->SetListName(includeChildren ? "Select Actions and Children" : "Select Actions");
+  list->SetParentInstanceID(original->GetParentInstanceID());
+  auto addClone = [&](const PAction& action) {
+    if (!action) return;
+    PAction clone = action->CloneAction(includeChildren, proxy->AsSerializable(), false);
+    InjectOriginals(*clone, action);
+    clone->SetParent(list->GetRootAction());
+  };
+  for (const PAction& action : FSelectedActions) {
+    addClone(action);
+    if (action->GetActionType() != TMwActionType::atTryAction) continue;
+    TMwExceptionFrame block(action);
+    for (const PAction& part : {block.GetCatchAction(), block.GetFinallyAction(), block.GetEndAction()}) addClone(part);
+  }
+  auto lists = FProject->GetActionLists();
+  lists->PushTarget(list);
+  {
+    TFinally restore([&] { lists->PopTarget(list); });
+    RunTargets(stepper, mode, proxy, {list}, outcome);
+  }
+  for (const PAction& action : FSelectedActions) action->LoadDynamicProperties();  // what the copies have kept
+}
+
+void TProjectTask::SendStartMessage() {
+  const std::string file = FProject->GetFileName();
+  if (auto channel = FApplication->GetActionMessageChannel()) {
+    channel->Send(TCoreBuildStartMessage{.ProjectFile = file, .StartedBy = TOSInfo::GetUserName(), .IsAutoStart = IsAutoBuild});
+    channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = file.empty() ? "Unsaved Project" : std::filesystem::path(file).filename().string()});
+  }
+  Tell(TMessageWrapper(TProjectStartedMessage{FProject, FStartMode}));
+}
+
+void TProjectTask::SendEndMessage(const TRunOutcome& outcome) {
+  if (auto channel = FApplication->GetActionMessageChannel()) {
+    channel->Send(TCoreBuildEndMessage{.ErrorActionID = outcome.ErrorActionID, .ErrorActionInstance = outcome.ErrorActionInstance,
+                                       .BuildResult = outcome.Succeeded(), .BuildStopped = outcome.BuildStopped});
+  }
+  Tell(TMessageWrapper(TProjectCompletedMessage{FProject, outcome.Succeeded()}));
+}
+
+}  // namespace Brantex

@@ -1,0 +1,83 @@
+#include "Core/Stepping/Stepper.h"
+
+namespace Brantex {
+
+TRunOutcome TStepper::ProcessCommands(const std::shared_ptr<IStepperTarget>& target, TSteppingMode mode, const PAction& firstAction) {
+  if (!target) throw Exception("Nil target is being pushed on the stack!");
+  std::shared_ptr<IStepperTarget> caller = PeekTarget();
+  {
+    std::lock_guard lock(FTargetStackLock);
+    FTargetStack.push_back(target);
+  }
+  TFinally pop([&] {
+    std::lock_guard lock(FTargetStackLock);
+    FTargetStack.pop_back();
+  });
+  // What the caller's level hears when an exception ends this one: the whole run stops, unless only the parameters were wrong.
+  TRunOutcome outcome{.RunResult = false, .BuildStopped = true, .BuildStoppedResult = false};
+  TFinally tell([&] {
+    if (caller) caller->UpdateRunState(outcome);
+  });
+  try {
+    outcome = target->ProcessCommands(mode, firstAction);
+  } catch (const ETargetParameterException&) {
+    outcome = {.RunResult = false};
+    throw;
+  }
+  return outcome;
+}
+
+std::shared_ptr<IStepperTarget> TStepper::PeekTarget() const {
+  std::lock_guard lock(FTargetStackLock);
+  return FTargetStack.empty() ? nullptr : FTargetStack.back();
+}
+
+int TStepper::TargetCount() const {
+  std::lock_guard lock(FTargetStackLock);
+  return int(FTargetStack.size());
+}
+
+TSummaryState TStepper::GetSummaryState() {
+  std::shared_ptr<IStepperTarget> target = PeekTarget();
+  return target ? TSummaryState::Of(target->GetStepState()) : TSummaryState();
+}
+
+void TStepper::HandleCommand(TSteppingCommand command) {
+  std::shared_ptr<IStepperTarget> target = PeekTarget();
+  if (!target || !target->GetStepState().CanDo(command)) return;
+  FStepMode = command == TSteppingCommand::StepInto   ? TSteppingMode::SteppingInto
+              : command == TSteppingCommand::StepOver ? TSteppingMode::SteppingOver
+                                                      : TSteppingMode::None;
+  ++FCommandCount;
+  switch (command) {
+    case TSteppingCommand::Run:
+    case TSteppingCommand::StepInto:
+    case TSteppingCommand::StepOver: FCommands.Push(command); break;
+    case TSteppingCommand::Pause: FPauseRequested = true; break;
+    case TSteppingCommand::Stop: target->InteruptWithStop(); break;
+    case TSteppingCommand::TerminateAction: target->InteruptWithTerminateAction(); break;
+    case TSteppingCommand::SkipPauseInterval: target->InteruptWithSkipPauseInterval(); break;
+  }
+}
+
+std::optional<TSteppingCommand> TStepper::WaitForCommand() { return FCommands.Pop(FStop); }
+
+PApplicationInstance TStepper::OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace) {
+  PApplicationInstance instance;
+  if (FEvents.OnOpenProject) MainThread::Invoke([&] { instance = FEvents.OnOpenProject(projectFile, parent, useLogFile, hookNamespace); });
+  return instance;
+}
+
+void TStepper::ProjectReady(const PApplicationInstance& instance) {
+  if (FEvents.OnProjectReady) MainThread::Invoke([&] { FEvents.OnProjectReady(instance); });
+}
+
+bool TStepper::ReleaseProject(const PApplicationInstance& instance, const PApplicationInstance& parent) {
+  bool released = false;
+  if (FEvents.OnReleaseProject) {
+    MainThread::Invoke([&] { released = FEvents.OnReleaseProject(instance->GetProjectFileName(), parent->GetProjectFileName()); });
+  }
+  return released;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,197 @@
+#include "Core/Stepping/TargetRunner.h"
+
+#include "Core/Actions/ActionScripts.h"
+#include "Core/Actions/BreakPoint.h"
+#include "Core/Actions/Root.h"
+
+namespace Brantex {
+namespace {
+
+constexpr int kMaxCallDepth = 100;
+
+std::shared_ptr<TStepper> StepperOf(const TActionListCall& call) {
+  auto stepper = Supports<TStepper>(call.Stepper);
+  Assert(stepper != nullptr, "An action list needs the stepper of its run");
+  return stepper;
+}
+
+}  // namespace
+
+TTargetRunner::TTargetRunner(const TActionListCall& call)
+    : FCall(call),
+      FStepper(StepperOf(call)),
+      FChannel(call.Application ? call.Application->GetActionMessageChannel() : nullptr),
+      FTarget(call.Target),
+      FStopWithStepper(FStepper->GetStopToken(), [this] { FStop.request_stop(); }) {}
+
+// ---- The loop --------------------------------------------------------------------------------------------------------------------------
+
+TRunOutcome TTargetRunner::ProcessCommands(TSteppingMode mode, const PAction& firstAction) {
+  FOutcome = {};
+  PAction first = firstAction ? firstAction : FTarget->GetRootAction()->GetFirstExcutableChildAction();
+  if (!first) return FOutcome;
+  FStepping = mode == TSteppingMode::SteppingInto;
+  Begin(first);
+  try {
+    Run();
+  } catch (...) {
+    FOutcome.RunResult = false;
+    End();
+    throw;
+  }
+  End();
+  return FOutcome;
+}
+
+void TTargetRunner::Begin(const PAction& firstAction) {
+  FFrames.clear();
+  FCallStack.clear();
+  FGroupNames.clear();
+  FRetriedTry = nullptr;
+  FExceptionOccurred = false;
+  FState.SetTo(TTargetState::asRunning);
+  SetNextAction(firstAction);
+  SendActionListStart();
+}
+
+void TTargetRunner::End() {
+  if (IsInterrupted()) {
+    FOutcome.RunResult = FOutcome.BuildStoppedResult = false;
+    FOutcome.BuildStopped = FOutcome.Interrupted = true;
+  }
+  SetNextAction(nullptr);
+  FState.SetTo(TTargetState::asStopped);
+  LeaveContainers(nullptr);
+  SendActionListEnd();
+}
+
+void TTargetRunner::Run() {
+  if (FCall.CallDepth > kMaxCallDepth) {
+    SendActionListStatus("Error: Call stack limit has been reached!", TStatusTag::Error);
+    FOutcome.RunResult = false;
+    return;
+  }
+  while (FNextAction && FOutcome.RunResult) {
+    PAction next = FNextAction;
+    if (MustHalt(*next)) Halt(*next);
+    if (IsInterrupted()) return;
+    unsigned commands = FStepper->GetCommandCount();
+    LockAndStep(next);
+    // A list that the action called may have halted: its last command counts here too.
+    if (FStepper->GetCommandCount() != commands) FStepping = FStepper->GetStepMode() != TSteppingMode::None;
+  }
+}
+
+// Actions of different branches that share a lock never run side by side.
+void TTargetRunner::LockAndStep(const PAction& action) {
+  if (!FCall.IsAsync) {
+    FOutcome.RunResult = StepAction(action);
+    return;
+  }
+  std::string id = action->GetEffectiveLockID();
+  if (!NamedLocks::Acquire(id, FStop.get_token())) return;
+  TFinally release([&] { NamedLocks::Release(id); });
+  FOutcome.RunResult = StepAction(action);
+}
+
+bool TTargetRunner::MustHalt(TMwAction& next) {
+  if (FStepping || FStepper->TakePauseRequest()) return true;
+  const auto& breakPoint = next.GetBreakPoint();
+  return FCall.EnableBreakPoints && breakPoint && breakPoint->Enabled && breakPoint->Evaluate(next, FStop.get_token());
+}
+
+void TTargetRunner::Halt(TMwAction& next) {
+  FStepper->DropCommands();
+  next.SetActionStatus(TMwActionStatus::bsBreak);
+  FState.SetTo(TTargetState::asPaused);
+  Post(TCoreBuildPauseMessage{});
+  Post(TCoreActionBreakPointMessage{.OriginalActionID = next.GetOriginalActionID(), .TargetID = FTarget->GetTargetID()});
+  std::optional<TSteppingCommand> command = FStepper->WaitForCommand();
+  FStepping = command && *command != TSteppingCommand::Run;
+  FState.SetTo(FStepping ? TTargetState::asStepping : TTargetState::asRunning);
+  next.SetActionStatus(TMwActionStatus::bsReady);
+  Post(TCoreBuildContinueMessage{});
+  Post(TCoreActionEndBreakPointMessage{.OriginalActionID = next.GetOriginalActionID(), .TargetID = FTarget->GetTargetID()});
+}
+
+void TTargetRunner::SetNextAction(const PAction& value) {
+  FNextAction = value;
+  FState.SetNextAction(value);
+}
+
+void TTargetRunner::UpdateRunState(const TRunOutcome& nested) {
+  if (nested.Interrupted) FStop.request_stop();
+  if (nested.BuildStopped) {
+    FOutcome.BuildStopped = true;
+    FOutcome.BuildStoppedResult = nested.BuildStoppedResult;
+  }
+  if (FOutcome.Errors.empty()) FOutcome.Errors = nested.Errors;
+  if (FOutcome.ErrorActionDescription.empty()) FOutcome.ErrorActionDescription = nested.ErrorActionDescription;
+}
+
+// ---- Requests from other threads -------------------------------------------------------------------------------------------------------
+
+void TTargetRunner::InteruptWithStop() { EndRunningAction(TSteppingCommand::Stop); }
+
+void TTargetRunner::InteruptWithTerminateAction() {
+  if (FState.CanTerminateAction()) EndRunningAction(TSteppingCommand::TerminateAction);
+}
+
+void TTargetRunner::InteruptWithSkipPauseInterval() {
+  std::lock_guard lock(FGate.Lock);
+  if (FGate.Running) FGate.Running->SkipPause();
+}
+
+// The step waits at the gate until this is done, so that the action is still the running one and the next one does not begin.
+void TTargetRunner::EndRunningAction(TSteppingCommand command) {
+  std::lock_guard lock(FGate.Lock);
+  if (!FGate.Running) return;
+  TMwAction& action = *FGate.Running;
+  FStop.request_stop();
+  try {
+    if (command == TSteppingCommand::Stop) action.StopSignalled();
+    if (action.GetCanTerminate()) action.TerminateAction();
+    auto scripts = ActionScripts();
+    if (scripts && scripts->IsRunning(action)) scripts->Interrupt(action);
+  } catch (const std::exception&) {
+    // The stop is requested; what the action makes of it is its own affair.
+  }
+}
+
+// ---- Messages of the list --------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// A parent instance ID is an object ID of 38 characters with the run count behind it.
+constexpr size_t kIDLength = 38;
+std::string ParentIDOf(const std::string& instanceID) { return instanceID.substr(0, kIDLength); }
+int ParentInstanceOf(const std::string& instanceID) {
+  return instanceID.size() > kIDLength ? int(TryStrToInt(instanceID.substr(kIDLength)).value_or(0)) : 0;
+}
+
+}  // namespace
+
+void TTargetRunner::SendActionListStart() {
+  if (FTarget->GetIsPseudoActionList()) return;
+  if (!FCall.IsAsync) FTarget->IncRunInstance();
+  std::string parent = FTarget->GetParentInstanceID();
+  Post(TCoreActionListStartMessage{.TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .ActionListInstance = FTarget->GetRunInstance(),
+                                   .ActionListName = FTarget->GetListName(), .ParentActionID = ParentIDOf(parent),
+                                   .ParentActionInstance = ParentInstanceOf(parent), .IsAsync = FCall.IsAsync});
+}
+
+void TTargetRunner::SendActionListEnd() {
+  if (FTarget->GetIsPseudoActionList()) return;
+  Post(TCoreActionListEndMessage{.TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .ActionListInstance = FTarget->GetRunInstance(),
+                                 .ActionListName = FTarget->GetListName(), .IsAsync = FCall.IsAsync,
+                                 .ActionListResult = FOutcome.BuildStopped ? FOutcome.BuildStoppedResult : FOutcome.RunResult});
+}
+
+void TTargetRunner::SendActionListStatus(const std::string& text, TStatusTag tag) {
+  std::string parent = FTarget->GetParentInstanceID();
+  Post(TCoreTargetStatusMessage{.TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .MessageText = text, .Status = tag,
+                                .TargetInstance = FTarget->GetRunInstance(), .TargetName = FTarget->GetListName(), .ParentTargetID = ParentIDOf(parent),
+                                .ParentTargetInstance = ParentInstanceOf(parent), .IsAsync = FCall.IsAsync});
+}
+
+}  // namespace Brantex

@@ -1,0 +1,171 @@
+#include "Core/Actions/Root.h"
+#include "Core/Stepping/TargetRunner.h"
+
+namespace Brantex {
+
+// ---- Try blocks on entry ---------------------------------------------------------------------------------------------------------------
+
+void TTargetRunner::UpdateExceptionStack(const PAction& action) {
+  if (action->GetActionType() == TMwActionType::atTryAction) {
+    if (std::exchange(FRetriedTry, nullptr) != action) {
+      action->SetRetryCount(0);
+      FFrames.emplace_back(action);
+    }
+    FFrames.back().StartBlock(action);
+    FExceptionOccurred = false;
+    return;
+  }
+  TMwExceptionFrame* frame = TopFrame();
+  if (!frame) return;
+  if (action == frame->GetCatchAction()) {
+    frame->StartBlock(action);
+    FOutcome = {};  // the failure is in the Catch's hands now
+    FExceptionOccurred = false;
+  } else if (action == frame->GetFinallyAction()) {
+    frame->StartBlock(action);
+    FOutcome.BuildStopped = false;  // the End brings it back
+    FOutcome.BuildStoppedResult = true;
+  } else if (action == frame->GetEndAction()) {
+    auto end = Supports<IMwEndAction>(action);
+    if (!end) return;
+    FExceptionOccurred |= end->GetException();
+    FOutcome.BuildStopped |= end->GetStopBuild();
+    FOutcome.RunResult &= end->GetRunResult();
+  }
+}
+
+// ---- Actions that steer the run --------------------------------------------------------------------------------------------------------
+
+void TTargetRunner::FollowFlowControl(TStep& step) {
+  if (step.Skip) return;
+  switch (step.Type) {
+    case TMwActionType::atEndAction:
+      if (TopFrame() && step.Action == TopFrame()->GetEndAction()) StepAction_End(step);
+      return;
+    case TMwActionType::atExitActionListAction:
+      if (!step.Result) return;
+      SetNextAction(HandleAction_ExitActionList());
+      step.Handled = true;
+      return;
+    case TMwActionType::atExitLoop:
+      if (!step.Result || FOutcome.BuildStopped) return;
+      SetNextAction(HandleExitLoop(step.Action));
+      step.Handled = true;
+      return;
+    case TMwActionType::atIncludeProjectAction:
+      if (FOutcome.BuildStopped && !step.WasStopped && step.IgnoresFailure()) {
+        FOutcome.BuildStopped = false;
+        FOutcome.BuildStoppedResult = true;
+        return;
+      }
+      break;
+    default: break;
+  }
+  // A Stop Run, or a list or branch below this action that ran into one: the run leaves through the Finally blocks.
+  if (!FOutcome.BuildStopped || step.WasStopped) return;
+  SetNextAction(HandleAction_StopBuild(FOutcome.BuildStoppedResult));
+  step.Result = FNextAction || FOutcome.BuildStoppedResult;
+  step.Handled = true;
+}
+
+void TTargetRunner::StepAction_End(TStep& step) {
+  if (!step.Result) return;  // the block is malformed
+  const bool exits = TopFrame()->GetExitOccurred();
+  FFrames.pop_back();
+  step.Handled = true;
+  if (FOutcome.BuildStopped) {
+    FOutcome.BuildStoppedResult = FOutcome.RunResult;
+    SetNextAction(HandleAction_StopBuild(FOutcome.BuildStoppedResult));
+    step.Result = FNextAction || FOutcome.BuildStoppedResult;
+  } else if (FExceptionOccurred) {
+    SetNextAction(HandleAction_RaiseException(*step.Action));
+    step.Result = FNextAction != nullptr;
+  } else if (exits) {
+    SetNextAction(HandleAction_ExitActionList());
+  } else {
+    step.Handled = false;
+    FExceptionOccurred = TopFrame() && TopFrame()->ExceptionOccurred();  // in the Finally around this block
+  }
+}
+
+// ---- Leaving Try blocks ----------------------------------------------------------------------------------------------------------------
+
+// Asks the frames from the innermost out where the run goes on; those that have nothing more to run are done with.
+PAction TTargetRunner::UnwindTryBlocks(const std::function<PAction(TMwExceptionFrame&)>& leave) {
+  while (!FFrames.empty()) {
+    if (PAction next = leave(FFrames.back())) return next;
+    FFrames.pop_back();
+  }
+  return nullptr;
+}
+
+PAction TTargetRunner::HandleAction_RaiseException(TMwAction& action) {
+  FExceptionOccurred = true;
+  const std::string errors = action.GetErrors(), description = action.GetErrorActionDescription();
+  FOutcome.Errors = errors;
+  FOutcome.ErrorActionDescription = description;
+  if (TMwExceptionFrame* frame = TopFrame()) {
+    const PAction& tryAction = frame->GetTryAction();
+    tryAction->ResetChildrenAtRuntime(false);
+    // Only the protected block is tried again: when the Finally fails, the block has long succeeded.
+    if (frame->GetCurrentBlock() == TMwExceptionBlockType::ebTry && uint32_t(tryAction->GetRetryCount()) < tryAction->GetMaxRetryAttempts()) {
+      tryAction->SetRetryCount(tryAction->GetRetryCount() + 1);
+      return FRetriedTry = tryAction;
+    }
+  }
+  PAction next = UnwindTryBlocks([&](TMwExceptionFrame& frame) {
+    PAction part = frame.HandleException(description, errors);
+    FExceptionOccurred = frame.ExceptionOccurred();
+    return part;
+  });
+  if (!next) FTarget->GetRootAction()->ResetChildrenAtRuntime(false);
+  return next;
+}
+
+PAction TTargetRunner::HandleAction_StopBuild(bool runResult) {
+  FTarget->GetRootAction()->ResetChildrenAtRuntime(false);
+  return UnwindTryBlocks([&](TMwExceptionFrame& frame) { return frame.HandleStopBuild(runResult); });
+}
+
+PAction TTargetRunner::HandleAction_ExitActionList() {
+  FTarget->GetRootAction()->ResetChildrenAtRuntime(false);
+  return UnwindTryBlocks([](TMwExceptionFrame& frame) { return frame.HandleAction_ExitActionList(); });
+}
+
+// Leaving a loop runs no Finally on its way. But a failure, a stop or an exit that passes through a Finally in the loop goes on.
+PAction TTargetRunner::HandleExitLoop(const PAction& action) {
+  auto exitLoop = Supports<IMwExitLoopAction>(action);
+  if (!exitLoop) throw Exception("HandleExitLoopFromTryBlock called on non Exit Loop Action");
+  PAction loop = exitLoop->GetLoopAction();
+  Assert(loop != nullptr, "An Exit Loop that ran has a loop");
+  PAction next = action->GetNextAction(shared_from_this(), action);
+  while (TopFrame() && TopFrame()->GetTryAction()->IsUnder(loop)) {
+    if (TopFrame()->IsBeingLeft()) return TopFrame()->GetEndAction();
+    FFrames.pop_back();
+  }
+  loop->ResetChildrenAtRuntime(true);
+  return next;
+}
+
+// ---- The rule for all other actions ----------------------------------------------------------------------------------------------------
+
+void TTargetRunner::ChooseNextAction(TStep& step) {
+  TMwAction& action = *step.Action;
+  if (!step.Result && action.GetIsErrorFatal()) return;
+  if (!step.Result) {
+    SetNextAction(HandleAction_RaiseException(action));
+    step.Result = FNextAction != nullptr;
+    return;
+  }
+  if (step.Skip && action.GetActionStatus() == TMwActionStatus::bsCompleted) {
+    action.SetActionStatus(TMwActionStatus::bsSkipped);  // so that the run stays out of its children
+    SetNextAction(action.GetNextAction(shared_from_this(), step.Action));
+    action.SetActionStatus(TMwActionStatus::bsCompleted);
+  } else {
+    SetNextAction(action.GetNextAction(shared_from_this(), step.Action));
+  }
+  // An action that ends the list inside a Try block leaves through the Finally, like an exit.
+  if (!FNextAction && TopFrame()) SetNextAction(HandleAction_ExitActionList());
+}
+
+}  // namespace Brantex

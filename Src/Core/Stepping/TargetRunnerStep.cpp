@@ -1,0 +1,221 @@
+#include "Core/Actions/ActionScripts.h"
+#include "Core/Stepping/TargetRunner.h"
+
+namespace Brantex {
+
+bool TTargetRunner::StepAction(const PAction& action) {
+  TStep step{.Action = action, .Type = action->GetActionType(), .WasStopped = FOutcome.BuildStopped};
+  FState.SetCurrentAction(action);
+  try {
+    DoStep(step);
+  } catch (...) {
+    SetNextAction(nullptr);
+    CloseStep(step);
+    throw;
+  }
+  CloseStep(step);
+  return step.Result;
+}
+
+void TTargetRunner::DoStep(TStep& step) {
+  TMwAction& action = *step.Action;
+  UpdateExceptionStack(step.Action);
+  std::string variablesError;
+  try {
+    action.ResetLocalVariables();
+  } catch (const std::exception& e) {
+    variablesError = e.what();
+  }
+  action.StartAction(shared_from_this());
+  FCallStack.push_back(step.Action);
+  SendActionStart(action);
+  if (!variablesError.empty()) action.LogError("Error in Action Local variables : " + variablesError);
+  if (!variablesError.empty() || !CheckCondition(action, step.Skip)) {
+    action.SetActionStatus(TMwActionStatus::bsError);
+    SetNextAction(nullptr);
+    ReportFailure(action);
+    return;
+  }
+  bool goesOn = ExecuteStep(step);
+  SetNextAction(nullptr);
+  if (goesOn) {
+    FollowFlowControl(step);
+    if (!step.Handled) ChooseNextAction(step);
+  }
+  if (!step.Skip && !step.ActionResult && !step.IgnoresFailure()) ReportFailure(action);
+}
+
+void TTargetRunner::CloseStep(TStep& step) {
+  TMwAction& action = *step.Action;
+  bool result = step.ActionResult || step.Skip || step.IgnoresFailure();
+  action.EndAction(result);
+  SendActionEnd(action, result);
+  LeaveContainers(FNextAction);
+  FState.SetCurrentAction(nullptr);
+}
+
+// Runs the action with its scripts while stops and terminates can reach it. False: the run was ended from outside.
+bool TTargetRunner::ExecuteStep(TStep& step) {
+  TMwAction& action = *step.Action;
+  {
+    std::lock_guard lock(FGate.Lock);
+    FGate.Running = step.Action;
+  }
+  FState.SetCanTerminate(true);
+  TFinally close([&] {
+    std::lock_guard lock(FGate.Lock);
+    FGate.Running = nullptr;
+    FState.SetCanTerminate(false);
+  });
+  if (IsInterrupted()) return false;  // requested before the gate was open
+
+  bool ready = step.Skip || action.IsComment() || DoBeforeScript(action, step.Skip);
+  if (step.Skip || action.IsComment()) {
+    step.Skip = step.Result = true;
+    if (action.GetActionStatus() != TMwActionStatus::bsCompleted) action.SetActionStatus(TMwActionStatus::bsSkipped);
+    return true;
+  }
+  if (ready && !IsInterrupted()) step.ActionResult = action.DoExecute();
+  if (IsInterrupted()) return false;
+
+  // An End settles by itself how a stop that it holds goes on.
+  step.Result = step.ActionResult;
+  if (FOutcome.BuildStopped && step.Type != TMwActionType::atEndAction) {
+    step.Result = FOutcome.BuildStoppedResult;
+  } else if (!FOutcome.BuildStopped) {
+    auto group = step.Type == TMwActionType::atAsyncAction ? dynamic_cast<IMwAsyncGroupAction*>(&action) : nullptr;
+    FOutcome.BuildStopped = step.Type == TMwActionType::atStopAction || (group && group->GetBuildStopped());
+    if (FOutcome.BuildStopped) FOutcome.BuildStoppedResult = step.Result || step.IgnoresFailure();
+  }
+  step.Result = step.Result || step.IgnoresFailure();
+  if (!DoAfterScript(step)) {
+    step.ActionResult = false;
+    step.Result = step.IgnoresFailure();
+  }
+  JudgeStep(step);
+  return !IsInterrupted();
+}
+
+// The action's result says what it did, the step's result whether the run goes on.
+void TTargetRunner::JudgeStep(TStep& step) {
+  TMwAction& action = *step.Action;
+  if (!step.ActionResult) {
+    if (step.Result) CountInVariables(action, {"IGNOREDERRORS", "CVIGNOREDRUNERRORS"});
+    CountInVariables(action, {"ERRORCOUNT", "CVRUNERRORS"});
+  }
+  if (step.Result) action.SaveDynamicProperties();
+  if (!step.Result) {
+    action.SetActionStatus(TMwActionStatus::bsError);
+    FOutcome.ErrorActionID = action.GetObjectID();
+    FOutcome.ErrorActionInstance = action.GetRunCount();
+  } else if (!step.ActionResult) {
+    action.SetActionStatus(TMwActionStatus::bsErrorIgnored);
+  } else if (action.GetActionStatus() == TMwActionStatus::bsError) {
+    action.SetActionStatus(TMwActionStatus::bsCompleted);
+  }
+}
+
+void TTargetRunner::ReportFailure(TMwAction& action) {
+  FOutcome.Errors = action.GetErrors();
+  FOutcome.ErrorActionDescription = action.GetErrorActionDescription();
+  FOutcome.ErrorActionID = action.GetObjectID();
+  FOutcome.ErrorActionInstance = action.GetRunCount();
+}
+
+void TTargetRunner::CountInVariables(TMwAction& action, std::initializer_list<const char*> names) {
+  for (const char* name : names) {
+    if (action.IsVariableDefined(name)) action.SetVariable(name, int(TryStrToInt(action.GetVariableAsString(name)).value_or(0)) + 1);
+  }
+}
+
+// ---- Condition and event scripts -------------------------------------------------------------------------------------------------------
+
+bool TTargetRunner::CheckCondition(TMwAction& action, bool& skip) {
+  auto condition = action.GetCondition();
+  if (!condition || condition->IsBlank()) return true;
+  const std::string& language = condition->GetScriptLanguage();
+  action.StartMessageGroup("Execute Condition (" + language + ")", TMessageGroupType::gtExecuteCondition);
+  action.LogInfo("Condition : " + condition->GetScript());
+  bool evaluated = false;
+  try {
+    auto scripts = ActionScripts();
+    if (!scripts) throw EScriptEngineNotAvailable("No script engine was available for language : " + language);
+    skip = !scripts->Evaluate(action, *condition, FStop.get_token());
+    evaluated = true;
+    if (skip) action.LogInfo("Action Skipped because Condition evaluated to False");
+    else action.LogSuccess("Condition evaluated to True");
+  } catch (const std::exception& e) {
+    action.LogError("Error In Execute Condition (" + language + ") " + action.GetDescription() + " : " + e.what());
+  }
+  action.EndMessageGroup(TStatusTag::Information);
+  return evaluated;
+}
+
+bool TTargetRunner::DoBeforeScript(TMwAction& action, bool& skip) {
+  auto script = action.GetScriptByName("BeforeAction");
+  if (!script || script->IsBlank()) return true;
+  script->GetParams().SetValue("Action", action.shared_from_this());
+  script->GetParams().SetValue("SkipAction", skip);
+  TVariant result;
+  if (ExecuteScript(action, "BeforeAction", result)) {
+    skip = script->GetParams().GetValue("SkipAction").ToBool();
+    return true;
+  }
+  action.LogError("Error in BeforeScript : " + script->GetScriptLanguage() + ", This Action did not execute.");
+  return false;
+}
+
+bool TTargetRunner::DoAfterScript(TStep& step) {
+  TMwAction& action = *step.Action;
+  auto script = action.GetScriptByName("AfterAction");
+  if (!script || script->IsBlank()) return true;
+  TScriptParams& params = script->GetParams();
+  params.SetValue("Action", action.shared_from_this());
+  params.SetValue("ActionResult", step.ActionResult);
+  params.SetValue("Continue", step.Result);
+  TVariant result;
+  if (ExecuteScript(action, "AfterAction", result)) {
+    step.ActionResult = params.GetValue("ActionResult").ToBool();
+    step.Result = params.GetValue("Continue").ToBool();
+    return true;
+  }
+  const std::string line(54, '-');
+  action.LogInfo(line);
+  action.LogError("Error in AfterScript : " + script->GetScriptLanguage());
+  action.LogInfo(step.ActionResult ? "This Action did execute successfully however an error occurred in the AfterAction script."
+                                   : "This Action did execute but failed, and an error occurred in the AfterAction Script.");
+  action.LogInfo(line);
+  return false;
+}
+
+bool TTargetRunner::ExecuteScript(TMwAction& action, const std::string& scriptName, TVariant& result) {
+  auto script = action.GetScriptByName(scriptName);
+  Assert(script != nullptr, "The action has no script of that name");
+  if (script->IsBlank()) return true;
+  TFinally release([&] { script->GetParams().SetValue("Action", {}); });  // or the action would hold itself
+  std::string error;
+  try {
+    auto scripts = ActionScripts();
+    if (!scripts) throw EScriptEngineNotAvailable("No script engine was available for language : " + script->GetScriptLanguage());
+    if (scripts->Execute(action, *script, FStop.get_token(), result, error)) return true;
+  } catch (const EScriptEngineNotAvailable& e) {
+    action.LogError(error = e.what());
+  } catch (const std::exception& e) {
+    action.LogError(error = std::string("Error Executing Script : ") + e.what());
+  }
+  result = error;
+  return false;
+}
+
+// ---- The chain of containers -----------------------------------------------------------------------------------------------------------
+
+// An action's children are done when the run leaves its subtree.
+void TTargetRunner::LeaveContainers(const PAction& next) {
+  PAction parent = next ? next->GetParent() : nullptr;
+  while (!FCallStack.empty() && (!next || FCallStack.back() != parent)) {
+    SendChildrenDone(*FCallStack.back());
+    FCallStack.pop_back();
+  }
+}
+
+}  // namespace Brantex

@@ -1,0 +1,74 @@
+#include "Core/Stepping/Target.h"
+#include "Core/Stepping/TargetRunner.h"
+
+namespace Brantex {
+namespace {
+
+class TTargetRunnerThread final : public ITargetRunnerThread {
+ public:
+  TTargetRunnerThread(IMwActionContext& context, const PTarget& target, const PVariableNameSpace& variableNameSpace, std::function<void()> onTerminate)
+      : FStopWithRun(context.GetStopToken(), [this] { FStop.request_stop(); }),
+        FStepper(std::make_shared<TStepper>(FStop.get_token())),
+        FTargetRunner(std::make_shared<TTargetRunner>(TActionListCall{.Application = context.GetApplicationInstance(),
+                                                                      .Project = context.GetProject(),
+                                                                      .Target = target,
+                                                                      .VariableNameSpace = variableNameSpace,
+                                                                      .Stepper = FStepper,
+                                                                      .RunningList = context.GetRunningList(),
+                                                                      .DependencyChain = context.GetDependencyChain(),
+                                                                      .CallDepth = context.GetCallDepth(),
+                                                                      .IsAsync = true,
+                                                                      .EnableBreakPoints = false})),
+        FOnTerminate(std::move(onTerminate)),
+        FThread([this] { Execute(); }) {}
+  ~TTargetRunnerThread() override { FStop.request_stop(); }
+
+  void Start() override { FStart.Set(); }
+  void StopSignalled() override {
+    FStop.request_stop();  // also between two actions
+    FStepper->HandleCommand(TSteppingCommand::Stop);
+  }
+  void TerminateAction() override { StopSignalled(); }  // a stop ends the running action too
+  bool GetFinished() override { return FFinished; }
+  const TRunOutcome& WaitFor() override {
+    if (FThread.joinable()) FThread.join();
+    return FOutcome;
+  }
+
+ private:
+  void Execute() {
+    SetThreadName("Branch");
+    if (FStart.Wait(FStop.get_token())) {
+      try {
+        FOutcome = FStepper->ProcessCommands(FTargetRunner, TSteppingMode::None);
+      } catch (const std::exception& e) {
+        FOutcome = {.RunResult = false, .Errors = e.what()};
+      }
+    }
+    FFinished = true;
+    if (FOnTerminate) FOnTerminate();
+  }
+
+  std::stop_source FStop;
+  const std::stop_callback<std::function<void()>> FStopWithRun;
+  const std::shared_ptr<TStepper> FStepper;
+  const std::shared_ptr<TTargetRunner> FTargetRunner;
+  const std::function<void()> FOnTerminate;
+  TEvent FStart{TEvent::ManualReset};
+  std::atomic<bool> FFinished = false;
+  TRunOutcome FOutcome;
+  std::jthread FThread;  // last: it uses all the others
+};
+
+}  // namespace
+
+PTarget NewPseudoTarget(const std::string& targetID, const PVariableNameSpace& variableNameSpace) {
+  return TTarget::CreatePseudoTarget(targetID, variableNameSpace);
+}
+
+std::unique_ptr<ITargetRunnerThread> NewTargetRunnerThread(IMwActionContext& context, const PTarget& target, const PVariableNameSpace& variableNameSpace,
+                                                          std::function<void()> onTerminate) {
+  return std::make_unique<TTargetRunnerThread>(context, target, variableNameSpace, std::move(onTerminate));
+}
+
+}  // namespace Brantex

@@ -1,0 +1,51 @@
+#include "Core/Stepping/TestRun.h"
+
+namespace Brantex {
+namespace {
+
+using TTargetRunnerTest = TRunTest;
+
+TEST_F(TTargetRunnerTest, TheRunFollowsTheActionsThroughLoopsTryBlocksStopsAndExits) {
+  const struct {
+    const char *List, *Trace;
+  } cases[] = {
+      {"a group(b c) d", "a b c d ok"},
+      {"a fail b", "a fail failed"},
+      {"a fail! b", "a fail b ok"},
+      {"loop*3(a) b", "a a a b ok"},
+      {"loop*2(loop*2(a) b) c", "a a b a a b c ok"},
+
+      {"try(a fail b) catch(c) end d", "a fail catch c d ok"},
+      {"try(a) catch(c) end d", "a d ok"},
+      {"try(a) catch(c) finally(f) end d", "a f d ok"},
+      {"try(fail) finally(f) end d", "fail f failed"},
+      {"try(fail) catch(fail) finally(f) end d", "fail catch fail f failed"},
+      {"try(try(fail) finally(f) end b) catch(c) end d", "fail f catch c d ok"},
+      {"try(a) finally(fail f) end d", "a fail failed"},
+      {"try(fail) finally(try(fail) catch(c) end f) end d", "fail fail catch c f failed"},
+
+      {"try*2(a fail) catch(c) end d", "a fail a fail a fail catch c d ok"},
+      {"loop*2(try*1(a fail) catch(c) end) d", "a fail a fail catch c a fail a fail catch c d ok"},
+      {"try*2(a) finally(fail) end", "a fail failed"},  // the protected part had succeeded
+
+      {"a stop+ b", "a stop+ ok"},
+      {"a stop- b", "a stop- failed"},
+      {"try(stop+ b) catch(c) finally(f) end d", "stop+ f ok"},
+      {"try(stop-) catch(c) finally(f g) end d", "stop- f g failed"},
+      {"try(try(stop+) finally(f) end b) finally(g) end d", "stop+ f g ok"},
+
+      {"a exit b", "a exit ok"},
+      {"loop*3(try(a exit b) catch(c) finally(f) end d) e", "a exit f ok"},
+      {"try(exit) finally(try(a) finally(b) end c) end d", "exit a b c ok"},  // a whole block on the way out
+
+      {"loop*3(a break b) c", "a break c ok"},
+      {"loop*2(loop*3(a break) b) c", "a break b a break b c ok"},
+      {"loop*3(try(try(break) finally(f) end) finally(g) end) fail c", "break fail failed"},
+      {"try(loop*2(break)) catch(c) end fail d", "break fail failed"},
+      {"loop*2(try(fail) finally(break) end) d", "fail break failed"},  // leaving the loop does not undo the failure
+  };
+  for (const auto& c : cases) EXPECT_EQ(Run(c.List), c.Trace) << c.List;
+}
+
+}  // namespace
+}  // namespace Brantex

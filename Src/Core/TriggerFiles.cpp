@@ -1,0 +1,83 @@
+#include "Core/TriggerFiles.h"
+
+#include "Core/Utils/Path.h"
+#include "Core/Utils/XML.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+
+std::string TMwTriggerFileInfo::ToXMLString() const {
+  std::string values;
+  for (auto& [type, value] :
+       {std::pair("Version", &Version), std::pair("Action", &Action), std::pair("User", &UserName), std::pair("Comment", &Comment)}) {
+    if (!value->empty()) values.append("<value type=\"").append(type).append("\">").append(EscapeForXML(*value, false)).append("</value>");
+  }
+  return "<FileModificationItem name=\"" + EscapeForXML(FileName, true) + "\"><values>" + values + "</values></FileModificationItem>";
+}
+
+const TClass& TMwTriggerFileInfo::Class() {
+  static const TClass& info = Describe<TMwTriggerFileInfo>("TMwTriggerFileInfo")
+      .Published<&TMwTriggerFileInfo::GetFileName>("FileName")
+      .Published<&TMwTriggerFileInfo::GetVersion>("Version")
+      .Published<&TMwTriggerFileInfo::GetUserName>("UserName")
+      .Published<&TMwTriggerFileInfo::GetComment>("Comment")
+      .Published<&TMwTriggerFileInfo::GetAction>("Action")
+      .Method<&TMwTriggerFileInfo::ToString>("ToString");
+  return info;
+}
+
+PTriggerFileInfo TMwTriggerFiles::GetItem(int index) { return index >= 0 && index < GetCount() ? FItems[size_t(index)] : nullptr; }
+
+std::string TMwTriggerFiles::ToString() {
+  std::string text;
+  for (const PTriggerFileInfo& item : FItems) text += item->ToString() + "\r\n";
+  return text;
+}
+
+void TMwTriggerFiles::Add(const std::string& fileName, const std::string& version, const std::string& userName, const std::string& action,
+                          const std::string& comment) {
+  auto item = New<TMwTriggerFileInfo>();
+  item->FileName = fileName;
+  item->Version = version;
+  item->UserName = userName;
+  item->Action = action;
+  item->Comment = comment;
+  FItems.push_back(item);
+}
+
+bool TMwTriggerFiles::LoadFromFile(const std::string& fileName) {
+  std::string path = TPathUtils::Native(fileName);
+  if (!TPathUtils::FileExists(path)) return false;
+  Clear();
+  try {
+    TXmlDocument document = TXmlDocument::FromFile(path);
+    FFileName = fileName;
+    FTriggerName = document.Root().Attribute("TriggerName", FTriggerName);
+    for (const TXmlNode& item : document.Select("/TriggerOutput/ArrayOfModifications/FileModificationItem")) {
+      auto value = [&](const std::string& type) { return item.SelectFirst("values/value[@type='" + type + "']").Value(); };
+      Add(item.Attribute("name"), value("Version"), value("User"), value("Action"), value("Comment"));
+    }
+    return true;
+  } catch (const EXmlError&) {
+    return false;
+  } catch (const EFOpenError&) {
+    return false;
+  }
+}
+
+const TClass& TMwTriggerFiles::Class() {
+  static const TClass& info = Describe<TMwTriggerFiles>("TMwTriggerFiles")
+      .Published<&TMwTriggerFiles::GetCount>("Count")
+      .Published<&TMwTriggerFiles::GetFileName>("FileName")
+      .Published<&TMwTriggerFiles::GetTriggerName>("TriggerName")
+      .Method<&TMwTriggerFiles::GetItem>("Item", {"index"})
+      .Method<&TMwTriggerFiles::ToString>("ToString");
+  return info;
+}
+
+const std::shared_ptr<TMwTriggerFiles>& TriggerFiles() {
+  static auto* files = new std::shared_ptr<TMwTriggerFiles>(New<TMwTriggerFiles>());
+  return *files;
+}
+
+}  // namespace Brantex

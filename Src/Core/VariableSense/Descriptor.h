@@ -1,0 +1,31 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Platform/Variant.h"
+
+// The members of what an expression names. Their names compare without case.
+namespace Brantex {
+
+// A member is a value, or a function that gets the value it belongs to and the texts of its arguments.
+struct TExpressionMember {
+  using TFunction = TVariant (*)(const TVariant& owner, const std::vector<std::string>& arguments);
+  TVariant Value;
+  TFunction Function = nullptr;
+};
+
+// An object of the project as expressions see it. Its text form is its value.
+class TObjectDescriptor : public TObject {
+ public:
+  virtual std::string ToString() = 0;
+  virtual std::optional<TExpressionMember> FindMember(std::string_view name) = 0;
+};
+
+// Members of texts, numbers, dates and objects. The result of a function has those of its type too, but such a text can't be searched.
+std::optional<TExpressionMember> FindExpressionMember(const TVariant& owner, std::string_view name, bool isResult);
+
+std::string ExpressionText(const TVariant& value);  // raises what the object raises
+
+}  // namespace Brantex

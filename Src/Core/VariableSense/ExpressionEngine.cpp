@@ -1,0 +1,110 @@
+#include "Core/VariableSense/ExpressionEngine.h"
+
+#include "Core/ExpressionExpander.h"
+#include "Core/VariableSense/Parser.h"
+#include "Platform/Text.h"
+#include "Platform/Threads.h"
+
+namespace Brantex {
+
+TExpressionEngine::TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, IVariableAntiRecursion& antiRecursion,
+                                     TOptions options)
+    : FNameSpace(nameSpace), FFindObject(std::move(findObject)), FAntiRecursion(antiRecursion), FOptions(options) {
+  FExpander = [this](bool useDefaults, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string& text, bool raiseExceptions) {
+    return ExpandForVariable(useDefaults, text, raiseExceptions);
+  };
+}
+
+std::string TExpressionEngine::Expand(const std::string& text, bool raiseExceptions) {
+  std::string errors, expanded;
+  try {
+    TVariableSenseParser parser(*this, text);
+    expanded = parser.Expand();
+    errors = parser.Errors();
+  } catch (const std::exception& e) {
+    errors = e.what();
+    expanded.clear();
+  }
+  if (raiseExceptions && !errors.empty()) throw EInvalidExpressionException(errors);
+  return expanded;
+}
+
+std::string TExpressionEngine::ExpandForVariable(bool useDefaults, const std::string& text, bool raiseExceptions) {
+  TOptions options = FOptions;
+  TFinally restore([&] { FOptions = options; });
+  FOptions.UseDefaults |= useDefaults;
+  FOptions.IgnorePercentExpressions = false;  // speaks of the text that the user gave, not of what a macro is made of
+  return Expand(text, raiseExceptions);
+}
+
+std::string TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, bool expand) {
+  auto value = [&] { return variable.GetAsVariant(FExpander, FAntiRecursion, true); };
+  auto formatted = [&](auto convert) {
+    return variable.GetFormatString().empty() ? TVariant(convert(value())).ToText() : variable.GetAsString(FExpander, FAntiRecursion, true);
+  };
+  useDefault = useDefault || FOptions.UseDefaults;
+  std::optional<std::string> text;
+  switch (variable.GetVariableType()) {
+    case TVariableType::btInteger: return formatted([](const TVariant& v) { return v.ToInt64(); });
+    case TVariableType::btDouble: return formatted([](const TVariant& v) { return v.ToDouble(); });
+    case TVariableType::btDateTime: return formatted([](const TVariant& v) { return v.ToDateTime(); });
+    case TVariableType::btBoolean: return TVariant(value().ToBool()).ToText();
+    case TVariableType::btPassword:
+      if (FOptions.MaskPasswords) return "*****";
+      break;
+    case TVariableType::btString: break;
+    case TVariableType::btVariant: {
+      TVariant held = value();
+      if (held.IsObject() || held.IsArray()) return {};
+      if (!held.IsText()) return held.ToText();
+      text = held.ToText();  // a macro that is read twice at each level would never come to an end
+      break;
+    }
+  }
+  if (useDefault) text = variable.GetDefaultValue();
+  if (expand) return ExpandText(variable, std::move(text));
+  return text ? *text : variable.GetAsString(FExpander, FAntiRecursion, true);
+}
+
+// The text is read here, under the guard, unless it is known.
+std::string TExpressionEngine::ExpandText(IVariable& variable, std::optional<std::string> known) {
+  std::string key;
+  if (!variable.GetIsMacro()) {  // a macro stands in the guard while it is evaluated
+    key = Text::Lower(variable.GetFullName());
+    if (!FAntiRecursion.TryPushVariable(key))
+      throw EVariableRecursionException("Recursive Variable reference found : " + variable.GetName());
+  }
+  TFinally pop([&] {
+    if (!key.empty()) FAntiRecursion.TryPopVariable(key);
+  });
+  std::string text = known ? std::move(*known) : variable.GetAsString(FExpander, FAntiRecursion, true);
+  if (!HasExpression(text)) return text;
+  try {
+    return Expand(text, true);
+  } catch (const EInvalidExpressionException&) {
+    if (!variable.GetIsPassword()) throw;
+    throw EInvalidExpressionException("The value of the password variable " + variable.GetName() +
+                                      " is not a valid expression.");  // without an excerpt
+  }
+}
+
+TVariant TExpressionEngine::MemberValueOf(IVariable& variable) {
+  switch (variable.GetVariableType()) {
+    case TVariableType::btInteger: case TVariableType::btDouble: return variable.GetAsVariant(FExpander, FAntiRecursion, true).ToDouble();
+    case TVariableType::btDateTime: return variable.GetAsVariant(FExpander, FAntiRecursion, true).ToDateTime();
+    case TVariableType::btBoolean: return variable.GetAsVariant(FExpander, FAntiRecursion, true).ToBool();
+    case TVariableType::btPassword:
+      if (FOptions.MaskPasswords) return "****";
+      break;
+    default: break;
+  }
+  return variable.GetAsString(FExpander, FAntiRecursion, true);
+}
+
+TExpressionEngine::TLevel::TLevel(TExpressionEngine& engine) : FEngine(engine) {
+  constexpr int kDeepest = 500;  // what a thread's stack can take
+  if (engine.FDepth >= kDeepest) throw Exception("The expressions are nested too deeply.");
+  ++engine.FDepth;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,324 @@
+#include "Core/VariableSense/Parser.h"
+
+#include "Core/VariableSense/Descriptor.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+std::string Sign(TTokenKind closing) { return closing == TTokenKind::Percent ? "%" : closing == TTokenKind::CloseBracket ? "]" : ")"; }
+
+// The last characters of a text, counted in UTF-16 units.
+std::string Last(std::string_view text, int64_t count) {
+  text.remove_prefix(text.size() - std::min(text.size(), size_t(count) * 3));
+  while (!text.empty() && (uint8_t(text[0]) & 0xC0) == 0x80) text.remove_prefix(1);
+  return Text::SubString(text, std::max<int64_t>(1, int64_t(Text::Length(text)) - count + 1), count);
+}
+
+}  // namespace
+
+TVariableSenseParser::TVariableSenseParser(TExpressionEngine& engine, std::string_view text)
+    : FEngine(engine), FText(text.substr(0, text.find('\0'))), FTail(text.substr(FText.size())), FLexer(FText) {
+  FNextPercent = engine.GetOptions().IgnorePercentExpressions ? FText.npos : FText.find('%');
+  FNextDollar = engine.GetOptions().IgnoreDollarExpressions ? FText.npos : FText.find('$');
+}
+
+size_t TVariableSenseParser::NextMark(size_t from) {
+  if (FNextPercent < from) FNextPercent = FText.find('%', from);
+  if (FNextDollar < from) FNextDollar = FText.find('$', from);
+  return std::min(FNextPercent, FNextDollar);
+}
+
+std::string TVariableSenseParser::Expand() {
+  std::string out;
+  size_t copied = 0;
+  for (size_t at = NextMark(0); at != FText.npos; at = NextMark(FToken.Start)) {
+    out.append(FText.substr(copied, at - copied));
+    copied = at;
+    FLexer.MoveTo(at);
+    FPrevious = {};
+    FToken = FLexer.Next();
+    FNext = FLexer.Next();
+    if (!(Is(TTokenKind::Percent) ? MatchPercentExpression(out, copied) : MatchDollarExpression(out, copied))) break;
+  }
+  return out.append(FText.substr(copied)).append(FTail);
+}
+
+bool TVariableSenseParser::MatchPercentExpression(std::string& out, size_t& end) {
+  if (FNext.Kind == TTokenKind::Percent) {
+    out += '%';
+    Advance();
+    Advance();
+    end = FToken.Start;
+    return true;
+  }
+  if (FNext.Kind == TTokenKind::EndOfText) return Report("Empty Variable Reference.", FToken.Start, FToken.End), false;
+  Advance();
+  if (!MatchExpression(TTokenKind::Percent, out, end)) return false;
+  if (Is(TTokenKind::Percent)) return Advance(), true;
+  Report("Expected % or . or ( but got \"" + FLexer.DisplayText(FToken) + "\".", FToken.Start, FToken.End);
+  return false;
+}
+
+bool TVariableSenseParser::MatchDollarExpression(std::string& out, size_t& end) {
+  if (FNext.Kind == TTokenKind::Dollar) {
+    Advance();
+    Advance();
+    if (!Is(TTokenKind::OpenParenthesis)) return true;
+    out += "$(";
+    Advance();
+    end = FToken.Start;
+    return true;
+  }
+  Advance();
+  if (!Is(TTokenKind::OpenParenthesis)) return true;
+  Advance();
+  MatchExpression(TTokenKind::CloseParenthesis, out, end);
+  if (Is(TTokenKind::CloseParenthesis)) return Advance(), true;
+  Report("Expected ) but got \"" + FLexer.DisplayText(FToken) + "\".", FToken.Start, FToken.End);
+  return false;
+}
+
+bool TVariableSenseParser::MatchExpression(TTokenKind closing, std::string& out, size_t& end) {
+  TExpressionEngine::TLevel level(FEngine);
+  TExpression expression;
+  if (Is(TTokenKind::Exclamation)) {
+    expression.Expand = false;
+    Advance();
+  }
+  if (!Is(TTokenKind::Text)) return FailUnknown(FLexer.DisplayText(FToken), closing);
+  bool matched = MatchName(closing, expression);
+  out += ValueOf(expression, end);
+  end = FToken.End;
+  return matched;
+}
+
+// What the first name stands for depends on what follows it.
+bool TVariableSenseParser::MatchName(TTokenKind closing, TExpression& expression) {
+  expression.Name = TokenText();
+  bool isDotted = FNext.Kind == TTokenKind::Dot, isClosed = FNext.Kind == closing;
+  if (isClosed && (expression.Variable = FEngine.FindVariable(expression.Name))) return MatchVariable(closing, expression);
+  if (isDotted && (expression.Within = FEngine.FindNamespace(expression.Name))) return MatchNamespacedVariable(closing, expression);
+  if (TVariant object = FEngine.FindObject(expression.Name); !object.IsEmpty()) {
+    expression.Value = object;
+    return MatchObject(closing, expression);
+  }
+  if (!isDotted && (expression.Within = FEngine.FindNamespace(expression.Name))) return MatchNamespacedVariable(closing, expression);
+  if (!isClosed) expression.Variable = FEngine.FindVariable(expression.Name);
+  return MatchVariable(closing, expression);
+}
+
+bool TVariableSenseParser::MatchObject(TTokenKind closing, TExpression& expression) {
+  Advance();
+  if (Is(closing)) return true;
+  if (!Is(TTokenKind::Dot)) return Fail("Expected . or " + Sign(closing) + " but got \"" + FLexer.DisplayText(FToken) + "\".", closing);
+  Advance();
+  auto unknown = [&] { return Fail("Property \"" + FLexer.DisplayText(FToken) + "\" does not exist!", closing); };
+  if (!Is(TTokenKind::Text)) return unknown();
+  while (!Is(closing)) {
+    if (Is(TTokenKind::Text)) {
+      auto member = FindExpressionMember(*expression.Value, FLexer.Text(FToken), expression.IsResult);
+      if (!member) return unknown();
+      if (member->Function) {
+        if (!MatchCall(expression, *expression.Value, *member)) return false;
+      } else {
+        expression.Value = member->Value;
+        expression.IsResult = false;
+        Advance();
+      }
+    }
+    if (Is(TTokenKind::Dot)) Advance();
+    else if (!Is(closing)) return Fail("Expected . but got \"" + FLexer.DisplayText(FToken) + "\".", closing);
+  }
+  return true;
+}
+
+bool TVariableSenseParser::MatchNamespacedVariable(TTokenKind closing, TExpression& expression) {
+  Advance();
+  expression.IsInvalid = true;
+  if (!Is(TTokenKind::Dot)) return Fail("Expected . but got \"" + FLexer.DisplayText(FToken) + "\".", closing);
+  Advance();
+  if (!Is(TTokenKind::Text)) return FailUnknown(FLexer.DisplayText(FToken), closing);
+  expression.IsInvalid = false;
+  expression.Name = TokenText();
+  expression.Variable = FindVariable(expression, expression.Name);
+  return MatchVariable(closing, expression);
+}
+
+bool TVariableSenseParser::MatchVariable(TTokenKind closing, TExpression& expression) {
+  auto unexpected = [&] { return Fail("Expected . or " + Sign(closing) + " but got \"" + FLexer.DisplayText(FToken) + "\".", closing); };
+  size_t start = FToken.Start, nameEnd = FToken.End;
+  Advance();
+  // A name may hold parentheses: ProgramFiles(x86).
+  for (int open = 0; Is(TTokenKind::Text) || Is(TTokenKind::OpenParenthesis) || Is(TTokenKind::CloseParenthesis); Advance()) {
+    if (Is(TTokenKind::OpenParenthesis)) ++open;
+    if (Is(TTokenKind::CloseParenthesis) && --open < 0) {
+      if (Is(closing)) break;
+      return unexpected();
+    }
+    expression.Name += FLexer.Text(FToken);
+  }
+  if (FPrevious.End != nameEnd) expression.Variable = FindVariable(expression, expression.Name);
+  if (Is(TTokenKind::Dot)) return MatchDottedName(closing, expression);
+  if (!Is(closing)) return unexpected();
+  if (expression.Variable) return true;
+  Report("Variable\\Object \"" + expression.Name + "\" does not exist!", start, FToken.Start);
+  return Recover(closing);
+}
+
+// Behind a variable's name: functions on its value, or the rest of a name that has dots itself.
+bool TVariableSenseParser::MatchDottedName(TTokenKind closing, TExpression& expression) {
+  size_t start = FPrevious.Start;
+  std::string name = expression.Name + ".";
+  bool isKnown = expression.Variable != nullptr;
+  Advance();
+  if (!Is(TTokenKind::Text)) return Fail("Property \"" + FLexer.DisplayText(FToken) + "\" does not exist!", closing);
+  while (!Is(closing)) {
+    if (Is(TTokenKind::Text)) {
+      name += FLexer.Text(FToken);
+      std::optional<TExpressionMember> member;
+      TVariant owner;
+      if (isKnown) {
+        owner = expression.Value ? *expression.Value : FEngine.MemberValueOf(*expression.Variable);
+        member = FindExpressionMember(owner, FLexer.Text(FToken), expression.IsResult);
+      }
+      if (member && member->Function) {
+        if (!MatchCall(expression, owner, *member)) return false;
+        continue;
+      }
+      PVariable variable = FindVariable(expression, name);
+      isKnown = variable != nullptr;
+      if (isKnown) {
+        expression.Variable = variable;
+        expression.Name = name;
+      }
+      Advance();
+    } else if (Is(TTokenKind::Dot)) {
+      name += '.';
+      Advance();
+      if (!Is(TTokenKind::Text) && !Is(closing)) return Fail("Expected text but got [" + FLexer.DisplayText(FToken) + "]", closing);
+    } else {
+      return Fail("Expected . or " + Sign(closing) + " but got \"" + FLexer.DisplayText(FToken) + "\".", closing);
+    }
+  }
+  if (isKnown) return true;
+  Report("Variable\\Object \"" + name + "\" does not exist!", start, FToken.Start);
+  return Recover(closing);
+}
+
+bool TVariableSenseParser::MatchCall(TExpression& expression, TVariant owner, const TExpressionMember& member) {
+  TArguments arguments;
+  Advance();
+  if (IsCall() && !MatchArguments(arguments)) return false;
+  expression.Value = member.Function(owner, arguments);
+  expression.IsResult = true;
+  return true;
+}
+
+bool TVariableSenseParser::MatchArguments(TArguments& arguments) {
+  TTokenKind opening = FToken.Kind, closing = Is(TTokenKind::OpenParenthesis) ? TTokenKind::CloseParenthesis : TTokenKind::CloseBracket;
+  Advance();
+  if (Is(opening)) Advance();  // written twice it counts once
+  Skip(TTokenKind::WhiteSpace);
+  bool hasAll = true;
+  while (!Is(closing) && !Is(TTokenKind::EndOfText)) {
+    Skip(TTokenKind::WhiteSpace);
+    std::optional<std::string> argument;
+    if (!MatchArgument(closing, argument)) return false;
+    hasAll = hasAll && argument;  // nothing counts behind one that was left out
+    if (hasAll) arguments.push_back(std::move(*argument));
+    Skip(TTokenKind::WhiteSpace);
+    if (Is(TTokenKind::Comma)) Advance();
+    else if (!Is(closing) && !Fail("Expected , or ) but got \"" + FLexer.DisplayText(FToken) + "\".", closing)) return false;
+  }
+  if (!Is(closing)) return Fail("Expected " + Sign(closing) + " but got \"" + FLexer.DisplayText(FToken) + "\".", closing);
+  Advance();
+  return true;
+}
+
+// Words, quoted texts and expressions that stand together make one argument.
+bool TVariableSenseParser::MatchArgument(TTokenKind closing, std::optional<std::string>& argument) {
+  while (!Is(TTokenKind::Comma) && !Is(closing) && !Is(TTokenKind::WhiteSpace) && !Is(TTokenKind::EndOfText)) {
+    if (!argument) argument.emplace();
+    size_t start = FToken.Start, end = start;
+    switch (FToken.Kind) {
+      case TTokenKind::Text:
+        *argument += FLexer.Text(FToken);
+        Advance();
+        break;
+      case TTokenKind::SingleQuote: case TTokenKind::DoubleQuote:
+        if (!MatchQuotedText(closing, *argument)) return false;
+        break;
+      case TTokenKind::Percent:
+        if (!MatchPercentExpression(*argument, end)) return false;
+        break;
+      case TTokenKind::Dollar:
+        if (!MatchDollarExpression(*argument, end)) return false;
+        if (end == start) argument->append(FText.substr(start, FToken.Start - start));
+        break;
+      default:
+        if (!FailUnknown(FLexer.DisplayText(FToken), closing)) return false;
+    }
+  }
+  return true;
+}
+
+bool TVariableSenseParser::MatchQuotedText(TTokenKind closing, std::string& out) {
+  TTokenKind quote = FToken.Kind;
+  for (Advance(); !Is(quote) && !Is(TTokenKind::EndOfText); Advance()) {
+    if (Is(TTokenKind::LineEnd)) return Fail("Unexpected line ending.", closing);
+    if (Is(TTokenKind::Escape)) {
+      if (FNext.Kind != quote && FNext.Kind != TTokenKind::Escape) return Fail("Unexpected escape character [\\]", closing);
+      Advance();
+    }
+    out += FLexer.Text(FToken);
+  }
+  if (Is(quote)) Advance();
+  return true;
+}
+
+PVariable TVariableSenseParser::FindVariable(const TExpression& expression, const std::string& name) const {
+  return expression.Within ? expression.Within->ResolveVariable(name) : FEngine.FindVariable(name);
+}
+
+std::string TVariableSenseParser::ValueOf(TExpression& expression, size_t start) {
+  if (expression.IsInvalid) return std::string(FText.substr(start, FToken.End - start));
+  if (expression.Value) return ExpressionText(*expression.Value);
+  if (!expression.Variable) return expression.Name;
+  // "Environment.PATH" is the value that the program was started with, "PATH" the present one.
+  bool useDefault = expression.Within && expression.Variable->GetVariableScope() == TVariableScope::vtEnvironment;
+  return FEngine.ValueOf(*expression.Variable, useDefault, expression.Expand);
+}
+
+void TVariableSenseParser::Advance() {
+  FPrevious = FToken;
+  FToken = FNext;
+  FNext = FLexer.Next();
+}
+
+// Reads on to the token before the closing one. True when the expression may count as closed here all the same.
+bool TVariableSenseParser::Recover(TTokenKind closing) {
+  while (FNext.Kind != closing && FNext.Kind != TTokenKind::EndOfText) Advance();
+  return Is(closing) || Is(TTokenKind::EndOfText);
+}
+
+// One error for each place, with an excerpt of about 50 characters around it.
+void TVariableSenseParser::Report(const std::string& message, size_t start, size_t end) {
+  if (!FErrors.empty() && FLastErrorEnd > start) return;
+  FLastErrorEnd = end;
+  TToken previous = FPrevious;
+  if (previous.End != FToken.Start) {  // the mark itself is wrong: only now its neighbour matters
+    TVariableSenseLexer lexer(FText);
+    for (TToken token = lexer.Next(); token.Start < FToken.Start; token = lexer.Next()) previous = token;
+  }
+  std::string before(FLexer.Text(previous)), after(FLexer.Text(FToken));
+  int64_t around = (50 - int64_t(Text::Length(before)) - int64_t(Text::Length(after))) / 2;
+  if (around > 0) {
+    before.insert(0, Last(FText.substr(0, previous.Start), around));
+    after += Text::SubString(FText.substr(FToken.End, size_t(around) * 4), 1, around);
+  }
+  if (!FErrors.empty()) FErrors += '|';
+  FErrors += "[Expression Error]: " + message + " [" + before + "‸" + after + "]";
+}
+
+}  // namespace Brantex

@@ -1,0 +1,81 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Core/VariableSense/Descriptor.h"
+#include "Core/VariableSense/ExpressionEngine.h"
+#include "Core/VariableSense/Lexer.h"
+
+namespace Brantex {
+
+// Reads one text from left to right and puts the value of each expression in its place:
+//
+//   %NAME%  $(NAME)  %!NAME%                a variable; its text as it stands
+//   %Namespace.NAME%                        looked up from that namespace on
+//   %Object.Member.Function(a, 'b c')%      arguments are words, quoted texts and expressions; [ ] does for ( )
+//   %%  $$(                                 a literal "%" and "$("
+//
+// An error ends the work: what follows stays as it is.
+class TVariableSenseParser {
+ public:
+  TVariableSenseParser(TExpressionEngine& engine, std::string_view text);
+
+  std::string Expand();
+  const std::string& Errors() const { return FErrors; }  // joined with "|"; empty when all went well
+
+ private:
+  // What the expression that is being read stands for so far: the last that is set counts.
+  struct TExpression {
+    std::string Name;
+    PVariable Variable;
+    std::optional<TVariant> Value;
+    bool IsResult = false;  // the value came from a function
+    PVariableNameSpace Within;
+    bool Expand = true;
+    bool IsInvalid = false;
+  };
+  using TArguments = std::vector<std::string>;
+
+  size_t NextMark(size_t from);
+  // These append the value and move `end` behind what they read; plain text they leave alone. False: the text can't be read any further.
+  bool MatchPercentExpression(std::string& out, size_t& end);
+  bool MatchDollarExpression(std::string& out, size_t& end);
+  bool MatchExpression(TTokenKind closing, std::string& out, size_t& end);
+  bool MatchName(TTokenKind closing, TExpression& expression);
+  bool MatchObject(TTokenKind closing, TExpression& expression);
+  bool MatchNamespacedVariable(TTokenKind closing, TExpression& expression);
+  bool MatchVariable(TTokenKind closing, TExpression& expression);
+  bool MatchDottedName(TTokenKind closing, TExpression& expression);
+  bool MatchCall(TExpression& expression, TVariant owner, const TExpressionMember& member);
+  bool MatchArguments(TArguments& arguments);
+  bool MatchArgument(TTokenKind closing, std::optional<std::string>& argument);
+  bool MatchQuotedText(TTokenKind closing, std::string& out);
+  PVariable FindVariable(const TExpression& expression, const std::string& name) const;
+  std::string ValueOf(TExpression& expression, size_t start);
+
+  bool Is(TTokenKind kind) const { return FToken.Kind == kind; }
+  bool IsCall() const { return Is(TTokenKind::OpenParenthesis) || Is(TTokenKind::OpenBracket); }
+  std::string TokenText() const { return std::string(FLexer.Text(FToken)); }
+  void Advance();
+  void Skip(TTokenKind kind) {
+    while (Is(kind)) Advance();
+  }
+  bool Recover(TTokenKind closing);
+  bool Fail(const std::string& message, TTokenKind closing) { return Report(message, FToken.Start, FToken.End), Recover(closing); }
+  bool FailUnknown(const std::string& name, TTokenKind closing) {
+    return Fail("Variable\\Object \"" + name + "\" does not exist!", closing);
+  }
+  void Report(const std::string& message, size_t start, size_t end);
+
+  TExpressionEngine& FEngine;
+  std::string_view FText, FTail;  // a character 0 ends what is read
+  TVariableSenseLexer FLexer;
+  TToken FPrevious, FToken, FNext;
+  size_t FNextPercent = 0, FNextDollar = 0;
+  std::string FErrors;
+  size_t FLastErrorEnd = 0;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,6 @@
+#pragma once
+#include <string>
+
+namespace Brantex {
+std::string ProductVersion();  // four numbers parted by dots
+}

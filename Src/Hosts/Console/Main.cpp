@@ -1,0 +1,203 @@
+#include <signal.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "Core/Init.h"
+#include "Core/Interfaces.h"
+#include "Core/Logging/Export.h"
+#include "Core/ReturnCodes.h"
+#include "Core/Stepping/ProjectRunner.h"
+#include "Core/Utils/ErrorReport.h"
+#include "Hosts/Console/Arguments.h"
+#include "Hosts/Console/Printer.h"
+
+namespace Brantex {
+namespace {
+
+// Ends the program with a code and a text.
+struct EExit : Exception {
+  EExit(int code, const std::string& message) : Exception(message), Code(code) {}
+  int Code;
+};
+
+TEvent* interrupted;
+void OnInterrupt(int) { interrupted->Set(); }
+
+// The first Ctrl-C stops the run, each further one ends the running action.
+class TInterrupts {
+ public:
+  explicit TInterrupts(TProjectRunner& runner) {
+    interrupted = &FEvent;
+    struct sigaction action{};
+    action.sa_handler = OnInterrupt;
+    action.sa_flags = SA_RESTART;
+    sigaction(SIGINT, &action, nullptr);
+    sigaction(SIGTERM, &action, nullptr);
+    FThread = std::jthread([this, &runner](std::stop_token stop) {
+      for (int count = 0; FEvent.Wait(stop); ++count) {
+        FWasStopped = true;
+        MainThread::Post([&runner, count] { count == 0 ? runner.Stop() : runner.TerminateAction(); });
+      }
+    });
+  }
+  ~TInterrupts() {
+    signal(SIGINT, SIG_DFL);
+    signal(SIGTERM, SIG_DFL);
+  }
+  bool WasStopped() const { return FWasStopped; }
+
+ private:
+  TEvent FEvent;
+  std::atomic<bool> FWasStopped = false;
+  std::jthread FThread;
+};
+
+void OpenProject(IMwApplicationInstance& instance, const std::string& fileName) {
+  std::string missing;
+  TSerializationRegistry::ClassNotFoundProc = [&](const std::string& name) { return missing = name, true; };
+  instance.SetMwAPDefnNotFoundProc([&](const std::string& name) { return missing = name, true; });
+  TFinally forget([&] {
+    TSerializationRegistry::ClassNotFoundProc = nullptr;
+    instance.SetMwAPDefnNotFoundProc(nullptr);
+  });
+  if (access(fileName.c_str(), F_OK) != 0) throw EExit(rcFileNotFound, "There is no file " + fileName);
+  try {
+    instance.LoadProject(fileName, TProjectLogMode::UseConfig);
+  } catch (const EMwProjectLoadException& e) {
+    if (!missing.empty()) throw EExit(rcRequiredPackageNotLoaded, "The project needs \"" + missing + "\", which no loaded package has");
+    throw EExit(rcProjectLoadError, e.what());
+  } catch (const Exception& e) {
+    throw EExit(rcLogFileProblem, e.what());
+  }
+}
+
+std::vector<std::string> FindLists(IMwProject& project, const std::vector<std::string>& names) {
+  std::vector<std::string> ids;
+  for (const std::string& name : names) {
+    PTarget list = project.GetActionLists()->GetListByName(name);
+    if (!list) throw EExit(rcInvalidArgs, "The project has no action list \"" + name + "\"");
+    ids.push_back(list->GetTargetID());
+  }
+  if (names.empty() && !project.GetProjectHasActions()) throw EExit(rcEmptyMainActionList, "The main action list has no action to run");
+  return ids;
+}
+
+void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
+  instance.ResetVariables();
+  PVariableNameSpace names = instance.GetProject()->GetVariables();
+  names->SetVariableValue("ISAUTORUN", true);
+  names->SetVariableValue("ISCONSOLE", true);
+  names->SetVariableValue("ISINTERACTIVE", false);
+  for (const auto& [name, value] : arguments.Values) {
+    if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
+    try {
+      names->SetVariableValue(name, value);
+    } catch (const std::exception& e) {
+      throw EExit(rcErrorSettingVariable, e.what());
+    }
+  }
+}
+
+void Export(IMwApplicationInstance& instance, const std::string& fileName, TExportFormat format) {
+  using enum TMwLogExportOption;
+  if (fileName.empty()) return;
+  TLogExportSettings settings;
+  settings.FileName = fileName;
+  settings.Format = format;
+  settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionEndTime, eoIncludeActionRunTime, eoIncludeXMLRoot,
+                      eoIncludeSummary, eoIncludeHeading, eoIncludeSearch};
+  std::string error = "the log cannot be written";
+  try {
+    if (instance.ExportCurrentLog(settings)) return;
+  } catch (const std::exception& e) {
+    error = e.what();
+  }
+  throw EExit(rcLogFileProblem, fileName + ": " + error);
+}
+
+int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists) {
+  TProjectRunner runner;
+  runner.SetProject(instance, instance->GetProject());
+  runner.SetTargetsToRun(lists);
+  runner.GetProjectTask()->EnableBreakPoints = false;
+  TInterrupts interrupts(runner);
+  try {
+    runner.Run();
+    runner.WaitForCompletion();
+  } catch (const std::exception& e) {
+    std::fprintf(stderr, "%s\n", e.what());
+    return rcProjThreadException;
+  }
+  if (interrupts.WasStopped()) return rcRunAborted;
+  return runner.GetRunResult() ? rcOK : rcBuildFailed;
+}
+
+std::string RunTime(std::chrono::steady_clock::duration time) {
+  auto ms = std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
+  char text[48];
+  if (ms < 60000) std::snprintf(text, sizeof text, "%.2f s", double(ms) / 1000);
+  else std::snprintf(text, sizeof text, "%ld:%02ld:%02ld", long(ms / 3600000), long(ms / 60000 % 60), long(ms / 1000 % 60));
+  return text;
+}
+
+void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); }
+
+int Run(const TArguments& arguments) {
+  AssignGlobalErrorReportingProcedure(ShowError);
+  PApplicationInstance instance = NewApplicationInstance(true);
+  auto start = std::chrono::steady_clock::now();
+  const bool colours = isatty(STDOUT_FILENO);
+  OpenProject(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
+  std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
+  SetVariables(*instance, arguments);
+
+  instance->GetActionMessageChannel()->SetOnError(ShowError);
+  TPrinter printer(arguments.Quiet, colours);
+  auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
+  dispatcher->SetTarget(&printer);
+  dispatcher->SetChannel(instance->GetActionMessageChannel());
+  TFinally detach([&] {
+    dispatcher->SetChannel(nullptr);
+    dispatcher->SetTarget(nullptr);
+  });
+  int code = RunProject(instance, lists);
+  instance->GetActionMessageChannel()->Flush();
+
+  const char* colour = !colours ? "" : code == rcOK ? "\033[32m" : "\033[31m";
+  std::printf("%s%s%s in %s\n", colour, code == rcOK ? "Succeeded" : code == rcRunAborted ? "Stopped" : "Failed", *colour ? "\033[0m" : "",
+              RunTime(std::chrono::steady_clock::now() - start).c_str());
+  Export(*instance, arguments.LogXML, TExportFormat::efXML);
+  Export(*instance, arguments.LogText, TExportFormat::efText);
+  Export(*instance, arguments.LogHTML, TExportFormat::efHTML);
+  return code;
+}
+
+}  // namespace
+
+int Main(const std::vector<std::string>& words) {
+  int code = rcOK;
+  try {
+    auto arguments = ReadArguments(words, code);
+    if (!arguments) return code;
+    MainThread::Adopt();
+    SetIsConsoleProcess(true);
+    StartCore();
+    code = Run(*arguments);
+    ShutDownCore();
+  } catch (const EExit& e) {
+    std::fflush(stdout);
+    std::fprintf(stderr, "%s\n", e.what());
+    code = e.Code;
+  } catch (const std::exception& e) {
+    std::fflush(stdout);
+    std::fprintf(stderr, "%s\n", e.what());
+    code = rcUnhandledException;
+  }
+  std::fflush(stdout);
+  return code;
+}
+
+}  // namespace Brantex
+
+int main(int count, char** words) { return Brantex::Main({words + 1, words + count}); }

@@ -1,9 +1,0 @@
-#pragma once
-#include <string>
-
-namespace Brantex::Machine {
-
-std::string Name();
-std::string IPAddress();  // the first IPv4 address that other machines can reach; "Unable to detect." without one
-
-}  // namespace Brantex::Machine

@@ -122,6 +122,15 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
   EXPECT_EQ(Run("depth call:Default"), " failed");
   EXPECT_EQ(deepest, 100);
   EXPECT_THAT(recorder.Take(), ::testing::HasSubstr("[Error: Call stack limit has been reached!]"));
+  deepest = 0;
+  EXPECT_EQ(Run("depth par(call:Default)"), " failed");  // each level on a thread of its own
+  EXPECT_EQ(deepest, 100);
+
+  // What a failed call has left in its Try block does not fail the next one.
+  bool failed = false;
+  Bodies["once"] = [&](TTestStep&) { return std::exchange(failed, true); };
+  List("Sub", "try(once) finally(f) end");
+  EXPECT_EQ(Run("try(call:Sub) catch(c) end call:Sub d"), "f catch c f d ok");
 }
 
 TEST_F(TProjectRunnerTest, BranchesRunSideBySideAndAStopInOneStopsTheRun) {
@@ -380,7 +389,9 @@ TEST_F(TProjectRunnerTest, ConditionsAndEventScriptsSteerTheirAction) {
   EXPECT_EQ(run("a b", "a", "AfterAction", "Continue=false"), "a AfterAction failed");
   EXPECT_EQ(run("a b", "a", "AfterAction", "broken"), "a AfterAction failed");
 
+  std::weak_ptr<TMwAction> gone = Find("a");
   List("Default", "a");
+  EXPECT_TRUE(gone.expired());  // its scripts do not keep it
   Find("a")->GetScriptByName("BeforeAction")->SetScript("forever");
   Runner.Run();
   ASSERT_TRUE(WaitForTrace("BeforeAction"));

@@ -63,9 +63,9 @@ class TMwLogArchive : public IMwLogArchive {
     return FErrorMessage;
   }
 
-  bool SaveAs(const std::string& fileName, bool overwriteExisting) override {
+  bool SaveAs(const std::string& newName, bool overwriteExisting) override {
     TLock lock(FLock);
-    std::string current = GetFileName();
+    const std::string current = GetFileName(), fileName = SanitiseLogFileName(newName);
     if (FBuildRunning) throw Exception("Can't close log file while running");
     FLogArchiveDBImpl.reset();
     if (fileName == current) {
@@ -239,6 +239,8 @@ class TMwLogArchive : public IMwLogArchive {
 
   static void CopyArchive(const std::string& from, const std::string& to, bool overwriteExisting) {
     if (!std::filesystem::exists(from)) throw Exception("Error : Original log file " + from + " not found.");
+    std::string inUse;
+    if (!IsLogFileWritable(to, inUse)) throw Exception("Error saving log file as : " + to + "\r\n" + inUse);
     std::error_code error;
     auto how = overwriteExisting ? std::filesystem::copy_options::overwrite_existing : std::filesystem::copy_options::none;
     std::filesystem::copy_file(from, to, how, error);

@@ -151,8 +151,8 @@ void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message,
   FDatabase->Run("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ?", message.MessageDateTime, message.BuildResult, FCurrentBuildLogID);
   WriteHistoryEnd({message.MessageDateTime, message.BuildResult, message.BuildStopped, message.ErrorActionID,
                    GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
+  CheckMaximumBuilds(maxBuilds);  // in the same transaction: a short run waits for the disk once
   LeaveBuild();
-  CheckMaximumBuilds(maxBuilds);
 }
 
 void TMwLogArchiveDBImpl::Receiver_TerminateBuildNOW() {
@@ -316,7 +316,6 @@ void TMwLogArchiveDBImpl::Receiver_EndMessageGroup(const TCoreActionEndMessageGr
 // ---- Old builds ------------------------------------------------------------------------------------------------------------------------
 
 void TMwLogArchiveDBImpl::CheckMaximumBuilds(int maxBuilds) {
-  if (FReadOnly) return;
   std::vector<std::string> old;
   TStatement builds = FDatabase->Prepare("SELECT BuildID FROM MwBuildHistory WHERE LogID > 0 AND Deleted = 0 ORDER BY StartTime DESC LIMIT -1 OFFSET ?");
   for (builds.Open(std::max(maxBuilds, 0)); builds.Next();) old.push_back(builds.Text(0));

@@ -57,7 +57,6 @@ class TMwLogArchiveDBImpl {
   void Receiver_CommitLog();
   void Receiver_TerminateBuildNOW();
 
-  void CheckMaximumBuilds(int maxBuilds);
   void DeleteBuildLog(const std::string& buildID);
   void DeleteAllData();
   void PackLogfile(const TDBProgressCallback& progress);
@@ -78,6 +77,7 @@ class TMwLogArchiveDBImpl {
   bool ContinueLatestBuild();
   void WriteHistoryEnd(const THistoryEnd& end);
   void LeaveBuild();
+  void CheckMaximumBuilds(int maxBuilds);
   void DeleteRowsOfBuild(const std::string& buildID);
   void Commit();
 

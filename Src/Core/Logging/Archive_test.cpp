@@ -108,6 +108,19 @@ TEST_F(LogArchive, AfterAFailureTheRestOfTheBuildIsLeftOut) {
   EXPECT_FALSE(std::filesystem::exists(Dir / "build.1.log5"));
 }
 
+// A database error that does not come from a damaged file leaves the file where it is.
+TEST_F(LogArchive, AnActionThatStartsTwiceIsReported) {
+  StartBuild();
+  Start(1);
+  Start(1);
+  EndBuild(false);
+  ASSERT_EQ(Reports.size(), 1u);
+  EXPECT_NE(Reports[0].find("UNIQUE constraint failed"), std::string::npos) << Reports[0];
+  RunBuild();
+  EXPECT_EQ(Archive->GetLogCount(), 2);
+  EXPECT_FALSE(std::filesystem::exists(Dir / "build.1.log5"));
+}
+
 TEST_F(LogArchive, KeepsTheLogOfTheNewestBuildsAndTheHistoryOfAll) {
   Archive->SetMaxEntries(2);
   for (int i = 0; i < 4; ++i) RunBuild();
@@ -190,10 +203,13 @@ TEST_F(LogArchive, SaveAsGoesOnWithTheCopy) {
   WriteAll(Dir / "taken.log5", "x");
   EXPECT_THROW(Archive->SaveAs(Dir / "taken.log5", false), Exception);
   EXPECT_EQ(Archive->GetFileName(), File);
-  ASSERT_TRUE(Archive->SaveAs(Dir / "copy.log5", false));
+  ASSERT_TRUE(Archive->SaveAs(Dir / "copy (1).log5", false));
   RunBuild();
   EXPECT_EQ(Archive->GetLogCount(), 2);
-  ASSERT_TRUE(Archive->SaveAs(Dir / "copy.log5", false));
+  auto other = NewLogArchive();
+  other->Open(Dir / "used.log5", false);
+  EXPECT_THROW(Archive->SaveAs(Dir / "used.log5", true), Exception);
+  ASSERT_TRUE(Archive->SaveAs(Dir / "copy (1).log5", false));
   EXPECT_FALSE(Archive->GetIsOpen());
 
   ASSERT_TRUE(Archive->Open(File, false));

@@ -1,7 +1,7 @@
 #include "Core/Logging/LogExporter.h"
 
 #include "Core/Logging/TestLog.h"
-#include "Platform/Machine.h"
+#include "Core/Utils/SystemInfo.h"
 #include "Platform/Xml.h"
 
 namespace Brantex {
@@ -45,7 +45,7 @@ TEST_F(LogExport, WritesXmlAsReadersKnowIt) {
   const std::string list = cMainList, action = ActionID(1);
   EXPECT_EQ(text,
             "\xEF\xBB\xBF<?xml version = \"1.0\" encoding=\"UTF-8\"?>\r\n"
-            "<mw6log computerName=\"" + Machine::Name() + "\" ipAddress=\"" + Machine::IPAddress() +
+            "<mw6log computerName=\"" + TOSInfo::GetComputerName() + "\" ipAddress=\"" + TOSInfo::GetIPAddress() +
                 "\" datetime=\"20240305000000\" starttime=\"20240305100000\" endtime=\"20240305100011\" runtime=\"18991230000011\""
                 " elapsedtime=\"00h00m11s\" result=\"1\" filename=\"/p/demo.cvp5\" projectname=\"/p/a&amp;b.cvp5\" >\r\n"
                 "  <actionlist name=\"Default\" datetime=\"20240305000000\" starttime=\"20240305100001\" endtime=\"20240305100010\""

@@ -48,7 +48,8 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
     ((message.MsgID == T::MsgID && (Write(*message.As<T>(), operations), true)) || ...);
   }
 
-  // Only a failing database can mean a damaged file; any other failure, such as a line of an unknown action, goes to the channel.
+  // Only a failing database can mean a damaged file, and the archive reports what it did about that. Any other failure, such as a line of an
+  // unknown action, goes to the channel.
   template <class T>
   void Write(const T& record, void (IMwLogArchive::*operation)(const T&)) {
     auto archive = GetArchive();
@@ -56,7 +57,10 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
     try {
       ((*archive).*operation)(record);
     } catch (const EDatabaseError& e) {
-      archive->RecoverFromBrokenLogFile(e);
+      try {
+        archive->RecoverFromBrokenLogFile(e);
+      } catch (const EDatabaseError&) {
+      }
     }
   }
 

@@ -1,7 +1,7 @@
 #include "Core/Logging/LogExporter.h"
+#include "Core/Utils/SystemInfo.h"
 #include "Core/Utils/XML.h"
 #include "Platform/Guid.h"
-#include "Platform/Machine.h"
 
 namespace Brantex {
 namespace {
@@ -33,8 +33,8 @@ class TXmlLogExporter : public TLogExporter {
 
   void WriteHeader() override {
     FOut += "<?xml version = \"1.0\" encoding=\"UTF-8\"?>\r\n<mw6log";
-    Attribute("computerName", Machine::Name());
-    Attribute("ipAddress", Machine::IPAddress());
+    Attribute("computerName", TOSInfo::GetComputerName());
+    Attribute("ipAddress", TOSInfo::GetIPAddress());
     Times(FBuild.StartTime, FEndTime);
     Attribute("elapsedtime", Number(FElapsed.Hour, 2) + "h" + Number(FElapsed.Minute, 2) + "m" + Number(FElapsed.Second, 2) + "s");
     Attribute("result", FBuild.Result);

@@ -8,6 +8,7 @@
 #include "Core/Logging/Export.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
+#include "Core/Utils/ErrorReport.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Printer.h"
 
@@ -140,7 +141,10 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
   return text;
 }
 
+void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); }
+
 int Run(const TArguments& arguments) {
+  AssignGlobalErrorReportingProcedure(ShowError);
   PApplicationInstance instance = NewApplicationInstance(true);
   auto start = std::chrono::steady_clock::now();
   const bool colours = isatty(STDOUT_FILENO);
@@ -148,6 +152,7 @@ int Run(const TArguments& arguments) {
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
   SetVariables(*instance, arguments);
 
+  instance->GetActionMessageChannel()->SetOnError(ShowError);
   TPrinter printer(arguments.Quiet, colours);
   auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
   dispatcher->SetTarget(&printer);

@@ -113,6 +113,8 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
   EXPECT_EQ(Find("catch")->Caught, "call:Sub: failed");
   List("Sub", "b stop+ c");
   EXPECT_EQ(Run("try(call:Sub d) finally(f) end e"), "b stop+ f ok");
+  List("Sub", "b exit c");
+  EXPECT_EQ(Run("call:Sub d"), "b exit d ok");
   List("Sub", "b stop-");
   EXPECT_EQ(Run("call:Sub d"), "b stop- failed");
 

@@ -1,10 +1,14 @@
 #include "Core/Init.h"
 
 #include "Core/ActionScript.h"
+#include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Register.h"
 #include "Core/Actions/Root.h"
 #include "Core/Project/Project.h"
+#include "Core/Scripting/ActionScriptRunner.h"
+#include "Core/Scripting/Functions.h"
+#include "Core/Scripting/ScriptEngines.h"
 #include "Core/Stepping/Target.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/TargetParamValues.h"
@@ -21,6 +25,9 @@ void InitCore() {
   TVariableNamespace::RegisterTypes();
   TTargetCollection::RegisterTypes();
   TMwProject::RegisterTypes();
+  RegScriptEngines();
+  RegisterScriptFunctions();
+  SetActionScripts(NewActionScriptRunner());
   RegisterCoreActions();
 }
 

@@ -8,6 +8,7 @@
 #include "Core/Logging/Export.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
+#include "Core/TriggerFiles.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Printer.h"
@@ -149,6 +150,9 @@ int Run(const TArguments& arguments) {
   auto start = std::chrono::steady_clock::now();
   const bool colours = isatty(STDOUT_FILENO);
   OpenProject(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
+  if (!arguments.TriggerFile.empty() && !TriggerFiles()->LoadFromFile(arguments.TriggerFile)) {
+    throw EExit(rcInvalidArgs, "The list of trigger files cannot be read: " + arguments.TriggerFile);
+  }
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
   SetVariables(*instance, arguments);
 

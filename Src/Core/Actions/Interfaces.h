@@ -39,7 +39,8 @@ class IMwActionContext {
   virtual std::shared_ptr<IStepper> GetStepper() = 0;
   virtual std::shared_ptr<ITargetsRunning> GetRunningList() = 0;
   virtual bool GetEnableBreakPoints() = 0;
-  // Runs the action's event script of that name; its parameter values stand on the script before and after. False when it failed.
+  // Runs the action's event script of that name; its parameter values stand on the script before and, but for "Action", after.
+  // False when it failed; the result is the error text then.
   virtual bool ExecuteScript(TMwAction& action, const std::string& scriptName, TVariant& result) = 0;
   virtual void Synchronize(const std::function<void()>& method) = 0;  // on the host's thread; returns after it
   virtual std::string GetCurrentActionListID() = 0;                   // the list's object ID

@@ -113,6 +113,8 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
   EXPECT_EQ(Find("catch")->Caught, "call:Sub: failed");
   List("Sub", "b stop+ c");
   EXPECT_EQ(Run("try(call:Sub d) finally(f) end e"), "b stop+ f ok");
+  List("Sub", "b exit c");
+  EXPECT_EQ(Run("call:Sub d"), "b exit d ok");
   List("Sub", "b stop-");
   EXPECT_EQ(Run("call:Sub d"), "b stop- failed");
 
@@ -122,6 +124,15 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
   EXPECT_EQ(Run("depth call:Default"), " failed");
   EXPECT_EQ(deepest, 100);
   EXPECT_THAT(recorder.Take(), ::testing::HasSubstr("[Error: Call stack limit has been reached!]"));
+  deepest = 0;
+  EXPECT_EQ(Run("depth par(call:Default)"), " failed");  // each level on a thread of its own
+  EXPECT_EQ(deepest, 100);
+
+  // What a failed call has left in its Try block does not fail the next one.
+  bool failed = false;
+  Bodies["once"] = [&](TTestStep&) { return std::exchange(failed, true); };
+  List("Sub", "try(once) finally(f) end");
+  EXPECT_EQ(Run("try(call:Sub) catch(c) end call:Sub d"), "f catch c f d ok");
 }
 
 TEST_F(TProjectRunnerTest, BranchesRunSideBySideAndAStopInOneStopsTheRun) {
@@ -224,6 +235,7 @@ TEST_F(TProjectRunnerTest, AHostStepsThroughARunAndIntoTheListsThatItCalls) {
   TRecorder recorder(Instance->GetActionMessageChannel());
   Runner.StepInto();
   ASSERT_TRUE(WaitForHalt());
+  ASSERT_TRUE(WaitFor([&] { return recorder.Halts > 0; }));  // told a little later
   EXPECT_EQ(Trace.Take(), "");
   EXPECT_FALSE(Runner.GetState().CanStepInto);  // a plain action
   auto step = [&](void (TProjectRunner::*command)(), const char* trace) {
@@ -380,7 +392,9 @@ TEST_F(TProjectRunnerTest, ConditionsAndEventScriptsSteerTheirAction) {
   EXPECT_EQ(run("a b", "a", "AfterAction", "Continue=false"), "a AfterAction failed");
   EXPECT_EQ(run("a b", "a", "AfterAction", "broken"), "a AfterAction failed");
 
+  std::weak_ptr<TMwAction> gone = Find("a");
   List("Default", "a");
+  EXPECT_TRUE(gone.expired());  // its scripts do not keep it
   Find("a")->GetScriptByName("BeforeAction")->SetScript("forever");
   Runner.Run();
   ASSERT_TRUE(WaitForTrace("BeforeAction"));

@@ -944,6 +944,10 @@ std::string TMwAction::SafeExpandExpression(const std::string& value, bool raise
   return value.empty() ? value : TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
 }
 
+std::string TMwAction::ValueForLog(const std::string& variableName, const TVariant& value) {
+  return GetVariableType(variableName) == TVariableType::btPassword ? "****" : MaskPasswords(value.ToText());
+}
+
 std::string TMwAction::MaskPasswords(std::string text) {
   PVariableNameSpace names = GetVariableNameSpace();
   if (!names) return text;

@@ -19,12 +19,13 @@ class TProjectText {
       if (!Text::IsBlank(line)) FLines.push_back(line);
     }
   }
+  static bool IsAction(const std::string& line) { return Text::Trim(line).starts_with("action"); }
   static size_t Indent(const std::string& line) { return line.find_first_not_of(' '); }
 
   std::string Write() {
     std::string lists, actions;
     while (FAt < FLines.size()) {
-      const bool isAction = Text::Trim(FLines[FAt]).starts_with("action");
+      const bool isAction = IsAction(FLines[FAt]);
       (isAction ? actions : lists) += WriteObject();
     }
     return "project\nbegin\nname = Test\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + actions + "end\nend\n" + lists + "end\n";
@@ -43,10 +44,13 @@ class TProjectText {
       out += line.substr(at, equals - at) + " = " + Value(line.substr(begin, end - begin)) + "\n";
       at = end + quoted;
     }
-    std::string children;
-    while (FAt < FLines.size() && Indent(FLines[FAt]) > indent) children += WriteObject();
-    if (type == "target" && !children.empty()) children = "rootaction\nbegin\n" + children + "end\n";
-    return out + children + "end\n";
+    std::string children, actions;
+    while (FAt < FLines.size() && Indent(FLines[FAt]) > indent) {
+      const bool isListAction = type == "target" && IsAction(FLines[FAt]);
+      (isListAction ? actions : children) += WriteObject();
+    }
+    if (!actions.empty()) actions = "rootaction\nbegin\n" + actions + "end\n";
+    return out + children + actions + "end\n";
   }
 
   static std::string Value(std::string value) {

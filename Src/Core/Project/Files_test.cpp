@@ -1,3 +1,5 @@
+#include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/Actions/Register.h"
 #include "Core/Actions/Service.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/TestProject.h"
@@ -11,23 +13,10 @@ namespace {
 
 using namespace std::string_literals;
 
-// Stand for the actions that older projects are brought up to date with.
-template <int N>
-struct TNamedAction : TTestAction {
-  CORVANE_CLASS(TNamedAction)
-  static constexpr const char* Names[] = {"TMwTryAction", "TRunActionListAction", "TMwExceptAction", "TMwStopBuildAction",
-                                          "TMwEndBlockAction"};
-};
-template <int N>
-const TClass& TNamedAction<N>::Class() {
-  static const TClass& info = Describe<TNamedAction<N>, TTestAction>(Names[N]).StoredAs(Names[N]);
-  return info;
-}
-
 struct TProjectFiles : ::testing::Test {
   static void SetUpTestSuite() {
     RegisterProjectTypes();
-    TSerializationRegistry::RegisterClasses<TNamedAction<0>, TNamedAction<1>, TNamedAction<2>, TNamedAction<3>, TNamedAction<4>>();
+    RegisterCoreActions();
   }
 
   // Something of everything that a project holds, with texts that every form must take care of.
@@ -222,12 +211,12 @@ TEST_F(TProjectFiles, TheListForFailuresIsCalledFromACatch) {
   EXPECT_EQ(ListNames(project), "Default Default_ Main OnFailure ");
   std::string tree;
   std::function<void(const PAction&)> walk = [&](const PAction& action) {
-    auto call = std::dynamic_pointer_cast<TTestAction>(action);
-    if (call) tree += std::string(action->ClassName()) + call->ActionListID + (action->GetEnabled() ? "" : "-") + "(";
+    auto call = std::dynamic_pointer_cast<TRunActionListAction>(action);
+    tree += std::string(action->ClassName()) + (call ? call->ActionListID : "") + (action->GetEnabled() ? "" : "-") + "(";
     for (const PAction& child : action->ChildActions()) walk(child);
-    if (call) tree += ")";
+    tree += ")";
   };
-  walk(project->GetActionLists()->GetStartActionList()->GetRootAction());
+  for (const PAction& action : project->GetActionLists()->GetStartActionList()->GetRootAction()->ChildActions()) walk(action);
   EXPECT_EQ(
       tree,
       "TMwTryAction(TRunActionListAction{MAIN}())TMwExceptAction(TRunActionListAction{FAIL}()TMwStopBuildAction())TMwEndBlockAction()");

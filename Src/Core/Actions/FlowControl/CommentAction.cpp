@@ -8,7 +8,9 @@ void TCustomCommentAction::GetHiddenProperties(TStrings& list) {
 }
 
 const TClass& TCustomCommentAction::Class() {
-  static const TClass& info = Describe<TCustomCommentAction, TMwAction>("TCustomCommentAction").Abstract();
+  static const TClass& info = Describe<TCustomCommentAction, TMwAction>("TCustomCommentAction")
+      .Abstract()
+      .Redeclare("ActionTextColor").Default(0x808000);  // what a new one has
   return info;
 }
 

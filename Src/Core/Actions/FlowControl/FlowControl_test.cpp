@@ -6,7 +6,18 @@ namespace {
 
 using ::testing::HasSubstr;
 using ::testing::Not;
-using TFlowControlTest = TProjectRunTest;
+
+struct TFlowControlTest : TProjectRunTest {
+  // The titles of the actions that started, and the result.
+  std::string Steps(const std::string& text) {
+    std::string steps;
+    for (const std::string& line : Text::SplitLines(Run(text))) {
+      if (line.starts_with("> ")) steps += line.substr(2) + "; ";
+      else if (line == "ok" || line == "failed") steps += line;
+    }
+    return steps;
+  }
+};
 
 // ---- Group, Delay ----------------------------------------------------------------------------------------------------------------------
 
@@ -119,6 +130,185 @@ action.variable.ifdefined mwvariable=X invert=true failifnotdefined=true
      "> If Prev Action Failed\nPrevious action succeeded, child actions will not be run\n"
      "> If Variable Defined [X]\nVariable X is defined.\n> Else\n> defined\n"
      "> If Variable Defined [X]\nVariable X is defined.\n! Failing because variable is already defined.\nfailed");
+}
+
+// ---- Try blocks, Stop Run, Exit Action List --------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, CatchKeepsWhatFailedAndTheBlockRunsAgainFirst) {
+  EXPECT_EQ(Run(R"(
+variable name=E defaultvalue=before
+variable name=A
+action.try maxretryattempts=1
+  action.raise description=bang exceptionmessage=%A%boom
+action.catch errorsvariablename=E erroractionvariablename=A appenderrors=true
+  action.group description=caught
+action.end
+action.try
+action.catch errorsvariablename=E
+  action.group description=wrong
+action.end
+)"), "> Try\n> bang\n! boom\n> Try\nRetrying Try block (try 2 of 2)...\n> bang\n! boom\n> Catch\n> caught\n> End\n> Try\n> Catch\n> End\nok");
+  EXPECT_EQ(Variable("E"), "before\r\nboom");
+  EXPECT_EQ(Variable("A"), "bang");
+}
+
+TEST_F(TFlowControlTest, MalformedBlocksFailWhereTheyBegin) {
+  const struct {
+    const char *Block, *Error;
+  } cases[] = {
+      {"action.try\naction.end\n", "Next Sibling Action not Catch or Finally"},
+      {"action.try\naction.finally\naction.catch\naction.end\n", "Catch Action must be before Finally Action"},
+      {"action.try\naction.catch\naction.group\naction.end\n", "No Matching End Action Found"},
+      {"action.catch\naction.end\n", "Previous Sibling not Try Action"},
+      {"action.group\naction.finally\n", "Previous Sibling not Try or Except Action"},
+      {"action.try enabled=false\naction.end\n", "Previous Sibling not Catch or Finally Action"},
+      {"action.try\naction.comment\naction.catch enabled=false\naction.finally\naction.end\n", nullptr},
+  };
+  for (const auto& c : cases) {
+    const std::string log = Run(c.Block);
+    EXPECT_THAT(log, HasSubstr(c.Error ? std::string("! ") + c.Error + "\nfailed" : "\nok")) << c.Block;
+  }
+}
+
+TEST_F(TFlowControlTest, StopsExitsAndFailuresLeaveThroughFinally) {
+  const struct {
+    const char *Leave, *Steps;
+  } cases[] = {
+      {"action.build.stop buildresult=true", "Try; Stop Run [Success]; Finally; clean; End; ok"},
+      {"action.build.stop", "Try; Stop Run [Failure]; Finally; clean; End; failed"},
+      {"action.actionlist.exit", "Try; Exit Action List; Finally; clean; End; ok"},
+      {"action.raise", "Try; Raise Exception [Exception raised]; Finally; clean; End; failed"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(Steps(std::string("action.try\n  ") + c.Leave + "\n    action.group description=below\n  action.group description=behind\n" +
+                    "action.finally\n  action.group description=clean\naction.end\naction.group description=after\n"),
+              c.Steps);
+  }
+}
+
+// ---- Switch ----------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, SwitchRunsTheFirstMatchingCaseOrElse) {
+  const auto run = [this](const char* value) {
+    return Steps(std::string("action.switch switchvalue=\"") + value + R"(" allowblankvalue=true
+  action.case casevalue=abc
+    action.group description=first
+  action.case casevalue=ABC
+    action.group description=second
+  action.case casevalue=^x.z$ useregex=true
+    action.group description=pattern
+  action.case casevalue=
+    action.group description=blank
+  action.else
+    action.group description=else
+action.group description=after
+)");
+  };
+  EXPECT_EQ(run("ABC"), "Switch [ABC]; Case [abc]; first; after; ok");
+  EXPECT_EQ(run("XYZ"), "Switch [XYZ]; Case [abc]; Case [ABC]; Case [^x.z$]; pattern; after; ok");
+  EXPECT_EQ(run(""), "Switch []; Case [abc]; Case [ABC]; Case [^x.z$]; Case []; blank; after; ok");
+  EXPECT_EQ(run("other"), "Switch [other]; Case [abc]; Case [ABC]; Case [^x.z$]; Case []; Else; else; after; ok");
+  EXPECT_EQ(Run("action.switch\n"), "> Switch []\n! SwitchValue is empty\nfailed");
+  EXPECT_EQ(Run("action.switch switchvalue=a\n  action.case casevalue=a\n  action.delay enabled=false\n"),
+            "> Switch [a]\nSwitch value: a\n! Only Case or Else Actions may be child actions of the Switch Action\nfailed");
+  EXPECT_THAT(Run("action.switch switchvalue=a\n  action.else\n  action.case casevalue=a\n"), HasSubstr("! Error : Else must be the last child of Switch!\n"));
+}
+
+// ---- Loops -----------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, ForLoopsCount) {
+  const struct {
+    const char *Settings, *Steps;
+  } cases[] = {
+      {"fromvalue=1 tovalue=3", "1; 2; 3; "},
+      {"fromvalue=5 tovalue=1 stepvalue=-2", "5; 3; 1; "},
+      {"fromvalue=5 tovalue=1", ""},
+      {"tovalue=1 usefromvariable=true fromvariable=TEN", ""},
+      {"fromvalue=9 usetovariable=true tovariable=TEN subtractonefromvar=true", "9; "},
+      {"fromvalue=2147483646 tovalue=2147483647 stepvalue=2", "2147483646; "},
+  };
+  for (const auto& c : cases) {
+    std::string steps = Steps(std::string("variable name=I\nvariable name=TEN defaultvalue=10\naction.forloop description=L mwvariable=I ") + c.Settings +
+                              "\n  action.group description=%I%\n");
+    EXPECT_EQ(Text::Replace(steps, "L; ", ""), std::string(c.Steps) + "ok") << c.Settings;
+  }
+  EXPECT_EQ(Run("variable name=I\naction.forloop fromvalue=7 tovalue=7 mwvariable=I\n  action.group description=in\n"),
+            "> For [ I ] = [ 7 ] To [ 7 ]\nLooping with I set to 7\n# For [ I ] = [ 7 ] To [ 7 ]  [ I = 7 ]\nVariable I set to 7\n> in\n"
+            "> For [ I ] = [ 7 ] To [ 7 ]\nNo more items found - iteration ended\nok");
+  EXPECT_THAT(Run("action.forloop tovalue=-1 failifnoiterations=true\n"), HasSubstr("! Failing because there are no iterations to perform.\nfailed"));
+  EXPECT_THAT(Run("action.forloop tovalue=1 mwvariable=NONE\n"), HasSubstr("! Iterator variable NONE has not been defined.\nfailed"));
+}
+
+TEST_F(TFlowControlTest, LoopsAreLeftAndBeginAnewInOuterLoops) {
+  EXPECT_EQ(Steps(R"(
+variable name=I
+variable name=K
+action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
+  action.forloop description=i mwvariable=K fromvalue=1 tovalue=5
+    action.group description=%I%%K%
+    action.ifthen description=if lhsstoragestring=%K% rhsstoragestring=2
+      action.loop.exit description=exit
+      action.group description=wrong
+  action.group description=between
+action.while description=while
+  action.loop.exit description=exit
+action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
+  action.forloop description=empty mwvariable=K fromvalue=8 tovalue=9
+  action.group description=%K%
+)"), "o; i; 11; if; i; 12; if; exit; between; o; i; 21; if; i; 22; if; exit; between; o; while; exit; o; empty; 8; o; empty; 8; o; ok");
+  EXPECT_EQ(Run("action.group\n  action.loop.exit\n"),
+            "> Action Group\n> Exit Loop\n! No loop found.. the Exit Loop action must be inside a loop or iterator.\nfailed");
+}
+
+// ---- Calls -----------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, AListIsCalledWithValuesAndGivesSomeBack) {
+  EXPECT_EQ(Run(R"(
+variable name=X defaultvalue=5
+variable name=OUT
+action.target.execute description=call actionlistid={L}
+  target.argvalues
+    target.argvalue variablename=P value=%X%0 outvariablename=OUT
+action.group description=%OUT%
+action.target.execute actionlistid={EMPTY}
+action.target.execute actionlistid={EMPTY} failifactionlistempty=true
+target name=Called targetid={L}
+  target.args
+    target.arg name=P
+  action.group description="in %P%"
+target name=Empty targetid={EMPTY}
+)"), "> call\nRunning Action List : Called\nParameter: [P] = [50]\n> in 50\nOut variable [OUT] was set to [50].\n> 50\n"
+     "> Run Action List [ Empty ]\nAction List Has No Actions\n> Run Action List [ Empty ]\n! Action List Has No Actions\nfailed");
+  EXPECT_EQ(Run("action.target.execute actionlistid={NONE}\n"), "> Run Action List [  ]\n! Action List : {NONE} not found in project!\nfailed");
+}
+
+TEST_F(TFlowControlTest, WhatEndsACalledListReachesTheCaller) {
+  const std::string call = R"(
+variable name=E
+variable name=A
+action.try
+  action.target.execute description=call actionlistid={L}
+  action.group description=wrong
+action.catch errorsvariablename=E erroractionvariablename=A
+  action.group description=caught
+action.finally
+  action.group description=clean
+action.end
+action.group description=after
+target name=Called targetid={L}
+  )";
+  EXPECT_EQ(Steps(call + "action.raise description=bang exceptionmessage=boom\n"), "Try; call; bang; Catch; caught; Finally; clean; End; after; ok");
+  EXPECT_EQ(Variable("E") + Variable("A"), "boombang");
+  EXPECT_EQ(Steps(call + "action.build.stop description=stop buildresult=true\n"), "Try; call; stop; Finally; clean; End; ok");
+  EXPECT_EQ(Steps(call + "action.build.stop description=stop\n"), "Try; call; stop; Finally; clean; End; failed");
+}
+
+TEST_F(TFlowControlTest, AListThatCallsItselfEndsAtTheLimit) {
+  const std::string steps = Steps("action.target.execute actionlistid={L}\ntarget name=Self targetid={L}\n  action.target.execute description=again actionlistid={L}\n");
+  size_t calls = 0;
+  for (size_t at = steps.find("again"); at != steps.npos; at = steps.find("again", at + 1)) ++calls;
+  EXPECT_EQ(calls, 100u);
+  EXPECT_THAT(steps, ::testing::EndsWith("failed"));
 }
 
 }  // namespace

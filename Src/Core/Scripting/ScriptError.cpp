@@ -56,11 +56,9 @@ const char* Description(int number) {
     case InvalidMe: return "Invalid use of 'Me' keyword";
     case InvalidExit: return "Invalid 'exit' statement";
     case NameRedefined: return "Name redefined";
-    case MustBeFirst: return "Must be first statement on the line";
     case NoParentheses: return "Cannot use parentheses when calling a Sub";
     case ExpectedLiteral: return "Expected literal constant";
     case ExpectedIn: return "Expected 'In'";
-    case OutsideOfClass: return "Must be defined inside a Class";
     case TwoDefaults: return "Cannot have multiple default property/method in a Class";
     default: return "Unknown runtime error";
   }

@@ -6,8 +6,8 @@
 
 namespace Brantex {
 
-// An object that is made for scripts: they reach what the table of its class names. A method that takes the raw argument list may leave out its last
-// arguments; an argument that the script left out between others is of the type Error.
+// An object that is made for scripts: they reach what the table of its class names. A method that takes the raw argument list may leave out
+// its last arguments; an argument that the script left out between others is of the type Error.
 class TScriptObject : public TObject, public IDispatch {
  public:
   int GetIDOfName(std::string_view name) override;

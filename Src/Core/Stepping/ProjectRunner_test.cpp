@@ -113,6 +113,8 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
   EXPECT_EQ(Find("catch")->Caught, "call:Sub: failed");
   List("Sub", "b stop+ c");
   EXPECT_EQ(Run("try(call:Sub d) finally(f) end e"), "b stop+ f ok");
+  List("Sub", "b exit c");
+  EXPECT_EQ(Run("call:Sub d"), "b exit d ok");
   List("Sub", "b stop-");
   EXPECT_EQ(Run("call:Sub d"), "b stop- failed");
 
@@ -233,6 +235,7 @@ TEST_F(TProjectRunnerTest, AHostStepsThroughARunAndIntoTheListsThatItCalls) {
   TRecorder recorder(Instance->GetActionMessageChannel());
   Runner.StepInto();
   ASSERT_TRUE(WaitForHalt());
+  ASSERT_TRUE(WaitFor([&] { return recorder.Halts > 0; }));  // told a little later
   EXPECT_EQ(Trace.Take(), "");
   EXPECT_FALSE(Runner.GetState().CanStepInto);  // a plain action
   auto step = [&](void (TProjectRunner::*command)(), const char* trace) {

@@ -8,11 +8,13 @@ struct TOperatorInfo {
   int Level;  // binds tighter with a higher one
   TOperator Operator;
 };
-constexpr int kNot = 6, kCompare = 7, kNegative = 13;
+constexpr int kCompare = 7, kNegative = 13;
 constexpr TOperatorInfo kOperators[] = {
-    {"imp", 1, TOperator::Imp}, {"eqv", 2, TOperator::Eqv}, {"xor", 3, TOperator::Xor}, {"or", 4, TOperator::Or}, {"and", 5, TOperator::And},
-    {"=", kCompare, TOperator::Equal}, {"<>", kCompare, TOperator::NotEqual}, {"<", kCompare, TOperator::Less}, {">", kCompare, TOperator::Greater},
-    {"<=", kCompare, TOperator::LessEqual}, {">=", kCompare, TOperator::GreaterEqual}, {"is", kCompare, TOperator::Is},
+    {"imp", 1, TOperator::Imp}, {"eqv", 2, TOperator::Eqv}, {"xor", 3, TOperator::Xor},
+    {"or", 4, TOperator::Or}, {"and", 5, TOperator::And},
+    {"=", kCompare, TOperator::Equal}, {"<>", kCompare, TOperator::NotEqual}, {"is", kCompare, TOperator::Is},
+    {"<", kCompare, TOperator::Less}, {"<=", kCompare, TOperator::LessEqual},
+    {">", kCompare, TOperator::Greater}, {">=", kCompare, TOperator::GreaterEqual},
     {"&", 8, TOperator::Concat}, {"+", 9, TOperator::Add}, {"-", 9, TOperator::Subtract}, {"mod", 10, TOperator::Modulo},
     {"\\", 11, TOperator::IntDivide}, {"*", 12, TOperator::Multiply}, {"/", 12, TOperator::Divide}, {"^", 14, TOperator::Power}};
 
@@ -27,9 +29,10 @@ const TOperatorInfo* FindOperator(const TToken& token) {
 // Words that can't name anything of the script.
 bool IsReserved(const TToken& token) {
   static const std::unordered_set<std::string_view, Text::HashNoCase, Text::EqualNoCase> words{
-      "and", "byref", "byval", "call", "case", "class", "const", "dim", "do", "each", "else", "elseif", "empty", "end", "eqv", "exit", "false", "for",
-      "function", "get", "goto", "if", "imp", "in", "is", "let", "loop", "mod", "new", "next", "not", "nothing", "null", "on", "option", "or",
-      "preserve", "private", "public", "redim", "resume", "select", "set", "stop", "sub", "then", "to", "true", "until", "wend", "while", "with", "xor"};
+      "and", "byref", "byval", "call", "case", "class", "const", "dim", "do", "each", "else", "elseif", "empty", "end", "eqv", "exit",
+      "false", "for", "function", "get", "goto", "if", "imp", "in", "is", "let", "loop", "mod", "new", "next", "not", "nothing", "null",
+      "on", "option", "or", "preserve", "private", "public", "redim", "resume", "select", "set", "stop", "sub", "then", "to", "true",
+      "until", "wend", "while", "with", "xor"};
   return !token.IsBracketed && words.contains(token.Text);
 }
 
@@ -474,7 +477,8 @@ std::unique_ptr<TStatement> TParser::ParseOnError() {
 std::unique_ptr<TStatement> TParser::ParseExit() {
   ++FPos;
   bool isFor = At("for"), isDo = At("do"), isProcedure = At("sub") || At("function") || At("property");
-  if ((isFor && FForDepth == 0) || (isDo && FDoDepth == 0) || (isProcedure && FProcedure->IsModule) || !(isFor || isDo || isProcedure)) Fail(InvalidExit);
+  if ((isFor && FForDepth == 0) || (isDo && FDoDepth == 0) || (isProcedure && FProcedure->IsModule) || !(isFor || isDo || isProcedure))
+    Fail(InvalidExit);
   ++FPos;
   return std::make_unique<TExit>(isFor ? TFlow::ExitFor : isDo ? TFlow::ExitDo : TFlow::ExitProcedure);
 }

@@ -9,7 +9,8 @@ namespace {
 
 EScriptError Translate(const std::exception& e) {
   if (auto* failure = dynamic_cast<const EDispatchError*>(&e)) {
-    static constexpr int numbers[] = {NoSuchMember, WrongArgumentCount, TypeMismatch, NoSuchMember, NoNamedArguments, EngineFailure, SubscriptOutOfRange};
+    static constexpr int numbers[] = {NoSuchMember,     WrongArgumentCount, TypeMismatch,       NoSuchMember,
+                                      NoNamedArguments, EngineFailure,      SubscriptOutOfRange};
     int number = numbers[failure->Code];
     return {number, number == EngineFailure ? e.what() : ScriptErrorText(number), "VBScript runtime error"};
   }
@@ -75,7 +76,8 @@ TVariant TRuntime::Run(TFrame& frame) {
   return result < 0 ? TVariant() : std::move(frame.Slots[size_t(result)].Own);
 }
 
-TVariant TRuntime::Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller, const TVariant* last) {
+TVariant TRuntime::Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller,
+                        const TVariant* last) {
   size_t count = arguments.size();
   if (count + (last != nullptr) != procedure.ByValue.size()) Fail(WrongArgumentCount, procedure.Name);
   TFrame frame(*this, procedure, std::move(me));
@@ -222,7 +224,9 @@ TVariant TInstance::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& argu
     if (isPut) Store(field, arguments[0]);
     return isPut ? TVariant() : CopyOf(field);
   }
-  const TProcedure* procedure = !isPut ? (member.Get ? member.Get : member.Call) : arguments.back().IsObject() && member.Set ? member.Set : member.Let;
+  const TProcedure* procedure = !isPut                                      ? (member.Get ? member.Get : member.Call)
+                                : arguments.back().IsObject() && member.Set ? member.Set
+                                                                            : member.Let;
   if (!procedure) throw EDispatchError(EDispatchError::MemberNotFound);
   return Runtime->Call(*procedure, Self<TInstance>(), arguments);
 }
@@ -274,7 +278,9 @@ void TErrObject::Clear() {
 
 void TErrObject::Raise(std::vector<TVariant>& arguments) {
   if (arguments.empty() || arguments.size() > 5) Fail(WrongArgumentCount, "Raise");
-  auto text = [&](size_t i, std::string otherwise) { return i < arguments.size() && !IsMissing(arguments[i]) ? TextOf(arguments[i]) : otherwise; };
+  auto text = [&](size_t i, std::string otherwise) {
+    return i < arguments.size() && !IsMissing(arguments[i]) ? TextOf(arguments[i]) : otherwise;
+  };
   int number = LongOf(arguments[0]);
   if (number == 0) Fail(InvalidCall, "Raise");
   throw EScriptError(number, text(2, ScriptErrorText(number)), text(1, "VBScript runtime error"));

@@ -43,7 +43,8 @@ class TRuntime {
   }
   const std::stop_token& Stop() const { return FStop; }
   TVariant Run(TFrame& frame);
-  TVariant Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller, const TVariant* last = nullptr);
+  TVariant Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller,
+                const TVariant* last = nullptr);
   // The arguments are the variables that ByRef parameters write.
   TVariant Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, std::vector<TVariant>& arguments);
   TVariant NewObject(const TClassInfo& info);

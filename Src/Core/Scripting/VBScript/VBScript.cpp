@@ -31,7 +31,9 @@ class TVBScript::TImpl {
 TVBScript::TVBScript(std::stop_token stop) : FImpl(std::make_unique<TImpl>(std::move(stop))) {}
 TVBScript::~TVBScript() { FImpl->Runtime.Enter(); }
 
-void TVBScript::AddItem(std::string_view name, const TVariant& object, bool globalMembers) { FImpl->Runtime.AddItem(name, object, globalMembers); }
+void TVBScript::AddItem(std::string_view name, const TVariant& object, bool globalMembers) {
+  FImpl->Runtime.AddItem(name, object, globalMembers);
+}
 
 void TVBScript::Compile(std::vector<TVBSource> sources) {
   TParser parser(FImpl->Runtime);
@@ -68,7 +70,8 @@ TVariant TVBScript::Call(std::string_view name, std::vector<TVariant>& arguments
 }
 
 TVariant TVBScript::Evaluate(std::string_view expression) {
-  return FImpl->Do({1, 1}, [&](TFrame& frame) { return Take(*TParser(frame.Runtime).ParseExpression(expression, frame.Procedure), frame); });
+  return FImpl->Do({1, 1},
+                   [&](TFrame& frame) { return Take(*TParser(frame.Runtime).ParseExpression(expression, frame.Procedure), frame); });
 }
 
 }  // namespace Brantex

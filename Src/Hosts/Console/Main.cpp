@@ -59,7 +59,7 @@ void OpenProject(IMwApplicationInstance& instance, const std::string& fileName) 
   TSerializationRegistry::ClassNotFoundProc = [&](const std::string& name) { return missing = name, true; };
   instance.SetMwAPDefnNotFoundProc([&](const std::string& name) { return missing = name, true; });
   TFinally forget([&] {
-    TSerializationRegistry::ClassNotFoundProc = nullptr;
+    TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };  // for projects that a run includes
     instance.SetMwAPDefnNotFoundProc(nullptr);
   });
   if (access(fileName.c_str(), F_OK) != 0) throw EExit(rcFileNotFound, "There is no file " + fileName);

@@ -196,6 +196,19 @@ TEST_F(TExpressionTest, AMacroIsReadWhereItIsUsed) {
   EXPECT_EQ(TExpressionExpander::ExpandExpression(Project, Project->GetVariables(), "%M%", true), "n=1");
 }
 
+TEST_F(TExpressionTest, AResetKnowsObjectsFromVariables) {
+  PVariableNameSpace names = Project->GetVariables();
+  names->AddVariable("Build", "", btString, "", "%Version%!", false, false, false);
+  names->AddVariable("Version", "", btString, "", "%Build.Major%", false, false, false);  // of the property set
+  TVariableAntiRecursion guard;
+  names->ResetVariables(
+      [&](bool, const PVariableNameSpace& where, IVariableAntiRecursion& g, const std::string& text, bool raise) {
+        return TExpressionExpander::ExpandExpression(Project, where, text, g, raise);
+      },
+      guard, true, {}, true);
+  EXPECT_EQ(Expand("%Version% %!Build%"), "5 5!");
+}
+
 TEST_F(TExpressionTest, AChainOfMacrosIsReadOnce) {
   for (int i = 0; i < 200; ++i) {
     PVariable macro = Add("M" + std::to_string(i), btVariant, "");

@@ -8,6 +8,8 @@
 #include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Actions/FlowControl/IfThenAction.h"
 #include "Core/Actions/FlowControl/IfVariableDefined.h"
+#include "Core/Actions/FlowControl/IncludeProjectAction.h"
+#include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
 #include "Core/Actions/FlowControl/TriggerFilesIteratorAction.h"
@@ -24,8 +26,10 @@ void RegisterCoreActions() {
   TCoreActionService& service = ActionService();
   service.RegisterAction<TCommentAction>("Misc", "HCOMMENT");
   service.RegisterAction<TGroupAction>("Flow Control", "HACTION_GROUP");
+  service.RegisterAction<TMwParallelGroupAction>("Flow Control", "PARALLELACTIONGROUP");
   service.RegisterAction<TWhileAction>("Flow Control", "HWHILE");
   service.RegisterAction<TExitLoopAction>("Flow Control", "HEXITLOOP");
+  service.RegisterAction<TIncludeProjectAction>("Flow Control", "INCLUDEPROJECT");
   service.RegisterAction<TRunActionListAction>("Flow Control", "RUNACTIONLIST");
   service.RegisterAction<TMwExitActionListAction>("Flow Control", "EXITACTIONLIST");
   service.RegisterAction<TMwStopBuildAction>("Flow Control", "STOPBUILDACTION");
@@ -42,7 +46,8 @@ void RegisterCoreActions() {
   service.RegisterAction<TMwDelayAction>("Flow Control", "DELAYACTION");
   service.RegisterAction<TMwForLoop>("Flow Control", "FORLOOPACTION");
   service.RegisterAction<TMwIfVariableDefined>("Variables", "IFVARDEFINED");
-  TSerializationRegistry::RegisterClass(TTrigerFilesIteratorAction::Class());  // read from files, but not offered
+  TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection>();
+  TSerializationRegistry::RegisterClasses<TTrigerFilesIteratorAction>();  // read from files, but not offered
 }
 
 }  // namespace Brantex

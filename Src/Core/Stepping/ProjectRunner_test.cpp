@@ -235,6 +235,7 @@ TEST_F(TProjectRunnerTest, AHostStepsThroughARunAndIntoTheListsThatItCalls) {
   TRecorder recorder(Instance->GetActionMessageChannel());
   Runner.StepInto();
   ASSERT_TRUE(WaitForHalt());
+  ASSERT_TRUE(WaitFor([&] { return recorder.Halts > 0; }));  // told a little later
   EXPECT_EQ(Trace.Take(), "");
   EXPECT_FALSE(Runner.GetState().CanStepInto);  // a plain action
   auto step = [&](void (TProjectRunner::*command)(), const char* trace) {

@@ -99,7 +99,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   void RefreshMacros(IMessageChannel& channel);
   void ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                          TVariableScopes skipped, bool withProxies);
-  std::vector<std::string> NamesIn(std::string_view reference);
+  PVariable FindReferenced(std::string_view reference);
   std::vector<PVariable> InResetOrder(const std::vector<PVariable>& variables);
 
   mutable std::recursive_mutex FLock;

@@ -85,6 +85,7 @@ TEST_F(TNamespaceTest, ResetsEachVariableAfterThoseItNeeds) {
   Add(Top, "C", "$(Project.D)");
   Add(Top, "D", "d");
   Add(Top, "E", "%Zeta.Contains(%X1%)%");
+  Add(Top, "F", "$(Zeta.Contains($(X1)))");
   Add(Top, "X1", "et");
   Add(Top, "Y", "100%%Y%% $$(Zeta)");
   Add(Top, "Zeta", "zeta");
@@ -93,6 +94,7 @@ TEST_F(TNamespaceTest, ResetsEachVariableAfterThoseItNeeds) {
   EXPECT_EQ(Top->GetVariableValue("A"), TVariant("zeta!"));
   EXPECT_EQ(Top->GetVariableValue("B"), TVariant("ZETAd"));
   EXPECT_EQ(Top->GetVariableValue("E"), TVariant("True"));
+  EXPECT_EQ(Top->GetVariableValue("F"), TVariant("True"));
   EXPECT_EQ(Top->GetVariableValue("Y"), TVariant("100%Y% $(Zeta)"));
   EXPECT_EQ(Top->GetVariableValue("PW"), TVariant("%PW%$("));
 }

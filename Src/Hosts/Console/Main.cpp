@@ -8,6 +8,7 @@
 #include "Core/Logging/Export.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
+#include "Core/TriggerFiles.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Printer.h"
@@ -58,7 +59,7 @@ void OpenProject(IMwApplicationInstance& instance, const std::string& fileName) 
   TSerializationRegistry::ClassNotFoundProc = [&](const std::string& name) { return missing = name, true; };
   instance.SetMwAPDefnNotFoundProc([&](const std::string& name) { return missing = name, true; });
   TFinally forget([&] {
-    TSerializationRegistry::ClassNotFoundProc = nullptr;
+    TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };  // for projects that a run includes
     instance.SetMwAPDefnNotFoundProc(nullptr);
   });
   if (access(fileName.c_str(), F_OK) != 0) throw EExit(rcFileNotFound, "There is no file " + fileName);
@@ -149,6 +150,9 @@ int Run(const TArguments& arguments) {
   auto start = std::chrono::steady_clock::now();
   const bool colours = isatty(STDOUT_FILENO);
   OpenProject(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
+  if (!arguments.TriggerFile.empty() && !TriggerFiles()->LoadFromFile(arguments.TriggerFile)) {
+    throw EExit(rcInvalidArgs, "The list of trigger files cannot be read: " + arguments.TriggerFile);
+  }
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
   SetVariables(*instance, arguments);
 

@@ -212,15 +212,14 @@ void TSetVariableAction::GetPropertyHelp(TStrings& list) {
 
 void TSetVariableAction::GetHiddenProperties(TStrings& list) {
   TMwAction::GetHiddenProperties(list);
-  if (!GetActionContext() || !IsSecret()) return;
-  for (const char* name : {"NewValue", "Token"}) list.Add(name);  // the property log of a run must not tell them
+  if (GetActionContext() && IsSecret()) list.Add("NewValue");  // the property log of a run must not tell it
 }
 
 const TClass& TSetVariableAction::Class() {
   static const TClass& info = Describe<TSetVariableAction, TMwAction>("TSetVariableAction")
       .StoredAs("action.variable.set")
       .Published<&TSetVariableAction::NewValue>("NewValue").StoredIf<&TSetVariableAction::IsNewValueStored>()
-      .Published<&TSetVariableAction::GetToken, &TSetVariableAction::SetToken>("Token").StoredIf<&TSetVariableAction::IsPasswordStored>()
+      .Published<&TSetVariableAction::NewValue>("Token").Encrypted().StoredIf<&TSetVariableAction::IsPasswordStored>()
       .Published<&TSetVariableAction::VariableName>("VariableName")
       .Published<&TSetVariableAction::Modifier>("Modifier")
       .Published<&TSetVariableAction::ApplyToExisting>("ApplyToExisting")

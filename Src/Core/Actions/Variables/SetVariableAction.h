@@ -51,8 +51,6 @@ class TSetVariableAction : public TMwAction {
   bool IsPasswordStored() { return ForceType == TMwSetVariableForceType::ftPassword; }
   bool IsNewValueStored() { return !IsPasswordStored(); }
   bool IsSecret() { return IsPasswordStored() || GetVariableType(VariableName) == TVariableType::btPassword; }
-  std::string GetToken() { return EncryptString(NewValue); }
-  void SetToken(const std::string& value) { NewValue = DecryptString(value); }
 };
 
 }  // namespace Brantex

@@ -20,12 +20,22 @@ void WriteBuild(IMwLogArchive& archive) {
   for (int i = 0; i < cActions; ++i) {
     const std::string& id = ids[size_t(i) % ids.size()];
     const int instance = i / int(ids.size()) + 1;
-    archive.Receiver_StartAction({.ActionID = id, .ActionInstance = instance, .ActionClassName = "TSetVariableAction", .ActionName = "Set Variable",
-                                  .ActionLogTitle = "Set Variable R to the next value", .OriginalActionID = id, .TargetCurrentID = list, .TargetInstance = 1});
+    archive.Receiver_StartAction({.ActionID = id,
+                                  .ActionInstance = instance,
+                                  .ActionClassName = "TSetVariableAction",
+                                  .ActionName = "Set Variable",
+                                  .ActionLogTitle = "Set Variable R to the next value",
+                                  .OriginalActionID = id,
+                                  .TargetCurrentID = list,
+                                  .TargetInstance = 1});
     archive.Receiver_LogMessage({.ActionID = id, .ActionInstance = instance, .MessageText = "Variable R set to: 4711"});
     archive.Receiver_LogMessage({.ActionID = id, .ActionInstance = instance, .Status = TStatusTag::Success, .MessageText = "Success"});
-    archive.Receiver_EndAction({.ActionID = id, .ActionInstance = instance, .ActionResult = true, .ActionStatus = TMwActionStatus::bsCompleted,
-                                .TargetCurrentID = list, .ActionListInstance = 1});
+    archive.Receiver_EndAction({.ActionID = id,
+                                .ActionInstance = instance,
+                                .ActionResult = true,
+                                .ActionStatus = TMwActionStatus::bsCompleted,
+                                .TargetCurrentID = list,
+                                .ActionListInstance = 1});
   }
   archive.Receiver_EndBuild({.BuildResult = true});
 }

@@ -9,7 +9,9 @@
 namespace Brantex {
 
 // An archive that can't be opened or written.
-struct EMwLogErrorException : EDatabaseError { using EDatabaseError::EDatabaseError; };
+struct EMwLogErrorException : EDatabaseError {
+  using EDatabaseError::EDatabaseError;
+};
 
 // The log rows of the latest instance of each action and action list of a build.
 class TLogIdCache {

@@ -38,7 +38,8 @@ TEST_F(LogArchive, KeepsTheTreeOfARun) {
   Start(2, 1);
   Say(2, "one\r\ntwo", TStatusTag::Warning);
   End(2, TMwActionStatus::bsError);
-  Send(TCoreActionChildrenDoneMessage{.ActionID = ActionID(1), .ActionInstance = 1, .TargetCurrentID = cMainList, .ActionListInstance = 1, .HasChildErrors = true});
+  Send(TCoreActionChildrenDoneMessage{
+      .ActionID = ActionID(1), .ActionInstance = 1, .TargetCurrentID = cMainList, .ActionListInstance = 1, .HasChildErrors = true});
   End(1);
   Start(3);
   End(3, TMwActionStatus::bsSkipped);
@@ -48,7 +49,8 @@ TEST_F(LogArchive, KeepsTheTreeOfARun) {
   ASSERT_TRUE(build);
   EXPECT_EQ(build->BuildTitle, "/p/demo.cvp5");
   EXPECT_FALSE(build->Result);
-  EXPECT_EQ(std::make_tuple(build->TotalActions, build->SuccessfulActions, build->ErrorActions, build->SkippedActions), std::make_tuple(3, 1, 1, 1));
+  EXPECT_EQ(std::make_tuple(build->TotalActions, build->SuccessfulActions, build->ErrorActions, build->SkippedActions),
+            std::make_tuple(3, 1, 1, 1));
   EXPECT_NEAR(build->GetRunTime().Value * 86400, 11, 0.01);
 
   auto lists = Archive->GetLogItems(build->BuildID, build->LogID, false);
@@ -285,6 +287,9 @@ TEST_F(LogArchive, AnExportOfTheRunningBuildHoldsAllThatWasLogged) {
   EndBuild();
   EXPECT_TRUE(Receiver->GetFinished());
   EXPECT_FALSE(Receiver->WaitForExportReady());
+  IsDisabled = true;
+  StartBuild();
+  EXPECT_FALSE(Receiver->WaitForExportReady()) << "the latest build of the archive is another one";
 }
 
 TEST_F(LogArchive, AGroupTakesTheTagOfItsEnd) {

@@ -10,7 +10,9 @@ namespace {
 constexpr const char* cFlatView = "ConvertLogToHTML.xsl";
 constexpr const char* cTreeView = "ConvertLogToHTMLTree.xsl";
 
-std::string OwnStylesheet(const char* name) { return TPathUtils::EnsureTrailingDelimiter(TPathUtils::GetAppPath()) + "Stylesheets/" + name; }
+std::string OwnStylesheet(const char* name) {
+  return TPathUtils::EnsureTrailingDelimiter(TPathUtils::GetAppPath()) + "Stylesheets/" + name;
+}
 
 std::string StylesheetOf(const TLogExportSettings& settings) {
   if (!settings.TemplateFile.empty()) return TPathUtils::Native(settings.TemplateFile);

@@ -29,8 +29,10 @@ struct LogPage : ::testing::Test, TTestLog {
   void UseTemplateFor(const std::string& parameter) {
     Settings.HTMLStyle = TLogExportHTMLStyle::Custom;
     Settings.TemplateFile = Dir / "own.xsl";
-    WriteAll(Settings.TemplateFile, "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'><xsl:output method='text'/><xsl:param name='" +
-                                        parameter + "' select=\"'none'\"/><xsl:template match='/'><xsl:value-of select='$" + parameter + "'/></xsl:template></xsl:stylesheet>");
+    WriteAll(Settings.TemplateFile,
+             "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'><xsl:output method='text'/><xsl:param name='" +
+                 parameter + "' select=\"'none'\"/><xsl:template match='/'><xsl:value-of select='$" + parameter +
+                 "'/></xsl:template></xsl:stylesheet>");
   }
 };
 
@@ -38,7 +40,8 @@ TEST_F(LogPage, BothViewsShowTheWholeLog) {
   for (auto style : {TLogExportHTMLStyle::Flat, TLogExportHTMLStyle::Tree}) {
     Settings.HTMLStyle = style;
     std::string page = Page();
-    for (const char* part : {"<title>Failed: My \"project\"</title>", "Default", "action 1", "first &lt;line&gt;", "final words", "id=\"search\"", "/p/demo.cvp5"}) {
+    for (const char* part : {"<title>Failed: My \"project\"</title>", "Default", "action 1", "first &lt;line&gt;", "final words",
+                             "id=\"search\"", "/p/demo.cvp5"}) {
       EXPECT_NE(page.find(part), std::string::npos) << part;
     }
     EXPECT_EQ(page.find("data-theme=\""), std::string::npos) << "without a theme the reader's system decides";

@@ -47,8 +47,10 @@ class TXmlLogExporter : public TLogExporter {
 
   void StartRow(const TLogRow& row, int indent) override {
     Indent(indent);
-    if (row.IsAction()) ActionTag(row);
-    else ActionListTag(row);
+    if (row.IsAction())
+      ActionTag(row);
+    else
+      ActionListTag(row);
     Attribute("result", row.Result);
     Attribute("childerrors", row.HasChildErrors);
     FOut += " >\r\n";
@@ -80,8 +82,10 @@ class TXmlLogExporter : public TLogExporter {
         closeMessage();
         StartGroup(indent + 2 * ++groups, text.substr(std::min(cStartGroupLength, text.size())), tag);
       } else {
-        if (texts++ == 0) StartMessage(indent + 2 * (groups + 1), tag);
-        else FOut += "\r\n";
+        if (texts++ == 0)
+          StartMessage(indent + 2 * (groups + 1), tag);
+        else
+          FOut += "\r\n";
         FOut += EscapeForXML(text, false, true);
       }
     }
@@ -91,7 +95,9 @@ class TXmlLogExporter : public TLogExporter {
 
  private:
   void Indent(int indent) { FOut.append(size_t(indent), ' '); }
-  void Attribute(const char* name, std::string_view value) { FOut.append(" ").append(name).append("=\"").append(EscapeForXML(value, true)).append("\""); }
+  void Attribute(const char* name, std::string_view value) {
+    FOut.append(" ").append(name).append("=\"").append(EscapeForXML(value, true)).append("\"");
+  }
   void Attribute(const char* name, const std::string& value) { Attribute(name, std::string_view(value)); }
   void Attribute(const char* name, const char* value) { Attribute(name, std::string_view(value)); }
   void Attribute(const char* name, bool value) { Attribute(name, value ? "1" : "0"); }

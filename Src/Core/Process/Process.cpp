@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "Core/Process/CommandLine.h"
+#include "Core/Process/DialogFinder.h"
 #include "Core/Process/Environment.h"
 #include "Core/Process/Pipe.h"
 #include "Core/Utils/Path.h"

@@ -1,3 +1,4 @@
+#include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Project/GlobalScript.h"
@@ -59,6 +60,27 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
     std::string log = parts.size() < 3 ? "! " + c.error + "\n" : parts[0] + "! Error Executing script : BeforeAction\n! " + parts[1] + "\n";
     if (parts.size() == 3 && !parts[2].empty()) log += "! " + parts[2] + "\n";
     EXPECT_EQ(Before(c.language, c.text), log + "! Error in BeforeScript : " + c.language + ", This Action did not execute.\nfailed") << c.text;
+  }
+}
+
+TEST_F(TScriptsTest, EndWhenTheRunIsStoppedOrTheActionTerminated) {
+  struct { const char *event, *language, *text; } cases[] = {
+      {"BeforeAction", "JavaScript", "while (true) try { Sleep(60000); } catch (e) {}"},
+      {"Condition", "JavaScript", "(function () { while (true); })()"},
+      {"AfterAction", "VBScript", "On Error Resume Next\nDo\nSleep 60000\nLoop"},
+      {"AfterAction", "VBScript", "RunProcess \"sleep\", \"60\", True, True, \"\""}};
+  for (auto& c : cases) {
+    for (bool terminate : {false, true}) {
+      if (terminate && Text::Same(c.event, "Condition")) continue;  // its action does not run yet
+      Open("action.group");
+      Set(c.event, c.language, c.text);
+      std::string log = RunAgain([&](TProjectRunner& runner) {
+        while (!ActionScripts()->IsRunning(*Action())) runner.Pump(1);
+        terminate ? runner.TerminateAction() : runner.Stop();
+        EXPECT_TRUE(runner.WaitForCompletion(10000)) << c.text;
+      });
+      EXPECT_NE(log.find("failed"), log.npos) << log;
+    }
   }
 }
 

@@ -4,6 +4,10 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Register.h"
 #include "Core/Actions/Root.h"
+#include "Core/Options/Crypto.h"
+#include "Core/Options/General.h"
+#include "Core/Options/Logging.h"
+#include "Core/Options/Service.h"
 #include "Core/Packages/LoaderService.h"
 #include "Core/Project/Project.h"
 #include "Core/Stepping/Target.h"
@@ -44,7 +48,11 @@ void StartCore() {
   static bool started = false;
   if (std::exchange(started, true)) return;
   InitCore();
+  RegisterOptionsCrypto();
+  RegisterGeneralOptions();
+  RegisterLogOptions();
   LoadPackages();
+  OptionsService().OptionsList();  // damaged settings are told now, not in the middle of a run
 }
 
 }  // namespace Brantex

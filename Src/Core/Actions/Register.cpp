@@ -16,6 +16,7 @@
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/FlowControl/WhileAction.h"
 #include "Core/Actions/Service.h"
+#include "Core/Actions/Variables/SetVariableAction.h"
 
 namespace Brantex {
 
@@ -44,6 +45,7 @@ void RegisterCoreActions() {
   service.RegisterAction<TMwSwitchAction>("Flow Control", "SWITCHACTION");
   service.RegisterAction<TMwCaseAction>("Flow Control", "CASEACTION");
   service.RegisterAction<TMwDelayAction>("Flow Control", "DELAYACTION");
+  service.RegisterAction<TSetVariableAction>("Variables", "HSETVARIABLE");
   service.RegisterAction<TMwForLoop>("Flow Control", "FORLOOPACTION");
   service.RegisterAction<TMwIfVariableDefined>("Variables", "IFVARDEFINED");
   TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection>();

@@ -145,7 +145,6 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
 void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); }
 
 int Run(const TArguments& arguments) {
-  AssignGlobalErrorReportingProcedure(ShowError);
   PApplicationInstance instance = NewApplicationInstance(true);
   auto start = std::chrono::steady_clock::now();
   const bool colours = isatty(STDOUT_FILENO);
@@ -186,6 +185,7 @@ int Main(const std::vector<std::string>& words) {
     if (!arguments) return code;
     MainThread::Adopt();
     SetIsConsoleProcess(true);
+    AssignGlobalErrorReportingProcedure(ShowError);
     StartCore();
     code = Run(*arguments);
     ShutDownCore();

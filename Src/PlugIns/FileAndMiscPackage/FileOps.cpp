@@ -36,8 +36,8 @@ bool IsMarkedReadOnly(const struct stat& info) { return !(info.st_mode & S_IWUSR
 TEntry Entry(const std::string& folder, const std::string& name, unsigned char type) {
   TEntry entry{folder + name, name};
   if (type == DT_UNKNOWN) {
-    auto info = LinkInfo(entry.Path);
-    type = info ? IFTODT(info->st_mode) : DT_REG;
+    type = DT_REG;
+    if (auto info = LinkInfo(entry.Path)) type = static_cast<unsigned char>(IFTODT(info->st_mode));
   }
   entry.IsLink = type == DT_LNK;
   entry.IsFolder = type == DT_DIR || (entry.IsLink && IsFolder(entry.Path));
@@ -91,6 +91,7 @@ std::u32string Characters(std::string_view name) {
 
 void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& way, const std::function<bool(const std::string&)>& visit, bool& goesOn) {
   auto info = Info(folder);
+  if (!info && way.empty()) goesOn = visit(folder);
   if (!info || std::find(way.begin(), way.end(), IdentityOf(*info)) != way.end()) return;
   if (!walk.Except.empty() && !way.empty() && IsSame(folder, walk.Except)) return;
   // Listed before the visit, which may make folders here.
@@ -133,10 +134,16 @@ void CopyContent(int from, int to, int64_t size, const TTransfer& transfer) {
 }
 
 void CopyLink(const std::string& source, const std::string& target, bool replace) {
-  if (replace && LinkInfo(target)) fs::remove(target);
+  const std::string temporary = target + "." + std::to_string(getpid()) + ".tmp";
   std::error_code error;
-  fs::copy_symlink(source, target, error);
+  fs::copy_symlink(source, temporary, error);
   if (error) Fail(error.value());
+  try {
+    RenameFile(temporary, target, replace);
+  } catch (const EOSError&) {
+    unlink(temporary.c_str());
+    throw;
+  }
 }
 
 void CopyFile(const std::string& source, const struct stat& info, const std::string& target, const TTransfer& transfer) {
@@ -247,9 +254,11 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   auto to = Info(target);
   if (!to) return CopyFile(source, *from, target, transfer);
   if (IdentityOf(*from) == IdentityOf(*to)) throw EOSError("Source and destination are the same file", EEXIST);
-  const std::string old = fs::canonical(target).string();
-  TOldFile file(old, *to, transfer);
-  CopyFile(source, *from, old, transfer);
+  std::error_code error;
+  const std::string place = fs::canonical(target, error).string();  // a link stays and what it leads to is replaced
+  if (error) Fail(error.value());
+  TOldFile file(place, *to, transfer);
+  CopyFile(source, *from, place, transfer);
   file.Replaced = true;
 }
 
@@ -264,7 +273,7 @@ void Move(const std::string& source, const std::string& target, const TTransfer&
     if (!isSameName && unlink(source.c_str()) != 0) Fail();
     return;
   }
-  if (to && S_ISREG(to->st_mode) && IsMarkedReadOnly(*to) && !transfer.ReplaceReadOnly) Fail(transfer.Replace ? EACCES : EEXIST);
+  if (to && transfer.Replace && !transfer.ReplaceReadOnly && S_ISREG(to->st_mode) && IsMarkedReadOnly(*to)) Fail(EACCES);
   try {
     return RenameFile(source, target, transfer.Replace);
   } catch (const EOSError& e) {

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/Package.h"
 
 #include "Core/Actions/Service.h"
+#include "Core/Packages/LoadContext.h"
 
 namespace Brantex {
 namespace {
@@ -95,3 +96,5 @@ void RegisterFilePackage(bool isIDE) {
 }
 
 }  // namespace Brantex
+
+extern "C" void MwRegister(Brantex::IPackageLoadContext& context) { Brantex::RegisterFilePackage(context.GetIsIDE()); }

@@ -22,7 +22,9 @@ struct TLevels {
     Add("SOURCE", "/home/build/source");
     Add("TARGET", "/home/build/output/release");
   }
-  void Add(const std::string& name, const std::string& value) { Project->AddVariable(name, "", TVariableType::btString, "", value, false, false, false); }
+  void Add(const std::string& name, const std::string& value) {
+    Project->AddVariable(name, "", TVariableType::btString, "", value, false, false, false);
+  }
   PVariableNameSpace Environment, System, Project = New<TVariableNamespace>(), Group = New<TVariableNamespace>();
 };
 

@@ -17,7 +17,8 @@ std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNa
 
 }  // namespace
 
-std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text, bool raiseExceptions) {
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+                             bool raiseExceptions) {
   TVariableAntiRecursion guard;
   return ExpandExpression(project, nameSpace, text, guard, raiseExceptions);
 }
@@ -27,14 +28,14 @@ std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const P
   return Expand(project, nameSpace, text, antiRecursion, raiseExceptions, {});
 }
 
-std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
-                                    bool raiseExceptions) {
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
+                                    const std::string& text, bool raiseExceptions) {
   TVariableAntiRecursion guard;
   return ExpandExpressionDefault(project, nameSpace, text, guard, raiseExceptions);
 }
 
-std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
-                                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
+                                    const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return Expand(project, nameSpace, text, antiRecursion, raiseExceptions, {.UseDefaults = true});
 }
 
@@ -49,8 +50,8 @@ std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, con
   return Expand(project, nameSpace, text, antiRecursion, raiseExceptions, {.MaskPasswords = true});
 }
 
-std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
-                                        const std::string& text, bool raiseExceptions) {
+std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project,
+                                        const PVariableNameSpace& nameSpace, const std::string& text, bool raiseExceptions) {
   TVariableAntiRecursion guard;
   return Expand(project, nameSpace, text, guard, raiseExceptions,
                 {.IgnoreDollarExpressions = options.IgnoreDollarExpressions, .IgnorePercentExpressions = options.IgnorePercentExpressions});

@@ -44,8 +44,12 @@ struct TFiles : TObject, IMwFileSet {
   void SetOutputQuoting(TFileSetQuoteType) override {}
   TFileSetSepType GetOutputSeparator() const override { return TFileSetSepType::spComma; }
   void SetOutputSeparator(TFileSetSepType) override {}
-  std::string GetFileListAsString(TFileSetQuoteType quote, const std::string& separator) const override { return EnumName(quote) + separator; }
-  std::string GetFileListAsString(TFileSetQuoteType quote, TFileSetSepType separator) const override { return EnumName(quote) + " " + EnumName(separator); }
+  std::string GetFileListAsString(TFileSetQuoteType quote, const std::string& separator) const override {
+    return EnumName(quote) + separator;
+  }
+  std::string GetFileListAsString(TFileSetQuoteType quote, TFileSetSepType separator) const override {
+    return EnumName(quote) + " " + EnumName(separator);
+  }
   std::vector<std::string> List = {"/a/1", "/a/2", "/a/3"};
 };
 
@@ -79,7 +83,9 @@ struct TExpressionTest : ::testing::Test {
     variable->Reset();
     return variable;
   }
-  std::string Expand(const std::string& text, bool raise = true) { return TExpressionExpander::ExpandExpression(Project, Local, text, raise); }
+  std::string Expand(const std::string& text, bool raise = true) {
+    return TExpressionExpander::ExpandExpression(Project, Local, text, raise);
+  }
   std::string ErrorOf(const std::string& text) {
     try {
       return "no error: " + Expand(text);
@@ -88,10 +94,12 @@ struct TExpressionTest : ::testing::Test {
     }
   }
   void AddSamples() {
-    for (auto& [name, type, text] : std::vector<std::tuple<const char*, TVariableType, const char*>>{
-             {"S", btString, "Hello World"}, {"N", btInteger, "42"}, {"One", btInteger, "1"}, {"D", btDouble, "2.5"}, {"E", btDouble, "-1.5"},
-             {"B", btBoolean, "true"}, {"T", btDateTime, "2014-03-01T10:20:30"}, {"Q", btString, "it's"}, {"W", btString, "  pad  "},
-             {"L", btString, "%%S%%"}, {"My.Var", btString, "dot"}, {"Tool(x64)", btString, "par"}, {"V", btVariant, "1.50"}, {"PW", btPassword, "secret"}}) {
+    const std::tuple<const char*, TVariableType, const char*> samples[] = {
+        {"S", btString, "Hello World"}, {"N", btInteger, "42"}, {"One", btInteger, "1"}, {"D", btDouble, "2.5"}, {"E", btDouble, "-1.5"},
+        {"B", btBoolean, "true"}, {"T", btDateTime, "2014-03-01T10:20:30"}, {"Q", btString, "it's"}, {"W", btString, "  pad  "},
+        {"L", btString, "%%S%%"}, {"My.Var", btString, "dot"}, {"Tool(x64)", btString, "par"}, {"V", btVariant, "1.50"},
+        {"PW", btPassword, "secret"}};
+    for (auto& [name, type, text] : samples) {
       Add(name, type, text);
     }
   }
@@ -126,7 +134,8 @@ TEST_F(TExpressionTest, EveryFormGivesItsValue) {
       {"%Files.File(1).ToUpper%", "/A/2"},
       {"%Files.AllFiles% %Files.AllFiles(single)% %Files.AllFiles(none,tab)% %Files.AllFiles(none, Tab)%",
        "qtDouble spComma qtSingle spComma qtNone spTab qtNone spNone"},
-      {"%Files.AllFiles:quote=single:sep=tab% %Files.File1:quote=double% %Files.AllFiles:sep=comma%", "qtSingle spTab \"/a/2\" qtNone spComma"},
+      {"%Files.AllFiles:quote=single:sep=tab% %Files.File1:quote=double% %Files.AllFiles:sep=comma%",
+       "qtSingle spTab \"/a/2\" qtNone spComma"},
       {"%PW%", "secret"},
       {std::string("%N%\0%N%", 7), std::string("42\0%N%", 6)},
   };
@@ -187,6 +196,19 @@ TEST_F(TExpressionTest, AMacroIsReadWhereItIsUsed) {
   EXPECT_EQ(TExpressionExpander::ExpandExpression(Project, Project->GetVariables(), "%M%", true), "n=1");
 }
 
+TEST_F(TExpressionTest, AResetKnowsObjectsFromVariables) {
+  PVariableNameSpace names = Project->GetVariables();
+  names->AddVariable("Build", "", btString, "", "%Version%!", false, false, false);
+  names->AddVariable("Version", "", btString, "", "%Build.Major%", false, false, false);  // of the property set
+  TVariableAntiRecursion guard;
+  names->ResetVariables(
+      [&](bool, const PVariableNameSpace& where, IVariableAntiRecursion& g, const std::string& text, bool raise) {
+        return TExpressionExpander::ExpandExpression(Project, where, text, g, raise);
+      },
+      guard, true, {}, true);
+  EXPECT_EQ(Expand("%Version% %!Build%"), "5 5!");
+}
+
 TEST_F(TExpressionTest, AChainOfMacrosIsReadOnce) {
   for (int i = 0; i < 200; ++i) {
     PVariable macro = Add("M" + std::to_string(i), btVariant, "");
@@ -240,8 +262,10 @@ TEST_F(TExpressionTest, TheEnvironmentIsLiveUnlessItsNamespaceIsNamed) {
 TEST_F(TExpressionTest, OptionsAndDefaults) {
   Add("S", btString, "x")->SetAsString("y");
   EXPECT_EQ(TExpressionExpander::ExpandExpressionDefault(Project, Local, "%S%", true), "x");
-  EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions({.IgnoreDollarExpressions = true}, Project, Local, "$(S) %S%", true), "$(S) y");
-  EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions({.IgnorePercentExpressions = true}, Project, Local, "$(S) %S%", true), "y %S%");
+  EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions({.IgnoreDollarExpressions = true}, Project, Local, "$(S) %S%", true),
+            "$(S) y");
+  EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions({.IgnorePercentExpressions = true}, Project, Local, "$(S) %S%", true),
+            "y %S%");
 }
 
 }  // namespace

@@ -51,7 +51,8 @@ std::optional<TFileSetQuoteType> QuoteOf(const std::string& name) {
 
 TFileSetQuoteType CheckedQuoteOf(const std::string& name, const char* function) {
   if (auto quote = QuoteOf(name)) return *quote;
-  throw Exception(Format("Invalid FileSet quote type. %s accepts 'double, single, or none', the requested quote type [%s] is invalid.", {function, name}));
+  throw Exception(Format("Invalid FileSet quote type. %s accepts 'double, single, or none', the requested quote type [%s] is invalid.",
+                         {function, name}));
 }
 
 TFileSetSepType SeparatorOf(const std::string& name) {
@@ -67,7 +68,8 @@ std::string Quoted(const std::string& text, TFileSetQuoteType quote) {
 
 class TFileSetDescriptor : public TObjectDescriptor {
  public:
-  TFileSetDescriptor(const std::shared_ptr<IProjectObjectService>& objects, std::string_view name) : FSet(objects, std::string(name), "FileSetObject") {}
+  TFileSetDescriptor(const std::shared_ptr<IProjectObjectService>& objects, std::string_view name)
+      : FSet(objects, std::string(name), "FileSetObject") {}
   bool Exists() const { return bool(FSet); }
 
   std::string ToString() override {
@@ -110,7 +112,8 @@ class TFileSetDescriptor : public TObjectDescriptor {
     }
     int64_t index = TryStrToInt(arguments[0]).value_or(-1);
     if (index < 0 || index >= set.GetCount()) {
-      throw Exception(Format("Invalid FileSet index. The fileset contains [%d] items, the requested index [%s] is invalid.", {set.GetCount(), arguments[0]}));
+      throw Exception(Format("Invalid FileSet index. The fileset contains [%d] items, the requested index [%s] is invalid.",
+                             {set.GetCount(), arguments[0]}));
     }
     return Quoted(set.GetFileName(int(index)), arguments.size() < 2 ? TFileSetQuoteType::qtNone : CheckedQuoteOf(arguments[1], "Files"));
   }
@@ -182,7 +185,8 @@ class TTriggerFilesDescriptor : public TObjectDescriptor {
     if (count == 0) return New<TTriggerFileInfoDescriptor>(New<TMwTriggerFileInfo>());
     int64_t index = TryStrToInt(arguments[0]).value_or(0);
     if (index < 0 || index >= count) {
-      throw Exception(Format("Invalid File index. The trigger files contains [%d] items, the requested index [%s] is invalid.", {count, arguments[0]}));
+      throw Exception(
+          Format("Invalid File index. The trigger files contains [%d] items, the requested index [%s] is invalid.", {count, arguments[0]}));
     }
     return New<TTriggerFileInfoDescriptor>(TriggerFiles()->GetItem(int(index)));
   }

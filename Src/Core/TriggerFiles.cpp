@@ -8,7 +8,8 @@ namespace Brantex {
 
 std::string TMwTriggerFileInfo::ToXMLString() const {
   std::string values;
-  for (auto& [type, value] : {std::pair("Version", &Version), std::pair("Action", &Action), std::pair("User", &UserName), std::pair("Comment", &Comment)}) {
+  for (auto& [type, value] :
+       {std::pair("Version", &Version), std::pair("Action", &Action), std::pair("User", &UserName), std::pair("Comment", &Comment)}) {
     if (!value->empty()) values.append("<value type=\"").append(type).append("\">").append(EscapeForXML(*value, false)).append("</value>");
   }
   return "<FileModificationItem name=\"" + EscapeForXML(FileName, true) + "\"><values>" + values + "</values></FileModificationItem>";

@@ -36,7 +36,8 @@ class TMwTriggerFiles : public TScriptObject {
   std::string GetTriggerName() { return FTriggerName; }
   std::string ToString();
   void Clear() { FItems.clear(); }
-  void Add(const std::string& fileName, const std::string& version, const std::string& userName, const std::string& action, const std::string& comment);
+  void Add(const std::string& fileName, const std::string& version, const std::string& userName, const std::string& action,
+           const std::string& comment);
   // Replaces the entries. False when there is no such file, and with an empty list when it is no XML.
   bool LoadFromFile(const std::string& fileName);
 

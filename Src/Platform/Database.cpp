@@ -11,11 +11,19 @@ namespace {
   EDatabaseError::TKind kind = EDatabaseError::Other;
   switch (sqlite3_errcode(database) & 0xFF) {
     case SQLITE_BUSY:
-    case SQLITE_LOCKED: kind = EDatabaseError::Locked; break;
+    case SQLITE_LOCKED:
+      kind = EDatabaseError::Locked;
+      break;
     case SQLITE_CORRUPT:
-    case SQLITE_NOTADB: kind = EDatabaseError::Damaged; break;
-    case SQLITE_READONLY: kind = EDatabaseError::ReadOnly; break;
-    case SQLITE_CONSTRAINT: kind = EDatabaseError::Constraint; break;
+    case SQLITE_NOTADB:
+      kind = EDatabaseError::Damaged;
+      break;
+    case SQLITE_READONLY:
+      kind = EDatabaseError::ReadOnly;
+      break;
+    case SQLITE_CONSTRAINT:
+      kind = EDatabaseError::Constraint;
+      break;
   }
   std::string message = sqlite3_errmsg(database);
   if (!sql.empty()) message.append(" : ").append(sql);

@@ -61,11 +61,16 @@ class TStatement {
   void Finish();
   template <class T>
   void Bind(int index, const T& value, bool copy) {
-    if constexpr (std::is_same_v<T, std::nullptr_t>) BindNull(index);
-    else if constexpr (std::is_same_v<T, TDateTime>) BindDouble(index, value.Value);
-    else if constexpr (std::is_floating_point_v<T>) BindDouble(index, value);
-    else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>) BindInt(index, int64_t(value));
-    else BindText(index, value, copy);
+    if constexpr (std::is_same_v<T, std::nullptr_t>)
+      BindNull(index);
+    else if constexpr (std::is_same_v<T, TDateTime>)
+      BindDouble(index, value.Value);
+    else if constexpr (std::is_floating_point_v<T>)
+      BindDouble(index, value);
+    else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>)
+      BindInt(index, int64_t(value));
+    else
+      BindText(index, value, copy);
   }
   void BindNull(int index);
   void BindInt(int index, int64_t value);
@@ -76,8 +81,8 @@ class TStatement {
 
 class TDatabase {
  public:
-  // Exclusive keeps every other connection out while the database is open. A file that is missing is made. Waits up to half a second for another
-  // connection that is about to end.
+  // Exclusive keeps every other connection out while the database is open. A file that is missing is made. Waits up to half a second for
+  // another connection that is about to end.
   enum TAccess { Exclusive, ReadOnly };
   TDatabase(const std::string& fileName, TAccess access);
   ~TDatabase();

@@ -115,7 +115,7 @@ TChild::TChild(const TStartInfo& info) {
   TFileHandle nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
   auto stream = [&](int handle) { return handle < 0 ? nothing.Get() : handle; };
   TLaunch launch{program.c_str(), arguments.data(), environment.data(), info.Folder.empty() ? nullptr : info.Folder.c_str(),
-                 {stream(info.Input), stream(info.Output), stream(info.Error)}, info.Nice, info.User ? &*info.User : nullptr};
+                 {stream(info.Input), stream(info.Output), stream(info.Error)}, info.Nice, info.User && info.User->Id != geteuid() ? &*info.User : nullptr};
   int ends[2];
   if (pipe2(ends, O_CLOEXEC) != 0) throw EOSError(errno);
   TFileHandle report(ends[0]), reporter(ends[1]);

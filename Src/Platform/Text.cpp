@@ -61,9 +61,9 @@ bool IsSpace(char c) { return static_cast<unsigned char>(c) <= ' '; }
 
 bool IsAscii(std::string_view s) {
   size_t i = 0;
-  for (uint64_t block; i + sizeof block <= s.size(); i += sizeof block) {
-    std::memcpy(&block, s.data() + i, sizeof block);
-    if (block & 0x8080808080808080u) return false;
+  for (uint64_t block[4]; i + sizeof block <= s.size(); i += sizeof block) {
+    std::memcpy(block, s.data() + i, sizeof block);
+    if ((block[0] | block[1] | block[2] | block[3]) & 0x8080808080808080u) return false;
   }
   for (; i < s.size(); ++i) {
     if (s[i] & 0x80) return false;

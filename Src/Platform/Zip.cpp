@@ -60,7 +60,8 @@ std::string ZipFile(const std::string& name, std::string_view bytes, const std::
     Fail(archive.get());
   }
   if (zip_set_file_compression(archive.get(), zip_uint64_t(index), ZIP_CM_DEFLATE, 6) != 0) Fail(archive.get());
-  if (!password.empty() && zip_file_set_encryption(archive.get(), zip_uint64_t(index), ZIP_EM_TRAD_PKWARE, password.c_str()) != 0) Fail(archive.get());
+  if (!password.empty() && zip_file_set_encryption(archive.get(), zip_uint64_t(index), ZIP_EM_TRAD_PKWARE, password.c_str()) != 0)
+    Fail(archive.get());
   if (zip_close(archive.get()) != 0) Fail(archive.get());
   archive.release();
   if (zip_source_open(result.get()) != 0) Fail(zip_source_error(result.get()));

@@ -13,7 +13,8 @@ struct EZipError : Exception { using Exception::Exception; };
 // The bytes of an archive. With a password the file is encrypted in the traditional way, which every ZIP tool reads.
 std::string ZipFile(const std::string& name, std::string_view bytes, const std::string& password = {});
 
-// The file of that name or, when there is none, the archive's first one; nothing when the archive is empty. The password is used where one is needed.
+// The file of that name or, when there is none, the archive's first one; nothing when the archive is empty. The password is used where one
+// is needed.
 std::optional<std::string> UnzipFile(std::string_view archive, const std::string& name, const std::string& password = {});
 
 }  // namespace Brantex

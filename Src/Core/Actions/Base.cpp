@@ -337,7 +337,7 @@ bool TMwAction::CanMoveTo(const PAction& newParent) { return !(newParent->IsUnde
 void TMwAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   Assert(context != nullptr, "An action needs a context to run");
   FContext = context;
-  FStopSignalled = false;
+  FStopSignalled = FTerminated = false;
   SetActionStatus(TMwActionStatus::bsReady);
   SetRunCount(FRunCount + 1);
   for (auto& monitor : FOutputMonitors) monitor->Reset();
@@ -352,12 +352,7 @@ void TMwAction::EndAction(bool result) {
 }
 
 bool TMwAction::DoExecute() {
-  FTerminated = false;
   if (FStopSignalled) return false;
-  {
-    std::lock_guard lock(FEventLock);
-    FRunEvent = std::make_shared<TEvent>();
-  }
   TFinally dropRunEvent([&] {
     std::lock_guard lock(FEventLock);
     FRunEvent.reset();
@@ -420,11 +415,6 @@ bool TMwAction::DoExecute() {
 }
 
 bool TMwAction::InternalExecute() {
-  if (!FTerminated && !FStopSignalled) {
-    auto event = GetRunEvent();
-    event->Reset();
-    if (FTerminated) event->Set();  // a terminate that came just before the reset is not lost
-  }
   SetErrors({});
   bool result = false;
   try {
@@ -519,6 +509,10 @@ void TMwAction::LogProperties() {
 
 std::shared_ptr<TEvent> TMwAction::GetRunEvent() {
   std::lock_guard lock(FEventLock);
+  if (!FRunEvent) {
+    FRunEvent = std::make_shared<TEvent>();
+    if (FTerminated) FRunEvent->Set();
+  }
   return FRunEvent;
 }
 
@@ -533,14 +527,14 @@ void TMwAction::StopSignalled() {
 }
 
 void TMwAction::TerminateAction() {
-  FTerminated = true;
+  const bool first = !FTerminated.exchange(true);
   {
     std::lock_guard lock(FEventLock);
     if (FPauseEvent) FPauseEvent->Set();
     if (FSleepEvent) FSleepEvent->Set();
     if (FRunEvent) FRunEvent->Set();
   }
-  SendAtOnce("Terminating...");
+  if (first) SendAtOnce("Terminating...");
 }
 
 bool TMwAction::GetCanTerminate() { return FCanTerminate || FPausingAfterRun; }
@@ -948,6 +942,10 @@ std::string TMwAction::ExpandExpression(const std::string& value, bool raiseExce
 
 std::string TMwAction::SafeExpandExpression(const std::string& value, bool raiseExceptions) {
   return value.empty() ? value : TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
+}
+
+std::string TMwAction::ValueForLog(const std::string& variableName, const TVariant& value) {
+  return GetVariableType(variableName) == TVariableType::btPassword ? "****" : MaskPasswords(value.ToText());
 }
 
 std::string TMwAction::MaskPasswords(std::string text) {

@@ -196,7 +196,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual std::string GetErrors();
   void SetErrors(const std::string& value);
   virtual bool GetHasChildErrors();
-  std::string GetErrorActionDescription();  // for messages: passwords are masked
+  virtual std::string GetErrorActionDescription();  // for messages: passwords are masked
 
   // ---- What runs next ----
   virtual PAction GetNextAction(const std::shared_ptr<IMwActionContext>& context, const PAction& action);
@@ -268,6 +268,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual std::string ActionExpandExpression(const std::string& value) { return value; }  // the action's own say before the expander's
   std::string ExpandExpression(const std::string& value, bool raiseExceptions);
   std::string SafeExpandExpression(const std::string& value, bool raiseExceptions);  // for everything that is shown
+  std::string ValueForLog(const std::string& variableName, const TVariant& value);  // of a value that the variable gets: "****" for a password
   std::string MaskPasswords(std::string text);  // a text that is already expanded: "****" for the value of every password variable in it
   std::string ExpandExpressionDefaults(const std::string& value, bool raiseExceptions);
   TVariableExpanderFunc ExpandExpressionFunc();
@@ -328,6 +329,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::shared_ptr<TEvent> GetRunEvent();
   void DeclareStandardParams(TBuildScript& script, bool typed);
   void InternalSetDescription(const std::string& value) { FDescription = value; }
+  const PAction& GetInjectedAction() const { return FInjectedAction; }
 
   std::shared_ptr<IMwActionContext> FContext;
   std::string FCurrentActionListID;

@@ -39,7 +39,8 @@ class IMwActionContext {
   virtual std::shared_ptr<IStepper> GetStepper() = 0;
   virtual std::shared_ptr<ITargetsRunning> GetRunningList() = 0;
   virtual bool GetEnableBreakPoints() = 0;
-  // Runs the action's event script of that name; its parameter values stand on the script before and after. False when it failed.
+  // Runs the action's event script of that name; its parameter values stand on the script before and, but for "Action", after.
+  // False when it failed; the result is the error text then.
   virtual bool ExecuteScript(TMwAction& action, const std::string& scriptName, TVariant& result) = 0;
   virtual void Synchronize(const std::function<void()>& method) = 0;  // on the host's thread; returns after it
   virtual std::string GetCurrentActionListID() = 0;                   // the list's object ID
@@ -117,6 +118,30 @@ class IMwAsyncGroupAction {
  public:
   virtual ~IMwAsyncGroupAction() = default;
   virtual bool GetBuildStopped() = 0;  // a branch of the last run stopped it
+};
+
+class IMwSwitchAction {  // what the Case and Else actions in it ask
+ public:
+  virtual ~IMwSwitchAction() = default;
+  virtual bool TestValue(const std::string& caseValue, bool useRegex) = 0;  // a match also counts as the case found
+  virtual bool CaseFound() = 0;
+};
+
+// An editor searches and replaces in what an action holds beside its properties.
+using TSearchTestStringFunc = std::function<bool(const std::string& text)>;
+using TSearchRegisterResultProc = std::function<void(const std::string& propertyPath, const std::string& text)>;
+class IActionSearchInternals {
+ public:
+  virtual ~IActionSearchInternals() = default;
+  virtual void DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) = 0;
+  // Replaces whole texts that are equal to the searched one.
+  virtual void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) = 0;
+};
+
+class IActionRenameVariableReferences {  // keeps names of variables where no editor finds them
+ public:
+  virtual ~IActionRenameVariableReferences() = default;
+  virtual void RenameVariableReference(const TStrings& renames) = 0;  // lines old=new
 };
 
 class IMwCustomUserAction {

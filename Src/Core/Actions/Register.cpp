@@ -1,14 +1,61 @@
 #include "Core/Actions/Register.h"
 
-#include <utility>
-
+#include "Core/Actions/FlowControl/CommentAction.h"
+#include "Core/Actions/FlowControl/DelayAction.h"
+#include "Core/Actions/FlowControl/ExitActionListAction.h"
+#include "Core/Actions/FlowControl/ExitLoopAction.h"
+#include "Core/Actions/FlowControl/ForLoopAction.h"
+#include "Core/Actions/FlowControl/GroupAction.h"
+#include "Core/Actions/FlowControl/IfThenAction.h"
+#include "Core/Actions/FlowControl/IfVariableDefined.h"
+#include "Core/Actions/FlowControl/IncludeProjectAction.h"
+#include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
+#include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/Actions/FlowControl/SwitchCaseActions.h"
+#include "Core/Actions/FlowControl/TriggerFilesIteratorAction.h"
+#include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
+#include "Core/Actions/FlowControl/WhileAction.h"
 #include "Core/Actions/Service.h"
+#include "Core/Actions/Variables/AppendToVariableAction.h"
+#include "Core/Actions/Variables/DefineVariableAction.h"
+#include "Core/Actions/Variables/ResetVariableAction.h"
+#include "Core/Actions/Variables/SetVariableAction.h"
 
 namespace Brantex {
 
+// Within a category the types keep this order.
 void RegisterCoreActions() {
   static bool registered = false;
   if (std::exchange(registered, true)) return;
+  TCoreActionService& service = ActionService();
+  service.RegisterAction<TCommentAction>("Misc", "HCOMMENT");
+  service.RegisterAction<TGroupAction>("Flow Control", "HACTION_GROUP");
+  service.RegisterAction<TMwParallelGroupAction>("Flow Control", "PARALLELACTIONGROUP");
+  service.RegisterAction<TWhileAction>("Flow Control", "HWHILE");
+  service.RegisterAction<TExitLoopAction>("Flow Control", "HEXITLOOP");
+  service.RegisterAction<TIncludeProjectAction>("Flow Control", "INCLUDEPROJECT");
+  service.RegisterAction<TRunActionListAction>("Flow Control", "RUNACTIONLIST");
+  service.RegisterAction<TMwExitActionListAction>("Flow Control", "EXITACTIONLIST");
+  service.RegisterAction<TMwStopBuildAction>("Flow Control", "STOPBUILDACTION");
+  service.RegisterAction<TMwTryAction>("Flow Control", "TRYACTION");
+  service.RegisterAction<TMwExceptAction>("Flow Control", "CATCHACTION");
+  service.RegisterAction<TMwFinallyAction>("Flow Control", "FINALLYACTION");
+  service.RegisterAction<TMwEndBlockAction>("Flow Control", "ENDACTION");
+  service.RegisterAction<TMwRaiseExceptionAction>("Flow Control", "STOPBUILDACTION");
+  service.RegisterAction<TMwIfThenAction>("Flow Control", "IFTHENACTION");
+  service.RegisterAction<TMwElseAction>("Flow Control", "ELSEACTION");
+  service.RegisterAction<TMwIfPrevFailedAction>("Flow Control", "PREVFAILEDACTION");
+  service.RegisterAction<TMwSwitchAction>("Flow Control", "SWITCHACTION");
+  service.RegisterAction<TMwCaseAction>("Flow Control", "CASEACTION");
+  service.RegisterAction<TMwDelayAction>("Flow Control", "DELAYACTION");
+  service.RegisterAction<TAppendToVariableAction>("Variables", "HSETVARIABLE");
+  service.RegisterAction<TSetVariableAction>("Variables", "HSETVARIABLE");
+  service.RegisterAction<TMwForLoop>("Flow Control", "FORLOOPACTION");
+  service.RegisterAction<TMwIfVariableDefined>("Variables", "IFVARDEFINED");
+  service.RegisterAction<TMwResetVariableAction>("Variables", "RESETVARIABLE");
+  service.RegisterAction<TMwDefineVariableAction>("Variables", "DEFINEVARIABLE");
+  TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection>();
+  TSerializationRegistry::RegisterClasses<TTrigerFilesIteratorAction>();  // read from files, but not offered
 }
 
 }  // namespace Brantex

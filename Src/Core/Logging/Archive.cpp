@@ -63,9 +63,9 @@ class TMwLogArchive : public IMwLogArchive {
     return FErrorMessage;
   }
 
-  bool SaveAs(const std::string& fileName, bool overwriteExisting) override {
+  bool SaveAs(const std::string& newName, bool overwriteExisting) override {
     TLock lock(FLock);
-    std::string current = GetFileName();
+    const std::string current = GetFileName(), fileName = SanitiseLogFileName(newName);
     if (FBuildRunning) throw Exception("Can't close log file while running");
     FLogArchiveDBImpl.reset();
     if (fileName == current) {
@@ -124,7 +124,8 @@ class TMwLogArchive : public IMwLogArchive {
   void GetBuildSuccessRatio(int& goodBuilds, int& badBuilds, TDateTime fromDate, TDateTime toDate) override {
     Ask([&](TMwLogHistory history) { history.GetBuildSuccessRatio(goodBuilds, badBuilds, fromDate, toDate); });
   }
-  TStatsList GetBuildHistoryStats(TBuildStatsType statsType, bool showSuccess, bool showFail, TDateTime fromDate, TDateTime toDate) override {
+  TStatsList GetBuildHistoryStats(TBuildStatsType statsType, bool showSuccess, bool showFail, TDateTime fromDate,
+                                  TDateTime toDate) override {
     return Ask([&](TMwLogHistory history) { return history.GetBuildHistoryStats(statsType, showSuccess, showFail, fromDate, toDate); });
   }
 
@@ -157,12 +158,14 @@ class TMwLogArchive : public IMwLogArchive {
                       std::string& outputFileName, TMwLogExportOptions options) override {
     return Export({format, buildID, logTitle, projectFileName, options}, outputFileName);
   }
-  bool ExportBuildLogTarget(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
-                            const std::string& targetID, std::string& outputFileName, TMwLogExportOptions options) override {
+  bool ExportBuildLogTarget(TExportFormat format, const std::string& buildID, const std::string& logTitle,
+                            const std::string& projectFileName, const std::string& targetID, std::string& outputFileName,
+                            TMwLogExportOptions options) override {
     return Export({format, buildID, logTitle, projectFileName, options, TLogExportRequest::ActionList, targetID}, outputFileName);
   }
-  bool ExportBuildLogAction(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
-                            const std::string& actionID, bool recurse, std::string& outputFileName, TMwLogExportOptions options) override {
+  bool ExportBuildLogAction(TExportFormat format, const std::string& buildID, const std::string& logTitle,
+                            const std::string& projectFileName, const std::string& actionID, bool recurse, std::string& outputFileName,
+                            TMwLogExportOptions options) override {
     return Export({format, buildID, logTitle, projectFileName, options, TLogExportRequest::Action, actionID, recurse}, outputFileName);
   }
 
@@ -185,10 +188,18 @@ class TMwLogArchive : public IMwLogArchive {
     });
     if (FLogArchiveDBImpl) FLogArchiveDBImpl->Receiver_EndBuild(message, FMaxEntries);
   }
-  void Receiver_SetLogTitle(const TCoreBuildSetLogTitleMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_SetLogTitle, message); }
-  void Receiver_StartActionList(const TCoreActionListStartMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_StartActionList, message); }
-  void Receiver_EndActionList(const TCoreActionListEndMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_EndActionList, message); }
-  void Receiver_LogTargetMessage(const TCoreTargetStatusMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_LogTargetMessage, message); }
+  void Receiver_SetLogTitle(const TCoreBuildSetLogTitleMessage& message) override {
+    Write(&TMwLogArchiveDBImpl::Receiver_SetLogTitle, message);
+  }
+  void Receiver_StartActionList(const TCoreActionListStartMessage& message) override {
+    Write(&TMwLogArchiveDBImpl::Receiver_StartActionList, message);
+  }
+  void Receiver_EndActionList(const TCoreActionListEndMessage& message) override {
+    Write(&TMwLogArchiveDBImpl::Receiver_EndActionList, message);
+  }
+  void Receiver_LogTargetMessage(const TCoreTargetStatusMessage& message) override {
+    Write(&TMwLogArchiveDBImpl::Receiver_LogTargetMessage, message);
+  }
   void Receiver_StartAction(const TCoreActionStartMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_StartAction, message); }
   void Receiver_EndAction(const TCoreActionEndMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_EndAction, message); }
   void Receiver_ActionChildrenDone(const TCoreActionChildrenDoneMessage& message) override {
@@ -209,8 +220,10 @@ class TMwLogArchive : public IMwLogArchive {
 
   void WaitForBuildFinish() override {
     while (FBuildRunning && GetIsOpen()) {
-      if (MainThread::IsCurrent()) MainThread::Pump(5);
-      else std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      if (MainThread::IsCurrent())
+        MainThread::Pump(5);
+      else
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
   }
 
@@ -239,6 +252,8 @@ class TMwLogArchive : public IMwLogArchive {
 
   static void CopyArchive(const std::string& from, const std::string& to, bool overwriteExisting) {
     if (!std::filesystem::exists(from)) throw Exception("Error : Original log file " + from + " not found.");
+    std::string inUse;
+    if (!IsLogFileWritable(to, inUse)) throw Exception("Error saving log file as : " + to + "\r\n" + inUse);
     std::error_code error;
     auto how = overwriteExisting ? std::filesystem::copy_options::overwrite_existing : std::filesystem::copy_options::none;
     std::filesystem::copy_file(from, to, how, error);

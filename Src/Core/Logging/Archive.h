@@ -11,14 +11,14 @@
 
 namespace Brantex {
 
-// The log of a project's builds in one file. Any thread may call it; one call runs at a time. On a closed archive every operation does nothing and
-// answers empty. A failure raises.
+// The log of a project's builds in one file. Any thread may call it; one call runs at a time. On a closed archive every operation does
+// nothing and answers empty. A failure raises.
 class IMwLogArchive {
  public:
   virtual ~IMwLogArchive() = default;
 
-  // Makes the file when there is none. A damaged file is renamed (build.log5 to build.1.log5), reported and replaced by a new one; any other
-  // failure, such as another program that has the archive open, is reported and raised.
+  // Makes the file when there is none. A damaged file is renamed (build.log5 to build.1.log5), reported and replaced by a new one; any
+  // other failure, such as another program that has the archive open, is reported and raised.
   virtual bool Open(const std::string& fileName, bool readOnly, const TDBProgressCallback& progress = {}) = 0;
   virtual void Close() = 0;
   virtual bool GetIsOpen() = 0;
@@ -44,26 +44,30 @@ class IMwLogArchive {
   virtual int GetActionCountOfLastGoodBuild() = 0;
   // Only builds that started within the dates count; a date of 0 is no limit.
   virtual void GetBuildSuccessRatio(int& goodBuilds, int& badBuilds, TDateTime fromDate, TDateTime toDate) = 0;
-  virtual TStatsList GetBuildHistoryStats(TBuildStatsType statsType, bool showSuccess, bool showFail, TDateTime fromDate, TDateTime toDate) = 0;
+  virtual TStatsList GetBuildHistoryStats(TBuildStatsType statsType, bool showSuccess, bool showFail, TDateTime fromDate,
+                                          TDateTime toDate) = 0;
 
   // What happened in one build. The children of a build's own LogID are its action lists.
   virtual TMwLogItemCollection GetLogItems(const std::string& buildID, int64_t parentLogID, bool includeHidden) = 0;
   virtual std::optional<TMwLogItem> GetLogEntry(const std::string& buildID, int64_t actionLogID) = 0;
   virtual TMwLogMessagesCollection GetMessagesForLogItem(const std::string& buildID, int64_t logID) = 0;
   virtual TMwLogItemCollection GetLogsForAction(const std::string& buildID, const std::string& actionID) = 0;
-  virtual TMwLogItemCollection GetActionsInError(const std::string& buildID, int limit) = 0;  // limit 0: all, 1: the last, else the first ones
+  virtual TMwLogItemCollection GetActionsInError(const std::string& buildID,
+                                                 int limit) = 0;  // limit 0: all, 1: the last, else the first ones
   virtual TMwLogItemCollection GetLastErrorAction(const std::string& buildID) = 0;
   virtual TMwLogItemCollection GetIgnoredActionsInError(const std::string& buildID) = 0;
   // "action:text" searches the titles, "message:text" the logged lines, a plain text both.
   virtual TMwLogItemCollection FindActionsWithDescription(const std::string& buildID, const std::string& searchText) = 0;
 
   // As XML or text. An empty output file name is replaced by that of a new temporary file. An empty title stands for the build's own.
-  virtual bool ExportBuildLog(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
-                              std::string& outputFileName, TMwLogExportOptions options) = 0;
-  virtual bool ExportBuildLogTarget(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
-                                    const std::string& targetID, std::string& outputFileName, TMwLogExportOptions options) = 0;
-  virtual bool ExportBuildLogAction(TExportFormat format, const std::string& buildID, const std::string& logTitle, const std::string& projectFileName,
-                                    const std::string& actionID, bool recurse, std::string& outputFileName, TMwLogExportOptions options) = 0;
+  virtual bool ExportBuildLog(TExportFormat format, const std::string& buildID, const std::string& logTitle,
+                              const std::string& projectFileName, std::string& outputFileName, TMwLogExportOptions options) = 0;
+  virtual bool ExportBuildLogTarget(TExportFormat format, const std::string& buildID, const std::string& logTitle,
+                                    const std::string& projectFileName, const std::string& targetID, std::string& outputFileName,
+                                    TMwLogExportOptions options) = 0;
+  virtual bool ExportBuildLogAction(TExportFormat format, const std::string& buildID, const std::string& logTitle,
+                                    const std::string& projectFileName, const std::string& actionID, bool recurse,
+                                    std::string& outputFileName, TMwLogExportOptions options) = 0;
 
   // The running build, fed by the log receiver. After a failure the rest of that build is not written; the next one is.
   virtual void Receiver_StartBuild(const TCoreBuildStartMessage& message) = 0;
@@ -93,7 +97,7 @@ class IMwLogReceiver {
   virtual void SetArchive(const std::shared_ptr<IMwLogArchive>& value) = 0;
   virtual std::shared_ptr<IMwLogArchive> GetArchive() = 0;
   virtual bool GetFinished() = 0;  // false from a build's start until its end is written
-  // Waits until all that was logged so far is written; an export of the running build calls it first. False when no build is running.
+  // Waits until all that was logged so far is written; an export of the running build calls it first. False when no build is being written.
   virtual bool WaitForExportReady() = 0;
 };
 

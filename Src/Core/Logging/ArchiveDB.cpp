@@ -35,8 +35,8 @@ std::string SafeSQLString(const std::string& title) {
 
 template <class TMessage>
 [[noreturn]] void RaiseNoParent(const TMessage& message, const std::string& details) {
-  throw Exception("Unable to find parent id of action. ActionID: " + message.ActionID + " Instance: " + std::to_string(message.ActionInstance) + details +
-                  " PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE");
+  throw Exception("Unable to find parent id of action. ActionID: " + message.ActionID + " Instance: " +
+                  std::to_string(message.ActionInstance) + details + " PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE");
 }
 
 }  // namespace
@@ -75,7 +75,8 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FDatabase->Execute("PRAGMA cache_size = -65536");  // 64 MB: what two seconds of a busy build write stays in memory until the commit
     PrepareLogTables(*FDatabase, progress);
     FInsertAction = FDatabase->Prepare(
-        "INSERT INTO Log(ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, Result, ItemName, ActionName, ActionType, Status, Hidden)"
+        "INSERT INTO Log(ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, Result, ItemName, ActionName, "
+        "ActionType, Status, Hidden)"
         " VALUES(?, ?, ?, ?, ?, 3, ?, 1, ?, ?, ?, ?, ?)");
     FInsertMessage = FDatabase->Prepare("INSERT INTO MwMessages(ParentID, Message, Tag) VALUES(?, ?, ?)");
     FFindRow = FDatabase->Prepare("SELECT LogID FROM Log WHERE BuildID = ? AND ActionID = ? AND Instance = ?");
@@ -86,7 +87,8 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FSetTag = FDatabase->Prepare("UPDATE MwMessages SET Tag = ? WHERE MessageID = ?");
   } catch (const EDatabaseError& e) {
     if (e.Kind == EDatabaseError::Locked) throw EMwLogErrorException(e.Kind, cLogFileLocked);
-    throw EMwLogErrorException(e.Kind, "Unable to open log file " + std::filesystem::path(FFileName).stem().string() + "\r\n" + e.Message());
+    throw EMwLogErrorException(e.Kind,
+                               "Unable to open log file " + std::filesystem::path(FFileName).stem().string() + "\r\n" + e.Message());
   }
 }
 
@@ -130,12 +132,13 @@ void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& mess
 
 void TMwLogArchiveDBImpl::StartNewBuild(const TCoreBuildStartMessage& message) {
   FCurrentBuildID = NewGUIDString();
-  FDatabase->Run("INSERT INTO Log(BuildID, LogType, StartTime, ItemName, Result) VALUES(?, 1, ?, ?, 1)", FCurrentBuildID, message.MessageDateTime,
-                 message.ProjectFile);
+  FDatabase->Run("INSERT INTO Log(BuildID, LogType, StartTime, ItemName, Result) VALUES(?, 1, ?, ?, 1)", FCurrentBuildID,
+                 message.MessageDateTime, message.ProjectFile);
   FCurrentBuildLogID = FDatabase->LastInsertID();
-  FDatabase->Run("INSERT INTO MwBuildHistory(BuildID, LogID, StartTime, BuildTitle, BuildAutoStarted, Deleted, StartedBy, Result)"
-                 " VALUES(?, ?, ?, ?, ?, 0, ?, 1)",
-                 FCurrentBuildID, FCurrentBuildLogID, message.MessageDateTime, message.ProjectFile, message.IsAutoStart, message.StartedBy);
+  FDatabase->Run(
+      "INSERT INTO MwBuildHistory(BuildID, LogID, StartTime, BuildTitle, BuildAutoStarted, Deleted, StartedBy, Result)"
+      " VALUES(?, ?, ?, ?, ?, 0, ?, 1)",
+      FCurrentBuildID, FCurrentBuildLogID, message.MessageDateTime, message.ProjectFile, message.IsAutoStart, message.StartedBy);
 }
 
 bool TMwLogArchiveDBImpl::ContinueLatestBuild() {
@@ -148,11 +151,12 @@ bool TMwLogArchiveDBImpl::ContinueLatestBuild() {
 
 void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message, int maxBuilds) {
   if (FReadOnly) return;
-  FDatabase->Run("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ?", message.MessageDateTime, message.BuildResult, FCurrentBuildLogID);
+  FDatabase->Run("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ?", message.MessageDateTime, message.BuildResult,
+                 FCurrentBuildLogID);
   WriteHistoryEnd({message.MessageDateTime, message.BuildResult, message.BuildStopped, message.ErrorActionID,
                    GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
+  CheckMaximumBuilds(maxBuilds);  // in the same transaction: a short run waits for the disk once
   LeaveBuild();
-  CheckMaximumBuilds(maxBuilds);
 }
 
 void TMwLogArchiveDBImpl::Receiver_TerminateBuildNOW() {
@@ -166,8 +170,8 @@ void TMwLogArchiveDBImpl::WriteHistoryEnd(const THistoryEnd& end) {
   TStatement update = FDatabase->Prepare(
       "UPDATE MwBuildHistory SET EndTime = ?, Result = ?, BuildStopped = ?, ErrorActionID = nullif(?, ''), LastError = ?,"
       " TotalActions = ?, SuccessfulActions = ?, SkippedActions = ?, ErrorActions = ?, IgnoredActions = ? WHERE BuildID = ?");
-  update.Run(end.EndTime, end.Result, end.Stopped, TID(end.ErrorActionID), end.LastError, FCounters.Total, FCounters.Successful, FCounters.Skipped,
-             FCounters.Error, FCounters.Ignored, FCurrentBuildID);
+  update.Run(end.EndTime, end.Result, end.Stopped, TID(end.ErrorActionID), end.LastError, FCounters.Total, FCounters.Successful,
+             FCounters.Skipped, FCounters.Error, FCounters.Ignored, FCurrentBuildID);
 }
 
 void TMwLogArchiveDBImpl::LeaveBuild() {
@@ -215,9 +219,10 @@ void TMwLogArchiveDBImpl::Receiver_StartActionList(const TCoreActionListStartMes
   if (FReadOnly) return;
   int64_t parent = GetLogIDofAction(message.ParentActionID, message.ParentActionInstance);
   TID id(message.TargetCurrentID);
-  FDatabase->Run("INSERT INTO Log(BuildID, ActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, 2, ?, ?, ?, 1)",
-                 FCurrentBuildID, id, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime, message.ActionListName,
-                 message.ActionListInstance);
+  FDatabase->Run(
+      "INSERT INTO Log(BuildID, ActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, 2, ?, ?, ?, 1)",
+      FCurrentBuildID, id, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime, message.ActionListName,
+      message.ActionListInstance);
   FLogIDCache.Add(id, message.ActionListInstance, FDatabase->LastInsertID());
 }
 
@@ -231,18 +236,19 @@ int64_t TMwLogArchiveDBImpl::ParentOfAction(const TCoreActionStartMessage& m) {
   if (parent < 0) parent = GetLogIDofAction(m.TargetCurrentID, m.TargetInstance);
   if (parent >= 0) return parent;
   if (m.ParentActionID.empty() && !m.TargetCurrentID.empty()) return FCurrentBuildLogID;
-  throw Exception("Unable to find parent id of action. ActionID: " + m.ActionID + " ActionListID: " + m.TargetCurrentID + " ParentActionID: " +
-                  m.ParentActionID + " ActionName: " + m.ActionName + " ActionType: " + m.ActionClassName + " ActionStatus: " +
-                  std::to_string(int(m.ActionStatus)) + " Instance: " + std::to_string(m.ActionInstance) + " Parent Instance: " +
-                  std::to_string(m.ParentActionInstance) + " ActionList Instance: " + std::to_string(m.TargetInstance) + " Message: " + m.ActionLogTitle +
+  throw Exception("Unable to find parent id of action. ActionID: " + m.ActionID + " ActionListID: " + m.TargetCurrentID +
+                  " ParentActionID: " + m.ParentActionID + " ActionName: " + m.ActionName + " ActionType: " + m.ActionClassName +
+                  " ActionStatus: " + std::to_string(int(m.ActionStatus)) + " Instance: " + std::to_string(m.ActionInstance) +
+                  " Parent Instance: " + std::to_string(m.ParentActionInstance) +
+                  " ActionList Instance: " + std::to_string(m.TargetInstance) + " Message: " + m.ActionLogTitle +
                   " DateTime: " + DateTimeToStr(m.MessageDateTime) + " PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE");
 }
 
 void TMwLogArchiveDBImpl::Receiver_StartAction(const TCoreActionStartMessage& message) {
   if (FReadOnly) return;
   TID id(message.ActionID), originalID(message.OriginalActionID);
-  FInsertAction.Run(ParentOfAction(message), FCurrentBuildID, id, originalID, message.ActionInstance, message.MessageDateTime, message.ActionLogTitle,
-                    message.ActionName, message.ActionClassName, message.ActionStatus, message.ActionHidden);
+  FInsertAction.Run(ParentOfAction(message), FCurrentBuildID, id, originalID, message.ActionInstance, message.MessageDateTime,
+                    message.ActionLogTitle, message.ActionName, message.ActionClassName, message.ActionStatus, message.ActionHidden);
   FLogIDCache.Add(id, message.ActionInstance, FDatabase->LastInsertID());
 }
 
@@ -250,11 +256,20 @@ void TMwLogArchiveDBImpl::TCounters::Count(TMwActionStatus status) {
   ++Total;
   switch (status) {
     case TMwActionStatus::bsSkipped:
-    case TMwActionStatus::bsCompletedSkipped: ++Skipped; break;
-    case TMwActionStatus::bsCompleted: ++Successful; break;
-    case TMwActionStatus::bsError: ++Error; break;
-    case TMwActionStatus::bsErrorIgnored: ++Ignored; break;
-    default: break;
+    case TMwActionStatus::bsCompletedSkipped:
+      ++Skipped;
+      break;
+    case TMwActionStatus::bsCompleted:
+      ++Successful;
+      break;
+    case TMwActionStatus::bsError:
+      ++Error;
+      break;
+    case TMwActionStatus::bsErrorIgnored:
+      ++Ignored;
+      break;
+    default:
+      break;
   }
 }
 
@@ -269,7 +284,8 @@ void TMwLogArchiveDBImpl::Receiver_EndAction(const TCoreActionEndMessage& messag
 
 void TMwLogArchiveDBImpl::Receiver_ActionChildrenDone(const TCoreActionChildrenDoneMessage& message) {
   if (FReadOnly || !message.HasChildErrors) return;
-  FFlagChildErrors.Run(GetLogIDofAction(message.ActionID, message.ActionInstance), GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance));
+  FFlagChildErrors.Run(GetLogIDofAction(message.ActionID, message.ActionInstance),
+                       GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance));
 }
 
 void TMwLogArchiveDBImpl::Receiver_SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) {
@@ -297,7 +313,8 @@ void TMwLogArchiveDBImpl::Receiver_StartMessageGroup(const TCoreActionStartMessa
   if (FReadOnly) return;
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
   if (row < 0) RaiseNoParent(message, " Group: " + message.MessageGroupName);
-  FInsertMessage.Run(row, std::string(cStartGroup) + std::to_string(int(message.MessageGroupType)) + "@" + message.MessageGroupName, message.Status);
+  FInsertMessage.Run(row, std::string(cStartGroup) + std::to_string(int(message.MessageGroupType)) + "@" + message.MessageGroupName,
+                     message.Status);
   FMessageGroupStacks[row].push_back(FDatabase->LastInsertID());
 }
 
@@ -316,9 +333,9 @@ void TMwLogArchiveDBImpl::Receiver_EndMessageGroup(const TCoreActionEndMessageGr
 // ---- Old builds ------------------------------------------------------------------------------------------------------------------------
 
 void TMwLogArchiveDBImpl::CheckMaximumBuilds(int maxBuilds) {
-  if (FReadOnly) return;
   std::vector<std::string> old;
-  TStatement builds = FDatabase->Prepare("SELECT BuildID FROM MwBuildHistory WHERE LogID > 0 AND Deleted = 0 ORDER BY StartTime DESC LIMIT -1 OFFSET ?");
+  TStatement builds =
+      FDatabase->Prepare("SELECT BuildID FROM MwBuildHistory WHERE LogID > 0 AND Deleted = 0 ORDER BY StartTime DESC LIMIT -1 OFFSET ?");
   for (builds.Open(std::max(maxBuilds, 0)); builds.Next();) old.push_back(builds.Text(0));
   for (const std::string& build : old) DeleteBuildLog(build);
 }

@@ -9,7 +9,9 @@
 namespace Brantex {
 
 // An archive that can't be opened or written.
-struct EMwLogErrorException : EDatabaseError { using EDatabaseError::EDatabaseError; };
+struct EMwLogErrorException : EDatabaseError {
+  using EDatabaseError::EDatabaseError;
+};
 
 // The log rows of the latest instance of each action and action list of a build.
 class TLogIdCache {
@@ -57,7 +59,6 @@ class TMwLogArchiveDBImpl {
   void Receiver_CommitLog();
   void Receiver_TerminateBuildNOW();
 
-  void CheckMaximumBuilds(int maxBuilds);
   void DeleteBuildLog(const std::string& buildID);
   void DeleteAllData();
   void PackLogfile(const TDBProgressCallback& progress);
@@ -78,6 +79,7 @@ class TMwLogArchiveDBImpl {
   bool ContinueLatestBuild();
   void WriteHistoryEnd(const THistoryEnd& end);
   void LeaveBuild();
+  void CheckMaximumBuilds(int maxBuilds);
   void DeleteRowsOfBuild(const std::string& buildID);
   void Commit();
 

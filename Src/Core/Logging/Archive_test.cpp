@@ -38,7 +38,8 @@ TEST_F(LogArchive, KeepsTheTreeOfARun) {
   Start(2, 1);
   Say(2, "one\r\ntwo", TStatusTag::Warning);
   End(2, TMwActionStatus::bsError);
-  Send(TCoreActionChildrenDoneMessage{.ActionID = ActionID(1), .ActionInstance = 1, .TargetCurrentID = cMainList, .ActionListInstance = 1, .HasChildErrors = true});
+  Send(TCoreActionChildrenDoneMessage{
+      .ActionID = ActionID(1), .ActionInstance = 1, .TargetCurrentID = cMainList, .ActionListInstance = 1, .HasChildErrors = true});
   End(1);
   Start(3);
   End(3, TMwActionStatus::bsSkipped);
@@ -48,7 +49,8 @@ TEST_F(LogArchive, KeepsTheTreeOfARun) {
   ASSERT_TRUE(build);
   EXPECT_EQ(build->BuildTitle, "/p/demo.cvp5");
   EXPECT_FALSE(build->Result);
-  EXPECT_EQ(std::make_tuple(build->TotalActions, build->SuccessfulActions, build->ErrorActions, build->SkippedActions), std::make_tuple(3, 1, 1, 1));
+  EXPECT_EQ(std::make_tuple(build->TotalActions, build->SuccessfulActions, build->ErrorActions, build->SkippedActions),
+            std::make_tuple(3, 1, 1, 1));
   EXPECT_NEAR(build->GetRunTime().Value * 86400, 11, 0.01);
 
   auto lists = Archive->GetLogItems(build->BuildID, build->LogID, false);
@@ -105,6 +107,19 @@ TEST_F(LogArchive, AfterAFailureTheRestOfTheBuildIsLeftOut) {
   EXPECT_NE(LatestBuildID(), first);
   EXPECT_EQ(Messages(LatestBuildID(), 1), "hello|");
   EXPECT_TRUE(Reports.empty());
+  EXPECT_FALSE(std::filesystem::exists(Dir / "build.1.log5"));
+}
+
+// A database error that does not come from a damaged file leaves the file where it is.
+TEST_F(LogArchive, AnActionThatStartsTwiceIsReported) {
+  StartBuild();
+  Start(1);
+  Start(1);
+  EndBuild(false);
+  ASSERT_EQ(Reports.size(), 1u);
+  EXPECT_NE(Reports[0].find("UNIQUE constraint failed"), std::string::npos) << Reports[0];
+  RunBuild();
+  EXPECT_EQ(Archive->GetLogCount(), 2);
   EXPECT_FALSE(std::filesystem::exists(Dir / "build.1.log5"));
 }
 
@@ -190,10 +205,13 @@ TEST_F(LogArchive, SaveAsGoesOnWithTheCopy) {
   WriteAll(Dir / "taken.log5", "x");
   EXPECT_THROW(Archive->SaveAs(Dir / "taken.log5", false), Exception);
   EXPECT_EQ(Archive->GetFileName(), File);
-  ASSERT_TRUE(Archive->SaveAs(Dir / "copy.log5", false));
+  ASSERT_TRUE(Archive->SaveAs(Dir / "copy (1).log5", false));
   RunBuild();
   EXPECT_EQ(Archive->GetLogCount(), 2);
-  ASSERT_TRUE(Archive->SaveAs(Dir / "copy.log5", false));
+  auto other = NewLogArchive();
+  other->Open(Dir / "used.log5", false);
+  EXPECT_THROW(Archive->SaveAs(Dir / "used.log5", true), Exception);
+  ASSERT_TRUE(Archive->SaveAs(Dir / "copy (1).log5", false));
   EXPECT_FALSE(Archive->GetIsOpen());
 
   ASSERT_TRUE(Archive->Open(File, false));
@@ -269,6 +287,9 @@ TEST_F(LogArchive, AnExportOfTheRunningBuildHoldsAllThatWasLogged) {
   EndBuild();
   EXPECT_TRUE(Receiver->GetFinished());
   EXPECT_FALSE(Receiver->WaitForExportReady());
+  IsDisabled = true;
+  StartBuild();
+  EXPECT_FALSE(Receiver->WaitForExportReady()) << "the latest build of the archive is another one";
 }
 
 TEST_F(LogArchive, AGroupTakesTheTagOfItsEnd) {

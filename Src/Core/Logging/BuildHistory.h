@@ -10,7 +10,9 @@ class TMwBuildHistoryCollection {
   void SetLogArchive(const std::shared_ptr<IMwLogArchive>& value) { FLogArchive = value; }
   void DeleteBuildLog(const std::string& buildID) { FLogArchive->DeleteBuildLog(buildID); }
   int GetCount() { return FLogArchive->GetLogCount(); }
-  std::optional<TMwBuildHistoryItem> GetBuildHistoryItemByID(const std::string& buildID) { return FLogArchive->GetBuildHistoryItemByID(buildID); }
+  std::optional<TMwBuildHistoryItem> GetBuildHistoryItemByID(const std::string& buildID) {
+    return FLogArchive->GetBuildHistoryItemByID(buildID);
+  }
   void ClearHistory() { FLogArchive->Clear(); }
 
  private:

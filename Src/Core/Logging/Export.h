@@ -8,16 +8,27 @@
 namespace Brantex {
 
 enum class TMwLogExportOption {
-  eoErrorActionsOnly, eoIncludeHiddedActions, eoIncludeActionOutput, eoIncludeActionType,
+  eoErrorActionsOnly,
+  eoIncludeHiddedActions,
+  eoIncludeActionOutput,
+  eoIncludeActionType,
   eoIncludeActionStartTime,  // in XML the end and run time too; the next two act in HTML only
-  eoIncludeActionEndTime, eoIncludeActionRunTime,
+  eoIncludeActionEndTime,
+  eoIncludeActionRunTime,
   eoIncludeXMLRoot,  // without it the file holds only the elements of the actions
-  eoIncludeSummary, eoIncludeHeading, eoExportFromRoot, eoExportFromTarget, eoIncludeLineNumbers, eoIncludeSearch,
+  eoIncludeSummary,
+  eoIncludeHeading,
+  eoExportFromRoot,
+  eoExportFromTarget,
+  eoIncludeLineNumbers,
+  eoIncludeSearch,
 };
 using TMwLogExportOptions = TSet<TMwLogExportOption>;
 
 // A file that an export can't read or write.
-struct ExportIOException : Exception { using Exception::Exception; };
+struct ExportIOException : Exception {
+  using Exception::Exception;
+};
 
 // What a caller of the application instance asks for when it exports a log.
 struct TLogExportSettings {
@@ -26,10 +37,10 @@ struct TLogExportSettings {
   TLogExportHTMLStyle HTMLStyle = TLogExportHTMLStyle::Tree;
   TLogExportHtmlTheme HTMLTheme = TLogExportHtmlTheme::Unset;
   TMwLogExportOptions Options;
-  std::vector<std::string> OtherXMLParameters;  // name=value, for the stylesheet
-  std::string TemplateFile;                     // a stylesheet; empty: the one of the style
+  std::vector<std::string> OtherXMLParameters;                 // name=value, for the stylesheet
+  std::string TemplateFile;                                    // a stylesheet; empty: the one of the style
   std::function<std::string(const std::string& text)> Expand;  // for the parameters; none: they are taken as they stand
-  bool WaitForCompletion = false;  // of the running build: all that was logged so far must be in it
+  bool WaitForCompletion = false;                              // of the running build: all that was logged so far must be in it
 };
 
 // Makes the HTML file of an exported XML log, which must have its root. Raises ExportIOException.

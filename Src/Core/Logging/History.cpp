@@ -7,7 +7,8 @@ namespace Brantex {
 namespace {
 
 const std::string buildColumns =
-    "SELECT BuildID, BuildTitle, LogID, StartTime, EndTime, Result, Deleted, TotalActions, ErrorActions, SuccessfulActions, SkippedActions, IgnoredActions"
+    "SELECT BuildID, BuildTitle, LogID, StartTime, EndTime, Result, Deleted, TotalActions, ErrorActions, SuccessfulActions, "
+    "SkippedActions, IgnoredActions"
     " FROM MwBuildHistory ";
 const std::string itemColumns =
     "SELECT LogID, ParentID, LogType, ActionID, ItemName, ActionType, Instance, StartTime, EndTime, Result, Status FROM Log WHERE ";
@@ -47,7 +48,8 @@ TMwLogItem ReadItem(const TStatement& row) {
 
 // Finished builds that started within the dates: ?1 is the first, ?2 the last day, 0 for no limit.
 const std::string finishedBuilds =
-    " FROM MwBuildHistory WHERE EndTime IS NOT NULL AND Result IS NOT NULL AND (?1 <= 1 OR StartTime > ?1) AND (?2 <= 1 OR StartTime < ?2 + 1) ";
+    " FROM MwBuildHistory WHERE EndTime IS NOT NULL AND Result IS NOT NULL AND (?1 <= 1 OR StartTime > ?1) AND (?2 <= 1 OR StartTime < ?2 "
+    "+ 1) ";
 
 // ISO 8601: weeks start on Monday, week 1 holds the first Thursday.
 int WeekOfYear(TDateTime date) {
@@ -69,13 +71,16 @@ TStatsList EntriesOf(TBuildStatsType type) {
     case TBuildStatsType::bsTimeOfDay:
       for (int hour = 0; hour < 24; ++hour) list.push_back({std::to_string(hour) + ":00"});
       break;
-    case TBuildStatsType::bsDayOfWeek: return Entries({"Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday", "Sunday"});
-    case TBuildStatsType::bsByDay: break;
+    case TBuildStatsType::bsDayOfWeek:
+      return Entries({"Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday", "Sunday"});
+    case TBuildStatsType::bsByDay:
+      break;
     case TBuildStatsType::bsByWeek:
       for (int week = 1; week <= 53; ++week) list.push_back({std::to_string(week)});
       break;
     case TBuildStatsType::bsByMonth:
-      return Entries({"January", "February", "March", "April", "May", "June", "July", "August", "September", "October", "November", "December"});
+      return Entries(
+          {"January", "February", "March", "April", "May", "June", "July", "August", "September", "October", "November", "December"});
   }
   return list;
 }
@@ -83,11 +88,16 @@ TStatsList EntriesOf(TBuildStatsType type) {
 TStatsObj& EntryOf(TStatsList& list, TBuildStatsType type, TDateTime start) {
   TDateParts parts = DecodeDateTime(start);
   switch (type) {
-    case TBuildStatsType::bsTimeOfDay: return list[size_t(parts.Hour)];
-    case TBuildStatsType::bsDayOfWeek: return list[size_t(parts.DayOfWeek + 6) % 7];
-    case TBuildStatsType::bsByWeek: return list[size_t(WeekOfYear(start) - 1)];
-    case TBuildStatsType::bsByMonth: return list[size_t(parts.Month - 1)];
-    case TBuildStatsType::bsByDay: break;
+    case TBuildStatsType::bsTimeOfDay:
+      return list[size_t(parts.Hour)];
+    case TBuildStatsType::bsDayOfWeek:
+      return list[size_t(parts.DayOfWeek + 6) % 7];
+    case TBuildStatsType::bsByWeek:
+      return list[size_t(WeekOfYear(start) - 1)];
+    case TBuildStatsType::bsByMonth:
+      return list[size_t(parts.Month - 1)];
+    case TBuildStatsType::bsByDay:
+      break;
   }
   std::string day = DateToStr(start);
   if (list.empty() || list.back().Item != day) list.push_back({day});  // the rows come by date
@@ -105,14 +115,16 @@ int TMwLogHistory::GetBuildCount() {
 
 std::vector<std::string> TMwLogHistory::GetBuildIDs(bool getDeletedBuilds, bool byDateDesc) {
   std::vector<std::string> ids;
-  TStatement rows = FDatabase.Prepare(std::string("SELECT BuildID FROM MwBuildHistory WHERE Deleted = 0 OR ? ORDER BY StartTime ") + (byDateDesc ? "DESC" : "ASC"));
+  TStatement rows = FDatabase.Prepare(std::string("SELECT BuildID FROM MwBuildHistory WHERE Deleted = 0 OR ? ORDER BY StartTime ") +
+                                      (byDateDesc ? "DESC" : "ASC"));
   for (rows.Open(getDeletedBuilds); rows.Next();) ids.push_back(rows.Text(0));
   return ids;
 }
 
 TMwBuildHistoryItem TMwLogHistory::GetBuild(const std::string& buildID) {
   TStatement rows = FDatabase.Prepare(buildColumns + "WHERE BuildID = ?");
-  if (!rows.Open(Text::Upper(buildID)).Next()) throw Exception("Invalid record count loading history item. BuildID:" + buildID + " RecordCount: 0");
+  if (!rows.Open(Text::Upper(buildID)).Next())
+    throw Exception("Invalid record count loading history item. BuildID:" + buildID + " RecordCount: 0");
   return ReadBuild(rows);
 }
 
@@ -123,7 +135,8 @@ std::optional<TMwBuildHistoryItem> TMwLogHistory::GetLatestBuild() {
 }
 
 int TMwLogHistory::GetActionCountOfLastGoodBuild() {
-  TStatement count = FDatabase.Prepare("SELECT TotalActions FROM MwBuildHistory WHERE Result = 1 AND BuildStopped = 0 ORDER BY LogID DESC LIMIT 1");
+  TStatement count =
+      FDatabase.Prepare("SELECT TotalActions FROM MwBuildHistory WHERE Result = 1 AND BuildStopped = 0 ORDER BY LogID DESC LIMIT 1");
   return count.Open().Next() ? int(count.Int(0)) : 0;
 }
 
@@ -134,7 +147,8 @@ void TMwLogHistory::GetBuildSuccessRatio(int& goodBuilds, int& badBuilds, TDateT
   badBuilds = int(rows.Int(1));
 }
 
-TStatsList TMwLogHistory::GetBuildHistoryStats(TBuildStatsType statsType, bool showSuccess, bool showFail, TDateTime fromDate, TDateTime toDate) {
+TStatsList TMwLogHistory::GetBuildHistoryStats(TBuildStatsType statsType, bool showSuccess, bool showFail, TDateTime fromDate,
+                                               TDateTime toDate) {
   TStatsList list = EntriesOf(statsType);
   bool all = showSuccess == showFail;
   TStatement rows = FDatabase.Prepare("SELECT StartTime, Result" + finishedBuilds + "AND (?3 OR Result = ?4) ORDER BY StartTime");
@@ -158,8 +172,8 @@ TMwLogItemCollection TMwLogHistory::SelectItems(const std::string& condition, co
 TMwLogItemCollection TMwLogHistory::GetLogItems(const std::string& buildID, int64_t parentLogID, bool includeHidden) {
   Assert(parentLogID > 0, "Assertion failure");
   // A hidden action that failed is shown all the same.
-  return SelectItems("ParentID = ? AND BuildID = ? AND LogType <> 1 AND (? OR ifnull(Hidden, 0) = 0 OR Status IN (6, 7)) ORDER BY LogID", parentLogID,
-                     Text::Upper(buildID), includeHidden);
+  return SelectItems("ParentID = ? AND BuildID = ? AND LogType <> 1 AND (? OR ifnull(Hidden, 0) = 0 OR Status IN (6, 7)) ORDER BY LogID",
+                     parentLogID, Text::Upper(buildID), includeHidden);
 }
 
 std::optional<TMwLogItem> TMwLogHistory::GetLogItem(int64_t logID) {
@@ -183,8 +197,8 @@ TMwLogItemCollection TMwLogHistory::GetLogsForAction(const std::string& buildID,
 
 TMwLogItemCollection TMwLogHistory::GetActionsInError(const std::string& buildID, int limit) {
   const std::string order = limit == 1 ? "DESC" : "ASC";
-  return SelectItems("BuildID = ? AND LogType = 3 AND Result = 0 AND Status NOT IN (4, 9) ORDER BY LogID " + order + " LIMIT ?", Text::Upper(buildID),
-                     limit > 0 ? limit : -1);
+  return SelectItems("BuildID = ? AND LogType = 3 AND Result = 0 AND Status NOT IN (4, 9) ORDER BY LogID " + order + " LIMIT ?",
+                     Text::Upper(buildID), limit > 0 ? limit : -1);
 }
 
 TMwLogItemCollection TMwLogHistory::GetIgnoredActionsInError(const std::string& buildID) {
@@ -197,9 +211,10 @@ TMwLogItemCollection TMwLogHistory::FindActionsWithDescription(const std::string
   bool titles = Text::StartsWith(text, inTitles), messages = !titles && Text::StartsWith(text, inMessages);
   if (titles) text.remove_prefix(inTitles.size());
   if (messages) text.remove_prefix(inMessages.size());
-  return SelectItems("BuildID = ?1 AND (NOT ?3 AND LogType = 3 AND ContainsText(ItemName, ?2)"
-                     " OR NOT ?4 AND EXISTS (SELECT 1 FROM MwMessages WHERE ParentID = Log.LogID AND ContainsText(Message, ?2))) ORDER BY LogID",
-                     Text::Upper(buildID), Text::LowerAll(text), messages, titles);
+  return SelectItems(
+      "BuildID = ?1 AND (NOT ?3 AND LogType = 3 AND ContainsText(ItemName, ?2)"
+      " OR NOT ?4 AND EXISTS (SELECT 1 FROM MwMessages WHERE ParentID = Log.LogID AND ContainsText(Message, ?2))) ORDER BY LogID",
+      Text::Upper(buildID), Text::LowerAll(text), messages, titles);
 }
 
 }  // namespace Brantex

@@ -29,8 +29,14 @@ TEST_F(LogHistory, FindsActionsByTitleAndMessage) {
   Send(TCoreActionSetLogTitleMessage{.ActionID = ActionID(3), .ActionInstance = 1, .LogTitle = "half: 50%"});
   EndBuild();
   std::pair<std::string, std::string> cases[] = {
-      {"message:50%", "action 1"}, {"ACTION:50%", "half: 50%"},       {"50%", "action 1,half: 50%"}, {"\xC3\xA4RGER", "action 2"},
-      {"_", ""},                   {"mit \"quotes\"", "action 2"},    {"action:done", ""},           {"Message:DONE", "action 1,action 2"},
+      {"message:50%", "action 1"},
+      {"ACTION:50%", "half: 50%"},
+      {"50%", "action 1,half: 50%"},
+      {"\xC3\xA4RGER", "action 2"},
+      {"_", ""},
+      {"mit \"quotes\"", "action 2"},
+      {"action:done", ""},
+      {"Message:DONE", "action 1,action 2"},
       {"' OR 1=1 --", ""},
   };
   for (auto& [search, found] : cases) EXPECT_EQ(Titles(Archive->FindActionsWithDescription(LatestBuildID(), search)), found) << search;

@@ -8,7 +8,8 @@ namespace Brantex {
 namespace {
 
 const std::string rowColumns =
-    "SELECT LogID, LogType, StartTime, EndTime, ItemName, ActionName, ActionType, ActionID, OriginalActionID, Instance, Status, Result, Hidden,"
+    "SELECT LogID, LogType, StartTime, EndTime, ItemName, ActionName, ActionType, ActionID, OriginalActionID, Instance, Status, Result, "
+    "Hidden,"
     " HasChildErrors FROM Log WHERE ";
 constexpr size_t cBufferSize = 131072;
 
@@ -32,12 +33,17 @@ TLogRow::TLogRow(const TStatement& row)
 
 const char* StatusText(TMwActionStatus status) {
   switch (status) {
-    case TMwActionStatus::bsRunning: return "Running";
+    case TMwActionStatus::bsRunning:
+      return "Running";
     case TMwActionStatus::bsSkipped:
-    case TMwActionStatus::bsCompletedSkipped: return "Skipped";
-    case TMwActionStatus::bsError: return "Error";
-    case TMwActionStatus::bsErrorIgnored: return "Error Ignored";
-    default: return "Completed";
+    case TMwActionStatus::bsCompletedSkipped:
+      return "Skipped";
+    case TMwActionStatus::bsError:
+      return "Error";
+    case TMwActionStatus::bsErrorIgnored:
+      return "Error Ignored";
+    default:
+      return "Completed";
   }
 }
 
@@ -64,8 +70,10 @@ std::vector<int64_t> TLogExporter::StartIDs() {
   bool isList = FRequest.Part == TLogExportRequest::ActionList;
   std::string column = isList ? StartOfActionList() : "LogID";
   std::vector<int64_t> ids;
-  TStatement rows = FDatabase.Prepare("SELECT DISTINCT " + column + " FROM Log WHERE BuildID = ? AND ActionID = ? AND LogType = ? ORDER BY " + column);
-  for (rows.Open(FBuild.BuildID, Text::Upper(FRequest.PartID), isList ? TLogType::ActionList : TLogType::Action); rows.Next();) ids.push_back(rows.Int(0));
+  TStatement rows =
+      FDatabase.Prepare("SELECT DISTINCT " + column + " FROM Log WHERE BuildID = ? AND ActionID = ? AND LogType = ? ORDER BY " + column);
+  for (rows.Open(FBuild.BuildID, Text::Upper(FRequest.PartID), isList ? TLogType::ActionList : TLogType::Action); rows.Next();)
+    ids.push_back(rows.Int(0));
   return ids;
 }
 
@@ -114,9 +122,13 @@ bool ExportLog(TDatabase& database, const TLogExportRequest& request, std::strin
       exporter = NewXmlLogExporter(database, request);
       if (outputFileName.empty()) outputFileName = TFileInfo::GetTemporaryFileName("Mw");
       break;
-    case TExportFormat::efText: exporter = NewTextLogExporter(database, request); break;
-    case TExportFormat::efHTML: throw Exception("HTML not supported at this level!");
-    default: throw Exception("Unexpected export format at this level!");
+    case TExportFormat::efText:
+      exporter = NewTextLogExporter(database, request);
+      break;
+    case TExportFormat::efHTML:
+      throw Exception("HTML not supported at this level!");
+    default:
+      throw Exception("Unexpected export format at this level!");
   }
   exporter->Write(outputFileName);
   return true;

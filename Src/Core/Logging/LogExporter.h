@@ -18,7 +18,8 @@ struct TLogExportRequest {
   bool Recurse = true;  // with what ran below it
 };
 
-// Writes a build, one of its action lists or all runs of one of its actions. An empty file name is replaced by that of a new temporary file.
+// Writes a build, one of its action lists or all runs of one of its actions. An empty file name is replaced by that of a new temporary
+// file.
 bool ExportLog(TDatabase& database, const TLogExportRequest& request, std::string& outputFileName);
 
 // One row of the log while the exporter stands on it.

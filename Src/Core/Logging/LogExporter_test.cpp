@@ -1,7 +1,7 @@
 #include "Core/Logging/LogExporter.h"
 
 #include "Core/Logging/TestLog.h"
-#include "Platform/Machine.h"
+#include "Core/Utils/SystemInfo.h"
 #include "Platform/Xml.h"
 
 namespace Brantex {
@@ -20,7 +20,8 @@ struct LogExport : ::testing::Test, TTestLog {
   static std::string Outline(const TXmlNode& node, const std::string& margin = "") {
     std::string text;
     for (const TXmlNode& child : node.Elements()) {
-      if (child.Name() == "action" || child.Name() == "actionlist") text += margin + child.Attribute("name") + "\n" + Outline(child, margin + " ");
+      if (child.Name() == "action" || child.Name() == "actionlist")
+        text += margin + child.Attribute("name") + "\n" + Outline(child, margin + " ");
     }
     return text;
   }
@@ -43,16 +44,17 @@ TEST_F(LogExport, WritesXmlAsReadersKnowIt) {
   std::string id = "id=\"" + NewGUIDString() + "\"";  // only its length counts
   for (size_t at = 0; (at = text.find(" id=\"{", at)) != std::string::npos; ++at) text.replace(at + 1, id.size(), "id=\"?\"");
   const std::string list = cMainList, action = ActionID(1);
+  // clang-format off
   EXPECT_EQ(text,
             "\xEF\xBB\xBF<?xml version = \"1.0\" encoding=\"UTF-8\"?>\r\n"
-            "<mw6log computerName=\"" + Machine::Name() + "\" ipAddress=\"" + Machine::IPAddress() +
+            "<mw6log computerName=\"" + TOSInfo::GetComputerName() + "\" ipAddress=\"" + TOSInfo::GetIPAddress() +
                 "\" datetime=\"20240305000000\" starttime=\"20240305100000\" endtime=\"20240305100011\" runtime=\"18991230000011\""
                 " elapsedtime=\"00h00m11s\" result=\"1\" filename=\"/p/demo.cvp5\" projectname=\"/p/a&amp;b.cvp5\" >\r\n"
                 "  <actionlist name=\"Default\" datetime=\"20240305000000\" starttime=\"20240305100001\" endtime=\"20240305100010\""
                 " runtime=\"18991230000009\" instanceid=\"" + list + "1\" result=\"1\" childerrors=\"0\" >\r\n"
                 "    <action name=\"action 1\" actionname=\"Demo\" actiontype=\"TMwDemoAction\" datetime=\"20240305000000\""
-                " starttime=\"20240305100002\" endtime=\"20240305100009\" runtime=\"18991230000007\" status=\"5\" statusText=\"Completed\" actionid=\"" + action +
-                "\" originalactionid=\"" + action + "\" instanceid=\"" + action + "1\" result=\"1\" childerrors=\"0\" >\r\n"
+                " starttime=\"20240305100002\" endtime=\"20240305100009\" runtime=\"18991230000007\" status=\"5\" statusText=\"Completed\""
+                " actionid=\"" + action + "\" originalactionid=\"" + action + "\" instanceid=\"" + action + "1\" result=\"1\" childerrors=\"0\" >\r\n"
                 "      <message status=\"2\" statusText=\"Warning\"  ><![CDATA[careful <1>\r\n"
                 "fine ]>  ]]>\r\n"
                 "      </message>\r\n"
@@ -64,6 +66,7 @@ TEST_F(LogExport, WritesXmlAsReadersKnowIt) {
                 "    </action>\r\n"
                 "  </actionlist>\r\n"
                 "</mw6log>\r\n");
+  // clang-format on
 }
 
 TEST_F(LogExport, WritesText) {
@@ -79,7 +82,8 @@ TEST_F(LogExport, WritesText) {
   Time.Value += 25 / 24.0;
   EndBuild();
   EXPECT_EQ(Export(TExportFormat::efText, whole),
-            "\xEF\xBB\xBF" "Corvane Project : /p/demo.cvp5\r\n"
+            "\xEF\xBB\xBF"
+            "Corvane Project : /p/demo.cvp5\r\n"
             "Start Time : 2024-03-05 10:00:00\r\n"
             "[10:00:01]  Action List : Default\r\n"
             "[10:00:02]    Action : action 1 [Completed]\r\n"
@@ -121,8 +125,16 @@ TEST_F(LogExport, WritesOneListOrAction) {
   StartBuild();
   Start(1);
   for (int run = 1; run <= 2; ++run) {
-    Send(TCoreActionListStartMessage{.TargetCurrentID = inner, .ActionListInstance = run, .ActionListName = "Inner", .ParentActionID = ActionID(1), .ParentActionInstance = 1});
-    Send(TCoreActionStartMessage{.ActionID = ActionID(2), .ActionInstance = run, .ActionLogTitle = "in " + std::to_string(run), .TargetCurrentID = inner, .TargetInstance = run});
+    Send(TCoreActionListStartMessage{.TargetCurrentID = inner,
+                                     .ActionListInstance = run,
+                                     .ActionListName = "Inner",
+                                     .ParentActionID = ActionID(1),
+                                     .ParentActionInstance = 1});
+    Send(TCoreActionStartMessage{.ActionID = ActionID(2),
+                                 .ActionInstance = run,
+                                 .ActionLogTitle = "in " + std::to_string(run),
+                                 .TargetCurrentID = inner,
+                                 .TargetInstance = run});
   }
   EndBuild();
   std::string file = Dir / "part", build = LatestBuildID();

@@ -28,7 +28,7 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
 
   bool WaitForExportReady() override {
     auto channel = FChannel.lock();
-    return channel && channel->Flush() && !FFinished;
+    return channel && channel->Flush() && !FFinished && FWriteToLogFile;
   }
 
   void HandleMessage(const IMessage& message) override {
@@ -48,7 +48,8 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
     ((message.MsgID == T::MsgID && (Write(*message.As<T>(), operations), true)) || ...);
   }
 
-  // Only a failing database can mean a damaged file; any other failure, such as a line of an unknown action, goes to the channel.
+  // Only a failing database can mean a damaged file, and the archive reports what it did about that. Any other failure, such as a line of
+  // an unknown action, goes to the channel.
   template <class T>
   void Write(const T& record, void (IMwLogArchive::*operation)(const T&)) {
     auto archive = GetArchive();
@@ -56,7 +57,10 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
     try {
       ((*archive).*operation)(record);
     } catch (const EDatabaseError& e) {
-      archive->RecoverFromBrokenLogFile(e);
+      try {
+        archive->RecoverFromBrokenLogFile(e);
+      } catch (const EDatabaseError&) {
+      }
     }
   }
 
@@ -73,8 +77,7 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
 
   std::mutex FLock;  // of the pointer; the archive has a lock of its own
   std::shared_ptr<IMwLogArchive> FArchive;
-  std::atomic<bool> FFinished = true;
-  bool FWriteToLogFile = true;  // the dispatcher's thread only
+  std::atomic<bool> FFinished = true, FWriteToLogFile = true;
   std::function<bool()> FIsDisabled;
   std::weak_ptr<IMessageChannel> FChannel;
   std::shared_ptr<TMessageDispatcher> FMessageDispatcher;

@@ -8,20 +8,47 @@ struct TTable {
   std::vector<std::pair<const char*, const char*>> Columns;  // name, type
 };
 
-// Ids are GUID texts in upper case, dates the values of TDateTime. AUTOINCREMENT never gives a LogID twice, also after the newest build was deleted:
-// the rows of one build are one range of them, and the latest build is the one with the highest.
+// Ids are GUID texts in upper case, dates the values of TDateTime. AUTOINCREMENT never gives a LogID twice, also after the newest build was
+// deleted: the rows of one build are one range of them, and the latest build is the one with the highest.
 const std::vector<TTable> tables = {
     {"Log",
-     {{"LogID", "INTEGER PRIMARY KEY AUTOINCREMENT"}, {"ParentID", "INTEGER"}, {"BuildID", "TEXT"}, {"ActionID", "TEXT"}, {"OriginalActionID", "TEXT"},
-      {"Instance", "INTEGER"}, {"LogType", "INTEGER"}, {"StartTime", "REAL"}, {"EndTime", "REAL"}, {"Result", "BOOLEAN"}, {"ItemName", "TEXT"},
-      {"ActionName", "TEXT"}, {"ActionType", "TEXT"}, {"Status", "INTEGER"}, {"Hidden", "BOOLEAN"}, {"HasChildErrors", "BOOLEAN"}}},
+     {{"LogID", "INTEGER PRIMARY KEY AUTOINCREMENT"},
+      {"ParentID", "INTEGER"},
+      {"BuildID", "TEXT"},
+      {"ActionID", "TEXT"},
+      {"OriginalActionID", "TEXT"},
+      {"Instance", "INTEGER"},
+      {"LogType", "INTEGER"},
+      {"StartTime", "REAL"},
+      {"EndTime", "REAL"},
+      {"Result", "BOOLEAN"},
+      {"ItemName", "TEXT"},
+      {"ActionName", "TEXT"},
+      {"ActionType", "TEXT"},
+      {"Status", "INTEGER"},
+      {"Hidden", "BOOLEAN"},
+      {"HasChildErrors", "BOOLEAN"}}},
     {"MwMessages", {{"MessageID", "INTEGER PRIMARY KEY"}, {"ParentID", "INTEGER"}, {"Message", "TEXT"}, {"Tag", "INTEGER"}}},
     {"MwAdmin", {{"Property", "TEXT"}, {"IntValue", "INTEGER"}}},
     {"MwBuildHistory",
-     {{"BuildID", "TEXT NOT NULL"}, {"LogID", "INTEGER"}, {"StartTime", "REAL"}, {"EndTime", "REAL"}, {"Result", "BOOLEAN"}, {"Deleted", "BOOLEAN"},
-      {"BuildAutoStarted", "BOOLEAN"}, {"BuildStopped", "BOOLEAN"}, {"StartedBy", "TEXT"}, {"BuildTitle", "TEXT"}, {"UserNotes", "TEXT"},
-      {"ErrorActionID", "TEXT"}, {"LastError", "TEXT"}, {"TotalActions", "INTEGER"}, {"SuccessfulActions", "INTEGER"}, {"SkippedActions", "INTEGER"},
-      {"ErrorActions", "INTEGER"}, {"IgnoredActions", "INTEGER"}}},
+     {{"BuildID", "TEXT NOT NULL"},
+      {"LogID", "INTEGER"},
+      {"StartTime", "REAL"},
+      {"EndTime", "REAL"},
+      {"Result", "BOOLEAN"},
+      {"Deleted", "BOOLEAN"},
+      {"BuildAutoStarted", "BOOLEAN"},
+      {"BuildStopped", "BOOLEAN"},
+      {"StartedBy", "TEXT"},
+      {"BuildTitle", "TEXT"},
+      {"UserNotes", "TEXT"},
+      {"ErrorActionID", "TEXT"},
+      {"LastError", "TEXT"},
+      {"TotalActions", "INTEGER"},
+      {"SuccessfulActions", "INTEGER"},
+      {"SkippedActions", "INTEGER"},
+      {"ErrorActions", "INTEGER"},
+      {"IgnoredActions", "INTEGER"}}},
 };
 
 // An index on ParentID also orders the children by their own id.
@@ -57,8 +84,10 @@ void AddMissingColumns(TDatabase& database, const TTable& table) {
 void BuildTables(TDatabase& database) {
   database.Execute("BEGIN");
   for (const TTable& table : tables) {
-    if (Count(database, "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?", table.Name) == 0) CreateTable(database, table);
-    else AddMissingColumns(database, table);
+    if (Count(database, "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?", table.Name) == 0)
+      CreateTable(database, table);
+    else
+      AddMissingColumns(database, table);
   }
   database.Execute(indexes);
   database.Execute("DELETE FROM MwAdmin WHERE Property = 'Version'");
@@ -75,7 +104,8 @@ int ReadVersion(TDatabase& database) {
 
 void PrepareLogTables(TDatabase& database, const TDBProgressCallback& progress) {
   if (Count(database, "SELECT 1 FROM sqlite_master") == 0) return BuildTables(database);
-  if (Count(database, "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name IN ('Log', 'MwAdmin')") != 2) throw Exception("Table does not exist");
+  if (Count(database, "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name IN ('Log', 'MwAdmin')") != 2)
+    throw Exception("Table does not exist");
   if (ReadVersion(database) >= cLogTableVersion) return;
   if (progress) progress("Upgrading Log File...", 0, false);
   BuildTables(database);

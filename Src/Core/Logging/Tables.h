@@ -6,9 +6,9 @@ namespace Brantex {
 
 constexpr int cLogTableVersion = 109;
 
-// The tables of a log archive: Log has a row for each build, action list run and action run, MwMessages one for each logged text, MwBuildHistory one
-// for each build, which stays when the build's log is deleted, MwAdmin the version of this layout.
-// Makes them in a new file. In an older archive it adds what is missing, so that no build is lost, and reports the progress.
+// The tables of a log archive: Log has a row for each build, action list run and action run, MwMessages one for each logged text,
+// MwBuildHistory one for each build, which stays when the build's log is deleted, MwAdmin the version of this layout. Makes them in a new
+// file. In an older archive it adds what is missing, so that no build is lost, and reports the progress.
 void PrepareLogTables(TDatabase& database, const TDBProgressCallback& progress);
 
 // Log.LogType

@@ -48,25 +48,38 @@ struct TTestLog {
   }
   void EndBuild(bool result = true, int failedAction = 0) {
     Send(TCoreActionListEndMessage{.TargetCurrentID = cMainList, .ActionListInstance = 1, .ActionListResult = result});
-    Send(TCoreBuildEndMessage{.ErrorActionID = failedAction ? ActionID(failedAction) : "", .ErrorActionInstance = 1, .BuildResult = result});
+    Send(
+        TCoreBuildEndMessage{.ErrorActionID = failedAction ? ActionID(failedAction) : "", .ErrorActionInstance = 1, .BuildResult = result});
     Flush();
   }
   void Start(int action, int parent = 0, int instance = 1, bool hidden = false) {
-    Send(TCoreActionStartMessage{.ActionID = ActionID(action), .ActionInstance = instance, .ActionClassName = "TMwDemoAction", .ActionName = "Demo",
-                                 .ActionLogTitle = "action " + std::to_string(action), .OriginalActionID = ActionID(action),
-                                 .ActionStatus = TMwActionStatus::bsRunning, .ActionHidden = hidden, .ParentActionID = parent ? ActionID(parent) : "",
-                                 .ParentActionInstance = parent ? 1 : 0, .TargetCurrentID = cMainList, .TargetInstance = 1});
+    Send(TCoreActionStartMessage{.ActionID = ActionID(action),
+                                 .ActionInstance = instance,
+                                 .ActionClassName = "TMwDemoAction",
+                                 .ActionName = "Demo",
+                                 .ActionLogTitle = "action " + std::to_string(action),
+                                 .OriginalActionID = ActionID(action),
+                                 .ActionStatus = TMwActionStatus::bsRunning,
+                                 .ActionHidden = hidden,
+                                 .ParentActionID = parent ? ActionID(parent) : "",
+                                 .ParentActionInstance = parent ? 1 : 0,
+                                 .TargetCurrentID = cMainList,
+                                 .TargetInstance = 1});
   }
   void Say(int action, const std::string& text, TStatusTag tag = TStatusTag::Information, int instance = 1) {
     Send(TCoreActionStatusMessage{.ActionID = ActionID(action), .ActionInstance = instance, .Status = tag, .MessageText = text});
   }
   void End(int action, TMwActionStatus status = TMwActionStatus::bsCompleted, int instance = 1) {
-    Send(TCoreActionEndMessage{.ActionID = ActionID(action), .ActionInstance = instance, .ActionResult = status != TMwActionStatus::bsError,
-                               .ActionStatus = status, .TargetCurrentID = cMainList, .ActionListInstance = 1});
+    Send(TCoreActionEndMessage{.ActionID = ActionID(action),
+                               .ActionInstance = instance,
+                               .ActionResult = status != TMwActionStatus::bsError,
+                               .ActionStatus = status,
+                               .TargetCurrentID = cMainList,
+                               .ActionListInstance = 1});
   }
   void StartGroup(int action, const std::string& name) {
-    Send(TCoreActionStartMessageGroupMessage{.ActionID = ActionID(action), .ActionInstance = 1, .MessageGroupType = TMessageGroupType::gtConsole,
-                                             .MessageGroupName = name});
+    Send(TCoreActionStartMessageGroupMessage{
+        .ActionID = ActionID(action), .ActionInstance = 1, .MessageGroupType = TMessageGroupType::gtConsole, .MessageGroupName = name});
   }
   void EndGroup(int action, TStatusTag tag = TStatusTag::Information) {
     Send(TCoreActionEndMessageGroupMessage{.ActionID = ActionID(action), .ActionInstance = 1, .Status = tag});

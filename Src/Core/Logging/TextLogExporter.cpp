@@ -19,8 +19,8 @@ class TTextLogExporter : public TLogExporter {
 
   void WriteFooter() override {
     Line("");
-    Line("Elapsed Time : " + std::to_string(FElapsed.Hour) + " hrs, " + std::to_string(FElapsed.Minute) + " min, " + std::to_string(FElapsed.Second) +
-         " sec.");
+    Line("Elapsed Time : " + std::to_string(FElapsed.Hour) + " hrs, " + std::to_string(FElapsed.Minute) + " min, " +
+         std::to_string(FElapsed.Second) + " sec.");
   }
 
   void StartRow(const TLogRow& row, int indent) override {

@@ -14,8 +14,8 @@ constexpr const char* cLogFileLocked = "Log file is locked by another Corvane in
 
 bool IsLogFileReadOnly(const std::string& fileName);  // exists, and nobody may write it
 
-// False, with the reason, when the archive can't be written now: read-only, or in use by another program. A missing file can. Asks through the
-// database: closing a plain file handle would take away the lock of an archive that this program has open.
+// False, with the reason, when the archive can't be written now: read-only, or in use by another program. A missing file can. Asks through
+// the database: closing a plain file handle would take away the lock of an archive that this program has open.
 bool IsLogFileWritable(const std::string& fileName, std::string& errorMessage);
 
 }  // namespace Brantex

@@ -1,7 +1,7 @@
 #include "Core/Logging/LogExporter.h"
+#include "Core/Utils/SystemInfo.h"
 #include "Core/Utils/XML.h"
 #include "Platform/Guid.h"
-#include "Platform/Machine.h"
 
 namespace Brantex {
 namespace {
@@ -33,8 +33,8 @@ class TXmlLogExporter : public TLogExporter {
 
   void WriteHeader() override {
     FOut += "<?xml version = \"1.0\" encoding=\"UTF-8\"?>\r\n<mw6log";
-    Attribute("computerName", Machine::Name());
-    Attribute("ipAddress", Machine::IPAddress());
+    Attribute("computerName", TOSInfo::GetComputerName());
+    Attribute("ipAddress", TOSInfo::GetIPAddress());
     Times(FBuild.StartTime, FEndTime);
     Attribute("elapsedtime", Number(FElapsed.Hour, 2) + "h" + Number(FElapsed.Minute, 2) + "m" + Number(FElapsed.Second, 2) + "s");
     Attribute("result", FBuild.Result);
@@ -47,8 +47,10 @@ class TXmlLogExporter : public TLogExporter {
 
   void StartRow(const TLogRow& row, int indent) override {
     Indent(indent);
-    if (row.IsAction()) ActionTag(row);
-    else ActionListTag(row);
+    if (row.IsAction())
+      ActionTag(row);
+    else
+      ActionListTag(row);
     Attribute("result", row.Result);
     Attribute("childerrors", row.HasChildErrors);
     FOut += " >\r\n";
@@ -80,8 +82,10 @@ class TXmlLogExporter : public TLogExporter {
         closeMessage();
         StartGroup(indent + 2 * ++groups, text.substr(std::min(cStartGroupLength, text.size())), tag);
       } else {
-        if (texts++ == 0) StartMessage(indent + 2 * (groups + 1), tag);
-        else FOut += "\r\n";
+        if (texts++ == 0)
+          StartMessage(indent + 2 * (groups + 1), tag);
+        else
+          FOut += "\r\n";
         FOut += EscapeForXML(text, false, true);
       }
     }
@@ -91,7 +95,9 @@ class TXmlLogExporter : public TLogExporter {
 
  private:
   void Indent(int indent) { FOut.append(size_t(indent), ' '); }
-  void Attribute(const char* name, std::string_view value) { FOut.append(" ").append(name).append("=\"").append(EscapeForXML(value, true)).append("\""); }
+  void Attribute(const char* name, std::string_view value) {
+    FOut.append(" ").append(name).append("=\"").append(EscapeForXML(value, true)).append("\"");
+  }
   void Attribute(const char* name, const std::string& value) { Attribute(name, std::string_view(value)); }
   void Attribute(const char* name, const char* value) { Attribute(name, std::string_view(value)); }
   void Attribute(const char* name, bool value) { Attribute(name, value ? "1" : "0"); }

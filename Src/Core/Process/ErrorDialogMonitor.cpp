@@ -5,6 +5,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include "Core/Process/DialogFinder.h"
 #include "Platform/Process.h"
 #include "Platform/Threads.h"
 
@@ -99,8 +100,6 @@ class TMwDialogMonitor : public IMwDialogMonitor {
 };
 
 }  // namespace
-
-std::unique_ptr<IDialogFinder> NewDialogFinder() { return nullptr; }
 
 std::shared_ptr<IMwDialogMonitor> CreateDialogMonitor(int processID, std::unique_ptr<IDialogFinder> finder, std::chrono::milliseconds interval) {
   auto monitor = std::make_shared<TMwDialogMonitor>(processID, std::move(finder));

@@ -1,5 +1,6 @@
 #include "Core/Process/ErrorDialogMonitor.h"
 
+#include "Core/Process/DialogFinder.h"
 #include "Platform/Process.h"
 
 namespace Brantex {

@@ -18,10 +18,7 @@ TMwPipe::TMwPipe() {
 }
 
 TMwPipeReader::TMwPipeReader(TFileHandle pipe, TReadProc handler, TEncoding encoding)
-    : FPipe(std::move(pipe)), FHandler(std::move(handler)), FEncoding(encoding) {
-  FEncoding.Decode({});  // raises for an unknown encoding here, not on the thread
-  FThread = std::thread([this] { Run(); });
-}
+    : FPipe(std::move(pipe)), FHandler(std::move(handler)), FEncoding(encoding), FThread([this] { Run(); }) {}
 
 TMwPipeReader::~TMwPipeReader() {
   FStop.Set();

@@ -23,6 +23,7 @@ struct TMwPipe {
 class TMwPipeReader {
  public:
   using TReadProc = std::function<void(std::string line)>;  // must not raise
+  // The encoding must be one that the machine knows.
   TMwPipeReader(TFileHandle pipe, TReadProc handler, TEncoding encoding);
   ~TMwPipeReader();  // waits until all is handed on
 

@@ -43,7 +43,6 @@ TEST(PipeReader, DecodesOtherEncodingsAcrossPieces) {
   EXPECT_EQ(Lines({"caf\x82\n"}, TEncoding{850}), TTexts{"caf\u00e9"});
   EXPECT_EQ(Lines({std::string("a\0\n", 3), std::string("\0b\0", 3)}, TEncoding::UTF16), (TTexts{"a", "b"}));
   EXPECT_EQ(Lines({std::string("a\0\0\xd8" "b\0", 6)}, TEncoding::UTF16), TTexts{"a\uFFFDb"});
-  EXPECT_THROW(Lines({}, TEncoding{4711}), EConvertError);
 }
 
 TEST(EnvBlock, LaysValuesOverTheEnginesEnvironment) {

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "Core/Process/CommandLine.h"
+#include "Core/Process/DialogFinder.h"
 #include "Core/Process/Environment.h"
 #include "Core/Process/Pipe.h"
 #include "Core/Utils/Path.h"
@@ -17,7 +18,7 @@ namespace {
 using TClock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
 
-constexpr int kPatience = 100;  // for output of others after the program has ended
+constexpr int kPatience = 100;  // in milliseconds, for output of others after the program has ended
 constexpr int kMostLines = 8;   // of one delivery
 constexpr milliseconds kDeliverAfter(60);
 constexpr int kNice[] = {0, -5, 5, 19};
@@ -30,8 +31,16 @@ std::string AccountName(const std::string& name) {
 
 }  // namespace
 
-TMwProcess::TMwProcess() = default;
-TMwProcess::~TMwProcess() = default;
+// One output stream of the running program.
+struct TMwProcess::TStream {
+  void (IStdIOCallback::*ToCallBack)(TMwProcess&, const std::string&);
+  TStrings* Captured;
+  TFileHandle Pipe;                       // until something comes; many programs write nothing
+  std::unique_ptr<TMwPipeReader> Reader;  // from then on
+  std::string Text;                       // not delivered yet
+  int Lines = 0;
+  TClock::time_point Delivered;
+};
 
 void TMwProcess::SetCommandLine(const TCommandLine& builder) {
   Params = builder.GetAsString();
@@ -50,61 +59,55 @@ int TMwProcess::Run(TStrings* output) {
   FTimedOut = false;
   FCallBackFailure = nullptr;
   TStartInfo info = Describe();
-  TStream streams[] = {{&IStdIOCallback::OnStdOutData}, {&IStdIOCallback::OnStdErrData}};
-  std::unique_ptr<TMwPipeReader> readers[2];
+  TStream streams[] = {{&IStdIOCallback::OnStdOutData, output}, {&IStdIOCallback::OnStdErrData, output}};
   std::unique_ptr<TMwPipeWriter> writer;
-  std::unique_ptr<TChild> child;
-  {
-    TFileHandle ends[3];  // those of the program; closed here as soon as it has them
-    if (!Text::IsBlank(InputFile)) {
-      ends[0] = TFileHandle(open(TPathUtils::Native(Text::Trim(InputFile)).c_str(), O_RDONLY | O_CLOEXEC));
-      if (!ends[0].IsOpen()) throw EProcessError("IProcess - InputFile not found!");
-    } else if (RedirectStdIn && WaitForCompletion) {
-      TMwPipe pipe;
-      ends[0] = std::move(pipe.Read);
-      writer = std::make_unique<TMwPipeWriter>(std::move(pipe.Write), Encoding);
-    }
-    info.Input = ends[0].Get();
-    if (WaitForCompletion && (CallBack || output)) {
-      bool redirect[] = {RedirectStdOut, RedirectStdErr};
-      for (int i = 0; i < 2; ++i) {
-        if (!redirect[i]) continue;
-        TMwPipe pipe;
-        ends[i + 1] = std::move(pipe.Write);
-        auto add = [this, output, stream = &streams[i]](const std::string& line) { AddLine(*stream, output, line); };
-        readers[i] = std::make_unique<TMwPipeReader>(std::move(pipe.Read), add, Encoding);
-      }
-      info.Output = RedirectStdOut ? ends[1].Get() : STDOUT_FILENO;
-      info.Error = RedirectStdErr ? ends[2].Get() : STDERR_FILENO;
-    }
-    std::lock_guard lock(FChildLock);  // a callback may speak to the program as soon as it runs
-    child = Start(info);
-    FChild = WaitForCompletion ? child.get() : nullptr;
-    FWriter = writer.get();
-    FTerminated = false;
+  TFileHandle ends[3];  // those of the program
+  ends[0] = OpenInput(writer);
+  info.Input = ends[0].Get();
+  if (WaitForCompletion && (CallBack || output)) {
+    info.Output = RedirectStdOut ? Connect(streams[0], ends[1]) : STDOUT_FILENO;
+    info.Error = RedirectStdErr ? Connect(streams[1], ends[2]) : STDERR_FILENO;
   }
+  std::unique_ptr<TChild> child = Start(info, writer.get());
+  for (TFileHandle& end : ends) end.Close();
   if (!WaitForCompletion) return FLastReturn = kStillActive;
-  int result = Wait(*child);
+  int result;
   {
-    std::lock_guard lock(FChildLock);
-    FChild = nullptr;
-    FWriter = nullptr;
+    TFinally ended([&] {
+      std::lock_guard lock(FChildLock);
+      FChild = nullptr;
+      FWriter = nullptr;
+    });
+    result = Wait(*child, streams);
   }
-  for (auto& reader : readers) {
-    if (reader) reader->ShutDown(child->ExitCode() ? kPatience : 0);
-  }
-  for (int i = 0; i < 2; ++i) {
-    readers[i] = nullptr;
-    std::lock_guard lock(FOutputLock);
-    Deliver(streams[i]);
-  }
+  Finish(streams, child->ExitCode() ? kPatience : 0);
   FLastReturn = result;
   if (FCallBackFailure) std::rethrow_exception(FCallBackFailure);
   return result;
 }
 
+TFileHandle TMwProcess::OpenInput(std::unique_ptr<TMwPipeWriter>& writer) const {
+  if (!Text::IsBlank(InputFile)) {
+    TFileHandle file(open(TPathUtils::Native(Text::Trim(InputFile)).c_str(), O_RDONLY | O_CLOEXEC));
+    if (!file.IsOpen()) throw EProcessError("IProcess - InputFile not found!");
+    return file;
+  }
+  if (!RedirectStdIn || !WaitForCompletion) return {};
+  TMwPipe pipe;
+  writer = std::make_unique<TMwPipeWriter>(std::move(pipe.Write), Encoding);
+  return std::move(pipe.Read);
+}
+
+int TMwProcess::Connect(TStream& stream, TFileHandle& end) {
+  TMwPipe pipe;
+  stream.Pipe = std::move(pipe.Read);
+  end = std::move(pipe.Write);
+  return end.Get();
+}
+
 TStartInfo TMwProcess::Describe() {
   if (Text::IsBlank(Executable)) throw EProcessError("IProcess - Executable property not set");
+  Encoding.Decode({});  // raises for an unknown one
   if (StartDir.empty()) StartDir = std::filesystem::current_path();
   TStartInfo info;
   info.Arguments = Arguments.empty() ? SplitArguments(Params) : Arguments;
@@ -126,7 +129,8 @@ TStartInfo TMwProcess::Describe() {
   return info;
 }
 
-std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info) {
+std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter* writer) {
+  std::lock_guard lock(FChildLock);  // held until all is in place: a terminate may come at once
   std::unique_ptr<TChild> child;
   try {
     child = std::make_unique<TChild>(info);
@@ -136,6 +140,9 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info) {
   FProcessID = child->Id();
   if (ProcessorAffinity) SetProcessors(*child);
   FErrorDialogMonitor = UseDialogMonitor ? CreateDialogMonitor(child->Id(), NewDialogFinder()) : nullptr;
+  FChild = WaitForCompletion ? child.get() : nullptr;
+  FWriter = writer;
+  FTerminated = false;
   return child;
 }
 
@@ -157,12 +164,19 @@ void TMwProcess::SetProcessors(TChild& child) const {
   }
 }
 
-int TMwProcess::Wait(TChild& child) {
+int TMwProcess::Wait(TChild& child, std::span<TStream, 2> streams) {
   auto end = TClock::now() + milliseconds(Timeout);
   while (true) {
     auto left = std::chrono::ceil<milliseconds>(end - TClock::now()).count();
-    pollfd events[2] = {{child.Handle(), POLLIN, 0}, {TerminateEvent ? TerminateEvent->Handle() : -1, POLLIN, 0}};
-    poll(events, 2, Timeout ? int(std::clamp<int64_t>(left, 0, 1'000'000)) : -1);
+    pollfd events[] = {{child.Handle(), POLLIN, 0},
+                       {TerminateEvent ? TerminateEvent->Handle() : -1, POLLIN, 0},
+                       {streams[0].Pipe.Get(), POLLIN, 0},
+                       {streams[1].Pipe.Get(), POLLIN, 0}};
+    poll(events, std::size(events), Timeout ? int(std::clamp<int64_t>(left, 0, 1'000'000)) : -1);
+    for (int i = 0; i < 2; ++i) {
+      if (events[2 + i].revents & POLLIN) Read(streams[i]);
+      else if (events[2 + i].revents) streams[i].Pipe.Close();
+    }
     if (events[0].revents) break;
     FTimedOut = Timeout && TClock::now() >= end;
     if (FTimedOut && !TerminateOnTimeout) break;
@@ -179,10 +193,27 @@ int TMwProcess::Wait(TChild& child) {
   return FTerminated ? kTerminated : code.value_or(kStillActive);
 }
 
-void TMwProcess::AddLine(TStream& stream, TStrings* output, const std::string& line) {
+void TMwProcess::Read(TStream& stream) {
+  auto add = [this, &stream](const std::string& line) { AddLine(stream, line); };
+  stream.Reader = std::make_unique<TMwPipeReader>(std::move(stream.Pipe), add, Encoding);
+}
+
+void TMwProcess::Finish(std::span<TStream, 2> streams, int patience) {
+  for (TStream& stream : streams) {
+    if (stream.Pipe.IsOpen()) Read(stream);  // the program left it to somebody who may still write
+    if (stream.Reader) stream.Reader->ShutDown(patience);
+  }
+  for (TStream& stream : streams) {
+    stream.Reader = nullptr;
+    std::lock_guard lock(FOutputLock);
+    Deliver(stream);
+  }
+}
+
+void TMwProcess::AddLine(TStream& stream, const std::string& line) {
   std::lock_guard lock(FOutputLock);
-  if (output) {
-    output->Add(line);
+  if (stream.Captured) {
+    stream.Captured->Add(line);
     return;
   }
   if (stream.Lines++) stream.Text += "\r\n";
@@ -194,7 +225,7 @@ void TMwProcess::Deliver(TStream& stream) {
   if (!std::exchange(stream.Lines, 0)) return;
   std::string text = std::exchange(stream.Text, {});
   try {
-    (CallBack->*stream.Deliver)(*this, text);
+    (CallBack->*stream.ToCallBack)(*this, text);
   } catch (...) {
     if (!FCallBackFailure) FCallBackFailure = std::current_exception();
   }

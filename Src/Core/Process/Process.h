@@ -1,10 +1,10 @@
 #pragma once
 #include <atomic>
-#include <chrono>
 #include <cstdint>
 #include <exception>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,6 +19,7 @@ namespace Brantex {
 class TChild;
 class TCommandLine;
 class TEvent;
+class TFileHandle;
 class TMwPipeWriter;
 class TMwProcess;
 class TStrings;
@@ -45,8 +46,7 @@ class TMwProcess {
   static constexpr int kTerminated = 1001;
   static constexpr int kKilledForDialog = 995;  // by the dialog monitor
 
-  TMwProcess();
-  ~TMwProcess();
+  TMwProcess() = default;
   TMwProcess(const TMwProcess&) = delete;
   TMwProcess& operator=(const TMwProcess&) = delete;
 
@@ -96,20 +96,18 @@ class TMwProcess {
   std::shared_ptr<IMwDialogMonitor> GetErrorDialogMonitor() const { return FErrorDialogMonitor; }  // of the last run; none unless asked for
 
  private:
-  using TDeliver = void (IStdIOCallback::*)(TMwProcess&, const std::string&);
-  struct TStream {  // lines that the callback has not seen yet
-    TDeliver Deliver;
-    std::string Text;
-    int Lines = 0;
-    std::chrono::steady_clock::time_point Delivered;
-  };
+  struct TStream;
   int Run(TStrings* output);
   TStartInfo Describe();
-  std::unique_ptr<TChild> Start(const TStartInfo& info);
+  TFileHandle OpenInput(std::unique_ptr<TMwPipeWriter>& writer) const;
+  static int Connect(TStream& stream, TFileHandle& end);
+  std::unique_ptr<TChild> Start(const TStartInfo& info, TMwPipeWriter* writer);
   [[noreturn]] void RaiseNotStarted(const EOSError& error);
   void SetProcessors(TChild& child) const;
-  int Wait(TChild& child);
-  void AddLine(TStream& stream, TStrings* output, const std::string& line);
+  int Wait(TChild& child, std::span<TStream, 2> streams);
+  void Read(TStream& stream);
+  void Finish(std::span<TStream, 2> streams, int patience);
+  void AddLine(TStream& stream, const std::string& line);
   void Deliver(TStream& stream);
 
   std::mutex FChildLock;  // guards the next three

@@ -207,6 +207,9 @@ TEST_F(Process, TellsWhyItDidNotStart) {
     }
     EXPECT_EQ(shell.GetLastReturn(), c.code) << c.message;
   }
+  TShell unreadable("echo");
+  unreadable.Encoding = {4711};
+  EXPECT_THROW(unreadable.Lines(), EConvertError);
 }
 
 TEST_F(Process, RaisesWhatTheCallbackRaised) {

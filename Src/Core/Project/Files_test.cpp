@@ -1,3 +1,6 @@
+#include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/Actions/Register.h"
+#include "Core/Actions/Service.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/TestProject.h"
 #include "Core/Project/Writer.h"
@@ -10,22 +13,10 @@ namespace {
 
 using namespace std::string_literals;
 
-// Stand for the actions that older projects are brought up to date with.
-template <int N>
-struct TNamedAction : TTestAction {
-  CORVANE_CLASS(TNamedAction)
-  static constexpr const char* Names[] = {"TMwTryAction", "TRunActionListAction", "TMwExceptAction", "TMwStopBuildAction", "TMwEndBlockAction"};
-};
-template <int N>
-const TClass& TNamedAction<N>::Class() {
-  static const TClass& info = Describe<TNamedAction<N>, TTestAction>(Names[N]).StoredAs(Names[N]);
-  return info;
-}
-
 struct TProjectFiles : ::testing::Test {
   static void SetUpTestSuite() {
     RegisterProjectTypes();
-    TSerializationRegistry::RegisterClasses<TNamedAction<0>, TNamedAction<1>, TNamedAction<2>, TNamedAction<3>, TNamedAction<4>>();
+    RegisterCoreActions();
   }
 
   // Something of everything that a project holds, with texts that every form must take care of.
@@ -65,7 +56,8 @@ struct TProjectFiles : ::testing::Test {
   static PProject Load(const std::string& file) { return TProjectReaderFactory::CreateReader(file)->LoadFromFile(file); }
   static std::string ListNames(const PProject& project) {
     std::string names;
-    for (int i = 0; i < project->GetActionLists()->GetCount(); ++i) names += project->GetActionLists()->GetListByIndex(i)->GetListName() + " ";
+    for (int i = 0; i < project->GetActionLists()->GetCount(); ++i)
+      names += project->GetActionLists()->GetListByIndex(i)->GetListName() + " ";
     return names;
   }
   TTempDir Dir;
@@ -83,6 +75,44 @@ TEST_F(TProjectFiles, EveryFormKeepsTheWholeProject) {
     EXPECT_EQ(read->GetEditPassword(), "edit");
   }
   EXPECT_EQ(std::filesystem::status(Dir.Path / "a.bxxml").permissions(), std::filesystem::perms(0600));
+}
+
+// Gives every stored property another value than a new object has.
+void Fill(TSerializableObject& object) {
+  for (const TProperty* property : object.ClassType().Properties()) {
+    if (!property->IsPublished || Text::Same(property->Name, "ID")) continue;
+    if (property->Name.ends_with("StorageString")) continue;  // several values in an encoding of the action's own
+    std::string value;
+    switch (property->Type.Kind) {
+      case TValueKind::String: value = "a <b> & \"c\" = +1 \\ %" + property->Name + "%\r\n'end' "; break;
+      case TValueKind::Strings: value = "x=1\r\n\r\n]]>\r\n"; break;
+      case TValueKind::Boolean: value = GetPropAsString(object, *property) == "True" ? "False" : "True"; break;
+      case TValueKind::Enumeration: value = property->Type.Enum->Members.back(); break;
+      case TValueKind::Integer: case TValueKind::Int64: value = "7"; break;
+      case TValueKind::Float: case TValueKind::DateTime: value = "1.5"; break;
+      default: continue;
+    }
+    SetPropAsString(object, *property, value);
+  }
+  object.GetChildren([](const TSerializable& child) { Fill(*child); });
+}
+
+TEST_F(TProjectFiles, EveryTypeOfActionComesBackFromEveryForm) {
+  std::vector<const TClass*> types = {&TTestAction::Class()};
+  for (const auto& category : ActionService().GetCategories()) {
+    for (const auto& type : category->Types) types.push_back(type->ActionClass);
+  }
+  for (const TClass* type : types) {
+    PProject project = New<TMwProject>();
+    auto action = std::dynamic_pointer_cast<TMwAction>(CreateSerializable(*type, nullptr));
+    action->SetRootObject(project->AsSerializable());
+    action->SetParent(project->GetActionLists()->GetStartActionList()->GetRootAction());
+    Fill(*action);
+    std::string text = AsText(project);
+    for (const char* name : {"a.cvp5", "a.cvx5", "a.bxxml"}) {
+      EXPECT_EQ(AsText(Load(SaveProjectFile(project, Dir / name))), text) << type->Name << " in " << name;
+    }
+  }
 }
 
 TEST_F(TProjectFiles, AnArchiveIsEncryptedWhenTheProjectHasAPassword) {
@@ -138,7 +168,8 @@ TEST_F(TProjectFiles, TheExtensionTellsTheReader) {
 // A project of older generations: Main, and a list that runs after a failure.
 std::string Legacy(const std::string& properties, const std::string& onFailure) {
   return R"(<?xml version="1.0"?><BXXML><Object Class="TMwProject" XMLID="{P}">
-  <Property MultiValue="0" name="Name" type="WideString">Old</Property>)" + properties + R"(
+  <Property MultiValue="0" name="Name" type="WideString">Old</Property>)" +
+         properties + R"(
   <Object Class="TMwVariablesCollection"><Object Class="TMwVariable" XMLID="{V}">
     <Property MultiValue="0" name="Name" type="string">V</Property>
     <Property name="VariableType" type="TMwVariableScope">vtProject</Property>
@@ -151,7 +182,8 @@ std::string Legacy(const std::string& properties, const std::string& onFailure) 
       <Object Class="TMwAction"><Object Class="TTestAction" XMLID="{A}"><Property name="Number" type="Int64">5</Property></Object></Object></Object>
     <Object Class="TMwActionList" XMLID="{L2}"><Property MultiValue="0" name="Name" type="string">OnFailure</Property>
       <Property MultiValue="0" name="TargetID" type="string">{FAIL}</Property>
-      <Object Class="TMwAction">)" + onFailure + R"(</Object></Object>
+      <Object Class="TMwAction">)" +
+         onFailure + R"(</Object></Object>
     <Object Class="TMwActionList" XMLID="{L3}"><Property MultiValue="0" name="Name" type="string">default</Property></Object>
   </Object></Object></BXXML>)";
 }
@@ -179,18 +211,20 @@ TEST_F(TProjectFiles, TheListForFailuresIsCalledFromACatch) {
   EXPECT_EQ(ListNames(project), "Default Default_ Main OnFailure ");
   std::string tree;
   std::function<void(const PAction&)> walk = [&](const PAction& action) {
-    auto call = std::dynamic_pointer_cast<TTestAction>(action);
-    if (call) tree += std::string(action->ClassName()) + call->ActionListID + (action->GetEnabled() ? "" : "-") + "(";
+    auto call = std::dynamic_pointer_cast<TRunActionListAction>(action);
+    tree += std::string(action->ClassName()) + (call ? call->ActionListID : "") + (action->GetEnabled() ? "" : "-") + "(";
     for (const PAction& child : action->ChildActions()) walk(child);
-    if (call) tree += ")";
+    tree += ")";
   };
-  walk(project->GetActionLists()->GetStartActionList()->GetRootAction());
-  EXPECT_EQ(tree, "TMwTryAction(TRunActionListAction{MAIN}())TMwExceptAction(TRunActionListAction{FAIL}()TMwStopBuildAction())TMwEndBlockAction()");
+  for (const PAction& action : project->GetActionLists()->GetStartActionList()->GetRootAction()->ChildActions()) walk(action);
+  EXPECT_EQ(
+      tree,
+      "TMwTryAction(TRunActionListAction{MAIN}())TMwExceptAction(TRunActionListAction{FAIL}()TMwStopBuildAction())TMwEndBlockAction()");
 }
 
 TEST_F(TProjectFiles, WhatIsNoProjectIsRefused) {
-  for (auto [name, content] : {std::pair("a.cvp5", "<xml/>"), std::pair("a.cvx5", "<other/>"), std::pair("a.cvx5", "<corvane/>"), std::pair("a.cvx5", "<corvane"),
-                               std::pair("a.cvp3", "<BXXML/>"), std::pair("a.cvz5", "no archive")}) {
+  for (auto [name, content] : {std::pair("a.cvp5", "<xml/>"), std::pair("a.cvx5", "<other/>"), std::pair("a.cvx5", "<corvane/>"),
+                               std::pair("a.cvx5", "<corvane"), std::pair("a.cvp3", "<BXXML/>"), std::pair("a.cvz5", "no archive")}) {
     WriteAll(Dir / name, content);
     EXPECT_THROW(Load(Dir / name), Exception) << name;
   }

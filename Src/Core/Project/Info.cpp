@@ -70,8 +70,8 @@ void TMwProjectInfo::SetCollapsedNodeStates(const TStrings& list) {
   FModified = true;
 }
 
-void TMwProjectInfo::ApplyProjectProperties(const std::string& author, const std::string& notes, TDateTime lastBuildStart, TDateTime lastBuildRun,
-                                            bool lastBuildState) {
+void TMwProjectInfo::ApplyProjectProperties(const std::string& author, const std::string& notes, TDateTime lastBuildStart,
+                                            TDateTime lastBuildRun, bool lastBuildState) {
   FAuthor = author;
   FNotes = notes;
   FLastBuildStart = lastBuildStart;

@@ -9,19 +9,20 @@
 
 namespace Brantex {
 
-// What belongs to a project on this machine and not to its definition: watches, collapsed nodes, values that actions, property sets and variables keep
-// from one run to the next, and facts about the last run. Kept in a file beside the project's, with the extension ".cvpInf".
+// What belongs to a project on this machine and not to its definition: watches, collapsed nodes, values that actions, property sets and
+// variables keep from one run to the next, and facts about the last run. Kept in a file beside the project's, with the extension ".cvpInf".
 class TMwProjectInfo {
  public:
   // Sections and names in the order in which they came, found without case.
   using TValues = std::vector<std::pair<std::string, std::string>>;
   using TSections = std::vector<std::pair<std::string, TValues>>;
 
-  void SetProjectFilename(const std::string& projectFileName) { FFile.SetProjectFilename(projectFileName); }  // none: nothing is loaded or saved
+  // Without a name nothing is loaded or saved.
+  void SetProjectFilename(const std::string& projectFileName) { FFile.SetProjectFilename(projectFileName); }
   const std::string& GetProjectInfoFilename() const { return FFile.GetFileName(); }
   bool GetModified() const { return FModified; }
 
-  // Both raise with the name of the file. Loading adds to what is there; without a file it takes over those of older projects when asked to.
+  // Both raise with the name of the file. Loading adds to what is there; without a file it takes over older ones when asked to.
   void Load(bool attemptToUpgrade);
   void Save();
 
@@ -30,22 +31,29 @@ class TMwProjectInfo {
   void GetCollapsedNodeStates(TStrings& list) const;
   void SetCollapsedNodeStates(const TStrings& list);
 
-  void ActionPersistValue(const std::string& actionID, const std::string& name, const std::string& value) { Persist(FActions, actionID, name, value); }
+  void ActionPersistValue(const std::string& actionID, const std::string& name, const std::string& value) {
+    Persist(FActions, actionID, name, value);
+  }
   std::string ActionRetrieveValue(const std::string& actionID, const std::string& name) const { return Retrieve(FActions, actionID, name); }
   void ActionClearPersistValues(const std::string& actionID) { Remove(FActions, actionID); }
-  void PropertySetPersistValue(const std::string& setName, const std::string& name, const std::string& value) { Persist(FPropertySets, setName, name, value); }
-  std::string PropertySetRetrieveValue(const std::string& setName, const std::string& name) const { return Retrieve(FPropertySets, setName, name); }
+  void PropertySetPersistValue(const std::string& setName, const std::string& name, const std::string& value) {
+    Persist(FPropertySets, setName, name, value);
+  }
+  std::string PropertySetRetrieveValue(const std::string& setName, const std::string& name) const {
+    return Retrieve(FPropertySets, setName, name);
+  }
   void PropertySetClearValues(const std::string& setName) { Remove(FPropertySets, setName); }
   bool PropertySetSectionExists(const std::string& setName) const { return Find(FPropertySets, setName) != nullptr; }
   void PropertySetGetNames(const std::string& setName, TStrings& names) const;
 
-  // The current values of persistent variables; passwords are stored encrypted only. Update keeps those of variables that are not in the namespace.
+  // The current values of persistent variables, passwords encrypted. Update keeps those of variables that are not in the namespace.
   void SavePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   void UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   // A stored text that doesn't fit its variable any more leaves the variable as it is.
   void LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) const;
 
-  void ApplyProjectProperties(const std::string& author, const std::string& notes, TDateTime lastBuildStart, TDateTime lastBuildRun, bool lastBuildState);
+  void ApplyProjectProperties(const std::string& author, const std::string& notes, TDateTime lastBuildStart, TDateTime lastBuildRun,
+                              bool lastBuildState);
   TDateTime GetLastBuildStart() const { return FLastBuildStart; }
   TDateTime GetLastBuildRun() const { return FLastBuildRun; }  // a duration
   bool GetLastBuildState() const { return FLastBuildState; }

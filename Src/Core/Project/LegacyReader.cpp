@@ -81,13 +81,15 @@ void UpgradeActionLists(const PProject& project) {
 }  // namespace
 
 PProject TBxXMLProjectReader::LoadFromStream(std::string_view bytes) {
-  if (FVersion < TProjectFileVersion::cv1 || FVersion > TProjectFileVersion::cv4) throw Exception("Cannot load CV5 project using TBxXMLProjectReader");
+  if (FVersion < TProjectFileVersion::cv1 || FVersion > TProjectFileVersion::cv4)
+    throw Exception("Cannot load CV5 project using TBxXMLProjectReader");
   TXmlDocument document = TXmlDocument::FromBytes(bytes);
   if (FVersion <= TProjectFileVersion::cv3) RenameScopes(document);
   if (FVersion <= TProjectFileVersion::cv2) MakeGlobalScripts(document);
   // The list that every new project has would stand beside those of the file.
   auto dropEmptyList = [](const TSerializable& object) {
-    if (auto project = Supports<IMwProject>(object)) project->GetActionLists()->RemoveActionList(project->GetActionLists()->GetStartActionList());
+    if (auto project = Supports<IMwProject>(object))
+      project->GetActionLists()->RemoveActionList(project->GetActionLists()->GetStartActionList());
   };
   auto project = Supports<IMwProject>(TBxXMLReader::ReadRootObject(document, dropEmptyList));
   if (!project) throw Exception("Invalid project file");

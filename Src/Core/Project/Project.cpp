@@ -86,7 +86,9 @@ void TMwProject::SetProjectID(const std::string& value) {
   if (!value.empty()) FProjectID = value;
 }
 
-void TMwProject::SetEditPassword(const std::string& value) { FEncryptedEditPassword = TCryptoUtils::EncryptString(FCryptoAlgorithm, value); }
+void TMwProject::SetEditPassword(const std::string& value) {
+  FEncryptedEditPassword = TCryptoUtils::EncryptString(FCryptoAlgorithm, value);
+}
 std::string TMwProject::GetEditPassword() { return TCryptoUtils::DecryptString(FCryptoAlgorithm, FEncryptedEditPassword); }
 
 void TMwProject::SetCryptoAlgorithm(TCryptoAlgorithm value) {
@@ -124,8 +126,8 @@ int TMwProject::GetProjectGlobalScriptCount() {
   return int(FGlobalScripts.size());
 }
 
-void TMwProject::AddRuntimeDefinedVariable(const std::string& name, TVariableType type, const std::string& formatString, const std::string& defaultValue,
-                                           bool makeEnv, bool isMacro, bool isPersistent) {
+void TMwProject::AddRuntimeDefinedVariable(const std::string& name, TVariableType type, const std::string& formatString,
+                                           const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent) {
   if (!FIsIncluded) throw Exception("AddRuntimeDefinedVariable should not be called on a project which is not include another project.");
   FRuntimeDefinedVariables->AddVariable(name, "Runtime Defined", type, formatString, defaultValue, makeEnv, isMacro, isPersistent);
 }
@@ -205,7 +207,8 @@ std::shared_ptr<TMwActionValidateErrorList> TMwProject::ValidateProject(const PA
   return errors;
 }
 
-std::shared_ptr<TMwActionValidateErrorList> TMwProject::ValidateSelectedActions(const PApplicationInstance& instance, const std::vector<PAction>& selectedActions,
+std::shared_ptr<TMwActionValidateErrorList> TMwProject::ValidateSelectedActions(const PApplicationInstance& instance,
+                                                                                const std::vector<PAction>& selectedActions,
                                                                                 bool includeChildActions) {
   auto errors = std::make_shared<TMwActionValidateErrorList>();
   for (const PAction& action : selectedActions) action->InternalValidate(instance, errors, includeChildActions);

@@ -9,7 +9,7 @@
 
 namespace Brantex {
 
-// A project in memory: its action lists, variables, scripts and named objects. A new one has an empty list "Default" and counts as modified.
+// A project in memory: action lists, variables, scripts and named objects. A new one has an empty list "Default" and counts as modified.
 class TMwProject : public TSerializableObject, public IMwProject {
  public:
   CORVANE_CLASS(TMwProject)
@@ -60,8 +60,8 @@ class TMwProject : public TSerializableObject, public IMwProject {
   void ResetProjectObjects() override { FObjects->ResetObjects(); }
   void ResetLocalVariables() override;
   std::shared_ptr<TMwAction> FindActionByOriginalID(const std::string& originalID) override;
-  void AddRuntimeDefinedVariable(const std::string& name, TVariableType type, const std::string& formatString, const std::string& defaultValue, bool makeEnv,
-                                 bool isMacro, bool isPersistent) override;
+  void AddRuntimeDefinedVariable(const std::string& name, TVariableType type, const std::string& formatString,
+                                 const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent) override;
   void AddRuntimeDefinedVariable(const PVariable& variable) override { FRuntimeDefinedVariables->AddVariable(variable); }
 
   std::shared_ptr<TActionBreakPointList> GetBreakPoints() override { return DebuggingInfo().GetBreakpoints(); }
@@ -69,9 +69,15 @@ class TMwProject : public TSerializableObject, public IMwProject {
   void SaveBreakPoints() override { DebuggingInfo().Save(); }
   void ProjectInfoGetWatchesList(TStrings& list) override { FInfo.GetWatchesList(list); }
   void ProjectInfoSetWatchesList(const TStrings& list) override { FInfo.SetWatchesList(list); }
-  void ProjectInfoUpdatePersistentVariables(const PVariableNameSpace& variables) override { FInfo.UpdatePersistentVariables(FCryptoAlgorithm, *variables); }
-  void ProjectInfoSavePersistentVariables(const PVariableNameSpace& variables) override { FInfo.SavePersistentVariables(FCryptoAlgorithm, *variables); }
-  void ProjectInfoLoadPersistentVariables(const PVariableNameSpace& variables) override { FInfo.LoadPersistentVariables(FCryptoAlgorithm, *variables); }
+  void ProjectInfoUpdatePersistentVariables(const PVariableNameSpace& variables) override {
+    FInfo.UpdatePersistentVariables(FCryptoAlgorithm, *variables);
+  }
+  void ProjectInfoSavePersistentVariables(const PVariableNameSpace& variables) override {
+    FInfo.SavePersistentVariables(FCryptoAlgorithm, *variables);
+  }
+  void ProjectInfoLoadPersistentVariables(const PVariableNameSpace& variables) override {
+    FInfo.LoadPersistentVariables(FCryptoAlgorithm, *variables);
+  }
   void ProjectInfoSetCollapsedNodeStates(const TStrings& list) override { FInfo.SetCollapsedNodeStates(list); }
   void ProjectInfoGetCollapsedNodeStates(TStrings& list) override { FInfo.GetCollapsedNodeStates(list); }
   void ProjectInfoActionPersistValue(const std::string& actionID, const std::string& valueName, const std::string& value) override {
@@ -89,8 +95,11 @@ class TMwProject : public TSerializableObject, public IMwProject {
   }
   void ProjectInfoPropertySetClearValues(const std::string& propSetName) override { FInfo.PropertySetClearValues(propSetName); }
   bool ProjectInfoPropertySetSectionExists(const std::string& propSetName) override { return FInfo.PropertySetSectionExists(propSetName); }
-  void ProjectInfoPropertySetGetNames(const std::string& propSetName, TStrings& names) override { FInfo.PropertySetGetNames(propSetName, names); }
-  void ProjectInfoApplyProjectProperties(TDateTime lastBuildStart, TDateTime lastBuildRun, bool lastBuildState, const std::string& lastBuildID) override {
+  void ProjectInfoPropertySetGetNames(const std::string& propSetName, TStrings& names) override {
+    FInfo.PropertySetGetNames(propSetName, names);
+  }
+  void ProjectInfoApplyProjectProperties(TDateTime lastBuildStart, TDateTime lastBuildRun, bool lastBuildState,
+                                         const std::string& lastBuildID) override {
     FInfo.ApplyProjectProperties(FAuthor, FNotes, lastBuildStart, lastBuildRun, lastBuildState);
   }
   void SaveProjectInfo() override { FInfo.Save(); }

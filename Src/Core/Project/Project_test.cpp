@@ -50,7 +50,8 @@ TEST_F(TProjectTest, DuplicateIDsAreRenamedWhereverTheyAreUsed) {
 
   std::vector<std::string> messages = Project->ValidateProjectIDs();
   ASSERT_EQ(messages.size(), 2u);
-  EXPECT_EQ(messages[0], "Duplicate target id [" + first->GetTargetID() + "] found. Updated to [" + second->GetTargetID() + "] so that it is unique.");
+  EXPECT_EQ(messages[0],
+            "Duplicate target id [" + first->GetTargetID() + "] found. Updated to [" + second->GetTargetID() + "] so that it is unique.");
   EXPECT_EQ(messages[1], "Duplicate action id [" + old + "] found. Updated to [" + copy->GetObjectID() + "] so that it is unique.");
   EXPECT_EQ(user->GetDependencies()->GetItem(0)->GetTargetID(), second->GetTargetID());
   EXPECT_EQ(call->ActionListID, second->GetTargetID());
@@ -67,7 +68,8 @@ TEST_F(TProjectTest, OnlyTheOwnVariablesAreStoredWhileAHostSharesItsOwn) {
   add(Project->GetVariables(), "Own", "own");
   add(host->GetVariables(), "Both", "host's");
   add(host->GetVariables(), "Secret", "host's");
-  for (const PVariable& variable : host->GetVariables()->Variables()) Project->GetVariables()->InsertProxyOf(variable, TVariableScope::vtProject);
+  for (const PVariable& variable : host->GetVariables()->Variables())
+    Project->GetVariables()->InsertProxyOf(variable, TVariableScope::vtProject);
   EXPECT_EQ(Project->GetVariables()->GetVariableValue("Both").ToText(), "host's");
 
   std::vector<std::string> stored;
@@ -81,7 +83,8 @@ TEST_F(TProjectTest, DependenciesRunInOrderAndCirclesAreFound) {
   auto& lists = *Project->GetActionLists();
   auto order = [&](const PTarget& target) {
     std::string names;
-    for (const auto& d : TTargetDependencyResolver::ResolveDependenciesFor(*target, lists)) names += lists.GetListByTargetID(d->GetTargetID())->GetListName();
+    for (const auto& d : TTargetDependencyResolver::ResolveDependenciesFor(*target, lists))
+      names += lists.GetListByTargetID(d->GetTargetID())->GetListName();
     return names;
   };
   PTarget d = AddList("D"), b = AddList("B", {d}), c = AddList("C", {d}), a = AddList("A", {b, c});
@@ -94,7 +97,8 @@ TEST_F(TProjectTest, DependenciesRunInOrderAndCirclesAreFound) {
   d->GetDependencies()->Add(a->GetTargetID(), nullptr, false, false);  // a disabled one closes the circle too
   EXPECT_TRUE(TTargetDependencyResolver::TargetHasCircularDependencies(*b, lists));
   d->GetDependencies()->GetItem(0)->SetTargetID("{gone}");
-  EXPECT_THAT([&] { order(a); }, ::testing::ThrowsMessage<EDependencyNotFound>("Action List [{gone}] not found in Action List Collection provided"));
+  EXPECT_THAT([&] { order(a); },
+              ::testing::ThrowsMessage<EDependencyNotFound>("Action List [{gone}] not found in Action List Collection provided"));
 }
 
 TEST_F(TProjectTest, AListIsClonedWithNewActionsThatKnowTheirOriginals) {
@@ -227,8 +231,8 @@ TEST_F(TProjectTest, AValueThatCannotBeStoredLeavesTheOldSideFile) {
   EXPECT_THROW(Project->SaveProjectInfo(), Exception);
   EXPECT_EQ(ReadAll(dir / "build.cvpInf"), before);
   WriteAll(dir / "build.cvpInf", "<project");
-  EXPECT_THAT([&] { Project->LoadProjectInfo(false); },
-              ::testing::ThrowsMessage<Exception>(::testing::StartsWith("Error loading project information file (" + (dir / "build.cvpInf") + "): ")));
+  EXPECT_THAT([&] { Project->LoadProjectInfo(false); }, ::testing::ThrowsMessage<Exception>(::testing::StartsWith(
+                                                            "Error loading project information file (" + (dir / "build.cvpInf") + "): ")));
 }
 
 TEST_F(TProjectTest, OlderSideFilesAreTakenOver) {

@@ -4,8 +4,8 @@
 
 namespace Brantex {
 
-// Stands for a project while a part of it runs beside the rest: the objects that the part defines belong to the proxy and go with it. All else is the
-// project's own.
+// Stands for a project while a part of it runs beside the rest: the objects that the part defines belong to the proxy and go with it. All
+// else is the project's own.
 class TProjectProxy : public TSerializableObject, public IMwProject {
  public:
   CORVANE_CLASS(TProjectProxy)
@@ -16,7 +16,8 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
 
   TSerializable AsSerializable() override { return Self<TProjectProxy>(); }
   std::shared_ptr<IProjectObjectService> GetProjectObjectService() override { return FProjectObjectService; }
-  std::shared_ptr<IProjectObjectList> GetProjectObjectList() override;  // as it is now: the own objects and those of the project that they don't hide
+  // As it is now: the own objects and those of the project that they don't hide.
+  std::shared_ptr<IProjectObjectList> GetProjectObjectList() override;
   std::shared_ptr<IPropertySetService> GetPropertySetService() override { return FPropertySetService; }
   std::shared_ptr<IFileSetService> GetFileSetService() override { return FFileSetService; }
   void ResetProjectObjects() override;

@@ -21,8 +21,11 @@ struct TXMLProjectReader : IProjectReader {
 };
 
 struct TZipProjectReader : IProjectReader {
-  explicit TZipProjectReader(std::unique_ptr<IProjectReader> reader) : IProjectReader(reader->GetProjectVersion()), FReader(std::move(reader)) {}
-  PProject LoadFromFile(const std::string& fileName) override { return LoadFromStream(TMwProjectZipToStream::ExtractProject(fileName, FVersion)); }
+  explicit TZipProjectReader(std::unique_ptr<IProjectReader> reader)
+      : IProjectReader(reader->GetProjectVersion()), FReader(std::move(reader)) {}
+  PProject LoadFromFile(const std::string& fileName) override {
+    return LoadFromStream(TMwProjectZipToStream::ExtractProject(fileName, FVersion));
+  }
   PProject LoadFromStream(std::string_view bytes) override { return FReader->LoadFromStream(bytes); }
   std::unique_ptr<IProjectReader> FReader;
 };

@@ -3,8 +3,8 @@
 
 namespace Brantex {
 
-// A project's own variables. While an including project runs it with shared variables, proxies of the host's stand among them or in their place; files
-// never hold those, but the variables that they displaced.
+// A project's own variables. While an including project runs it with shared variables, proxies of the host's stand among them or in their
+// place; files never hold those, but the variables that they displaced.
 class TProjectVariables : public TVariableNamespace {
  public:
   void Init() override;

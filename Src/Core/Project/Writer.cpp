@@ -19,7 +19,9 @@ struct TDSLProjectWriter : IProjectWriter {
   void WriteToFile(const PProject& project, const std::string& fileName, const TEncoding& encoding) override {
     ReplaceFile(TPathUtils::Native(fileName), WriteToStream(project, encoding, false));
   }
-  std::string WriteToStream(const PProject& project, const TEncoding& encoding, bool) override { return TDSLWriter::WriteToStream(project, encoding); }
+  std::string WriteToStream(const PProject& project, const TEncoding& encoding, bool) override {
+    return TDSLWriter::WriteToStream(project, encoding);
+  }
 };
 
 struct TXMLProjectWriter : IProjectWriter {

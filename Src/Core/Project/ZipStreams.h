@@ -4,8 +4,8 @@
 
 #include "Core/Interfaces.h"
 
-// Compressed projects: a ZIP archive with the project's text as its one file. It is encrypted when the project has an edit password, with one password
-// for all archives.
+// Compressed projects: a ZIP archive with the project's text as its one file. It is encrypted when the project has an edit password, with
+// one password for all archives.
 namespace Brantex::TMwProjectZipToStream {
 
 void StoreProject(const std::string& fileName, std::string_view data, bool encrypted);

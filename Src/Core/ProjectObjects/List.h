@@ -19,13 +19,15 @@ class TMwProjectObjectList : public TObject, public IProjectObjectList {
   void AddObject(const PProjectObject& object);  // nothing when the key is taken
   void DeleteObject(const std::string& name, const std::string& category);
   PProjectObject GetObjectByName(const std::string& name, const std::string& category) const;
-  bool IsDuplicateObject(const std::string& name, const std::string& category) const { return !name.empty() && GetObjectByName(name, category); }
+  bool IsDuplicateObject(const std::string& name, const std::string& category) const {
+    return !name.empty() && GetObjectByName(name, category);
+  }
   void Clear();
   void ResetObjects();
   std::shared_ptr<const TItems> Items() const;  // as they are now, in the order of registration
 
-  // Waits while another thread holds the object. The holder may acquire it again and releases it as often. An object that is deleted meanwhile
-  // stays with its holder and its waiters.
+  // Waits while another thread holds the object. The holder may acquire it again and releases it as often. An object that is deleted
+  // meanwhile stays with its holder and its waiters.
   PProjectObject AquireObject(const std::string& name, const std::string& category);
   bool ReleaseObject(const PProjectObject& object);  // false when the calling thread doesn't hold it
 

@@ -17,7 +17,8 @@ struct TNamed : TObject, IProjectObject {
 
 TEST(ProjectObjectList, TheFirstObjectOfANameAndKindStays) {
   auto list = New<TMwProjectObjectList>();
-  auto files = New<TNamed>("fs1", "FileSetObject"), again = New<TNamed>("FS1", "FileSetObject"), values = New<TNamed>("fs1", "PropertySetObject");
+  auto files = New<TNamed>("fs1", "FileSetObject"), again = New<TNamed>("FS1", "FileSetObject"),
+       values = New<TNamed>("fs1", "PropertySetObject");
   list->AddObject(files);
   list->AddObject(again);
   list->AddObject(values);
@@ -60,7 +61,8 @@ TEST(ProjectObjectList, ParallelRegistrationsLoseNothing) {
     std::vector<std::jthread> branches;
     for (int branch = 0; branch < 4; ++branch) {
       branches.emplace_back([&, branch] {
-        for (int i = 0; i < 200; ++i) list->AddObject(New<TNamed>(std::to_string(i % 100) + "/" + std::to_string(branch / 2), "ListObject"));
+        for (int i = 0; i < 200; ++i)
+          list->AddObject(New<TNamed>(std::to_string(i % 100) + "/" + std::to_string(branch / 2), "ListObject"));
       });
     }
   }

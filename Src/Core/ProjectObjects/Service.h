@@ -3,8 +3,8 @@
 #include "Core/ProjectObjects/List.h"
 #include "Core/ProjectObjects/PropertySet.h"
 
-// What actions, scripts and expressions ask for a project's named objects. Each looks into the own list first and then, for a part of a project that
-// runs under a proxy, into the project behind it.
+// What actions, scripts and expressions ask for a project's named objects. Each looks into the own list first and then, for a part of a
+// project that runs under a proxy, into the project behind it.
 namespace Brantex {
 
 class TMwProjectObjectServiceImpl : public TObject, public IProjectObjectService {
@@ -33,7 +33,8 @@ std::vector<PProjectObject> MergedObjects(const TMwProjectObjectList& own, const
 template <class T>
 class TObjectsOfKind {
  public:
-  TObjectsOfKind(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject) : FList(std::move(list)), FRootProject(std::move(rootProject)) {}
+  TObjectsOfKind(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject)
+      : FList(std::move(list)), FRootProject(std::move(rootProject)) {}
 
   std::vector<std::shared_ptr<T>> All() const {
     std::vector<std::shared_ptr<T>> out;
@@ -60,7 +61,8 @@ class TObjectsOfKind {
 class TMwPropertySetServiceImpl : public TObject, public IPropertySetService {
  public:
   CORVANE_CLASS(TMwPropertySetServiceImpl)
-  TMwPropertySetServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject) : FSets(std::move(list), std::move(rootProject)) {}
+  TMwPropertySetServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject)
+      : FSets(std::move(list), std::move(rootProject)) {}
   std::vector<std::shared_ptr<IPropertySet>> GetPropertySets() override { return FSets.All(); }
   std::shared_ptr<IPropertySet> GetPropertySetByName(const std::string& name) override { return FSets.At(FSets.IndexOf(name)); }
   std::shared_ptr<IPropertySet> GetPropertySetByIndex(int index) override { return FSets.At(index); }
@@ -73,7 +75,8 @@ class TMwPropertySetServiceImpl : public TObject, public IPropertySetService {
 class TMwFileSetServiceImpl : public TObject, public IFileSetService {
  public:
   CORVANE_CLASS(TMwFileSetServiceImpl)
-  TMwFileSetServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject) : FSets(std::move(list), std::move(rootProject)) {}
+  TMwFileSetServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject)
+      : FSets(std::move(list), std::move(rootProject)) {}
   std::vector<std::shared_ptr<IMwFileSet>> GetFileSets() override { return FSets.All(); }
   std::shared_ptr<IMwFileSet> GetFileSetByName(const std::string& name) override { return FSets.At(FSets.IndexOf(name)); }
   std::shared_ptr<IMwFileSet> GetFileSetByIndex(int index) override { return FSets.At(index); }

@@ -21,7 +21,9 @@ std::string Absolute(const std::string& path) {
   return TPathUtils::RemoveTrailingPathDelimeter(whole);
 }
 
-std::string LastPart(const std::string& path) { return fs::path(TPathUtils::RemoveTrailingPathDelimeter(Native(path))).filename().string(); }
+std::string LastPart(const std::string& path) {
+  return fs::path(TPathUtils::RemoveTrailingPathDelimeter(Native(path))).filename().string();
+}
 
 void Check(const std::error_code& error, const std::string& path) {
   if (error) FailFile(error.value(), path);
@@ -47,7 +49,8 @@ std::vector<fs::path> Matching(const std::string& path, bool folders) {
   } else {
     std::error_code error;
     for (const fs::directory_entry& entry : fs::directory_iterator(pattern.parent_path(), error)) {
-      if (IsFolder(entry.path()) == folders && MatchesMask(entry.path().filename().string(), pattern.filename().string(), true)) found.push_back(entry.path());
+      if (IsFolder(entry.path()) == folders && MatchesMask(entry.path().filename().string(), pattern.filename().string(), true))
+        found.push_back(entry.path());
     }
     if (error) FailScript(PathNotFound, path);
   }
@@ -112,7 +115,9 @@ void DeleteOne(const fs::path& path, bool force) {
   Check(error, path.string());
 }
 
-TVariant SizeOf(uint64_t bytes) { return bytes <= uint64_t(std::numeric_limits<int>::max()) ? TVariant(int(bytes)) : TVariant(double(bytes)); }
+TVariant SizeOf(uint64_t bytes) {
+  return bytes <= uint64_t(std::numeric_limits<int>::max()) ? TVariant(int(bytes)) : TVariant(double(bytes));
+}
 
 TVariant Create(const std::string& path, bool overwrite, bool isWide) {
   return New<TFileStream>(path, TFileStream::ForWriting, true, isWide ? TFileStream::TristateTrue : TFileStream::TristateFalse, !overwrite);
@@ -139,7 +144,8 @@ int TScriptPath::GetAttributes() {
 
 void TScriptPath::SetAttributes(int value) {
   std::error_code error;
-  fs::permissions(FPath, value & ReadOnly ? fs::perms::owner_write | fs::perms::group_write | fs::perms::others_write : fs::perms::owner_write,
+  fs::permissions(FPath,
+                  value & ReadOnly ? fs::perms::owner_write | fs::perms::group_write | fs::perms::others_write : fs::perms::owner_write,
                   value & ReadOnly ? fs::perm_options::remove : fs::perm_options::add, error);
   Check(error, FPath);
 }
@@ -267,7 +273,9 @@ const TClass& TScriptFolder::Class() {
 
 // ---- FileSystemObject
 
-std::string TFileSystemObject::BuildPath(std::string path, std::string name) { return path.empty() ? name : TPathUtils::EnsureTrailingDelimiter(path) + name; }
+std::string TFileSystemObject::BuildPath(std::string path, std::string name) {
+  return path.empty() ? name : TPathUtils::EnsureTrailingDelimiter(path) + name;
+}
 std::string TFileSystemObject::GetAbsolutePathName(std::string path) { return Absolute(path); }
 std::string TFileSystemObject::GetBaseName(std::string path) { return fs::path(LastPart(path)).stem().string(); }
 std::string TFileSystemObject::GetFileName(std::string path) { return LastPart(path); }

@@ -1,5 +1,7 @@
 #include "Core/Scripting/ScriptError.h"
 
+#include "Platform/Variant.h"
+
 namespace Brantex {
 namespace {
 
@@ -56,17 +58,26 @@ const char* Description(int number) {
     case InvalidMe: return "Invalid use of 'Me' keyword";
     case InvalidExit: return "Invalid 'exit' statement";
     case NameRedefined: return "Name redefined";
-    case MustBeFirst: return "Must be first statement on the line";
     case NoParentheses: return "Cannot use parentheses when calling a Sub";
     case ExpectedLiteral: return "Expected literal constant";
     case ExpectedIn: return "Expected 'In'";
-    case OutsideOfClass: return "Must be defined inside a Class";
     case TwoDefaults: return "Cannot have multiple default property/method in a Class";
     default: return "Unknown runtime error";
   }
 }
 
 }  // namespace
+
+EScriptError AsScriptError(const std::exception& e, const std::string& source) {
+  if (auto* error = dynamic_cast<const EScriptError*>(&e)) return *error;
+  if (auto* failure = dynamic_cast<const EDispatchError*>(&e)) {
+    static constexpr int numbers[] = {NoSuchMember, WrongArgumentCount, TypeMismatch, NoSuchMember, NoNamedArguments, EngineFailure, SubscriptOutOfRange};
+    int number = numbers[failure->Code];
+    return {number, number == EngineFailure ? e.what() : ScriptErrorText(number), source};
+  }
+  if (dynamic_cast<const std::bad_alloc*>(&e) || dynamic_cast<const std::length_error*>(&e)) return {OutOfMemory, ScriptErrorText(OutOfMemory), source};
+  return {EngineFailure, e.what(), ClassNameOf(e)};
+}
 
 std::string ScriptErrorText(int number, std::string_view about) {
   std::string text = Description(number);

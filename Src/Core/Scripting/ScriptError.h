@@ -10,22 +10,24 @@ namespace Brantex {
 namespace ScriptErrors {
 enum TNumber {
   InvalidCall = 5, Overflow = 6, OutOfMemory = 7, SubscriptOutOfRange = 9, ArrayLocked = 10, DivisionByZero = 11, TypeMismatch = 13,
-  OutOfStackSpace = 28, BadFileMode = 54, FileNotFound = 53, FileExists = 58, DiskFull = 61, InputPastEnd = 62, PermissionDenied = 70, PathNotFound = 76,
-  ObjectNotSet = 91, InvalidUseOfNull = 94, ObjectRequired = 424, CannotCreateObject = 429, NoSuchMember = 438, NoNamedArguments = 446,
-  WrongArgumentCount = 450, NotACollection = 451, KeyExists = 457, UndefinedVariable = 500, IllegalAssignment = 501, UndefinedClass = 506,
+  OutOfStackSpace = 28, BadFileMode = 54, FileNotFound = 53, FileExists = 58, DiskFull = 61, InputPastEnd = 62, PermissionDenied = 70,
+  PathNotFound = 76, ObjectNotSet = 91, InvalidUseOfNull = 94, ObjectRequired = 424, CannotCreateObject = 429, NoSuchMember = 438,
+  NoNamedArguments = 446, WrongArgumentCount = 450, NotACollection = 451, KeyExists = 457, UndefinedVariable = 500,
+  IllegalAssignment = 501, UndefinedClass = 506,
   EngineFailure = 9999,  // an exception of the engine that a call raised
 
   SyntaxError = 1002, ExpectedOpen = 1005, ExpectedClose = 1006, ExpectedIdentifier = 1010, ExpectedEqual = 1011, ExpectedTo = 1013,
   ExpectedEnd = 1014, ExpectedThen = 1017, ExpectedWend = 1018, ExpectedLoop = 1019, ExpectedNext = 1020, ExpectedCase = 1021,
   ExpectedExpression = 1023, ExpectedStatement = 1024, ExpectedEndOfStatement = 1025, ExpectedInteger = 1026, InvalidNumber = 1031,
-  InvalidCharacter = 1032, UnterminatedText = 1033, InvalidExit = 1039, NameRedefined = 1041, MustBeFirst = 1042, NoParentheses = 1044,
-  ExpectedLiteral = 1045, ExpectedIn = 1046, OutsideOfClass = 1048, TwoDefaults = 1052, InvalidMe = 1037,
+  InvalidCharacter = 1032, UnterminatedText = 1033, InvalidExit = 1039, NameRedefined = 1041, NoParentheses = 1044,
+  ExpectedLiteral = 1045, ExpectedIn = 1046, TwoDefaults = 1052, InvalidMe = 1037,
 };
 }  // namespace ScriptErrors
 
 // A failure that a script can handle: of its own text, or of an object that it called.
 struct EScriptError : Exception {
-  EScriptError(int number, const std::string& description, std::string source) : Exception(description), Number(number), Source(std::move(source)) {}
+  EScriptError(int number, const std::string& description, std::string source)
+      : Exception(description), Number(number), Source(std::move(source)) {}
   int Number;
   std::string Source;  // who failed: "VBScript runtime error", the class name of an engine exception, ...
   std::string Unit;    // the source text in which it happened; empty while unknown
@@ -37,6 +39,9 @@ struct EScriptError : Exception {
 struct EScriptStopped : Exception {
   EScriptStopped() : Exception("Script execution interrupted.") {}
 };
+
+// What any exception is to a script. `source` stands for the language, where the exception names none.
+EScriptError AsScriptError(const std::exception& e, const std::string& source);
 
 // The standard description of a number; `about` names what it concerns: "Type mismatch: 'x'".
 std::string ScriptErrorText(int number, std::string_view about = {});

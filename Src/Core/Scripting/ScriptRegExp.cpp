@@ -13,7 +13,8 @@ std::string ToPcre(std::string_view pattern) {
   for (size_t i = 0; i < pattern.size(); ++i) {
     if (pattern[i] != '\\' || i + 1 == pattern.size()) {
       out += pattern[i];
-    } else if (pattern[i + 1] == 'u' && i + 5 < pattern.size() && pattern.substr(i + 2, 4).find_first_not_of("0123456789abcdefABCDEF") == pattern.npos) {
+    } else if (pattern[i + 1] == 'u' && i + 5 < pattern.size() &&
+               pattern.substr(i + 2, 4).find_first_not_of("0123456789abcdefABCDEF") == pattern.npos) {
       out.append("\\x{").append(pattern.substr(i + 2, 4)).append("}");
       i += 5;
     } else {
@@ -62,7 +63,8 @@ TVariant TScriptList::GetItem(int index) {
 }
 
 const TClass& TScriptList::Class() {
-  static const TClass& info = Describe<TScriptList>("List").Published<&TScriptList::GetCount>("Count").Indexed<&TScriptList::GetItem>("Item", true);
+  static const TClass& info =
+      Describe<TScriptList>("List").Published<&TScriptList::GetCount>("Count").Indexed<&TScriptList::GetItem>("Item", true);
   return info;
 }
 

@@ -28,7 +28,8 @@ bool NeedsShell(std::string_view command) {
       return true;
     }
   }
-  static const std::unordered_set<std::string_view> builtins{"cd", "command", "eval", "exec", "exit", "export", "set", "trap", "type", "ulimit", "umask", "wait"};
+  static const std::unordered_set<std::string_view> builtins{"cd", "command", "eval", "exec", "exit", "export", "set", "trap", "type",
+      "ulimit", "umask", "wait"};
   return builtins.contains(Text::Trim(command).substr(0, Text::Trim(command).find(' ')));
 }
 

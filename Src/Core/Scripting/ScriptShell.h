@@ -37,7 +37,8 @@ class TScriptEnvironment : public TScriptObject {
   bool Enumerate(std::vector<TVariant>& items) override;  // "NAME=value"
 };
 
-// "WScript.Shell": runs programs. A command that uses what only a shell knows, such as pipes, goes through /bin/sh; any other starts directly.
+// "WScript.Shell": runs programs. A command that uses what only a shell knows, such as pipes, goes through /bin/sh; any other starts
+// directly.
 class TScriptShell : public TScriptObject {
  public:
   CORVANE_CLASS(TScriptShell)

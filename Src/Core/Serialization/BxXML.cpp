@@ -25,11 +25,12 @@ bool IsOneOf(std::string_view name, std::initializer_list<std::string_view> name
 
 bool AreCompatible(std::string_view stored, std::string_view declared) {
   auto isText = [](std::string_view type) {
-    return IsOneOf(type, {"string", "UTF8String", "WideString", "UnicodeString", "AnsiString", "ShortString", "TStrings", "TVariableName", "TScriptProperty"});
+    return IsOneOf(type, {"string", "UTF8String", "WideString", "UnicodeString", "AnsiString", "ShortString", "TStrings", "TVariableName",
+                          "TScriptProperty"});
   };
   auto areBoth = [&](std::initializer_list<std::string_view> names) { return IsOneOf(stored, names) && IsOneOf(declared, names); };
-  return Text::Same(stored, declared) || (isText(stored) && isText(declared)) || areBoth({"Boolean", "WordBool"}) || areBoth({"Integer", "Cardinal", "Int64"}) ||
-         areBoth({"Integer", "TBuildVariableType"});
+  return Text::Same(stored, declared) || (isText(stored) && isText(declared)) || areBoth({"Boolean", "WordBool"}) ||
+         areBoth({"Integer", "Cardinal", "Int64"}) || areBoth({"Integer", "TBuildVariableType"});
 }
 
 std::string ValueOf(const TXmlNode& node) { return UnEscapeForXML(node.FirstChild().Value()); }

@@ -2,8 +2,8 @@
 #include "Core/Serialization/Common.h"
 #include "Platform/Xml.h"
 
-// The form of older project files: objects are named after their classes and properties after their declarations, and every object keeps its identity.
-// Secrets stand in it as they are.
+// The form of older project files: objects are named after their classes and properties after their declarations, and every object keeps
+// its identity. Secrets stand in it as they are.
 namespace Brantex {
 
 // The root object first; further objects go beside it.
@@ -20,8 +20,8 @@ class TBxXMLWriter : ICustomPropertyWriter {
 };
 
 namespace TBxXMLReader {
-// The first object of the document; null when there is none or its class is not known. Properties whose type or name has changed are passed over. `begin`
-// is called with the new object before its content is read.
+// The first object of the document; null when there is none or its class is not known. Properties whose type or name has changed are passed
+// over. `begin` is called with the new object before its content is read.
 TSerializable ReadRootObject(const TXmlDocument& document, const std::function<void(const TSerializable&)>& begin = {});
 }  // namespace TBxXMLReader
 

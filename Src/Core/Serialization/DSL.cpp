@@ -11,7 +11,9 @@ constexpr std::string_view kSpecial = "\"+=>";
 // A tree deeper than this would end the thread's stack, here or where the project is used.
 constexpr int kMaxDepth = 1000;
 
-enum class TTokenKind { Project, Equals, Text, QuotedText, Begin, BeginScript, End, EndScript, WhiteSpace, LineEnd, GreaterThan, Plus, EndOfText };
+enum class TTokenKind {
+  Project, Equals, Text, QuotedText, Begin, BeginScript, End, EndScript, WhiteSpace, LineEnd, GreaterThan, Plus, EndOfText,
+};
 
 TTokenKind GetKeyword(std::string_view word, bool allowProject) {
   switch (word.size()) {
@@ -285,7 +287,9 @@ bool TDSLParser::ReadScript(std::string& script) {
 }
 
 bool TDSLParser::Error(const std::string& expected) {
-  std::string_view got = FToken.Kind == TTokenKind::LineEnd ? "CRLF" : FToken.Kind == TTokenKind::WhiteSpace ? "White Space" : FLexer.Text(FToken);
+  std::string_view got = FToken.Kind == TTokenKind::LineEnd      ? "CRLF"
+                         : FToken.Kind == TTokenKind::WhiteSpace ? "White Space"
+                                                                 : FLexer.Text(FToken);
   Report(expected + " but got \"" + std::string(got) + "\".");
   return false;
 }
@@ -308,8 +312,8 @@ void TDSLParser::Report(const std::string& message) {
     before = Text::SubString(left, std::max<int64_t>(1, int64_t(Text::Length(left)) - around + 1), around);
     after = Text::SubString(text.substr(FToken.End), 1, around);
   }
-  FErrors.push_back("[" + std::to_string(line) + "],[" + std::to_string(column) + "] [Expression Error]: " + message + " [" + before + previous + "‸" +
-                    current + after + "]");
+  FErrors.push_back("[" + std::to_string(line) + "],[" + std::to_string(column) + "] [Expression Error]: " + message + " [" + before +
+                    previous + "‸" + current + after + "]");
 }
 
 // Writes into one text; a failure leaves nothing behind.
@@ -339,7 +343,9 @@ class TTextWriter : public ICustomPropertyWriter {
     FText.append(FIndent, ' ').append(isRoot ? "end" : "end\r\n");
   }
 
-  void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override { WriteProperty("as." + Text::Lower(name), value); }
+  void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override {
+    WriteProperty("as." + Text::Lower(name), value);
+  }
 
   // The format has no place for a character 0; it ends a text.
   std::string Take() {
@@ -354,7 +360,8 @@ class TTextWriter : public ICustomPropertyWriter {
     if (value.empty()) return;
     std::string escaped = EscapeString(value);
     FText.append(FIndent, ' ').append(name).append(" = ");
-    if (escaped.find_first_of(" \t\r\n", 0, 4) == escaped.npos && escaped.find('\0') == escaped.npos && GetKeyword(escaped, true) == TTokenKind::Text) {
+    if (escaped.find_first_of(" \t\r\n", 0, 4) == escaped.npos && escaped.find('\0') == escaped.npos &&
+        GetKeyword(escaped, true) == TTokenKind::Text) {
       FText.append(escaped).append("\r\n");
       return;
     }
@@ -407,8 +414,8 @@ std::string EscapeString(std::string_view text) {
   return out;
 }
 
-// Two backslashes stand for one; then a special character takes away one backslash before it. A lone backslash before anything else stays, so that
-// a path may be written as it is.
+// Two backslashes stand for one; then a special character takes away one backslash before it. A lone backslash before anything else stays,
+// so that a path may be written as it is.
 std::string UnEscapeString(std::string_view text) {
   std::string out;
   out.reserve(text.size());

@@ -9,8 +9,8 @@
 namespace Brantex {
 
 namespace TDSLReader {
-// The project in the bytes of a file. Raises with the place of every syntax error; values that don't convert and properties that an object doesn't
-// have are passed over.
+// The project in the bytes of a file. Raises with the place of every syntax error; values that don't convert and properties that an object
+// doesn't have are passed over.
 PProject LoadFromStream(std::string_view bytes);
 }  // namespace TDSLReader
 

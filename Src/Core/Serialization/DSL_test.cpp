@@ -6,7 +6,8 @@ namespace Brantex {
 namespace {
 
 TEST(EscapedText, ComesBackAsItWas) {
-  for (const char* text : {"a", "C:\\dir\\name", "\\\"", "\\\\\\", "\\\\=", "a\\+b>c=\"d\"", "\\\\\\\\+", "x\\"}) EXPECT_EQ(UnEscapeString(EscapeString(text)), text);
+  for (const char* text : {"a", "C:\\dir\\name", "\\\"", "\\\\\\", "\\\\=", "a\\+b>c=\"d\"", "\\\\\\\\+", "x\\"})
+    EXPECT_EQ(UnEscapeString(EscapeString(text)), text);
   EXPECT_EQ(EscapeString("x\\\"y>"), R"(x\\\"y\>)");
 }
 
@@ -128,11 +129,14 @@ begin
     scriptlanguage = JavaScript
   end
 end)", "\n", "\r\n"));
+  EXPECT_THAT(text, ::testing::HasSubstr(
+                        "    rootaction\r\n    begin\r\n      action.test\r\n      begin\r\n        id = {A}\r\n        number = 0\r\n"));
   EXPECT_EQ(Write(Read(text)), text);
 }
 
 TEST_F(TTextForm, EveryValueOfAnActionComesBack) {
-  for (std::string value : {"end", "Begin", "PROJECT", "a=b", "\"", "x\\\"", "+", " blank ", "one\r\ntwo\r\n", "\r\n", "Grün € 𝄞", "C:\\"}) {
+  for (std::string value :
+       {"end", "Begin", "PROJECT", "a=b", "\"", "x\\\"", "+", " blank ", "one\r\ntwo\r\n", "\r\n", "Grün € 𝄞", "C:\\"}) {
     PProject project = New<TMwProject>();
     auto root = project->GetActionLists()->GetStartActionList()->GetRootAction();
     auto action = New<TTestAction>();
@@ -171,7 +175,8 @@ TEST_F(TTextForm, SyntaxErrorsTellTheirPlace) {
       {"project\nname = x", "Error 1 [2],[1] [Expression Error]: Expected begin but got \"name\". [project\n‸name = x]\r\n"},
       {"project\nbegin\n  name = \nend", "Error 1 [3],[10] [Expression Error]: Expected Text but got \"CRLF\"."},
       {"project\nbegin\n  name x\nend", "[3],[8] [Expression Error]: Expected = or > or CRLF but got \"x\"."},
-      {"project\r\nbegin\r\n  project.globalscript\r\n  begin\r\n  end x\r\nend", "[5],[7] [Expression Error]: Expected CRLF but got \"x\"."},
+      {"project\r\nbegin\r\n  project.globalscript\r\n  begin\r\n  end x\r\nend",
+       "[5],[7] [Expression Error]: Expected CRLF but got \"x\"."},
       {"project\nbegin\n= 1", "Expected end but got \"=\"."},
       {"project\nbegin\n  script >\n  x\nend", "Expected beginscript but got \"x\"."},
       {"project\nbegin\n  script >\n  beginscript\n  a endscript\n", "Expected endscript but got \"\"."},
@@ -201,7 +206,8 @@ TEST_F(TTextForm, AnObjectWithoutAStoredNameNamesItsParents) {
   struct TStranger : TMwAction {};
   PProject project = New<TMwProject>();
   New<TStranger>()->SetParent(project->GetActionLists()->GetStartActionList()->GetRootAction());
-  EXPECT_THAT([&] { Write(project); }, ::testing::ThrowsMessage<Exception>(::testing::StartsWith("project: target: rootaction: : No serializationType for ")));
+  EXPECT_THAT([&] { Write(project); },
+              ::testing::ThrowsMessage<Exception>(::testing::StartsWith("project: target: rootaction: : No serializationType for ")));
 }
 
 }  // namespace

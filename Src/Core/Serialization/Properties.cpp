@@ -7,8 +7,16 @@
 namespace Brantex {
 namespace {
 
-bool IsOrdinal(TValueKind kind) {
-  return kind == TValueKind::Integer || kind == TValueKind::Int64 || kind == TValueKind::Boolean || kind == TValueKind::Enumeration;
+bool HoldsDefault(TSerializableObject& object, const TProperty& property) {
+  if (!property.Default) return false;
+  switch (property.Type.Kind) {
+    case TValueKind::Boolean: return property.Get(object).ToBool() == (*property.Default != 0);
+    case TValueKind::Integer:
+    case TValueKind::Int64:
+    case TValueKind::Enumeration:
+      return property.Get(object).ToInt64() == *property.Default;
+    default: return false;
+  }
 }
 
 }  // namespace
@@ -18,8 +26,7 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
     TValueKind kind = p->Type.Kind;
     if (!p->IsPublished || !p->Get || kind == TValueKind::Variant || (!p->CanWrite() && kind != TValueKind::Strings)) continue;
     bool forced = withForced && p->IsForced;
-    if (!forced && !p->Stored(object)) continue;
-    if (!forced && p->Default && IsOrdinal(kind) && p->Get(object).ToInt64() == *p->Default) continue;
+    if (!forced && (!p->Stored(object) || HoldsDefault(object, *p))) continue;
     std::string value = GetPropAsString(object, *p);
     if (value.empty() && (kind == TValueKind::String || kind == TValueKind::Strings)) continue;
     proc(*p, kind == TValueKind::Boolean ? Text::Lower(value) : std::move(value));

@@ -9,8 +9,8 @@ namespace Brantex {
 
 using TStoredPropertyProc = std::function<void(const TProperty& property, std::string value)>;
 
-// Calls `proc` for each property that is to be written, in the order of the names. An owned interface has no text: its value is empty. The legacy
-// form also writes forced properties that are not stored or hold their default.
+// Calls `proc` for each property that is to be written, in the order of the names. An owned interface has no text: its value is empty. The
+// legacy form also writes forced properties that are not stored or hold their default.
 void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyProc& proc, bool withForced = false);
 
 // The stored form of an encrypted property; other properties keep their text. Failures are of ECryptoError.

@@ -64,7 +64,8 @@ class TElementReader {
   static TSerializable Create(const std::string& name, const TSerializable& parent, const std::string& missing) {
     std::string id;
     if (const TClass* type = TSerializationRegistry::FindClass(name, id)) return CreateSerializable(*type, parent);
-    if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name)) throw ESerializableClassNotFound(name, missing);
+    if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name))
+      throw ESerializableClassNotFound(name, missing);
     return nullptr;
   }
 

@@ -15,7 +15,6 @@ class TMwExceptionFrame {
   const PAction& GetEndAction() const { return FEndAction; }
   TMwExceptionBlockType GetCurrentBlock() const { return FCurrentBlock; }
   bool ExceptionOccurred() const { return FExceptionOccurred; }  // and no Catch took it
-  bool GetStopOccurred() const { return FStopOccurred; }
   bool GetExitOccurred() const { return FExitOccurred; }  // an Exit Action List leaves through the block
   bool IsBeingLeft() const { return FExceptionOccurred || FStopOccurred || FExitOccurred; }
 

@@ -64,7 +64,7 @@ TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
   List("Two", "group(c)");
   auto lists = Project->GetActionLists();
   Runner.SetTargetsToRun({lists->GetListByName("Default")->GetTargetID(), lists->GetListByName("One")->GetTargetID(), lists->GetListByName("Two")->GetTargetID()});
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   EXPECT_EQ(Run(), "a fail c failed");
   EXPECT_EQ(recorder.Take(), "{ One1( <a + > <fail - > )- Two1( <group + <c + > > )+ }-");
   EXPECT_EQ(Runner.GetOutcome().Errors, "failed");
@@ -100,7 +100,7 @@ TEST_F(TProjectRunnerTest, DependenciesRunFirstAndOnceInACallChain) {
   Depends("E", "D");
   Project->GetActionLists()->GetListByName("E")->GetDependencies()->GetItem(0)->SetTargetID("gone");
   Runner.SetTargetsToRun({Project->GetActionLists()->GetListByName("E")->GetTargetID()});
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   Runner.Run();
   EXPECT_THROW(Runner.WaitForCompletion(), Exception);
   EXPECT_FALSE(Runner.GetRunResult());
@@ -113,15 +113,26 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
   EXPECT_EQ(Find("catch")->Caught, "call:Sub: failed");
   List("Sub", "b stop+ c");
   EXPECT_EQ(Run("try(call:Sub d) finally(f) end e"), "b stop+ f ok");
+  List("Sub", "b exit c");
+  EXPECT_EQ(Run("call:Sub d"), "b exit d ok");
   List("Sub", "b stop-");
   EXPECT_EQ(Run("call:Sub d"), "b stop- failed");
 
   int deepest = 0;
   Bodies["depth"] = [&](TTestStep& step) { return deepest = std::max(deepest, step.GetActionContext()->GetCallDepth()), true; };
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   EXPECT_EQ(Run("depth call:Default"), " failed");
   EXPECT_EQ(deepest, 100);
   EXPECT_THAT(recorder.Take(), ::testing::HasSubstr("[Error: Call stack limit has been reached!]"));
+  deepest = 0;
+  EXPECT_EQ(Run("depth par(call:Default)"), " failed");  // each level on a thread of its own
+  EXPECT_EQ(deepest, 100);
+
+  // What a failed call has left in its Try block does not fail the next one.
+  bool failed = false;
+  Bodies["once"] = [&](TTestStep&) { return std::exchange(failed, true); };
+  List("Sub", "try(once) finally(f) end");
+  EXPECT_EQ(Run("try(call:Sub) catch(c) end call:Sub d"), "f catch c f d ok");
 }
 
 TEST_F(TProjectRunnerTest, BranchesRunSideBySideAndAStopInOneStopsTheRun) {
@@ -152,7 +163,7 @@ TEST_F(TProjectRunnerTest, BranchesRunSideBySideAndAStopInOneStopsTheRun) {
 }
 
 TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
-  for (const char* list : {"wait a", "try(wait) catch(a) finally(a) end", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a"}) {
+  for (const char* list : {"wait a", "try(wait) catch(a) finally(a) end", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a", "program a"}) {
     for (bool terminate : {false, true}) {
       List("Sub", "wait");
       List("Default", list);
@@ -167,7 +178,8 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
       }
       Runner.Run();
       const bool two = std::string_view(list).starts_with("par");
-      ASSERT_TRUE(WaitForTrace(two ? "wait wait" : "wait")) << list;
+      const char* trace = two ? "wait wait" : Find("program") ? "program" : "wait";
+      ASSERT_TRUE(WaitForTrace(trace)) << list;
       if (terminate) {
         for (const char* code : {"wait", "retry", "par"}) {
           if (auto step = Find(code)) step->SetCanTerminate(true);
@@ -178,7 +190,7 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
       terminate ? Runner.TerminateAction() : Runner.Stop();
       EXPECT_TRUE(Runner.WaitForCompletion(5000)) << list;
       EXPECT_LT(TClock::now() - begin, std::chrono::seconds(2)) << list;
-      EXPECT_EQ(Trace.Take(), two ? "wait wait" : "wait") << list;
+      EXPECT_EQ(Trace.Take(), trace) << list;
       EXPECT_FALSE(Runner.GetRunResult());
       EXPECT_TRUE(Runner.GetOutcome().Interrupted);
     }
@@ -189,6 +201,21 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
   Runner.Stop();
   Runner.WaitForCompletion();
   EXPECT_FALSE(Runner.GetRunResult());
+}
+
+TEST_F(TProjectRunnerTest, AHostThatLeavesStillAnswersItsRun) {
+  std::thread::id host = std::this_thread::get_id(), called;
+  Bodies["ask"] = [&](TTestStep& step) {
+    Trace.Add("ask");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    return step.GetActionContext()->Synchronize([&] { called = std::this_thread::get_id(); }), true;
+  };
+  List("Default", "ask a");
+  Runner.Run();
+  while (Trace.Take().empty()) std::this_thread::yield();
+  Runner.Shutdown();
+  EXPECT_EQ(called, host);
+  EXPECT_EQ(Trace.Take(), "");
 }
 
 TEST_F(TProjectRunnerTest, APauseAfterAnActionCanBeSkipped) {
@@ -205,9 +232,10 @@ TEST_F(TProjectRunnerTest, APauseAfterAnActionCanBeSkipped) {
 TEST_F(TProjectRunnerTest, AHostStepsThroughARunAndIntoTheListsThatItCalls) {
   List("Sub", "b c");
   List("Default", "a call:Sub d e f");
-  TRecorder recorder(Instance->Actions);
+  TRecorder recorder(Instance->GetActionMessageChannel());
   Runner.StepInto();
   ASSERT_TRUE(WaitForHalt());
+  ASSERT_TRUE(WaitFor([&] { return recorder.Halts > 0; }));  // told a little later
   EXPECT_EQ(Trace.Take(), "");
   EXPECT_FALSE(Runner.GetState().CanStepInto);  // a plain action
   auto step = [&](void (TProjectRunner::*command)(), const char* trace) {
@@ -290,7 +318,7 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
   } counts;
   auto log = TMessageDispatcherFactory::CreateDispatcher();
   log->SetTarget(&counts);
-  log->SetChannel(Instance->Actions);
+  log->SetChannel(Instance->GetActionMessageChannel());
 
   Bodies["nap"] = [](TTestStep& step) {
     TEvent never;
@@ -302,8 +330,9 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
   const char* wanted = getenv("CORVANE_STOPPED_RUNS");
   const int runs = wanted ? atoi(wanted) : 100;
   unsigned seed = 7;
-  const auto before = threads();
+  ptrdiff_t before = 0;
   for (int i = 0; i < runs; ++i) {
+    if (i == 1) before = threads();
     Runner.Run();
     std::this_thread::sleep_for(std::chrono::microseconds(rand_r(&seed) % 20000));
     if (i % 3 != 0) Runner.TerminateAction();
@@ -311,7 +340,7 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
     ASSERT_TRUE(Runner.WaitForCompletion(20000)) << i;
     Trace.Take();
   }
-  Instance->Actions->Flush();
+  Instance->GetActionMessageChannel()->Flush();
   EXPECT_EQ(counts.Ends, runs);
   EXPECT_EQ(counts.Runs, 0);
   EXPECT_EQ(counts.Lists, 0);
@@ -348,10 +377,11 @@ TEST_F(TProjectRunnerTest, ConditionsAndEventScriptsSteerTheirAction) {
     Find(code)->GetScriptByName(script)->SetScript(text);
     return Run();
   };
+  TFinally reset([scripts = ActionScripts()] { SetActionScripts(scripts); });
+  SetActionScripts(nullptr);
   EXPECT_EQ(run("a b", "a", "Condition", "true"), " failed");  // nobody runs scripts
   EXPECT_EQ(Runner.GetOutcome().Errors, "Error In Execute Condition (JavaScript) a : No script engine was available for language : JavaScript");
   SetActionScripts(std::make_shared<TFakeScripts>());
-  TFinally reset([] { SetActionScripts(nullptr); });
   EXPECT_EQ(run("a b", "a", "Condition", "true"), "a b ok");
   EXPECT_EQ(run("a group(b) c", "group", "Condition", "false"), "a c ok");
   EXPECT_EQ(run("stop+ b", "stop+", "Condition", "false"), "b ok");
@@ -363,7 +393,9 @@ TEST_F(TProjectRunnerTest, ConditionsAndEventScriptsSteerTheirAction) {
   EXPECT_EQ(run("a b", "a", "AfterAction", "Continue=false"), "a AfterAction failed");
   EXPECT_EQ(run("a b", "a", "AfterAction", "broken"), "a AfterAction failed");
 
+  std::weak_ptr<TMwAction> gone = Find("a");
   List("Default", "a");
+  EXPECT_TRUE(gone.expired());  // its scripts do not keep it
   Find("a")->GetScriptByName("BeforeAction")->SetScript("forever");
   Runner.Run();
   ASSERT_TRUE(WaitForTrace("BeforeAction"));

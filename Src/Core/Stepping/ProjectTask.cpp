@@ -6,7 +6,7 @@
 #include "Core/Project/Proxy.h"
 #include "Core/Stepping/DependencyRunner.h"
 #include "Core/Stepping/Target.h"
-#include "Platform/Machine.h"
+#include "Core/Utils/SystemInfo.h"
 
 namespace Brantex {
 namespace {
@@ -156,7 +156,7 @@ void TProjectTask::RunSelection(const std::shared_ptr<IStepper>& stepper, TStepp
 void TProjectTask::SendStartMessage() {
   const std::string file = FProject->GetFileName();
   if (auto channel = FApplication->GetActionMessageChannel()) {
-    channel->Send(TCoreBuildStartMessage{.ProjectFile = file, .StartedBy = Machine::UserName(), .IsAutoStart = IsAutoBuild});
+    channel->Send(TCoreBuildStartMessage{.ProjectFile = file, .StartedBy = TOSInfo::GetUserName(), .IsAutoStart = IsAutoBuild});
     channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = file.empty() ? "Unsaved Project" : std::filesystem::path(file).filename().string()});
   }
   Tell(TMessageWrapper(TProjectStartedMessage{FProject, FStartMode}));

@@ -161,22 +161,24 @@ void TTargetCollection::AddChildObject(const TSerializable& child) {
   target->SetIsMain(true);
 }
 
-TTargetCollection::TItem* TTargetCollection::Find(const std::string& id) {
+int TTargetCollection::IndexOf(const std::string& id) const {
   auto it = std::find_if(FItems.begin(), FItems.end(), [&](const TItem& item) { return Text::Same(item.ID, id); });
-  return it == FItems.end() ? nullptr : &*it;
+  return it == FItems.end() ? -1 : int(it - FItems.begin());
 }
 
 void TTargetCollection::PushTarget(const PTarget& target) {
-  TItem* item = Find(target->GetTargetID());
-  Assert(item, "A substitute needs an action list whose place it takes");
-  item->Displaced.push_back(std::exchange(item->Target, target));
+  int index = IndexOf(target->GetTargetID());
+  Assert(index >= 0, "A substitute needs an action list whose place it takes");
+  TItem& item = FItems[size_t(index)];
+  item.Displaced.push_back(std::exchange(item.Target, target));
 }
 
 void TTargetCollection::PopTarget(const PTarget& target) {
-  TItem* item = Find(target->GetTargetID());
-  Assert(item && !item->Displaced.empty(), "The action list has no substitute");
-  item->Target = item->Displaced.back();
-  item->Displaced.pop_back();
+  int index = IndexOf(target->GetTargetID());
+  Assert(index >= 0 && !FItems[size_t(index)].Displaced.empty(), "The action list has no substitute");
+  TItem& item = FItems[size_t(index)];
+  item.Target = item.Displaced.back();
+  item.Displaced.pop_back();
 }
 
 PTarget TTargetCollection::AddNewActionList(const std::string& name) {
@@ -204,8 +206,9 @@ PTarget TTargetCollection::GetListByName(const std::string& name) const {
 }
 
 PTarget TTargetCollection::GetListByTargetID(const std::string& id) const {
-  const TItem* item = const_cast<TTargetCollection*>(this)->Find(id);
-  return item && Text::Same(item->Target->GetTargetID(), id) ? item->Target : nullptr;
+  int index = IndexOf(id);
+  PTarget target = index >= 0 ? FItems[size_t(index)].Target : nullptr;
+  return target && Text::Same(target->GetTargetID(), id) ? target : nullptr;
 }
 
 void TTargetCollection::Reset() {
@@ -232,8 +235,10 @@ const TClass& TTargetCollection::Class() {
 }
 
 void TTargetCollection::RegisterTypes() {
-  TSerializationRegistry::RegisterClasses<TTarget, TTargetCollection, TTargetParameter, TTargetParametersCollection, TTargetDependencies, TTargetDependency>();
-  TSerializationRegistry::RegisterTypeConversion("TMwActionListParamType", "TTargetParamType", [](const std::string& value) { return value; });
+  TSerializationRegistry::RegisterClasses<TTarget, TTargetCollection, TTargetParameter, TTargetParametersCollection, TTargetDependencies,
+                                          TTargetDependency>();
+  TSerializationRegistry::RegisterTypeConversion("TMwActionListParamType", "TTargetParamType",
+                                                 [](const std::string& value) { return value; });
   TCoreIoCRegister::RegisterType<ITargetCollection, TTargetCollection>();
   TCoreIoCRegister::RegisterType<ITarget, TTarget>();
 }

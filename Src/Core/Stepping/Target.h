@@ -8,7 +8,8 @@
 
 namespace Brantex {
 
-// An action list: a tree of actions below a root that nobody sees, with parameters that the actions see first and the lists that must run before.
+// An action list: a tree of actions below a root that nobody sees, with parameters that the actions see first and the lists that must run
+// before.
 class TTarget : public TSerializableObject, public ITarget {
  public:
   CORVANE_CLASS(TTarget)
@@ -37,7 +38,8 @@ class TTarget : public TSerializableObject, public ITarget {
   bool GetIsPseudoActionList() const override { return FIsPseudo; }
   bool GetIsIncluded() const override { return FIsIncluded; }
   void SetIsIncluded(bool value) override { FIsIncluded = value; }
-  // A copy for one run: the actions have new IDs and know their original ones. It keeps the new root alive. May be called from several threads.
+  // A copy for one run: the actions have new IDs and know their original ones. It keeps the new root alive. May be called from several
+  // threads.
   PTarget Clone(const TSerializable& newRoot, const PVariableNameSpace& variableNameSpace) override;
   std::shared_ptr<ITargetDependencies> GetDependencies() const override { return FDependencies; }
   TTargetState GetStatus() const override { return FStatus; }
@@ -104,7 +106,7 @@ class TTargetCollection : public TSerializableObject, public ITargetCollection {
     PTarget Target;
     std::vector<PTarget> Displaced;  // by substitutes, first the list itself
   };
-  TItem* Find(const std::string& id);
+  int IndexOf(const std::string& id) const;
 
   std::vector<TItem> FItems;
   std::weak_ptr<IMwProject> FProject;

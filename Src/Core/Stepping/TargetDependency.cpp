@@ -2,7 +2,8 @@
 
 namespace Brantex {
 
-TTargetDependency::TTargetDependency(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params, bool resetDependencyChain, bool enabled)
+TTargetDependency::TTargetDependency(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params,
+                                     bool resetDependencyChain, bool enabled)
     : FTargetID(targetID), FResetDependencyChain(resetDependencyChain), FEnabled(enabled) {
   if (params) SetParams(params);
 }

@@ -8,7 +8,8 @@ class TTargetDependency : public TSerializableObject, public ITargetDependency {
  public:
   CORVANE_CLASS(TTargetDependency)
   TTargetDependency() = default;
-  TTargetDependency(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params, bool resetDependencyChain, bool enabled);
+  TTargetDependency(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params, bool resetDependencyChain,
+                    bool enabled);
   void GetChildren(const TSerializeChildProc& proc) override { FParams->GetChildren(proc); }
   void AddChildObject(const TSerializable& child) override { FParams->AddChildObject(child); }
 
@@ -20,7 +21,9 @@ class TTargetDependency : public TSerializableObject, public ITargetDependency {
   void SetTargetID(const std::string& value) override { FTargetID = value; }
   std::shared_ptr<TTargetParamValueList> GetParams() const override { return FParams; }
   void SetParams(const std::shared_ptr<TTargetParamValueList>& value) override;  // takes over the items; they are shared
-  std::shared_ptr<ITargetDependency> Clone() const override { return New<TTargetDependency>(FTargetID, FParams, FResetDependencyChain, FEnabled); }
+  std::shared_ptr<ITargetDependency> Clone() const override {
+    return New<TTargetDependency>(FTargetID, FParams, FResetDependencyChain, FEnabled);
+  }
 
  private:
   std::string FTargetID;
@@ -43,7 +46,8 @@ class TTargetDependencies : public TSerializableObject, public ITargetDependenci
   int IndexOf(const std::string& targetID) const override;
   void Clear() override { FItems.clear(); }
   void Delete(const std::shared_ptr<ITargetDependency>& value) override { std::erase(FItems, value); }
-  void Add(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params, bool resetDependencyChain, bool enabled) override {
+  void Add(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params, bool resetDependencyChain,
+           bool enabled) override {
     FItems.push_back(New<TTargetDependency>(targetID, params, resetDependencyChain, enabled));
   }
   std::shared_ptr<ITargetDependencies> Clone() const override;

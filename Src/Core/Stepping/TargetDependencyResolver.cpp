@@ -46,7 +46,8 @@ bool TargetHasCircularDependencies(const ITarget& target, const ITargetCollectio
 bool TargetIsDependentOf(const ITarget& target, const ITarget& dependentOf, const ITargetCollection& targets) {
   auto isTarget = [&](const std::string& id) { return Text::Same(id, target.GetTargetID()); };
   auto needed = ResolveDependenciesFor(dependentOf, targets);
-  return isTarget(dependentOf.GetTargetID()) || std::any_of(needed.begin(), needed.end(), [&](const auto& d) { return isTarget(d->GetTargetID()); });
+  return isTarget(dependentOf.GetTargetID()) ||
+         std::any_of(needed.begin(), needed.end(), [&](const auto& d) { return isTarget(d->GetTargetID()); });
 }
 
 }  // namespace Brantex::TTargetDependencyResolver

@@ -7,8 +7,9 @@ struct EDependencyCircularReference : Exception { using Exception::Exception; };
 struct EDependencyNotFound : Exception { using Exception::Exception; };
 
 namespace TTargetDependencyResolver {
-// Every dependency of the list and of the lists that it depends on, in the order in which they run: those of a list before the list itself, else as
-// the user put them. Disabled ones are among them and count for a circle too. A list that several depend on comes once for each of them.
+// Every dependency of the list and of the lists that it depends on, in the order in which they run: those of a list before the list itself,
+// else as the user put them. Disabled ones are among them and count for a circle too. A list that several depend on comes once for each of
+// them.
 std::vector<std::shared_ptr<ITargetDependency>> ResolveDependenciesFor(const ITarget& target, const ITargetCollection& targets);
 bool TargetHasCircularDependencies(const ITarget& target, const ITargetCollection& targets);
 // Whether `dependentOf` needs the target to run, directly or not. Each list needs itself.

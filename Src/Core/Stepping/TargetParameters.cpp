@@ -9,8 +9,8 @@ void TTargetParameter::Init() {
 }
 
 void TTargetParameter::SetParamType(TTargetParamType value) {
-  static constexpr TVariableType types[] = {TVariableType::btString, TVariableType::btInteger, TVariableType::btDouble, TVariableType::btBoolean,
-                                            TVariableType::btDateTime};
+  static constexpr TVariableType types[] = {TVariableType::btString, TVariableType::btInteger, TVariableType::btDouble,
+                                            TVariableType::btBoolean, TVariableType::btDateTime};
   FParamType = value;
   SetVariableType(types[size_t(value)]);
 }
@@ -25,14 +25,17 @@ PVariable TTargetParameter::Clone() {
 }
 
 const TClass& TTargetParameter::Class() {
-  static const TClass& info = Describe<TTargetParameter, TCustomVariable>("TTargetParameter")
-      .StoredAs("target.arg")
-      .OldClassName("TMwActionListParameter")
-      .Published<&TTargetParameter::GetName, &TTargetParameter::SetName>("Name")
-      .Published<&TTargetParameter::GetParamType, &TTargetParameter::SetParamType>("ParamType").Default(TTargetParamType::paString)
-      .Published<&TTargetParameter::GetReturnValueToVariable, &TTargetParameter::SetReturnValueToVariable>("ReturnValueTo")
-      .Published<&TTargetParameter::GetDisplayOrder, &TTargetParameter::SetDisplayOrder>("DisplayOrder")
-      .Published<&TTargetParameter::GetDefaultValue, &TTargetParameter::SetDefaultValue>("DefaultValue").StoredIf<&TTargetParameter::GetDefaultStored>();
+  static const TClass& info =
+      Describe<TTargetParameter, TCustomVariable>("TTargetParameter")
+          .StoredAs("target.arg")
+          .OldClassName("TMwActionListParameter")
+          .Published<&TTargetParameter::GetName, &TTargetParameter::SetName>("Name")
+          .Published<&TTargetParameter::GetParamType, &TTargetParameter::SetParamType>("ParamType")
+          .Default(TTargetParamType::paString)
+          .Published<&TTargetParameter::GetReturnValueToVariable, &TTargetParameter::SetReturnValueToVariable>("ReturnValueTo")
+          .Published<&TTargetParameter::GetDisplayOrder, &TTargetParameter::SetDisplayOrder>("DisplayOrder")
+          .Published<&TTargetParameter::GetDefaultValue, &TTargetParameter::SetDefaultValue>("DefaultValue")
+          .StoredIf<&TTargetParameter::GetDefaultStored>();
   return info;
 }
 
@@ -63,7 +66,9 @@ void TTargetParametersCollection::RemoveParam(const std::shared_ptr<ITargetParam
   if (value) RemoveVariable(value->AsVariable()->GetName());
 }
 
-std::shared_ptr<ITargetParameter> TTargetParametersCollection::GetParamByName(const std::string& name) { return Supports<ITargetParameter>(GetVariable(name)); }
+std::shared_ptr<ITargetParameter> TTargetParametersCollection::GetParamByName(const std::string& name) {
+  return Supports<ITargetParameter>(GetVariable(name));
+}
 
 std::vector<std::shared_ptr<ITargetParameter>> TTargetParametersCollection::ToList() {
   std::vector<std::shared_ptr<ITargetParameter>> out;

@@ -83,7 +83,7 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
   if (FOutcome.BuildStopped && step.Type != TMwActionType::atEndAction) {
     step.Result = FOutcome.BuildStoppedResult;
   } else if (!FOutcome.BuildStopped) {
-    auto group = dynamic_cast<IMwAsyncGroupAction*>(&action);
+    auto group = step.Type == TMwActionType::atAsyncAction ? dynamic_cast<IMwAsyncGroupAction*>(&action) : nullptr;
     FOutcome.BuildStopped = step.Type == TMwActionType::atStopAction || (group && group->GetBuildStopped());
     if (FOutcome.BuildStopped) FOutcome.BuildStoppedResult = step.Result || step.IgnoresFailure();
   }
@@ -154,7 +154,7 @@ bool TTargetRunner::CheckCondition(TMwAction& action, bool& skip) {
 bool TTargetRunner::DoBeforeScript(TMwAction& action, bool& skip) {
   auto script = action.GetScriptByName("BeforeAction");
   if (!script || script->IsBlank()) return true;
-  script->GetParams().SetValue("Action", TVariant(action.shared_from_this()));
+  script->GetParams().SetValue("Action", action.shared_from_this());
   script->GetParams().SetValue("SkipAction", skip);
   TVariant result;
   if (ExecuteScript(action, "BeforeAction", result)) {
@@ -170,7 +170,7 @@ bool TTargetRunner::DoAfterScript(TStep& step) {
   auto script = action.GetScriptByName("AfterAction");
   if (!script || script->IsBlank()) return true;
   TScriptParams& params = script->GetParams();
-  params.SetValue("Action", TVariant(action.shared_from_this()));
+  params.SetValue("Action", action.shared_from_this());
   params.SetValue("ActionResult", step.ActionResult);
   params.SetValue("Continue", step.Result);
   TVariant result;
@@ -192,6 +192,7 @@ bool TTargetRunner::ExecuteScript(TMwAction& action, const std::string& scriptNa
   auto script = action.GetScriptByName(scriptName);
   Assert(script != nullptr, "The action has no script of that name");
   if (script->IsBlank()) return true;
+  TFinally release([&] { script->GetParams().SetValue("Action", {}); });  // or the action would hold itself
   std::string error;
   try {
     auto scripts = ActionScripts();

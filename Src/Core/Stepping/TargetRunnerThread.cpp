@@ -24,8 +24,11 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
   ~TTargetRunnerThread() override { FStop.request_stop(); }
 
   void Start() override { FStart.Set(); }
-  void StopSignalled() override { End(TSteppingCommand::Stop); }
-  void TerminateAction() override { End(FTargetRunner->CanTerminateAction() ? TSteppingCommand::TerminateAction : TSteppingCommand::Stop); }
+  void StopSignalled() override {
+    FStop.request_stop();  // also between two actions
+    FStepper->HandleCommand(TSteppingCommand::Stop);
+  }
+  void TerminateAction() override { StopSignalled(); }  // a stop ends the running action too
   bool GetFinished() override { return FFinished; }
   const TRunOutcome& WaitFor() override {
     if (FThread.joinable()) FThread.join();
@@ -33,11 +36,6 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
   }
 
  private:
-  void End(TSteppingCommand command) {
-    FStop.request_stop();  // also between two actions
-    FStepper->HandleCommand(command);
-  }
-
   void Execute() {
     SetThreadName("Branch");
     if (FStart.Wait(FStop.get_token())) {

@@ -1,69 +1,16 @@
 #pragma once
 #include <latch>
 
-#include "Core/ExpressionExpander.h"
+#include "Core/Actions/Root.h"
+#include "Core/Init.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
-#include "Core/Project/TestProject.h"
+#include "Core/Process/Process.h"
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/Variables/TargetParamValues.h"
 
 // For tests: runs of small action lists that are written as a text, with actions that leave a trace.
 namespace Brantex::Test {
-
-class TTestInstance final : public IMwApplicationInstance {
- public:
-  PProject Project;
-  std::shared_ptr<IMessageChannel> Actions = TMessageChannelFactory::CreateChannel(), Variables = TMessageChannelFactory::CreateChannel();
-  std::string EntryActionListID;
-  bool GetModified() override { return {}; }
-  void SetModified(bool value) override {}
-  PProject GetProject() override { return Project; }
-  std::shared_ptr<IMwLogArchive> GetLogFile() override { return {}; }
-  bool LoadProject(const std::string& fileName, TProjectLogMode loadLog, const std::shared_ptr<IMwApplicationInstance>& parent, bool
-      hookNamespace, const TDBProgressCallback& progress) override { return {}; }
-  bool SaveProject(const std::string& fileName, bool attachToNewProject) override { return {}; }
-  void SaveProjectInfo() override {}
-  void LoadProjectInfo() override {}
-  void NewProject() override {}
-  void CloseProject() override {}
-  std::string GetProjectFileName() override { return {}; }
-  void SetProjectFileName(const std::string& value) override {}
-  std::shared_ptr<TStrings> GetWatchList() override { return {}; }
-  void LoadWatchList() override {}
-  void SaveWatchList() override {}
-  TProjectFileVersion GetProjectFileVersion() override { return {}; }
-  std::shared_ptr<IMwLogReceiver> GetLogReceiver() override { return {}; }
-  void SetLogReceiver(const std::shared_ptr<IMwLogReceiver>& value) override {}
-  std::shared_ptr<IMessageChannel> GetActionMessageChannel() override { return Actions; }
-  std::shared_ptr<IMessageChannel> GetVariableMessageChannel() override { return Variables; }
-  PVariableNameSpace GetVariableNameSpace() override { return Project->GetVariables(); }
-  bool GetIsConsole() override { return {}; }
-  bool GetIsInteractive() override { return {}; }
-  void SetIsInteractive(bool value) override {}
-  bool GetProjectIsReadOnly() override { return {}; }
-  bool GetLogIsReadOnly() override { return {}; }
-  std::shared_ptr<TMwBuildHistoryCollection> GetBuildHistoryCollection() override { return {}; }
-  bool ExportCurrentLog(const TLogExportSettings& settings) override { return {}; }
-  bool ExportTargetLog(const std::string& targetID, const TLogExportSettings& settings) override { return {}; }
-  bool ExportActionLog(const std::string& actionID, bool recursive, const TLogExportSettings& settings) override { return {}; }
-  std::string ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables) override { return {}; }
-  bool GetDisableSaveLogtoArchive() override { return {}; }
-  void SetDisableSaveLogtoArchive(bool value) override {}
-  void ResetVariables() override {}
-  void ResetNonProxyVariables() override {}
-  TMwAPDefnNotFoundProc GetMwAPDefnNotFoundProc() override { return {}; }
-  void SetMwAPDefnNotFoundProc(const TMwAPDefnNotFoundProc& value) override {}
-  bool GetProjectLoaded() override { return {}; }
-  std::vector<PProjectObject> GetObjectList(const std::string& category) override { return {}; }
-  PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) override { return {}; }
-  std::string GetEntryActionListID() override { return EntryActionListID; }
-  void SetEntryActionListID(const std::string& value) override { EntryActionListID = value; }
-  void SetParentApplication(const std::shared_ptr<IMwApplicationInstance>& parent, bool hookNamespace) override {}
-  std::shared_ptr<IMwApplicationInstance> GetParent() override { return {}; }
-  std::string ExpandExpression(const std::string& value, const PVariableNameSpace& variableNameSpace, bool raiseExceptions) override { return {}; }
-  void ReloadSystemVariables() override {}
-};
 
 // What the actions of a run have done, in their order.
 struct TTrace {
@@ -82,7 +29,7 @@ inline TTrace Trace;
 
 // One action of every kind that the runner treats in a special way. Code says which one it is:
 //   try catch finally end  stop+ stop- (with its result)  exit  loop (Count passes)  break  group  par  call:List
-//   fail  wait (until it is ended)  anything else: a step that succeeds
+//   fail  wait (until it is ended)  program (one that does not end by itself)  anything else: a step that succeeds
 struct TTestStep : TMwAction,
                    IMwCatchAction,
                    IMwEndAction,
@@ -163,6 +110,7 @@ struct TTestStep : TMwAction,
   }
 
   std::string Caught;
+  std::shared_ptr<TTargetParamValueList> Params;  // of a call
 
  private:
   std::mutex FBranchLock;
@@ -207,6 +155,15 @@ inline bool TTestStep::Execute() {
     Sleep(60000);
     return false;
   }
+  if (Code == "program") {
+    SetCanTerminate(true);
+    auto ended = GetRunEvent();
+    TMwProcess process;
+    process.Executable = "sleep";
+    process.Params = "60";
+    process.TerminateEvent = ended.get();
+    return process.Execute() == 0;
+  }
   if (Code == "fail") LogError("failed");
   return Code != "fail" && Code != "stop-";
 }
@@ -216,6 +173,7 @@ inline bool TTestStep::Call(const std::string& listName) {
   auto runner = NewTargetDependencyRunner({.Application = context->GetApplicationInstance(),
                                            .Project = context->GetProject(),
                                            .Target = context->GetProject()->GetActionLists()->GetListByName(listName),
+                                           .ParamValues = Params,
                                            .VariableNameSpace = GetVariableNameSpace(),
                                            .Stepper = context->GetStepper(),
                                            .RunningList = context->GetRunningList(),
@@ -258,12 +216,12 @@ inline bool TTestStep::RunBranches() {
 // A project whose lists are written like "a try*2(b fail) catch(c) end d!". "*n" sets Count and the retries, "!" ignores the step's failure.
 struct TRunTest : ::testing::Test {
   TRunTest() {
-    RegisterProjectTypes();
+    InitCore();
     static bool once = (TSerializationRegistry::RegisterClasses<TTestStep>(), true);
     (void)once;
     MainThread::Adopt();
-    Project = New<TMwProject>();
-    Instance->Project = Project;
+    Instance->NewProject();
+    Project = Instance->GetProject();
     Trace.Take();
     Runner.SetProject(Instance, Project);
   }
@@ -293,7 +251,7 @@ struct TRunTest : ::testing::Test {
         ++p;
       } else {
         last = New<TTestStep>();
-        last->SetRootObject(Project);
+        last->SetRootObject(Project->AsSerializable());
         while (*p && !strchr(" ()*!", *p)) last->Code += *p++;
         last->SetParent(parent);
       }
@@ -316,8 +274,8 @@ struct TRunTest : ::testing::Test {
     return Run();
   }
 
-  std::shared_ptr<TMwProject> Project;
-  std::shared_ptr<TTestInstance> Instance = std::make_shared<TTestInstance>();
+  PApplicationInstance Instance = NewApplicationInstance(false);
+  PProject Project;
   TProjectRunner Runner;
 };
 

@@ -133,6 +133,7 @@ std::string KeyText(const std::string& keyName) {
       {"ImpersonateToken", "r8Lw2#kVq5Zt"},
       {"ActionPackage", "Wq#83vT!zbn&Lm"},
       {"ProjectArchive", "qx7tnbvkrlpe;"},
+      {"SetVariable", "k7pw2m@x9tq4vb8nz3f"},
   };
   auto it = defaults.find(keyName);
   if (it == defaults.end()) throw EAssertionFailed("There is no encryption key named " + keyName);

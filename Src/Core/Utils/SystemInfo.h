@@ -3,5 +3,6 @@
 
 namespace Brantex::TOSInfo {
 std::string GetComputerName();
-std::string GetUserName();  // the user of this process
+std::string GetUserName();   // the user of this process
+std::string GetIPAddress();  // the first IPv4 address that other machines can reach; "Unable to detect." without one
 }  // namespace Brantex::TOSInfo

@@ -17,6 +17,11 @@ TVariant Contains(const TVariant& text, const TArguments& arguments) {
   return arguments.size() == 1 && !arguments[0].empty() && text.ToText().find(arguments[0]) != std::string::npos;
 }
 
+TVariant Dummy(const TVariant& text, const TArguments& arguments) {
+  std::string own = text.ToText();
+  return arguments.empty() || own.empty() ? own : own + arguments[0];
+}
+
 const TMembers kTextFunctions = {
     {"ToUpper", [](const TVariant& text, const TArguments&) { return TVariant(Text::Upper(text.ToText())); }},
     {"ToLower", [](const TVariant& text, const TArguments&) { return TVariant(Text::Lower(text.ToText())); }},
@@ -24,7 +29,7 @@ const TMembers kTextFunctions = {
     {"TrimLeft", [](const TVariant& text, const TArguments&) { return TVariant(Text::TrimLeft(text.ToText())); }},
     {"TrimRight", [](const TVariant& text, const TArguments&) { return TVariant(Text::TrimRight(text.ToText())); }},
     {"SubString", SubString},
-    {"Dummy", [](const TVariant& text, const TArguments& a) { return TVariant(a.empty() || text.ToText().empty() ? text.ToText() : text.ToText() + a[0]); }},
+    {"Dummy", Dummy},
 };
 
 const TMembers kNumberFunctions = {

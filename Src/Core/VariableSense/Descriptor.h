@@ -23,7 +23,7 @@ class TObjectDescriptor : public TObject {
   virtual std::optional<TExpressionMember> FindMember(std::string_view name) = 0;
 };
 
-// Members of texts, numbers, dates and objects. The result of a function has those of its type, but a text found that way can't be searched.
+// Members of texts, numbers, dates and objects. The result of a function has those of its type too, but such a text can't be searched.
 std::optional<TExpressionMember> FindExpressionMember(const TVariant& owner, std::string_view name, bool isResult);
 
 std::string ExpressionText(const TVariant& value);  // raises what the object raises

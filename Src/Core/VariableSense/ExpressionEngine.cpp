@@ -7,7 +7,8 @@
 
 namespace Brantex {
 
-TExpressionEngine::TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, IVariableAntiRecursion& antiRecursion, TOptions options)
+TExpressionEngine::TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, IVariableAntiRecursion& antiRecursion,
+                                     TOptions options)
     : FNameSpace(nameSpace), FFindObject(std::move(findObject)), FAntiRecursion(antiRecursion), FOptions(options) {
   FExpander = [this](bool useDefaults, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string& text, bool raiseExceptions) {
     return ExpandForVariable(useDefaults, text, raiseExceptions);
@@ -70,7 +71,8 @@ std::string TExpressionEngine::ExpandText(IVariable& variable, std::optional<std
   std::string key;
   if (!variable.GetIsMacro()) {  // a macro stands in the guard while it is evaluated
     key = Text::Lower(variable.GetFullName());
-    if (!FAntiRecursion.TryPushVariable(key)) throw EVariableRecursionException("Recursive Variable reference found : " + variable.GetName());
+    if (!FAntiRecursion.TryPushVariable(key))
+      throw EVariableRecursionException("Recursive Variable reference found : " + variable.GetName());
   }
   TFinally pop([&] {
     if (!key.empty()) FAntiRecursion.TryPopVariable(key);
@@ -81,7 +83,8 @@ std::string TExpressionEngine::ExpandText(IVariable& variable, std::optional<std
     return Expand(text, true);
   } catch (const EInvalidExpressionException&) {
     if (!variable.GetIsPassword()) throw;
-    throw EInvalidExpressionException("The value of the password variable " + variable.GetName() + " is not a valid expression.");  // without an excerpt
+    throw EInvalidExpressionException("The value of the password variable " + variable.GetName() +
+                                      " is not a valid expression.");  // without an excerpt
   }
 }
 

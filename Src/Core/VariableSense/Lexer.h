@@ -5,8 +5,8 @@
 namespace Brantex {
 
 enum class TTokenKind {
-  Text, SingleQuote, DoubleQuote, Percent, Dollar, OpenBracket, CloseBracket, OpenParenthesis, CloseParenthesis, Dot, Comma, Exclamation, Escape,
-  WhiteSpace, LineEnd, EndOfText,
+  Text, SingleQuote, DoubleQuote, Percent, Dollar, OpenBracket, CloseBracket, OpenParenthesis, CloseParenthesis, Dot, Comma, Exclamation,
+  Escape, WhiteSpace, LineEnd, EndOfText,
 };
 
 struct TToken {

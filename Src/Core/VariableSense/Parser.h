@@ -64,7 +64,9 @@ class TVariableSenseParser {
   }
   bool Recover(TTokenKind closing);
   bool Fail(const std::string& message, TTokenKind closing) { return Report(message, FToken.Start, FToken.End), Recover(closing); }
-  bool FailUnknown(const std::string& name, TTokenKind closing) { return Fail("Variable\\Object \"" + name + "\" does not exist!", closing); }
+  bool FailUnknown(const std::string& name, TTokenKind closing) {
+    return Fail("Variable\\Object \"" + name + "\" does not exist!", closing);
+  }
   void Report(const std::string& message, size_t start, size_t end);
 
   TExpressionEngine& FEngine;

@@ -54,7 +54,9 @@ void TGlobalVariablesNamespaceManager::AddEnvironmentVariables() {
 }
 
 void TGlobalVariablesNamespaceManager::AddSystemVariables() {
-  auto add = [&](const char* name, const std::string& value, const char* comment) { FSystemVariables->AddSystemVariable(name, value, comment); };
+  auto add = [&](const char* name, const std::string& value, const char* comment) {
+    FSystemVariables->AddSystemVariable(name, value, comment);
+  };
   FSystemVariables->AddVariable("SYSDIR", "System", TVariableType::btVariant, "", TPathUtils::GetSysDirectory(), false, false, false, "",
                                 "The Windows System Directory, eg. \"D:\\WINNT\\System32\"");
   add("DOSCMD", "/bin/sh", "The full path to the Windows Command Shell (DOS command interpreter). This is used internally by Corvane");
@@ -65,15 +67,18 @@ void TGlobalVariablesNamespaceManager::AddSystemVariables() {
       "String - the value of the 64bit Program files on 64bit OS, same as PROGRAMFILESX86 on 32bit OS");
   add("PROGRAMFILESX86", programFiles86.empty() ? programFiles : programFiles86,
       "String - the value of the 32bit Program files on 64bit OS, same as PROGRAMFILESX64 on 32bit OS");
-  add("ISINCLUDEDPROJECT", "False", "Boolean - True if the current project is being run as a child project via the \"Include Corvane Project\" action");
+  add("ISINCLUDEDPROJECT", "False",
+      "Boolean - True if the current project is being run as a child project via the \"Include Corvane Project\" action");
   add("CVCALLINGPROJECT", "", "String - The name of the project which called this one. Blank if this is not an included project.");
   add("CVCALLINGTARGETID", "", "String - The id of the calling target. Blank if this is not an included project.");
   add("ISAUTORUN", "False",
-      "Boolean - True if the build is being run automatically from the /r IDE command line parameter, or if the project is being run under VIZUZ.EXE");
+      "Boolean - True if the build is being run automatically from the /r IDE command line parameter, or if the project is being run under "
+      "VIZUZ.EXE");
   add("ISCONSOLE", "False", "Boolean - True if the build is being run from the console under VIZUZ.EXE");
   add("ISINTERACTIVE", "True", "Boolean - True if the build is being run under the Corvane IDE");
   add("RUNTYPE", "0",
-      "When running in the IDE, specifies the type of run. Possible values are script constants btFull [full run], btFromCurrent [run from current action], "
+      "When running in the IDE, specifies the type of run. Possible values are script constants btFull [full run], btFromCurrent [run from "
+      "current action], "
       "btSelected [only selected actions] or btSelectedAndChilren [selected actions and child actions]");
   add("CORVANEDIR", TPathUtils::GetAppPath(), "The directory in which Corvane is installed");
   add("PROJECTDIR", "", "The directory where the currently running Corvane project is located");
@@ -109,8 +114,8 @@ TGlobalVariablesNamespaceManager& TCoreGlobalVariableNamespaceManager::Service()
 }
 
 bool IsProtectedVariable(std::string_view name) {
-  return IsOneOf(name, {"RUNTYPE", "CORVANEDIR", "PROJECTDIR", "CVPROJECT", "PROJECTFILE", "PROJECTFILENAME", "IGNOREDERRORS", "ERRORCOUNT", "PROJECTEXT",
-                        "CVRUNERRORS", "CVIGNOREDRUNERRORS"});
+  return IsOneOf(name, {"RUNTYPE", "CORVANEDIR", "PROJECTDIR", "CVPROJECT", "PROJECTFILE", "PROJECTFILENAME", "IGNOREDERRORS", "ERRORCOUNT",
+                        "PROJECTEXT", "CVRUNERRORS", "CVIGNOREDRUNERRORS"});
 }
 
 bool IsReservedWord(std::string_view name) { return IsOneOf(name, {"Environment", "Application", "Project", "Local"}); }

@@ -1,6 +1,7 @@
 #include "Core/Variables/Namespace.h"
 
 #include "Core/ExpressionExpander.h"
+#include "Core/ExpressionObjects.h"
 #include "Core/Interfaces.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
@@ -262,8 +263,9 @@ void TVariableNamespace::RefreshMacros(IMessageChannel& channel) {
 
 TVariableExpanderFunc TVariableNamespace::ExpandExpressionFunc() {
   // Always in the namespace that holds the variable, whatever the caller names: a proxy sees what its own level knows.
-  return [weak = std::weak_ptr(Self<TVariableNamespace>())](bool useDefaults, const PVariableNameSpace&, IVariableAntiRecursion& antiRecursion,
-                                                            const std::string& value, bool raiseExceptions) -> std::string {
+  return [weak = std::weak_ptr(Self<TVariableNamespace>())](bool useDefaults, const PVariableNameSpace&,
+                                                            IVariableAntiRecursion& antiRecursion, const std::string& value,
+                                                            bool raiseExceptions) -> std::string {
     auto self = weak.lock();
     if (!self) return value;
     return useDefaults ? TExpressionExpander::ExpandExpressionDefault(self->GetProject(), self, value, antiRecursion, raiseExceptions)
@@ -282,9 +284,9 @@ void TVariableNamespace::AddVariable(const PVariable& variable) {
   FVariables[name] = variable;
 }
 
-PVariable TVariableNamespace::AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
-                                          const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent, const std::string& xmlID,
-                                          const std::string& comment) {
+PVariable TVariableNamespace::AddVariable(const std::string& name, const std::string& groupName, TVariableType type,
+                                          const std::string& formatString, const std::string& defaultValue, bool makeEnv, bool isMacro,
+                                          bool isPersistent, const std::string& xmlID, const std::string& comment) {
   auto variable = New<TVariable>();
   variable->SetName(name);
   variable->SetVariableScope(FNameSpaceScope);
@@ -294,7 +296,10 @@ PVariable TVariableNamespace::AddVariable(const std::string& name, const std::st
   variable->SetDefaultValue(defaultValue);
   variable->SetMakeEnv(makeEnv);
   variable->SetIsMacro(isMacro);
-  variable->SetAsVariant(FNameSpaceScope == TVariableScope::vtEnvironment ? TVariant(defaultValue) : CreateDefaultValue(defaultValue));
+  const bool holdsText = type == TVariableType::btVariant || type == TVariableType::btString || type == TVariableType::btPassword;
+  if (holdsText || !defaultValue.empty()) {  // the others start at their type's own beginning
+    variable->SetAsVariant(FNameSpaceScope == TVariableScope::vtEnvironment ? TVariant(defaultValue) : CreateDefaultValue(defaultValue));
+  }
   variable->SetIsPersistent(isPersistent);
   if (!xmlID.empty()) variable->SetObjectID(xmlID);
   variable->SetComment(comment);
@@ -302,8 +307,8 @@ PVariable TVariableNamespace::AddVariable(const std::string& name, const std::st
   return variable;
 }
 
-void TVariableNamespace::AddSystemVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& defaultValue,
-                                           const std::string& comment) {
+void TVariableNamespace::AddSystemVariable(const std::string& name, const std::string& groupName, TVariableType type,
+                                           const std::string& defaultValue, const std::string& comment) {
   PVariableNameSpace system = ResolveNamespace(TVariableScope::vtSystem);
   if (!system) throw Exception("Application Variable Namespace not found");
   system->AddVariable(name, groupName, type, {}, defaultValue, false, false, false, {}, comment);
@@ -378,88 +383,93 @@ void TVariableNamespace::Assign(const PVariableNameSpace& value) {
 
 namespace {
 
-// "$(NAME)" written as "%NAME%", and the literal "$$(" as "$(".
-std::string FixDollarReferences(std::string text) {
-  for (size_t at = text.find("$("); at != text.npos; at = text.find("$(", at + 1)) {
-    if (at > 0 && text[at - 1] == '$') {
-      text.erase(at, 1);
-      continue;
+// What stands between the marks of each reference in a text, those in the arguments of calls included.
+std::vector<std::string_view> ReferencesIn(std::string_view text) {
+  struct TReference {
+    size_t Start;
+    bool IsDollar;
+    int Parentheses = 0;
+  };
+  constexpr size_t kDeepest = 500;  // deeper ones are no expression any more
+  std::vector<std::string_view> found;
+  std::vector<TReference> open;
+  auto close = [&](size_t end) {
+    found.push_back(Text::TrimLeft(text.substr(open.back().Start, end - open.back().Start)));
+    open.pop_back();
+  };
+  for (size_t at = 0; at < text.size() && open.size() < kDeepest; ++at) {
+    std::string_view mark = text.substr(at, 2);
+    if (mark == "$(") {
+      bool isLiteral = at > 0 && text[at - 1] == '$';
+      if (!isLiteral) open.push_back({at + 2, true});
+      ++at;
+    } else if (mark == "%%" && open.empty()) {
+      ++at;
+    } else if (text[at] == '%') {
+      if (open.empty() || open.back().IsDollar || open.back().Parentheses > 0) open.push_back({at + 1, false});
+      else close(at);
+    } else if (text[at] == '(' && !open.empty()) {
+      ++open.back().Parentheses;
+    } else if (text[at] == ')' && !open.empty()) {
+      if (open.back().IsDollar && open.back().Parentheses == 0) close(at);
+      else --open.back().Parentheses;
     }
-    text.replace(at, 2, "%");
-    int open = 1;
-    size_t end = at + 1;
-    while (end < text.size() && (open += (text[end] == '(') - (text[end] == ')')) > 0) ++end;
-    if (end == text.size()) throw EVariableException("Missing end ) after : " + Text::SubString(text.substr(at + 1), 1, 20));
-    text[end] = '%';
   }
-  return text;
-}
-
-// Adds the reference that begins at a place behind its "%", and those in the arguments of its calls; the place behind it.
-size_t AddReference(const std::string& text, size_t start, std::vector<std::string>& references) {
-  size_t at = start;
-  for (int open = 0; at < text.size(); ++at) {
-    if (text[at] == '(') ++open;
-    else if (text[at] == ')') --open;
-    else if (text[at] != '%') continue;
-    else if (open <= 0) break;
-    else at = AddReference(text, at + 1, references) - 1;
+  for (const TReference& reference : open) {
+    if (!reference.IsDollar) continue;
+    throw EVariableException("Missing end ) after : " + Text::SubString(text.substr(reference.Start, 80), 1, 20));
   }
-  references.emplace_back(Text::TrimLeft(std::string_view(text).substr(start, at - start)));
-  return at + 1;
-}
-
-std::vector<std::string> ReferencesIn(const std::string& text) {
-  std::vector<std::string> references;
-  for (size_t at = text.find('%'); at < text.size(); at = text.find('%', at)) {
-    at = text.compare(at, 2, "%%") == 0 ? at + 2 : AddReference(text, at + 1, references);
-  }
-  return references;
+  if (!open.empty()) found.push_back(text.substr(open[0].Start));
+  return found;
 }
 
 }  // namespace
 
-// The names that a reference may begin with: "Project.Name.Length", "!Name", and names that have a dot or parentheses themselves.
-std::vector<std::string> TVariableNamespace::NamesIn(std::string_view reference) {
+// The own variable that a reference begins with: "NAME", "!NAME", "Project.NAME.Length", where a name may have dots itself. Null when it speaks of
+// something else.
+PVariable TVariableNamespace::FindReferenced(std::string_view reference) {
   if (reference.starts_with('!')) reference.remove_prefix(1);
-  std::vector<std::string> names{std::string(reference)};
-  size_t end = reference.find_first_of(".(");
-  if (end == reference.npos) return names;
-  names.emplace_back(reference.substr(0, end));
-  if (reference[end] == '.' && ResolveNamespace(names.back())) {
-    for (std::string& name : NamesIn(reference.substr(end + 1))) names.push_back(std::move(name));
+  if (size_t dot = reference.find('.'); dot != reference.npos) {
+    std::string first(reference.substr(0, dot));
+    if (PVariableNameSpace named = ResolveNamespace(first)) {
+      if (named->GetID() != GetID()) return nullptr;
+      reference.remove_prefix(dot + 1);
+    } else if (auto project = GetProject(); project && !FindExpressionObject(*project, first).IsEmpty()) {
+      return nullptr;
+    }
   }
-  return names;
+  while (true) {
+    if (PVariable variable = GetVariable(std::string(reference))) return variable;
+    size_t dot = reference.rfind('.');
+    if (dot == reference.npos) return nullptr;
+    reference = reference.substr(0, dot);
+  }
 }
 
 // Each variable after those that its default text refers to.
 std::vector<PVariable> TVariableNamespace::InResetOrder(const std::vector<PVariable>& variables) {
-  enum TState { Waiting, Entered, Done };
-  std::unordered_map<std::string, size_t, Text::HashNoCase, Text::EqualNoCase> places;
-  for (size_t i = 0; i < variables.size(); ++i) places[variables[i]->GetName()] = i;
-  std::vector<TState> states(variables.size(), Waiting);
+  enum TState { Waiting = 1, Entered, Done };
+  std::unordered_map<PVariable, TState> states;
+  for (const PVariable& variable : variables) states[variable] = Waiting;
   std::vector<PVariable> order;
-
-  std::function<void(size_t)> add = [&](size_t i) {
-    states[i] = Entered;
-    if (!variables[i]->GetIsPassword()) {
-      for (const std::string& reference : ReferencesIn(FixDollarReferences(variables[i]->GetDefaultValue()))) {
-        for (const std::string& name : NamesIn(reference)) {
-          auto place = places.find(name);
-          if (place == places.end() || place->second == i || states[place->second] == Done) continue;
-          if (states[place->second] == Entered) {
-            throw EMwVariableRecursionException(
-                "Infinite loop in TMwVariablesNameSpace.ResetVariables - probably a recursive variable reference!");
-          }
-          add(place->second);
-        }
+  std::function<void(const PVariable&)> add = [&](const PVariable& variable) {
+    states[variable] = Entered;
+    // A secret is no expression before it is used.
+    std::string text = variable->GetIsPassword() ? std::string() : variable->GetDefaultValue();
+    for (std::string_view reference : ReferencesIn(text)) {
+      PVariable needed = FindReferenced(reference);
+      auto state = states.find(needed);
+      if (state == states.end() || needed == variable) continue;
+      if (state->second == Entered) {
+        throw EMwVariableRecursionException("Infinite loop in TMwVariablesNameSpace.ResetVariables - probably a recursive variable reference!");
       }
+      if (state->second == Waiting) add(needed);
     }
-    states[i] = Done;
-    order.push_back(variables[i]);
+    states[variable] = Done;
+    order.push_back(variable);
   };
-  for (size_t i = 0; i < variables.size(); ++i) {
-    if (states[i] == Waiting) add(i);
+  for (const PVariable& variable : variables) {
+    if (states[variable] == Waiting) add(variable);
   }
   return order;
 }
@@ -471,19 +481,21 @@ void TVariableNamespace::ResetVariables(const TVariableExpanderFunc& expander, I
   ResetOwnVariables(expander, antiRecursion, raiseExceptions, scopeFilter, true);
 }
 
-void TVariableNamespace::ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
-                                                TVariableScopes scopeFilter, bool thisNameSpaceOnly) {
+void TVariableNamespace::ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+                                                bool raiseExceptions, TVariableScopes scopeFilter, bool thisNameSpaceOnly) {
   PVariableNameSpace parent = thisNameSpaceOnly ? nullptr : GetParentNamespace();
   if (parent) parent->ResetNonProxyVariables(expander, antiRecursion, raiseExceptions, scopeFilter, false);
   ResetOwnVariables(expander, antiRecursion, raiseExceptions, scopeFilter, false);
 }
 
-void TVariableNamespace::ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
-                                           TVariableScopes skipped, bool withProxies) {
+void TVariableNamespace::ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+                                           bool raiseExceptions, TVariableScopes skipped, bool withProxies) {
   skipped.Include(TVariableScope::vtSystem);
   if (skipped.Has(FNameSpaceScope)) return;
   std::vector<PVariable> variables = Variables();
-  std::erase_if(variables, [&](const PVariable& variable) { return skipped.Has(variable->GetVariableScope()) || (!withProxies && variable->GetIsProxy()); });
+  std::erase_if(variables, [&](const PVariable& variable) {
+    return skipped.Has(variable->GetVariableScope()) || (!withProxies && variable->GetIsProxy());
+  });
   std::shared_ptr<IMessageChannel> channel = GetMessageChannel();
   for (const PVariable& variable : InResetOrder(variables)) {
     variable->Reset(expander, antiRecursion, raiseExceptions);

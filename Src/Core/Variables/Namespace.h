@@ -12,7 +12,8 @@ namespace Brantex {
 
 struct EMwVariableRecursionException : Exception { using Exception::Exception; };
 
-// The variables of one level. A look-up takes the lock of one namespace at a time, and nothing is evaluated, posted or asked of a parent under it.
+// The variables of one level. A look-up takes the lock of one namespace at a time, and nothing is evaluated, posted or asked of a parent
+// under it.
 class TVariableNamespace : public TSerializableObject, public IVariableNameSpace {
  public:
   CORVANE_CLASS(TVariableNamespace)
@@ -47,7 +48,9 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   }
   PVariableNameSpace ResolveNamespace(const std::string& name) override;
   PVariableNameSpace ResolveNamespace(TVariableScope scope) override;
-  bool TryResolveNamespace(const std::string& name, PVariableNameSpace& value) override { return (value = ResolveNamespace(name)) != nullptr; }
+  bool TryResolveNamespace(const std::string& name, PVariableNameSpace& value) override {
+    return (value = ResolveNamespace(name)) != nullptr;
+  }
   bool TryFindOverridden(const PVariable& variable, PVariable& overridden) override;
   bool IsVariableDefined(const std::string& name) override { return ResolveVariable(name) != nullptr; }
   bool IsVariableOverriding(const std::string& name) override;
@@ -81,8 +84,8 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   PVariableNameSpace Copy() override;
   void Assign(const PVariableNameSpace& value) override;
 
-  void ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TVariableScopes scopeFilter,
-                      bool thisNameSpaceOnly) override;
+  void ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                      TVariableScopes scopeFilter, bool thisNameSpaceOnly) override;
   void ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                               TVariableScopes scopeFilter, bool thisNameSpaceOnly) override;
 
@@ -94,9 +97,9 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   TVariableExpanderFunc ExpandExpressionFunc();
   void ReportChange(const PVariable& variable, const TVariant& value);
   void RefreshMacros(IMessageChannel& channel);
-  void ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TVariableScopes skipped,
-                         bool withProxies);
-  std::vector<std::string> NamesIn(std::string_view reference);
+  void ResetOwnVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                         TVariableScopes skipped, bool withProxies);
+  PVariable FindReferenced(std::string_view reference);
   std::vector<PVariable> InResetOrder(const std::vector<PVariable>& variables);
 
   mutable std::recursive_mutex FLock;

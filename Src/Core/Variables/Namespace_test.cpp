@@ -25,7 +25,8 @@ struct TNamespaceTest : ::testing::Test, IMessageTarget {
     if (Dispatcher) Dispatcher->SetTarget(nullptr);
   }
   void HandleMessage(const IMessage& message) override {
-    if (auto change = message.As<TCoreVariableChangeMessage>()) Changes.push_back(change->Name + (change->IsReset ? ":" : "=") + change->Value.ToText());
+    if (auto change = message.As<TCoreVariableChangeMessage>())
+      Changes.push_back(change->Name + (change->IsReset ? ":" : "=") + change->Value.ToText());
   }
   void Listen() {
     Dispatcher = TMessageDispatcherFactory::CreateDispatcher();
@@ -84,6 +85,7 @@ TEST_F(TNamespaceTest, ResetsEachVariableAfterThoseItNeeds) {
   Add(Top, "C", "$(Project.D)");
   Add(Top, "D", "d");
   Add(Top, "E", "%Zeta.Contains(%X1%)%");
+  Add(Top, "F", "$(Zeta.Contains($(X1)))");
   Add(Top, "X1", "et");
   Add(Top, "Y", "100%%Y%% $$(Zeta)");
   Add(Top, "Zeta", "zeta");
@@ -92,6 +94,7 @@ TEST_F(TNamespaceTest, ResetsEachVariableAfterThoseItNeeds) {
   EXPECT_EQ(Top->GetVariableValue("A"), TVariant("zeta!"));
   EXPECT_EQ(Top->GetVariableValue("B"), TVariant("ZETAd"));
   EXPECT_EQ(Top->GetVariableValue("E"), TVariant("True"));
+  EXPECT_EQ(Top->GetVariableValue("F"), TVariant("True"));
   EXPECT_EQ(Top->GetVariableValue("Y"), TVariant("100%Y% $(Zeta)"));
   EXPECT_EQ(Top->GetVariableValue("PW"), TVariant("%PW%$("));
 }

@@ -31,8 +31,8 @@ namespace {
 std::optional<TDateTime> FromScriptDate(const TVariant& date) {
   auto part = [&](const char* method) { return DispatchCall(date, method).ToInt(); };
   try {
-    return EncodeDateTime(part("getFullYear"), part("getMonth") + 1, part("getDate"), part("getHours"), part("getMinutes"), part("getSeconds"),
-                          part("getMilliseconds"));
+    return EncodeDateTime(part("getFullYear"), part("getMonth") + 1, part("getDate"), part("getHours"), part("getMinutes"),
+                          part("getSeconds"), part("getMilliseconds"));
   } catch (const std::exception&) {
     return {};
   }
@@ -59,7 +59,9 @@ void TCustomVariable::InitEx(const TSerializable& parent, const std::string& ori
   if (auto project = Supports<IMwProject>(parent)) SetVariableNamespace(project->GetVariables());
 }
 
-std::string TCustomVariable::GetRenamedProperty(const std::string& name) const { return Text::Same(name, "BasicType") ? "VariableType" : name; }
+std::string TCustomVariable::GetRenamedProperty(const std::string& name) const {
+  return Text::Same(name, "BasicType") ? "VariableType" : name;
+}
 
 void TCustomVariable::SetVariableType(TVariableType value) {
   if (FVariableType.exchange(value) != value) SetValue(InitialValue(value));
@@ -125,7 +127,8 @@ TVariant TCustomVariable::ToOwnType(const TVariant& value) {
     }
     return value;
   } catch (const std::exception& e) {
-    throw EVariableTypeException("Variable " + GetName() + " Is of Type " + GetVariableTypeName() + "\r\nFailed to set the value : " + e.what());
+    throw EVariableTypeException("Variable " + GetName() + " Is of Type " + GetVariableTypeName() +
+                                 "\r\nFailed to set the value : " + e.what());
   }
 }
 
@@ -149,7 +152,8 @@ std::string TCustomVariable::GetAsString(IVariableAntiRecursion& antiRecursion, 
   return GetAsString(FIsMacro ? GetExpander() : nullptr, antiRecursion, raiseExceptions);
 }
 
-std::string TCustomVariable::GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+std::string TCustomVariable::GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+                                         bool raiseExceptions) {
   if (FIsMacro) return Evaluate(expander, antiRecursion, raiseExceptions).ToText();
   if (LivesInEnvironment()) return EnvironmentText();
   return FormatValue(GetValue());
@@ -225,12 +229,14 @@ void TCustomVariable::Reset() {
   EvaluateAndKeep(GetExpander(), guard, true);
 }
 
-void TCustomVariable::Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+void TCustomVariable::Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion,
+                            bool raiseExceptions) {
   EvaluateAndKeep(expandExpressionFunc, antiRecursion, raiseExceptions);
 }
 
 // What the default text means now. Leaves no trace: a macro may be read with masked passwords or by several branches at once.
-TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, std::string* text) {
+TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                                   std::string* text) {
   std::string key = Text::Lower(GetFullName());
   if (!antiRecursion.TryPushVariable(key)) throw Exception("Reset variable caught recursive variable reference " + GetName());
   TFinally pop([&] { antiRecursion.TryPopVariable(key); });
@@ -242,13 +248,20 @@ TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVaria
       expanded = expander(false, GetVariableNamespace(), antiRecursion, expanded, raiseExceptions);
     }
     if (text) *text = expanded;
+    if (expanded.empty()) {  // a variable without a default starts at its type's own beginning
+      if (FVariableType == TVariableType::btInteger) return int64_t(0);
+      if (FVariableType == TVariableType::btDouble) return 0.0;
+      if (FVariableType == TVariableType::btBoolean) return false;
+      if (FVariableType == TVariableType::btDateTime) return Now();
+    }
     return ToOwnType(FVariableType == TVariableType::btVariant ? CreateDefaultValue(expanded) : TVariant(expanded));
   } catch (const std::exception& e) {
     throw EVariableResetException(GetName(), e.what());
   }
 }
 
-TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
+                                          bool raiseExceptions) {
   std::string text;
   TVariant value = Evaluate(expander, antiRecursion, raiseExceptions, &text);
   std::lock_guard step(FWriteLock);
@@ -276,7 +289,9 @@ TCryptoAlgorithm TCustomVariable::GetCryptoAlgorithm() const {
 
 std::string TCustomVariable::GetEncryptedValue() { return TCryptoUtils::EncryptString(GetCryptoAlgorithm(), GetDefaultValue()); }
 
-void TCustomVariable::SetEncryptedValue(const std::string& value) { SetDefaultValue(TCryptoUtils::DecryptString(GetCryptoAlgorithm(), value)); }
+void TCustomVariable::SetEncryptedValue(const std::string& value) {
+  SetDefaultValue(TCryptoUtils::DecryptString(GetCryptoAlgorithm(), value));
+}
 
 void TCustomVariable::CopyFrom(TCustomVariable& source) {
   SetName(source.GetName());

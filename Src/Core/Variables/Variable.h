@@ -93,7 +93,8 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   void SetValue(TVariant value);
   TVariant ToOwnType(const TVariant& value);
   void Store(const TVariant& value);
-  TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, std::string* text = nullptr);
+  TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                    std::string* text = nullptr);
   TVariant EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
   PVariableNameSpace GetVariableNamespace() const;
   std::string EnvironmentText() { return Text::FromBytes(Environment::Get(GetName())); }
@@ -172,7 +173,9 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
     return FVariable->GetAsVariant(expander, antiRecursion, raiseExceptions);
   }
-  std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override { return FVariable->GetAsString(antiRecursion, raiseExceptions); }
+  std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
+    return FVariable->GetAsString(antiRecursion, raiseExceptions);
+  }
   std::string GetAsString() override { return FVariable->GetAsString(); }
   void SetAsString(const std::string& value) override { FVariable->SetAsString(value); }
   std::string Append(const std::string& separator, const std::string& text) override { return FVariable->Append(separator, text); }

@@ -12,7 +12,9 @@ std::shared_ptr<TVariable> Make(TVariableType type, const std::string& defaultVa
   variable->SetVariableType(type);
   variable->SetDefaultValue(defaultValue);
   variable->SetFormatString(format);
-  variable->SetExpander([](bool, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string& text, bool) { return Text::Replace(text, "%N%", "7"); });
+  variable->SetExpander([](bool, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string& text, bool) {
+    return Text::Replace(text, "%N%", "7");
+  });
   return variable;
 }
 
@@ -107,7 +109,9 @@ TEST(Variable, MirrorsItselfInTheEnvironment) {
 TEST(Variable, AFailingResetNamesTheVariableAndFreesTheGuard) {
   auto number = Make(TVariableType::btInteger, "x%N%");
   TVariableAntiRecursion guard;
-  auto fail = [](bool, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string&, bool) -> std::string { throw Exception("broken"); };
+  auto fail = [](bool, const PVariableNameSpace&, IVariableAntiRecursion&, const std::string&, bool) -> std::string {
+    throw Exception("broken");
+  };
   try {
     number->Reset(fail, guard, true);
     FAIL();

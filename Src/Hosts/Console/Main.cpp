@@ -8,6 +8,8 @@
 #include "Core/Logging/Export.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
+#include "Core/TriggerFiles.h"
+#include "Core/Utils/ErrorReport.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Printer.h"
 
@@ -57,7 +59,7 @@ void OpenProject(IMwApplicationInstance& instance, const std::string& fileName) 
   TSerializationRegistry::ClassNotFoundProc = [&](const std::string& name) { return missing = name, true; };
   instance.SetMwAPDefnNotFoundProc([&](const std::string& name) { return missing = name, true; });
   TFinally forget([&] {
-    TSerializationRegistry::ClassNotFoundProc = nullptr;
+    TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };  // for projects that a run includes
     instance.SetMwAPDefnNotFoundProc(nullptr);
   });
   if (access(fileName.c_str(), F_OK) != 0) throw EExit(rcFileNotFound, "There is no file " + fileName);
@@ -140,14 +142,20 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
   return text;
 }
 
+void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); }
+
 int Run(const TArguments& arguments) {
   PApplicationInstance instance = NewApplicationInstance(true);
   auto start = std::chrono::steady_clock::now();
   const bool colours = isatty(STDOUT_FILENO);
   OpenProject(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
+  if (!arguments.TriggerFile.empty() && !TriggerFiles()->LoadFromFile(arguments.TriggerFile)) {
+    throw EExit(rcInvalidArgs, "The list of trigger files cannot be read: " + arguments.TriggerFile);
+  }
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
   SetVariables(*instance, arguments);
 
+  instance->GetActionMessageChannel()->SetOnError(ShowError);
   TPrinter printer(arguments.Quiet, colours);
   auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
   dispatcher->SetTarget(&printer);
@@ -177,6 +185,7 @@ int Main(const std::vector<std::string>& words) {
     if (!arguments) return code;
     MainThread::Adopt();
     SetIsConsoleProcess(true);
+    AssignGlobalErrorReportingProcedure(ShowError);
     StartCore();
     code = Run(*arguments);
     ShutDownCore();

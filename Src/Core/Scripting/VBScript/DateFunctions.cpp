@@ -74,8 +74,8 @@ TVariant DateAdd(TFrame&, const TValues& a) {
   if (unit == "yyyy") return AddMonths(date, count * 12);
   if (unit == "q") return AddMonths(date, count * 3);
   if (unit == "m") return AddMonths(date, count);
-  static const std::pair<const char*, int> seconds[] = {{"y", kSecondsPerDay}, {"d", kSecondsPerDay}, {"w", kSecondsPerDay}, {"ww", 7 * kSecondsPerDay},
-                                                        {"h", 3600}, {"n", 60}, {"s", 1}};
+  static const std::pair<const char*, int> seconds[] = {
+      {"y", kSecondsPerDay}, {"d", kSecondsPerDay}, {"w", kSecondsPerDay}, {"ww", 7 * kSecondsPerDay}, {"h", 3600}, {"n", 60}, {"s", 1}};
   for (auto& [name, size] : seconds) {
     if (unit == name) return FromSeconds(SecondOf(date) + count * size);
   }

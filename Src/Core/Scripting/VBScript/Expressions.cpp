@@ -28,6 +28,13 @@ struct TIndexes {
   int Items[kMost];
 };
 
+// The default member of an object of the script's own classes; null for other objects.
+const TMember* OwnDefault(const TFrame& frame, IDispatch& object, TInstance*& instance) {
+  instance = dynamic_cast<TInstance*>(&object);
+  bool isOwn = instance && instance->Runtime == &frame.Runtime && instance->Info->Default >= 0;
+  return isOwn ? &instance->Info->Members[size_t(instance->Info->Default)] : nullptr;
+}
+
 bool AllPlain(const TArguments& arguments, const TFrame& frame) {
   return std::all_of(arguments.begin(), arguments.end(), [&](auto& a) { return a->IsPlain(frame); });
 }
@@ -52,6 +59,14 @@ std::vector<TVariant> TakeAll(const TArguments& arguments, TFrame& frame) {
 }
 
 // ---- operators
+
+const TVariant& TOnOwnLine::Value(TFrame& frame, TVariant& room) const {
+  try {
+    return FInner->Value(frame, room);
+  } catch (const std::exception&) {
+    frame.Runtime.Locate(frame, FPosition);
+  }
+}
 
 const TVariant& TUnary::Value(TFrame& frame, TVariant& room) const {
   TVariant inner;
@@ -122,9 +137,8 @@ const TVariant& TNewObject::Value(TFrame& frame, TVariant& room) const {
 const TVariant& TAccess::Indexed(const TVariant& value, TFrame& frame, TVariant& room) const {
   if (value.IsObject()) {
     auto object = ObjectOf(value, Name());
-    if (auto* instance = dynamic_cast<TInstance*>(object.get()); instance && instance->Runtime == &frame.Runtime && instance->Info->Default >= 0) {
-      return room = instance->Get(instance->Info->Members[size_t(instance->Info->Default)], Arguments, frame);
-    }
+    TInstance* instance;
+    if (const TMember* member = OwnDefault(frame, *object, instance)) return room = instance->Get(*member, Arguments, frame);
     std::vector<TVariant> arguments = TakeAll(Arguments, frame);
     return room = object->Invoke(0, TInvokeKind::Get, arguments);
   }
@@ -149,8 +163,9 @@ void TAccess::AssignIndexed(TVariant& variable, TFrame& frame, const TVariant& v
   std::shared_ptr<void> lock;
   if (variable.IsObject()) {
     auto object = ObjectOf(variable, Name());
-    if (auto* instance = dynamic_cast<TInstance*>(object.get()); instance && instance->Runtime == &frame.Runtime && instance->Info->Default >= 0) {
-      return instance->Put(instance->Info->Members[size_t(instance->Info->Default)], Arguments, frame, value, value.IsObject());
+    TInstance* instance;
+    if (const TMember* member = OwnDefault(frame, *object, instance)) {
+      return instance->Put(*member, Arguments, frame, value, value.IsObject());
     }
     std::vector<TVariant> arguments = TakeAll(Arguments, frame);
     arguments.push_back(CopyOf(value));

@@ -27,6 +27,19 @@ class TBracketed : public TExpression {
   TExpressionRef Inner;
 };
 
+// Stands on another line than the beginning of its statement: the condition of an ElseIf, of a Loop, a Case.
+class TOnOwnLine : public TExpression {
+ public:
+  TOnOwnLine(TPosition position, TExpressionRef inner) : FPosition(position), FInner(std::move(inner)) {}
+  const TVariant& Value(TFrame& frame, TVariant& room) const override;
+  bool IsLiteral() const override { return FInner->IsLiteral(); }
+  bool IsPlain(const TFrame& frame) const override { return FInner->IsPlain(frame); }
+
+ private:
+  TPosition FPosition;
+  TExpressionRef FInner;
+};
+
 class TUnary : public TExpression {
  public:
   TUnary(TVariant (*operation)(const TVariant&), TExpressionRef inner) : FOperation(operation), FInner(std::move(inner)) {}

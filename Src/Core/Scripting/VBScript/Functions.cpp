@@ -200,13 +200,14 @@ constexpr TFunction kFunctions[] = {
 
 TNameMap<TVariant> Constants() {
   TNameMap<TVariant> out;
-  const std::pair<const char*, const char*> texts[] = {{"vbCr", "\r"}, {"vbCrLf", "\r\n"}, {"vbFormFeed", "\f"}, {"vbLf", "\n"}, {"vbNewLine", "\r\n"},
-                                                       {"vbNullString", ""}, {"vbTab", "\t"}, {"vbVerticalTab", "\v"}};
+  const std::pair<const char*, const char*> texts[] = {
+      {"vbCr", "\r"}, {"vbCrLf", "\r\n"}, {"vbFormFeed", "\f"}, {"vbLf", "\n"}, {"vbNewLine", "\r\n"}, {"vbNullString", ""}, {"vbTab", "\t"},
+      {"vbVerticalTab", "\v"}};
   for (auto& [name, text] : texts) out.emplace(name, text);
   out.emplace("vbNullChar", std::string(1, '\0'));
   const std::pair<const char*, int> numbers[] = {
-      {"vbBlack", 0}, {"vbRed", 0xFF}, {"vbGreen", 0xFF00}, {"vbYellow", 0xFFFF}, {"vbBlue", 0xFF0000}, {"vbMagenta", 0xFF00FF}, {"vbCyan", 0xFFFF00},
-      {"vbWhite", 0xFFFFFF},
+      {"vbBlack", 0}, {"vbRed", 0xFF}, {"vbGreen", 0xFF00}, {"vbYellow", 0xFFFF}, {"vbBlue", 0xFF0000}, {"vbMagenta", 0xFF00FF},
+      {"vbCyan", 0xFFFF00}, {"vbWhite", 0xFFFFFF},
       {"vbBinaryCompare", 0}, {"vbTextCompare", 1},
       {"vbSunday", 1}, {"vbMonday", 2}, {"vbTuesday", 3}, {"vbWednesday", 4}, {"vbThursday", 5}, {"vbFriday", 6}, {"vbSaturday", 7},
       {"vbUseSystem", 0}, {"vbUseSystemDayOfWeek", 0}, {"vbFirstJan1", 1}, {"vbFirstFourDays", 2}, {"vbFirstFullWeek", 3},
@@ -218,8 +219,9 @@ TNameMap<TVariant> Constants() {
       {"vbApplicationModal", 0}, {"vbSystemModal", 4096}, {"vbMsgBoxSetForeground", 65536}, {"vbMsgBoxRight", 524288},
       {"vbOK", 1}, {"vbCancel", 2}, {"vbAbort", 3}, {"vbRetry", 4}, {"vbIgnore", 5}, {"vbYes", 6}, {"vbNo", 7},
       {"vbUseDefault", -2}, {"vbTrue", -1}, {"vbFalse", 0},
-      {"vbEmpty", 0}, {"vbNull", 1}, {"vbInteger", 2}, {"vbLong", 3}, {"vbSingle", 4}, {"vbDouble", 5}, {"vbCurrency", 6}, {"vbDate", 7}, {"vbString", 8},
-      {"vbObject", 9}, {"vbError", 10}, {"vbBoolean", 11}, {"vbVariant", 12}, {"vbDataObject", 13}, {"vbDecimal", 14}, {"vbByte", 17}, {"vbArray", 8192}};
+      {"vbEmpty", 0}, {"vbNull", 1}, {"vbInteger", 2}, {"vbLong", 3}, {"vbSingle", 4}, {"vbDouble", 5}, {"vbCurrency", 6}, {"vbDate", 7},
+      {"vbString", 8}, {"vbObject", 9}, {"vbError", 10}, {"vbBoolean", 11}, {"vbVariant", 12}, {"vbDataObject", 13}, {"vbDecimal", 14},
+      {"vbByte", 17}, {"vbArray", 8192}};
   for (auto& [name, number] : numbers) out.emplace(name, number);
   return out;
 }

@@ -147,7 +147,8 @@ class TLexer {
     if (end == start || (end < FText.size() && IsNamePart(FText[end]))) return false;
     uint32_t value = 0;
     TToken& token = Add(TToken::Literal);
-    if (std::from_chars(FText.data() + start, FText.data() + end, value, hex ? 16 : 8).ec != std::errc()) FailAt(token.Position, InvalidNumber);
+    if (std::from_chars(FText.data() + start, FText.data() + end, value, hex ? 16 : 8).ec != std::errc())
+      FailAt(token.Position, InvalidNumber);
     bool isLong = end < FText.size() && FText[end] == '&';
     token.Value = value <= 0xFFFF && !isLong ? Whole(int16_t(value)) : Whole(int32_t(value));
     FPos = end + isLong;

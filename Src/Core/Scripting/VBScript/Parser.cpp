@@ -8,11 +8,13 @@ struct TOperatorInfo {
   int Level;  // binds tighter with a higher one
   TOperator Operator;
 };
-constexpr int kNot = 6, kCompare = 7, kNegative = 13;
+constexpr int kCompare = 7, kNegative = 13;
 constexpr TOperatorInfo kOperators[] = {
-    {"imp", 1, TOperator::Imp}, {"eqv", 2, TOperator::Eqv}, {"xor", 3, TOperator::Xor}, {"or", 4, TOperator::Or}, {"and", 5, TOperator::And},
-    {"=", kCompare, TOperator::Equal}, {"<>", kCompare, TOperator::NotEqual}, {"<", kCompare, TOperator::Less}, {">", kCompare, TOperator::Greater},
-    {"<=", kCompare, TOperator::LessEqual}, {">=", kCompare, TOperator::GreaterEqual}, {"is", kCompare, TOperator::Is},
+    {"imp", 1, TOperator::Imp}, {"eqv", 2, TOperator::Eqv}, {"xor", 3, TOperator::Xor},
+    {"or", 4, TOperator::Or}, {"and", 5, TOperator::And},
+    {"=", kCompare, TOperator::Equal}, {"<>", kCompare, TOperator::NotEqual}, {"is", kCompare, TOperator::Is},
+    {"<", kCompare, TOperator::Less}, {"<=", kCompare, TOperator::LessEqual},
+    {">", kCompare, TOperator::Greater}, {">=", kCompare, TOperator::GreaterEqual},
     {"&", 8, TOperator::Concat}, {"+", 9, TOperator::Add}, {"-", 9, TOperator::Subtract}, {"mod", 10, TOperator::Modulo},
     {"\\", 11, TOperator::IntDivide}, {"*", 12, TOperator::Multiply}, {"/", 12, TOperator::Divide}, {"^", 14, TOperator::Power}};
 
@@ -27,9 +29,10 @@ const TOperatorInfo* FindOperator(const TToken& token) {
 // Words that can't name anything of the script.
 bool IsReserved(const TToken& token) {
   static const std::unordered_set<std::string_view, Text::HashNoCase, Text::EqualNoCase> words{
-      "and", "byref", "byval", "call", "case", "class", "const", "dim", "do", "each", "else", "elseif", "empty", "end", "eqv", "exit", "false", "for",
-      "function", "get", "goto", "if", "imp", "in", "is", "let", "loop", "mod", "new", "next", "not", "nothing", "null", "on", "option", "or",
-      "preserve", "private", "public", "redim", "resume", "select", "set", "stop", "sub", "then", "to", "true", "until", "wend", "while", "with", "xor"};
+      "and", "byref", "byval", "call", "case", "class", "const", "dim", "do", "each", "else", "elseif", "empty", "end", "eqv", "exit",
+      "false", "for", "function", "get", "goto", "if", "imp", "in", "is", "let", "loop", "mod", "new", "next", "not", "nothing", "null",
+      "on", "option", "or", "preserve", "private", "public", "redim", "resume", "select", "set", "stop", "sub", "then", "to", "true",
+      "until", "wend", "while", "with", "xor"};
   return !token.IsBracketed && words.contains(token.Text);
 }
 
@@ -100,8 +103,9 @@ void TParser::Bind() {
 TExpressionRef TParser::ParseExpression(std::string_view text, const TProcedure& procedure) {
   FTokens = ReadTokens(text, 1);
   FClass = procedure.Class;
+  while (At(TToken::LineEnd)) ++FPos;
   TExpressionRef expression = ParseExpression();
-  if (At(TToken::LineEnd)) ++FPos;
+  while (At(TToken::LineEnd)) ++FPos;
   if (!At(TToken::End)) Fail(ExpectedEndOfStatement);
   for (auto& [name, ignored] : FNames) name->BindLate(FRuntime, procedure);
   return expression;
@@ -360,7 +364,7 @@ std::unique_ptr<TStatement> TParser::ParseIf() {
   auto body = [&] { return isInline ? ParseInlineBlock() : ParseBlock({"else", "elseif", "end"}); };
   statement->Branches.push_back({std::move(condition), body()});
   while (Accept("elseif")) {
-    condition = ParseExpression();
+    condition = ParseOnOwnLine();
     Expect("then", ExpectedThen);
     statement->Branches.push_back({std::move(condition), body()});
   }
@@ -378,7 +382,7 @@ std::unique_ptr<TStatement> TParser::ParseSelect() {
   while (Accept("case")) {
     TSelect::TCase option;
     if (!Accept("else")) {
-      do option.Values.push_back(ParseExpression());
+      do option.Values.push_back(ParseOnOwnLine());
       while (Accept(","));
     }
     option.Body = ParseBlock({"case", "end"});
@@ -392,7 +396,7 @@ std::unique_ptr<TStatement> TParser::ParseDo() {
   auto statement = std::make_unique<TLoop>();
   auto condition = [&] {
     statement->IsUntil = At("until");
-    if (Accept("while") || Accept("until")) statement->Condition = ParseExpression();
+    if (Accept("while") || Accept("until")) statement->Condition = ParseOnOwnLine();
   };
   ++FPos;
   condition();
@@ -474,7 +478,8 @@ std::unique_ptr<TStatement> TParser::ParseOnError() {
 std::unique_ptr<TStatement> TParser::ParseExit() {
   ++FPos;
   bool isFor = At("for"), isDo = At("do"), isProcedure = At("sub") || At("function") || At("property");
-  if ((isFor && FForDepth == 0) || (isDo && FDoDepth == 0) || (isProcedure && FProcedure->IsModule) || !(isFor || isDo || isProcedure)) Fail(InvalidExit);
+  if ((isFor && FForDepth == 0) || (isDo && FDoDepth == 0) || (isProcedure && FProcedure->IsModule) || !(isFor || isDo || isProcedure))
+    Fail(InvalidExit);
   ++FPos;
   return std::make_unique<TExit>(isFor ? TFlow::ExitFor : isDo ? TFlow::ExitDo : TFlow::ExitProcedure);
 }
@@ -509,6 +514,11 @@ std::unique_ptr<TNameAccess> TParser::NewName(std::string name, bool isExplicit)
   auto access = std::make_unique<TNameAccess>(std::move(name), isExplicit);
   FNames.emplace_back(access.get(), FProcedure);
   return access;
+}
+
+TExpressionRef TParser::ParseOnOwnLine() {
+  TPosition position = Current().Position;
+  return std::make_unique<TOnOwnLine>(position, ParseExpression());
 }
 
 TExpressionRef TParser::ParseBinary(int least) {
@@ -585,7 +595,8 @@ bool TParser::TakeBrackets(TExpressionRef& operand, bool isStatement) {
 
 TExpressionRef TParser::ParseOperand(bool isStatement) {
   TExpressionRef operand = ParseFirst();
-  while (true) {
+  for (int links = 0;; ++links) {
+    if (links > 1000) Fail(OutOfMemory);
     if (At("(")) {
       if (!TakeBrackets(operand, isStatement)) return operand;
     } else if (At(".") && !(isStatement && Current().FollowsBlank && !FWiths.empty() && !dynamic_cast<TWithObject*>(operand.get()))) {

@@ -67,6 +67,7 @@ class TParser {
 
   // Expressions
   TExpressionRef ParseExpression() { return ParseBinary(1); }
+  TExpressionRef ParseOnOwnLine();
   TExpressionRef ParseBinary(int least);
   TExpressionRef ParseUnary();
   TExpressionRef ParseOperand(bool isStatement = false);

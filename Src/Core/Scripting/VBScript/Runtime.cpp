@@ -7,25 +7,6 @@
 namespace Brantex::VB {
 namespace {
 
-EScriptError Translate(const std::exception& e) {
-  if (auto* failure = dynamic_cast<const EDispatchError*>(&e)) {
-    static constexpr int numbers[] = {NoSuchMember, WrongArgumentCount, TypeMismatch, NoSuchMember, NoNamedArguments, EngineFailure, SubscriptOutOfRange};
-    int number = numbers[failure->Code];
-    return {number, number == EngineFailure ? e.what() : ScriptErrorText(number), "VBScript runtime error"};
-  }
-  if (dynamic_cast<const std::bad_alloc*>(&e) || dynamic_cast<const std::length_error*>(&e)) {
-    return {OutOfMemory, ScriptErrorText(OutOfMemory), "VBScript runtime error"};
-  }
-  return {EngineFailure, e.what(), ClassNameOf(e)};
-}
-
-void Locate(EScriptError& error, const TFrame& frame, TPosition position) {
-  if (error.Line != 0) return;
-  error.Unit = frame.Procedure.Unit;
-  error.Line = position.Line;
-  error.Column = position.Column;
-}
-
 // Lets go of an object only when the variable is whole again.
 void Forget(TVariant& variable) { TVariant old = std::exchange(variable, TVariant()); }
 
@@ -82,7 +63,8 @@ TVariant TRuntime::Run(TFrame& frame) {
   return result < 0 ? TVariant() : std::move(frame.Slots[size_t(result)].Own);
 }
 
-TVariant TRuntime::Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller, const TVariant* last) {
+TVariant TRuntime::Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller,
+                        const TVariant* last) {
   size_t count = arguments.size();
   if (count + (last != nullptr) != procedure.ByValue.size()) Fail(WrongArgumentCount, procedure.Name);
   TFrame frame(*this, procedure, std::move(me));
@@ -147,19 +129,32 @@ bool TRuntime::Invoke(std::string_view name, TInvokeKind kind, std::vector<TVari
   return false;
 }
 
-void TRuntime::Handle(TFrame& frame, TPosition position) {
+void TRuntime::Locate(const TFrame& frame, TPosition position) {
+  auto place = [&](EScriptError& error) {
+    if (error.Line != 0) return;
+    error.Unit = frame.Procedure.Unit;
+    error.Line = position.Line;
+    error.Column = position.Column;
+  };
   try {
     throw;
   } catch (const EScriptStopped&) {
     throw;
   } catch (EScriptError& error) {
-    Locate(error, frame, position);
-    if (!frame.ResumeNext) throw;
-    Err->Set(error);
+    place(error);
+    throw;
   } catch (const std::exception& e) {
-    EScriptError error = Translate(e);
-    Locate(error, frame, position);
-    if (!frame.ResumeNext) throw error;
+    EScriptError error = AsScriptError(e, "VBScript runtime error");
+    place(error);
+    throw error;
+  }
+}
+
+void TRuntime::Handle(TFrame& frame, TPosition position) {
+  try {
+    Locate(frame, position);
+  } catch (const EScriptError& error) {
+    if (!frame.ResumeNext) throw;
     Err->Set(error);
   }
 }
@@ -216,7 +211,9 @@ TVariant TInstance::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& argu
     if (isPut) Store(field, arguments[0]);
     return isPut ? TVariant() : CopyOf(field);
   }
-  const TProcedure* procedure = !isPut ? (member.Get ? member.Get : member.Call) : arguments.back().IsObject() && member.Set ? member.Set : member.Let;
+  const TProcedure* procedure = !isPut                                      ? (member.Get ? member.Get : member.Call)
+                                : arguments.back().IsObject() && member.Set ? member.Set
+                                                                            : member.Let;
   if (!procedure) throw EDispatchError(EDispatchError::MemberNotFound);
   return Runtime->Call(*procedure, Self<TInstance>(), arguments);
 }
@@ -268,7 +265,9 @@ void TErrObject::Clear() {
 
 void TErrObject::Raise(std::vector<TVariant>& arguments) {
   if (arguments.empty() || arguments.size() > 5) Fail(WrongArgumentCount, "Raise");
-  auto text = [&](size_t i, std::string otherwise) { return i < arguments.size() && !IsMissing(arguments[i]) ? TextOf(arguments[i]) : otherwise; };
+  auto text = [&](size_t i, std::string otherwise) {
+    return i < arguments.size() && !IsMissing(arguments[i]) ? TextOf(arguments[i]) : otherwise;
+  };
   int number = LongOf(arguments[0]);
   if (number == 0) Fail(InvalidCall, "Raise");
   throw EScriptError(number, text(2, ScriptErrorText(number)), text(1, "VBScript runtime error"));

@@ -43,7 +43,8 @@ class TRuntime {
   }
   const std::stop_token& Stop() const { return FStop; }
   TVariant Run(TFrame& frame);
-  TVariant Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller, const TVariant* last = nullptr);
+  TVariant Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, const TArguments& arguments, TFrame& caller,
+                const TVariant* last = nullptr);
   // The arguments are the variables that ByRef parameters write.
   TVariant Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, std::vector<TVariant>& arguments);
   TVariant NewObject(const TClassInfo& info);
@@ -55,7 +56,9 @@ class TRuntime {
 
   // ---- errors
   std::shared_ptr<TErrObject> Err;
-  // An exception that is under way, as an error at this place. Under On Error Resume Next it goes into Err, else it is raised.
+  // Raises the exception that is under way again, as an error at this place unless it has one.
+  [[noreturn]] void Locate(const TFrame& frame, TPosition position);
+  // The same, but under On Error Resume Next the error goes into Err.
   void Handle(TFrame& frame, TPosition position);
 
   std::unordered_set<TInstance*> Instances;

@@ -12,7 +12,8 @@ bool GoesOn(TFlow& flow, TFlow exit) {
 
 // Moves the elements into an array of other bounds. Only the last dimension may change.
 void Resize(TVariantArray& array, const std::vector<size_t>& bounds) {
-  if (array.Bounds.size() != bounds.size() || !std::equal(bounds.begin(), bounds.end() - 1, array.Bounds.begin())) Fail(SubscriptOutOfRange);
+  if (array.Bounds.size() != bounds.size() || !std::equal(bounds.begin(), bounds.end() - 1, array.Bounds.begin()))
+    Fail(SubscriptOutOfRange);
   if (bounds.size() == 1) {
     array.Items.resize(bounds[0]);
   } else {
@@ -41,7 +42,8 @@ TFlow RunBlock(const TBlock& block, TFrame& frame) {
   return TFlow::Next;
 }
 
-TAssign::TAssign(std::unique_ptr<TAccess> target, TExpressionRef value, bool isSet) : Target(std::move(target)), Value(std::move(value)), IsSet(isSet) {
+TAssign::TAssign(std::unique_ptr<TAccess> target, TExpressionRef value, bool isSet)
+    : Target(std::move(target)), Value(std::move(value)), IsSet(isSet) {
   Target->IsTarget = true;
   auto* name = dynamic_cast<TNameAccess*>(Target.get());
   auto* text = dynamic_cast<TConcat*>(Value.get());

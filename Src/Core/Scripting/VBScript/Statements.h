@@ -3,7 +3,8 @@
 
 namespace Brantex::VB {
 
-// Runs the statements in order. An error goes to Err when the procedure says On Error Resume Next; the statement after the failed one follows.
+// Runs the statements in order. An error goes to Err when the procedure says On Error Resume Next; the statement after the failed one
+// follows.
 TFlow RunBlock(const TBlock& block, TFrame& frame);
 
 struct TAssign : TStatement {

@@ -23,10 +23,18 @@ TVariant OfText(const TValues& a, F f) {
   return TVariant(f(TextOf(a[0], room)));
 }
 
-std::string_view TrimBlanks(std::string_view text, bool left, bool right) {
-  while (left && text.starts_with(' ')) text.remove_prefix(1);
-  while (right && text.ends_with(' ')) text.remove_suffix(1);
-  return text;
+template <int BytesOfUnit>
+TVariant Length(TFrame&, const TValues& a) {
+  return OfText(a, [](const std::string& text) { return int(Text::Length(text)) * BytesOfUnit; });
+}
+
+template <bool AtLeft, bool AtRight>
+TVariant Trim(TFrame&, const TValues& a) {
+  return OfText(a, [](std::string_view text) {
+    while (AtLeft && text.starts_with(' ')) text.remove_prefix(1);
+    while (AtRight && text.ends_with(' ')) text.remove_suffix(1);
+    return text;
+  });
 }
 
 TVariant Left(TFrame&, const TValues& a) {
@@ -245,13 +253,13 @@ constexpr TFunction kFunctions[] = {
     {"Join", 1, 2, Join},
     {"LCase", 1, 1, [](TFrame&, const TValues& a) { return OfText(a, Text::LowerAll); }},
     {"Left", 2, 2, Left},
-    {"Len", 1, 1, [](TFrame&, const TValues& a) { return OfText(a, [](const std::string& text) { return int(Text::Length(text)); }); }},
-    {"LenB", 1, 1, [](TFrame&, const TValues& a) { return OfText(a, [](const std::string& text) { return int(Text::Length(text) * 2); }); }},
-    {"LTrim", 1, 1, [](TFrame&, const TValues& a) { return OfText(a, [](std::string_view text) { return TrimBlanks(text, true, false); }); }},
+    {"Len", 1, 1, Length<1>},
+    {"LenB", 1, 1, Length<2>},
+    {"LTrim", 1, 1, Trim<true, false>},
     {"Mid", 2, 3, Mid},
     {"Replace", 3, 6, Replace},
     {"Right", 2, 2, Right},
-    {"RTrim", 1, 1, [](TFrame&, const TValues& a) { return OfText(a, [](std::string_view text) { return TrimBlanks(text, false, true); }); }},
+    {"RTrim", 1, 1, Trim<false, true>},
     {"Space", 1, 1, [](TFrame&, const TValues& a) { return TVariant(std::string(size_t(Count(a, 0, 0, 0)), ' ')); }},
     {"Split", 1, 4, Split},
     {"StrComp", 2, 3, StrComp},
@@ -260,7 +268,7 @@ constexpr TFunction kFunctions[] = {
        std::u16string text = ToUtf16(a.Text(0));
        return TVariant(FromUtf16(std::u16string(text.rbegin(), text.rend())));
      }},
-    {"Trim", 1, 1, [](TFrame&, const TValues& a) { return OfText(a, [](std::string_view text) { return TrimBlanks(text, true, true); }); }},
+    {"Trim", 1, 1, Trim<true, true>},
     {"UCase", 1, 1, [](TFrame&, const TValues& a) { return OfText(a, Text::UpperAll); }},
     {"Unescape", 1, 1, Unescape},
 };

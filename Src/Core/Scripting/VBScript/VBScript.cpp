@@ -12,15 +12,14 @@ class TVBScript::TImpl {
 
   // What the host asks for, with errors in the one form that it knows.
   template <class F>
-  auto Do(F action) {
+  auto Do(TPosition position, F action) {
     Runtime.Enter();
     Runtime.CheckStop();
     TFrame frame(Runtime, Scope);
     try {
       return action(frame);
     } catch (const std::exception&) {
-      Runtime.Handle(frame, {});
-      throw;
+      Runtime.Locate(frame, position);
     }
   }
 
@@ -32,7 +31,9 @@ class TVBScript::TImpl {
 TVBScript::TVBScript(std::stop_token stop) : FImpl(std::make_unique<TImpl>(std::move(stop))) {}
 TVBScript::~TVBScript() { FImpl->Runtime.Enter(); }
 
-void TVBScript::AddItem(std::string_view name, const TVariant& object, bool globalMembers) { FImpl->Runtime.AddItem(name, object, globalMembers); }
+void TVBScript::AddItem(std::string_view name, const TVariant& object, bool globalMembers) {
+  FImpl->Runtime.AddItem(name, object, globalMembers);
+}
 
 void TVBScript::Compile(std::vector<TVBSource> sources) {
   TParser parser(FImpl->Runtime);
@@ -48,7 +49,7 @@ void TVBScript::Compile(std::vector<TVBSource> sources) {
 }
 
 void TVBScript::Run() {
-  FImpl->Do([&](TFrame&) {
+  FImpl->Do({}, [&](TFrame&) {
     for (const TProcedure* module : FImpl->Modules) {
       TFrame frame(FImpl->Runtime, *module);
       FImpl->Runtime.Run(frame);
@@ -62,14 +63,15 @@ bool TVBScript::HasProcedure(std::string_view name) const {
 }
 
 TVariant TVBScript::Call(std::string_view name, std::vector<TVariant>& arguments) {
-  return FImpl->Do([&](TFrame&) {
+  return FImpl->Do({}, [&](TFrame&) {
     if (!HasProcedure(name)) Fail(TypeMismatch, name);
     return FImpl->Runtime.Call(*FImpl->Runtime.Globals.find(name)->second.Procedure, nullptr, arguments);
   });
 }
 
 TVariant TVBScript::Evaluate(std::string_view expression) {
-  return FImpl->Do([&](TFrame& frame) { return Take(*TParser(frame.Runtime).ParseExpression(expression, frame.Procedure), frame); });
+  return FImpl->Do({1, 1},
+                   [&](TFrame& frame) { return Take(*TParser(frame.Runtime).ParseExpression(expression, frame.Procedure), frame); });
 }
 
 }  // namespace Brantex

@@ -1,10 +1,11 @@
 #include "Core/Scripting/VBScript/VBScript.h"
 
-#include "Platform/Strings.h"
-#include "Platform/Text.h"
+#include "Core/Scripting/VBScript/TestSupport.h"
 
 namespace Brantex {
 namespace {
+
+using Brantex::Test::RunChecks;
 
 // A host's own names: a variable that holds a text, a function, and whatever the script writes to them.
 class TNames : public TObject, public IDispatch {
@@ -33,94 +34,247 @@ std::string ResultOf(const std::string& text, const std::shared_ptr<TNames>& nam
 }
 
 TEST(VBScript, Calculates) {
-  TVBScript script;
-  struct { const char* expression; const char* value; } cases[] = {
-      {"1 + 2 * 3 ^ 2", "19"}, {"-2 ^ 2", "-4"}, {"7 \\ 2 & 7 Mod 4", "33"}, {"-7 Mod 3", "-1"}, {"2 ^ -1", "0.5"}, {"10 / 4", "2.5"},
-      {"\"5\" + 3", "8"}, {"\"5\" + \"3\"", "53"}, {"\"5\" & 3", "53"}, {"TypeName(\"5\" * 2)", "Double"},
-      {"TypeName(32767)", "Integer"}, {"TypeName(32767 + 1)", "Long"}, {"TypeName(2147483647 + 1)", "Double"}, {"2147483647 + 1", "2147483648"},
-      {"TypeName(1 + True)", "Integer"}, {"1 + True", "0"}, {"TypeName(CByte(200) + CByte(100))", "Integer"}, {"TypeName(Empty + 1)", "Integer"},
-      {"&HFFFF", "-1"}, {"&HFFFF&", "65535"}, {"&O17", "15"}, {"1.5e3", "1500"}, {".5", "0.5"},
-      {"TypeName(Null + 1)", "Null"}, {"TypeName(Null = Null)", "Null"}, {"Null & \"x\"", "x"}, {"TypeName(Null And True)", "Null"},
-      {"Null And False", "False"}, {"Null Or True", "True"}, {"5 And 3", "1"}, {"5 Or 2", "7"}, {"6 Xor 3", "5"}, {"Not 5", "-6"}, {"Not True", "False"},
-      {"Not 1 = 2", "True"}, {"True Eqv False", "False"}, {"False Imp False", "True"}, {"1 < 2 And 2 >= 2 And 3 <> 4", "True"},
-      {"\"abc\" < \"abd\"", "True"}, {"\"a\" = \"A\"", "False"}, {"\"10\" = 10", "True"}, {"CStr(10) = CInt(10)", "False"}, {"CStr(\"10\") > 9", "True"},
-      {"Empty = \"\" And Empty = 0", "True"}, {"CInt(2.5) & CInt(3.5) & CLng(\"-1.5\")", "24-2"}, {"Int(-1.5) & Fix(-1.5)", "-2-1"},
-      {"#2014-03-01# + 1", "2014-03-02"}, {"#3/1/2014 6:00 PM# - #3/1/2014#", "0.75"}, {"TypeName(#2014-03-01# - 1)", "Date"},
-      {"Nothing Is Nothing", "True"}, {"[Left](\"ab\", 1)", "a"}, {"1 + _\r\n 2", "3"}, {"1.0 & \"|\" & 1E20", "1|1E20"}};
-  for (auto& c : cases) EXPECT_EQ(script.Evaluate(c.expression).ToText(), c.value) << c.expression;
+  RunChecks(R"(
+    Check 1 + 2 * 3 ^ 2, 19
+    Check -2 ^ 2, -4
+    Check 2 ^ -1, 0.5
+    Check 7 \ 2 & 7 Mod 4 & -7 Mod 3, "33-1"
+    Check 10 / 4, 2.5
+    Check "5" + 3, 8
+    Check "5" + "3", "53"
+    Check &HFFFF & &HFFFF& & &O17, "-16553515"
+    Check 1.5e3 & .5 & 1.0, "15000.51"
+    Check 5 And 3, 1
+    Check (5 Or 2) & (6 Xor 3) & (Not 5), "75-6"
+    Check 1 < 2 And 2 >= 2 And 3 <> 4 And Not 1 = 2, True
+    Check (True Eqv False) & (False Imp False), "FalseTrue"
+    Check CInt(2.5) & CInt(3.5) & CLng("-1.5"), "24-2"
+    Check Int(-1.5) & Fix(-1.5), "-2-1"
+    Check #2014-03-01# + 1, "2014-03-02"
+    Check #3/1/2014 6:00 PM# - #3/1/2014#, 0.75
+  )");
 }
 
-TEST(VBScript, HasItsFunctions) {
-  TVBScript script;
-  struct { const char* expression; const char* value; } cases[] = {
-      {"Left(\"héllo\", 2) & Right(\"héllo\", 3) & Mid(\"héllo\", 2, 1) & Mid(\"abc\", 9)", "hélloé"}, {"Len(\"a😀b\")", "4"},
-      {"InStr(\"Hello\", \"l\") & InStr(4, \"Hello\", \"l\") & InStr(1, \"HELLO\", \"l\", 1) & InStr(\"é-x\", \"x\")", "3433"},
-      {"InStrRev(\"a.b.c\", \".\") & InStrRev(\"a.b.c\", \".\", 3) & InStrRev(\"abc\", \"x\")", "420"},
-      {"Replace(\"aXbxc\", \"x\", \"-\") & Replace(\"aXbxc\", \"x\", \"-\", 1, -1, vbTextCompare) & Replace(\"aaa\", \"a\", \"b\", 2, 1)", "aXb-ca-b-cba"},
-      {"Join(Split(\"a,b,,c\", \",\"), \"|\") & UBound(Split(\"\", \",\")) & Join(Split(\"a b c\", \" \", 2), \"|\")", "a|b||c-1a|b c"},
-      {"Join(Filter(Array(\"ab\", \"cd\", \"Ax\"), \"a\", True, 1), \"|\")", "ab|Ax"}, {"LCase(\"ÄB\") & UCase(\"äb\")", "äbÄB"},
-      {"\"[\" & Trim(\"  a \") & LTrim(\"  a \") & RTrim(\"  a \") & \"]\"", "[aa   a]"}, {"String(3, \"ab\") & Space(2) & StrReverse(\"abc\") & String(2, 65)", "aaa  cbaAA"},
-      {"Asc(\"€\") & Chr(65) & Chr(128) & AscW(\"€\") & ChrW(228)", "128A€8364ä"}, {"StrComp(\"a\", \"B\", 1) & StrComp(\"a\", \"B\")", "-11"},
-      {"Hex(255) & Hex(-1) & Oct(8) & Hex(70000)", "FFFFFF1011170"}, {"Round(2.5) & Round(-1.25, 1) & Abs(-3) & Sgn(-2) & Sqr(9)", "2-1.23-13"},
-      {"FormatNumber(1234567.891) & FormatNumber(-0.5, 0) & FormatNumber(2.5, 0) & FormatNumber(.5, 2, False)", "1,234,567.89-13.50"},
-      {"FormatPercent(0.256, 1) & FormatCurrency(-3)", "25.6%($3.00)"}, {"IsNumeric(\"1,234.5\") & IsNumeric(\"1x\") & IsNumeric(Empty) & IsNumeric(\"&HFF\")", "TrueFalseTrueTrue"},
-      {"CDbl(\"1,234.5\") & CLng(\"&HFF\")", "1234.5255"}, {"TypeName(Array(1)) & VarType(Array()) & VarType(\"\") & TypeName(Nothing)", "Variant()82048Nothing"},
-      {"DateAdd(\"m\", 1, #2016-01-31#) & DateAdd(\"h\", -1, #2016-01-01#)", "2016-02-292015-12-31 23:00:00"},
-      {"DateDiff(\"d\", #2016-02-28 23:59#, #2016-03-01#) & DateDiff(\"m\", #2015-12-31#, #2016-01-01#) & DateDiff(\"ww\", #2026-01-03#, #2026-01-04#)", "211"},
-      {"DateDiff(\"n\", #10:00:59#, #10:01:00#) & DateDiff(\"s\", #10:01:00#, #10:00:59#)", "1-1"},
-      {"DatePart(\"ww\", #2026-01-01#, 2, 2) & DatePart(\"q\", #2026-05-01#) & DatePart(\"y\", #2026-02-01#) & DatePart(\"ww\", #2024-12-30#, 2, 2)", "12321"},
-      {"DateSerial(2016, 13, 0) & DateSerial(2016, 3, -1)", "2016-12-312016-02-28"}, {"Year(\"March 5, 2014\") & Month(\"5 Mar 2014\") & Day(#2014-03-05#)", "201435"},
-      {"Weekday(#2026-01-05#) & Weekday(#2026-01-05#, vbMonday) & WeekdayName(2) & WeekdayName(1, True, vbMonday) & MonthName(3, True)", "21MondayMonMar"},
-      {"TimeSerial(25, 0, 1) & \"|\" & Hour(#1:02:03 PM#) & Minute(#1:02:03 PM#) & Second(#1:02:03 PM#)", "1899-12-31 01:00:01|1323"},
-      {"FormatDateTime(#2026-01-05 15:04#, vbLongDate) & FormatDateTime(#2026-01-05 15:04#, vbShortTime)", "Monday, January 5, 202615:04"},
-      {"IsDate(\"2014-02-30\") & IsDate(\"12\") & IsDate(\"1/2/2014\")", "FalseFalseTrue"}, {"Eval(\"1 + 2\") & Escape(\"a ü€\") & Unescape(\"a%20%FC%u20AC\")", "3a%20%FC%u20ACa ü€"},
-      {"Round(Rnd, 4) & TypeName(Now) & (Timer >= 0) & RGB(1, 2, 3)", "0.7055DateTrue197121"}, {"vbCrLf = vbNewLine And Len(vbNullChar) = 1", "True"}};
-  for (auto& c : cases) EXPECT_EQ(script.Evaluate(c.expression).ToText(), c.value) << c.expression;
+TEST(VBScript, GivesResultsTheirTypes) {
+  RunChecks(R"(
+    Check TypeName(32767) & TypeName(32767 + 1) & TypeName(2147483647 + 1), "IntegerLongDouble"
+    Check 2147483647 + 1, 2147483648
+    Check TypeName(1 + True) & (1 + True), "Integer0"
+    Check TypeName(CByte(200) + CByte(100)) & TypeName(Empty + 1) & TypeName("5" * 2), "IntegerIntegerDouble"
+    Check TypeName(#2014-03-01# - 1) & TypeName(Date - Date), "DateDouble"
+    Check TypeName(Null + 1) & TypeName(Null = Null) & TypeName(Null And True), "NullNullNull"
+    Check Null & "x", "x"
+    Check (Null And False) & (Null Or True), "FalseTrue"
+  )");
+}
+
+TEST(VBScript, ComparesTextsAndNumbers) {
+  RunChecks(R"(
+    Check "abc" < "abd" And "a" <> "A", True
+    Check Empty = "" And Empty = 0, True
+    number = 10 : text = "10"
+    Check text = 10 And number = "10", True ' a literal is converted
+    Check number = text, False              ' else a number is less than any text
+    Check number < text, True
+    Check Nothing Is Nothing, True
+  )");
+}
+
+TEST(VBScript, HasFunctionsForTexts) {
+  RunChecks(R"(
+    Check Left("héllo", 2) & "|" & Right("héllo", 4) & "|" & Mid("héllo", 2, 1) & "|" & Mid("abc", 9), "hé|éllo|é|"
+    Check Len("a😀b"), 4
+    Check InStr("Hello", "l") & InStr(4, "Hello", "l") & InStr(1, "HELLO", "l", 1) & InStr("é-x", "x"), 3433
+    Check InStrRev("a.b.c", ".") & InStrRev("a.b.c", ".", 3) & InStrRev("abc", "x"), 420
+    Check Replace("aXbxc", "x", "-"), "aXb-c"
+    Check Replace("aXbxc", "x", "-", 1, -1, vbTextCompare), "a-b-c"
+    Check Replace("aaa", "a", "b", 2, 1), "ba"
+    Check Join(Split("a,b,,c", ","), "|"), "a|b||c"
+    Check Join(Split("a b c", " ", 2), "|") & UBound(Split("", ",")), "a|b c-1"
+    Check Join(Filter(Array("ab", "cd", "Ax"), "a", True, 1), "|"), "ab|Ax"
+    Check LCase("ÄB") & UCase("äb"), "äbÄB"
+    Check "[" & Trim("  a ") & LTrim("  a ") & RTrim("  a ") & "]", "[aa   a]"
+    Check String(3, "ab") & Space(2) & StrReverse("abc") & String(2, 65), "aaa  cbaAA"
+    Check Asc("€") & Chr(65) & Chr(128) & AscW("€") & ChrW(228), "128A€8364ä"
+    Check StrComp("a", "B", 1) & StrComp("a", "B"), "-11"
+    Check Hex(255) & " " & Hex(-1) & " " & Hex(70000) & " " & Oct(8), "FF FFFF 11170 10"
+    Check FormatNumber(1234567.891) & " " & FormatNumber(-0.5, 0) & " " & FormatNumber(2.5, 0), "1,234,567.89 -1 3"
+    Check FormatCurrency(-3) & FormatNumber(.5, 2, False) & FormatPercent(0.256, 1), "($3.00).5025.6%"
+    Check Escape("a ü€") & Unescape("a%20%FC%u20AC"), "a%20%FC%u20ACa ü€"
+    Check vbCrLf = vbNewLine And Len(vbNullChar) = 1, True
+  )");
+}
+
+TEST(VBScript, HasFunctionsForDates) {
+  RunChecks(R"(
+    Check DateAdd("m", 1, #2016-01-31#), "2016-02-29"
+    Check DateAdd("h", -1, #2016-01-01#), "2015-12-31 23:00:00"
+    Check DateDiff("d", #2016-02-28 23:59#, #2016-03-01#) & DateDiff("m", #2015-12-31#, #2016-01-01#), "21"
+    Check DateDiff("ww", #2026-01-03#, #2026-01-04#), 1
+    Check DateDiff("n", #10:00:59#, #10:01:00#) & DateDiff("s", #10:01:00#, #10:00:59#), "1-1"
+    Check DatePart("ww", #2026-01-01#, 2, 2) & DatePart("ww", #2024-12-30#, 2, 2), "11"
+    Check DatePart("q", #2026-05-01#) & DatePart("y", #2026-02-01#), "232"
+    Check DateSerial(2016, 13, 0) & DateSerial(2016, 3, -1), "2016-12-312016-02-28"
+    Check Year("March 5, 2014") & Month("5 Mar 2014") & Day(#2014-03-05#), "201435"
+    Check Weekday(#2026-01-05#) & Weekday(#2026-01-05#, vbMonday), "21"
+    Check WeekdayName(2) & WeekdayName(1, True, vbMonday) & MonthName(3, True), "MondayMonMar"
+    Check TimeSerial(25, 0, 1), "1899-12-31 01:00:01"
+    Check Hour(#1:02:03 PM#) & Minute(#1:02:03 PM#) & Second(#1:02:03 PM#), "1323"
+    Check FormatDateTime(#2026-01-05 15:04#, vbLongDate), "Monday, January 5, 2026"
+    Check FormatDateTime(#2026-01-05 15:04#, vbShortTime), "15:04"
+    Check IsDate("2014-02-30") & IsDate("12") & IsDate("1/2/2014"), "FalseFalseTrue"
+    Check CDate("22/12/2026"), "2026-12-22"
+  )");
+}
+
+TEST(VBScript, HasFunctionsForNumbersAndTypes) {
+  RunChecks(R"(
+    Check Round(2.5) & Round(-1.25, 1) & Abs(-3) & Sgn(-2) & Sqr(9), "2-1.23-13"
+    Check Round(Rnd, 4), 0.7055
+    Check IsNumeric("1,234.5") & IsNumeric("1x") & IsNumeric(Empty) & IsNumeric("&HFF"), "TrueFalseTrueTrue"
+    Check CDbl("1,234.5") & CLng("&HFF"), "1234.5255"
+    Check TypeName(Array(1)) & VarType(Array()) & VarType("") & TypeName(Nothing), "Variant()82048Nothing"
+    Check TypeName(Now) & (Timer >= 0) & RGB(1, 2, 3), "DateTrue197121"
+    x = 4
+    Check Eval("x + 1"), 5
+  )");
 }
 
 TEST(VBScript, RunsStatements) {
-  struct { const char* body; const char* value; } cases[] = {
-      {"Dim v, s, k, i, a\nv = 4\nDouble_ v\nDouble_ (v) ' a copy\nCall Double_(v)\ns = v\nFor Each k In Split(\"b,a\", \",\")\ns = s & UCase(k)\nNext\n"
-       "For i = 10 To 1 Step -3\ns = s & \",\" & i\nNext\nMain = s", "16BA,10,7,4,1"},
-      {"Select Case 9\nCase 1, 2 : Main = \"low\"\nCase 8, 9 : Main = \"high\"\nCase Else Main = \"other\"\nEnd Select", "high"},
-      {"Dim a(2, 3) : a(2, 3) = 5 : a(0, 0) = 1 : Main = a(2, 3) & a(0, 0) & IsEmpty(a(1, 1)) & UBound(a) & UBound(a, 2)", "51True23"},
-      {"Dim a() : ReDim a(1) : a(1) = \"x\" : ReDim Preserve a(4) : Main = a(1) & UBound(a) : Erase a : Main = Main & IsArray(a)", "x4True"},
-      {"ReDim a(1, 1) : a(1, 0) = 7 : a(1, 1) = 8 : ReDim Preserve a(1, 2) : Main = a(1, 0) & a(1, 1) & UBound(a, 2)", "782"},
-      {"Dim a, b : a = Array(1, Array(2, 3)) : b = a : b(0) = 9 : b(1)(0) = 8 : Main = a(0) & a(1)(0) & b(0) & b(1)(0)", "1298"},
-      {"Dim a : a = Array(1, 2) : Double_ a(1) : Main = a(1)", "4"},
-      {"Dim i : Do : i = i + 1 : If i = 3 Then Exit Do\nLoop While i < 9\nDo Until i = 5 : i = i + 1 : Loop : While i < 7 : i = i + 1 : Wend : Main = i", "7"},
-      {"Dim i, n : For i = 1 To 3 : For n = 1 To 3 : If n = 2 Then Exit For\nMain = Main & i & n\nNext : Next", "112131"},
-      {"If 1 = 2 Then\nMain = 1\nElseIf 1 = 1 Then\nMain = 2\nElse\nMain = 3\nEnd If\nIf False Then Main = 4 Else Main = Main & 5", "25"},
-      {"If True Then If False Then Main = 1 Else Main = 2", "2"},
-      {"Dim i : For i = 32766 To 32768 : Next : Main = i & TypeName(i)", "32769Long"},
-      {"Dim d : For d = 0 To 1 Step 0.25 : Main = Main & d & \" \" : Next", "0 0.25 0.5 0.75 1 "},
-      {"Main = Factorial(5) & Twice(4) & ProjectVar : ProjectVar = \"new\" : Main = Main & ProjectVar", "1208from hostnew"},
-      {"Main = implicit : implicit = 3 : Main = Main & implicit", "3"},
-      {"Const K = 5, T = \"x\" : Main = K & t : Rem gone\nDim [my name] : [my name] = 1 : Main = Main & [my name]", "5x1"},
-      {"Dim s : s = \"a\" : s = s & s & \"b\" & s : Main = s", "aaba"},
-      {"Randomize : Main = TypeName(Rnd) : Stop", "Single"}};
-  const std::string library = "Sub Double_(n)\nn = n * 2\nEnd Sub\nFunction Factorial(ByVal n)\nIf n < 2 Then Factorial = 1 Else Factorial = n * Factorial(n - 1)\nEnd Function\n";
-  for (auto& c : cases) EXPECT_EQ(ResultOf(library + "Function Main()\n" + c.body + "\nEnd Function"), c.value) << c.body;
+  RunChecks(R"(
+    For i = 10 To 1 Step -3 : s = s & i & " " : Next
+    Check s, "10 7 4 1 "
+    For i = 32766 To 32768 : Next
+    Check i & TypeName(i), "32769Long"
+    s = ""
+    For i = 1 To 3
+      For n = 1 To 3
+        If n = 2 Then Exit For
+        s = s & i & n & " "
+      Next
+    Next
+    Check s, "11 21 31 "
+    s = ""
+    For Each k In Split("b,a", ",") : s = s & UCase(k) : Next
+    Check s, "BA"
+
+    i = 0
+    Do : i = i + 1 : If i = 3 Then Exit Do
+    Loop While i < 9
+    Do Until i = 5 : i = i + 1 : Loop
+    While i < 7 : i = i + 1 : Wend
+    Check i, 7
+
+    Select Case i
+      Case 1, 2 : s = "low"
+      Case 6, 7 : s = "high"
+      Case Else s = "other"
+    End Select
+    Check s, "high"
+
+    If i = 2 Then
+      s = 1
+    ElseIf i = 7 Then
+      s = 2
+    Else
+      s = 3
+    End If
+    If False Then s = 4 Else s = s & 5
+    If True Then If False Then s = 6 Else s = s & 7
+    Check s, "257"
+
+    Const K1 = 5, T1 = "x" : Rem gone
+    Dim [my name] : [my name] = K1 & _
+      t1
+    s = "a" : s = s & s & [MY NAME] & s : Stop
+    Check s, "aa5xa"
+  )");
 }
 
-TEST(VBScript, HandlesErrorsAndReportsTheirPlace) {
+TEST(VBScript, HasArrays) {
+  RunChecks(R"(
+    Dim a(2, 3), d(), nested
+    a(2, 3) = 5 : a(0, 0) = 1
+    Check a(2, 3) & a(0, 0) & IsEmpty(a(1, 1)) & UBound(a) & UBound(a, 2), "51True23"
+    ReDim d(1) : d(1) = "x" : ReDim Preserve d(4)
+    Check d(1) & UBound(d), "x4"
+    Erase d
+    Check IsArray(d), True
+    ReDim d(1, 1) : d(1, 0) = 7 : d(1, 1) = 8 : ReDim Preserve d(1, 2)
+    Check d(1, 0) & d(1, 1) & UBound(d, 2), "782"
+    nested = Array(1, Array(2, 3)) : copy = nested
+    copy(0) = 9 : copy(1)(0) = 8
+    Check nested(0) & nested(1)(0) & copy(0) & copy(1)(0), "1298"
+  )");
+}
+
+TEST(VBScript, CallsProcedures) {
+  RunChecks(R"(
+    Sub Twice(n) : n = n * 2 : End Sub
+    Function Factorial(ByVal n)
+      If n < 2 Then Factorial = 1 Else Factorial = n * Factorial(n - 1)
+    End Function
+    Sub Local : seen = seen & unseen : unseen = 5 : End Sub
+
+    v = 4 : items = Array(1, 2)
+    Twice v : Twice (v) : Call Twice(v) : Twice items(1)
+    Check v & items(1), "164"
+    Check Factorial(5), 120
+    seen = "x" : Local : Local
+    Check seen & unseen, "x"
+  )");
+}
+
+TEST(VBScript, FindsTheNamesOfTheHost) {
+  auto names = New<TNames>();
+  EXPECT_EQ(ResultOf(R"(
+    Function Main
+      Main = Twice(4) & ProjectVar
+      PROJECTVAR = "new"
+      Main = Main & ProjectVar
+    End Function)", names), "8from hostnew");
+  EXPECT_EQ(names->Value.ToText(), "new");
+}
+
+TEST(VBScript, GoesOnAfterErrorsWhenTold) {
+  RunChecks(R"(
+    On Error Resume Next
+    i = 1 / 0
+    Check Err.Number & Err.Description & i, "11Division by zero"
+    Err.Clear
+    Check Err & Err.Source, 0
+    Sub Bad : Err.Raise 1234, "me", "text" : Check 0, "not reached" : End Sub
+    Bad
+    Check Err.Number & Err.Source & Err.Description, "1234metext"
+    If 1 / 0 Then entered = True
+    For k = 1 To 1 / 0 : looped = True : Next
+    Check entered & looped, True
+    On Error GoTo 0
+    Check Err.Number, 0
+  )");
+}
+
+TEST(VBScript, ReportsErrorsWithTheirPlace) {
   struct { const char* text; const char* value; } cases[] = {
-      {"Function Main\nOn Error Resume Next\nDim i\ni = 1 / 0\nMain = Err.Number & Err.Description & i\nErr.Clear\nMain = Main & Err & Err.Source\nEnd Function", "11Division by zero0"},
-      {"Function Main\nOn Error Resume Next\nBad\nMain = Main & Err.Number\nOn Error GoTo 0\nMain = Main & Err.Number\nEnd Function\nSub Bad\nErr.Raise 1234, \"me\", \"text\"\nEnd Sub", "12340"},
-      {"Function Main\nOn Error Resume Next\nIf 1 / 0 Then\nMain = \"entered\"\nEnd If\nFor i = 1 To 1 / 0\nMain = \"looped\"\nNext\nEnd Function", "entered"},
       {"Function Main\n  Dim a(2) : a(3) = 1\nEnd Function", "9 2:14 Subscript out of range: 'a'"},
       {"Function Main\n\n\tx = CInt(\"ab\")\nEnd Function", "13 3:2 Type mismatch: '[string: \"ab\"]'"},
+      {"Function Main\nIf 0 Then\nElseIf 1 / 0 Then\nEnd If\nEnd Function", "11 3:8 Division by zero"},
+      {"Function Main\nDo\nLoop Until 1 / 0\nEnd Function", "11 3:12 Division by zero"},
       {"Function Main\nSet x = 5\nEnd Function", "424 2:1 Object required"},
       {"Function Main\nx.Foo\nEnd Function", "424 2:1 Object required: 'x'"},
       {"Function Main\nNoSuchSub 1\nEnd Function", "13 2:1 Type mismatch: 'NoSuchSub'"},
-      {"Option Explicit\nFunction Main\nDim y\ny = x\nEnd Function", "500 4:1 Variable is undefined: 'x'"},
-      {"Function Main\nMain = 40000 * \"x\" \nEnd Function", "13 2:1 Type mismatch: '[string: \"x\"]'"},
       {"Function Main\nMain = CInt(40000)\nEnd Function", "6 2:1 Overflow"},
       {"Function Main\nMain\nEnd Function", "28 2:1 Out of stack space"},
-      {"Function Main\nDim a(1), k\nFor Each k In Array(1)\nReDim a(2)\nNext\nEnd Function", "10 4:1 This array is fixed or temporarily locked: 'a'"},
-      {"Function Main\nx = (1\nEnd Function", "1006 2:7 Expected ')'"}, {"Dim s : s = \"é\" + +* 2", "1023 1:20 Expected expression"},
-      {"x = \"abc", "1033 1:5 Unterminated string constant"}, {"If x Then\ny", "1014 2:2 Expected 'End'"}, {"Dim a, A", "1041 1:8 Name redefined"},
-      {"Exit For", "1039 1:6 Invalid 'exit' statement"}, {"Foo(1, 2)", "1044 1:10 Cannot use parentheses when calling a Sub"}, {"x = 1 2", "1025 1:7 Expected end of statement"}};
+      {"Option Explicit\nFunction Main\nDim y\ny = x\nEnd Function", "500 4:1 Variable is undefined: 'x'"},
+      {"Dim a(), k\nReDim a(1)\nFor Each k In a\nReDim a(2)\nNext", "10 4:1 This array is fixed or temporarily locked: 'a'"},
+      {"Function Main\nx = (1\nEnd Function", "1006 2:7 Expected ')'"},
+      {"Dim s : s = \"é\" + +* 2", "1023 1:20 Expected expression"},
+      {"x = \"abc", "1033 1:5 Unterminated string constant"},
+      {"If x Then\ny", "1014 2:2 Expected 'End'"},
+      {"Dim a, A", "1041 1:8 Name redefined"},
+      {"Exit For", "1039 1:6 Invalid 'exit' statement"},
+      {"Foo(1, 2)", "1044 1:10 Cannot use parentheses when calling a Sub"},
+      {"x = 1 2", "1025 1:7 Expected end of statement"}};
   for (auto& c : cases) EXPECT_EQ(ResultOf(c.text), c.value) << c.text;
 }
 
@@ -215,29 +369,32 @@ End Function)"),
 
 TEST(VBScript, JoinsSourcesAndPassesArgumentsByReference) {
   TVBScript script;
-  script.AddItem("Host", New<TNames>());
-  script.Compile({{"event", "Sub Event_(a, ByVal b)\na = a + Helper(b)\nb = 0\nEnd Sub", 10}, {"library", "started = started + 1\nFunction Helper(n)\nHelper = n * 2 / shared\nEnd Function\nshared = 1", 1}});
+  script.Compile({{"event", "Sub Event_(a, ByVal b)\na = a + Helper(b)\nb = 0\nEnd Sub", 10},
+                  {"library", "started = started + 1\nFunction Helper(n)\nHelper = n * 2 / shared\nEnd Function\nshared = 1"}});
   script.Run();
   std::vector<TVariant> arguments{5, 6};
   script.Call("EVENT_", arguments);
   EXPECT_EQ(arguments[0].ToInt(), 17);
   EXPECT_EQ(arguments[1].ToInt(), 6);
   EXPECT_EQ(script.Evaluate("started & Helper(3)").ToText(), "16");
+  EXPECT_EQ(script.Evaluate("\r\n started = 1\r\n\r\n").ToText(), "True");
   EXPECT_TRUE(script.HasProcedure("helper"));
   EXPECT_FALSE(script.HasProcedure("shared"));
-  script.Evaluate("Eval(\"Helper(1)\")");
-  try {
-    arguments = {1, "x"};
-    script.Call("Event_", arguments);
-    FAIL();
-  } catch (const EScriptError& e) {
-    EXPECT_EQ(e.Unit, "library");
-    EXPECT_EQ(e.Line, 3);
-  }
+  auto place = [&](std::vector<TVariant> values) {
+    try {
+      script.Call("Event_", values);
+      return std::string("no error");
+    } catch (const EScriptError& e) {
+      return e.Unit + " " + std::to_string(e.Line);
+    }
+  };
+  EXPECT_EQ(place({1, "x"}), "library 3");
+  EXPECT_EQ(place({"x", 1}), "event 11");
 }
 
 TEST(VBScript, StopsAtOnce) {
-  for (const char* loop : {"Do : Loop", "While True : Wend", "For i = 1 To 2 Step 0 : Next", "On Error Resume Next : Do : x = 1 / 0 : Loop"}) {
+  for (const char* loop :
+       {"Do : Loop", "While True : Wend", "For i = 1 To 2 Step 0 : Next", "On Error Resume Next\nDo : x = 1 / 0 : Loop"}) {
     std::stop_source stop;
     TVBScript script(stop.get_token());
     script.Compile({{"", loop}});
@@ -247,6 +404,29 @@ TEST(VBScript, StopsAtOnce) {
     });
     EXPECT_THROW(script.Run(), EScriptStopped) << loop;
   }
+}
+
+TEST(VBScript, RunsSideBySide) {
+  std::vector<std::string> results(4);
+  {
+    std::vector<std::jthread> threads;
+    for (size_t t = 0; t < results.size(); ++t) {
+      threads.emplace_back([&, t] {
+        results[t] = ResultOf("Dim n : n = " + std::to_string(t) + R"(
+          Function Main
+            On Error Resume Next
+            Set r = New RegExp
+            For i = 1 To 300
+              r.Pattern = "x" & i
+              If r.Test("x" & i) And FormatNumber(i, 0) = CStr(i) Then n = n + 10
+              x = 1 / 0
+            Next
+            Main = n & " " & Err.Number & " " & Round(Rnd, 3)
+          End Function)");
+      });
+    }
+  }
+  EXPECT_THAT(results, testing::ElementsAre("3000 11 0.706", "3001 11 0.706", "3002 11 0.706", "3003 11 0.706"));
 }
 
 }  // namespace

@@ -65,7 +65,8 @@ TVariant Combine(TOperator op, const TNumber& l, const TNumber& r) {
   }
   double value = op == TOperator::Add ? l.Real + r.Real : op == TOperator::Subtract ? l.Real - r.Real : l.Real * r.Real;
   auto is = [&](TVarType type) { return l.Type == type || r.Type == type; };
-  if (op != TOperator::Multiply && is(TVarType::Date)) return Real(value, op == TOperator::Subtract && l.Type == r.Type ? TVarType::Double : TVarType::Date);
+  if (op != TOperator::Multiply && is(TVarType::Date))
+    return Real(value, op == TOperator::Subtract && l.Type == r.Type ? TVarType::Double : TVarType::Date);
   if (is(TVarType::Double) || is(TVarType::Date)) return Real(value);
   if (is(TVarType::Currency)) return is(TVarType::Single) ? Real(value) : Real(std::nearbyint(value * 10000) / 10000, TVarType::Currency);
   return Real(value, is(TVarType::Integer) ? TVarType::Double : TVarType::Single);
@@ -129,7 +130,8 @@ TVariant Logic(TOperator op, const TVariant& left, const TVariant& right) {
   TVarType leftType, rightType;
   int64_t l = bits(left, leftType), r = bits(right, rightType);
   auto isSmall = [](TVarType type) { return type == TVarType::Byte || type == TVarType::SmallInt || type == TVarType::Boolean; };
-  return BitsResult(Bits(op, l, r), leftType == TVarType::Boolean && rightType == TVarType::Boolean, isSmall(leftType) && isSmall(rightType));
+  return BitsResult(Bits(op, l, r), leftType == TVarType::Boolean && rightType == TVarType::Boolean,
+                    isSmall(leftType) && isSmall(rightType));
 }
 
 int Sign(double l, double r) { return l < r ? -1 : l > r; }
@@ -141,7 +143,8 @@ int OrderWithText(const TVariant& number, const TVariant& text, bool numberIsLit
   return Sign(number.ToDouble(), NumberOf(text).Real);
 }
 
-const char* const kMonths[] = {"january", "february", "march", "april", "may", "june", "july", "august", "september", "october", "november", "december"};
+const char* const kMonths[] = {"january", "february", "march", "april", "may", "june",
+                               "july", "august", "september", "october", "november", "december"};
 
 int MonthOf(std::string_view word) {
   std::string lower = Text::Lower(word);
@@ -200,7 +203,9 @@ std::string TextOf(const TVariant& value) {
 }
 
 double DoubleOf(const TVariant& value) { return NumberOf(value).Real; }
-int LongOf(const TVariant& value) { return value.Type() == TVarType::Integer || value.Type() == TVarType::SmallInt ? int(value.ToInt64()) : LongOf(NumberOf(value)); }
+int LongOf(const TVariant& value) {
+  return value.Type() == TVarType::Integer || value.Type() == TVarType::SmallInt ? int(value.ToInt64()) : LongOf(NumberOf(value));
+}
 
 bool BoolOf(const TVariant& value) {
   if (value.IsBoolean()) return value.ToBool();
@@ -255,11 +260,16 @@ std::optional<TDateTime> TryDate(std::string_view text) {
     else if (month == 0 && MonthOf(word)) month = MonthOf(word);
     else return {};
   }
+  if (month == 0 && numbers.size() == 3 && numbers[0] > 12) {  // the day first, as it can't be the month
+    month = numbers[1];
+    numbers.erase(numbers.begin() + 1);
+  }
   if (month == 0 || numbers.empty() || numbers.size() > 2) return {};
   int day = numbers[0], year = numbers.size() == 2 ? numbers[1] : DecodeDateTime(Now()).Year;
   if (day > 31) std::swap(day, year);
   if (year < 100) year += year < 50 ? 2000 : 1900;
-  return TryStrToDateTime(std::to_string(year) + "-" + std::to_string(month) + "-" + std::to_string(day) + (time.empty() ? "" : " " + time));
+  return TryStrToDateTime(std::to_string(year) + "-" + std::to_string(month) + "-" + std::to_string(day) +
+                          (time.empty() ? "" : " " + time));
 }
 
 TVariant Whole(int64_t value, TVarType least) {
@@ -327,7 +337,8 @@ std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftI
     if (IsText(left) && IsText(right)) return left.Text().compare(right.Text());
     if (left.IsEmpty()) return right.Text().empty() ? 0 : -1;
     if (right.IsEmpty()) return left.Text().empty() ? 0 : 1;
-    return IsText(right) ? OrderWithText(left, right, leftIsLiteral, rightIsLiteral) : -OrderWithText(right, left, rightIsLiteral, leftIsLiteral);
+    return IsText(right) ? OrderWithText(left, right, leftIsLiteral, rightIsLiteral)
+                         : -OrderWithText(right, left, rightIsLiteral, leftIsLiteral);
   }
   return Sign(NumberOf(left).Real, NumberOf(right).Real);
 }

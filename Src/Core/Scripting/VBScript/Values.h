@@ -37,7 +37,8 @@ TVariant Whole(int64_t value, TVarType least = TVarType::SmallInt);
 TVariant Real(double value, TVarType type = TVarType::Double);  // raises Overflow for an infinite value
 
 enum class TOperator {
-  Add, Subtract, Multiply, Divide, IntDivide, Modulo, Power, Concat, And, Or, Xor, Eqv, Imp, Equal, NotEqual, Less, Greater, LessEqual, GreaterEqual, Is
+  Add, Subtract, Multiply, Divide, IntDivide, Modulo, Power, Concat, And, Or, Xor, Eqv, Imp, Equal, NotEqual, Less, Greater, LessEqual,
+  GreaterEqual, Is
 };
 
 // All operators but the comparisons. Null spreads, except through Concat and where a logical result is certain.
@@ -45,8 +46,8 @@ TVariant Calculate(TOperator op, const TVariant& left, const TVariant& right);
 TVariant Negative(const TVariant& value);
 TVariant Not(const TVariant& value);
 
-// Negative, 0 or positive; none when a side is Null. A number and a text compare as numbers or texts only when one of them stands in the script as a
-// literal; else every number is less than every text.
+// Negative, 0 or positive; none when a side is Null. A number and a text compare as numbers or texts only when one of them stands in the
+// script as a literal; else every number is less than every text.
 std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftIsLiteral = false, bool rightIsLiteral = false);
 int OrderTexts(std::string_view left, std::string_view right, bool noCase);
 

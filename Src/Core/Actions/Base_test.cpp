@@ -1,0 +1,93 @@
+#include "Core/Actions/Base.h"
+
+#include "Core/Actions/OutputMonitor.h"
+#include "Core/Actions/Service.h"
+#include "Core/Actions/TestProjectRun.h"
+
+namespace Brantex {
+namespace {
+
+// Logs its text and fails as often as it is told.
+class TProbeAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TProbeAction)
+  std::string GetActionName() const override { return "Probe"; }
+  bool Execute() override {
+    if (!Line.empty()) LogInfo(ExpandExpression(Line, true));
+    if (Raise) throw EFailAction("raised");
+    return ++Runs > Failures;
+  }
+  std::string Line, Secret;
+  int Failures = 0, Runs = 0;
+  bool Raise = false;
+};
+const TClass& TProbeAction::Class() {
+  static const TClass& info = Describe<TProbeAction, TMwAction>("TProbeAction")
+      .StoredAs("action.probe")
+      .Published<&TProbeAction::Line>("Line")
+      .Published<&TProbeAction::Secret>("Secret").Encrypted()
+      .Published<&TProbeAction::Failures>("Failures").Default(0)
+      .Published<&TProbeAction::Raise>("Raise").Default(false);
+  return info;
+}
+
+struct ActionBase : Test::TProjectRunTest {
+  ActionBase() { ActionService().RegisterAction<TProbeAction>("Test"); }
+};
+
+TEST_F(ActionBase, RetriesUntilItSucceedsOrTheAttemptsAreUsedUp) {
+  EXPECT_EQ(Run("action.probe failures=2 maxretryattempts=3 retrypauseinterval=1"),
+            "> Probe\n? Retrying action (1 of 3)...\n? Retrying action (2 of 3)...\nok");
+  EXPECT_EQ(Run("action.probe raise=true maxretryattempts=1 retrypauseinterval=1"), "> Probe\n! raised\n? Retrying action (1 of 1)...\n! raised\nfailed");
+}
+
+TEST_F(ActionBase, AnIgnoredFailureLetsTheListGoOn) {
+  EXPECT_EQ(Run("action.probe failures=1 ignorefailure=true\naction.probe line=next"), "> Probe\n> Probe\nnext\nok");
+}
+
+TEST_F(ActionBase, CollectsItsLinesInAVariableAndHidesSecretsInThePropertyLog) {
+  std::string log = Run(
+      "action.probe line=one logtovariable=OUT failures=1 maxretryattempts=1 retrypauseinterval=1\n"
+      "action.probe logactionproperties=true secret=+FiSlvo=\n"
+      "variable name=OUT");
+  EXPECT_EQ(Variable("OUT"), "one\r\nRetrying action (1 of 1)...\r\none\r\n");
+  EXPECT_NE(log.find("Secret = ****"), log.npos) << log;
+  EXPECT_EQ(log.find("hello"), log.npos) << log;
+}
+
+TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {
+  struct { const char* monitor; const char* log; } cases[] = {
+      {"behaviour=mbFailIfFound matchmode=mmWildcard matchstring=b?d", "! all bad\n! Output Monitor : Failing because \"b?d\" found.\nfailed"},
+      {"behaviour=mbSucceedIfNotFound matchstring=BAD casesensitive=true", "all bad\nOutput Monitor : Succeeding because \"BAD\" not found\nok"},
+      {"behaviour=mbFailIfFound matchstring=al wholewords=true", "all bad\nok"},
+      {"behaviour=mbSuppress matchstring=bad", "ok"}};
+  for (auto& c : cases) {
+    EXPECT_EQ(Run("action.probe line=\"all bad\"\n  action.outputmonitor " + std::string(c.monitor)), std::string("> Probe\n") + c.log);
+  }
+  EXPECT_THAT(Run("action.probe line=x\n  action.outputmonitor matchmode=mmRegex matchstring=("),
+              ::testing::HasSubstr("! Output Monitor : An error occurred while monitoring output : "));
+}
+
+TEST_F(ActionBase, KeepsOnlyOwnDescriptionsAndClonesItsTree) {
+  auto action = New<TProbeAction>();
+  const TProperty& description = *action->ClassType().FindProperty("Description");
+  action->SetDescription("probe");
+  EXPECT_FALSE(description.Stored(*action));
+  action->SetDescription("Mine");
+  EXPECT_TRUE(description.Stored(*action));
+  auto child = New<TProbeAction>();
+  child->SetParent(action);
+  child->Line = "x";
+  auto copy = action->CloneAction(true, nullptr, true);
+  ASSERT_EQ(copy->GetChildActionCount(), 1);
+  EXPECT_EQ(std::static_pointer_cast<TProbeAction>(copy->GetChildAction(0))->Line, "x");
+  EXPECT_EQ(copy->GetDescription(), "Mine");
+  EXPECT_NE(copy->GetObjectID(), action->GetObjectID());
+  EXPECT_EQ(copy->GetActionByOriginalID(child->GetObjectID()), copy->GetChildAction(0));
+  EXPECT_EQ(action->CloneAction(false, nullptr, false)->GetChildActionCount(), 0);
+  action->SetDescription("PROBE");
+  EXPECT_EQ(action->GetDescription(), "Probe");
+}
+
+}  // namespace
+}  // namespace Brantex

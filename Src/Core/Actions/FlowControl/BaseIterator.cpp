@@ -1,0 +1,240 @@
+#include "Core/Actions/FlowControl/BaseIterator.h"
+
+namespace Brantex {
+namespace {
+
+struct TEventScript {
+  const char* Name;
+  const char* Parameter;  // beside "Action"
+};
+constexpr TEventScript kScripts[] = {
+    {"OnFirstRun", nullptr}, {"OnAfterInitialisation", "IterationCount"}, {"OnAfterEachIteration", "Iteration"}, {"OnBeforeEachIteration", "Iteration"}};
+
+void RunScript(TMwAction& action, const TEventScript& event, int number) {
+  auto script = action.GetScriptByName(event.Name);
+  if (!script || script->GetScript().empty()) return;
+  script->GetParams().SetValue("Action", TVariant(action.shared_from_this()));
+  if (event.Parameter) script->GetParams().SetValue(event.Parameter, number);
+  TVariant error;
+  if (action.ExecuteScript(event.Name, error)) return;
+  const std::string line(54, '-');
+  action.LogError(line);
+  action.LogError(std::string("Error in ") + event.Name + " : " + error.ToText());
+  if (event.Parameter == std::string_view("Iteration")) action.LogError("Iterator stopped after " + std::to_string(number) + " iterations");
+  action.LogError(line);
+  throw Exception("Script error : ");
+}
+
+}  // namespace
+
+// ---- For actions of any class ----------------------------------------------------------------------------------------------------------
+
+void AddIteratorScriptsInConstructor(TMwAction& action) {
+  for (const TEventScript& event : kScripts) InitialiseIteratorScriptParams(*action.AddScript(event.Name));
+}
+
+void InitialiseIteratorScriptParams(TBuildScript& script) {
+  for (const TEventScript& event : kScripts) {
+    if (!Text::Same(script.GetName(), event.Name)) continue;
+    script.GetParams().Clear();
+    script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
+    if (event.Parameter) script.GetParams().AddNamedParam(event.Parameter, TScriptParamType::ptConst);
+  }
+}
+
+void CallOnFirstRunScriptEvent(TMwAction& action) { RunScript(action, kScripts[0], 0); }
+void CallOnAfterInitialisationEvent(TMwAction& action, int iterationCount) { RunScript(action, kScripts[1], iterationCount); }
+void CallOnAfterEachIterationScript(TMwAction& action, int iteration) { RunScript(action, kScripts[2], iteration); }
+void CallOnBeforeEachIterationScript(TMwAction& action, int iteration) { RunScript(action, kScripts[3], iteration); }
+
+void GetNextActionSourceEx(TMwAction& action, TMwNextActionSourceState state, TMwNextAction& next, bool initialised, bool noMoreIterations,
+                           int currentIteration, bool& resetChildren, std::string& errorText) {
+  const bool before = state == TMwNextActionSourceState::nsBeforeChildren;
+  if (!initialised) {
+    next = TMwNextAction::naDelegateToParent;
+  } else if (noMoreIterations) {
+    if (!before) action.SetActionStatus(TMwActionStatus::bsCompleted);
+    next = TMwNextAction::naDelegateToParent;
+    resetChildren = true;
+  } else if (before) {
+    try {
+      CallOnBeforeEachIterationScript(action, currentIteration);
+      next = TMwNextAction::naFirstChild;
+    } catch (const std::exception& e) {
+      errorText = e.what();
+      next = TMwNextAction::naSelf;
+    }
+  } else {
+    next = TMwNextAction::naSelf;
+  }
+}
+
+std::string GetIteratorStatusText(bool finished, int currentIteration, bool countKnown, int iterationCount) {
+  if (finished) return "Completed x " + std::to_string(std::max(0, std::min(currentIteration, iterationCount)));
+  const std::string iteration = std::to_string(currentIteration), count = std::to_string(iterationCount);
+  const std::string text = "Iteration " + iteration + (countKnown ? " of " + count : "");
+  return text.size() <= 17 ? text : iteration + (countKnown ? "/" + count : "");
+}
+
+// ---- The loop --------------------------------------------------------------------------------------------------------------------------
+
+void TMwBaseIterator::Init() {
+  TMwAction::Init();
+  AddIteratorScriptsInConstructor(*this);
+}
+
+void TMwBaseIterator::InitialiseScriptParams(TBuildScript& script) {
+  TMwAction::InitialiseScriptParams(script);
+  InitialiseIteratorScriptParams(script);
+}
+
+bool TMwBaseIterator::Execute() {
+  if (std::string error = std::exchange(FPendingError, {}); !error.empty()) return Fail({}, error);
+  if (std::exchange(FResetChildren, false)) ResetChildrenAtRuntime(true);
+  std::string whatFailed = "The iterator could not be initialised.";
+  try {
+    if (!FState.Initialised) {
+      InitialiseIterator();
+    } else {
+      whatFailed = "Error updating iterator status after iteration #" + std::to_string(GetCurrentIteration()) + " : ";
+      IterateNext();
+    }
+    if (NoMoreIterations()) {
+      whatFailed = "Error cleaning up after iterator : ";
+      CloseSequence();
+    }
+  } catch (const EIteratorException& e) {
+    return Fail({}, e.what());
+  } catch (const std::exception& e) {
+    return Fail(whatFailed, e.what());
+  }
+  Mirror();
+  return true;
+}
+
+// The sequence is given up, so that a retry or the next pass of an outer loop begins it anew.
+bool TMwBaseIterator::Fail(const std::string& whatFailed, const std::string& message) {
+  for (const std::string& line : {whatFailed, message}) {
+    if (!line.empty()) LogError(line);
+  }
+  Reset();
+  return false;
+}
+
+void TMwBaseIterator::InitialiseIterator() {
+  FState.ExitLoopCalled = false;
+  CallOnFirstRunScriptEvent(*this);
+  FSequenceIsOpen = true;
+  if (!BeforeFirstIteration()) throw Exception("");
+  FState.CurrentIteration = 1;
+  FState.Initialised = true;
+  if (FailIfNoIterations && NoMoreIterations()) throw EIteratorException("Failing because there are no iterations to perform.");
+  if (FMwVariable.empty() && !VariableNotCompulsory) throw EIteratorException("No variable has been set for the iterator.");
+  if (!FMwVariable.empty() && !IsVariableDefined(FMwVariable)) throw EIteratorException("Iterator variable " + FMwVariable + " has not been defined.");
+  if (!NoMoreIterations()) SetVariableToCurrentValue();
+  CallOnAfterInitialisationEvent(*this, GetIterationCount());
+}
+
+void TMwBaseIterator::IterateNext() {
+  CallOnAfterEachIterationScript(*this, GetCurrentIteration());
+  AfterEachIteration();
+  ++FState.CurrentIteration;
+  if (NoMoreIterations()) {
+    LogSuccess("No more items found - iteration ended");
+    FState.ExitLoopCalled = true;
+    return;
+  }
+  try {
+    SetVariableToCurrentValue();
+  } catch (const EIteratorException&) {
+    throw;
+  } catch (const std::exception& e) {
+    throw Exception(std::string("Error Setting Variable: ") + e.what());
+  }
+}
+
+void TMwBaseIterator::SetVariableToCurrentValue() {
+  const TVariant value = GetCurrentValue();
+  if (FMwVariable.empty()) return;
+  SetVariable(FMwVariable, value);
+  LogInfo("Variable " + FMwVariable + " set to " + ValueForLog(FMwVariable, value));
+}
+
+void TMwBaseIterator::CloseSequence() {
+  if (std::exchange(FSequenceIsOpen, false)) AfterLastIteration();
+}
+
+bool TMwBaseIterator::NoMoreIterations() {
+  if (FState.ExitLoopCalled) return true;
+  return FState.Initialised && !(FState.CountKnown && FState.IterationCount >= FState.CurrentIteration);
+}
+
+void TMwBaseIterator::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  GetNextActionSourceEx(*this, state, next, FState.Initialised, NoMoreIterations(), GetCurrentIteration(), FResetChildren, FPendingError);
+  if (state == TMwNextActionSourceState::nsAfterChildren) FState.ExitLoopCalled = false;
+  if (next == TMwNextAction::naFirstChild && !GetFirstExcutableChildAction()) Reset();  // no child brings the run back here
+  Mirror();
+}
+
+void TMwBaseIterator::ExitLoop() {
+  FState.ExitLoopCalled = true;
+  Mirror();
+}
+
+void TMwBaseIterator::Reset() {
+  try {
+    CloseSequence();
+  } catch (const std::exception& e) {
+    LogError(std::string("Error cleaning up after iterator : ") + e.what());
+  }
+  FState.CountKnown = FState.Initialised = FState.ExitLoopCalled = FResetChildren = false;
+  Mirror();
+}
+
+void TMwBaseIterator::SetIterationCount(int value) {
+  FState.IterationCount = value;
+  FState.CountKnown = true;
+}
+
+void TMwBaseIterator::Mirror() {
+  if (auto other = std::dynamic_pointer_cast<TMwBaseIterator>(GetInjectedAction())) other->FState = FState;
+}
+
+// ---- What hosts see --------------------------------------------------------------------------------------------------------------------
+
+std::string TMwBaseIterator::GetStatusText() {
+  const std::string text = TMwAction::GetStatusText();
+  if (!text.starts_with("Completed")) return text;
+  return GetIteratorStatusText(!FState.Initialised || NoMoreIterations(), GetCurrentIteration(), FState.CountKnown, GetIterationCount());
+}
+
+void TMwBaseIterator::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  for (const char* name : {"IterationCount", "CurrentIteration", "VariableNotCompulsory"}) list.Add(name);
+}
+
+void TMwBaseIterator::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  for (const std::string& line : {"[" + GetActionName() + "]", std::string("MwVariable=Loop Value Variable"), std::string("FailIfNoIterations=Fail if no iterations")}) {
+    list.Add(line);
+  }
+}
+
+void TMwBaseIterator::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  list.Add("MwVariable=The name of the variable that is set to the loop value for each iteration");
+  list.Add("FailIfNoIterations=Fail the action if no iterations will be performed");
+}
+
+const TClass& TMwBaseIterator::Class() {
+  static const TClass& info = Describe<TMwBaseIterator, TMwAction>("TMwBaseIterator")
+      .Abstract()
+      .Published<&TMwBaseIterator::GetMwVariable, &TMwBaseIterator::SetMwVariable>("MwVariable")
+      .Published<&TMwBaseIterator::FailIfNoIterations>("FailIfNoIterations")
+      .Published<&TMwBaseIterator::GetIterationCount, &TMwBaseIterator::SetIterationCount>("IterationCount").NotStored()
+      .Published<&TMwBaseIterator::GetCurrentIteration>("CurrentIteration").NotStored()
+      .Published<&TMwBaseIterator::VariableNotCompulsory>("VariableNotCompulsory").NotStored();
+  return info;
+}
+
+}  // namespace Brantex

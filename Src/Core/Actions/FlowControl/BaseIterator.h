@@ -1,0 +1,76 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// Fails an iterator with this message alone; an empty one logs nothing.
+struct EIteratorException : Exception { using Exception::Exception; };
+
+// What every loop over a sequence does, for actions of any class.
+void AddIteratorScriptsInConstructor(TMwAction& action);
+void InitialiseIteratorScriptParams(TBuildScript& script);  // a script of another name is left as it is
+// Each runs its event script, when there is one; a failing script is logged and raises an exception.
+void CallOnFirstRunScriptEvent(TMwAction& action);
+void CallOnAfterInitialisationEvent(TMwAction& action, int iterationCount);
+void CallOnAfterEachIterationScript(TMwAction& action, int iteration);
+void CallOnBeforeEachIterationScript(TMwAction& action, int iteration);
+// Decides what follows an iterator and runs "OnBeforeEachIteration" before a pass; sets `resetChildren` when the loop ends, and `errorText` when the
+// script failed: the iterator runs again then, to report it.
+void GetNextActionSourceEx(TMwAction& action, TMwNextActionSourceState state, TMwNextAction& next, bool initialised, bool noMoreIterations,
+                           int currentIteration, bool& resetChildren, std::string& errorText);
+std::string GetIteratorStatusText(bool finished, int currentIteration, bool countKnown, int iterationCount);
+
+// Base of the actions that run their children once for each item of a sequence. It executes once for each pass, and once more to find the end. A
+// descendant supplies the sequence.
+class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, public IMwIteratorAction {
+ public:
+  CORVANE_CLASS(TMwBaseIterator)
+  void Init() override;
+  bool Execute() override;
+  void InitialiseScriptParams(TBuildScript& script) override;
+  void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
+  TMwActionType GetActionType() override { return TMwActionType::atIteratorAction; }
+  std::string GetStatusText() override;
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+  void Reset() override;  // the next run starts the sequence again
+  void ExitLoop() override;
+  bool IsLoopAction() override { return true; }
+
+  const TVariableName& GetMwVariable() const { return FMwVariable; }
+  virtual void SetMwVariable(const TVariableName& value) { FMwVariable = value; }
+  int GetIterationCount() const { return FState.IterationCount; }
+  void SetIterationCount(int value);            // the number is known from now on
+  int GetCurrentIteration() const { return FState.CurrentIteration; }  // from 1
+
+  bool FailIfNoIterations = false;
+  bool VariableNotCompulsory = false;
+
+ protected:
+  virtual bool BeforeFirstIteration() { return true; }  // opens the sequence; false fails the action
+  virtual TVariant GetCurrentValue() = 0;               // of the current iteration
+  virtual void AfterEachIteration() {}                  // goes on to the next item
+  virtual void AfterLastIteration() {}                  // closes the sequence, also one that was left early
+  virtual bool NoMoreIterations();                      // iterators that don't know their number override it
+  bool GetExitLoopCalled() const { return FState.ExitLoopCalled; }
+
+ private:
+  struct TState {
+    int IterationCount = 0, CurrentIteration = 0;
+    bool CountKnown = false, Initialised = false, ExitLoopCalled = false;
+  };
+  void InitialiseIterator();
+  void IterateNext();
+  void SetVariableToCurrentValue();
+  void CloseSequence();
+  bool Fail(const std::string& whatFailed, const std::string& message);
+  void Mirror();
+
+  TVariableName FMwVariable;
+  TState FState;
+  std::string FPendingError;
+  bool FResetChildren = false, FSequenceIsOpen = false;
+};
+
+}  // namespace Brantex

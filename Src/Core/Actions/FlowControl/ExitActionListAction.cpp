@@ -1,0 +1,37 @@
+#include "Core/Actions/FlowControl/ExitActionListAction.h"
+
+namespace Brantex {
+
+bool TMwExitActionListAction::Execute() {
+  LogSuccess("Current Action List exited");
+  return true;
+}
+
+const TClass& TMwExitActionListAction::Class() {
+  static const TClass& info = Describe<TMwExitActionListAction, TMwAction>("TMwExitActionListAction").StoredAs("action.actionlist.exit");
+  return info;
+}
+
+bool TMwStopBuildAction::Execute() {
+  SendMessage("Run Stopped", BuildResult ? TStatusTag::Success : TStatusTag::Error);
+  return BuildResult;
+}
+
+void TMwStopBuildAction::GetPropertyAlias(TStrings& list) {
+  TMwFlowControlAction::GetPropertyAlias(list);
+  list.Add("BuildResult=Run Result");
+}
+
+void TMwStopBuildAction::GetPropertyHelp(TStrings& list) {
+  TMwFlowControlAction::GetPropertyHelp(list);
+  list.Add("BuildResult=Sets the result of the action so you can control if the build should stop in error or success");
+}
+
+const TClass& TMwStopBuildAction::Class() {
+  static const TClass& info = Describe<TMwStopBuildAction, TMwFlowControlAction>("TMwStopBuildAction")
+      .StoredAs("action.build.stop")
+      .Published<&TMwStopBuildAction::BuildResult>("BuildResult");
+  return info;
+}
+
+}  // namespace Brantex

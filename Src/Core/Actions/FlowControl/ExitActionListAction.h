@@ -1,0 +1,37 @@
+#pragma once
+#include "Core/Actions/FlowControl/FlowControlBase.h"
+
+namespace Brantex {
+
+// Leaves the running action list. The runner carries it out, as it does for Stop Run, through the Finally parts on the way.
+class TMwExitActionListAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwExitActionListAction)
+  bool Execute() override;
+  void GetNextActionSource(TMwNextActionSourceState, TMwNextAction& next) override { next = TMwNextAction::naNone; }
+  std::string GetActionName() const override { return "Exit Action List"; }
+  std::string GetQuickHelpFilename() override { return "ExitActionList.html"; }
+  int GetHelpTopicID() override { return 3040; }
+  TMwActionType GetActionType() override { return TMwActionType::atExitActionListAction; }
+};
+
+// Ends the whole run with a chosen result.
+class TMwStopBuildAction : public TMwFlowControlAction {
+ public:
+  CORVANE_CLASS(TMwStopBuildAction)
+  bool Execute() override;
+  bool GetIsErrorFatal() override { return false; }
+  void GetNextActionSource(TMwNextActionSourceState, TMwNextAction& next) override { next = TMwNextAction::naNone; }
+  std::string GetActionName() const override { return "Stop Run"; }
+  std::string GetActionKeywords() const override { return "Terminate Kill Abort"; }
+  std::string GetFormattedDescription() override { return GetActionName() + (BuildResult ? " [Success]" : " [Failure]"); }
+  std::string GetQuickHelpFilename() override { return "StopBuild.html"; }
+  int GetHelpTopicID() override { return 2910; }
+  TMwActionType GetActionType() override { return TMwActionType::atStopAction; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  bool BuildResult = false;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,462 @@
+#include "Core/Actions/Service.h"
+#include "Core/Actions/TestProjectRun.h"
+
+namespace Brantex {
+namespace {
+
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+struct TFlowControlTest : TProjectRunTest {
+  // The titles of the actions that started, and the result.
+  std::string Steps(const std::string& text) {
+    std::string steps;
+    for (const std::string& line : Text::SplitLines(Run(text))) {
+      if (line.starts_with("> ")) steps += line.substr(2) + "; ";
+      else if (line == "ok" || line == "failed") steps += line;
+    }
+    return steps;
+  }
+};
+
+TEST_F(TFlowControlTest, TheTypesAreOfferedInTheirOrder) {
+  std::string names;
+  for (const auto& category : ActionService().GetCategories()) {
+    if (category->Name != "Flow Control") continue;
+    for (const auto& type : category->Types) names += type->Name + ", ";
+  }
+  EXPECT_EQ(names, "Action Group, ASync Action Group, While Loop, Exit Loop, Include Project, Run Action List, Exit Action List, Stop Run, Try, Catch, Finally, "
+                   "End, Raise Exception, If .. Then, Else, If Prev Action Failed, Switch, Case, Delay, For Loop, ");
+}
+
+// ---- Group, Delay ----------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, GroupVariablesHideOthersForTheGroupOnly) {
+  EXPECT_EQ(Run(R"(
+variable name=X defaultvalue=project
+variable name=Y defaultvalue=y
+action.group description=group
+  variable name=X defaultvalue="local %Y%"
+  action.group description="in %X%"
+action.comment description=unseen
+action.group description="out %X%"
+)"), "> group\n> in local y\n> out project\nok");
+}
+
+TEST_F(TFlowControlTest, DelaysNameThemselvesAndEndAtOnceWhenStopped) {
+  EXPECT_EQ(Run("action.delay delay=0\naction.delay delay=30\n"),
+            "> Delay 0ms\nDelay 0ms\nDelay expired, continuing run\n> Delay 30ms\nDelay 30ms\nDelay expired, continuing run\nok");
+  const auto start = std::chrono::steady_clock::now();
+  const std::string log = Run("action.delay delay=3600000\naction.group description=after\n", [](TProjectRunner& runner) {
+    while (!runner.GetState().CanTerminateAction) runner.Pump(5);
+    runner.Stop();
+  });
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_THAT(log, ::testing::StartsWith("> Delay 1 hour\nDelay 1 hour\n"));
+  for (const char* line : {"! Terminating...\n", "! Stop signalled.\n", "! Action Terminated by user\n", "failed"}) {
+    EXPECT_THAT(log, HasSubstr(line));
+    EXPECT_EQ(log.find(line), log.rfind(line)) << line;
+  }
+  EXPECT_THAT(log, Not(HasSubstr("> after")));
+}
+
+// ---- Decisions -------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, TermsCompareByTheNarrowestTypeOfBothValues) {
+  const struct {
+    const char *Left, *Operator, *Right, *Line;
+    bool Holds;
+  } cases[] = {
+      {"10", ">", "9", "10 > 9  [integer comparison evaluates true]", true},
+      {"10a", ">", "9a", "10a > 9a  [string comparison evaluates false]", false},
+      {"1.50", "=", "1.5", "1.50 = 1.5  [floating point comparison evaluates true]", true},
+      {"false", "<", "TRUE", "false < TRUE  [boolean comparison evaluates true]", true},
+      {"abc", "=", "ABC", "abc = ABC  [string comparison evaluates true]", true},
+      {"%D1%", "<", "$(D2)", "2024-02-29 < 2024-11-01  [datetime comparison evaluates true]", true},
+      {"abc", "is in", "xABCx", "\"abc\" is in \"xABCx\"", false},
+      {"b", "is in CSV", "a, b,c", "\"b\" is in CSV \"a, b,c\"", false},
+      {"C", "is in CSV", "a, b,c", "\"C\" is in CSV \"a, b,c\"", true},
+      {"Report.TXT", "does not end with", ".txt", "\"Report.TXT\" does not end with \".txt\"", false},
+      {"ABC", "matches RegExp", "^a.c$", "\"ABC\" matches Regular Expression \"^a.c$\"", true},
+      {"%PW%", "=", "secret", "**** = ****  [string comparison evaluates true]", true},
+      {"0123456789012345678901234567890123", "starts with", "0", "\"012345678901234567890123456789...\" starts with \"0\"", true},
+  };
+  std::string text = R"(
+variable name=D1 variabletype=btDateTime defaultvalue=2024-02-29
+variable name=D2 variabletype=btDateTime defaultvalue=2024-11-01
+variable name=PW variabletype=btPassword
+)";
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    const auto& c = cases[i];
+    text += std::string("action.ifthen lhsstoragestring=\"") + c.Left + "\" operatorsstoragestring=\"" + c.Operator + "\" rhsstoragestring=\"" + c.Right +
+            "\"\n  action.group description=\"then " + std::to_string(i) + "\"\n";
+  }
+  Open(text);
+  Instance->GetProject()->GetVariables()->SetVariableValue("PW", "secret");
+  const std::string log = RunAgain();
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    EXPECT_THAT(log, HasSubstr("     " + std::string(cases[i].Line) + "\n"));
+    EXPECT_EQ(log.find("> then " + std::to_string(i) + "\n") != log.npos, cases[i].Holds) << cases[i].Line;
+  }
+}
+
+TEST_F(TFlowControlTest, TermsJoinAndElsePairsWithTheNearestDecision) {
+  EXPECT_EQ(Run(R"(
+action.ifthen lhsstoragestring="1\n%MISSING%" rhsstoragestring="1\n2" operatorsstoragestring="=\n="
+  action.group description=then
+action.ifthen lhsstoragestring="1\n1" rhsstoragestring="1\n2" operatorsstoragestring="=\n=" termjoiner=jwAnd resultinlogtitle=false
+  action.group description=wrong
+action.group description=between
+action.else
+  action.group description=else
+)"), "> If [1] = [1]  or  [%MISSING%] = [2]\nExpression:\n     If ( 1 = 1 ) or ( %MISSING% = 2 ) \nExpanded Values:\n"
+     "     1 = 1  [integer comparison evaluates true]\n# If [1] = [1]  or  [%MISSING%] = [2]  [ True ]\n"
+     "Expression evaluated True - child actions will be run\n> then\n"
+     "> If [1] = [1]  and  [1] = [2]\nExpression:\n     If ( 1 = 1 ) and ( 1 = 2 ) \nExpanded Values:\n"
+     "     1 = 1  [integer comparison evaluates true]\n     1 = 2  [integer comparison evaluates false]\n"
+     "Expression evaluated False - child actions will be skipped\n> between\n> Else\n> else\nok");
+  EXPECT_THAT(Run("action.ifthen lhsstoragestring=a operatorsstoragestring=\"matches Regular Expression\" rhsstoragestring=(\n"),
+              HasSubstr("! Error : Could not evaluate expression \"(\" : "));
+  EXPECT_EQ(Run("action.group description=a\naction.else\n"),
+            "> a\n> Else\n! Error : Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!\nfailed");
+}
+
+TEST_F(TFlowControlTest, OtherDecisions) {
+  EXPECT_EQ(Run(R"(
+variable name=X
+action.ifthen ignorefailure=true lhsstoragestring=%MISSING%
+action.if.prevfailed
+  action.group description=failed
+action.if.prevfailed
+  action.group description=wrong
+action.variable.ifdefined mwvariable=X invert=true
+  action.group description=wrong
+action.else
+  action.group description=defined
+action.variable.ifdefined mwvariable=X invert=true failifnotdefined=true
+)"), "> If [%MISSING%] = []\nExpression:\n     If ( %MISSING% =  ) \nExpanded Values:\n"
+     "! Error expanding Term 1 left hand value : [Expression Error]: Variable\\Object \"MISSING\" does not exist! [%MISSING\u2038%]\n"
+     "> If Prev Action Failed\nPrevious action failed, child actions will be run\n> failed\n"
+     "> If Prev Action Failed\nPrevious action succeeded, child actions will not be run\n"
+     "> If Variable Defined [X]\nVariable X is defined.\n> Else\n> defined\n"
+     "> If Variable Defined [X]\nVariable X is defined.\n! Failing because variable is already defined.\nfailed");
+}
+
+// ---- Try blocks, Stop Run, Exit Action List --------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, CatchKeepsWhatFailedAndTheBlockRunsAgainFirst) {
+  EXPECT_EQ(Run(R"(
+variable name=E defaultvalue=before
+variable name=A
+action.try maxretryattempts=1
+  action.raise description=bang exceptionmessage=%A%boom
+action.catch errorsvariablename=E erroractionvariablename=A appenderrors=true
+  action.group description=caught
+action.end
+action.try
+action.catch errorsvariablename=E
+  action.group description=wrong
+action.end
+)"), "> Try\n> bang\n! boom\n> Try\nRetrying Try block (try 2 of 2)...\n> bang\n! boom\n> Catch\n> caught\n> End\n> Try\n> Catch\n> End\nok");
+  EXPECT_EQ(Variable("E"), "before\r\nboom");
+  EXPECT_EQ(Variable("A"), "bang");
+}
+
+TEST_F(TFlowControlTest, MalformedBlocksFailWhereTheyBegin) {
+  const struct {
+    const char *Block, *Error;
+  } cases[] = {
+      {"action.try\naction.end\n", "Next Sibling Action not Catch or Finally"},
+      {"action.try\naction.finally\naction.catch\naction.end\n", "Catch Action must be before Finally Action"},
+      {"action.try\naction.catch\naction.group\naction.end\n", "No Matching End Action Found"},
+      {"action.catch\naction.end\n", "Previous Sibling not Try Action"},
+      {"action.group\naction.finally\n", "Previous Sibling not Try or Except Action"},
+      {"action.try enabled=false\naction.end\n", "Previous Sibling not Catch or Finally Action"},
+      {"action.try\naction.comment\naction.catch enabled=false\naction.finally\naction.end\n", nullptr},
+  };
+  for (const auto& c : cases) {
+    const std::string log = Run(c.Block);
+    EXPECT_THAT(log, HasSubstr(c.Error ? std::string("! ") + c.Error + "\nfailed" : "\nok")) << c.Block;
+  }
+}
+
+TEST_F(TFlowControlTest, StopsExitsAndFailuresLeaveThroughFinally) {
+  const struct {
+    const char *Leave, *Steps;
+  } cases[] = {
+      {"action.build.stop buildresult=true", "Try; Stop Run [Success]; Finally; clean; End; ok"},
+      {"action.build.stop", "Try; Stop Run [Failure]; Finally; clean; End; failed"},
+      {"action.actionlist.exit", "Try; Exit Action List; Finally; clean; End; ok"},
+      {"action.raise", "Try; Raise Exception [Exception raised]; Finally; clean; End; failed"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(Steps(std::string("action.try\n  ") + c.Leave + "\n    action.group description=below\n  action.group description=behind\n" +
+                    "action.finally\n  action.group description=clean\naction.end\naction.group description=after\n"),
+              c.Steps);
+  }
+}
+
+// ---- Switch ----------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, SwitchRunsTheFirstMatchingCaseOrElse) {
+  const auto run = [this](const char* value) {
+    return Steps(std::string("action.switch switchvalue=\"") + value + R"(" allowblankvalue=true
+  action.case casevalue=abc
+    action.group description=first
+  action.case casevalue=ABC
+    action.group description=second
+  action.case casevalue=^x.z$ useregex=true
+    action.group description=pattern
+  action.case casevalue=
+    action.group description=blank
+  action.else
+    action.group description=else
+action.group description=after
+)");
+  };
+  EXPECT_EQ(run("ABC"), "Switch [ABC]; Case [abc]; first; after; ok");
+  EXPECT_EQ(run("XYZ"), "Switch [XYZ]; Case [abc]; Case [ABC]; Case [^x.z$]; pattern; after; ok");
+  EXPECT_EQ(run(""), "Switch []; Case [abc]; Case [ABC]; Case [^x.z$]; Case []; blank; after; ok");
+  EXPECT_EQ(run("other"), "Switch [other]; Case [abc]; Case [ABC]; Case [^x.z$]; Case []; Else; else; after; ok");
+  EXPECT_EQ(Run("action.switch\n"), "> Switch []\n! SwitchValue is empty\nfailed");
+  EXPECT_EQ(Run("action.switch switchvalue=a\n  action.case casevalue=a\n  action.delay enabled=false\n"),
+            "> Switch [a]\nSwitch value: a\n! Only Case or Else Actions may be child actions of the Switch Action\nfailed");
+  EXPECT_THAT(Run("action.switch switchvalue=a\n  action.else\n  action.case casevalue=a\n"), HasSubstr("! Error : Else must be the last child of Switch!\n"));
+}
+
+// ---- Loops -----------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, ForLoopsCount) {
+  const struct {
+    const char *Settings, *Steps;
+  } cases[] = {
+      {"fromvalue=1 tovalue=3", "1; 2; 3; "},
+      {"fromvalue=5 tovalue=1 stepvalue=-2", "5; 3; 1; "},
+      {"fromvalue=5 tovalue=1", ""},
+      {"tovalue=1 usefromvariable=true fromvariable=TEN", ""},
+      {"fromvalue=9 usetovariable=true tovariable=TEN subtractonefromvar=true", "9; "},
+      {"fromvalue=2147483646 tovalue=2147483647 stepvalue=2", "2147483646; "},
+  };
+  for (const auto& c : cases) {
+    std::string steps = Steps(std::string("variable name=I\nvariable name=TEN defaultvalue=10\naction.forloop description=L mwvariable=I ") + c.Settings +
+                              "\n  action.group description=%I%\n");
+    EXPECT_EQ(Text::Replace(steps, "L; ", ""), std::string(c.Steps) + "ok") << c.Settings;
+  }
+  EXPECT_EQ(Run("variable name=I\naction.forloop fromvalue=7 tovalue=7 mwvariable=I\n  action.group description=in\n"),
+            "> For [ I ] = [ 7 ] To [ 7 ]\nLooping with I set to 7\n# For [ I ] = [ 7 ] To [ 7 ]  [ I = 7 ]\nVariable I set to 7\n> in\n"
+            "> For [ I ] = [ 7 ] To [ 7 ]\nNo more items found - iteration ended\nok");
+  EXPECT_THAT(Run("action.forloop tovalue=-1 failifnoiterations=true\n"), HasSubstr("! Failing because there are no iterations to perform.\nfailed"));
+  EXPECT_THAT(Run("action.forloop tovalue=1 mwvariable=NONE\n"), HasSubstr("! Iterator variable NONE has not been defined.\nfailed"));
+}
+
+TEST_F(TFlowControlTest, LoopsAreLeftAndBeginAnewInOuterLoops) {
+  EXPECT_EQ(Steps(R"(
+variable name=I
+variable name=K
+action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
+  action.forloop description=i mwvariable=K fromvalue=1 tovalue=5
+    action.group description=%I%%K%
+    action.ifthen description=if lhsstoragestring=%K% rhsstoragestring=2
+      action.loop.exit description=exit
+      action.group description=wrong
+  action.group description=between
+action.while description=while
+  action.loop.exit description=exit
+action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
+  action.forloop description=empty mwvariable=K fromvalue=8 tovalue=9
+  action.group description=%K%
+)"), "o; i; 11; if; i; 12; if; exit; between; o; i; 21; if; i; 22; if; exit; between; o; while; exit; o; empty; 8; o; empty; 8; o; ok");
+  EXPECT_EQ(Run("action.group\n  action.loop.exit\n"),
+            "> Action Group\n> Exit Loop\n! No loop found.. the Exit Loop action must be inside a loop or iterator.\nfailed");
+}
+
+// ---- Calls -----------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, AListIsCalledWithValuesAndGivesSomeBack) {
+  EXPECT_EQ(Run(R"(
+variable name=X defaultvalue=5
+variable name=OUT
+action.target.execute description=call actionlistid={L}
+  target.argvalues
+    target.argvalue variablename=P value=%X%0 outvariablename=OUT
+action.group description=%OUT%
+action.target.execute actionlistid={EMPTY}
+action.target.execute actionlistid={EMPTY} failifactionlistempty=true
+target name=Called targetid={L}
+  target.args
+    target.arg name=P
+  action.group description="in %P%"
+target name=Empty targetid={EMPTY}
+)"), "> call\nRunning Action List : Called\nParameter: [P] = [50]\n> in 50\nOut variable [OUT] was set to [50].\n> 50\n"
+     "> Run Action List [ Empty ]\nAction List Has No Actions\n> Run Action List [ Empty ]\n! Action List Has No Actions\nfailed");
+  EXPECT_EQ(Run("action.target.execute actionlistid={NONE}\n"), "> Run Action List [  ]\n! Action List : {NONE} not found in project!\nfailed");
+}
+
+TEST_F(TFlowControlTest, WhatEndsACalledListReachesTheCaller) {
+  const std::string call = R"(
+variable name=E
+variable name=A
+action.try
+  action.target.execute description=call actionlistid={L}
+  action.group description=wrong
+action.catch errorsvariablename=E erroractionvariablename=A
+  action.group description=caught
+action.finally
+  action.group description=clean
+action.end
+action.group description=after
+target name=Called targetid={L}
+  )";
+  EXPECT_EQ(Steps(call + "action.raise description=bang exceptionmessage=boom\n"), "Try; call; bang; Catch; caught; Finally; clean; End; after; ok");
+  EXPECT_EQ(Variable("E") + Variable("A"), "boombang");
+  EXPECT_EQ(Steps(call + "action.build.stop description=stop buildresult=true\n"), "Try; call; stop; Finally; clean; End; ok");
+  EXPECT_EQ(Steps(call + "action.build.stop description=stop\n"), "Try; call; stop; Finally; clean; End; failed");
+}
+
+TEST_F(TFlowControlTest, AListThatCallsItselfEndsAtTheLimit) {
+  const std::string steps = Steps("action.target.execute actionlistid={L}\ntarget name=Self targetid={L}\n  action.target.execute description=again actionlistid={L}\n");
+  size_t calls = 0;
+  for (size_t at = steps.find("again"); at != steps.npos; at = steps.find("again", at + 1)) ++calls;
+  EXPECT_EQ(calls, 100u);
+  EXPECT_THAT(steps, ::testing::EndsWith("failed"));
+}
+
+// ---- Parallel groups -------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, ChildrenRunSideBySideUpToTheLimit) {
+  const auto seconds = [this](const std::string& settings) {
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_THAT(Run("action.group.parallel " + settings + R"(
+  action.delay delay=300
+  action.delay delay=300
+  action.comment
+  action.delay delay=300 enabled=false
+  action.delay delay=300
+action.group description=after
+)"), ::testing::EndsWith("> after\nok"));
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  };
+  EXPECT_LT(seconds(""), 0.59);
+  EXPECT_GE(seconds("limitthreads=true maxthreads=1"), 0.6);  // two at once is the least
+  EXPECT_GE(seconds("disableasync=true"), 0.9);
+}
+
+TEST_F(TFlowControlTest, BranchesCombineTheirErrorsAndStops) {
+  EXPECT_THAT(Run(R"(
+variable name=E
+variable name=A
+action.try
+  action.group.parallel
+    action.group
+      action.raise description=one exceptionmessage=first
+    action.group description=good
+    action.raise description=two exceptionmessage=second
+action.catch errorsvariablename=E erroractionvariablename=A
+action.end
+)"), ::testing::EndsWith("ok"));
+  EXPECT_EQ(Variable("E"), "first\r\n\r\nsecond");
+  EXPECT_EQ(Variable("A"), "one\r\n\n\ntwo");
+  EXPECT_THAT(Run("action.group.parallel\n  action.build.stop buildresult=true\n  action.group\naction.group description=after\n"),
+              ::testing::AllOf(Not(HasSubstr("after")), ::testing::EndsWith("ok")));
+  EXPECT_THAT(Run("action.group.parallel\n  action.try\n"), HasSubstr("! Action : Try - cannot be an immediate child of an async group!\nfailed"));
+}
+
+TEST_F(TFlowControlTest, BranchesShareTheGroupsVariablesAndTheCallDepth) {
+  EXPECT_THAT(Run(R"(
+action.group.parallel
+  variable name=SHARED defaultvalue=group
+  action.group description="in %SHARED%"
+  action.group description="also in %SHARED%"
+)"), ::testing::AllOf(HasSubstr("> in group\n"), HasSubstr("> also in group\n")));
+  EXPECT_THAT(Run(R"(
+action.target.execute actionlistid={L}
+target name=Self targetid={L}
+  action.group.parallel
+    action.target.execute actionlistid={L}
+)"), ::testing::EndsWith("failed"));
+}
+
+TEST_F(TFlowControlTest, AStopEndsEveryBranchAtOnce) {
+  const auto start = std::chrono::steady_clock::now();
+  const std::string log = Run(R"(
+action.group.parallel limitthreads=true maxthreads=2
+  action.delay delay=60000
+  action.group
+    action.target.execute actionlistid={L}
+    action.group description=after
+  action.group description=pending
+target name=Called targetid={L}
+  action.delay delay=60000
+)", [](TProjectRunner& runner) {
+    const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(150);
+    while (std::chrono::steady_clock::now() < until) runner.Pump(5);
+    runner.Stop();
+  });
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_THAT(log, ::testing::AllOf(Not(HasSubstr("> after")), Not(HasSubstr("> pending")), ::testing::EndsWith("failed")));
+}
+
+// ---- Included projects -----------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, AnIncludedProjectSeesTheHostsVariablesOrItsOwn) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
+variable name=X defaultvalue=sub
+variable name=Y defaultvalue=own
+action.try
+  action.raise description="X is %X%, Y is %Y%" exceptionmessage=changed
+action.catch errorsvariablename=X
+action.end
+action.target.execute actionlistid={INNER}
+target name=Inner targetid={INNER}
+  action.group description="included %ISINCLUDEDPROJECT%"
+)"));
+  const auto run = [this](const std::string& settings) {
+    return Steps("variable name=X defaultvalue=host\naction.project.include description=include projectfile=" + (Folder / "sub.cvp5") + " " + settings +
+                 "\naction.group description=\"now %X%\"\n");
+  };
+  EXPECT_EQ(run(""), "include; Try; X is host, Y is own; Catch; End; Run Action List [ Inner ]; included True; now changed; ok");
+  EXPECT_EQ(run("sharehostvariablenamespace=false"),
+            "include; Try; X is sub, Y is own; Catch; End; Run Action List [ Inner ]; included True; now host; ok");
+}
+
+TEST_F(TFlowControlTest, ParametersReachTheIncludedListAndComeBack) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
+variable name=V
+target name=Other targetid={OTHER}
+  target.args
+    target.arg name=P
+  action.group description="P %P% V %V%"
+)"));
+  const std::string include = "variable name=X defaultvalue=5\nvariable name=OUT\naction.project.include description=include sharehostvariablenamespace=false projectfile=" +
+                              (Folder / "sub.cvp5");
+  EXPECT_EQ(Run(include + R"( runactionlist=Other logparameters=true
+  projectparametercollection
+    projectparameter name=P strvalue=%X%0 outoutvariablename=OUT
+    projectparameter name=V strvalue=a%X%
+    projectparameter name=NONE strvalue=1
+action.group description=%OUT%
+)"), "> include\nIncluding Project: " + (Folder / "sub.cvp5") + "\n[P] set to [50]\n[V] set to [a5]\n[NONE] set to [1]\n"
+     "? Warning -  Variable : [NONE] does not exist in the included project\nParameter: [P] = [50]\n> P 50 V a5\n"
+     "Included project successfully run\nOut variable [OUT] was set to [50].\n> 50\nok");
+  EXPECT_THAT(Run(include + " failifundefinedvars=true\n  projectparametercollection\n    projectparameter name=NONE\n"),
+              HasSubstr("! Error - Variable : [NONE] does not exist in the included project\nfailed"));
+  EXPECT_THAT(Run(include + " runactionlist=None\n"), HasSubstr("! Action List [None] not found in project\nfailed"));
+  EXPECT_THAT(Run(include + "\n"), HasSubstr("? Action List [Default] has no runnable actions\nIncluded project successfully run\nok"));
+}
+
+TEST_F(TFlowControlTest, WhatFailsInAnIncludedProjectIsTheHostsFailure) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From("action.raise description=bang exceptionmessage=boom\n"));
+  WriteAll(Folder / "odd.cvp5", TProjectText::From("action.of.no.package\n"));
+  const auto run = [this](const char* file) {
+    return Run(std::string("variable name=E\naction.try\n  action.project.include description=include projectfile=") + (Folder / file) +
+               "\naction.catch errorsvariablename=E\naction.end\n");
+  };
+  EXPECT_THAT(run("sub.cvp5"), HasSubstr("! boom\n! Included project reported a failure\n! Error Action : bang\n! Errors  : boom\n> Catch\n> End\nok"));
+  EXPECT_EQ(Variable("E"), "boom");
+  EXPECT_THAT(run("project.cvp5"), HasSubstr("! Recursion detected, a project cannot include itself."));
+  EXPECT_THAT(run("none.cvp5"), HasSubstr("! Project Load Failed : "));
+  EXPECT_THAT(run("odd.cvp5"), HasSubstr("! Project Load Failed : "));
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,297 @@
+#include "Core/Actions/FlowControl/IfThenAction.h"
+
+#include "Core/Utils/RegEx.h"
+
+namespace Brantex {
+namespace {
+
+struct TOperatorText {
+  const char* Text;
+  const char* Symbol;  // for those that compare by order
+};
+constexpr TOperatorText kOperators[] = {
+    {"=", "="}, {"<>", "<>"}, {"<", "<"}, {"<=", "<="}, {">", ">"}, {">=", ">="},
+    {"matches Regular Expression", nullptr}, {"does not match Regular Expression", nullptr},
+    {"is in", nullptr}, {"is not in", nullptr},
+    {"is in CSV", nullptr}, {"is not in CSV", nullptr},
+    {"starts with", nullptr}, {"does not start with", nullptr},
+    {"ends with", nullptr}, {"does not end with", nullptr},
+};
+
+template <class T>
+int Order(const T& a, const T& b) {
+  return a < b ? -1 : a == b ? 0 : 1;
+}
+
+// The name in a text that is one reference to a variable and nothing else; empty otherwise.
+std::string ReferencedVariable(std::string_view text) {
+  size_t open = text.starts_with('%') ? 1 : text.starts_with("$(") ? 2 : 0;
+  if (open == 0 || text.size() < open + 2 || !(text.ends_with('%') || text.ends_with(')'))) return {};
+  std::string_view name = text.substr(open, text.size() - open - 1);
+  return name.find_first_of("%.!)") == name.npos ? std::string(name) : std::string();
+}
+
+bool MatchesRegEx(const std::string& value, const std::string& pattern) {
+  try {
+    return RegEx::IsMatch(value, pattern, {RegExOption::IgnoreCase});
+  } catch (const std::exception& e) {
+    throw Exception("Could not evaluate expression \"" + pattern + "\" : " + e.what());
+  }
+}
+
+bool IsCSVMember(const std::string& value, const std::string& list) {
+  const auto items = Text::Split(list, ',');
+  return std::any_of(items.begin(), items.end(), [&](const std::string& item) { return Text::Same(item, value); });
+}
+
+std::string Shortened(const std::string& value) { return Text::Length(value) > 33 ? Text::SubString(value, 1, 30) + "..." : value; }
+
+bool TakesPart(const TMwAction& action) { return action.GetEnabled() && !action.IsComment(); }
+
+}  // namespace
+
+// ---- The terms -------------------------------------------------------------------------------------------------------------------------
+
+struct TMwIfThenAction::TTerm {
+  TMwIfOperator Operator;
+  std::string RawLeft, RawRight, Left, Right;
+  std::string ShownLeft, ShownRight;  // without secrets
+};
+
+void TMwIfThenAction::SetFirstOf(TStrings& list, const std::string& value) {
+  if (list.Empty()) list.Add("");
+  list.Put(0, value);
+}
+
+int TMwIfThenAction::GetTermCount() {
+  const int count = std::max({LHSValues->Count(), RHSValues->Count(), FOperators.Count()});
+  while (FOperators.Count() < count) FOperators.Add("=");
+  while (LHSValues->Count() < count) LHSValues->Add("");
+  while (RHSValues->Count() < count) RHSValues->Add("");
+  return count;
+}
+
+void TMwIfThenAction::DeleteTerm(int index) {
+  if (index < 0 || index >= GetTermCount()) return;
+  for (TStrings* list : {LHSValues.get(), RHSValues.get(), &FOperators}) list->Delete(index);
+}
+
+TMwIfOperator TMwIfThenAction::GetOperators(int index) {
+  if (FOperators.Empty()) FOperators.Add("=");
+  return GetOperatorFromString(FOperators[index]);
+}
+
+void TMwIfThenAction::SetOperators(int index, TMwIfOperator value) {
+  while (FOperators.Count() <= index) FOperators.Add("=");
+  FOperators.Put(index, GetOperatorString(value));
+}
+
+std::string TMwIfThenAction::GetOperatorString(TMwIfOperator value) { return kOperators[size_t(value)].Text; }
+
+TMwIfOperator TMwIfThenAction::GetOperatorFromString(std::string_view text) {
+  text = Text::Trim(text);
+  for (size_t i = 0; i < std::size(kOperators); ++i) {
+    if (text == kOperators[i].Text) return TMwIfOperator(i);
+  }
+  if (text == "matches RegExp") return TMwIfOperator::coRegExpMatch;
+  if (text == "does not match RegExp") return TMwIfOperator::coNotRegExpMatch;
+  return TMwIfOperator::coEqual;
+}
+
+// ---- The decision ----------------------------------------------------------------------------------------------------------------------
+
+std::string TMwIfThenAction::GetFormattedDescription() {
+  if (FOperators.Count() == 1) return "If [" + GetValue1() + "] " + FOperators[0] + " [" + GetValue2() + "]";
+  std::string text = "If";
+  const char* joiner = TermJoiner == TMwIfTermJoiner::jwOr ? "  or " : "  and ";
+  for (int i = 0, count = GetTermCount(); i < count; ++i) {
+    text += (i ? joiner : "") + (" [" + (*LHSValues)[i]) + "] " + FOperators[i] + " [" + (*RHSValues)[i] + "]";
+  }
+  return text;
+}
+
+void TMwIfThenAction::LogExpression() {
+  std::string text = "     If ";
+  const char* joiner = TermJoiner == TMwIfTermJoiner::jwOr ? "or " : "and ";
+  for (int i = 0, count = GetTermCount(); i < count; ++i) {
+    text += (i ? joiner : "") + ("( " + (*LHSValues)[i]) + " " + GetOperatorString(GetOperators(i)) + " " + (*RHSValues)[i] + " ) ";
+  }
+  LogInfo("Expression:");
+  LogInfo(text);
+}
+
+bool TMwIfThenAction::Execute() {
+  FTestResult = false;
+  const int count = GetTermCount();
+  if (count == 0) {
+    LogError("Error : No terms specified for evaluation.");
+    return false;
+  }
+  LogExpression();
+  LogInfo("Expanded Values:");
+  const bool joinedByAnd = TermJoiner == TMwIfTermJoiner::jwAnd;
+  bool result = false;
+  for (int i = 0; i < count; ++i) {
+    TTerm term{.Operator = GetOperators(i), .RawLeft = (*LHSValues)[i], .RawRight = (*RHSValues)[i]};
+    const std::string name = "Term " + std::to_string(i + 1);
+    if (!TryExpandExpression(name + " left hand value", term.RawLeft, term.Left, false) ||
+        !TryExpandExpression(name + " rigth and value", term.RawRight, term.Right, false)) {
+      return false;
+    }
+    term.ShownLeft = Shortened(MaskPasswords(term.Left));
+    term.ShownRight = Shortened(MaskPasswords(term.Right));
+    try {
+      const bool holds = EvaluateTerm(term);
+      result = i == 0 ? holds : joinedByAnd ? result && holds : result || holds;
+    } catch (const std::exception& e) {
+      LogError("Error : " + MaskPasswords(e.what()));
+      return false;
+    }
+    if (ShortCircuitEvaluation && result != joinedByAnd) break;
+  }
+  FTestResult = result;
+  if (ResultInLogTitle) FContext->SendSetActionLogTitleMessage(*this, GetActionLogTitle() + "  [ " + (result ? "True" : "False") + " ]");
+  LogSuccess(result ? "Expression evaluated True - child actions will be run" : "Expression evaluated False - child actions will be skipped");
+  if (!result) SetActionStatus(TMwActionStatus::bsCompletedSkipped);
+  return true;
+}
+
+bool TMwIfThenAction::EvaluateTerm(const TTerm& term) {
+  if (kOperators[size_t(term.Operator)].Symbol) return Compare(term);
+  LogInfo("     \"" + term.ShownLeft + "\" " + GetOperatorString(term.Operator) + " \"" + term.ShownRight + "\"");
+  switch (term.Operator) {
+    case TMwIfOperator::coRegExpMatch: return MatchesRegEx(term.Left, term.Right);
+    case TMwIfOperator::coNotRegExpMatch: return !MatchesRegEx(term.Left, term.Right);
+    case TMwIfOperator::coIsSubstring: return Text::Position(term.Left, term.Right) > 0;
+    case TMwIfOperator::coNotSubstring: return Text::Position(term.Left, term.Right) == 0;
+    case TMwIfOperator::coIsCSVMember: return IsCSVMember(term.Left, term.Right);
+    case TMwIfOperator::coNotCSVMember: return !IsCSVMember(term.Left, term.Right);
+    case TMwIfOperator::coStartsWith: return Text::StartsWith(term.Left, term.Right);
+    case TMwIfOperator::coNotStartsWith: return !Text::StartsWith(term.Left, term.Right);
+    case TMwIfOperator::coEndsWith: return Text::EndsWith(term.Left, term.Right);
+    default: return !Text::EndsWith(term.Left, term.Right);
+  }
+}
+
+std::optional<int> TMwIfThenAction::CompareAsDateTimes(const TTerm& term) {
+  const std::string left = ReferencedVariable(term.RawLeft), right = ReferencedVariable(term.RawRight);
+  if (left.empty() || right.empty()) return {};
+  if (GetVariableType(left) != TVariableType::btDateTime || GetVariableType(right) != TVariableType::btDateTime) return {};
+  return Order(GetVariableValue(left).ToDateTime().Value, GetVariableValue(right).ToDateTime().Value);
+}
+
+// The type is the narrowest one that both values have.
+bool TMwIfThenAction::Compare(const TTerm& term) {
+  int order = 0;
+  const char* type = "string";
+  if (auto dates = CompareAsDateTimes(term)) {
+    order = *dates, type = "datetime";
+  } else if (auto l = TryStrToInt(term.Left), r = TryStrToInt(term.Right); l && r) {
+    order = Order(*l, *r), type = "integer";
+  } else if (auto l = TryStrToFloat(term.Left), r = TryStrToFloat(term.Right); l && r) {
+    order = Order(*l, *r), type = "floating point";
+  } else if (auto l = TryStrToBool(term.Left), r = TryStrToBool(term.Right); l && r) {
+    order = Order(*l, *r), type = "boolean";
+  } else {
+    order = Text::Compare(term.Left, term.Right);
+  }
+  bool result = false;
+  switch (term.Operator) {
+    case TMwIfOperator::coEqual: result = order == 0; break;
+    case TMwIfOperator::coNotEqual: result = order != 0; break;
+    case TMwIfOperator::coLessThan: result = order < 0; break;
+    case TMwIfOperator::coLessThanOrEqual: result = order <= 0; break;
+    case TMwIfOperator::coGreaterThan: result = order > 0; break;
+    default: result = order >= 0; break;
+  }
+  LogInfo("     " + term.ShownLeft + " " + kOperators[size_t(term.Operator)].Symbol + " " + term.ShownRight + "  [" + type + " comparison evaluates " +
+          (result ? "true" : "false") + "]");
+  return result;
+}
+
+void TMwIfThenAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  if (state == TMwNextActionSourceState::nsBeforeChildren && !FTestResult) next = TMwNextAction::naDelegateToParent;
+}
+
+void TMwIfThenAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  for (const char* name : {"OperatorsStorageString", "LHSStorageString", "RHSStorageString"}) list.Add(name);
+}
+
+const TClass& TMwIfThenAction::Class() {
+  static const TClass& info = Describe<TMwIfThenAction, TMwAction>("TMwIfThenAction")
+      .StoredAs("action.ifthen")
+      .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
+      .Published<&TMwIfThenAction::GetOperatorsStorageString, &TMwIfThenAction::SetOperatorsStorageString>("OperatorsStorageString")
+      .Published<&TMwIfThenAction::GetLHSStorageString, &TMwIfThenAction::SetLHSStorageString>("LHSStorageString")
+      .Published<&TMwIfThenAction::GetRHSStorageString, &TMwIfThenAction::SetRHSStorageString>("RHSStorageString")
+      .Published<&TMwIfThenAction::LHSValues>("LHSValues").NotStored()
+      .Published<&TMwIfThenAction::RHSValues>("RHSValues").NotStored()
+      .Published<&TMwIfThenAction::TermJoiner>("TermJoiner")
+      .Published<&TMwIfThenAction::ShortCircuitEvaluation>("ShortCircuitEvaluation")
+      .Published<&TMwIfThenAction::ResultInLogTitle>("ResultInLogTitle")
+      .Published<&TMwIfThenAction::GetOperator, &TMwIfThenAction::SetOperator>("Operator").NotStored()
+      .Published<&TMwIfThenAction::GetValue1, &TMwIfThenAction::SetValue1>("Value1").NotStored()
+      .Published<&TMwIfThenAction::GetValue2, &TMwIfThenAction::SetValue2>("Value2").NotStored()
+      .Public<&TMwIfThenAction::GetTermCount>("TermCount");
+  return info;
+}
+
+// ---- Else ------------------------------------------------------------------------------------------------------------------------------
+
+bool TMwElseAction::Execute() {
+  FRun = false;
+  bool result = true;
+  try {
+    FRun = MustRun();
+  } catch (const std::exception& e) {
+    LogError(std::string("Error : ") + e.what());
+    result = false;
+  }
+  if (!FRun) SetActionStatus(TMwActionStatus::bsCompletedSkipped);
+  return result;
+}
+
+bool TMwElseAction::MustRun() {
+  if (auto parent = Supports<IMwSwitchAction>(GetParent())) {
+    if (GetNextSibling()) throw Exception("Else must be the last child of Switch!");
+    return !parent->CaseFound();
+  }
+  PAction previous = GetPrevSibling();
+  while (previous && (!previous->GetEnabled() || previous->GetActionType() != TMwActionType::atIfThenAction)) previous = previous->GetPrevSibling();
+  auto decision = Supports<IDecisionAction>(previous);
+  if (!decision) throw Exception("Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
+  return !decision->TestResult();
+}
+
+void TMwElseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  if (state == TMwNextActionSourceState::nsBeforeChildren && !FRun) next = TMwNextAction::naDelegateToParent;
+}
+
+const TClass& TMwElseAction::Class() {
+  static const TClass& info = Describe<TMwElseAction, TMwFlowControlAction>("TMwElseAction").StoredAs("action.else");
+  return info;
+}
+
+// ---- If Prev Action Failed -------------------------------------------------------------------------------------------------------------
+
+bool TMwIfPrevFailedAction::Execute() {
+  FFailed = false;
+  PAction previous = GetPrevSibling();
+  while (previous && !TakesPart(*previous)) previous = previous->GetPrevSibling();
+  if (previous) {
+    FFailed = previous->GetActionStatus() == TMwActionStatus::bsError || previous->GetActionStatus() == TMwActionStatus::bsErrorIgnored;
+    LogSuccess(FFailed ? "Previous action failed, child actions will be run" : "Previous action succeeded, child actions will not be run");
+  } else {
+    LogError("Error : Action has no Previous Sibling!");
+  }
+  if (!FFailed) SetActionStatus(TMwActionStatus::bsCompletedSkipped);
+  return previous != nullptr;
+}
+
+const TClass& TMwIfPrevFailedAction::Class() {
+  static const TClass& info = Describe<TMwIfPrevFailedAction, TMwFlowControlAction>("TMwIfPrevFailedAction").StoredAs("action.if.prevfailed");
+  return info;
+}
+
+}  // namespace Brantex

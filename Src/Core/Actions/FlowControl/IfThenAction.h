@@ -1,0 +1,104 @@
+#pragma once
+#include "Core/Actions/FlowControl/FlowControlBase.h"
+
+namespace Brantex {
+
+enum class TMwIfOperator {
+  coEqual, coNotEqual, coLessThan, coLessThanOrEqual, coGreaterThan, coGreaterThanOrEqual, coRegExpMatch, coNotRegExpMatch, coIsSubstring,
+  coNotSubstring, coIsCSVMember, coNotCSVMember, coStartsWith, coNotStartsWith, coEndsWith, coNotEndsWith,
+};
+CORVANE_ENUM(TMwIfOperator, "coEqual", "coNotEqual", "coLessThan", "coLessThanOrEqual", "coGreaterThan", "coGreaterThanOrEqual", "coRegExpMatch",
+             "coNotRegExpMatch", "coIsSubstring", "coNotSubstring", "coIsCSVMember", "coNotCSVMember", "coStartsWith", "coNotStartsWith", "coEndsWith",
+             "coNotEndsWith")
+enum class TMwIfComparisonType { ctString, ctInteger, ctFloat, ctBoolean, ctDateTime };
+enum class TMwIfTermJoiner { jwAnd, jwOr };
+CORVANE_ENUM(TMwIfTermJoiner, "jwAnd", "jwOr")
+
+// Runs its children when its terms hold. A term is a left value, an operator and a right value; files keep each of the three as a list of lines.
+class TMwIfThenAction : public TMwAction, public IDecisionAction {
+ public:
+  CORVANE_CLASS(TMwIfThenAction)
+  TMwIfThenAction() { SetExpandActionLogTitle(false); }
+  bool Execute() override;
+  bool TestResult() override { return FTestResult; }
+  void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
+  std::string GetActionName() const override { return "If .. Then"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "IfThenAction.html"; }
+  int GetHelpTopicID() override { return 2900; }
+  TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
+  void GetHiddenProperties(TStrings& list) override;
+
+  int GetTermCount();  // gives every term all three parts
+  void DeleteTerm(int index);
+  TMwIfOperator GetOperators(int index);
+  void SetOperators(int index, TMwIfOperator value);
+  static std::string GetOperatorString(TMwIfOperator value);
+  static TMwIfOperator GetOperatorFromString(std::string_view text);
+
+  // The parts of the first term.
+  TMwIfOperator GetOperator() { return GetOperators(0); }
+  void SetOperator(TMwIfOperator value) { SetOperators(0, value); }
+  std::string GetValue1() const { return FirstOf(*LHSValues); }
+  void SetValue1(const std::string& value) { SetFirstOf(*LHSValues, value); }
+  std::string GetValue2() const { return FirstOf(*RHSValues); }
+  void SetValue2(const std::string& value) { SetFirstOf(*RHSValues, value); }
+
+  std::string GetOperatorsStorageString() const { return FOperators.GetText(); }
+  void SetOperatorsStorageString(const std::string& value) { FOperators.SetText(value); }
+  std::string GetLHSStorageString() const { return LHSValues->GetText(); }
+  void SetLHSStorageString(const std::string& value) { LHSValues->SetText(value); }
+  std::string GetRHSStorageString() const { return RHSValues->GetText(); }
+  void SetRHSStorageString(const std::string& value) { RHSValues->SetText(value); }
+
+  std::shared_ptr<TStrings> LHSValues = std::make_shared<TStrings>(std::vector<std::string>{""});
+  std::shared_ptr<TStrings> RHSValues = std::make_shared<TStrings>(std::vector<std::string>{""});
+  TMwIfTermJoiner TermJoiner = TMwIfTermJoiner::jwOr;
+  bool ShortCircuitEvaluation = true;
+  bool ResultInLogTitle = true;
+
+ private:
+  struct TTerm;
+  static std::string FirstOf(const TStrings& list) { return list.Empty() ? std::string() : list[0]; }
+  static void SetFirstOf(TStrings& list, const std::string& value);
+  void LogExpression();
+  bool EvaluateTerm(const TTerm& term);
+  bool Compare(const TTerm& term);
+  std::optional<int> CompareAsDateTimes(const TTerm& term);
+
+  TStrings FOperators{{"="}};
+  bool FTestResult = false;
+};
+
+// Runs its children when the decision before it did not hold, or when no Case of the Switch around it matched.
+class TMwElseAction : public TMwFlowControlAction {
+ public:
+  CORVANE_CLASS(TMwElseAction)
+  bool Execute() override;
+  void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
+  std::string GetActionName() const override { return "Else"; }
+  std::string GetQuickHelpFilename() override { return "ElseAction.html"; }
+  int GetHelpTopicID() override { return 3010; }
+  TMwActionType GetActionType() override { return TMwActionType::atElseAction; }
+
+ private:
+  bool MustRun();
+  bool FRun = false;
+};
+
+// Runs its children when the action before it failed and the run went on.
+class TMwIfPrevFailedAction : public TMwFlowControlAction, public IDecisionAction {
+ public:
+  CORVANE_CLASS(TMwIfPrevFailedAction)
+  bool Execute() override;
+  bool TestResult() override { return FFailed; }
+  std::string GetActionName() const override { return "If Prev Action Failed"; }
+  std::string GetQuickHelpFilename() override { return "PrevActionFailed.html"; }
+  int GetHelpTopicID() override { return 3050; }
+  TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
+
+ private:
+  bool FFailed = false;
+};
+
+}  // namespace Brantex

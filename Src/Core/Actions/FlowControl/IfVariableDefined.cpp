@@ -1,0 +1,33 @@
+#include "Core/Actions/FlowControl/IfVariableDefined.h"
+
+namespace Brantex {
+
+bool TMwIfVariableDefined::Execute() {
+  FDefined = false;
+  std::string name;
+  if (!TryExpandExpression("Variable Name", MwVariable, name, true)) return false;
+  FDefined = IsVariableDefined(name);
+  LogInfo("Variable " + name + (FDefined ? " is defined." : " is not defined."));
+  if (TestResult()) return true;
+  if (FailIfNotDefined) {
+    LogError(Invert ? "Failing because variable is already defined." : "Failing because variable is not defined.");
+    return false;
+  }
+  SetActionStatus(TMwActionStatus::bsCompletedSkipped);
+  return true;
+}
+
+void TMwIfVariableDefined::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  if (state == TMwNextActionSourceState::nsBeforeChildren && !TestResult()) next = TMwNextAction::naDelegateToParent;
+}
+
+const TClass& TMwIfVariableDefined::Class() {
+  static const TClass& info = Describe<TMwIfVariableDefined, TMwAction>("TMwIfVariableDefined")
+      .StoredAs("action.variable.ifdefined")
+      .Published<&TMwIfVariableDefined::FailIfNotDefined>("FailIfNotDefined")
+      .Published<&TMwIfVariableDefined::MwVariable>("MwVariable")
+      .Published<&TMwIfVariableDefined::Invert>("Invert");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,150 @@
+#include "Core/Actions/FlowControl/RunActionListAction.h"
+
+#include "Core/Actions/Root.h"
+#include "Core/Actions/Stepping.h"
+
+namespace Brantex {
+
+// ---- The call --------------------------------------------------------------------------------------------------------------------------
+
+bool TRunActionListAction::Execute() {
+  FListErrors.clear();
+  FListErrorAction.clear();
+  if (ActionListID.empty()) {
+    LogError("No Action List selected");
+    return false;
+  }
+  PTarget list = GetProject()->GetActionLists()->GetListByTargetID(ActionListID);
+  if (!list) {
+    LogError("Action List : " + ActionListID + " not found in project!");
+    return false;
+  }
+  if (list->GetRootAction()->GetFirstExcutableChildAction()) return Run(list);
+  SendMessage("Action List Has No Actions", FailIfActionListEmpty ? TStatusTag::Error : TStatusTag::Information);
+  return !FailIfActionListEmpty;
+}
+
+bool TRunActionListAction::Run(const PTarget& list) {
+  IMwActionContext& context = *GetActionContext();
+  const bool isAsync = context.GetIsAsync();
+  auto runner = NewTargetDependencyRunner({.Application = context.GetApplicationInstance(),
+                                           .Project = context.GetProject(),
+                                           .Target = list,
+                                           .ParamValues = ParamValues,
+                                           .VariableNameSpace = GetVariableNameSpace(),
+                                           .Stepper = context.GetStepper(),
+                                           .RunningList = context.GetRunningList(),
+                                           .DependencyChain = ResetDependencyChain || isAsync ? nullptr : context.GetDependencyChain(),
+                                           .ParentAction = Self<TMwAction>(),
+                                           .CallDepth = context.GetCallDepth() + 1,
+                                           .IsAsync = isAsync,
+                                           .EnableBreakPoints = context.GetEnableBreakPoints() && !isAsync});
+  LogInfo("Running Action List : " + list->GetListName());
+  const TRunOutcome outcome = context.GetStepper()->ProcessCommands(runner, context.GetStepper()->GetStepMode());
+  if (!outcome.RunResult) {
+    FListErrors = outcome.Errors;
+    FListErrorAction = outcome.ErrorActionDescription;
+  }
+  return outcome.BuildStopped || outcome.RunResult;  // a stop is the run's affair, not a failure of the call
+}
+
+std::string TRunActionListAction::GetErrors() { return FListErrors.empty() ? TMwAction::GetErrors() : FListErrors; }
+
+std::string TRunActionListAction::GetErrorActionDescription() {
+  return FListErrorAction.empty() ? TMwAction::GetErrorActionDescription() : FListErrorAction;
+}
+
+// ---- The values ------------------------------------------------------------------------------------------------------------------------
+
+void TRunActionListAction::GetChildren(const TSerializeChildProc& proc) {
+  TMwAction::GetChildren(proc);
+  if (ParamValues->GetCount() > 0) proc(ParamValues);
+}
+
+void TRunActionListAction::AddChildObject(const TSerializable& child) {
+  if (auto values = Supports<TTargetParamValueList>(child)) ParamValues = values;
+  else TMwAction::AddChildObject(child);
+}
+
+void TRunActionListAction::Loaded() {
+  TMwAction::Loaded();
+  if (!FParameters->Empty()) SetParameters(FParameters);
+}
+
+void TRunActionListAction::SetParameters(const std::shared_ptr<TStrings>& value) {
+  const TStrings lines(value->Lines());
+  ParamValues->Clear();
+  for (int i = 0; i < lines.Count(); ++i) ParamValues->AddParamValue(lines.GetName(i), lines.GetValue(lines.GetName(i)));
+  FParameters->Clear();  // the values stand in ParamValues now
+}
+
+std::shared_ptr<TStrings> TRunActionListAction::GetDefinedVariables() {
+  auto names = New<TStrings>();
+  for (const auto& item : ParamValues->ToList()) names->Add(item->VariableName);
+  return names;
+}
+
+void TRunActionListAction::DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) {
+  for (const auto& item : ParamValues->ToList()) {
+    if (test(item->Value)) registerResult("Parameter.Value", item->Value);
+  }
+}
+
+void TRunActionListAction::DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) {
+  if (!Text::Same(propertyPath, "Parameter.Value")) return;
+  for (const auto& item : ParamValues->ToList()) {
+    if (ignoreCase ? Text::Same(item->Value, searchText) : item->Value == searchText) item->Value = replaceText;
+  }
+}
+
+void TRunActionListAction::RenameVariableReference(const TStrings& renames) {
+  for (const auto& item : ParamValues->ToList()) {
+    const int index = item->OutVariableName.empty() ? -1 : renames.IndexOfName(item->OutVariableName);
+    if (index >= 0) item->OutVariableName = renames.GetValueFromIndex(index);
+  }
+}
+
+// ---- What hosts and scripts see --------------------------------------------------------------------------------------------------------
+
+void TRunActionListAction::SetActionListByName(const std::string& name) {
+  PTarget list = GetProject()->GetActionLists()->GetListByName(name);
+  if (!list) {
+    LogError("Unable to find Action List: " + name);
+    throw Exception("Unable to find Action List: " + name);
+  }
+  ActionListID = list->GetTargetID();
+  LogInfo("Set Action List to: " + name);
+}
+
+std::string TRunActionListAction::GetFormattedDescription() {
+  PProject project = GetProject();
+  if (!project && GetActionContext()) project = GetActionContext()->GetProject();
+  PTarget list = project && !ActionListID.empty() ? project->GetActionLists()->GetListByTargetID(ActionListID) : nullptr;
+  return GetActionName() + " [ " + (list ? list->GetListName() : "") + " ]";
+}
+
+void TRunActionListAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  list.Add("ActionListID=Action List");
+  list.Add("Parameters=Action List Parameters");
+}
+
+void TRunActionListAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  list.Add("ActionListID=The name of the Action List to run");
+  list.Add("Parameters=Sets the Action List parameters to specific values");
+}
+
+const TClass& TRunActionListAction::Class() {
+  static const TClass& info = Describe<TRunActionListAction, TMwAction>("TRunActionListAction")
+      .StoredAs("action.target.execute")
+      .AlsoReadAs("action.actionlist.run")
+      .Published<&TRunActionListAction::ActionListID>("ActionListID")
+      .Published<&TRunActionListAction::GetParameters, &TRunActionListAction::SetParameters>("Parameters").NotStored()
+      .Published<&TRunActionListAction::FailIfActionListEmpty>("FailIfActionListEmpty").Default(false)
+      .Published<&TRunActionListAction::ResetDependencyChain>("ResetDependencyChain").Default(false)
+      .Method<&TRunActionListAction::SetActionListByName>("SetActionListByName", {"name"});
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,91 @@
+#include "Core/Actions/FlowControl/SwitchCaseActions.h"
+
+#include "Core/Utils/RegEx.h"
+
+namespace Brantex {
+
+// ---- Switch ----------------------------------------------------------------------------------------------------------------------------
+
+bool TMwSwitchAction::Execute() {
+  FCaseFound = false;
+  if (!TryExpandExpression("SwitchValue", SwitchValue, FValue, !AllowBlankValue)) return false;
+  LogInfo("Switch value: " + MaskPasswords(FValue));
+  for (const PAction& child : ChildActions()) {
+    const TMwActionType type = child->GetActionType();
+    if (type == TMwActionType::atCommentAction || type == TMwActionType::atCaseAction || type == TMwActionType::atElseAction) continue;
+    LogError("Only Case or Else Actions may be child actions of the Switch Action");
+    return false;
+  }
+  return true;
+}
+
+bool TMwSwitchAction::TestValue(const std::string& caseValue, bool useRegex) {
+  const bool matches = useRegex ? RegEx::IsMatch(FValue, caseValue, {RegExOption::IgnoreCase, RegExOption::MultiLine}) : Text::Same(FValue, caseValue);
+  FCaseFound |= matches;
+  return matches;
+}
+
+void TMwSwitchAction::GetPropertyAlias(TStrings& list) {
+  TMwFlowControlAction::GetPropertyAlias(list);
+  list.Add("SwitchValue=Switch Value");
+}
+
+void TMwSwitchAction::GetPropertyHelp(TStrings& list) {
+  TMwFlowControlAction::GetPropertyHelp(list);
+  list.Add("SwitchValue=The value that will be tested against each case");
+}
+
+const TClass& TMwSwitchAction::Class() {
+  static const TClass& info = Describe<TMwSwitchAction, TMwFlowControlAction>("TMwSwitchAction")
+      .StoredAs("action.switch")
+      .Published<&TMwSwitchAction::SwitchValue>("SwitchValue")
+      .Published<&TMwSwitchAction::AllowBlankValue>("AllowBlankValue");
+  return info;
+}
+
+// ---- Case ------------------------------------------------------------------------------------------------------------------------------
+
+bool TMwCaseAction::Execute() {
+  FMatched = false;
+  try {
+    const std::string value = ExpandExpression(CaseValue, true), shown = MaskPasswords(value);
+    auto parent = Supports<IMwSwitchAction>(GetParent());
+    if (!parent) throw Exception("Parent Action not Switch Action!");
+    FMatched = !parent->CaseFound() && parent->TestValue(value, UseRegex);
+    if (FMatched) {
+      LogSuccess("Case [" + shown + "] matches");
+    } else {
+      LogInfo("Case [" + shown + "] doesn't match");
+      SetActionStatus(TMwActionStatus::bsCompletedSkipped);
+    }
+    return true;
+  } catch (const std::exception& e) {
+    LogError(std::string("Error : ") + e.what());
+    return false;
+  }
+}
+
+void TMwCaseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  if (state == TMwNextActionSourceState::nsAfterChildren && FMatched) next = TMwNextAction::naParentNextSibling;
+}
+
+void TMwCaseAction::GetPropertyAlias(TStrings& list) {
+  TMwFlowControlAction::GetPropertyAlias(list);
+  list.Add("CaseValue=Case Value");
+}
+
+void TMwCaseAction::GetPropertyHelp(TStrings& list) {
+  TMwFlowControlAction::GetPropertyHelp(list);
+  list.Add("CaseValue=The value that will be compared with the switch value");
+}
+
+const TClass& TMwCaseAction::Class() {
+  static const TClass& info = Describe<TMwCaseAction, TMwFlowControlAction>("TMwCaseAction")
+      .StoredAs("action.case")
+      .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
+      .Published<&TMwCaseAction::CaseValue>("CaseValue")
+      .Published<&TMwCaseAction::UseRegex>("UseRegex");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,51 @@
+#pragma once
+#include "Core/Actions/FlowControl/FlowControlBase.h"
+
+namespace Brantex {
+
+// Runs the first of its Case children that matches its value, or its Else when none does.
+class TMwSwitchAction : public TMwFlowControlAction, public IMwSwitchAction {
+ public:
+  CORVANE_CLASS(TMwSwitchAction)
+  bool Execute() override;
+  bool TestValue(const std::string& caseValue, bool useRegex) override;
+  bool CaseFound() override { return FCaseFound; }
+  bool GetIsErrorFatal() override { return false; }
+  std::string GetActionName() const override { return "Switch"; }
+  std::string GetFormattedDescription() override { return "Switch [" + SwitchValue + "]"; }
+  std::string GetQuickHelpFilename() override { return "SwitchCase.html"; }
+  int GetHelpTopicID() override { return 3020; }
+  TMwActionType GetActionType() override { return TMwActionType::atSwitchAction; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string SwitchValue;
+  bool AllowBlankValue = false;
+
+ private:
+  std::string FValue;  // expanded
+  bool FCaseFound = false;
+};
+
+class TMwCaseAction : public TMwFlowControlAction {
+ public:
+  CORVANE_CLASS(TMwCaseAction)
+  TMwCaseAction() { SetExpandActionLogTitle(false); }
+  bool Execute() override;
+  void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
+  std::string GetActionName() const override { return "Case"; }
+  std::string GetFormattedDescription() override { return "Case [" + CaseValue + "]"; }
+  std::string GetQuickHelpFilename() override { return "SwitchCase.html"; }
+  int GetHelpTopicID() override { return 3030; }
+  TMwActionType GetActionType() override { return TMwActionType::atCaseAction; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string CaseValue;
+  bool UseRegex = false;
+
+ private:
+  bool FMatched = false;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,26 @@
+#pragma once
+#include "Core/Actions/FlowControl/BaseIterator.h"
+
+namespace Brantex {
+
+// Visits the files whose change started the run. Projects of the server hold it; it is not among the offered action types.
+class TTrigerFilesIteratorAction : public TMwBaseIterator {
+ public:
+  CORVANE_CLASS(TTrigerFilesIteratorAction)
+  std::string GetActionName() const override { return "Trigger Files Iterator"; }
+  int GetHelpTopicID() override { return 0; }
+  void GetHiddenProperties(TStrings& list) override;
+  const TVariableName& GetFileNameVariable() const { return FFileNameVariable; }
+  void SetFileNameVariable(const TVariableName& value);  // it is the loop variable too
+
+  TVariableName VersionVariable, UserNameVariable, CommentVariable, ActionVariable;
+
+ protected:
+  bool BeforeFirstIteration() override;
+  TVariant GetCurrentValue() override;
+
+ private:
+  TVariableName FFileNameVariable;
+};
+
+}  // namespace Brantex

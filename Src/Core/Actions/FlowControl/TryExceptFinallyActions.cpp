@@ -1,0 +1,193 @@
+#include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
+
+#include "Core/Validation.h"
+
+namespace Brantex {
+namespace {
+
+// The nearest sibling that takes part in the run, in the direction of `step`.
+PAction EffectiveSibling(const TMwAction& action, PAction (TMwAction::*step)() const) {
+  PAction sibling = (action.*step)();
+  while (sibling && (!sibling->GetEnabled() || sibling->GetActionType() == TMwActionType::atCommentAction)) sibling = (*sibling.*step)();
+  return sibling;
+}
+
+PAction Next(const TMwAction& action) { return EffectiveSibling(action, &TMwAction::GetNextSibling); }
+PAction Previous(const TMwAction& action) { return EffectiveSibling(action, &TMwAction::GetPrevSibling); }
+
+bool Is(const PAction& action, TMwActionType type) { return action && action->GetActionType() == type; }
+
+}  // namespace
+
+// ---- All parts -------------------------------------------------------------------------------------------------------------------------
+
+bool TMwExceptionBlockAction::Execute() {
+  try {
+    CheckProjectStructure();
+    return ExecuteBlock();
+  } catch (const std::exception& e) {
+    LogError(e.what());
+    return false;
+  }
+}
+
+bool TMwExceptionBlockAction::Validate(TMwActionValidationError& error) {
+  try {
+    CheckProjectStructure();
+    return true;
+  } catch (const EProjectStructure& e) {
+    error.AddError("Project Structure", e.what());
+    return false;
+  }
+}
+
+const TClass& TMwExceptionBlockAction::Class() {
+  static const TClass& info = Describe<TMwExceptionBlockAction, TMwFlowControlAction>("TMwExceptionBlockAction").Abstract();
+  return info;
+}
+
+// ---- Try -------------------------------------------------------------------------------------------------------------------------------
+
+void TMwTryAction::CheckProjectStructure() {
+  PAction next = Next(*this);
+  if (!Is(next, TMwActionType::atCatchAction) && !Is(next, TMwActionType::atFinallyAction)) {
+    throw EProjectStructure("Next Sibling Action not Catch or Finally");
+  }
+  if (Is(next, TMwActionType::atCatchAction)) next = Next(*next);
+  if (Is(next, TMwActionType::atFinallyAction)) {
+    next = Next(*next);
+    if (Is(next, TMwActionType::atCatchAction)) throw EProjectStructure("Catch Action must be before Finally Action");
+  }
+  if (!Is(next, TMwActionType::atEndAction)) throw EProjectStructure("No Matching End Action Found");
+}
+
+bool TMwTryAction::ExecuteBlock() {
+  if (GetRetryCount() > 0) {
+    LogInfo("Retrying Try block (try " + std::to_string(GetRetryCount() + 1) + " of " + std::to_string(int64_t(GetMaxRetryAttempts()) + 1) + ")...");
+  }
+  return true;
+}
+
+const TClass& TMwTryAction::Class() {
+  static const TClass& info = Describe<TMwTryAction, TMwExceptionBlockAction>("TMwTryAction").StoredAs("action.try");
+  return info;
+}
+
+// ---- Catch -----------------------------------------------------------------------------------------------------------------------------
+
+void TMwExceptAction::CheckProjectStructure() {
+  if (!Is(Previous(*this), TMwActionType::atTryAction)) throw EProjectStructure("Previous Sibling not Try Action");
+}
+
+void TMwExceptAction::SetErrors(const std::string& errorActionDescription, const std::string& errors) {
+  FCaughtAction = errorActionDescription;
+  FCaughtErrors = errors;
+}
+
+bool TMwExceptAction::ExecuteBlock() {
+  const std::string errors = std::exchange(FCaughtErrors, {});
+  if (!FException) {
+    SetActionStatus(TMwActionStatus::bsCompletedSkipped);
+    return true;
+  }
+  if (!ErrorsVariableName.empty()) {
+    const std::string before = AppendErrors ? GetVariableValue(ErrorsVariableName).ToText() : std::string();
+    SetVariable(ErrorsVariableName, before.empty() ? errors : before + "\r\n" + errors);
+  }
+  if (!ErrorActionVariableName.empty()) SetVariable(ErrorActionVariableName, FCaughtAction);
+  return true;
+}
+
+void TMwExceptAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  if (state == TMwNextActionSourceState::nsBeforeChildren && !std::exchange(FException, false)) next = TMwNextAction::naDelegateToParent;
+}
+
+void TMwExceptAction::ResetBuildStatus() {
+  TMwExceptionBlockAction::ResetBuildStatus();
+  FException = false;
+}
+
+const TClass& TMwExceptAction::Class() {
+  static const TClass& info = Describe<TMwExceptAction, TMwExceptionBlockAction>("TMwExceptAction")
+      .StoredAs("action.catch")
+      .Published<&TMwExceptAction::ErrorsVariableName>("ErrorsVariableName")
+      .Published<&TMwExceptAction::ErrorActionVariableName>("ErrorActionVariableName")
+      .Published<&TMwExceptAction::AppendErrors>("AppendErrors");
+  return info;
+}
+
+// ---- Finally ---------------------------------------------------------------------------------------------------------------------------
+
+void TMwFinallyAction::CheckProjectStructure() {
+  PAction previous = Previous(*this);
+  if (!Is(previous, TMwActionType::atTryAction) && !Is(previous, TMwActionType::atCatchAction)) {
+    throw EProjectStructure("Previous Sibling not Try or Except Action");
+  }
+}
+
+const TClass& TMwFinallyAction::Class() {
+  static const TClass& info = Describe<TMwFinallyAction, TMwExceptionBlockAction>("TMwFinallyAction").StoredAs("action.finally");
+  return info;
+}
+
+// ---- End -------------------------------------------------------------------------------------------------------------------------------
+
+void TMwEndBlockAction::CheckProjectStructure() {
+  PAction previous = Previous(*this);
+  if (!Is(previous, TMwActionType::atCatchAction) && !Is(previous, TMwActionType::atFinallyAction)) {
+    throw EProjectStructure("Previous Sibling not Catch or Finally Action");
+  }
+}
+
+void TMwEndBlockAction::StoreErrors(const std::string& errorActionDescription, const std::string& errors) {
+  FErrorActionDescription = errorActionDescription;
+  FErrors = errors;
+}
+
+bool TMwEndBlockAction::ExecuteBlock() {
+  if (!FErrors.empty()) SetErrors(FErrors);
+  return true;
+}
+
+std::string TMwEndBlockAction::GetErrorActionDescription() {
+  return FErrorActionDescription.empty() ? TMwExceptionBlockAction::GetErrorActionDescription() : FErrorActionDescription;
+}
+
+void TMwEndBlockAction::ResetBuildStatus() {
+  TMwExceptionBlockAction::ResetBuildStatus();
+  FRunResult = true;
+  FException = FStopBuild = false;
+  StoreErrors({}, {});
+}
+
+const TClass& TMwEndBlockAction::Class() {
+  static const TClass& info = Describe<TMwEndBlockAction, TMwExceptionBlockAction>("TMwEndBlockAction").StoredAs("action.end");
+  return info;
+}
+
+// ---- Raise Exception -------------------------------------------------------------------------------------------------------------------
+
+bool TMwRaiseExceptionAction::Execute() {
+  std::string message;
+  if (TryExpandExpression("ExceptionMessage", ExceptionMessage, message, false) && !message.empty()) LogError(message);
+  return false;
+}
+
+void TMwRaiseExceptionAction::GetPropertyAlias(TStrings& list) {
+  TMwFlowControlAction::GetPropertyAlias(list);
+  list.Add("ExceptionMessage=Exception Message");
+}
+
+void TMwRaiseExceptionAction::GetPropertyHelp(TStrings& list) {
+  TMwFlowControlAction::GetPropertyHelp(list);
+  list.Add("ExceptionMessage=A message to store in the log when the action runs");
+}
+
+const TClass& TMwRaiseExceptionAction::Class() {
+  static const TClass& info = Describe<TMwRaiseExceptionAction, TMwFlowControlAction>("TMwRaiseExceptionAction")
+      .StoredAs("action.raise")
+      .Published<&TMwRaiseExceptionAction::ExceptionMessage>("ExceptionMessage");
+  return info;
+}
+
+}  // namespace Brantex

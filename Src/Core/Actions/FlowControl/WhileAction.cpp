@@ -1,0 +1,39 @@
+#include "Core/Actions/FlowControl/WhileAction.h"
+
+namespace Brantex {
+
+bool TWhileAction::Execute() {
+  ++FIterations;
+  return true;
+}
+
+void TWhileAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  if (state != TMwNextActionSourceState::nsAfterChildren) return;
+  next = std::exchange(FExitLoop, false) ? TMwNextAction::naDelegateToParent : TMwNextAction::naSelf;
+}
+
+void TWhileAction::ResetBuildStatus() {
+  TMwAction::ResetBuildStatus();
+  FIterations = 0;
+  FExitLoop = false;
+}
+
+// A While ends by being skipped; when it has run before, that is a completion.
+std::string TWhileAction::GetStatusText() {
+  if (GetActionStatus() == TMwActionStatus::bsSkipped && FIterations > 0) SetActionStatus(TMwActionStatus::bsCompleted);
+  if (GetActionStatus() != TMwActionStatus::bsCompleted) return TMwAction::GetStatusText();
+  return std::to_string(FIterations) + " Iterations";
+}
+
+std::string TWhileAction::GetFormattedDescription() {
+  auto condition = GetCondition();
+  if (!condition || condition->IsBlank()) return GetActionName() + " []";
+  return GetActionName() + " [ " + Text::SplitLines(condition->GetScript()).front() + " ]";
+}
+
+const TClass& TWhileAction::Class() {
+  static const TClass& info = Describe<TWhileAction, TMwAction>("TWhileAction").StoredAs("action.while");
+  return info;
+}
+
+}  // namespace Brantex

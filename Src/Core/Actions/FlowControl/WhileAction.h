@@ -1,0 +1,26 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// Runs its children again and again while its own condition holds.
+class TWhileAction : public TMwAction, public IMwIteratorAction {
+ public:
+  CORVANE_CLASS(TWhileAction)
+  bool Execute() override;
+  void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
+  void ExitLoop() override { FExitLoop = true; }
+  bool IsLoopAction() override { return true; }
+  void ResetBuildStatus() override;
+  std::string GetStatusText() override;
+  std::string GetActionName() const override { return "While Loop"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "While.html"; }
+  int GetHelpTopicID() override { return 509; }
+
+ private:
+  int FIterations = 0;
+  bool FExitLoop = false;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,74 @@
+#include "Core/Logging/Export.h"
+#include "Core/Utils/Path.h"
+#include "Platform/Files.h"
+#include "Platform/Text.h"
+#include "Platform/Xml.h"
+
+namespace Brantex {
+namespace {
+
+constexpr const char* cFlatView = "ConvertLogToHTML.xsl";
+constexpr const char* cTreeView = "ConvertLogToHTMLTree.xsl";
+
+std::string OwnStylesheet(const char* name) {
+  return TPathUtils::EnsureTrailingDelimiter(TPathUtils::GetAppPath()) + "Stylesheets/" + name;
+}
+
+std::string StylesheetOf(const TLogExportSettings& settings) {
+  if (!settings.TemplateFile.empty()) return TPathUtils::Native(settings.TemplateFile);
+  return OwnStylesheet(settings.HTMLStyle == TLogExportHTMLStyle::Flat ? cFlatView : cTreeView);
+}
+
+std::vector<std::pair<std::string, std::string>> ParametersOf(const TLogExportSettings& settings) {
+  std::vector<std::pair<std::string, std::string>> parameters;
+  auto expand = [&](const std::string& text) { return settings.Expand ? settings.Expand(text) : text; };
+  for (const std::string& entry : settings.OtherXMLParameters) {
+    size_t equals = std::min(entry.find('='), entry.size());
+    std::string name = expand(entry.substr(0, equals));
+    if (!name.empty()) parameters.emplace_back(name, expand(entry.substr(std::min(equals + 1, entry.size()))));
+  }
+  using O = TMwLogExportOption;
+  static constexpr std::pair<const char*, O> options[] = {
+      {"ErrorsOnly", O::eoErrorActionsOnly},
+      {"IncludeOutput", O::eoIncludeActionOutput},
+      {"IncludeActionRunTime", O::eoIncludeActionRunTime},
+      {"IncludeActionStartTime", O::eoIncludeActionStartTime},
+      {"IncludeActionEndTime", O::eoIncludeActionEndTime},
+      {"IncludeActionType", O::eoIncludeActionType},
+      {"IncludeHeading", O::eoIncludeHeading},
+      {"IncludeSummary", O::eoIncludeSummary},
+      {"LineNumbers", O::eoIncludeLineNumbers},
+      {"IncludeSearch", O::eoIncludeSearch},
+  };
+  for (auto& [name, option] : options) parameters.emplace_back(name, settings.Options.Has(option) ? "1" : "0");
+  if (settings.HTMLTheme != TLogExportHtmlTheme::Unset) parameters.emplace_back("Theme", EnumName(settings.HTMLTheme));
+  return parameters;
+}
+
+TXmlDocument LoadLog(const std::string& fileName) {
+  if (!TPathUtils::FileExists(fileName)) throw ExportIOException("XML file not found: " + fileName);
+  try {
+    return TXmlDocument::FromFile(fileName);
+  } catch (const EXmlError& e) {
+    throw ExportIOException("Failed to load XML file  : " + e.Reason + "\r\n File : " + fileName);
+  }
+}
+
+}  // namespace
+
+bool TransformLog(const std::string& xmlFileName, const TLogExportSettings& settings) {
+  if (settings.Format == TExportFormat::efXML) throw Exception("XML is no longer transformed!");
+  if (settings.Format == TExportFormat::efText) throw Exception("Text is no longer transformed!");
+  const std::string stylesheet = StylesheetOf(settings);
+  TXmlDocument log = LoadLog(xmlFileName);
+  if (!TPathUtils::FileExists(stylesheet)) throw ExportIOException("Stylesheet not found: " + stylesheet);
+  std::string page = TXslStylesheet(stylesheet).Transform(log, ParametersOf(settings));
+  try {
+    ReplaceFile(settings.FileName, page);
+  } catch (const EFCreateError& e) {
+    throw ExportIOException("Error createing output file : " + e.Message());
+  }
+  return true;
+}
+
+}  // namespace Brantex

@@ -1,6 +1,7 @@
 #include "Core/Init.h"
 
 #include "Core/ActionScript.h"
+#include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Register.h"
 #include "Core/Actions/Root.h"
@@ -10,6 +11,9 @@
 #include "Core/Options/Service.h"
 #include "Core/Packages/LoaderService.h"
 #include "Core/Project/Project.h"
+#include "Core/Scripting/ActionScriptRunner.h"
+#include "Core/Scripting/Functions.h"
+#include "Core/Scripting/ScriptEngines.h"
 #include "Core/Stepping/Target.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Variables/Namespace.h"
@@ -27,6 +31,9 @@ void InitCore() {
   TVariableNamespace::RegisterTypes();
   TTargetCollection::RegisterTypes();
   TMwProject::RegisterTypes();
+  RegScriptEngines();
+  RegisterScriptFunctions();
+  SetActionScripts(NewActionScriptRunner());
   RegisterCoreActions();
 }
 

@@ -16,6 +16,9 @@
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/FlowControl/WhileAction.h"
 #include "Core/Actions/Service.h"
+#include "Core/Actions/Variables/AppendToVariableAction.h"
+#include "Core/Actions/Variables/DefineVariableAction.h"
+#include "Core/Actions/Variables/ResetVariableAction.h"
 #include "Core/Actions/Variables/SetVariableAction.h"
 
 namespace Brantex {
@@ -45,9 +48,12 @@ void RegisterCoreActions() {
   service.RegisterAction<TMwSwitchAction>("Flow Control", "SWITCHACTION");
   service.RegisterAction<TMwCaseAction>("Flow Control", "CASEACTION");
   service.RegisterAction<TMwDelayAction>("Flow Control", "DELAYACTION");
+  service.RegisterAction<TAppendToVariableAction>("Variables", "HSETVARIABLE");
   service.RegisterAction<TSetVariableAction>("Variables", "HSETVARIABLE");
   service.RegisterAction<TMwForLoop>("Flow Control", "FORLOOPACTION");
   service.RegisterAction<TMwIfVariableDefined>("Variables", "IFVARDEFINED");
+  service.RegisterAction<TMwResetVariableAction>("Variables", "RESETVARIABLE");
+  service.RegisterAction<TMwDefineVariableAction>("Variables", "DEFINEVARIABLE");
   TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection>();
   TSerializationRegistry::RegisterClasses<TTrigerFilesIteratorAction>();  // read from files, but not offered
 }

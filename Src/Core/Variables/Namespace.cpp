@@ -296,7 +296,10 @@ PVariable TVariableNamespace::AddVariable(const std::string& name, const std::st
   variable->SetDefaultValue(defaultValue);
   variable->SetMakeEnv(makeEnv);
   variable->SetIsMacro(isMacro);
-  variable->SetAsVariant(FNameSpaceScope == TVariableScope::vtEnvironment ? TVariant(defaultValue) : CreateDefaultValue(defaultValue));
+  const bool holdsText = type == TVariableType::btVariant || type == TVariableType::btString || type == TVariableType::btPassword;
+  if (holdsText || !defaultValue.empty()) {  // the others start at their type's own beginning
+    variable->SetAsVariant(FNameSpaceScope == TVariableScope::vtEnvironment ? TVariant(defaultValue) : CreateDefaultValue(defaultValue));
+  }
   variable->SetIsPersistent(isPersistent);
   if (!xmlID.empty()) variable->SetObjectID(xmlID);
   variable->SetComment(comment);

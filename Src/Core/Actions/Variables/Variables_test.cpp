@@ -86,6 +86,68 @@ action.variable.set description=i newvalue=1
      "> i\n! Unable to Set Variable :  to : 1\n! No Variable specified\nfailed");
 }
 
+TEST_F(TVariablesTest, TextsAreAppendedBehindASeparator) {
+  EXPECT_EQ(Run(R"(
+variable name=T variabletype=btString
+variable name=S defaultvalue=x
+action.variable.append description=a variablename=T newvalue=%S% separator=sepCRLF
+action.variable.append description=b variablename=T newvalue=%S% separator=sepCRLF expandvariables=false
+action.variable.append description=c thevariable=T newvalue=1 separatewithtab=true
+action.variable.append description=d variablename=NONE newvalue=1 ignorefailure=true
+action.variable.append description=e variablename=T newvalue=%NONE%
+)"), "> a\nValue appended to variable : T\n> b\nValue appended to variable : T\n> c\nValue appended to variable : T\n"
+     "> d\n! Unable to Append to Variable : NONE to : 1\n! Variable NONE is not defined or in scope.\n"
+     "> e\n! Unable to Append to Variable : T to : %NONE%\n! [Expression Error]: Variable\\Object \"NONE\" does not exist! [%NONE\u2038%]\nfailed");
+  EXPECT_EQ(Variable("T"), "x\r\n%S%\t1");
+}
+
+TEST_F(TVariablesTest, AResetGivesTheDefaultInTheVariablesType) {
+  EXPECT_EQ(Run(R"(
+variable name=T defaultvalue=first
+variable name=N variabletype=btInteger defaultvalue=%BASE%
+variable name=BASE defaultvalue=3
+variable name=B variabletype=btBoolean
+action.variable.set variablename=T newvalue=2 suppressstatusmessages=true
+action.variable.set variablename=N newvalue=2 suppressstatusmessages=true
+action.variable.set variablename=B newvalue=true suppressstatusmessages=true
+action.variable.reset mwvariable=T
+action.variable.reset mwvariable=N
+action.variable.reset mwvariable=B
+)"), "> Set Variable T to [ 2 ]\n> Set Variable N to [ 2 ]\n> Set Variable B to [ true ]\n"
+     "> Reset variable T to default\n> Reset variable N to default\n> Reset variable B to default\nok");
+  EXPECT_EQ(Variable("T") + Variable("N") + Variable("B"), "first3False");
+}
+
+TEST_F(TVariablesTest, VariablesAreDefinedDuringTheRun) {
+  EXPECT_EQ(Run(R"(
+variable name=OLD defaultvalue=a
+variable name=CHANGED variabletype=btInteger defaultvalue=1
+variable name=WHICH defaultvalue=NEW
+action.variable.set variablename=CHANGED newvalue=7 suppressstatusmessages=true
+action.variable.define mwvariable=%WHICH% defaultvalue=5 basictype=btInteger
+action.variable.define mwvariable=EMPTY basictype=btInteger
+action.variable.define mwvariable=OLD defaultvalue=b setoptionsifdefined=true
+action.variable.define mwvariable=CHANGED defaultvalue=2
+action.variable.define mwvariable=OLD setdefaultifundefined=false
+action.variable.define mwvariable=PW basictype=btPassword defaultvalue=hidden
+action.variable.define mwvariable=N basictype=btInteger defaultvalue=x ignorefailure=true
+action.variable.define mwvariable=OLD failifalreadydefined=true ignorefailure=true
+action.variable.define
+)"), "> Set Variable CHANGED to [ 7 ]\n"
+     "> Define Variable (Deprecated) [ Project : NEW]\nNew project variable NEW defined.\nDefault value : 5\n"
+     "> Define Variable (Deprecated) [ Project : EMPTY]\nNew project variable EMPTY defined.\n"
+     "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\nSetting default to b\nSetting variable options...\n"
+     "Setting Macro to False\nSetting Persistent to False\nSetting \"Make Available as Environment\" to False\n"
+     "> Define Variable (Deprecated) [ Project : CHANGED]\n? Warning: Variable CHANGED is already defined.\nSetting default to 2\n"
+     "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\n"
+     "> Define Variable (Deprecated) [ Project : PW]\nNew project variable PW defined.\nDefault value : ****\n"
+     "> Define Variable (Deprecated) [ Project : N]\n! Variable N Is of Type Integer\r\nFailed to set the value : 'x' is not a valid integer value\n"
+     "> Define Variable (Deprecated) [ Project : OLD]\n! Error: Variable OLD is already defined.\n"
+     "> Define Variable (Deprecated) [ Project : ]\n! Variable Name is empty\nfailed");
+  EXPECT_EQ(Variable("NEW") + Variable("EMPTY") + Variable("OLD") + Variable("CHANGED") + Variable("PW"), "50b7hidden");
+  EXPECT_EQ(Instance->GetProject()->GetVariables()->ResolveVariable("CHANGED")->GetDefaultValue(), "2");
+}
+
 TEST_F(TVariablesTest, SecretsAreNeitherLoggedNorStoredInTheClear) {
   const std::string log = Run(R"(
 variable name=PW variabletype=btPassword
@@ -94,6 +156,8 @@ variable name=N variabletype=btInteger
 action.variable.set variablename=PW newvalue=0hidden0 logactionproperties=true
 action.variable.set variablename=V newvalue=%PW%
 action.variable.set variablename=V newvalue=<%PW%> forcetype=ftPassword logactionproperties=true
+action.variable.append variablename=PW newvalue=hidden logactionproperties=true
+action.variable.define mwvariable=PW2 basictype=btPassword defaultvalue=hidden logactionproperties=true
 action.variable.set variablename=N newvalue=0hidden0 forcetype=ftPassword
 )");
   EXPECT_THAT(log, Not(HasSubstr("hidden")));

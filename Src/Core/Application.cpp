@@ -9,6 +9,7 @@
 #include "Core/Logging/BuildHistory.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Channel.h"
+#include "Core/Options/Logging.h"
 #include "Core/Project/Project.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/Writer.h"
@@ -90,6 +91,7 @@ void TMwApplication::MakeStandAlone() {
   SetupVariableNameSpaces(nullptr);
   if (!FUseLogFile || FLogReceiver) return;
   FLogFile = NewLogArchive();
+  if (auto options = LogOptions()) FLogFile->SetMaxEntries(options->LogHistoryCount);
   FLogReceiver = NewLogReceiver(Self<TMwApplication>());
   FLogReceiver->SetArchive(FLogFile);
   FBuildHistory = std::make_shared<TMwBuildHistoryCollection>();

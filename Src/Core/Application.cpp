@@ -350,13 +350,14 @@ void TMwApplication::DeleteTemporaryLogFile() {
 std::string TMwApplication::GetCurrentBuildID() {
   auto archive = FLogReceiver ? FLogReceiver->GetArchive() : nullptr;
   auto last = archive ? archive->GetLatestBuildHistoryItem() : std::nullopt;
-  if (!last) throw Exception("Unable to open current log.");
+  if (!last) throw ExportIOException("Unable to open current log.");
   return last->BuildID;
 }
 
 bool TMwApplication::ExportLog(const TLogExportSettings& settings,
                                const std::function<bool(TExportFormat, std::string& fileName, TMwLogExportOptions)>& write) {
-  if (settings.WaitForCompletion && !FLogReceiver->WaitForExportReady()) throw Exception("Unable to open current log.");
+  const bool isReady = FLogReceiver && (!settings.WaitForCompletion || FLogReceiver->WaitForExportReady());
+  if (!isReady) throw ExportIOException("Unable to open current log.");
   std::string fileName = settings.FileName;
   if (settings.Format != TExportFormat::efHTML) return write(settings.Format, fileName, settings.Options);
   std::string xml;  // the archive chooses a temporary file

@@ -19,6 +19,8 @@
 #include "Core/Actions/Lists/ListDefineAction.h"
 #include "Core/Actions/Lists/ListTypeIteratorAction.h"
 #include "Core/Actions/Service.h"
+#include "Core/Actions/System/ExportLogAction.h"
+#include "Core/Actions/System/SaveProjectAction.h"
 #include "Core/Actions/Variables/AppendToVariableAction.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/Actions/Variables/ResetVariableAction.h"
@@ -40,6 +42,7 @@ void RegisterCoreActions() {
   service.RegisterAction<TRunActionListAction>("Flow Control", "RUNACTIONLIST");
   service.RegisterAction<TMwExitActionListAction>("Flow Control", "EXITACTIONLIST");
   service.RegisterAction<TMwStopBuildAction>("Flow Control", "STOPBUILDACTION");
+  service.RegisterAction<TExportLogAction>("Corvane IDE", "EXPORTLOG");
   service.RegisterAction<TMwTryAction>("Flow Control", "TRYACTION");
   service.RegisterAction<TMwExceptAction>("Flow Control", "CATCHACTION");
   service.RegisterAction<TMwFinallyAction>("Flow Control", "FINALLYACTION");
@@ -57,6 +60,7 @@ void RegisterCoreActions() {
   service.RegisterAction<TMwIfVariableDefined>("Variables", "IFVARDEFINED");
   service.RegisterAction<TMwResetVariableAction>("Variables", "RESETVARIABLE");
   service.RegisterAction<TMwDefineVariableAction>("Variables", "DEFINEVARIABLE");
+  service.RegisterAction<TMwSaveProjectAction>("Corvane IDE", "SAVEPROJECT");
   service.RegisterAction<TMwListDefineAction>("Stacks & Queues", "QDEFINE");
   service.RegisterAction<TMwListLogItemsAction>("Stacks & Queues", "QLOG");
   service.RegisterAction<TMwListPushAction>("Stacks & Queues", "QPUSH");

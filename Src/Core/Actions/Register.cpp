@@ -15,6 +15,9 @@
 #include "Core/Actions/FlowControl/TriggerFilesIteratorAction.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/FlowControl/WhileAction.h"
+#include "Core/Actions/Lists/ListBase.h"
+#include "Core/Actions/Lists/ListDefineAction.h"
+#include "Core/Actions/Lists/ListTypeIteratorAction.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/Variables/AppendToVariableAction.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
@@ -54,7 +57,19 @@ void RegisterCoreActions() {
   service.RegisterAction<TMwIfVariableDefined>("Variables", "IFVARDEFINED");
   service.RegisterAction<TMwResetVariableAction>("Variables", "RESETVARIABLE");
   service.RegisterAction<TMwDefineVariableAction>("Variables", "DEFINEVARIABLE");
-  TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection>();
+  service.RegisterAction<TMwListDefineAction>("Stacks & Queues", "QDEFINE");
+  service.RegisterAction<TMwListLogItemsAction>("Stacks & Queues", "QLOG");
+  service.RegisterAction<TMwListPushAction>("Stacks & Queues", "QPUSH");
+  service.RegisterAction<TMwListPopAction>("Stacks & Queues", "QPOP");
+  service.RegisterAction<TMwListPeekAction>("Stacks & Queues", "QPEEK");
+  service.RegisterAction<TMwListGetCountAction>("Stacks & Queues", "QCOUNT");
+  service.RegisterAction<TMwListInsertAction>("Stacks & Queues", "QINSERT");
+  service.RegisterAction<TMwListIsEmptyAction>("Stacks & Queues", "QISEMPTY");
+  service.RegisterAction<TMwListClearAction>("Stacks & Queues", "QCLEAR");
+  service.RegisterAction<TMwListContainsAction>("Stacks & Queues", "QPEEK");
+  service.RegisterAction<TStackQueueIteratorAction>("Stacks & Queues", "QITERATOR");
+  TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection, TMwListObject>();
+  TMwListTypeRegistry::RegisterListClass(TMwListObject::Class());
   TSerializationRegistry::RegisterClasses<TTrigerFilesIteratorAction>();  // read from files, but not offered
 }
 

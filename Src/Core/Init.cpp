@@ -5,6 +5,7 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Register.h"
 #include "Core/Actions/Root.h"
+#include "Core/DravelinContext.h"
 #include "Core/Options/Crypto.h"
 #include "Core/Options/General.h"
 #include "Core/Options/Logging.h"
@@ -34,6 +35,8 @@ void InitCore() {
   RegScriptEngines();
   RegisterScriptFunctions();
   SetActionScripts(NewActionScriptRunner());
+  RegisterOptionsForScripts();
+  RegisterDravelinContext();
   RegisterCoreActions();
 }
 

@@ -62,5 +62,6 @@ class TOptionsService {
 };
 
 TOptionsService& OptionsService();
+void RegisterOptionsForScripts();  // the function GetOptionsObject(name)
 
 }  // namespace Brantex

@@ -14,6 +14,7 @@
 #include "Core/Project/Project.h"
 #include "Core/Scripting/ActionScriptRunner.h"
 #include "Core/Scripting/Functions.h"
+#include "Core/Scripting/OptionsFunctions.h"
 #include "Core/Scripting/ScriptEngines.h"
 #include "Core/Stepping/Target.h"
 #include "Core/Utils/ErrorReport.h"
@@ -35,7 +36,7 @@ void InitCore() {
   RegScriptEngines();
   RegisterScriptFunctions();
   SetActionScripts(NewActionScriptRunner());
-  RegisterOptionsForScripts();
+  RegisterOptionsFunctions();
   RegisterDravelinContext();
   RegisterCoreActions();
 }

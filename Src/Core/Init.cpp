@@ -1,11 +1,21 @@
 #include "Core/Init.h"
 
 #include "Core/ActionScript.h"
+#include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Register.h"
 #include "Core/Actions/Root.h"
+#include "Core/DravelinContext.h"
+#include "Core/Options/Crypto.h"
+#include "Core/Options/General.h"
+#include "Core/Options/Logging.h"
+#include "Core/Options/Service.h"
 #include "Core/Packages/LoaderService.h"
 #include "Core/Project/Project.h"
+#include "Core/Scripting/ActionScriptRunner.h"
+#include "Core/Scripting/Functions.h"
+#include "Core/Scripting/OptionsFunctions.h"
+#include "Core/Scripting/ScriptEngines.h"
 #include "Core/Stepping/Target.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Variables/Namespace.h"
@@ -23,6 +33,11 @@ void InitCore() {
   TVariableNamespace::RegisterTypes();
   TTargetCollection::RegisterTypes();
   TMwProject::RegisterTypes();
+  RegScriptEngines();
+  RegisterScriptFunctions();
+  SetActionScripts(NewActionScriptRunner());
+  RegisterOptionsFunctions();
+  RegisterDravelinContext();
   RegisterCoreActions();
 }
 
@@ -44,7 +59,11 @@ void StartCore() {
   static bool started = false;
   if (std::exchange(started, true)) return;
   InitCore();
+  RegisterOptionsCrypto();
+  RegisterGeneralOptions();
+  RegisterLogOptions();
   LoadPackages();
+  OptionsService().OptionsList();  // damaged settings are told now, not in the middle of a run
 }
 
 }  // namespace Brantex

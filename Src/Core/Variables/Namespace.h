@@ -105,6 +105,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
 
   mutable std::recursive_mutex FLock;
   std::unordered_map<std::string, PVariable, Text::HashNoCase, Text::EqualNoCase> FVariables;
+  std::vector<PVariable> FDisplaced;  // those that proxies stand in for
   std::string FNamespaceID, FName = "No name";
   std::atomic<TVariableScope> FNameSpaceScope = TVariableScope::vtLocal;
   std::weak_ptr<IVariableNameSpace> FParentNamespace;

@@ -115,7 +115,8 @@ void TYAMLWriterImpl::WriteEntries(const TYAMLMapping& mapping, int indent, bool
   for (int i = 0; i < mapping.GetCount(); ++i) {
     const TYAMLValue& value = *mapping.GetChild(i);
     int below = indent + IndentSize();
-    if (inItem) below = indent + std::max(IndentSize(), 2) * (i == 0 && (value.IsSequence() || value.IsSet()) ? 1 : 2);
+    // Only the dashes of a sequence may stand right below their key.
+    if (inItem) below = indent + std::max(IndentSize(), 2) * (i == 0 && value.IsSequence() && value.GetCount() ? 1 : 2);
     std::string dash = !inItem ? "" : i == 0 ? "- " : "  ";
     WriteNode(Blanks(indent) + dash + FormatText(mapping.GetKey(i)) + ":", value, below);
   }

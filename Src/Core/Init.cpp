@@ -16,6 +16,7 @@
 #include "Core/Project/Project.h"
 #include "Core/Scripting/ActionScriptRunner.h"
 #include "Core/Scripting/Functions.h"
+#include "Core/Scripting/OptionsFunctions.h"
 #include "Core/Scripting/ScriptEngines.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Stepping/Target.h"
@@ -38,7 +39,7 @@ void InitCore() {
   RegScriptEngines();
   RegisterScriptFunctions();
   SetActionScripts(NewActionScriptRunner());
-  RegisterOptionsForScripts();
+  RegisterOptionsFunctions();
   RegisterDravelinContext();
   RegisterCoreActions();
   MwMetricsRegistry().SetRegisterConstant([](const std::string& name, const std::string& value) { CoreScriptingService().RegisterConstant(name, value); });

@@ -66,8 +66,8 @@ void TMwOptionsObject::SaveOptions(TMwOptionsStore& writer) {
 
 bool TMwOptionsObject::IsModified() { return Entries() != FUnmodified; }
 
-std::vector<std::pair<std::string, std::string>> TMwOptionsObject::Entries() {
-  std::vector<std::pair<std::string, std::string>> entries;
+TMwOptionsObject::TEntries TMwOptionsObject::Entries() {
+  TEntries entries;
   ForEachSetting(*this, [&](const TProperty& property) { entries.emplace_back(property.Name, ToEntry(*this, property)); });
   return entries;
 }

@@ -41,15 +41,16 @@ class TMwOptionsObject : public TObject {
   static std::string DecryptString(const std::string& value);
 
  protected:
+  using TEntries = std::vector<std::pair<std::string, std::string>>;
+  virtual TEntries Entries();  // names and values as the file has them
   void ClearModified() { FUnmodified = Entries(); }
-  TIdentity FIdentity;
+  TEntries FUnmodified;  // as last loaded or saved
 
  private:
   friend class TMwOptionsList;
-  std::vector<std::pair<std::string, std::string>> Entries();  // the properties as the file has them
   void ReadProperty(const TProperty& property, const TMwOptionsStore& reader);
 
-  std::vector<std::pair<std::string, std::string>> FUnmodified;
+  TIdentity FIdentity;
   bool FWasUpgraded = false;  // loaded from the old section
   bool FLoadFailed = false;   // what stands in the file must not be written over
 };

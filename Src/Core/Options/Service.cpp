@@ -1,6 +1,5 @@
 #include "Core/Options/Service.h"
 
-#include "Core/Scripting/Service.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/ProductFiles.h"
 
@@ -125,31 +124,6 @@ std::shared_ptr<TMwOptionsList> TOptionsService::OptionsList() {
   }
   if (!failures.empty()) ReportGlobalError(failures);
   return list;
-}
-
-// ---- Scripts ---------------------------------------------------------------------------------------------------------------------------
-
-namespace {
-
-class TOptionsAPIGlobalWrapper : public TObject {
- public:
-  CORVANE_CLASS(TOptionsAPIGlobalWrapper)
-  TVariant GetOptionsObject(const std::string& name) {
-    POptionsObject options = OptionsService().FindScriptOptions(name);
-    return options ? TVariant(options) : TVariant::Null();
-  }
-};
-
-const TClass& TOptionsAPIGlobalWrapper::Class() {
-  static const TClass& info = Describe<TOptionsAPIGlobalWrapper>("TOptionsAPIGlobalWrapper")
-      .Method<&TOptionsAPIGlobalWrapper::GetOptionsObject>("GetOptionsObject", {"name"});
-  return info;
-}
-
-}  // namespace
-
-void RegisterOptionsForScripts() {
-  CoreScriptingService().RegisterGlobalWrapper([](const TScriptContext&) -> std::shared_ptr<TObject> { return New<TOptionsAPIGlobalWrapper>(); });
 }
 
 }  // namespace Brantex

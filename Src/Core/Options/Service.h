@@ -62,6 +62,5 @@ class TOptionsService {
 };
 
 TOptionsService& OptionsService();
-void RegisterOptionsForScripts();  // the function GetOptionsObject(name)
 
 }  // namespace Brantex

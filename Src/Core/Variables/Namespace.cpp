@@ -192,6 +192,20 @@ std::vector<PVariable> TVariableNamespace::AllVariables(TVariableScopes scopeFil
   return found;
 }
 
+std::vector<PVariable> TVariableNamespace::PasswordVariables() {
+  std::vector<PVariable> found;
+  {
+    std::lock_guard lock(FLock);
+    found.reserve(FVariables.size());
+    for (auto& [name, variable] : FVariables) found.push_back(variable);
+  }
+  std::erase_if(found, [](const PVariable& variable) { return !variable->GetIsPassword(); });
+  if (PVariableNameSpace parent = GetParentNamespace()) {
+    for (PVariable& variable : parent->PasswordVariables()) found.push_back(std::move(variable));
+  }
+  return found;
+}
+
 void TVariableNamespace::GetVariableGroupNames(TStrings& list) {
   list.Clear();
   for (const PVariable& variable : Variables()) {

@@ -56,6 +56,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   bool IsVariableOverriding(const std::string& name) override;
   bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) override;
   std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) override;
+  std::vector<PVariable> PasswordVariables() override;
   std::vector<PVariable> Variables() override { return OwnVariables(false); }
   std::vector<PVariable> Macros() override { return OwnVariables(true); }
   void GetVariableGroupNames(TStrings& list) override;

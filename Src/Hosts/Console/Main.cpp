@@ -11,6 +11,7 @@
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/TriggerFiles.h"
 #include "Core/Utils/ErrorReport.h"
+#include "Core/Version.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Printer.h"
 
@@ -211,6 +212,7 @@ int Main(const std::vector<std::string>& words) {
   } catch (const std::exception& e) {
     std::fflush(stdout);
     std::fprintf(stderr, "%s\n", e.what());
+    WriteBugReportFile(DateTimeToStr(Now()) + "  Corvane " + ProductVersion() + "\r\n" + e.what());
     code = rcUnhandledException;
   }
   std::fflush(stdout);

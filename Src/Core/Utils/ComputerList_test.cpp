@@ -1,5 +1,6 @@
 #include "Core/Utils/ComputerList.h"
 #include "Core/Utils/SystemInfo.h"
+#include "Platform/Text.h"
 
 namespace Brantex {
 namespace {

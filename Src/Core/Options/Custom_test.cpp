@@ -2,6 +2,7 @@
 
 #include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Options/General.h"
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
 
@@ -55,6 +56,20 @@ TEST_F(TCustomOptions, AreOpenToScripts) {
     action->AddScript("BeforeAction")->SetScriptLanguage(c.language);
     EXPECT_EQ(RunAgain(), std::string("> a\n") + c.log + "\nok") << c.text;
   }
+}
+
+TEST_F(TCustomOptions, OfScriptingHoldForEveryRun) {
+  RegisterGeneralOptions();
+  Open("variable name=Count defaultvalue=4\naction.group description=a");
+  PAction action = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
+  action->AddScript("BeforeAction")->SetScriptLanguage("VBScript");
+  action->AddScript("BeforeAction")->SetScript("x = 1\nAction.Echo IsEmpty(Count) & \"\"");
+  EXPECT_EQ(RunAgain(), "> a\nFalse\nok");
+  ScriptOptions()->OptionExplicit = true;
+  EXPECT_THAT(RunAgain(), HasSubstr("Variable is undefined: 'x'"));
+  ScriptOptions()->OptionExplicit = false;
+  ScriptOptions()->AddVariablesToGlobalScope = false;
+  EXPECT_EQ(RunAgain(), "> a\nTrue\nok");
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Register.h"
 #include "Core/Actions/Root.h"
+#include "Core/Actions/System/MetricsActions.h"
+#include "Core/Metrics/Registry.h"
 #include "Core/DravelinContext.h"
 #include "Core/Options/Crypto.h"
 #include "Core/Options/General.h"
@@ -16,6 +18,7 @@
 #include "Core/Scripting/Functions.h"
 #include "Core/Scripting/OptionsFunctions.h"
 #include "Core/Scripting/ScriptEngines.h"
+#include "Core/Scripting/Service.h"
 #include "Core/Stepping/Target.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Variables/Namespace.h"
@@ -39,6 +42,7 @@ void InitCore() {
   RegisterOptionsFunctions();
   RegisterDravelinContext();
   RegisterCoreActions();
+  MwMetricsRegistry().SetRegisterConstant([](const std::string& name, const std::string& value) { CoreScriptingService().RegisterConstant(name, value); });
 }
 
 void ShutDownCore() {}
@@ -62,6 +66,8 @@ void StartCore() {
   RegisterOptionsCrypto();
   RegisterGeneralOptions();
   RegisterLogOptions();
+  RegisterMetrics();
+  RegisterMetricsActions();
   LoadPackages();
   OptionsService().OptionsList();  // damaged settings are told now, not in the middle of a run
 }

@@ -19,8 +19,10 @@
 #include "Core/Actions/Lists/ListDefineAction.h"
 #include "Core/Actions/Lists/ListTypeIteratorAction.h"
 #include "Core/Actions/Service.h"
+#include "Core/Actions/System/CredentialActions.h"
 #include "Core/Actions/System/ExportLogAction.h"
 #include "Core/Actions/System/SaveProjectAction.h"
+#include "Core/Actions/System/SetStatusAndProgressActions.h"
 #include "Core/Actions/Variables/AppendToVariableAction.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/Actions/Variables/ResetVariableAction.h"
@@ -61,6 +63,8 @@ void RegisterCoreActions() {
   service.RegisterAction<TMwResetVariableAction>("Variables", "RESETVARIABLE");
   service.RegisterAction<TMwDefineVariableAction>("Variables", "DEFINEVARIABLE");
   service.RegisterAction<TMwSaveProjectAction>("Corvane IDE", "SAVEPROJECT");
+  service.RegisterAction<TMwSetEstimatedProgressTotalAction>("Corvane IDE", "TOTALPROGRESSACTION");
+  service.RegisterAction<TMwSetBuildStatusMessage>("Corvane IDE", "BUILDMESSAGEACTION");
   service.RegisterAction<TMwListDefineAction>("Stacks & Queues", "QDEFINE");
   service.RegisterAction<TMwListLogItemsAction>("Stacks & Queues", "QLOG");
   service.RegisterAction<TMwListPushAction>("Stacks & Queues", "QPUSH");
@@ -72,6 +76,9 @@ void RegisterCoreActions() {
   service.RegisterAction<TMwListClearAction>("Stacks & Queues", "QCLEAR");
   service.RegisterAction<TMwListContainsAction>("Stacks & Queues", "QPEEK");
   service.RegisterAction<TStackQueueIteratorAction>("Stacks & Queues", "QITERATOR");
+  service.RegisterAction<TWindowsCredentialReadAction>("Windows", "HWINCREDREAD");
+  service.RegisterAction<TWindowsCredentialWriteAction>("Windows", "HWINCREDWRITE");
+  service.RegisterAction<TWindowsCredentialDeleteAction>("Windows", "HWINCREDDELETE");
   TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection, TMwListObject>();
   TMwListTypeRegistry::RegisterListClass(TMwListObject::Class());
   TSerializationRegistry::RegisterClasses<TTrigerFilesIteratorAction>();  // read from files, but not offered

@@ -20,6 +20,7 @@ std::string GetProductIniFileName() { return TPathUtils::GetCommonAppDataFolder(
 std::string GetProductUserIniFileName() { return UserFile(cIniFile); }
 std::string GetMwUserVariablesIniFileName() { return UserFile("UserVariables.ini"); }
 std::string GetUserPersistentVarFile() { return UserFile("PersistentVars.xml"); }
+std::string GetUserCredentialsFolder() { return UserFile("Credentials/"); }
 
 std::string GetDefaultProjectDir() {
   try {

@@ -1,5 +1,9 @@
+#include "Core/Actions/System/MetricsActions.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/HostMethods.h"
+#include "Core/Utils/Crypto.h"
 #include "Core/Utils/Files.h"
+#include "Platform/Environment.h"
 
 namespace Brantex {
 namespace {
@@ -94,6 +98,93 @@ TEST_F(TSystemTest, ASavedIncludedProjectKeepsItsOwnVariables) {
               EndsWith("ok"));
   const std::string saved = File("included.cvp5");
   EXPECT_THAT(saved, testing::AllOf(HasSubstr("defaultvalue = mine"), HasSubstr("name = OWN"), Not(HasSubstr("host")), Not(HasSubstr("HOST"))));
+}
+
+// ---- Metrics, status and progress ------------------------------------------------------------------------------------------------------
+
+struct TMetricLog final : IMessageTarget {
+  void HandleMessage(const IMessage& message) override {
+    auto m = message.As<TCoreMetricsDataMessage>();
+    if (!m) return;
+    Text += m->Category + "." + m->Name + "=" + (m->MetricType == TCoreMetricType::mtInt ? std::to_string(m->IntValue) : "'" + m->StringValue + "'") +
+            (m->Singleton ? " only" : "") + "\n";
+  }
+  std::string Text;
+};
+
+struct TReportsTest : TSystemTest {
+  TReportsTest() { RegisterMetricsActions(); }
+  ~TReportsTest() override { ScriptHostMethods() = {}; }
+  std::string Metrics(const std::string& text) {
+    TMetricLog log;
+    Open(text);
+    auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
+    dispatcher->SetTarget(&log);
+    dispatcher->SetChannel(Instance->GetActionMessageChannel());
+    RunText = RunAgain();
+    dispatcher->SetChannel(nullptr);
+    dispatcher->SetTarget(nullptr);
+    return log.Text;
+  }
+  std::string RunText;
+};
+
+TEST_F(TReportsTest, MetricsAreRecordedUnderTheirStoredNames) {
+  EXPECT_EQ(Metrics(R"(
+variable name=COUNT defaultvalue=3
+action.metrics.record metricslist="Compiler|Warnings|%COUNT%|0\nHelpCompilers|LocalLinks|a, b c\nCompiler|Lines|9|7\nCompiler|Errors|%COUNT%x|0\nCompiler|Hints|1|0"
+)"), "Compiler.Warnings=3\nHelp_Compilers.Local_Links='a, b c'\n");
+  EXPECT_EQ(RunText, "> Set Metrics [(Compiler - Warnings),(HelpCompilers - LocalLinks),(Compiler - Lines),(Compiler - Errors),(Compiler - Hints)]\n"
+                     "! Error Sending Metric : Compiler,Errors,%COUNT%x\n! '3x' is not a valid integer value\nfailed");
+  EXPECT_EQ(Run("action.metrics.record"), "> Set Metrics []\n? No Metrics to set!\nok");
+}
+
+TEST_F(TReportsTest, StatusAndProgressGoToTheHost) {
+  const std::string text = R"(
+variable name=PW variabletype=btPassword defaultvalue=hidden
+action.setstatus statusmessage="half %PW%" setbold=true isbold=true thecolour=255
+action.setprogress estimatedprogresstotal=12
+)";
+  EXPECT_EQ(Metrics(text), "Build_Info.Build_Status='half ****' only\n");
+  EXPECT_THAT(RunText, EndsWith("to 12\nok"));
+  std::string shown;
+  ScriptHostMethods().SetBuildStatusMethodEx = [&](const std::string& value, bool setColour, int colour, bool setBold, bool isBold) {
+    shown = value + " " + std::to_string(setColour) + std::to_string(colour) + std::to_string(setBold) + std::to_string(isBold);
+  };
+  ScriptHostMethods().SetEstimatedProgressTotalMethod = [&](int value) { shown += " of " + std::to_string(value); };
+  EXPECT_THAT(Run(text), testing::AllOf(HasSubstr("\nSet status message to half ****\n"), EndsWith("\nSet estimated progress total to 12\nok")));
+  EXPECT_EQ(shown, "half **** 025511 of 12");
+  EXPECT_THAT(Run("action.setprogress estimatedprogresstotal=0"), EndsWith("\n! The new progress total must be greater than zero\nfailed"));
+  EXPECT_THAT(Run("action.setprogress estimatedprogresstotal=x"), EndsWith("\n! Unable to convert new progress to integer: x\nfailed"));
+}
+
+// ---- Credentials -----------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TSystemTest, CredentialsAreWrittenReadAndDeleted) {
+  Environment::Set("XDG_CONFIG_HOME", Folder / "config");
+  Environment::Set("XDG_RUNTIME_DIR", Folder / "");
+  const auto Stored = [](const char* secret) { return TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, secret); };
+  const std::string log = Run(R"(
+variable name=USER defaultvalue=old
+variable name=PW variabletype=btPassword
+action.windows.cred.write application=app%USER% username=me secret=)" + Stored("hidden") + R"( logactionproperties=true
+action.windows.cred.read application=appold usernamevariable=USER secretvariable=PW credentialtype=DomainPassword ignorefailure=true
+action.windows.cred.read application=appold usernamevariable=USER secretvariable=NONE ignorefailure=true
+action.group description=%USER%
+action.windows.cred.read application=appold usernamevariable=USER secretvariable=PW
+action.windows.cred.delete application=appold
+action.windows.cred.write application=app username=me secret=)" + Stored("%NONE% hidden") + R"( ignorefailure=true
+action.windows.cred.write application=app username=me ignorefailure=true
+action.windows.cred.delete application=appold
+)");
+  EXPECT_THAT(log, Not(HasSubstr("hidden")));
+  EXPECT_THAT(log, HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n> Windows Cred Manager Read\n"
+                             "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrevied : appold\n"
+                             "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> Windows Cred Manager Write\n"));
+  EXPECT_THAT(log, EndsWith("! Secret is empty\n> Windows Cred Manager Delete\n! Element not found.\nfailed"));
+  EXPECT_EQ(Variable("USER") + Variable("PW"), "mehidden");
+  Environment::Remove("XDG_CONFIG_HOME");
+  Environment::Remove("XDG_RUNTIME_DIR");
 }
 
 }  // namespace

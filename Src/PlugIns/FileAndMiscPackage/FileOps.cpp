@@ -89,7 +89,9 @@ std::u32string Characters(std::string_view name) {
   return out;
 }
 
-void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& way, const std::function<bool(const std::string&)>& visit, bool& goesOn) {
+using TVisit = std::function<bool(const std::string& folder)>;
+
+void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& way, const TVisit& visit, bool& goesOn) {
   auto info = Info(folder);
   if (!info && way.empty()) goesOn = visit(folder);
   if (!info || std::find(way.begin(), way.end(), IdentityOf(*info)) != way.end()) return;
@@ -146,16 +148,36 @@ void CopyLink(const std::string& source, const std::string& target, bool replace
   }
 }
 
-void CopyFile(const std::string& source, const struct stat& info, const std::string& target, const TTransfer& transfer) {
+void CopyAll(int from, const struct stat& info, int to, const TTransfer& transfer) {
+  CopyContent(from, to, info.st_size, transfer);
+  const timespec times[] = {{0, UTIME_NOW}, info.st_mtim};
+  futimens(to, times);
+  if (fchmod(to, info.st_mode & 0777) != 0 && errno != EPERM) Fail();
+}
+
+void CopyToNewFile(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
+  int to = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  if (to < 0) Fail();
+  try {
+    CopyAll(from, info, to, transfer);
+    if (close(std::exchange(to, -1)) != 0) Fail();
+  } catch (const EOSError&) {
+    if (to >= 0) close(to);
+    unlink(target.c_str());
+    throw;
+  }
+}
+
+void CopyFile(const std::string& source, const struct stat& info, const std::string& target, bool isNew, const TTransfer& transfer) {
+  constexpr int64_t kSmall = 1 << 20;
   int from = open(source.c_str(), O_RDONLY | O_CLOEXEC);
   if (from < 0) Fail();
   TFinally closing([&] { close(from); });
+  // Renaming each of many small files would double their time.
+  if (isNew && info.st_size < kSmall) return CopyToNewFile(from, info, target, transfer);
   try {
     TFileReplacement to(target, 0600);
-    CopyContent(from, to.Handle(), info.st_size, transfer);
-    const timespec times[] = {{0, UTIME_NOW}, info.st_mtim};
-    futimens(to.Handle(), times);
-    if (fchmod(to.Handle(), info.st_mode & 0777) != 0 && errno != EPERM) Fail();
+    CopyAll(from, info, to.Handle(), transfer);
     to.Finish(transfer.Replace);
   } catch (const EFCreateError& e) {
     Fail(e.Code);
@@ -223,6 +245,11 @@ bool IsFile(const std::string& path) {
   return info && !S_ISDIR(info->st_mode);
 }
 
+bool IsLink(const std::string& path) {
+  auto info = LinkInfo(path.size() > 1 && path.back() == '/' ? path.substr(0, path.size() - 1) : path);
+  return info && S_ISLNK(info->st_mode);
+}
+
 bool IsReadOnly(const std::string& path) {
   auto info = Info(path);
   return info && IsMarkedReadOnly(*info);
@@ -252,13 +279,13 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   if (S_ISDIR(from->st_mode)) Fail(EISDIR);
   if (!S_ISREG(from->st_mode)) throw EOSError("This is no file with a content", EINVAL);
   auto to = Info(target);
-  if (!to) return CopyFile(source, *from, target, transfer);
+  if (!to) return CopyFile(source, *from, target, !LinkInfo(target), transfer);
   if (IdentityOf(*from) == IdentityOf(*to)) throw EOSError("Source and destination are the same file", EEXIST);
   std::error_code error;
   const std::string place = fs::canonical(target, error).string();  // a link stays and what it leads to is replaced
   if (error) Fail(error.value());
   TOldFile file(place, *to, transfer);
-  CopyFile(source, *from, place, transfer);
+  CopyFile(source, *from, place, false, transfer);
   file.Replaced = true;
 }
 
@@ -284,7 +311,11 @@ void Move(const std::string& source, const std::string& target, const TTransfer&
   if (unlink(source.c_str()) != 0) Fail();
 }
 
-// ---- Delete ----------------------------------------------------------------------------------------------------------------------------
+// ---- Folders and deletion --------------------------------------------------------------------------------------------------------------
+
+void MakeFolder(const std::string& path) {
+  if (mkdir(path.c_str(), 0777) != 0) Fail();
+}
 
 void Delete(const std::string& path) {
   auto info = LinkInfo(path);

@@ -40,6 +40,7 @@ bool ForEachFolder(const std::string& top, const TWalk& walk, const std::functio
 bool Exists(const std::string& path);  // also a link that leads nowhere
 bool IsFolder(const std::string& path);
 bool IsFile(const std::string& path);  // anything else that a path leads to
+bool IsLink(const std::string& path);
 bool IsReadOnly(const std::string& path);
 bool IsSame(const std::string& path1, const std::string& path2);  // both exist and are one
 void SetReadOnly(const std::string& path, bool value);            // a link itself has no such mark: nothing happens
@@ -57,6 +58,7 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
 void Move(const std::string& source, const std::string& target, const TTransfer& transfer);
 void Rename(const std::string& source, const std::string& target, bool replace);  // within one file system
 
+void MakeFolder(const std::string& path);    // in one that exists
 void Delete(const std::string& path);        // a file or a link; fails on one that is read-only
 void DeleteFolder(const std::string& path);  // an empty one, or a link to a folder; fails on one that is read-only
 

@@ -89,9 +89,7 @@ bool TCustomCopyFilesAction::ProcessFile(const std::string& source, const std::s
     }
     if (!OverwriteReadOnly && FileOps::IsReadOnly(destination)) return Fail({failed, "File Already Exists and is marked as Read Only"});
   }
-  FProgress = 0;
-  FProgressText = VerbTrans() + " File : " + source + " to : " + destination;
-  SendProgress(FProgressText, 0);
+  StartProgress(VerbTrans() + " File : " + source + " to : " + destination);
   try {
     DoCopyMove(source, destination);
   } catch (const EOSError& e) {
@@ -110,8 +108,21 @@ bool TCustomCopyFilesAction::Fail(std::initializer_list<std::string> errors) {
   return false;
 }
 
+// Nobody can follow small files one by one, and their messages would take longer than the files.
+void TCustomCopyFilesAction::StartProgress(const std::string& text) {
+  constexpr std::chrono::milliseconds kPause(50);
+  FProgress = 0;
+  FProgressText = text;
+  const auto now = std::chrono::steady_clock::now();
+  if (now - FProgressShown < kPause) return;
+  FProgressShown = now;
+  SendProgress(text, 0);
+}
+
 void TCustomCopyFilesAction::ReportProgress(int64_t done, int64_t size) {
-  const int percent = size > 0 ? int(std::lround(double(done) / double(size) * 100)) : 0;
+  constexpr int64_t kSmall = 1 << 20;
+  if (size < kSmall) return;
+  const int percent = int(std::lround(double(done) / double(size) * 100));
   if (std::exchange(FProgress, percent) != percent) SendProgress(FProgressText, percent);
 }
 
@@ -183,7 +194,8 @@ const TClass& TCopyFilesAction::Class() {
 }
 
 const TClass& TMoveFilesAction::Class() {
-  static const TClass& info = Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction");
+  static const TClass& info =
+      Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction");
   return info;
 }
 

@@ -38,6 +38,7 @@ class TCustomCopyFilesAction : public TMwAction {
   virtual std::string VerbTrans() const = 0;  // "Copying"
   virtual std::string VerbPast() const = 0;   // "Copied"
   virtual void DoCopyMove(const std::string& source, const std::string& destination) = 0;  // raises EOSError
+  void StartProgress(const std::string& text);
   void ReportProgress(int64_t done, int64_t size);
 
  private:
@@ -51,6 +52,7 @@ class TCustomCopyFilesAction : public TMwAction {
   std::string FFileSpec, FProgressText;
   bool FTargetIsDir = false, FRecurse = false;
   int FFilesAffected = 0, FProgress = 0;
+  std::chrono::steady_clock::time_point FProgressShown;
 };
 
 class TCopyFilesAction : public TCustomCopyFilesAction {

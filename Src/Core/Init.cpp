@@ -1,11 +1,26 @@
 #include "Core/Init.h"
 
 #include "Core/ActionScript.h"
+#include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Register.h"
 #include "Core/Actions/Root.h"
+#include "Core/Actions/System/MetricsActions.h"
+#include "Core/Metrics/Registry.h"
+#include "Core/DravelinContext.h"
+#include "Core/Options/Crypto.h"
+#include "Core/Options/General.h"
+#include "Core/Options/Logging.h"
+#include "Core/Options/Service.h"
+#include "Core/Packages/LoaderService.h"
 #include "Core/Project/Project.h"
+#include "Core/Scripting/ActionScriptRunner.h"
+#include "Core/Scripting/Functions.h"
+#include "Core/Scripting/OptionsFunctions.h"
+#include "Core/Scripting/ScriptEngines.h"
+#include "Core/Scripting/Service.h"
 #include "Core/Stepping/Target.h"
+#include "Core/Utils/ErrorReport.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/TargetParamValues.h"
 #include "Core/Variables/Variable.h"
@@ -21,11 +36,40 @@ void InitCore() {
   TVariableNamespace::RegisterTypes();
   TTargetCollection::RegisterTypes();
   TMwProject::RegisterTypes();
+  RegScriptEngines();
+  RegisterScriptFunctions();
+  SetActionScripts(NewActionScriptRunner());
+  RegisterOptionsFunctions();
+  RegisterDravelinContext();
   RegisterCoreActions();
+  MwMetricsRegistry().SetRegisterConstant([](const std::string& name, const std::string& value) { CoreScriptingService().RegisterConstant(name, value); });
 }
 
-void ShutDownCore() {}
+void ShutDownCore() { CorePackageLoaderService().UnloadPackages(); }
 
-void StartCore() { InitCore(); }
+// Failures are told when all packages had their turn.
+static void LoadPackages() {
+  std::vector<std::string> failures;
+  TCorePackageLoaderService& loader = CorePackageLoaderService();
+  loader.SetErrorCallback([&](TPackageErrorReason reason, const std::string& name, const std::string& error) {
+    failures.push_back(reason == TPackageErrorReason::erAlreadyLoaded ? "The package " + name + " is already loaded" : error);
+  });
+  loader.LoadPackages(false, false, {}, {});
+  loader.SetErrorCallback({});
+  if (!failures.empty()) ReportGlobalError(Text::Join(failures, "\n"));
+}
+
+void StartCore() {
+  static bool started = false;
+  if (std::exchange(started, true)) return;
+  InitCore();
+  RegisterOptionsCrypto();
+  RegisterGeneralOptions();
+  RegisterLogOptions();
+  RegisterMetrics();
+  RegisterMetricsActions();
+  LoadPackages();
+  OptionsService().OptionsList();  // damaged settings are told now, not in the middle of a run
+}
 
 }  // namespace Brantex

@@ -161,6 +161,9 @@ const TClass& TStrings::Class() {
       .Published<&TStrings::GetDelimitedText, &TStrings::SetDelimitedText>("DelimitedText")
       .Published<&TStrings::GetCommaText, &TStrings::SetCommaText>("CommaText")
       .Published<&TStrings::LineBreak>("LineBreak")
+      .Published<&TStrings::GetMark<&TStrings::Delimiter>, &TStrings::SetMark<&TStrings::Delimiter>>("Delimiter")
+      .Published<&TStrings::GetMark<&TStrings::QuoteChar>, &TStrings::SetMark<&TStrings::QuoteChar>>("QuoteChar")
+      .Published<&TStrings::GetMark<&TStrings::NameValueSeparator>, &TStrings::SetMark<&TStrings::NameValueSeparator>>("NameValueSeparator")
       .Method<&TStrings::Add>("Add", {"value"})
       .Method<&TStrings::IndexOf>("IndexOf", {"S"})
       .Method<&TStrings::IndexOfName>("IndexOfName", {"Name"})
@@ -169,7 +172,7 @@ const TClass& TStrings::Class() {
       .Method<&TStrings::Insert>("Insert", {"Index", "S"})
       .Indexed<&TStrings::Get, &TStrings::Put>("Strings", true)
       .Indexed<&TStrings::GetValue, &TStrings::SetValue>("Values")
-      .Indexed<&TStrings::GetName>("Names")
+      .Indexed<&TStrings::GetName, &TStrings::IgnoreName>("Names")
       .Indexed<&TStrings::GetValueFromIndex, &TStrings::SetValueFromIndex>("ValueFromIndex");
   return info;
 }

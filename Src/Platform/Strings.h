@@ -62,6 +62,13 @@ class TStrings : public TObject {
   auto end() const { return FLines.end(); }
 
  private:
+  template <char TStrings::*Field>
+  std::string GetMark() const { return std::string(1, this->*Field); }
+  template <char TStrings::*Field>
+  void SetMark(const std::string& value) {
+    if (!value.empty()) this->*Field = value[0];
+  }
+  void IgnoreName(int index, const std::string& name) {}
   void Check(int index) const;
   std::string Delimited(char delimiter, char quote) const;
   void ReadDelimited(std::string_view text, char delimiter, char quote, bool strict);

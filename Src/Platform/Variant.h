@@ -106,6 +106,8 @@ std::optional<bool> TryStrToBool(std::string_view text);
 // What a script may do with an object. Names compare without case; an unknown name has the id -1, the default member the id 0.
 // Failures are exceptions; EDispatchError carries a result code.
 enum class TInvokeKind { Method, Get, Put };
+// What a language that reads a member before it calls it must know: a value, something to call, or values behind an index.
+enum class TMemberKind { Value, Method, Indexed };
 
 struct EDispatchError : Exception {
   enum TCode { MemberNotFound, BadParamCount, TypeMismatch, UnknownName, NoNamedArguments, Failed, BadIndex };
@@ -119,6 +121,7 @@ class IDispatch {
   virtual int GetIDOfName(std::string_view name) = 0;
   // Arguments in script order. For Put the value is the last one.
   virtual TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) = 0;
+  virtual TMemberKind MemberKind(int id) { return TMemberKind::Value; }
   // The elements that a "for each" of a script visits; false when the object is no collection.
   virtual bool Enumerate(std::vector<TVariant>& items) { return false; }
   // The member names, for "for in" of a script and for help; may be incomplete.

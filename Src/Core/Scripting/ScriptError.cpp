@@ -1,5 +1,7 @@
 #include "Core/Scripting/ScriptError.h"
 
+#include "Platform/Variant.h"
+
 namespace Brantex {
 namespace {
 
@@ -65,6 +67,17 @@ const char* Description(int number) {
 }
 
 }  // namespace
+
+EScriptError AsScriptError(const std::exception& e, const std::string& source) {
+  if (auto* error = dynamic_cast<const EScriptError*>(&e)) return *error;
+  if (auto* failure = dynamic_cast<const EDispatchError*>(&e)) {
+    static constexpr int numbers[] = {NoSuchMember, WrongArgumentCount, TypeMismatch, NoSuchMember, NoNamedArguments, EngineFailure, SubscriptOutOfRange};
+    int number = numbers[failure->Code];
+    return {number, number == EngineFailure ? e.what() : ScriptErrorText(number), source};
+  }
+  if (dynamic_cast<const std::bad_alloc*>(&e) || dynamic_cast<const std::length_error*>(&e)) return {OutOfMemory, ScriptErrorText(OutOfMemory), source};
+  return {EngineFailure, e.what(), ClassNameOf(e)};
+}
 
 std::string ScriptErrorText(int number, std::string_view about) {
   std::string text = Description(number);

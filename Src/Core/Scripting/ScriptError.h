@@ -40,6 +40,9 @@ struct EScriptStopped : Exception {
   EScriptStopped() : Exception("Script execution interrupted.") {}
 };
 
+// What any exception is to a script. `source` stands for the language, where the exception names none.
+EScriptError AsScriptError(const std::exception& e, const std::string& source);
+
 // The standard description of a number; `about` names what it concerns: "Type mismatch: 'x'".
 std::string ScriptErrorText(int number, std::string_view about = {});
 

@@ -3,76 +3,110 @@
 #include "Core/Scripting/ScriptError.h"
 
 namespace Brantex {
+namespace ScriptMembers {
 namespace {
 
 // Ids by kind of member; 0 is the default member.
 constexpr int kProperties = 1, kMethods = 10000, kIndexed = 20000;
 
+std::string_view NameOf(const TMethod& m) { return m.IsRegistered ? std::string_view(m.Name) : std::string_view(); }
+std::string_view NameOf(const TIndexedProperty& p) { return p.Name; }
+std::string_view NameOf(const TProperty& p) {
+  if (!p.IsPublished && !p.IsScriptMember) return {};
+  return p.Alias.empty() ? p.Name : p.Alias;
+}
+
 template <class T>
 int IndexOf(const std::vector<const T*>& members, std::string_view name) {
   for (size_t i = 0; i < members.size(); ++i) {
-    if (Text::Same(members[i]->Name, name)) return int(i);
+    if (Text::Same(NameOf(*members[i]), name)) return int(i);
   }
   return -1;
 }
 
-// Arguments behind a property belong to the object that it holds: Files("a.txt").
-TVariant ReadProperty(TObject& self, const TProperty& property, std::vector<TVariant>& arguments) {
-  TVariant value = property.Get(self);
-  if (arguments.empty()) return value;
-  auto object = value.ToObject<IDispatch>();
-  if (!object) throw EDispatchError(EDispatchError::BadParamCount);
-  return object->Invoke(0, TInvokeKind::Get, arguments);
+int DefaultMember(const TClass& table, std::string_view property) {
+  for (size_t i = 0; i < table.IndexedProperties().size(); ++i) {
+    if (table.IndexedProperties()[i]->IsDefault) return kIndexed + int(i);
+  }
+  return GetIDOfName(table, property);
+}
+
+TVariant InvokeIndexed(TObject& self, const TIndexedProperty& property, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  bool isPut = kind == TInvokeKind::Put;
+  if (arguments.size() == size_t(isPut)) throw EDispatchError(EDispatchError::MemberNotFound);
+  if (arguments.size() != (isPut ? 2u : 1u) || (isPut && !property.Set)) throw EDispatchError(EDispatchError::BadParamCount);
+  if (!isPut) return property.Get(self, arguments[0]);
+  property.Set(self, arguments[0], arguments[1]);
+  return {};
+}
+
+TVariant InvokeProperty(TObject& self, const TProperty& property, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  bool isPut = kind == TInvokeKind::Put;
+  if (arguments.size() > size_t(isPut)) {  // Files("a.txt"), Lines(0) = "x"
+    auto object = property.Get(self).ToObject();
+    if (!object) throw EDispatchError(EDispatchError::BadParamCount);
+    if (auto dispatch = Supports<IDispatch>(object)) return dispatch->Invoke(0, kind, arguments);
+    return Invoke(*object, 0, kind, arguments);
+  }
+  if (!isPut) return property.Get(self);
+  if (!property.Set || arguments.empty()) throw EDispatchError(EDispatchError::TypeMismatch);
+  if (property.Type.Enum && property.Type.Kind == TValueKind::Enumeration && property.Type.Enum->NameOf(arguments[0].ToInt64()).empty()) {
+    throw EDispatchError(EDispatchError::TypeMismatch);
+  }
+  property.Set(self, arguments[0]);
+  return {};
 }
 
 }  // namespace
 
-int TScriptObject::GetIDOfName(std::string_view name) {
-  const TClass& table = ClassType();
+int GetIDOfName(const TClass& table, std::string_view name) {
+  if (name.empty()) return -1;
   if (int i = IndexOf(table.Methods(), name); i >= 0) return kMethods + i;
   if (int i = IndexOf(table.Properties(), name); i >= 0) return kProperties + i;
   if (int i = IndexOf(table.IndexedProperties(), name); i >= 0) return kIndexed + i;
   return -1;
 }
 
+TMemberKind KindOf(const TClass& table, int id) {
+  if (id == 0) id = DefaultMember(table, {});
+  return id >= kIndexed ? TMemberKind::Indexed : id >= kMethods ? TMemberKind::Method : TMemberKind::Value;
+}
+
+const TMethod* FindMethod(const TClass& table, int id) {
+  return id >= kMethods && id < kIndexed ? table.Methods().at(size_t(id - kMethods)) : nullptr;
+}
+
+TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& arguments, std::string_view defaultProperty) {
+  const TClass& table = self.ClassType();
+  if (id == 0) id = DefaultMember(table, defaultProperty);
+  if (id < kProperties) throw EDispatchError(EDispatchError::MemberNotFound);
+  if (id >= kIndexed) return InvokeIndexed(self, *table.IndexedProperties().at(size_t(id - kIndexed)), kind, arguments);
+  if (id < kMethods) return InvokeProperty(self, *table.Properties().at(size_t(id - kProperties)), kind, arguments);
+  if (kind == TInvokeKind::Put) throw EDispatchError(EDispatchError::MemberNotFound);
+  return FindMethod(table, id)->Call(self, arguments);
+}
+
+std::vector<std::string> Names(const TClass& table) {
+  std::vector<std::string> out;
+  auto add = [&](const auto& members) {
+    for (auto* m : members) {
+      if (!NameOf(*m).empty()) out.emplace_back(NameOf(*m));
+    }
+  };
+  add(table.Methods());
+  add(table.Properties());
+  add(table.IndexedProperties());
+  return out;
+}
+
+}  // namespace ScriptMembers
+
 TVariant TScriptObject::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
-  const TClass& table = ClassType();
-  if (id == 0) {
-    for (size_t i = 0; i < table.IndexedProperties().size(); ++i) {
-      if (table.IndexedProperties()[i]->IsDefault) id = kIndexed + int(i);
-    }
-    if (id == 0) id = GetIDOfName(DefaultProperty());
-  }
-  bool isPut = kind == TInvokeKind::Put;
   try {
-    if (id >= kIndexed) {
-      const TIndexedProperty& property = *table.IndexedProperties().at(size_t(id - kIndexed));
-      if (arguments.size() != (isPut ? 2u : 1u) || (isPut && !property.Set)) throw EDispatchError(EDispatchError::BadParamCount);
-      if (!isPut) return property.Get(*this, arguments[0]);
-      property.Set(*this, arguments[0], arguments[1]);
-      return {};
-    }
-    if (id >= kMethods) {
-      if (isPut) throw EDispatchError(EDispatchError::MemberNotFound);
-      return table.Methods().at(size_t(id - kMethods))->Call(*this, arguments);
-    }
-    if (id < kProperties) throw EDispatchError(EDispatchError::MemberNotFound);
-    const TProperty& property = *table.Properties().at(size_t(id - kProperties));
-    if (!isPut) return ReadProperty(*this, property, arguments);
-    if (!property.Set || arguments.size() != 1) throw EDispatchError(EDispatchError::BadParamCount);
-    property.Set(*this, arguments[0]);
-    return {};
+    return ScriptMembers::Invoke(*this, id, kind, arguments, DefaultProperty());
   } catch (const EConvertError&) {
     throw EDispatchError(EDispatchError::TypeMismatch);
   }
-}
-
-std::vector<std::string> TScriptObject::MemberNames() {
-  std::vector<std::string> out;
-  for (auto* m : ClassType().Methods()) out.push_back(m->Name);
-  for (auto* m : ClassType().Properties()) out.push_back(m->Name);
-  for (auto* m : ClassType().IndexedProperties()) out.push_back(m->Name);
-  return out;
 }
 
 }  // namespace Brantex

@@ -377,10 +377,11 @@ TEST_F(TProjectRunnerTest, ConditionsAndEventScriptsSteerTheirAction) {
     Find(code)->GetScriptByName(script)->SetScript(text);
     return Run();
   };
+  TFinally reset([scripts = ActionScripts()] { SetActionScripts(scripts); });
+  SetActionScripts(nullptr);
   EXPECT_EQ(run("a b", "a", "Condition", "true"), " failed");  // nobody runs scripts
   EXPECT_EQ(Runner.GetOutcome().Errors, "Error In Execute Condition (JavaScript) a : No script engine was available for language : JavaScript");
   SetActionScripts(std::make_shared<TFakeScripts>());
-  TFinally reset([] { SetActionScripts(nullptr); });
   EXPECT_EQ(run("a b", "a", "Condition", "true"), "a b ok");
   EXPECT_EQ(run("a group(b) c", "group", "Condition", "false"), "a c ok");
   EXPECT_EQ(run("stop+ b", "stop+", "Condition", "false"), "b ok");

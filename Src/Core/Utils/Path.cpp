@@ -147,7 +147,7 @@ std::string GetMyDocumentsFolder() {
 }
 
 std::string GetCommonAppDataFolder() {
-  std::string folder = Environment::Get("CORVANE_COMMON_DATA");
+  std::string folder = Environment::Get("CORVANE_MACHINE_DIR");
   if (!folder.empty()) return EnsureTrailingDelimiter(folder);
   if (access("/var/lib", W_OK) == 0 || DirectoryExists("/var/lib/Brantex")) return "/var/lib/";
   return EnsureTrailingDelimiter(UserFolder("XDG_DATA_HOME", ".local/share", "Error getting All Users\\Application Data folder : "));

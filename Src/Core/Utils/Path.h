@@ -31,7 +31,7 @@ bool SearchPath(std::string_view path, std::string_view executable, std::string&
 std::string GetTemporaryPath();        // TMPDIR; made when missing, without trailing separator
 std::string GetUserAppDataFolder();    // XDG_CONFIG_HOME; without trailing separator
 std::string GetMyDocumentsFolder();    // XDG_DOCUMENTS_DIR; this and the others end in a separator
-std::string GetCommonAppDataFolder();  // CORVANE_COMMON_DATA, else /var/lib, or a folder of the user who may not write there
+std::string GetCommonAppDataFolder();  // CORVANE_MACHINE_DIR, else /var/lib, or a folder of the user who may not write there
 std::string GetCommonDocumentsFolder();
 std::string GetCommonFilesFolder();  // CORVANE_COMMON_FILES, else /usr/share
 std::string GetAppPath();            // the folder of the running program

@@ -248,6 +248,12 @@ TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVaria
       expanded = expander(false, GetVariableNamespace(), antiRecursion, expanded, raiseExceptions);
     }
     if (text) *text = expanded;
+    if (expanded.empty()) {  // a variable without a default starts at its type's own beginning
+      if (FVariableType == TVariableType::btInteger) return int64_t(0);
+      if (FVariableType == TVariableType::btDouble) return 0.0;
+      if (FVariableType == TVariableType::btBoolean) return false;
+      if (FVariableType == TVariableType::btDateTime) return Now();
+    }
     return ToOwnType(FVariableType == TVariableType::btVariant ? CreateDefaultValue(expanded) : TVariant(expanded));
   } catch (const std::exception& e) {
     throw EVariableResetException(GetName(), e.what());

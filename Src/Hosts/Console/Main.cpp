@@ -3,12 +3,15 @@
 
 #include <cstdio>
 
+#include "Core/DravelinContext.h"
 #include "Core/Init.h"
 #include "Core/Interfaces.h"
 #include "Core/Logging/Export.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
+#include "Core/TriggerFiles.h"
 #include "Core/Utils/ErrorReport.h"
+#include "Core/Version.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Printer.h"
 
@@ -58,7 +61,7 @@ void OpenProject(IMwApplicationInstance& instance, const std::string& fileName) 
   TSerializationRegistry::ClassNotFoundProc = [&](const std::string& name) { return missing = name, true; };
   instance.SetMwAPDefnNotFoundProc([&](const std::string& name) { return missing = name, true; });
   TFinally forget([&] {
-    TSerializationRegistry::ClassNotFoundProc = nullptr;
+    TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };  // for projects that a run includes
     instance.SetMwAPDefnNotFoundProc(nullptr);
   });
   if (access(fileName.c_str(), F_OK) != 0) throw EExit(rcFileNotFound, "There is no file " + fileName);
@@ -83,12 +86,28 @@ std::vector<std::string> FindLists(IMwProject& project, const std::vector<std::s
   return ids;
 }
 
+// What started the run, as a continuous-integration server or another program tells it.
+void LoadContext(const TArguments& arguments) {
+  TMwDravelinContext& context = *DravelinContext();
+  if (!arguments.CIContext.empty()) {
+    bool isLoaded = context.LoadFromFile(arguments.CIContext) && context.GetErrors().empty();
+    if (!isLoaded) throw EExit(rcInvalidArgs, "The build context cannot be read: " + arguments.CIContext + "\n" + context.GetErrors());
+  }
+  if (arguments.TriggerFile.empty()) return TriggerFiles()->LoadFromDravelinContext(context);
+  if (!TriggerFiles()->LoadFromFile(arguments.TriggerFile)) {
+    throw EExit(rcInvalidArgs, "The list of trigger files cannot be read: " + arguments.TriggerFile);
+  }
+}
+
 void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
   instance.ResetVariables();
   PVariableNameSpace names = instance.GetProject()->GetVariables();
   names->SetVariableValue("ISAUTORUN", true);
   names->SetVariableValue("ISCONSOLE", true);
   names->SetVariableValue("ISINTERACTIVE", false);
+  for (const PDravelinContextNode& variable : DravelinContext()->GetVariables()->Items()) {
+    if (DravelinContext()->GetAutoLoadVariables()) names->SetVariableValue(variable->Text("name"), variable->Text("value"));
+  }
   for (const auto& [name, value] : arguments.Values) {
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
     try {
@@ -144,11 +163,11 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
 void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); }
 
 int Run(const TArguments& arguments) {
-  AssignGlobalErrorReportingProcedure(ShowError);
   PApplicationInstance instance = NewApplicationInstance(true);
   auto start = std::chrono::steady_clock::now();
   const bool colours = isatty(STDOUT_FILENO);
   OpenProject(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
+  LoadContext(arguments);
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
   SetVariables(*instance, arguments);
 
@@ -182,6 +201,7 @@ int Main(const std::vector<std::string>& words) {
     if (!arguments) return code;
     MainThread::Adopt();
     SetIsConsoleProcess(true);
+    AssignGlobalErrorReportingProcedure(ShowError);
     StartCore();
     code = Run(*arguments);
     ShutDownCore();
@@ -192,6 +212,7 @@ int Main(const std::vector<std::string>& words) {
   } catch (const std::exception& e) {
     std::fflush(stdout);
     std::fprintf(stderr, "%s\n", e.what());
+    WriteBugReportFile(DateTimeToStr(Now()) + "  Corvane " + ProductVersion() + "\r\n" + e.what());
     code = rcUnhandledException;
   }
   std::fflush(stdout);

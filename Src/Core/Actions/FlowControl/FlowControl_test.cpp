@@ -1,3 +1,4 @@
+#include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
 
@@ -18,6 +19,16 @@ struct TFlowControlTest : TProjectRunTest {
     return steps;
   }
 };
+
+TEST_F(TFlowControlTest, TheTypesAreOfferedInTheirOrder) {
+  std::string names;
+  for (const auto& category : ActionService().GetCategories()) {
+    if (category->Name != "Flow Control") continue;
+    for (const auto& type : category->Types) names += type->Name + ", ";
+  }
+  EXPECT_EQ(names, "Action Group, ASync Action Group, While Loop, Exit Loop, Include Project, Run Action List, Exit Action List, Stop Run, Try, Catch, Finally, "
+                   "End, Raise Exception, If .. Then, Else, If Prev Action Failed, Switch, Case, Delay, For Loop, ");
+}
 
 // ---- Group, Delay ----------------------------------------------------------------------------------------------------------------------
 
@@ -309,6 +320,177 @@ TEST_F(TFlowControlTest, AListThatCallsItselfEndsAtTheLimit) {
   for (size_t at = steps.find("again"); at != steps.npos; at = steps.find("again", at + 1)) ++calls;
   EXPECT_EQ(calls, 100u);
   EXPECT_THAT(steps, ::testing::EndsWith("failed"));
+}
+
+// ---- Parallel groups -------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, ChildrenRunSideBySideUpToTheLimit) {
+  const auto startedBeforeTheFirstEnded = [this](const std::string& settings) {
+    const std::string log = Run("action.group.parallel " + settings + R"(
+  action.delay delay=300
+  action.delay delay=300
+  action.comment
+  action.delay delay=300 enabled=false
+  action.delay delay=300
+action.group description=after
+)");
+    EXPECT_THAT(log, ::testing::EndsWith("> after\nok"));
+    int started = 0;
+    for (size_t at = log.find("> Delay"); at < log.find("expired"); at = log.find("> Delay", at + 1)) ++started;
+    return started;
+  };
+  EXPECT_EQ(startedBeforeTheFirstEnded(""), 3);
+  EXPECT_EQ(startedBeforeTheFirstEnded("limitthreads=true maxthreads=1"), 2);  // the least
+  EXPECT_EQ(startedBeforeTheFirstEnded("disableasync=true"), 1);
+}
+
+TEST_F(TFlowControlTest, BranchesCombineTheirErrorsAndStops) {
+  EXPECT_THAT(Run(R"(
+variable name=E
+variable name=A
+action.try
+  action.group.parallel
+    action.group
+      action.raise description=one exceptionmessage=first
+    action.group description=good
+    action.raise description=two exceptionmessage=second
+action.catch errorsvariablename=E erroractionvariablename=A
+action.end
+)"), ::testing::EndsWith("ok"));
+  EXPECT_EQ(Variable("E"), "first\r\n\r\nsecond");
+  EXPECT_EQ(Variable("A"), "one\r\n\n\ntwo");
+  EXPECT_THAT(Run("action.group.parallel\n  action.build.stop buildresult=true\n  action.group\naction.group description=after\n"),
+              ::testing::AllOf(Not(HasSubstr("after")), ::testing::EndsWith("ok")));
+  EXPECT_THAT(Run("action.group.parallel\n  action.try\n"), HasSubstr("! Action : Try - cannot be an immediate child of an async group!\nfailed"));
+}
+
+TEST_F(TFlowControlTest, BranchesShareTheGroupsVariablesAndTheCallDepth) {
+  EXPECT_THAT(Run(R"(
+action.group.parallel
+  variable name=SHARED defaultvalue=group
+  action.group description="in %SHARED%"
+  action.group description="also in %SHARED%"
+)"), ::testing::AllOf(HasSubstr("> in group\n"), HasSubstr("> also in group\n")));
+  EXPECT_THAT(Run(R"(
+action.target.execute actionlistid={L}
+target name=Self targetid={L}
+  action.group.parallel
+    action.target.execute actionlistid={L}
+)"), ::testing::EndsWith("failed"));
+}
+
+TEST_F(TFlowControlTest, AStopEndsEveryBranchAtOnce) {
+  const auto start = std::chrono::steady_clock::now();
+  const std::string log = Run(R"(
+action.group.parallel limitthreads=true maxthreads=2
+  action.delay delay=60000
+  action.group
+    action.target.execute actionlistid={L}
+    action.group description=after
+  action.group description=pending
+target name=Called targetid={L}
+  action.delay delay=60000
+)", [](TProjectRunner& runner) {
+    const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(150);
+    while (std::chrono::steady_clock::now() < until) runner.Pump(5);
+    runner.Stop();
+  });
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_THAT(log, ::testing::AllOf(Not(HasSubstr("> after")), Not(HasSubstr("> pending")), ::testing::EndsWith("failed")));
+}
+
+// ---- Included projects -----------------------------------------------------------------------------------------------------------------
+
+TEST_F(TFlowControlTest, AnIncludedProjectSeesTheHostsVariablesOrItsOwn) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
+variable name=X defaultvalue=sub
+variable name=Y defaultvalue=own
+action.try
+  action.raise description="X is %X%, Y is %Y%" exceptionmessage=changed
+action.catch errorsvariablename=X
+action.end
+action.target.execute actionlistid={INNER}
+target name=Inner targetid={INNER}
+  action.group description="included %ISINCLUDEDPROJECT%"
+)"));
+  const auto run = [this](const std::string& settings) {
+    return Steps("variable name=X defaultvalue=host\naction.project.include description=include projectfile=" + (Folder / "sub.cvp5") + " " + settings +
+                 "\naction.group description=\"now %X%\"\n");
+  };
+  EXPECT_EQ(run(""), "include; Try; X is host, Y is own; Catch; End; Run Action List [ Inner ]; included True; now changed; ok");
+  EXPECT_EQ(run("sharehostvariablenamespace=false"),
+            "include; Try; X is sub, Y is own; Catch; End; Run Action List [ Inner ]; included True; now host; ok");
+}
+
+TEST_F(TFlowControlTest, ParametersReachTheIncludedListAndComeBack) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
+variable name=V
+target name=Other targetid={OTHER}
+  target.args
+    target.arg name=P
+  action.group description="P %P% V %V%"
+)"));
+  const std::string include = "variable name=X defaultvalue=5\nvariable name=OUT\naction.project.include description=include sharehostvariablenamespace=false projectfile=" +
+                              (Folder / "sub.cvp5");
+  EXPECT_EQ(Run(include + R"( runactionlist=Other logparameters=true
+  projectparametercollection
+    projectparameter name=P strvalue=%X%0 outoutvariablename=OUT
+    projectparameter name=V strvalue=a%X%
+    projectparameter name=NONE strvalue=1
+action.group description=%OUT%
+)"), "> include\nIncluding Project: " + (Folder / "sub.cvp5") + "\n[P] set to [50]\n[V] set to [a5]\n[NONE] set to [1]\n"
+     "? Warning -  Variable : [NONE] does not exist in the included project\nParameter: [P] = [50]\n> P 50 V a5\n"
+     "Included project successfully run\nOut variable [OUT] was set to [50].\n> 50\nok");
+  EXPECT_THAT(Run(include + " failifundefinedvars=true\n  projectparametercollection\n    projectparameter name=NONE\n"),
+              HasSubstr("! Error - Variable : [NONE] does not exist in the included project\nfailed"));
+  EXPECT_THAT(Run(include + " runactionlist=None\n"), HasSubstr("! Action List [None] not found in project\nfailed"));
+  EXPECT_THAT(Run(include + "\n"), HasSubstr("? Action List [Default] has no runnable actions\nIncluded project successfully run\nok"));
+}
+
+TEST_F(TFlowControlTest, WhatFailsInAnIncludedProjectIsTheHostsFailure) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From("action.raise description=bang exceptionmessage=boom\n"));
+  WriteAll(Folder / "odd.cvp5", TProjectText::From("action.of.no.package\n"));
+  const auto run = [this](const char* file) {
+    return Run(std::string("variable name=E\naction.try\n  action.project.include description=include projectfile=") + (Folder / file) +
+               "\naction.catch errorsvariablename=E\naction.end\n");
+  };
+  EXPECT_THAT(run("sub.cvp5"), HasSubstr("! boom\n! Included project reported a failure\n! Error Action : bang\n! Errors  : boom\n> Catch\n> End\nok"));
+  EXPECT_EQ(Variable("E"), "boom");
+  EXPECT_THAT(run("project.cvp5"), HasSubstr("! Recursion detected, a project cannot include itself."));
+  EXPECT_THAT(run("none.cvp5"), HasSubstr("! Project Load Failed : "));
+  EXPECT_THAT(run("odd.cvp5"), HasSubstr("! Project Load Failed : "));
+}
+
+TEST_F(TFlowControlTest, ARunMayBeStoppedAtAnyMoment) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From("action.group.parallel\n  action.delay delay=2\n  action.delay delay=1\naction.delay delay=1\n"));
+  Open(R"(
+variable name=I
+action.forloop mwvariable=I fromvalue=1 tovalue=3
+  action.try
+    action.group.parallel limitthreads=true maxthreads=2
+      action.target.execute actionlistid={L}
+      action.group
+        variable name=J
+        action.forloop mwvariable=J fromvalue=1 tovalue=3
+          action.delay delay=1
+      action.project.include projectfile=)" + (Folder / "sub.cvp5") + R"(
+  action.finally
+    action.target.execute actionlistid={L}
+  action.end
+target name=Called targetid={L}
+  action.delay delay=3
+)");
+  PAction loop = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
+  PAction group = loop->GetChildAction(0)->GetChildAction(0);
+  for (int i = 0; i < 25; ++i) {
+    const auto until = std::chrono::steady_clock::now() + std::chrono::microseconds(rand() % 40000);
+    RunAgain([&](TProjectRunner& runner) {
+      while (std::chrono::steady_clock::now() < until) runner.Pump(1);
+      i % 2 ? runner.Stop() : runner.TerminateAction();
+    });
+    for (const PAction& child : group->ChildActions()) EXPECT_EQ(child->GetParent(), group);
+  }
+  EXPECT_THAT(RunAgain(), ::testing::EndsWith("ok"));
 }
 
 }  // namespace

@@ -103,8 +103,9 @@ void TParser::Bind() {
 TExpressionRef TParser::ParseExpression(std::string_view text, const TProcedure& procedure) {
   FTokens = ReadTokens(text, 1);
   FClass = procedure.Class;
+  while (At(TToken::LineEnd)) ++FPos;
   TExpressionRef expression = ParseExpression();
-  if (At(TToken::LineEnd)) ++FPos;
+  while (At(TToken::LineEnd)) ++FPos;
   if (!At(TToken::End)) Fail(ExpectedEndOfStatement);
   for (auto& [name, ignored] : FNames) name->BindLate(FRuntime, procedure);
   return expression;
@@ -594,7 +595,8 @@ bool TParser::TakeBrackets(TExpressionRef& operand, bool isStatement) {
 
 TExpressionRef TParser::ParseOperand(bool isStatement) {
   TExpressionRef operand = ParseFirst();
-  while (true) {
+  for (int links = 0;; ++links) {
+    if (links > 1000) Fail(OutOfMemory);
     if (At("(")) {
       if (!TakeBrackets(operand, isStatement)) return operand;
     } else if (At(".") && !(isStatement && Current().FollowsBlank && !FWiths.empty() && !dynamic_cast<TWithObject*>(operand.get()))) {

@@ -7,19 +7,6 @@
 namespace Brantex::VB {
 namespace {
 
-EScriptError Translate(const std::exception& e) {
-  if (auto* failure = dynamic_cast<const EDispatchError*>(&e)) {
-    static constexpr int numbers[] = {NoSuchMember,     WrongArgumentCount, TypeMismatch,       NoSuchMember,
-                                      NoNamedArguments, EngineFailure,      SubscriptOutOfRange};
-    int number = numbers[failure->Code];
-    return {number, number == EngineFailure ? e.what() : ScriptErrorText(number), "VBScript runtime error"};
-  }
-  if (dynamic_cast<const std::bad_alloc*>(&e) || dynamic_cast<const std::length_error*>(&e)) {
-    return {OutOfMemory, ScriptErrorText(OutOfMemory), "VBScript runtime error"};
-  }
-  return {EngineFailure, e.what(), ClassNameOf(e)};
-}
-
 // Lets go of an object only when the variable is whole again.
 void Forget(TVariant& variable) { TVariant old = std::exchange(variable, TVariant()); }
 
@@ -157,7 +144,7 @@ void TRuntime::Locate(const TFrame& frame, TPosition position) {
     place(error);
     throw;
   } catch (const std::exception& e) {
-    EScriptError error = Translate(e);
+    EScriptError error = AsScriptError(e, "VBScript runtime error");
     place(error);
     throw error;
   }

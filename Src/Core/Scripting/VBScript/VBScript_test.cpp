@@ -377,6 +377,7 @@ TEST(VBScript, JoinsSourcesAndPassesArgumentsByReference) {
   EXPECT_EQ(arguments[0].ToInt(), 17);
   EXPECT_EQ(arguments[1].ToInt(), 6);
   EXPECT_EQ(script.Evaluate("started & Helper(3)").ToText(), "16");
+  EXPECT_EQ(script.Evaluate("\r\n started = 1\r\n\r\n").ToText(), "True");
   EXPECT_TRUE(script.HasProcedure("helper"));
   EXPECT_FALSE(script.HasProcedure("shared"));
   auto place = [&](std::vector<TVariant> values) {

@@ -1,0 +1,425 @@
+#include "Core/Actions/FlowControl/IncludeProjectAction.h"
+
+#include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/Actions/Root.h"
+#include "Core/Actions/Stepping.h"
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+namespace {
+
+using TNewIDs = std::map<std::string, std::string, Text::LessNoCase>;  // by the ones before
+
+std::string NewID(const TNewIDs& ids, const std::string& id) {
+  auto it = ids.find(id);
+  return it == ids.end() ? std::string() : it->second;
+}
+
+// Calls of lists and exports of a list's log name the list.
+void RepointAction(TMwAction& action, const TNewIDs& ids) {
+  const TProperty* fragment = action.ClassType().FindProperty("ExportFragment");
+  const TProperty* listID = action.ClassType().FindProperty("ActionListID");
+  const bool namesList = fragment ? GetPropAsString(action, *fragment) == "expActionList" : dynamic_cast<TRunActionListAction*>(&action) != nullptr;
+  if (listID && namesList) SetPropAsString(action, *listID, NewID(ids, GetPropAsString(action, *listID)));
+  for (const PAction& child : action.ChildActions()) RepointAction(*child, ids);
+}
+
+void Repoint(ITargetCollection& lists, const TNewIDs& ids) {
+  lists.FixUpIds();
+  for (int i = 0; i < lists.GetCount(); ++i) {
+    PTarget list = lists.GetListByIndex(i);
+    for (const auto& dependency : list->GetDependencies()->GetItems()) dependency->SetTargetID(NewID(ids, dependency->GetTargetID()));
+    RepointAction(*list->GetRootAction(), ids);
+  }
+}
+
+// The run's counters of errors go on in the included project; with shared variables all of them.
+constexpr const char* kCounters[] = {"CVIGNOREDRUNERRORS", "CVRUNERRORS", "IGNOREDERRORS", "ERRORCOUNT"};
+
+int CountOf(IVariableNameSpace& names, const char* counter) { return int(TryStrToInt(names.GetVariableValue(counter).ToText()).value_or(0)); }
+
+}  // namespace
+
+// An included project while this action runs it.
+struct TIncludeProjectAction::TInclusion {
+  PApplicationInstance Host, Instance;
+  bool IsOpenedByStepper = false;  // the user steps into it
+  PProject Project;
+  PVariableNameSpace Names;
+  PTarget List;
+  TNewIDs OldIDs;
+  std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>();
+  TProjectParameterCollection VariableParameters;
+  std::span<const char* const> Counters;
+  std::map<std::string, int> CountsBefore;
+  std::vector<PVariable> Displaced;  // its own variables that those of the host stand in for
+};
+
+// ---- The run ---------------------------------------------------------------------------------------------------------------------------
+
+bool TIncludeProjectAction::Execute() {
+  FIncludedErrors.clear();
+  FIncludedErrorAction.clear();
+  TInclusion included;
+  included.Host = GetActionContext()->GetApplicationInstance();
+  if (!included.Host) throw Exception("Unable to get app instance from context!");
+  if (!Open(included)) return false;
+  TFinally close([&] { Close(included); });
+  return FindList(included) && Prepare(included) && Run(included);
+}
+
+bool TIncludeProjectAction::Open(TInclusion& included) {
+  std::string file;
+  if (!TryExpandExpression("Project", ProjectFile, file, true)) return false;
+  file = std::filesystem::absolute(TPathUtils::Native(file)).lexically_normal().string();
+  if (file == included.Host->GetProjectFileName()) {
+    LogError("Recursion detected, a project cannot include itself. Use Run Action List to run a different target.");
+    return false;
+  }
+  LogInfo("Including Project: " + file);
+  IMwActionContext& context = *GetActionContext();
+  try {
+    if (!context.GetIsAsync() && context.GetStepper()->GetStepMode() == TSteppingMode::SteppingInto) {
+      included.Instance = context.GetStepper()->OpenProject(file, included.Host, false, ShareHostVariableNameSpace);
+      included.IsOpenedByStepper = included.Instance != nullptr;
+    }
+    if (!included.Instance) {
+      PApplicationInstance instance = NewApplicationInstance(false);
+      instance->SetMwAPDefnNotFoundProc([](const std::string&) { return true; });
+      if (!instance->LoadProject(file, TProjectLogMode::DontLoad, included.Host, ShareHostVariableNameSpace)) throw Exception("Failed to load project: " + file);
+      included.Instance = instance;
+    }
+  } catch (const std::exception& e) {
+    LogError(std::string("Project Load Failed : ") + e.what());
+    return false;
+  }
+  included.Project = included.Instance->GetProject();
+  included.Names = included.Project->GetVariables();
+  included.Project->SetIsIncluded(true);
+  included.Instance->SetIsInteractive(included.Host->GetIsInteractive());
+
+  // Its lists and actions get new identities: the log may hold an earlier run of the same file.
+  TNewIDs newIDs;
+  ITargetCollection& lists = *included.Project->GetActionLists();
+  for (int i = 0; i < lists.GetCount(); ++i) {
+    PTarget list = lists.GetListByIndex(i);
+    const std::string old = list->GetTargetID();
+    list->SetIsIncluded(true);
+    list->GetRootAction()->ResetID();
+    list->GetRootAction()->ResetBuildStatus();
+    list->GenerateNewID();
+    newIDs[old] = list->GetTargetID();
+    included.OldIDs[list->GetTargetID()] = old;
+  }
+  Repoint(lists, newIDs);
+  return true;
+}
+
+void TIncludeProjectAction::Close(TInclusion& included) {
+  if (included.IsOpenedByStepper) {
+    if (GetActionContext()->GetStepper()->ReleaseProject(included.Instance, included.Host)) return;
+    // The host keeps it open, as it was.
+    ITargetCollection& lists = *included.Project->GetActionLists();
+    for (int i = 0; i < lists.GetCount(); ++i) {
+      PTarget list = lists.GetListByIndex(i);
+      list->SetIsIncluded(false);
+      list->GetRootAction()->RestoreID();
+      list->SetTargetID(NewID(included.OldIDs, list->GetTargetID()));
+    }
+    Repoint(lists, included.OldIDs);
+    included.Instance->SetParentApplication(nullptr, false);
+  } else {
+    included.Instance->CloseProject();
+  }
+}
+
+bool TIncludeProjectAction::FindList(TInclusion& included) {
+  const std::string name = ExpandExpression(RunActionList, true);
+  included.List = name.empty() ? included.Project->GetActionLists()->GetStartActionList() : included.Project->GetActionLists()->GetListByName(name);
+  if (!included.List) LogError("Action List [" + name + "] not found in project");
+  return included.List != nullptr;
+}
+
+bool TIncludeProjectAction::Prepare(TInclusion& included) {
+  if (!GetIncludedProjectParameters(included)) return false;
+  if (ShareHostVariableNameSpace) ShareVariables(included);
+  included.Counters = std::span(kCounters).first(ShareHostVariableNameSpace ? 4 : 2);
+  for (const char* name : included.Counters) {
+    included.CountsBefore[name] = CountOf(*GetVariableNameSpace(), name);
+    included.Names->SetVariableValue(name, included.CountsBefore[name]);
+  }
+  if (included.IsOpenedByStepper) GetActionContext()->GetStepper()->ProjectReady(included.Instance);
+  try {
+    included.Instance->ResetNonProxyVariables();
+  } catch (const std::exception& e) {
+    LogError(std::string("The included project was unable to reset its variables [") + e.what() + "]");
+    return false;
+  }
+  if (!SetParameterVariables(included)) return false;
+  SetStateVariables(included);
+  return true;
+}
+
+void TIncludeProjectAction::ShareVariables(TInclusion& included) {
+  using enum TVariableScope;
+  for (const PVariable& variable : GetVariableNameSpace()->AllVariables({vtLocal, vtParameters, vtProject})) {
+    if (PVariable own = included.Names->InsertProxyOf(variable, vtProject)) included.Displaced.push_back(own);
+  }
+}
+
+void TIncludeProjectAction::SetStateVariables(TInclusion& included) {
+  included.Names->SetVariableValue("ISINCLUDEDPROJECT", true);
+  for (const char* name : {"ISCONSOLE", "ISAUTORUN", "ISINTERACTIVE"}) {
+    included.Names->SetVariableValue(name, TryStrToBool(GetVariableValue(name).ToText()).value_or(false));
+  }
+  included.Names->SetVariableValue("CVCALLINGPROJECT", included.Host->GetProjectFileName());
+  included.Names->SetVariableValue("CVCALLINGTARGETID", GetActionContext()->GetCurrentActionList()->GetTargetID());
+}
+
+bool TIncludeProjectAction::Run(TInclusion& included) {
+  IMwActionContext& context = *GetActionContext();
+  TRunOutcome outcome;
+  if (included.List->GetRootAction()->GetFirstExcutableChildAction()) {
+    const TSteppingMode mode = context.GetStepper()->GetStepMode();
+    auto runner = NewTargetDependencyRunner({.Application = included.Instance,
+                                             .Project = included.Project,
+                                             .Target = included.List,
+                                             .ParamValues = included.ListParameters,
+                                             .VariableNameSpace = included.Names,
+                                             .Stepper = context.GetStepper(),
+                                             .ParentAction = Self<TMwAction>(),
+                                             .CallDepth = context.GetCallDepth() + 1,
+                                             .EnableBreakPoints = mode == TSteppingMode::SteppingInto});
+    included.Instance->SetEntryActionListID(included.List->GetID());
+    outcome = context.GetStepper()->ProcessCommands(runner, mode);
+  } else {
+    LogWarning("Action List [" + included.List->GetListName() + "] has no runnable actions");
+  }
+  if (outcome.Succeeded()) {
+    LogSuccess("Included project successfully run");
+  } else {
+    FIncludedErrors = outcome.Errors;
+    FIncludedErrorAction = outcome.ErrorActionDescription;
+    if (outcome.Interrupted) {
+      LogError("Included project was terminated");
+    } else {
+      LogError("Included project reported a failure");
+      LogError("Error Action : " + outcome.ErrorActionDescription);
+      LogError("Errors  : " + outcome.Errors);
+    }
+  }
+  const bool takenBack = TakeBack(included);
+  if (!outcome.Succeeded() || !takenBack) return false;
+  return ShareHostVariableNameSpace || UpdateOutputVariables(included);
+}
+
+// What the included run has changed and the host goes on with.
+bool TIncludeProjectAction::TakeBack(TInclusion& included) {
+  for (const char* name : included.Counters) {  // other branches may have counted meanwhile
+    SetVariable(name, CountOf(*GetVariableNameSpace(), name) + CountOf(*included.Names, name) - included.CountsBefore[name]);
+  }
+  included.Project->ProjectInfoUpdatePersistentVariables(included.Names);
+  if (ShareHostVariableNameSpace) {
+    included.Names->RemoveProxies();
+    for (const PVariable& own : included.Displaced) included.Names->AddVariable(own);
+    PProject host = included.Host->GetProject();
+    for (const PVariable& variable : included.Project->GetRuntimeDefinedVariables()->Variables()) {
+      host->GetVariables()->AddVariable(variable);
+      if (host->GetIsIncluded()) host->AddRuntimeDefinedVariable(variable);
+    }
+    included.Project->GetRuntimeDefinedVariables()->Clear();
+  }
+  try {
+    included.Instance->SaveProjectInfo();
+    included.Project->SetIsIncluded(false);
+    return true;
+  } catch (const std::exception& e) {
+    LogError(e.what());
+    return false;
+  }
+}
+
+std::string TIncludeProjectAction::GetErrors() { return FIncludedErrors.empty() ? TMwAction::GetErrors() : FIncludedErrors; }
+
+std::string TIncludeProjectAction::GetErrorActionDescription() {
+  return FIncludedErrorAction.empty() ? TMwAction::GetErrorActionDescription() : FIncludedErrorAction;
+}
+
+// ---- Parameters in and out -------------------------------------------------------------------------------------------------------------
+
+// Parts those of the list from the variables.
+bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
+  if (LogParameters && Params->Count() == 0) LogInfo("No parameters set for included project.");
+  bool result = true;
+  for (const PProjectParameter& parameter : *Params) {
+    const std::string rawName(Text::Trim(parameter->Name));
+    if (rawName.empty()) continue;
+    try {
+      const std::string name = ExpandExpression(rawName, true), value = ExpandExpression(parameter->GetValue(), true);
+      if (!RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName)) included.ListParameters->AddParamValue(name, value);
+      else included.VariableParameters.Add(name, value, parameter->OutVariableName);
+      if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + MaskPasswords(value) + "]");
+    } catch (const std::exception& e) {
+      LogError("Error expanding variables in Parameter :" + rawName + " : " + e.what());
+      result = false;
+    }
+  }
+  return result;
+}
+
+bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
+  bool result = true;
+  for (const PProjectParameter& parameter : included.VariableParameters) {
+    const std::string name(Text::Trim(parameter->Name));
+    if (name.empty()) continue;
+    if (!included.Names->IsVariableDefined(name)) {
+      if (FailIfUndefinedVars) {
+        LogError("Error - Variable : [" + name + "] does not exist in the included project");
+        return false;
+      }
+      LogWarning("Warning -  Variable : [" + name + "] does not exist in the included project");
+      continue;
+    }
+    try {
+      included.Names->SetVariableValue(name, parameter->StrValue);
+    } catch (const std::exception& e) {
+      LogError(std::string("Error Setting Variable in Included project! : ") + e.what());
+      result = false;
+    }
+  }
+  return result;
+}
+
+bool TIncludeProjectAction::UpdateOutputVariables(TInclusion& included) {
+  bool result = true;
+  for (const PProjectParameter& parameter : *Params) {
+    if (parameter->OutVariableName.empty()) continue;
+    std::string failure;
+    try {
+      failure = UpdateOutputVariable(included, *parameter);
+    } catch (const std::exception& e) {
+      failure = e.what();
+    }
+    if (failure.empty()) continue;
+    LogError("Unable to set out variable [" + parameter->OutVariableName + "]. " + failure);
+    result = false;
+  }
+  return result;
+}
+
+// What went wrong, or nothing.
+std::string TIncludeProjectAction::UpdateOutputVariable(TInclusion& included, TProjectParameter& parameter) {
+  auto source = included.List->GetParameters()->GetParamByName(std::string(Text::Trim(parameter.Name)));
+  if (!source) return "[" + parameter.Name + "] does not exist in [" + included.List->GetListName() + "] namespace.";
+  if (!IsVariableDefined(parameter.OutVariableName)) {
+    return "[" + parameter.OutVariableName + "] does not exist in [" + GetVariableNameSpace()->GetName() + "] namespace.";
+  }
+  const TVariant value = source->AsVariable()->GetAsVariant();
+  SetVariable(parameter.OutVariableName, value);
+  const std::string shown = source->AsVariable()->GetIsPassword() ? "****" : value.CanConvertToString() ? ValueForLog(parameter.OutVariableName, value) : "_UnableToConvert_";
+  LogSuccess("Out variable [" + parameter.OutVariableName + "] was set to [" + shown + "].");
+  return {};
+}
+
+// ---- Storage ---------------------------------------------------------------------------------------------------------------------------
+
+void TIncludeProjectAction::GetChildren(const TSerializeChildProc& proc) {
+  TMwAction::GetChildren(proc);
+  proc(Params);
+}
+
+void TIncludeProjectAction::AddChildObject(const TSerializable& child) {
+  if (auto collection = Supports<TProjectParameterCollection>(child)) Params = collection;
+  else if (auto parameter = Supports<TProjectParameter>(child)) Params->Add(parameter);
+  else TMwAction::AddChildObject(child);
+}
+
+std::shared_ptr<TStrings> TIncludeProjectAction::GetParameters() {
+  FParameters->Clear();
+  for (const PProjectParameter& parameter : *Params) FParameters->Add(parameter->Name + "=" + parameter->GetValue());
+  return FParameters;
+}
+
+void TIncludeProjectAction::Loaded() {
+  TMwAction::Loaded();
+  SetParameters(*FParameters);
+  FParameters->Clear();
+}
+
+void TIncludeProjectAction::SetParameters(const TStrings& lines) {
+  for (const std::string& line : lines) {
+    const size_t equals = line.find('=');
+    if (equals != line.npos) Params->Add(line.substr(0, equals), line.substr(equals + 1));
+    else if (PProjectParameter last = Params->GetParamByIndex(Params->Count() - 1)) last->StrValue = line;
+  }
+}
+
+// ---- What editors see ------------------------------------------------------------------------------------------------------------------
+
+void TIncludeProjectAction::RenameVariableReference(const TStrings& renames) {
+  for (const PProjectParameter& parameter : *Params) {
+    std::string value = parameter->GetValue();
+    for (int i = 0; i < renames.Count(); ++i) {
+      const std::string from = renames.GetName(i), to = renames.GetValueFromIndex(i);
+      if (Text::Same(parameter->Name, from)) parameter->Name = to;
+      if (Text::Same(parameter->OutVariableName, from)) parameter->OutVariableName = to;
+      value = Text::ReplaceNoCase(value, "%" + from + "%", "%" + to + "%");
+      value = Text::ReplaceNoCase(value, "$(" + from + ")", "$(" + to + ")");
+    }
+    parameter->SetValue(value);
+  }
+}
+
+void TIncludeProjectAction::DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) {
+  for (const PProjectParameter& parameter : *Params) {
+    if (test(parameter->GetValue())) registerResult("Parameter.Value", parameter->GetValue());
+  }
+}
+
+void TIncludeProjectAction::DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) {
+  if (!Text::Same(propertyPath, "Parameter.Value")) return;
+  for (const PProjectParameter& parameter : *Params) {
+    const std::string value = parameter->GetValue();
+    if (ignoreCase ? Text::Same(value, searchText) : value == searchText) parameter->SetValue(replaceText);
+  }
+}
+
+std::string TIncludeProjectAction::GetFormattedDescription() {
+  return GetActionName() + " - [ " + ProjectFile + (RunActionList.empty() ? "" : " : " + RunActionList) + " ]";
+}
+
+void TIncludeProjectAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  for (const char* line : {"[Include Project]", "ProjectFile=Project File", "ShareHostVariableNameSpace=Share Host Variable NameSpace",
+                           "FailIfUndefinedVars=Fail if Undefined Variables", "RunActionList=Run Action List", "Parameters=Set Variables"}) {
+    list.Add(line);
+  }
+}
+
+void TIncludeProjectAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  for (const char* line :
+       {"ProjectFile=The Corvane Project File to include",
+        "ShareHostVariableNameSpace=Specifies that the host project and the Included project will share one variable namespace",
+        "FailIfUndefinedVars=The action will fail if any variables to be set do not exist in the included project. Otherwise, a warning will be shown but the "
+        "project will execute.",
+        "RunActionList=Only run the selected Action List of the specified project",
+        "Parameters=If the variables namespace is not shared, it is possible to define individual variables to set in the included project. Specify the name of "
+        "any variables in the included project, and the values to set them to."}) {
+    list.Add(line);
+  }
+}
+
+const TClass& TIncludeProjectAction::Class() {
+  static const TClass& info = Describe<TIncludeProjectAction, TMwAction>("TIncludeProjectAction")
+      .StoredAs("action.project.include")
+      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile")
+      .Published<&TIncludeProjectAction::ShareHostVariableNameSpace>("ShareHostVariableNameSpace")
+      .Published<&TIncludeProjectAction::RunActionList>("RunActionList")
+      .Published<&TIncludeProjectAction::FailIfUndefinedVars>("FailIfUndefinedVars")
+      .Published<&TIncludeProjectAction::LogParameters>("LogParameters")
+      .Published<&TIncludeProjectAction::GetParameters>("Parameters").NotStored();
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,59 @@
+#pragma once
+#include "Core/Actions/Base.h"
+#include "Core/Actions/FlowControl/IncludeProjectParameters.h"
+
+namespace Brantex {
+
+// Runs an action list of another project as one action of this run. The two projects have variables of their own, or the included one sees those of
+// the host in place of its own.
+class TIncludeProjectAction : public TMwAction, public IActionSearchInternals, public IActionRenameVariableReferences {
+ public:
+  CORVANE_CLASS(TIncludeProjectAction)
+  bool Execute() override;
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const TSerializable& child) override;
+  void Loaded() override;
+  std::string GetErrors() override;  // of the included run, when that failed
+  std::string GetErrorActionDescription() override;
+  std::string GetActionName() const override { return "Include Project"; }
+  std::string GetActionKeywords() const override { return "Run Call Corvane"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "IncludeMwProject.html"; }
+  int GetHelpTopicID() override { return 501; }
+  TMwActionType GetActionType() override { return TMwActionType::atIncludeProjectAction; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::shared_ptr<TStrings> GetParameters();  // older form of Params, a line "name=value" for each
+  void DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) override;
+  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) override;
+  void RenameVariableReference(const TStrings& renames) override;
+
+  std::string ProjectFile;
+  std::string RunActionList;  // empty: the project's start list
+  bool ShareHostVariableNameSpace = true;
+  bool FailIfUndefinedVars = false;
+  bool LogParameters = false;
+  std::shared_ptr<TProjectParameterCollection> Params = New<TProjectParameterCollection>();
+
+ private:
+  struct TInclusion;
+  bool Open(TInclusion& included);
+  void Close(TInclusion& included);
+  bool FindList(TInclusion& included);
+  bool Prepare(TInclusion& included);
+  void ShareVariables(TInclusion& included);
+  bool GetIncludedProjectParameters(TInclusion& included);
+  bool SetParameterVariables(TInclusion& included);
+  void SetStateVariables(TInclusion& included);
+  bool Run(TInclusion& included);
+  bool TakeBack(TInclusion& included);
+  bool UpdateOutputVariables(TInclusion& included);
+  std::string UpdateOutputVariable(TInclusion& included, TProjectParameter& parameter);
+  void SetParameters(const TStrings& lines);
+
+  std::shared_ptr<TStrings> FParameters = New<TStrings>();
+  std::string FIncludedErrors, FIncludedErrorAction;
+};
+
+}  // namespace Brantex

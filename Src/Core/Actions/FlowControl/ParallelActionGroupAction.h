@@ -1,0 +1,52 @@
+#pragma once
+#include "Core/Actions/FlowControl/GroupAction.h"
+
+namespace Brantex {
+
+struct TRunOutcome;
+
+// Runs each of its children on a thread of its own and waits for all of them. They share the group's variables. While the user steps into it, it is
+// a plain group.
+class TMwParallelGroupAction : public TGroupAction, public IMwAsyncGroupAction, public IMwActionNeedsRuntimeReset {
+ public:
+  CORVANE_CLASS(TMwParallelGroupAction)
+  void Init() override;
+  bool Execute() override;
+  void StopSignalled() override;
+  void TerminateAction() override;
+  void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
+  bool GetBuildStopped() override { return FBuildStopped; }
+  void Reset() override { FBuildStopped = false; }
+  std::string GetErrors() override;  // of all branches that failed
+  std::string GetErrorActionDescription() override;
+  std::string GetActionName() const override { return "ASync Action Group"; }
+  std::string GetActionKeywords() const override { return "Parallel Thread Multiple"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Async.html"; }
+  int GetHelpTopicID() override { return 5280; }
+  TMwActionType GetActionType() override { return TMwActionType::atAsyncAction; }
+
+  int GetMaxThreads() const { return FMaxThreads; }
+  void SetMaxThreads(int value) { FMaxThreads = std::max(value, 2); }
+  int GetThreadStartDelay() const { return int(ThreadStartDelayMs / 1000); }  // older form, in seconds
+  void SetThreadStartDelay(int value) { ThreadStartDelayMs = uint32_t(std::max(value, 0)) * 1000; }
+
+  bool DisableAsync = false;
+  bool LimitThreads = false;
+  uint32_t ThreadStartDelayMs = 0;  // after the start of each branch that does not have to wait for another one's end
+
+ private:
+  struct TBranch;
+  bool CheckChildren();
+  std::vector<PAction> ChildrenToRun() const;
+  std::unique_ptr<TBranch> StartBranch(const PAction& child);
+  void RunBranches();
+  void AddOutcome(const TRunOutcome& outcome);
+
+  int FMaxThreads = 2;
+  TEvent FChanged;  // a branch has ended, or the group shall end
+  bool FRanAsync = false, FResult = true, FBuildStopped = false;
+  std::string FBranchErrors, FBranchErrorActions;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,60 @@
+#include "Core/Actions/Variables/AppendToVariableAction.h"
+
+#include "Core/Validation.h"
+
+namespace Brantex {
+
+void TAppendToVariableAction::Loaded() {
+  TMwAction::Loaded();
+  if (SeparateWithCRLF) Separator = TAppendSeparator::sepCRLF;
+  else if (SeparateWithTAB) Separator = TAppendSeparator::sepTab;
+}
+
+bool TAppendToVariableAction::Execute() {
+  try {
+    Append();
+    LogSuccess("Value appended to variable : " + VariableName);
+    return true;
+  } catch (const Exception& e) {
+    LogError("Unable to Append to Variable : " + VariableName + " to : " + ValueForLog(VariableName, NewValue));
+    // The reason may quote the text.
+    LogError(IsSecret() ? "The text cannot be expanded." : MaskPasswords(e.Message()));
+    return false;
+  }
+}
+
+void TAppendToVariableAction::Append() {
+  if (VariableName.empty()) throw Exception("No Variable specified");
+  if (!IsVariableDefined(VariableName)) throw Exception("Variable " + VariableName + " is not defined or in scope.");
+  const std::string text = ExpandVariables ? ExpandExpression(NewValue, true) : NewValue;
+  constexpr const char* kSeparators[] = {"", "\r\n", "\t"};
+  if (PVariableNameSpace names = GetVariableNameSpace()) names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], text);
+}
+
+bool TAppendToVariableAction::Validate(TMwActionValidationError& error) {
+  if (VariableName.empty()) error.AddError("VariableName", "No variable Selected");
+  if (NewValue.empty()) error.AddError("Text to Append", "No text provided.");
+  return !VariableName.empty() && !NewValue.empty();
+}
+
+void TAppendToVariableAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  for (const char* name : {"SeparateWithCRLF", "SeparateWithTAB", "TheVariable"}) list.Add(name);
+  // The property log of a run must not tell a secret.
+  if (GetActionContext() && IsSecret()) list.Add("NewValue");
+}
+
+const TClass& TAppendToVariableAction::Class() {
+  static const TClass& info = Describe<TAppendToVariableAction, TMwAction>("TAppendToVariableAction")
+      .StoredAs("action.variable.append")
+      .Published<&TAppendToVariableAction::SeparateWithCRLF>("SeparateWithCRLF").NotStored()
+      .Published<&TAppendToVariableAction::SeparateWithTAB>("SeparateWithTAB").NotStored()
+      .Published<&TAppendToVariableAction::VariableName>("TheVariable").NotStored()  // its older name
+      .Published<&TAppendToVariableAction::ExpandVariables>("ExpandVariables")
+      .Published<&TAppendToVariableAction::NewValue>("NewValue")
+      .Published<&TAppendToVariableAction::VariableName>("VariableName")
+      .Published<&TAppendToVariableAction::Separator>("Separator");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,33 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+enum class TAppendSeparator { sepNone, sepCRLF, sepTab };
+CORVANE_ENUM(TAppendSeparator, "sepNone", "sepCRLF", "sepTab")
+
+// Adds a text at the end of a variable's value.
+class TAppendToVariableAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TAppendToVariableAction)
+  bool Execute() override;
+  void Loaded() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Append To Variable"; }
+  std::string GetActionKeywords() const override { return "Assign Modify Set Variable"; }
+  std::string GetFormattedDescription() override { return GetActionName() + "[" + VariableName + "]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\AppendVariable.html"; }
+  void GetHiddenProperties(TStrings& list) override;
+
+  TVariableName VariableName;
+  std::string NewValue;
+  bool ExpandVariables = true;
+  TAppendSeparator Separator = TAppendSeparator::sepNone;
+  bool SeparateWithCRLF = false, SeparateWithTAB = false;  // what older projects have for the separator
+
+ private:
+  void Append();
+  bool IsSecret() { return GetVariableType(VariableName) == TVariableType::btPassword; }
+};
+
+}  // namespace Brantex

@@ -1,0 +1,132 @@
+#include "Core/Actions/Variables/DefineVariableAction.h"
+
+#include "Core/Utils/Conversions.h"
+#include "Core/Variables/Variable.h"
+
+namespace Brantex {
+namespace {
+
+bool IsValueOf(const TVariant& value, const std::string& text) {
+  if (value.IsText()) return value.Text() == text;
+  if (value.IsNumber()) return value.ToDouble() == TryStrToFloat(text).value_or(0);
+  if (value.IsDate()) return TryStrToDateTime(text) == value.ToDateTime();
+  return value == CreateDefaultValue(text);
+}
+
+}  // namespace
+
+bool TMwDefineVariableAction::Execute() {
+  std::string name, defaultText = DefaultValue;
+  if (!TryExpandExpression("Variable Name", MwVariable, name, true)) return false;
+  if (ExpandExpressionBeforeSetting && !TryExpandExpression("Default Value", DefaultValue, defaultText, false)) return false;
+  try {
+    return Define(name, defaultText);
+  } catch (const Exception& e) {
+    LogError(BasicType == TVariableType::btPassword ? "Variable " + name + " could not be defined." : MaskPasswords(e.Message()));
+    return false;
+  }
+}
+
+bool TMwDefineVariableAction::Define(const std::string& name, const std::string& defaultText) {
+  auto objects = GetActionContext()->GetProject()->GetProjectObjectList();
+  if (objects && objects->FindObjectByName(name)) {
+    LogError("A project object named " + name + " is already defined in this project.");
+    return false;
+  }
+  if (!IsVariableDefined(name)) {
+    AddNew(name, defaultText);
+    return true;
+  }
+  if (FailIfAlreadyDefined) {
+    LogError("Error: Variable " + name + " is already defined.");
+    return false;
+  }
+  LogWarning("Warning: Variable " + name + " is already defined.");
+  if (SetDefaultIfUndefined) ChangeDefault(name, defaultText);
+  if (SetOptionsIfDefined) ChangeOptions(name);
+  return true;
+}
+
+void TMwDefineVariableAction::AddNew(const std::string& name, const std::string& defaultText) {
+  PProject project = GetActionContext()->GetProject();
+  project->GetVariables()->AddVariable(name, "Runtime Defined", BasicType, FormatString, defaultText, EnvironmentVariable, Macro, Persistent);
+  if (!defaultText.empty()) SetVariable(name, defaultText);
+  LogSuccess("New project variable " + name + " defined.");
+  if (!defaultText.empty()) LogSuccess("Default value : " + ValueForLog(name, defaultText));
+  if (project->GetIsIncluded()) {
+    project->AddRuntimeDefinedVariable(name, BasicType, FormatString, defaultText, EnvironmentVariable, Macro, Persistent);
+  }
+}
+
+// A value that the run has changed since stays.
+void TMwDefineVariableAction::ChangeDefault(const std::string& name, const std::string& defaultText) {
+  LogInfo("Setting default to " + ValueForLog(name, defaultText));
+  if (HoldsDefault(name)) SetVariable(name, defaultText);
+  SetVariableDefaultValue(name, defaultText);
+}
+
+bool TMwDefineVariableAction::HoldsDefault(const std::string& name) {
+  const TVariant value = GetVariableValue(name);
+  if (value.IsEmptyOrNull() || value.IsObject() || value.IsArray()) return true;
+  const std::string text = GetVariableDefaultValue(name);
+  return IsValueOf(value, text) || IsValueOf(value, ExpandExpression(text, false));
+}
+
+void TMwDefineVariableAction::ChangeOptions(const std::string& name) {
+  PVariable variable = GetVariableNameSpace()->ResolveVariable(name);
+  LogInfo("Setting variable options...");
+  LogInfo("Setting Macro to " + BooleanToString(Macro));
+  variable->SetIsMacro(Macro);
+  LogInfo("Setting Persistent to " + BooleanToString(Persistent));
+  variable->SetIsPersistent(Persistent);
+  LogInfo("Setting \"Make Available as Environment\" to " + BooleanToString(EnvironmentVariable));
+  variable->SetMakeEnv(EnvironmentVariable);
+}
+
+// ---- What editors and the log see ------------------------------------------------------------------------------------------------------
+
+void TMwDefineVariableAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  for (const char* line : {"[Define Variable]", "MwVariable=New Variable Name", "VariableType=Variable Type", "DefaultValue=Default Value",
+                           "EnvironmentVariable=Environment Variable", "Macro=Is Macro", "Persistent=Is Persistent", "FailIfAlreadyDefined=Fail if already defined",
+                           "SetDefaultIfUndefined=Set default if defined", "ExpandExpressionBeforeSetting=Expand expression before setting"}) {
+    list.Add(line);
+  }
+}
+
+void TMwDefineVariableAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  for (const char* line :
+       {"MwVariable=The name of the new variable to define", "DefaultValue=The default value to assign to the variable",
+        "EnvironmentVariable=Make available as an Windows Environment Variable", "Macro=Macro variables are fully re-evaluated ever time they are used",
+        "Persistent=The value of a persistent variable is automatically saved and loaded when the project is closed and opened",
+        "FailIfAlreadyDefined=Fail the action if the variable is already defined",
+        "SetDefaultIfUndefined=If the variable is already defined, then set it's value to the default value specified",
+        "ExpandExpressionBeforeSetting=Determins if the variable value will be expanded or not"}) {
+    list.Add(line);
+  }
+}
+
+void TMwDefineVariableAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  if (GetActionContext() && BasicType == TVariableType::btPassword) list.Add("DefaultValue");  // the property log of a run must not tell it
+}
+
+const TClass& TMwDefineVariableAction::Class() {
+  static const TClass& info = Describe<TMwDefineVariableAction, TMwAction>("TMwDefineVariableAction")
+      .StoredAs("action.variable.define")
+      .Published<&TMwDefineVariableAction::MwVariable>("MwVariable")
+      .Published<&TMwDefineVariableAction::DefaultValue>("DefaultValue")
+      .Published<&TMwDefineVariableAction::EnvironmentVariable>("EnvironmentVariable")
+      .Published<&TMwDefineVariableAction::Macro>("Macro")
+      .Published<&TMwDefineVariableAction::Persistent>("Persistent")
+      .Published<&TMwDefineVariableAction::FailIfAlreadyDefined>("FailIfAlreadyDefined")
+      .Published<&TMwDefineVariableAction::SetDefaultIfUndefined>("SetDefaultIfUndefined")
+      .Published<&TMwDefineVariableAction::SetOptionsIfDefined>("SetOptionsIfDefined")
+      .Published<&TMwDefineVariableAction::ExpandExpressionBeforeSetting>("ExpandExpressionBeforeSetting")
+      .Published<&TMwDefineVariableAction::BasicType>("BasicType")
+      .Published<&TMwDefineVariableAction::FormatString>("FormatString");
+  return info;
+}
+
+}  // namespace Brantex

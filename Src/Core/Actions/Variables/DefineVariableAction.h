@@ -1,0 +1,35 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// Adds a variable to the project while it runs. Older projects use it; newer ones define theirs in the project.
+class TMwDefineVariableAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwDefineVariableAction)
+  bool Execute() override;
+  std::string GetActionName() const override { return "Define Variable (Deprecated)"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ Project : " + MwVariable + "]"; }
+  std::string GetQuickHelpFilename() override { return "DefineVariable.html"; }
+  int GetHelpTopicID() override { return 5240; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+  void GetHiddenProperties(TStrings& list) override;
+
+  std::string MwVariable, DefaultValue, FormatString;
+  bool EnvironmentVariable = false, Macro = false, Persistent = false;
+  bool FailIfAlreadyDefined = false;
+  bool SetDefaultIfUndefined = true;  // of a variable that is defined already, whatever the name says
+  bool SetOptionsIfDefined = false;
+  bool ExpandExpressionBeforeSetting = false;
+  TVariableType BasicType = TVariableType::btVariant;
+
+ private:
+  bool Define(const std::string& name, const std::string& defaultText);
+  void AddNew(const std::string& name, const std::string& defaultText);
+  void ChangeDefault(const std::string& name, const std::string& defaultText);
+  void ChangeOptions(const std::string& name);
+  bool HoldsDefault(const std::string& name);
+};
+
+}  // namespace Brantex

@@ -1,0 +1,30 @@
+#include "Core/Actions/Variables/ResetVariableAction.h"
+
+namespace Brantex {
+
+bool TMwResetVariableAction::Execute() {
+  try {
+    const TVariableType type = GetVariableType(MwVariable);
+    const bool holdsText = type == TVariableType::btVariant || type == TVariableType::btString || type == TVariableType::btPassword;
+    if (holdsText) {
+      SetVariable(MwVariable, GetVariableDefaultValue(MwVariable));  // references in it are read with the value
+    } else {
+      GetVariableNameSpace()->ResolveVariable(MwVariable)->Reset();
+      SetVariable(MwVariable, GetVariableValue(MwVariable));  // so that hosts hear of it
+    }
+    return true;
+  } catch (const Exception& e) {
+    LogError("An error occured. The variable could not reset : ");
+    LogError(e.Message());
+    return false;
+  }
+}
+
+const TClass& TMwResetVariableAction::Class() {
+  static const TClass& info = Describe<TMwResetVariableAction, TMwAction>("TMwResetVariableAction")
+      .StoredAs("action.variable.reset")
+      .Published<&TMwResetVariableAction::MwVariable>("MwVariable");
+  return info;
+}
+
+}  // namespace Brantex

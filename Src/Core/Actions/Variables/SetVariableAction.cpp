@@ -1,0 +1,231 @@
+#include "Core/Actions/Variables/SetVariableAction.h"
+
+#include "Core/Utils/Crypto.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/Strings.h"
+
+namespace Brantex {
+namespace {
+
+std::optional<int> TryStrToInt32(const std::string& text) {
+  const auto number = TryStrToInt(text);
+  return number && *number == int32_t(*number) ? std::optional<int>(int(*number)) : std::nullopt;
+}
+
+template <class T>
+T Converted(const std::optional<T>& value, const std::string& text, const char* kind) {
+  if (!value) throw EConvertError("'" + text + "' is not a valid " + kind + " value");
+  return *value;
+}
+
+// Where the name begins, in a path that is written with either separator.
+size_t NameStart(const std::string& path) { return path.find_last_of("/\\") + 1; }
+
+size_t ExtensionStart(const std::string& path) {
+  const size_t dot = path.rfind('.');
+  return dot == path.npos || dot < NameStart(path) ? path.size() : dot;
+}
+
+// "C:", or the server and share of a network path.
+std::string ExtractFileDrive(const std::string& path) {
+  if (path.size() > 1 && path[1] == ':' && std::isalpha(static_cast<unsigned char>(path[0]))) return path.substr(0, 2);
+  const std::string native = TPathUtils::Native(path);
+  if (!native.starts_with("//")) return {};
+  const size_t share = native.find('/', 2);
+  return share == native.npos ? std::string() : path.substr(0, native.find('/', share + 1));
+}
+
+// No file system here keeps a second, short name: a path that exists is its own one.
+std::string ShortFileName(const std::string& path) { return TPathUtils::FileExists(path) || TPathUtils::DirectoryExists(path) ? path : std::string(); }
+
+std::string ShortFileNames(const std::string& paths) {
+  if (paths.find(';') == paths.npos) return ShortFileName(paths);
+  std::vector<std::string> names;
+  for (const std::string& part : Text::Split(paths, ';')) {
+    const std::string path = StripQuotes(Text::TrimLeft(part));
+    if (path.empty()) break;
+    names.push_back(ShortFileName(path));
+  }
+  return Text::Join(names, ";");
+}
+
+// The name in a text that is one plain reference, %NAME% or $(NAME), and nothing else.
+std::string ReferencedName(const std::string& text) {
+  const size_t start = text.starts_with('%') ? 1 : text.starts_with("$(") ? 2 : 0;
+  if (start == 0 || text.size() < start + 2 || !(text.ends_with('%') || text.ends_with(')'))) return {};
+  const std::string name = text.substr(start, text.size() - start - 1);
+  return name.find_first_of("%.!)") == name.npos ? name : std::string();
+}
+
+}  // namespace
+
+TVariant CreateValueType(const std::string& text) {
+  // Stored projects rely on it that these two numbers, and only they, are read as a floating-point number and as a text.
+  constexpr int kNeverInteger = -989898999;
+  constexpr double kNeverNumber = -0.989898999;
+  constexpr size_t kExactDigits = 15;
+
+  if (const auto number = TryStrToInt32(text); number && *number != kNeverInteger) return *number;
+  const bool isLongNumber = text.size() > kExactDigits && text.find_first_not_of("0123456789") == text.npos;  // a float would lose its last digits
+  if (const auto number = TryStrToFloat(text); number && *number != kNeverNumber && !isLongNumber) return *number;
+  if (Text::Same(text, "true")) return true;
+  if (Text::Same(text, "false")) return false;
+  return text;
+}
+
+bool TSetVariableAction::Execute() {
+  try {
+    Assign();
+    return true;
+  } catch (const Exception& e) {
+    LogError("Unable to Set Variable : " + VariableName + " to : " + (IsSecret() ? "*****" : NewValue));
+    // The reason may quote the value.
+    LogError(IsSecret() && IsVariableDefined(VariableName) ? "The value cannot be expanded or does not fit." : MaskPasswords(e.Message()));
+    return false;
+  }
+}
+
+void TSetVariableAction::Assign() {
+  if (VariableName.empty()) throw Exception("No Variable specified");
+  if (!IsVariableDefined(VariableName)) throw Exception("Variable " + VariableName + " no longer defined.");
+
+  if (ForceType == TMwSetVariableForceType::ftDateTime && AssignDateTime()) return;
+
+  const std::string text = ApplyModifier(ValueText());
+  SetVariable(VariableName, TypedValue(text));
+  constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
+  LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " + (IsSecret() ? "****" : ValueForLog(VariableName, text)));
+  LogSuccess("Success");
+}
+
+// A date that another variable holds is handed over as it is, without the loss of a text form.
+bool TSetVariableAction::AssignDateTime() {
+  const std::string source = ApplyToExisting || !DoExpandExpression ? std::string() : ReferencedName(NewValue);
+  const TVariant value = source.empty() ? TVariant() : GetVariableValue(source);
+  if (!value.IsDate()) return false;
+  SetVariable(VariableName, value);
+  LogInfo("Variable " + VariableName + " set to (datetime): " + GetVariableAsString(source));
+  return true;
+}
+
+std::string TSetVariableAction::ValueText() {
+  if (ApplyToExisting) return ExpandExpression("%" + VariableName + "%", true);
+  if (!DoExpandExpression) return NewValue;
+  const std::string source = ReferencedName(NewValue);
+  return !source.empty() && IsVariableDefined(source) ? GetVariableAsString(source) : ExpandExpression(NewValue, true);
+}
+
+TVariant TSetVariableAction::TypedValue(const std::string& text) {
+  switch (ForceType) {
+    case TMwSetVariableForceType::ftInteger: return Converted(TryStrToInt32(text), text, "integer");
+    case TMwSetVariableForceType::ftFloat: return Converted(TryStrToFloat(text), text, "floating point");
+    case TMwSetVariableForceType::ftBoolean: return Converted(TryStrToBool(text), text, "boolean");
+    case TMwSetVariableForceType::ftDateTime: return StrToDateTime(text);
+    case TMwSetVariableForceType::ftDefault: {
+      const TVariableType type = GetVariableType(VariableName);
+      const bool holdsText = type == TVariableType::btString || type == TVariableType::btPassword;
+      return holdsText ? TVariant(text) : CreateValueType(text);  // "007" stays what it is
+    }
+    default: return text;
+  }
+}
+
+std::string TSetVariableAction::ApplyModifier(const std::string& text) {
+  const auto changed = [this](std::string result, const char* message) {
+    LogInfo(message);
+    return result;
+  };
+  switch (Modifier) {
+    case TMwSetVariableModifier::smNone: return text;
+    case TMwSetVariableModifier::smTrim: return changed(std::string(Text::Trim(text)), "Value trimmed.");
+    case TMwSetVariableModifier::smTrimLeft: return changed(std::string(Text::TrimLeft(text)), "Value left trimmed.");
+    case TMwSetVariableModifier::smTrimRight: return changed(std::string(Text::TrimRight(text)), "Value right trimmed.");
+    case TMwSetVariableModifier::smIncludeTrailingBackSlash:
+      return changed(text.empty() ? "/" : TPathUtils::EnsureTrailingDelimiter(text), "Included trailing path delimiter on value.");
+    case TMwSetVariableModifier::smExcludeTrailingBackSlash:
+      return changed(TPathUtils::RemoveTrailingPathDelimeter(text), "Excluded trailing path delimiter on value.");
+    case TMwSetVariableModifier::smExtractFileName: return changed(text.substr(NameStart(text)), "Extracted filename from value.");
+    case TMwSetVariableModifier::smExtractFilePath: return changed(text.substr(0, NameStart(text)), "Extracted file path from value.");
+    case TMwSetVariableModifier::smExtractFileDrive: return changed(ExtractFileDrive(text), "Extracted file drive from value.");
+    case TMwSetVariableModifier::smExtractFileExt: return changed(text.substr(ExtensionStart(text)), "Extracted file extension from value.");
+    case TMwSetVariableModifier::smRemoveFileExt: return changed(text.substr(0, ExtensionStart(text)), "Removed file extension from value.");
+    case TMwSetVariableModifier::smShortFileName: return changed(ShortFileNames(text), "Converted to short file name.");
+    case TMwSetVariableModifier::smAddQuotes: return changed(QuoteString(text, false), "Quoted value.");
+    case TMwSetVariableModifier::smAddDoubleQuotes: return changed(DoubleQuoteString(text, false), "Double quoted value.");
+    case TMwSetVariableModifier::smStripQuotes: return changed(StripQuotes(text), "Quotes stripped from value.");
+    case TMwSetVariableModifier::smIncrement: return CountBy(1, text);
+    case TMwSetVariableModifier::smDeincrement: return CountBy(-1, text);
+    case TMwSetVariableModifier::smLowerCase: return changed(Text::LowerAll(text), "Converted value to lower case.");
+    case TMwSetVariableModifier::smUpperCase: return changed(Text::UpperAll(text), "Converted value to upper case.");
+    case TMwSetVariableModifier::smEncrypt: return changed(EncryptStringWithKey(text, TCryptoUtils::KeyText("SetVariable")), "Encrypted value.");
+    case TMwSetVariableModifier::smDecrypt: return changed(DecryptStringWithKey(text, TCryptoUtils::KeyText("SetVariable")), "Decrypted value.");
+  }
+  return text;
+}
+
+std::string TSetVariableAction::CountBy(int step, const std::string& text) {
+  constexpr int kNeverCounted = -653268;  // stored projects rely on it that this number is left alone
+  const std::string word = step > 0 ? "incremented" : "decremented";
+  const auto number = TryStrToInt32(text);
+  if (!number || *number == kNeverCounted) {
+    LogWarning("Value not " + word + " as it does not seem to be an integer");
+    return text;
+  }
+  LogInfo("Value " + word + ".");
+  return std::to_string(int64_t(*number) + step);
+}
+
+// ---- What editors and the log see ------------------------------------------------------------------------------------------------------
+
+std::string TSetVariableAction::GetFormattedDescription() {
+  const std::string modifier = EnumName(Modifier).substr(2);
+  if (!ApplyToExisting) {
+    return GetActionName() + " " + VariableName + " to " + (Modifier == TMwSetVariableModifier::smNone ? "" : modifier) + "[ " +
+           (IsSecret() ? "*****" : NewValue) + " ]";
+  }
+  if (Modifier != TMwSetVariableModifier::smNone) return GetActionName() + " [ " + modifier + " variable " + VariableName + " ]";
+  return "Force variable " + VariableName + " to a " + EnumName(ForceType).substr(2);
+}
+
+void TSetVariableAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  for (const char* line : {"[Variable]", "VariableName=Variable Name", "NewValue=New Value", "Modifier=Modifier", "ApplyToExisting=Apply To Existing",
+                           "ForceType=Force Type", "DoExpandExpression=Expand Expression"}) {
+    list.Add(line);
+  }
+}
+
+void TSetVariableAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  for (const char* line :
+       {"VariableName=The name of the variable to set",
+        "NewValue=The new value to set the variable to, this may include variables (e.g %PROJECTDIR%\\test ",
+        "Modifier=Modifiers can change the value in some way - for example the Trim modifier will remove white space from the variable on both the left and "
+        "right hand side before setting the value",
+        "ApplyToExisting=The modifier is applied to the current value of the variable, rather than using the New Value",
+        "ForceType=Use this to force Corvane to set the variable as a specific type (eg. Integer, Boolean).  Use this when the variable is going to be used "
+        "in a script or the condition property of an action",
+        "DoExpandExpression=Variables in the New Value field will be expanded if this option is checked"}) {
+    list.Add(line);
+  }
+}
+
+void TSetVariableAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  if (GetActionContext() && IsSecret()) list.Add("NewValue");  // the property log of a run must not tell it
+}
+
+const TClass& TSetVariableAction::Class() {
+  static const TClass& info = Describe<TSetVariableAction, TMwAction>("TSetVariableAction")
+      .StoredAs("action.variable.set")
+      .Published<&TSetVariableAction::NewValue>("NewValue").StoredIf<&TSetVariableAction::IsNewValueStored>()
+      .Published<&TSetVariableAction::NewValue>("Token").Encrypted().StoredIf<&TSetVariableAction::IsPasswordStored>()
+      .Published<&TSetVariableAction::VariableName>("VariableName")
+      .Published<&TSetVariableAction::Modifier>("Modifier")
+      .Published<&TSetVariableAction::ApplyToExisting>("ApplyToExisting")
+      .Published<&TSetVariableAction::ForceType>("ForceType")
+      .Published<&TSetVariableAction::DoExpandExpression>("DoExpandExpression");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,183 @@
+#include "Core/Actions/TestProjectRun.h"
+#include "Core/Actions/Variables/SetVariableAction.h"
+#include "Core/Utils/Files.h"
+
+namespace Brantex {
+namespace {
+
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+struct TVariablesTest : TProjectRunTest {};
+
+TEST_F(TVariablesTest, ModifiersChangeTheValueBeforeItIsStored) {
+  WriteAll(Folder / "there.txt", "");
+  const std::string there = Folder / "there.txt";
+  const struct {
+    std::string Modifier, Value, Result;
+  } cases[] = {
+      {"smTrimLeft", "  a ", "a "},
+      {"smTrimRight", "  a ", "  a"},
+      {"smIncludeTrailingBackSlash", "/a/b", "/a/b/"},
+      {"smIncludeTrailingBackSlash", "", "/"},
+      {"smExcludeTrailingBackSlash", "/a/b/", "/a/b"},
+      {"smExtractFileName", "/a/b.c/d", "d"},
+      {"smExtractFileName", "a\\b.txt", "b.txt"},
+      {"smExtractFilePath", "/a/b.txt", "/a/"},
+      {"smExtractFileDrive", "C:\\a", "C:"},
+      {"smExtractFileDrive", "//srv/share/a", "//srv/share"},
+      {"smExtractFileDrive", "/srv/a", ""},
+      {"smExtractFileExt", "/a.b/c.tar.gz", ".gz"},
+      {"smExtractFileExt", "/a.b/c", ""},
+      {"smRemoveFileExt", "/a.b/c", "/a.b/c"},
+      {"smShortFileName", there, there},
+      {"smShortFileName", "/no/such/file", ""},
+      {"smShortFileName", there + "; '" + there + "';;" + there, there + ";" + there},
+      {"smAddQuotes", "'a b'", "'a b'"},
+      {"smStripQuotes", "''", "''"},
+      {"smIncrement", "7", "8"},
+      {"smIncrement", "2147483647", "2147483648"},
+      {"smDeincrement", "-653268", "-653268"},
+      {"smLowerCase", "ÄB", "äb"},
+  };
+  std::string text = "variable name=R variabletype=btString\n";
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    const std::string name = "V" + std::to_string(i);
+    text += "variable name=" + name + " variabletype=btString\naction.variable.set variablename=" + name + " modifier=" + cases[i].Modifier + " newvalue=\"" +
+            cases[i].Value + "\"\n";
+  }
+  EXPECT_THAT(Run(text), ::testing::EndsWith("ok"));
+  for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(Variable("V" + std::to_string(i)), cases[i].Result) << cases[i].Modifier << " " << cases[i].Value;
+}
+
+TEST_F(TVariablesTest, ATextHasItsNaturalType) {
+  EXPECT_EQ(CreateValueType("42"), TVariant(42));
+  EXPECT_EQ(CreateValueType("4.5"), TVariant(4.5));
+  EXPECT_EQ(CreateValueType("tRue"), TVariant(true));
+  EXPECT_EQ(CreateValueType("abc"), TVariant("abc"));
+  EXPECT_EQ(CreateValueType(""), TVariant(""));
+  EXPECT_EQ(CreateValueType("-989898999"), TVariant(-989898999.0));
+  EXPECT_EQ(CreateValueType("-0.989898999"), TVariant("-0.989898999"));
+  EXPECT_EQ(CreateValueType("12345678901234567890").ToText(), "12345678901234567890") << "no digit is lost";
+}
+
+TEST_F(TVariablesTest, AValueFollowsTheForcedTypeOrThatOfTheVariable) {
+  EXPECT_EQ(Run(R"(
+variable name=S variabletype=btString
+variable name=V
+variable name=D variabletype=btDateTime defaultvalue="2024-02-29 10:20:30"
+action.variable.set description=a variablename=S newvalue=007
+action.variable.set description=b variablename=V newvalue=0 forcetype=ftBoolean
+action.variable.set description=c variablename=V newvalue=%D% forcetype=ftDateTime
+action.variable.set description=d variablename=V newvalue=%S%_%V%
+action.variable.set description=e variablename=V newvalue=%S% doexpandexpression=false
+action.variable.set description=f variablename=S newvalue=1.5 forcetype=ftInteger ignorefailure=true
+action.variable.set description=g variablename=S newvalue=%NOWHERE% ignorefailure=true
+action.variable.set description=h variablename=NOWHERE newvalue=1 ignorefailure=true
+action.variable.set description=i newvalue=1
+)"), "> a\nVariable S set to: 007\nSuccess\n"
+     "> b\nVariable V set to (boolean): 0\nSuccess\n"
+     "> c\nVariable V set to (datetime): 2024-02-29 10:20:30\n"
+     "> d\nVariable V set to: 007_2024-02-29 10:20:30\nSuccess\n"
+     "> e\nVariable V set to: %S%\nSuccess\n"
+     "> f\n! Unable to Set Variable : S to : 1.5\n! '1.5' is not a valid integer value\n"
+     "> g\n! Unable to Set Variable : S to : %NOWHERE%\n! [Expression Error]: Variable\\Object \"NOWHERE\" does not exist! [%NOWHERE\u2038%]\n"
+     "> h\n! Unable to Set Variable : NOWHERE to : 1\n! Variable NOWHERE no longer defined.\n"
+     "> i\n! Unable to Set Variable :  to : 1\n! No Variable specified\nfailed");
+}
+
+TEST_F(TVariablesTest, TextsAreAppendedBehindASeparator) {
+  EXPECT_EQ(Run(R"(
+variable name=T variabletype=btString
+variable name=S defaultvalue=x
+action.variable.append description=a variablename=T newvalue=%S% separator=sepCRLF
+action.variable.append description=b variablename=T newvalue=%S% separator=sepCRLF expandvariables=false
+action.variable.append description=c thevariable=T newvalue=1 separatewithtab=true
+action.variable.append description=d variablename=NONE newvalue=1 ignorefailure=true
+action.variable.append description=e variablename=T newvalue=%NONE%
+)"), "> a\nValue appended to variable : T\n> b\nValue appended to variable : T\n> c\nValue appended to variable : T\n"
+     "> d\n! Unable to Append to Variable : NONE to : 1\n! Variable NONE is not defined or in scope.\n"
+     "> e\n! Unable to Append to Variable : T to : %NONE%\n! [Expression Error]: Variable\\Object \"NONE\" does not exist! [%NONE\u2038%]\nfailed");
+  EXPECT_EQ(Variable("T"), "x\r\n%S%\t1");
+}
+
+TEST_F(TVariablesTest, AResetGivesTheDefaultInTheVariablesType) {
+  EXPECT_EQ(Run(R"(
+variable name=T defaultvalue=first
+variable name=N variabletype=btInteger defaultvalue=%BASE%
+variable name=BASE defaultvalue=3
+variable name=B variabletype=btBoolean
+action.variable.set variablename=T newvalue=2 suppressstatusmessages=true
+action.variable.set variablename=N newvalue=2 suppressstatusmessages=true
+action.variable.set variablename=B newvalue=true suppressstatusmessages=true
+action.variable.reset mwvariable=T
+action.variable.reset mwvariable=N
+action.variable.reset mwvariable=B
+)"), "> Set Variable T to [ 2 ]\n> Set Variable N to [ 2 ]\n> Set Variable B to [ true ]\n"
+     "> Reset variable T to default\n> Reset variable N to default\n> Reset variable B to default\nok");
+  EXPECT_EQ(Variable("T") + Variable("N") + Variable("B"), "first3False");
+}
+
+TEST_F(TVariablesTest, VariablesAreDefinedDuringTheRun) {
+  EXPECT_EQ(Run(R"(
+variable name=OLD defaultvalue=a
+variable name=CHANGED variabletype=btInteger defaultvalue=1
+variable name=WHICH defaultvalue=NEW
+action.variable.set variablename=CHANGED newvalue=7 suppressstatusmessages=true
+action.variable.define mwvariable=%WHICH% defaultvalue=5 basictype=btInteger
+action.variable.define mwvariable=EMPTY basictype=btInteger
+action.variable.define mwvariable=OLD defaultvalue=b setoptionsifdefined=true
+action.variable.define mwvariable=CHANGED defaultvalue=2
+action.variable.define mwvariable=OLD setdefaultifundefined=false
+action.variable.define mwvariable=PW basictype=btPassword defaultvalue=hidden
+action.variable.define mwvariable=N basictype=btInteger defaultvalue=x ignorefailure=true
+action.variable.define mwvariable=OLD failifalreadydefined=true ignorefailure=true
+action.variable.define
+)"), "> Set Variable CHANGED to [ 7 ]\n"
+     "> Define Variable (Deprecated) [ Project : NEW]\nNew project variable NEW defined.\nDefault value : 5\n"
+     "> Define Variable (Deprecated) [ Project : EMPTY]\nNew project variable EMPTY defined.\n"
+     "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\nSetting default to b\nSetting variable options...\n"
+     "Setting Macro to False\nSetting Persistent to False\nSetting \"Make Available as Environment\" to False\n"
+     "> Define Variable (Deprecated) [ Project : CHANGED]\n? Warning: Variable CHANGED is already defined.\nSetting default to 2\n"
+     "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\n"
+     "> Define Variable (Deprecated) [ Project : PW]\nNew project variable PW defined.\nDefault value : ****\n"
+     "> Define Variable (Deprecated) [ Project : N]\n! Variable N Is of Type Integer\r\nFailed to set the value : 'x' is not a valid integer value\n"
+     "> Define Variable (Deprecated) [ Project : OLD]\n! Error: Variable OLD is already defined.\n"
+     "> Define Variable (Deprecated) [ Project : ]\n! Variable Name is empty\nfailed");
+  EXPECT_EQ(Variable("NEW") + Variable("EMPTY") + Variable("OLD") + Variable("CHANGED") + Variable("PW"), "50b7hidden");
+  EXPECT_EQ(Instance->GetProject()->GetVariables()->ResolveVariable("CHANGED")->GetDefaultValue(), "2");
+}
+
+TEST_F(TVariablesTest, SecretsAreNeitherLoggedNorStoredInTheClear) {
+  const std::string log = Run(R"(
+variable name=PW variabletype=btPassword
+variable name=V
+variable name=N variabletype=btInteger
+action.variable.set variablename=PW newvalue=0hidden0 logactionproperties=true
+action.variable.set variablename=V newvalue=%PW%
+action.variable.set variablename=V newvalue=<%PW%> forcetype=ftPassword logactionproperties=true
+action.variable.append variablename=PW newvalue=hidden logactionproperties=true
+action.variable.define mwvariable=PW2 basictype=btPassword defaultvalue=hidden logactionproperties=true
+action.variable.set variablename=PW newvalue="%NONE% hidden" ignorefailure=true
+action.variable.append variablename=PW newvalue="%NONE% hidden" ignorefailure=true
+action.variable.set variablename=N newvalue=0hidden0 forcetype=ftPassword
+)");
+  EXPECT_THAT(log, Not(HasSubstr("hidden")));
+  EXPECT_THAT(log, HasSubstr("Set Variable V to [ ***** ]\n"));
+  EXPECT_THAT(log, HasSubstr("Variable V set to: ****\n"));
+  EXPECT_THAT(log, HasSubstr("Variable V set to (password): ****\n"));
+  EXPECT_THAT(log, HasSubstr("! Unable to Set Variable : N to : *****\n"));
+  EXPECT_EQ(Variable("V"), "<0hidden0>");
+
+  Instance->SaveProject(Folder / "saved.cvp5", true);
+  const std::string saved = TFileReader::LoadFromFile(Folder / "saved.cvp5");
+  EXPECT_THAT(saved, HasSubstr("token = "));
+  EXPECT_THAT(saved, Not(HasSubstr("newvalue = <")));
+  Instance->LoadProject(Folder / "saved.cvp5", TProjectLogMode::DontLoad);
+  Instance->ResetVariables();
+  RunAgain();
+  EXPECT_EQ(Variable("V"), "<0hidden0>");
+}
+
+}  // namespace
+}  // namespace Brantex

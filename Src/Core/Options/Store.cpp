@@ -1,0 +1,188 @@
+#include "Core/Options/Store.h"
+
+#include "Core/Utils/FileMutex.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/ProductFiles.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+namespace {
+
+// Each line by itself, so that a damaged one doesn't change how the others are read.
+std::string TextOf(std::string_view bytes) {
+  std::string text;
+  if (bytes.starts_with(TEncoding::UTF8.Preamble())) bytes.remove_prefix(TEncoding::UTF8.Preamble().size());
+  for (const std::string& line : Text::SplitLines(bytes)) text.append(Text::FromBytes(line)).append("\n");
+  return text;
+}
+
+void Load(TIniText& text, const std::string& fileName) { text.SetText(TPathUtils::FileExists(fileName) ? TextOf(ReadFile(fileName)) : std::string()); }
+
+// An entry is one line of the file.
+constexpr std::pair<std::string_view, std::string_view> cLineBreaks[] = {{"\r\n", "{[CRLF]}"}, {"\n", "{[LF]}"}, {"\r", "{[CR]}"}};
+
+std::string ToEntry(std::string_view value) {
+  std::string entry(value);
+  for (auto& [text, mark] : cLineBreaks) entry = Text::Replace(entry, text, mark);
+  return entry;
+}
+
+std::string FromEntry(std::string_view entry) {
+  std::string value(entry);
+  for (auto& [text, mark] : cLineBreaks) value = Text::Replace(value, mark, text);
+  return value;
+}
+
+}  // namespace
+
+// One of the two files as the process sees it, and as the file was when the process last read or wrote it: the difference is what a commit has to
+// write.
+class TOptionsImage {
+ public:
+  explicit TOptionsImage(TMwOptionType type) : FileName(type == TMwOptionType::ktUser ? GetProductUserIniFileName() : GetProductIniFileName()), FType(type) {
+    Load(Now, FileName);
+    FBefore.SetText(Now.GetText());
+  }
+
+  void Commit() {
+    ForceDirectories(TPathUtils::GetParentDir(FileName));
+    TFileMutex lock(FileName, 20000);
+    TIniText file;
+    Load(file, FileName);
+    PutChanges(file);
+    ReplaceFile(FileName, file.GetText(), FType == TMwOptionType::ktUser ? 0600 : 0666);
+    FBefore.SetText(Now.GetText());
+  }
+
+  static std::shared_ptr<TOptionsImage>& Of(TMwOptionType type) {
+    static std::shared_ptr<TOptionsImage> images[2];
+    return images[int(type)];
+  }
+
+  const std::string FileName;
+  TIniText Now;
+
+ private:
+  void PutChanges(TIniText& file) const {
+    for (const std::string& section : FBefore.Sections()) {
+      if (!Now.HasSection(section)) file.Erase(section);
+      for (const std::string& name : FBefore.Names(section)) {
+        if (!Now.Find(section, name)) file.Delete(section, name);
+      }
+    }
+    for (const std::string& section : Now.Sections()) {
+      for (const std::string& name : Now.Names(section)) {
+        auto value = Now.Find(section, name);
+        if (value != FBefore.Find(section, name)) file.Write(section, name, *value);
+      }
+    }
+  }
+
+  TMwOptionType FType;
+  TIniText FBefore;
+};
+
+TMwOptionsStore::TMwOptionsStore(TMwOptionType type) : FType(type) {
+  static std::mutex opening;
+  std::lock_guard lock(opening);
+  auto& image = TOptionsImage::Of(type);
+  if (!image) image = std::make_shared<TOptionsImage>(type);
+  FImage = image;
+}
+
+TMwOptionsStore::~TMwOptionsStore() {
+  if (!FModified) return;
+  try {
+    Commit();
+  } catch (const std::exception&) {
+    // The writer had its chance to commit and hear of it.
+  }
+}
+
+void TMwOptionsStore::CloseFiles() {
+  for (TMwOptionType type : {TMwOptionType::ktUser, TMwOptionType::ktMachine}) TOptionsImage::Of(type).reset();
+}
+
+const std::string& TMwOptionsStore::GetFilename() const { return FImage->FileName; }
+
+void TMwOptionsStore::Commit() {
+  FImage->Commit();
+  FModified = false;
+}
+
+void TMwOptionsStore::Change(const std::function<void()>& change) {
+  const std::string before = FImage->Now.GetText();
+  try {
+    change();
+  } catch (...) {
+    FImage->Now.SetText(before);
+    throw;
+  }
+}
+
+// ---- Sections --------------------------------------------------------------------------------------------------------------------------
+
+const std::string& TMwOptionsStore::Section() const {
+  if (FSection.empty()) throw Exception("Key Name not set!");
+  return FSection;
+}
+
+void TMwOptionsStore::SetKey(std::string_view name, bool erase) {
+  FSection = name;
+  if (erase) FImage->Now.Erase(FSection);
+}
+
+void TMwOptionsStore::PushKey(std::string_view name, bool erase) {
+  if (FSection.empty()) return SetKey(name, erase);
+  FOuterSections.push_back(FSection);
+  SetKey(FSection + "_" + std::string(name), erase);
+}
+
+void TMwOptionsStore::PopKey() {
+  FSection.clear();
+  if (FOuterSections.empty()) return;
+  FSection = FOuterSections.back();
+  FOuterSections.pop_back();
+}
+
+bool TMwOptionsStore::HasKey(std::string_view name) const { return FImage->Now.HasSection(name); }
+std::vector<std::string> TMwOptionsStore::GetSectionNames() const { return FImage->Now.Sections(); }
+std::vector<std::string> TMwOptionsStore::ReadCurrentSectionNames() const { return FImage->Now.Names(Section()); }
+
+// ---- Values ----------------------------------------------------------------------------------------------------------------------------
+
+std::optional<std::string> TMwOptionsStore::Find(std::string_view name) const { return FImage->Now.Find(Section(), name); }
+bool TMwOptionsStore::ValueExists(std::string_view name) const { return Find(name).has_value(); }
+
+std::string TMwOptionsStore::ReadString(std::string_view name, std::string_view missing) const {
+  auto entry = Find(name);
+  return entry ? FromEntry(*entry) : std::string(missing);
+}
+
+int TMwOptionsStore::ReadInteger(std::string_view name, int missing) const {
+  auto number = TryStrToInt(Find(name).value_or(""));
+  return number && *number == int(*number) ? int(*number) : missing;
+}
+
+bool TMwOptionsStore::ReadBool(std::string_view name, bool missing) const { return ReadInteger(name, missing) != 0; }
+double TMwOptionsStore::ReadFloat(std::string_view name, double missing) const { return TryStrToFloat(Find(name).value_or("")).value_or(missing); }
+TDateTime TMwOptionsStore::ReadDateTime(std::string_view name, TDateTime missing) const {
+  return TryStrToDateTime(Find(name).value_or("")).value_or(missing);
+}
+TDateTime TMwOptionsStore::ReadDate(std::string_view name, TDateTime missing) const { return ReadDateTime(name, missing); }
+TDateTime TMwOptionsStore::ReadTime(std::string_view name, TDateTime missing) const { return ReadDateTime(name, missing); }
+
+void TMwOptionsStore::WriteString(std::string_view name, std::string_view value) {
+  if (name.empty()) return;
+  FImage->Now.Write(Section(), name, ToEntry(value));
+  FModified = true;
+}
+
+void TMwOptionsStore::WriteInteger(std::string_view name, int value) { WriteString(name, std::to_string(value)); }
+void TMwOptionsStore::WriteBool(std::string_view name, bool value) { WriteString(name, value ? "1" : "0"); }
+void TMwOptionsStore::WriteFloat(std::string_view name, double value) { WriteString(name, FloatToStr(value)); }
+void TMwOptionsStore::WriteDateTime(std::string_view name, TDateTime value) { WriteString(name, DateTimeToStr(value)); }
+void TMwOptionsStore::WriteDate(std::string_view name, TDateTime value) { WriteString(name, DateToStr(value)); }
+void TMwOptionsStore::WriteTime(std::string_view name, TDateTime value) { WriteString(name, TimeToStr(value)); }
+
+}  // namespace Brantex

@@ -1,0 +1,66 @@
+#include "Core/Packages/LoaderService.h"
+
+#include "Core/Options/TestSettings.h"
+#include "Core/Packages/List.h"
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+const std::string cGood = TPathUtils::GetAppPath() + "TestPackage.so";
+
+struct Packages : testing::Test {
+  TTestSettings Settings;
+  TCorePackageLoaderService Loader;
+  std::vector<std::string> Errors;
+  void SetUp() override {
+    Loader.SetErrorCallback([this](TPackageErrorReason, const std::string& name, const std::string& error) {
+      Errors.push_back(error.empty() ? name : error);
+    });
+  }
+  static TMwPackagesList List() {
+    TMwPackagesList list;
+    list.LoadFromOptions();
+    return list;
+  }
+};
+
+TEST_F(Packages, OneThatFailsIsReportedAndTheOthersLoad) {
+  WriteAll(Settings.Folder / "Broken.so", "no library");
+  const std::string foreign = GetPackageFolder() + "libBrantex.Core.so";
+  Loader.LoadPackages(false, false, {}, Settings.Folder / "Broken.so" + ";;" + foreign + ";" + cGood + ";Definitions.pkg;" + cGood);
+  EXPECT_TRUE(Loader.IsPackageLoaded(cGood));
+  TPackageLoadContext context(false);
+  EXPECT_TRUE(context.IsSystemVariableDefined("FromTestPackage"));
+  EXPECT_THAT(Errors, ElementsAre(HasSubstr("cannot be loaded"), HasSubstr("is not an action package"), cGood + " (" + cGood + ")"));
+}
+
+TEST_F(Packages, TheSettingsSayWhichOnesLoad) {
+  WriteAll(Settings.MachineFile, "[KnownPackages]\n/elsewhere/libOne.so=The first\nlibTwo.so=The second\nActions.pkgx=Mine\n");
+  WriteAll(Settings.UserFile, "[DisabledPackages]\nlibtwo.so=\nunknown.so=\n");
+  TMwPackagesList list = List();
+  EXPECT_EQ(list.GetPackageFile(1), GetPackageFolder() + "libTwo.so");
+  EXPECT_TRUE(list.IsPackageEnabled("/elsewhere/libOne.so"));
+  EXPECT_FALSE(list.IsPackageEnabled("libTwo.so"));
+  EXPECT_EQ(list.KnownPackageIndex("Actions.pkg"), 2);
+
+  list.EnablePackage("libTwo.so");
+  list.DisablePackage("/elsewhere/libOne.so");
+  list.RemovePackage(2);
+  list.SaveToOptions();
+  EXPECT_THAT(ReadAll(Settings.MachineFile), HasSubstr("\nlibTwo.so=The second\n"));
+  WriteAll(GetPackageFolder() + "Actions.pkgx", "");
+  TMwOptionsStore::CloseFiles();
+  list = List();
+  std::filesystem::remove(GetPackageFolder() + "Actions.pkgx");
+  EXPECT_TRUE(list.IsPackageEnabled("libTwo.so"));
+  EXPECT_FALSE(list.IsPackageEnabled("libOne.so"));
+  EXPECT_FALSE(list.IsKnownPackage("Actions.pkgx"));
+  EXPECT_TRUE(list.IsRemovedActionDefPackage("Actions.pkgx"));
+}
+
+}  // namespace
+}  // namespace Brantex

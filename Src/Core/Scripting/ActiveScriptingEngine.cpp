@@ -1,0 +1,177 @@
+#include "Core/Scripting/ActiveScriptingEngine.h"
+
+#include "Core/Scripting/Provider.h"
+#include "Core/Scripting/ScriptSite.h"
+#include "Core/Scripting/VariablesCollection.h"
+#include "Core/TriggerFiles.h"
+#include "Core/Utils/Files.h"
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+namespace {
+
+bool IsJavaScript(const TScriptEngineClass& engineClass) { return engineClass.EngineLanguage() == "JavaScript"; }
+
+std::string MessageOf(const EScriptError& error) {
+  if (error.Source.empty()) return error.Message();
+  return error.Message().empty() ? error.Source : error.Source + "\r\n" + error.Message();
+}
+
+std::string PlaceOf(const EScriptError& error) {
+  if (error.Line == 0) return {};
+  std::string place = (error.Unit.empty() ? "Line: " : "In " + error.Unit + ", Line: ") + std::to_string(error.Line);
+  return error.Column == 0 ? place : place + "\r\nChar : " + std::to_string(error.Column);
+}
+
+// The file name behind an include directive, in quotes or up to the first character that ends a name.
+std::string IncludedName(std::string_view rest) {
+  rest = Text::Trim(rest);
+  if (rest.starts_with('"')) return std::string(rest.substr(1, rest.find('"', 1) - 1));
+  return std::string(rest.substr(0, rest.find_first_of(" \t\"';,|<>*?()")));
+}
+
+}  // namespace
+
+// One use of the interpreter, from Open to Close; a stop from outside and an interrupt both end it.
+class TMwActiveScriptEngine::TRun {
+ public:
+  explicit TRun(TMwActiveScriptEngine& engine) : FEngine(engine), FLink(engine.FStopToken, [this] { Source.request_stop(); }) {
+    std::lock_guard lock(engine.FLock);
+    engine.FStop = Source;
+    engine.FIsRunning = true;
+  }
+  ~TRun() {
+    FEngine.FIsRunning = false;
+    FEngine.FRuntime->Close();
+  }
+  std::stop_source Source;
+
+ private:
+  TMwActiveScriptEngine& FEngine;
+  std::stop_callback<std::function<void()>> FLink;
+};
+
+void TMwActiveScriptEngine::SetAction(const PAction& value) {
+  TMwScriptEngine::SetAction(value);
+  FItems.clear();
+  if (!value) return;
+  auto variables = New<TMwVariablesScriptObject>(value->GetVariableNameSpace());
+  for (const char* name : {"MwVariables", "CVVariables", "MwVars", "CVVars"}) AddItem(name, variables, false);
+  AddItem("MwTriggerFiles", TriggerFiles(), false);
+  AddItem("WScript", value, false);
+}
+
+void TMwActiveScriptEngine::InterruptScript() {
+  std::lock_guard lock(FLock);
+  if (FIsRunning) FStop.request_stop();
+}
+
+void TMwActiveScriptEngine::Open(TRun& run, const std::shared_ptr<TUserVarWrapper>& names) {
+  auto site = New<TScriptSite>(TScriptContext{FAction, run.Source.get_token()}, names);
+  for (const TItem& item : FItems) site->AddItem(item.Name, item.Object, item.GlobalMembers);
+  FRuntime->Open(site, run.Source.get_token());
+}
+
+// ---- Event scripts ---------------------------------------------------------------------------------------------------------------------
+
+std::vector<TScriptUnit> TMwActiveScriptEngine::JoinTexts(TBuildScript& script, const std::vector<TCommonScript>& commonScripts) {
+  TScriptParams& params = script.GetParams();
+  std::string text = FClass.GetScriptHeader(script.GetName(), params, IsJavaScript(FClass)) + "\r\n" + script.GetScript() + "\r\n" +
+                     FClass.GetScriptFooter(params.ScriptType);
+  std::vector<TScriptUnit> units = {{"", text}};
+  for (const TCommonScript& common : commonScripts) {
+    if (!common.Text.empty()) units.push_back({common.Name, common.Text});
+  }
+  AddIncludes(units);
+  return units;
+}
+
+void TMwActiveScriptEngine::AddIncludes(std::vector<TScriptUnit>& units) {
+  const std::string directive = FClass.GetCommentToken() + "USEUNIT ";
+  std::vector<TScriptUnit> included;
+  for (const TScriptUnit& unit : units) {
+    if (unit.Text.find(directive) == std::string::npos) continue;
+    for (const std::string& line : Text::SplitLines(unit.Text)) {
+      if (!line.starts_with(directive)) continue;
+      std::string rest = line.substr(directive.size());
+      std::string name = IncludedName(FAction ? FAction->ExpandExpression(rest, true) : rest);
+      if (!TPathUtils::FileExists(name)) throw Exception("Unabled to load file : " + name);
+      included.push_back({name, TFileReader::LoadFromFile(name)});
+    }
+  }
+  std::move(included.begin(), included.end(), std::back_inserter(units));
+}
+
+TVariant TMwActiveScriptEngine::CallProcedure(TRun& run, TBuildScript& script, const std::vector<TCommonScript>& commonScripts) {
+  const bool byName = IsJavaScript(FClass);  // parameters by reference are names beside the procedure's own ones
+  TScriptParams& params = script.GetParams();
+  auto names = New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope);
+  std::vector<TVariant> arguments;
+  for (int i = 0; i < params.GetCount(); ++i) {
+    const TScriptParam& param = *params.GetParam(i);
+    arguments.push_back(WrapForScript(param.ParamValue));
+    if (byName && param.ParamType == TScriptParamType::ptVar) names->AddParameter(param.Name, arguments.back());
+  }
+  Open(run, names);
+  FRuntime->Load(JoinTexts(script, commonScripts));
+  TVariant result = FRuntime->Call(script.GetName(), arguments);
+  for (int i = 0; i < params.GetCount(); ++i) {
+    TScriptParam& param = *params.GetParam(i);
+    if (param.ParamType == TScriptParamType::ptVar) param.ParamValue = UnwrapFromScript(byName ? names->GetParameter(param.Name) : arguments[size_t(i)]);
+  }
+  return UnwrapFromScript(result);
+}
+
+bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result, std::string& error) {
+  error.clear();
+  if (script.IsBlank()) return true;
+  std::string place;
+  try {
+    TRun run(*this);
+    result = CallProcedure(run, script, commonScripts);
+    return true;
+  } catch (const EScriptError& e) {
+    error = MessageOf(e);
+    place = PlaceOf(e);
+  } catch (const std::exception& e) {
+    error = e.what();
+  }
+  const std::string title = "Error Executing script : " + script.GetName();
+  if (!FAction) throw Exception(title + "\r\n" + error + (place.empty() ? "" : "\r\n" + place));
+  FAction->LogError(title);
+  FAction->LogError(error);
+  if (!place.empty()) FAction->LogError(place);
+  return false;
+}
+
+// ---- Expressions and syntax ------------------------------------------------------------------------------------------------------------
+
+bool TMwActiveScriptEngine::EvaluateScript(const std::string&, const std::string& expression) {
+  TVariant value;
+  try {
+    TRun run(*this);
+    Open(run, New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope));
+    value = FRuntime->Evaluate(expression);
+  } catch (const EScriptError& e) {
+    throw Exception("Error In Expression:\r\n" + MessageOf(e) + (e.Column == 0 ? "" : "\r\nCharacter: " + std::to_string(e.Column)));
+  }
+  return value.ToBool();
+}
+
+bool TMwActiveScriptEngine::CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) {
+  line = column = 0;
+  message.clear();
+  try {
+    FRuntime->CheckSyntax(text);
+    return true;
+  } catch (const EScriptError& e) {
+    line = e.Line;
+    column = e.Column;
+    message = e.Message();
+  } catch (const std::exception& e) {
+    message = std::string("Could not check syntax: ") + e.what();
+  }
+  return false;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,43 @@
+#pragma once
+#include "Core/Scripting/Interfaces.h"
+#include "Core/Scripting/ScriptRuntime.h"
+
+namespace Brantex {
+
+class TUserVarWrapper;
+
+// The engine of VBScript and JavaScript. It makes a script's text a procedure, joins it with the common texts and the files that they include, gives
+// it its names, and says in which of the texts an error lies.
+class TMwActiveScriptEngine : public TMwScriptEngine {
+ public:
+  TMwActiveScriptEngine(const TScriptEngineClass& engineClass, std::unique_ptr<IScriptRuntime> runtime) : FClass(engineClass), FRuntime(std::move(runtime)) {}
+
+  void SetAction(const PAction& value) override;
+  bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result, std::string& error) override;
+  bool EvaluateScript(const std::string& name, const std::string& expression) override;
+  bool CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) override;
+  void AddItem(const std::string& name, const TVariant& object, bool globalMembers) override { FItems.push_back({name, object, globalMembers}); }
+  bool IsRunning() const override { return FIsRunning; }
+  void InterruptScript() override;
+
+ private:
+  struct TItem {
+    std::string Name;
+    TVariant Object;
+    bool GlobalMembers;
+  };
+  class TRun;
+  void Open(TRun& run, const std::shared_ptr<TUserVarWrapper>& names);
+  std::vector<TScriptUnit> JoinTexts(TBuildScript& script, const std::vector<TCommonScript>& commonScripts);
+  void AddIncludes(std::vector<TScriptUnit>& units);
+  TVariant CallProcedure(TRun& run, TBuildScript& script, const std::vector<TCommonScript>& commonScripts);
+
+  const TScriptEngineClass& FClass;
+  const std::unique_ptr<IScriptRuntime> FRuntime;
+  std::vector<TItem> FItems;
+  std::atomic<bool> FIsRunning = false;
+  std::mutex FLock;  // guards the next
+  std::stop_source FStop;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,85 @@
+#include "Core/Scripting/DispatchWrapper.h"
+
+#include "Core/ProjectObjects/FileSet.h"
+
+namespace Brantex {
+namespace {
+
+enum class TGroup { Whole, Real, Object, Other };
+
+TGroup GroupOf(TVarType type) {
+  switch (type) {
+    case TVarType::SmallInt: case TVarType::Integer: case TVarType::Boolean: case TVarType::ShortInt: case TVarType::Byte: case TVarType::Word:
+    case TVarType::LongWord: case TVarType::Int64: case TVarType::UInt64: return TGroup::Whole;
+    case TVarType::Single: case TVarType::Double: case TVarType::Date: return TGroup::Real;
+    case TVarType::Empty: case TVarType::Dispatch: case TVarType::Unknown: return TGroup::Object;
+    default: return TGroup::Other;
+  }
+}
+
+bool Fits(const TVariant& value, const TValueType& type) {
+  if (type.VarType == TVarType::Variant || value.Type() == type.VarType) return true;
+  if (type.VarType == TVarType::String) return value.IsInteger();
+  if (type.Kind == TValueKind::Enumeration && type.Enum->NameOf(value.IsInteger() ? value.ToInt64() : -1).empty()) return false;
+  TGroup group = GroupOf(value.Type());
+  return group != TGroup::Other && group == GroupOf(type.VarType);
+}
+
+void CheckArguments(const TMethod& method, const std::vector<TVariant>& arguments) {
+  if (method.Form != TMethod::Typed) return;
+  if (arguments.size() != method.Parameters.size()) throw EDispatchError(EDispatchError::BadParamCount);
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    if (!Fits(arguments[i], method.Parameters[i].Type)) throw EDispatchError(EDispatchError::TypeMismatch);
+  }
+}
+
+template <class F>
+TVariant Convert(const TVariant& value, F convertObject) {
+  if (value.IsObject() && value.ToObject()) return convertObject(value.ToObject());
+  if (!value.IsArray()) return value;
+  auto array = std::make_shared<TVariantArray>(*value.ToArray());
+  for (TVariant& item : array->Items) item = Convert(item, convertObject);
+  return array;
+}
+
+}  // namespace
+
+TVariant TDispatchWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  for (TVariant& argument : arguments) argument = UnwrapFromScript(argument);
+  if (auto* method = ScriptMembers::FindMethod(FObject->ClassType(), id)) CheckArguments(*method, arguments);
+  try {
+    return WrapForScript(ScriptMembers::Invoke(*FObject, id, kind, arguments));
+  } catch (const EConvertError& e) {
+    if (kind == TInvokeKind::Put) throw EDispatchError(EDispatchError::TypeMismatch, e.what());
+    throw;
+  }
+}
+
+bool TDispatchWrapper::Enumerate(std::vector<TVariant>& items) {
+  if (auto files = Supports<IMwFileSet>(FObject)) {
+    items.assign(files->GetFileList().begin(), files->GetFileList().end());
+    return true;
+  }
+  const TProperty* count = FObject->ClassType().FindProperty("Count");
+  if (!count || MemberKind(0) != TMemberKind::Indexed) return false;
+  for (int i = 0; i < count->Get(*FObject).ToInt(); ++i) {
+    std::vector<TVariant> index = {i};
+    items.push_back(Invoke(0, TInvokeKind::Get, index));
+  }
+  return true;
+}
+
+TVariant WrapForScript(const TVariant& value) {
+  return Convert(value, [](const std::shared_ptr<TObject>& object) -> TVariant {
+    return Supports<IDispatch>(object) ? object : New<TDispatchWrapper>(object);
+  });
+}
+
+TVariant UnwrapFromScript(const TVariant& value) {
+  return Convert(value, [](const std::shared_ptr<TObject>& object) -> TVariant {
+    auto wrapper = Supports<TDispatchWrapper>(object);
+    return wrapper ? wrapper->GetObject() : object;
+  });
+}
+
+}  // namespace Brantex

@@ -1,0 +1,30 @@
+#pragma once
+#include "Core/Scripting/ScriptObject.h"
+
+namespace Brantex {
+
+// What a script holds of an engine object: the members of its class table. Engine code never sees a wrapper: arguments arrive as the objects
+// themselves, and what a member returns is wrapped in turn.
+class TDispatchWrapper : public TObject, public IDispatch {
+ public:
+  explicit TDispatchWrapper(std::shared_ptr<TObject> object) : FObject(std::move(object)) {}
+  const std::shared_ptr<TObject>& GetObject() const { return FObject; }
+
+  int GetIDOfName(std::string_view name) override { return ScriptMembers::GetIDOfName(FObject->ClassType(), name); }
+  // The arguments of a typed method must fit its parameters: a text is no number, but a whole number may stand for a text.
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
+  TMemberKind MemberKind(int id) override { return ScriptMembers::KindOf(FObject->ClassType(), id); }
+  // The elements are those of a file set, or those of the default indexed property, which "Count" counts.
+  bool Enumerate(std::vector<TVariant>& items) override;
+  std::vector<std::string> MemberNames() override { return ScriptMembers::Names(FObject->ClassType()); }
+
+ private:
+  const std::shared_ptr<TObject> FObject;
+};
+
+// The script's side of a value: an object as its own IDispatch or else as a wrapper, arrays with their elements; anything else as it is.
+TVariant WrapForScript(const TVariant& value);
+// The way back: the engine object behind a wrapper.
+TVariant UnwrapFromScript(const TVariant& value);
+
+}  // namespace Brantex

@@ -1,0 +1,66 @@
+#pragma once
+#include <memory>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// A text whose functions the script of an action may use: "Project Global Script", "Action CommonScript", ...
+struct TCommonScript {
+  std::string Name;  // as errors call it
+  std::string Text;
+};
+
+// Runs the scripts of one language, one after another, each for the action that is set. An engine belongs to one thread at a time; InterruptScript
+// and IsRunning may be called from any.
+class TMwScriptEngine {
+ public:
+  virtual ~TMwScriptEngine() = default;
+
+  // The action whose variables and objects the script sees; null lets go of all that the last script held.
+  virtual void SetAction(const PAction& value) { FActionKey = (FAction = value).get(); }
+  const PAction& GetAction() const { return FAction; }
+  bool WorksFor(const TMwAction& action) const { return FActionKey == &action; }  // from any thread
+  void SetDisableVariables(bool value) { FDisableVariables = value; }
+  bool GetDisableVariables() const { return FDisableVariables; }
+  // Ends the scripts that run from now on, also when it was requested before.
+  void SetStopToken(std::stop_token value) { FStopToken = std::move(value); }
+
+  // Runs the script as one procedure with its parameters; their values are read, and those of the kind ptVar written back after a success. False: it
+  // failed; the action has logged why, and `error` says it. Without an action a failure is raised instead. A blank script succeeds.
+  virtual bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result, std::string& error) = 0;
+  // The value of an expression as a condition. A failure of the script raises "Error In Expression:" and its text.
+  virtual bool EvaluateScript(const std::string& name, const std::string& expression) = 0;
+  // False: `message` tells the fault, line and column count from 1 and are 0 when unknown.
+  virtual bool CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) = 0;
+  virtual void AddItem(const std::string& name, const TVariant& object, bool globalMembers) = 0;
+
+  virtual bool IsRunning() const = 0;
+  virtual void InterruptScript() = 0;  // nothing while none runs
+
+ protected:
+  PAction FAction;
+  std::atomic<const TMwAction*> FActionKey = nullptr;  // only compared
+  std::stop_token FStopToken;
+  bool FDisableVariables = false;
+};
+using PScriptEngine = std::shared_ptr<TMwScriptEngine>;
+
+// What all engines of one language have in common.
+class TScriptEngineClass {
+ public:
+  virtual ~TScriptEngineClass() = default;
+  virtual PScriptEngine Create() const = 0;  // raises when the language is not to be had on this machine
+  virtual std::string EngineLanguage() const = 0;
+  virtual bool CanBeCached() const = 0;
+  virtual std::string GetCommentToken() const = 0;
+  // The lines around the text of a script make it a procedure or function, by the type that stands in the parameters. `disguiseVarParams`: where a
+  // parameter by reference is a name of its own, that of the procedure gets another one.
+  virtual std::string GetScriptHeader(const std::string& procName, TScriptParams& params, bool disguiseVarParams) const = 0;
+  virtual std::string GetScriptFooter(TScriptType type) const = 0;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,195 @@
+#include "Core/Scripting/JavaScript/Classes.h"
+
+#include "Core/Scripting/RuntimeObjects.h"
+
+namespace Brantex::JS {
+namespace {
+
+// Exceptions end here: the script gets them as its own.
+template <class F>
+auto Guarded(JSContextRef context, JSValueRef* exception, F call) -> decltype(call(*TJavaScriptRuntime::Of(context))) {
+  TJavaScriptRuntime& runtime = *TJavaScriptRuntime::Of(context);
+  try {
+    return call(runtime);
+  } catch (const std::exception& e) {
+    *exception = runtime.ErrorFrom(e);
+    return {};
+  }
+}
+
+TBox& BoxOf(JSObjectRef object) { return *static_cast<TBox*>(JSObjectGetPrivate(object)); }
+
+IDispatch& DispatchOf(const TBox& box) {
+  auto* dispatch = dynamic_cast<IDispatch*>(box.Object.get());
+  if (!dispatch) FailScript(ScriptErrors::ObjectNotSet);
+  return *dispatch;
+}
+
+std::vector<TVariant> ArgumentsOf(TJavaScriptRuntime& runtime, size_t count, const JSValueRef* values) {
+  std::vector<TVariant> arguments;
+  for (size_t i = 0; i < count; ++i) arguments.push_back(runtime.FromJS(values[i]));
+  return arguments;
+}
+
+bool IsIndex(std::string_view name) { return !name.empty() && name.size() < 10 && name.find_first_not_of("0123456789") == name.npos; }
+
+TVariant IndexOf(const std::string& name) { return IsIndex(name) ? TVariant(std::stoi(name)) : TVariant(name); }
+
+JSValueRef CallMember(JSContextRef context, JSObjectRef function, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+  return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
+    TBox& box = BoxOf(function);
+    auto arguments = ArgumentsOf(runtime, count, values);
+    return runtime.ToJS(DispatchOf(box).Invoke(box.Member, TInvokeKind::Method, arguments));
+  });
+}
+
+void Finalize(JSObjectRef object) {
+  auto* box = static_cast<TBox*>(JSObjectGetPrivate(object));
+  {
+    std::lock_guard lock(box->Owner->Lock);
+    box->Owner->Live.erase(box);
+    if (box->Object) box->Owner->Dropped.push_back(std::move(box->Object));
+  }
+  delete box;
+}
+
+// ---- Objects ---------------------------------------------------------------------------------------------------------------------------
+
+JSValueRef GetMember(JSContextRef context, JSObjectRef self, JSStringRef nameRef, JSValueRef* exception) {
+  return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) -> JSValueRef {
+    const std::string name = TextOf(nameRef);
+    TBox& box = BoxOf(self);
+    IDispatch& object = DispatchOf(box);
+    std::vector<TVariant> arguments;
+    if (IsIndex(name)) {
+      arguments.push_back(IndexOf(name));
+      return runtime.ToJS(object.Invoke(0, TInvokeKind::Get, arguments));
+    }
+    const int id = object.GetIDOfName(name);
+    if (id == -1) return nullptr;
+    if (TMemberKind kind = object.MemberKind(id); kind != TMemberKind::Value) return runtime.MakeMember(box.Object, id, kind);
+    return runtime.ToJS(object.Invoke(id, TInvokeKind::Get, arguments));
+  });
+}
+
+bool SetMember(JSContextRef context, JSObjectRef self, JSStringRef nameRef, JSValueRef value, JSValueRef* exception) {
+  return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
+    const std::string name = TextOf(nameRef);
+    IDispatch& object = DispatchOf(BoxOf(self));
+    std::vector<TVariant> arguments;
+    if (IsIndex(name)) arguments.push_back(IndexOf(name));
+    arguments.push_back(runtime.FromJS(value));
+    const int id = IsIndex(name) ? 0 : object.GetIDOfName(name);
+    if (id == -1) FailScript(ScriptErrors::NoSuchMember, name);
+    object.Invoke(id, TInvokeKind::Put, arguments);
+    return true;
+  });
+}
+
+void AddNames(JSContextRef, JSObjectRef self, JSPropertyNameAccumulatorRef names) {
+  auto* object = dynamic_cast<IDispatch*>(BoxOf(self).Object.get());
+  if (!object) return;
+  for (const std::string& name : object->MemberNames()) JSPropertyNameAccumulatorAddName(names, TJSText(name));
+}
+
+// Where a text or a number is needed, the default member stands for the object.
+JSValueRef ConvertObject(JSContextRef context, JSObjectRef self, JSType, JSValueRef*) {
+  TJavaScriptRuntime& runtime = *TJavaScriptRuntime::Of(context);
+  try {
+    std::vector<TVariant> none;
+    TVariant value = DispatchOf(BoxOf(self)).Invoke(0, TInvokeKind::Get, none);
+    return value.IsObject() ? nullptr : runtime.ToJS(value);
+  } catch (const std::exception&) {
+    return nullptr;
+  }
+}
+
+// ---- Members with an index -------------------------------------------------------------------------------------------------------------
+
+JSValueRef GetElement(JSContextRef context, JSObjectRef self, JSStringRef name, JSValueRef* exception) {
+  return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
+    std::vector<TVariant> arguments = {IndexOf(TextOf(name))};
+    return runtime.ToJS(DispatchOf(BoxOf(self)).Invoke(BoxOf(self).Member, TInvokeKind::Get, arguments));
+  });
+}
+
+bool SetElement(JSContextRef context, JSObjectRef self, JSStringRef name, JSValueRef value, JSValueRef* exception) {
+  return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
+    std::vector<TVariant> arguments = {IndexOf(TextOf(name)), runtime.FromJS(value)};
+    DispatchOf(BoxOf(self)).Invoke(BoxOf(self).Member, TInvokeKind::Put, arguments);
+    return true;
+  });
+}
+
+JSClassRef MakeClass(const char* name, const std::function<void(JSClassDefinition&)>& fill) {
+  JSClassDefinition definition = kJSClassDefinitionEmpty;
+  definition.className = name;
+  fill(definition);
+  return JSClassCreate(&definition);
+}
+
+JSObjectRef MakeFunction(JSContextRef context, const char* name, JSObjectCallAsFunctionCallback call) {
+  return JSObjectMakeFunctionWithCallback(context, TJSText(name), call);
+}
+
+}  // namespace
+
+JSClassRef GlobalClass() {
+  static const JSClassRef global = MakeClass("Global", [](JSClassDefinition& d) {
+    d.hasProperty = [](JSContextRef context, JSObjectRef self, JSStringRef name) {
+      auto* runtime = TJavaScriptRuntime::Of(context);
+      return runtime && runtime->IsHostName(self, name);
+    };
+    d.getProperty = [](JSContextRef context, JSObjectRef, JSStringRef name, JSValueRef* exception) {
+      return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) { return runtime.GetHostName(name); });
+    };
+    d.setProperty = [](JSContextRef context, JSObjectRef self, JSStringRef name, JSValueRef value, JSValueRef* exception) {
+      return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) { return runtime.SetHostName(self, name, value); });
+    };
+  });
+  return global;
+}
+
+JSClassRef ObjectClass() {
+  static const JSClassRef object = MakeClass("Object", [](JSClassDefinition& d) {
+    d.getProperty = GetMember;
+    d.setProperty = SetMember;
+    d.getPropertyNames = AddNames;
+    d.convertToType = ConvertObject;
+    d.callAsFunction = CallMember;
+    d.finalize = Finalize;
+  });
+  return object;
+}
+
+JSClassRef MethodClass() {
+  static const JSClassRef method = MakeClass("Method", [](JSClassDefinition& d) {
+    d.callAsFunction = CallMember;
+    d.finalize = Finalize;
+  });
+  return method;
+}
+
+JSClassRef IndexedClass() {
+  static const JSClassRef indexed = MakeClass("Indexed", [](JSClassDefinition& d) {
+    d.getProperty = GetElement;
+    d.setProperty = SetElement;
+    d.callAsFunction = CallMember;
+    d.finalize = Finalize;
+  });
+  return indexed;
+}
+
+JSObjectRef ItemsFunction(JSContextRef context) {
+  return MakeFunction(context, "items", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+    return Guarded(c, exception, [&](TJavaScriptRuntime& runtime) { return runtime.Items(count ? values[0] : JSValueMakeUndefined(c)); });
+  });
+}
+
+JSObjectRef CreateFunction(JSContextRef context) {
+  return MakeFunction(context, "create", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+    return Guarded(c, exception, [&](TJavaScriptRuntime& runtime) { return runtime.CreateObject(count ? TextOf(c, values[0]) : std::string()); });
+  });
+}
+
+}  // namespace Brantex::JS

@@ -1,0 +1,21 @@
+#pragma once
+#include "Core/Scripting/JavaScript/Runtime.h"
+
+// What the interpreter calls back: its global object, the engine objects in a script and their members.
+namespace Brantex::JS {
+
+struct TBox {
+  std::shared_ptr<TObject> Object;  // null once the script has ended
+  int Member;
+  std::shared_ptr<TBoxes> Owner;
+};
+
+JSClassRef GlobalClass();   // resolves the names of the host
+JSClassRef ObjectClass();   // members by name without case, elements by number; called, it gives its default member
+JSClassRef MethodClass();   // a member to be called
+JSClassRef IndexedClass();  // a member that takes an index, in parentheses or, also to write, in brackets
+
+JSObjectRef ItemsFunction(JSContextRef context);   // collection -> array
+JSObjectRef CreateFunction(JSContextRef context);  // class name -> object
+
+}  // namespace Brantex::JS

@@ -1,0 +1,297 @@
+#include "Core/Scripting/JavaScript/Runtime.h"
+
+#include "Core/Scripting/JavaScript/Classes.h"
+#include "Core/Scripting/RuntimeObjects.h"
+#include "Core/Scripting/ScriptEngines.h"
+#include "Platform/Text.h"
+
+// Exported by the library, though no header of it says so.
+extern "C" void JSContextGroupSetExecutionTimeLimit(JSContextGroupRef group, double limit, bool (*onLimit)(JSContextRef, void*), void* data);
+
+namespace Brantex::JS {
+namespace {
+
+constexpr double kStopInterval = 0.05;  // seconds between two looks at the stop token
+
+constexpr const char* kHelpers = R"(
+(function (items, create) {
+  function Enumerator(collection) { this.all = items(collection); this.at = 0; }
+  Enumerator.prototype = {
+    atEnd() { return this.at >= this.all.length; },
+    item() { return this.all[this.at]; },
+    moveNext() { this.at++; },
+    moveFirst() { this.at = 0; }
+  };
+  function ActiveXObject(name) { return create(name); }
+  return { Enumerator, ActiveXObject, Prototype: { [Symbol.iterator]() { return items(this)[Symbol.iterator](); } } };
+}))";
+
+// A value of the script in the hands of the engine. It is good as long as the script runs.
+class TScriptValue : public TObject {
+ public:
+  TScriptValue(uint64_t script, JSValueRef value) : Script(script), Value(value) {}
+  const uint64_t Script;
+  const JSValueRef Value;
+};
+
+// A declaration would stay for the next expression.
+bool MayDeclare(std::string_view expression) {
+  for (const char* word : {"var", "let", "const", "class", "function"}) {
+    if (expression.find(word) != expression.npos) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+// True ends the script. A limit counts once, so that it must be set again.
+bool TJavaScriptRuntime::IsStopped(JSContextRef, void* data) {
+  auto& self = *static_cast<TJavaScriptRuntime*>(data);
+  if (self.FStop.stop_requested()) return true;
+  JSContextGroupSetExecutionTimeLimit(self.FGroup, kStopInterval, IsStopped, data);
+  return false;
+}
+
+TJavaScriptRuntime::TJavaScriptRuntime() : FGroup(JSContextGroupCreate()) {
+  JSContextGroupSetExecutionTimeLimit(FGroup, kStopInterval, IsStopped, this);
+}
+
+TJavaScriptRuntime::~TJavaScriptRuntime() {
+  DropContext();
+  JSContextGroupRelease(FGroup);
+}
+
+TJavaScriptRuntime* TJavaScriptRuntime::Of(JSContextRef context) {
+  return static_cast<TJavaScriptRuntime*>(JSObjectGetPrivate(JSContextGetGlobalObject(context)));
+}
+
+// ---- One script after another ----------------------------------------------------------------------------------------------------------
+
+void TJavaScriptRuntime::Open(const std::shared_ptr<TObject>& names, const std::stop_token& stop) {
+  static std::atomic<uint64_t> lastScript = 0;
+  if (FIsUsed) DropContext();
+  FNames = Supports<IDispatch>(names);
+  FStop = stop;
+  FScript = ++lastScript;
+}
+
+void TJavaScriptRuntime::NeedContext() {
+  if (FContext) return;
+  FContext = JSGlobalContextCreateInGroup(FGroup, GlobalClass());
+  JSObjectSetPrivate(JSContextGetGlobalObject(FContext), this);
+}
+
+void TJavaScriptRuntime::DropContext() {
+  if (FHelpers) JSValueUnprotect(FContext, std::exchange(FHelpers, nullptr));
+  if (FContext) JSGlobalContextRelease(std::exchange(FContext, nullptr));
+  FIsUsed = false;
+}
+
+void TJavaScriptRuntime::Close() {
+  for (JSValueRef value : std::exchange(FProtected, {})) JSValueUnprotect(FContext, value);
+  std::vector<std::shared_ptr<TObject>> objects;
+  {
+    std::lock_guard lock(FBoxes->Lock);
+    objects.swap(FBoxes->Dropped);
+    for (TBox* box : FBoxes->Live) objects.push_back(std::move(box->Object));
+  }
+  FNames.reset();
+}
+
+JSValueRef TJavaScriptRuntime::Run(const std::string& text) {
+  if (FStop.stop_requested()) throw EScriptStopped();
+  NeedContext();
+  JSValueRef exception = nullptr;
+  JSValueRef result = JSEvaluateScript(FContext, TJSText(text), nullptr, nullptr, 1, &exception);
+  if (exception || !result) Raise(exception);
+  return result;
+}
+
+void TJavaScriptRuntime::Load(const std::vector<TScriptUnit>& units) {
+  std::string text;
+  int line = 1;
+  FPlaces.clear();
+  for (const TScriptUnit& unit : units) {
+    FPlaces.push_back({line, unit.Name});
+    text.append(unit.Text).append("\n");
+    line += int(Text::SplitLines(unit.Text, true).size());
+  }
+  FIsUsed = true;
+  Run(text);
+}
+
+TVariant TJavaScriptRuntime::Call(const std::string& name, std::vector<TVariant>& arguments) {
+  if (FStop.stop_requested()) throw EScriptStopped();
+  JSObjectRef function = JSValueToObject(FContext, GetProperty(FContext, JSContextGetGlobalObject(FContext), name.c_str()), nullptr);
+  if (!function || !JSObjectIsFunction(FContext, function)) FailScript(ScriptErrors::TypeMismatch, name);
+  std::vector<JSValueRef> values;
+  for (const TVariant& argument : arguments) values.push_back(ToJS(argument));
+  JSValueRef exception = nullptr;
+  JSValueRef result = JSObjectCallAsFunction(FContext, function, nullptr, values.size(), values.data(), &exception);
+  if (exception || !result) Raise(exception);
+  return FromJS(result);
+}
+
+TVariant TJavaScriptRuntime::Evaluate(const std::string& expression) {
+  FPlaces.clear();
+  if (MayDeclare(expression)) FIsUsed = true;
+  return FromJS(Run(expression));
+}
+
+void TJavaScriptRuntime::CheckSyntax(const std::string& text) {
+  NeedContext();
+  FPlaces.clear();
+  JSValueRef exception = nullptr;
+  if (!JSCheckScriptSyntax(FContext, TJSText(text), nullptr, 1, &exception)) Raise(exception);
+}
+
+// ---- Errors ----------------------------------------------------------------------------------------------------------------------------
+
+void TJavaScriptRuntime::Raise(JSValueRef exception) {
+  if (FStop.stop_requested()) throw EScriptStopped();
+  auto number = [&](const char* name) {
+    double value = JSValueToNumber(FContext, GetProperty(FContext, exception, name), nullptr);
+    return std::isfinite(value) ? int(value) : 0;
+  };
+  const JSValueRef source = GetProperty(FContext, exception, "source");
+  const bool isSyntax = TextOf(FContext, GetProperty(FContext, exception, "name")) == "SyntaxError";
+  const bool isOfHost = JSValueIsString(FContext, source);
+  EScriptError error(isSyntax ? int(ScriptErrors::SyntaxError) : number("number"), TextOf(FContext, isOfHost ? GetProperty(FContext, exception, "message") : exception),
+                     isOfHost ? TextOf(FContext, source) : isSyntax ? "JavaScript compilation error" : "JavaScript runtime error");
+  error.Line = number("line");
+  error.Column = number("column");
+  for (auto place = FPlaces.rbegin(); place != FPlaces.rend(); ++place) {
+    if (place->FirstLine > error.Line) continue;
+    error.Unit = place->Unit;
+    error.Line -= place->FirstLine - 1;
+    break;
+  }
+  throw error;
+}
+
+JSValueRef TJavaScriptRuntime::ErrorFrom(const std::exception& e) {
+  EScriptError error = AsScriptError(e, "JavaScript runtime error");
+  JSValueRef message = JSValueMakeString(FContext, TJSText(error.Message()));
+  JSObjectRef object = JSObjectMakeError(FContext, 1, &message, nullptr);
+  auto set = [&](const char* name, JSValueRef value) { JSObjectSetProperty(FContext, object, TJSText(name), value, kJSPropertyAttributeNone, nullptr); };
+  set("description", message);
+  set("number", JSValueMakeNumber(FContext, error.Number));
+  set("source", JSValueMakeString(FContext, TJSText(error.Source)));
+  return object;
+}
+
+// ---- Values ----------------------------------------------------------------------------------------------------------------------------
+
+JSObjectRef TJavaScriptRuntime::MakeBox(JSClassRef kind, const std::shared_ptr<TObject>& object, int member) {
+  auto* box = new TBox{object, member, FBoxes};
+  {
+    std::lock_guard lock(FBoxes->Lock);
+    FBoxes->Live.insert(box);
+  }
+  return JSObjectMake(FContext, kind, box);
+}
+
+JSValueRef TJavaScriptRuntime::MakeMember(const std::shared_ptr<TObject>& owner, int id, TMemberKind kind) {
+  return MakeBox(kind == TMemberKind::Indexed ? IndexedClass() : MethodClass(), owner, id);
+}
+
+JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
+  if (value.IsEmpty()) return JSValueMakeUndefined(FContext);
+  if (value.IsNull()) return JSValueMakeNull(FContext);
+  if (value.IsBoolean()) return JSValueMakeBoolean(FContext, value.ToBool());
+  if (value.IsNumber()) return JSValueMakeNumber(FContext, value.ToDouble());
+  if (value.IsDate()) return DateToJS(FContext, value.ToDateTime());
+  if (value.IsArray()) {
+    std::vector<JSValueRef> items;
+    for (const TVariant& item : value.ToArray()->Items) items.push_back(ToJS(item));
+    return JSObjectMakeArray(FContext, items.size(), items.data(), nullptr);
+  }
+  if (!value.IsObject()) return JSValueMakeString(FContext, TJSText(value.ToText()));
+  auto object = value.ToObject();
+  if (!object) return JSValueMakeNull(FContext);
+  if (auto own = Supports<TScriptValue>(object)) {
+    if (own->Script != FScript) throw Exception("The object belongs to a script that has ended");
+    return own->Value;
+  }
+  JSObjectRef box = MakeBox(ObjectClass(), object, 0);
+  JSObjectSetPrototype(FContext, box, Helper("Prototype"));
+  return box;
+}
+
+TVariant TJavaScriptRuntime::FromJS(JSValueRef value) {
+  switch (JSValueGetType(FContext, value)) {
+    case kJSTypeUndefined: return {};
+    case kJSTypeNull: return TVariant::Null();
+    case kJSTypeBoolean: return JSValueToBoolean(FContext, value);
+    case kJSTypeNumber: {
+      double number = JSValueToNumber(FContext, value, nullptr);
+      bool isWhole = number >= INT32_MIN && number <= INT32_MAX && number == std::trunc(number);
+      return isWhole ? TVariant(int(number)) : TVariant(number);
+    }
+    case kJSTypeObject: break;
+    default: return TextOf(FContext, value);
+  }
+  JSObjectRef object = JSValueToObject(FContext, value, nullptr);
+  if (JSValueIsObjectOfClass(FContext, value, ObjectClass())) return static_cast<TBox*>(JSObjectGetPrivate(object))->Object;
+  if (JSValueIsDate(FContext, value)) return std::isnan(JSValueToNumber(FContext, value, nullptr)) ? TVariant::Null() : DateFromJS(FContext, object);
+  JSValueProtect(FContext, value);
+  FProtected.push_back(value);
+  return New<TScriptValue>(FScript, value);
+}
+
+// ---- Names of the host -----------------------------------------------------------------------------------------------------------------
+
+bool TJavaScriptRuntime::IsHostName(JSObjectRef global, JSStringRef name) {
+  if (FIsAsking || !FNames) return false;
+  FIsAsking = true;
+  bool isOwn = JSObjectHasProperty(FContext, global, name);
+  FIsAsking = false;
+  if (isOwn) return false;
+  const std::string text = TextOf(name);
+  return text == "ActiveXObject" || text == "Enumerator" || FNames->GetIDOfName(text) != -1;
+}
+
+JSValueRef TJavaScriptRuntime::GetHostName(JSStringRef name) {
+  const std::string text = TextOf(name);
+  if (text == "ActiveXObject" || text == "Enumerator") return Helper(text.c_str());
+  const int id = FNames->GetIDOfName(text);
+  if (TMemberKind kind = FNames->MemberKind(id); kind != TMemberKind::Value) return MakeMember(std::dynamic_pointer_cast<TObject>(FNames), id, kind);
+  std::vector<TVariant> none;
+  return ToJS(FNames->Invoke(id, TInvokeKind::Get, none));
+}
+
+bool TJavaScriptRuntime::SetHostName(JSObjectRef global, JSStringRef name, JSValueRef value) {
+  if (!IsHostName(global, name)) {
+    FIsUsed = true;
+    return false;
+  }
+  std::vector<TVariant> arguments = {FromJS(value)};
+  FNames->Invoke(FNames->GetIDOfName(TextOf(name)), TInvokeKind::Put, arguments);
+  return true;
+}
+
+// ---- The part that is written in JavaScript --------------------------------------------------------------------------------------------
+
+JSValueRef TJavaScriptRuntime::Helper(const char* name) {
+  if (!FHelpers) {
+    JSValueRef functions[] = {ItemsFunction(FContext), CreateFunction(FContext)};
+    JSObjectRef make = JSValueToObject(FContext, JSEvaluateScript(FContext, TJSText(kHelpers), nullptr, nullptr, 1, nullptr), nullptr);
+    FHelpers = JSValueToObject(FContext, JSObjectCallAsFunction(FContext, make, nullptr, 2, functions, nullptr), nullptr);
+    JSValueProtect(FContext, FHelpers);  // as long as the context lives
+  }
+  return GetProperty(FContext, FHelpers, name);
+}
+
+JSValueRef TJavaScriptRuntime::Items(JSValueRef collection) {
+  if (JSValueIsArray(FContext, collection)) return collection;
+  auto object = FromJS(collection).ToObject<IDispatch>();
+  auto items = TVariant::Array({});
+  if (!object || !object->Enumerate(items.ToArray()->Items)) FailScript(ScriptErrors::NotACollection);
+  return ToJS(items);
+}
+
+JSValueRef TJavaScriptRuntime::CreateObject(const std::string& name) { return ToJS(CreateScriptObject(name, FStop)); }
+
+}  // namespace Brantex::JS
+
+extern "C" Brantex::IScriptRuntime* CorvaneNewScriptRuntime() { return new Brantex::JS::TJavaScriptRuntime; }

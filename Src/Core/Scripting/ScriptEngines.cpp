@@ -1,0 +1,95 @@
+#include "Core/Scripting/ScriptEngines.h"
+
+#include <dlfcn.h>
+
+#include "Core/Scripting/ActiveScriptingEngine.h"
+#include "Core/Scripting/Provider.h"
+#include "Core/Scripting/VBScript/VBScript.h"
+
+namespace Brantex {
+namespace {
+
+std::string ParameterNames(TScriptParams& params, std::string_view suffixOfVars) {
+  std::string names;
+  for (int i = 0; i < params.GetCount(); ++i) {
+    const TScriptParam& param = *params.GetParam(i);
+    names.append(i == 0 ? "" : ", ").append(param.Name);
+    if (param.ParamType == TScriptParamType::ptVar) names.append(suffixOfVars);
+  }
+  return names;
+}
+
+// ---- VBScript --------------------------------------------------------------------------------------------------------------------------
+
+class TVBScriptRuntime : public IScriptRuntime {
+ public:
+  void Open(const std::shared_ptr<TObject>& names, const std::stop_token& stop) override {
+    FScript = std::make_unique<TVBScript>(stop);
+    FScript->AddItem("", names, true);
+  }
+  void Load(const std::vector<TScriptUnit>& units) override {
+    std::vector<TVBSource> sources;
+    for (const TScriptUnit& unit : units) {
+      bool isFirst = sources.empty();
+      if (ScriptSettings()->OptionExplicit) sources.push_back({unit.Name, "Option Explicit\r\n" + unit.Text, isFirst ? 1 : 0});
+      else sources.push_back({unit.Name, unit.Text});
+    }
+    FScript->Compile(std::move(sources));
+    FScript->Run();
+  }
+  TVariant Call(const std::string& name, std::vector<TVariant>& arguments) override { return FScript->Call(name, arguments); }
+  TVariant Evaluate(const std::string& expression) override { return FScript->Evaluate(expression); }
+  void CheckSyntax(const std::string& text) override { TVBScript().Compile({{"", text}}); }
+  void Close() override { FScript.reset(); }
+
+ private:
+  std::unique_ptr<TVBScript> FScript;
+};
+
+class TMwActiveVBScriptEngineClass : public TScriptEngineClass {
+ public:
+  PScriptEngine Create() const override { return std::make_shared<TMwActiveScriptEngine>(*this, std::make_unique<TVBScriptRuntime>()); }
+  std::string EngineLanguage() const override { return "VBScript"; }
+  bool CanBeCached() const override { return true; }
+  std::string GetCommentToken() const override { return "'"; }
+  std::string GetScriptHeader(const std::string& procName, TScriptParams& params, bool) const override {
+    return (params.ScriptType == TScriptType::stFunction ? "Function " : "Sub ") + procName + "(" + ParameterNames(params, "") + ")";
+  }
+  std::string GetScriptFooter(TScriptType type) const override { return type == TScriptType::stFunction ? "End Function" : "End Sub"; }
+};
+
+// ---- JavaScript ------------------------------------------------------------------------------------------------------------------------
+
+// The interpreter is large: it lies in a library of its own beside this one.
+std::unique_ptr<IScriptRuntime> LoadRuntime(const std::string& library) {
+  Dl_info self{};
+  dladdr(reinterpret_cast<void*>(&RegScriptEngines), &self);
+  std::string path(self.dli_fname);
+  path.replace(path.rfind('/') + 1, std::string::npos, library);
+  void* handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);  // never closed; a second call finds it again
+  void* create = handle ? dlsym(handle, kNewRuntime) : nullptr;
+  if (!create) throw Exception(std::string("The script engine could not be loaded : ") + dlerror());
+  return std::unique_ptr<IScriptRuntime>(reinterpret_cast<TNewRuntime>(create)());
+}
+
+class TMwActiveJavaScriptEngineClass : public TScriptEngineClass {
+ public:
+  PScriptEngine Create() const override { return std::make_shared<TMwActiveScriptEngine>(*this, LoadRuntime("libBrantex.JavaScript.so")); }
+  std::string EngineLanguage() const override { return "JavaScript"; }
+  bool CanBeCached() const override { return true; }
+  std::string GetCommentToken() const override { return "//"; }
+  std::string GetScriptHeader(const std::string& procName, TScriptParams& params, bool disguiseVarParams) const override {
+    return "function " + procName + "(" + ParameterNames(params, disguiseVarParams ? "_" : "") + ") {";
+  }
+  std::string GetScriptFooter(TScriptType type) const override { return type == TScriptType::stFunction ? "}" : "};"; }
+};
+
+}  // namespace
+
+void RegScriptEngines() {
+  TMwScriptEngineProvider& provider = TCoreScripting::Provider();
+  provider.RegisterEngineClass(std::make_unique<TMwActiveVBScriptEngineClass>());
+  provider.RegisterEngineClass(std::make_unique<TMwActiveJavaScriptEngineClass>());
+}
+
+}  // namespace Brantex

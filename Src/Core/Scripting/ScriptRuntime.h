@@ -1,0 +1,34 @@
+#pragma once
+#include <memory>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "Core/Scripting/ScriptError.h"
+#include "Platform/Variant.h"
+
+namespace Brantex {
+
+// One of the texts that are joined into a script. Errors name it and count its lines from 1.
+struct TScriptUnit {
+  std::string Name;
+  std::string Text;
+};
+
+// The interpreter of one language, as the script engine uses it: Open, then Load and Call or Evaluate, then Close. Every failure of a script is an
+// EScriptError; a stop ends the script with EScriptStopped.
+class IScriptRuntime {
+ public:
+  virtual ~IScriptRuntime() = default;
+  // Begins anew: nothing of the last script is left. `names` is an IDispatch whose members are the names that the script doesn't declare.
+  virtual void Open(const std::shared_ptr<TObject>& names, const std::stop_token& stop) = 0;
+  // Compiles all units into one scope, then runs what stands outside of their procedures.
+  virtual void Load(const std::vector<TScriptUnit>& units) = 0;
+  // Calls a procedure. Afterwards the arguments hold what it left in its parameters, where the language passes them by reference.
+  virtual TVariant Call(const std::string& name, std::vector<TVariant>& arguments) = 0;
+  virtual TVariant Evaluate(const std::string& expression) = 0;
+  virtual void CheckSyntax(const std::string& text) = 0;
+  virtual void Close() = 0;  // lets go of all objects
+};
+
+}  // namespace Brantex

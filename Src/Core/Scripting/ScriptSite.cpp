@@ -1,0 +1,159 @@
+#include "Core/Scripting/ScriptSite.h"
+
+#include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/PropertySet.h"
+
+namespace Brantex {
+namespace {
+
+// "CVConstants", whose members are global names too.
+class TConstantsWrapper : public TObject, public IDispatch {
+ public:
+  int GetIDOfName(std::string_view name) override {
+    auto it = Constants().find(std::string(name));
+    return it == Constants().end() ? -1 : int(std::distance(Constants().begin(), it)) + 1;
+  }
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>&) override {
+    if (kind == TInvokeKind::Put || id < 1) throw EDispatchError(EDispatchError::MemberNotFound);
+    return std::next(Constants().begin(), id - 1)->second;
+  }
+  std::vector<std::string> MemberNames() override {
+    std::vector<std::string> names;
+    for (const auto& [name, value] : Constants()) names.push_back(name);
+    return names;
+  }
+
+ private:
+  static const TCoreScriptingService::TNameMap<TVariant>& Constants() { return CoreScriptingService().Constants(); }
+};
+
+// A class as scripts see it: TStringList.Create().
+class TClassDispatchWrapper : public TObject, public IDispatch {
+ public:
+  explicit TClassDispatchWrapper(const TClass& info) : FClass(info) {}
+  int GetIDOfName(std::string_view name) override { return Text::Same(name, "Create") ? 1 : -1; }
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
+    if (id != 1 || kind == TInvokeKind::Put) throw EDispatchError(EDispatchError::MemberNotFound);
+    if (!arguments.empty()) throw EDispatchError(EDispatchError::BadParamCount);
+    return WrapForScript(FClass.Create());
+  }
+  TMemberKind MemberKind(int) override { return TMemberKind::Method; }
+
+ private:
+  const TClass& FClass;
+};
+
+template <class T>
+TVariant AsScriptObject(const std::shared_ptr<T>& object) {
+  return WrapForScript(std::dynamic_pointer_cast<TObject>(object));
+}
+
+constexpr int kFirstOther = 10000;
+
+}  // namespace
+
+// ---- The names of the action -----------------------------------------------------------------------------------------------------------
+
+TVariant TUserVarWrapper::GetParameter(const std::string& name) const {
+  for (const auto& [parameter, value] : FParameters) {
+    if (Text::Same(parameter, name)) return value;
+  }
+  return {};
+}
+
+int TUserVarWrapper::GetIDOfName(std::string_view view) {
+  const std::string name(view);
+  for (size_t i = 0; i < FParameters.size(); ++i) {
+    if (Text::Same(FParameters[i].first, name)) return int(i) + 1;
+  }
+  if (!FAction) return -1;
+  auto propertySets = FAction->GetPropertySetService();
+  auto fileSets = FAction->GetFileSetService();
+  bool known = (propertySets && propertySets->GetPropertySetByName(name)) || (fileSets && fileSets->GetFileSetByName(name)) ||
+               (FWithVariables && FAction->IsVariableDefined(name));
+  if (!known) return -1;
+  FUsedNames.push_back(name);
+  return kFirstOther + int(FUsedNames.size()) - 1;
+}
+
+TVariant TUserVarWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  bool isPut = kind == TInvokeKind::Put;
+  if (id < kFirstOther) {
+    TVariant& value = FParameters.at(size_t(id) - 1).second;
+    return isPut ? value = arguments.back() : value;
+  }
+  const std::string& name = FUsedNames.at(size_t(id - kFirstOther));
+  auto propertySets = FAction->GetPropertySetService();
+  auto fileSets = FAction->GetFileSetService();
+  TVariant object;
+  if (auto set = propertySets ? propertySets->GetPropertySetByName(name) : nullptr) object = AsScriptObject(set);
+  else if (auto files = fileSets ? fileSets->GetFileSetByName(name) : nullptr) object = AsScriptObject(files);
+  if (isPut && !object.IsEmpty()) throw EDispatchError(EDispatchError::MemberNotFound, name + " can not be assigned to");
+  if (!object.IsEmpty()) return object;
+  PVariableNameSpace variables = FAction->GetVariableNameSpace();
+  if (!isPut) return WrapForScript(variables->GetVariableValue(name));
+  variables->SetVariableValue(name, UnwrapFromScript(arguments.back()));
+  return {};
+}
+
+// ---- All names -------------------------------------------------------------------------------------------------------------------------
+
+TScriptSite::TScriptSite(const TScriptContext& context, const std::shared_ptr<TUserVarWrapper>& userVars) {
+  static const auto constants = New<TConstantsWrapper>();
+  AddItem("CVConstants", constants, true);
+  FGlobals.push_back(userVars);
+  const TCoreScriptingService& service = CoreScriptingService();
+  for (auto maker : service.GlobalWrappers()) FGlobals.push_back(New<TDispatchWrapper>(maker(context)));
+}
+
+void TScriptSite::AddItem(const std::string& name, const TVariant& object, bool globalMembers) {
+  TVariant wrapped = WrapForScript(object);
+  FItems[name] = wrapped;
+  if (auto dispatch = wrapped.ToObject<IDispatch>(); dispatch && globalMembers) FGlobals.push_back(dispatch);
+}
+
+std::optional<TScriptSite::TMember> TScriptSite::Find(std::string_view view) {
+  const std::string name(view);
+  if (auto item = FItems.find(name); item != FItems.end()) return TMember{nullptr, 0, item->second};
+  for (const auto& owner : FGlobals) {
+    if (int id = owner->GetIDOfName(name); id != -1) return TMember{owner, id, {}};
+  }
+  const TCoreScriptingService& service = CoreScriptingService();
+  if (auto it = service.Classes().find(name); it != service.Classes().end()) return TMember{nullptr, 0, New<TClassDispatchWrapper>(*it->second)};
+  if (auto it = service.GlobalObjects().find(name); it != service.GlobalObjects().end()) return TMember{nullptr, 0, WrapForScript(it->second)};
+  return {};
+}
+
+int TScriptSite::GetIDOfName(std::string_view name) {
+  std::string key(name);
+  if (auto it = FIDs.find(key); it != FIDs.end()) return it->second;
+  auto member = Find(name);
+  if (!member) return -1;
+  FFound.push_back(std::move(*member));
+  return FIDs[key] = int(FFound.size());
+}
+
+TVariant TScriptSite::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  const TMember member = FFound.at(size_t(id) - 1);
+  TVariant value = member.Object;
+  if (member.Owner) {
+    // Arguments behind a value belong to the object that it holds: Files(0), List(2) = "x".
+    bool toValue = member.Owner->MemberKind(member.ID) == TMemberKind::Value && arguments.size() > size_t(kind == TInvokeKind::Put);
+    if (!toValue) return member.Owner->Invoke(member.ID, kind, arguments);
+    std::vector<TVariant> none;
+    value = member.Owner->Invoke(member.ID, TInvokeKind::Get, none);
+  } else if (kind == TInvokeKind::Put && arguments.size() == 1) {
+    throw EDispatchError(EDispatchError::MemberNotFound);
+  }
+  if (arguments.empty()) return value;
+  auto object = value.ToObject<IDispatch>();
+  if (!object) throw EDispatchError(EDispatchError::TypeMismatch);
+  return object->Invoke(0, kind, arguments);
+}
+
+TMemberKind TScriptSite::MemberKind(int id) {
+  const TMember& member = FFound.at(size_t(id) - 1);
+  return member.Owner ? member.Owner->MemberKind(member.ID) : TMemberKind::Value;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,47 @@
+#pragma once
+#include "Core/Actions/Base.h"
+#include "Core/Scripting/Service.h"
+
+namespace Brantex {
+
+// The names of one run of a script that belong to its action, in this order: parameters by reference, property sets, file sets and, when they are
+// wanted, variables.
+class TUserVarWrapper : public TObject, public IDispatch {
+ public:
+  TUserVarWrapper(PAction action, bool withVariables) : FAction(std::move(action)), FWithVariables(withVariables) {}
+  void AddParameter(const std::string& name, const TVariant& value) { FParameters.emplace_back(name, value); }
+  TVariant GetParameter(const std::string& name) const;
+  int GetIDOfName(std::string_view name) override;
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
+
+ private:
+  const PAction FAction;
+  const bool FWithVariables;
+  std::vector<std::pair<std::string, TVariant>> FParameters;
+  std::vector<std::string> FUsedNames;  // of everything else, by id
+};
+
+// All that a script finds by name without declaring it: the items that were added, then constants, the names of its action, classes, functions and
+// global objects.
+class TScriptSite : public TObject, public IDispatch {
+ public:
+  TScriptSite(const TScriptContext& context, const std::shared_ptr<TUserVarWrapper>& userVars);
+  void AddItem(const std::string& name, const TVariant& object, bool globalMembers);
+  int GetIDOfName(std::string_view name) override;
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
+  TMemberKind MemberKind(int id) override;
+
+ private:
+  struct TMember {
+    std::shared_ptr<IDispatch> Owner;  // null: the object is what the name stands for
+    int ID = -1;
+    TVariant Object;
+  };
+  std::optional<TMember> Find(std::string_view name);
+  TCoreScriptingService::TNameMap<TVariant> FItems;
+  std::vector<std::shared_ptr<IDispatch>> FGlobals;  // their members are names
+  std::vector<TMember> FFound;                       // by id
+  TCoreScriptingService::TNameMap<int> FIDs;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,55 @@
+#pragma once
+#include <map>
+#include <memory>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "Core/Scripting/DispatchWrapper.h"
+
+namespace Brantex {
+
+class TMwAction;
+
+// What the functions of a script work for.
+struct TScriptContext {
+  std::shared_ptr<TMwAction> Action;  // may be null
+  std::stop_token Stop;               // ends every wait
+};
+
+// Makes values, objects and functions known to the scripts of every language. The core and each package register on the host's thread before the
+// first script runs; after that the tables are only read. What scripts see of an object stands in the table of its class. Names have no case.
+class TCoreScriptingService {
+ public:
+  template <class V>
+  using TNameMap = std::map<std::string, V, Text::LessNoCase>;
+  using TFunctionsMaker = std::shared_ptr<TObject> (*)(const TScriptContext& context);
+
+  void RegisterConstant(const std::string& name, const TVariant& value) { FConstants[name] = value; }  // the last value counts
+  // One constant for each member, its value the ordinal; or the bit that stands for it in a set.
+  template <class E>
+  void RegisterEnumeration() { RegisterMembers(EnumInfoOf<E>(), false); }
+  template <class E>
+  void RegisterFlagEnumeration() { RegisterMembers(EnumInfoOf<E>(), true); }
+  // An object whose methods are functions of every script. Each script gets its own.
+  void RegisterGlobalWrapper(TFunctionsMaker maker);
+  void RegisterGlobalObject(const std::string& name, const std::shared_ptr<TObject>& object) { FGlobalObjects.emplace(name, object); }  // the first one stays
+  // Scripts make objects of the class with NAME.Create().
+  void RegisterClass(const std::string& name, const TClass& info) { FClasses.emplace(name, &info); }
+
+  const TNameMap<TVariant>& Constants() const { return FConstants; }
+  const std::vector<TFunctionsMaker>& GlobalWrappers() const { return FGlobalWrappers; }
+  const TNameMap<std::shared_ptr<TObject>>& GlobalObjects() const { return FGlobalObjects; }
+  const TNameMap<const TClass*>& Classes() const { return FClasses; }
+
+ private:
+  void RegisterMembers(const TEnumInfo& info, bool asBits);
+  TNameMap<TVariant> FConstants;
+  std::vector<TFunctionsMaker> FGlobalWrappers;
+  TNameMap<std::shared_ptr<TObject>> FGlobalObjects;
+  TNameMap<const TClass*> FClasses;
+};
+
+TCoreScriptingService& CoreScriptingService();  // the process's one
+
+}  // namespace Brantex

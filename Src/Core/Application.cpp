@@ -9,6 +9,7 @@
 #include "Core/Logging/BuildHistory.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Channel.h"
+#include "Core/Options/Logging.h"
 #include "Core/Project/Project.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/Writer.h"
@@ -90,6 +91,7 @@ void TMwApplication::MakeStandAlone() {
   SetupVariableNameSpaces(nullptr);
   if (!FUseLogFile || FLogReceiver) return;
   FLogFile = NewLogArchive();
+  if (auto options = LogOptions()) FLogFile->SetMaxEntries(options->LogHistoryCount);
   FLogReceiver = NewLogReceiver(Self<TMwApplication>());
   FLogReceiver->SetArchive(FLogFile);
   FBuildHistory = std::make_shared<TMwBuildHistoryCollection>();
@@ -348,13 +350,14 @@ void TMwApplication::DeleteTemporaryLogFile() {
 std::string TMwApplication::GetCurrentBuildID() {
   auto archive = FLogReceiver ? FLogReceiver->GetArchive() : nullptr;
   auto last = archive ? archive->GetLatestBuildHistoryItem() : std::nullopt;
-  if (!last) throw Exception("Unable to open current log.");
+  if (!last) throw ExportIOException("Unable to open current log.");
   return last->BuildID;
 }
 
 bool TMwApplication::ExportLog(const TLogExportSettings& settings,
                                const std::function<bool(TExportFormat, std::string& fileName, TMwLogExportOptions)>& write) {
-  if (settings.WaitForCompletion && !FLogReceiver->WaitForExportReady()) throw Exception("Unable to open current log.");
+  const bool isReady = FLogReceiver && (!settings.WaitForCompletion || FLogReceiver->WaitForExportReady());
+  if (!isReady) throw ExportIOException("Unable to open current log.");
   std::string fileName = settings.FileName;
   if (settings.Format != TExportFormat::efHTML) return write(settings.Format, fileName, settings.Options);
   std::string xml;  // the archive chooses a temporary file

@@ -5,11 +5,20 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Register.h"
 #include "Core/Actions/Root.h"
+#include "Core/Actions/System/MetricsActions.h"
+#include "Core/Metrics/Registry.h"
+#include "Core/DravelinContext.h"
+#include "Core/Options/Crypto.h"
+#include "Core/Options/General.h"
+#include "Core/Options/Logging.h"
+#include "Core/Options/Service.h"
 #include "Core/Packages/LoaderService.h"
 #include "Core/Project/Project.h"
 #include "Core/Scripting/ActionScriptRunner.h"
 #include "Core/Scripting/Functions.h"
+#include "Core/Scripting/OptionsFunctions.h"
 #include "Core/Scripting/ScriptEngines.h"
+#include "Core/Scripting/Service.h"
 #include "Core/Stepping/Target.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Variables/Namespace.h"
@@ -30,10 +39,13 @@ void InitCore() {
   RegScriptEngines();
   RegisterScriptFunctions();
   SetActionScripts(NewActionScriptRunner());
+  RegisterOptionsFunctions();
+  RegisterDravelinContext();
   RegisterCoreActions();
+  MwMetricsRegistry().SetRegisterConstant([](const std::string& name, const std::string& value) { CoreScriptingService().RegisterConstant(name, value); });
 }
 
-void ShutDownCore() {}
+void ShutDownCore() { CorePackageLoaderService().UnloadPackages(); }
 
 // Failures are told when all packages had their turn.
 static void LoadPackages() {
@@ -51,7 +63,13 @@ void StartCore() {
   static bool started = false;
   if (std::exchange(started, true)) return;
   InitCore();
+  RegisterOptionsCrypto();
+  RegisterGeneralOptions();
+  RegisterLogOptions();
+  RegisterMetrics();
+  RegisterMetricsActions();
   LoadPackages();
+  OptionsService().OptionsList();  // damaged settings are told now, not in the middle of a run
 }
 
 }  // namespace Brantex

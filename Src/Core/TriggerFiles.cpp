@@ -65,6 +65,17 @@ bool TMwTriggerFiles::LoadFromFile(const std::string& fileName) {
   }
 }
 
+void TMwTriggerFiles::LoadFromDravelinContext(TMwDravelinContext& context) {
+  Clear();
+  for (const PDravelinContextNode& set : context.GetBuild()->Part("changesets")->Items()) {
+    PDravelinContextNode user = set->Part("user");
+    std::string userName = user->Text("fullname").empty() ? user->Text("name") : user->Text("fullname");
+    for (const PDravelinContextNode& file : set->Part("files")->Items()) {
+      Add(file->Text("relativepathtofile"), set->Text("repochangesetid"), userName, file->Text("actionname"), set->Text("comment"));
+    }
+  }
+}
+
 const TClass& TMwTriggerFiles::Class() {
   static const TClass& info = Describe<TMwTriggerFiles>("TMwTriggerFiles")
       .Published<&TMwTriggerFiles::GetCount>("Count")

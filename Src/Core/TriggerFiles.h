@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "Core/Scripting/ScriptObject.h"
+#include "Core/DravelinContext.h"
 
 // The files whose change started the run, as the host was told. Scripts and expressions read them as "MwTriggerFiles".
 namespace Brantex {
@@ -40,6 +40,7 @@ class TMwTriggerFiles : public TScriptObject {
            const std::string& comment);
   // Replaces the entries. False when there is no such file, and with an empty list when it is no XML.
   bool LoadFromFile(const std::string& fileName);
+  void LoadFromDravelinContext(TMwDravelinContext& context);  // the files of all change sets of the build
 
  private:
   std::vector<PTriggerFileInfo> FItems;

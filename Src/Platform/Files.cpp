@@ -89,11 +89,25 @@ void TFileReplacement::Write(std::string_view bytes) {
   if (!WriteAll(FFile, bytes)) Fail<EFCreateError>("Cannot write", FPath);
 }
 
-void TFileReplacement::Finish() {
+void TFileReplacement::Finish(bool replace) {
   if (close(std::exchange(FFile, -1)) != 0) Fail<EFCreateError>("Cannot write", FPath);
   if (FTemporary.empty()) return;
-  if (rename(FTemporary.c_str(), FTarget.c_str()) != 0) Fail<EFCreateError>("Cannot write", FPath);
+  try {
+    RenameFile(FTemporary, FTarget, replace);
+  } catch (const EOSError& e) {
+    Fail<EFCreateError>("Cannot write", FPath, e.Code);
+  }
   FTemporary.clear();
+}
+
+void RenameFile(const std::string& from, const std::string& to, bool replace) {
+  int result = replace ? rename(from.c_str(), to.c_str()) : renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE);
+  if (result != 0 && errno == EINVAL && !replace) {  // a file system that can't refuse by itself
+    struct stat taken {};
+    if (lstat(to.c_str(), &taken) == 0) throw EOSError(EEXIST);
+    result = rename(from.c_str(), to.c_str());
+  }
+  if (result != 0) throw EOSError(errno);
 }
 
 void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode) {

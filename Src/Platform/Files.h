@@ -25,12 +25,16 @@ class TFileReplacement {
   TFileReplacement(const TFileReplacement&) = delete;
   TFileReplacement& operator=(const TFileReplacement&) = delete;
   void Write(std::string_view bytes);
-  void Finish();
+  int Handle() const { return FFile; }  // the new content as an open file
+  void Finish(bool replace = true);     // without `replace` it fails when a new file's name was taken meanwhile
 
  private:
   std::string FPath, FTarget, FTemporary;  // FTemporary is empty for a device or a pipe, which has no old content to keep
   int FFile = -1;
 };
+
+// Within one file system. Raises EOSError; without `replace` also when the new name is taken.
+void RenameFile(const std::string& from, const std::string& to, bool replace);
 
 // Makes an empty file; false when the name is taken. Raises EFCreateError.
 bool CreateNewFile(const std::string& path, unsigned mode = 0600);

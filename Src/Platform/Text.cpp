@@ -275,6 +275,13 @@ int64_t Position(std::string_view what, std::string_view s, int64_t from) {
 
 bool IsValidUtf8(std::string_view s) {
   for (size_t pos = 0; pos < s.size();) {
+    uint64_t eight = 0;  // most texts are ASCII for the greater part
+    if (pos + sizeof eight <= s.size()) std::memcpy(&eight, s.data() + pos, sizeof eight);
+    else eight = ~eight;
+    if (!(eight & 0x8080808080808080)) {
+      pos += sizeof eight;
+      continue;
+    }
     if (Next(s, pos) == kInvalid) return false;
   }
   return true;

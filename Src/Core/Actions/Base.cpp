@@ -951,8 +951,7 @@ std::string TMwAction::ValueForLog(const std::string& variableName, const TVaria
 std::string TMwAction::MaskPasswords(std::string text) {
   PVariableNameSpace names = GetVariableNameSpace();
   if (!names) return text;
-  for (const PVariable& variable : names->AllVariables()) {
-    if (!variable->GetIsPassword()) continue;
+  for (const PVariable& variable : names->PasswordVariables()) {
     std::string secret = variable->GetAsVariant().ToText();
     if (!secret.empty()) text = Text::Replace(text, secret, "****");
   }

@@ -15,7 +15,14 @@
 #include "Core/Actions/FlowControl/TriggerFilesIteratorAction.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/FlowControl/WhileAction.h"
+#include "Core/Actions/Lists/ListBase.h"
+#include "Core/Actions/Lists/ListDefineAction.h"
+#include "Core/Actions/Lists/ListTypeIteratorAction.h"
 #include "Core/Actions/Service.h"
+#include "Core/Actions/System/CredentialActions.h"
+#include "Core/Actions/System/ExportLogAction.h"
+#include "Core/Actions/System/SaveProjectAction.h"
+#include "Core/Actions/System/SetStatusAndProgressActions.h"
 #include "Core/Actions/Variables/AppendToVariableAction.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/Actions/Variables/ResetVariableAction.h"
@@ -37,6 +44,7 @@ void RegisterCoreActions() {
   service.RegisterAction<TRunActionListAction>("Flow Control", "RUNACTIONLIST");
   service.RegisterAction<TMwExitActionListAction>("Flow Control", "EXITACTIONLIST");
   service.RegisterAction<TMwStopBuildAction>("Flow Control", "STOPBUILDACTION");
+  service.RegisterAction<TExportLogAction>("Corvane IDE", "EXPORTLOG");
   service.RegisterAction<TMwTryAction>("Flow Control", "TRYACTION");
   service.RegisterAction<TMwExceptAction>("Flow Control", "CATCHACTION");
   service.RegisterAction<TMwFinallyAction>("Flow Control", "FINALLYACTION");
@@ -54,7 +62,25 @@ void RegisterCoreActions() {
   service.RegisterAction<TMwIfVariableDefined>("Variables", "IFVARDEFINED");
   service.RegisterAction<TMwResetVariableAction>("Variables", "RESETVARIABLE");
   service.RegisterAction<TMwDefineVariableAction>("Variables", "DEFINEVARIABLE");
-  TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection>();
+  service.RegisterAction<TMwSaveProjectAction>("Corvane IDE", "SAVEPROJECT");
+  service.RegisterAction<TMwSetEstimatedProgressTotalAction>("Corvane IDE", "TOTALPROGRESSACTION");
+  service.RegisterAction<TMwSetBuildStatusMessage>("Corvane IDE", "BUILDMESSAGEACTION");
+  service.RegisterAction<TMwListDefineAction>("Stacks & Queues", "QDEFINE");
+  service.RegisterAction<TMwListLogItemsAction>("Stacks & Queues", "QLOG");
+  service.RegisterAction<TMwListPushAction>("Stacks & Queues", "QPUSH");
+  service.RegisterAction<TMwListPopAction>("Stacks & Queues", "QPOP");
+  service.RegisterAction<TMwListPeekAction>("Stacks & Queues", "QPEEK");
+  service.RegisterAction<TMwListGetCountAction>("Stacks & Queues", "QCOUNT");
+  service.RegisterAction<TMwListInsertAction>("Stacks & Queues", "QINSERT");
+  service.RegisterAction<TMwListIsEmptyAction>("Stacks & Queues", "QISEMPTY");
+  service.RegisterAction<TMwListClearAction>("Stacks & Queues", "QCLEAR");
+  service.RegisterAction<TMwListContainsAction>("Stacks & Queues", "QPEEK");
+  service.RegisterAction<TStackQueueIteratorAction>("Stacks & Queues", "QITERATOR");
+  service.RegisterAction<TWindowsCredentialReadAction>("Windows", "HWINCREDREAD");
+  service.RegisterAction<TWindowsCredentialWriteAction>("Windows", "HWINCREDWRITE");
+  service.RegisterAction<TWindowsCredentialDeleteAction>("Windows", "HWINCREDDELETE");
+  TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection, TMwListObject>();
+  TMwListTypeRegistry::RegisterListClass(TMwListObject::Class());
   TSerializationRegistry::RegisterClasses<TTrigerFilesIteratorAction>();  // read from files, but not offered
 }
 

@@ -19,7 +19,12 @@ class TProjectText {
       if (!Text::IsBlank(line)) FLines.push_back(line);
     }
   }
-  static bool IsAction(const std::string& line) { return Text::Trim(line).starts_with("action"); }
+  static bool IsAction(const std::string& line) {
+    const std::string type(Text::Split(Text::Trim(line), ' ')[0]);
+    std::string id;
+    const TClass* known = TSerializationRegistry::FindClass(type, id);
+    return known ? known->IsA(TMwAction::Class()) : type.starts_with("action");
+  }
   static size_t Indent(const std::string& line) { return line.find_first_not_of(' '); }
 
   std::string Write() {

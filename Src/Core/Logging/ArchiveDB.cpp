@@ -82,6 +82,7 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FFindRow = FDatabase->Prepare("SELECT LogID FROM Log WHERE BuildID = ? AND ActionID = ? AND Instance = ?");
     FEndAction = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ? AND LogType = 3");
     FEndList = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ? AND LogType = 2");
+    FSetTitle = FDatabase->Prepare("UPDATE Log SET ItemName = ? WHERE LogID = ? AND LogType = 3");
     FFailList = FDatabase->Prepare("UPDATE Log SET Result = 0 WHERE LogID = ? AND LogType = 2");
     FFlagChildErrors = FDatabase->Prepare("UPDATE Log SET HasChildErrors = 1 WHERE LogID IN (?, ?)");
     FSetTag = FDatabase->Prepare("UPDATE MwMessages SET Tag = ? WHERE MessageID = ?");
@@ -290,8 +291,12 @@ void TMwLogArchiveDBImpl::Receiver_ActionChildrenDone(const TCoreActionChildrenD
 
 void TMwLogArchiveDBImpl::Receiver_SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) {
   if (FReadOnly) return;
-  FDatabase->Run("UPDATE Log SET ItemName = ?1 WHERE BuildID = ?2 AND ActionID = ?3 AND LogType = 3 AND (Instance = ?4 OR ?4 < 0)",
-                 SafeSQLString(message.LogTitle), FCurrentBuildID, TID(message.ActionID), message.ActionInstance);
+  const std::string title = SafeSQLString(message.LogTitle);
+  if (message.ActionInstance >= 0) {
+    FSetTitle.Run(title, GetLogIDofAction(message.ActionID, message.ActionInstance));
+  } else {
+    FDatabase->Run("UPDATE Log SET ItemName = ? WHERE BuildID = ? AND ActionID = ? AND LogType = 3", title, FCurrentBuildID, TID(message.ActionID));
+  }
 }
 
 // ---- Logged lines ----------------------------------------------------------------------------------------------------------------------

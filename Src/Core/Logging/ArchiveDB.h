@@ -90,7 +90,7 @@ class TMwLogArchiveDBImpl {
   std::string FFileName;
   std::unique_ptr<TDatabase> FDatabase;
   // Prepared once; they must go before the database.
-  TStatement FInsertAction, FInsertMessage, FFindRow, FEndAction, FEndList, FFailList, FFlagChildErrors, FSetTag;
+  TStatement FInsertAction, FInsertMessage, FFindRow, FEndAction, FEndList, FSetTitle, FFailList, FFlagChildErrors, FSetTag;
   bool FReadOnly = false, FConnectedReadOnly = false;
   std::string FCurrentBuildID;
   int64_t FCurrentBuildLogID = -1;

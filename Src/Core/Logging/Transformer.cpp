@@ -1,4 +1,5 @@
 #include "Core/Logging/Export.h"
+#include "Core/Options/Logging.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
@@ -16,7 +17,11 @@ std::string OwnStylesheet(const char* name) {
 
 std::string StylesheetOf(const TLogExportSettings& settings) {
   if (!settings.TemplateFile.empty()) return TPathUtils::Native(settings.TemplateFile);
-  return OwnStylesheet(settings.HTMLStyle == TLogExportHTMLStyle::Flat ? cFlatView : cTreeView);
+  if (settings.HTMLStyle == TLogExportHTMLStyle::Flat) return OwnStylesheet(cFlatView);
+  auto options = LogOptions();
+  if (settings.HTMLStyle == TLogExportHTMLStyle::Tree || !options || options->DefaultHTMLExportTemplate.empty()) return OwnStylesheet(cTreeView);
+  const std::string& own = options->DefaultHTMLExportTemplate;
+  return Text::Same(own, cFlatView) ? OwnStylesheet(cFlatView) : TPathUtils::Native(own);
 }
 
 std::vector<std::pair<std::string, std::string>> ParametersOf(const TLogExportSettings& settings) {

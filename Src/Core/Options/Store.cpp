@@ -110,6 +110,16 @@ void TMwOptionsStore::Commit() {
   FModified = false;
 }
 
+void TMwOptionsStore::Change(const std::function<void()>& change) {
+  const std::string before = FImage->Now.GetText();
+  try {
+    change();
+  } catch (...) {
+    FImage->Now.SetText(before);
+    throw;
+  }
+}
+
 // ---- Sections --------------------------------------------------------------------------------------------------------------------------
 
 const std::string& TMwOptionsStore::Section() const {

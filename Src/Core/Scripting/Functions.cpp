@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "Core/Actions/Base.h"
+#include "Core/HostMethods.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Scripting/TextStream.h"
@@ -230,11 +231,6 @@ const TClass& TGlobalScriptFunctionsWrapper::Class() {
 }
 
 }  // namespace
-
-TScriptHostMethods& ScriptHostMethods() {
-  static TScriptHostMethods methods;
-  return methods;
-}
 
 void RegisterScriptFunctions() {
   TCoreScriptingService& service = CoreScriptingService();

@@ -4,6 +4,7 @@
 
 #include <openssl/blowfish.h>
 #include <openssl/evp.h>
+#include <openssl/rand.h>
 #include <openssl/sha.h>
 
 #include "Platform/Environment.h"
@@ -123,7 +124,45 @@ std::string Decrypt(TCryptoAlgorithm algorithm, const std::string& value, const 
   return Text::FromBytes({reinterpret_cast<const char*>(plain.data()), plain.size()});
 }
 
+constexpr size_t cNonceSize = 12, cTagSize = 16, cSealKeySize = 32;
+
 }  // namespace
+
+std::string RandomBytes(size_t count) {
+  std::string bytes(count, 0);
+  if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), int(count)) != 1) throw ECryptoError("The system gives no random numbers");
+  return bytes;
+}
+
+// AES-256-GCM: the nonce, the tag, then the encrypted bytes.
+std::string SealBytes(const std::string& bytes, const std::string& key) {
+  Assert(key.size() == cSealKeySize, "A seal needs a key of 32 bytes");
+  std::string sealed = RandomBytes(cNonceSize) + std::string(cTagSize + bytes.size(), 0);
+  auto out = reinterpret_cast<unsigned char*>(sealed.data());
+  std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+  int size = 0;
+  const bool done = EVP_EncryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, reinterpret_cast<const unsigned char*>(key.data()), out) &&
+                    EVP_EncryptUpdate(context.get(), out + cNonceSize + cTagSize, &size, reinterpret_cast<const unsigned char*>(bytes.data()), int(bytes.size())) &&
+                    EVP_EncryptFinal_ex(context.get(), out + cNonceSize + cTagSize + size, &size) &&
+                    EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_GET_TAG, cTagSize, out + cNonceSize);
+  if (!done) throw ECryptoError("The bytes cannot be encrypted");
+  return sealed;
+}
+
+std::string UnsealBytes(const std::string& sealed, const std::string& key) {
+  std::string bytes(sealed.size() < cNonceSize + cTagSize ? 0 : sealed.size() - cNonceSize - cTagSize, 0), tag = sealed.substr(std::min(cNonceSize, sealed.size()), cTagSize);
+  auto in = reinterpret_cast<const unsigned char*>(sealed.data());
+  auto out = reinterpret_cast<unsigned char*>(bytes.data());
+  std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+  int size = 0;
+  const bool done = tag.size() == cTagSize && key.size() == cSealKeySize &&
+                    EVP_DecryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, reinterpret_cast<const unsigned char*>(key.data()), in) &&
+                    EVP_DecryptUpdate(context.get(), out, &size, in + cNonceSize + cTagSize, int(bytes.size())) &&
+                    EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_SET_TAG, cTagSize, tag.data()) &&
+                    EVP_DecryptFinal_ex(context.get(), out + size, &size);
+  if (!done) throw ECryptoError("The bytes cannot be decrypted with this key");
+  return bytes;
+}
 
 // The defaults are those that stored projects were encrypted with. Another value comes from the environment: CORVANE_KEY_ and the name.
 std::string KeyText(const std::string& keyName) {

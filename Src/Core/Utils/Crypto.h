@@ -18,6 +18,10 @@ std::string DecryptStringWithKey(TCryptoAlgorithm algorithm, const std::string& 
 // Whole files of custom-action packages.
 std::string EncryptBytes(const std::string& bytes, const std::string& key);
 std::string DecryptBytes(const std::string& bytes, const std::string& key);
+// For what stays on this machine: sealed bytes that were changed, or another key, are found out. The key has 32 random bytes.
+std::string SealBytes(const std::string& bytes, const std::string& key);
+std::string UnsealBytes(const std::string& sealed, const std::string& key);  // raises ECryptoError
+std::string RandomBytes(size_t count);
 // The text of a built-in key by its name, as set for this machine; class tables name keys in Encrypted("..."). Raises for an unknown name.
 std::string KeyText(const std::string& keyName);
 }  // namespace TCryptoUtils

@@ -11,4 +11,7 @@ using TGlobalErrorReportingProcedure = std::function<void(const std::string& mes
 void AssignGlobalErrorReportingProcedure(TGlobalErrorReportingProcedure procedure);
 void ReportGlobalError(const std::string& message);  // raises when no procedure is installed
 
+// Adds a report on top of the user's crash report file, "corvane BugReport.txt" in the temporary folder. Never raises.
+void WriteBugReportFile(const std::string& text);
+
 }  // namespace Brantex

@@ -20,6 +20,7 @@ std::string GetProductIniFileName() { return TPathUtils::GetCommonAppDataFolder(
 std::string GetProductUserIniFileName() { return UserFile(cIniFile); }
 std::string GetMwUserVariablesIniFileName() { return UserFile("UserVariables.ini"); }
 std::string GetUserPersistentVarFile() { return UserFile("PersistentVars.xml"); }
+std::string GetUserCredentialsFolder() { return UserFile("Credentials/"); }
 
 std::string GetDefaultProjectDir() {
   try {
@@ -37,7 +38,11 @@ std::string GetDefaultProjectDir() {
 }
 
 bool IsStonemillINIWritable() {
-  static const bool writable = access(GetProductIniFileName().c_str(), W_OK) == 0;
+  static const bool writable = [] {
+    std::string path = GetProductIniFileName();
+    while (access(path.c_str(), F_OK) != 0 && path.size() > 1) path = TPathUtils::RemoveTrailingPathDelimeter(TPathUtils::GetParentDir(path));
+    return access(path.c_str(), W_OK) == 0;
+  }();
   return writable;
 }
 

@@ -8,9 +8,10 @@ std::string GetProductIniFileName();      // the settings of the machine
 std::string GetProductUserIniFileName();  // the settings of the user
 std::string GetMwUserVariablesIniFileName();
 std::string GetUserPersistentVarFile();
+std::string GetUserCredentialsFolder();  // what only the user may read
 std::string GetDefaultProjectDir();  // made when missing; empty when that fails
 
-bool IsStonemillINIWritable();  // whether the machine's settings can be written; found out once
+bool IsStonemillINIWritable();  // whether the machine's settings can be written, or made where there are none; found out once
 
 // Whether an editor runs this process. Set once by the host.
 bool _ISIDE();

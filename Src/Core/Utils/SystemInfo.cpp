@@ -36,10 +36,6 @@ std::string GetIPAddress() {
   return address;
 }
 
-std::string UserName() {
-  char names[4096];
-  passwd entry, *user = nullptr;
-  return getpwuid_r(getuid(), &entry, names, sizeof names, &user) == 0 && user ? user->pw_name : std::to_string(getuid());
-}
+bool IsElevated() { return geteuid() == 0; }
 
 }  // namespace Brantex::TOSInfo

@@ -1,8 +1,7 @@
 #include "Core/Variables/GlobalNamespaceManager.h"
 
-#include <unistd.h>
-
 #include "Core/Utils/Path.h"
+#include "Core/Utils/SystemInfo.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/Variable.h"
 #include "Core/Version.h"
@@ -90,7 +89,7 @@ void TGlobalVariablesNamespaceManager::AddSystemVariables() {
   add("CVRUNERRORS", "0", "Integer - The number of actions in error during the build");
   add("PROJECTFILE", "", "The file name, without extension, of the currently running Corvane project file");
   add("PROJECTFILENAME", "", "The full file name of the currently running Corvane project file");
-  add("CVISELEVATED", geteuid() == 0 ? "-1" : "0", "Is Corvane running elevated.");
+  add("CVISELEVATED", TOSInfo::IsElevated() ? "-1" : "0", "Is Corvane running elevated.");
   std::error_code unreadable;
   add("CVSTARTINGDIR", std::filesystem::current_path(unreadable).string(), "The current directory when Corvane was launched.");
   add("CVPROJECTFILE", "", "The file name, without extension, of the currently running Corvane project file");

@@ -131,6 +131,7 @@ class IVariableNameSpace {
   virtual PVariableNameSpace ThreadSafeClone() = 0;  // with variable objects of its own
   virtual PVariableNameSpace Copy() = 0;             // sharing the variable objects
   virtual std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) = 0;  // from here to the top, nearest definition of a name only
+  virtual std::vector<PVariable> PasswordVariables() = 0;                             // from here to the top, hidden ones too: what a log must not show
   virtual std::vector<PVariable> Variables() = 0;                                     // own ones by name
   virtual std::vector<PVariable> Macros() = 0;                                        // the macros among them
   virtual PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,

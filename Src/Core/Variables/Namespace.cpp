@@ -16,8 +16,16 @@ void TVariableNamespace::Init() {
   FNamespaceID = NewGUIDString();
 }
 
+// What is the namespace's own, also while another one's variables stand in for some of it.
 void TVariableNamespace::GetChildren(const TSerializeChildProc& proc) {
-  for (const PVariable& variable : Variables()) proc(std::dynamic_pointer_cast<TSerializableObject>(variable));
+  std::vector<PVariable> own = Variables();
+  std::erase_if(own, [](const PVariable& variable) { return variable->GetIsProxy(); });
+  {
+    std::lock_guard lock(FLock);
+    own.insert(own.end(), FDisplaced.begin(), FDisplaced.end());
+  }
+  std::sort(own.begin(), own.end(), [](const PVariable& a, const PVariable& b) { return Text::Compare(a->GetName(), b->GetName()) < 0; });
+  for (const PVariable& variable : own) proc(std::dynamic_pointer_cast<TSerializableObject>(variable));
 }
 
 void TVariableNamespace::AddChildObject(const TSerializable& child) {
@@ -184,6 +192,20 @@ std::vector<PVariable> TVariableNamespace::AllVariables(TVariableScopes scopeFil
   return found;
 }
 
+std::vector<PVariable> TVariableNamespace::PasswordVariables() {
+  std::vector<PVariable> found;
+  {
+    std::lock_guard lock(FLock);
+    found.reserve(FVariables.size());
+    for (auto& [name, variable] : FVariables) found.push_back(variable);
+  }
+  std::erase_if(found, [](const PVariable& variable) { return !variable->GetIsPassword(); });
+  if (PVariableNameSpace parent = GetParentNamespace()) {
+    for (PVariable& variable : parent->PasswordVariables()) found.push_back(std::move(variable));
+  }
+  return found;
+}
+
 void TVariableNamespace::GetVariableGroupNames(TStrings& list) {
   list.Clear();
   for (const PVariable& variable : Variables()) {
@@ -327,6 +349,8 @@ PVariable TVariableNamespace::InsertProxyOf(const PVariable& variable, TVariable
     Assert(holder != nullptr, "The resolved namespace for inserting variable was not located even though it was defined.");
     displaced = holder->GetVariable(variable->GetName());
     holder->RemoveVariable(variable->GetName());
+    std::lock_guard lock(FLock);
+    if (displaced && !displaced->GetIsProxy()) FDisplaced.push_back(displaced);
   }
   target->AddVariable(variable->Proxify());
   return displaced;
@@ -338,6 +362,8 @@ void TVariableNamespace::RemoveProxies() {
     variable->SetExpander(nullptr);
     RemoveVariable(variable->GetName());
   }
+  std::lock_guard lock(FLock);
+  FDisplaced.clear();
 }
 
 void TVariableNamespace::RemoveVariable(const std::string& variableName) {

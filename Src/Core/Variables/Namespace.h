@@ -56,6 +56,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   bool IsVariableOverriding(const std::string& name) override;
   bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) override;
   std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) override;
+  std::vector<PVariable> PasswordVariables() override;
   std::vector<PVariable> Variables() override { return OwnVariables(false); }
   std::vector<PVariable> Macros() override { return OwnVariables(true); }
   void GetVariableGroupNames(TStrings& list) override;
@@ -104,6 +105,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
 
   mutable std::recursive_mutex FLock;
   std::unordered_map<std::string, PVariable, Text::HashNoCase, Text::EqualNoCase> FVariables;
+  std::vector<PVariable> FDisplaced;  // those that proxies stand in for
   std::string FNamespaceID, FName = "No name";
   std::atomic<TVariableScope> FNameSpaceScope = TVariableScope::vtLocal;
   std::weak_ptr<IVariableNameSpace> FParentNamespace;

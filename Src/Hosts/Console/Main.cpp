@@ -3,6 +3,7 @@
 
 #include <cstdio>
 
+#include "Core/DravelinContext.h"
 #include "Core/Init.h"
 #include "Core/Interfaces.h"
 #include "Core/Logging/Export.h"
@@ -10,6 +11,7 @@
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/TriggerFiles.h"
 #include "Core/Utils/ErrorReport.h"
+#include "Core/Version.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Printer.h"
 
@@ -84,12 +86,28 @@ std::vector<std::string> FindLists(IMwProject& project, const std::vector<std::s
   return ids;
 }
 
+// What started the run, as a continuous-integration server or another program tells it.
+void LoadContext(const TArguments& arguments) {
+  TMwDravelinContext& context = *DravelinContext();
+  if (!arguments.CIContext.empty()) {
+    bool isLoaded = context.LoadFromFile(arguments.CIContext) && context.GetErrors().empty();
+    if (!isLoaded) throw EExit(rcInvalidArgs, "The build context cannot be read: " + arguments.CIContext + "\n" + context.GetErrors());
+  }
+  if (arguments.TriggerFile.empty()) return TriggerFiles()->LoadFromDravelinContext(context);
+  if (!TriggerFiles()->LoadFromFile(arguments.TriggerFile)) {
+    throw EExit(rcInvalidArgs, "The list of trigger files cannot be read: " + arguments.TriggerFile);
+  }
+}
+
 void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
   instance.ResetVariables();
   PVariableNameSpace names = instance.GetProject()->GetVariables();
   names->SetVariableValue("ISAUTORUN", true);
   names->SetVariableValue("ISCONSOLE", true);
   names->SetVariableValue("ISINTERACTIVE", false);
+  for (const PDravelinContextNode& variable : DravelinContext()->GetVariables()->Items()) {
+    if (DravelinContext()->GetAutoLoadVariables()) names->SetVariableValue(variable->Text("name"), variable->Text("value"));
+  }
   for (const auto& [name, value] : arguments.Values) {
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
     try {
@@ -149,9 +167,7 @@ int Run(const TArguments& arguments) {
   auto start = std::chrono::steady_clock::now();
   const bool colours = isatty(STDOUT_FILENO);
   OpenProject(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
-  if (!arguments.TriggerFile.empty() && !TriggerFiles()->LoadFromFile(arguments.TriggerFile)) {
-    throw EExit(rcInvalidArgs, "The list of trigger files cannot be read: " + arguments.TriggerFile);
-  }
+  LoadContext(arguments);
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
   SetVariables(*instance, arguments);
 
@@ -196,6 +212,7 @@ int Main(const std::vector<std::string>& words) {
   } catch (const std::exception& e) {
     std::fflush(stdout);
     std::fprintf(stderr, "%s\n", e.what());
+    WriteBugReportFile(DateTimeToStr(Now()) + "  Corvane " + ProductVersion() + "\r\n" + e.what());
     code = rcUnhandledException;
   }
   std::fflush(stdout);

@@ -1,3 +1,4 @@
+#include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
 
@@ -324,21 +325,23 @@ TEST_F(TFlowControlTest, AListThatCallsItselfEndsAtTheLimit) {
 // ---- Parallel groups -------------------------------------------------------------------------------------------------------------------
 
 TEST_F(TFlowControlTest, ChildrenRunSideBySideUpToTheLimit) {
-  const auto seconds = [this](const std::string& settings) {
-    const auto start = std::chrono::steady_clock::now();
-    EXPECT_THAT(Run("action.group.parallel " + settings + R"(
+  const auto startedBeforeTheFirstEnded = [this](const std::string& settings) {
+    const std::string log = Run("action.group.parallel " + settings + R"(
   action.delay delay=300
   action.delay delay=300
   action.comment
   action.delay delay=300 enabled=false
   action.delay delay=300
 action.group description=after
-)"), ::testing::EndsWith("> after\nok"));
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+)");
+    EXPECT_THAT(log, ::testing::EndsWith("> after\nok"));
+    int started = 0;
+    for (size_t at = log.find("> Delay"); at < log.find("expired"); at = log.find("> Delay", at + 1)) ++started;
+    return started;
   };
-  EXPECT_LT(seconds(""), 0.59);
-  EXPECT_GE(seconds("limitthreads=true maxthreads=1"), 0.6);  // two at once is the least
-  EXPECT_GE(seconds("disableasync=true"), 0.9);
+  EXPECT_EQ(startedBeforeTheFirstEnded(""), 3);
+  EXPECT_EQ(startedBeforeTheFirstEnded("limitthreads=true maxthreads=1"), 2);  // the least
+  EXPECT_EQ(startedBeforeTheFirstEnded("disableasync=true"), 1);
 }
 
 TEST_F(TFlowControlTest, BranchesCombineTheirErrorsAndStops) {
@@ -456,6 +459,38 @@ TEST_F(TFlowControlTest, WhatFailsInAnIncludedProjectIsTheHostsFailure) {
   EXPECT_THAT(run("project.cvp5"), HasSubstr("! Recursion detected, a project cannot include itself."));
   EXPECT_THAT(run("none.cvp5"), HasSubstr("! Project Load Failed : "));
   EXPECT_THAT(run("odd.cvp5"), HasSubstr("! Project Load Failed : "));
+}
+
+TEST_F(TFlowControlTest, ARunMayBeStoppedAtAnyMoment) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From("action.group.parallel\n  action.delay delay=2\n  action.delay delay=1\naction.delay delay=1\n"));
+  Open(R"(
+variable name=I
+action.forloop mwvariable=I fromvalue=1 tovalue=3
+  action.try
+    action.group.parallel limitthreads=true maxthreads=2
+      action.target.execute actionlistid={L}
+      action.group
+        variable name=J
+        action.forloop mwvariable=J fromvalue=1 tovalue=3
+          action.delay delay=1
+      action.project.include projectfile=)" + (Folder / "sub.cvp5") + R"(
+  action.finally
+    action.target.execute actionlistid={L}
+  action.end
+target name=Called targetid={L}
+  action.delay delay=3
+)");
+  PAction loop = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
+  PAction group = loop->GetChildAction(0)->GetChildAction(0);
+  for (int i = 0; i < 25; ++i) {
+    const auto until = std::chrono::steady_clock::now() + std::chrono::microseconds(rand() % 40000);
+    RunAgain([&](TProjectRunner& runner) {
+      while (std::chrono::steady_clock::now() < until) runner.Pump(1);
+      i % 2 ? runner.Stop() : runner.TerminateAction();
+    });
+    for (const PAction& child : group->ChildActions()) EXPECT_EQ(child->GetParent(), group);
+  }
+  EXPECT_THAT(RunAgain(), ::testing::EndsWith("ok"));
 }
 
 }  // namespace

@@ -17,7 +17,8 @@ bool TAppendToVariableAction::Execute() {
     return true;
   } catch (const Exception& e) {
     LogError("Unable to Append to Variable : " + VariableName + " to : " + ValueForLog(VariableName, NewValue));
-    LogError(MaskPasswords(e.Message()));
+    // The reason may quote the text.
+    LogError(IsSecret() ? "The text cannot be expanded." : MaskPasswords(e.Message()));
     return false;
   }
 }
@@ -40,7 +41,7 @@ void TAppendToVariableAction::GetHiddenProperties(TStrings& list) {
   TMwAction::GetHiddenProperties(list);
   for (const char* name : {"SeparateWithCRLF", "SeparateWithTAB", "TheVariable"}) list.Add(name);
   // The property log of a run must not tell a secret.
-  if (GetActionContext() && GetVariableType(VariableName) == TVariableType::btPassword) list.Add("NewValue");
+  if (GetActionContext() && IsSecret()) list.Add("NewValue");
 }
 
 const TClass& TAppendToVariableAction::Class() {

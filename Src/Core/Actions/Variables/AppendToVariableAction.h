@@ -27,6 +27,7 @@ class TAppendToVariableAction : public TMwAction {
 
  private:
   void Append();
+  bool IsSecret() { return GetVariableType(VariableName) == TVariableType::btPassword; }
 };
 
 }  // namespace Brantex

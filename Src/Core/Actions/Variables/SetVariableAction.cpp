@@ -79,8 +79,8 @@ bool TSetVariableAction::Execute() {
     return true;
   } catch (const Exception& e) {
     LogError("Unable to Set Variable : " + VariableName + " to : " + (IsSecret() ? "*****" : NewValue));
-    // The reason may quote the value that did not fit.
-    LogError(IsSecret() && !NewValue.empty() ? Text::Replace(e.Message(), NewValue, "*****") : MaskPasswords(e.Message()));
+    // The reason may quote the value.
+    LogError(IsSecret() && IsVariableDefined(VariableName) ? "The value cannot be expanded or does not fit." : MaskPasswords(e.Message()));
     return false;
   }
 }

@@ -158,6 +158,8 @@ action.variable.set variablename=V newvalue=%PW%
 action.variable.set variablename=V newvalue=<%PW%> forcetype=ftPassword logactionproperties=true
 action.variable.append variablename=PW newvalue=hidden logactionproperties=true
 action.variable.define mwvariable=PW2 basictype=btPassword defaultvalue=hidden logactionproperties=true
+action.variable.set variablename=PW newvalue="%NONE% hidden" ignorefailure=true
+action.variable.append variablename=PW newvalue="%NONE% hidden" ignorefailure=true
 action.variable.set variablename=N newvalue=0hidden0 forcetype=ftPassword
 )");
   EXPECT_THAT(log, Not(HasSubstr("hidden")));

@@ -55,8 +55,6 @@ int64_t DigitsToInteger(std::string_view text, std::string_view raw, int base, c
   return int64_t(value);
 }
 
-std::string BooleanText(bool value) { return value ? "True" : "False"; }
-
 }  // namespace
 
 // ---- Scalars ---------------------------------------------------------------------------------------------------------------------------
@@ -86,7 +84,7 @@ TYAMLScalar TYAMLScalar::UtcDateTime(TDateTime value) {
   return scalar;
 }
 
-TYAMLValue::TYAMLValue(TYAMLValueType type, std::string rawValue, const TYAMLTagInfo& tag, std::weak_ptr<TYAMLValue> parent)
+TYAMLValue::TYAMLValue(TYAMLValueType type, std::string&& rawValue, const TYAMLTagInfo& tag, std::weak_ptr<TYAMLValue> parent)
     : FValueType(type), FRawValue(std::move(rawValue)), FParent(std::move(parent)) {
   Assert(!IsCollection(), "A scalar node cannot be of a collection kind");
   if (IsNull()) FRawValue.clear();
@@ -287,7 +285,7 @@ const TYAMLNode& TYAMLSequence::At(int index) const {
 }
 
 void TYAMLSequence::SetValue(int index, const TYAMLScalar& value) {
-  SetValue(index, std::make_shared<TYAMLValue>(value.ValueType, value.Text, TYAMLTagInfo(), weak_from_this()));
+  SetValue(index, std::make_shared<TYAMLValue>(value.ValueType, std::string(value.Text), TYAMLTagInfo(), weak_from_this()));
 }
 
 void TYAMLSequence::SetValue(int index, const TYAMLNode& value) {
@@ -304,7 +302,7 @@ void TYAMLSequence::AddValue(const TYAMLNode& value) {
 }
 
 TYAMLNode TYAMLSequence::AddValue(const TYAMLScalar& value, const TYAMLTagInfo& tag) {
-  auto node = std::make_shared<TYAMLValue>(value.ValueType, value.Text, tag, weak_from_this());
+  auto node = std::make_shared<TYAMLValue>(value.ValueType, std::string(value.Text), tag, weak_from_this());
   Append(node);
   return node;
 }
@@ -355,13 +353,14 @@ size_t TYAMLMapping::Find(std::string_view key) const {
   return kMissing;
 }
 
-void TYAMLMapping::Store(std::string key, TYAMLNode value) {
+void TYAMLMapping::Store(std::string&& key, TYAMLNode value) {
   size_t at = Find(key);
   if (at != kMissing) {
     FPairs[at].second = std::move(value);
     return;
   }
   if (FIndex) FIndex->emplace(key, FPairs.size());
+  if (FPairs.empty()) FPairs.reserve(4);
   FPairs.emplace_back(std::move(key), std::move(value));
   if (FIndex || FPairs.size() < kIndexedFrom) return;
   FIndex = std::make_unique<std::map<std::string, size_t, std::less<>>>();
@@ -414,14 +413,14 @@ void TYAMLMapping::AddOrSetValue(std::string_view key, const TYAMLNode& value) {
 }
 
 TYAMLNode TYAMLMapping::AddOrSetValue(std::string_view key, const TYAMLScalar& value, const TYAMLTagInfo& tag) {
-  auto node = std::make_shared<TYAMLValue>(value.ValueType == String && value.Text.empty() ? Null : value.ValueType, value.Text, tag, weak_from_this());
+  auto node = std::make_shared<TYAMLValue>(value.ValueType == String && value.Text.empty() ? Null : value.ValueType, std::string(value.Text), tag, weak_from_this());
   Store(std::string(key), node);
   return node;
 }
 
 TYAMLNode TYAMLMapping::SetObjectValue(std::string_view key, const TYAMLScalar& value) {
   TYAMLTagInfo tag = value.ValueType == Timestamp ? TYAMLTagInfo("!!timestamp") : TYAMLTagInfo();
-  auto node = std::make_shared<TYAMLValue>(value.ValueType, value.Text, tag, weak_from_this());
+  auto node = std::make_shared<TYAMLValue>(value.ValueType, std::string(value.Text), tag, weak_from_this());
   Store(std::string(key), node);
   return node;
 }
@@ -442,19 +441,17 @@ std::shared_ptr<TYAMLMapping> TYAMLMapping::AddOrSetMapping(std::string_view key
 std::shared_ptr<TYAMLSet> TYAMLMapping::AddOrSetSet(std::string_view key, const TYAMLTagInfo& tag) { return StoreNew<TYAMLSet>(key, tag); }
 
 void TYAMLMapping::MergeMapping(const TYAMLMapping& source) {
-  for (auto& [key, value] : source.FPairs) {
-    if (ContainsKey(key)) continue;
-    auto copy = [&](std::string text) {
-      return std::make_shared<TYAMLValue>(value->GetValueType(), std::move(text), value->GetTagInfo(), weak_from_this());
-    };
-    switch (value->GetValueType()) {
-      case Null: Store(key, std::make_shared<TYAMLValue>(Null, "", TYAMLTagInfo(), weak_from_this())); break;
-      case Boolean: Store(key, copy(BooleanText(value->AsBoolean()))); break;
-      case Integer:
-      case Float: Store(key, copy(value->NumberText())); break;
-      case String: Store(key, copy(value->AsString())); break;
-      default: Store(key, value);
+  for (const auto& entry : source.FPairs) {
+    if (ContainsKey(entry.first)) continue;
+    TYAMLNode value = entry.second;
+    std::string text = value->AsString();
+    if (value->IsBoolean()) text = value->AsBoolean() ? "True" : "False";
+    if (value->IsNumeric()) text = value->NumberText();
+    if (value->IsNull()) value = std::make_shared<TYAMLValue>(Null, "", TYAMLTagInfo(), weak_from_this());
+    else if (value->GetValueType() <= String) {
+      value = std::make_shared<TYAMLValue>(value->GetValueType(), std::move(text), value->GetTagInfo(), weak_from_this());
     }
+    Store(std::string(entry.first), value);
   }
 }
 

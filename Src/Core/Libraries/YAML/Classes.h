@@ -48,7 +48,7 @@ class TYAMLValue : public std::enable_shared_from_this<TYAMLValue> {
  public:
   TYAMLValue() = default;  // null
   // A standard tag ("!!int") decides the kind of a scalar; a text that does not fit it raises.
-  TYAMLValue(TYAMLValueType type, std::string rawValue, const TYAMLTagInfo& tag = {}, std::weak_ptr<TYAMLValue> parent = {});
+  TYAMLValue(TYAMLValueType type, std::string&& rawValue, const TYAMLTagInfo& tag = {}, std::weak_ptr<TYAMLValue> parent = {});
   virtual ~TYAMLValue() = default;
   TYAMLValue(const TYAMLValue&) = delete;
   TYAMLValue& operator=(const TYAMLValue&) = delete;
@@ -228,7 +228,7 @@ class TYAMLMapping : public TYAMLCollection {
   friend class TYAMLParser;
   static constexpr size_t kMissing = size_t(-1);
   size_t Find(std::string_view key) const;
-  void Store(std::string key, TYAMLNode value);
+  void Store(std::string&& key, TYAMLNode value);
   TYAMLNode Stored(std::string_view key, const TYAMLScalar& otherwise);
   template <class T>
   std::shared_ptr<T> StoreNew(std::string_view key, const TYAMLTagInfo& tag);

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstddef>
 #include <istream>
 #include <string>
@@ -18,6 +19,13 @@ class TInputReader {
   char PeekAt(size_t offset) const { return offset < FText.size() - FPosition ? FText.data()[FPosition + offset] : '\0'; }
   char Previous() const { return FPosition ? FText[FPosition - 1] : '\0'; }
   void Skip() { FPosition += !IsEOF(); }
+  // Skips the characters that the table holds; '\0' must not be one.
+  void SkipAll(const std::array<bool, 256>& table) {
+    const char* text = FText.data();
+    size_t position = FPosition;
+    while (table[static_cast<unsigned char>(text[position])]) ++position;
+    FPosition = position;
+  }
   void MoveTo(size_t position) { FPosition = position; }
   std::string_view Since(size_t start) const { return std::string_view(FText).substr(start, FPosition - start); }
 

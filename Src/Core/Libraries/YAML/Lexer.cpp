@@ -22,12 +22,16 @@ bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsIdentifierChar(char c) { return IsDigit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_' || c == '-'; }
 bool IsFlowMark(char c) { return c == ',' || c == '[' || c == ']' || c == '{' || c == '}'; }
 
-// Where the fast loop over a plain text stops to look closer.
-constexpr std::array<bool, 256> kPlainStops = [] {
-  std::array<bool, 256> stops{};
-  for (unsigned char c : {'\0', '\n', '\r', '#', ':', '"', ',', '[', ']', '{', '}'}) stops[c] = true;
-  return stops;
-}();
+constexpr std::array<bool, 256> AllBut(std::string_view marks) {
+  std::array<bool, 256> table{};
+  for (bool& holds : table) holds = true;
+  for (char mark : marks) table[static_cast<unsigned char>(mark)] = false;
+  return table;
+}
+
+// What needs no closer look in a plain text, and between double quotes.
+constexpr std::array<bool, 256> kPlain = AllBut({"\0\n\r#:\",[]{}", 11});
+constexpr std::array<bool, 256> kQuoted = AllBut({"\0\n\r\"\\", 5});
 
 struct TEscape {
   char Name;
@@ -58,14 +62,16 @@ void TYAMLLexer::Fail(const std::string& message, size_t position) const {
 
 void TYAMLLexer::Next(TYAMLToken& token) {
   token.Value.clear();
-  token.IsKey = false;
   token.FirstInLine = SkipWhiteSpace();
   token.InFlow = InFlow();
   token.Position = FReader.Position();
   token.Column = int(token.Position - FLineStart);
+  if (token.FirstInLine && (!FAwaitsValue || token.Column <= FOwnerColumn)) FOwnerColumn = -1;
   token.Kind = Read(token);
-  FAfterKey = token.IsKey;
-  if (token.IsKey || token.Kind == SequenceItem || token.Kind == SetItem) FOwnerColumn = token.Column;
+  token.IsKey = (token.Kind == Value || token.Kind == QuotedString) && TakeColon();
+  bool owns = token.IsKey || token.Kind == SequenceItem || token.Kind == SetItem;
+  if (owns) FOwnerColumn = token.Column;
+  if (token.Kind != Tag && token.Kind != Anchor && token.Kind != Comment) FAwaitsValue = owns;
 }
 
 // True when the next token is the first of its line.
@@ -84,7 +90,6 @@ void TYAMLLexer::StartLine() {
   FLineStart = FReader.Position();
   if (InFlow()) return;
   FInValueContext = FInItem = false;
-  FOwnerColumn = -1;
 }
 
 void TYAMLLexer::CheckIndentation() {
@@ -108,16 +113,13 @@ TYAMLTokenKind TYAMLLexer::Read(TYAMLToken& token) {
   switch (FReader.Current()) {
     case '"':
       ReadDoubleQuoted(token.Value);
-      token.IsKey = ColonFollows();
       return QuotedString;
     case '\'':
       if (FJSONMode) Fail("Single-quoted strings are not valid in JSON");
       ReadSingleQuoted(token.Value);
-      token.IsKey = ColonFollows();
       return QuotedString;
     case ':':
-      if (!FAfterKey && next != '\0' && !IsBlank(next) && !IsLineBreak(next)) break;  // "::1", ":8080"
-      FInValueContext = true;
+      if (next != '\0' && !IsBlank(next) && !IsLineBreak(next)) break;  // "::1", ":8080"
       return Take(Colon);
     case ',':
       FInValueContext = false;
@@ -203,7 +205,7 @@ std::string TYAMLLexer::ReadName(const char* error) {
   if (!verbatim && !standard && !IsIdentifierChar(FReader.PeekAt(1))) Fail(error);
   for (FReader.Skip(); !FReader.IsEOF() && static_cast<unsigned char>(FReader.Current()) > ' '; FReader.Skip()) {
     if (verbatim && FReader.Previous() == '>') break;
-    if (!verbatim && InFlow() && IsFlowMark(FReader.Current())) break;
+    if (!verbatim && IsFlowMark(FReader.Current())) break;
   }
   return std::string(FReader.Since(start));
 }
@@ -214,15 +216,12 @@ TYAMLTokenKind TYAMLLexer::ReadPlain(TYAMLToken& token) {
   size_t start = FReader.Position();
   bool quoteSeen = false;
   for (;; FReader.Skip()) {
+    FReader.SkipAll(kPlain);
     char c = FReader.Current();
-    if (!kPlainStops[static_cast<unsigned char>(c)]) continue;
     if (c == '\0') {
       if (FReader.IsEOF()) break;
     } else if (c == ':') {
-      if (EndsKey(start)) {
-        token.IsKey = true;
-        break;
-      }
+      if (EndsKey(start)) break;
     } else if (c == '"') {
       // A comma is missing after a number or word of a JSON text.
       if (InFlow() && !std::exchange(quoteSeen, true) && IsBlank(FReader.Previous()) &&
@@ -236,7 +235,36 @@ TYAMLTokenKind TYAMLLexer::ReadPlain(TYAMLToken& token) {
   std::string_view text = Text::Trim(FReader.Since(start));
   if (FJSONMode) CheckJSONNumber(text);
   token.Value = text;
+  while (FOwnerColumn >= 0 && !InFlow() && IsLineBreak(FReader.Current()) && ReadNextLine(token.Value)) {}
   return Value;
+}
+
+// A plain text goes on over the lines that stand deeper than the key or dash it belongs to, unless one has a key of its own.
+bool TYAMLLexer::ReadNextLine(std::string& text) {
+  size_t end = FReader.Position(), lineStart = end;
+  std::string gap;
+  while (IsLineBreak(FReader.Current())) {
+    SkipLineBreak();
+    lineStart = FReader.Position();
+    while (FReader.Current() == ' ') FReader.Skip();
+    gap += "\r\n";
+  }
+  size_t start = FReader.Position();
+  bool goesOn = int(start - lineStart) > FOwnerColumn && FReader.Current() != '\t' && !FReader.IsEOF();
+  while (goesOn) {
+    FReader.SkipAll(kPlain);
+    char c = FReader.Current(), next = FReader.PeekAt(1);
+    if (FReader.IsEOF() || IsLineBreak(c) || (c == '#' && static_cast<unsigned char>(FReader.Previous()) <= ' ')) break;
+    goesOn = c != ':' || (next != '\0' && !IsBlank(next) && !IsLineBreak(next));
+    FReader.Skip();
+  }
+  if (!goesOn || FReader.Position() == start) {
+    FReader.MoveTo(end);
+    return false;
+  }
+  text += gap.size() > 2 ? gap.substr(2) : " ";  // empty lines are line breaks, a single break is a blank
+  text += Text::Trim(FReader.Since(start));
+  return true;
 }
 
 // Whether the colon at the reader's position ends the key that began at `start`. At the start of a line "a:b" is a key too.
@@ -248,10 +276,14 @@ bool TYAMLLexer::EndsKey(size_t start) const {
   return !FInItem && !IsDigit(FReader.Since(start).front()) && next != '/' && next != '\\';
 }
 
-bool TYAMLLexer::ColonFollows() const {
+// Takes the colon that makes a text a key.
+bool TYAMLLexer::TakeColon() {
   size_t ahead = 0;
   while (IsBlank(FReader.PeekAt(ahead)) || (InFlow() && IsLineBreak(FReader.PeekAt(ahead)))) ++ahead;
-  return FReader.PeekAt(ahead) == ':';
+  if (FReader.PeekAt(ahead) != ':') return false;
+  FReader.MoveTo(FReader.Position() + ahead + 1);
+  FInValueContext = true;
+  return true;
 }
 
 void TYAMLLexer::CheckJSONNumber(std::string_view text) const {
@@ -270,8 +302,8 @@ void TYAMLLexer::CheckJSONNumber(std::string_view text) const {
 void TYAMLLexer::ReadDoubleQuoted(std::string& out) {
   for (FReader.Skip();;) {
     size_t start = FReader.Position();
+    FReader.SkipAll(kQuoted);
     char c = FReader.Current();
-    while (c != '"' && c != '\\' && c != '\0' && !IsLineBreak(c)) FReader.Skip(), c = FReader.Current();
     out.append(FReader.Since(start));
     if (FReader.IsEOF()) Fail("Unterminated quoted string");
     if (c == '"') return FReader.Skip();

@@ -23,7 +23,7 @@ struct TYAMLToken {
   int Column = 0;            // from 0: the indentation of what begins here
   bool FirstInLine = false;
   bool InFlow = false;       // between brackets, where indentation means nothing
-  bool IsKey = false;        // a plain or quoted text that a colon follows
+  bool IsKey = false;        // a plain or quoted text with a colon behind it; the colon is no token then
 };
 
 // Cuts a YAML or JSON text into tokens. In JSON mode it refuses what JSON does not know.
@@ -47,8 +47,9 @@ class TYAMLLexer {
   std::string RestOfLine();
   std::string ReadName(const char* error);
   TYAMLTokenKind ReadPlain(TYAMLToken& token);
+  bool ReadNextLine(std::string& text);
   bool EndsKey(size_t start) const;
-  bool ColonFollows() const;
+  bool TakeColon();
   void CheckJSONNumber(std::string_view text) const;
   void ReadDoubleQuoted(std::string& out);
   void ReadSingleQuoted(std::string& out);
@@ -64,10 +65,10 @@ class TYAMLLexer {
   std::vector<int> FIndentStack{0};
   size_t FLineStart = 0;
   bool FAtLineStart = true;
-  bool FAfterKey = false;               // the last token was a key: a colon must be its colon
   bool FInValueContext = false;         // behind the colon of a key: further colons are text
   bool FInItem = false;                 // behind a dash: only a colon with a blank behind it makes a key
-  int FOwnerColumn = -1;                // the last key or dash of this line
+  int FOwnerColumn = -1;                // the key or dash that the next value belongs to
+  bool FAwaitsValue = false;            // it has none yet
 };
 
 }  // namespace Brantex

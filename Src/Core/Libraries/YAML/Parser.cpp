@@ -21,6 +21,10 @@ std::string Unmatched(TYAMLTokenKind closing) {
                              : "Unexpected closing brace \"}\" - no matching opening brace";
 }
 
+bool IsWordStart(std::string_view text) {
+  return !text.empty() && (text[0] == '_' || (text[0] >= 'A' && text[0] <= 'Z') || (text[0] >= 'a' && text[0] <= 'z'));
+}
+
 }  // namespace
 
 // One level of nesting, for as long as it lives.
@@ -44,8 +48,11 @@ TYAMLParser::TYAMLParser(TInputReader reader, const TYAMLParserOptions& options)
 
 void TYAMLParser::NextToken() { FLexer.Next(FToken); }
 
-void TYAMLParser::ExpectToken(TYAMLTokenKind kind) {
-  if (FToken.Kind != kind) Fail("Expected " + NameOf(kind) + " but got " + NameOf(FToken.Kind));
+void TYAMLParser::FailUnexpected() const { Fail("Unexpected token in value context : " + NameOf(FToken.Kind)); }
+
+void TYAMLParser::ExpectColon() {
+  SkipComments();
+  if (FToken.Kind != Colon) Fail("Expected Colon but got " + NameOf(FToken.Kind));
   NextToken();
 }
 
@@ -82,7 +89,7 @@ bool TYAMLParser::AtDocumentEnd() const { return FToken.Kind == EndOfFile || FTo
 TYAMLNode TYAMLParser::ParseRoot() {
   TYAMLNode root = ParseValue(nullptr, kNoTag, {});
   SkipComments();
-  if (!AtDocumentEnd() && !FToken.FirstInLine) Fail("Unexpected token in value context : " + NameOf(FToken.Kind));
+  if (!AtDocumentEnd() && !FToken.FirstInLine) FailUnexpected();
   return root;
 }
 
@@ -101,9 +108,9 @@ TYAMLNode TYAMLParser::ParseValue(const TYAMLNode& parent, const TYAMLTagInfo& t
   if (!Belongs(owner)) return MakeScalar(TYAMLValueType::Null, {}, tag, parent, FToken.Position);
   switch (FToken.Kind) {
     case Value:
-    case QuotedString: return FToken.IsKey ? ParseMapping(parent, tag, owner) : ParseScalar(parent, tag, owner);
+    case QuotedString: return FToken.IsKey ? ParseMapping(parent, tag, owner) : ParseScalar(parent, tag);
     case Literal:
-    case Folded: return ParseScalar(parent, tag, owner);
+    case Folded: return ParseScalar(parent, tag);
     case SequenceItem: return ParseSequence(parent, tag);
     case SetItem: return ParseSet(parent, tag);
     case LBracket: return ParseFlowSequence(parent, tag);
@@ -113,49 +120,33 @@ TYAMLNode TYAMLParser::ParseValue(const TYAMLNode& parent, const TYAMLTagInfo& t
     case Tag: return ParseTaggedValue(parent, owner);
     case RBracket:
     case RBrace: Fail(Unmatched(FToken.Kind));
-    default: Fail("Unexpected token in value context : " + NameOf(FToken.Kind));
+    default: FailUnexpected();
   }
 }
 
-TYAMLNode TYAMLParser::ParseScalar(const TYAMLNode& parent, const TYAMLTagInfo& tag, const TOwner& owner) {
+TYAMLNode TYAMLParser::ParseScalar(const TYAMLNode& parent, const TYAMLTagInfo& tag) {
   size_t position = FToken.Position;
   TYAMLValueType type = TYAMLValueType::String;
-  std::string text;
-  if (FToken.Kind == Value) {
-    text = ReadPlainText(parent, owner);
+  std::string text = std::move(FToken.Value);
+  bool plain = FToken.Kind == Value;
+  NextToken();
+  if (plain) {
+    if (!parent && FToken.Kind == Value && IsWordStart(text)) FLexer.Fail("Missing colon after key \"" + text + "\"", position);
+    DropDigitSeparators(text);
     type = IsScalarValue(text, FOptions.JSONMode);
     if (type == TYAMLValueType::String) CheckPlainText(text, position);
-  } else {
-    text = std::move(FToken.Value);
-    NextToken();
   }
   TYAMLNode node = MakeScalar(type, std::move(text), tag, parent, position);
   TakeSameLineComment(*node);
   return node;
 }
 
-TYAMLNode TYAMLParser::MakeScalar(TYAMLValueType type, std::string text, const TYAMLTagInfo& tag, const TYAMLNode& parent, size_t position) const {
+TYAMLNode TYAMLParser::MakeScalar(TYAMLValueType type, std::string&& text, const TYAMLTagInfo& tag, const TYAMLNode& parent, size_t position) const {
   try {
     return std::make_shared<TYAMLValue>(type, std::move(text), tag, parent);
   } catch (const Exception& e) {  // the text does not fit the tag
     FLexer.Fail(e.what(), position);
   }
-}
-
-// A plain text goes on over the lines below that are indented deeper than what it belongs to.
-std::string TYAMLParser::ReadPlainText(const TYAMLNode& parent, const TOwner& owner) {
-  std::string text = std::move(FToken.Value);
-  size_t position = FToken.Position;
-  NextToken();
-  if (!parent && FToken.Kind == Value && !text.empty() && (text[0] == '_' || std::isalpha(static_cast<unsigned char>(text[0])))) {
-    FLexer.Fail("Missing colon after key \"" + text + "\"", position);
-  }
-  while (FToken.Kind == Value && !FToken.InFlow && !FToken.IsKey && Belongs(owner)) {
-    text += " " + FToken.Value;
-    NextToken();
-  }
-  DropDigitSeparators(text);
-  return text;
 }
 
 void TYAMLParser::CheckPlainText(const std::string& text, size_t position) const {
@@ -186,12 +177,16 @@ TYAMLNode TYAMLParser::ParseMapping(const TYAMLNode& parent, const TYAMLTagInfo&
     std::string key = std::move(FToken.Value);
     TOwner self{FToken.Column, true};
     NextToken();
-    ExpectToken(Colon);
     TYAMLNode value = ParseValue(mapping, kNoTag, self);
     if (plain && key == "<<") Merge(*mapping, value);
     else mapping->Store(std::move(key), std::move(value));
     SkipComments();
   } while (FToken.IsKey && (!FToken.FirstInLine || FToken.InFlow || FToken.Column >= least));
+  // The rest of the document must not get lost behind a broken line.
+  if (!FToken.InFlow && !AtDocumentEnd() && FToken.Column >= least) {
+    if (FToken.Kind == Value || FToken.Kind == QuotedString) Fail("Missing colon after key \"" + FToken.Value + "\"");
+    FailUnexpected();
+  }
   return mapping;
 }
 
@@ -264,6 +259,7 @@ TYAMLNode TYAMLParser::ParseFlowSequence(const TYAMLNode& parent, const TYAMLTag
 
 TYAMLNode TYAMLParser::ParseFlowMapping(const TYAMLNode& parent, const TYAMLTagInfo& tag) {
   auto mapping = std::make_shared<TYAMLMapping>(tag, parent);
+  const TYAMLNode self = mapping;
   GiveComments(*mapping, parent);
   NextToken();
   SkipComments();
@@ -272,10 +268,10 @@ TYAMLNode TYAMLParser::ParseFlowMapping(const TYAMLNode& parent, const TYAMLTagI
     if (FToken.Kind != Value && FToken.Kind != QuotedString) Fail("Expected key in flow mapping");
     if (FToken.Kind == Value && FOptions.JSONMode) Fail("Object keys must be quoted strings in JSON");
     std::string key = std::move(FToken.Value);
+    bool complete = FToken.IsKey;
     NextToken();
-    SkipComments();
-    ExpectToken(Colon);
-    mapping->Store(std::move(key), ParseValue(mapping, kNoTag, {}));
+    if (!complete) ExpectColon();
+    mapping->Store(std::move(key), ParseValue(self, kNoTag, {}));
     SkipComments();
     more = FToken.Kind == Comma;
     if (!more) break;

@@ -29,17 +29,17 @@ class TYAMLParser {
   class TLevel;
 
   [[noreturn]] void Fail(const std::string& message) const { FLexer.Fail(message, FToken.Position); }
+  [[noreturn]] void FailUnexpected() const;
   void NextToken();
-  void ExpectToken(TYAMLTokenKind kind);
+  void ExpectColon();
   bool AtDocumentEnd() const;
   bool Belongs(const TOwner& owner) const;
 
   TYAMLNode ParseRoot();
   TYAMLNode ParseValue(const TYAMLNode& parent, const TYAMLTagInfo& tag, const TOwner& owner);
-  TYAMLNode ParseScalar(const TYAMLNode& parent, const TYAMLTagInfo& tag, const TOwner& owner);
-  std::string ReadPlainText(const TYAMLNode& parent, const TOwner& owner);
+  TYAMLNode ParseScalar(const TYAMLNode& parent, const TYAMLTagInfo& tag);
   void CheckPlainText(const std::string& text, size_t position) const;
-  TYAMLNode MakeScalar(TYAMLValueType type, std::string text, const TYAMLTagInfo& tag, const TYAMLNode& parent, size_t position) const;
+  TYAMLNode MakeScalar(TYAMLValueType type, std::string&& text, const TYAMLTagInfo& tag, const TYAMLNode& parent, size_t position) const;
   TYAMLNode ParseMapping(const TYAMLNode& parent, const TYAMLTagInfo& tag, const TOwner& owner);
   TYAMLNode ParseSequence(const TYAMLNode& parent, const TYAMLTagInfo& tag);
   TYAMLNode ParseSet(const TYAMLNode& parent, const TYAMLTagInfo& tag);

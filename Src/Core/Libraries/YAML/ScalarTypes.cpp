@@ -109,8 +109,10 @@ TYAMLValueType IsScalarValue(std::string_view value, bool isJSON) {
     if (value == "null") return Null;
     return value == "true" || value == "false" ? Boolean : NumberType(value);
   }
-  TYAMLValueType word = SpecialWord(value);
-  if (word != String) return word;
+  if (!IsDigit(value[0])) {
+    TYAMLValueType word = SpecialWord(value);
+    if (word != String) return word;
+  }
   if (IsTimestampPattern(value)) return Timestamp;
   return IsBasedInteger(value) ? Integer : NumberType(value);
 }

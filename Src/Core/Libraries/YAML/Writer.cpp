@@ -59,9 +59,9 @@ std::string DoubleQuoted(std::string_view text) {
   return out += '"';
 }
 
-// A line that begins with such a mark is no plain text.
+// A line that begins with such a mark is no plain text. A byte order mark would get lost at the start of a file.
 bool BeginsLikeMarkup(std::string_view text) {
-  return text == "-" || text == "?" || text == "<<" || text.starts_with("- ") || text.starts_with("? ") || text.starts_with("---") ||
+  return text == "-" || text == "?" || text == "<<" || text.starts_with("\uFEFF") || text.starts_with("- ") || text.starts_with("? ") || text.starts_with("---") ||
          text.starts_with("...");
 }
 
@@ -115,7 +115,8 @@ void TYAMLWriterImpl::WriteEntries(const TYAMLMapping& mapping, int indent, bool
   for (int i = 0; i < mapping.GetCount(); ++i) {
     const TYAMLValue& value = *mapping.GetChild(i);
     int below = indent + IndentSize();
-    if (inItem) below = indent + std::max(IndentSize(), 2) * (i == 0 && (value.IsSequence() || value.IsSet()) ? 1 : 2);
+    // Only the dashes of a sequence may stand right below their key.
+    if (inItem) below = indent + std::max(IndentSize(), 2) * (i == 0 && value.IsSequence() && value.GetCount() ? 1 : 2);
     std::string dash = !inItem ? "" : i == 0 ? "- " : "  ";
     WriteNode(Blanks(indent) + dash + FormatText(mapping.GetKey(i)) + ":", value, below);
   }

@@ -61,9 +61,9 @@ TEST(YAML, WritesWhatItReadsBackAlike) {
 }
 
 TEST(YAML, LaysOutCollections) {
-  const char* text = "name: Ann\ntags: [a, b]\nempty: {}\nitems:\n- a: {x: 1}\n  b: [1]\n- {}\n- [c]\nset:\n  ? x\n  ? [y, null]\n";
+  const char* text = "name: Ann\ntags: [a, b]\nempty: {}\nitems:\n- a: []\n  b: {x: 1}\n  c: [1]\n- {}\n- [c]\nset:\n  ? x\n  ? [y, null]\n";
   EXPECT_EQ(Rewritten(text),
-            "name: Ann|tags:|  - a|  - b|empty:|  {}|items:|  - a:|      x: 1|    b:|      - 1|  - {}|  -|    - c|set:|  ? x|  ? [y, null]|");
+            "name: Ann|tags:|  - a|  - b|empty:|  {}|items:|  - a:|      []|    b:|      x: 1|    c:|      - 1|  - {}|  -|    - c|set:|  ? x|  ? [y, null]|");
   EXPECT_EQ(Rewritten("name: Ann\ntags: [a, b]\nempty: {}", {.Format = TYAMLOutputFormat::Mixed}), "name: Ann|tags: [a, b]|empty: {}|");
   EXPECT_EQ(Rewritten("'a:b': 1\nc: [!pt 2, ~]", {.Format = TYAMLOutputFormat::Flow}), "{'a:b': 1, c: [!pt 2, null]}|");
   EXPECT_EQ(Rewritten("a: !pt\n  x: 1 # one\nb: !pt 5\nc:\n- !pt {y: null}"), "a: !pt|  x: 1 # one|b: !pt 5|c:|  - !pt|    y: |");
@@ -144,12 +144,14 @@ TEST(YAML, WritesFilesInTheEncodingOfTheOptions) {
 
 // Three aliases of three aliases of ...: small to read, huge to write.
 TEST(YAML, RefusesTextsBeyondReason) {
-  std::string laughs = "- &a0 " + std::string(100'000, 'x') + "\n";
+  std::string laughs = "- &a0 lol\n";
   for (int i = 1; i < 40; ++i) {
     std::string alias = "*a" + std::to_string(i - 1);
     laughs += "- &a" + std::to_string(i) + " [" + alias + ", " + alias + ", " + alias + "]\n";
   }
   auto document = TYAML::LoadFromString(laughs);
+  document.GetOptions().IndentSize = 100'000;  // gets there sooner
+  EXPECT_THROW(TYAML::WriteToString(document), Exception);
   EXPECT_THROW(TYAML::WriteToJSONString(document), Exception);
   EXPECT_THROW(document.Query("$..*"), EYAMLPathError);
 

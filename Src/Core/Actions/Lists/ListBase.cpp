@@ -1,0 +1,243 @@
+#include "Core/Actions/Lists/ListBase.h"
+
+namespace Brantex {
+
+std::string ListTypeText(TMwAction& action, const std::string& listName) {
+  auto service = action.GetProjectObjectService();
+  auto list = service ? Supports<TMwListObject>(service->GetRegisteredObject(listName, TMwListObject::kCategory)) : nullptr;
+  if (!list) return "List";
+  return list->GetListType() == TMwListType::ltQueue ? "Queue" : "Stack";
+}
+
+// ---- What all have ---------------------------------------------------------------------------------------------------------------------
+
+bool TListBaseAction::Execute() {
+  if (ListName.empty()) {
+    LogError("List name is not set");
+    return false;
+  }
+  TAquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
+  if (!list) {
+    LogError("List object not found: " + ListName);
+    return false;
+  }
+  try {
+    return DoListOperation(*list.Get());
+  } catch (const Exception& e) {
+    return Fail(e);
+  }
+}
+
+bool TListBaseAction::Fail(const Exception& reason) {
+  LogError(GetFailureText());
+  LogError(reason.Message());
+  return false;
+}
+
+void TListBaseAction::Save(const TVariableName& name, const TVariant& value) {
+  if (name.empty()) return;
+  if (!IsVariableDefined(name)) LogWarning("Variable " + name + " is not defined or in scope.");
+  SetVariable(name, value);
+}
+
+std::string TListBaseAction::GetFormattedDescription() {
+  const std::string type = GetTypeText();
+  return type == "List" ? GetActionName() : GetActionVerb() + " " + type + " [" + ListName + "]";
+}
+
+const TClass& TListBaseAction::Class() {
+  static const TClass& info = Describe<TListBaseAction, TMwAction>("TListBaseAction").Abstract().Published<&TListBaseAction::ListName>("ListName");
+  return info;
+}
+
+// ---- The single actions ----------------------------------------------------------------------------------------------------------------
+
+bool TMwListLogItemsAction::DoListOperation(TMwListObject& list) {
+  LogInfo(MaskPasswords(Text::Join(list.GetListItems()->Lines(), "\r\n")));
+  return true;
+}
+
+bool TMwListPushAction::DoListOperation(TMwListObject& list) {
+  std::string item = Item;
+  if (ExpandVars && !TryExpandExpression("Item to push", Item, item, false)) return false;
+  if (item.empty()) return true;
+  if (AddMultipleItems) {
+    const TStrings items(Text::SplitLines(item));
+    list.Push(items);
+    LogInfo("Pushed: " + std::to_string(items.Count()) + " items");
+    return true;
+  }
+  list.Push(item);
+  std::string shown = MaskPasswords(item);
+  if (Text::Length(shown) > 20) shown = Text::SubString(shown, 1, 20) + "...";
+  LogInfo("Pushed: " + Text::Replace(Text::Replace(shown, "\r", " "), "\n", ""));
+  return true;
+}
+
+bool TMwListPopAction::Execute() {
+  if (WaitTime == 0 || !GetActionContext()->GetIsAsync()) return TListBaseAction::Execute();
+  SetCanTerminate(true);
+  TFinally done([this] { SetCanTerminate(false); });
+  try {
+    return WaitForItem();
+  } catch (const Exception& e) {
+    return Fail(e);
+  }
+}
+
+// The list is free between two looks, so that other branches can fill it.
+bool TMwListPopAction::WaitForItem() {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(WaitTime);
+  while (!GetStopSignalled() && !GetTerminated()) {
+    {
+      TAquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
+      if (!list) {
+        LogError("List object not found: " + ListName);
+        return false;
+      }
+      if (!list->IsEmpty()) return HandOver(list->Pop());
+    }
+    if (std::chrono::steady_clock::now() >= end) throw Exception("Timeout occured while waiting on the list");
+    Sleep(10);
+  }
+  return false;
+}
+
+bool TMwListPopAction::HandOver(std::string item) {
+  if (ExpandVars && !TryExpandExpression("Popped value", std::string(item), item, false)) return false;
+  LogInfo("Item popped: " + ValueForLog(SaveToVariable, item));
+  Save(SaveToVariable, item);
+  return true;
+}
+
+bool TMwListPeekAction::DoListOperation(TMwListObject& list) {
+  std::string item = list.Peek();
+  if (ExpandVars && !TryExpandExpression("Peeked value", std::string(item), item, false)) return false;
+  LogInfo("Item peeked: " + ValueForLog(SaveToVariable, item));
+  Save(SaveToVariable, item);
+  return true;
+}
+
+bool TMwListGetCountAction::DoListOperation(TMwListObject& list) {
+  const std::string count = std::to_string(list.GetCount());
+  LogInfo("Items in " + GetTypeText() + ": " + count);
+  Save(SaveToVariable, count);
+  return true;
+}
+
+bool TMwListInsertAction::DoListOperation(TMwListObject& list) {
+  std::string item = Item, index;
+  if (ExpandVars && !TryExpandExpression("Item to insert", Item, item, false)) return false;
+  if (!TryExpandExpression("Index to insert", Index, index, true)) return false;
+  const auto position = TryStrToInt(index);
+  if (!position || *position != int32_t(*position)) {
+    LogError("Invalid index: " + Index);
+    LogError("'" + index + "' is not a valid integer value");
+    return false;
+  }
+  if (item.empty()) return true;
+  list.Insert(item, int(*position));
+  LogInfo("Added (at index " + index + "): " + MaskPasswords(item));
+  return true;
+}
+
+bool TMwListIsEmptyAction::DoListOperation(TMwListObject& list) {
+  const bool isEmpty = list.IsEmpty();
+  LogInfo(GetTypeText() + (isEmpty ? " is empty" : " is not empty"));
+  Save(SaveToVariable, isEmpty);
+  if (FailIfCondition == TListEmptyFailCondition::lfDontFail) return true;
+  return isEmpty == (FailIfCondition == TListEmptyFailCondition::lfFailIfNotEmpty);
+}
+
+bool TMwListClearAction::DoListOperation(TMwListObject& list) {
+  list.ClearList();
+  LogInfo(GetTypeText() + " cleared");
+  return true;
+}
+
+std::string TMwListContainsAction::GetFormattedDescription() {
+  const std::string type = GetTypeText();
+  return type == "List" ? GetActionName() : type + " " + GetActionVerb() + " [" + ListName + "]";
+}
+
+bool TMwListContainsAction::DoListOperation(TMwListObject& list) {
+  const std::string value = ExpandExpression(ContainsValue, true);
+  const bool found = list.GetListItems()->IndexOf(value) >= 0;
+  Save(SaveToVariable, found);
+  const bool fails = FailIfCondition == (found ? TListContainsFailCondition::lcFailIfContains : TListContainsFailCondition::lcFailIfNotContains);
+  SendMessage(GetTypeText() + (found ? " contains : " : " does not contain : ") + MaskPasswords(value), fails ? TStatusTag::Error : TStatusTag::Information);
+  return !fails;
+}
+
+// ---- What files see of them ------------------------------------------------------------------------------------------------------------
+
+const TClass& TMwListLogItemsAction::Class() {
+  static const TClass& info = Describe<TMwListLogItemsAction, TListBaseAction>("TMwListLogItemsAction").StoredAs("action.stack-queue.logitems");
+  return info;
+}
+
+const TClass& TMwListPushAction::Class() {
+  static const TClass& info = Describe<TMwListPushAction, TListBaseAction>("TMwListPushAction")
+      .StoredAs("action.stack-queue.push")
+      .Published<&TMwListPushAction::Item>("Item")
+      .Published<&TMwListPushAction::ExpandVars>("ExpandVars")
+      .Published<&TMwListPushAction::AddMultipleItems>("AddMultipleItems");
+  return info;
+}
+
+const TClass& TMwListPopAction::Class() {
+  static const TClass& info = Describe<TMwListPopAction, TListBaseAction>("TMwListPopAction")
+      .StoredAs("action.stack-queue.pop")
+      .Published<&TMwListPopAction::SaveToVariable>("SaveToVariable")
+      .Published<&TMwListPopAction::ExpandVars>("ExpandVars")
+      .Published<&TMwListPopAction::WaitTime>("WaitTime");
+  return info;
+}
+
+const TClass& TMwListPeekAction::Class() {
+  static const TClass& info = Describe<TMwListPeekAction, TListBaseAction>("TMwListPeekAction")
+      .StoredAs("action.stack-queue.peek")
+      .Published<&TMwListPeekAction::SaveToVariable>("SaveToVariable")
+      .Published<&TMwListPeekAction::ExpandVars>("ExpandVars");
+  return info;
+}
+
+const TClass& TMwListGetCountAction::Class() {
+  static const TClass& info = Describe<TMwListGetCountAction, TListBaseAction>("TMwListGetCountAction")
+      .StoredAs("action.stack-queue.count")
+      .Published<&TMwListGetCountAction::SaveToVariable>("SaveToVariable");
+  return info;
+}
+
+const TClass& TMwListInsertAction::Class() {
+  static const TClass& info = Describe<TMwListInsertAction, TListBaseAction>("TMwListInsertAction")
+      .StoredAs("action.stack-queue.insert")
+      .Published<&TMwListInsertAction::Item>("Item")
+      .Published<&TMwListInsertAction::Index>("Index")
+      .Published<&TMwListInsertAction::ExpandVars>("ExpandVars");
+  return info;
+}
+
+const TClass& TMwListIsEmptyAction::Class() {
+  static const TClass& info = Describe<TMwListIsEmptyAction, TListBaseAction>("TMwListIsEmptyAction")
+      .StoredAs("action.stack-queue.isempty")
+      .Published<&TMwListIsEmptyAction::SaveToVariable>("SaveToVariable")
+      .Published<&TMwListIsEmptyAction::FailIfCondition>("FailIfCondition");
+  return info;
+}
+
+const TClass& TMwListClearAction::Class() {
+  static const TClass& info = Describe<TMwListClearAction, TListBaseAction>("TMwListClearAction").StoredAs("action.stack-queue.clear");
+  return info;
+}
+
+const TClass& TMwListContainsAction::Class() {
+  static const TClass& info = Describe<TMwListContainsAction, TListBaseAction>("TMwListContainsAction")
+      .StoredAs("action.stack-queue.contains")
+      .Published<&TMwListContainsAction::SaveToVariable>("SaveToVariable")
+      .Published<&TMwListContainsAction::ContainsValue>("ContainsValue")
+      .Published<&TMwListContainsAction::FailIfCondition>("FailIfCondition");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,160 @@
+#pragma once
+#include "Core/Actions/Base.h"
+#include "Core/ProjectObjects/ListObject.h"
+
+namespace Brantex {
+
+enum class TListEmptyFailCondition { lfFailIfEmpty, lfFailIfNotEmpty, lfDontFail };
+CORVANE_ENUM(TListEmptyFailCondition, "lfFailIfEmpty", "lfFailIfNotEmpty", "lfDontFail")
+enum class TListContainsFailCondition { lcFailIfContains, lcFailIfNotContains, lcDontFail };
+CORVANE_ENUM(TListContainsFailCondition, "lcFailIfContains", "lcFailIfNotContains", "lcDontFail")
+
+// "Queue" or "Stack"; "List" for a name that no list of the action's project has.
+std::string ListTypeText(TMwAction& action, const std::string& listName);
+
+// Base of the actions that do one thing with a stack or queue. They hold it while they work, so that parallel branches work on it one after another.
+class TListBaseAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TListBaseAction)
+  TListBaseAction(const char* actionName, const char* verb, int helpTopic) : FActionName(actionName), FVerb(verb), FHelpTopic(helpTopic) {}
+  bool Execute() override;
+  std::string GetActionName() const override { return FActionName; }
+  std::string GetActionVerb() const { return FVerb; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\StackAndQueues.html"; }
+  int GetHelpTopicID() override { return FHelpTopic; }
+
+  std::string ListName;
+
+ protected:
+  virtual bool DoListOperation(TMwListObject& list) = 0;
+  virtual std::string GetFailureText() { return GetTypeText() + " operation failed:"; }  // stands before the reason
+  std::string GetTypeText() { return ListTypeText(*this, ListName); }
+  void Save(const TVariableName& name, const TVariant& value);  // nothing for an empty name
+  bool Fail(const Exception& reason);
+
+ private:
+  const char *FActionName, *FVerb;
+  int FHelpTopic;
+};
+
+class TMwListLogItemsAction : public TListBaseAction {
+ public:
+  CORVANE_CLASS(TMwListLogItemsAction)
+  TMwListLogItemsAction() : TListBaseAction("Stack/Queue Log Items", "Log items on", 7090) {}
+
+ protected:
+  bool DoListOperation(TMwListObject& list) override;
+  std::string GetFailureText() override { return GetTypeText() + " operation failed"; }
+};
+
+class TMwListPushAction : public TListBaseAction {
+ public:
+  CORVANE_CLASS(TMwListPushAction)
+  TMwListPushAction() : TListBaseAction("Stack/Queue Push Item", "Push items on", 7010) {}
+
+  std::string Item;
+  bool ExpandVars = true;
+  bool AddMultipleItems = false;  // each line is one
+
+ protected:
+  bool DoListOperation(TMwListObject& list) override;
+  std::string GetFailureText() override { return "Push operation failed"; }
+};
+
+// Takes the next item. In a parallel group it can wait until another branch pushes one.
+class TMwListPopAction : public TListBaseAction {
+ public:
+  CORVANE_CLASS(TMwListPopAction)
+  TMwListPopAction() : TListBaseAction("Stack/Queue Pop", "Pop item from", 7020) {}
+  bool Execute() override;
+
+  TVariableName SaveToVariable;
+  bool ExpandVars = false;
+  uint32_t WaitTime = 0;  // seconds
+
+ protected:
+  bool DoListOperation(TMwListObject& list) override { return HandOver(list.Pop()); }
+  std::string GetFailureText() override { return "Pop operation failed"; }
+
+ private:
+  bool WaitForItem();
+  bool HandOver(std::string item);
+};
+
+class TMwListPeekAction : public TListBaseAction {
+ public:
+  CORVANE_CLASS(TMwListPeekAction)
+  TMwListPeekAction() : TListBaseAction("Stack/Queue Peek", "Peek item from", 7030) {}
+
+  TVariableName SaveToVariable;
+  bool ExpandVars = false;
+
+ protected:
+  bool DoListOperation(TMwListObject& list) override;
+  std::string GetFailureText() override { return "Peek operation failed"; }
+};
+
+class TMwListGetCountAction : public TListBaseAction {
+ public:
+  CORVANE_CLASS(TMwListGetCountAction)
+  TMwListGetCountAction() : TListBaseAction("Stack/Queue get Count", "Count items on", 7050) {}
+
+  TVariableName SaveToVariable;
+
+ protected:
+  bool DoListOperation(TMwListObject& list) override;
+  std::string GetFailureText() override { return "Get count operation failed"; }
+};
+
+class TMwListInsertAction : public TListBaseAction {
+ public:
+  CORVANE_CLASS(TMwListInsertAction)
+  TMwListInsertAction() : TListBaseAction("Stack/Queue Insert item", "Insert item into", 7040) {}
+
+  std::string Item, Index;  // the index counts from 0, the next item to be taken
+  bool ExpandVars = false;
+
+ protected:
+  bool DoListOperation(TMwListObject& list) override;
+};
+
+class TMwListIsEmptyAction : public TListBaseAction {
+ public:
+  CORVANE_CLASS(TMwListIsEmptyAction)
+  TMwListIsEmptyAction() : TListBaseAction("Stack/Queue is Empty", "Check emptiness of", 7060) {}
+
+  TVariableName SaveToVariable;
+  TListEmptyFailCondition FailIfCondition = TListEmptyFailCondition::lfFailIfEmpty;
+
+ protected:
+  bool DoListOperation(TMwListObject& list) override;
+  std::string GetFailureText() override { return GetTypeText() + " is Empty operation failed"; }
+};
+
+class TMwListClearAction : public TListBaseAction {
+ public:
+  CORVANE_CLASS(TMwListClearAction)
+  TMwListClearAction() : TListBaseAction("Stack/Queue Clear", "Clear", 7070) {}
+
+ protected:
+  bool DoListOperation(TMwListObject& list) override;
+  std::string GetFailureText() override { return "Clear " + GetTypeText() + " failed"; }
+};
+
+class TMwListContainsAction : public TListBaseAction {
+ public:
+  CORVANE_CLASS(TMwListContainsAction)
+  TMwListContainsAction() : TListBaseAction("Stack/Queue Contains", "Contains", -1) {}
+  std::string GetFormattedDescription() override;
+
+  TVariableName SaveToVariable;
+  std::string ContainsValue;
+  TListContainsFailCondition FailIfCondition = TListContainsFailCondition::lcFailIfContains;
+
+ protected:
+  bool DoListOperation(TMwListObject& list) override;
+  std::string GetFailureText() override { return GetTypeText() + " contains : " + ContainsValue + " failed"; }
+};
+
+}  // namespace Brantex

@@ -1,0 +1,66 @@
+#include "Core/Actions/Lists/ListTypeIteratorAction.h"
+
+#include "Core/Actions/Lists/ListBase.h"
+
+namespace Brantex {
+
+bool TStackQueueIteratorAction::Execute() {
+  FDone = false;
+  std::string error;
+  if (ListName.empty()) error = "The Stack/Queue name hasn't been set.";
+  else if (MwVariable.empty() && !VariableNotCompulsory) error = "The Variable name hasn't been set.";
+  else if (!MwVariable.empty() && !IsVariableDefined(MwVariable)) error = "Iterator variable " + MwVariable + " has not been defined.";
+  std::optional<std::string> item;
+  if (error.empty()) {
+    TAquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
+    if (!list) error = "List object not found: " + ListName;
+    else if (!list->IsEmpty()) item = list->Pop();
+  }
+  if (error.empty() && !item) {
+    FDone = true;
+    LogInfo("Stack/Queue is empty.");
+    if (FailIfNoIterations && FTaken == 0) error = "No iterations done and Fail if no Iterations is set.";
+  }
+  if (!error.empty()) {
+    LogError(error);
+    Reset();
+    return false;
+  }
+  if (!item) return true;
+  ++FTaken;
+  if (!MwVariable.empty()) SetVariable(MwVariable, ExpandVariables ? ExpandExpression(*item, false) : *item);
+  return true;
+}
+
+void TStackQueueIteratorAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  if (FDone) {
+    next = TMwNextAction::naDelegateToParent;
+    Reset();
+  } else if (state == TMwNextActionSourceState::nsAfterChildren) {
+    next = TMwNextAction::naSelf;
+  }
+}
+
+void TStackQueueIteratorAction::Reset() {
+  FDone = false;
+  FTaken = 0;
+}
+
+std::string TStackQueueIteratorAction::GetFormattedDescription() {
+  const std::string type = ListTypeText(*this, ListName);
+  return type == "List" ? GetActionName() : "Iterate " + type + " [" + ListName + "]";
+}
+
+const TClass& TStackQueueIteratorAction::Class() {
+  static const TClass& info = Describe<TStackQueueIteratorAction, TMwAction>("TStackQueueIteratorAction")
+      .StoredAs("action.stack-queue.iterator")
+      .OldClassName("TListIteratorAction")
+      .Published<&TStackQueueIteratorAction::ListName>("ListName")
+      .Published<&TStackQueueIteratorAction::ExpandVariables>("ExpandVariables")
+      .Published<&TStackQueueIteratorAction::MwVariable>("MwVariable")
+      .Published<&TStackQueueIteratorAction::VariableNotCompulsory>("VariableNotCompulsory").NotStored()
+      .Published<&TStackQueueIteratorAction::FailIfNoIterations>("FailIfNoIterations");
+  return info;
+}
+
+}  // namespace Brantex

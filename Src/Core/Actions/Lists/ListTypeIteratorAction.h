@@ -1,0 +1,29 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// Takes the items of a stack or queue one by one and runs its children for each, until none is left. What the children push counts too.
+class TStackQueueIteratorAction : public TMwAction, public IMwIteratorAction, public IMwActionNeedsRuntimeReset {
+ public:
+  CORVANE_CLASS(TStackQueueIteratorAction)
+  bool Execute() override;
+  void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
+  void ExitLoop() override { FDone = true; }
+  bool IsLoopAction() override { return true; }
+  void Reset() override;
+  std::string GetActionName() const override { return "Stack/Queue Iterator"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\StackAndQueues.html"; }
+  int GetHelpTopicID() override { return 7080; }
+
+  std::string ListName;
+  TVariableName MwVariable;
+  bool ExpandVariables = false, VariableNotCompulsory = false, FailIfNoIterations = false;
+
+ private:
+  bool FDone = false;
+  int FTaken = 0;
+};
+
+}  // namespace Brantex

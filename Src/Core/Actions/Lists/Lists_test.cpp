@@ -1,0 +1,154 @@
+#include "Core/Actions/TestProjectRun.h"
+
+namespace Brantex {
+namespace {
+
+using ::testing::EndsWith;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+struct TListsTest : TProjectRunTest {
+  const std::string Defined = R"(
+variable name=X
+variable name=Y
+action.stack-queue.define listname=Q suppressstatusmessages=true
+  list listtype=ltQueue
+action.stack-queue.define listname=S suppressstatusmessages=true
+  list listtype=ltStack
+)";
+  std::string RunWithLists(const std::string& actions, const std::function<void(TProjectRunner&)>& meanwhile = {}) {
+    const std::string head = "> Define queue [Q]\n> Define stack [S]\n", log = Run(Defined + actions, meanwhile);
+    EXPECT_THAT(log, ::testing::StartsWith(head));
+    return log.substr(std::min(head.size(), log.size()));
+  }
+};
+
+TEST_F(TListsTest, ItemsArePushedLookedAtAndTakenAway) {
+  EXPECT_EQ(RunWithLists(R"(
+action.stack-queue.push listname=q item="one\n\ntwo" addmultipleitems=true
+action.stack-queue.push listname=Q item="%X%a line of thirty characters"
+action.stack-queue.push listname=Q item=%X%
+action.stack-queue.insert listname=Q item=%X% index=0
+action.stack-queue.logitems listname=Q
+action.stack-queue.pop listname=Q savetovariable=X
+action.stack-queue.peek listname=Q savetovariable=Y expandvars=true
+action.stack-queue.count listname=Q savetovariable=Y
+action.stack-queue.clear listname=Q
+)"), "> Push items on Queue [q]\nPushed: 3 items\n> Push items on Queue [Q]\nPushed: a line of thirty cha...\n> Push items on Queue [Q]\n"
+     "> Insert item into Queue [Q]\nAdded (at index 0): %X%\n> Log items on Queue [Q]\n%X%\r\none\r\ntwo\r\na line of thirty characters\n"
+     "> Pop item from Queue [Q]\nItem popped: %X%\n> Peek item from Queue [Q]\nItem peeked: one\n> Count items on Queue [Q]\nItems in Queue: 3\n"
+     "> Clear Queue [Q]\nQueue cleared\nok");
+  EXPECT_EQ(Variable("Y"), "3");
+}
+
+TEST_F(TListsTest, TestsFailAsTheyAreTold) {
+  EXPECT_EQ(RunWithLists(R"(
+action.stack-queue.isempty listname=S savetovariable=X ignorefailure=true
+action.stack-queue.isempty listname=S failifcondition=lfFailIfNotEmpty
+action.stack-queue.push listname=S item=Item
+action.stack-queue.isempty listname=S failifcondition=lfDontFail savetovariable=Y
+action.stack-queue.contains listname=S containsvalue=ITEM ignorefailure=true
+action.stack-queue.contains listname=S containsvalue=Ite savetovariable=Y
+action.stack-queue.contains listname=S containsvalue=item failifcondition=lcFailIfNotContains
+action.stack-queue.contains listname=S containsvalue=Ite failifcondition=lcFailIfNotContains
+)"), "> Check emptiness of Stack [S]\nStack is empty\n> Check emptiness of Stack [S]\nStack is empty\n> Push items on Stack [S]\nPushed: Item\n"
+     "> Check emptiness of Stack [S]\nStack is not empty\n> Stack Contains [S]\n! Stack contains : ITEM\n> Stack Contains [S]\nStack does not contain : Ite\n"
+     "> Stack Contains [S]\nStack contains : item\n> Stack Contains [S]\n! Stack does not contain : Ite\nfailed");
+  EXPECT_EQ(Variable("X") + Variable("Y"), "TrueFalse");
+}
+
+TEST_F(TListsTest, FailuresSayWhatWentWrong) {
+  const struct {
+    const char *Action, *Lines;
+  } cases[] = {
+      {"action.stack-queue.pop", "! List name is not set\n"},
+      {"action.stack-queue.pop listname=none", "! List object not found: none\n"},
+      {"action.stack-queue.pop listname=Q waittime=5", "! Pop operation failed\n! No items in the list.\n"},
+      {"action.stack-queue.peek listname=Q", "! Peek operation failed\n! No items in the list\n"},
+      {"action.stack-queue.insert listname=Q item=a index=x", "! Invalid index: x\n! 'x' is not a valid integer value\n"},
+      {"action.stack-queue.insert listname=S item=a index=1", "! Stack operation failed:\n! List index out of bounds (1)\n"},
+      {"action.stack-queue.define", "! List name is blank\n"},
+      {"action.stack-queue.define listname=Z", "! List object is nil - have you set the list name?\n"},
+      {"action.stack-queue.define listname=\"a b\"\n  list listtype=ltStack", "! List names cannot contain spaces.\n"},
+      {"action.stack-queue.iterator listname=Q", "! The Variable name hasn't been set.\n"},
+      {"action.stack-queue.iterator listname=Q mwvariable=none", "! Iterator variable none has not been defined.\n"},
+      {"action.stack-queue.iterator listname=none mwvariable=X", "! List object not found: none\n"},
+      {"action.stack-queue.iterator listname=Q mwvariable=X failifnoiterations=true",
+       "Stack/Queue is empty.\n! No iterations done and Fail if no Iterations is set.\n"},
+  };
+  for (const auto& c : cases) EXPECT_THAT(RunWithLists(c.Action), EndsWith("\n" + std::string(c.Lines) + "failed")) << c.Action;
+}
+
+TEST_F(TListsTest, ATakenNameGetsAPrefixAndTheListsOfARunStartEmpty) {
+  const std::string text = R"(
+action.stack-queue.push listname=A item=x
+action.stack-queue.count listname=a
+action.stack-queue.define listname=A
+  list listtype=ltStack
+action.stack-queue.define listname=A
+  list listtype=ltQueue
+)";
+  const std::string log = "> Push items on Stack [A]\nPushed: x\n> Count items on Stack [a]\nItems in Stack: 1\n> Define stack [A]\nStack [A] defined\n"
+                          "> Define queue [Copy_of_A]\nQueue [Copy_of_A] defined\nok";
+  EXPECT_EQ(Run(text), log);
+  EXPECT_EQ(RunAgain(), log);
+}
+
+TEST_F(TListsTest, AnIteratorTakesWhatItsChildrenPush) {
+  EXPECT_EQ(RunWithLists(R"(
+action.stack-queue.push listname=Q item="1\n2" addmultipleitems=true suppressstatusmessages=true
+action.forloop mwvariable=Y fromvalue=1 tovalue=2 loopvalueinlogtitle=false suppressstatusmessages=true
+  action.stack-queue.iterator listname=Q mwvariable=X failifnoiterations=true ignorefailure=true
+    action.group description=%X%
+    action.ifthen lhsstoragestring=%X% operatorsstoragestring="=" rhsstoragestring=1 suppressstatusmessages=true description=if resultinlogtitle=false
+      action.stack-queue.push listname=Q item=3 suppressstatusmessages=true
+    action.ifthen lhsstoragestring=%X% operatorsstoragestring="=" rhsstoragestring=2 suppressstatusmessages=true description=if resultinlogtitle=false
+      action.loop.exit
+)"), "> Push items on Queue [Q]\n> For [ Y ] = [ 1 ] To [ 2 ]\n> Iterate Queue [Q]\n> 1\n> if\n> Push items on Queue [Q]\n> if\n> Iterate Queue [Q]\n> 2\n> if\n"
+     "> if\n> Exit Loop\n> For [ Y ] = [ 1 ] To [ 2 ]\n> Iterate Queue [Q]\n> 3\n> if\n> if\n> Iterate Queue [Q]\nStack/Queue is empty.\n"
+     "> For [ Y ] = [ 1 ] To [ 2 ]\nok");
+}
+
+TEST_F(TListsTest, BranchesWaitForEachOthersItems) {
+  std::string log = RunWithLists(R"(
+action.group.parallel
+  action.stack-queue.pop listname=Q waittime=30 savetovariable=X
+  action.group description=producer
+    action.delay delay=50
+    action.stack-queue.push listname=Q item=ready
+action.group.parallel description=second
+  action.stack-queue.pop listname=Q waittime=1
+  action.group description=other
+)");
+  EXPECT_THAT(log, HasSubstr("Item popped: ready\n"));
+  EXPECT_THAT(log, HasSubstr("! Pop operation failed\n! Timeout occured while waiting on the list\n"));
+  EXPECT_THAT(log, EndsWith("failed"));
+
+  const auto start = std::chrono::steady_clock::now();
+  log = RunWithLists("action.group.parallel\n  action.stack-queue.pop listname=Q waittime=3600 savetovariable=X\n  action.group\n",
+                     [](TProjectRunner& runner) {
+                       std::this_thread::sleep_for(std::chrono::milliseconds(100));
+                       runner.Stop();
+                     });
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  EXPECT_THAT(log, Not(HasSubstr("Item popped")));
+  EXPECT_THAT(log, EndsWith("failed"));
+}
+
+TEST_F(TListsTest, PasswordsInItemsAreNotLogged) {
+  Open("variable name=PW variabletype=btPassword defaultvalue=hidden\n" + Defined + R"(
+action.stack-queue.push listname=Q item="my %PW%"
+action.stack-queue.insert listname=Q item="%PW% too" index=0 expandvars=true
+action.stack-queue.logitems listname=Q
+action.stack-queue.contains listname=Q containsvalue="my %PW%" failifcondition=lcDontFail
+action.stack-queue.peek listname=Q
+action.stack-queue.pop listname=Q savetovariable=PW
+)");
+  const std::string log = RunAgain();
+  EXPECT_THAT(log, Not(HasSubstr("hidden")));
+  EXPECT_THAT(log, EndsWith("ok"));
+  EXPECT_EQ(Variable("PW"), "hidden too");
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,65 @@
+#include "Core/Actions/System/MetricsActions.h"
+
+#include "Core/Actions/Service.h"
+#include "Core/Messaging/Messages.h"
+#include "Core/Metrics/Registry.h"
+
+namespace Brantex {
+namespace {
+
+std::vector<std::string> FieldsOf(const std::string& line) {
+  std::vector<std::string> fields = Text::Split(line, '|');
+  fields.resize(std::max<size_t>(fields.size(), 4));
+  return fields;
+}
+
+}  // namespace
+
+bool TMwSetMetricsAction::Execute() {
+  if (MetricsList->Empty()) LogWarning("No Metrics to set!");
+  return std::all_of(MetricsList->begin(), MetricsList->end(), [this](const std::string& line) { return Send(line); });
+}
+
+bool TMwSetMetricsAction::Send(const std::string& line) {
+  const std::vector<std::string> fields = FieldsOf(line);
+  const std::string category = TMwMetricsRegistry::GetMetricName(fields[0]), name = TMwMetricsRegistry::GetMetricName(fields[1]);
+  std::string value;
+  if (!TryExpandExpression("Value", fields[2], value, true)) return false;
+  const int64_t type = TryStrToInt(fields[3]).value_or(int64_t(TCoreMetricType::mtString));
+  if (type == int64_t(TCoreMetricType::mtString)) SendMetricString(category, name, value, false);
+  if (type != int64_t(TCoreMetricType::mtInt)) return true;
+  const auto number = TryStrToInt(value);
+  if (!number || *number != int32_t(*number)) {
+    LogError("Error Sending Metric : " + category + "," + name + "," + fields[2]);
+    LogError("'" + MaskPasswords(value) + "' is not a valid integer value");
+    return false;
+  }
+  SendMetricInt(category, name, int(*number), false);
+  return true;
+}
+
+std::string TMwSetMetricsAction::GetFormattedDescription() {
+  std::vector<std::string> metrics;
+  for (const std::string& line : *MetricsList) {
+    const std::vector<std::string> fields = FieldsOf(line);
+    const std::string metric = fields[0] + " - " + fields[1];
+    metrics.push_back(MetricsList->Count() > 1 ? "(" + metric + ")" : metric);
+  }
+  return GetActionName() + " [" + Text::Join(metrics, ",") + "]";
+}
+
+void TMwSetMetricsAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  list.Add("MetricsList");
+}
+
+const TClass& TMwSetMetricsAction::Class() {
+  static const TClass& info = Describe<TMwSetMetricsAction, TMwAction>("TMwSetMetricsAction")
+      .StoredAs("action.metrics.record")
+      .Published<&TMwSetMetricsAction::MetricsList>("MetricsList");
+  return info;
+}
+
+void RegisterMetricsActions() { ActionService().RegisterAction<TMwSetMetricsAction>("Misc", "HCOMMENT"); }
+
+}  // namespace Brantex

@@ -1,0 +1,21 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// Saves the running project, or a copy of it under another name.
+class TMwSaveProjectAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwSaveProjectAction)
+  bool Execute() override;
+  bool CanRunUnderAsync() override { return false; }
+  std::string GetActionName() const override { return "Save Corvane Project"; }
+  std::string GetFormattedDescription() override { return SaveAs ? "Save copy of project as " + TargetPath : GetActionName(); }
+  std::string GetQuickHelpFilename() override { return "SaveProject.html"; }
+  int GetHelpTopicID() override { return 5200; }
+
+  bool SaveAs = false;
+  std::string TargetPath;  // of the copy
+};
+
+}  // namespace Brantex

@@ -1,0 +1,56 @@
+#include "Core/Actions/System/SetStatusAndProgressActions.h"
+
+#include "Core/HostMethods.h"
+
+namespace Brantex {
+
+bool TMwSetBuildStatusMessage::Execute() {
+  std::string message;
+  if (!TryExpandExpression("Status Message", StatusMessage, message, false)) return false;
+  message = MaskPasswords(message);  // everybody sees it
+  if (auto& show = ScriptHostMethods().SetBuildStatusMethodEx) {
+    show(message, SetColour, TheColour, SetBold, IsBold);
+    LogInfo("Set status message to " + message);
+  }
+  SendMetricString("Build_Info", "Build_Status", message, true);
+  return true;
+}
+
+bool TMwSetEstimatedProgressTotalAction::Execute() {
+  std::string text;
+  if (!TryExpandExpression("Estimated Progress Total", EstimatedProgressTotal, text, true)) return false;
+  const auto total = TryStrToInt(text);
+  if (!total || *total != int32_t(*total)) {
+    LogError("Unable to convert new progress to integer: " + MaskPasswords(text));
+    return false;
+  }
+  if (*total < 1) {
+    LogError("The new progress total must be greater than zero");
+    return false;
+  }
+  if (auto& show = ScriptHostMethods().SetEstimatedProgressTotalMethod) {
+    show(int(*total));
+    LogInfo("Set estimated progress total to " + std::to_string(*total));
+  }
+  return true;
+}
+
+const TClass& TMwSetBuildStatusMessage::Class() {
+  static const TClass& info = Describe<TMwSetBuildStatusMessage, TMwAction>("TMwSetBuildStatusMessage")
+      .StoredAs("action.setstatus")
+      .Published<&TMwSetBuildStatusMessage::StatusMessage>("StatusMessage")
+      .Published<&TMwSetBuildStatusMessage::SetBold>("SetBold")
+      .Published<&TMwSetBuildStatusMessage::IsBold>("IsBold")
+      .Published<&TMwSetBuildStatusMessage::SetColour>("SetColour")
+      .Published<&TMwSetBuildStatusMessage::TheColour>("TheColour");
+  return info;
+}
+
+const TClass& TMwSetEstimatedProgressTotalAction::Class() {
+  static const TClass& info = Describe<TMwSetEstimatedProgressTotalAction, TMwAction>("TMwSetEstimatedProgressTotalAction")
+      .StoredAs("action.setprogress")
+      .Published<&TMwSetEstimatedProgressTotalAction::EstimatedProgressTotal>("EstimatedProgressTotal");
+  return info;
+}
+
+}  // namespace Brantex

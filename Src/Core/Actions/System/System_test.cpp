@@ -1,0 +1,191 @@
+#include "Core/Actions/System/MetricsActions.h"
+#include "Core/Actions/TestProjectRun.h"
+#include "Core/HostMethods.h"
+#include "Core/Utils/Crypto.h"
+#include "Core/Utils/Files.h"
+#include "Platform/Environment.h"
+
+namespace Brantex {
+namespace {
+
+using ::testing::EndsWith;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+struct TSystemTest : TProjectRunTest {
+  // With a log archive, as the runner does it.
+  std::string RunLogged(const std::string& text) {
+    Open(text);
+    const std::string file = Instance->GetProjectFileName();
+    Instance = NewApplicationInstance(true);
+    Instance->LoadProject(file, TProjectLogMode::UseTemp);
+    Instance->ResetVariables();
+    return RunAgain();
+  }
+  std::string File(const std::string& name) { return TFileReader::LoadFromFile(Folder / name); }
+};
+
+// ---- Export of the log -----------------------------------------------------------------------------------------------------------------
+
+TEST_F(TSystemTest, TheLogOfTheRunIsExportedWholeOrInParts) {
+  const std::string common = " includeoutput=true erroractionsonly=false outputfile=\"" + std::string(Folder / "");
+  const std::string log = RunLogged(R"(
+action.comment id={00000000-0000-0000-0000-000000000001}
+action.group description=before id={00000000-0000-0000-0000-000000000002}
+  action.delay delay=0
+action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
+action.log.export exportformat=efXML)" + common + R"(all.xml"
+action.log.export exportformat=efText exportfragment=expActionList actionlistid={00000000-0000-0000-0000-00000000000A})" + common + R"(list.txt"
+action.log.export exportformat=efXML exportfragment=expAction fragmentactionid={00000000-0000-0000-0000-000000000002} noheaderforfragment=true)" + common + R"(action.xml"
+action.log.export exportformat=efHTML noheaderforfragment=true exportfragment=expAction actionid={00000000-0000-0000-0000-000000000002})" + common + R"(action.html"
+target name=Other targetid={00000000-0000-0000-0000-00000000000A}
+  action.group description=called
+)");
+  EXPECT_THAT(log, EndsWith("ok"));
+  EXPECT_THAT(File("all.xml"), testing::AllOf(HasSubstr("<mw6log "), HasSubstr("name=\"before\""), HasSubstr("name=\"called\""), HasSubstr("Delay expired")));
+  EXPECT_THAT(File("list.txt"), testing::AllOf(HasSubstr("called"), Not(HasSubstr("before"))));
+  EXPECT_THAT(File("action.xml"), testing::AllOf(HasSubstr("name=\"before\""), HasSubstr("Delay expired"), Not(HasSubstr("mw6log")), Not(HasSubstr("called"))));
+  EXPECT_THAT(File("action.html"), testing::AllOf(HasSubstr("<html"), HasSubstr("before"), Not(HasSubstr("called"))));
+}
+
+TEST_F(TSystemTest, AnIncludedProjectExportsItsListOrThatOfItsHost) {
+  const std::string common = "action.log.export exportformat=efText outputfile=\"" + std::string(Folder / "");
+  Open("action.group description=inner\n" + common + "own.txt\"\n" + common + "caller.txt\" exportfromparenttarget=true\n" + common + "root.txt\" exportfromroot=true\n",
+       "included.cvp5");
+  const std::string log = RunLogged(R"(
+action.group description=first
+action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
+target name=Other targetid={00000000-0000-0000-0000-00000000000A}
+  action.group description=caller
+  action.project.include projectfile=")" + std::string(Folder / "included.cvp5") + "\"\n");
+  EXPECT_THAT(log, EndsWith("ok"));
+  EXPECT_THAT(File("own.txt"), testing::AllOf(HasSubstr("inner"), Not(HasSubstr("caller")), Not(HasSubstr("first"))));
+  EXPECT_THAT(File("caller.txt"), testing::AllOf(HasSubstr("inner"), HasSubstr("caller"), Not(HasSubstr("first"))));
+  EXPECT_THAT(File("root.txt"), testing::AllOf(HasSubstr("inner"), HasSubstr("caller"), HasSubstr("first")));
+}
+
+TEST_F(TSystemTest, AFailedExportSaysWhy) {
+  const std::string file = Folder / "log.xml";
+  EXPECT_THAT(Run("action.log.export exportformat=efXML outputfile=\"" + file + "\""),
+              EndsWith("\nExporting log to file: " + file + "\n! Error Exporting Log : Unable to open current log.\nfailed"));
+  EXPECT_THAT(RunLogged("action.log.export exportformat=efXML outputfile=/no/such/folder/log.xml"), HasSubstr("\n! Error Exporting Log : "));
+  EXPECT_THAT(RunLogged("action.log.export"), HasSubstr("! Output File is empty\nfailed"));
+}
+
+// ---- Save of the project ---------------------------------------------------------------------------------------------------------------
+
+TEST_F(TSystemTest, TheProjectIsSavedInPlaceOrAsACopy) {
+  const std::string here = Folder / "";
+  const std::string log = Run("variable name=DIR defaultvalue=\"" + here + R"("
+action.saveproject saveas=true targetpath=%DIR%copy.cvz5
+action.saveproject saveas=true targetpath=%DIR%copy.CVP5 ignorefailure=true
+action.saveproject saveas=true targetpath=/no/such/folder/copy.cvp5 ignorefailure=true
+action.saveproject
+)");
+  EXPECT_THAT(log, testing::StartsWith("> Save copy of project as " + here + "copy.cvz5\nSaved project file to " + here + "copy.cvz5\n"));
+  EXPECT_THAT(log, HasSubstr("! Error : The project file extension must be either .cvp5 or .cvz5\n"));
+  EXPECT_THAT(log, HasSubstr("! An error occured saving the project file to /no/such/folder/copy.cvp5:\n! "));
+  EXPECT_THAT(log, EndsWith("> Save Corvane Project\nSaved project file to " + here + "project.cvp5\nok"));
+  EXPECT_THAT(ReadAll(here + "copy.cvz5"), testing::StartsWith("PK"));
+  EXPECT_TRUE(std::filesystem::exists(here + "project.cvpInf"));
+  EXPECT_THAT(Run("action.group.parallel\n  action.saveproject\n"), EndsWith("failed"));
+}
+
+TEST_F(TSystemTest, ASavedIncludedProjectKeepsItsOwnVariables) {
+  Open("variable name=SHARED defaultvalue=mine\nvariable name=OWN defaultvalue=2\naction.saveproject\n", "included.cvp5");
+  EXPECT_THAT(Run("variable name=Shared defaultvalue=host\nvariable name=HOST defaultvalue=3\naction.project.include sharehostvariablenamespace=true projectfile=\"" +
+                  std::string(Folder / "included.cvp5") + "\"\n"),
+              EndsWith("ok"));
+  const std::string saved = File("included.cvp5");
+  EXPECT_THAT(saved, testing::AllOf(HasSubstr("defaultvalue = mine"), HasSubstr("name = OWN"), Not(HasSubstr("host")), Not(HasSubstr("HOST"))));
+}
+
+// ---- Metrics, status and progress ------------------------------------------------------------------------------------------------------
+
+struct TMetricLog final : IMessageTarget {
+  void HandleMessage(const IMessage& message) override {
+    auto m = message.As<TCoreMetricsDataMessage>();
+    if (!m) return;
+    Text += m->Category + "." + m->Name + "=" + (m->MetricType == TCoreMetricType::mtInt ? std::to_string(m->IntValue) : "'" + m->StringValue + "'") +
+            (m->Singleton ? " only" : "") + "\n";
+  }
+  std::string Text;
+};
+
+struct TReportsTest : TSystemTest {
+  TReportsTest() { RegisterMetricsActions(); }
+  ~TReportsTest() override { ScriptHostMethods() = {}; }
+  std::string Metrics(const std::string& text) {
+    TMetricLog log;
+    Open(text);
+    auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
+    dispatcher->SetTarget(&log);
+    dispatcher->SetChannel(Instance->GetActionMessageChannel());
+    RunText = RunAgain();
+    dispatcher->SetChannel(nullptr);
+    dispatcher->SetTarget(nullptr);
+    return log.Text;
+  }
+  std::string RunText;
+};
+
+TEST_F(TReportsTest, MetricsAreRecordedUnderTheirStoredNames) {
+  EXPECT_EQ(Metrics(R"(
+variable name=COUNT defaultvalue=3
+action.metrics.record metricslist="Compiler|Warnings|%COUNT%|0\nHelpCompilers|LocalLinks|a, b c\nCompiler|Lines|9|7\nCompiler|Errors|%COUNT%x|0\nCompiler|Hints|1|0"
+)"), "Compiler.Warnings=3\nHelp_Compilers.Local_Links='a, b c'\n");
+  EXPECT_EQ(RunText, "> Set Metrics [(Compiler - Warnings),(HelpCompilers - LocalLinks),(Compiler - Lines),(Compiler - Errors),(Compiler - Hints)]\n"
+                     "! Error Sending Metric : Compiler,Errors,%COUNT%x\n! '3x' is not a valid integer value\nfailed");
+  EXPECT_EQ(Run("action.metrics.record"), "> Set Metrics []\n? No Metrics to set!\nok");
+}
+
+TEST_F(TReportsTest, StatusAndProgressGoToTheHost) {
+  const std::string text = R"(
+variable name=PW variabletype=btPassword defaultvalue=hidden
+action.setstatus statusmessage="half %PW%" setbold=true isbold=true thecolour=255
+action.setprogress estimatedprogresstotal=12
+)";
+  EXPECT_EQ(Metrics(text), "Build_Info.Build_Status='half ****' only\n");
+  EXPECT_THAT(RunText, EndsWith("to 12\nok"));
+  std::string shown;
+  ScriptHostMethods().SetBuildStatusMethodEx = [&](const std::string& value, bool setColour, int colour, bool setBold, bool isBold) {
+    shown = value + " " + std::to_string(setColour) + std::to_string(colour) + std::to_string(setBold) + std::to_string(isBold);
+  };
+  ScriptHostMethods().SetEstimatedProgressTotalMethod = [&](int value) { shown += " of " + std::to_string(value); };
+  EXPECT_THAT(Run(text), testing::AllOf(HasSubstr("\nSet status message to half ****\n"), EndsWith("\nSet estimated progress total to 12\nok")));
+  EXPECT_EQ(shown, "half **** 025511 of 12");
+  EXPECT_THAT(Run("action.setprogress estimatedprogresstotal=0"), EndsWith("\n! The new progress total must be greater than zero\nfailed"));
+  EXPECT_THAT(Run("action.setprogress estimatedprogresstotal=x"), EndsWith("\n! Unable to convert new progress to integer: x\nfailed"));
+}
+
+// ---- Credentials -----------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TSystemTest, CredentialsAreWrittenReadAndDeleted) {
+  Environment::Set("XDG_CONFIG_HOME", Folder / "config");
+  Environment::Set("XDG_RUNTIME_DIR", Folder / "");
+  const auto Stored = [](const char* secret) { return TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, secret); };
+  const std::string log = Run(R"(
+variable name=USER defaultvalue=old
+variable name=PW variabletype=btPassword
+action.windows.cred.write application=app%USER% username=me secret=)" + Stored("hidden") + R"( logactionproperties=true
+action.windows.cred.read application=appold usernamevariable=USER secretvariable=PW credentialtype=DomainPassword ignorefailure=true
+action.windows.cred.read application=appold usernamevariable=USER secretvariable=NONE ignorefailure=true
+action.group description=%USER%
+action.windows.cred.read application=appold usernamevariable=USER secretvariable=PW
+action.windows.cred.delete application=appold
+action.windows.cred.write application=app username=me secret=)" + Stored("%NONE% hidden") + R"( ignorefailure=true
+action.windows.cred.write application=app username=me ignorefailure=true
+action.windows.cred.delete application=appold
+)");
+  EXPECT_THAT(log, Not(HasSubstr("hidden")));
+  EXPECT_THAT(log, HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n> Windows Cred Manager Read\n"
+                             "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrevied : appold\n"
+                             "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> Windows Cred Manager Write\n"));
+  EXPECT_THAT(log, EndsWith("! Secret is empty\n> Windows Cred Manager Delete\n! Element not found.\nfailed"));
+  EXPECT_EQ(Variable("USER") + Variable("PW"), "mehidden");
+  Environment::Remove("XDG_CONFIG_HOME");
+  Environment::Remove("XDG_RUNTIME_DIR");
+}
+
+}  // namespace
+}  // namespace Brantex

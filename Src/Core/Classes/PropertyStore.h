@@ -1,0 +1,49 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Platform/ClassTable.h"
+
+namespace Brantex {
+
+// The kinds of values that packages of custom actions define; stored by ordinal.
+enum class TMwUserActionPropertyType { ptString, ptStrings, ptInteger, ptBoolean, ptDateTime, ptDouble };
+CORVANE_ENUM(TMwUserActionPropertyType, "ptString", "ptStrings", "ptInteger", "ptBoolean", "ptDateTime", "ptDouble")
+
+// Named values of fixed types, in the order of their definition. Names have no case. Scripts read and write a value as a member of its name, or as
+// Value(name), and count them with Count.
+class TPropertyStore : public TObject, public IDispatch {
+ public:
+  struct TItem {
+    std::string Name;
+    TMwUserActionPropertyType Type;
+    TVariant Value;
+  };
+
+  // The default is a text whatever the type; one that means nothing gives the type's own beginning.
+  void AddProperty(const std::string& name, TMwUserActionPropertyType type, const std::string& defaultValue);
+  void Clear() { FItems.clear(); }
+
+  int Count() const { return int(FItems.size()); }
+  const TItem& Item(int index) const { return FItems.at(size_t(index)); }
+  const TItem* ItemByName(std::string_view name) const;  // null when there is none
+  int IndexOf(std::string_view name) const;              // -1 when there is none
+
+  // These raise for a name that is not defined.
+  const TVariant& Value(std::string_view name) const;
+  void SetValue(std::string_view name, const TVariant& value);  // raises when the value can't become one of the property's type
+  std::string ValueAsString(std::string_view name) const { return Value(name).ToText(); }
+  bool ValueAsBoolean(std::string_view name) const { return Value(name).ToBool(); }
+
+  int GetIDOfName(std::string_view name) override;
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
+  TMemberKind MemberKind(int id) override;
+  std::vector<std::string> MemberNames() override;
+
+ private:
+  size_t Find(std::string_view name) const;
+  std::vector<TItem> FItems;
+};
+
+}  // namespace Brantex

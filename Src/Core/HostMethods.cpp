@@ -1,0 +1,10 @@
+#include "Core/HostMethods.h"
+
+namespace Brantex {
+
+TScriptHostMethods& ScriptHostMethods() {
+  static TScriptHostMethods methods;
+  return methods;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,131 @@
+#include "Core/ProjectObjects/ListObject.h"
+
+#include "Core/ProjectObjects/DesignService.h"
+
+namespace Brantex {
+
+std::string TMwListObject::GetName() const {
+  std::lock_guard lock(FLock);
+  return FName;
+}
+
+void TMwListObject::SetName(const std::string& value) {
+  std::lock_guard lock(FLock);
+  FName = value;
+}
+
+int TMwListObject::GetCount() const {
+  std::lock_guard lock(FLock);
+  return int(FItems.size());
+}
+
+std::shared_ptr<TStrings> TMwListObject::GetListItems() const {
+  auto lines = New<TStrings>();
+  std::lock_guard lock(FLock);
+  for (const std::string& item : FItems) {
+    for (const std::string& line : Text::SplitLines(item, true)) lines->Add(line);
+  }
+  return lines;
+}
+
+void TMwListObject::ClearList() {
+  std::lock_guard lock(FLock);
+  FItems.clear();
+}
+
+void TMwListObject::Add(const std::string& item) {
+  if (FListType == TMwListType::ltQueue) FItems.push_back(item);
+  else FItems.push_front(item);
+  FFilled.notify_one();
+}
+
+void TMwListObject::AddListItems(const std::string& text) {
+  std::lock_guard lock(FLock);
+  for (const std::string& line : Text::SplitLines(text)) Add(line);
+}
+
+void TMwListObject::Push(const std::string& item) {
+  std::lock_guard lock(FLock);
+  if (!item.empty()) Add(item);
+}
+
+void TMwListObject::Push(const TStrings& items) {
+  std::lock_guard lock(FLock);
+  for (const std::string& item : items) {
+    if (!item.empty() && item != "\r\n") Add(item);
+  }
+}
+
+void TMwListObject::Insert(const std::string& item, int index) {
+  if (item.empty()) return;
+  std::lock_guard lock(FLock);
+  if (index < 0 || size_t(index) > FItems.size()) throw EListException("List index out of bounds (" + std::to_string(index) + ")");
+  FItems.insert(FItems.begin() + index, item);
+  FFilled.notify_one();
+}
+
+std::string TMwListObject::Peek() const {
+  std::lock_guard lock(FLock);
+  if (FItems.empty()) throw EListException("No items in the list");
+  return FItems.front();
+}
+
+std::string TMwListObject::Pop(int waitSeconds) {
+  std::unique_lock lock(FLock);
+  if (waitSeconds > 0) FFilled.wait_for(lock, std::chrono::seconds(waitSeconds), [this] { return !FItems.empty(); });
+  if (FItems.empty()) {
+    throw EListException(waitSeconds <= 0 ? "No items in the list."
+                                          : "No items in the list. Timed out after " + std::to_string(waitSeconds) + " seconds.");
+  }
+  std::string item = std::move(FItems.front());
+  FItems.pop_front();
+  return item;
+}
+
+// ---- For editors -----------------------------------------------------------------------------------------------------------------------
+
+namespace {
+std::map<std::string, const TClass*, Text::LessNoCase>& ListClasses() {
+  static std::map<std::string, const TClass*, Text::LessNoCase> classes;
+  return classes;
+}
+}  // namespace
+
+void TMwListTypeRegistry::RegisterListClass(const TClass& type) {
+  ListClasses().emplace(std::static_pointer_cast<TMwListObject>(type.Create())->TypeName(), &type);
+}
+
+std::vector<std::string> TMwListTypeRegistry::GetListTypeNames() {
+  std::vector<std::string> names;
+  for (const auto& [name, type] : ListClasses()) names.push_back(name);
+  return names;
+}
+
+const TClass* TMwListTypeRegistry::FindListClass(std::string_view typeName) {
+  auto it = ListClasses().find(typeName);
+  return it == ListClasses().end() ? nullptr : it->second;
+}
+
+std::vector<std::shared_ptr<TMwListObject>> GetLists(const std::string& typeNames) {
+  std::vector<std::shared_ptr<TMwListObject>> found;
+  auto service = MwProjectObjectDesignServices();
+  if (!service) return found;
+  TStrings types;
+  types.SetCommaText(typeNames);
+  auto objects = service->GetObjectList(TMwListObject::kCategory);
+  for (int i = 0; i < objects->GetCount(); ++i) {
+    auto list = Supports<TMwListObject>(objects->ProjectObjects(i));
+    if (list && (types.Empty() || types.IndexOf(list->TypeName()) >= 0)) found.push_back(list);
+  }
+  return found;
+}
+
+const TClass& TMwListObject::Class() {
+  static const TClass& info = Describe<TMwListObject, TSerializableObject>("TMwListObject")
+      .StoredAs("list")
+      .Published<&TMwListObject::GetName, &TMwListObject::SetName>("Name")
+      .Published<&TMwListObject::GetListType, &TMwListObject::SetListType>("ListType");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,62 @@
+#pragma once
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+
+#include "Core/Interfaces.h"
+#include "Platform/Strings.h"
+
+namespace Brantex {
+
+struct EListException : Exception { using Exception::Exception; };
+
+enum class TMwListType { ltQueue, ltStack };
+CORVANE_ENUM(TMwListType, "ltQueue", "ltStack")
+
+// A named stack or queue of texts that the actions of a project share. The item at position 0 is always the next one to be taken: a queue adds
+// at the end, a stack at position 0. Empty items are not pushed. May be used from any thread.
+class TMwListObject : public TSerializableObject, public IProjectObject {
+ public:
+  CORVANE_CLASS(TMwListObject)
+  static constexpr const char* kCategory = "ListObject";
+
+  std::string GetCategory() const override { return kCategory; }
+  std::string GetName() const override;
+  void SetName(const std::string& value) override;
+  void Reset() override { ClearList(); }
+  virtual std::string TypeName() const { return "BaseList"; }
+
+  TMwListType GetListType() const { return FListType; }
+  void SetListType(TMwListType value) { FListType = value; }  // the items keep their places
+  int GetCount() const;
+  bool IsEmpty() const { return GetCount() == 0; }
+  std::shared_ptr<TStrings> GetListItems() const;
+  void ClearList();
+  void AddListItems(const std::string& text);  // each of its lines, the empty ones too
+  void Push(const std::string& item);
+  void Push(const TStrings& items);
+  void Insert(const std::string& item, int index);
+  std::string Peek() const;                // raises when there is none
+  std::string Pop(int waitSeconds = 0);    // raises when none has come within the time
+
+ private:
+  void Add(const std::string& item);
+
+  mutable std::mutex FLock;
+  std::condition_variable FFilled;
+  std::deque<std::string> FItems;
+  std::string FName;
+  std::atomic<TMwListType> FListType = TMwListType::ltQueue;
+};
+
+// What an editor offers: the types of lists by name, and the lists of the open project. Types are registered while the core starts.
+namespace TMwListTypeRegistry {
+void RegisterListClass(const TClass& type);  // nothing when its type name is taken
+std::vector<std::string> GetListTypeNames();
+const TClass* FindListClass(std::string_view typeName);  // null when there is none
+}  // namespace TMwListTypeRegistry
+
+// Only those of the types in a comma-separated text, unless it is empty. None outside an editor host.
+std::vector<std::shared_ptr<TMwListObject>> GetLists(const std::string& typeNames);
+
+}  // namespace Brantex

@@ -1,0 +1,32 @@
+#include "Core/Scripting/OptionsFunctions.h"
+
+#include "Core/Options/Custom.h"
+#include "Core/Options/Service.h"
+#include "Core/Scripting/Service.h"
+
+namespace Brantex {
+namespace {
+
+class TOptionsAPIGlobalWrapper : public TObject {
+ public:
+  CORVANE_CLASS(TOptionsAPIGlobalWrapper)
+  TVariant GetOptionsObject(const std::string& name) {
+    POptionsObject options = OptionsService().FindScriptOptions(name);
+    if (auto custom = std::dynamic_pointer_cast<TMwUserOptionsObject>(options)) return custom->GetPropertyStore();
+    return options ? TVariant(options) : TVariant::Null();
+  }
+};
+
+const TClass& TOptionsAPIGlobalWrapper::Class() {
+  static const TClass& info = Describe<TOptionsAPIGlobalWrapper>("TOptionsAPIGlobalWrapper")
+      .Method<&TOptionsAPIGlobalWrapper::GetOptionsObject>("GetOptionsObject", {"name"});
+  return info;
+}
+
+}  // namespace
+
+void RegisterOptionsFunctions() {
+  CoreScriptingService().RegisterGlobalWrapper([](const TScriptContext&) -> std::shared_ptr<TObject> { return New<TOptionsAPIGlobalWrapper>(); });
+}
+
+}  // namespace Brantex

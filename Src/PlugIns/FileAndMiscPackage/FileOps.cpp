@@ -1,0 +1,378 @@
+#include "PlugIns/FileAndMiscPackage/FileOps.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "Platform/Files.h"
+#include "Platform/Text.h"
+#include "Platform/Threads.h"
+
+namespace fs = std::filesystem;
+
+namespace Brantex::FileOps {
+namespace {
+
+[[noreturn]] void Fail(int code = errno) { throw EOSError(code); }
+
+using TIdentity = std::pair<dev_t, ino_t>;
+
+std::optional<struct stat> Info(const std::string& path) {
+  struct stat info {};
+  if (stat(path.empty() ? "." : path.c_str(), &info) != 0) return {};
+  return info;
+}
+
+std::optional<struct stat> LinkInfo(const std::string& path) {
+  struct stat info {};
+  if (lstat(path.c_str(), &info) != 0) return {};
+  return info;
+}
+
+TIdentity IdentityOf(const struct stat& info) { return {info.st_dev, info.st_ino}; }
+bool IsMarkedReadOnly(const struct stat& info) { return !(info.st_mode & S_IWUSR); }
+
+TEntry Entry(const std::string& folder, const std::string& name, unsigned char type) {
+  TEntry entry{folder + name, name};
+  if (type == DT_UNKNOWN) {
+    type = DT_REG;
+    if (auto info = LinkInfo(entry.Path)) type = static_cast<unsigned char>(IFTODT(info->st_mode));
+  }
+  entry.IsLink = type == DT_LNK;
+  entry.IsFolder = type == DT_DIR || (entry.IsLink && IsFolder(entry.Path));
+  return entry;
+}
+
+bool IsIncluded(const TEntry& entry, TIncluded included) {
+  if (entry.IsFolder && !(included & Folders)) return false;
+  return entry.Name[0] != '.' || included & Hidden;
+}
+
+std::vector<TEntry> ReadFolder(const std::string& folder) {
+  std::vector<TEntry> entries;
+  DIR* dir = opendir(folder.empty() ? "." : folder.c_str());
+  if (!dir && (errno == ENOENT || errno == ENOTDIR)) return entries;
+  if (!dir) throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(errno), errno);
+  TFinally closing([&] { closedir(dir); });
+  while (const dirent* item = readdir(dir)) {
+    std::string name = item->d_name;
+    if (name != "." && name != "..") entries.push_back(Entry(folder, name, item->d_type));
+  }
+  std::sort(entries.begin(), entries.end(), [](const TEntry& a, const TEntry& b) { return a.Name < b.Name; });
+  return entries;
+}
+
+bool Matches(std::u32string_view name, std::u32string_view mask) {
+  size_t n = 0, m = 0, star = mask.npos, resume = 0;
+  while (n < name.size()) {
+    if (m < mask.size() && mask[m] == '*')
+      star = m++, resume = n;
+    else if (m < mask.size() && (mask[m] == '?' || mask[m] == name[n]))
+      ++m, ++n;
+    else if (star != mask.npos)
+      m = star + 1, n = ++resume;
+    else
+      return false;
+  }
+  return mask.find_first_not_of('*', m) == mask.npos;
+}
+
+// Characters without case; the bytes of a name that is no valid text stand for themselves.
+std::u32string Characters(std::string_view name) {
+  std::u32string out;
+  if (!Text::IsValidUtf8(name)) {
+    for (char c : name) out += char32_t(static_cast<unsigned char>(c));
+    return out;
+  }
+  for (char c : Text::LowerAll(name)) {
+    auto byte = static_cast<unsigned char>(c);
+    if ((byte & 0xC0) != 0x80)
+      out += byte;
+    else
+      out.back() = out.back() << 6 | (byte & 0x3F);
+  }
+  return out;
+}
+
+using TVisit = std::function<bool(const std::string& folder)>;
+
+void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& way, const TVisit& visit, bool& goesOn) {
+  auto info = Info(folder);
+  if (!info && way.empty()) goesOn = visit(folder);
+  if (!info || std::find(way.begin(), way.end(), IdentityOf(*info)) != way.end()) return;
+  if (!walk.Except.empty() && !way.empty() && IsSame(folder, walk.Except)) return;
+  // Listed before the visit, which may make folders here.
+  std::vector<TEntry> below;
+  try {
+    if (walk.Recurse) below = ReadFolder(folder);
+  } catch (const EOSError& e) {
+    if (!walk.Unreadable) throw;
+    return walk.Unreadable(e);
+  }
+  std::erase_if(below, [&](const TEntry& entry) { return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)); });
+  goesOn = visit(folder);
+  way.push_back(IdentityOf(*info));
+  for (size_t i = 0; i < below.size() && goesOn; ++i) Walk(below[i].Path + "/", walk, way, visit, goesOn);
+  way.pop_back();
+}
+
+ssize_t CopyBlock(int from, int to, std::vector<char>& block) {
+  block.resize(1 << 20);
+  ssize_t count = read(from, block.data(), block.size());
+  for (ssize_t written = 0; written < count;) {
+    ssize_t step = write(to, block.data() + written, size_t(count - written));
+    if (step < 0 && errno != EINTR) return step;
+    written += std::max<ssize_t>(step, 0);
+  }
+  return count;
+}
+
+int64_t CopyContent(int from, int to, int64_t size, const TTransfer& transfer) {
+  constexpr size_t kStep = 16 << 20;  // between two looks at a stop
+  std::vector<char> block;
+  bool inKernel = true;
+  for (int64_t done = 0;;) {
+    if (transfer.Cancelled && transfer.Cancelled()) Fail(ECANCELED);
+    ssize_t count = inKernel ? copy_file_range(from, nullptr, to, nullptr, kStep, 0) : CopyBlock(from, to, block);
+    if (count < 0 && errno == EINTR) continue;
+    if (inKernel && done == 0 && (count == 0 || (count < 0 && errno != ENOSPC && errno != EIO && errno != EDQUOT))) {
+      inKernel = false;  // not between these file systems, or content that is made while it is read
+      continue;
+    }
+    if (count < 0) Fail();
+    if (count == 0) return done;
+    done += count;
+    if (transfer.Progress) transfer.Progress(done, size);
+  }
+}
+
+void CopyLink(const std::string& source, const std::string& target, bool replace) {
+  const std::string temporary = target + "." + std::to_string(getpid()) + ".tmp";
+  std::error_code error;
+  fs::copy_symlink(source, temporary, error);
+  if (error) Fail(error.value());
+  try {
+    RenameFile(temporary, target, replace);
+  } catch (const EOSError&) {
+    unlink(temporary.c_str());
+    throw;
+  }
+}
+
+void CopyAll(int from, const struct stat& info, int to, const TTransfer& transfer) {
+  CopyContent(from, to, info.st_size, transfer);
+  const timespec times[] = {{0, UTIME_NOW}, info.st_mtim};
+  futimens(to, times);
+  if (fchmod(to, info.st_mode & 0777) != 0 && errno != EPERM) Fail();
+}
+
+void CopyToNewFile(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
+  int to = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  if (to < 0) Fail();
+  try {
+    CopyAll(from, info, to, transfer);
+    if (close(std::exchange(to, -1)) != 0) Fail();
+  } catch (const EOSError&) {
+    if (to >= 0) close(to);
+    unlink(target.c_str());
+    throw;
+  }
+}
+
+void CopyFile(const std::string& source, const struct stat& info, const std::string& target, bool isNew, const TTransfer& transfer) {
+  constexpr int64_t kSmall = 1 << 20;
+  int from = open(source.c_str(), O_RDONLY | O_CLOEXEC);
+  if (from < 0) Fail();
+  TFinally closing([&] { close(from); });
+  // Renaming each of many small files would double their time.
+  if (isNew && info.st_size < kSmall) return CopyToNewFile(from, info, target, transfer);
+  try {
+    TFileReplacement to(target, 0600);
+    CopyAll(from, info, to.Handle(), transfer);
+    to.Finish(transfer.Replace);
+  } catch (const EFCreateError& e) {
+    Fail(e.Code);
+  }
+}
+
+// The file that is to be replaced, made writable for the time of the copy.
+class TOldFile {
+ public:
+  TOldFile(const std::string& path, const struct stat& info, const TTransfer& transfer) : FPath(path) {
+    if (S_ISDIR(info.st_mode)) Fail(EISDIR);
+    if (!transfer.Replace) Fail(EEXIST);
+    FWasReadOnly = IsMarkedReadOnly(info);
+    if (FWasReadOnly && !transfer.ReplaceReadOnly) Fail(EACCES);
+    if (FWasReadOnly) SetReadOnly(FPath, false);
+  }
+  ~TOldFile() {
+    if (FWasReadOnly && !Replaced) SetReadOnly(FPath, true);
+  }
+  bool Replaced = false;
+
+ private:
+  std::string FPath;
+  bool FWasReadOnly = false;
+};
+
+}  // namespace
+
+// ---- Looking ---------------------------------------------------------------------------------------------------------------------------
+
+bool HasWildcards(std::string_view spec) { return spec.find_first_of("*?") != spec.npos; }
+std::string FolderOf(std::string_view path) { return std::string(path.substr(0, path.rfind('/') + 1)); }
+std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
+
+std::vector<TEntry> Find(const std::string& spec, TIncluded included) {
+  const std::string folder = FolderOf(spec), mask = NameOf(spec);
+  std::vector<TEntry> found;
+  if (HasWildcards(mask)) {
+    found = ReadFolder(folder);
+    const std::u32string wanted = Characters(mask == "*.*" ? "*" : mask);
+    std::erase_if(found, [&](const TEntry& entry) { return !Matches(Characters(entry.Name), wanted); });
+  } else if (!mask.empty() && mask != "." && mask != ".." && Exists(spec)) {
+    found.push_back(Entry(folder, mask, DT_UNKNOWN));
+  }
+  std::erase_if(found, [&](const TEntry& entry) { return !IsIncluded(entry, included); });
+  return found;
+}
+
+bool ForEachFolder(const std::string& top, const TWalk& walk, const std::function<bool(const std::string& folder)>& visit) {
+  std::vector<TIdentity> way;
+  bool goesOn = true;
+  Walk(top, walk, way, visit, goesOn);
+  return goesOn;
+}
+
+bool Exists(const std::string& path) { return LinkInfo(path).has_value(); }
+
+bool IsFolder(const std::string& path) {
+  auto info = path.empty() ? std::nullopt : Info(path);
+  return info && S_ISDIR(info->st_mode);
+}
+
+bool IsFile(const std::string& path) {
+  auto info = path.empty() ? std::nullopt : Info(path);
+  return info && !S_ISDIR(info->st_mode);
+}
+
+bool IsLink(const std::string& path) {
+  auto info = LinkInfo(path.size() > 1 && path.back() == '/' ? path.substr(0, path.size() - 1) : path);
+  return info && S_ISLNK(info->st_mode);
+}
+
+bool IsReadOnly(const std::string& path) {
+  auto info = Info(path);
+  return info && IsMarkedReadOnly(*info);
+}
+
+bool IsSame(const std::string& path1, const std::string& path2) {
+  auto one = Info(path1), two = Info(path2);
+  return one && two && IdentityOf(*one) == IdentityOf(*two);
+}
+
+void SetReadOnly(const std::string& path, bool value) {
+  auto info = LinkInfo(path);
+  if (!info) Fail();
+  if (S_ISLNK(info->st_mode) || IsMarkedReadOnly(*info) == value) return;
+  mode_t mode = info->st_mode & 07777;
+  if (chmod(path.c_str(), value ? mode & ~0222u : mode | S_IWUSR) != 0) Fail();
+}
+
+int64_t SizeOf(const std::string& path) {
+  auto info = Info(path);
+  return info ? info->st_size : 0;
+}
+
+TDateTime LastWriteTime(const std::string& path) {
+  auto info = Info(path);
+  if (!info) Fail();
+  return FromUnixTime(double(info->st_mtim.tv_sec) + double(info->st_mtim.tv_nsec) / 1e9);
+}
+
+void SetLastWriteTime(const std::string& path, TDateTime value) {
+  const double seconds = std::round(ToUnixTime(value) * 1000) / 1000, whole = std::floor(seconds);
+  const timespec times[] = {{0, UTIME_OMIT}, {time_t(whole), long((seconds - whole) * 1e9)}};
+  if (utimensat(AT_FDCWD, path.c_str(), times, 0) != 0) Fail();
+}
+
+// ---- Copy and move ---------------------------------------------------------------------------------------------------------------------
+
+void Copy(const std::string& source, const std::string& target, const TTransfer& transfer) {
+  auto from = Info(source);
+  if (!from) {
+    if (!LinkInfo(source)) Fail();
+    return CopyLink(source, target, transfer.Replace);
+  }
+  if (S_ISDIR(from->st_mode)) Fail(EISDIR);
+  if (!S_ISREG(from->st_mode)) throw EOSError("This is no file with a content", EINVAL);
+  auto to = Info(target);
+  if (!to) return CopyFile(source, *from, target, !LinkInfo(target), transfer);
+  if (IdentityOf(*from) == IdentityOf(*to)) throw EOSError("Source and destination are the same file", EEXIST);
+  std::error_code error;
+  const std::string place = fs::canonical(target, error).string();  // a link stays and what it leads to is replaced
+  if (error) Fail(error.value());
+  TOldFile file(place, *to, transfer);
+  CopyFile(source, *from, place, false, transfer);
+  file.Replaced = true;
+}
+
+int64_t CopyContent(const std::string& source, int target, const TTransfer& transfer) {
+  int from = open(source.c_str(), O_RDONLY | O_CLOEXEC);
+  if (from < 0) Fail();
+  TFinally closing([&] { close(from); });
+  struct stat info {};
+  if (fstat(from, &info) != 0) Fail();
+  return CopyContent(from, target, info.st_size, transfer);
+}
+
+void Rename(const std::string& source, const std::string& target, const TTransfer& transfer) {
+  auto from = LinkInfo(source), to = LinkInfo(target);
+  if (!from) Fail(ENOENT);
+  if (to && IdentityOf(*from) == IdentityOf(*to)) {
+    // Two names of one file: the system's own rename would keep both. The same name, written in another way, stays.
+    bool isSameName = NameOf(source) == NameOf(target) && IsSame(FolderOf(source), FolderOf(target));
+    if (!isSameName && unlink(source.c_str()) != 0) Fail();
+    return;
+  }
+  if (to && transfer.Replace && !transfer.ReplaceReadOnly && S_ISREG(to->st_mode) && IsMarkedReadOnly(*to)) Fail(EACCES);
+  RenameFile(source, target, transfer.Replace);
+}
+
+void Move(const std::string& source, const std::string& target, const TTransfer& transfer) {
+  try {
+    return Rename(source, target, transfer);
+  } catch (const EOSError& e) {
+    if (e.Code != EXDEV) throw;
+  }
+  if (IsLink(source))
+    CopyLink(source, target, transfer.Replace);
+  else
+    Copy(source, target, transfer);
+  if (unlink(source.c_str()) != 0) Fail();
+}
+
+// ---- Folders and deletion --------------------------------------------------------------------------------------------------------------
+
+void MakeFolder(const std::string& path) {
+  if (mkdir(path.c_str(), 0777) != 0) Fail();
+}
+
+void Delete(const std::string& path) {
+  auto info = LinkInfo(path);
+  if (!info) Fail();
+  if (S_ISREG(info->st_mode) && IsMarkedReadOnly(*info)) Fail(EACCES);
+  if (unlink(path.c_str()) != 0) Fail();
+}
+
+void DeleteFolder(const std::string& path) {
+  const std::string name = path.size() > 1 && path.back() == '/' ? path.substr(0, path.size() - 1) : path;
+  auto info = LinkInfo(name);
+  if (!info) Fail();
+  const bool isLink = S_ISLNK(info->st_mode);
+  if (!isLink && IsMarkedReadOnly(*info)) Fail(EACCES);
+  if ((isLink ? unlink(name.c_str()) : rmdir(name.c_str())) != 0) Fail();
+}
+
+}  // namespace Brantex::FileOps

@@ -1,0 +1,115 @@
+#include "PlugIns/FileAndMiscPackage/FileOps.h"
+
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include "Core/Utils/Files.h"
+#include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
+
+namespace Brantex {
+namespace {
+
+using namespace FileOps;
+
+struct TFileOpsTest : TFilePackageTest {
+  static std::string Names(const std::string& spec, TIncluded included) {
+    std::string names;
+    for (const TEntry& entry : Find(spec, included)) names += entry.Name + (entry.IsFolder ? "/ " : " ");
+    return names;
+  }
+  static std::string ErrorOf(const std::function<void()>& call) {
+    try {
+      call();
+    } catch (const EOSError& e) {
+      return e.what();
+    }
+    return "none";
+  }
+};
+
+TEST_F(TFileOpsTest, SearchesFollowOneRuleForAllActions) {
+  for (const char* name : {"a.txt", "B.TXT", ".h.txt", "no", "x[1].txt", "größe.c", "sub/x", ".git/x"}) WriteAll(name, "");
+  const std::tuple<const char*, TIncluded, const char*> cases[] = {
+      {"*.txt", OnlyFiles, "B.TXT a.txt x[1].txt "},
+      {"*.*", Everything, ".git/ .h.txt B.TXT a.txt größe.c no sub/ x[1].txt "},
+      {"*", Folders, "B.TXT a.txt größe.c no sub/ x[1].txt "},
+      {"./gr??e.?", OnlyFiles, "größe.c "},
+      {"GRÖSSE.*", OnlyFiles, ""},
+      {"GRÖßE.*", OnlyFiles, "größe.c "},
+      {"x[1].t*", OnlyFiles, "x[1].txt "},
+      {"a.TXT", Everything, ""},
+      {"sub", Everything, "sub/ "},
+      {"sub", OnlyFiles, ""},
+      {"missing/*", Everything, ""},
+      {"sub/", Everything, ""},
+  };
+  for (const auto& [spec, included, expected] : cases) EXPECT_EQ(Names(spec, included), expected) << spec;
+}
+
+TEST_F(TFileOpsTest, WalksEnterLinksUnlessTheyLeadBackUp) {
+  WriteAll("top/sub/deep/x", "");
+  WriteAll("other/x", "");
+  std::filesystem::create_directory_symlink("..", "top/sub/up");
+  std::filesystem::create_directory_symlink("../other", "top/away");
+  auto walk = [](const TWalk& walk) {
+    std::string folders;
+    ForEachFolder("top/", walk, [&](const std::string& folder) {
+      folders += folder + " ";
+      std::filesystem::create_directories(folder + "made");  // what a visit makes is not walked
+      return folder != "top/sub/";
+    });
+    return folders;
+  };
+  EXPECT_EQ(walk({.Recurse = true, .Except = "other"}), "top/ top/sub/ ");
+  EXPECT_EQ(walk({.Recurse = true, .Except = "top/sub"}), "top/ top/away/ top/made/ ");
+  EXPECT_EQ(walk({}), "top/ ");
+}
+
+TEST_F(TFileOpsTest, ACopyThatFailsOrIsStoppedLeavesTheOldFile) {
+  WriteAll("new", std::string(3 << 20, 'n'));
+  WriteAll("old", "old");
+  EXPECT_EQ(ErrorOf([] { Copy("new", "old", {.Replace = true, .Cancelled = [] { return true; }}); }), "Operation canceled");
+
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit before{};
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full{1 << 20, before.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_EQ(ErrorOf([] { Copy("new", "old", {.Replace = true}); }), "File too large");
+  EXPECT_EQ(ErrorOf([] { Copy("new", "other", {}); }), "File too large");
+  setrlimit(RLIMIT_FSIZE, &before);
+
+  std::filesystem::remove("new");
+  EXPECT_EQ(Tree("."), "old=old");
+}
+
+TEST_F(TFileOpsTest, ACopyHasTheModeAndTheTimeOfItsSource) {
+  WriteAll("tool", "#!/bin/sh");
+  chmod("tool", 0750);
+  SetFileTimes("tool", ftModified, EncodeDateTime(2020, 2, 29, 12, 30, 15));
+  Copy("tool", "copy", {});
+  EXPECT_EQ(std::filesystem::status("copy").permissions(), std::filesystem::perms(0750));
+  EXPECT_EQ(std::filesystem::last_write_time("copy"), std::filesystem::last_write_time("tool"));
+}
+
+TEST_F(TFileOpsTest, CopiesAndMovesTreatLinksByWhatTheyAre) {
+  WriteAll("a", "a");
+  WriteAll("b", "b");
+  std::filesystem::create_symlink("b", "to b");
+  std::filesystem::create_symlink("nowhere", "dangling");
+  Copy("a", "to b", {.Replace = true});
+  Copy("dangling", "dangling 2", {});
+  EXPECT_EQ(ErrorOf([] { Copy("b", "to b", {.Replace = true}); }), "Source and destination are the same file");
+  EXPECT_EQ(Tree("."), "a=a b=a dangling 2->nowhere dangling->nowhere to b->b");
+
+  std::filesystem::create_hard_link("a", "a 2");
+  Move("a", "a 2", {.Replace = true});
+  Move("./b", "b", {.Replace = true});
+  Move("to b", "moved", {});
+  EXPECT_EQ(ErrorOf([] { Move("a 2", "b", {}); }), "File exists");
+  EXPECT_EQ(Tree("."), "a 2=a b=a dangling 2->nowhere dangling->nowhere moved->b");
+}
+
+}  // namespace
+}  // namespace Brantex

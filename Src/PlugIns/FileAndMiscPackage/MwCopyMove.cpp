@@ -1,0 +1,206 @@
+#include "PlugIns/FileAndMiscPackage/MwCopyMove.h"
+
+#include "Core/Utils/Path.h"
+#include "Platform/Files.h"
+#include "PlugIns/FileAndMiscPackage/FileOps.h"
+
+namespace Brantex {
+
+void TCustomCopyFilesAction::SetFileSpec(const std::string& value) {
+  if (value != FFileSpec && FileOps::HasWildcards(value)) SetTargetIsDir(true);
+  FFileSpec = value;
+}
+
+void TCustomCopyFilesAction::SetTargetIsDir(bool value) {
+  FTargetIsDir = value;
+  if (!value) FRecurse = false;
+}
+
+void TCustomCopyFilesAction::SetRecurse(bool value) {
+  FRecurse = value;
+  if (value) FTargetIsDir = true;
+}
+
+bool TCustomCopyFilesAction::Execute() {
+  FFilesAffected = 0;
+  std::string source, target;
+  if (!TryExpandPath(*this, "Source File Spec", FFileSpec, source) || !TryExpandPath(*this, "Target File Spec", Target, target))
+    return false;
+  source = Text::Trim(source);
+  target = Text::Trim(target);
+  LogInfo(VerbTrans() + " files: " + source + " -> " + target);
+  if (LogFilesAffected) StartMessageGroup("Files " + VerbPast(), TMessageGroupType::gtMessages);
+  bool result = false;
+  try {
+    result = CopyMoveAll(source, target);
+  } catch (const EOSError& e) {  // a folder that can't be read
+    Fail({e.what()});
+  }
+  if (LogFilesAffected && IsInMessageGroup()) EndMessageGroup();
+  if (result && FailIfZeroFiles && FFilesAffected == 0) {
+    LogError("Failing because zero files " + Text::Lower(VerbPast()));
+    result = false;
+  }
+  LogSummary(result);
+  return result;
+}
+
+void TCustomCopyFilesAction::LogSummary(bool result) {
+  const std::string count = std::to_string(FFilesAffected) + " files " + Text::Lower(VerbPast());
+  if (result)
+    LogSuccess(count);
+  else if (FFilesAffected > 0)
+    LogError(count + " before error occurred");
+}
+
+bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::string& target) {
+  if (FailIfZeroFiles && !FRecurse && FileOps::Find(spec, FileOps::Everything).empty()) {
+    Fail({"File not found " + Quoted(spec)});
+    return true;
+  }
+  const std::string top = FileOps::FolderOf(spec), mask = FileOps::NameOf(spec);
+  const std::string folder = TPathUtils::RemoveTrailingPathDelimeter(target);
+  return FileOps::ForEachFolder(top, {.Recurse = FRecurse, .Except = folder}, [&](const std::string& from) {
+    return CopyMoveFolder(from + mask, FTargetIsDir ? TPathUtils::EnsureTrailingDelimiter(folder) + from.substr(top.size()) : target);
+  });
+}
+
+bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::string& target) {
+  for (const FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
+    if (entry.IsFolder) continue;
+    const std::string destination = FTargetIsDir ? target + entry.Name : target;
+    const std::string folder = FileOps::FolderOf(destination);
+    if (Force && !folder.empty() && !FileOps::IsFolder(folder)) {
+      try {
+        ForceDirectories(folder);
+      } catch (const EOSError& e) {
+        return Fail({"Failed to create directory structure for directory " + Quoted(folder) + ". " + SystemMessage(e.Code)});
+      }
+    }
+    if (!ProcessFile(entry.Path, destination)) return false;
+  }
+  return true;
+}
+
+bool TCustomCopyFilesAction::ProcessFile(const std::string& source, const std::string& destination) {
+  const std::string failed = "Failed to " + Text::Lower(Verb()) + " File : " + source + " -> " + destination;
+  if (FileOps::IsFile(destination)) {
+    if (FailIfExists) return Fail({failed, "File Already Exists!"});
+    if (!Overwrite) {
+      LogInfo("Skipping existing file " + destination);
+      return true;
+    }
+    if (!OverwriteReadOnly && FileOps::IsReadOnly(destination)) return Fail({failed, "File Already Exists and is marked as Read Only"});
+  }
+  StartProgress(VerbTrans() + " File : " + source + " to : " + destination);
+  try {
+    DoCopyMove(source, destination);
+  } catch (const EOSError& e) {
+    return Fail({failed, std::string("Win32 Error : ") + e.what()});
+  }
+  ++FFilesAffected;
+  if (ClearAttributes) FileOps::SetReadOnly(destination, false);
+  if (LogFilesAffected) LogInfo(VerbPast() + " " + source + " to " + destination);
+  return true;
+}
+
+// The lines stand behind the group, which an editor shows closed.
+bool TCustomCopyFilesAction::Fail(std::initializer_list<std::string> errors) {
+  if (LogFilesAffected && IsInMessageGroup()) EndMessageGroup(TStatusTag::Information);
+  for (const std::string& error : errors) LogError(error);
+  return false;
+}
+
+// Nobody can follow small files one by one, and their messages would take longer than the files.
+void TCustomCopyFilesAction::StartProgress(const std::string& text) {
+  constexpr std::chrono::milliseconds kPause(50);
+  FProgress = 0;
+  FProgressText = text;
+  const auto now = std::chrono::steady_clock::now();
+  if (now - FProgressShown < kPause) return;
+  FProgressShown = now;
+  SendProgress(text, 0);
+}
+
+void TCustomCopyFilesAction::ReportProgress(int64_t done, int64_t size) {
+  constexpr int64_t kSmall = 1 << 20;
+  if (size < kSmall) return;
+  const int percent = int(std::lround(double(done) / double(size) * 100));
+  if (std::exchange(FProgress, percent) != percent) SendProgress(FProgressText, percent);
+}
+
+void TCopyFilesAction::DoCopyMove(const std::string& source, const std::string& destination) {
+  FileOps::Copy(source, destination,
+                {.Replace = !FailIfExists,
+                 .ReplaceReadOnly = OverwriteReadOnly,
+                 .Progress = [this](int64_t done, int64_t size) { ReportProgress(done, size); },
+                 .Cancelled = [this] { return GetTerminated(); }});
+}
+
+void TMoveFilesAction::DoCopyMove(const std::string& source, const std::string& destination) {
+  if (source == destination) return LogInfo("Skipping same file " + source);
+  FileOps::Move(source, destination,
+                {.Replace = Overwrite || OverwriteReadOnly,
+                 .ReplaceReadOnly = OverwriteReadOnly,
+                 .Progress = [this](int64_t done, int64_t size) { ReportProgress(done, size); }});
+}
+
+bool TCustomCopyFilesAction::Validate(TMwActionValidationError& error) {
+  const bool hasSpec = Require(error, FFileSpec, "File Spec", "The file spec has not been set");
+  return Require(error, Target, "Target", "The target file/directory has not been set") && hasSpec;
+}
+
+void TCustomCopyFilesAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  AddLines(list, {"ErrorCount", "FilesAffected"});
+}
+
+void TCustomCopyFilesAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[" + Verb() + " Files]", "Force=Force Directories", "FileSpec=File Specification", "Target=Destination",
+                  "TargetIsDir=Destination is a directory", "FailIfExists=Fail if file exists", "OverwriteReadOnly=Overwrite read only",
+                  "Recurse=Recurse subdirectories", "ClearAttributes=Clear attributes", "FailIfZeroFiles=Fail if zero files affected",
+                  "[Logging]", "LogFilesAffected=Log each file affected"});
+}
+
+void TCustomCopyFilesAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  const std::string verb = Text::Lower(Verb());
+  AddLines(list, {"Force=Use force directories to create a directory and all parent directories that do not already exist.",
+                  "FileSpec=The file specification of the files to " + verb + ". Wildcards (*, ?) may be used",
+                  "Target=The destination file or directory", "TargetIsDir=Specifies that the destination is a directory",
+                  "FailIfExists=Fail if the target file exists", "OverwriteReadOnly=Overwrite read only files",
+                  "Recurse=" + verb + " files in subdirectories also", "ClearAttributes=Clear the files attribute flags after the " + verb,
+                  "LogFilesAffected=Logs the full name/path of the file before and after the " + verb});
+}
+
+const TClass& TCustomCopyFilesAction::Class() {
+  using T = TCustomCopyFilesAction;
+  static const TClass& info = Describe<T, TMwAction>("TCustomCopyFilesAction").Abstract()
+      .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec")
+      .Published<&T::Target>("Target")
+      .Published<&T::Force>("Force")
+      .Published<&T::GetTargetIsDir, &T::SetTargetIsDir>("TargetIsDir")
+      .Published<&T::FailIfExists>("FailIfExists")
+      .Published<&T::Overwrite>("Overwrite")
+      .Published<&T::OverwriteReadOnly>("OverwriteReadOnly")
+      .Published<&T::ClearAttributes>("ClearAttributes")
+      .Published<&T::FailIfZeroFiles>("FailIfZeroFiles")
+      .Published<&T::GetFilesAffected>("FilesAffected")
+      .Published<&T::LogFilesAffected>("LogFilesAffected");
+  return info;
+}
+
+const TClass& TCopyFilesAction::Class() {
+  static const TClass& info = Describe<TCopyFilesAction, TCustomCopyFilesAction>("TCopyFilesAction")
+      .StoredAs("tcopyfilesaction")
+      .Published<&TCopyFilesAction::GetRecurse, &TCopyFilesAction::SetRecurse>("Recurse");
+  return info;
+}
+
+const TClass& TMoveFilesAction::Class() {
+  static const TClass& info = Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction");
+  return info;
+}
+
+}  // namespace Brantex

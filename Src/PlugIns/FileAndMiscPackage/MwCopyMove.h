@@ -1,0 +1,86 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Copies or moves the files that match a specification, one after the other; the first that fails ends the action. Files of the same name
+// in the destination are an error, skipped or replaced.
+class TCustomCopyFilesAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TCustomCopyFilesAction)
+  TCustomCopyFilesAction() { SetCanTerminate(true); }
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + FFileSpec + " -> " + Target + " ]"; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  const std::string& GetFileSpec() const { return FFileSpec; }
+  void SetFileSpec(const std::string& value);  // a new one with wildcards makes the target a folder
+  bool GetTargetIsDir() const { return FTargetIsDir; }
+  void SetTargetIsDir(bool value);
+  bool GetRecurse() const { return FRecurse; }
+  void SetRecurse(bool value);
+  int GetFilesAffected() const { return FFilesAffected; }
+
+  std::string Target;
+  bool Force = false;  // makes missing folders
+  bool FailIfExists = false;
+  bool Overwrite = true;
+  bool OverwriteReadOnly = false;
+  bool ClearAttributes = false;
+  bool FailIfZeroFiles = true;
+  bool LogFilesAffected = true;
+
+ protected:
+  virtual std::string Verb() const = 0;                                                    // "Copy"
+  virtual std::string VerbTrans() const = 0;                                               // "Copying"
+  virtual std::string VerbPast() const = 0;                                                // "Copied"
+  virtual void DoCopyMove(const std::string& source, const std::string& destination) = 0;  // raises EOSError
+  void StartProgress(const std::string& text);
+  void ReportProgress(int64_t done, int64_t size);
+
+ private:
+  bool CopyMoveAll(const std::string& spec, const std::string& target);
+  bool CopyMoveFolder(const std::string& spec, const std::string& target);
+  bool ProcessFile(const std::string& source, const std::string& destination);
+  bool Fail(std::initializer_list<std::string> errors);
+  void CloseGroup();
+  void LogSummary(bool result);
+
+  std::string FFileSpec, FProgressText;
+  bool FTargetIsDir = false, FRecurse = false;
+  int FFilesAffected = 0, FProgress = 0;
+  std::chrono::steady_clock::time_point FProgressShown;
+};
+
+class TCopyFilesAction : public TCustomCopyFilesAction {
+ public:
+  CORVANE_CLASS(TCopyFilesAction)
+  std::string GetActionName() const override { return "Copy File(s)"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\CopyFiles.html"; }
+  int GetHelpTopicID() override { return 554; }
+
+ protected:
+  std::string Verb() const override { return "Copy"; }
+  std::string VerbTrans() const override { return "Copying"; }
+  std::string VerbPast() const override { return "Copied"; }
+  void DoCopyMove(const std::string& source, const std::string& destination) override;
+};
+
+class TMoveFilesAction : public TCustomCopyFilesAction {
+ public:
+  CORVANE_CLASS(TMoveFilesAction)
+  std::string GetActionName() const override { return "Move File(s)"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\MoveFiles.html"; }
+  int GetHelpTopicID() override { return 555; }
+
+ protected:
+  std::string Verb() const override { return "Move"; }
+  std::string VerbTrans() const override { return "Moving"; }
+  std::string VerbPast() const override { return "Moved"; }
+  void DoCopyMove(const std::string& source, const std::string& destination) override;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,78 @@
+#include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
+
+namespace Brantex {
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+
+struct TCopyMoveTest : TFilePackageTest {
+  TCopyMoveTest() {
+    WriteAll("src/a.txt", "a");
+    WriteAll("src/b c.txt", "b");
+    WriteAll("src/sub/ü\n.txt", "u");
+    WriteAll("src/sub/none.log", "");
+  }
+  static void MakeReadOnly(const std::string& file) { std::filesystem::permissions(file, std::filesystem::perms(0444)); }
+};
+
+TEST_F(TCopyMoveTest, ATreeIsCopiedWithItsNames) {
+  EXPECT_EQ(Run("tcopyfilesaction filespec=src\\*.txt target=out/tree/ force=true recurse=true"),
+            "> Copy File(s) [ src\\*.txt -> out/tree/ ]\nCopying files: src/*.txt -> out/tree/\n"
+            "Copied src/a.txt to out/tree/a.txt\nCopied src/b c.txt to out/tree/b c.txt\nCopied src/sub/ü\n.txt to out/tree/sub/ü\n.txt\n"
+            "3 files copied\nok");
+  EXPECT_EQ(Tree("out/tree"), "a.txt=a b c.txt=b sub/ sub/ü\n.txt=u");
+}
+
+TEST_F(TCopyMoveTest, ExistingFilesFailAreSkippedOrReplaced) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"failifexists=true", "! Failed to copy File : src/a.txt -> out/a.txt\n! File Already Exists!\nfailed", "a.txt=old! b c.txt=old"},
+      {"overwrite=false overwritereadonly=true", "Skipping existing file out/b c.txt\n! Failing because zero files copied\nfailed",
+       "a.txt=old! b c.txt=old"},
+      {"", "! File Already Exists and is marked as Read Only\nfailed", "a.txt=old! b c.txt=old"},
+      {"overwritereadonly=true", "2 files copied\nok", "a.txt=a b c.txt=b"},
+  };
+  for (const auto& [options, end, left] : cases) {
+    std::filesystem::remove_all("out");
+    WriteAll("out/a.txt", "old");
+    WriteAll("out/b c.txt", "old");
+    MakeReadOnly("out/a.txt");
+    EXPECT_THAT(Run(std::string("tcopyfilesaction filespec=src/*.txt target=out ") + options), EndsWith(end));
+    EXPECT_EQ(Tree("out"), left) << options;
+  }
+}
+
+TEST_F(TCopyMoveTest, WhatFailsSaysWhyAndHowFarItCame) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"filespec=src/a.txt target=", "! Target File Spec is empty\nfailed"},
+      {"filespec=src/*.c target=out", "! File not found \"src/*.c\"\n! Failing because zero files copied\nfailed"},
+      {"filespec=src/*.c target=out failifzerofiles=false", "\n0 files copied\nok"},
+      {"filespec=src/sub target=out", "\n! Failing because zero files copied\nfailed"},
+      {"filespec=src/a.txt target=src/a.txt", "! Win32 Error : Source and destination are the same file\nfailed"},
+      {"filespec=src/*.txt target=src/a.txt/x force=true",
+       "! Failed to create directory structure for directory \"src/a.txt/x/\". Not a directory\nfailed"},
+      {"filespec=src/*.txt target=missing", "! Win32 Error : No such file or directory\nfailed"},
+  };
+  for (const auto& [options, end] : cases) EXPECT_THAT(Run(std::string("tcopyfilesaction ") + options), EndsWith(end)) << options;
+  EXPECT_EQ(ReadAll("src/a.txt"), "a");
+
+  WriteAll("out/b c.txt/x", "");
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=out"),
+              EndsWith("! Win32 Error : Is a directory\n! 1 files copied before error occurred\nfailed"));
+}
+
+TEST_F(TCopyMoveTest, ACopyIntoItsOwnSourceEnds) {
+  WriteAll("src/sub/out/old.txt", "old");
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=src/sub/out force=true recurse=true"), EndsWith("\n3 files copied\nok"));
+  EXPECT_EQ(Tree("src/sub/out"), "a.txt=a b c.txt=b old.txt=old sub/ sub/ü\n.txt=u");
+}
+
+TEST_F(TCopyMoveTest, MovedFilesAreGoneFromTheirOldPlace) {
+  WriteAll("out/a.txt", "old");
+  EXPECT_THAT(Run("tmovefilesaction filespec=src/*.txt target=out"), EndsWith("\n2 files moved\nok"));
+  EXPECT_EQ(Tree("out") + " | " + Tree("src"), "a.txt=a b c.txt=b | sub/ sub/none.log= sub/ü\n.txt=u");
+  EXPECT_THAT(Run("tmovefilesaction filespec=out/a.txt target=out/a.txt"), HasSubstr("Skipping same file out/a.txt\n"));
+}
+
+}  // namespace
+}  // namespace Brantex

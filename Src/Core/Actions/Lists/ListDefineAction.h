@@ -16,10 +16,13 @@ class TMwListDefineAction : public TObjectDefineAction {
   int GetHelpTopicID() override { return 7000; }
 
   std::shared_ptr<TMwListObject> GetListObject() const { return std::dynamic_pointer_cast<TMwListObject>(GetObject()); }
-  bool GetIsQueue() const { return GetListObject() && GetListObject()->GetListType() == TMwListType::ltQueue; }
+  bool GetIsQueue() const { return IsType(TMwListType::ltQueue); }
   void SetIsQueue(bool value);
-  bool GetIsStack() const { return GetListObject() && !GetIsQueue(); }
+  bool GetIsStack() const { return IsType(TMwListType::ltStack); }
   void SetIsStack(bool value) { SetIsQueue(!value); }
+
+ private:
+  bool IsType(TMwListType type) const;
 };
 
 }  // namespace Brantex

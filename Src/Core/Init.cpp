@@ -45,7 +45,7 @@ void InitCore() {
   MwMetricsRegistry().SetRegisterConstant([](const std::string& name, const std::string& value) { CoreScriptingService().RegisterConstant(name, value); });
 }
 
-void ShutDownCore() {}
+void ShutDownCore() { CorePackageLoaderService().UnloadPackages(); }
 
 // Failures are told when all packages had their turn.
 static void LoadPackages() {

@@ -2,6 +2,7 @@
 
 #include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Options/General.h"
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
 
@@ -24,7 +25,8 @@ struct TCustomOptions : TProjectRunTest {
 
 TEST_F(TCustomOptions, KeepTheirValuesAndTheirSecrets) {
   EXPECT_TRUE(Object()->IsModified());  // the file has none of them yet
-  TPropertyStore& values = *Object()->GetPropertyStore();
+  const auto store = Object()->GetPropertyStore();  // outlives the object
+  TPropertyStore& values = *store;
   EXPECT_EQ(values.Value("level"), TVariant(3));
   EXPECT_EQ(values.Value("Factor"), TVariant(0.0));
   EXPECT_THROW(values.SetValue("Level", "high"), EConvertError);
@@ -40,8 +42,8 @@ TEST_F(TCustomOptions, KeepTheirValuesAndTheirSecrets) {
 
   TMwOptionsStore::CloseFiles();
   OptionsService().ResetRegisteredOptionsList();
-  TPropertyStore& loaded = *Object()->GetPropertyStore();
-  for (int i = 0; i < values.Count(); ++i) EXPECT_EQ(loaded.Item(i).Value, values.Item(i).Value) << values.Item(i).Name;
+  const auto loaded = Object()->GetPropertyStore();
+  for (int i = 0; i < values.Count(); ++i) EXPECT_EQ(loaded->Item(i).Value, values.Item(i).Value) << values.Item(i).Name;
 }
 
 TEST_F(TCustomOptions, AreOpenToScripts) {
@@ -55,6 +57,20 @@ TEST_F(TCustomOptions, AreOpenToScripts) {
     action->AddScript("BeforeAction")->SetScriptLanguage(c.language);
     EXPECT_EQ(RunAgain(), std::string("> a\n") + c.log + "\nok") << c.text;
   }
+}
+
+TEST_F(TCustomOptions, OfScriptingHoldForEveryRun) {
+  RegisterGeneralOptions();
+  Open("variable name=Count defaultvalue=4\naction.group description=a");
+  PAction action = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
+  action->AddScript("BeforeAction")->SetScriptLanguage("VBScript");
+  action->AddScript("BeforeAction")->SetScript("x = 1\nAction.Echo IsEmpty(Count) & \"\"");
+  EXPECT_EQ(RunAgain(), "> a\nFalse\nok");
+  ScriptOptions()->OptionExplicit = true;
+  EXPECT_THAT(RunAgain(), HasSubstr("Variable is undefined: 'x'"));
+  ScriptOptions()->OptionExplicit = false;
+  ScriptOptions()->AddVariablesToGlobalScope = false;
+  EXPECT_EQ(RunAgain(), "> a\nTrue\nok");
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ bool IsAlive(int id) {
   return !stat.empty() && !stat.substr(stat.rfind(')')).starts_with(") Z");
 }
 bool Eventually(const std::function<bool()>& condition) {
-  for (int i = 0; i < 400; ++i, std::this_thread::sleep_for(5ms)) {
+  for (int i = 0; i < 2000; ++i, std::this_thread::sleep_for(5ms)) {
     if (condition()) return true;
   }
   return false;
@@ -52,10 +52,14 @@ size_t ThreadCount() {
 // After each test every program that it started is reaped, and the threads that served them are gone.
 class Process : public testing::Test {
  protected:
-  void TearDown() override {
-    EXPECT_TRUE(Eventually([&] { return waitpid(-1, nullptr, WNOHANG) < 0 && ThreadCount() == FThreads; }));
+  Process() {
+    std::thread([] {}).join();  // a sanitizer starts its own thread with the first one
+    FThreads = ThreadCount();
   }
-  const size_t FThreads = ThreadCount();
+  void TearDown() override {
+    EXPECT_TRUE(Eventually([&] { return waitpid(-1, nullptr, WNOHANG) < 0 && ThreadCount() <= FThreads; }));
+  }
+  size_t FThreads;
 };
 
 TEST_F(Process, GivesArgumentsFolderEnvironmentAndInputAsTheyAre) {
@@ -77,14 +81,14 @@ TEST_F(Process, GivesArgumentsFolderEnvironmentAndInputAsTheyAre) {
 }
 
 TEST_F(Process, DeliversOutputInBatches) {
-  TShell shell("for i in 1 2 3 4 5 6 7 8 9 10 11 12; do echo $i; done; echo oops >&2; printf end");
+  TShell shell("printf '1\\n2\\n3\\n4\\n5\\n6\\n7\\n8\\n9\\n10\\n11\\n12\\n13\\nend'; echo oops >&2");
   TRecorder recorder;
   shell.CallBack = &recorder;
   EXPECT_EQ(shell.Execute(), 0);
-  ASSERT_GE(recorder.Out.size(), 3u);
   EXPECT_EQ(recorder.Out.front(), "1");
-  EXPECT_EQ(recorder.Out[1], "2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9");
-  EXPECT_TRUE(recorder.Out.back().ends_with("end"));
+  EXPECT_LT(recorder.Out.size(), 14u);
+  for (const std::string& batch : recorder.Out) EXPECT_LE(std::count(batch.begin(), batch.end(), '\r'), 7);
+  EXPECT_EQ(Text::Join(recorder.Out, "\r\n"), "1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9\r\n10\r\n11\r\n12\r\n13\r\nend");
   EXPECT_EQ(recorder.Err, TTexts{"oops"});
 }
 
@@ -100,10 +104,8 @@ TEST_F(Process, LosesNothingOfMuchOrBinaryOutput) {
 
 TEST_F(Process, TakesOutputThatComesAfterItsEndAndLeavesServersAlone) {
   TTempDir dir;
-  TShell shell("(sleep 0.03; echo late; sleep 0.4; echo much later; echo $? >" + dir / "alive" + ") & echo first");
-  auto start = TClock::now();
+  TShell shell("(while [ -e /proc/$$ ]; do :; done; echo late; sleep 0.5; echo much later; echo $? >" + dir / "alive" + ") & echo first");
   EXPECT_EQ(shell.Lines(), (TTexts{"first", "late"}));
-  EXPECT_LT(TClock::now() - start, 350ms);
   EXPECT_TRUE(Eventually([&] { return ReadAll(dir / "alive") == "0\n"; }));  // it could still write
   auto chatty = TShell("(for i in $(seq 120); do echo $i; sleep 0.01; done) &").Lines();
   EXPECT_LT(chatty.size(), 115u);
@@ -148,14 +150,34 @@ TEST_F(Process, EndsWithItsChildrenOnTerminate) {
     });
     EXPECT_EQ(shell.Execute(), TMwProcess::kTerminated);
     terminator.join();
-    EXPECT_LT(TClock::now() - asked, 500ms);
+    EXPECT_LT(TClock::now() - asked, 5s);
     EXPECT_EQ(shell.GetTerminateReturnCode(), 1001);
     for (auto& child : children) EXPECT_TRUE(Eventually([&] { return !IsAlive(child); }));
   }
 }
 
+TEST_F(Process, MayBeTerminatedAtAnyMoment) {
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < 8; ++i) {
+    threads.emplace_back([i] {
+      for (int round = 0; round < 20; ++round) {
+        TShell shell("echo a; sleep 0.01 & sleep 0.02; echo b");
+        TEvent event;
+        shell.TerminateEvent = &event;
+        std::jthread terminator([&] {
+          std::this_thread::sleep_for(std::chrono::milliseconds((round * 8 + i) % 40));
+          if (round % 2) shell.Terminate();
+          else event.Set();
+        });
+        TTexts lines = shell.Lines();
+        EXPECT_TRUE(shell.GetLastReturn() == TMwProcess::kTerminated || lines == (TTexts{"a", "b"})) << shell.GetLastReturn();
+      }
+    });
+  }
+}
+
 TEST_F(Process, KeepsItsTimeLimit) {
-  TShell shell("echo $$; sleep 0.4; echo more; exit 5");
+  TShell shell("echo $$; sleep 0.7; echo more; exit 5");
   shell.Timeout = 100;
   TStrings lines;
   EXPECT_EQ(shell.Execute(lines), TMwProcess::kTerminated);

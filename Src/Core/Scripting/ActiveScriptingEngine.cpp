@@ -105,7 +105,7 @@ void TMwActiveScriptEngine::AddIncludes(std::vector<TScriptUnit>& units) {
 TVariant TMwActiveScriptEngine::CallProcedure(TRun& run, TBuildScript& script, const std::vector<TCommonScript>& commonScripts) {
   const bool byName = IsJavaScript(FClass);  // parameters by reference are names beside the procedure's own ones
   TScriptParams& params = script.GetParams();
-  auto names = New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings().AddVariablesToGlobalScope);
+  auto names = New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope);
   std::vector<TVariant> arguments;
   for (int i = 0; i < params.GetCount(); ++i) {
     const TScriptParam& param = *params.GetParam(i);
@@ -150,7 +150,7 @@ bool TMwActiveScriptEngine::EvaluateScript(const std::string&, const std::string
   TVariant value;
   try {
     TRun run(*this);
-    Open(run, New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings().AddVariablesToGlobalScope));
+    Open(run, New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope));
     value = FRuntime->Evaluate(expression);
   } catch (const EScriptError& e) {
     throw Exception("Error In Expression:\r\n" + MessageOf(e) + (e.Column == 0 ? "" : "\r\nCharacter: " + std::to_string(e.Column)));

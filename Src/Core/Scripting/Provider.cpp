@@ -67,9 +67,10 @@ TMwScriptEngineProvider& TCoreScripting::Provider() {
   return *provider;
 }
 
-TScriptSettings& ScriptSettings() {
-  static TScriptSettings settings;
-  return settings;
+std::shared_ptr<TMwScriptDebuggerOptions> ScriptSettings() {
+  static const auto defaults = New<TMwScriptDebuggerOptions>();
+  auto options = ScriptOptions();
+  return options ? options : defaults;
 }
 
 }  // namespace Brantex

@@ -1,6 +1,7 @@
 #pragma once
 #include <mutex>
 
+#include "Core/Options/General.h"
 #include "Core/Scripting/Interfaces.h"
 
 namespace Brantex {
@@ -33,11 +34,6 @@ namespace TCoreScripting {
 TMwScriptEngineProvider& Provider();  // the process's one
 }
 
-// How scripts run, as the user has set it.
-struct TScriptSettings {
-  bool OptionExplicit = false;             // VBScript must declare its variables
-  bool AddVariablesToGlobalScope = true;   // project variables are names of the script
-};
-TScriptSettings& ScriptSettings();
+std::shared_ptr<TMwScriptDebuggerOptions> ScriptSettings();  // the live options, or the defaults in a host that has none
 
 }  // namespace Brantex

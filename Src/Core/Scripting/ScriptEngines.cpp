@@ -31,7 +31,7 @@ class TVBScriptRuntime : public IScriptRuntime {
     std::vector<TVBSource> sources;
     for (const TScriptUnit& unit : units) {
       bool isFirst = sources.empty();
-      if (ScriptSettings().OptionExplicit) sources.push_back({unit.Name, "Option Explicit\r\n" + unit.Text, isFirst ? 1 : 0});
+      if (ScriptSettings()->OptionExplicit) sources.push_back({unit.Name, "Option Explicit\r\n" + unit.Text, isFirst ? 1 : 0});
       else sources.push_back({unit.Name, unit.Text});
     }
     FScript->Compile(std::move(sources));

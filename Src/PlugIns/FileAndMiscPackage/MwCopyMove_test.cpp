@@ -27,7 +27,8 @@ TEST_F(TCopyMoveTest, ATreeIsCopiedWithItsNames) {
 TEST_F(TCopyMoveTest, ExistingFilesFailAreSkippedOrReplaced) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"failifexists=true", "! Failed to copy File : src/a.txt -> out/a.txt\n! File Already Exists!\nfailed", "a.txt=old! b c.txt=old"},
-      {"overwrite=false overwritereadonly=true", "Skipping existing file out/b c.txt\n! Failing because zero files copied\nfailed", "a.txt=old! b c.txt=old"},
+      {"overwrite=false overwritereadonly=true", "Skipping existing file out/b c.txt\n! Failing because zero files copied\nfailed",
+       "a.txt=old! b c.txt=old"},
       {"", "! File Already Exists and is marked as Read Only\nfailed", "a.txt=old! b c.txt=old"},
       {"overwritereadonly=true", "2 files copied\nok", "a.txt=a b c.txt=b"},
   };
@@ -48,14 +49,16 @@ TEST_F(TCopyMoveTest, WhatFailsSaysWhyAndHowFarItCame) {
       {"filespec=src/*.c target=out failifzerofiles=false", "\n0 files copied\nok"},
       {"filespec=src/sub target=out", "\n! Failing because zero files copied\nfailed"},
       {"filespec=src/a.txt target=src/a.txt", "! Win32 Error : Source and destination are the same file\nfailed"},
-      {"filespec=src/*.txt target=src/a.txt/x force=true", "! Failed to create directory structure for directory \"src/a.txt/x/\". Not a directory\nfailed"},
+      {"filespec=src/*.txt target=src/a.txt/x force=true",
+       "! Failed to create directory structure for directory \"src/a.txt/x/\". Not a directory\nfailed"},
       {"filespec=src/*.txt target=missing", "! Win32 Error : No such file or directory\nfailed"},
   };
   for (const auto& [options, end] : cases) EXPECT_THAT(Run(std::string("tcopyfilesaction ") + options), EndsWith(end)) << options;
   EXPECT_EQ(ReadAll("src/a.txt"), "a");
 
   WriteAll("out/b c.txt/x", "");
-  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=out"), EndsWith("! Win32 Error : Is a directory\n! 1 files copied before error occurred\nfailed"));
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=out"),
+              EndsWith("! Win32 Error : Is a directory\n! 1 files copied before error occurred\nfailed"));
 }
 
 TEST_F(TCopyMoveTest, ACopyIntoItsOwnSourceEnds) {

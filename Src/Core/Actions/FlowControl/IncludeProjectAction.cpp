@@ -33,7 +33,10 @@ void Repoint(ITargetCollection& lists, const TNewIDs& ids) {
   }
 }
 
-void CopyValue(IVariableNameSpace& from, IVariableNameSpace& to, const char* name) { to.SetVariableValue(name, from.GetVariableValue(name)); }
+// The run's counters of errors go on in the included project; with shared variables all of them.
+constexpr const char* kCounters[] = {"CVIGNOREDRUNERRORS", "CVRUNERRORS", "IGNOREDERRORS", "ERRORCOUNT"};
+
+int CountOf(IVariableNameSpace& names, const char* counter) { return int(TryStrToInt(names.GetVariableValue(counter).ToText()).value_or(0)); }
 
 }  // namespace
 
@@ -47,6 +50,8 @@ struct TIncludeProjectAction::TInclusion {
   TNewIDs OldIDs;
   std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>();
   TProjectParameterCollection VariableParameters;
+  std::span<const char* const> Counters;
+  std::map<std::string, int> CountsBefore;
   std::vector<PVariable> Displaced;  // its own variables that those of the host stand in for
 };
 
@@ -137,8 +142,12 @@ bool TIncludeProjectAction::FindList(TInclusion& included) {
 
 bool TIncludeProjectAction::Prepare(TInclusion& included) {
   if (!GetIncludedProjectParameters(included)) return false;
-  for (const char* name : {"CVIGNOREDRUNERRORS", "CVRUNERRORS"}) CopyValue(*GetVariableNameSpace(), *included.Names, name);
   if (ShareHostVariableNameSpace) ShareVariables(included);
+  included.Counters = std::span(kCounters).first(ShareHostVariableNameSpace ? 4 : 2);
+  for (const char* name : included.Counters) {
+    included.CountsBefore[name] = CountOf(*GetVariableNameSpace(), name);
+    included.Names->SetVariableValue(name, included.CountsBefore[name]);
+  }
   if (included.IsOpenedByStepper) GetActionContext()->GetStepper()->ProjectReady(included.Instance);
   try {
     included.Instance->ResetNonProxyVariables();
@@ -156,7 +165,6 @@ void TIncludeProjectAction::ShareVariables(TInclusion& included) {
   for (const PVariable& variable : GetVariableNameSpace()->AllVariables({vtLocal, vtParameters, vtProject})) {
     if (PVariable own = included.Names->InsertProxyOf(variable, vtProject)) included.Displaced.push_back(own);
   }
-  for (const char* name : {"IGNOREDERRORS", "ERRORCOUNT"}) CopyValue(*GetVariableNameSpace(), *included.Names, name);
 }
 
 void TIncludeProjectAction::SetStateVariables(TInclusion& included) {
@@ -207,9 +215,8 @@ bool TIncludeProjectAction::Run(TInclusion& included) {
 
 // What the included run has changed and the host goes on with.
 bool TIncludeProjectAction::TakeBack(TInclusion& included) {
-  for (const char* name : {"CVIGNOREDRUNERRORS", "CVRUNERRORS"}) CopyValue(*included.Names, *GetVariableNameSpace(), name);
-  if (ShareHostVariableNameSpace) {
-    for (const char* name : {"IGNOREDERRORS", "ERRORCOUNT"}) CopyValue(*included.Names, *GetVariableNameSpace(), name);
+  for (const char* name : included.Counters) {  // other branches may have counted meanwhile
+    SetVariable(name, CountOf(*GetVariableNameSpace(), name) + CountOf(*included.Names, name) - included.CountsBefore[name]);
   }
   included.Project->ProjectInfoUpdatePersistentVariables(included.Names);
   if (ShareHostVariableNameSpace) {

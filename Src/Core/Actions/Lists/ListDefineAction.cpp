@@ -18,11 +18,6 @@ bool TMwListDefineAction::Execute() {
   return true;
 }
 
-bool TMwListDefineAction::IsType(TMwListType type) const {
-  auto list = GetListObject();
-  return list && list->GetListType() == type;
-}
-
 void TMwListDefineAction::SetIsQueue(bool value) {
   if (auto list = GetListObject()) list->SetListType(value ? TMwListType::ltQueue : TMwListType::ltStack);
 }

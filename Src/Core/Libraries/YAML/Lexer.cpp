@@ -205,7 +205,7 @@ std::string TYAMLLexer::ReadName(const char* error) {
   if (!verbatim && !standard && !IsIdentifierChar(FReader.PeekAt(1))) Fail(error);
   for (FReader.Skip(); !FReader.IsEOF() && static_cast<unsigned char>(FReader.Current()) > ' '; FReader.Skip()) {
     if (verbatim && FReader.Previous() == '>') break;
-    if (!verbatim && InFlow() && IsFlowMark(FReader.Current())) break;
+    if (!verbatim && IsFlowMark(FReader.Current())) break;
   }
   return std::string(FReader.Since(start));
 }

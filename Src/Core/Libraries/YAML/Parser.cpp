@@ -48,6 +48,8 @@ TYAMLParser::TYAMLParser(TInputReader reader, const TYAMLParserOptions& options)
 
 void TYAMLParser::NextToken() { FLexer.Next(FToken); }
 
+void TYAMLParser::FailUnexpected() const { Fail("Unexpected token in value context : " + NameOf(FToken.Kind)); }
+
 void TYAMLParser::ExpectColon() {
   SkipComments();
   if (FToken.Kind != Colon) Fail("Expected Colon but got " + NameOf(FToken.Kind));
@@ -87,7 +89,7 @@ bool TYAMLParser::AtDocumentEnd() const { return FToken.Kind == EndOfFile || FTo
 TYAMLNode TYAMLParser::ParseRoot() {
   TYAMLNode root = ParseValue(nullptr, kNoTag, {});
   SkipComments();
-  if (!AtDocumentEnd() && !FToken.FirstInLine) Fail("Unexpected token in value context : " + NameOf(FToken.Kind));
+  if (!AtDocumentEnd() && !FToken.FirstInLine) FailUnexpected();
   return root;
 }
 
@@ -118,7 +120,7 @@ TYAMLNode TYAMLParser::ParseValue(const TYAMLNode& parent, const TYAMLTagInfo& t
     case Tag: return ParseTaggedValue(parent, owner);
     case RBracket:
     case RBrace: Fail(Unmatched(FToken.Kind));
-    default: Fail("Unexpected token in value context : " + NameOf(FToken.Kind));
+    default: FailUnexpected();
   }
 }
 
@@ -181,8 +183,10 @@ TYAMLNode TYAMLParser::ParseMapping(const TYAMLNode& parent, const TYAMLTagInfo&
     SkipComments();
   } while (FToken.IsKey && (!FToken.FirstInLine || FToken.InFlow || FToken.Column >= least));
   // The rest of the document must not get lost behind a broken line.
-  bool text = FToken.Kind == Value || FToken.Kind == QuotedString;
-  if (text && !FToken.IsKey && !FToken.InFlow && FToken.Column >= least) Fail("Missing colon after key \"" + FToken.Value + "\"");
+  if (!FToken.InFlow && !AtDocumentEnd() && FToken.Column >= least) {
+    if (FToken.Kind == Value || FToken.Kind == QuotedString) Fail("Missing colon after key \"" + FToken.Value + "\"");
+    FailUnexpected();
+  }
   return mapping;
 }
 

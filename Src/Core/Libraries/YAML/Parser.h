@@ -29,6 +29,7 @@ class TYAMLParser {
   class TLevel;
 
   [[noreturn]] void Fail(const std::string& message) const { FLexer.Fail(message, FToken.Position); }
+  [[noreturn]] void FailUnexpected() const;
   void NextToken();
   void ExpectColon();
   bool AtDocumentEnd() const;

@@ -94,6 +94,7 @@ TEST(YAMLParser, TellsWhatIsWrongAndWhere) {
       {false, "[1, 2] x", "Unexpected text after closing bracket at line 1, column 8"},
       {false, "a: [1] ]", "Unexpected token in value context : RBracket at line 1, column 8"},
       {false, "a: 1\nb 2\nc: 3", "Missing colon after key \"b 2\" at line 2, column 1"},
+      {false, "a:\n    - x\n  - y\nb: 1", "Unexpected token in value context : SequenceItem at line 3, column 3"},
       {false, "Service\nUnavailable", "Missing colon after key \"Service\" at line 1, column 1"},
       {false, "a: 'x", "Unterminated quoted string at line 1, column 6"},
       {false, "&a [1, *a]", "Undefined alias \"a\" at line 1, column 8"},

@@ -59,9 +59,9 @@ std::string DoubleQuoted(std::string_view text) {
   return out += '"';
 }
 
-// A line that begins with such a mark is no plain text.
+// A line that begins with such a mark is no plain text. A byte order mark would get lost at the start of a file.
 bool BeginsLikeMarkup(std::string_view text) {
-  return text == "-" || text == "?" || text == "<<" || text.starts_with("- ") || text.starts_with("? ") || text.starts_with("---") ||
+  return text == "-" || text == "?" || text == "<<" || text.starts_with("\uFEFF") || text.starts_with("- ") || text.starts_with("? ") || text.starts_with("---") ||
          text.starts_with("...");
 }
 

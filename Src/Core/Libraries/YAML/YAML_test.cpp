@@ -144,12 +144,14 @@ TEST(YAML, WritesFilesInTheEncodingOfTheOptions) {
 
 // Three aliases of three aliases of ...: small to read, huge to write.
 TEST(YAML, RefusesTextsBeyondReason) {
-  std::string laughs = "- &a0 " + std::string(100'000, 'x') + "\n";
+  std::string laughs = "- &a0 lol\n";
   for (int i = 1; i < 40; ++i) {
     std::string alias = "*a" + std::to_string(i - 1);
     laughs += "- &a" + std::to_string(i) + " [" + alias + ", " + alias + ", " + alias + "]\n";
   }
   auto document = TYAML::LoadFromString(laughs);
+  document.GetOptions().IndentSize = 100'000;  // gets there sooner
+  EXPECT_THROW(TYAML::WriteToString(document), Exception);
   EXPECT_THROW(TYAML::WriteToJSONString(document), Exception);
   EXPECT_THROW(document.Query("$..*"), EYAMLPathError);
 

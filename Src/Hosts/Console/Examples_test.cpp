@@ -1,0 +1,22 @@
+#include <cstdlib>
+
+namespace Brantex {
+namespace {
+
+// Every project of the examples runs to a good end, in a copy of their folder.
+TEST(TExamplesTest, AllRun) {
+  TTempDir folder;
+  std::filesystem::copy(SourceDir() / "Examples", folder.Path, std::filesystem::copy_options::recursive);
+  const auto runner = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/corvane";
+  int count = 0;
+  for (const auto& entry : std::filesystem::directory_iterator(folder.Path)) {
+    if (entry.path().extension() != ".cvp5") continue;
+    const std::string command = "HOME='" + folder.Path.string() + "' '" + runner.string() + "' run '" + entry.path().string() + "' -quiet </dev/null";
+    EXPECT_EQ(std::system(command.c_str()), 0) << entry.path().filename();
+    ++count;
+  }
+  EXPECT_GT(count, 0);
+}
+
+}  // namespace
+}  // namespace Brantex

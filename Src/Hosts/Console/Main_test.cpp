@@ -1,0 +1,76 @@
+#include "Core/Options/TestSettings.h"
+#include "Core/ReturnCodes.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/RunProcess.h"
+
+namespace Brantex {
+namespace {
+
+using testing::HasSubstr;
+
+// The program itself, run on a project that shows a variable and what triggered it.
+struct Runner : testing::Test {
+  TTestSettings Settings;
+  std::string Output;
+
+  Runner() {
+    WriteAll(Settings.Folder / "p.cvp5", R"(project
+begin
+  variable
+  begin
+    name = CONFIG
+    defaultvalue = Debug
+  end
+  target
+  begin
+    name = Default
+    rootaction
+    begin
+      action.delay
+      begin
+        delay = 0
+        description = "<%CONFIG%|%MwTriggerFiles.Count%|%MwTriggerFiles.File(0)%>"
+      end
+    end
+  end
+end
+)");
+  }
+  int Run(const std::string& options = {}) {
+    TStrings lines;
+    int code = RunProcess(TPathUtils::GetAppPath() + "../bin/corvane", "run p.cvp5 " + options, true, Settings.Folder.Path.string(), &lines);
+    Output = lines.GetText();
+    return code;
+  }
+};
+
+TEST_F(Runner, TakesOverWhatStartedTheRun) {
+  WriteAll(Settings.Folder / "context.xml",
+           "<context context-major-version='2'><build><started-at>2024-02-29</started-at><changesets><changeset><created>2024-02-29</created><files><file>"
+           "<relative-path-to-file>a.txt</relative-path-to-file><date>2024-02-29</date></file></files></changeset></changesets></build>"
+           "<variables autoLoadVariables='True'><variable name='config'>Release</variable><variable name='other'>x</variable></variables></context>");
+  WriteAll(Settings.Folder / "files.xml", "<TriggerOutput><ArrayOfModifications><FileModificationItem name='b'/><FileModificationItem name='c'/></ArrayOfModifications></TriggerOutput>");
+  struct { const char *options, *shown; } cases[] = {{"", "<Debug|0|>"},
+                                                     {"-cicontext:context.xml", "<Release|1|a.txt>"},
+                                                     {"-cicontext:context.xml -triggerfile:files.xml -set:CONFIG=Test", "<Test|2|b>"}};
+  for (auto& c : cases) {
+    EXPECT_EQ(Run(c.options), rcOK) << Output;
+    EXPECT_THAT(Output, HasSubstr(c.shown));
+  }
+  EXPECT_EQ(Run("-cicontext:none.xml"), rcInvalidArgs);
+  WriteAll(Settings.Folder / "context.xml", "<context context-major-version='3'/>");
+  EXPECT_EQ(Run("-cicontext:context.xml"), rcInvalidArgs);
+  EXPECT_THAT(Output, HasSubstr("Expected Dravelin Context version [2] but file is version [3]."));
+}
+
+TEST_F(Runner, SaysWhatIsWrongWithTheInstallationAndRuns) {
+  WriteAll(Settings.UserFile, "[Variables]\nVariableSenseListTypes=[nothing]\n");
+  WriteAll(Settings.MachineFile, "[KnownPackages]\n/missing/libMwOther.so=Other\n");
+  EXPECT_EQ(Run(), rcOK);
+  EXPECT_THAT(Output, HasSubstr("The package /missing/libMwOther.so cannot be loaded"));
+  EXPECT_THAT(Output, HasSubstr("The options \"Variables\" could not be loaded"));
+  EXPECT_THAT(Output, HasSubstr("<Debug|0|>"));
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,39 @@
+#include "PlugIns/FileAndMiscPackage/MwCleanDirectoryAction.h"
+
+#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "PlugIns/FileAndMiscPackage/TreeDeletion.h"
+
+namespace Brantex {
+
+bool TCleanDirectoryAction::Execute() {
+  std::string folder;
+  if (!TryExpandPath(*this, "Directory", Directory, folder)) return false;
+  if (!FileOps::IsFolder(folder)) {
+    SendMessage("Directory not found : " + folder, FailIfNoDirectory ? TStatusTag::Error : TStatusTag::Information);
+    return !FailIfNoDirectory;
+  }
+  LogInfo("Cleaning directory : " + folder);
+  TTreeDeletion deletion(*this, [this](int milliseconds) { Sleep(uint32_t(milliseconds)); });
+  deletion.ReadOnlyToo = true;
+  deletion.EnableDelay = EnableDelay;
+  try {
+    if (IsRootFolder(folder)) throw EOSError(EPERM);
+    deletion.DeleteContents(folder);
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Unable to clean directory : " + folder, e.what()});
+  }
+  LogSuccess("Directory Cleaned");
+  return true;
+}
+
+const TClass& TCleanDirectoryAction::Class() {
+  using T = TCleanDirectoryAction;
+  static const TClass& info = Describe<T, TMwAction>("TCleanDirectoryAction")
+      .StoredAs("tcleandirectoryaction")
+      .Published<&T::Directory>("Directory")
+      .Published<&T::FailIfNoDirectory>("FailIfNoDirectory")
+      .Published<&T::EnableDelay>("EnableDelay");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,82 @@
+#include "PlugIns/FileAndMiscPackage/MwDeleteFilesAction.h"
+
+#include "Core/Utils/Path.h"
+#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "PlugIns/FileAndMiscPackage/TreeDeletion.h"
+
+namespace Brantex {
+
+bool TDeleteFilesAction::Execute() {
+  std::string spec;
+  try {
+    spec = TPathUtils::Native(Text::Trim(ExpandExpression(FileSpec, true)));
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Unable to delete file: ", std::string("Error: ") + e.what()});
+  }
+  if (spec.empty()) return !FailIfNoFile;
+  int count = 0;
+  bool result = DeleteMatching(spec, count);
+  if (count == 0 && FailIfNoFile) return FailWith(*this, {"Failing because 0 files deleted."});
+  if (result) LogSuccess(count == 1 ? "1 file deleted." : std::to_string(count) + " files deleted.");
+  return result;
+}
+
+bool TDeleteFilesAction::DeleteMatching(const std::string& spec, int& count) {
+  const std::string folder = FileOps::FolderOf(spec);
+  if (folder.empty() || IsRootFolder(folder)) return FailWith(*this, {"Unable to delete files: " + spec, "File spec must include a path"});
+  LogInfo("Deleting files matching filespec: " + spec);
+  std::vector<FileOps::TEntry> files;
+  try {
+    files = FileOps::Find(spec, FileOps::Hidden);
+  } catch (const EOSError& e) {
+    return FailWith(*this, {e.what()});
+  }
+  for (const FileOps::TEntry& file : files) {
+    if (IsStopSignalled() || !DeleteFile(file.Path)) return false;
+    ++count;
+  }
+  return true;
+}
+
+bool TDeleteFilesAction::DeleteFile(const std::string& path) {
+  try {
+    if (DeleteReadOnly) FileOps::SetReadOnly(path, false);
+    FileOps::Delete(path);
+  } catch (const EOSError& e) {
+    return FailWith(*this, {"Error deleting file : " + path, std::string("Error Reason: ") + e.what()});
+  }
+  if (LogFilesDeleted) LogInfo("Deleted file: " + path);
+  return true;
+}
+
+bool TDeleteFilesAction::Validate(TMwActionValidationError& error) {
+  return Require(error, FileSpec, "File Spec", "The file spec has not been set");
+}
+
+void TDeleteFilesAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Delete Files]", "FileSpec=File specification", "DeleteReadOnly=Delete read only files",
+                  "DeleteHidden=Delete hidden files", "FailIfNoFile=Fail if no file", "LogFilesDeleted=Log deleted files"});
+}
+
+void TDeleteFilesAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list,
+           {"FileSpec=Either specify the name/path of a file, or use a file specification that includes wild cards (* or ?)",
+            "DeleteReadOnly=Force deletion of files marked as Read Only", "DeleteHidden=Force deletion of files marked as Hidden",
+            "FailIfNoFile=Force the action to fail if no files are deleted", "LogFilesDeleted=Log each file that is actually deleted"});
+}
+
+const TClass& TDeleteFilesAction::Class() {
+  using T = TDeleteFilesAction;
+  static const TClass& info = Describe<T, TMwAction>("TDeleteFilesAction")
+      .StoredAs("tdeletefilesaction")
+      .Published<&T::FileSpec>("FileSpec")
+      .Published<&T::DeleteReadOnly>("DeleteReadOnly")
+      .Published<&T::DeleteHidden>("DeleteHidden")
+      .Published<&T::FailIfNoFile>("FailIfNoFile")
+      .Published<&T::LogFilesDeleted>("LogFilesDeleted");
+  return info;
+}
+
+}  // namespace Brantex

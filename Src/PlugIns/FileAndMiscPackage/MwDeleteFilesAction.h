@@ -1,0 +1,30 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Deletes the files that match a specification, which must name a folder. The first that can't be deleted ends the action.
+class TDeleteFilesAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TDeleteFilesAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Delete File(s)"; }
+  std::string GetFormattedDescription() override { return "Delete File(s) [ " + FileSpec + " ]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\DeleteFiles.html"; }
+  int GetHelpTopicID() override { return 550; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string FileSpec;
+  bool DeleteReadOnly = false;
+  bool DeleteHidden = false;  // of no effect: hidden files are deleted like any other
+  bool FailIfNoFile = true;
+  bool LogFilesDeleted = false;
+
+ private:
+  bool DeleteMatching(const std::string& spec, int& count);
+  bool DeleteFile(const std::string& path);
+};
+
+}  // namespace Brantex

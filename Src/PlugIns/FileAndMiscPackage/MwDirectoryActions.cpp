@@ -1,0 +1,142 @@
+#include "PlugIns/FileAndMiscPackage/MwDirectoryActions.h"
+
+#include "Core/Utils/Path.h"
+#include "Platform/Files.h"
+#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "PlugIns/FileAndMiscPackage/TreeDeletion.h"
+
+namespace Brantex {
+
+void TFileOrDirectoryAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"Force=Use Force Directories to create a directory and all parent directories that do not already exist."});
+}
+
+const TClass& TFileOrDirectoryAction::Class() {
+  static const TClass& info = Describe<TFileOrDirectoryAction, TMwAction>("TFileOrDirectoryAction").Abstract()
+      .Published<&TFileOrDirectoryAction::FileOrDirectory>("FileOrDirectory")
+      .Published<&TFileOrDirectoryAction::Force>("Force");
+  return info;
+}
+
+// ---- Create Directory ------------------------------------------------------------------------------------------------------------------
+
+bool TCreateDirectoryAction::Execute() {
+  std::string folder;
+  try {
+    folder = TPathUtils::Native(ExpandExpression(FileOrDirectory, true));
+    if (Text::IsBlank(folder)) return true;
+    if (FileOps::IsFolder(folder)) {
+      LogSuccess("Directory already exists: " + folder);
+      return true;
+    }
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Error creating directory: " + folder, e.what()});
+  }
+  try {
+    Force ? ForceDirectories(folder) : FileOps::MakeFolder(folder);
+  } catch (const EOSError& e) {
+    return FailWith(*this, {"Unable to create directory: " + folder, SystemMessage(e.Code)});
+  }
+  LogSuccess("Created directory: " + folder);
+  return true;
+}
+
+bool TCreateDirectoryAction::Validate(TMwActionValidationError& error) {
+  return Require(error, FileOrDirectory, "Directory", "The name of the directory to create has not been set");
+}
+
+void TCreateDirectoryAction::GetPropertyAlias(TStrings& list) {
+  TFileOrDirectoryAction::GetPropertyAlias(list);
+  AddLines(list, {"[Create Directory]", "FileOrDirectory=Directory", "Force=Force Directories"});
+}
+
+void TCreateDirectoryAction::GetPropertyHelp(TStrings& list) {
+  TFileOrDirectoryAction::GetPropertyHelp(list);
+  AddLines(list, {"FileOrDirectory=The name of the new directory to create.",
+                  "Force=Force directories will create the directory and all parent directories that do not already exist."});
+}
+
+const TClass& TCreateDirectoryAction::Class() {
+  static const TClass& info =
+      Describe<TCreateDirectoryAction, TFileOrDirectoryAction>("TCreateDirectoryAction").StoredAs("tcreatedirectoryaction");
+  return info;
+}
+
+// ---- Delete Directory ------------------------------------------------------------------------------------------------------------------
+
+bool TDeleteDirectoryAction::Execute() {
+  std::string folder;
+  try {
+    folder = TPathUtils::Native(ExpandExpression(FileOrDirectory, true));
+    if (!FileOps::IsFolder(folder)) {
+      LogSuccess("Delete directory not necessary because directory does not exist: " + folder);
+      return !FailIfNoDirectory;
+    }
+    DeleteDirectory(folder);
+  } catch (const EFailedDeletion& e) {
+    return FailWith(*this, {"Error deleting file : [" + e.Path + "] \r\n" + e.what(), "Failed to delete directory : " + folder});
+  } catch (const Exception& e) {
+    return FailWith(*this, {e.what(), "Failed to delete directory : " + folder});
+  }
+  LogSuccess("Directory deleted: " + folder);
+  return true;
+}
+
+void TDeleteDirectoryAction::DeleteDirectory(const std::string& folder) {
+  if (IsRootFolder(folder)) throw Exception("Error deleting directory : [" + SystemMessage(EPERM) + "] ");
+  TTreeDeletion deletion(*this, [this](int milliseconds) { Sleep(uint32_t(milliseconds)); });
+  deletion.ReadOnlyToo = DeleteReadOnly;
+  deletion.LogEach = LogDeletedFiles;
+  deletion.EnableDelay = EnableDelay;
+  if (DeleteReadOnly) FileOps::SetReadOnly(folder, false);
+  if (DeleteTree && !FileOps::IsLink(folder)) deletion.DeleteContents(folder);
+  if (EnableDelay) Sleep(100);
+  if (!deletion.DeleteFolder(folder, 1500)) throw Exception("Error deleting directory : [" + deletion.LastError() + "] ");
+}
+
+std::string TDeleteDirectoryAction::GetFormattedDescription() {
+  return (DeleteTree ? "Delete Tree [ " : "Delete Directory [ ") + FileOrDirectory + " ]";
+}
+
+bool TDeleteDirectoryAction::Validate(TMwActionValidationError& error) {
+  return Require(error, FileOrDirectory, "Directory", "The directory to delete has not been set");
+}
+
+void TDeleteDirectoryAction::GetHiddenProperties(TStrings& list) {
+  TFileOrDirectoryAction::GetHiddenProperties(list);
+  AddLines(list, {"Force"});
+}
+
+void TDeleteDirectoryAction::GetPropertyAlias(TStrings& list) {
+  TFileOrDirectoryAction::GetPropertyAlias(list);
+  AddLines(list,
+           {"[Delete Directory]", "FileOrDirectory=Directory", "DeleteTree=Delete Tree", "DeleteReadOnly=Delete read only directories",
+            "DeleteHidden=Delete hidden directories", "LogDeletedFiles=Log Deleted Files"});
+}
+
+void TDeleteDirectoryAction::GetPropertyHelp(TStrings& list) {
+  TFileOrDirectoryAction::GetPropertyHelp(list);
+  AddLines(
+      list,
+      {"FileOrDirectory=The name of the directory to delete",
+       "DeleteTree=Set this if the directory is not empty and all files and subdirectories will also be deleted",
+       "DeleteReadOnly=Delete Read Only Files, only has any affect when Delete Tree is True",
+       "DeleteHidden=Hidden directories will usually cause the action to fail, setting this will force hidden directories to be deleted",
+       "LogDeletedFiles=Records the name of each file and subdirectory deleted"});
+}
+
+const TClass& TDeleteDirectoryAction::Class() {
+  using T = TDeleteDirectoryAction;
+  static const TClass& info = Describe<T, TFileOrDirectoryAction>("TDeleteDirectoryAction")
+      .StoredAs("tdeletedirectoryaction")
+      .Published<&T::DeleteTree>("DeleteTree")
+      .Published<&T::DeleteReadOnly>("DeleteReadOnly")
+      .Published<&T::DeleteHidden>("DeleteHidden")
+      .Published<&T::LogDeletedFiles>("LogDeletedFiles")
+      .Published<&T::EnableDelay>("EnableDelay")
+      .Published<&T::FailIfNoDirectory>("FailIfNoDirectory");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,56 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Base of the actions on one folder.
+class TFileOrDirectoryAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TFileOrDirectoryAction)
+  std::string GetActionKeywords() const override { return "Folder"; }
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string FileOrDirectory;
+  bool Force = false;
+};
+
+// Makes a folder; one that is there already will do.
+class TCreateDirectoryAction : public TFileOrDirectoryAction {
+ public:
+  CORVANE_CLASS(TCreateDirectoryAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Create Directory"; }
+  std::string GetFormattedDescription() override { return "Create Directory [ " + FileOrDirectory + " ]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\CreateDirectory.html"; }
+  int GetHelpTopicID() override { return 552; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+};
+
+// Deletes an empty folder, or one with all that is in it. The root of the file system is refused.
+class TDeleteDirectoryAction : public TFileOrDirectoryAction {
+ public:
+  CORVANE_CLASS(TDeleteDirectoryAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Delete Directory"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\DeleteDirectory.html"; }
+  int GetHelpTopicID() override { return 553; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  bool DeleteTree = false;
+  bool DeleteReadOnly = false;
+  bool DeleteHidden = false;  // of no effect: a hidden folder is deleted like any other
+  bool LogDeletedFiles = false;
+  bool EnableDelay = false;
+  bool FailIfNoDirectory = false;
+
+ private:
+  void DeleteDirectory(const std::string& folder);
+};
+
+}  // namespace Brantex

@@ -10,7 +10,20 @@ void AddLines(TStrings& list, std::initializer_list<std::string> lines) {
   for (const std::string& line : lines) list.Add(line);
 }
 
+bool FailWith(TMwAction& action, std::initializer_list<std::string> errors) {
+  for (const std::string& error : errors) action.LogError(error);
+  return false;
+}
+
 std::string Quoted(const std::string& text) { return '"' + text + '"'; }
+
+std::string WithoutFolders(std::string description, std::initializer_list<std::string> files) {
+  for (const std::string& file : files) {
+    const std::string folder = file.substr(0, file.find_last_of("/\\") + 1);
+    if (Text::Length(description) > 100 && !folder.empty()) description = Text::Replace(description, folder, "");
+  }
+  return description;
+}
 
 bool Require(TMwActionValidationError& error, const std::string& value, const std::string& propertyCaption, const std::string& message) {
   if (value.empty()) error.AddError(propertyCaption, message);
@@ -27,6 +40,17 @@ std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const 
   TAquiredObject<IMwFileSet> fileSet(action.GetProjectObjectService(), name, "FileSetObject");
   if (!fileSet) return {};
   return fileSet->GetFileList();
+}
+
+bool ForEachEntry(TMwAction& action, const std::string& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
+                  const std::function<bool(const FileOps::TEntry& entry)>& process) {
+  const std::string mask = FileOps::NameOf(spec);
+  return FileOps::ForEachFolder(FileOps::FolderOf(spec), walk, [&](const std::string& folder) {
+    for (const FileOps::TEntry& entry : FileOps::Find(folder + mask, included)) {
+      if (action.IsStopSignalled() || !process(entry)) return false;
+    }
+    return !action.IsStopSignalled();
+  });
 }
 
 }  // namespace Brantex

@@ -5,20 +5,31 @@
 #include <vector>
 
 #include "Core/Actions/Base.h"
+#include "PlugIns/FileAndMiscPackage/FileOps.h"
 
 // What many actions of the package do alike.
 namespace Brantex {
 
 void AddLines(TStrings& list, std::initializer_list<std::string> lines);
-std::string Quoted(const std::string& text);  // in double quotes, whatever it holds
+bool FailWith(TMwAction& action, std::initializer_list<std::string> errors);  // logs them and answers false
+std::string Quoted(const std::string& text);                                  // in double quotes, whatever it holds
+
+// A description of more than 100 characters loses the folders of the files in it, one after the other until it is short enough.
+std::string WithoutFolders(std::string description, std::initializer_list<std::string> files);
 
 // For Validate: adds the message when the value is empty, and answers whether it has one.
 bool Require(TMwActionValidationError& error, const std::string& value, const std::string& propertyCaption, const std::string& message);
 
 // As TMwAction::TryExpandExpression, for a text that names a file: either separator parts its folders.
-bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank = true);
+bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path,
+                   bool failIfBlank = true);
 
 // The files of a file set, which is held only while they are read. Nothing when there is no such set.
 std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const std::string& name);
+
+// Each entry that matches a path with wildcards in its last part, in its folder and, as the walk says, in those below. False when `process`
+// answered so or the run was stopped.
+bool ForEachEntry(TMwAction& action, const std::string& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
+                  const std::function<bool(const FileOps::TEntry& entry)>& process);
 
 }  // namespace Brantex

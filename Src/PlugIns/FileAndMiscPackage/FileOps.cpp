@@ -66,10 +66,14 @@ std::vector<TEntry> ReadFolder(const std::string& folder) {
 bool Matches(std::u32string_view name, std::u32string_view mask) {
   size_t n = 0, m = 0, star = mask.npos, resume = 0;
   while (n < name.size()) {
-    if (m < mask.size() && mask[m] == '*') star = m++, resume = n;
-    else if (m < mask.size() && (mask[m] == '?' || mask[m] == name[n])) ++m, ++n;
-    else if (star != mask.npos) m = star + 1, n = ++resume;
-    else return false;
+    if (m < mask.size() && mask[m] == '*')
+      star = m++, resume = n;
+    else if (m < mask.size() && (mask[m] == '?' || mask[m] == name[n]))
+      ++m, ++n;
+    else if (star != mask.npos)
+      m = star + 1, n = ++resume;
+    else
+      return false;
   }
   return mask.find_first_not_of('*', m) == mask.npos;
 }
@@ -83,8 +87,10 @@ std::u32string Characters(std::string_view name) {
   }
   for (char c : Text::LowerAll(name)) {
     auto byte = static_cast<unsigned char>(c);
-    if ((byte & 0xC0) != 0x80) out += byte;
-    else out.back() = out.back() << 6 | (byte & 0x3F);
+    if ((byte & 0xC0) != 0x80)
+      out += byte;
+    else
+      out.back() = out.back() << 6 | (byte & 0x3F);
   }
   return out;
 }
@@ -97,7 +103,13 @@ void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& 
   if (!info || std::find(way.begin(), way.end(), IdentityOf(*info)) != way.end()) return;
   if (!walk.Except.empty() && !way.empty() && IsSame(folder, walk.Except)) return;
   // Listed before the visit, which may make folders here.
-  std::vector<TEntry> below = walk.Recurse ? ReadFolder(folder) : std::vector<TEntry>();
+  std::vector<TEntry> below;
+  try {
+    if (walk.Recurse) below = ReadFolder(folder);
+  } catch (const EOSError& e) {
+    if (!walk.Unreadable) throw;
+    return walk.Unreadable(e);
+  }
   std::erase_if(below, [&](const TEntry& entry) { return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)); });
   goesOn = visit(folder);
   way.push_back(IdentityOf(*info));
@@ -116,7 +128,7 @@ ssize_t CopyBlock(int from, int to, std::vector<char>& block) {
   return count;
 }
 
-void CopyContent(int from, int to, int64_t size, const TTransfer& transfer) {
+int64_t CopyContent(int from, int to, int64_t size, const TTransfer& transfer) {
   constexpr size_t kStep = 16 << 20;  // between two looks at a stop
   std::vector<char> block;
   bool inKernel = true;
@@ -129,7 +141,7 @@ void CopyContent(int from, int to, int64_t size, const TTransfer& transfer) {
       continue;
     }
     if (count < 0) Fail();
-    if (count == 0) return;
+    if (count == 0) return done;
     done += count;
     if (transfer.Progress) transfer.Progress(done, size);
   }
@@ -268,6 +280,23 @@ void SetReadOnly(const std::string& path, bool value) {
   if (chmod(path.c_str(), value ? mode & ~0222u : mode | S_IWUSR) != 0) Fail();
 }
 
+int64_t SizeOf(const std::string& path) {
+  auto info = Info(path);
+  return info ? info->st_size : 0;
+}
+
+TDateTime LastWriteTime(const std::string& path) {
+  auto info = Info(path);
+  if (!info) Fail();
+  return FromUnixTime(double(info->st_mtim.tv_sec) + double(info->st_mtim.tv_nsec) / 1e9);
+}
+
+void SetLastWriteTime(const std::string& path, TDateTime value) {
+  const double seconds = std::round(ToUnixTime(value) * 1000) / 1000, whole = std::floor(seconds);
+  const timespec times[] = {{0, UTIME_OMIT}, {time_t(whole), long((seconds - whole) * 1e9)}};
+  if (utimensat(AT_FDCWD, path.c_str(), times, 0) != 0) Fail();
+}
+
 // ---- Copy and move ---------------------------------------------------------------------------------------------------------------------
 
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer) {
@@ -289,9 +318,16 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   file.Replaced = true;
 }
 
-void Rename(const std::string& source, const std::string& target, bool replace) { RenameFile(source, target, replace); }
+int64_t CopyContent(const std::string& source, int target, const TTransfer& transfer) {
+  int from = open(source.c_str(), O_RDONLY | O_CLOEXEC);
+  if (from < 0) Fail();
+  TFinally closing([&] { close(from); });
+  struct stat info {};
+  if (fstat(from, &info) != 0) Fail();
+  return CopyContent(from, target, info.st_size, transfer);
+}
 
-void Move(const std::string& source, const std::string& target, const TTransfer& transfer) {
+void Rename(const std::string& source, const std::string& target, const TTransfer& transfer) {
   auto from = LinkInfo(source), to = LinkInfo(target);
   if (!from) Fail(ENOENT);
   if (to && IdentityOf(*from) == IdentityOf(*to)) {
@@ -301,13 +337,19 @@ void Move(const std::string& source, const std::string& target, const TTransfer&
     return;
   }
   if (to && transfer.Replace && !transfer.ReplaceReadOnly && S_ISREG(to->st_mode) && IsMarkedReadOnly(*to)) Fail(EACCES);
+  RenameFile(source, target, transfer.Replace);
+}
+
+void Move(const std::string& source, const std::string& target, const TTransfer& transfer) {
   try {
-    return RenameFile(source, target, transfer.Replace);
+    return Rename(source, target, transfer);
   } catch (const EOSError& e) {
     if (e.Code != EXDEV) throw;
   }
-  if (S_ISLNK(from->st_mode)) CopyLink(source, target, transfer.Replace);
-  else Copy(source, target, transfer);
+  if (IsLink(source))
+    CopyLink(source, target, transfer.Replace);
+  else
+    Copy(source, target, transfer);
   if (unlink(source.c_str()) != 0) Fail();
 }
 

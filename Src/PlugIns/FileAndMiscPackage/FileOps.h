@@ -4,10 +4,11 @@
 #include <string>
 #include <vector>
 
+#include "Platform/DateTime.h"
 #include "Platform/Exception.h"
 
-// What the actions ask of the file system. Names are taken as the file system knows them; a text that somebody wrote goes through TryExpandPath
-// first. Failures raise EOSError with the system's text.
+// What the actions ask of the file system. Names are taken as the file system knows them; a text that somebody wrote goes through
+// TryExpandPath first. Failures raise EOSError with the system's text.
 //
 // A file or folder is read-only when its owner may not write it, whoever runs the project, and hidden when its name begins with a dot.
 namespace Brantex::FileOps {
@@ -21,19 +22,21 @@ struct TEntry {
 // What a search finds beside files that are not hidden.
 enum TIncluded { OnlyFiles = 0, Hidden = 1, Folders = 2, Everything = 3 };
 
-// The entries that match a path whose last part may hold "*" and "?", by name. Wildcards compare without case and "*.*" means every name; a name
-// without any must be exactly the entry's. Nothing is found in a folder that doesn't exist; one that can't be read raises.
+// The entries that match a path whose last part may hold "*" and "?", by name. Wildcards compare without case and "*.*" means every name; a
+// name without any must be exactly the entry's. Nothing is found in a folder that doesn't exist; one that can't be read raises.
 std::vector<TEntry> Find(const std::string& spec, TIncluded included);
 bool HasWildcards(std::string_view spec);
 std::string FolderOf(std::string_view path);  // with its last separator; empty when there is none
 std::string NameOf(std::string_view path);
 
-// Calls `visit` with a folder and, when `recurse` is set, with each folder below it, a folder before what is in it. Links are followed unless they
-// lead back up. What the visits make below `except` is never entered, nor is that folder. Ends when a visit answers false, and answers so too.
+// Calls `visit` with a folder and, when `recurse` is set, with each folder below it, a folder before what is in it. Links are followed
+// unless they lead back up. What the visits make below `except` is never entered, nor is that folder. Ends when a visit answers false, and
+// answers so too.
 struct TWalk {
   bool Recurse = false;
   TIncluded Included = Everything;  // whether hidden folders are entered
   std::string Except;
+  std::function<void(const EOSError&)> Unreadable;  // told of a folder that can't be read, which else ends the walk with this error
 };
 bool ForEachFolder(const std::string& top, const TWalk& walk, const std::function<bool(const std::string& folder)>& visit);
 
@@ -44,6 +47,9 @@ bool IsLink(const std::string& path);
 bool IsReadOnly(const std::string& path);
 bool IsSame(const std::string& path1, const std::string& path2);  // both exist and are one
 void SetReadOnly(const std::string& path, bool value);            // a link itself has no such mark: nothing happens
+int64_t SizeOf(const std::string& path);                          // 0 when there is nothing
+TDateTime LastWriteTime(const std::string& path);
+void SetLastWriteTime(const std::string& path, TDateTime value);
 
 // How a copy or a move deals with a file in its way, and whom it tells.
 struct TTransfer {
@@ -51,12 +57,14 @@ struct TTransfer {
   std::function<void(int64_t done, int64_t size)> Progress;
   std::function<bool()> Cancelled;
 };
-// The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until then and
-// after a failure the old file is as it was. A link that leads nowhere is copied as a link.
+// The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until
+// then and after a failure the old file is as it was. A link that leads nowhere is copied as a link.
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer);
-// Renames the entry; a file goes to another file system by copying it.
+// Writes the content of a file to one that is open; the number of bytes.
+int64_t CopyContent(const std::string& source, int target, const TTransfer& transfer);
+void Rename(const std::string& source, const std::string& target, const TTransfer& transfer);  // within one file system
+// The same; a file goes to another file system by copying it.
 void Move(const std::string& source, const std::string& target, const TTransfer& transfer);
-void Rename(const std::string& source, const std::string& target, bool replace);  // within one file system
 
 void MakeFolder(const std::string& path);    // in one that exists
 void Delete(const std::string& path);        // a file or a link; fails on one that is read-only

@@ -20,9 +20,7 @@ bool TCleanDirectoryAction::Execute() {
     if (IsRootFolder(folder)) throw EOSError(EPERM);
     deletion.DeleteContents(folder);
   } catch (const Exception& e) {
-    LogError("Unable to clean directory : " + folder);
-    LogError(e.what());
-    return false;
+    return FailWith(*this, {"Unable to clean directory : " + folder, e.what()});
   }
   LogSuccess("Directory Cleaned");
   return true;

@@ -24,7 +24,8 @@ void TCustomCopyFilesAction::SetRecurse(bool value) {
 bool TCustomCopyFilesAction::Execute() {
   FFilesAffected = 0;
   std::string source, target;
-  if (!TryExpandPath(*this, "Source File Spec", FFileSpec, source) || !TryExpandPath(*this, "Target File Spec", Target, target)) return false;
+  if (!TryExpandPath(*this, "Source File Spec", FFileSpec, source) || !TryExpandPath(*this, "Target File Spec", Target, target))
+    return false;
   source = Text::Trim(source);
   target = Text::Trim(target);
   LogInfo(VerbTrans() + " files: " + source + " -> " + target);
@@ -46,8 +47,10 @@ bool TCustomCopyFilesAction::Execute() {
 
 void TCustomCopyFilesAction::LogSummary(bool result) {
   const std::string count = std::to_string(FFilesAffected) + " files " + Text::Lower(VerbPast());
-  if (result) LogSuccess(count);
-  else if (FFilesAffected > 0) LogError(count + " before error occurred");
+  if (result)
+    LogSuccess(count);
+  else if (FFilesAffected > 0)
+    LogError(count + " before error occurred");
 }
 
 bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::string& target) {
@@ -128,14 +131,17 @@ void TCustomCopyFilesAction::ReportProgress(int64_t done, int64_t size) {
 
 void TCopyFilesAction::DoCopyMove(const std::string& source, const std::string& destination) {
   FileOps::Copy(source, destination,
-                {.Replace = !FailIfExists, .ReplaceReadOnly = OverwriteReadOnly,
-                 .Progress = [this](int64_t done, int64_t size) { ReportProgress(done, size); }, .Cancelled = [this] { return GetTerminated(); }});
+                {.Replace = !FailIfExists,
+                 .ReplaceReadOnly = OverwriteReadOnly,
+                 .Progress = [this](int64_t done, int64_t size) { ReportProgress(done, size); },
+                 .Cancelled = [this] { return GetTerminated(); }});
 }
 
 void TMoveFilesAction::DoCopyMove(const std::string& source, const std::string& destination) {
   if (source == destination) return LogInfo("Skipping same file " + source);
   FileOps::Move(source, destination,
-                {.Replace = Overwrite || OverwriteReadOnly, .ReplaceReadOnly = OverwriteReadOnly,
+                {.Replace = Overwrite || OverwriteReadOnly,
+                 .ReplaceReadOnly = OverwriteReadOnly,
                  .Progress = [this](int64_t done, int64_t size) { ReportProgress(done, size); }});
 }
 
@@ -153,25 +159,24 @@ void TCustomCopyFilesAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
   AddLines(list, {"[" + Verb() + " Files]", "Force=Force Directories", "FileSpec=File Specification", "Target=Destination",
                   "TargetIsDir=Destination is a directory", "FailIfExists=Fail if file exists", "OverwriteReadOnly=Overwrite read only",
-                  "Recurse=Recurse subdirectories", "ClearAttributes=Clear attributes", "FailIfZeroFiles=Fail if zero files affected", "[Logging]",
-                  "LogFilesAffected=Log each file affected"});
+                  "Recurse=Recurse subdirectories", "ClearAttributes=Clear attributes", "FailIfZeroFiles=Fail if zero files affected",
+                  "[Logging]", "LogFilesAffected=Log each file affected"});
 }
 
 void TCustomCopyFilesAction::GetPropertyHelp(TStrings& list) {
   TMwAction::GetPropertyHelp(list);
   const std::string verb = Text::Lower(Verb());
   AddLines(list, {"Force=Use force directories to create a directory and all parent directories that do not already exist.",
-                  "FileSpec=The file specification of the files to " + verb + ". Wildcards (*, ?) may be used", "Target=The destination file or directory",
-                  "TargetIsDir=Specifies that the destination is a directory", "FailIfExists=Fail if the target file exists",
-                  "OverwriteReadOnly=Overwrite read only files", "Recurse=" + verb + " files in subdirectories also",
-                  "ClearAttributes=Clear the files attribute flags after the " + verb,
+                  "FileSpec=The file specification of the files to " + verb + ". Wildcards (*, ?) may be used",
+                  "Target=The destination file or directory", "TargetIsDir=Specifies that the destination is a directory",
+                  "FailIfExists=Fail if the target file exists", "OverwriteReadOnly=Overwrite read only files",
+                  "Recurse=" + verb + " files in subdirectories also", "ClearAttributes=Clear the files attribute flags after the " + verb,
                   "LogFilesAffected=Logs the full name/path of the file before and after the " + verb});
 }
 
 const TClass& TCustomCopyFilesAction::Class() {
   using T = TCustomCopyFilesAction;
-  static const TClass& info = Describe<T, TMwAction>("TCustomCopyFilesAction")
-      .Abstract()
+  static const TClass& info = Describe<T, TMwAction>("TCustomCopyFilesAction").Abstract()
       .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec")
       .Published<&T::Target>("Target")
       .Published<&T::Force>("Force")
@@ -194,8 +199,7 @@ const TClass& TCopyFilesAction::Class() {
 }
 
 const TClass& TMoveFilesAction::Class() {
-  static const TClass& info =
-      Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction");
+  static const TClass& info = Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction");
   return info;
 }
 

@@ -3,8 +3,8 @@
 
 namespace Brantex {
 
-// Copies or moves the files that match a specification, one after the other; the first that fails ends the action. Files of the same name in the
-// destination are an error, skipped or replaced.
+// Copies or moves the files that match a specification, one after the other; the first that fails ends the action. Files of the same name
+// in the destination are an error, skipped or replaced.
 class TCustomCopyFilesAction : public TMwAction {
  public:
   CORVANE_CLASS(TCustomCopyFilesAction)
@@ -34,9 +34,9 @@ class TCustomCopyFilesAction : public TMwAction {
   bool LogFilesAffected = true;
 
  protected:
-  virtual std::string Verb() const = 0;       // "Copy"
-  virtual std::string VerbTrans() const = 0;  // "Copying"
-  virtual std::string VerbPast() const = 0;   // "Copied"
+  virtual std::string Verb() const = 0;                                                    // "Copy"
+  virtual std::string VerbTrans() const = 0;                                               // "Copying"
+  virtual std::string VerbPast() const = 0;                                                // "Copied"
   virtual void DoCopyMove(const std::string& source, const std::string& destination) = 0;  // raises EOSError
   void StartProgress(const std::string& text);
   void ReportProgress(int64_t done, int64_t size);

@@ -11,35 +11,25 @@ bool TDeleteFilesAction::Execute() {
   try {
     spec = TPathUtils::Native(Text::Trim(ExpandExpression(FileSpec, true)));
   } catch (const Exception& e) {
-    LogError("Unable to delete file: ");
-    LogError(std::string("Error: ") + e.what());
-    return false;
+    return FailWith(*this, {"Unable to delete file: ", std::string("Error: ") + e.what()});
   }
   if (spec.empty()) return !FailIfNoFile;
   int count = 0;
   bool result = DeleteMatching(spec, count);
-  if (count == 0 && FailIfNoFile) {
-    LogError("Failing because 0 files deleted.");
-    return false;
-  }
+  if (count == 0 && FailIfNoFile) return FailWith(*this, {"Failing because 0 files deleted."});
   if (result) LogSuccess(count == 1 ? "1 file deleted." : std::to_string(count) + " files deleted.");
   return result;
 }
 
 bool TDeleteFilesAction::DeleteMatching(const std::string& spec, int& count) {
   const std::string folder = FileOps::FolderOf(spec);
-  if (folder.empty() || IsRootFolder(folder)) {
-    LogError("Unable to delete files: " + spec);
-    LogError("File spec must include a path");
-    return false;
-  }
+  if (folder.empty() || IsRootFolder(folder)) return FailWith(*this, {"Unable to delete files: " + spec, "File spec must include a path"});
   LogInfo("Deleting files matching filespec: " + spec);
   std::vector<FileOps::TEntry> files;
   try {
     files = FileOps::Find(spec, FileOps::Hidden);
   } catch (const EOSError& e) {
-    LogError(e.what());
-    return false;
+    return FailWith(*this, {e.what()});
   }
   for (const FileOps::TEntry& file : files) {
     if (IsStopSignalled() || !DeleteFile(file.Path)) return false;
@@ -53,9 +43,7 @@ bool TDeleteFilesAction::DeleteFile(const std::string& path) {
     if (DeleteReadOnly) FileOps::SetReadOnly(path, false);
     FileOps::Delete(path);
   } catch (const EOSError& e) {
-    LogError("Error deleting file : " + path);
-    LogError(std::string("Error Reason: ") + e.what());
-    return false;
+    return FailWith(*this, {"Error deleting file : " + path, std::string("Error Reason: ") + e.what()});
   }
   if (LogFilesDeleted) LogInfo("Deleted file: " + path);
   return true;
@@ -67,15 +55,16 @@ bool TDeleteFilesAction::Validate(TMwActionValidationError& error) {
 
 void TDeleteFilesAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Delete Files]", "FileSpec=File specification", "DeleteReadOnly=Delete read only files", "DeleteHidden=Delete hidden files",
-                  "FailIfNoFile=Fail if no file", "LogFilesDeleted=Log deleted files"});
+  AddLines(list, {"[Delete Files]", "FileSpec=File specification", "DeleteReadOnly=Delete read only files",
+                  "DeleteHidden=Delete hidden files", "FailIfNoFile=Fail if no file", "LogFilesDeleted=Log deleted files"});
 }
 
 void TDeleteFilesAction::GetPropertyHelp(TStrings& list) {
   TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"FileSpec=Either specify the name/path of a file, or use a file specification that includes wild cards (* or ?)",
-                  "DeleteReadOnly=Force deletion of files marked as Read Only", "DeleteHidden=Force deletion of files marked as Hidden",
-                  "FailIfNoFile=Force the action to fail if no files are deleted", "LogFilesDeleted=Log each file that is actually deleted"});
+  AddLines(list,
+           {"FileSpec=Either specify the name/path of a file, or use a file specification that includes wild cards (* or ?)",
+            "DeleteReadOnly=Force deletion of files marked as Read Only", "DeleteHidden=Force deletion of files marked as Hidden",
+            "FailIfNoFile=Force the action to fail if no files are deleted", "LogFilesDeleted=Log each file that is actually deleted"});
 }
 
 const TClass& TDeleteFilesAction::Class() {

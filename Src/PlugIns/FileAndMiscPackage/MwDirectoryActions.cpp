@@ -13,8 +13,7 @@ void TFileOrDirectoryAction::GetPropertyHelp(TStrings& list) {
 }
 
 const TClass& TFileOrDirectoryAction::Class() {
-  static const TClass& info = Describe<TFileOrDirectoryAction, TMwAction>("TFileOrDirectoryAction")
-      .Abstract()
+  static const TClass& info = Describe<TFileOrDirectoryAction, TMwAction>("TFileOrDirectoryAction").Abstract()
       .Published<&TFileOrDirectoryAction::FileOrDirectory>("FileOrDirectory")
       .Published<&TFileOrDirectoryAction::Force>("Force");
   return info;
@@ -32,16 +31,12 @@ bool TCreateDirectoryAction::Execute() {
       return true;
     }
   } catch (const Exception& e) {
-    LogError("Error creating directory: " + folder);
-    LogError(e.what());
-    return false;
+    return FailWith(*this, {"Error creating directory: " + folder, e.what()});
   }
   try {
     Force ? ForceDirectories(folder) : FileOps::MakeFolder(folder);
   } catch (const EOSError& e) {
-    LogError("Unable to create directory: " + folder);
-    LogError(SystemMessage(e.Code));
-    return false;
+    return FailWith(*this, {"Unable to create directory: " + folder, SystemMessage(e.Code)});
   }
   LogSuccess("Created directory: " + folder);
   return true;
@@ -80,13 +75,9 @@ bool TDeleteDirectoryAction::Execute() {
     }
     DeleteDirectory(folder);
   } catch (const EFailedDeletion& e) {
-    LogError("Error deleting file : [" + e.Path + "] \r\n" + e.what());
-    LogError("Failed to delete directory : " + folder);
-    return false;
+    return FailWith(*this, {"Error deleting file : [" + e.Path + "] \r\n" + e.what(), "Failed to delete directory : " + folder});
   } catch (const Exception& e) {
-    LogError(e.what());
-    LogError("Failed to delete directory : " + folder);
-    return false;
+    return FailWith(*this, {e.what(), "Failed to delete directory : " + folder});
   }
   LogSuccess("Directory deleted: " + folder);
   return true;
@@ -119,17 +110,20 @@ void TDeleteDirectoryAction::GetHiddenProperties(TStrings& list) {
 
 void TDeleteDirectoryAction::GetPropertyAlias(TStrings& list) {
   TFileOrDirectoryAction::GetPropertyAlias(list);
-  AddLines(list, {"[Delete Directory]", "FileOrDirectory=Directory", "DeleteTree=Delete Tree", "DeleteReadOnly=Delete read only directories",
-                  "DeleteHidden=Delete hidden directories", "LogDeletedFiles=Log Deleted Files"});
+  AddLines(list,
+           {"[Delete Directory]", "FileOrDirectory=Directory", "DeleteTree=Delete Tree", "DeleteReadOnly=Delete read only directories",
+            "DeleteHidden=Delete hidden directories", "LogDeletedFiles=Log Deleted Files"});
 }
 
 void TDeleteDirectoryAction::GetPropertyHelp(TStrings& list) {
   TFileOrDirectoryAction::GetPropertyHelp(list);
-  AddLines(list, {"FileOrDirectory=The name of the directory to delete",
-                  "DeleteTree=Set this if the directory is not empty and all files and subdirectories will also be deleted",
-                  "DeleteReadOnly=Delete Read Only Files, only has any affect when Delete Tree is True",
-                  "DeleteHidden=Hidden directories will usually cause the action to fail, setting this will force hidden directories to be deleted",
-                  "LogDeletedFiles=Records the name of each file and subdirectory deleted"});
+  AddLines(
+      list,
+      {"FileOrDirectory=The name of the directory to delete",
+       "DeleteTree=Set this if the directory is not empty and all files and subdirectories will also be deleted",
+       "DeleteReadOnly=Delete Read Only Files, only has any affect when Delete Tree is True",
+       "DeleteHidden=Hidden directories will usually cause the action to fail, setting this will force hidden directories to be deleted",
+       "LogDeletedFiles=Records the name of each file and subdirectory deleted"});
 }
 
 const TClass& TDeleteDirectoryAction::Class() {

@@ -17,7 +17,8 @@ struct TDeletionTest : TFilePackageTest {
 
 TEST_F(TDeletionTest, FilesThatMatchAreDeleted) {
   EXPECT_THAT(Run("tdeletefilesaction filespec=dir/*.txt logfilesdeleted=true"),
-              EndsWith("Deleted file: dir/.hidden.txt\nDeleted file: dir/a.txt\n! Error deleting file : dir/b.txt\n! Error Reason: Permission denied\nfailed"));
+              EndsWith("Deleted file: dir/.hidden.txt\nDeleted file: dir/a.txt\n! Error deleting file : dir/b.txt\n! Error Reason: "
+                       "Permission denied\nfailed"));
   EXPECT_THAT(Run("tdeletefilesaction filespec=dir\\*.txt deletereadonly=true"), EndsWith("\n1 file deleted.\nok"));
   EXPECT_THAT(Run("tdeletefilesaction filespec=dir/*.txt"), EndsWith("\n! Failing because 0 files deleted.\nfailed"));
   EXPECT_THAT(Run("tdeletefilesaction filespec=dir/*.txt failifnofile=false"), EndsWith("\n0 files deleted.\nok"));
@@ -31,7 +32,8 @@ TEST_F(TDeletionTest, ATreeGoesWithoutWhatItsLinksLeadTo) {
   std::filesystem::permissions("dir/sub", std::filesystem::perms(0555));
   EXPECT_THAT(Run("tdeletedirectoryaction fileordirectory=dir deletetree=true"),
               EndsWith("! Error deleting file : [dir/b.txt] \r\nPermission denied\n! Failed to delete directory : dir\nfailed"));
-  EXPECT_THAT(Run("tdeletedirectoryaction fileordirectory=dir/ deletetree=true deletereadonly=true"), EndsWith("\nDirectory deleted: dir/\nok"));
+  EXPECT_THAT(Run("tdeletedirectoryaction fileordirectory=dir/ deletetree=true deletereadonly=true"),
+              EndsWith("\nDirectory deleted: dir/\nok"));
   std::filesystem::create_directory_symlink("keep", "link");
   EXPECT_THAT(Run("tdeletedirectoryaction fileordirectory=link/ deletetree=true"), EndsWith("\nDirectory deleted: link/\nok"));
   std::filesystem::remove("project.cvp5");
@@ -57,10 +59,12 @@ TEST_F(TDeletionTest, ACleanedFolderIsEmpty) {
 }
 
 TEST_F(TDeletionTest, FoldersAreMade) {
-  EXPECT_THAT(Run("tcreatedirectoryaction fileordirectory=new\\deep"), EndsWith("! Unable to create directory: new/deep\n! No such file or directory\nfailed"));
+  EXPECT_THAT(Run("tcreatedirectoryaction fileordirectory=new\\deep"),
+              EndsWith("! Unable to create directory: new/deep\n! No such file or directory\nfailed"));
   EXPECT_THAT(Run("tcreatedirectoryaction fileordirectory=new\\deep force=true"), EndsWith("\nCreated directory: new/deep\nok"));
   EXPECT_THAT(Run("tcreatedirectoryaction fileordirectory=new/deep"), EndsWith("\nDirectory already exists: new/deep\nok"));
-  EXPECT_THAT(Run("tcreatedirectoryaction fileordirectory=keep/me force=true"), EndsWith("! Unable to create directory: keep/me\n! Not a directory\nfailed"));
+  EXPECT_THAT(Run("tcreatedirectoryaction fileordirectory=keep/me force=true"),
+              EndsWith("! Unable to create directory: keep/me\n! Not a directory\nfailed"));
 }
 
 }  // namespace

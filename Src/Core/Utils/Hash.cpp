@@ -1,0 +1,37 @@
+#include "Core/Utils/Hash.h"
+
+#include <fcntl.h>
+#include <openssl/evp.h>
+#include <unistd.h>
+
+#include "Core/Utils/Path.h"
+#include "Platform/Files.h"
+#include "Platform/Threads.h"
+
+namespace Brantex::THash {
+
+std::string GetHashStringFromFile(std::string_view fileName, TFileHashAlgorithm algorithm) {
+  auto fail = [&](int error) { throw EFOpenError("Cannot read file \"" + std::string(fileName) + "\". " + SystemMessage(error), error); };
+  const std::string name = EnumName(algorithm);
+  std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+  if (!context || !EVP_DigestInit_ex(context.get(), EVP_get_digestbyname(name.c_str()), nullptr))
+    throw Exception("The machine has no " + name);
+  const int file = open(TPathUtils::Native(fileName).c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) fail(errno);
+  TFinally closing([&] { close(file); });
+  std::vector<char> block(1 << 18);
+  while (ssize_t count = read(file, block.data(), block.size())) {
+    if (count < 0 && errno != EINTR) fail(errno);
+    if (count > 0) EVP_DigestUpdate(context.get(), block.data(), size_t(count));
+  }
+  unsigned char digest[EVP_MAX_MD_SIZE];
+  unsigned size = 0;
+  EVP_DigestFinal_ex(context.get(), digest, &size);
+  std::string text;
+  for (unsigned i = 0; i < size; ++i) {
+    for (int half : {digest[i] >> 4, digest[i] & 15}) text += "0123456789abcdef"[half];
+  }
+  return text;
+}
+
+}  // namespace Brantex::THash

@@ -1,0 +1,142 @@
+#include "PlugIns/FileAndMiscPackage/FileChecksumActions.h"
+
+#include "Core/Utils/Files.h"
+#include "Core/Utils/Hash.h"
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+std::string GetFileMD5(const std::string& path) {
+  try {
+    return Text::Upper(THash::GetHashStringFromFile(path, TFileHashAlgorithm::MD5));
+  } catch (const EOSError&) {
+    throw Exception("Hash of file " + path + " failed");
+  }
+}
+
+bool TFileChecksumAction::Execute() {
+  std::string file, checksum;
+  if (!TryGetChecksum("FileName", FileName, "", file, checksum)) return false;
+  LogInfo(LongKind() + " for " + file + " is " + checksum);
+  try {
+    if (!MwVariable.empty()) SetVariable(MwVariable, checksum);
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Couldn't compute " + LongKind() + ":", e.what()});
+  }
+  if ((FailIfDiffToFile && !CompareFile(checksum)) || (FailIfDiffToValue && !CompareValue(checksum))) return false;
+  LogSuccess("Success");
+  return true;
+}
+
+bool TFileChecksumAction::TryGetChecksum(const std::string& propertyName, const std::string& value, const std::string& which,
+                                         std::string& file, std::string& checksum) {
+  if (!TryExpandPath(*this, propertyName, value, file)) return false;
+  if (!FileOps::IsFile(file)) return FailWith(*this, {"File not found: " + file});
+  try {
+    checksum = GetChecksum(file, which);
+  } catch (const Exception& e) {
+    return FailWith(*this, {e.what()});
+  }
+  return true;
+}
+
+bool TFileChecksumAction::CompareFile(const std::string& checksum) {
+  std::string file, other;
+  if (!TryGetChecksum("Compare to File", CompareToFile, " for file 2", file, other)) return false;
+  if (!IsSame(checksum, other)) return FailWith(*this, {Kind() + " don't match", "File 2 " + Kind() + ": " + other});
+  LogSuccess(Kind() + " matches file: " + file);
+  return true;
+}
+
+bool TFileChecksumAction::CompareValue(const std::string& checksum) {
+  std::string expected;
+  if (!TryExpandExpression("Compare to " + Kind(), CompareToValue, expected, true)) return false;
+  if (!IsSame(checksum, expected)) return FailWith(*this, {Kind() + " don't match", "Compare to " + Kind() + ": " + expected});
+  LogSuccess(Kind() + (Kind() == "CRC" ? " matches: " : " matches ") + CompareToValue);
+  return true;
+}
+
+std::string TFileChecksumAction::GetFormattedDescription() {
+  auto nameOf = [](const std::string& path) { return FileOps::NameOf(TPathUtils::Native(path)); };
+  std::string comparisons;
+  if (FailIfDiffToFile) comparisons += " and compare to file: " + nameOf(CompareToFile);
+  if (FailIfDiffToValue) comparisons += " and compare to " + Kind() + ": " + CompareToValue;
+  return GetActionName() + " [" + (comparisons.empty() ? FileName : nameOf(FileName)) + comparisons + "]";
+}
+
+bool TFileChecksumAction::Validate(TMwActionValidationError& error) {
+  return Require(error, FileName, "File Name", "Filename has not been set");
+}
+
+void TFileChecksumAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  const std::string kind = Kind();
+  AddLines(list, {"[File " + LongKind() + "]", "FileName=Filename", "MwVariable=Variable", "FailIfDiffToFile=Fail if Different to File",
+                  "CompareToFile=Comparison filename", "FailIfDiffTo" + kind + "=Fail if Different to " + kind,
+                  "CompareTo" + kind + "=Comparison " + kind});
+}
+
+void TFileChecksumAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  const std::string kind = LongKind(), fails = "=The action will fail if the " + kind + " of the main file is different from ";
+  AddLines(list, {"FileName=Name of file to calculate the " + kind, "MwVariable=Save the value of the file's " + kind + " to the variable",
+                  "FailIfDiffToFile" + fails + "the " + kind + " of the comparison file",
+                  "CompareToFile=The name of the 2nd file to calculate the " + kind + " of",
+                  "FailIfDiffTo" + Kind() + fails + "this specified " + kind, "CompareTo" + Kind() + "=The comparison " + kind});
+}
+
+const TClass& TFileChecksumAction::Class() {
+  using T = TFileChecksumAction;
+  static const TClass& info = Describe<T, TMwAction>("TFileChecksumAction").Abstract()
+      .Published<&T::FileName>("FileName")
+      .Published<&T::MwVariable>("MwVariable")
+      .Published<&T::FailIfDiffToFile>("FailIfDiffToFile")
+      .Published<&T::CompareToFile>("CompareToFile");
+  return info;
+}
+
+// ---- CRC32 -----------------------------------------------------------------------------------------------------------------------------
+
+std::string TMwFileCRCAction::GetChecksum(const std::string& path, const std::string& which) {
+  try {
+    const std::string text = TFileInfo::GetFileCRC(path);
+    return UseDecimal ? std::to_string(std::stoul(text.substr(1), nullptr, 16)) : text;
+  } catch (const Exception& e) {
+    throw Exception("Error getting crc32" + which + " : " + e.what());
+  }
+}
+
+void TMwFileCRCAction::GetPropertyAlias(TStrings& list) {
+  TFileChecksumAction::GetPropertyAlias(list);
+  AddLines(list, {"UseDecimal=Use Decimal"});
+}
+
+void TMwFileCRCAction::GetPropertyHelp(TStrings& list) {
+  TFileChecksumAction::GetPropertyHelp(list);
+  AddLines(list,
+           {"UseDecimal=CRCs can be presented as in hexadecimal or decimal - checking this option will use the decimal format, otherwise "
+            "hexadecimal will be used"});
+}
+
+const TClass& TMwFileCRCAction::Class() {
+  using T = TMwFileCRCAction;
+  static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileCRCAction")
+      .StoredAs("tmwfilecrcaction")
+      .Published<&T::FailIfDiffToValue>("FailIfDiffToCRC")
+      .Published<&T::CompareToValue>("CompareToCRC")
+      .Published<&T::UseDecimal>("UseDecimal");
+  return info;
+}
+
+// ---- MD5 -------------------------------------------------------------------------------------------------------------------------------
+
+const TClass& TMwFileMD5Action::Class() {
+  using T = TMwFileMD5Action;
+  static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileMD5Action")
+      .StoredAs("tmwfilemd5action")
+      .Published<&T::FailIfDiffToValue>("FailIfDiffToMD5")
+      .Published<&T::CompareToValue>("CompareToMD5");
+  return info;
+}
+
+}  // namespace Brantex

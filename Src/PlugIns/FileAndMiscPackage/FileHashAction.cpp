@@ -1,0 +1,37 @@
+#include "PlugIns/FileAndMiscPackage/FileHashAction.h"
+
+namespace Brantex {
+
+bool TFileHashAction::Execute() {
+  std::string file;
+  if (!TryExpandPath(*this, "FileName", FileName, file)) return false;
+  if (!FileOps::IsFile(file)) return FailWith(*this, {"File [" + file + "] does not exist"});
+  std::string digest;
+  try {
+    digest = THash::GetHashStringFromFile(file, Algorithm);
+  } catch (const EOSError& e) {
+    throw EFailAction(e.what());
+  }
+  if (UpperCase) digest = Text::Upper(digest);
+  const std::string result = " " + Text::Lower(EnumName(Algorithm)) + " hash [" + digest + "]";
+  if (!Variable.empty()) SetVariable(Variable, digest);
+  LogSuccess(Variable.empty() ? "File [" + file + "]" + result : "Variable [" + Variable + "] set to" + result);
+  return true;
+}
+
+bool TFileHashAction::Validate(TMwActionValidationError& error) {
+  return Require(error, FileName, "File Name", "Filename has not been set");
+}
+
+const TClass& TFileHashAction::Class() {
+  using T = TFileHashAction;
+  static const TClass& info = Describe<T, TMwAction>("TFileHashAction")
+      .StoredAs("tfilehashaction")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::Variable>("Variable")
+      .Published<&T::Algorithm>("Algorithm")
+      .Published<&T::UpperCase>("UpperCase");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,24 @@
+#pragma once
+#include "Core/Utils/Hash.h"
+#include "Core/Utils/Path.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Logs the digest of a file and keeps it in a variable.
+class TFileHashAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TFileHashAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Get File Hash"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [" + FileOps::NameOf(TPathUtils::Native(FileName)) + "]"; }
+  int GetHelpTopicID() override { return 3301; }
+
+  std::string FileName;
+  TVariableName Variable;
+  TFileHashAlgorithm Algorithm = TFileHashAlgorithm::SHA256;
+  bool UpperCase = false;
+};
+
+}  // namespace Brantex

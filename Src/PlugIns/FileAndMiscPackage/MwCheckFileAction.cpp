@@ -1,0 +1,95 @@
+#include "PlugIns/FileAndMiscPackage/MwCheckFileAction.h"
+
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+using enum TFileExistsMode;
+
+bool TFileExistsAction::Execute() {
+  bool found = false;
+  try {
+    found = UseFileSpec ? CheckFileMask() : CheckFileSet();
+    if (!Variable.empty()) SetVariable(Variable, found);
+  } catch (const Exception& e) {
+    return FailWith(*this, {e.what()});
+  }
+  return ExistsMode == feIgnore || found == (ExistsMode == feFailIfMissing);
+}
+
+bool TFileExistsAction::CheckFileMask() {
+  std::string spec;
+  if (!TryExpandPath(*this, "FileMask", FileOrDirectory, spec, false)) {
+    return FailWith(*this, {"Error expanding file mask: " + FileOrDirectory});
+  }
+  if (FileOps::IsFolder(spec)) {
+    LogInfo("Treating [" + spec + "] as a directory.");
+    return Answer(true, "Found directory " + Quoted(spec));
+  }
+  LogInfo("Treating [" + spec + "] as a file.");
+  if (FileOps::IsFile(spec)) return Answer(true, "Found file " + Quoted(spec));
+  const auto matches = FileOps::Find(TPathUtils::RemoveTrailingPathDelimeter(spec), FileOps::Everything);
+  if (matches.empty()) return Answer(false, "No match found for File Spec (" + spec + ")");
+  return Answer(true, "Found a match (" + matches.back().Name + ") for the File Spec (" + spec + ")");
+}
+
+bool TFileExistsAction::CheckFileSet() {
+  if (FileSet.empty()) return FailWith(*this, {"FileSet not specified."});
+  const auto files = FilesOfFileSet(*this, FileSet);
+  if (!files) return FailWith(*this, {"Could not find FileSet: " + FileSet});
+  const auto file = std::find_if(files->begin(), files->end(), FileOps::IsFile);
+  if (file == files->end()) return Answer(false, "No match found for files from the FileSet (" + FileSet + ")");
+  LogInfo("File Exists : " + *file);
+  return Answer(true, "Found files from FileSet (" + FileSet + ")");
+}
+
+// The line is an error when the action fails for it.
+bool TFileExistsAction::Answer(bool found, const std::string& text) {
+  const bool wanted = found == (ExistsMode == feFailIfMissing);
+  SendMessage(text, ExistsMode == feIgnore ? TStatusTag::Information : wanted ? TStatusTag::Success : TStatusTag::Error);
+  return found;
+}
+
+std::string TFileExistsAction::GetFormattedDescription() {
+  return (ExistsMode == feFailIfExists ? "Fail If " : "Check If ") + (UseFileSpec ? "[ " + FileOrDirectory : "Any File in [ " + FileSet) +
+         " ] Exists";
+}
+
+bool TFileExistsAction::Validate(TMwActionValidationError& error) {
+  return UseFileSpec ? Require(error, FileOrDirectory, "File Spec", "A File Spec must be provided")
+                     : Require(error, FileSet, "File Set", "A File Set must be provided");
+}
+
+void TFileExistsAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  AddLines(list, {"FailIfExists"});
+}
+
+void TFileExistsAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Check if File/Dir Exists]", "FileOrDirectory=File or Directory", "FileSet=FileSet",
+                  "ExistsMode=Behaviour if exists/missing.", "Variable=Variable", "UseFileSpec=Use FileSpec"});
+}
+
+void TFileExistsAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list,
+           {"FileOrDirectory=The File or Directory to check for", "FileSet=The name of your FileSet to check",
+            "ExistsMode=The action can be set to fail if the file/dir exists, the file/dir is missing, or never fail",
+            "Variable=Store the boolean result in a variable", "UseFileSpec=If Use FileSpec is false, then the action uses the FileSet"});
+}
+
+const TClass& TFileExistsAction::Class() {
+  using T = TFileExistsAction;
+  static const TClass& info = Describe<T, TMwAction>("TFileExistsAction")
+      .StoredAs("tfileexistsaction")
+      .Published<&T::FileOrDirectory>("FileOrDirectory")
+      .Published<&T::FileSet>("FileSet")
+      .Published<&T::GetFailIfExists, &T::SetFailIfExists>("FailIfExists").NotStored()
+      .Published<&T::ExistsMode>("ExistsMode")
+      .Published<&T::Variable>("Variable")
+      .Published<&T::UseFileSpec>("UseFileSpec");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,39 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+enum class TFileExistsMode { feFailIfExists, feFailIfMissing, feIgnore };
+CORVANE_ENUM(TFileExistsMode, "feFailIfExists", "feFailIfMissing", "feIgnore")
+
+// Looks whether a file, a folder, anything that matches a specification, or any file of a file set exists.
+class TFileExistsAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TFileExistsAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "If File/Folder Exists"; }
+  std::string GetActionKeywords() const override { return "Directory FileSet Check"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\CheckFileExists.html"; }
+  int GetHelpTopicID() override { return 551; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  // How older projects say it.
+  bool GetFailIfExists() const { return ExistsMode == TFileExistsMode::feFailIfExists; }
+  void SetFailIfExists(bool value) { ExistsMode = value ? TFileExistsMode::feFailIfExists : TFileExistsMode::feFailIfMissing; }
+
+  std::string FileOrDirectory, FileSet;
+  TFileExistsMode ExistsMode = TFileExistsMode::feFailIfMissing;
+  TVariableName Variable;
+  bool UseFileSpec = true;
+
+ private:
+  bool CheckFileMask();
+  bool CheckFileSet();
+  bool Answer(bool found, const std::string& text);
+};
+
+}  // namespace Brantex

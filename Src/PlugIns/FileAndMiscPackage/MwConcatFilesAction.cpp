@@ -1,0 +1,133 @@
+#include "PlugIns/FileAndMiscPackage/MwConcatFilesAction.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "Core/Utils/Path.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+
+using enum TDestExistsAct;
+
+bool TConcatAction::Execute() {
+  std::vector<std::string> sources(2);
+  std::string target;
+  if (!TryGetSource(1, sources[0]) || !TryGetSource(2, sources[1])) return false;
+  if (sources[1].empty()) sources.pop_back();
+  if (!TryGetDestination(sources, target)) return false;
+  try {
+    if (DestExistsAction == AppendIfExists && FileOps::Exists(target)) {
+      Append(sources, target);
+    } else {
+      TFileReplacement file(target);
+      Join(sources, file.Handle());
+      file.Finish(DestExistsAction == OverwriteIfExists);
+    }
+  } catch (const EFCreateError& e) {
+    return FailWith(*this, {"Failed to create " + target, "Error: " + SystemMessage(e.Code)});
+  } catch (const EOSError& e) {
+    return FailWith(*this, {std::string("Error: ") + e.what()});
+  }
+  LogSuccess("Concatenation completed, destination file: " + target);
+  return true;
+}
+
+bool TConcatAction::TryGetSource(int number, std::string& path) {
+  const std::string source = "Source " + std::to_string(number);
+  if (!TryExpandPath(*this, "Source filename", number == 1 ? SourceFile1 : SourceFile2, path, false)) {
+    return FailWith(*this, {"Error expanding source " + std::to_string(number) + " filename"});
+  }
+  if (path.empty() && number == 1) return FailWith(*this, {source + " filename is blank."});
+  if (path.empty() && DestExistsAction != AppendIfExists) {
+    return FailWith(*this, {source + " filename is blank. It can only be blank if appending to an existing file."});
+  }
+  if (!path.empty() && !FileOps::IsFile(path)) return FailWith(*this, {source + " file does not exist : " + path});
+  return true;
+}
+
+bool TConcatAction::TryGetDestination(const std::vector<std::string>& sources, std::string& path) {
+  if (!TryExpandPath(*this, "Destination filename", DestinationFile, path, false)) {
+    return FailWith(*this, {"Error expanding destination filename"});
+  }
+  if (path.empty()) return FailWith(*this, {"Destination filename is blank."});
+  if (!FileOps::IsFile(path)) return true;
+  if (DestExistsAction == FailIfExists) return FailWith(*this, {"Destination file exists: " + path});
+  if (FileOps::IsReadOnly(path)) {
+    if (DestExistsAction == OverwriteIfExists) return FailWith(*this, {"Unable to overwrite destination file : " + path});
+    return FailWith(*this, {"Failed to open " + path, "Error: " + SystemMessage(EACCES)});
+  }
+  for (const std::string& source : sources) {  // it would grow for ever
+    if (DestExistsAction == AppendIfExists && FileOps::IsSame(source, path)) {
+      return FailWith(*this, {"Failed to open " + path, "Error: A file cannot be appended to itself"});
+    }
+  }
+  return true;
+}
+
+void TConcatAction::Append(const std::vector<std::string>& sources, const std::string& path) {
+  const int file = open(path.c_str(), O_WRONLY | O_CLOEXEC);
+  if (file < 0) throw EOSError(errno);
+  TFinally closing([&] { close(file); });
+  const off_t size = lseek(file, 0, SEEK_END);
+  try {
+    Join(sources, file);
+  } catch (const EOSError&) {
+    if (ftruncate(file, size) != 0) LogError("The file has an incomplete end now: " + path);
+    throw;
+  }
+}
+
+void TConcatAction::Join(const std::vector<std::string>& sources, int target) {
+  for (const std::string& source : sources) {
+    int64_t size = 0;
+    try {
+      size = FileOps::CopyContent(source, target, {.Cancelled = [this] { return GetTerminated(); }});
+    } catch (const EOSError&) {
+      LogError("Failed to copy " + source);
+      throw;
+    }
+    LogInfo("Copied " + std::to_string(size) + " bytes from " + source);
+  }
+}
+
+std::string TConcatAction::GetFormattedDescription() {
+  const bool appends = DestExistsAction == AppendIfExists;
+  std::string middle = appends ? ">" : "+ ? ";
+  if (!SourceFile2.empty()) middle = "+ " + SourceFile2 + (appends ? " >" : " ");
+  return WithoutFolders(GetActionName() + " [" + SourceFile1 + " " + middle + "> " + DestinationFile + "]",
+                        {SourceFile1, SourceFile2, DestinationFile});
+}
+
+bool TConcatAction::Validate(TMwActionValidationError& error) {
+  const bool hasSource = Require(error, SourceFile1, "Source File 1", "Source file 1 has not been set");
+  return Require(error, DestinationFile, "Destination File", "The destination file has not been set") && hasSource;
+}
+
+void TConcatAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Concatenate Files]]", "SourceFile1=Source File 1", "SourceFile2=Source File 2", "DestinationFile=Destination File",
+                  "DestExistsAction=If Destination Exists"});
+}
+
+void TConcatAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list,
+           {"SourceFile1=Source file 1 path/name", "SourceFile2=Source file 2 path/name (optional if appending to destination file)",
+            "DestinationFile=Destination file path/name",
+            "DestExistsAction=The action to take if the destination file already exists, either Fail the action, append to the destination "
+            "file, or overwrite destination file."});
+}
+
+const TClass& TConcatAction::Class() {
+  using T = TConcatAction;
+  static const TClass& info = Describe<T, TMwAction>("TConcatAction")
+      .StoredAs("tconcataction")
+      .Published<&T::SourceFile1>("SourceFile1")
+      .Published<&T::SourceFile2>("SourceFile2")
+      .Published<&T::DestinationFile>("DestinationFile")
+      .Published<&T::DestExistsAction>("DestExistsAction");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,34 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+enum class TDestExistsAct { FailIfExists, AppendIfExists, OverwriteIfExists };
+CORVANE_ENUM(TDestExistsAct, "FailIfExists", "AppendIfExists", "OverwriteIfExists")
+
+// Writes one or two files, one after the other, into a new file or behind an existing one. After a failure the old file is as it was.
+class TConcatAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TConcatAction)
+  TConcatAction() { SetCanTerminate(true); }
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Concatenate Files"; }
+  std::string GetActionKeywords() const override { return "join"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\ConcatenateFiles.html"; }
+  int GetHelpTopicID() override { return 1610; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string SourceFile1, SourceFile2, DestinationFile;
+  TDestExistsAct DestExistsAction = TDestExistsAct::FailIfExists;
+
+ private:
+  bool TryGetSource(int number, std::string& path);
+  bool TryGetDestination(const std::vector<std::string>& sources, std::string& path);
+  void Append(const std::vector<std::string>& sources, const std::string& path);
+  void Join(const std::vector<std::string>& sources, int target);
+};
+
+}  // namespace Brantex

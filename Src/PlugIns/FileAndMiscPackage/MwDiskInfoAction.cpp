@@ -1,0 +1,74 @@
+#include "PlugIns/FileAndMiscPackage/MwDiskInfoAction.h"
+
+#include <sys/statvfs.h>
+
+namespace Brantex {
+namespace {
+
+// For the user who runs the project; -1 when there is no such disk.
+int64_t FreeSpace(const std::string& drive) {
+  struct statvfs info {};
+  const std::string folder = Text::Same(drive, "C") ? "/" : drive;
+  if (folder[0] != '/' || statvfs(folder.c_str(), &info) != 0) return -1;
+  return int64_t(info.f_bavail) * int64_t(info.f_frsize);
+}
+
+}  // namespace
+
+bool TDiskInfoAction::Execute() {
+  std::string variable, drive;
+  if (!TryExpandExpression("Variable name", MwVariable, variable, true) || !TryGetDrive(drive)) return false;
+  const bool isFolder = drive.starts_with('/');
+  if (!isFolder && Text::Length(drive) != 1) return FailWith(*this, {"Drive letter must be a single character: " + drive});
+  LogInfo("Getting free space on drive " + drive + (isFolder ? "" : ":"));
+  if (!IsVariableDefined(variable)) return FailWith(*this, {"Variable :" + variable + " - is not defined!"});
+  const int64_t free = FreeSpace(drive);
+  if (free < 0) return FailWith(*this, {"Error getting drive info : " + std::to_string(free)});
+  SetVariable(variable, free);
+  LogSuccess("Set Variable " + Quoted(variable) + " to " + Quoted(std::to_string(free)));
+  return true;
+}
+
+bool TDiskInfoAction::TryGetDrive(std::string& drive) {
+  drive = FDrive;
+  if (!DriveFromVariable) return true;
+  if (!IsVariableDefined(DriveVariable)) return FailWith(*this, {"Drive variable not found : " + Quoted(DriveVariable)});
+  LogInfo("Reading drive letter from variable " + Quoted(DriveVariable));
+  drive = GetVariableValue(DriveVariable).ToText();
+  if (drive.size() == 2 && drive[1] == ':') drive.pop_back();
+  return true;
+}
+
+std::string TDiskInfoAction::GetFormattedDescription() {
+  return GetActionName() + " [ Drive " + (DriveFromVariable ? "%" + DriveVariable + "%" : FDrive + ":") + " ]";
+}
+
+bool TDiskInfoAction::Validate(TMwActionValidationError& error) {
+  const bool hasDrive = Require(error, FDrive, "Drive Letter", "The Drive to check has not been set");
+  return Require(error, MwVariable, "Variable", "The Variable to save the disk free space to has not been set") && hasDrive;
+}
+
+void TDiskInfoAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Drive]", "Drive=Drive Letter", "DriveVariable=Drive Variable", "DriveFromVariable=Get Drive From Variable",
+                  "[Variable]", "MwVariable=Variable To Set"});
+}
+
+void TDiskInfoAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"Drive=The Drive Letter to query for disk free space (just the letter, without a colon)",
+                  "MwVariable=Name of the Variable to set with the value of the disk free space"});
+}
+
+const TClass& TDiskInfoAction::Class() {
+  using T = TDiskInfoAction;
+  static const TClass& info = Describe<T, TMwAction>("TDiskInfoAction")
+      .StoredAs("tdiskinfoaction")
+      .Published<&T::GetDrive, &T::SetDrive>("Drive")
+      .Published<&T::MwVariable>("MwVariable")
+      .Published<&T::DriveVariable>("DriveVariable")
+      .Published<&T::DriveFromVariable>("DriveFromVariable");
+  return info;
+}
+
+}  // namespace Brantex

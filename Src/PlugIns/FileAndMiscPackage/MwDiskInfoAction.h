@@ -1,0 +1,33 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Keeps the free bytes of a disk in a variable. Drive C is the root of the file system and there is no other letter; a variable may name
+// any folder on the disk instead.
+class TDiskInfoAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TDiskInfoAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Get Disk Free Space"; }
+  std::string GetActionKeywords() const override { return "Drive"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\DiskFreeSpace.html"; }
+  int GetHelpTopicID() override { return 1570; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  const std::string& GetDrive() const { return FDrive; }
+  void SetDrive(const std::string& value) { FDrive = Text::SubString(value, 1, 1); }
+
+  TVariableName MwVariable, DriveVariable;
+  bool DriveFromVariable = false;
+
+ private:
+  bool TryGetDrive(std::string& drive);
+
+  std::string FDrive = "C";
+};
+
+}  // namespace Brantex

@@ -1,0 +1,44 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+struct EFileAttributeException : EFailAction {
+  using EFailAction::EFailAction;
+};
+
+enum class TAttributeSetting { asNone, asSet, asClear };
+CORVANE_ENUM(TAttributeSetting, "asNone", "asSet", "asClear")
+
+// Makes the files of a specification or a file set read-only, or writable again. A file has no other attribute that can be changed: to ask
+// for one is worth a warning only.
+class TSetFileAttributesAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TSetFileAttributesAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Set File Attributes"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\SetFileAttributes.html"; }
+  int GetHelpTopicID() override { return 556; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string FileSpec, FileSetName;
+  bool Recurse = false;
+  bool LogAllFiles = false;
+  bool FailIfFileNotFound = true;
+  bool UseFileSet = false;
+  TAttributeSetting ReadOnly = TAttributeSetting::asNone;
+  TAttributeSetting Archive = TAttributeSetting::asNone;
+  TAttributeSetting SystemFile = TAttributeSetting::asNone;
+  TAttributeSetting Hidden = TAttributeSetting::asNone;
+
+ private:
+  bool ExecuteFileSet();
+  bool ExecuteFileSpec();
+  bool InGroup(const std::function<void()>& change);
+  void ProcessFile(const std::string& path);
+};
+
+}  // namespace Brantex

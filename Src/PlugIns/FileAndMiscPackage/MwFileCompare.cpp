@@ -1,0 +1,124 @@
+#include "PlugIns/FileAndMiscPackage/MwFileCompare.h"
+
+#include "Core/Utils/Path.h"
+#include "PlugIns/FileAndMiscPackage/FileChecksumActions.h"
+
+namespace Brantex {
+
+bool TMwFileCompareAction::Execute() {
+  FRunChildren = false;
+  std::string a, b;
+  if (!TryExpandPath(*this, "First File", FileA, a) || !TryExpandPath(*this, "Second File", FileB, b)) return false;
+  for (const std::string& file : {a, b}) {
+    if (!FileOps::IsFile(file)) return FailWith(*this, {"File doesn't Exist : " + file});
+  }
+  LogInfo("Comparing file " + a);
+  LogInfo("with file " + b);
+  if (!CompareDate && !CompareSize && !CompareMD5) {
+    return FailWith(*this, {"Nothing to compare files by! Choose one or more of date, size or checksum."});
+  }
+  bool isSame = !CompareDate || HasSameDate(a, b);
+  if (CompareSize) isSame = HasSameSize(a, b) && isSame;
+  try {
+    if (CompareMD5 && isSame) isSame = HasSameContent(a, b);
+  } catch (const EFailAction& e) {
+    return FailWith(*this, {e.what()});
+  }
+  return Decide(!isSame);
+}
+
+bool TMwFileCompareAction::HasSameDate(const std::string& a, const std::string& b) {
+  const TDateTime dateA = FileOps::LastWriteTime(a), dateB = FileOps::LastWriteTime(b);
+  if (dateA == dateB)
+    LogInfo("Files have the same date (" + DateToStr(dateA) + ")");
+  else
+    LogError("Files have different dates (" + DateToStr(dateA) + " vs " + DateToStr(dateB) + ")");
+  return dateA == dateB;
+}
+
+bool TMwFileCompareAction::HasSameSize(const std::string& a, const std::string& b) {
+  const int64_t sizeA = FileOps::SizeOf(a), sizeB = FileOps::SizeOf(b);
+  if (sizeA == sizeB)
+    LogInfo("Files are of identical size (" + std::to_string(sizeA) + " bytes)");
+  else
+    LogError("Files are different sizes (" + std::to_string(sizeA) + " vs " + std::to_string(sizeB) + ")");
+  return sizeA == sizeB;
+}
+
+bool TMwFileCompareAction::HasSameContent(const std::string& a, const std::string& b) {
+  std::string digests[2];
+  for (int i : {0, 1}) {
+    const std::string& file = i ? b : a;
+    try {
+      digests[i] = GetFileMD5(file);
+    } catch (const Exception& e) {
+      LogError("Could not compute MD5 for " + file + ":");
+      throw EFailAction(e.what());
+    }
+  }
+  if (digests[0] == digests[1])
+    LogInfo("Files have identical MD5 checksums (MD5: " + digests[0] + ")");
+  else
+    FailWith(*this, {"Files have different MD5 checksums.", "File 1 MD5: " + digests[0], "File 2 MD5: " + digests[1]});
+  return digests[0] == digests[1];
+}
+
+bool TMwFileCompareAction::Decide(bool isDifferent) {
+  const bool wanted = isDifferent != Inverted;
+  const std::string found = isDifferent ? "Files are different" : "No differences found";
+  if (Fail) {
+    SendMessage(found + ".", wanted ? TStatusTag::Success : TStatusTag::Error);
+    return wanted;
+  }
+  FRunChildren = wanted;
+  LogSuccess(found + (wanted ? " - running child actions" : isDifferent ? " - not running child action" : " - not running child actions"));
+  return true;
+}
+
+void TMwFileCompareAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  TMwAction::GetNextActionSource(state, next);
+  if (!Fail && !FRunChildren) next = TMwNextAction::naDelegateToParent;
+}
+
+// Long ones lose the folders.
+std::string TMwFileCompareAction::GetFormattedDescription() {
+  std::string text = GetActionName() + " [" + FileA + " and " + FileB + "]";
+  return WithoutFolders(text, {FileA, FileB});
+}
+
+bool TMwFileCompareAction::Validate(TMwActionValidationError& error) {
+  return Require(error, FileA.empty() ? FileA : FileB, "File Name", "Missing file name.");
+}
+
+void TMwFileCompareAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[File Compare]", "FileA=File A", "FileB=File B", "CompareDate=Compare File Dates", "CompareSize=Compare File Sizes",
+                  "CompareMD5=Compare MD5 Hashes", "Fail=Fail Action", "Inverted=Inverted Behaviour"});
+}
+
+void TMwFileCompareAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list,
+           {"FileA=The path/name to File A", "FileB=The path/name to File B",
+            "CompareDate=The files will be compared by last modified date/time", "CompareSize=The files will be compared by file size",
+            "CompareMD5=MD5 Hashes will be calculated for both files and then compared",
+            "Fail=If this is set, then the action will fail depending on if the files are the same or not.  If this is not set, then child "
+            "actions will be run depending on if the files are the same or not.",
+            "Inverted=This determines what action is taken if the files are the same or not"});
+}
+
+const TClass& TMwFileCompareAction::Class() {
+  using T = TMwFileCompareAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwFileCompareAction")
+      .StoredAs("tmwfilecompareaction")
+      .Published<&T::FileA>("FileA")
+      .Published<&T::FileB>("FileB")
+      .Published<&T::CompareDate>("CompareDate")
+      .Published<&T::CompareSize>("CompareSize")
+      .Published<&T::CompareMD5>("CompareMD5")
+      .Published<&T::Fail>("Fail")
+      .Published<&T::Inverted>("Inverted");
+  return info;
+}
+
+}  // namespace Brantex

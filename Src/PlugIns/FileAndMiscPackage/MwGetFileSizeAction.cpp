@@ -1,0 +1,89 @@
+#include "PlugIns/FileAndMiscPackage/MwGetFileSizeAction.h"
+
+#include "Platform/Format.h"
+
+namespace Brantex {
+
+std::string FormatFileSize(int64_t bytes) {
+  constexpr int64_t kKilo = 1024, kMega = kKilo * 1024, kGiga = kMega * 1024;
+  if (bytes < kKilo) return Format("%d bytes", {bytes});
+  if (bytes < kMega) return Format("%1.1n KB", {double(bytes) / kKilo});
+  if (bytes < kGiga) return Format("%1.1n MB", {double(bytes) / kMega});
+  return Format("%1.2n GB", {double(bytes) / kGiga});
+}
+
+bool TMwGetFileSizeAction::Execute() {
+  TTotal total;
+  if (!(UseFileSet ? MeasureFileSet(total) : MeasureFiles(total))) return false;
+  const std::string formatted = FormatFileSize(total.Bytes);
+  LogInfo("Total Files : " + std::to_string(total.Files));
+  LogInfo("Total Size in Bytes : " + std::to_string(total.Bytes));
+  LogInfo("Total formatted size : " + formatted);
+  if (!ValueInBytesVariable.empty()) SetVariable(ValueInBytesVariable, total.Bytes);
+  if (!FormattedSizeVariable.empty()) SetVariable(FormattedSizeVariable, formatted);
+  LogSuccess("Success");
+  return true;
+}
+
+bool TMwGetFileSizeAction::MeasureFileSet(TTotal& total) {
+  if (FileSetName.empty()) return FailWith(*this, {"Error - FileSet name is blank"});
+  const auto files = FilesOfFileSet(*this, FileSetName);
+  if (!files) return FailWith(*this, {"Could not find FileSet: " + FileSetName});
+  for (const std::string& file : *files) total.Bytes += FileOps::SizeOf(file);
+  total.Files = int(files->size());
+  LogInfo("Source : " + FileSetName);
+  return true;
+}
+
+bool TMwGetFileSizeAction::MeasureFiles(TTotal& total) {
+  if (FileName.empty()) return FailWith(*this, {"Error - File name is blank"});
+  std::string spec;
+  if (!TryExpandPath(*this, "Filename", FileName, spec)) return false;
+  const bool isFolder = spec.ends_with('/');
+  const FileOps::TWalk walk{
+      .Recurse = isFolder, .Included = FileOps::Folders, .Unreadable = [this](const EOSError& e) { LogWarning(e.what()); }};
+  ForEachEntry(*this, isFolder ? spec + "*" : spec, FileOps::Hidden, walk, [&](const FileOps::TEntry& entry) {
+    total.Bytes += FileOps::SizeOf(entry.Path);
+    ++total.Files;
+    return true;
+  });
+  LogInfo("Source : " + spec);
+  return true;
+}
+
+std::string TMwGetFileSizeAction::GetFormattedDescription() {
+  return GetActionName() + " [" + (UseFileSet ? "FileSet: " + FileSetName : FileName) + "]";
+}
+
+bool TMwGetFileSizeAction::Validate(TMwActionValidationError& error) {
+  return UseFileSet ? Require(error, FileSetName, "FileSet", "FileSet name is blank")
+                    : Require(error, FileName, "FileName", "File name is blank");
+}
+
+void TMwGetFileSizeAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[File Size]", "FileName=Filename", "FileSetName=FileSet Name", "UseFileSet=Use FileSet",
+                  "FormattedSizeVariable=Formatted Size Variable", "ValueInBytesVariable=Value In Bytes Variable"});
+}
+
+void TMwGetFileSizeAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"FileName=Name of the file or a file specification (eg. c:\\my files\\*.txt)",
+                  "FileSetName=The name of the FileSet if Use FileSet is selected", "UseFileSet=Indicates if using a FileSet",
+                  "FormattedSizeVariable=The name of the variable to save the human readable formatted size string to.",
+                  "ValueInBytesVariable=The name of the variable to save the total size value to"});
+}
+
+const TClass& TMwGetFileSizeAction::Class() {
+  using T = TMwGetFileSizeAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwGetFileSizeAction")
+      .StoredAs("tmwgetfilesizeaction")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::FileSetName>("FileSetName")
+      .Published<&T::UseFileSet>("UseFileSet")
+      .Published<&T::FormattedSizeVariable>("FormattedSizeVariable")
+      .Published<&T::ValueInBytesVariable>("ValueInBytesVariable");
+  return info;
+}
+
+}  // namespace Brantex

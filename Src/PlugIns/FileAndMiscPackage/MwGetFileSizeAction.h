@@ -1,0 +1,35 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Adds up the sizes of the files that match a specification, of those in a folder (a path that ends in a separator) and below, or of a file
+// set.
+class TMwGetFileSizeAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwGetFileSizeAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Get File Size"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\GetFileSize.html"; }
+  int GetHelpTopicID() override { return 8230; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string FileName, FileSetName;
+  bool UseFileSet = false;
+  TVariableName FormattedSizeVariable, ValueInBytesVariable;
+
+ private:
+  struct TTotal {
+    int64_t Bytes = 0;
+    int Files = 0;
+  };
+  bool MeasureFileSet(TTotal& total);
+  bool MeasureFiles(TTotal& total);
+};
+
+std::string FormatFileSize(int64_t bytes);  // "1,023.5 KB"
+
+}  // namespace Brantex

@@ -1,0 +1,107 @@
+#include "PlugIns/FileAndMiscPackage/MwRenameActions.h"
+
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+// ---- Move Directory --------------------------------------------------------------------------------------------------------------------
+
+bool TMwMoveDirectoryAction::Execute() {
+  std::string source, target;
+  if (!TryExpandPath(*this, "Directory", Directory, source) ||
+      !TryExpandPath(*this, "DestinationDirectory", DestinationDirectory, target)) {
+    return false;
+  }
+  try {
+    FileOps::Rename(source, target, {});
+  } catch (const EOSError& e) {
+    return FailWith(*this, {"Error moving Directory : " + source + " to : " + target, std::string("Error : ") + e.what()});
+  }
+  LogSuccess("Directory : " + source + " moved to : " + target);
+  return true;
+}
+
+bool TMwMoveDirectoryAction::Validate(TMwActionValidationError& error) {
+  const bool hasSource = Require(error, Directory, "Source directory", "A source directory has not been specified");
+  return Require(error, DestinationDirectory, "Destination directory", "A destination directory has not been specified") && hasSource;
+}
+
+void TMwMoveDirectoryAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Move Directory]", "Directory=Source Directory", "DestinationDirectory=Destination Directory"});
+}
+
+void TMwMoveDirectoryAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"Directory=Source directory to move", "DestinationDirectory=New complete path for the directory"});
+}
+
+const TClass& TMwMoveDirectoryAction::Class() {
+  using T = TMwMoveDirectoryAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwMoveDirectoryAction")
+      .StoredAs("tmwmovedirectoryaction")
+      .Published<&T::Directory>("Directory")
+      .Published<&T::DestinationDirectory>("DestinationDirectory");
+  return info;
+}
+
+// ---- Rename ----------------------------------------------------------------------------------------------------------------------------
+
+bool TRenameDirAction::Execute() {
+  const std::string kind = RenameDir ? "Directory" : "File";
+  std::string source, name;
+  if (!TryExpandPath(*this, kind + " Name", RenameDir ? SourceDirectory : SourceFile, source)) return false;
+  if (RenameDir ? !FileOps::IsFolder(source) : !FileOps::IsFile(source))
+    return FailWith(*this, {kind + " " + Quoted(source) + " doesn't exist"});
+  if (!TryExpandPath(*this, "New Name", NewDirName, name)) return false;
+  if (RenameDir && name.find_first_of("/:") != name.npos) {
+    return FailWith(*this,
+                    {"Error: New name contains illegal characters", "Make sure new name does not contain path or drive information"});
+  }
+  const std::string target =
+      FileOps::FolderOf(name).empty() ? FileOps::FolderOf(TPathUtils::RemoveTrailingPathDelimeter(source)) + name : name;
+  try {
+    FileOps::Rename(source, target, {.Replace = !RenameDir && OverWriteExisting});
+  } catch (const EOSError& e) {
+    return FailWith(*this, {"Unable to rename " + kind + " " + Quoted(source) + " to " + Quoted(name), e.what()});
+  }
+  LogSuccess(kind + " " + Quoted(source) + " renamed to " + Quoted(name));
+  return true;
+}
+
+std::string TRenameDirAction::GetFormattedDescription() {
+  return "Rename [ " + (RenameDir ? SourceDirectory : SourceFile) + " ] to [ " + NewDirName + " ]";
+}
+
+bool TRenameDirAction::Validate(TMwActionValidationError& error) {
+  const bool hasSource = RenameDir ? Require(error, SourceDirectory, "Directory", "The existing directory has not been set")
+                                   : Require(error, SourceFile, "File", "The existing file name has not been set");
+  return Require(error, NewDirName, "New name", "The new name of the directory or file has not been set") && hasSource;
+}
+
+void TRenameDirAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Rename File or Directory]", "SourceDirectory=Source Directory", "NewDirName=New Name", "SourceFile=Source File",
+                  "RenameDir=Rename Directory"});
+}
+
+void TRenameDirAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list,
+           {"SourceDirectory=The name of the source directory if renaming a directory", "NewDirName=The new name of the file or directory",
+            "SourceFile=The name of the file if renaming a file", "RenameDir=Choose to rename a file or a directory"});
+}
+
+const TClass& TRenameDirAction::Class() {
+  using T = TRenameDirAction;
+  static const TClass& info = Describe<T, TMwAction>("TRenameDirAction")
+      .StoredAs("trenamediraction")
+      .Published<&T::SourceDirectory>("SourceDirectory")
+      .Published<&T::NewDirName>("NewDirName")
+      .Published<&T::SourceFile>("SourceFile")
+      .Published<&T::RenameDir>("RenameDir")
+      .Published<&T::OverWriteExisting>("OverWriteExisting");
+  return info;
+}
+
+}  // namespace Brantex

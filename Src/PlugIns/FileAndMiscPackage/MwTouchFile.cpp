@@ -1,0 +1,132 @@
+#include "PlugIns/FileAndMiscPackage/MwTouchFile.h"
+
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+using enum TTouchOperation;
+
+bool TTouchFilesAction::Execute() {
+  if (!TouchDate && !TouchTime) return FailWith(*this, {"Both Touch Date and Touch Time are not set, nothing to do"});
+  ChooseDateTime();
+  FFileCount = 0;
+  LogInfo(TouchOperation == toFiles  ? "Touching Files Only"
+          : TouchOperation == toDirs ? "Touching Directories Only"
+                                     : "Touching Files and Directories");
+  return UseFileSet ? TouchAllOfFileSet() : TouchAllOfSpec();
+}
+
+void TTouchFilesAction::ChooseDateTime() {
+  if (UseNow) {
+    DateTime = Now();
+  } else if (!VariableName.empty()) {
+    const TVariant value = GetVariableValue(VariableName);
+    if (value.Type() == TVarType::Date) DateTime = value.ToDateTime();
+  }
+}
+
+bool TTouchFilesAction::TouchAllOfFileSet() {
+  const auto files = FilesOfFileSet(*this, FileSetName);
+  if (!files) throw EFailAction("FileSet " + Quoted(FileSetName) + " not found.");
+  LogInfo("Using FileSet: " + FileSetName);
+  if (LogFilesAffected) StartMessageGroup("Files changed", TMessageGroupType::gtMessages);
+  for (const std::string& file : *files) {
+    if (!IsStopSignalled()) TouchMatching(file);
+  }
+  CloseGroup();
+  LogSuccess("Processed " + std::to_string(FFileCount) + " file(s)");
+  return true;
+}
+
+bool TTouchFilesAction::TouchAllOfSpec() {
+  std::string spec;
+  try {
+    spec = TPathUtils::Native(ExpandExpression(FileSpec, true));
+  } catch (const Exception& e) {
+    return FailWith(*this, {e.what()});
+  }
+  if (spec.empty()) return FailWith(*this, {"File spec is blank"});
+  LogInfo("Touching " + spec + " using Date/Time: " + DateTimeToStr(DateTime));
+  if (LogFilesAffected) StartMessageGroup("Files Touched", TMessageGroupType::gtMessages);
+  const bool result = TouchMatching(spec);
+  CloseGroup();
+  LogSuccess("Processed " + std::to_string(FFileCount) + (result ? " file(s)" : " file(s) before error occurred"));
+  return result;
+}
+
+bool TTouchFilesAction::TouchMatching(const std::string& spec) {
+  const auto included = TouchOperation == toFiles ? FileOps::Hidden : TouchOperation == toDirs ? FileOps::Folders : FileOps::Everything;
+  std::string current;
+  try {
+    return ForEachEntry(*this, spec, included, {.Recurse = Recurse, .Included = FileOps::Folders}, [&](const FileOps::TEntry& entry) {
+      if (TouchOperation == toDirs && !entry.IsFolder) return true;
+      current = entry.Path;
+      Touch(entry.Path);
+      if (LogFilesAffected) LogInfo("Touched: " + entry.Path);
+      return true;
+    });
+  } catch (const EOSError& e) {
+    CloseGroup();
+    if (!current.empty()) LogError("Error touching file: " + current);
+    LogError(e.what());
+  }
+  return false;
+}
+
+void TTouchFilesAction::Touch(const std::string& path) {
+  if (!TouchReadOnly && FileOps::IsReadOnly(path)) return;
+  const TDateParts old = DecodeDateTime(FileOps::LastWriteTime(path)), wanted = DecodeDateTime(DateTime);
+  const TDateParts &date = TouchDate ? wanted : old, &time = TouchTime ? wanted : old;
+  FileOps::SetLastWriteTime(path, EncodeDateTime(date.Year, date.Month, date.Day, time.Hour, time.Minute, time.Second & ~1));
+  ++FFileCount;
+}
+
+void TTouchFilesAction::CloseGroup() {
+  if (LogFilesAffected && IsInMessageGroup()) EndMessageGroup();
+}
+
+bool TTouchFilesAction::Validate(TMwActionValidationError& error) {
+  return UseFileSet ? Require(error, FileSetName, "File Set", "File Set has not been set")
+                    : Require(error, FileSpec, "File Spec", "File spec has not been set");
+}
+
+void TTouchFilesAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  AddLines(list, {"DateTime", "FileCount", "DateTimeAsString"});
+}
+
+void TTouchFilesAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Touch]", "FileSpec=File Specification", "TouchDate=Touch Date", "TouchTime=Touch Time", "TouchReadOnly=Touch Read Only",
+                  "Recurse=Recurse Directories", "UseNow=Use Now", "[Logging]", "LogFilesAffected=Log Files Affected"});
+}
+
+void TTouchFilesAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"FileSpec=File Specification (wildcards may be used)", "TouchDate=Touch File Date", "TouchTime=Touch File Time",
+                  "TouchReadOnly=Touch Read Only Files", "Recurse=Recurse Directories", "UseNow=Use Now for Date Time",
+                  "LogFilesAffected=Log each file touched"});
+}
+
+const TClass& TTouchFilesAction::Class() {
+  using T = TTouchFilesAction;
+  static const TClass& info = Describe<T, TMwAction>("TTouchFilesAction")
+      .StoredAs("ttouchfilesaction")
+      .Published<&T::DateTime>("DateTime")
+      .Published<&T::FileSpec>("FileSpec")
+      .Published<&T::TouchDate>("TouchDate")
+      .Published<&T::TouchTime>("TouchTime")
+      .Published<&T::TouchReadOnly>("TouchReadOnly")
+      .Published<&T::Recurse>("Recurse")
+      .Published<&T::GetFileCount>("FileCount")
+      .Published<&T::UseNow>("UseNow")
+      .Published<&T::GetDateTimeAsString, &T::SetDateTimeAsString>("DateTimeAsString").NotStored()
+      .Published<&T::LogFilesAffected>("LogFilesAffected")
+      .Published<&T::FileSetName>("FileSetName")
+      .Published<&T::UseFileSet>("UseFileSet")
+      .Published<&T::TouchOperation>("TouchOperation")
+      .Published<&T::VariableName>("VariableName");
+  return info;
+}
+
+}  // namespace Brantex

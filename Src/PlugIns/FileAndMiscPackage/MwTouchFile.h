@@ -1,0 +1,49 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+enum class TTouchOperation { toFiles, toDirs, toFilesDirs };
+CORVANE_ENUM(TTouchOperation, "toFiles", "toDirs", "toFilesDirs")
+
+// Sets the date, the time or both of the last write of files and folders, in steps of two seconds.
+class TTouchFilesAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TTouchFilesAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Touch File(s)"; }
+  std::string GetActionKeywords() const override { return "modified date time"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [" + (UseFileSet ? FileSetName : FileSpec) + "]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\TouchFiles.html"; }
+  int GetHelpTopicID() override { return 980; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  int GetFileCount() const { return FFileCount; }
+  std::string GetDateTimeAsString() const { return DateTimeToStr(DateTime); }
+  void SetDateTimeAsString(const std::string& value) { DateTime = TryStrToDateTime(value).value_or(DateTime); }
+
+  TDateTime DateTime = Now();
+  std::string FileSpec, FileSetName;
+  bool TouchDate = true, TouchTime = true, TouchReadOnly = false;
+  bool Recurse = false;
+  bool UseNow = false;
+  bool LogFilesAffected = false;
+  bool UseFileSet = false;
+  TTouchOperation TouchOperation = TTouchOperation::toFiles;
+  TVariableName VariableName;  // where the date and time come from, unless it is "now"
+
+ private:
+  void ChooseDateTime();
+  bool TouchAllOfFileSet();
+  bool TouchAllOfSpec();
+  bool TouchMatching(const std::string& spec);
+  void Touch(const std::string& path);
+  void CloseGroup();
+
+  int FFileCount = 0;
+};
+
+}  // namespace Brantex

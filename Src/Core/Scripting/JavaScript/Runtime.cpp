@@ -214,7 +214,8 @@ JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
     if (own->Script != FScript) throw Exception("The object belongs to a script that has ended");
     return own->Value;
   }
-  JSObjectRef box = MakeBox(ObjectClass(), object, 0);
+  auto dispatch = Supports<IDispatch>(object);
+  JSObjectRef box = MakeBox(dispatch && dispatch->MemberKind(0) != TMemberKind::Value ? ListClass() : ObjectClass(), object, 0);
   JSObjectSetPrototype(FContext, box, Helper("Prototype"));
   return box;
 }

@@ -113,8 +113,7 @@ TVariant TMwActiveScriptEngine::CallProcedure(TRun& run, TBuildScript& script, c
     if (byName && param.ParamType == TScriptParamType::ptVar) names->AddParameter(param.Name, arguments.back());
   }
   Open(run, names);
-  FRuntime->Load(JoinTexts(script, commonScripts));
-  TVariant result = FRuntime->Call(script.GetName(), arguments);
+  TVariant result = FRuntime->Run(JoinTexts(script, commonScripts), script.GetName(), arguments);
   // All or none: a value that does not fit is a failure of the script.
   for (int i = 0; i < params.GetCount(); ++i) {
     TVariant& value = arguments[size_t(i)];

@@ -109,6 +109,18 @@ TEST_F(TScriptsTest, SteerTheirAction) {
   }
 }
 
+TEST_F(TScriptsTest, BeginAnewEachTime) {
+  SetGlobal("JavaScript", "var seen; function see() { seen = (seen || 0) + 1; return seen; }");
+  SetGlobal("VBScript", "Dim seen\nFunction See()\nseen = seen + 1\nSee = seen\nEnd Function");
+  struct { const char *language, *text, *log; } cases[] = {
+      {"JavaScript", "stray = typeof stray; this.other = typeof other; Action.Echo(see() + stray + other);", "1undefinedundefined\nok"},
+      {"JavaScript", "Action.Echo(typeof Math.floor); Math = 5;", "function\nok"},
+      {"VBScript", "stray = stray + 1\nAction.Echo See() & stray", "11\nok"}};
+  for (int pass = 0; pass < 3; ++pass) {
+    for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << pass << c.text;
+  }
+}
+
 TEST_F(TScriptsTest, RunInsideEachOther) {
   Set("OnStatusMessage", "JavaScript", "Action.Echo('inner'); StatusMessage.MessageText = StatusMessage.Lines(0) + '!'; StatusMessage.StatusTag = stWarning;");
   EXPECT_EQ(Before("JavaScript", "Action.Echo('one'); Action.Echo('two');"), "inner\n? one!\ninner\n? two!\nok");

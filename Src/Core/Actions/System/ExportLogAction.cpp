@@ -4,12 +4,6 @@
 #include "Core/Validation.h"
 
 namespace Brantex {
-namespace {
-
-std::string ObjectID(const PTarget& list) { return list ? list->GetID() : std::string(); }
-
-}  // namespace
-
 void TExportLogAction::Init() {
   TMwAction::Init();
   auto options = LogOptions();
@@ -76,7 +70,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
     case TExportFragment::expFull:
       return project->GetIsIncluded() && !ExportFromRoot ? ExportOfIncludedProject(settings) : instance->ExportCurrentLog(settings);
     case TExportFragment::expActionList:
-      return instance->ExportTargetLog(ObjectID(project->GetActionLists()->GetListByTargetID(ActionListID)), settings);
+      return instance->ExportTargetLog(ActionListID, settings);
     case TExportFragment::expAction: {
       PAction action = project->FindActionByOriginalID(FragmentActionID);
       return instance->ExportActionLog(action ? action->GetObjectID() : FragmentActionID, RecursiveActions, settings);
@@ -88,11 +82,9 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
 // An included project has no build of its own: its log is that of its list "Default", or of the list that includes it.
 bool TExportLogAction::ExportOfIncludedProject(const TLogExportSettings& settings) {
   PApplicationInstance instance = GetActionContext()->GetApplicationInstance();
-  if (!ExportFromParentTarget) return instance->ExportTargetLog(ObjectID(instance->GetProject()->GetActionLists()->GetListByName("Default")), settings);
-  const std::string caller = ExpandExpression("%CVCALLINGTARGETID%", true);
-  PApplicationInstance parent = instance->GetParent();
-  PTarget list = parent ? parent->GetProject()->GetActionLists()->GetListByTargetID(caller) : nullptr;
-  return instance->ExportTargetLog(list ? list->GetID() : caller, settings);
+  PTarget own = instance->GetProject()->GetActionLists()->GetListByName("Default");
+  const std::string list = ExportFromParentTarget ? ExpandExpression("%CVCALLINGTARGETID%", true) : own ? own->GetTargetID() : std::string();
+  return instance->ExportTargetLog(list, settings);
 }
 
 TMwLogExportOptions TExportLogAction::GetOptions() const {

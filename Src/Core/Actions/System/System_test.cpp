@@ -37,7 +37,7 @@ action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
 action.log.export exportformat=efXML)" + common + R"(all.xml"
 action.log.export exportformat=efText exportfragment=expActionList actionlistid={00000000-0000-0000-0000-00000000000A})" + common + R"(list.txt"
 action.log.export exportformat=efXML exportfragment=expAction fragmentactionid={00000000-0000-0000-0000-000000000002} noheaderforfragment=true)" + common + R"(action.xml"
-action.log.export exportformat=efHTML noheaderforfragment=true exportfragment=expAction actionid={00000000-0000-0000-0000-000000000002})" + common + R"(action.html"
+action.log.export exportformat=efHTML templatefile=ConvertLogToHTML.xsl noheaderforfragment=true exportfragment=expAction actionid={00000000-0000-0000-0000-000000000002})" + common + R"(action.html"
 target name=Other targetid={00000000-0000-0000-0000-00000000000A}
   action.group description=called
 )");
@@ -46,6 +46,22 @@ target name=Other targetid={00000000-0000-0000-0000-00000000000A}
   EXPECT_THAT(File("list.txt"), testing::AllOf(HasSubstr("called"), Not(HasSubstr("before"))));
   EXPECT_THAT(File("action.xml"), testing::AllOf(HasSubstr("name=\"before\""), HasSubstr("Delay expired"), Not(HasSubstr("mw6log")), Not(HasSubstr("called"))));
   EXPECT_THAT(File("action.html"), testing::AllOf(HasSubstr("<html"), HasSubstr("before"), Not(HasSubstr("called"))));
+}
+
+TEST_F(TSystemTest, WhatRanAsACopyIsExportedToo) {
+  const std::string common = "action.log.export exportformat=efText outputfile=\"" + std::string(Folder / "");
+  EXPECT_THAT(RunLogged(R"(
+action.group.parallel
+  action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
+  action.group
+)" + common + "list.txt\" exportfragment=expActionList actionlistid={00000000-0000-0000-0000-00000000000A}\n" +
+                        common + "action.txt\" exportfragment=expAction fragmentactionid={00000000-0000-0000-0000-000000000002}\n" + R"(
+target name=Other targetid={00000000-0000-0000-0000-00000000000A}
+  action.group description=called id={00000000-0000-0000-0000-000000000002}
+)"),
+              EndsWith("ok"));
+  EXPECT_THAT(File("list.txt"), HasSubstr("called"));
+  EXPECT_THAT(File("action.txt"), HasSubstr("called"));
 }
 
 TEST_F(TSystemTest, AnIncludedProjectExportsItsListOrThatOfItsHost) {

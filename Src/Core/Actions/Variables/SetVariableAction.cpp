@@ -89,6 +89,7 @@ void TSetVariableAction::Assign() {
   if (VariableName.empty()) throw Exception("No Variable specified");
   if (!IsVariableDefined(VariableName)) throw Exception("Variable " + VariableName + " no longer defined.");
 
+  if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
   if (ForceType == TMwSetVariableForceType::ftDateTime && AssignDateTime()) return;
 
   const std::string text = ApplyModifier(ValueText());

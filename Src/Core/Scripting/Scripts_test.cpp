@@ -128,5 +128,16 @@ TEST_F(TScriptsTest, RunSideBySide) {
   EXPECT_TRUE(log.ends_with("ok"));
 }
 
+TEST_F(TScriptsTest, LetGoOfWhatTheyHeld) {
+  for (const char* language : {"JavaScript", "VBScript"}) {
+    const std::weak_ptr<TMwAction> action = Action();
+    const bool isJS = Text::Same(language, "JavaScript");
+    EXPECT_EQ(Before(language, isJS ? "keep = Action; d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {action: Action, d: d});"
+                                    : "Set keep = Action\nSet d = CreateObject(\"Scripting.Dictionary\")\nd.Add \"a\", Action"), "ok");
+    Open("action.group description=a");
+    EXPECT_TRUE(action.expired()) << language;
+  }
+}
+
 }  // namespace
 }  // namespace Brantex

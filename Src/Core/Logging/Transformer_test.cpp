@@ -1,4 +1,6 @@
 #include "Core/Logging/TestLog.h"
+#include "Core/Options/Logging.h"
+#include "Core/Options/TestSettings.h"
 
 namespace Brantex {
 namespace {
@@ -62,6 +64,16 @@ TEST_F(LogPage, ParametersReachAnOwnStylesheetAsTheyAre) {
   EXPECT_EQ(Page(), "1");
   UseTemplateFor("Theme");
   EXPECT_EQ(Page(), "none");
+}
+
+TEST_F(LogPage, TheSettingsNameTheStylesheetOfTheCustomStyle) {
+  TTestSettings folders;
+  RegisterLogOptions();
+  UseTemplateFor("Theme");
+  LogOptions()->DefaultHTMLExportTemplate = std::exchange(Settings.TemplateFile, "");
+  EXPECT_EQ(Page(), "none");
+  LogOptions()->DefaultHTMLExportTemplate = "";
+  EXPECT_NE(Page().find("<title>"), std::string::npos);
 }
 
 TEST_F(LogPage, FailuresNameTheFile) {

@@ -7,6 +7,7 @@ namespace {
 
 constexpr int kCloseAt = 100, kOpenAt = 50, kLongestWait = 600000;
 constexpr size_t kBatch = 20;
+constexpr std::chrono::milliseconds kGather(1);
 
 thread_local bool isDispatcherThread = false;
 
@@ -63,7 +64,7 @@ struct TMessageDispatcher::TState {
   std::deque<std::shared_ptr<const IMessage>> Queue;
   uint64_t Accepted = 0, Delivered = 0;
   bool Enabled = true;
-  bool Waits = false;  // somebody waits for a delivery
+  int Waiters = 0;  // for a delivery
   std::recursive_mutex TargetLock;  // held while the target handles a message
   IMessageTarget* Target = nullptr;
   std::weak_ptr<IMessageChannel> Channel;
@@ -96,6 +97,8 @@ struct TMessageDispatcher::TState {
       {
         std::unique_lock lock(Lock);
         Changed.wait(lock, stop, [&] { return !Queue.empty() && (Enabled || delivery == OwnThread); });
+        // A busy run posts the next messages at once: to wake up for each would cost both sides more than the messages do.
+        Changed.wait_for(lock, stop, kGather, [&] { return Queue.size() >= kBatch || Waiters > 0; });
         if (stop.stop_requested()) return;
         for (size_t n = std::min(kBatch, Queue.size()); n > 0; --n) {
           batch.push_back(std::move(Queue.front()));
@@ -119,7 +122,7 @@ struct TMessageDispatcher::TState {
       {
         std::lock_guard lock(Lock);
         Delivered += batch.size();
-        waits = Waits;
+        waits = Waiters > 0;
       }
       batch.clear();
       if (waits) {
@@ -190,14 +193,16 @@ void TMessageDispatcher::SetEnabled(bool value) {
 }
 
 void TMessageDispatcher::PostMessage(const std::shared_ptr<const IMessage>& message) {
+  size_t queued;
   {
     std::lock_guard lock(FState->Lock);
     if (!FState->Enabled) return;
     FState->Queue.push_back(message);
+    queued = FState->Queue.size();
     ++FState->Accepted;
     CountQueued(1);
   }
-  FState->Changed.notify_all();
+  if (queued == 1 || queued == kBatch) FState->Changed.notify_all();
 }
 
 uint64_t TMessageDispatcher::Accepted() const {
@@ -215,8 +220,13 @@ bool TMessageDispatcher::WaitDelivered(uint64_t count, const std::stop_token& st
   {
     std::lock_guard lock(state->Lock);
     if (state->Delivered >= count) return true;
-    state->Waits = true;
+    ++state->Waiters;
   }
+  TFinally leave([&] {
+    std::lock_guard lock(state->Lock);
+    --state->Waiters;
+  });
+  state->Changed.notify_all();
   if (MainThread::IsCurrent()) {
     return MainThread::WaitFor([&] { return Delivered() >= count || stop.stop_requested(); }, milliseconds) && !stop.stop_requested();
   }

@@ -25,7 +25,8 @@ struct TCustomOptions : TProjectRunTest {
 
 TEST_F(TCustomOptions, KeepTheirValuesAndTheirSecrets) {
   EXPECT_TRUE(Object()->IsModified());  // the file has none of them yet
-  TPropertyStore& values = *Object()->GetPropertyStore();
+  const auto store = Object()->GetPropertyStore();  // outlives the object
+  TPropertyStore& values = *store;
   EXPECT_EQ(values.Value("level"), TVariant(3));
   EXPECT_EQ(values.Value("Factor"), TVariant(0.0));
   EXPECT_THROW(values.SetValue("Level", "high"), EConvertError);
@@ -41,8 +42,8 @@ TEST_F(TCustomOptions, KeepTheirValuesAndTheirSecrets) {
 
   TMwOptionsStore::CloseFiles();
   OptionsService().ResetRegisteredOptionsList();
-  TPropertyStore& loaded = *Object()->GetPropertyStore();
-  for (int i = 0; i < values.Count(); ++i) EXPECT_EQ(loaded.Item(i).Value, values.Item(i).Value) << values.Item(i).Name;
+  const auto loaded = Object()->GetPropertyStore();
+  for (int i = 0; i < values.Count(); ++i) EXPECT_EQ(loaded->Item(i).Value, values.Item(i).Value) << values.Item(i).Name;
 }
 
 TEST_F(TCustomOptions, AreOpenToScripts) {

@@ -1,3 +1,4 @@
+#include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Project/GlobalScript.h"
@@ -59,6 +60,82 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
     std::string log = parts.size() < 3 ? "! " + c.error + "\n" : parts[0] + "! Error Executing script : BeforeAction\n! " + parts[1] + "\n";
     if (parts.size() == 3 && !parts[2].empty()) log += "! " + parts[2] + "\n";
     EXPECT_EQ(Before(c.language, c.text), log + "! Error in BeforeScript : " + c.language + ", This Action did not execute.\nfailed") << c.text;
+  }
+}
+
+TEST_F(TScriptsTest, EndWhenTheRunIsStoppedOrTheActionTerminated) {
+  struct { const char *event, *language, *text; } cases[] = {
+      {"BeforeAction", "JavaScript", "while (true) try { Sleep(60000); } catch (e) {}"},
+      {"Condition", "JavaScript", "(function () { while (true); })()"},
+      {"AfterAction", "VBScript", "On Error Resume Next\nDo\nSleep 60000\nLoop"},
+      {"AfterAction", "VBScript", "RunProcess \"sleep\", \"60\", True, True, \"\""}};
+  for (auto& c : cases) {
+    for (bool terminate : {false, true}) {
+      if (terminate && Text::Same(c.event, "Condition")) continue;  // its action does not run yet
+      Open("action.group");
+      Set(c.event, c.language, c.text);
+      std::string log = RunAgain([&](TProjectRunner& runner) {
+        while (!ActionScripts()->IsRunning(*Action())) runner.Pump(1);
+        terminate ? runner.TerminateAction() : runner.Stop();
+        EXPECT_TRUE(runner.WaitForCompletion(10000)) << c.text;
+      });
+      EXPECT_NE(log.find("failed"), log.npos) << log;
+    }
+  }
+}
+
+TEST_F(TScriptsTest, SteerTheirAction) {
+  struct { const char *event, *language, *text, *log; } cases[] = {
+      {"Condition", "JavaScript", "Count == 4 && CVVars.Title == 'abc'", "Condition evaluated to True\nok"},
+      {"Condition", "JavaScript", "undeclared = 1; typeof undeclared == 'undefined'", "Action Skipped because Condition evaluated to False\nok"},
+      {"Condition", "JavaScript", "typeof undeclared == 'undefined'", "Condition evaluated to True\nok"},
+      {"Condition", "VBScript", "Count = 5", "Action Skipped because Condition evaluated to False\nok"},
+      {"Condition", "VBScript", "Count / 0", "! Error In Execute Condition (VBScript) a : Error In Expression:\r\nVBScript runtime error\r\nDivision by zero\r\nCharacter: 1\nfailed"},
+      {"Condition", "JavaScript", "Count ==", "! Error In Execute Condition (JavaScript) a : Error In Expression:\r\nJavaScript compilation error\r\nSyntaxError: Unexpected end of script\nfailed"},
+      {"Condition", "JavaScript", "'perhaps'", "! Error In Execute Condition (JavaScript) a : 'perhaps' is not a valid boolean value\nfailed"},
+      {"AfterAction", "JavaScript", "Continue = !actionresult;", "failed"},
+      {"AfterAction", "JavaScript", "var Continue = false; Continue_ = false;", "ok"},
+      {"AfterAction", "VBScript", "Continue = Not ActionResult", "failed"}};
+  for (auto& c : cases) {
+    Set(c.event, c.language, c.text);
+    Instance->ResetVariables();
+    const std::string log = RunAgain();
+    EXPECT_TRUE(log.ends_with("\n" + std::string(c.log))) << c.text << "\n" << log;
+    Set(c.event, c.language, "");
+  }
+}
+
+TEST_F(TScriptsTest, RunInsideEachOther) {
+  Set("OnStatusMessage", "JavaScript", "Action.Echo('inner'); StatusMessage.MessageText = StatusMessage.Lines(0) + '!'; StatusMessage.StatusTag = stWarning;");
+  EXPECT_EQ(Before("JavaScript", "Action.Echo('one'); Action.Echo('two');"), "inner\n? one!\ninner\n? two!\nok");
+  EXPECT_EQ(Before("VBScript", "Action.Echo \"one\""), "inner\n? one!\nok");
+}
+
+TEST_F(TScriptsTest, RunSideBySide) {
+  std::string text = "action.group.parallel\n";
+  for (int i = 0; i < 8; ++i) text += "  action.group description=b" + std::to_string(i) + "\n";
+  Open(text);
+  const auto branches = Action()->ChildActions();
+  for (size_t i = 0; i < branches.size(); ++i) {
+    auto script = branches[i]->AddScript("BeforeAction");
+    const std::string mark = std::to_string(i);
+    script->SetScriptLanguage(i % 2 ? "VBScript" : "JavaScript");
+    script->SetScript(i % 2 ? "For i = 1 To 2000\nn = n + Len(Action.Description)\nNext\nAction.Echo \"" + mark + ":\" & n"
+                            : "for (var i = 0, n = 0; i < 2000; i++) n += Action.Description.length; Action.Echo('" + mark + ":' + n);");
+  }
+  const std::string log = RunAgain();
+  for (size_t i = 0; i < branches.size(); ++i) EXPECT_NE(log.find("\n" + std::to_string(i) + ":4000\n"), log.npos) << log;
+  EXPECT_TRUE(log.ends_with("ok"));
+}
+
+TEST_F(TScriptsTest, LetGoOfWhatTheyHeld) {
+  for (const char* language : {"JavaScript", "VBScript"}) {
+    const std::weak_ptr<TMwAction> action = Action();
+    const bool isJS = Text::Same(language, "JavaScript");
+    EXPECT_EQ(Before(language, isJS ? "keep = Action; d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {action: Action, d: d});"
+                                    : "Set keep = Action\nSet d = CreateObject(\"Scripting.Dictionary\")\nd.Add \"a\", Action"), "ok");
+    Open("action.group description=a");
+    EXPECT_TRUE(action.expired()) << language;
   }
 }
 

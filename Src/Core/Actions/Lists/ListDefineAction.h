@@ -16,10 +16,16 @@ class TMwListDefineAction : public TObjectDefineAction {
   int GetHelpTopicID() override { return 7000; }
 
   std::shared_ptr<TMwListObject> GetListObject() const { return std::dynamic_pointer_cast<TMwListObject>(GetObject()); }
-  bool GetIsQueue() const { return GetListObject() && GetListObject()->GetListType() == TMwListType::ltQueue; }
+  bool GetIsQueue() const { return Is(TMwListType::ltQueue); }
   void SetIsQueue(bool value);
-  bool GetIsStack() const { return GetListObject() && !GetIsQueue(); }
+  bool GetIsStack() const { return Is(TMwListType::ltStack); }
   void SetIsStack(bool value) { SetIsQueue(!value); }
+
+ private:
+  bool Is(TMwListType type) const {
+    auto list = GetListObject();
+    return list && list->GetListType() == type;
+  }
 };
 
 }  // namespace Brantex

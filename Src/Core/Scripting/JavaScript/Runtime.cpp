@@ -96,6 +96,7 @@ void TJavaScriptRuntime::Close() {
     for (TBox* box : FBoxes->Live) objects.push_back(std::move(box->Object));
   }
   FNames.reset();
+  FStop = {};
 }
 
 JSValueRef TJavaScriptRuntime::Run(const std::string& text) {

@@ -83,7 +83,8 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
 bool TExportLogAction::ExportOfIncludedProject(const TLogExportSettings& settings) {
   PApplicationInstance instance = GetActionContext()->GetApplicationInstance();
   PTarget own = instance->GetProject()->GetActionLists()->GetListByName("Default");
-  const std::string list = ExportFromParentTarget ? ExpandExpression("%CVCALLINGTARGETID%", true) : own ? own->GetTargetID() : std::string();
+  std::string list = own ? own->GetTargetID() : std::string();
+  if (ExportFromParentTarget) list = ExpandExpression("%CVCALLINGTARGETID%", true);
   return instance->ExportTargetLog(list, settings);
 }
 
@@ -91,12 +92,20 @@ TMwLogExportOptions TExportLogAction::GetOptions() const {
   using enum TMwLogExportOption;
   const bool hasHeader = ExportFragment == TExportFragment::expFull || !NoHeaderForFragment;
   TMwLogExportOptions options;
-  for (auto [isSet, option] : {std::pair{ErrorActionsOnly, eoErrorActionsOnly}, {IncludeHiddenActions, eoIncludeHiddedActions},
-                               {IncludeOutput, eoIncludeActionOutput}, {IncludeActionType, eoIncludeActionType},
-                               {IncludeActionStartTime, eoIncludeActionStartTime}, {IncludeActionEndTime, eoIncludeActionEndTime},
-                               {IncludeActionRunTime, eoIncludeActionRunTime}, {IncludeSummary, eoIncludeSummary}, {IncludeHeading, eoIncludeHeading},
-                               {ExportFromRoot, eoExportFromRoot}, {ExportFromParentTarget, eoExportFromTarget},
-                               {IncludeLineNumbers, eoIncludeLineNumbers}, {IncludeSearch, eoIncludeSearch}, {hasHeader, eoIncludeXMLRoot}}) {
+  for (auto [isSet, option] : {std::pair{ErrorActionsOnly, eoErrorActionsOnly},
+                               {IncludeHiddenActions, eoIncludeHiddedActions},
+                               {IncludeOutput, eoIncludeActionOutput},
+                               {IncludeActionType, eoIncludeActionType},
+                               {IncludeActionStartTime, eoIncludeActionStartTime},
+                               {IncludeActionEndTime, eoIncludeActionEndTime},
+                               {IncludeActionRunTime, eoIncludeActionRunTime},
+                               {IncludeSummary, eoIncludeSummary},
+                               {IncludeHeading, eoIncludeHeading},
+                               {ExportFromRoot, eoExportFromRoot},
+                               {ExportFromParentTarget, eoExportFromTarget},
+                               {IncludeLineNumbers, eoIncludeLineNumbers},
+                               {IncludeSearch, eoIncludeSearch},
+                               {hasHeader, eoIncludeXMLRoot}}) {
     if (isSet) options.Include(option);
   }
   return options;
@@ -116,12 +125,13 @@ std::string TExportLogAction::GetFormattedDescription() {
 
 void TExportLogAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
-  for (const char* line : {"[Export Log]", "OutputFile=Output File", "ExportFormat=Export Format", "IncludeOutput=Include Output",
-                           "ErrorActionsOnly=Error Actions Only", "IncludeActionType=Include Action Name", "IncludeActionStartTime=Include Action Start Time",
-                           "IncludeActionEndTime=Include Action End Time", "IncludeActionRunTime=Include Action Run Time", "IncludeSummary=Include Summary",
-                           "IncludeHeading=Include Heading", "IncludeHiddenActions=Include Hidden Actions", "IncludeSearch=Include Search",
-                           "IncludeLineNumbers=Include Line Numbers", "OtherParameters=Other Parameters", "TemplateFile=Template File",
-                           "ExportFragment=Export Log Fragment", "RecursiveActions=Actions Recursive", "NoHeaderForFragment=No header for fragments"}) {
+  for (const char* line :
+       {"[Export Log]", "OutputFile=Output File", "ExportFormat=Export Format", "IncludeOutput=Include Output",
+        "ErrorActionsOnly=Error Actions Only", "IncludeActionType=Include Action Name", "IncludeActionStartTime=Include Action Start Time",
+        "IncludeActionEndTime=Include Action End Time", "IncludeActionRunTime=Include Action Run Time", "IncludeSummary=Include Summary",
+        "IncludeHeading=Include Heading", "IncludeHiddenActions=Include Hidden Actions", "IncludeSearch=Include Search",
+        "IncludeLineNumbers=Include Line Numbers", "OtherParameters=Other Parameters", "TemplateFile=Template File",
+        "ExportFragment=Export Log Fragment", "RecursiveActions=Actions Recursive", "NoHeaderForFragment=No header for fragments"}) {
     list.Add(line);
   }
 }
@@ -136,8 +146,9 @@ void TExportLogAction::GetPropertyHelp(TStrings& list) {
         "IncludeActionEndTime=Include action end time column in log (doesn't apply to XML format)",
         "IncludeActionRunTime=Include action run time column in log (doesn't apply to XML format)",
         "IncludeSummary=Include run summary information at top of log (doesn't apply to XML format)",
-        "IncludeHeading=Include heading at top of log (doesn't apply to XML format)", "OtherParameters=XSL parameters to pass to custom XSLT stylesheet",
-        "TemplateFile=Use a custom XSLT stylesheet", "ExportFragment=Export either the entire log, or a portion (either an ActionList or Action)",
+        "IncludeHeading=Include heading at top of log (doesn't apply to XML format)",
+        "OtherParameters=XSL parameters to pass to custom XSLT stylesheet", "TemplateFile=Use a custom XSLT stylesheet",
+        "ExportFragment=Export either the entire log, or a portion (either an ActionList or Action)",
         "RecursiveActions=Recursively export Actions if Export Fragment is set to export an Action",
         "NoHeaderForFragment=Don't output the top XML element for exported log fragments (other Output Options don't take effect)"}) {
     list.Add(line);

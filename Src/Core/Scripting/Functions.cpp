@@ -4,6 +4,7 @@
 
 #include "Core/Actions/Base.h"
 #include "Core/HostMethods.h"
+#include "Core/Process/CommandLine.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Scripting/TextStream.h"
@@ -247,6 +248,7 @@ void RegisterScriptFunctions() {
       {"ForReading", 1}, {"ForWriting", 2}, {"ForAppending", 8}, {"TristateTrue", -1}, {"TristateFalse", 0}, {"TristateUseDefault", -2},
       {"stInformation", 0}, {"stSuccess", 1}, {"stWarning", 2}, {"stError", 3}, {"stDebug", 4}};
   for (const auto& [name, value] : constants) service.RegisterConstant(name, value);
+  service.RegisterEnumeration<TQuoted>();
 }
 
 }  // namespace Brantex

@@ -20,6 +20,8 @@ std::string GetProductIniFileName() { return TPathUtils::GetCommonAppDataFolder(
 std::string GetProductUserIniFileName() { return UserFile(cIniFile); }
 std::string GetMwUserVariablesIniFileName() { return UserFile("UserVariables.ini"); }
 std::string GetUserPersistentVarFile() { return UserFile("PersistentVars.xml"); }
+std::string GetUserRegistryFileName() { return UserFile("Registry.xml"); }
+std::string GetMachineRegistryFileName() { return TPathUtils::GetParentDir(GetProductIniFileName()) + "Registry.xml"; }
 std::string GetUserCredentialsFolder() { return UserFile("Credentials/"); }
 
 std::string GetDefaultProjectDir() {

@@ -8,6 +8,8 @@ std::string GetProductIniFileName();      // the settings of the machine
 std::string GetProductUserIniFileName();  // the settings of the user
 std::string GetMwUserVariablesIniFileName();
 std::string GetUserPersistentVarFile();
+std::string GetUserRegistryFileName();
+std::string GetMachineRegistryFileName();
 std::string GetUserCredentialsFolder();  // what only the user may read
 std::string GetDefaultProjectDir();  // made when missing; empty when that fails
 

@@ -48,8 +48,9 @@ constexpr TEscape kEscapes[] = {
 }  // namespace
 
 std::string NameOf(TYAMLTokenKind kind) {
-  static constexpr const char* names[] = {"EOF",    "Value",  "SequenceItem", "Colon",    "Comma",  "LBracket", "RBracket", "LBrace", "RBrace",  "QuotedString",
-                                          "Literal", "Folded", "Directive",    "DocStart", "DocEnd", "Anchor",   "Alias",    "Tag",    "Comment", "SetItem"};
+  static constexpr const char* names[] = {"EOF",    "Value",  "SequenceItem", "Colon",   "Comma",   "LBracket",  "RBracket",
+                                          "LBrace", "RBrace", "QuotedString", "Literal", "Folded",  "Directive", "DocStart",
+                                          "DocEnd", "Anchor", "Alias",        "Tag",     "Comment", "SetItem"};
   return names[size_t(kind)];
 }
 

@@ -18,9 +18,9 @@ TGroup GroupOf(TVarType type) {
 }
 
 bool Fits(const TVariant& value, const TValueType& type) {
+  if (type.Kind == TValueKind::Enumeration) return value.IsInteger() && !type.Enum->NameOf(value.ToInt64()).empty();
   if (type.VarType == TVarType::Variant || value.Type() == type.VarType) return true;
   if (type.VarType == TVarType::String) return value.IsInteger();
-  if (type.Kind == TValueKind::Enumeration && type.Enum->NameOf(value.IsInteger() ? value.ToInt64() : -1).empty()) return false;
   TGroup group = GroupOf(value.Type());
   return group != TGroup::Other && group == GroupOf(type.VarType);
 }

@@ -4,6 +4,7 @@
 
 #include "Core/Actions/Base.h"
 #include "Core/HostMethods.h"
+#include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Scripting/TextStream.h"
@@ -243,10 +244,17 @@ void RegisterScriptFunctions() {
       {"mbICONHAND", 16}, {"mbICONQUESTION", 32}, {"mbICONEXCLAMATION", 48}, {"mbICONASTERISK", 64},
       {"mbDEFBUTTON1", 0}, {"mbDEFBUTTON2", 256}, {"mbDEFBUTTON3", 512}, {"mbDEFBUTTON4", 768},
       {"mrOK", 1}, {"mrCANCEL", 2}, {"mrABORT", 3}, {"mrRETRY", 4}, {"mrIGNORE", 5}, {"mrYES", 6}, {"mrNO", 7}, {"mrCLOSE", 8}, {"mrHELP", 9},
+      {"fsqtDouble", 0}, {"fsqtSingle", 1}, {"fsqtNone", 2},
       {"btFull", 0}, {"btFromCurrent", 1}, {"btSelected", 2}, {"btSelectedAndChilren", 3},
       {"ForReading", 1}, {"ForWriting", 2}, {"ForAppending", 8}, {"TristateTrue", -1}, {"TristateFalse", 0}, {"TristateUseDefault", -2},
       {"stInformation", 0}, {"stSuccess", 1}, {"stWarning", 2}, {"stError", 3}, {"stDebug", 4}};
   for (const auto& [name, value] : constants) service.RegisterConstant(name, value);
+  service.RegisterEnumeration<TFileSetSepType>();
+  service.RegisterEnumeration<TFileSetSorting>();
+  service.RegisterEnumeration<TFilterWhen>();
+  service.RegisterEnumeration<TFileDateAttrib>();
+  service.RegisterEnumeration<TSizeCompare>();
+  service.RegisterEnumeration<TFileSizeUnits>();
 }
 
 }  // namespace Brantex

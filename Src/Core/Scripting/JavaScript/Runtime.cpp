@@ -196,7 +196,7 @@ JSValueRef TJavaScriptRuntime::MakeMember(const std::shared_ptr<TObject>& owner,
 }
 
 JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
-  if (value.IsEmpty()) return JSValueMakeUndefined(FContext);
+  if (value.IsEmpty() || value == TVariant::Missing()) return JSValueMakeUndefined(FContext);
   if (value.IsNull()) return JSValueMakeNull(FContext);
   if (value.IsBoolean()) return JSValueMakeBoolean(FContext, value.ToBool());
   if (value.IsNumber()) return JSValueMakeNumber(FContext, value.ToDouble());

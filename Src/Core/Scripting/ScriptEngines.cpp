@@ -27,7 +27,7 @@ class TVBScriptRuntime : public IScriptRuntime {
     FScript = std::make_unique<TVBScript>(stop);
     FScript->AddItem("", names, true);
   }
-  void Load(const std::vector<TScriptUnit>& units) override {
+  TVariant Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) override {
     std::vector<TVBSource> sources;
     for (const TScriptUnit& unit : units) {
       bool isFirst = sources.empty();
@@ -36,8 +36,8 @@ class TVBScriptRuntime : public IScriptRuntime {
     }
     FScript->Compile(std::move(sources));
     FScript->Run();
+    return FScript->Call(procedure, arguments);
   }
-  TVariant Call(const std::string& name, std::vector<TVariant>& arguments) override { return FScript->Call(name, arguments); }
   TVariant Evaluate(const std::string& expression) override { return FScript->Evaluate(expression); }
   void CheckSyntax(const std::string& text) override { TVBScript().Compile({{"", text}}); }
   void Close() override { FScript.reset(); }

@@ -30,7 +30,7 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
       {"JavaScript", "Action.Echo(Count + 1); count = Count + 2; Action.Echo(CVVariables.COUNT + title);", "5\n6abc\nok"},
       {"VBScript", "Action.Echo Count + 1\nCount = Count + 2\nAction.Echo CVVariables.COUNT & title", "5\n6abc\nok"},
       {"JavaScript", "function f() { return 1 }; var Count = 7; Action.Echo(f() + Count); Action.Echo(CVVars.Count);", "8\n4\nok"},
-      {"JavaScript", "Action.Echo(typeof nothing + typeof CVVars.nothing + typeof Date);", "undefinedundefinedfunction\nok"},
+      {"JavaScript", "Action.Echo(typeof nothing + typeof CVVars.nothing + typeof Date + typeof Action);", "undefinedundefinedfunctionobject\nok"},
       {"JavaScript", "var l = TStringList.Create(); l.Add('b=1'); l.Add('c'); l[1] = 'd'; Action.Echo(l(0) + l.Count + l.strings(1) + l.Values('b') + l.Values['b']); "
                      "for (var x of l) Action.Echo(x); for (var e = new Enumerator(l); !e.atEnd(); e.moveNext()) Action.Echo(e.item());", "b=12d11\nb=1\nd\nb=1\nd\nok"},
       {"VBScript", "Set l = TStringList.Create\nl.Add \"b=1\"\nl.Add \"c\"\nl(1) = \"d\"\nAction.Echo l(0) & l.Count & l.Strings(1) & l.Values(\"b\")\n"
@@ -95,13 +95,29 @@ TEST_F(TScriptsTest, SteerTheirAction) {
       {"Condition", "JavaScript", "'perhaps'", "! Error In Execute Condition (JavaScript) a : 'perhaps' is not a valid boolean value\nfailed"},
       {"AfterAction", "JavaScript", "Continue = !actionresult;", "failed"},
       {"AfterAction", "JavaScript", "var Continue = false; Continue_ = false;", "ok"},
-      {"AfterAction", "VBScript", "Continue = Not ActionResult", "failed"}};
+      {"AfterAction", "VBScript", "Continue = Not ActionResult", "failed"},
+      {"AfterAction", "VBScript", "Continue = \"perhaps\"",
+       "! Error Executing script : AfterAction\n! 'perhaps' is not a valid boolean value\n------------------------------------------------------\n"
+       "! Error in AfterScript : VBScript\nThis Action did execute successfully however an error occurred in the AfterAction script.\n"
+       "------------------------------------------------------\nfailed"}};
   for (auto& c : cases) {
     Set(c.event, c.language, c.text);
     Instance->ResetVariables();
     const std::string log = RunAgain();
     EXPECT_TRUE(log.ends_with("\n" + std::string(c.log))) << c.text << "\n" << log;
     Set(c.event, c.language, "");
+  }
+}
+
+TEST_F(TScriptsTest, BeginAnewEachTime) {
+  SetGlobal("JavaScript", "var seen; function see() { seen = (seen || 0) + 1; return seen; }");
+  SetGlobal("VBScript", "Dim seen\nFunction See()\nseen = seen + 1\nSee = seen\nEnd Function");
+  struct { const char *language, *text, *log; } cases[] = {
+      {"JavaScript", "stray = typeof stray; this.other = typeof other; Action.Echo(see() + stray + other);", "1undefinedundefined\nok"},
+      {"JavaScript", "Action.Echo(typeof Math.floor); Math = 5;", "function\nok"},
+      {"VBScript", "stray = stray + 1\nAction.Echo See() & stray", "11\nok"}};
+  for (int pass = 0; pass < 3; ++pass) {
+    for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << pass << c.text;
   }
 }
 

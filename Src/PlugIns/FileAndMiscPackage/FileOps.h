@@ -17,6 +17,7 @@ struct TEntry {
   std::string Path, Name;  // the path begins with the folder as the specification has it
   bool IsFolder = false;   // or a link to one
   bool IsLink = false;
+  bool IsSpecial = false;  // a pipe, a socket or a device: there is no content to copy
 };
 
 // What a search finds beside files that are not hidden.

@@ -68,6 +68,10 @@ bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::str
 bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::string& target) {
   for (const FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
     if (entry.IsFolder) continue;
+    if (entry.IsSpecial && FileOps::HasWildcards(spec)) {
+      LogWarning("Skipping " + entry.Path + " which is no file with a content");
+      continue;
+    }
     const std::string destination = FTargetIsDir ? target + entry.Name : target;
     const std::string folder = FileOps::FolderOf(destination);
     if (Force && !folder.empty() && !FileOps::IsFolder(folder)) {

@@ -156,10 +156,17 @@ JSClassRef ObjectClass() {
     d.setProperty = SetMember;
     d.getPropertyNames = AddNames;
     d.convertToType = ConvertObject;
-    d.callAsFunction = CallMember;
     d.finalize = Finalize;
   });
   return object;
+}
+
+JSClassRef ListClass() {
+  static const JSClassRef list = MakeClass("List", [](JSClassDefinition& d) {
+    d.parentClass = ObjectClass();
+    d.callAsFunction = CallMember;
+  });
+  return list;
 }
 
 JSClassRef MethodClass() {

@@ -131,18 +131,16 @@ TYAMLTokenKind TYAMLLexer::Read(TYAMLToken& token) {
       FBrackets += FReader.Current();
       return Take(FBrackets.back() == '[' ? LBracket : LBrace);
     case ']':
-    case '}': {
+    case '}':
       FInValueContext = false;
       if (InFlow()) FBrackets.pop_back();
       return Take(FReader.Current() == ']' ? RBracket : RBrace);
-    }
     case '#':
       token.Value = Text::Trim(RestOfLine().substr(1));
       return Comment;
-    case '!': {
+    case '!':
       token.Value = ReadName("Invalid tag name");
       return Tag;
-    }
     case '&':
       token.Value = ReadName("Invalid anchor name").substr(1);
       return Anchor;

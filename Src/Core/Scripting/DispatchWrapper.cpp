@@ -42,9 +42,21 @@ TVariant Convert(const TVariant& value, F convertObject) {
   return array;
 }
 
+TVariant FileOf(const IMwFileSet& files, const std::vector<TVariant>& arguments) {
+  if (arguments.size() != 1) throw EDispatchError(EDispatchError::BadParamCount);
+  const int index = arguments[0].ToInt();
+  if (index < 0 || index >= files.GetCount()) throw EDispatchError(EDispatchError::BadIndex);
+  return files.GetFileName(index);
+}
+
 }  // namespace
 
+TMemberKind TDispatchWrapper::MemberKind(int id) {
+  return id == 0 && Supports<IMwFileSet>(FObject) ? TMemberKind::Indexed : ScriptMembers::KindOf(FObject->ClassType(), id);
+}
+
 TVariant TDispatchWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  if (auto files = id == 0 && kind != TInvokeKind::Put ? Supports<IMwFileSet>(FObject) : nullptr) return FileOf(*files, arguments);
   for (TVariant& argument : arguments) argument = UnwrapFromScript(argument);
   if (auto* method = ScriptMembers::FindMethod(FObject->ClassType(), id)) CheckArguments(*method, arguments);
   try {

@@ -2,6 +2,7 @@
 #include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Project/GlobalScript.h"
+#include "Core/ProjectObjects/TestObjects.h"
 
 namespace Brantex {
 namespace {
@@ -37,6 +38,19 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
                    "For Each x In l\nAction.Echo x\nNext", "b=12d1\nb=1\nd\nok"},
       {"JavaScript", "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {n: 5}); Action.Echo(d.Item('a').n + d.Count);", "6\nok"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
+}
+
+TEST_F(TScriptsTest, SeeTheObjectsOfTheProject) {
+  Open("variable name=Files defaultvalue=hidden\naction.group description=a");
+  auto objects = Instance->GetProject()->GetProjectObjectService();
+  objects->RegisterObject(New<Brantex::Test::TFiles>());
+  objects->RegisterObject(New<Brantex::Test::TPair>());
+  struct { const char *language, *text; } cases[] = {
+      {"JavaScript", "for (var f of FILES) Action.Echo(f); Build.Major++; Action.Echo(files(0) + Files[1] + Files.Count + build.major + CVVars.Files);"},
+      {"VBScript", "For Each f In Files\nAction.Echo f\nNext\nBuild.Major = Build.Major + 1\n"
+                   "Action.Echo Files(0) & files(1) & Files.Count & Build.Major & CVVars.Files"}};
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(Before(cases[i].language, cases[i].text), "/a/1\n/a/2\n/a/3\n/a/1/a/23" + std::to_string(6 + i) + "hidden\nok");
+  EXPECT_NE(Before("VBScript", "Files = 1").find("Line: 2"), std::string::npos);
 }
 
 TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {

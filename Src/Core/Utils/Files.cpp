@@ -174,7 +174,9 @@ void TBrantexStringList::LoadFromFile(std::string_view fileName) {
   Encoding = *encoding;
 }
 
-void TBrantexStringList::SaveToFile(std::string_view fileName) const { TFileWriter::SaveToFile(fileName, GetText(), HasBOM, Encoding); }
+void TBrantexStringList::SaveToFile(std::string_view fileName) const {
+  ReplaceFile(TPathUtils::Native(fileName), std::string(HasBOM ? Encoding.Preamble() : "") + Encoding.EncodeWhole(GetText()));
+}
 
 void TBrantexStringList::SaveToFile(std::string_view fileName, TEncoding encoding) {
   HasBOM = true;

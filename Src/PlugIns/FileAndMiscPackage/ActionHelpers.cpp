@@ -38,6 +38,26 @@ bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std
   return true;
 }
 
+bool HasScript(const TMwAction& action, std::string_view name) {
+  const auto script = action.GetScriptByName(name);
+  return script && !script->IsBlank();
+}
+
+bool RunScript(TMwAction& action, const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values) {
+  TScriptParams& params = action.GetScriptByName(name)->GetParams();
+  params.SetValue("Action", TVariant(action.shared_from_this()));
+  for (const auto& [parameter, value] : values) params.SetValue(parameter, value);
+  TVariant error;
+  return action.ExecuteScript(name, error);
+}
+
+void RenameVariables(TStrings& names, const TStrings& renames) {
+  for (std::string& name : names.Lines()) {
+    const int index = name.empty() ? -1 : renames.IndexOfName(name);
+    if (index >= 0) name = renames.GetValueFromIndex(index);
+  }
+}
+
 std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const std::string& name) {
   TAquiredObject<IMwFileSet> fileSet(action.GetProjectObjectService(), name, "FileSetObject");
   if (!fileSet) return {};

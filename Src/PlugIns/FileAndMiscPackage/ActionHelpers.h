@@ -26,6 +26,13 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path,
                    bool failIfBlank = true);
 
+// The event scripts of one action. Run sets the values of the parameters beside "Action" first, and answers false when the script failed.
+bool HasScript(const TMwAction& action, std::string_view name);  // that is not blank
+bool RunScript(TMwAction& action, const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values);
+
+// For RenameVariableReference: names that stand in `renames`, lines old=new, get their new form.
+void RenameVariables(TStrings& names, const TStrings& renames);
+
 // The files of a file set, which is held only while they are read. Nothing when there is no such set.
 std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const std::string& name);
 

@@ -378,7 +378,7 @@ class IMwApplicationInstance {
   virtual bool GetLogIsReadOnly() = 0;
   virtual std::shared_ptr<TMwBuildHistoryCollection> GetBuildHistoryCollection() = 0;
   virtual bool ExportCurrentLog(const TLogExportSettings& settings) = 0;
-  virtual bool ExportTargetLog(const std::string& targetID, const TLogExportSettings& settings) = 0;
+  virtual bool ExportTargetLog(const std::string& targetID, const TLogExportSettings& settings) = 0;  // the object ID of one that ran will do too
   virtual bool ExportActionLog(const std::string& actionID, bool recursive, const TLogExportSettings& settings) = 0;
   virtual std::string ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables) = 0;  // the XML text
   virtual bool GetDisableSaveLogtoArchive() = 0;

@@ -74,7 +74,8 @@ TEST(Encoding, SubstitutesWhatACodePageLacks) {
   EXPECT_EQ(TEncoding{850}.Decode("\x84"), "\u00e4");
   EXPECT_EQ(TEncoding{932}.Decode("\x82\xA0\x82"), "\u3042\ufffd");
   EXPECT_EQ(TEncoding::ASCII.Encode("\u00e4"), "\u00e4") << "text must not be lost";
-  EXPECT_EQ(TEncoding{437}.Encode(std::string(10000, 'a') + "\u00e9"), std::string(10000, 'a') + "\x82");
+  const std::string many(10000, 'a');
+  EXPECT_EQ(TEncoding{437}.Encode(many + "\u00e9"), many + "\x82");
   EXPECT_THROW(TEncoding{99999}.Encode("x"), EConvertError);
 }
 

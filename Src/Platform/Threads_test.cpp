@@ -54,14 +54,17 @@ TEST(NamedLocks, AreRecursiveForTheirOwnerAndShutOthersOut) {
   NamedLocks::Acquire("A");
   NamedLocks::Acquire("a");
   std::atomic<bool> taken = false;
+  TEvent refused;
   std::jthread other([&] {
     EXPECT_FALSE(NamedLocks::Acquire("A", {}, 5));
     NamedLocks::Release("A");  // not the owner: no effect
+    refused.Set();
     NamedLocks::TGuard guard("A");
     taken = true;
   });
-  std::this_thread::sleep_for(20ms);
+  refused.Wait();
   NamedLocks::Release("A");
+  std::this_thread::sleep_for(5ms);
   EXPECT_FALSE(taken);
   NamedLocks::Release("A");
   other.join();

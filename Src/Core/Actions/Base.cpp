@@ -891,6 +891,12 @@ TVariableType TMwAction::GetVariableType(const std::string& name) {
   return names ? names->GetVariableType(name) : TVariableType::btVariant;
 }
 
+bool TMwAction::IsMacro(const std::string& name) {
+  PVariableNameSpace names = GetVariableNameSpace();
+  PVariable variable = names ? names->ResolveVariable(name) : nullptr;
+  return variable && variable->GetIsMacro();
+}
+
 bool TMwAction::ResolveVariable(const std::string& name, std::string& value) {
   value.clear();
   PVariableNameSpace names = GetVariableNameSpace();

@@ -261,6 +261,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::string GetVariableDefaultValue(const std::string& name);
   void SetVariableDefaultValue(const std::string& name, const std::string& value);
   TVariableType GetVariableType(const std::string& name);
+  bool IsMacro(const std::string& name);  // whose value can't be set
   virtual bool ResolveVariable(const std::string& name, std::string& value);
   virtual void GetVariablesList(TStrings& list, bool editableVarsOnly, TVariableScopes updatableScopes = {}, TVariableTypes typeFilter = {});
   void GetDateTimeVariables(TStrings& list, bool editableVarsOnly);

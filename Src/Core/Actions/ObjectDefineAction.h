@@ -3,8 +3,8 @@
 
 namespace Brantex {
 
-// Base of the actions that bring a named object into the project. The object is the action's stored child and bears the name that the action has
-// for it; from then on the project's other actions find it by its name.
+// Base of the actions that bring a named object into the project. The object is the action's stored child and bears the name that the
+// action has for it; from then on the project's other actions find it by its name.
 class TObjectDefineAction : public TMwAction {
  public:
   CORVANE_CLASS(TObjectDefineAction)

@@ -219,10 +219,10 @@ int64_t TMwLogArchiveDBImpl::GetLogIDofAction(const std::string& actionID, int i
 void TMwLogArchiveDBImpl::Receiver_StartActionList(const TCoreActionListStartMessage& message) {
   if (FReadOnly) return;
   int64_t parent = GetLogIDofAction(message.ParentActionID, message.ParentActionInstance);
-  TID id(message.TargetCurrentID);
+  TID id(message.TargetCurrentID), originalID(message.TargetID);
   FDatabase->Run(
-      "INSERT INTO Log(BuildID, ActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, 2, ?, ?, ?, 1)",
-      FCurrentBuildID, id, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime, message.ActionListName,
+      "INSERT INTO Log(BuildID, ActionID, OriginalActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, ?, 2, ?, ?, ?, 1)",
+      FCurrentBuildID, id, originalID, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime, message.ActionListName,
       message.ActionListInstance);
   FLogIDCache.Add(id, message.ActionListInstance, FDatabase->LastInsertID());
 }

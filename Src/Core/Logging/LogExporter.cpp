@@ -65,14 +65,16 @@ void TLogExporter::Write(const std::string& fileName) {
   FFile->Finish();
 }
 
+// Of the list or action itself and of each copy that ran in its place.
 std::vector<int64_t> TLogExporter::StartIDs() {
   if (FRequest.Part == TLogExportRequest::Build) return {FBuild.LogID};
   bool isList = FRequest.Part == TLogExportRequest::ActionList;
   std::string column = isList ? StartOfActionList() : "LogID";
   std::vector<int64_t> ids;
-  TStatement rows =
-      FDatabase.Prepare("SELECT DISTINCT " + column + " FROM Log WHERE BuildID = ? AND ActionID = ? AND LogType = ? ORDER BY " + column);
-  for (rows.Open(FBuild.BuildID, Text::Upper(FRequest.PartID), isList ? TLogType::ActionList : TLogType::Action); rows.Next();)
+  TStatement rows = FDatabase.Prepare("SELECT DISTINCT " + column + " FROM Log WHERE BuildID = ? AND (ActionID = ? OR OriginalActionID = ?) " +
+                                      "AND LogType = ? ORDER BY " + column);
+  const std::string id = Text::Upper(FRequest.PartID);
+  for (rows.Open(FBuild.BuildID, id, id, isList ? TLogType::ActionList : TLogType::Action); rows.Next();)
     ids.push_back(rows.Int(0));
   return ids;
 }

@@ -32,7 +32,8 @@ void TMwMetricsRegistry::RegisterMetric(const std::string& category, const std::
 
 bool TMwMetricsRegistry::MetricExists(std::string_view category, std::string_view name) const {
   const TCategory* found = Find(category);
-  return found && std::any_of(found->Metrics.begin(), found->Metrics.end(), [&](const TMetric& metric) { return Text::Same(metric.Name, name); });
+  return found &&
+         std::any_of(found->Metrics.begin(), found->Metrics.end(), [&](const TMetric& metric) { return Text::Same(metric.Name, name); });
 }
 
 std::vector<std::string> TMwMetricsRegistry::GetCategories() const {
@@ -70,13 +71,16 @@ void RegisterMetrics() {
   } catalogue[] = {
       {"Build_Duration", vtString, {"BuildDuration"}},
       {"Compiler", vtInteger, {"Hints", "Warnings", "Errors", "Lines"}},
-      {"Help_Compilers", vtInteger,
-       {"Warnings", "Topics", "Graphics", "Notes", "Local_Links", "Internet_Links", "File_Size", "Keywords", "Files_Indexed", "Files_Skipped",
-        "Files_Filtered", "Files_Downloaded", "Unique_Words", "Total_Words", "Ave_Unique_Words_Per_Page", "Ave_Words_Per_Page", "Errors", "Total_Bytes"}},
+      {"Help_Compilers",
+       vtInteger,
+       {"Warnings", "Topics", "Graphics", "Notes", "Local_Links", "Internet_Links", "File_Size", "Keywords", "Files_Indexed",
+        "Files_Skipped", "Files_Filtered", "Files_Downloaded", "Unique_Words", "Total_Words", "Ave_Unique_Words_Per_Page",
+        "Ave_Words_Per_Page", "Errors", "Total_Bytes"}},
       {"Unit_Tests", vtInteger, {"Tests_Successful", "Tests_Failed", "Tests_Not_Run", "Tests_Run_Time"}},
       {"Static_Analysis", vtInteger, {"Messages"}},
       {"Variables", vtString, {}},
-      {"Artifacts", vtString,
+      {"Artifacts",
+       vtString,
        {"File", "Folder", "URL", "Installer", "Exe_File", "Zip_File", "Rar_File", "Jar_File", "War_File", "Html_File", "Txt_File"}},
       {"Build_Info", vtString, {"Custom_Message", "Build_Version", "Download_Url", "Website"}},
   };

@@ -8,8 +8,8 @@ namespace Brantex {
 
 enum class TMwMetricsValueType { vtInteger, vtString };
 
-// The catalogue of the metrics that a run can record: names in categories, both looked up without case. It is filled at start-up; after that it is
-// only read. Names are stored with "_" between their words and shown without.
+// The catalogue of the metrics that a run can record: names in categories, both looked up without case. It is filled at start-up; after
+// that it is only read. Names are stored with "_" between their words and shown without.
 class TMwMetricsRegistry {
  public:
   struct TMetric {

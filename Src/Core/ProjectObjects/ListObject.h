@@ -13,8 +13,8 @@ struct EListException : Exception { using Exception::Exception; };
 enum class TMwListType { ltQueue, ltStack };
 CORVANE_ENUM(TMwListType, "ltQueue", "ltStack")
 
-// A named stack or queue of texts that the actions of a project share. The item at position 0 is always the next one to be taken: a queue adds
-// at the end, a stack at position 0. Empty items are not pushed. May be used from any thread.
+// A named stack or queue of texts that the actions of a project share. The item at position 0 is always the next one to be taken: a queue
+// adds at the end, a stack at position 0. Empty items are not pushed. May be used from any thread.
 class TMwListObject : public TSerializableObject, public IProjectObject {
  public:
   CORVANE_CLASS(TMwListObject)

@@ -113,16 +113,22 @@ TVariant TMwActiveScriptEngine::CallProcedure(TRun& run, TBuildScript& script, c
     if (byName && param.ParamType == TScriptParamType::ptVar) names->AddParameter(param.Name, arguments.back());
   }
   Open(run, names);
-  FRuntime->Load(JoinTexts(script, commonScripts));
-  TVariant result = FRuntime->Call(script.GetName(), arguments);
+  TVariant result = FRuntime->Run(JoinTexts(script, commonScripts), script.GetName(), arguments);
+  // All or none: a value that does not fit is a failure of the script.
+  for (int i = 0; i < params.GetCount(); ++i) {
+    TVariant& value = arguments[size_t(i)];
+    if (byName) value = names->GetParameter(params.GetParam(i)->Name);
+    if (Text::Same(params.GetParam(i)->ParamTypeName, "Boolean")) value = value.ToBool();
+  }
   for (int i = 0; i < params.GetCount(); ++i) {
     TScriptParam& param = *params.GetParam(i);
-    if (param.ParamType == TScriptParamType::ptVar) param.ParamValue = UnwrapFromScript(byName ? names->GetParameter(param.Name) : arguments[size_t(i)]);
+    if (param.ParamType == TScriptParamType::ptVar) param.ParamValue = UnwrapFromScript(arguments[size_t(i)]);
   }
   return UnwrapFromScript(result);
 }
 
-bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result, std::string& error) {
+bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result,
+                                          std::string& error) {
   error.clear();
   if (script.IsBlank()) return true;
   std::string place;

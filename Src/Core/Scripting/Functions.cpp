@@ -4,6 +4,7 @@
 
 #include "Core/Actions/Base.h"
 #include "Core/HostMethods.h"
+#include "Core/Process/CommandLine.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/Service.h"
@@ -44,7 +45,8 @@ size_t ExtensionStart(std::string_view fileName) {
 enum TAnswer { mrOK = 1, mrCANCEL, mrABORT, mrRETRY, mrIGNORE, mrYES, mrNO };
 
 int DefaultAnswer(unsigned style) {
-  static const std::vector<int> answers[] = {{mrOK}, {mrOK, mrCANCEL}, {mrABORT, mrRETRY, mrIGNORE}, {mrYES, mrNO, mrCANCEL}, {mrYES, mrNO}, {mrRETRY, mrCANCEL}};
+  static const std::vector<int> answers[] = {{mrOK}, {mrOK, mrCANCEL}, {mrABORT, mrRETRY, mrIGNORE}, {mrYES, mrNO, mrCANCEL},
+                                             {mrYES, mrNO}, {mrRETRY, mrCANCEL}};
   const std::vector<int>& buttons = answers[std::min(style & 15, 5u)];
   return buttons[std::min<size_t>(style >> 8 & 3, buttons.size() - 1)];
 }
@@ -235,7 +237,8 @@ const TClass& TGlobalScriptFunctionsWrapper::Class() {
 
 void RegisterScriptFunctions() {
   TCoreScriptingService& service = CoreScriptingService();
-  service.RegisterGlobalWrapper([](const TScriptContext& context) -> std::shared_ptr<TObject> { return New<TGlobalScriptFunctionsWrapper>(context); });
+  service.RegisterGlobalWrapper(
+      [](const TScriptContext& context) -> std::shared_ptr<TObject> { return New<TGlobalScriptFunctionsWrapper>(context); });
   service.RegisterClass("TStrings", TStrings::Class());
   service.RegisterClass("TStringList", TStrings::Class());
   const std::pair<const char*, int> constants[] = {
@@ -255,6 +258,7 @@ void RegisterScriptFunctions() {
   service.RegisterEnumeration<TFileDateAttrib>();
   service.RegisterEnumeration<TSizeCompare>();
   service.RegisterEnumeration<TFileSizeUnits>();
+  service.RegisterEnumeration<TQuoted>();
 }
 
 }  // namespace Brantex

@@ -14,7 +14,9 @@ void TMwListComputers::Refresh() {
       std::istringstream words(line.substr(0, line.find('#')));
       std::string address, name;
       // The names of the loopback and multicast addresses are no computers.
-      if (!(words >> address) || address.starts_with("127.") || address == "::1" || Text::StartsWith(address, "ff0") || Text::StartsWith(address, "fe00")) continue;
+      if (!(words >> address) || address.starts_with("127.") || address == "::1" || Text::StartsWith(address, "ff0") ||
+          Text::StartsWith(address, "fe00"))
+        continue;
       while (words >> name) Add(name);
     }
   } catch (const EFOpenError&) {

@@ -12,7 +12,8 @@ TEST(ListComputers, BeginsWithThisOneAndNamesNoneTwice) {
   const int count = computers.GetCount();
   ASSERT_GE(count, 1);
   EXPECT_EQ(computers.GetItem(0), TOSInfo::GetComputerName());
-  for (int i = 1; i < count; ++i) EXPECT_FALSE(Text::Same(computers.GetItem(i), computers.GetItem(0)) || Text::Same(computers.GetItem(i), "localhost"));
+  for (int i = 1; i < count; ++i)
+    EXPECT_FALSE(Text::Same(computers.GetItem(i), computers.GetItem(0)) || Text::Same(computers.GetItem(i), "localhost"));
   computers.Refresh();
   EXPECT_EQ(computers.GetCount(), count);
 }

@@ -112,7 +112,8 @@ struct TStores {
 }  // namespace
 
 std::string TCredential::ToString() const {
-  return "CredentialType: " + std::to_string(int(CredentialType)) + ", ApplicationName: " + ApplicationName + ", UserName: " + UserName + ", Comment: " + Comment;
+  return "CredentialType: " + std::to_string(int(CredentialType)) + ", ApplicationName: " + ApplicationName + ", UserName: " + UserName +
+         ", Comment: " + Comment;
 }
 
 void TCredentialManager::WriteCredential(const TCredential& credential, TCredentialPersistence persistence) {

@@ -4,8 +4,8 @@
 
 #include "Platform/Exception.h"
 
-// User names and secrets that the user keeps outside all projects, known by their application name and type. They lie encrypted in files that only
-// the user can read.
+// User names and secrets that the user keeps outside all projects, known by their application name and type. They lie encrypted in files
+// that only the user can read.
 namespace Brantex {
 
 struct ECredentialException : Exception { using Exception::Exception; };
@@ -23,7 +23,8 @@ namespace TCredentialManager {
 // Takes the place of a credential with the same name and type. Raises ECredentialException for a value that is missing or too long.
 void WriteCredential(const TCredential& credential, TCredentialPersistence persistence);
 std::optional<TCredential> ReadCredential(const std::string& applicationName, TCredentialType type = TCredentialType::Generic);
-void DeleteCredential(const std::string& applicationName, TCredentialType type = TCredentialType::Generic);  // raises EOSError when there is none
+void DeleteCredential(const std::string& applicationName,
+                      TCredentialType type = TCredentialType::Generic);  // raises EOSError when there is none
 }  // namespace TCredentialManager
 
 }  // namespace Brantex

@@ -31,7 +31,8 @@ TEST_F(TCredentialsTest, TheNewestOfANameAndTypeCounts) {
   WriteCredential({"App", "me", "Grün 😀\n"}, Session);
   EXPECT_EQ(Secret("app"), "me:Grün 😀\n");
   EXPECT_EQ(Secret("app", TCredentialType::DomainPassword), "domain:other");
-  EXPECT_EQ(ReadCredential("app", TCredentialType::DomainPassword)->ToString(), "CredentialType: 2, ApplicationName: app, UserName: domain, Comment: why");
+  EXPECT_EQ(ReadCredential("app", TCredentialType::DomainPassword)->ToString(),
+            "CredentialType: 2, ApplicationName: app, UserName: domain, Comment: why");
   DeleteCredential("app");
   EXPECT_EQ(Secret("app"), "none") << "the first one was replaced, not hidden";
   EXPECT_THROW(DeleteCredential("app"), EOSError);
@@ -71,7 +72,8 @@ TEST_F(TCredentialsTest, OnlyTheUserCanReadThem) {
     ++files;
     EXPECT_EQ(entry.status().permissions(), fs::perms(0600)) << entry.path();
     EXPECT_EQ(fs::status(entry.path().parent_path()).permissions(), fs::perms(0700));
-    for (const char* text : {"visible", "somebody", "hidden"}) EXPECT_THAT(ReadAll(entry.path()), ::testing::Not(::testing::HasSubstr(text)));
+    for (const char* text : {"visible", "somebody", "hidden"})
+      EXPECT_THAT(ReadAll(entry.path()), ::testing::Not(::testing::HasSubstr(text)));
   }
   EXPECT_EQ(files, 3);
 

@@ -140,9 +140,10 @@ std::string SealBytes(const std::string& bytes, const std::string& key) {
   std::string sealed = RandomBytes(cNonceSize) + std::string(cTagSize + bytes.size(), 0);
   auto out = reinterpret_cast<unsigned char*>(sealed.data());
   std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+  auto in = reinterpret_cast<const unsigned char*>(bytes.data()), keyBytes = reinterpret_cast<const unsigned char*>(key.data());
   int size = 0;
-  const bool done = EVP_EncryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, reinterpret_cast<const unsigned char*>(key.data()), out) &&
-                    EVP_EncryptUpdate(context.get(), out + cNonceSize + cTagSize, &size, reinterpret_cast<const unsigned char*>(bytes.data()), int(bytes.size())) &&
+  const bool done = EVP_EncryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, keyBytes, out) &&
+                    EVP_EncryptUpdate(context.get(), out + cNonceSize + cTagSize, &size, in, int(bytes.size())) &&
                     EVP_EncryptFinal_ex(context.get(), out + cNonceSize + cTagSize + size, &size) &&
                     EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_GET_TAG, cTagSize, out + cNonceSize);
   if (!done) throw ECryptoError("The bytes cannot be encrypted");
@@ -150,12 +151,13 @@ std::string SealBytes(const std::string& bytes, const std::string& key) {
 }
 
 std::string UnsealBytes(const std::string& sealed, const std::string& key) {
-  std::string bytes(sealed.size() < cNonceSize + cTagSize ? 0 : sealed.size() - cNonceSize - cTagSize, 0), tag = sealed.substr(std::min(cNonceSize, sealed.size()), cTagSize);
+  if (sealed.size() < cNonceSize + cTagSize) throw ECryptoError("The bytes are not sealed");
+  std::string bytes(sealed.size() - cNonceSize - cTagSize, 0), tag = sealed.substr(cNonceSize, cTagSize);
   auto in = reinterpret_cast<const unsigned char*>(sealed.data());
   auto out = reinterpret_cast<unsigned char*>(bytes.data());
   std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
   int size = 0;
-  const bool done = tag.size() == cTagSize && key.size() == cSealKeySize &&
+  const bool done = key.size() == cSealKeySize &&
                     EVP_DecryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, reinterpret_cast<const unsigned char*>(key.data()), in) &&
                     EVP_DecryptUpdate(context.get(), out, &size, in + cNonceSize + cTagSize, int(bytes.size())) &&
                     EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_SET_TAG, cTagSize, tag.data()) &&

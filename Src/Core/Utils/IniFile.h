@@ -9,6 +9,10 @@
 
 namespace Brantex {
 
+// How a text with line breaks stands in one line of a file, and back.
+std::string ToIniEntry(std::string_view value);
+std::string FromIniEntry(std::string_view entry);
+
 // A text of sections and "name=value" lines. Names compare without case; comments, blank lines and the order stay when a value changes. Where a
 // section stands twice the first one counts.
 class TIniText {

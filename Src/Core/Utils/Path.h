@@ -35,6 +35,7 @@ std::string GetCommonAppDataFolder();  // CORVANE_MACHINE_DIR, else /var/lib, or
 std::string GetCommonDocumentsFolder();
 std::string GetCommonFilesFolder();  // CORVANE_COMMON_FILES, else /usr/share
 std::string GetAppPath();            // the folder of the running program
+std::string GetAppPathForApplication(std::string_view executable);  // where the machine's registry says that the program is; else empty
 std::string GetSysDirectory();       // the system's programs; without trailing separator
 std::string GetWinDirectory();       // what the system itself is installed in; without trailing separator
 

@@ -23,6 +23,8 @@ class TGroup {
   int64_t Index() const;   // 0 when it took no part
   int64_t Length() const;
   std::string Value() const;
+  size_t ByteStart() const { return FSpan.Start; }  // in an input that is valid UTF-8, for a group that took part
+  size_t ByteEnd() const { return FSpan.End; }
   // True for every group of a successful match, also for one that took no part.
   bool Success() const { return FSuccess; }
 

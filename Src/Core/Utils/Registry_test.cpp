@@ -1,5 +1,6 @@
 #include "Core/Utils/Registry.h"
 
+#include "Core/Utils/Path.h"
 #include "Platform/Environment.h"
 
 namespace Brantex {
@@ -83,6 +84,12 @@ TEST_F(TRegistryTest, WhatCannotBeReadOrWrittenIsTold) {
   EXPECT_THROW(registry.ReadDWord("Text"), ERegistryException);
   WriteAll(Folder / "machine", "a file in the way");
   EXPECT_THROW(TRegistry(HKEY_LOCAL_MACHINE).OpenKey("Firm", true), Exception);
+}
+
+TEST_F(TRegistryTest, TellsWhereProgramsAre) {
+  EXPECT_EQ(TPathUtils::GetAppPathForApplication("tool.exe"), "");
+  EXPECT_TRUE(RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\Windows\\CurrentVersion\\App Paths\\Tool.exe\\", "/opt/tool"));
+  EXPECT_EQ(TPathUtils::GetAppPathForApplication("tool.exe"), "/opt/tool");
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include <sys/statvfs.h>
 
-#include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Files.h"
 #include "PlugIns/FileAndMiscPackage/FileOps.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
@@ -12,31 +11,6 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
 
-class TTestFileSet : public IMwFileSet {
- public:
-  explicit TTestFileSet(std::vector<std::string> files) : FFiles(std::move(files)) {}
-  std::string GetCategory() const override { return "FileSetObject"; }
-  std::string GetName() const override { return "Set"; }
-  void SetName(const std::string&) override {}
-  void Reset() override {}
-  void RefreshFileSet(IMwActionInternal&) override {}
-  void Refresh() override {}
-  const std::vector<std::string>& GetFileList() const override { return FFiles; }
-  int64_t GetTotalSize() const override { return 0; }
-  std::string GetBaseDirectory() const override { return {}; }
-  void SetBaseDirectory(const std::string&) override {}
-  std::string GetExpandedBaseDirectory() const override { return {}; }
-  TFileSetQuoteType GetOutputQuoting() const override { return TFileSetQuoteType::qtNone; }
-  void SetOutputQuoting(TFileSetQuoteType) override {}
-  TFileSetSepType GetOutputSeparator() const override { return TFileSetSepType::spCRLF; }
-  void SetOutputSeparator(TFileSetSepType) override {}
-  std::string GetFileListAsString(TFileSetQuoteType, const std::string&) const override { return {}; }
-  std::string GetFileListAsString(TFileSetQuoteType, TFileSetSepType) const override { return {}; }
-
- private:
-  std::vector<std::string> FFiles;
-};
-
 struct TFileActionsTest : TFilePackageTest {
   TFileActionsTest() {
     WriteAll("dir/a.txt", "a");
@@ -46,12 +20,6 @@ struct TFileActionsTest : TFilePackageTest {
   // A run of one action; what it logs after its title.
   std::string Log(const std::string& action, const std::string& variables = {}) {
     const std::string log = Run(variables + action);
-    return log.substr(log.find('\n') + 1);
-  }
-  std::string LogWithFileSet(const std::string& action, const std::vector<std::string>& files) {
-    Open(action);
-    Instance->GetProject()->GetProjectObjectService()->RegisterObject(std::make_shared<TTestFileSet>(files));
-    const std::string log = RunAgain();
     return log.substr(log.find('\n') + 1);
   }
   static void SetTime(const std::string& file, TDateTime time) { SetFileTimes(file, ftModified, time); }

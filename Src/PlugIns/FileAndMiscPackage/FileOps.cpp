@@ -16,6 +16,7 @@ namespace Brantex::FileOps {
 namespace {
 
 [[noreturn]] void Fail(int code = errno) { throw EOSError(code); }
+[[noreturn]] void FailWithoutContent() { throw EOSError("A pipe, a socket or a device is no file with a content", EINVAL); }
 
 using TIdentity = std::pair<dev_t, ino_t>;
 
@@ -25,9 +26,14 @@ std::optional<struct stat> Info(const std::string& path) {
   return info;
 }
 
+std::string WithoutLastSeparator(const std::string& path) {
+  return path.size() > 1 && path.back() == '/' ? path.substr(0, path.size() - 1) : path;
+}
+
+// Of a link itself, also when its name ends in a separator.
 std::optional<struct stat> LinkInfo(const std::string& path) {
   struct stat info {};
-  if (lstat(path.c_str(), &info) != 0) return {};
+  if (lstat(WithoutLastSeparator(path).c_str(), &info) != 0) return {};
   return info;
 }
 
@@ -41,6 +47,7 @@ TEntry Entry(const std::string& folder, const std::string& name, unsigned char t
     if (auto info = LinkInfo(entry.Path)) type = static_cast<unsigned char>(IFTODT(info->st_mode));
   }
   entry.IsLink = type == DT_LNK;
+  entry.IsSpecial = type != DT_LNK && type != DT_DIR && type != DT_REG;
   entry.IsFolder = type == DT_DIR || (entry.IsLink && IsFolder(entry.Path));
   return entry;
 }
@@ -54,9 +61,13 @@ std::vector<TEntry> ReadFolder(const std::string& folder) {
   std::vector<TEntry> entries;
   DIR* dir = opendir(folder.empty() ? "." : folder.c_str());
   if (!dir && (errno == ENOENT || errno == ENOTDIR)) return entries;
-  if (!dir) throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(errno), errno);
+  auto fail = [&] { throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(errno), errno); };
+  if (!dir) fail();
   TFinally closing([&] { closedir(dir); });
-  while (const dirent* item = readdir(dir)) {
+  while (errno = 0, true) {
+    const dirent* item = readdir(dir);
+    if (!item && errno) fail();
+    if (!item) break;
     std::string name = item->d_name;
     if (name != "." && name != "..") entries.push_back(Entry(folder, name, item->d_type));
   }
@@ -86,11 +97,12 @@ void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& 
   way.pop_back();
 }
 
-ssize_t CopyBlock(int from, int to, std::vector<char>& block) {
-  block.resize(1 << 20);
-  ssize_t count = read(from, block.data(), block.size());
+ssize_t CopyBlock(int from, int to, std::unique_ptr<char[]>& block) {
+  constexpr size_t kSize = 128 << 10;
+  if (!block) block = std::make_unique_for_overwrite<char[]>(kSize);
+  const ssize_t count = read(from, block.get(), kSize);
   for (ssize_t written = 0; written < count;) {
-    ssize_t step = write(to, block.data() + written, size_t(count - written));
+    ssize_t step = write(to, block.get() + written, size_t(count - written));
     if (step < 0 && errno != EINTR) return step;
     written += std::max<ssize_t>(step, 0);
   }
@@ -99,7 +111,7 @@ ssize_t CopyBlock(int from, int to, std::vector<char>& block) {
 
 int64_t CopyContent(int from, int to, int64_t size, const TTransfer& transfer) {
   constexpr size_t kStep = 16 << 20;  // between two looks at a stop
-  std::vector<char> block;
+  std::unique_ptr<char[]> block;
   bool inKernel = true;
   for (int64_t done = 0;;) {
     if (transfer.Cancelled && transfer.Cancelled()) Fail(ECANCELED);
@@ -136,8 +148,10 @@ void CopyAll(int from, const struct stat& info, int to, const TTransfer& transfe
   if (fchmod(to, info.st_mode & 0777) != 0 && errno != EPERM) Fail();
 }
 
-void CopyToNewFile(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
+// False when the name is taken.
+bool CopyToNewFile(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
   int to = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  if (to < 0 && errno == EEXIST) return false;
   if (to < 0) Fail();
   try {
     CopyAll(from, info, to, transfer);
@@ -147,15 +161,10 @@ void CopyToNewFile(int from, const struct stat& info, const std::string& target,
     unlink(target.c_str());
     throw;
   }
+  return true;
 }
 
-void CopyFile(const std::string& source, const struct stat& info, const std::string& target, bool isNew, const TTransfer& transfer) {
-  constexpr int64_t kSmall = 1 << 20;
-  int from = open(source.c_str(), O_RDONLY | O_CLOEXEC);
-  if (from < 0) Fail();
-  TFinally closing([&] { close(from); });
-  // Renaming each of many small files would double their time.
-  if (isNew && info.st_size < kSmall) return CopyToNewFile(from, info, target, transfer);
+void CopyByReplacing(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
   try {
     TFileReplacement to(target, 0600);
     CopyAll(from, info, to.Handle(), transfer);
@@ -165,25 +174,21 @@ void CopyFile(const std::string& source, const struct stat& info, const std::str
   }
 }
 
-// The file that is to be replaced, made writable for the time of the copy.
-class TOldFile {
- public:
-  TOldFile(const std::string& path, const struct stat& info, const TTransfer& transfer) : FPath(path) {
-    if (S_ISDIR(info.st_mode)) Fail(EISDIR);
-    if (!transfer.Replace) Fail(EEXIST);
-    FWasReadOnly = IsMarkedReadOnly(info);
-    if (FWasReadOnly && !transfer.ReplaceReadOnly) Fail(EACCES);
-    if (FWasReadOnly) SetReadOnly(FPath, false);
+void CopyOverOldFile(int from, const struct stat& info, const std::string& target, const struct stat& old, const TTransfer& transfer) {
+  if (IdentityOf(info) == IdentityOf(old)) throw EOSError("Source and destination are the same file", EEXIST);
+  if (S_ISDIR(old.st_mode)) Fail(EISDIR);
+  if (!S_ISREG(old.st_mode)) FailWithoutContent();
+  if (!transfer.Replace) Fail(EEXIST);
+  if (!IsMarkedReadOnly(old)) return CopyByReplacing(from, info, target, transfer);
+  if (!transfer.ReplaceReadOnly) Fail(EACCES);
+  if (chmod(target.c_str(), (old.st_mode & 07777) | S_IWUSR) != 0) Fail();
+  try {
+    CopyByReplacing(from, info, target, transfer);
+  } catch (const EOSError&) {
+    chmod(target.c_str(), old.st_mode & 07777);
+    throw;
   }
-  ~TOldFile() {
-    if (FWasReadOnly && !Replaced) SetReadOnly(FPath, true);
-  }
-  bool Replaced = false;
-
- private:
-  std::string FPath;
-  bool FWasReadOnly = false;
-};
+}
 
 }  // namespace
 
@@ -227,7 +232,7 @@ bool IsFile(const std::string& path) {
 }
 
 bool IsLink(const std::string& path) {
-  auto info = LinkInfo(path.size() > 1 && path.back() == '/' ? path.substr(0, path.size() - 1) : path);
+  auto info = LinkInfo(path);
   return info && S_ISLNK(info->st_mode);
 }
 
@@ -269,22 +274,21 @@ void SetLastWriteTime(const std::string& path, TDateTime value) {
 // ---- Copy and move ---------------------------------------------------------------------------------------------------------------------
 
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer) {
-  auto from = Info(source);
-  if (!from) {
-    if (!LinkInfo(source)) Fail();
-    return CopyLink(source, target, transfer.Replace);
-  }
-  if (S_ISDIR(from->st_mode)) Fail(EISDIR);
-  if (!S_ISREG(from->st_mode)) throw EOSError("This is no file with a content", EINVAL);
-  auto to = Info(target);
-  if (!to) return CopyFile(source, *from, target, !LinkInfo(target), transfer);
-  if (IdentityOf(*from) == IdentityOf(*to)) throw EOSError("Source and destination are the same file", EEXIST);
-  std::error_code error;
-  const std::string place = fs::canonical(target, error).string();  // a link stays and what it leads to is replaced
-  if (error) Fail(error.value());
-  TOldFile file(place, *to, transfer);
-  CopyFile(source, *from, place, false, transfer);
-  file.Replaced = true;
+  constexpr int64_t kSmall = 1 << 20;
+  const int from = open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // a pipe must not hold the run up
+  if (from < 0 && errno == ENOENT && IsLink(source)) return CopyLink(source, target, transfer.Replace);
+  if (from < 0) Fail();
+  TFinally closing([&] { close(from); });
+  struct stat info {};
+  if (fstat(from, &info) != 0) Fail();
+  if (S_ISDIR(info.st_mode)) Fail(EISDIR);
+  if (!S_ISREG(info.st_mode)) FailWithoutContent();
+  // Small new files are written in place: a rename for each of many would double their time.
+  if (info.st_size < kSmall && CopyToNewFile(from, info, target, transfer)) return;
+  if (auto old = Info(target))
+    CopyOverOldFile(from, info, target, *old, transfer);
+  else
+    CopyByReplacing(from, info, target, transfer);
 }
 
 int64_t CopyContent(const std::string& source, int target, const TTransfer& transfer) {
@@ -300,9 +304,12 @@ void Rename(const std::string& source, const std::string& target, const TTransfe
   auto from = LinkInfo(source), to = LinkInfo(target);
   if (!from) Fail(ENOENT);
   if (to && IdentityOf(*from) == IdentityOf(*to)) {
-    // Two names of one file: the system's own rename would keep both. The same name, written in another way, stays.
-    bool isSameName = NameOf(source) == NameOf(target) && IsSame(FolderOf(source), FolderOf(target));
-    if (!isSameName && unlink(source.c_str()) != 0) Fail();
+    const bool isSameName = NameOf(source) == NameOf(target) && IsSame(FolderOf(source), FolderOf(target));
+    const bool hasTwoNames = !S_ISDIR(from->st_mode) && from->st_nlink > 1;
+    if (isSameName) return;
+    if (!hasTwoNames) return RenameFile(source, target, true);  // only the case of a letter changes, where the disk ignores it
+    if (!transfer.Replace) Fail(EEXIST);
+    if (unlink(source.c_str()) != 0) Fail();  // the system's own rename would keep both names
     return;
   }
   if (to && transfer.Replace && !transfer.ReplaceReadOnly && S_ISREG(to->st_mode) && IsMarkedReadOnly(*to)) Fail(EACCES);
@@ -336,12 +343,11 @@ void Delete(const std::string& path) {
 }
 
 void DeleteFolder(const std::string& path) {
-  const std::string name = path.size() > 1 && path.back() == '/' ? path.substr(0, path.size() - 1) : path;
-  auto info = LinkInfo(name);
+  auto info = LinkInfo(path);
   if (!info) Fail();
   const bool isLink = S_ISLNK(info->st_mode);
   if (!isLink && IsMarkedReadOnly(*info)) Fail(EACCES);
-  if ((isLink ? unlink(name.c_str()) : rmdir(name.c_str())) != 0) Fail();
+  if ((isLink ? unlink(WithoutLastSeparator(path).c_str()) : rmdir(path.c_str())) != 0) Fail();
 }
 
 }  // namespace Brantex::FileOps

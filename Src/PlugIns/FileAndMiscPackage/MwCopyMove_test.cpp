@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
 
 namespace Brantex {
@@ -61,8 +63,9 @@ TEST_F(TCopyMoveTest, WhatFailsSaysWhyAndHowFarItCame) {
               EndsWith("! Win32 Error : Is a directory\n! 1 files copied before error occurred\nfailed"));
 }
 
-TEST_F(TCopyMoveTest, ACopyIntoItsOwnSourceEnds) {
+TEST_F(TCopyMoveTest, ACopyIntoItsOwnSourceEndsAndPassesPipesBy) {
   WriteAll("src/sub/out/old.txt", "old");
+  mkfifo("src/sub/pipe.txt", 0600);
   EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=src/sub/out force=true recurse=true"), EndsWith("\n3 files copied\nok"));
   EXPECT_EQ(Tree("src/sub/out"), "a.txt=a b c.txt=b old.txt=old sub/ sub/ü\n.txt=u");
 }

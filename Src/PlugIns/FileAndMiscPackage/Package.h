@@ -9,6 +9,8 @@ namespace Brantex {
 // registers (script constants, options) it registers here too.
 using TActionClasses = std::vector<const TClass*>;
 TActionClasses RegisterFileActions();
+TActionClasses RegisterTextActions();
+TActionClasses RegisterSystemActions();
 
 // What MwRegister does. The names of the editor pages are only registered for an editor host.
 void RegisterFilePackage(bool isIDE);

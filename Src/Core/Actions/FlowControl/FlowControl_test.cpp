@@ -1,3 +1,4 @@
+#include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
@@ -271,6 +272,46 @@ action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
             "> Action Group\n> Exit Loop\n! No loop found.. the Exit Loop action must be inside a loop or iterator.\nfailed");
 }
 
+// Counts the sequences that are open.
+struct TTestIterator : TMwBaseIterator {
+  CORVANE_CLASS(TTestIterator)
+  TTestIterator() { VariableNotCompulsory = true; }
+  std::string GetActionName() const override { return "Test Iterator"; }
+  bool BeforeFirstIteration() override {
+    ++Open;
+    SetIterationCount(Items);
+    return Items >= 0;
+  }
+  TVariant GetCurrentValue() override { return "item " + std::to_string(GetCurrentIteration()); }
+  void AfterLastIteration() override { --Open; }
+  int Items = 3;
+  static inline int Open = 0;
+};
+const TClass& TTestIterator::Class() {
+  static const TClass& info = Describe<TTestIterator, TMwBaseIterator>("TTestIterator").StoredAs("test.iterator").Published<&TTestIterator::Items>("Items");
+  return info;
+}
+
+TEST_F(TFlowControlTest, ASequenceIsClosedHoweverItsLoopEnds) {
+  TSerializationRegistry::RegisterClasses<TTestIterator>();
+  const auto run = [this](const std::string& settings, const std::string& child) {
+    const std::string steps = Steps("variable name=I\naction.group description=start\n  test.iterator description=loop mwvariable=I " + settings +
+                                    "\n    action.group description=%I%\n    " + child + "\naction.group description=after\n");
+    EXPECT_EQ(TTestIterator::Open, 0) << settings << child;
+    return steps;
+  };
+  EXPECT_EQ(run("items=2", "action.group enabled=false"), "start; loop; item 1; loop; item 2; loop; after; ok");
+  EXPECT_EQ(run("items=0", "action.group"), "start; loop; after; ok");
+  EXPECT_EQ(run("", "action.loop.exit description=exit"), "start; loop; item 1; exit; after; ok");
+  EXPECT_EQ(run("", "action.raise description=bang"), "start; loop; item 1; bang; failed");
+  EXPECT_EQ(run("", "action.actionlist.exit description=exit"), "start; loop; item 1; exit; ok");
+  EXPECT_EQ(run("items=-1", "action.group"), "start; loop; failed");
+  // A retry begins anew instead of going on with the second item.
+  EXPECT_THAT(Run("action.forloop tovalue=-1 failifnoiterations=true maxretryattempts=1 retrypauseinterval=0\n  action.group\n"),
+              HasSubstr("! Failing because there are no iterations to perform.\n? Retrying action (1 of 1)...\n"
+                        "! Failing because there are no iterations to perform.\nfailed"));
+}
+
 // ---- Calls -----------------------------------------------------------------------------------------------------------------------------
 
 TEST_F(TFlowControlTest, AListIsCalledWithValuesAndGivesSomeBack) {
@@ -342,6 +383,7 @@ action.group description=after
   EXPECT_EQ(startedBeforeTheFirstEnded(""), 3);
   EXPECT_EQ(startedBeforeTheFirstEnded("limitthreads=true maxthreads=1"), 2);  // the least
   EXPECT_EQ(startedBeforeTheFirstEnded("disableasync=true"), 1);
+  EXPECT_THAT(Run("action.group.parallel limitthreads=true\n"), ::testing::EndsWith("ok"));
 }
 
 TEST_F(TFlowControlTest, BranchesCombineTheirErrorsAndStops) {

@@ -46,7 +46,8 @@ std::string TListBaseAction::GetFormattedDescription() {
 }
 
 const TClass& TListBaseAction::Class() {
-  static const TClass& info = Describe<TListBaseAction, TMwAction>("TListBaseAction").Abstract().Published<&TListBaseAction::ListName>("ListName");
+  static const TClass& info =
+      Describe<TListBaseAction, TMwAction>("TListBaseAction").Abstract().Published<&TListBaseAction::ListName>("ListName");
   return info;
 }
 
@@ -164,15 +165,18 @@ bool TMwListContainsAction::DoListOperation(TMwListObject& list) {
   const std::string value = ExpandExpression(ContainsValue, true);
   const bool found = list.GetListItems()->IndexOf(value) >= 0;
   Save(SaveToVariable, found);
-  const bool fails = FailIfCondition == (found ? TListContainsFailCondition::lcFailIfContains : TListContainsFailCondition::lcFailIfNotContains);
-  SendMessage(GetTypeText() + (found ? " contains : " : " does not contain : ") + MaskPasswords(value), fails ? TStatusTag::Error : TStatusTag::Information);
+  const bool fails =
+      FailIfCondition == (found ? TListContainsFailCondition::lcFailIfContains : TListContainsFailCondition::lcFailIfNotContains);
+  SendMessage(GetTypeText() + (found ? " contains : " : " does not contain : ") + MaskPasswords(value),
+              fails ? TStatusTag::Error : TStatusTag::Information);
   return !fails;
 }
 
 // ---- What files see of them ------------------------------------------------------------------------------------------------------------
 
 const TClass& TMwListLogItemsAction::Class() {
-  static const TClass& info = Describe<TMwListLogItemsAction, TListBaseAction>("TMwListLogItemsAction").StoredAs("action.stack-queue.logitems");
+  static const TClass& info =
+      Describe<TMwListLogItemsAction, TListBaseAction>("TMwListLogItemsAction").StoredAs("action.stack-queue.logitems");
   return info;
 }
 

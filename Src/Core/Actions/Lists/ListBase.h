@@ -12,7 +12,7 @@ CORVANE_ENUM(TListContainsFailCondition, "lcFailIfContains", "lcFailIfNotContain
 // "Queue" or "Stack"; "List" for a name that no list of the action's project has.
 std::string ListTypeText(TMwAction& action, const std::string& listName);
 
-// Base of the actions that do one thing with a stack or queue. They hold it while they work, so that parallel branches work on it one after another.
+// Base of the actions that do one thing with a stack or queue. They hold it while they work: parallel branches do so one after another.
 class TListBaseAction : public TMwAction {
  public:
   CORVANE_CLASS(TListBaseAction)

@@ -4,15 +4,16 @@ namespace Brantex {
 
 bool TMwListDefineAction::Execute() {
   const std::string& name = GetObjectName();
-  const char* error = name.empty()                      ? "List name is blank"
-                      : !GetListObject()                ? "List object is nil - have you set the list name?"
-                      : name.find(' ') != name.npos     ? "List names cannot contain spaces."
-                                                        : nullptr;
+  auto list = GetListObject();
+  const char* error = name.empty()                  ? "List name is blank"
+                      : !list                       ? "List object is nil - have you set the list name?"
+                      : name.find(' ') != name.npos ? "List names cannot contain spaces."
+                                                    : nullptr;
   if (error) {
     LogError(error);
     return false;
   }
-  GetListObject()->ClearList();
+  list->ClearList();
   LogInfo((GetIsQueue() ? "Queue [" : "Stack [") + name + "] defined");
   return true;
 }

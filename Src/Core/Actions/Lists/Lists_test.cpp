@@ -109,6 +109,11 @@ action.forloop mwvariable=Y fromvalue=1 tovalue=2 loopvalueinlogtitle=false supp
      "> For [ Y ] = [ 1 ] To [ 2 ]\nok");
 }
 
+TEST_F(TListsTest, OlderProjectsNameTheIteratorOtherwise) {
+  EXPECT_EQ(TSerializationRegistry::FindClassByClassName("TListIteratorAction"), TSerializationRegistry::FindClassByClassName("TStackQueueIteratorAction"));
+  EXPECT_NE(TSerializationRegistry::FindClassByClassName("TListIteratorAction"), nullptr);
+}
+
 TEST_F(TListsTest, BranchesWaitForEachOthersItems) {
   std::string log = RunWithLists(R"(
 action.group.parallel

@@ -94,7 +94,8 @@ bool TWindowsCredentialReadAction::Execute() {
 }
 
 bool TWindowsCredentialReadAction::Validate(TMwActionValidationError& error) {
-  return CheckRequired(error, {{"Application", &Application}, {"UserNameVariable", &UserNameVariable}, {"SecretVariable", &SecretVariable}});
+  return CheckRequired(error,
+                       {{"Application", &Application}, {"UserNameVariable", &UserNameVariable}, {"SecretVariable", &SecretVariable}});
 }
 
 const TClass& TWindowsCredentialReadAction::Class() {
@@ -123,7 +124,9 @@ bool TWindowsCredentialDeleteAction::Execute() {
   return true;
 }
 
-bool TWindowsCredentialDeleteAction::Validate(TMwActionValidationError& error) { return CheckRequired(error, {{"Application", &Application}}); }
+bool TWindowsCredentialDeleteAction::Validate(TMwActionValidationError& error) {
+  return CheckRequired(error, {{"Application", &Application}});
+}
 
 const TClass& TWindowsCredentialDeleteAction::Class() {
   using T = TWindowsCredentialDeleteAction;

@@ -8,8 +8,8 @@ CORVANE_ENUM(TWinCredentialType, "Generic", "DomainPassword")
 enum class TWinCredentialPersistence { Session, LocalMachine, Enterprise };
 CORVANE_ENUM(TWinCredentialPersistence, "Session", "LocalMachine", "Enterprise")
 
-// The user's store of credentials keeps user names and secrets out of project files. These actions write, read and delete one, which is known by
-// its application and its type.
+// The user's store of credentials keeps user names and secrets out of project files. These actions write, read and delete one, which is
+// known by its application and its type.
 class TWindowsCredentialWriteAction : public TMwAction {
  public:
   CORVANE_CLASS(TWindowsCredentialWriteAction)

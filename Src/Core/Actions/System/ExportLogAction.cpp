@@ -4,12 +4,6 @@
 #include "Core/Validation.h"
 
 namespace Brantex {
-namespace {
-
-std::string ObjectID(const PTarget& list) { return list ? list->GetID() : std::string(); }
-
-}  // namespace
-
 void TExportLogAction::Init() {
   TMwAction::Init();
   auto options = LogOptions();
@@ -76,7 +70,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
     case TExportFragment::expFull:
       return project->GetIsIncluded() && !ExportFromRoot ? ExportOfIncludedProject(settings) : instance->ExportCurrentLog(settings);
     case TExportFragment::expActionList:
-      return instance->ExportTargetLog(ObjectID(project->GetActionLists()->GetListByTargetID(ActionListID)), settings);
+      return instance->ExportTargetLog(ActionListID, settings);
     case TExportFragment::expAction: {
       PAction action = project->FindActionByOriginalID(FragmentActionID);
       return instance->ExportActionLog(action ? action->GetObjectID() : FragmentActionID, RecursiveActions, settings);
@@ -88,23 +82,30 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
 // An included project has no build of its own: its log is that of its list "Default", or of the list that includes it.
 bool TExportLogAction::ExportOfIncludedProject(const TLogExportSettings& settings) {
   PApplicationInstance instance = GetActionContext()->GetApplicationInstance();
-  if (!ExportFromParentTarget) return instance->ExportTargetLog(ObjectID(instance->GetProject()->GetActionLists()->GetListByName("Default")), settings);
-  const std::string caller = ExpandExpression("%CVCALLINGTARGETID%", true);
-  PApplicationInstance parent = instance->GetParent();
-  PTarget list = parent ? parent->GetProject()->GetActionLists()->GetListByTargetID(caller) : nullptr;
-  return instance->ExportTargetLog(list ? list->GetID() : caller, settings);
+  PTarget own = instance->GetProject()->GetActionLists()->GetListByName("Default");
+  std::string list = own ? own->GetTargetID() : std::string();
+  if (ExportFromParentTarget) list = ExpandExpression("%CVCALLINGTARGETID%", true);
+  return instance->ExportTargetLog(list, settings);
 }
 
 TMwLogExportOptions TExportLogAction::GetOptions() const {
   using enum TMwLogExportOption;
   const bool hasHeader = ExportFragment == TExportFragment::expFull || !NoHeaderForFragment;
   TMwLogExportOptions options;
-  for (auto [isSet, option] : {std::pair{ErrorActionsOnly, eoErrorActionsOnly}, {IncludeHiddenActions, eoIncludeHiddedActions},
-                               {IncludeOutput, eoIncludeActionOutput}, {IncludeActionType, eoIncludeActionType},
-                               {IncludeActionStartTime, eoIncludeActionStartTime}, {IncludeActionEndTime, eoIncludeActionEndTime},
-                               {IncludeActionRunTime, eoIncludeActionRunTime}, {IncludeSummary, eoIncludeSummary}, {IncludeHeading, eoIncludeHeading},
-                               {ExportFromRoot, eoExportFromRoot}, {ExportFromParentTarget, eoExportFromTarget},
-                               {IncludeLineNumbers, eoIncludeLineNumbers}, {IncludeSearch, eoIncludeSearch}, {hasHeader, eoIncludeXMLRoot}}) {
+  for (auto [isSet, option] : {std::pair{ErrorActionsOnly, eoErrorActionsOnly},
+                               {IncludeHiddenActions, eoIncludeHiddedActions},
+                               {IncludeOutput, eoIncludeActionOutput},
+                               {IncludeActionType, eoIncludeActionType},
+                               {IncludeActionStartTime, eoIncludeActionStartTime},
+                               {IncludeActionEndTime, eoIncludeActionEndTime},
+                               {IncludeActionRunTime, eoIncludeActionRunTime},
+                               {IncludeSummary, eoIncludeSummary},
+                               {IncludeHeading, eoIncludeHeading},
+                               {ExportFromRoot, eoExportFromRoot},
+                               {ExportFromParentTarget, eoExportFromTarget},
+                               {IncludeLineNumbers, eoIncludeLineNumbers},
+                               {IncludeSearch, eoIncludeSearch},
+                               {hasHeader, eoIncludeXMLRoot}}) {
     if (isSet) options.Include(option);
   }
   return options;
@@ -124,12 +125,13 @@ std::string TExportLogAction::GetFormattedDescription() {
 
 void TExportLogAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
-  for (const char* line : {"[Export Log]", "OutputFile=Output File", "ExportFormat=Export Format", "IncludeOutput=Include Output",
-                           "ErrorActionsOnly=Error Actions Only", "IncludeActionType=Include Action Name", "IncludeActionStartTime=Include Action Start Time",
-                           "IncludeActionEndTime=Include Action End Time", "IncludeActionRunTime=Include Action Run Time", "IncludeSummary=Include Summary",
-                           "IncludeHeading=Include Heading", "IncludeHiddenActions=Include Hidden Actions", "IncludeSearch=Include Search",
-                           "IncludeLineNumbers=Include Line Numbers", "OtherParameters=Other Parameters", "TemplateFile=Template File",
-                           "ExportFragment=Export Log Fragment", "RecursiveActions=Actions Recursive", "NoHeaderForFragment=No header for fragments"}) {
+  for (const char* line :
+       {"[Export Log]", "OutputFile=Output File", "ExportFormat=Export Format", "IncludeOutput=Include Output",
+        "ErrorActionsOnly=Error Actions Only", "IncludeActionType=Include Action Name", "IncludeActionStartTime=Include Action Start Time",
+        "IncludeActionEndTime=Include Action End Time", "IncludeActionRunTime=Include Action Run Time", "IncludeSummary=Include Summary",
+        "IncludeHeading=Include Heading", "IncludeHiddenActions=Include Hidden Actions", "IncludeSearch=Include Search",
+        "IncludeLineNumbers=Include Line Numbers", "OtherParameters=Other Parameters", "TemplateFile=Template File",
+        "ExportFragment=Export Log Fragment", "RecursiveActions=Actions Recursive", "NoHeaderForFragment=No header for fragments"}) {
     list.Add(line);
   }
 }
@@ -144,8 +146,9 @@ void TExportLogAction::GetPropertyHelp(TStrings& list) {
         "IncludeActionEndTime=Include action end time column in log (doesn't apply to XML format)",
         "IncludeActionRunTime=Include action run time column in log (doesn't apply to XML format)",
         "IncludeSummary=Include run summary information at top of log (doesn't apply to XML format)",
-        "IncludeHeading=Include heading at top of log (doesn't apply to XML format)", "OtherParameters=XSL parameters to pass to custom XSLT stylesheet",
-        "TemplateFile=Use a custom XSLT stylesheet", "ExportFragment=Export either the entire log, or a portion (either an ActionList or Action)",
+        "IncludeHeading=Include heading at top of log (doesn't apply to XML format)",
+        "OtherParameters=XSL parameters to pass to custom XSLT stylesheet", "TemplateFile=Use a custom XSLT stylesheet",
+        "ExportFragment=Export either the entire log, or a portion (either an ActionList or Action)",
         "RecursiveActions=Recursively export Actions if Export Fragment is set to export an Action",
         "NoHeaderForFragment=Don't output the top XML element for exported log fragments (other Output Options don't take effect)"}) {
     list.Add(line);

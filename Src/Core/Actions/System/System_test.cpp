@@ -37,20 +37,39 @@ action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
 action.log.export exportformat=efXML)" + common + R"(all.xml"
 action.log.export exportformat=efText exportfragment=expActionList actionlistid={00000000-0000-0000-0000-00000000000A})" + common + R"(list.txt"
 action.log.export exportformat=efXML exportfragment=expAction fragmentactionid={00000000-0000-0000-0000-000000000002} noheaderforfragment=true)" + common + R"(action.xml"
-action.log.export exportformat=efHTML noheaderforfragment=true exportfragment=expAction actionid={00000000-0000-0000-0000-000000000002})" + common + R"(action.html"
+action.log.export exportformat=efHTML templatefile=ConvertLogToHTML.xsl noheaderforfragment=true exportfragment=expAction actionid={00000000-0000-0000-0000-000000000002})" + common + R"(action.html"
 target name=Other targetid={00000000-0000-0000-0000-00000000000A}
   action.group description=called
 )");
   EXPECT_THAT(log, EndsWith("ok"));
-  EXPECT_THAT(File("all.xml"), testing::AllOf(HasSubstr("<mw6log "), HasSubstr("name=\"before\""), HasSubstr("name=\"called\""), HasSubstr("Delay expired")));
+  EXPECT_THAT(File("all.xml"), testing::AllOf(HasSubstr("<mw6log "), HasSubstr("name=\"before\""), HasSubstr("name=\"called\""),
+                                              HasSubstr("Delay expired")));
   EXPECT_THAT(File("list.txt"), testing::AllOf(HasSubstr("called"), Not(HasSubstr("before"))));
-  EXPECT_THAT(File("action.xml"), testing::AllOf(HasSubstr("name=\"before\""), HasSubstr("Delay expired"), Not(HasSubstr("mw6log")), Not(HasSubstr("called"))));
+  EXPECT_THAT(File("action.xml"),
+              testing::AllOf(HasSubstr("name=\"before\""), HasSubstr("Delay expired"), Not(HasSubstr("mw6log")), Not(HasSubstr("called"))));
   EXPECT_THAT(File("action.html"), testing::AllOf(HasSubstr("<html"), HasSubstr("before"), Not(HasSubstr("called"))));
+}
+
+TEST_F(TSystemTest, WhatRanAsACopyIsExportedToo) {
+  const std::string common = "action.log.export exportformat=efText outputfile=\"" + std::string(Folder / "");
+  EXPECT_THAT(RunLogged(R"(
+action.group.parallel
+  action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
+  action.group
+)" + common + "list.txt\" exportfragment=expActionList actionlistid={00000000-0000-0000-0000-00000000000A}\n" +
+                        common + "action.txt\" exportfragment=expAction fragmentactionid={00000000-0000-0000-0000-000000000002}\n" + R"(
+target name=Other targetid={00000000-0000-0000-0000-00000000000A}
+  action.group description=called id={00000000-0000-0000-0000-000000000002}
+)"),
+              EndsWith("ok"));
+  EXPECT_THAT(File("list.txt"), HasSubstr("called"));
+  EXPECT_THAT(File("action.txt"), HasSubstr("called"));
 }
 
 TEST_F(TSystemTest, AnIncludedProjectExportsItsListOrThatOfItsHost) {
   const std::string common = "action.log.export exportformat=efText outputfile=\"" + std::string(Folder / "");
-  Open("action.group description=inner\n" + common + "own.txt\"\n" + common + "caller.txt\" exportfromparenttarget=true\n" + common + "root.txt\" exportfromroot=true\n",
+  Open("action.group description=inner\n" + common + "own.txt\"\n" + common + "caller.txt\" exportfromparenttarget=true\n" + common +
+           "root.txt\" exportfromroot=true\n",
        "included.cvp5");
   const std::string log = RunLogged(R"(
 action.group description=first
@@ -68,7 +87,8 @@ TEST_F(TSystemTest, AFailedExportSaysWhy) {
   const std::string file = Folder / "log.xml";
   EXPECT_THAT(Run("action.log.export exportformat=efXML outputfile=\"" + file + "\""),
               EndsWith("\nExporting log to file: " + file + "\n! Error Exporting Log : Unable to open current log.\nfailed"));
-  EXPECT_THAT(RunLogged("action.log.export exportformat=efXML outputfile=/no/such/folder/log.xml"), HasSubstr("\n! Error Exporting Log : "));
+  EXPECT_THAT(RunLogged("action.log.export exportformat=efXML outputfile=/no/such/folder/log.xml"),
+              HasSubstr("\n! Error Exporting Log : "));
   EXPECT_THAT(RunLogged("action.log.export"), HasSubstr("! Output File is empty\nfailed"));
 }
 
@@ -93,11 +113,13 @@ action.saveproject
 
 TEST_F(TSystemTest, ASavedIncludedProjectKeepsItsOwnVariables) {
   Open("variable name=SHARED defaultvalue=mine\nvariable name=OWN defaultvalue=2\naction.saveproject\n", "included.cvp5");
-  EXPECT_THAT(Run("variable name=Shared defaultvalue=host\nvariable name=HOST defaultvalue=3\naction.project.include sharehostvariablenamespace=true projectfile=\"" +
+  EXPECT_THAT(Run("variable name=Shared defaultvalue=host\nvariable name=HOST defaultvalue=3\naction.project.include "
+                  "sharehostvariablenamespace=true projectfile=\"" +
                   std::string(Folder / "included.cvp5") + "\"\n"),
               EndsWith("ok"));
   const std::string saved = File("included.cvp5");
-  EXPECT_THAT(saved, testing::AllOf(HasSubstr("defaultvalue = mine"), HasSubstr("name = OWN"), Not(HasSubstr("host")), Not(HasSubstr("HOST"))));
+  EXPECT_THAT(saved,
+              testing::AllOf(HasSubstr("defaultvalue = mine"), HasSubstr("name = OWN"), Not(HasSubstr("host")), Not(HasSubstr("HOST"))));
 }
 
 // ---- Metrics, status and progress ------------------------------------------------------------------------------------------------------
@@ -106,7 +128,8 @@ struct TMetricLog final : IMessageTarget {
   void HandleMessage(const IMessage& message) override {
     auto m = message.As<TCoreMetricsDataMessage>();
     if (!m) return;
-    Text += m->Category + "." + m->Name + "=" + (m->MetricType == TCoreMetricType::mtInt ? std::to_string(m->IntValue) : "'" + m->StringValue + "'") +
+    Text += m->Category + "." + m->Name + "=" +
+            (m->MetricType == TCoreMetricType::mtInt ? std::to_string(m->IntValue) : "'" + m->StringValue + "'") +
             (m->Singleton ? " only" : "") + "\n";
   }
   std::string Text;
@@ -134,8 +157,9 @@ TEST_F(TReportsTest, MetricsAreRecordedUnderTheirStoredNames) {
 variable name=COUNT defaultvalue=3
 action.metrics.record metricslist="Compiler|Warnings|%COUNT%|0\nHelpCompilers|LocalLinks|a, b c\nCompiler|Lines|9|7\nCompiler|Errors|%COUNT%x|0\nCompiler|Hints|1|0"
 )"), "Compiler.Warnings=3\nHelp_Compilers.Local_Links='a, b c'\n");
-  EXPECT_EQ(RunText, "> Set Metrics [(Compiler - Warnings),(HelpCompilers - LocalLinks),(Compiler - Lines),(Compiler - Errors),(Compiler - Hints)]\n"
-                     "! Error Sending Metric : Compiler,Errors,%COUNT%x\n! '3x' is not a valid integer value\nfailed");
+  EXPECT_EQ(RunText,
+            "> Set Metrics [(Compiler - Warnings),(HelpCompilers - LocalLinks),(Compiler - Lines),(Compiler - Errors),(Compiler - Hints)]\n"
+            "! Error Sending Metric : Compiler,Errors,%COUNT%x\n! '3x' is not a valid integer value\nfailed");
   EXPECT_EQ(Run("action.metrics.record"), "> Set Metrics []\n? No Metrics to set!\nok");
 }
 
@@ -152,7 +176,8 @@ action.setprogress estimatedprogresstotal=12
     shown = value + " " + std::to_string(setColour) + std::to_string(colour) + std::to_string(setBold) + std::to_string(isBold);
   };
   ScriptHostMethods().SetEstimatedProgressTotalMethod = [&](int value) { shown += " of " + std::to_string(value); };
-  EXPECT_THAT(Run(text), testing::AllOf(HasSubstr("\nSet status message to half ****\n"), EndsWith("\nSet estimated progress total to 12\nok")));
+  EXPECT_THAT(Run(text),
+              testing::AllOf(HasSubstr("\nSet status message to half ****\n"), EndsWith("\nSet estimated progress total to 12\nok")));
   EXPECT_EQ(shown, "half **** 025511 of 12");
   EXPECT_THAT(Run("action.setprogress estimatedprogresstotal=0"), EndsWith("\n! The new progress total must be greater than zero\nfailed"));
   EXPECT_THAT(Run("action.setprogress estimatedprogresstotal=x"), EndsWith("\n! Unable to convert new progress to integer: x\nfailed"));
@@ -178,9 +203,11 @@ action.windows.cred.write application=app username=me ignorefailure=true
 action.windows.cred.delete application=appold
 )");
   EXPECT_THAT(log, Not(HasSubstr("hidden")));
-  EXPECT_THAT(log, HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n> Windows Cred Manager Read\n"
-                             "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrevied : appold\n"
-                             "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> Windows Cred Manager Write\n"));
+  EXPECT_THAT(
+      log,
+      HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n> Windows Cred Manager Read\n"
+                "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrevied : appold\n"
+                "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> Windows Cred Manager Write\n"));
   EXPECT_THAT(log, EndsWith("! Secret is empty\n> Windows Cred Manager Delete\n! Element not found.\nfailed"));
   EXPECT_EQ(Variable("USER") + Variable("PW"), "mehidden");
   Environment::Remove("XDG_CONFIG_HOME");

@@ -13,7 +13,6 @@ void TAppendToVariableAction::Loaded() {
 bool TAppendToVariableAction::Execute() {
   try {
     Append();
-    LogSuccess("Value appended to variable : " + VariableName);
     return true;
   } catch (const Exception& e) {
     LogError("Unable to Append to Variable : " + VariableName + " to : " + ValueForLog(VariableName, NewValue));
@@ -26,9 +25,11 @@ bool TAppendToVariableAction::Execute() {
 void TAppendToVariableAction::Append() {
   if (VariableName.empty()) throw Exception("No Variable specified");
   if (!IsVariableDefined(VariableName)) throw Exception("Variable " + VariableName + " is not defined or in scope.");
+  if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
   const std::string text = ExpandVariables ? ExpandExpression(NewValue, true) : NewValue;
   constexpr const char* kSeparators[] = {"", "\r\n", "\t"};
   if (PVariableNameSpace names = GetVariableNameSpace()) names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], text);
+  LogSuccess("Value appended to variable : " + VariableName);
 }
 
 bool TAppendToVariableAction::Validate(TMwActionValidationError& error) {

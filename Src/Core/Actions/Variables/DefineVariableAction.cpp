@@ -49,7 +49,8 @@ bool TMwDefineVariableAction::Define(const std::string& name, const std::string&
 
 void TMwDefineVariableAction::AddNew(const std::string& name, const std::string& defaultText) {
   PProject project = GetActionContext()->GetProject();
-  project->GetVariables()->AddVariable(name, "Runtime Defined", BasicType, FormatString, defaultText, EnvironmentVariable, Macro, Persistent);
+  project->GetVariables()->AddVariable(name, "Runtime Defined", BasicType, FormatString, defaultText, EnvironmentVariable, Macro,
+                                       Persistent);
   if (!defaultText.empty()) SetVariable(name, defaultText);
   LogSuccess("New project variable " + name + " defined.");
   if (!defaultText.empty()) LogSuccess("Default value : " + ValueForLog(name, defaultText));
@@ -88,8 +89,9 @@ void TMwDefineVariableAction::ChangeOptions(const std::string& name) {
 void TMwDefineVariableAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
   for (const char* line : {"[Define Variable]", "MwVariable=New Variable Name", "VariableType=Variable Type", "DefaultValue=Default Value",
-                           "EnvironmentVariable=Environment Variable", "Macro=Is Macro", "Persistent=Is Persistent", "FailIfAlreadyDefined=Fail if already defined",
-                           "SetDefaultIfUndefined=Set default if defined", "ExpandExpressionBeforeSetting=Expand expression before setting"}) {
+                           "EnvironmentVariable=Environment Variable", "Macro=Is Macro", "Persistent=Is Persistent",
+                           "FailIfAlreadyDefined=Fail if already defined", "SetDefaultIfUndefined=Set default if defined",
+                           "ExpandExpressionBeforeSetting=Expand expression before setting"}) {
     list.Add(line);
   }
 }
@@ -98,7 +100,8 @@ void TMwDefineVariableAction::GetPropertyHelp(TStrings& list) {
   TMwAction::GetPropertyHelp(list);
   for (const char* line :
        {"MwVariable=The name of the new variable to define", "DefaultValue=The default value to assign to the variable",
-        "EnvironmentVariable=Make available as an Windows Environment Variable", "Macro=Macro variables are fully re-evaluated ever time they are used",
+        "EnvironmentVariable=Make available as an Windows Environment Variable",
+        "Macro=Macro variables are fully re-evaluated ever time they are used",
         "Persistent=The value of a persistent variable is automatically saved and loaded when the project is closed and opened",
         "FailIfAlreadyDefined=Fail the action if the variable is already defined",
         "SetDefaultIfUndefined=If the variable is already defined, then set it's value to the default value specified",

@@ -36,7 +36,9 @@ std::string ExtractFileDrive(const std::string& path) {
 }
 
 // No file system here keeps a second, short name: a path that exists is its own one.
-std::string ShortFileName(const std::string& path) { return TPathUtils::FileExists(path) || TPathUtils::DirectoryExists(path) ? path : std::string(); }
+std::string ShortFileName(const std::string& path) {
+  return TPathUtils::FileExists(path) || TPathUtils::DirectoryExists(path) ? path : std::string();
+}
 
 std::string ShortFileNames(const std::string& paths) {
   if (paths.find(';') == paths.npos) return ShortFileName(paths);
@@ -66,7 +68,8 @@ TVariant CreateValueType(const std::string& text) {
   constexpr size_t kExactDigits = 15;
 
   if (const auto number = TryStrToInt32(text); number && *number != kNeverInteger) return *number;
-  const bool isLongNumber = text.size() > kExactDigits && text.find_first_not_of("0123456789") == text.npos;  // a float would lose its last digits
+  const bool isLongNumber =
+      text.size() > kExactDigits && text.find_first_not_of("0123456789") == text.npos;  // a float would lose its last digits
   if (const auto number = TryStrToFloat(text); number && *number != kNeverNumber && !isLongNumber) return *number;
   if (Text::Same(text, "true")) return true;
   if (Text::Same(text, "false")) return false;
@@ -89,12 +92,14 @@ void TSetVariableAction::Assign() {
   if (VariableName.empty()) throw Exception("No Variable specified");
   if (!IsVariableDefined(VariableName)) throw Exception("Variable " + VariableName + " no longer defined.");
 
+  if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
   if (ForceType == TMwSetVariableForceType::ftDateTime && AssignDateTime()) return;
 
   const std::string text = ApplyModifier(ValueText());
   SetVariable(VariableName, TypedValue(text));
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
-  LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " + (IsSecret() ? "****" : ValueForLog(VariableName, text)));
+  LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
+          (IsSecret() ? "****" : ValueForLog(VariableName, text)));
   LogSuccess("Success");
 }
 
@@ -147,8 +152,10 @@ std::string TSetVariableAction::ApplyModifier(const std::string& text) {
     case TMwSetVariableModifier::smExtractFileName: return changed(text.substr(NameStart(text)), "Extracted filename from value.");
     case TMwSetVariableModifier::smExtractFilePath: return changed(text.substr(0, NameStart(text)), "Extracted file path from value.");
     case TMwSetVariableModifier::smExtractFileDrive: return changed(ExtractFileDrive(text), "Extracted file drive from value.");
-    case TMwSetVariableModifier::smExtractFileExt: return changed(text.substr(ExtensionStart(text)), "Extracted file extension from value.");
-    case TMwSetVariableModifier::smRemoveFileExt: return changed(text.substr(0, ExtensionStart(text)), "Removed file extension from value.");
+    case TMwSetVariableModifier::smExtractFileExt:
+      return changed(text.substr(ExtensionStart(text)), "Extracted file extension from value.");
+    case TMwSetVariableModifier::smRemoveFileExt:
+      return changed(text.substr(0, ExtensionStart(text)), "Removed file extension from value.");
     case TMwSetVariableModifier::smShortFileName: return changed(ShortFileNames(text), "Converted to short file name.");
     case TMwSetVariableModifier::smAddQuotes: return changed(QuoteString(text, false), "Quoted value.");
     case TMwSetVariableModifier::smAddDoubleQuotes: return changed(DoubleQuoteString(text, false), "Double quoted value.");
@@ -157,8 +164,10 @@ std::string TSetVariableAction::ApplyModifier(const std::string& text) {
     case TMwSetVariableModifier::smDeincrement: return CountBy(-1, text);
     case TMwSetVariableModifier::smLowerCase: return changed(Text::LowerAll(text), "Converted value to lower case.");
     case TMwSetVariableModifier::smUpperCase: return changed(Text::UpperAll(text), "Converted value to upper case.");
-    case TMwSetVariableModifier::smEncrypt: return changed(EncryptStringWithKey(text, TCryptoUtils::KeyText("SetVariable")), "Encrypted value.");
-    case TMwSetVariableModifier::smDecrypt: return changed(DecryptStringWithKey(text, TCryptoUtils::KeyText("SetVariable")), "Decrypted value.");
+    case TMwSetVariableModifier::smEncrypt:
+      return changed(EncryptStringWithKey(text, TCryptoUtils::KeyText("SetVariable")), "Encrypted value.");
+    case TMwSetVariableModifier::smDecrypt:
+      return changed(DecryptStringWithKey(text, TCryptoUtils::KeyText("SetVariable")), "Decrypted value.");
   }
   return text;
 }
@@ -189,23 +198,24 @@ std::string TSetVariableAction::GetFormattedDescription() {
 
 void TSetVariableAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
-  for (const char* line : {"[Variable]", "VariableName=Variable Name", "NewValue=New Value", "Modifier=Modifier", "ApplyToExisting=Apply To Existing",
-                           "ForceType=Force Type", "DoExpandExpression=Expand Expression"}) {
+  for (const char* line : {"[Variable]", "VariableName=Variable Name", "NewValue=New Value", "Modifier=Modifier",
+                           "ApplyToExisting=Apply To Existing", "ForceType=Force Type", "DoExpandExpression=Expand Expression"}) {
     list.Add(line);
   }
 }
 
 void TSetVariableAction::GetPropertyHelp(TStrings& list) {
   TMwAction::GetPropertyHelp(list);
-  for (const char* line :
-       {"VariableName=The name of the variable to set",
-        "NewValue=The new value to set the variable to, this may include variables (e.g %PROJECTDIR%\\test ",
-        "Modifier=Modifiers can change the value in some way - for example the Trim modifier will remove white space from the variable on both the left and "
-        "right hand side before setting the value",
-        "ApplyToExisting=The modifier is applied to the current value of the variable, rather than using the New Value",
-        "ForceType=Use this to force Corvane to set the variable as a specific type (eg. Integer, Boolean).  Use this when the variable is going to be used "
-        "in a script or the condition property of an action",
-        "DoExpandExpression=Variables in the New Value field will be expanded if this option is checked"}) {
+  for (const char* line : {"VariableName=The name of the variable to set",
+                           "NewValue=The new value to set the variable to, this may include variables (e.g %PROJECTDIR%\\test ",
+                           "Modifier=Modifiers can change the value in some way - for example the Trim modifier will remove white space "
+                           "from the variable on both the left and "
+                           "right hand side before setting the value",
+                           "ApplyToExisting=The modifier is applied to the current value of the variable, rather than using the New Value",
+                           "ForceType=Use this to force Corvane to set the variable as a specific type (eg. Integer, Boolean).  Use this "
+                           "when the variable is going to be used "
+                           "in a script or the condition property of an action",
+                           "DoExpandExpression=Variables in the New Value field will be expanded if this option is checked"}) {
     list.Add(line);
   }
 }

@@ -5,12 +5,13 @@ namespace Brantex {
 
 enum class TMwSetVariableModifier {
   smNone, smTrim, smTrimLeft, smTrimRight, smIncludeTrailingBackSlash, smExcludeTrailingBackSlash, smExtractFileName, smExtractFilePath,
-  smExtractFileDrive, smExtractFileExt, smShortFileName, smAddQuotes, smAddDoubleQuotes, smStripQuotes, smIncrement, smDeincrement, smLowerCase,
-  smUpperCase, smEncrypt, smDecrypt, smRemoveFileExt,
+  smExtractFileDrive, smExtractFileExt, smShortFileName, smAddQuotes, smAddDoubleQuotes, smStripQuotes, smIncrement, smDeincrement,
+  smLowerCase, smUpperCase, smEncrypt, smDecrypt, smRemoveFileExt,
 };
-CORVANE_ENUM(TMwSetVariableModifier, "smNone", "smTrim", "smTrimLeft", "smTrimRight", "smIncludeTrailingBackSlash", "smExcludeTrailingBackSlash",
-             "smExtractFileName", "smExtractFilePath", "smExtractFileDrive", "smExtractFileExt", "smShortFileName", "smAddQuotes", "smAddDoubleQuotes",
-             "smStripQuotes", "smIncrement", "smDeincrement", "smLowerCase", "smUpperCase", "smEncrypt", "smDecrypt", "smRemoveFileExt")
+CORVANE_ENUM(TMwSetVariableModifier, "smNone", "smTrim", "smTrimLeft", "smTrimRight", "smIncludeTrailingBackSlash",
+             "smExcludeTrailingBackSlash", "smExtractFileName", "smExtractFilePath", "smExtractFileDrive", "smExtractFileExt",
+             "smShortFileName", "smAddQuotes", "smAddDoubleQuotes", "smStripQuotes", "smIncrement", "smDeincrement", "smLowerCase",
+             "smUpperCase", "smEncrypt", "smDecrypt", "smRemoveFileExt")
 enum class TMwSetVariableForceType { ftDefault, ftString, ftInteger, ftFloat, ftBoolean, ftDateTime, ftPassword };
 CORVANE_ENUM(TMwSetVariableForceType, "ftDefault", "ftString", "ftInteger", "ftFloat", "ftBoolean", "ftDateTime", "ftPassword")
 

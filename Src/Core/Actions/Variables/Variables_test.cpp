@@ -101,6 +101,15 @@ action.variable.append description=e variablename=T newvalue=%NONE%
   EXPECT_EQ(Variable("T"), "x\r\n%S%\t1");
 }
 
+TEST_F(TVariablesTest, AMacroIsNotSaidToBeSet) {
+  EXPECT_EQ(Run(R"(
+variable name=M ismacro=true defaultvalue=m
+action.variable.set description=set variablename=M newvalue=1
+action.variable.append description=append variablename=M newvalue=1
+)"), "> set\n? Variable M is a macro: its value stays.\n> append\n? Variable M is a macro: its value stays.\nok");
+  EXPECT_EQ(Variable("M"), "m");
+}
+
 TEST_F(TVariablesTest, AResetGivesTheDefaultInTheVariablesType) {
   EXPECT_EQ(Run(R"(
 variable name=T defaultvalue=first

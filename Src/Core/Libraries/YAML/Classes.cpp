@@ -266,7 +266,8 @@ void TYAMLCollection::RefuseCycle(const TYAMLNode& value) const {
   }
 }
 
-TYAMLSequence::TYAMLSequence(const TYAMLTagInfo& tag, std::weak_ptr<TYAMLValue> parent) : TYAMLSequence({Sequence}, tag, std::move(parent)) {}
+TYAMLSequence::TYAMLSequence(const TYAMLTagInfo& tag, std::weak_ptr<TYAMLValue> parent)
+    : TYAMLSequence({Sequence}, tag, std::move(parent)) {}
 
 TYAMLNode TYAMLSequence::GetChild(int index) const { return index >= 0 && index < GetCount() ? FItems[size_t(index)] : nullptr; }
 
@@ -340,7 +341,8 @@ void TYAMLSet::Clear() {
 
 // ---- Mappings --------------------------------------------------------------------------------------------------------------------------
 
-TYAMLMapping::TYAMLMapping(const TYAMLTagInfo& tag, std::weak_ptr<TYAMLValue> parent) : TYAMLCollection({Mapping}, tag, std::move(parent)) {}
+TYAMLMapping::TYAMLMapping(const TYAMLTagInfo& tag, std::weak_ptr<TYAMLValue> parent)
+    : TYAMLCollection({Mapping}, tag, std::move(parent)) {}
 
 size_t TYAMLMapping::Find(std::string_view key) const {
   if (FIndex) {
@@ -413,7 +415,8 @@ void TYAMLMapping::AddOrSetValue(std::string_view key, const TYAMLNode& value) {
 }
 
 TYAMLNode TYAMLMapping::AddOrSetValue(std::string_view key, const TYAMLScalar& value, const TYAMLTagInfo& tag) {
-  auto node = std::make_shared<TYAMLValue>(value.ValueType == String && value.Text.empty() ? Null : value.ValueType, std::string(value.Text), tag, weak_from_this());
+  auto node = std::make_shared<TYAMLValue>(value.ValueType == String && value.Text.empty() ? Null : value.ValueType,
+                                           std::string(value.Text), tag, weak_from_this());
   Store(std::string(key), node);
   return node;
 }

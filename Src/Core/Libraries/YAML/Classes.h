@@ -163,7 +163,8 @@ class TYAMLSequence : public TYAMLCollection {
   void Clear() override;
 
  protected:
-  TYAMLSequence(TCollectionKind kind, const TYAMLTagInfo& tag, std::weak_ptr<TYAMLValue> parent) : TYAMLCollection(kind, tag, std::move(parent)) {}
+  TYAMLSequence(TCollectionKind kind, const TYAMLTagInfo& tag, std::weak_ptr<TYAMLValue> parent)
+      : TYAMLCollection(kind, tag, std::move(parent)) {}
   virtual void Append(TYAMLNode value) { FItems.push_back(std::move(value)); }
 
  private:

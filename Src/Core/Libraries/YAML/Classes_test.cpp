@@ -19,8 +19,8 @@ int64_t IntegerOf(const char* text) { return TYAMLValue(Integer, text).AsInteger
 }  // namespace
 
 TEST(YAMLValue, ConvertsIntegers) {
-  const std::pair<const char*, int64_t> cases[] = {{" 42 ", 42}, {"", 0}, {"0x1F", 31}, {"0XFFFFFFFF", -1}, {"0o17", 15}, {"0B101", 5}, {"-7", -7},
-                                                   {"18446744073709551615", -1}};
+  const std::pair<const char*, int64_t> cases[] = {{" 42 ", 42}, {"", 0},      {"0x1F", 31}, {"0XFFFFFFFF", -1},
+                                                   {"0o17", 15}, {"0B101", 5}, {"-7", -7},   {"18446744073709551615", -1}};
   for (auto& [text, value] : cases) EXPECT_EQ(IntegerOf(text), value) << text;
   EXPECT_EQ(ErrorOf([] { IntegerOf("0o19"); }), "Invalid octal digit \"9\" in value \"0o19\"");
   for (const char* text : {"0b", "+18446744073709551615", "12x"}) EXPECT_THROW(IntegerOf(text), EConvertError) << text;

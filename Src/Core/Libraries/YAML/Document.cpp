@@ -16,7 +16,9 @@ TYAMLDocument::TYAMLDocument(TYAMLNode root, TYAMLVersionDirective version, std:
     : FRoot(std::move(root)), FVersion(version), FTagDirectives(std::move(tagDirectives)) {}
 
 std::shared_ptr<TYAMLSequence> TYAMLDocument::Query(std::string_view path) const { return TYAMLPathProcessor::Query(FRoot, path); }
-bool TYAMLDocument::QuerySingle(std::string_view path, TYAMLNode& value) const { return TYAMLPathProcessor::QuerySingle(FRoot, path, value); }
+bool TYAMLDocument::QuerySingle(std::string_view path, TYAMLNode& value) const {
+  return TYAMLPathProcessor::QuerySingle(FRoot, path, value);
+}
 std::string TYAMLDocument::ToYAMLString() const { return TYAML::WriteToString(*this); }
 void TYAMLDocument::WriteToFile(const std::string& fileName) const { TYAML::WriteToFile(*this, fileName); }
 

@@ -36,7 +36,9 @@ TInputReader::TPlace TInputReader::PlaceOf(size_t position) const {
 TInputReader TInputReaderFactory::CreateFromStream(std::istream& stream) {
   std::string text;
   char chunk[65536];
-  while (stream.read(chunk, sizeof chunk), stream.gcount() > 0 && text.size() <= kYAMLMaxTextSize) text.append(chunk, size_t(stream.gcount()));
+  while (stream.read(chunk, sizeof chunk), stream.gcount() > 0 && text.size() <= kYAMLMaxTextSize) {
+    text.append(chunk, size_t(stream.gcount()));
+  }
   if (stream.bad()) throw Exception("Stream read error");
   return TInputReader(std::move(text));
 }

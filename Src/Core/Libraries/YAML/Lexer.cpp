@@ -48,8 +48,9 @@ constexpr TEscape kEscapes[] = {
 }  // namespace
 
 std::string NameOf(TYAMLTokenKind kind) {
-  static constexpr const char* names[] = {"EOF",    "Value",  "SequenceItem", "Colon",    "Comma",  "LBracket", "RBracket", "LBrace", "RBrace",  "QuotedString",
-                                          "Literal", "Folded", "Directive",    "DocStart", "DocEnd", "Anchor",   "Alias",    "Tag",    "Comment", "SetItem"};
+  static constexpr const char* names[] = {"EOF",    "Value",  "SequenceItem", "Colon",   "Comma",   "LBracket",  "RBracket",
+                                          "LBrace", "RBrace", "QuotedString", "Literal", "Folded",  "Directive", "DocStart",
+                                          "DocEnd", "Anchor", "Alias",        "Tag",     "Comment", "SetItem"};
   return names[size_t(kind)];
 }
 
@@ -130,18 +131,16 @@ TYAMLTokenKind TYAMLLexer::Read(TYAMLToken& token) {
       FBrackets += FReader.Current();
       return Take(FBrackets.back() == '[' ? LBracket : LBrace);
     case ']':
-    case '}': {
+    case '}':
       FInValueContext = false;
       if (InFlow()) FBrackets.pop_back();
       return Take(FReader.Current() == ']' ? RBracket : RBrace);
-    }
     case '#':
       token.Value = Text::Trim(RestOfLine().substr(1));
       return Comment;
-    case '!': {
+    case '!':
       token.Value = ReadName("Invalid tag name");
       return Tag;
-    }
     case '&':
       token.Value = ReadName("Invalid anchor name").substr(1);
       return Anchor;

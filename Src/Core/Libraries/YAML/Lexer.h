@@ -11,8 +11,8 @@
 namespace Brantex {
 
 enum class TYAMLTokenKind : uint8_t {
-  EndOfFile, Value, SequenceItem, Colon, Comma, LBracket, RBracket, LBrace, RBrace, QuotedString, Literal, Folded, Directive, DocStart, DocEnd,
-  Anchor, Alias, Tag, Comment, SetItem,
+  EndOfFile, Value, SequenceItem, Colon, Comma, LBracket, RBracket, LBrace, RBrace, QuotedString,
+  Literal, Folded, Directive, DocStart, DocEnd, Anchor, Alias, Tag, Comment, SetItem,
 };
 std::string NameOf(TYAMLTokenKind kind);  // as messages show it
 

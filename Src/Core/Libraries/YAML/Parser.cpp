@@ -98,7 +98,8 @@ TYAMLNode TYAMLParser::ParseRoot() {
 bool TYAMLParser::Belongs(const TOwner& owner) const {
   if (FToken.InFlow) return FToken.Kind != EndOfFile;
   if (AtDocumentEnd()) return false;
-  return !FToken.FirstInLine || FToken.Column > owner.Column || (owner.IsKey && FToken.Kind == SequenceItem && FToken.Column == owner.Column);
+  return !FToken.FirstInLine || FToken.Column > owner.Column ||
+         (owner.IsKey && FToken.Kind == SequenceItem && FToken.Column == owner.Column);
 }
 
 TYAMLNode TYAMLParser::ParseValue(const TYAMLNode& parent, const TYAMLTagInfo& tag, const TOwner& owner) {
@@ -141,7 +142,8 @@ TYAMLNode TYAMLParser::ParseScalar(const TYAMLNode& parent, const TYAMLTagInfo& 
   return node;
 }
 
-TYAMLNode TYAMLParser::MakeScalar(TYAMLValueType type, std::string&& text, const TYAMLTagInfo& tag, const TYAMLNode& parent, size_t position) const {
+TYAMLNode TYAMLParser::MakeScalar(TYAMLValueType type, std::string&& text, const TYAMLTagInfo& tag, const TYAMLNode& parent,
+                                  size_t position) const {
   try {
     return std::make_shared<TYAMLValue>(type, std::move(text), tag, parent);
   } catch (const Exception& e) {  // the text does not fit the tag
@@ -152,11 +154,13 @@ TYAMLNode TYAMLParser::MakeScalar(TYAMLValueType type, std::string&& text, const
 void TYAMLParser::CheckPlainText(const std::string& text, size_t position) const {
   if (FOptions.JSONMode) {
     if (text.size() > 2 && text[0] == '0' && std::string_view("BOXbox").find(text[1]) != std::string_view::npos) {
-      FLexer.Fail("Invalid number format in JSON: \"" + text + "\". JSON does not support hex, octal, or binary number literals.", position);
+      FLexer.Fail("Invalid number format in JSON: \"" + text + "\". JSON does not support hex, octal, or binary number literals.",
+                  position);
     }
     for (const char* word : {"yes", "no", "on", "off", "truth", "true", "false", "~"}) {
       if (!Text::Same(text, word)) continue;
-      FLexer.Fail("Invalid literal value in JSON: \"" + text + "\". JSON only supports true, false, null, numbers, and quoted strings.", position);
+      FLexer.Fail("Invalid literal value in JSON: \"" + text + "\". JSON only supports true, false, null, numbers, and quoted strings.",
+                  position);
     }
   }
   if (HasInvalidCharacters(text)) FLexer.Fail("Invalid characters in unquoted string: \"" + text + "\"", position);

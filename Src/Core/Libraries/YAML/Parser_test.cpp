@@ -36,9 +36,11 @@ TEST(YAMLParser, ReadsBlocksByTheirIndentation) {
       {"a:\n  # b: 1\nc: 2", R"({"a":null,"c":2})"},
       {"- \n- b\n-\n  - c\n- - d\n  - e\n", R"([null,"b",["c"],["d","e"]])"},
       {"a:\n    b: 1\n  # aside\n\n    c: 2\nd:", R"({"a":{"b":1,"c":2},"d":null})"},
-      {"a: one\n  two:2 * [3]\n\n  - four\n  # five\nb:\n  six\n  seven\nc: 1\n  d: 2", R"({"a":"one two:2 * [3]\r\n- four","b":"six seven","c":1,"d":2})"},
+      {"a: one\n  two:2 * [3]\n\n  - four\n  # five\nb:\n  six\n  seven\nc: 1\n  d: 2",
+       R"({"a":"one two:2 * [3]\r\n- four","b":"six seven","c":1,"d":2})"},
       {"a: !!str\nb: !point {x: 1}\nc: !!int 5 # five", R"({"a":"","b":{"x":1},"c":5})"},
-      {"- &one {x: 1}\n- *one\n- &two\n  y: 2\n- <<: *one\n  x: 3\n- <<: [*one, *two]", R"([{"x":1},{"x":1},{"y":2},{"x":3},{"x":1,"y":2}])"},
+      {"- &one {x: 1}\n- *one\n- &two\n  y: 2\n- <<: *one\n  x: 3\n- <<: [*one, *two]",
+       R"([{"x":1},{"x":1},{"y":2},{"x":3},{"x":1,"y":2}])"},
       {"!!set\n? a\n? A\n? b", R"(["a","b"])"},
       {"!!set {a: 1, b: 2}", R"(["a","b"])"},
   };
@@ -48,13 +50,15 @@ TEST(YAMLParser, ReadsBlocksByTheirIndentation) {
 TEST(YAMLParser, KeepsPlainTextsWhole) {
   const TCase cases[] = {
       {"a: hello, world [1] {2}", R"({"a":"hello, world [1] {2}"})"},
-      {"a: 5GB\nb: --verbose\nc: 12:30\nd: 10.0.0.1\ne: -1\nf: 1_000", R"({"a":"5GB","b":"--verbose","c":"12:30","d":"10.0.0.1","e":-1,"f":1000})"},
+      {"a: 5GB\nb: --verbose\nc: 12:30\nd: 10.0.0.1\ne: -1\nf: 1_000",
+       R"({"a":"5GB","b":"--verbose","c":"12:30","d":"10.0.0.1","e":-1,"f":1000})"},
       {"- http://host:80/x\n- nginx:1.25\n- 8080:80\n- ::1\n- a: b:c", R"(["http://host:80/x","nginx:1.25","8080:80","::1",{"a":"b:c"}])"},
       {"a:b", R"({"a":"b"})"},
       {"a:\n  https://host/x", R"({"a":"https://host/x"})"},
       {"lang: C#", R"({"lang":"C"})"},
       {"commit: 0b8f3c2d\nhex: 0x1F\naddress: 0x123456789abcdef012", R"({"commit":"0b8f3c2d","hex":31,"address":"0x123456789abcdef012"})"},
-      {"a: yes\nb: Off\nc: ~\nd: Null\ne: NULL\nf: No\ng: .5\nh: +5\ni: 1e5", R"({"a":true,"b":false,"c":null,"d":null,"e":"NULL","f":"No","g":".5","h":5,"i":100000.0})"},
+      {"a: yes\nb: Off\nc: ~\nd: Null\ne: NULL\nf: No\ng: .5\nh: +5\ni: 1e5",
+       R"({"a":true,"b":false,"c":null,"d":null,"e":"NULL","f":"No","g":".5","h":5,"i":100000.0})"},
       {"a: 2001-12-14 21:59:43.10 -5\nb: 2001-13-01", R"({"a":"2001-12-14 21:59:43.10 -5","b":"2001-13-01"})"},
   };
   for (auto& [text, result] : cases) EXPECT_EQ(AsJSON(TYAML::LoadFromString(text)), result) << text;
@@ -142,7 +146,8 @@ TEST(YAMLParser, GivesUpOnTextsThatWouldExhaustTheMachine) {
 }
 
 TEST(YAMLParser, ReadsAStreamOfDocuments) {
-  auto documents = TYAML::LoadAllFromString("%YAML 1.1\n--- &x\na: 1\n...\n# next\n%TAG ! tag:example,2000:\n---\n- !pt 2\n---\n--- last\n");
+  auto documents =
+      TYAML::LoadAllFromString("%YAML 1.1\n--- &x\na: 1\n...\n# next\n%TAG ! tag:example,2000:\n---\n- !pt 2\n---\n--- last\n");
   ASSERT_EQ(documents.size(), 4u);
   EXPECT_EQ(documents[0].GetVersion().ToString(), "1.1");
   EXPECT_EQ(documents[1].GetVersion().ToString(), "1.2");

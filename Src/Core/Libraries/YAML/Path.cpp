@@ -179,7 +179,8 @@ class TYAMLPathProcessor::TCompiler {
   }
 
   TFilterExpression ParseOrExpression() {
-    return ParseList('|', TFilterExpression::Or, [&] { return ParseList('&', TFilterExpression::And, [&] { return ParseNotExpression(); }); });
+    return ParseList('|', TFilterExpression::Or,
+                     [&] { return ParseList('&', TFilterExpression::And, [&] { return ParseNotExpression(); }); });
   }
 
   TFilterExpression ParseNotExpression() {
@@ -221,8 +222,9 @@ class TYAMLPathProcessor::TCompiler {
 
   TFilterOperator ParseOperator() {
     static constexpr std::pair<std::string_view, TFilterOperator> marks[] = {
-        {"==", TFilterOperator::Equals}, {"!=", TFilterOperator::NotEquals},  {">=", TFilterOperator::GreaterEq}, {"<=", TFilterOperator::LessEq},
-        {"=~", TFilterOperator::RegexMatch}, {">", TFilterOperator::Greater}, {"<", TFilterOperator::Less}};
+        {"==", TFilterOperator::Equals}, {"!=", TFilterOperator::NotEquals},  {">=", TFilterOperator::GreaterEq},
+        {"<=", TFilterOperator::LessEq}, {"=~", TFilterOperator::RegexMatch}, {">", TFilterOperator::Greater},
+        {"<", TFilterOperator::Less}};
     static constexpr std::pair<std::string_view, TFilterOperator> words[] = {{"in", TFilterOperator::In},
                                                                              {"nin", TFilterOperator::NotIn},
                                                                              {"contains", TFilterOperator::Contains},
@@ -281,7 +283,8 @@ class TYAMLPathProcessor::TCompiler {
 
   TYAMLNode ParseNumber() {
     size_t start = FReader.Position();
-    while (IsDigit(FReader.Current()) || (FReader.Current() && std::string_view(".eE+-").find(FReader.Current()) != std::string_view::npos)) {
+    while (IsDigit(FReader.Current()) ||
+           (FReader.Current() && std::string_view(".eE+-").find(FReader.Current()) != std::string_view::npos)) {
       FReader.Skip();
     }
     std::string text(FReader.Since(start));
@@ -303,7 +306,11 @@ class TYAMLPathProcessor::TCompiler {
 class TYAMLPathProcessor::TRun {
  public:
   TRun(const TYAMLPathProcessor& path, TYAMLNode root, bool single, size_t& steps)
-      : Matches(std::make_shared<TYAMLSequence>(TYAMLTagInfo(), root)), FOperators(path.FOperators), FRoot(std::move(root)), FSingle(single), FSteps(steps) {
+      : Matches(std::make_shared<TYAMLSequence>(TYAMLTagInfo(), root)),
+        FOperators(path.FOperators),
+        FRoot(std::move(root)),
+        FSingle(single),
+        FSteps(steps) {
     Visit(0, FRoot);
   }
   std::shared_ptr<TYAMLSequence> Matches;
@@ -354,8 +361,8 @@ class TYAMLPathProcessor::TRun {
     const TOperator& next = FOperators[index + 1];
     for (int i = 0; i < node.GetCount(); ++i) {
       TYAMLNode child = node.GetChild(i);
-      bool found = next.Type == TOperatorType::Wildcard ||
-                   (next.Type == TOperatorType::ChildName && node.IsMapping() && static_cast<const TYAMLMapping&>(node).GetKey(i) == next.Name);
+      bool found = next.Type == TOperatorType::Wildcard || (next.Type == TOperatorType::ChildName && node.IsMapping() &&
+                                                            static_cast<const TYAMLMapping&>(node).GetKey(i) == next.Name);
       if (found) Visit(index + 2, child);
       if (!found || next.Type == TOperatorType::Wildcard) Visit(index, child);
     }

@@ -44,7 +44,9 @@ TYAMLTagInfo Parse(std::string_view text) {
 
 TYAMLTagInfo::TYAMLTagInfo(std::string_view text) : TYAMLTagInfo(Parse(Text::Trim(text))) {}
 
-bool TYAMLTagInfo::AreEqual(const TYAMLTagInfo& other) const { return TagType == other.TagType && Text::Same(ResolvedTag, other.ResolvedTag); }
+bool TYAMLTagInfo::AreEqual(const TYAMLTagInfo& other) const {
+  return TagType == other.TagType && Text::Same(ResolvedTag, other.ResolvedTag);
+}
 bool TYAMLTagInfo::IsTaggedAs(std::string_view name) const { return Text::Same(ResolvedTag, name) || Text::Same(OriginalText, name); }
 
 namespace TYAMLTagInfoFactory {

@@ -17,8 +17,8 @@ struct EYAMLParseException : Exception {
 // A path expression that cannot be read.
 struct EYAMLPathError : Exception { using Exception::Exception; };
 
-// What keeps a hostile text from using up the stack or the memory: levels of nesting, nodes of one text or steps of one query, and bytes that
-// are read or written at once.
+// What keeps a hostile text from using up the stack or the memory: levels of nesting, nodes of one text or steps of one query, and bytes
+// that are read or written at once.
 constexpr int kYAMLMaxDepth = 500;
 constexpr size_t kYAMLMaxNodes = 10'000'000;
 constexpr size_t kYAMLMaxTextSize = size_t(256) << 20;

@@ -61,8 +61,8 @@ std::string DoubleQuoted(std::string_view text) {
 
 // A line that begins with such a mark is no plain text. A byte order mark would get lost at the start of a file.
 bool BeginsLikeMarkup(std::string_view text) {
-  return text == "-" || text == "?" || text == "<<" || text.starts_with("\uFEFF") || text.starts_with("- ") || text.starts_with("? ") || text.starts_with("---") ||
-         text.starts_with("...");
+  return text == "-" || text == "?" || text == "<<" || text.starts_with("\uFEFF") || text.starts_with("- ") || text.starts_with("? ") ||
+         text.starts_with("---") || text.starts_with("...");
 }
 
 }  // namespace
@@ -154,7 +154,8 @@ bool TYAMLWriterImpl::ShouldUseFlowStyle(const TYAMLValue& collection) const {
 // A text whose first line is empty or indented, or that has a line of blanks, would be read back as another one.
 bool TYAMLWriterImpl::ShouldUseBlockScalar(const TYAMLValue& value) const {
   const std::string& text = value.GetRawValue();
-  if (!value.IsString() || FOptions.BlockScalarStyle == TYAMLBlockScalarStyle::None || text.find_first_of("\r\n") == text.npos) return false;
+  if (FOptions.BlockScalarStyle == TYAMLBlockScalarStyle::None || !value.IsString()) return false;
+  if (text.find_first_of("\r\n") == text.npos) return false;
   if (static_cast<unsigned char>(text[0]) <= ' ') return false;
   return std::ranges::none_of(Text::SplitLines(text), [](const std::string& line) { return !line.empty() && Text::IsBlank(line); });
 }

@@ -147,7 +147,9 @@ void WriteToJSONStream(const TDocuments& documents, std::ostream& stream) {
   if (!documents.empty()) ToStream(stream, WithoutBOM(documents), JSONOf(documents));
 }
 
-void WriteToJSONFile(const TYAMLDocument& document, const std::string& fileName) { ToFile(fileName, document.GetOptions(), JSONOf(document)); }
+void WriteToJSONFile(const TYAMLDocument& document, const std::string& fileName) {
+  ToFile(fileName, document.GetOptions(), JSONOf(document));
+}
 void WriteToJSONFile(const TYAMLValue& value, const std::string& fileName, const TYAMLEmitOptions& options) {
   ToFile(fileName, options, JSONOf(value, options));
 }

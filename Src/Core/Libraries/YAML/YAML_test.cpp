@@ -61,9 +61,11 @@ TEST(YAML, WritesWhatItReadsBackAlike) {
 }
 
 TEST(YAML, LaysOutCollections) {
-  const char* text = "name: Ann\ntags: [a, b]\nempty: {}\nitems:\n- a: []\n  b: {x: 1}\n  c: [1]\n- {}\n- [c]\nset:\n  ? x\n  ? [y, null]\n";
+  const char* text =
+      "name: Ann\ntags: [a, b]\nempty: {}\nitems:\n- a: []\n  b: {x: 1}\n  c: [1]\n- {}\n- [c]\nset:\n  ? x\n  ? [y, null]\n";
   EXPECT_EQ(Rewritten(text),
-            "name: Ann|tags:|  - a|  - b|empty:|  {}|items:|  - a:|      []|    b:|      x: 1|    c:|      - 1|  - {}|  -|    - c|set:|  ? x|  ? [y, null]|");
+            "name: Ann|tags:|  - a|  - b|empty:|  {}|items:|  - a:|      []|    b:|      x: 1|    c:|      - 1|  - {}|  -|    - c|set:|  ? "
+            "x|  ? [y, null]|");
   EXPECT_EQ(Rewritten("name: Ann\ntags: [a, b]\nempty: {}", {.Format = TYAMLOutputFormat::Mixed}), "name: Ann|tags: [a, b]|empty: {}|");
   EXPECT_EQ(Rewritten("'a:b': 1\nc: [!pt 2, ~]", {.Format = TYAMLOutputFormat::Flow}), "{'a:b': 1, c: [!pt 2, null]}|");
   EXPECT_EQ(Rewritten("a: !pt\n  x: 1 # one\nb: !pt 5\nc:\n- !pt {y: null}"), "a: !pt|  x: 1 # one|b: !pt 5|c:|  - !pt|    y: |");
@@ -71,10 +73,30 @@ TEST(YAML, LaysOutCollections) {
 
 TEST(YAML, QuotesTextsThatWouldBeReadAsSomethingElse) {
   const std::pair<const char*, const char*> cases[] = {
-      {"hello", "hello"},        {"", "''"},           {"no", "'no'"},       {"Null", "'Null'"},       {"True", "'True'"},     {"123", "'123'"},
-      {"1e3", "'1e3'"},          {"1_000", "'1_000'"}, {".5", "'.5'"},       {"2001-12-14", "'2001-12-14'"}, {"0x1F", "'0x1F'"}, {"a: b", "'a: b'"},
-      {"it's", "'it''s'"},       {" x", "' x'"},       {"- a", "'- a'"},     {"-", "'-'"},             {"--all", "--all"},     {"---", "'---'"},
-      {"$(a)", "'$(a)'"},        {"C:\\x", "\"C:\\\\x\""}, {"a\tb\n", "\"a\\tb\\n\""}, {"a\u00a0\u2028", "\"a\\_\\L\""}, {"<<", "'<<'"}, {"\x01\"", "\"\x01\\\"\""},
+      {"hello", "hello"},
+      {"", "''"},
+      {"no", "'no'"},
+      {"Null", "'Null'"},
+      {"True", "'True'"},
+      {"123", "'123'"},
+      {"1e3", "'1e3'"},
+      {"1_000", "'1_000'"},
+      {".5", "'.5'"},
+      {"2001-12-14", "'2001-12-14'"},
+      {"0x1F", "'0x1F'"},
+      {"a: b", "'a: b'"},
+      {"it's", "'it''s'"},
+      {" x", "' x'"},
+      {"- a", "'- a'"},
+      {"-", "'-'"},
+      {"--all", "--all"},
+      {"---", "'---'"},
+      {"$(a)", "'$(a)'"},
+      {"C:\\x", "\"C:\\\\x\""},
+      {"a\tb\n", "\"a\\tb\\n\""},
+      {"a\u00a0\u2028", "\"a\\_\\L\""},
+      {"<<", "'<<'"},
+      {"\x01\"", "\"\x01\\\"\""},
   };
   auto mapping = std::make_shared<TYAMLMapping>();
   for (auto& [text, written] : cases) {

@@ -35,7 +35,8 @@ bool IsIndex(std::string_view name) { return !name.empty() && name.size() < 10 &
 
 TVariant IndexOf(const std::string& name) { return IsIndex(name) ? TVariant(std::stoi(name)) : TVariant(name); }
 
-JSValueRef CallMember(JSContextRef context, JSObjectRef function, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+JSValueRef CallMember(JSContextRef context, JSObjectRef function, JSObjectRef, size_t count, const JSValueRef values[],
+                      JSValueRef* exception) {
   return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
     TBox& box = BoxOf(function);
     auto arguments = ArgumentsOf(runtime, count, values);
@@ -156,10 +157,17 @@ JSClassRef ObjectClass() {
     d.setProperty = SetMember;
     d.getPropertyNames = AddNames;
     d.convertToType = ConvertObject;
-    d.callAsFunction = CallMember;
     d.finalize = Finalize;
   });
   return object;
+}
+
+JSClassRef ListClass() {
+  static const JSClassRef list = MakeClass("List", [](JSClassDefinition& d) {
+    d.parentClass = ObjectClass();
+    d.callAsFunction = CallMember;
+  });
+  return list;
 }
 
 JSClassRef MethodClass() {
@@ -181,15 +189,19 @@ JSClassRef IndexedClass() {
 }
 
 JSObjectRef ItemsFunction(JSContextRef context) {
-  return MakeFunction(context, "items", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
-    return Guarded(c, exception, [&](TJavaScriptRuntime& runtime) { return runtime.Items(count ? values[0] : JSValueMakeUndefined(c)); });
-  });
+  return MakeFunction(
+      context, "items", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+        return Guarded(c, exception,
+                       [&](TJavaScriptRuntime& runtime) { return runtime.Items(count ? values[0] : JSValueMakeUndefined(c)); });
+      });
 }
 
 JSObjectRef CreateFunction(JSContextRef context) {
-  return MakeFunction(context, "create", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
-    return Guarded(c, exception, [&](TJavaScriptRuntime& runtime) { return runtime.CreateObject(count ? TextOf(c, values[0]) : std::string()); });
-  });
+  return MakeFunction(
+      context, "create", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+        return Guarded(c, exception,
+                       [&](TJavaScriptRuntime& runtime) { return runtime.CreateObject(count ? TextOf(c, values[0]) : std::string()); });
+      });
 }
 
 }  // namespace Brantex::JS

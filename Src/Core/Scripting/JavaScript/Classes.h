@@ -11,7 +11,8 @@ struct TBox {
 };
 
 JSClassRef GlobalClass();   // resolves the names of the host
-JSClassRef ObjectClass();   // members by name without case, elements by number; called, it gives its default member
+JSClassRef ObjectClass();   // members by name without case, elements by number
+JSClassRef ListClass();     // an object that can also be called, which gives its default member for an index
 JSClassRef MethodClass();   // a member to be called
 JSClassRef IndexedClass();  // a member that takes an index, in parentheses or, also to write, in brackets
 

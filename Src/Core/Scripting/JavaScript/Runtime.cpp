@@ -6,11 +6,13 @@
 #include "Platform/Text.h"
 
 // Exported by the library, though no header of it says so.
-extern "C" void JSContextGroupSetExecutionTimeLimit(JSContextGroupRef group, double limit, bool (*onLimit)(JSContextRef, void*), void* data);
+extern "C" void JSContextGroupSetExecutionTimeLimit(JSContextGroupRef group, double limit, bool (*onLimit)(JSContextRef, void*),
+                                                    void* data);
 
 namespace Brantex::JS {
 namespace {
 
+constexpr size_t kWorlds = 8;
 constexpr double kStopInterval = 0.05;  // seconds between two looks at the stop token
 
 constexpr const char* kHelpers = R"(
@@ -57,7 +59,7 @@ TJavaScriptRuntime::TJavaScriptRuntime() : FGroup(JSContextGroupCreate()) {
 }
 
 TJavaScriptRuntime::~TJavaScriptRuntime() {
-  DropContext();
+  FWorlds.clear();
   JSContextGroupRelease(FGroup);
 }
 
@@ -69,22 +71,33 @@ TJavaScriptRuntime* TJavaScriptRuntime::Of(JSContextRef context) {
 
 void TJavaScriptRuntime::Open(const std::shared_ptr<TObject>& names, const std::stop_token& stop) {
   static std::atomic<uint64_t> lastScript = 0;
-  if (FIsUsed) DropContext();
   FNames = Supports<IDispatch>(names);
   FStop = stop;
   FScript = ++lastScript;
 }
 
-void TJavaScriptRuntime::NeedContext() {
-  if (FContext) return;
-  FContext = JSGlobalContextCreateInGroup(FGroup, GlobalClass());
-  JSObjectSetPrivate(JSContextGetGlobalObject(FContext), this);
+TJavaScriptRuntime::TWorld::~TWorld() {
+  if (Helpers) JSValueUnprotect(Context, Helpers);
+  JSGlobalContextRelease(Context);
 }
 
-void TJavaScriptRuntime::DropContext() {
-  if (FHelpers) JSValueUnprotect(FContext, std::exchange(FHelpers, nullptr));
-  if (FContext) JSGlobalContextRelease(std::exchange(FContext, nullptr));
-  FIsUsed = false;
+void TJavaScriptRuntime::UseWorld(const std::string& text) {
+  auto world = std::find_if(FWorlds.begin(), FWorlds.end(), [&](const auto& w) { return w->Text == text; });
+  if (world == FWorlds.end()) {
+    if (FWorlds.size() == kWorlds) FWorlds.pop_back();
+    FWorlds.push_back(std::make_unique<TWorld>(text, JSGlobalContextCreateInGroup(FGroup, GlobalClass())));
+    world = std::prev(FWorlds.end());
+    JSObjectSetPrivate(JSContextGetGlobalObject((*world)->Context), this);
+  }
+  std::rotate(FWorlds.begin(), world, std::next(world));
+  FContext = FWorlds.front()->Context;
+}
+
+void TJavaScriptRuntime::TidyWorld() {
+  JSObjectRef global = JSContextGetGlobalObject(FContext);
+  for (const std::string& name : std::exchange(FStrayNames, {})) JSObjectDeleteProperty(FContext, global, TJSText(name), nullptr);
+  FContext = nullptr;
+  if (std::exchange(FIsSpoilt, false)) FWorlds.erase(FWorlds.begin());
 }
 
 void TJavaScriptRuntime::Close() {
@@ -96,19 +109,21 @@ void TJavaScriptRuntime::Close() {
     for (TBox* box : FBoxes->Live) objects.push_back(std::move(box->Object));
   }
   FNames.reset();
+  FStop = {};
+  if (FContext) TidyWorld();
 }
 
-JSValueRef TJavaScriptRuntime::Run(const std::string& text) {
+JSValueRef TJavaScriptRuntime::Execute(const std::string& text) {
   if (FStop.stop_requested()) throw EScriptStopped();
-  NeedContext();
   JSValueRef exception = nullptr;
   JSValueRef result = JSEvaluateScript(FContext, TJSText(text), nullptr, nullptr, 1, &exception);
   if (exception || !result) Raise(exception);
   return result;
 }
 
-void TJavaScriptRuntime::Load(const std::vector<TScriptUnit>& units) {
-  std::string text;
+TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) {
+  // Inside a function, whatever the units declare goes with the run. The first line is the header of a procedure, so that no column is off.
+  std::string text = "(function () {";
   int line = 1;
   FPlaces.clear();
   for (const TScriptUnit& unit : units) {
@@ -116,14 +131,9 @@ void TJavaScriptRuntime::Load(const std::vector<TScriptUnit>& units) {
     text.append(unit.Text).append("\n");
     line += int(Text::SplitLines(unit.Text, true).size());
   }
-  FIsUsed = true;
-  Run(text);
-}
-
-TVariant TJavaScriptRuntime::Call(const std::string& name, std::vector<TVariant>& arguments) {
-  if (FStop.stop_requested()) throw EScriptStopped();
-  JSObjectRef function = JSValueToObject(FContext, GetProperty(FContext, JSContextGetGlobalObject(FContext), name.c_str()), nullptr);
-  if (!function || !JSObjectIsFunction(FContext, function)) FailScript(ScriptErrors::TypeMismatch, name);
+  text += "return " + procedure + "; })()";
+  UseWorld(text);
+  JSObjectRef function = JSValueToObject(FContext, Execute(text), nullptr);
   std::vector<JSValueRef> values;
   for (const TVariant& argument : arguments) values.push_back(ToJS(argument));
   JSValueRef exception = nullptr;
@@ -134,13 +144,14 @@ TVariant TJavaScriptRuntime::Call(const std::string& name, std::vector<TVariant>
 
 TVariant TJavaScriptRuntime::Evaluate(const std::string& expression) {
   FPlaces.clear();
-  if (MayDeclare(expression)) FIsUsed = true;
-  return FromJS(Run(expression));
+  UseWorld({});
+  FIsSpoilt = MayDeclare(expression);
+  return FromJS(Execute(expression));
 }
 
 void TJavaScriptRuntime::CheckSyntax(const std::string& text) {
-  NeedContext();
   FPlaces.clear();
+  UseWorld({});
   JSValueRef exception = nullptr;
   if (!JSCheckScriptSyntax(FContext, TJSText(text), nullptr, 1, &exception)) Raise(exception);
 }
@@ -148,7 +159,10 @@ void TJavaScriptRuntime::CheckSyntax(const std::string& text) {
 // ---- Errors ----------------------------------------------------------------------------------------------------------------------------
 
 void TJavaScriptRuntime::Raise(JSValueRef exception) {
-  if (FStop.stop_requested()) throw EScriptStopped();
+  if (FStop.stop_requested()) {
+    FIsSpoilt = true;
+    throw EScriptStopped();
+  }
   auto number = [&](const char* name) {
     double value = JSValueToNumber(FContext, GetProperty(FContext, exception, name), nullptr);
     return std::isfinite(value) ? int(value) : 0;
@@ -156,8 +170,11 @@ void TJavaScriptRuntime::Raise(JSValueRef exception) {
   const JSValueRef source = GetProperty(FContext, exception, "source");
   const bool isSyntax = TextOf(FContext, GetProperty(FContext, exception, "name")) == "SyntaxError";
   const bool isOfHost = JSValueIsString(FContext, source);
-  EScriptError error(isSyntax ? int(ScriptErrors::SyntaxError) : number("number"), TextOf(FContext, isOfHost ? GetProperty(FContext, exception, "message") : exception),
-                     isOfHost ? TextOf(FContext, source) : isSyntax ? "JavaScript compilation error" : "JavaScript runtime error");
+  EScriptError error(isSyntax ? int(ScriptErrors::SyntaxError) : number("number"),
+                     TextOf(FContext, isOfHost ? GetProperty(FContext, exception, "message") : exception),
+                     isOfHost   ? TextOf(FContext, source)
+                     : isSyntax ? "JavaScript compilation error"
+                                : "JavaScript runtime error");
   error.Line = number("line");
   error.Column = number("column");
   for (auto place = FPlaces.rbegin(); place != FPlaces.rend(); ++place) {
@@ -173,7 +190,9 @@ JSValueRef TJavaScriptRuntime::ErrorFrom(const std::exception& e) {
   EScriptError error = AsScriptError(e, "JavaScript runtime error");
   JSValueRef message = JSValueMakeString(FContext, TJSText(error.Message()));
   JSObjectRef object = JSObjectMakeError(FContext, 1, &message, nullptr);
-  auto set = [&](const char* name, JSValueRef value) { JSObjectSetProperty(FContext, object, TJSText(name), value, kJSPropertyAttributeNone, nullptr); };
+  auto set = [&](const char* name, JSValueRef value) {
+    JSObjectSetProperty(FContext, object, TJSText(name), value, kJSPropertyAttributeNone, nullptr);
+  };
   set("description", message);
   set("number", JSValueMakeNumber(FContext, error.Number));
   set("source", JSValueMakeString(FContext, TJSText(error.Source)));
@@ -213,27 +232,34 @@ JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
     if (own->Script != FScript) throw Exception("The object belongs to a script that has ended");
     return own->Value;
   }
-  JSObjectRef box = MakeBox(ObjectClass(), object, 0);
+  auto dispatch = Supports<IDispatch>(object);
+  JSObjectRef box = MakeBox(dispatch && dispatch->MemberKind(0) != TMemberKind::Value ? ListClass() : ObjectClass(), object, 0);
   JSObjectSetPrototype(FContext, box, Helper("Prototype"));
   return box;
 }
 
 TVariant TJavaScriptRuntime::FromJS(JSValueRef value) {
   switch (JSValueGetType(FContext, value)) {
-    case kJSTypeUndefined: return {};
-    case kJSTypeNull: return TVariant::Null();
-    case kJSTypeBoolean: return JSValueToBoolean(FContext, value);
+    case kJSTypeUndefined:
+      return {};
+    case kJSTypeNull:
+      return TVariant::Null();
+    case kJSTypeBoolean:
+      return JSValueToBoolean(FContext, value);
     case kJSTypeNumber: {
       double number = JSValueToNumber(FContext, value, nullptr);
       bool isWhole = number >= INT32_MIN && number <= INT32_MAX && number == std::trunc(number);
       return isWhole ? TVariant(int(number)) : TVariant(number);
     }
-    case kJSTypeObject: break;
-    default: return TextOf(FContext, value);
+    case kJSTypeObject:
+      break;
+    default:
+      return TextOf(FContext, value);
   }
   JSObjectRef object = JSValueToObject(FContext, value, nullptr);
   if (JSValueIsObjectOfClass(FContext, value, ObjectClass())) return static_cast<TBox*>(JSObjectGetPrivate(object))->Object;
-  if (JSValueIsDate(FContext, value)) return std::isnan(JSValueToNumber(FContext, value, nullptr)) ? TVariant::Null() : DateFromJS(FContext, object);
+  if (JSValueIsDate(FContext, value))
+    return std::isnan(JSValueToNumber(FContext, value, nullptr)) ? TVariant::Null() : DateFromJS(FContext, object);
   JSValueProtect(FContext, value);
   FProtected.push_back(value);
   return New<TScriptValue>(FScript, value);
@@ -241,12 +267,16 @@ TVariant TJavaScriptRuntime::FromJS(JSValueRef value) {
 
 // ---- Names of the host -----------------------------------------------------------------------------------------------------------------
 
-bool TJavaScriptRuntime::IsHostName(JSObjectRef global, JSStringRef name) {
-  if (FIsAsking || !FNames) return false;
+// Of the script or of the language: the callbacks decline every name while this is asked.
+bool TJavaScriptRuntime::IsOwnName(JSObjectRef global, JSStringRef name) {
   FIsAsking = true;
   bool isOwn = JSObjectHasProperty(FContext, global, name);
   FIsAsking = false;
-  if (isOwn) return false;
+  return isOwn;
+}
+
+bool TJavaScriptRuntime::IsHostName(JSObjectRef global, JSStringRef name) {
+  if (FIsAsking || !FNames || IsOwnName(global, name)) return false;
   const std::string text = TextOf(name);
   return text == "ActiveXObject" || text == "Enumerator" || FNames->GetIDOfName(text) != -1;
 }
@@ -255,31 +285,37 @@ JSValueRef TJavaScriptRuntime::GetHostName(JSStringRef name) {
   const std::string text = TextOf(name);
   if (text == "ActiveXObject" || text == "Enumerator") return Helper(text.c_str());
   const int id = FNames->GetIDOfName(text);
-  if (TMemberKind kind = FNames->MemberKind(id); kind != TMemberKind::Value) return MakeMember(std::dynamic_pointer_cast<TObject>(FNames), id, kind);
+  if (TMemberKind kind = FNames->MemberKind(id); kind != TMemberKind::Value)
+    return MakeMember(std::dynamic_pointer_cast<TObject>(FNames), id, kind);
   std::vector<TVariant> none;
   return ToJS(FNames->Invoke(id, TInvokeKind::Get, none));
 }
 
 bool TJavaScriptRuntime::SetHostName(JSObjectRef global, JSStringRef name, JSValueRef value) {
-  if (!IsHostName(global, name)) {
-    FIsUsed = true;
-    return false;
+  const std::string text = TextOf(name);
+  if (IsHostName(global, name)) {
+    std::vector<TVariant> arguments = {FromJS(value)};
+    FNames->Invoke(FNames->GetIDOfName(text), TInvokeKind::Put, arguments);
+    return true;
   }
-  std::vector<TVariant> arguments = {FromJS(value)};
-  FNames->Invoke(FNames->GetIDOfName(TextOf(name)), TInvokeKind::Put, arguments);
-  return true;
+  if (!IsOwnName(global, name))
+    FStrayNames.push_back(text);
+  else if (std::find(FStrayNames.begin(), FStrayNames.end(), text) == FStrayNames.end())
+    FIsSpoilt = true;
+  return false;
 }
 
 // ---- The part that is written in JavaScript --------------------------------------------------------------------------------------------
 
 JSValueRef TJavaScriptRuntime::Helper(const char* name) {
-  if (!FHelpers) {
+  JSObjectRef& helpers = FWorlds.front()->Helpers;
+  if (!helpers) {
     JSValueRef functions[] = {ItemsFunction(FContext), CreateFunction(FContext)};
     JSObjectRef make = JSValueToObject(FContext, JSEvaluateScript(FContext, TJSText(kHelpers), nullptr, nullptr, 1, nullptr), nullptr);
-    FHelpers = JSValueToObject(FContext, JSObjectCallAsFunction(FContext, make, nullptr, 2, functions, nullptr), nullptr);
-    JSValueProtect(FContext, FHelpers);  // as long as the context lives
+    helpers = JSValueToObject(FContext, JSObjectCallAsFunction(FContext, make, nullptr, 2, functions, nullptr), nullptr);
+    JSValueProtect(FContext, helpers);
   }
-  return GetProperty(FContext, FHelpers, name);
+  return GetProperty(FContext, helpers, name);
 }
 
 JSValueRef TJavaScriptRuntime::Items(JSValueRef collection) {

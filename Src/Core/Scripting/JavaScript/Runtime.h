@@ -10,22 +10,22 @@ namespace Brantex::JS {
 // An engine object, or one member of it, that a script holds.
 struct TBox;
 
-// The boxes of one interpreter. It frees its side of them whenever it likes, also on another thread; the engine objects go when the script has ended.
+// The boxes of one interpreter. It frees its side of them whenever it likes, also on another thread; the engine objects go when the script
+// has ended.
 struct TBoxes {
   std::mutex Lock;
   std::unordered_set<TBox*> Live;
   std::vector<std::shared_ptr<TObject>> Dropped;
 };
 
-// Runs JavaScript. Names that a script does not declare are those of the host, without regard to case; the language's own names come first. Beside
-// them there are ActiveXObject and Enumerator, and a collection can be walked with for (... of ...).
+// Runs JavaScript. Names that a script does not declare are those of the host, without regard to case; the language's own names come first.
+// Beside them there are ActiveXObject and Enumerator, and a collection can be walked with for (... of ...).
 class TJavaScriptRuntime : public IScriptRuntime {
  public:
   TJavaScriptRuntime();
   ~TJavaScriptRuntime() override;
   void Open(const std::shared_ptr<TObject>& names, const std::stop_token& stop) override;
-  void Load(const std::vector<TScriptUnit>& units) override;
-  TVariant Call(const std::string& name, std::vector<TVariant>& arguments) override;
+  TVariant Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) override;
   TVariant Evaluate(const std::string& expression) override;
   void CheckSyntax(const std::string& text) override;
   void Close() override;
@@ -48,23 +48,34 @@ class TJavaScriptRuntime : public IScriptRuntime {
     int FirstLine;
     std::string Unit;
   };
-  void NeedContext();
-  void DropContext();
-  JSValueRef Run(const std::string& text);
+  // The world of one text: its code stays compiled for the next run. Expressions share one.
+  struct TWorld {
+    TWorld(std::string text, JSGlobalContextRef context) : Text(std::move(text)), Context(context) {}
+    TWorld(const TWorld&) = delete;
+    ~TWorld();
+    const std::string Text;
+    const JSGlobalContextRef Context;
+    JSObjectRef Helpers = nullptr;
+  };
+  void UseWorld(const std::string& text);
+  void TidyWorld();
+  JSValueRef Execute(const std::string& text);
+  bool IsOwnName(JSObjectRef global, JSStringRef name);
   JSValueRef Helper(const char* name);  // of the part that is written in JavaScript
   JSObjectRef MakeBox(JSClassRef kind, const std::shared_ptr<TObject>& object, int member);
   [[noreturn]] void Raise(JSValueRef exception);
 
   const JSContextGroupRef FGroup;
-  JSGlobalContextRef FContext = nullptr;
-  JSObjectRef FHelpers = nullptr;
+  std::vector<std::unique_ptr<TWorld>> FWorlds;  // the current one first
+  JSGlobalContextRef FContext = nullptr;         // its context
+  std::vector<std::string> FStrayNames;          // which the script made by assigning to them
+  bool FIsSpoilt = false;                        // the script may have changed its world for good
   const std::shared_ptr<TBoxes> FBoxes = std::make_shared<TBoxes>();
   std::shared_ptr<IDispatch> FNames;
   std::stop_token FStop;
   std::vector<TPlace> FPlaces;
   std::vector<JSValueRef> FProtected;  // what engine objects hold of the script
   uint64_t FScript = 0;                // tells this script from all others
-  bool FIsUsed = false;                // the context may hold something of a script
   bool FIsAsking = false;              // for a name of the script or the language
 };
 

@@ -1,0 +1,45 @@
+#include "Core/Scripting/Provider.h"
+
+#include "Core/Init.h"
+
+namespace Brantex {
+namespace {
+
+struct TProviderTest : ::testing::Test {
+  TProviderTest() { InitCore(); }
+  TMwScriptEngineProvider& Provider = TCoreScripting::Provider();
+};
+
+TEST_F(TProviderTest, KeepsFourIdleEngines) {
+  EXPECT_THROW(Provider.GetEngine("Cobol"), Exception);
+  std::vector<PScriptEngine> first, second;
+  for (int i = 0; i < 5; ++i) first.push_back(Provider.GetEngine("vbscript"));
+  for (auto& engine : first) Provider.ReleaseEngine(engine, true);
+  PScriptEngine forced = Provider.GetEngine("VBScript", true);
+  for (int i = 0; i < 5; ++i) second.push_back(Provider.GetEngine("VBScript"));
+  auto wasThere = [&](const PScriptEngine& engine) { return std::find(first.begin(), first.end(), engine) != first.end(); };
+  EXPECT_FALSE(wasThere(forced));
+  EXPECT_EQ(std::count_if(second.begin(), second.end(), wasThere), 4);
+  for (auto& engine : second) Provider.ReleaseEngine(engine, false);
+  EXPECT_FALSE(wasThere(Provider.GetEngine("VBScript")));
+}
+
+TEST_F(TProviderTest, EnginesCheckSyntax) {
+  struct {
+    const char *language, *good, *bad;
+    int line;
+  } cases[] = {{"JavaScript", "var a = 1;", "var a;\nvar = 1;", 2}, {"VBScript", "a = 1", "a = 1\nb = = 2", 2}};
+  for (auto& c : cases) {
+    PScriptEngine engine = Provider.GetEngine(c.language);
+    int line = 0, column = 0;
+    std::string message;
+    EXPECT_TRUE(engine->CheckScriptSyntax(c.good, line, column, message)) << message;
+    EXPECT_FALSE(engine->CheckScriptSyntax(c.bad, line, column, message));
+    EXPECT_EQ(line, c.line) << message;
+    EXPECT_FALSE(message.empty());
+    Provider.ReleaseEngine(engine, true);
+  }
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,70 @@
+#include "PlugIns/FileAndMiscPackage/MwCreateTextFileAction.h"
+
+#include "Platform/Files.h"
+#include "PlugIns/FileAndMiscPackage/TextFile.h"
+
+namespace Brantex {
+
+bool TMwCreateTextFileAction::Execute() {
+  std::string path;
+  if (!TryExpandPath(*this, "Text file path/name", NewFileName, path)) return false;
+  if (CreateDirectory) {
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    try {
+      if (folder.empty()) throw Exception("Unable to create directory");
+      ForceDirectories(folder);
+    } catch (const Exception& e) {
+      return FailWith(*this, {"Failed to create directory " + Quoted(folder) + ": " + e.what()});
+    }
+  }
+  if (FileOps::IsFile(path)) {
+    if (!OverwriteExisting) return FailWith(*this, {"ERROR - File already exists: " + path});
+    LogInfo("Existing file found and will be overwritten");
+  }
+  TTextFile file;
+  if (!TryExpandExpression("File Contents", FileContents, file.Text, false)) return false;
+  file.Encoding = EncodingOf(Encoding);
+  file.HasMark = WriteBOM;
+  try {
+    file.Write(path);
+  } catch (const Exception& e) {
+    return FailWith(*this, {std::string("File creation failed: ") + e.what()});
+  }
+  return true;
+}
+
+bool TMwCreateTextFileAction::Validate(TMwActionValidationError& error) {
+  return Require(error, NewFileName, "New File Name", "New filename has not been set");
+}
+
+std::string TMwCreateTextFileAction::GetFormattedDescription() {
+  return GetActionName() + " [ " + NewFileName.substr(NewFileName.find_last_of("/\\") + 1) + " ]";
+}
+
+void TMwCreateTextFileAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Create Text File]", "FileContents=File Contents", "OverwriteExisting=Overwrite Existing File",
+                  "NewFileName=New Filename", "CreateDirectory=Create Directory if required"});
+}
+
+void TMwCreateTextFileAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"FileContents=This text will be written to the file.  Any variables used will be expanded.",
+                  "OverwriteExisting=Overwrite existing file if it already exists", "NewFileName=The location and name of the new file",
+                  "CreateDirectory=Automatically create any directories if required"});
+}
+
+const TClass& TMwCreateTextFileAction::Class() {
+  using T = TMwCreateTextFileAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwCreateTextFileAction")
+      .StoredAs("tmwcreatetextfileaction")
+      .Published<&T::FileContents>("FileContents")
+      .Published<&T::OverwriteExisting>("OverwriteExisting")
+      .Published<&T::NewFileName>("NewFileName")
+      .Published<&T::CreateDirectory>("CreateDirectory")
+      .Published<&T::Encoding>("Encoding")
+      .Published<&T::WriteBOM>("WriteBOM");
+  return info;
+}
+
+}  // namespace Brantex

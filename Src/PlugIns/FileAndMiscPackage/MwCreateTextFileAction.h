@@ -1,0 +1,27 @@
+#pragma once
+#include "Core/Utils/Files.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Makes a text file, and the folders that it needs.
+class TMwCreateTextFileAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwCreateTextFileAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Create Text File"; }
+  std::string GetActionKeywords() const override { return "New"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\CreateTextFile.html"; }
+  int GetHelpTopicID() override { return 3220; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string NewFileName, FileContents;
+  bool OverwriteExisting = false, CreateDirectory = true;
+  TEncodingType Encoding = TEncodingType::UTF8;
+  bool WriteBOM = false;
+};
+
+}  // namespace Brantex

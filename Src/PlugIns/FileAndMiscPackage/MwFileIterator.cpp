@@ -1,0 +1,207 @@
+#include "PlugIns/FileAndMiscPackage/MwFileIterator.h"
+
+#include "Core/ProjectObjects/FileSet.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/Strings.h"
+#include "Core/Validation.h"
+
+namespace Brantex {
+
+using enum TIncludedAttributes;
+
+// ---- Settings that depend on each other ------------------------------------------------------------------------------------------------
+
+void TFileIterator::SetRecurse(bool value) {
+  FRecurse = value;
+  if (value) FIncludeFilePath = true;
+}
+
+void TFileIterator::SetIncludeFilePath(bool value) {
+  FIncludeFilePath = value;
+  (value ? FIncludeRelativePath : FRecurse) = false;
+}
+
+void TFileIterator::SetIncludeRelativePath(bool value) {
+  FIncludeRelativePath = value;
+  if (value) SetIncludeFilePath(false);
+}
+
+// ---- The sequence ----------------------------------------------------------------------------------------------------------------------
+
+bool TFileIterator::BeforeFirstIteration() {
+  std::string spec;
+  try {
+    spec = TPathUtils::Native(ExpandExpression(FileSpec, true));
+  } catch (const Exception& e) {
+    throw EIteratorException("Error Setting File Spec : " + e.Message());
+  }
+  if (!UseFileSet) return FindFiles(spec);
+  try {
+    FFiles = ReadFileSet(FileSetRefreshBefore);
+  } catch (const EIteratorException&) {
+    throw;
+  } catch (const Exception& e) {
+    throw EIteratorException("Error while evaluating fileset : " + e.Message());
+  }
+  if (IsStopSignalled()) return false;
+  StartMessageGroup("FileSet " + FileSetName + " contents (" + std::to_string(FFiles.size()) + " files)", TMessageGroupType::gtMessages);
+  LogFiles();
+  EndMessageGroup(TStatusTag::Information);
+  SetIterationCount(GetFileCount());
+  return true;
+}
+
+bool TFileIterator::FindFiles(const std::string& spec) {
+  LogInfo("Searching for Files...");
+  FFiles.clear();
+  const std::string name = FileOps::NameOf(spec), extension = name.substr(std::min(name.rfind('.'), name.size()));
+  const FileOps::TIncluded included = Included();
+  FileOps::TWalk walk;
+  walk.Recurse = FRecurse;
+  walk.Included = included;
+  walk.Unreadable = [&](const EOSError& e) { LogWarning(e.what()); };
+  try {
+    const bool isWhole = ForEachEntry(*this, spec, included, walk, [&](const FileOps::TEntry& entry) {
+      if (IsWanted(entry, extension)) FFiles.push_back(FIncludeFilePath ? entry.Path : entry.Name);
+      return true;
+    });
+    if (!isWhole) return false;
+  } catch (const Exception& e) {
+    throw EIteratorException("Error while searching for files : " + e.Message());
+  }
+  LogInfo("Found " + std::to_string(FFiles.size()) + " Files.");
+  LogFiles();
+  SetIterationCount(GetFileCount());
+  return true;
+}
+
+// Together with folders the hidden entries are always found.
+FileOps::TIncluded TFileIterator::Included() const {
+  if (IncludedAttributes == FilesAndDirectories) return FileOps::Everything;
+  return FileOps::TIncluded((IncludedAttributes == DirectoriesOnly ? FileOps::Folders : 0) | (FindAnyFile ? FileOps::Hidden : 0));
+}
+
+bool TFileIterator::IsWanted(const FileOps::TEntry& entry, const std::string& extension) const {
+  if (IncludedAttributes != FilesAndDirectories && entry.IsFolder != (IncludedAttributes == DirectoriesOnly)) return false;
+  return !StrictExtensionMatch || Text::Same(entry.Name.substr(std::min(entry.Name.rfind('.'), entry.Name.size())), extension);
+}
+
+TVariant TFileIterator::GetCurrentValue() { return StripQuotes(FFiles.at(size_t(GetFileIndex()))); }
+
+void TFileIterator::AfterEachIteration() {
+  TMwBaseIterator::AfterEachIteration();
+  if (UseFileSet && FileSetRefreshAfterEach) MergeFileSet();
+}
+
+void TFileIterator::AfterLastIteration() {
+  TMwBaseIterator::AfterLastIteration();
+  if (FileSetRefreshAfterEach) {
+    LogInfo("Final file list which was iterated (after all intermediate updates):");
+    LogFiles();
+    LogInfo("(" + std::to_string(FFiles.size()) + " files.)");
+  }
+  FFiles.clear();
+}
+
+// ---- File sets -------------------------------------------------------------------------------------------------------------------------
+
+std::vector<std::string> TFileIterator::ReadFileSet(bool refresh) {
+  TAquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
+  if (!fileSet) throw EIteratorException("FileSet " + Quoted(FileSetName) + " not found.");
+  if (refresh) {
+    LogInfo("Refreshing fileset...");
+    fileSet->RefreshFileSet(*this);
+  }
+  std::vector<std::string> files = fileSet->GetFileList();
+  for (std::string& file : files) file = EntryForm(file, fileSet->GetExpandedBaseDirectory());
+  return files;
+}
+
+std::string TFileIterator::EntryForm(const std::string& file, const std::string& baseFolder) const {
+  if (FIncludeFilePath) return file;
+  const std::string name = FileOps::NameOf(file);
+  if (!FIncludeRelativePath) return name;
+  const std::filesystem::path folder = TPathUtils::ExpandRelativePath(FileOps::FolderOf(file)),
+                              base = TPathUtils::ExpandRelativePath(baseFolder);
+  const std::filesystem::path way = (folder / "").lexically_relative(base / "");
+  return (*way.begin() == ".." || *way.begin() == "." ? way : "." / way) / name;
+}
+
+// What was visited stays in the list and is not visited again.
+void TFileIterator::MergeFileSet() {
+  const std::vector<std::string> present = ReadFileSet(true);
+  const std::unordered_set<std::string> isPresent(present.begin(), present.end());
+  const size_t before = FFiles.size();
+  const auto next = FFiles.begin() + std::min(GetCurrentIteration(), GetFileCount());
+  FFiles.erase(std::remove_if(next, FFiles.end(), [&](const std::string& file) { return !isPresent.contains(file); }), FFiles.end());
+  const size_t left = FFiles.size();
+  std::unordered_set<std::string> isListed(FFiles.begin(), FFiles.end());
+  std::copy_if(present.begin(), present.end(), std::back_inserter(FFiles),
+               [&](const std::string& file) { return isListed.insert(file).second; });
+  if (left < before) LogInfo(std::to_string(before - left) + " file(s) no longer appear in the fileset.");
+  if (left < FFiles.size()) LogInfo(std::to_string(FFiles.size() - left) + " new file(s) found in the fileset.");
+  SetIterationCount(GetFileCount());
+}
+
+// ---- What hosts see --------------------------------------------------------------------------------------------------------------------
+
+void TFileIterator::LogFiles() { LogInfo(Text::Join(FFiles, "\r\n")); }
+
+std::string TFileIterator::GetFormattedDescription() {
+  return UseFileSet ? "Iterate FileSet [ " + FileSetName + " ]" : GetActionName() + " [ " + FileSpec + " ]";
+}
+
+bool TFileIterator::Validate(TMwActionValidationError& error) {
+  const bool hasSource = UseFileSet ? Require(error, FileSetName, "FileSet", "FileSet name has not been set")
+                                    : Require(error, FileSpec, "File Spec", "File Spec has not been set");
+  const bool hasOnePath = !FIncludeFilePath || !FIncludeRelativePath;
+  if (!hasOnePath) error.AddError("Include Path", "Can not include the path and relative path at the same time.");
+  return hasSource && hasOnePath;
+}
+
+void TFileIterator::GetHiddenProperties(TStrings& list) {
+  TMwBaseIterator::GetHiddenProperties(list);
+  AddLines(list, {"FileIndex", "FileCount"});
+}
+
+void TFileIterator::GetPropertyAlias(TStrings& list) {
+  TMwBaseIterator::GetPropertyAlias(list);
+  AddLines(list, {"FileSpec=File Spec", "Recurse=Recurse", "IncludeFilePath=Include File Path", "FindAnyFile=Find Any File",
+                  "UseFileSet=Use FileSet", "FileSetName=FileSet Name", "FileSetRefreshBefore=Refresh FileSet Before",
+                  "FileSetRefreshAfterEach=Refresh FileSet After"});
+}
+
+void TFileIterator::GetPropertyHelp(TStrings& list) {
+  TMwBaseIterator::GetPropertyHelp(list);
+  AddLines(
+      list,
+      {"FileSpec=File specification to use to find files (eg. c:\\temp\\*.pdf)", "Recurse=Recurse subdirectories",
+       "IncludeFilePath=Include the file path when setting the variable", "FindAnyFile=Include hidden and system files in the search",
+       "UseFileSet=Use a pre-defined FileSet instead of specifying a file specification", "FileSetName=The name of the pre-defined FileSet",
+       "FileSetRefreshBefore=Refresh the FileSet contents before the first iteration",
+       "FileSetRefreshAfterEach=Refresh the FileSet contents after each iteration"});
+}
+
+const TClass& TFileIterator::Class() {
+  using T = TFileIterator;
+  static const TClass& info = Describe<T, TMwBaseIterator>("TFileIterator")
+      .StoredAs("tfileiterator")
+      .Published<&T::FileSpec>("FileSpec")
+      .Published<&T::GetRecurse, &T::SetRecurse>("Recurse")
+      .Published<&T::GetIncludeFilePath, &T::SetIncludeFilePath>("IncludeFilePath")
+      .Published<&T::GetFileCount>("FileCount").NotStored()
+      .Published<&T::GetFileIndex>("FileIndex").NotStored()
+      .Published<&T::FindAnyFile>("FindAnyFile")
+      .Published<&T::UseFileSet>("UseFileSet")
+      .Published<&T::FileSetName>("FileSetName")
+      .Published<&T::FileSetRefreshBefore>("FileSetRefreshBefore")
+      .Published<&T::FileSetRefreshAfterEach>("FileSetRefreshAfterEach")
+      .Published<&T::StrictExtensionMatch>("StrictExtensionMatch")
+      .Published<&T::GetIncludeRelativePath, &T::SetIncludeRelativePath>("IncludeRelativePath")
+      .Published<&T::IncludedAttributes>("IncludedAttributes")
+      .Published<&T::GetDirectoriesOnly, &T::SetDirectoriesOnly>("DirectoriesOnly").NotStored()
+      .Method<&T::Reset>("Reset");
+  return info;
+}
+
+}  // namespace Brantex

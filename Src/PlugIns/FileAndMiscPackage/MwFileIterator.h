@@ -1,0 +1,64 @@
+#pragma once
+#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+class IMwFileSet;
+
+// Runs its child actions once for each file or folder that a specification or a file set names. A file set may be evaluated again after
+// each pass: what has gone is left out then, and what is new comes last.
+class TFileIterator : public TMwBaseIterator {
+ public:
+  CORVANE_CLASS(TFileIterator)
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "File/Fileset Iterator"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\FileIterator.html"; }
+  int GetHelpTopicID() override { return 950; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  int GetFileCount() const { return int(FFiles.size()); }
+  int GetFileIndex() const { return GetCurrentIteration() - 1; }
+  bool GetRecurse() const { return FRecurse; }
+  void SetRecurse(bool value);
+  bool GetIncludeFilePath() const { return FIncludeFilePath; }
+  void SetIncludeFilePath(bool value);
+  bool GetIncludeRelativePath() const { return FIncludeRelativePath; }
+  void SetIncludeRelativePath(bool value);
+  // How older projects say it.
+  bool GetDirectoriesOnly() const { return IncludedAttributes == TIncludedAttributes::DirectoriesOnly; }
+  void SetDirectoriesOnly(bool value) {
+    IncludedAttributes = value ? TIncludedAttributes::DirectoriesOnly : TIncludedAttributes::FilesOnly;
+  }
+
+  std::string FileSpec;
+  bool FindAnyFile = false;  // hidden ones too
+  TIncludedAttributes IncludedAttributes = TIncludedAttributes::FilesAndDirectories;
+  bool StrictExtensionMatch = false;
+  bool UseFileSet = false;
+  std::string FileSetName;
+  bool FileSetRefreshBefore = true, FileSetRefreshAfterEach = false;
+
+ protected:
+  bool BeforeFirstIteration() override;
+  TVariant GetCurrentValue() override;
+  void AfterEachIteration() override;
+  void AfterLastIteration() override;
+
+ private:
+  bool FindFiles(const std::string& spec);
+  bool IsWanted(const FileOps::TEntry& entry, const std::string& extension) const;
+  FileOps::TIncluded Included() const;
+  std::vector<std::string> ReadFileSet(bool refresh);
+  std::string EntryForm(const std::string& file, const std::string& baseFolder) const;
+  void MergeFileSet();
+  void LogFiles();
+
+  bool FRecurse = false, FIncludeFilePath = true, FIncludeRelativePath = false;
+  std::vector<std::string> FFiles;
+};
+
+}  // namespace Brantex

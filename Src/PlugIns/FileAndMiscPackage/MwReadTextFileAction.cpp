@@ -1,0 +1,85 @@
+#include "PlugIns/FileAndMiscPackage/MwReadTextFileAction.h"
+
+#include "Core/Utils/Files.h"
+
+namespace Brantex {
+
+void TMwReadTextFileAction::Init() {
+  TMwAction::Init();
+  InitialiseScriptParams(*AddScript("OnReadLine"));
+}
+
+void TMwReadTextFileAction::InitialiseScriptParams(TBuildScript& script) {
+  TMwAction::InitialiseScriptParams(script);
+  if (!Text::Same(script.GetName(), "OnReadLine")) return;
+  script.GetParams().Clear();
+  for (const char* name : {"Action", "LineText"}) script.GetParams().AddNamedParam(name, TScriptParamType::ptConst);
+}
+
+bool TMwReadTextFileAction::Execute() {
+  std::string path;
+  if (!TryExpandPath(*this, "FileName", FileName, path)) return false;
+  if (!FileOps::IsFile(path)) return FailWith(*this, {"ERROR - File does not exists: " + path});
+  try {
+    LogInfo("Reading file...");
+    std::string text = TFileReader::LoadFromFile(path);
+    if (!MwVariable.empty() && PutContentsInVar) PutIntoVariable(text);
+    RunScriptForLines(text);
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Failed to read from text file:", e.what()});
+  }
+  LogSuccess("Successfully read file " + path);
+  return true;
+}
+
+void TMwReadTextFileAction::PutIntoVariable(std::string& text) {
+  std::erase(text, '\0');
+  if (EscapeVariables) {
+    LogInfo("Escaping variables...");
+    text = WithoutExpressions(text);
+  }
+  SetVariable(MwVariable, text);
+}
+
+void TMwReadTextFileAction::RunScriptForLines(const std::string& text) {
+  if (!HasScript(*this, "OnReadLine")) return;
+  for (const std::string& line : Text::SplitLines(text)) {
+    if (IsStopSignalled()) return;
+    RunScript(*this, "OnReadLine", {{"LineText", line}});
+  }
+}
+
+bool TMwReadTextFileAction::Validate(TMwActionValidationError& error) {
+  return Require(error, FileName, "File Name", "Filename has not been set");
+}
+
+std::string TMwReadTextFileAction::GetFormattedDescription() {
+  return GetActionName() + " [ " + FileName.substr(FileName.find_last_of("/\\") + 1) + " ]";
+}
+
+void TMwReadTextFileAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Read Text File]", "FileName=File Name", "MwVariable=Variable", "PutContentsInVar=Put File Contents in Variable",
+                  "EscapeVariables=Escape Variables"});
+}
+
+void TMwReadTextFileAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"FileName=Name of file to read", "MwVariable=Variable to hold contents of file",
+                  "PutContentsInVar=Put the contents of the file into a variable",
+                  "EscapeVariables=All variable markers will be escaped in the text"});
+}
+
+const TClass& TMwReadTextFileAction::Class() {
+  using T = TMwReadTextFileAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwReadTextFileAction")
+      .StoredAs("tmwreadtextfileaction")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::MwVariable>("MwVariable")
+      .Published<&T::PutContentsInVar>("PutContentsInVar")
+      .Published<&T::EscapeVariables>("EscapeVariables")
+      .Published<&T::AllowSharedReading>("AllowSharedReading");
+  return info;
+}
+
+}  // namespace Brantex

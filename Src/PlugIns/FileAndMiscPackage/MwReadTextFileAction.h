@@ -1,0 +1,32 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Reads a text file into a variable, and gives each of its lines to a script.
+class TMwReadTextFileAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwReadTextFileAction)
+  void Init() override;
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  void InitialiseScriptParams(TBuildScript& script) override;
+  std::string GetActionName() const override { return "Read Text File"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\ReadTextFile.html"; }
+  int GetHelpTopicID() override { return 3260; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string FileName;
+  TVariableName MwVariable;
+  bool PutContentsInVar = false;
+  bool EscapeVariables = true;      // so that "%" and "$(" in the text mean themselves where the variable is used
+  bool AllowSharedReading = false;  // files here are always shared
+
+ private:
+  void PutIntoVariable(std::string& text);
+  void RunScriptForLines(const std::string& text);
+};
+
+}  // namespace Brantex

@@ -1,0 +1,315 @@
+#include "PlugIns/FileAndMiscPackage/MwTextFind.h"
+
+#include "Core/ProjectObjects/FileSet.h"
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+using enum TTextFindBehaviour;
+using enum TMwReplaceMode;
+using enum TMatchType;
+
+void TMwTextFindAction::Init() {
+  TMwAction::Init();
+  for (const char* name : {"OnFindText", "OnMatchGroup"}) InitialiseScriptParams(*AddScript(name));
+  SetCanTerminate(true);
+}
+
+void TMwTextFindAction::InitialiseScriptParams(TBuildScript& script) {
+  TMwAction::InitialiseScriptParams(script);
+  const bool isFindText = script.GetName() == "OnFindText";
+  if (!isFindText && script.GetName() != "OnMatchGroup") return;
+  TScriptParams& params = script.GetParams();
+  params.Clear();
+  params.AddNamedParam("Action", TScriptParamType::ptConst);
+  if (isFindText) {
+    params.AddNamedParam("Count", TScriptParamType::ptConst);
+    params.AddNamedParam("FoundText", TScriptParamType::ptConst);
+    params.AddNamedParam("ReplaceText", TScriptParamType::ptVar);
+    params.AddNamedParam("Offset", TScriptParamType::ptConst);
+  } else {
+    for (const char* name : {"Text", "MatchIndex", "GroupIndex"}) params.AddNamedParam(name, TScriptParamType::ptConst);
+  }
+}
+
+bool TMwTextFindAction::Execute() {
+  FMatchCount = 0;
+  try {
+    CheckSettings();
+    if (UseFileSet) {
+      ExecuteFileSetFindReplace();
+      return true;
+    }
+    ExecuteSingleFindReplace();
+  } catch (const EFindReplaceException& e) {
+    return FailWith(*this, {e.what()});
+  } catch (const Exception& e) {
+    return FailWith(*this, {"An error occurred:", e.what()});
+  }
+  const std::string found = "Found " + std::to_string(FMatchCount) + " matches";
+  SendProgress(found, 100);
+  LogSuccess(found);
+  return true;
+}
+
+void TMwTextFindAction::CheckSettings() const {
+  if (UseVariable && UseFileSet) throw EFindReplaceException("Error: Both \"Use Variable\" and \"Use FileSet\" are enabled.");
+  if (UseVariable && MwVariable.empty()) throw EFindReplaceException("Error: Output variable not set.");
+  if (!UseFileSet || ReplacementMode == trNone || ReplacementMode == trOriginalFile) return;
+  throw EFindReplaceException("Error: Action is configured to search across a FileSet but output to a single destination " +
+                              std::string(ReplacementMode == trDestinationFile ? "file" : "variable") + ". Invalid combination.");
+}
+
+// ---- One text --------------------------------------------------------------------------------------------------------------------------
+
+void TMwTextFindAction::ExecuteSingleFindReplace() {
+  TTextFile source;
+  std::string path;
+  if (UseVariable) {
+    source.Text = Text::Repair(GetVariableValue(MwVariable).ToText());
+  } else {
+    path = TPathUtils::Native(Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank."));
+    source = TTextFile::Read(path);
+  }
+  const bool isReplaced = SearchInsideSourceString(source.Text);
+  SendMatchCount();
+  CheckActionResult();
+  FailIfTerminated();
+  if (ReplacementMode == trNone || (ReplacementMode == trOriginalFile && !isReplaced)) return;
+  source.HasMark = source.HasMark || WriteBOM;
+  WriteReplacementString(std::move(source), path);
+}
+
+void TMwTextFindAction::WriteReplacementString(TTextFile text, const std::string& sourceFile) {
+  const bool toSource = ReplacementMode == trOriginalFile;
+  if (ReplacementMode == trDestinationVariable || (toSource && UseVariable)) {
+    const TVariableName& variable = toSource ? MwVariable : DestinationVariable;
+    LogInfo("Writing replaced data to variable " + variable + "...");
+    return SetVariable(variable, text.Text);
+  }
+  const std::string target =
+      toSource ? sourceFile
+               : TPathUtils::Native(Expand(DestinationFile, "Unable to expand destination file : ", "Output filename is blank."));
+  LogInfo("Writing replaced data to file " + target);
+  if (FileOps::IsFile(target) && FileOps::IsReadOnly(target)) throw EFindReplaceException("Unable to delete destination file.");
+  try {
+    text.Write(target);
+  } catch (const Exception& e) {
+    throw EFindReplaceException("Unable to write to:" + target + "\r\n" + e.what());
+  }
+}
+
+// ---- The files of a file set -----------------------------------------------------------------------------------------------------------
+
+void TMwTextFindAction::ExecuteFileSetFindReplace() {
+  // Held until the end, so that no other action changes the same files meanwhile.
+  TAquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
+  if (!fileSet) throw EFindReplaceException("FileSet " + FileSetName + " not found.");
+  const std::vector<std::string> files = fileSet->GetFileList();
+  for (size_t i = 0; i < files.size(); ++i) {
+    SearchInFile(files[i]);
+    const std::string count = std::to_string(i + 1) + " files";
+    const int percent = int(i * 100 / files.size());
+    if (FileSetCountAllMatches) {
+      SendProgress("Found " + std::to_string(FMatchCount) + " matches in " + count, percent);
+    } else {
+      SendProgress("Searched in " + count, percent);
+    }
+  }
+  if (!FileSetCountAllMatches) return;
+  SendMatchCount();
+  CheckActionResult();
+}
+
+void TMwTextFindAction::SearchInFile(const std::string& path) {
+  LogInfo((ReplacementMode == trNone ? "Searching inside file " : "Replacing inside file ") + path + "...");
+  TTextFile file = TTextFile::Read(path);
+  const bool isReplaced = SearchInsideSourceString(file.Text);
+  FailIfTerminated();
+  if (!FileSetCountAllMatches) {
+    SendMatchCount();
+    CheckActionResult();
+    FMatchCount = 0;
+  }
+  if (ReplacementMode == trNone || !isReplaced) return;
+  if (FileOps::IsReadOnly(path)) throw EFindReplaceException("File " + path + " could not be overwritten.");
+  file.HasMark = file.HasMark || WriteBOM;
+  file.Write(path);
+}
+
+// ---- The search ------------------------------------------------------------------------------------------------------------------------
+
+std::string TMwTextFindAction::Expand(const std::string& value, const std::string& failure, const std::string& blank) {
+  std::string text;
+  try {
+    text = ExpandExpression(value, true);
+  } catch (const Exception& e) {
+    throw EFindReplaceException(failure + e.what());
+  }
+  if (text.empty() && !blank.empty()) throw EFindReplaceException(blank);
+  return text;
+}
+
+std::string TMwTextFindAction::GetExpressionToMatch(std::string_view text, const std::string& searched) const {
+  if (MatchRegExpr) return searched;
+  std::string pattern = RegEx::Escape(WithLineBreaksOf(text, searched), MatchWildcards);
+  if (WholeWords)
+    pattern = "\\b" + pattern + "\\b";
+  else if (WholeLinesOnly)
+    pattern = "^" + pattern + "$";
+  return (CaseSensitive ? "" : "(?i)") + pattern;
+}
+
+const TRegularExpression& TMwTextFindAction::Compile(const std::string& text) {
+  const std::string pattern =
+      GetExpressionToMatch(text, Expand(SearchString, "Could not expand search string : ", "Search string is blank"));
+  LogInfo("Expression to Match is : " + GetExpressionToMatch(text, SafeExpandExpression(SearchString, false)));
+  if (FExpression && FPattern == pattern) return *FExpression;
+  RegExOptions options{RegExOption::MultiLine, RegExOption::Compiled};
+  if (!CaseSensitive) options.Include(RegExOption::IgnoreCase);
+  // Letters of every language make up words.
+  FExpression.emplace((WholeWords && !MatchRegExpr ? "(*UCP)" : "") + pattern, options);
+  FPattern = pattern;
+  return *FExpression;
+}
+
+bool TMwTextFindAction::SearchInsideSourceString(std::string& text) {
+  const TRegularExpression& expression = Compile(text);
+  const auto started = std::chrono::steady_clock::now();
+  TMatch match = expression.Match(text);
+  const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - started);
+  LogInfo("Match took :" + std::to_string(took.count()));
+  try {
+    return ReplaceMatches(text, std::move(match));
+  } catch (const Exception& e) {
+    throw EFindReplaceException((MatchRegExpr ? "A syntax error occurred parsing the Regular Expression : "
+                                              : "An internal error occurred parsing the input string : ") +
+                                e.Message());
+  }
+}
+
+bool TMwTextFindAction::ReplaceMatches(std::string& text, TMatch match) {
+  std::string replaced;
+  size_t copied = 0;
+  int lastPercent = -1;
+  while (match.Success() && !IsEnding()) {
+    const int percent = int(match.ByteStart() * 100 / text.size());
+    if (!UseFileSet && std::exchange(lastPercent, percent) != percent) {
+      SendProgress("Found " + std::to_string(FMatchCount) + " matches", percent);
+    }
+    ++FMatchCount;
+    TMatch next = match.NextMatch();
+    if (MatchType != mtLastOnly || !next.Success()) {
+      std::string replacement = GetReplacementString(text, match);
+      OnFoundText(match, replacement);
+      if (MatchRegExpr) OnMatchGroup(match);
+      if (ReplacementMode != trNone) {
+        replaced.append(text, copied, match.ByteStart() - copied).append(replacement);
+        copied = match.ByteEnd();
+      }
+      if (MatchType == mtFirstOnly) break;
+    }
+    match = std::move(next);
+  }
+  if (copied == 0) return false;
+  text = replaced.append(text, copied);
+  return true;
+}
+
+std::string TMwTextFindAction::GetReplacementString(const std::string& text, const TMatch& match) {
+  if (ReplacementMode == trNone) return {};
+  std::string replacement = ReplacementText;
+  if (ExpandVarsWhenReplacing) replacement = Expand(replacement, "Could not expand replacement string: ");
+  if (!MatchRegExpr) replacement = WithLineBreaksOf(text, replacement);
+  if (!Substitute) return replacement;
+  if (!MatchRegExpr) {  // the whole match has no name there
+    for (const char* reference : {"$0", "$&", "${0}", "${&}"})
+      replacement = Text::Replace(replacement, reference, std::string("\\") + reference);
+  }
+  return match.Result(replacement);
+}
+
+// ---- What scripts and the log get ------------------------------------------------------------------------------------------------------
+
+void TMwTextFindAction::OnFoundText(const TMatch& match, std::string& replacement) {
+  if (!HasScript(*this, "OnFindText")) return;
+  const bool ran =
+      RunScript(*this, "OnFindText",
+                {{"Count", FMatchCount}, {"FoundText", match.Value()}, {"ReplaceText", replacement}, {"Offset", int(match.Index() - 1)}});
+  if (!ran) throw EFindReplaceException("OnFindText failed.");
+  replacement = GetScriptByName("OnFindText")->GetParams().GetValue("ReplaceText").ToText();
+}
+
+void TMwTextFindAction::OnMatchGroup(const TMatch& match) {
+  if (!HasScript(*this, "OnMatchGroup")) return;
+  for (size_t i = 0; i < match.Groups().size(); ++i) {
+    const bool ran = RunScript(*this, "OnMatchGroup", {{"Text", match.GroupValue(i)}, {"MatchIndex", FMatchCount}, {"GroupIndex", int(i)}});
+    if (!ran) throw EFindReplaceException("OnMatchGroup failed.");
+  }
+}
+
+void TMwTextFindAction::SendMatchCount() {
+  if (FMatchCount == 0) return LogInfo("No matches were found.");
+  LogInfo("Found " + std::to_string(FMatchCount) + (FMatchCount == 1 ? " match." : " matches."));
+}
+
+void TMwTextFindAction::CheckActionResult() {
+  if (TextFindBehaviour == tfFailOnLess && FMatchCount < FailMatchCount) {
+    throw EFindReplaceException("Failing due to insufficient matches.");
+  }
+  if (TextFindBehaviour == tfFailOnMore && FMatchCount > FailOnMoreMatchCount) {
+    throw EFindReplaceException("Failing due to too many matches.");
+  }
+  if (TextFindBehaviour == tfPutIntoVar && !PutCountIntoVar.empty()) SetVariable(PutCountIntoVar, FMatchCount);
+}
+
+void TMwTextFindAction::FailIfTerminated() {
+  if (IsEnding()) throw EFindReplaceException("Terminated.");
+}
+
+std::string TMwTextFindAction::GetFormattedDescription() {
+  const auto shorten = [](const std::string& text) {
+    const std::string line = text.substr(0, text.find("\r\n"));
+    return Text::Length(line) > 10 ? Text::SubString(line, 1, 8) + "..." : line;
+  };
+  std::string description = "Text Find [ " + shorten(SearchString) + " ] ";
+  if (ReplacementMode != trNone) {
+    description = "Text Replace [ " + shorten(SearchString) + " ] with [ " + shorten(ReplacementText) + " ] ";
+  }
+  if (UseVariable) return description + " in [ " + MwVariable + " ]";
+  if (UseFileSet) return description + " in FileSet [ " + FileSetName + " ]";
+  return description + " in [ " + SourcePath.substr(SourcePath.find_last_of("/\\") + 1) + " ]";
+}
+
+const TClass& TMwTextFindAction::Class() {
+  using T = TMwTextFindAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwTextFindAction")
+      .StoredAs("tmwtextfindaction")
+      .Published<&T::UseVariable>("UseVariable")
+      .Published<&T::MwVariable>("MwVariable")
+      .Published<&T::SourcePath>("SourcePath")
+      .Published<&T::SearchString>("SearchString")
+      .Published<&T::MatchRegExpr>("MatchRegExpr")
+      .Published<&T::CaseSensitive>("CaseSensitive")
+      .Published<&T::WholeWords>("WholeWords")
+      .Published<&T::TextFindBehaviour>("TextFindBehaviour")
+      .Published<&T::FailMatchCount>("FailMatchCount")
+      .Published<&T::FailOnMoreMatchCount>("FailOnMoreMatchCount")
+      .Published<&T::PutCountIntoVar>("PutCountIntoVar")
+      .Published<&T::MatchWildcards>("MatchWildcards")
+      .Published<&T::ReplacementMode>("ReplacementMode")
+      .Published<&T::DestinationFile>("DestinationFile")
+      .Published<&T::DestinationVariable>("DestinationVariable")
+      .Published<&T::WholeLinesOnly>("WholeLinesOnly")
+      .Published<&T::Substitute>("Substitute")
+      .Published<&T::ExpandVarsWhenReplacing>("ExpandVarsWhenReplacing")
+      .Published<&T::ReplacementText>("ReplacementText")
+      .Published<&T::UseFileSet>("UseFileSet")
+      .Published<&T::FileSetName>("FileSetName")
+      .Published<&T::FileSetCountAllMatches>("FileSetCountAllMatches")
+      .Published<&T::MatchType>("MatchType")
+      .Published<&T::WriteBOM>("WriteBOM");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,79 @@
+#pragma once
+#include "Core/Utils/RegEx.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "PlugIns/FileAndMiscPackage/TextFile.h"
+
+namespace Brantex {
+
+enum class TTextFindBehaviour { tfDontFail, tfFailOnLess, tfFailOnMore, tfPutIntoVar };
+CORVANE_ENUM(TTextFindBehaviour, "tfDontFail", "tfFailOnLess", "tfFailOnMore", "tfPutIntoVar")
+enum class TMwReplaceMode { trNone, trOriginalFile, trDestinationFile, trDestinationVariable };
+CORVANE_ENUM(TMwReplaceMode, "trNone", "trOriginalFile", "trDestinationFile", "trDestinationVariable")
+enum class TMatchType { mtAll, mtFirstOnly, mtLastOnly };
+CORVANE_ENUM(TMatchType, "mtAll", "mtFirstOnly", "mtLastOnly")
+
+// Fails a search with this message alone.
+struct EFindReplaceException : Exception {
+  using Exception::Exception;
+};
+
+// Finds a text, a wildcard pattern or a regular expression in a file, a variable or all files of a file set, and can put another text in
+// its place. Scripts see each match and may change what replaces it.
+class TMwTextFindAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwTextFindAction)
+  void Init() override;
+  bool Execute() override;
+  void InitialiseScriptParams(TBuildScript& script) override;
+  std::string GetActionName() const override { return "Text Find / Replace"; }
+  std::string GetActionKeywords() const override { return "String Regex"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\TextFind.html"; }
+  int GetHelpTopicID() override { return 5180; }
+
+  bool UseVariable = false, UseFileSet = false;  // without either the text is that of a file
+  TVariableName MwVariable;
+  std::string SourcePath, FileSetName;
+  bool FileSetCountAllMatches = false;  // one count for all files
+
+  std::string SearchString;
+  bool MatchRegExpr = false, MatchWildcards = false, WholeWords = false, WholeLinesOnly = false, CaseSensitive = true;
+  TMatchType MatchType = TMatchType::mtAll;
+
+  TTextFindBehaviour TextFindBehaviour = TTextFindBehaviour::tfDontFail;
+  int FailMatchCount = 1, FailOnMoreMatchCount = 1;
+  std::string PutCountIntoVar;
+
+  TMwReplaceMode ReplacementMode = TMwReplaceMode::trNone;
+  std::string ReplacementText, DestinationFile;
+  TVariableName DestinationVariable;
+  bool Substitute = false;  // "$1" and its like stand for the groups of the match
+  bool ExpandVarsWhenReplacing = true;
+  bool WriteBOM = false;  // also when the source has none
+
+ private:
+  void CheckSettings() const;
+  void ExecuteSingleFindReplace();
+  void ExecuteFileSetFindReplace();
+  void SearchInFile(const std::string& path);
+  std::string Expand(const std::string& value, const std::string& failure, const std::string& blank = {});
+  std::string GetExpressionToMatch(std::string_view text, const std::string& searched) const;
+  const TRegularExpression& Compile(const std::string& text);
+  // False when nothing was replaced; the text is the new one otherwise.
+  bool SearchInsideSourceString(std::string& text);
+  bool ReplaceMatches(std::string& text, TMatch match);
+  std::string GetReplacementString(const std::string& text, const TMatch& match);
+  void OnFoundText(const TMatch& match, std::string& replacement);
+  void OnMatchGroup(const TMatch& match);
+  void WriteReplacementString(TTextFile text, const std::string& sourceFile);
+  void SendMatchCount();
+  void CheckActionResult();
+  void FailIfTerminated();
+  bool IsEnding() { return GetTerminated() || IsStopSignalled(); }
+
+  int FMatchCount = 0;
+  std::string FPattern;
+  std::optional<TRegularExpression> FExpression;  // of this pattern
+};
+
+}  // namespace Brantex

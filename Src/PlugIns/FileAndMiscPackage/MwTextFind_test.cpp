@@ -1,0 +1,127 @@
+#include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
+
+namespace Brantex {
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+
+struct TMwTextFindTest : TFilePackageTest {
+  // Replaces in the file "a"; gives its new bytes, or the log of a failure.
+  std::string Replaced(const std::string& before, const std::string& options) {
+    WriteAll("a", before);
+    const std::string log =
+        Run("variable name=Animal defaultvalue=dog\ntmwtextfindaction sourcepath=a replacementmode=trOriginalFile " + options);
+    return log.ends_with("\nok") ? ReadAll("a") : log;
+  }
+};
+
+TEST_F(TMwTextFindTest, EveryWayToMatchFindsItsTextAndNoOther) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"axb a.b (x)", "searchstring=\"a.b (x)\" replacementtext=$0", "axb $0"},
+      {"file12.txt filetxt", "searchstring=file*.txt matchwildcards=true substitute=true replacementtext=<$1|$0|$$", "<12|$0|$ filetxt"},
+      {"con cat", "searchstring=\"(con) (cat)\" matchregexpr=true substitute=true replacementtext=\"$2 $1 $0\"", "cat con con cat"},
+      {"ab aB", "searchstring=\"(?<=A)b\" matchregexpr=true substitute=true casesensitive=false replacementtext=[$0]", "a[b] a[B]"},
+      {"für fü fürs", "searchstring=fü wholewords=true replacementtext=x", "für x fürs"},
+      {"cat\ncat.\nCAT", "searchstring=cat wholelinesonly=true casesensitive=false replacementtext=%Animal%", "dog\ncat.\ndog"},
+      {"cat cat cat", "searchstring=cat matchtype=mtFirstOnly replacementtext=%Animal% expandvarswhenreplacing=false", "%Animal% cat cat"},
+      {"cat cat cat", "searchstring=cat matchtype=mtLastOnly replacementtext=%Animal%", "cat cat dog"},
+      {"𝄞 cat ü cat €", "searchstring=cat replacementtext=ß", "𝄞 ß ü ß €"},
+      // Lines of a project are lines of the file, whatever breaks them.
+      {"a\nb\n", "searchstring=\"a\\nb\" replacementtext=\"c\\nd\"", "c\nd\n"},
+      {"a\r\nb\r\n", "searchstring=\"a\\nb\" replacementtext=\"c\\nd\"", "c\r\nd\r\n"},
+  };
+  for (const auto& [before, options, after] : cases) EXPECT_EQ(Replaced(before, options), after) << options;
+}
+
+TEST_F(TMwTextFindTest, AFileKeepsItsEncodingAndEveryOtherByte) {
+  using namespace std::string_literals;
+  const std::pair<std::string, std::string> cases[] = {
+      {"x\r\nx\n\rno end", "é\r\né\n\rno end"},        {"\xEF\xBB\xBFxü", "\xEF\xBB\xBFéü"},
+      {"x \xFC \x81\0"s, "\xE9 \xFC \x81\0"s},  // Windows-1252
+      {"\xFF\xFEx\0\xFC\0"s, "\xFF\xFE\xE9\0\xFC\0"s}, {"\xFE\xFF\0x\0\xFC"s, "\xFE\xFF\0\xE9\0\xFC"s},
+  };
+  for (const auto& [before, after] : cases) EXPECT_EQ(Replaced(before, "searchstring=x replacementtext=é"), after);
+
+  std::filesystem::permissions("a", std::filesystem::perms(0751));
+  std::filesystem::create_symlink("a", "link");
+  WriteAll("link", "x");
+  Run("tmwtextfindaction sourcepath=link replacementmode=trOriginalFile searchstring=x replacementtext=yy writebom=true");
+  EXPECT_EQ(ReadAll("a"), "\xEF\xBB\xBFyy");
+  EXPECT_EQ(int(std::filesystem::status("a").permissions()), 0751);
+  EXPECT_TRUE(std::filesystem::is_symlink("link"));
+}
+
+TEST_F(TMwTextFindTest, WhatCannotBeWrittenLeavesTheFileAsItWas) {
+  using namespace std::string_literals;
+  for (const std::string& before : {"x \xFC"s, "\xEF\xBB\xBFx \xFC"s, "\xFF\xFEx\0?"s}) {
+    EXPECT_THAT(Replaced(before, "searchstring=x replacementtext=語"),
+                testing::ContainsRegex("! Unable to write to:a\r\nThe file.*\nfailed"))
+        << before;
+    EXPECT_EQ(ReadAll("a"), before);
+  }
+  WriteAll("a", "x");
+  std::filesystem::permissions("a", std::filesystem::perms(0444));
+  EXPECT_THAT(Run("tmwtextfindaction sourcepath=a replacementmode=trOriginalFile searchstring=x replacementtext=y"),
+              EndsWith("! Unable to delete destination file.\nfailed"));
+  EXPECT_EQ(Tree("."), "a=x! project.cvp5=" + ReadAll("project.cvp5"));
+}
+
+TEST_F(TMwTextFindTest, ResultsGoToFilesAndVariables) {
+  WriteAll("a", "no match");
+  Run("variable name=V defaultvalue=cat\n"
+      "tmwtextfindaction sourcepath=a searchstring=x replacementmode=trDestinationFile destinationfile=b\n"
+      "tmwtextfindaction sourcepath=a searchstring=x replacementmode=trOriginalFile destinationfile=c\n"
+      "tmwtextfindaction usevariable=true mwvariable=V searchstring=c replacementtext=h replacementmode=trOriginalFile\n"
+      "tmwtextfindaction usevariable=true mwvariable=V searchstring=h replacementtext=m replacementmode=trDestinationFile "
+      "destinationfile=d");
+  EXPECT_EQ(ReadAll("b"), "no match");
+  EXPECT_EQ(Variable("V"), "hat");
+  EXPECT_EQ(ReadAll("d"), std::string("m\0a\0t\0", 6));
+}
+
+TEST_F(TMwTextFindTest, TheCountDecidesBeforeAnythingIsWritten) {
+  EXPECT_EQ(Replaced("aaa", "searchstring=a replacementtext=b textfindbehaviour=tfFailOnMore failonmorematchcount=3"), "bbb");
+  EXPECT_THAT(Replaced("aaa", "searchstring=a replacementtext=b textfindbehaviour=tfFailOnMore failonmorematchcount=2"),
+              EndsWith("Found 3 matches.\n! Failing due to too many matches.\nfailed"));
+  EXPECT_THAT(Replaced("aaa", "searchstring=b replacementtext=b textfindbehaviour=tfFailOnLess"),
+              EndsWith("No matches were found.\n! Failing due to insufficient matches.\nfailed"));
+  EXPECT_EQ(ReadAll("a"), "aaa");
+}
+
+TEST_F(TMwTextFindTest, FilesOfASetAreCountedAloneOrTogether) {
+  const std::string action =
+      "variable name=N variabletype=btInteger\ntmwtextfindaction usefileset=true filesetname=Set searchstring=x "
+      "replacementmode=trOriginalFile "
+      "replacementtext=y textfindbehaviour=tfPutIntoVar putcountintovar=N ";
+  for (const char* options : {"", "filesetcountallmatches=true"}) {
+    WriteAll("a", "xx");
+    WriteAll("b", "none");
+    WriteAll("c \n", "x");
+    EXPECT_THAT(LogWithFileSet(action + options, {"a", "b", "c \n"}), HasSubstr("Replacing inside file c \n..."));
+    EXPECT_EQ(ReadAll("a") + ReadAll("b") + ReadAll("c \n") + Variable("N"), *options ? "yynoney3" : "yynoney1");
+  }
+  EXPECT_THAT(LogWithFileSet("tmwtextfindaction usefileset=true filesetname=None searchstring=x", {}),
+              EndsWith("! FileSet None not found.\nfailed"));
+  EXPECT_THAT(Run("tmwtextfindaction usefileset=true filesetname=None searchstring=x replacementmode=trDestinationFile"),
+              EndsWith("output to a single destination file. Invalid combination.\nfailed"));
+}
+
+TEST_F(TMwTextFindTest, ScriptsSeeEachMatchAndChangeWhatReplacesIt) {
+  WriteAll("a", "ü1 2");
+  EXPECT_THAT(Run("tmwtextfindaction sourcepath=a searchstring=(\\d) matchregexpr=true replacementtext=r replacementmode=trOriginalFile\n"
+                  "  action.script name=OnFindText scriptlanguage=VBScript "
+                  "script=\"Action.Echo FoundText & Count & Offset & ReplaceText\\nReplaceText = ReplaceText & Count\"\n"
+                  "  action.script name=OnMatchGroup scriptlanguage=VBScript script=\"Action.Echo MatchIndex & GroupIndex & Text\""),
+              HasSubstr("\n111r\n101\n111\n223r\n202\n212\n"));
+  EXPECT_EQ(ReadAll("a"), "ür1 r2");
+}
+
+TEST_F(TMwTextFindTest, PasswordsInTheSearchedTextAreNotLogged) {
+  WriteAll("a", "se.cret");
+  EXPECT_THAT(Run("variable name=P variabletype=btPassword defaultvalue=se.cret\ntmwtextfindaction sourcepath=a searchstring=%P%"),
+              testing::AllOf(HasSubstr("Found 1 match."), testing::Not(HasSubstr("cret"))));
+}
+
+}  // namespace
+}  // namespace Brantex

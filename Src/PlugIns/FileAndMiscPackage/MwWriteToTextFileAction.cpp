@@ -1,0 +1,96 @@
+#include "PlugIns/FileAndMiscPackage/MwWriteToTextFileAction.h"
+
+#include "PlugIns/FileAndMiscPackage/TextFile.h"
+
+namespace Brantex {
+
+using enum TMwWriteToPos;
+
+bool TMwWriteToTextFileAction::Execute() {
+  std::string path, content = NewContent, position;
+  if (!TryExpandPath(*this, "File location", FileName, path)) return false;
+  if (ExpandVariables && !TryExpandExpression("Content", NewContent, content, false)) return false;
+  if (content.empty()) {
+    SendMessage("Nothing to write", IgnoreNoContent ? TStatusTag::Warning : TStatusTag::Error);
+    return IgnoreNoContent;
+  }
+  const bool exists = FileOps::IsFile(path);
+  if (!exists) {
+    if (!CreateIfNotExists) return FailWith(*this, {"ERROR - File doesn't exist: " + path});
+    LogInfo("New file will be created because it currently does not exist");
+  }
+  try {
+    if (!exists || WriteToPosition == toOverwrite) {
+      Create(path, content);
+    } else if (WriteToPosition == toEnd) {
+      TTextFile::Append(path, content, EncodingOf(Encoding));
+    } else {
+      Prepend(path, content);
+    }
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Error writing to text file:", e.what()});
+  }
+  if (exists) position = WriteToPosition == toEnd ? "end" : "beginning";
+  LogSuccess("Written new content to " + position + " of text file " + path);
+  return true;
+}
+
+void TMwWriteToTextFileAction::Create(const std::string& path, const std::string& content) const {
+  TTextFile file;
+  file.Text = content;
+  file.Encoding = EncodingOf(Encoding);
+  file.HasMark = WriteBOM;
+  file.Write(path);
+}
+
+void TMwWriteToTextFileAction::Prepend(const std::string& path, const std::string& content) const {
+  TTextFile file = TTextFile::Read(path);
+  if (file.Text.empty() && !file.HasMark) {
+    file.Encoding = EncodingOf(Encoding);
+    file.HasMark = true;
+    file.Text = content;
+  } else {
+    file.Text = file.Text.empty() ? content : WithLineBreaksOf(file.Text, content + "\r\n") + file.Text;
+  }
+  file.Write(path);
+}
+
+bool TMwWriteToTextFileAction::Validate(TMwActionValidationError& error) {
+  return Require(error, FileName, "File Name", "New filename has not been set");
+}
+
+void TMwWriteToTextFileAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  AddLines(list, {"Unicode"});
+}
+
+void TMwWriteToTextFileAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Write to Text File]", "NewContent=New content", "CreateIfNotExists=Create file missing", "FileName=Filename",
+                  "WriteToPosition=Write Position"});
+}
+
+void TMwWriteToTextFileAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"NewContent=This text will be written to the file.  Any variables used will be expanded.",
+                  "CreateIfNotExists=Create the file if it doesn't exist", "FileName=The location and name of the file",
+                  "WriteToPosition=Specify either Start or End to write the new content to"});
+}
+
+const TClass& TMwWriteToTextFileAction::Class() {
+  using T = TMwWriteToTextFileAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwWriteToTextFileAction")
+      .StoredAs("tmwwritetotextfileaction")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::NewContent>("NewContent")
+      .Published<&T::CreateIfNotExists>("CreateIfNotExists")
+      .Published<&T::WriteToPosition>("WriteToPosition")
+      .Published<&T::GetUnicode, &T::SetUnicode>("Unicode").NotStored()
+      .Published<&T::IgnoreNoContent>("IgnoreNoContent")
+      .Published<&T::ExpandVariables>("ExpandVariables")
+      .Published<&T::Encoding>("Encoding")
+      .Published<&T::WriteBOM>("WriteBOM");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,80 @@
+#include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
+
+namespace Brantex {
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+using namespace std::string_literals;
+
+struct TTextFileActionsTest : TFilePackageTest {
+  std::string Log(const std::string& project) {
+    const std::string log = Run(project);
+    return log.substr(log.find('\n') + 1);
+  }
+  std::string Written(const std::string& before, const std::string& options) {
+    WriteAll("a", before);
+    const std::string log = Log("tmwwritetotextfileaction filename=a " + options);
+    return log.ends_with("\nok") ? ReadAll("a") : log;
+  }
+};
+
+TEST_F(TTextFileActionsTest, NewTextTakesTheFormOfTheFile) {
+  const std::tuple<std::string, std::string, std::string, std::string> cases[] = {
+      // before, added text, at the end, at the start
+      {"ü", "é", "ü\r\né", "é\r\nü"},
+      {"\xFC", "é", "\xFC\r\n\xE9", "\xE9\r\n\xFC"},
+      {"\xFF\xFE\xFC\0"s, "é", "\xFF\xFE\xFC\0\r\0\n\0\xE9\0"s, "\xFF\xFE\xE9\0\r\0\n\0\xFC\0"s},
+      {"\xEF\xBB\xBFx", "é", "\xEF\xBB\xBFx\r\né", "\xEF\xBB\xBFé\r\nx"},
+      {"a\n", "b\\nc", "a\n\nb\nc", "b\nc\na\n"},
+      {"a\r\n", "b", "a\r\n\r\nb", "b\r\na\r\n"},
+      {"", "é", "\xE9\0"s, "\xFF\xFE\xE9\0"s},
+  };
+  for (const auto& [before, text, atEnd, atStart] : cases) {
+    const std::string options = "encoding=UTF16 newcontent=\"" + text + "\"";
+    EXPECT_EQ(Written(before, options), atEnd);
+    EXPECT_EQ(Written(before, options + " writetoposition=toStart"), atStart);
+    EXPECT_EQ(Written(before, "encoding=UTF8 writetoposition=toOverwrite newcontent=x"), "\xEF\xBB\xBFx");
+  }
+}
+
+TEST_F(TTextFileActionsTest, AFailureLeavesTheOldText) {
+  for (const char* position : {"toStart", "toEnd", "toOverwrite"}) {
+    EXPECT_THAT(Written("\xFC", "newcontent=語 writetoposition="s + position), EndsWith("lacks a character of the text.\nfailed"));
+    std::filesystem::permissions("a", std::filesystem::perms(0444));
+    EXPECT_THAT(Log("tmwwritetotextfileaction filename=a newcontent=x writetoposition="s + position),
+                EndsWith("Permission denied\nfailed"));
+    EXPECT_EQ(ReadAll("a"), "\xFC");
+    std::filesystem::remove("a");
+  }
+  EXPECT_EQ(Log("tmwwritetotextfileaction filename=a newcontent=x"), "! ERROR - File doesn't exist: a\nfailed");
+  EXPECT_EQ(Log("tmwwritetotextfileaction filename=a ignorenocontent=false"), "! Nothing to write\nfailed");
+  EXPECT_EQ(Log("tmwwritetotextfileaction filename=a newcontent=ä createifnotexists=true"),
+            "New file will be created because it currently does not exist\nWritten new content to  of text file a\nok");
+  EXPECT_EQ(ReadAll("a"), "\xE4");
+}
+
+TEST_F(TTextFileActionsTest, FilesAreMadeWithTheirFolders) {
+  EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=x\\y\\a.txt filecontents=\"ü\\nb\""), "ok");
+  EXPECT_EQ(ReadAll("x/y/a.txt"), "ü\r\nb");
+  EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=x/y/a.txt filecontents=c"), "! ERROR - File already exists: x/y/a.txt\nfailed");
+  EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=x/y/a.txt filecontents=c overwriteexisting=true encoding=UFT16BE writebom=true"),
+            "Existing file found and will be overwritten\nok");
+  EXPECT_EQ(ReadAll("x/y/a.txt"), "\xFE\xFF\0c"s);
+  EXPECT_THAT(Log("tmwcreatetextfileaction newfilename=b"), HasSubstr("! Failed to create directory \"\": "));
+  EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=b createdirectory=false"), "ok");
+}
+
+TEST_F(TTextFileActionsTest, ATextThatWasReadMeansItself) {
+  WriteAll("a", "100% $(X) %X%\r\nb\0"s);
+  EXPECT_THAT(Log("variable name=X\nvariable name=Y\n"
+                  "tmwreadtextfileaction filename=a mwvariable=X putcontentsinvar=true\n"
+                  "  action.script name=OnReadLine scriptlanguage=VBScript script=\"Action.Echo LineText\"\n"
+                  "tmwcreatetextfileaction newfilename=./b filecontents=%X%"),
+              testing::StartsWith("Reading file...\nEscaping variables...\n100%% $$(X) %%X%%\nb\nSuccessfully read file a\n"));
+  EXPECT_EQ(ReadAll("b"), "100% $(X) %X%\r\nb");
+  EXPECT_EQ(Log("tmwreadtextfileaction filename=none"), "! ERROR - File does not exists: none\nfailed");
+}
+
+}  // namespace
+}  // namespace Brantex

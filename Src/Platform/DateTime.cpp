@@ -157,6 +157,26 @@ TDateTime Now() {
   return FromUnixTime(double(now.tv_sec) + double(now.tv_usec) / 1e6);
 }
 
+TDateTime IncMonth(TDateTime value, int64_t count) {
+  const TDateParts p = DecodeDateTime(value);
+  const int64_t months = int64_t(p.Year) * 12 + p.Month - 1 + count;
+  if (months < 12 || months >= 120000) throw EConvertError("Invalid argument to date encode");
+  const int year = int(months / 12), month = int(months % 12) + 1;
+  return EncodeDateTime(year, month, std::min(p.Day, DaysInMonth(year, month)), p.Hour, p.Minute, p.Second, p.Millisecond);
+}
+
+TDateTime IncSecond(TDateTime value, int64_t count) {
+  int64_t day, ms;
+  Divide(value, day, ms);
+  day += count / 86400;
+  ms += count % 86400 * 1000;
+  if (ms < 0) ms += kMsPerDay, --day;
+  if (ms >= kMsPerDay) ms -= kMsPerDay, ++day;
+  if (day < -693593 || day > 2958465) throw EConvertError("Invalid argument to date encode");
+  const double time = double(ms) / double(kMsPerDay);
+  return {day >= 0 ? double(day) + time : double(day) - time};
+}
+
 std::string DateToStr(TDateTime value) {
   TDateParts p = DecodeDateTime(value);
   return Number(p.Year, 4) + "-" + Number(p.Month, 2) + "-" + Number(p.Day, 2);

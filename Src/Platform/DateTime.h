@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -21,6 +22,10 @@ TDateTime EncodeDateTime(int year, int month, int day, int hour = 0, int minute 
 TDateParts DecodeDateTime(TDateTime value);
 TDateTime FromUnixTime(double seconds);  // UTC to local
 double ToUnixTime(TDateTime value);      // local to UTC
+
+// Moved by a number of months or seconds, of either sign. The day is at most the month's last one. Raise EConvertError beyond the year 9999.
+TDateTime IncMonth(TDateTime value, int64_t count);
+TDateTime IncSecond(TDateTime value, int64_t count);
 
 std::string DateToStr(TDateTime value);
 std::string TimeToStr(TDateTime value);

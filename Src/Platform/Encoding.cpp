@@ -99,6 +99,12 @@ std::string TEncoding::Encode(std::string_view text) const {
   });
 }
 
+std::string TEncoding::EncodeWhole(std::string_view text) const {
+  std::string bytes = Encode(text);
+  if (Decode(bytes) != text) throw EConvertError("The file's encoding lacks a character of the text.");
+  return bytes;
+}
+
 std::string TEncoding::Decode(std::string_view bytes) const {
   if (*this == UTF8 || *this == ASCII) return Text::Repair(bytes);
   if (*this == UTF16 || *this == UTF16BE) return FromUtf16Bytes(bytes, *this == UTF16BE);

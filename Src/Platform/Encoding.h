@@ -17,6 +17,7 @@ struct TEncoding {
   std::string Encode(std::string_view text) const;   // a character that the encoding lacks becomes "?"
   std::string Decode(std::string_view bytes) const;  // bytes that mean nothing become U+FFFD
   // Both raise EConvertError for a code page that the machine doesn't know.
+  std::string EncodeWhole(std::string_view text) const;  // raises EConvertError also for a character that the encoding lacks
 };
 
 inline constexpr TEncoding TEncoding::ASCII{20127};

@@ -18,21 +18,6 @@ std::string TextOf(std::string_view bytes) {
 
 void Load(TIniText& text, const std::string& fileName) { text.SetText(TPathUtils::FileExists(fileName) ? TextOf(ReadFile(fileName)) : std::string()); }
 
-// An entry is one line of the file.
-constexpr std::pair<std::string_view, std::string_view> cLineBreaks[] = {{"\r\n", "{[CRLF]}"}, {"\n", "{[LF]}"}, {"\r", "{[CR]}"}};
-
-std::string ToEntry(std::string_view value) {
-  std::string entry(value);
-  for (auto& [text, mark] : cLineBreaks) entry = Text::Replace(entry, text, mark);
-  return entry;
-}
-
-std::string FromEntry(std::string_view entry) {
-  std::string value(entry);
-  for (auto& [text, mark] : cLineBreaks) value = Text::Replace(value, mark, text);
-  return value;
-}
-
 }  // namespace
 
 // One of the two files as the process sees it, and as the file was when the process last read or wrote it: the difference is what a commit has to
@@ -156,7 +141,7 @@ bool TMwOptionsStore::ValueExists(std::string_view name) const { return Find(nam
 
 std::string TMwOptionsStore::ReadString(std::string_view name, std::string_view missing) const {
   auto entry = Find(name);
-  return entry ? FromEntry(*entry) : std::string(missing);
+  return entry ? FromIniEntry(*entry) : std::string(missing);
 }
 
 int TMwOptionsStore::ReadInteger(std::string_view name, int missing) const {
@@ -174,7 +159,7 @@ TDateTime TMwOptionsStore::ReadTime(std::string_view name, TDateTime missing) co
 
 void TMwOptionsStore::WriteString(std::string_view name, std::string_view value) {
   if (name.empty()) return;
-  FImage->Now.Write(Section(), name, ToEntry(value));
+  FImage->Now.Write(Section(), name, ToIniEntry(value));
   FModified = true;
 }
 

@@ -22,7 +22,21 @@ void CheckPart(std::string_view text, std::string_view forbidden) {
   if (text.find_first_of(forbidden) != text.npos) throw Exception("An ini file can not hold \"" + std::string(text) + "\"");
 }
 
+constexpr std::pair<std::string_view, std::string_view> cLineBreaks[] = {{"\r\n", "{[CRLF]}"}, {"\n", "{[LF]}"}, {"\r", "{[CR]}"}};
+
 }  // namespace
+
+std::string ToIniEntry(std::string_view value) {
+  std::string entry(value);
+  for (auto& [text, mark] : cLineBreaks) entry = Text::Replace(entry, text, mark);
+  return entry;
+}
+
+std::string FromIniEntry(std::string_view entry) {
+  std::string value(entry);
+  for (auto& [text, mark] : cLineBreaks) value = Text::Replace(value, mark, text);
+  return value;
+}
 
 int TIniText::SectionStart(std::string_view section) const {
   for (int i = 0; i < FLines.Count(); ++i) {
@@ -140,6 +154,16 @@ void TBrantexIniFile::DeleteKey(std::string_view section, std::string_view ident
 }
 void TBrantexIniFile::EraseSection(std::string_view section) {
   Change([&](TIniText& text) { text.Erase(section); });
+}
+void TBrantexIniFile::ReplaceSection(std::string_view section, const std::vector<std::pair<std::string, std::string>>& values) {
+  constexpr std::string_view marks = " \t\"'";
+  Change([&](TIniText& text) {
+    text.Erase(section);
+    for (const auto& [name, value] : values) {
+      const bool needsQuotes = !value.empty() && (marks.find(value.front()) != marks.npos || marks.find(value.back()) != marks.npos);
+      text.Write(section, name, needsQuotes ? '"' + value + '"' : value);
+    }
+  });
 }
 
 }  // namespace Brantex

@@ -9,6 +9,10 @@
 
 namespace Brantex {
 
+// How a text with line breaks stands in one line of a file, and back.
+std::string ToIniEntry(std::string_view value);
+std::string FromIniEntry(std::string_view entry);
+
 // A text of sections and "name=value" lines. Names compare without case; comments, blank lines and the order stay when a value changes. Where a
 // section stands twice the first one counts.
 class TIniText {
@@ -52,6 +56,8 @@ class TBrantexIniFile {
   void WriteString(std::string_view section, std::string_view ident, std::string_view value);
   void DeleteKey(std::string_view section, std::string_view ident);
   void EraseSection(std::string_view section);
+  // In a single step; what else the section held goes. Values that begin or end with a blank or a quote come back as they are.
+  void ReplaceSection(std::string_view section, const std::vector<std::pair<std::string, std::string>>& values);
 
  private:
   void Load();

@@ -17,6 +17,8 @@ bool FailWith(TMwAction& action, std::initializer_list<std::string> errors) {
 
 std::string Quoted(const std::string& text) { return '"' + text + '"'; }
 
+std::string WithoutExpressions(const std::string& text) { return Text::Replace(Text::Replace(text, "%", "%%"), "$(", "$$("); }
+
 std::string WithoutFolders(std::string description, std::initializer_list<std::string> files) {
   for (const std::string& file : files) {
     const std::string folder = file.substr(0, file.find_last_of("/\\") + 1);
@@ -34,6 +36,26 @@ bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std
   if (!action.TryExpandExpression(propertyName, value, path, failIfBlank)) return false;
   path = TPathUtils::Native(path);
   return true;
+}
+
+bool HasScript(const TMwAction& action, std::string_view name) {
+  const auto script = action.GetScriptByName(name);
+  return script && !script->IsBlank();
+}
+
+bool RunScript(TMwAction& action, const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values) {
+  TScriptParams& params = action.GetScriptByName(name)->GetParams();
+  params.SetValue("Action", TVariant(action.shared_from_this()));
+  for (const auto& [parameter, value] : values) params.SetValue(parameter, value);
+  TVariant error;
+  return action.ExecuteScript(name, error);
+}
+
+void RenameVariables(TStrings& names, const TStrings& renames) {
+  for (std::string& name : names.Lines()) {
+    const int index = name.empty() ? -1 : renames.IndexOfName(name);
+    if (index >= 0) name = renames.GetValueFromIndex(index);
+  }
 }
 
 std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const std::string& name) {

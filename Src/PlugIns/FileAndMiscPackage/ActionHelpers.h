@@ -14,6 +14,8 @@ void AddLines(TStrings& list, std::initializer_list<std::string> lines);
 bool FailWith(TMwAction& action, std::initializer_list<std::string> errors);  // logs them and answers false
 std::string Quoted(const std::string& text);                                  // in double quotes, whatever it holds
 
+std::string WithoutExpressions(const std::string& text);  // the text that expands to this one
+
 // A description of more than 100 characters loses the folders of the files in it, one after the other until it is short enough.
 std::string WithoutFolders(std::string description, std::initializer_list<std::string> files);
 
@@ -23,6 +25,13 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 // As TMwAction::TryExpandExpression, for a text that names a file: either separator parts its folders.
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path,
                    bool failIfBlank = true);
+
+// The event scripts of one action. Run sets the values of the parameters beside "Action" first, and answers false when the script failed.
+bool HasScript(const TMwAction& action, std::string_view name);  // that is not blank
+bool RunScript(TMwAction& action, const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values);
+
+// For RenameVariableReference: names that stand in `renames`, lines old=new, get their new form.
+void RenameVariables(TStrings& names, const TStrings& renames);
 
 // The files of a file set, which is held only while they are read. Nothing when there is no such set.
 std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const std::string& name);

@@ -10,7 +10,8 @@ using testing::HasSubstr;
 // Each pass leaves a mark in the log.
 struct TFileIteratorsTest : TFilePackageTest {
   TFileIteratorsTest() {
-    for (const char* file : {"dir/a.txt", "dir/b.html", "dir/.h.txt", "dir/sub/c d.txt", "dir/sub/ü\n.txt", "dir/.git/e.txt"}) WriteAll(file, "");
+    for (const char* file : {"dir/a.txt", "dir/b.html", "dir/.h.txt", "dir/sub/c d.txt", "dir/sub/ü\n.txt", "dir/.git/e.txt"})
+      WriteAll(file, "");
   }
   static std::string Passes(const std::string& log) {
     std::vector<std::string> passes;
@@ -18,7 +19,8 @@ struct TFileIteratorsTest : TFilePackageTest {
     return Text::Join(passes, "|") + log.substr(log.rfind('\n'));
   }
   std::string Iterate(const std::string& iterator, const std::string& body = "action.group") {
-    return Passes(LogWithFileSet("variable name=F\n" + iterator + " mwvariable=F\n  " + body, {"dir/a.txt", "dir/b.html", "dir/sub/c d.txt"}));
+    return Passes(
+        LogWithFileSet("variable name=F\n" + iterator + " mwvariable=F\n  " + body, {"dir/a.txt", "dir/b.html", "dir/sub/c d.txt"}));
   }
 };
 
@@ -33,7 +35,8 @@ TEST_F(TFileIteratorsTest, ASpecificationNamesFilesAndFolders) {
       {"filespec=dir/*.* strictextensionmatch=true", ""},
       {"filespec=none/*", ""},
   };
-  for (const auto& [options, passes] : cases) EXPECT_EQ(Iterate(std::string("tfileiterator ") + options), std::string(passes) + "\nok") << options;
+  for (const auto& [options, passes] : cases)
+    EXPECT_EQ(Iterate(std::string("tfileiterator ") + options), std::string(passes) + "\nok") << options;
   EXPECT_EQ(Iterate("tfileiterator filespec=none/* failifnoiterations=true"), "\nfailed");
 }
 
@@ -43,10 +46,50 @@ TEST_F(TFileIteratorsTest, AFileSetIsVisitedAsItStandsAfterEachPass) {
   EXPECT_EQ(Iterate(set + "includefilepath=false"), "a.txt|b.html|c d.txt\nok");
   EXPECT_EQ(Iterate(set + "includerelativepath=true"), "./a.txt|./b.html|./sub/c d.txt\nok");
   EXPECT_EQ(Iterate(set + "filesetrefreshaftereach=true",
-                    "tdeletefilesaction filespec=dir/b.html failifnofile=false\n  tmwcreatetextfileaction newfilename=dir/later overwriteexisting=true"),
+                    "tdeletefilesaction filespec=dir/b.html failifnofile=false\n  tmwcreatetextfileaction newfilename=dir/later "
+                    "overwriteexisting=true"),
             "dir/a.txt|dir/sub/c d.txt|dir/later\nok");
   EXPECT_THAT(LogWithFileSet("variable name=F\ntfileiterator usefileset=true filesetname=None mwvariable=F\n  action.group", {}),
               HasSubstr("! FileSet \"None\" not found.\n"));
+}
+
+TEST_F(TFileIteratorsTest, FoldersComeBeforeWhatIsBelowThem) {
+  for (const char* folder : {"dir/sub/x", "dir/z"}) std::filesystem::create_directory(folder);
+  std::filesystem::create_directory_symlink("..", "dir/sub/up");
+  EXPECT_EQ(Iterate("tfolderiterator startingfolder=dir"), "dir/sub|dir/z\nok");
+  EXPECT_EQ(Iterate("tfolderiterator startingfolder=dir includefolderpath=false includehiddensystem=true"), ".git|sub|z\nok");
+  EXPECT_EQ(Iterate("tfolderiterator startingfolder=dir recurse=true"), "dir/sub|dir/sub/x|dir/z\nok");
+  EXPECT_EQ(Iterate("tfolderiterator startingfolder=dir/z"), "\nok");
+}
+
+TEST_F(TFileIteratorsTest, ListsAndLinesGiveTheirItems) {
+  WriteAll("lines", "a\r\n\nb\xFC\n");
+  const std::pair<std::string, const char*> cases[] = {
+      {"treadtextfileiterator textfilename=lines", "a||bü"},
+      {"tmwlistiterator listofitems=\"a\\n\\nb\"", "a|b"},
+      {"tmwlistiterator listofitems=\"a\\n\\nb\" skipblanklines=false", "a||b"},
+      {"tmwlistiterator listofitems=a,b,,c listseparator=lsCharacter", "a|b|c"},
+      {"tmwlistiterator listofitems=a,b,,c, listseparator=lsCharacter skipblanklines=false", "a|b||c"},
+      {"tmwlistiterator listofitems=\"a\tb\\nc\" listseparator=lsTab", "a|b\r\nc"},
+      {"tmwlistiterator listofitems=%L% listseparator=lsCharacter separatorchar=;;", "x\ny|z"},
+  };
+  for (const auto& [iterator, passes] : cases) {
+    Open("variable name=F\nvariable name=L\n" + iterator + " mwvariable=F\n  action.group");
+    Instance->GetProject()->GetVariables()->SetVariableValue("L", "x\ny;;z");
+    EXPECT_EQ(Passes(RunAgain()), std::string(passes) + "\nok") << iterator;
+  }
+  EXPECT_EQ(Iterate("tmwlistiterator listofitems=a listseparator=lsCharacter separatorchar="), "\nfailed");
+  EXPECT_EQ(Iterate("treadtextfileiterator textfilename=none"), "\nfailed");
+}
+
+TEST_F(TFileIteratorsTest, IniFilesGiveSectionsOrValues) {
+  WriteAll("a.ini", "[One]\nkey=a=b\n; note\nx=\n[Two]\n");
+  const std::string variables = "variable name=N\nvariable name=V\n",
+                    echo = "\n  tmwwritetotextfileaction createifnotexists=true filename=out newcontent=<%N%|%V%>";
+  Run(variables + "tinifileiterator inifilename=a.ini sectionsvar=N" + echo);
+  Run(variables + "tinifileiterator inifilename=a.ini iteratormode=iiValues sectionname=one namevariable=N valuevariable=V" + echo);
+  EXPECT_EQ(ReadAll("out"), "<One|>\r\n<Two|>\r\n<key|a=b>\r\n<x|>");
+  EXPECT_THAT(Run("tinifileiterator inifilename=a.ini"), HasSubstr("! Sections Variable not set\n"));
 }
 
 }  // namespace

@@ -43,8 +43,8 @@ std::string TMwCreateTextFileAction::GetFormattedDescription() {
 
 void TMwCreateTextFileAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Create Text File]", "FileContents=File Contents", "OverwriteExisting=Overwrite Existing File", "NewFileName=New Filename",
-                  "CreateDirectory=Create Directory if required"});
+  AddLines(list, {"[Create Text File]", "FileContents=File Contents", "OverwriteExisting=Overwrite Existing File",
+                  "NewFileName=New Filename", "CreateDirectory=Create Directory if required"});
 }
 
 void TMwCreateTextFileAction::GetPropertyHelp(TStrings& list) {

@@ -121,7 +121,8 @@ std::string TFileIterator::EntryForm(const std::string& file, const std::string&
   if (FIncludeFilePath) return file;
   const std::string name = FileOps::NameOf(file);
   if (!FIncludeRelativePath) return name;
-  const std::filesystem::path folder = TPathUtils::ExpandRelativePath(FileOps::FolderOf(file)), base = TPathUtils::ExpandRelativePath(baseFolder);
+  const std::filesystem::path folder = TPathUtils::ExpandRelativePath(FileOps::FolderOf(file)),
+                              base = TPathUtils::ExpandRelativePath(baseFolder);
   const std::filesystem::path way = (folder / "").lexically_relative(base / "");
   return (*way.begin() == ".." || *way.begin() == "." ? way : "." / way) / name;
 }
@@ -135,7 +136,8 @@ void TFileIterator::MergeFileSet() {
   FFiles.erase(std::remove_if(next, FFiles.end(), [&](const std::string& file) { return !isPresent.contains(file); }), FFiles.end());
   const size_t left = FFiles.size();
   std::unordered_set<std::string> isListed(FFiles.begin(), FFiles.end());
-  std::copy_if(present.begin(), present.end(), std::back_inserter(FFiles), [&](const std::string& file) { return isListed.insert(file).second; });
+  std::copy_if(present.begin(), present.end(), std::back_inserter(FFiles),
+               [&](const std::string& file) { return isListed.insert(file).second; });
   if (left < before) LogInfo(std::to_string(before - left) + " file(s) no longer appear in the fileset.");
   if (left < FFiles.size()) LogInfo(std::to_string(FFiles.size() - left) + " new file(s) found in the fileset.");
   SetIterationCount(GetFileCount());
@@ -171,13 +173,13 @@ void TFileIterator::GetPropertyAlias(TStrings& list) {
 
 void TFileIterator::GetPropertyHelp(TStrings& list) {
   TMwBaseIterator::GetPropertyHelp(list);
-  AddLines(list, {"FileSpec=File specification to use to find files (eg. c:\\temp\\*.pdf)", "Recurse=Recurse subdirectories",
-                  "IncludeFilePath=Include the file path when setting the variable",
-                  "FindAnyFile=Include hidden and system files in the search",
-                  "UseFileSet=Use a pre-defined FileSet instead of specifying a file specification",
-                  "FileSetName=The name of the pre-defined FileSet",
-                  "FileSetRefreshBefore=Refresh the FileSet contents before the first iteration",
-                  "FileSetRefreshAfterEach=Refresh the FileSet contents after each iteration"});
+  AddLines(
+      list,
+      {"FileSpec=File specification to use to find files (eg. c:\\temp\\*.pdf)", "Recurse=Recurse subdirectories",
+       "IncludeFilePath=Include the file path when setting the variable", "FindAnyFile=Include hidden and system files in the search",
+       "UseFileSet=Use a pre-defined FileSet instead of specifying a file specification", "FileSetName=The name of the pre-defined FileSet",
+       "FileSetRefreshBefore=Refresh the FileSet contents before the first iteration",
+       "FileSetRefreshAfterEach=Refresh the FileSet contents after each iteration"});
 }
 
 const TClass& TFileIterator::Class() {

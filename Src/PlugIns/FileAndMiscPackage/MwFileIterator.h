@@ -6,8 +6,8 @@ namespace Brantex {
 
 class IMwFileSet;
 
-// Runs its child actions once for each file or folder that a specification or a file set names. A file set may be evaluated again after each
-// pass: what has gone is left out then, and what is new comes last.
+// Runs its child actions once for each file or folder that a specification or a file set names. A file set may be evaluated again after
+// each pass: what has gone is left out then, and what is new comes last.
 class TFileIterator : public TMwBaseIterator {
  public:
   CORVANE_CLASS(TFileIterator)
@@ -30,7 +30,9 @@ class TFileIterator : public TMwBaseIterator {
   void SetIncludeRelativePath(bool value);
   // How older projects say it.
   bool GetDirectoriesOnly() const { return IncludedAttributes == TIncludedAttributes::DirectoriesOnly; }
-  void SetDirectoriesOnly(bool value) { IncludedAttributes = value ? TIncludedAttributes::DirectoriesOnly : TIncludedAttributes::FilesOnly; }
+  void SetDirectoriesOnly(bool value) {
+    IncludedAttributes = value ? TIncludedAttributes::DirectoriesOnly : TIncludedAttributes::FilesOnly;
+  }
 
   std::string FileSpec;
   bool FindAnyFile = false;  // hidden ones too

@@ -36,20 +36,16 @@ void TMwReadTextFileAction::PutIntoVariable(std::string& text) {
   std::erase(text, '\0');
   if (EscapeVariables) {
     LogInfo("Escaping variables...");
-    text = Text::Replace(Text::Replace(text, "%", "%%"), "$(", "$$(");
+    text = WithoutExpressions(text);
   }
   SetVariable(MwVariable, text);
 }
 
 void TMwReadTextFileAction::RunScriptForLines(const std::string& text) {
-  auto script = GetScriptByName("OnReadLine");
-  if (!script || script->IsBlank()) return;
+  if (!HasScript(*this, "OnReadLine")) return;
   for (const std::string& line : Text::SplitLines(text)) {
     if (IsStopSignalled()) return;
-    script->GetParams().SetValue("Action", TVariant(shared_from_this()));
-    script->GetParams().SetValue("LineText", line);
-    TVariant ignored;
-    ExecuteScript("OnReadLine", ignored);
+    RunScript(*this, "OnReadLine", {{"LineText", line}});
   }
 }
 

@@ -161,7 +161,8 @@ std::string TMwTextFindAction::GetExpressionToMatch(std::string_view text, const
 }
 
 const TRegularExpression& TMwTextFindAction::Compile(const std::string& text) {
-  const std::string pattern = GetExpressionToMatch(text, Expand(SearchString, "Could not expand search string : ", "Search string is blank"));
+  const std::string pattern =
+      GetExpressionToMatch(text, Expand(SearchString, "Could not expand search string : ", "Search string is blank"));
   LogInfo("Expression to Match is : " + GetExpressionToMatch(text, SafeExpandExpression(SearchString, false)));
   if (FExpression && FPattern == pattern) return *FExpression;
   RegExOptions options{RegExOption::MultiLine, RegExOption::Compiled};
@@ -222,7 +223,8 @@ std::string TMwTextFindAction::GetReplacementString(const std::string& text, con
   if (!MatchRegExpr) replacement = WithLineBreaksOf(text, replacement);
   if (!Substitute) return replacement;
   if (!MatchRegExpr) {  // the whole match has no name there
-    for (const char* reference : {"$0", "$&", "${0}", "${&}"}) replacement = Text::Replace(replacement, reference, std::string("\\") + reference);
+    for (const char* reference : {"$0", "$&", "${0}", "${&}"})
+      replacement = Text::Replace(replacement, reference, std::string("\\") + reference);
   }
   return match.Result(replacement);
 }
@@ -230,30 +232,19 @@ std::string TMwTextFindAction::GetReplacementString(const std::string& text, con
 // ---- What scripts and the log get ------------------------------------------------------------------------------------------------------
 
 void TMwTextFindAction::OnFoundText(const TMatch& match, std::string& replacement) {
-  auto script = GetScriptByName("OnFindText");
-  if (!script || script->IsBlank()) return;
-  TScriptParams& params = script->GetParams();
-  params.SetValue("Action", TVariant(shared_from_this()));
-  params.SetValue("Count", FMatchCount);
-  params.SetValue("FoundText", match.Value());
-  params.SetValue("ReplaceText", replacement);
-  params.SetValue("Offset", int(match.Index() - 1));
-  TVariant error;
-  if (!ExecuteScript("OnFindText", error)) throw EFindReplaceException("OnFindText failed.");
-  replacement = params.GetValue("ReplaceText").ToText();
+  if (!HasScript(*this, "OnFindText")) return;
+  const bool ran =
+      RunScript(*this, "OnFindText",
+                {{"Count", FMatchCount}, {"FoundText", match.Value()}, {"ReplaceText", replacement}, {"Offset", int(match.Index() - 1)}});
+  if (!ran) throw EFindReplaceException("OnFindText failed.");
+  replacement = GetScriptByName("OnFindText")->GetParams().GetValue("ReplaceText").ToText();
 }
 
 void TMwTextFindAction::OnMatchGroup(const TMatch& match) {
-  auto script = GetScriptByName("OnMatchGroup");
-  if (!script || script->IsBlank()) return;
-  TScriptParams& params = script->GetParams();
+  if (!HasScript(*this, "OnMatchGroup")) return;
   for (size_t i = 0; i < match.Groups().size(); ++i) {
-    params.SetValue("Action", TVariant(shared_from_this()));
-    params.SetValue("Text", match.GroupValue(i));
-    params.SetValue("MatchIndex", FMatchCount);
-    params.SetValue("GroupIndex", int(i));
-    TVariant error;
-    if (!ExecuteScript("OnMatchGroup", error)) throw EFindReplaceException("OnMatchGroup failed.");
+    const bool ran = RunScript(*this, "OnMatchGroup", {{"Text", match.GroupValue(i)}, {"MatchIndex", FMatchCount}, {"GroupIndex", int(i)}});
+    if (!ran) throw EFindReplaceException("OnMatchGroup failed.");
   }
 }
 

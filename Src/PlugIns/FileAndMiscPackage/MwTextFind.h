@@ -13,10 +13,12 @@ enum class TMatchType { mtAll, mtFirstOnly, mtLastOnly };
 CORVANE_ENUM(TMatchType, "mtAll", "mtFirstOnly", "mtLastOnly")
 
 // Fails a search with this message alone.
-struct EFindReplaceException : Exception { using Exception::Exception; };
+struct EFindReplaceException : Exception {
+  using Exception::Exception;
+};
 
-// Finds a text, a wildcard pattern or a regular expression in a file, a variable or all files of a file set, and can put another text in its
-// place. Scripts see each match and may change what replaces it.
+// Finds a text, a wildcard pattern or a regular expression in a file, a variable or all files of a file set, and can put another text in
+// its place. Scripts see each match and may change what replaces it.
 class TMwTextFindAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwTextFindAction)

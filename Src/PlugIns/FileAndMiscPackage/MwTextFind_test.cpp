@@ -37,11 +37,9 @@ TEST_F(TMwTextFindTest, EveryWayToMatchFindsItsTextAndNoOther) {
 TEST_F(TMwTextFindTest, AFileKeepsItsEncodingAndEveryOtherByte) {
   using namespace std::string_literals;
   const std::pair<std::string, std::string> cases[] = {
-      {"x\r\nx\n\rno end", "é\r\né\n\rno end"},
-      {"\xEF\xBB\xBFxü", "\xEF\xBB\xBFéü"},
+      {"x\r\nx\n\rno end", "é\r\né\n\rno end"},        {"\xEF\xBB\xBFxü", "\xEF\xBB\xBFéü"},
       {"x \xFC \x81\0"s, "\xE9 \xFC \x81\0"s},  // Windows-1252
-      {"\xFF\xFEx\0\xFC\0"s, "\xFF\xFE\xE9\0\xFC\0"s},
-      {"\xFE\xFF\0x\0\xFC"s, "\xFE\xFF\0\xE9\0\xFC"s},
+      {"\xFF\xFEx\0\xFC\0"s, "\xFF\xFE\xE9\0\xFC\0"s}, {"\xFE\xFF\0x\0\xFC"s, "\xFE\xFF\0\xE9\0\xFC"s},
   };
   for (const auto& [before, after] : cases) EXPECT_EQ(Replaced(before, "searchstring=x replacementtext=é"), after);
 
@@ -57,7 +55,9 @@ TEST_F(TMwTextFindTest, AFileKeepsItsEncodingAndEveryOtherByte) {
 TEST_F(TMwTextFindTest, WhatCannotBeWrittenLeavesTheFileAsItWas) {
   using namespace std::string_literals;
   for (const std::string& before : {"x \xFC"s, "\xEF\xBB\xBFx \xFC"s, "\xFF\xFEx\0?"s}) {
-    EXPECT_THAT(Replaced(before, "searchstring=x replacementtext=語"), testing::ContainsRegex("! Unable to write to:a\r\nThe file.*\nfailed")) << before;
+    EXPECT_THAT(Replaced(before, "searchstring=x replacementtext=語"),
+                testing::ContainsRegex("! Unable to write to:a\r\nThe file.*\nfailed"))
+        << before;
     EXPECT_EQ(ReadAll("a"), before);
   }
   WriteAll("a", "x");
@@ -73,7 +73,8 @@ TEST_F(TMwTextFindTest, ResultsGoToFilesAndVariables) {
       "tmwtextfindaction sourcepath=a searchstring=x replacementmode=trDestinationFile destinationfile=b\n"
       "tmwtextfindaction sourcepath=a searchstring=x replacementmode=trOriginalFile destinationfile=c\n"
       "tmwtextfindaction usevariable=true mwvariable=V searchstring=c replacementtext=h replacementmode=trOriginalFile\n"
-      "tmwtextfindaction usevariable=true mwvariable=V searchstring=h replacementtext=m replacementmode=trDestinationFile destinationfile=d");
+      "tmwtextfindaction usevariable=true mwvariable=V searchstring=h replacementtext=m replacementmode=trDestinationFile "
+      "destinationfile=d");
   EXPECT_EQ(ReadAll("b"), "no match");
   EXPECT_EQ(Variable("V"), "hat");
   EXPECT_EQ(ReadAll("d"), std::string("m\0a\0t\0", 6));
@@ -90,7 +91,8 @@ TEST_F(TMwTextFindTest, TheCountDecidesBeforeAnythingIsWritten) {
 
 TEST_F(TMwTextFindTest, FilesOfASetAreCountedAloneOrTogether) {
   const std::string action =
-      "variable name=N variabletype=btInteger\ntmwtextfindaction usefileset=true filesetname=Set searchstring=x replacementmode=trOriginalFile "
+      "variable name=N variabletype=btInteger\ntmwtextfindaction usefileset=true filesetname=Set searchstring=x "
+      "replacementmode=trOriginalFile "
       "replacementtext=y textfindbehaviour=tfPutIntoVar putcountintovar=N ";
   for (const char* options : {"", "filesetcountallmatches=true"}) {
     WriteAll("a", "xx");
@@ -99,7 +101,8 @@ TEST_F(TMwTextFindTest, FilesOfASetAreCountedAloneOrTogether) {
     EXPECT_THAT(LogWithFileSet(action + options, {"a", "b", "c \n"}), HasSubstr("Replacing inside file c \n..."));
     EXPECT_EQ(ReadAll("a") + ReadAll("b") + ReadAll("c \n") + Variable("N"), *options ? "yynoney3" : "yynoney1");
   }
-  EXPECT_THAT(LogWithFileSet("tmwtextfindaction usefileset=true filesetname=None searchstring=x", {}), EndsWith("! FileSet None not found.\nfailed"));
+  EXPECT_THAT(LogWithFileSet("tmwtextfindaction usefileset=true filesetname=None searchstring=x", {}),
+              EndsWith("! FileSet None not found.\nfailed"));
   EXPECT_THAT(Run("tmwtextfindaction usefileset=true filesetname=None searchstring=x replacementmode=trDestinationFile"),
               EndsWith("output to a single destination file. Invalid combination.\nfailed"));
 }

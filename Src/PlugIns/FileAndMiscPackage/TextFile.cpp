@@ -20,12 +20,6 @@ void CheckWritable(const std::string& path) {
   if (FileOps::IsFile(path) && FileOps::IsReadOnly(path)) FailToWrite(path, EACCES);
 }
 
-std::string EncodeWhole(const TEncoding& encoding, const std::string& text) {
-  std::string bytes = encoding.Encode(text);
-  if (encoding.Decode(bytes) != text) throw Exception("The file's encoding lacks a character of the new text.");
-  return bytes;
-}
-
 std::string ReadBlock(int file, off_t from, size_t size) {
   std::string bytes(size, 0);
   const ssize_t count = pread(file, bytes.data(), size, from);
@@ -51,7 +45,8 @@ void AppendBytes(int file, off_t size, std::string_view bytes) {
       const EOSError error(errno);
       struct stat info {};
       const bool isLast = fstat(file, &info) == 0 && info.st_size == end;  // nobody wrote behind it
-      if (isLast) [[maybe_unused]] int cut = ftruncate(file, size);
+      if (isLast) [[maybe_unused]]
+        int cut = ftruncate(file, size);
       throw error;
     }
     end += count;
@@ -75,7 +70,7 @@ TTextFile TTextFile::Read(const std::string& path) {
 void TTextFile::Write(const std::string& path) const {
   if (!FHoldsAll) throw Exception("The file holds bytes that are no text in its encoding: they would be lost.");
   CheckWritable(path);
-  ReplaceFile(path, std::string(HasMark ? Encoding.Preamble() : "") + EncodeWhole(Encoding, Text));
+  ReplaceFile(path, std::string(HasMark ? Encoding.Preamble() : "") + Encoding.EncodeWhole(Text));
 }
 
 void TTextFile::Append(const std::string& path, const std::string& text, TEncoding encoding) {
@@ -93,7 +88,7 @@ void TTextFile::Append(const std::string& path, const std::string& text, TEncodi
     addition = WithLineBreaksOf(encoding.Decode(end), "\r\n" + text);
   }
   try {
-    AppendBytes(file, info.st_size, EncodeWhole(encoding, addition));
+    AppendBytes(file, info.st_size, encoding.EncodeWhole(addition));
   } catch (const EOSError& e) {
     FailToWrite(path, e.Code);
   }

@@ -6,7 +6,8 @@
 
 namespace Brantex {
 
-// The text of a file that is written back as it was read: in its encoding, with or without a byte-order mark, every line with its own break.
+// The text of a file that is written back as it was read: in its encoding, with or without a byte-order mark, every line with its own
+// break.
 class TTextFile {
  public:
   static TTextFile Read(const std::string& path);  // raises EFOpenError

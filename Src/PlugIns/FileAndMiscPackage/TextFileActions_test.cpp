@@ -40,9 +40,10 @@ TEST_F(TTextFileActionsTest, NewTextTakesTheFormOfTheFile) {
 
 TEST_F(TTextFileActionsTest, AFailureLeavesTheOldText) {
   for (const char* position : {"toStart", "toEnd", "toOverwrite"}) {
-    EXPECT_THAT(Written("\xFC", "newcontent=語 writetoposition="s + position), EndsWith("lacks a character of the new text.\nfailed"));
+    EXPECT_THAT(Written("\xFC", "newcontent=語 writetoposition="s + position), EndsWith("lacks a character of the text.\nfailed"));
     std::filesystem::permissions("a", std::filesystem::perms(0444));
-    EXPECT_THAT(Log("tmwwritetotextfileaction filename=a newcontent=x writetoposition="s + position), EndsWith("Permission denied\nfailed"));
+    EXPECT_THAT(Log("tmwwritetotextfileaction filename=a newcontent=x writetoposition="s + position),
+                EndsWith("Permission denied\nfailed"));
     EXPECT_EQ(ReadAll("a"), "\xFC");
     std::filesystem::remove("a");
   }

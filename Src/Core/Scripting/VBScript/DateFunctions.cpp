@@ -35,9 +35,7 @@ TDateTime AddMonths(TDateTime date, int64_t count) {
   TDateParts p = DecodeDateTime(date);
   int64_t months = int64_t(p.Year) * 12 + p.Month - 1 + count;
   if (months < 1200 || months >= 120000) Fail(InvalidCall, "DateAdd");
-  int year = int(months / 12), month = int(months % 12) + 1;
-  int lastDay = DecodeDateTime({EncodeDateTime(month == 12 ? year + 1 : year, month % 12 + 1, 1).Value - 1}).Day;
-  return EncodeDateTime(year, month, std::min(p.Day, lastDay), p.Hour, p.Minute, p.Second, p.Millisecond);
+  return IncMonth(date, count);
 }
 
 int FirstDay(const TValues& a, size_t i) {

@@ -1,0 +1,92 @@
+#include "PlugIns/FileAndMiscPackage/DateDiffAction.h"
+
+#include "Platform/Format.h"
+
+namespace Brantex {
+namespace {
+
+constexpr int64_t kDay = 86400000;
+// Years and months have their average length.
+constexpr int64_t kUnits[] = {0, kDay * 1461 / 4, kDay * 487 / 16, kDay, 3600000, 60000, 1000, 1};
+
+int64_t Milliseconds(TDateTime date) { return std::llround(date.Value * double(kDay)); }
+
+}  // namespace
+
+bool TDateDiffAction::Execute() {
+  std::string start, end, result;
+  if (!TryExpandExpression("StartDateVariableName", StartDateVariableName, start, true)) return false;
+  const TDateTime from = ReadDate(start);
+  TDateTime to = Now();
+  if (EndDateSource == TEndDateSource::dsVariable) {
+    if (!TryExpandExpression("EndDateVariableName", EndDateVariableName, end, false)) return false;
+    if (GetVariableType(end) != TVariableType::btDateTime) return FailWith(*this, {"Variable [" + end + "] type is not DateTime"});
+    to = ReadDate(end);
+  }
+  if (!TryExpandExpression("ResultVariableName", ResultVariableName, result, true)) return false;
+  const int64_t span = Milliseconds(to) - Milliseconds(from);
+  const bool isText = ResultType == TResultType::Formatted;
+  const TVariant value = isText ? TVariant(GetFormattedResult(span)) : TVariant(std::abs(span) / kUnits[int(ResultType)]);
+  const TVariableType type = GetVariableType(result);
+  if (type != TVariableType::btVariant && type != (isText ? TVariableType::btString : TVariableType::btInteger)) {
+    return FailWith(*this, {"Variable [" + result + "] type is not " + (isText ? "String" : "Integer") + " or Variant"});
+  }
+  SetVariable(result, value);
+  LogSuccess("Variable [" + result + "] set to [" + value.ToText() + "].");
+  return true;
+}
+
+TDateTime TDateDiffAction::ReadDate(const std::string& variable) {
+  try {
+    return GetVariableValue(variable).ToDateTime();
+  } catch (const EConvertError& e) {
+    throw EFailAction(e.what());
+  }
+}
+
+// The greatest unit that is not 0 decides; a span that is not positive shows its milliseconds alone.
+std::string TDateDiffAction::GetFormattedResult(int64_t span) const {
+  const int days = int(span / kDay), hours = int(span / 3600000 % 24), minutes = int(span / 60000 % 60), seconds = int(span / 1000 % 60),
+            ms = int(span % 1000), allHours = days > 0 ? days * 24 + hours : hours;
+  const auto pick = [&](const char* h, const char* m, const char* s, const char* rest) {
+    if (allHours > 0) return Format(h, {allHours, minutes, seconds, ms});
+    if (minutes > 0) return Format(m, {minutes, seconds, ms});
+    return seconds > 0 || (span > 0 && TimeFormat != TTimeFormat::FullTimeAbbreviated) ? Format(s, {seconds, ms}) : Format(rest, {ms});
+  };
+  switch (TimeFormat) {
+    case TTimeFormat::ShortAbbreviated:
+      return pick("%dh %dm", "%dm %ds", "%ds %dms", "0 ms");
+    case TTimeFormat::ShortColon:
+      return pick("%d:%d:%d.%.3d", "%d:%d.%.3d", "%d.%.3d", "");
+    case TTimeFormat::ShortColonPadded:
+      return pick("%.3d:%.2d:%.2d.%.3d", "%.2d:%.2d.%.3d", "%.2d.%.3d", "");
+    case TTimeFormat::FullTimeAbbreviated:
+      return pick("%dh %dm %ds %dms", "%dm %ds %dms", "%ds %dms", "%dms");
+    default:
+      break;
+  }
+  const std::pair<int, const char*> parts[] = {
+      {days, " day"}, {hours, " hour"}, {minutes, " minute"}, {seconds, " second"}, {ms, " millisecond"}};
+  size_t first = 0;
+  while (first < 4 && parts[first].first <= 0) ++first;
+  const size_t last = TimeFormat == TTimeFormat::Default ? std::min<size_t>(first + 1, 4) : 4;
+  std::vector<std::string> words;
+  for (size_t i = first; i <= last; ++i)
+    words.push_back(std::to_string(parts[i].first) + parts[i].second + (parts[i].first == 1 ? "" : "s"));
+  return Text::Join(words, ", ") + (first == 4 ? " " : "");
+}
+
+const TClass& TDateDiffAction::Class() {
+  using T = TDateDiffAction;
+  static const TClass& info = Describe<T, TMwAction>("TDateDiffAction")
+      .StoredAs("tdatediffaction")
+      .Published<&T::StartDateVariableName>("StartDateVariableName")
+      .Published<&T::EndDateVariableName>("EndDateVariableName")
+      .Published<&T::EndDateSource>("EndDateSource")
+      .Published<&T::ResultVariableName>("ResultVariableName")
+      .Published<&T::ResultType>("ResultType")
+      .Published<&T::TimeFormat>("TimeFormat");
+  return info;
+}
+
+}  // namespace Brantex

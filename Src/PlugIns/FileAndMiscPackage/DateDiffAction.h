@@ -1,0 +1,30 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+enum class TEndDateSource { dsNow, dsVariable };
+CORVANE_ENUM(TEndDateSource, "dsNow", "dsVariable")
+enum class TResultType { Formatted, Years, Months, Days, Hours, Minutes, Seconds, MilliSeconds };
+CORVANE_ENUM(TResultType, "Formatted", "Years", "Months", "Days", "Hours", "Minutes", "Seconds", "MilliSeconds")
+enum class TTimeFormat { Default, Full, ShortAbbreviated, ShortColon, ShortColonPadded, FullTimeAbbreviated };
+CORVANE_ENUM(TTimeFormat, "Default", "Full", "ShortAbbreviated", "ShortColon", "ShortColonPadded", "FullTimeAbbreviated")
+
+// Measures the time from one moment to another, or to now, and puts it into a variable.
+class TDateDiffAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TDateDiffAction)
+  bool Execute() override;
+  std::string GetActionName() const override { return "Get DateTime Difference"; }
+  std::string GetFormattedResult(int64_t milliseconds) const;
+
+  TVariableName StartDateVariableName, EndDateVariableName, ResultVariableName;
+  TEndDateSource EndDateSource = TEndDateSource::dsNow;
+  TResultType ResultType = TResultType::Formatted;
+  TTimeFormat TimeFormat = TTimeFormat::Default;
+
+ private:
+  TDateTime ReadDate(const std::string& variable);
+};
+
+}  // namespace Brantex

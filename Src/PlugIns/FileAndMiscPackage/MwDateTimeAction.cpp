@@ -1,0 +1,144 @@
+#include "PlugIns/FileAndMiscPackage/MwDateTimeAction.h"
+
+#include "Core/Utils/DateTime.h"
+
+namespace Brantex {
+
+using enum TDateSource;
+using enum TManipulationUnit;
+
+bool TDateTimeAction::Execute() {
+  const std::string variable = ExpandVariableName(), format = ExpandFormat();
+  TDateTime date = ReadSource();
+  std::string amount;
+  if (!TryExpandExpression("Manipulation Value", ManipulationValue, amount, false)) return false;
+  if (!amount.empty()) Manipulate(date, amount);
+  const std::string text = SetResult(variable, format, date);
+  LogSuccess("Set Variable " + Quoted(variable) + " to " + Quoted(MaskPasswords(text)));
+  return true;
+}
+
+std::string TDateTimeAction::ExpandVariableName() {
+  std::string name;
+  try {
+    name = Text::Trim(ExpandExpression(MwVariable, true));
+  } catch (const Exception& e) {
+    throw EFailAction("Error Expanding String property (Variable) : " + e.Message());
+  }
+  if (name.empty()) throw EFailAction("Variable name must be specified!");
+  if (!IsVariableDefined(name)) throw EFailAction("Variable : " + name + " - does not exist!");
+  return name;
+}
+
+std::string TDateTimeAction::ExpandFormat() {
+  std::string format;
+  try {
+    format = ExpandExpression(DateFormat, true);
+  } catch (const Exception& e) {
+    throw EFailAction("Error Expanding String property (DateFormat) : " + e.Message());
+  }
+  if (Text::IsBlank(format)) throw EFailAction("A Date Format must be specified!");
+  if (!ForceSeparators) return format;
+  for (const std::string mark : {":", "/"}) {  // each ends up in one pair of quotes
+    for (const std::string& quoted : {'"' + mark + '"', "'" + mark + "'"}) format = Text::Replace(format, quoted, mark);
+    format = Text::Replace(format, mark, Quoted(mark));
+  }
+  return format;
+}
+
+TDateTime TDateTimeAction::ReadSource() {
+  if (DateSource == UseSpecified) return TheDate;
+  if (DateSource == UseUTC) return TDateTimeUtils::UtcNow();
+  if (DateSource == UseCurrent) return Now();
+  try {
+    return GetVariableValue(InputVariable).ToDateTime();
+  } catch (const Exception& e) {
+    throw EFailAction("Error getting datetime from input variable : " + e.Message());
+  }
+}
+
+void TDateTimeAction::Manipulate(TDateTime& date, const std::string& amount) {
+  const bool isAdded = ManipulationType == TManipulationType::Add;
+  try {
+    const auto number = TryStrToInt(amount);
+    if (!number || *number != int(*number)) throw EConvertError(amount);
+    const int64_t count = isAdded ? *number : -*number;
+    if (ManipulationUnit == Months || ManipulationUnit == Years) {
+      date = IncMonth(date, ManipulationUnit == Years ? count * 12 : count);
+    } else {
+      constexpr int kSeconds[] = {1, 60, 3600, 86400, 7 * 86400};
+      date = IncSecond(date, count * kSeconds[int(ManipulationUnit)]);
+    }
+    LogInfo((isAdded ? "Added " : "Subtracted ") + std::to_string(*number) + " " + Text::Lower(EnumName(ManipulationUnit)));
+  } catch (const Exception&) {
+    throw EFailAction("Error converting manipulation value to integer: " + MaskPasswords(amount));
+  }
+}
+
+std::string TDateTimeAction::FormatDate(const std::string& format, TDateTime date) const {
+  return Text::Same(format, "o") ? TDateTimeUtils::DateToISO8601(date, DateSource == UseUTC) : FormatDateTime(format, date);
+}
+
+std::string TDateTimeAction::SetResult(const std::string& variable, const std::string& format, TDateTime date) {
+  const TVariableType type = GetVariableType(variable);
+  if (type == TVariableType::btPassword) return {};
+  const bool isDate = type == TVariableType::btDateTime;
+  const std::string text = isDate ? "" : FormatDate(format, date);
+  try {
+    SetVariable(variable, isDate ? TVariant(date) : TVariant(text));
+    return isDate ? GetVariableValue(variable).ToText() : text;
+  } catch (const Exception& e) {
+    const std::string what = isDate ? "Error setting date time to" : "Error converting date time formatted string [" + text + "] to";
+    throw EFailAction(what + " variable [" + variable + "]. Reported error [" + e.Message() + "].");
+  }
+}
+
+std::string TDateTimeAction::GetFormattedDescription() {
+  const std::string sources[] = {"current", "specified", "input variable " + InputVariable, "utc"};
+  constexpr const char* kUnits[] = {" sec", " min", " hrs", " days", " weeks", " months", " years"};
+  const std::string change = ManipulationValue.empty() ? ""
+                                                       : (ManipulationType == TManipulationType::Add ? "(+ " : "(- ") + ManipulationValue +
+                                                             kUnits[int(ManipulationUnit)] + ") ";
+  return "Put " + sources[int(DateSource)] + " date/time " + change + "into variable " + MwVariable;
+}
+
+void TDateTimeAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  AddLines(list, {"UseNow"});
+}
+
+void TDateTimeAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[DateTime]", "DateFormat=Date Format", "TheDate=The Date", "UseNow=Use Now", "MwVariable=Output Variable",
+                  "ForceSeparators=ForceSeparators", "InputVariable=Input Variable", "ManipulationType=Manipulation Type",
+                  "ManipulationUnit=Manipulation Unit", "ManipulationValue=Manipulation Value"});
+}
+
+void TDateTimeAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"DateFormat=Date Format - eg. dd/mm/yyyy, d mmm yy, etc.", "TheDate=The Date to use",
+                  "UseNow=Uses the current datetime instead of \"The Date\"", "MwVariable=Variable to set",
+                  "ForceSeparators=Ignore regional settings for the separators and literally use the separators specified in Date Format",
+                  "ManipulationType=Add or Subtract a value to/from the date/time",
+                  "ManipulationUnit=The date/time unit to add or subtract from the date/time",
+                  "ManipulationValue=The amount of units to add or subtract from the date/time"});
+}
+
+const TClass& TDateTimeAction::Class() {
+  using T = TDateTimeAction;
+  static const TClass& info = Describe<T, TMwAction>("TDateTimeAction")
+      .StoredAs("tdatetimeaction")
+      .Published<&T::DateFormat>("DateFormat")
+      .Published<&T::DateSource>("DateSource")
+      .Published<&T::TheDate>("TheDate")
+      .Published<&T::GetUseNow, &T::SetUseNow>("UseNow").NotStored()
+      .Published<&T::MwVariable>("MwVariable")
+      .Published<&T::ForceSeparators>("ForceSeparators")
+      .Published<&T::InputVariable>("InputVariable")
+      .Published<&T::ManipulationType>("ManipulationType")
+      .Published<&T::ManipulationUnit>("ManipulationUnit")
+      .Published<&T::ManipulationValue>("ManipulationValue");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,49 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+enum class TDateSource { UseCurrent, UseSpecified, UseInputVariable, UseUTC };
+CORVANE_ENUM(TDateSource, "UseCurrent", "UseSpecified", "UseInputVariable", "UseUTC")
+enum class TManipulationType { Add, Subtract };
+CORVANE_ENUM(TManipulationType, "Add", "Subtract")
+enum class TManipulationUnit { Seconds, Minutes, Hours, Days, Weeks, Months, Years };
+CORVANE_ENUM(TManipulationUnit, "Seconds", "Minutes", "Hours", "Days", "Weeks", "Months", "Years")
+
+// Puts a date and time into a variable, as a text of any form or as such, and moves it by some time before that.
+class TDateTimeAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TDateTimeAction)
+  bool Execute() override;
+  std::string GetActionName() const override { return "Get DateTime"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\GetDateTime.html"; }
+  int GetHelpTopicID() override { return 1560; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  // How older projects say it.
+  bool GetUseNow() const { return DateSource == TDateSource::UseCurrent; }
+  void SetUseNow(bool value) { DateSource = value ? TDateSource::UseCurrent : TDateSource::UseSpecified; }
+
+  TDateSource DateSource = TDateSource::UseCurrent;
+  TDateTime TheDate = Now();
+  TVariableName InputVariable;
+  TManipulationType ManipulationType = TManipulationType::Add;
+  TManipulationUnit ManipulationUnit = TManipulationUnit::Seconds;
+  std::string ManipulationValue;  // a whole number; empty: no change
+  std::string DateFormat = "ddMMyyyy";
+  bool ForceSeparators = false;
+  TVariableName MwVariable;
+
+ private:
+  std::string ExpandVariableName();
+  std::string ExpandFormat();
+  TDateTime ReadSource();
+  void Manipulate(TDateTime& date, const std::string& amount);
+  std::string FormatDate(const std::string& format, TDateTime date) const;
+  std::string SetResult(const std::string& variable, const std::string& format, TDateTime date);
+};
+
+}  // namespace Brantex

@@ -1,0 +1,88 @@
+#include "PlugIns/FileAndMiscPackage/MwFolderIterator.h"
+
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+void TFolderIterator::SetRecurse(bool value) {
+  FRecurse = value;
+  if (value) FIncludeFolderPath = true;
+}
+
+void TFolderIterator::SetIncludeFolderPath(bool value) {
+  FIncludeFolderPath = value;
+  if (!value) FRecurse = false;
+}
+
+bool TFolderIterator::BeforeFirstIteration() {
+  std::string top;
+  if (!TryExpandPath(*this, "Starting Folder", StartingFolder, top)) return false;
+  LogInfo("Searching for Folders...");
+  FFolders.clear();
+  try {
+    FindFolders(TPathUtils::EnsureTrailingDelimiter(top));
+  } catch (const EIteratorException&) {
+    throw;
+  } catch (const Exception& e) {
+    throw EIteratorException("Error while searching for folders : " + e.Message());
+  }
+  StartMessageGroup("Found " + std::to_string(FFolders.size()) + " Folders", TMessageGroupType::gtMessages);
+  LogInfo(Text::Join(FFolders, "\r\n"));
+  EndMessageGroup();
+  SetIterationCount(int(FFolders.size()));
+  return true;
+}
+
+void TFolderIterator::FindFolders(const std::string& top) {
+  const auto included = FileOps::TIncluded(FileOps::Folders | (IncludeHiddenSystem ? FileOps::Hidden : 0));
+  if (!FRecurse) {
+    for (const FileOps::TEntry& entry : FileOps::Find(top + "*", included)) {
+      if (entry.IsFolder) FFolders.push_back(FIncludeFolderPath ? entry.Path : entry.Name);
+    }
+    return;
+  }
+  FileOps::TWalk walk;
+  walk.Recurse = true;
+  walk.Included = included;
+  walk.Unreadable = [&](const EOSError& e) { LogWarning(e.what()); };
+  FileOps::ForEachFolder(top, walk, [&](const std::string& folder) {
+    if (IsStopSignalled()) throw EIteratorException("Stopping folder search.");
+    if (folder != top) FFolders.push_back(TPathUtils::RemoveTrailingPathDelimeter(folder));
+    return true;
+  });
+}
+
+bool TFolderIterator::Validate(TMwActionValidationError& error) {
+  return Require(error, StartingFolder, "Starting Folder", "A starting folder has not been set");
+}
+
+void TFolderIterator::GetPropertyAlias(TStrings& list) {
+  TMwBaseIterator::GetPropertyAlias(list);
+  AddLines(list, {"VariableName=Iterator Variable", "StartingFolder=Starting Folder", "Recurse=Recurse",
+                  "IncludeFolderPath=Include Folder Path", "IncludeHiddenSystem=Include Hidden and System"});
+}
+
+void TFolderIterator::GetPropertyHelp(TStrings& list) {
+  TMwBaseIterator::GetPropertyHelp(list);
+  AddLines(
+      list,
+      {"VariableName=The name of the variable to set to the folder name for each iteration",
+       "StartingFolder=Enter the root folder to begin the search from.", "Recurse=Select recurse to recurse into subfolders.",
+       "IncludeFolderPath=The variable gets the complete path of the folder (eg. \"/var/data/logs\") and not only its name (\"logs\").",
+       "IncludeHiddenSystem=Set this option to also include directories marked with the hidden and/or system attributes."});
+}
+
+const TClass& TFolderIterator::Class() {
+  using T = TFolderIterator;
+  static const TClass& info = Describe<T, TMwBaseIterator>("TFolderIterator")
+      .StoredAs("tfolderiterator")
+      .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName")
+      .Published<&T::StartingFolder>("StartingFolder")
+      .Published<&T::GetRecurse, &T::SetRecurse>("Recurse")
+      .Published<&T::GetIncludeFolderPath, &T::SetIncludeFolderPath>("IncludeFolderPath")
+      .Published<&T::IncludeHiddenSystem>("IncludeHiddenSystem")
+      .Method<&T::Reset>("Reset");
+  return info;
+}
+
+}  // namespace Brantex

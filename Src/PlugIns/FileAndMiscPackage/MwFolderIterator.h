@@ -1,0 +1,39 @@
+#pragma once
+#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Runs its child actions once for each folder in another one; a folder comes before those below it.
+class TFolderIterator : public TMwBaseIterator {
+ public:
+  CORVANE_CLASS(TFolderIterator)
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Folder Iterator"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + StartingFolder + " ]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\FolderIterator.html"; }
+  int GetHelpTopicID() override { return 3210; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  bool GetRecurse() const { return FRecurse; }
+  void SetRecurse(bool value);
+  bool GetIncludeFolderPath() const { return FIncludeFolderPath; }
+  void SetIncludeFolderPath(bool value);
+
+  std::string StartingFolder;
+  bool IncludeHiddenSystem = false;
+
+ protected:
+  bool BeforeFirstIteration() override;
+  TVariant GetCurrentValue() override { return FFolders.at(size_t(GetCurrentIteration() - 1)); }
+  void AfterLastIteration() override { FFolders.clear(); }
+
+ private:
+  void FindFolders(const std::string& top);
+
+  bool FRecurse = false, FIncludeFolderPath = true;
+  std::vector<std::string> FFolders;
+};
+
+}  // namespace Brantex

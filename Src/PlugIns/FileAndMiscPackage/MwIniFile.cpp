@@ -1,0 +1,217 @@
+#include "PlugIns/FileAndMiscPackage/MwIniFile.h"
+
+#include "Core/Utils/Conversions.h"
+#include "Core/Utils/IniFile.h"
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+using enum TIniValueType;
+
+namespace {
+
+// Projects of long ago mark what is no integer with these, so neither counts as one.
+constexpr int64_t kNoDefault = -99098700, kNoValue = -990234;
+
+std::optional<int> ToInteger(const std::string& text, int64_t except) {
+  const auto number = TryStrToInt(text);
+  if (!number || *number == except || *number != int(*number)) return {};
+  return int(*number);
+}
+
+}  // namespace
+
+// ---- What all three do -----------------------------------------------------------------------------------------------------------------
+
+bool TCustomIniFileAction::Execute() {
+  const std::string what = IsReading() ? "Unable to Read from" : "Unable to Write to";
+  std::string path, section;
+  if (!Expand(IniFile, what + " Ini File : ", path)) return false;
+  path = TPathUtils::Native(path);
+  if (path.find('/') == path.npos) return FailWith(*this, {"No path to the Ini File specified!"});
+  if (!ExpandValues() || !ExpandSection(section)) return false;
+  try {
+    return ExecuteOn(path, section);
+  } catch (const Exception& e) {
+    return FailWith(*this, {what + " Ini File : " + path, MaskPasswords(e.what())});
+  }
+}
+
+bool TCustomIniFileAction::Expand(const std::string& value, const std::string& failure, std::string& result) {
+  try {
+    result = ExpandExpression(value, true);
+    return true;
+  } catch (const Exception& e) {
+    return FailWith(*this, {failure + value, e.what()});
+  }
+}
+
+bool TCustomIniFileAction::ExpandSection(std::string& section) {
+  const std::string failure = IsReading() ? "Unable to Read from Section : " : "Unable to Write to Section : ";
+  if (!Expand(Section, failure, section)) return false;
+  section = Text::Trim(section);
+  return !section.empty() || FailWith(*this, {failure + Section, "Section Name not specified"});
+}
+
+bool TCustomIniFileAction::Validate(TMwActionValidationError& error) {
+  const bool hasFile = Require(error, IniFile, "Ini File", "Ini file has not been set");
+  return Require(error, Section, "Section", "The section has not been set") && hasFile;
+}
+
+void TCustomIniFileAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Ini File]", "IniFile=Ini File", "Section=Section", "ValueName=Value Name", "ValueType=Value Type"});
+}
+
+void TCustomIniFileAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"IniFile=The fully qualified path to the ini file.", "Section=The ini file section to read or write",
+                  "ValueName=The name of the value to read/write", "ValueType=The type of the value to read/write"});
+}
+
+const TClass& TCustomIniFileAction::Class() {
+  using T = TCustomIniFileAction;
+  static const TClass& info =
+      Describe<T, TMwAction>("TCustomIniFileAction").Abstract().Published<&T::IniFile>("IniFile").Published<&T::Section>("Section");
+  return info;
+}
+
+// ---- Read ------------------------------------------------------------------------------------------------------------------------------
+
+void TReadIniFileAction::SetValueType(TIniValueType value) {
+  TCustomIniFileAction::SetValueType(value);
+  if (value != vtString) ExpandVariablesInValue = false;
+}
+
+bool TReadIniFileAction::ExpandValues() { return Expand(ValueName, "Unable to Read Value from Ini File : ", FName); }
+
+bool TReadIniFileAction::ExecuteOn(const std::string& path, const std::string& section) {
+  if (!Expand(DefaultValue, "Unable to use default Value  : ", FDefault)) return false;
+  const std::string shownDefault = MaskPasswords(FDefault);
+  if (GetValueType() == vtBool && !Text::Same(Text::Trim(FDefault), "true") && !Text::Same(Text::Trim(FDefault), "false")) {
+    return FailWith(*this, {"Default Value is not True or False and the Value Type is Boolean"});
+  }
+  if (GetValueType() == vtInteger && !ToInteger(FDefault, kNoDefault)) {
+    return FailWith(*this, {"Default Value : " + shownDefault + " : is not an integer and the Value Type is Integer"});
+  }
+  const TBrantexIniFile file(path);
+  LogInfo("Reading from IniFile: " + path + " Section : " + section + " ValueName: " + FName + " Default Value : " + shownDefault);
+  const TVariant value = ReadValue(file, section);
+  LogInfo("New Value : " + ValueForLog(VariableName, value));
+  SetVariable(VariableName, value);
+  return true;
+}
+
+TVariant TReadIniFileAction::ReadValue(const TBrantexIniFile& file, const std::string& section) {
+  const std::string text = file.ReadString(section, FName, GetValueType() == vtString ? FDefault : "");
+  if (GetValueType() == vtString) return ExpandVariablesInValue ? ExpandExpression(text, true) : text;
+  const auto number = ToInteger(text, INT64_MIN);
+  if (GetValueType() == vtInteger) return number.value_or(*ToInteger(FDefault, kNoDefault));
+  return number ? *number != 0 : Text::Same(Text::Trim(FDefault), "true");
+}
+
+bool TReadIniFileAction::Validate(TMwActionValidationError& error) {
+  const bool hasSection = TCustomIniFileAction::Validate(error);
+  const bool hasName = Require(error, ValueName, "Value Name", "The value name has not been set");
+  return Require(error, VariableName, "Variable", "The variable name has not been set") && hasSection && hasName;
+}
+
+void TReadIniFileAction::GetPropertyAlias(TStrings& list) {
+  TCustomIniFileAction::GetPropertyAlias(list);
+  AddLines(list, {"[Ini File]", "VariableName=Variable Name", "DefaultValue=Default Value"});
+}
+
+void TReadIniFileAction::GetPropertyHelp(TStrings& list) {
+  TCustomIniFileAction::GetPropertyHelp(list);
+  AddLines(list, {"VariableName=Name of the Variable which will store the ini file value",
+                  "DefaultValue=The default value to apply if the value is not present in the ini file."});
+}
+
+const TClass& TReadIniFileAction::Class() {
+  using T = TReadIniFileAction;
+  static const TClass& info = Describe<T, TCustomIniFileAction>("TReadIniFileAction")
+      .StoredAs("treadinifileaction")
+      .Published<&T::ValueName>("ValueName")
+      .Published<&T::GetValueType, &T::SetValueType>("ValueType")
+      .Published<&T::VariableName>("VariableName")
+      .Published<&T::DefaultValue>("DefaultValue")
+      .Published<&T::ExpandVariablesInValue>("ExpandVariablesInValue");
+  return info;
+}
+
+// ---- Write -----------------------------------------------------------------------------------------------------------------------------
+
+bool TWriteIniFileAction::ExpandValues() {
+  const std::string failure = "Unable to Write Value to Ini File : ";
+  return Expand(NewValue, failure, FValue) && Expand(ValueName, failure, FName);
+}
+
+bool TWriteIniFileAction::ExecuteOn(const std::string& path, const std::string& section) {
+  const bool exists = FileOps::IsFile(path);
+  if (!exists && !AllowCreate) return FailWith(*this, {"Unable to Write to Ini File : " + path, "File does not Exist!"});
+  if (exists && FileOps::IsReadOnly(path)) return FailWith(*this, {"File : " + path + " is marked as Read Only!"});
+  std::string written = FValue, shown = MaskPasswords(FValue);
+  if (GetValueType() == vtBool) {
+    const auto value = TryStrToBool(FValue);
+    if (!value) throw EConvertError("\"" + FValue + "\" is not a valid boolean value");
+    written = *value ? "1" : "0";
+    shown = BooleanToString(*value);
+  } else if (GetValueType() == vtInteger) {
+    const auto value = ToInteger(FValue, kNoValue);
+    if (!value) return FailWith(*this, {"New Value is not an integer : " + shown});
+    written = std::to_string(*value);
+  }
+  LogInfo("Writing to IniFile: " + path + "Section : " + section + " ValueName: " + FName + " Value: " + shown);
+  TBrantexIniFile file(path);
+  if (DeleteIfBlank && written.empty())
+    file.DeleteKey(section, FName);
+  else
+    file.WriteString(section, FName, written);
+  return true;
+}
+
+bool TWriteIniFileAction::Validate(TMwActionValidationError& error) {
+  const bool hasSection = TCustomIniFileAction::Validate(error);
+  return Require(error, ValueName, "Value Name", "The value name has not been set") && hasSection;
+}
+
+void TWriteIniFileAction::GetPropertyAlias(TStrings& list) {
+  TCustomIniFileAction::GetPropertyAlias(list);
+  AddLines(list, {"[Ini File]", "NewValue=New Value", "AllowCreate=AllowCreate"});
+}
+
+void TWriteIniFileAction::GetPropertyHelp(TStrings& list) {
+  TCustomIniFileAction::GetPropertyHelp(list);
+  AddLines(list, {"NewValue=The new value to write to the ini file. It may contain variables.",
+                  "AllowCreate=Allow the Ini File to be created if it does not exist."});
+}
+
+const TClass& TWriteIniFileAction::Class() {
+  using T = TWriteIniFileAction;
+  static const TClass& info = Describe<T, TCustomIniFileAction>("TWriteIniFileAction")
+      .StoredAs("twriteinifileaction")
+      .Published<&T::ValueName>("ValueName")
+      .Published<&T::GetValueType, &T::SetValueType>("ValueType")
+      .Published<&T::NewValue>("NewValue")
+      .Published<&T::AllowCreate>("AllowCreate")
+      .Published<&T::DeleteIfBlank>("DeleteIfBlank");
+  return info;
+}
+
+// ---- Erase -----------------------------------------------------------------------------------------------------------------------------
+
+bool TEraseIniFileSectionAction::ExecuteOn(const std::string& path, const std::string& section) {
+  if (!FileOps::IsFile(path)) return FailWith(*this, {"File does not Exist!"});
+  if (FileOps::IsReadOnly(path)) return FailWith(*this, {"File : " + path + " is marked as Read Only!"});
+  LogInfo("Writing to IniFile: " + path + " - Erasing Section : " + section);
+  TBrantexIniFile(path).EraseSection(section);
+  return true;
+}
+
+const TClass& TEraseIniFileSectionAction::Class() {
+  static const TClass& info =
+      Describe<TEraseIniFileSectionAction, TCustomIniFileAction>("TEraseIniFileSectionAction").StoredAs("teraseinifilesectionaction");
+  return info;
+}
+
+}  // namespace Brantex

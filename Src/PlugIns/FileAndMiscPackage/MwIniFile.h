@@ -1,0 +1,98 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+class TBrantexIniFile;
+
+enum class TIniValueType { vtString, vtBool, vtInteger };
+CORVANE_ENUM(TIniValueType, "vtString", "vtBool", "vtInteger")
+
+// Base of the actions on one section of an ini file.
+class TCustomIniFileAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TCustomIniFileAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + IniFile + " ]"; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  TIniValueType GetValueType() const { return FValueType; }
+  virtual void SetValueType(TIniValueType value) { FValueType = value; }
+
+  std::string IniFile, Section, ValueName;
+
+ protected:
+  virtual bool IsReading() const { return false; }
+  // The work on the file, whose path and section are expanded. What it raises is a failure with the file.
+  virtual bool ExecuteOn(const std::string& path, const std::string& section) = 0;
+  virtual bool ExpandValues() { return true; }
+  // Logs the text with the unexpanded value, and the reason, when it does not expand.
+  bool Expand(const std::string& value, const std::string& failure, std::string& result);
+
+ private:
+  bool ExpandSection(std::string& section);
+  TIniValueType FValueType = TIniValueType::vtString;
+};
+
+// Reads one value of an ini file into a variable.
+class TReadIniFileAction : public TCustomIniFileAction {
+ public:
+  CORVANE_CLASS(TReadIniFileAction)
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Read Ini File"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\ReadIniFile.html"; }
+  int GetHelpTopicID() override { return 930; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+  void SetValueType(TIniValueType value) override;
+
+  TVariableName VariableName;
+  std::string DefaultValue;             // for a value that is missing
+  bool ExpandVariablesInValue = false;  // of a text
+
+ protected:
+  bool IsReading() const override { return true; }
+  bool ExpandValues() override;
+  bool ExecuteOn(const std::string& path, const std::string& section) override;
+
+ private:
+  TVariant ReadValue(const TBrantexIniFile& file, const std::string& section);
+  std::string FName, FDefault;
+};
+
+// Writes one value of an ini file.
+class TWriteIniFileAction : public TCustomIniFileAction {
+ public:
+  CORVANE_CLASS(TWriteIniFileAction)
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Write Ini File"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\WriteIniFile.html"; }
+  int GetHelpTopicID() override { return 940; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string NewValue;
+  bool AllowCreate = false;    // a file that does not exist
+  bool DeleteIfBlank = false;  // an empty text deletes the value
+
+ protected:
+  bool ExpandValues() override;
+  bool ExecuteOn(const std::string& path, const std::string& section) override;
+
+ private:
+  std::string FName, FValue;
+};
+
+// Erases a section with all its values.
+class TEraseIniFileSectionAction : public TCustomIniFileAction {
+ public:
+  CORVANE_CLASS(TEraseIniFileSectionAction)
+  std::string GetActionName() const override { return "Erase Ini File Section"; }
+
+ protected:
+  bool ExecuteOn(const std::string& path, const std::string& section) override;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,92 @@
+#include "PlugIns/FileAndMiscPackage/MwIniFileIterator.h"
+
+#include "Core/Utils/IniFile.h"
+#include "Core/Validation.h"
+
+namespace Brantex {
+
+using enum TIniIteratorMode;
+
+void TIniFileIterator::Init() {
+  TMwBaseIterator::Init();
+  VariableNotCompulsory = true;
+}
+
+bool TIniFileIterator::BeforeFirstIteration() {
+  if (IteratorMode == iiSections && SectionsVar.empty()) throw EIteratorException("Sections Variable not set");
+  if (IteratorMode == iiValues && NameVariable.empty() && ValueVariable.empty())
+    throw EIteratorException("Name and Value variables not set");
+  std::string path;
+  if (!TryExpandPath(*this, "Ini File", IniFilename, path)) return false;
+  LogInfo("Searching for items...");
+  try {
+    ReadItems(path);
+  } catch (const EIteratorException&) {
+    throw;
+  } catch (const Exception& e) {
+    throw EIteratorException("Error while searching for items : " + e.Message());
+  }
+  LogInfo("Found " + std::to_string(FItems.size()) + " Items");
+  SetIterationCount(int(FItems.size()));
+  return true;
+}
+
+void TIniFileIterator::ReadItems(const std::string& path) {
+  const TBrantexIniFile file(path);
+  if (IteratorMode == iiSections) {
+    FItems = file.ReadSections();
+    return;
+  }
+  std::string section;
+  if (!TryExpandExpression("Section Name", SectionName, section, true)) throw EIteratorException("Failed to populate list from Ini file.");
+  FItems = file.ReadSectionValues(section);
+}
+
+TVariant TIniFileIterator::GetCurrentValue() {
+  const std::string& item = FItems.at(size_t(GetCurrentIteration() - 1));
+  const size_t mark = std::min(item.find('='), item.size());
+  try {
+    if (IteratorMode == iiSections) {
+      SetVariable(SectionsVar, item);
+    } else {
+      if (!NameVariable.empty()) SetVariable(NameVariable, item.substr(0, mark));
+      if (!ValueVariable.empty()) SetVariable(ValueVariable, item.substr(std::min(mark + 1, item.size())));
+    }
+  } catch (const Exception& e) {
+    throw EIteratorException("Error Setting Variable: " + e.Message());
+  }
+  return TVariant::Null();
+}
+
+bool TIniFileIterator::Validate(TMwActionValidationError& error) {
+  const bool hasFile = Require(error, IniFilename, "Inifile", "An INI file has not been set");
+  const bool hasVariable =
+      IteratorMode == iiSections
+          ? Require(error, SectionsVar, "Sections Variable", "The Sections Variable has not been set")
+          : Require(error, NameVariable + ValueVariable, "Variable", "Both Name variable and Values variable has not been set");
+  return hasFile && hasVariable;
+}
+
+void TIniFileIterator::GetHiddenProperties(TStrings& list) {
+  TMwBaseIterator::GetHiddenProperties(list);
+  AddLines(list, {"ItemCount", "ItemIndex", "MwVariable"});
+}
+
+const TClass& TIniFileIterator::Class() {
+  using T = TIniFileIterator;
+  static const TClass& info = Describe<T, TMwBaseIterator>("TIniFileIterator")
+      .StoredAs("tinifileiterator")
+      .Published<&T::IniFilename>("IniFilename")
+      .Published<&T::IteratorMode>("IteratorMode")
+      .Published<&T::SectionsVar>("SectionsVar")
+      .Published<&T::SectionName>("SectionName")
+      .Published<&T::NameVariable>("NameVariable")
+      .Published<&T::ValueVariable>("ValueVariable")
+      .Published<&T::GetIterationCount>("ItemCount").NotStored()
+      .Published<&T::GetCurrentIteration>("ItemIndex").NotStored()
+      .Redeclare("MwVariable").NotStored()
+      .Method<&T::Reset>("Reset");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,39 @@
+#pragma once
+#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+enum class TIniIteratorMode { iiSections, iiValues };
+CORVANE_ENUM(TIniIteratorMode, "iiSections", "iiValues")
+
+// Runs its child actions once for each section of an ini file, or for each entry of one section.
+class TIniFileIterator : public TMwBaseIterator {
+ public:
+  CORVANE_CLASS(TIniFileIterator)
+  void Init() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Ini File Iterator"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + IniFilename + " ]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\IniFileIterator.html"; }
+  int GetHelpTopicID() override { return 3330; }
+  void GetHiddenProperties(TStrings& list) override;
+
+  std::string IniFilename;
+  TIniIteratorMode IteratorMode = TIniIteratorMode::iiSections;
+  TVariableName SectionsVar;
+  std::string SectionName;
+  TVariableName NameVariable, ValueVariable;
+
+ protected:
+  bool BeforeFirstIteration() override;
+  TVariant GetCurrentValue() override;  // sets the action's own variables
+  void AfterLastIteration() override { FItems.clear(); }
+
+ private:
+  void ReadItems(const std::string& path);
+
+  std::vector<std::string> FItems;
+};
+
+}  // namespace Brantex

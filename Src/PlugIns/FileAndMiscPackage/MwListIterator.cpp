@@ -1,0 +1,72 @@
+#include "PlugIns/FileAndMiscPackage/MwListIterator.h"
+
+namespace Brantex {
+
+using enum TMwListSeparator;
+
+bool TMwListIterator::BeforeFirstIteration() {
+  LogInfo("Setting items...");
+  FItems.clear();
+  bool isRead = false;
+  try {
+    isRead = ReadItems();
+  } catch (const Exception& e) {
+    throw EIteratorException("Error while searching for items : " + e.Message());
+  }
+  if (!isRead) throw EIteratorException("Failed to expand list of items.");
+  if (SkipBlankLines) std::erase(FItems, "");
+  LogInfo("Found " + std::to_string(FItems.size()) + " Items");
+  SetIterationCount(GetItemCount());
+  return true;
+}
+
+// A separator at the very end begins no further item. Line breaks belong to the items unless they part them.
+bool TMwListIterator::ReadItems() {
+  std::string text, separator = "\t";
+  if (!TryExpandExpression("Item List", ListOfItems->GetText(), text, false)) return false;
+  if (text.ends_with("\r\n")) text.resize(text.size() - 2);
+  if (ListSeparator == lsCRLF) {
+    FItems = Text::SplitLines(text);
+    return true;
+  }
+  if (ListSeparator == lsCharacter && !TryExpandExpression("Custom Separator", SeparatorChar, separator, true)) return false;
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::min(text.find(separator, at), text.size());
+    FItems.push_back(text.substr(at, end - at));
+    at = end + separator.size();
+  }
+  return true;
+}
+
+void TMwListIterator::GetHiddenProperties(TStrings& list) {
+  TMwBaseIterator::GetHiddenProperties(list);
+  AddLines(list, {"ItemIndex", "ItemCount"});
+}
+
+void TMwListIterator::GetPropertyAlias(TStrings& list) {
+  TMwBaseIterator::GetPropertyAlias(list);
+  AddLines(list, {"ListOfItems=Item List", "SkipBlankLines=Skip blank lines", "ListSeparator=Separator", "SeparatorChar=Custom separator"});
+}
+
+void TMwListIterator::GetPropertyHelp(TStrings& list) {
+  TMwBaseIterator::GetPropertyHelp(list);
+  AddLines(list, {"ListOfItems=The list of items to iterate over", "SkipBlankLines=Blank items will be skipped if this option is checked",
+                  "ListSeparator=The character that separates each item in the list",
+                  "SeparatorChar=The character that separates each item in the list if Separator property is set to IsCharacter"});
+}
+
+const TClass& TMwListIterator::Class() {
+  using T = TMwListIterator;
+  static const TClass& info = Describe<T, TMwBaseIterator>("TMwListIterator")
+      .StoredAs("tmwlistiterator")
+      .Published<&T::ListOfItems>("ListOfItems")
+      .Published<&T::GetItemCount>("ItemCount").NotStored()
+      .Published<&T::GetCurrentIteration>("ItemIndex").NotStored()
+      .Published<&T::SkipBlankLines>("SkipBlankLines")
+      .Published<&T::ListSeparator>("ListSeparator")
+      .Published<&T::SeparatorChar>("SeparatorChar")
+      .Method<&T::Reset>("Reset");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,40 @@
+#pragma once
+#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+enum class TMwListSeparator { lsCRLF, lsTab, lsCharacter };
+CORVANE_ENUM(TMwListSeparator, "lsCRLF", "lsTab", "lsCharacter")
+
+// Runs its child actions once for each item of a text list.
+class TMwListIterator : public TMwBaseIterator {
+ public:
+  CORVANE_CLASS(TMwListIterator)
+  std::string GetActionName() const override { return "List Iterator"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [Iterator variable: " + GetMwVariable() + "]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\ListIterator.html"; }
+  int GetHelpTopicID() override { return 3140; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  int GetItemCount() const { return int(FItems.size()); }
+
+  std::shared_ptr<TStrings> ListOfItems = New<TStrings>();  // expanded as one text
+  bool SkipBlankLines = true;
+  TMwListSeparator ListSeparator = TMwListSeparator::lsCRLF;
+  std::string SeparatorChar = ",";
+
+ protected:
+  bool BeforeFirstIteration() override;
+  TVariant GetCurrentValue() override { return FItems.at(size_t(GetCurrentIteration() - 1)); }
+  void AfterLastIteration() override { FItems.clear(); }
+
+ private:
+  bool ReadItems();
+
+  std::vector<std::string> FItems;
+};
+
+}  // namespace Brantex

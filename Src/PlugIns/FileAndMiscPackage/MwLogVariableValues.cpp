@@ -1,0 +1,84 @@
+#include "PlugIns/FileAndMiscPackage/MwLogVariableValues.h"
+
+namespace Brantex {
+
+bool TMwLogVariablesAction::Execute() {
+  if (LogAllVariables)
+    LogAll();
+  else if (!LogSelected())
+    return false;
+  LogSuccess("Success");
+  return true;
+}
+
+void TMwLogVariablesAction::LogAll() {
+  LogInfo("All variable values : ");
+  TStrings names;
+  GetVariablesList(names, true);
+  names.Sort();
+  for (const std::string& name : names) {
+    std::string text = "(Cannot be represented as a string)";
+    try {
+      text = ValueForLog(name, GetVariableAsString(name));
+    } catch (const Exception&) {
+    }
+    LogInfo(name + " = " + text);
+  }
+}
+
+bool TMwLogVariablesAction::LogSelected() {
+  LogInfo("Current variable values : ");
+  for (const std::string& entry : *VariablesToLog) {
+    std::string name;
+    if (!TryExpandExpression("Variable to Log", entry, name, false)) return false;
+    if (name.empty()) continue;
+    if (!IsVariableDefined(name)) {
+      SendMessage("Variable " + name + " not defined.", FailIfNotDefined ? TStatusTag::Error : TStatusTag::Warning);
+      if (FailIfNotDefined) return false;
+      continue;
+    }
+    const TVariant value = GetVariableValue(name);
+    LogInfo(name + " = " + (value.CanConvertToString() ? ValueForLog(name, value) : "(Cannot be represented as string)"));
+  }
+  return true;
+}
+
+void TMwLogVariablesAction::RenameVariableReference(const TStrings& renames) {
+  RenameVariables(*VariablesToLog, renames);
+  if (Text::Same(GetDescription(), GetFormattedDescription())) InternalSetDescription({});
+}
+
+std::string TMwLogVariablesAction::GetFormattedDescription() {
+  return GetActionName() + (LogAllVariables ? " [All Variables]" : " [Variables: " + VariablesToLog->GetCommaText() + "]");
+}
+
+void TMwLogVariablesAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  AddLines(list, {"VariableStorageString"});
+}
+
+void TMwLogVariablesAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Log Variable Values]", "VariablesToLog=Variables To Log", "FailIfNotDefined=Fail If Not Defined",
+                  "LogAllVariables=Log All Variables"});
+}
+
+void TMwLogVariablesAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"VariablesToLog=A list of all the variables to log",
+                  "FailIfNotDefined=Fail the action if a selected variable isn't defined when the action runs",
+                  "LogAllVariables=Log all variables that exist when the action runs"});
+}
+
+const TClass& TMwLogVariablesAction::Class() {
+  using T = TMwLogVariablesAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwLogVariablesAction")
+      .StoredAs("tmwlogvariablesaction")
+      .Published<&T::VariablesToLog>("VariablesToLog").NotStored()
+      .Published<&T::GetVariableStorageString, &T::SetVariableStorageString>("VariableStorageString")
+      .Published<&T::FailIfNotDefined>("FailIfNotDefined")
+      .Published<&T::LogAllVariables>("LogAllVariables");
+  return info;
+}
+
+}  // namespace Brantex

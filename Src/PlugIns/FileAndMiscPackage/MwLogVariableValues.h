@@ -1,0 +1,31 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Logs the values of chosen variables, or of all that the action sees.
+class TMwLogVariablesAction : public TMwAction, public IActionRenameVariableReferences {
+ public:
+  CORVANE_CLASS(TMwLogVariablesAction)
+  bool Execute() override;
+  std::string GetActionName() const override { return "Log Variable Values"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\LogVariableValues.html"; }
+  int GetHelpTopicID() override { return 6170; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+  void RenameVariableReference(const TStrings& renames) override;
+
+  std::string GetVariableStorageString() const { return VariablesToLog->GetText(); }
+  void SetVariableStorageString(const std::string& value) { VariablesToLog->SetText(value); }
+
+  std::shared_ptr<TStrings> VariablesToLog = New<TStrings>();  // names, or expressions that give names
+  bool FailIfNotDefined = true, LogAllVariables = false;
+
+ private:
+  void LogAll();
+  bool LogSelected();
+};
+
+}  // namespace Brantex

@@ -1,0 +1,39 @@
+#include "PlugIns/FileAndMiscPackage/MwRandomNumberAction.h"
+
+#include <random>
+
+namespace Brantex {
+
+bool TMwRandomNumberAction::Execute() {
+  if (Variable.empty()) return FailWith(*this, {"Variable has not been set"});
+  if (RandInt && Range < LowerRange) return FailWith(*this, {"Lower range cannot be greater than Upper range"});
+  thread_local std::mt19937_64 generator(std::random_device{}());
+  const TVariant value =
+      RandInt ? TVariant(std::uniform_int_distribution(LowerRange, std::max(LowerRange, Range - (Range > LowerRange)))(generator))
+              : TVariant(std::uniform_real_distribution()(generator));
+  SetVariable(Variable, value);
+  LogSuccess(Variable + " set to " + ValueForLog(Variable, value));
+  return true;
+}
+
+bool TMwRandomNumberAction::Validate(TMwActionValidationError& error) {
+  return Require(error, Variable, "Variable", "Variable has not been specified");
+}
+
+std::string TMwRandomNumberAction::GetFormattedDescription() {
+  const std::string range = RandInt ? std::to_string(LowerRange) + " to " + std::to_string(Range) : "0.0 to 1.0";
+  return GetActionName() + " [ " + range + " -> " + Variable + " ]";
+}
+
+const TClass& TMwRandomNumberAction::Class() {
+  using T = TMwRandomNumberAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwRandomNumberAction")
+      .StoredAs("tmwrandomnumberaction")
+      .Published<&T::Variable>("Variable")
+      .Published<&T::RandInt>("RandInt")
+      .Published<&T::LowerRange>("LowerRange")
+      .Published<&T::Range>("Range");
+  return info;
+}
+
+}  // namespace Brantex

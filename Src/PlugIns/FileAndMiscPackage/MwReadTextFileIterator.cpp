@@ -1,0 +1,43 @@
+#include "PlugIns/FileAndMiscPackage/MwReadTextFileIterator.h"
+
+#include "Core/Utils/Files.h"
+
+namespace Brantex {
+
+bool TReadTextFileIterator::BeforeFirstIteration() {
+  LogInfo("Reading file...");
+  std::string path;
+  if (!TryExpandPath(*this, "Filename", TextFileName, path)) return false;
+  if (!FileOps::IsFile(path)) return FailWith(*this, {"File doesn't exist"});
+  try {
+    FLines = Text::SplitLines(TFileReader::LoadFromFile(path));
+  } catch (const Exception& e) {
+    throw EIteratorException("Error while reading file : " + e.Message());
+  }
+  LogInfo("File contains " + std::to_string(FLines.size()) + " lines");
+  SetIterationCount(int(FLines.size()));
+  return true;
+}
+
+bool TReadTextFileIterator::Validate(TMwActionValidationError& error) {
+  return Require(error, TextFileName, "Filename", "A filename has not been set");
+}
+
+void TReadTextFileIterator::GetHiddenProperties(TStrings& list) {
+  TMwBaseIterator::GetHiddenProperties(list);
+  AddLines(list, {"LineIndex", "LineCount", "VariableName"});
+}
+
+const TClass& TReadTextFileIterator::Class() {
+  using T = TReadTextFileIterator;
+  static const TClass& info = Describe<T, TMwBaseIterator>("TReadTextFileIterator")
+      .StoredAs("treadtextfileiterator")
+      .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").NotStored()
+      .Published<&T::TextFileName>("TextFileName")
+      .Published<&T::GetIterationCount>("LineCount").NotStored()
+      .Published<&T::GetCurrentIteration>("LineIndex").NotStored()
+      .Method<&T::Reset>("Reset");
+  return info;
+}
+
+}  // namespace Brantex

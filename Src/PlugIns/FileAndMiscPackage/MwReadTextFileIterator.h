@@ -1,0 +1,28 @@
+#pragma once
+#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// Runs its child actions once for each line of a text file.
+class TReadTextFileIterator : public TMwBaseIterator {
+ public:
+  CORVANE_CLASS(TReadTextFileIterator)
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "File Contents Iterator"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\ReadFileIterator.html"; }
+  int GetHelpTopicID() override { return 3270; }
+  void GetHiddenProperties(TStrings& list) override;
+
+  std::string TextFileName;
+
+ protected:
+  bool BeforeFirstIteration() override;
+  TVariant GetCurrentValue() override { return FLines.at(size_t(GetCurrentIteration() - 1)); }
+  void AfterLastIteration() override { FLines.clear(); }
+
+ private:
+  std::vector<std::string> FLines;
+};
+
+}  // namespace Brantex

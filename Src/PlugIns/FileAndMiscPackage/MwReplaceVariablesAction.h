@@ -1,0 +1,36 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "PlugIns/FileAndMiscPackage/TextFile.h"
+
+namespace Brantex {
+
+enum class TMwReplaceDataType { rfVariable, rfFile };
+CORVANE_ENUM(TMwReplaceDataType, "rfVariable", "rfFile")
+
+// Takes the content of a file or a variable for a template: every expression in it is expanded, and the result goes back or elsewhere.
+class TMwReplaceVariablesAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwReplaceVariablesAction)
+  bool Execute() override;
+  std::string GetActionName() const override { return "Replace Variables"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\ReplaceVars.html"; }
+  int GetHelpTopicID() override { return 7770; }
+
+  TMwReplaceDataType SourceType = TMwReplaceDataType::rfFile;
+  std::string SourceFile;
+  TVariableName SourceVariable;
+  bool WriteBackToSource = true;
+  TMwReplaceDataType DestType = TMwReplaceDataType::rfFile;
+  std::string DestFile;
+  TVariableName DestVariable;
+  bool FailOnVariableErrors = true, WriteToLog = false;
+  bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;  // what stays as it is
+
+ private:
+  bool ReadSource(TTextFile& text, std::string& path);
+  std::string Expand(const std::string& text);
+  bool WriteResult(const TTextFile& text, std::string path);
+};
+
+}  // namespace Brantex

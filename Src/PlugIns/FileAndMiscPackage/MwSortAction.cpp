@@ -1,0 +1,97 @@
+#include "PlugIns/FileAndMiscPackage/MwSortAction.h"
+
+#include <random>
+
+#include "Core/Utils/Files.h"
+#include "Core/Utils/NaturalSort.h"
+
+namespace Brantex {
+
+void TMwSortAction::Init() {
+  TMwAction::Init();
+  SetExpandActionLogTitle(false);
+}
+
+bool TMwSortAction::Execute() {
+  if (OutVariable.empty()) return FailWith(*this, {"Output variable not set"});
+  std::vector<std::string> lines;
+  if (!ReadLines(lines)) return false;
+  Sort(lines);
+  SetVariable(OutVariable, Text::Join(lines, "\r\n"));
+  LogSuccess("Text sorted " + SortText());
+  return true;
+}
+
+bool TMwSortAction::ReadLines(std::vector<std::string>& lines) {
+  std::string text = SourceText, source;
+  if (UseFile) {
+    if (!TryExpandPath(*this, "FileName", FileName, source)) return false;
+    text = TFileReader::LoadFromFile(source);
+    source = " from " + source;
+  } else if (ExpandVars && !TryExpandExpression("Source Text", SourceText, text, true)) {
+    return false;
+  }
+  lines = Text::SplitLines(text);
+  LogInfo("Loaded text" + source + ", " + std::to_string(lines.size()) + " lines found");
+  return true;
+}
+
+void TMwSortAction::Sort(std::vector<std::string>& lines) const {
+  if (SortType == TMwSortType::stRandom) {
+    std::shuffle(lines.begin(), lines.end(), std::mt19937_64(std::random_device{}()));
+    return;
+  }
+  const auto compare = [&](const std::string& a, const std::string& b) {
+    if (SortType == TMwSortType::stNatural) return XPSortCompareStrings(a, b);
+    return SortType == TMwSortType::stASCII ? Text::Compare(a, b) : a.compare(b);
+  };
+  std::sort(lines.begin(), lines.end(),
+            [&](const std::string& a, const std::string& b) { return (Ascending ? compare(a, b) : compare(b, a)) < 0; });
+}
+
+std::string TMwSortAction::SortText() const {
+  if (SortType == TMwSortType::stRandom) return "randomly";
+  constexpr const char* kOrders[] = {" natural order", " ASCII order", " case sensitive ASCII order"};
+  return std::string(Ascending ? "in ascending" : "in descending") + kOrders[int(SortType)];
+}
+
+bool TMwSortAction::Validate(TMwActionValidationError& error) {
+  const bool hasSource = !UseFile || Require(error, FileName, "FileName", "Input file not specified");
+  return Require(error, OutVariable, "Variable", "Output variable not specified") && hasSource;
+}
+
+std::string TMwSortAction::GetFormattedDescription() {
+  return "Sort " + (UseFile ? "file [" + FileName + "] " : "text list ") + SortText() + ", output to %" + OutVariable + "%";
+}
+
+void TMwSortAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"FileName=FileName", "UseFile=Use Input File", "SourceText=Source Text", "ExpandVars=Expand Variables",
+                  "SortType=Sort Method", "Ascending=Ascending Order", "OutVariable=Variable"});
+}
+
+void TMwSortAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"FileName=Specify the name of a text file to read",
+                  "UseFile=Check this option to read from a text file, otherwise enter text to sort in Source Text",
+                  "SourceText=The text list to sort", "ExpandVars=Check this option to expand variables in the source text",
+                  "SortType=Choose the sorting algorithm.  Natural sorts like Explorer.",
+                  "Ascending=Check this to sort in ascending order, otherwise sort in descending order.",
+                  "OutVariable=Specify the variable to write the resultant sorted text to"});
+}
+
+const TClass& TMwSortAction::Class() {
+  using T = TMwSortAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwSortAction")
+      .StoredAs("tmwsortaction")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::UseFile>("UseFile")
+      .Published<&T::SourceText>("SourceText")
+      .Published<&T::ExpandVars>("ExpandVars")
+      .Published<&T::SortType>("SortType")
+      .Published<&T::Ascending>("Ascending")
+      .Published<&T::OutVariable>("OutVariable");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,35 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+enum class TMwSortType { stNatural, stASCII, stASCIICaseSensitive, stRandom };
+CORVANE_ENUM(TMwSortType, "stNatural", "stASCII", "stASCIICaseSensitive", "stRandom")
+
+// Sorts the lines of a text, from a file or the action itself, into a variable.
+class TMwSortAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwSortAction)
+  void Init() override;
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Sort Text List"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\SortText.html"; }
+  int GetHelpTopicID() override { return 33000; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string FileName, SourceText;
+  bool UseFile = false, ExpandVars = true;
+  TMwSortType SortType = TMwSortType::stNatural;
+  bool Ascending = true;
+  TVariableName OutVariable;
+
+ private:
+  bool ReadLines(std::vector<std::string>& lines);
+  void Sort(std::vector<std::string>& lines) const;
+  std::string SortText() const;
+};
+
+}  // namespace Brantex

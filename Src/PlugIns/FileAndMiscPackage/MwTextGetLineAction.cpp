@@ -1,0 +1,99 @@
+#include "PlugIns/FileAndMiscPackage/MwTextGetLineAction.h"
+
+#include "Core/Utils/Files.h"
+#include "Core/Utils/Strings.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+
+void TMwTextGetLineAction::Init() {
+  TMwAction::Init();
+  SetExpandActionLogTitle(false);
+}
+
+bool TMwTextGetLineAction::Execute() {
+  if (OutVariable.empty()) return FailWith(*this, {"Output variable not set"});
+  std::string text;
+  if (!ReadList(text)) return false;
+  if (text.empty()) return FailWith(*this, {"Unable to read line [" + PositionText() + "]. No text was provided."});
+  if (ExpandVars && !TryExpandExpression("Source Text", std::string(text), text, true)) return false;
+  const std::string separator = Separator();
+  text = StrEnsureLast(text, separator);
+  int index = LineToGet == TMwLine::tlIndex ? LineIndex : 0;
+  if (LineToGet == TMwLine::tlLast) index = StrCountSubStr(text, separator) - 1;
+  const std::string item = StrBetween(text, separator, separator, index, 1);
+  if (item.empty()) return FailWith(*this, {"Not text was found at index [" + std::to_string(index) + "]"});
+  SetVariable(OutVariable, item);
+  LogSuccess("Text at [" + PositionText() + "] position is [" + ValueForLog(OutVariable, item) + "]");
+  return true;
+}
+
+bool TMwTextGetLineAction::ReadList(std::string& text) {
+  if (!UseFile) {
+    text = SourceText;
+    LogInfo("Loaded text.");
+    return true;
+  }
+  std::string path;
+  if (!TryExpandPath(*this, "FileName", FileName, path)) return false;
+  try {
+    text = TFileReader::LoadFromFile(path);
+  } catch (const EFOpenError& e) {
+    return FailWith(*this, {"Unable to load [" + path + "]. Error that occurred [" + e.what() + "]"});
+  }
+  LogInfo("Loaded text from [" + path + "].");
+  return true;
+}
+
+std::string TMwTextGetLineAction::Separator() const {
+  const std::string separators[] = {"\r\n", "\r", "\n", "\t", FCustomLineSepChar};
+  return separators[int(LineSepType)];
+}
+
+std::string TMwTextGetLineAction::PositionText() const {
+  if (LineToGet == TMwLine::tlIndex) return "Index " + std::to_string(LineIndex);
+  return LineToGet == TMwLine::tlFirst ? "First" : "Last";
+}
+
+bool TMwTextGetLineAction::Validate(TMwActionValidationError& error) {
+  const bool hasSource = !UseFile || Require(error, FileName, "FileName", "Input file not specified");
+  return Require(error, OutVariable, "Variable", "Output variable not specified") && hasSource;
+}
+
+std::string TMwTextGetLineAction::GetFormattedDescription() {
+  return "Get [" + PositionText() + "] from [" + (UseFile ? FileName : "text list") + "], output to [%" + OutVariable + "%]";
+}
+
+void TMwTextGetLineAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list,
+           {"FileName=Filename", "UseFile=Use Input File", "SourceText=Source Text", "ExpandVars=Expand Variables", "OutVariable=Variable",
+            "LineToGet=Line To Get", "LineIndex=Line Index", "LineSepType=Seperator Type", "CustomLineSepChar=Custom Seperator Char"});
+}
+
+void TMwTextGetLineAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"FileName=Specify the name of a text file to read", "ExpandVars=Check this option to expand variables in the source text",
+                  "LineToGet=The line type of return. Allows for getting the first, last or a specific index line.",
+                  "LineIndex=The index line to return if index line type is choosen.",
+                  "LineSepType=The type of seperator to use to determine a line has been counted in the list.",
+                  "CustomLineSepChar=The custom seperator character to use to determine a line has been counted."});
+}
+
+const TClass& TMwTextGetLineAction::Class() {
+  using T = TMwTextGetLineAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwTextGetLineAction")
+      .StoredAs("tmwtextgetlineaction")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::UseFile>("UseFile")
+      .Published<&T::SourceText>("SourceText")
+      .Published<&T::LineToGet>("LineToGet")
+      .Published<&T::LineIndex>("LineIndex")
+      .Published<&T::ExpandVars>("ExpandVars")
+      .Published<&T::OutVariable>("OutVariable")
+      .Published<&T::LineSepType>("LineSepType")
+      .Published<&T::GetCustomLineSepChar, &T::SetCustomLineSepChar>("CustomLineSepChar");
+  return info;
+}
+
+}  // namespace Brantex

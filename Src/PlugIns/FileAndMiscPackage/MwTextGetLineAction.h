@@ -1,0 +1,40 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+enum class TMwLine { tlFirst, tlIndex, tlLast };
+CORVANE_ENUM(TMwLine, "tlFirst", "tlIndex", "tlLast")
+enum class TMwLineSep { tlsCRLF, tlsCR, tlsLF, tlsTab, tlsCustom };
+CORVANE_ENUM(TMwLineSep, "tlsCRLF", "tlsCR", "tlsLF", "tlsTab", "tlsCustom")
+
+// Puts one item of a text list, from a file or the action itself, into a variable.
+class TMwTextGetLineAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwTextGetLineAction)
+  void Init() override;
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Get Text At Index"; }
+  std::string GetFormattedDescription() override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  const std::string& GetCustomLineSepChar() const { return FCustomLineSepChar; }
+  void SetCustomLineSepChar(const std::string& value) { FCustomLineSepChar = Text::SubString(value, 1, 1); }
+
+  std::string FileName, SourceText;
+  bool UseFile = false, ExpandVars = true;
+  TMwLine LineToGet = TMwLine::tlFirst;
+  int LineIndex = 0;  // from 0
+  TVariableName OutVariable;
+  TMwLineSep LineSepType = TMwLineSep::tlsCRLF;
+
+ private:
+  bool ReadList(std::string& text);
+  std::string Separator() const;
+  std::string PositionText() const;
+  std::string FCustomLineSepChar = ",";
+};
+
+}  // namespace Brantex

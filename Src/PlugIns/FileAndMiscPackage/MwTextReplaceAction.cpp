@@ -1,0 +1,198 @@
+#include "PlugIns/FileAndMiscPackage/MwTextReplaceAction.h"
+
+#include "Core/Utils/RegEx.h"
+#include "PlugIns/FileAndMiscPackage/TextFile.h"
+
+namespace Brantex {
+
+void TTextReplaceAction::Init() {
+  TMwAction::Init();
+  for (const char* name : {"OnFindText", "OnProcessLine"}) InitialiseScriptParams(*AddScript(name));
+}
+
+void TTextReplaceAction::InitialiseScriptParams(TBuildScript& script) {
+  TMwAction::InitialiseScriptParams(script);
+  const bool isFindText = Text::Same(script.GetName(), "OnFindText");
+  if (!isFindText && !Text::Same(script.GetName(), "OnProcessLine")) return;
+  TScriptParams& params = script.GetParams();
+  params.Clear();
+  params.AddNamedParam("Action", TScriptParamType::ptConst);
+  if (isFindText) {
+    for (const char* name : {"Count", "FoundText"}) params.AddNamedParam(name, TScriptParamType::ptConst);
+    params.AddNamedParam("ReplaceText", TScriptParamType::ptVar);
+    params.AddNamedParam("DoReplace", TScriptParamType::ptVar, "Boolean");
+  } else {
+    params.AddNamedParam("LineText", TScriptParamType::ptVar);
+  }
+}
+
+bool TTextReplaceAction::Execute() {
+  std::string path, newPath;
+  if (!TryExpandPath(*this, "FileName", Filename, path, false)) return false;
+  if (!TryExpandPath(*this, "NewFileName", NewFileName, newPath, false)) return false;
+  if (!FileOps::IsFile(path)) return FailWith(*this, {"File does not exist: " + path});
+  try {
+    return ReplaceInFile(path, newPath);
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Error: " + e.Message()});
+  }
+}
+
+bool TTextReplaceAction::ReplaceInFile(const std::string& path, const std::string& newPath) {
+  FFound = FReplaced = 0;
+  FRemaining = DoRepeat == 0 ? -1 : DoRepeat;
+  const std::string target = newPath.empty() ? path : newPath;
+  const auto mustWrite = [&] { return !newPath.empty() || FReplaced > 0 || DoReplaceVariables; };
+  TTextFile file = TTextFile::Read(path);
+  if (DoReplaceVariables) file.Text = ExpandExpression(file.Text, true);
+  if (DoReplaceText && !ExpandTexts()) return false;
+  if (DoReplaceText && !MatchRegularExpression && !ReplaceInLines(file.Text)) return false;
+  if (mustWrite()) file.Write(target);
+  if (DoReplaceText && MatchRegularExpression) {
+    if (!ReplaceMatches(file.Text)) return false;
+    file.Encoding = TEncoding::UTF8;
+    file.HasMark = WriteBOM;
+    if (mustWrite()) file.Write(target);
+  }
+  if (DoReplaceVariables) LogInfo("Variables replaced in file : " + path);
+  if (DoReplaceText) {
+    LogInfo(std::to_string(FFound) + " matches found, " + std::to_string(FReplaced) + " replaced in file : " + path);
+  }
+  if (!FailOnFewReplacements || FReplaced >= FailMinimumCount) return true;
+  return FailWith(*this, {"Failing because less than " + std::to_string(FailMinimumCount) + " replacements were made."});
+}
+
+bool TTextReplaceAction::ExpandTexts() {
+  if (!TryExpandExpression("SearchText", SearchText, FSearched, false)) return false;
+  if (!TryExpandExpression("ReplaceText", ReplaceText, FReplacement, false)) return false;
+  if (FSearched.find_first_of("\r\n") != FSearched.npos) throw Exception("Cannot search for text containing CR/LF characters");
+  return true;
+}
+
+// ---- Line by line ----------------------------------------------------------------------------------------------------------------------
+
+bool TTextReplaceAction::ReplaceInLines(std::string& text) {
+  const TRegex searched(RegEx::Escape(FSearched, false), CaseSensitive ? 0u : unsigned(TRegex::IgnoreCase));
+  std::string result;
+  size_t at = 0;
+  while (at < text.size() && FRemaining != 0) {
+    const size_t end = std::min(text.find_first_of("\r\n", at), text.size()),
+                 next = std::min(text.find_first_not_of("\r\n", end), text.size());
+    std::string line = text.substr(at, end - at);
+    if (!ReplaceInLine(searched, line)) return false;
+    result.append(line).append(text, end, next - end);
+    at = next;
+  }
+  text = result.append(text, at);
+  return true;
+}
+
+bool TTextReplaceAction::ReplaceInLine(const TRegex& searched, std::string& line) {
+  auto found = FindWord(searched, line, 0);
+  if (!found) return true;
+  if (HasScript(*this, "OnProcessLine")) return RunProcessLine(line);
+  TOutput output{line};
+  for (; found && FRemaining != 0; found = FindWord(searched, line, found->End)) {
+    if (!ReplaceOne(output, found->Start, found->End, FFound)) return false;
+    ++FFound;
+  }
+  line = output.Finish();
+  return true;
+}
+
+std::optional<TRegex::TSpan> TTextReplaceAction::FindWord(const TRegex& searched, const std::string& line, size_t from) const {
+  const auto isDelimiter = [&](size_t at) { return std::string_view(" \"'(),./:;[\\]").find(line[at]) != std::string_view::npos; };
+  std::vector<TRegex::TSpan> spans;
+  while (searched.Search(line, spans, from, TRegex::NotEmpty)) {
+    const auto [start, end] = spans[0];
+    if (!WholeWordsOnly || ((start == 0 || isDelimiter(start - 1)) && (end == line.size() || isDelimiter(end)))) return spans[0];
+    from = start + 1;
+    while (from < line.size() && (line[from] & 0xC0) == 0x80) ++from;  // to the next character
+  }
+  return {};
+}
+
+bool TTextReplaceAction::RunProcessLine(std::string& line) {
+  ++FFound;
+  if (!RunScript(*this, "OnProcessLine", {{"LineText", line}})) return false;
+  const std::string changed = GetScriptByName("OnProcessLine")->GetParams().GetValue("LineText").ToText();
+  if (changed != line) CountReplaced();
+  line = changed;
+  return true;
+}
+
+// ---- Regular expressions ---------------------------------------------------------------------------------------------------------------
+
+bool TTextReplaceAction::ReplaceMatches(std::string& text) {
+  try {
+    TOutput output{text};
+    const TRegularExpression searched(FSearched, {RegExOption::IgnoreCase, RegExOption::MultiLine});
+    for (TMatch match = searched.Match(text); match.Success() && FRemaining != 0; match = match.NextMatch()) {
+      if (!ReplaceOne(output, match.ByteStart(), match.ByteEnd(), ++FFound)) return false;
+    }
+    text = output.Finish();
+    return true;
+  } catch (const Exception& e) {
+    throw Exception("An error occurred matching the regular expression : \r\n" + e.Message());
+  }
+}
+
+// ---- One place -------------------------------------------------------------------------------------------------------------------------
+
+bool TTextReplaceAction::ReplaceOne(TOutput& output, size_t start, size_t end, int count) {
+  const std::string found = output.Source.substr(start, end - start);
+  std::string replacement = FReplacement;
+  bool isWanted = true;
+  if (HasScript(*this, "OnFindText")) {
+    const std::string& shown = MatchRegularExpression ? found : FSearched;
+    if (!RunScript(*this, "OnFindText", {{"Count", count}, {"FoundText", shown}, {"ReplaceText", replacement}, {"DoReplace", true}}))
+      return false;
+    TScriptParams& params = GetScriptByName("OnFindText")->GetParams();
+    replacement = params.GetValue("ReplaceText").ToText();
+    isWanted = params.GetValue("DoReplace").ToBool();
+  }
+  output.Text.append(output.Source, output.Copied, start - output.Copied).append(isWanted ? replacement : found);
+  output.Copied = end;
+  if (isWanted) CountReplaced();
+  return true;
+}
+
+void TTextReplaceAction::CountReplaced() {
+  ++FReplaced;
+  if (FRemaining > 0) --FRemaining;
+}
+
+// ---- What hosts see --------------------------------------------------------------------------------------------------------------------
+
+bool TTextReplaceAction::Validate(TMwActionValidationError& error) {
+  return Require(error, Filename, "Filename", "A filename has not been specified");
+}
+
+void TTextReplaceAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Replace Options]", "DoReplaceVariables=Replace Variables?", "DoReplaceText=Replace Explicit Text?", "Filename=Filename",
+                  "NewFilename=NewFilename", "SearchText=Search Text", "ReplaceText=Replace Text", "DoRepeat=Repeat Replace?",
+                  "CaseSensitive=Case Sensitive", "WholeWordsOnly=Replace whole words only"});
+}
+
+const TClass& TTextReplaceAction::Class() {
+  using T = TTextReplaceAction;
+  static const TClass& info = Describe<T, TMwAction>("TTextReplaceAction")
+      .StoredAs("ttextreplaceaction")
+      .Published<&T::Filename>("Filename")
+      .Published<&T::SearchText>("SearchText")
+      .Published<&T::ReplaceText>("ReplaceText")
+      .Published<&T::DoRepeat>("DoRepeat")
+      .Published<&T::DoReplaceText>("DoReplaceText")
+      .Published<&T::DoReplaceVariables>("DoReplaceVariables")
+      .Published<&T::CaseSensitive>("CaseSensitive")
+      .Published<&T::NewFileName>("NewFileName")
+      .Published<&T::WholeWordsOnly>("WholeWordsOnly")
+      .Published<&T::MatchRegularExpression>("MatchRegularExpression")
+      .Published<&T::FailOnFewReplacements>("FailOnFewReplacements")
+      .Published<&T::FailMinimumCount>("FailMinimumCount")
+      .Published<&T::WriteBOM>("WriteBOM");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,53 @@
+#pragma once
+#include "Platform/Regex.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// The older way to replace a text in a file, line by line, which existing projects hold. New ones use Text Find / Replace.
+class TTextReplaceAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TTextReplaceAction)
+  void Init() override;
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  void InitialiseScriptParams(TBuildScript& script) override;
+  std::string GetActionName() const override { return "Text Replace (Deprecated)"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\TextReplace.html"; }
+  int GetHelpTopicID() override { return 1290; }
+  void GetPropertyAlias(TStrings& list) override;
+
+  std::string Filename, NewFileName;  // without a new one the file itself is changed
+  std::string SearchText, ReplaceText;
+  int DoRepeat = 0;  // the greatest number of replacements; 0: all
+  bool DoReplaceText = false, DoReplaceVariables = false;
+  bool CaseSensitive = true, WholeWordsOnly = false;
+  bool MatchRegularExpression = false;  // over the whole text, without case; the result is UTF-8
+  bool FailOnFewReplacements = false;
+  int FailMinimumCount = 1;
+  bool WriteBOM = true;  // of that result
+
+ private:
+  // A text on its way to the new one.
+  struct TOutput {
+    std::string Source, Text;
+    size_t Copied = 0;  // so much of the source is in the text
+    std::string Finish() { return Text.append(Source, Copied); }
+  };
+  bool ReplaceInFile(const std::string& path, const std::string& newPath);
+  bool ExpandTexts();
+  // Each answers false when a script failed.
+  bool ReplaceInLines(std::string& text);
+  bool ReplaceInLine(const TRegex& searched, std::string& line);
+  bool ReplaceMatches(std::string& text);
+  bool ReplaceOne(TOutput& output, size_t start, size_t end, int count);
+  bool RunProcessLine(std::string& line);
+  std::optional<TRegex::TSpan> FindWord(const TRegex& searched, const std::string& line, size_t from) const;
+  void CountReplaced();
+
+  std::string FSearched, FReplacement;  // expanded
+  int FFound = 0, FReplaced = 0;
+  int FRemaining = 0;  // below 0: any number
+};
+
+}  // namespace Brantex

@@ -1,0 +1,259 @@
+#include "PlugIns/FileAndMiscPackage/MwVariablesSaveLoadAction.h"
+
+#include "Core/Utils/Crypto.h"
+#include "Core/Utils/FileMutex.h"
+#include "Core/Utils/IniFile.h"
+#include "PlugIns/FileAndMiscPackage/TextFile.h"
+
+namespace Brantex {
+
+// ---- What both do ----------------------------------------------------------------------------------------------------------------------
+
+void TMwVariablesSaveLoadAction::SetCookie(const std::string& value) {
+  EncryptionKey = value;
+  try {
+    const std::string key = DecryptString(value);
+    if (Text::IsValidUtf8(key)) EncryptionKey = key;
+  } catch (const ECryptoError&) {
+  }
+}
+
+bool TMwVariablesSaveLoadAction::ExpandPlace(std::string& path, std::string& section) {
+  return TryExpandPath(*this, "IniFile", INIFile, path) && TryExpandExpression("SectionName", SectionName, section, true);
+}
+
+std::string TMwVariablesSaveLoadAction::ToEntry(const std::string& variable, const std::string& value, bool isText) {
+  const bool isPassword = GetVariableType(variable) == TVariableType::btPassword;
+  if (isPassword || (isText && !EncryptionKey.empty())) return EncryptStringWithKey(value, EncryptionKey);
+  // Readers take off blanks and one pair of quotes.
+  const std::string_view lost = " \t\"'";
+  const bool needsQuotes = !value.empty() && (lost.find(value.front()) != lost.npos || lost.find(value.back()) != lost.npos);
+  return needsQuotes ? Quoted(ToIniEntry(value)) : ToIniEntry(value);
+}
+
+bool TMwVariablesSaveLoadAction::Validate(TMwActionValidationError& error) {
+  const bool hasFile = Require(error, INIFile, "IniFile", "IniFile has not been set");
+  return Require(error, SectionName, "SectionName", "SectionName has not been set") && hasFile;
+}
+
+std::string TMwVariablesSaveLoadAction::GetFormattedDescription() {
+  return WithoutFolders(GetActionName() + " [" + INIFile + ", Variables: " + Variables->GetCommaText() + "]", {INIFile});
+}
+
+void TMwVariablesSaveLoadAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  AddLines(list, {"Cookie"});
+}
+
+void TMwVariablesSaveLoadAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[INI File]", "INIFile=INI filename", "Variables=Variables", "SectionName=Section Name"});
+}
+
+void TMwVariablesSaveLoadAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"INIFile=The name/path of the INI file", "Variables=Listing of the variables to load/save",
+                  "SectionName=The INI file section name"});
+}
+
+const TClass& TMwVariablesSaveLoadAction::Class() {
+  using T = TMwVariablesSaveLoadAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwVariablesSaveLoadAction")
+      .Abstract()
+      .Published<&T::INIFile>("INIFile")
+      .Published<&T::Variables>("Variables")
+      .Published<&T::SectionName>("SectionName")
+      .Published<&T::EncryptionKey>("EncryptionKey").NotStored().Forced()
+      .Published<&T::GetCookie, &T::SetCookie>("Cookie");
+  return info;
+}
+
+// ---- Save ------------------------------------------------------------------------------------------------------------------------------
+
+bool TMwVariablesSaveAction::Execute() {
+  std::string path, section;
+  if (!ExpandPlace(path, section)) return false;
+  LogInfo("Saving variables to INI file: " + path);
+  TValues values;
+  if (!ReadVariables(values)) return false;
+  try {
+    Write(path, section, values);
+  } catch (const Exception& e) {
+    return FailWith(*this, {std::string("Error Opening Ini File : ") + e.what()});
+  }
+  for (const auto& [name, value] : values) LogInfo("Variable " + Quoted(name) + " value saved");
+  LogInfo("Variables successfully saved");
+  return true;
+}
+
+bool TMwVariablesSaveAction::ReadVariables(TValues& values) {
+  if (!SaveAll) {
+    for (const std::string& name : *Variables) {
+      try {
+        values.emplace_back(name, ExpandExpression("%" + name + "%", true));
+      } catch (const Exception&) {
+        return FailWith(*this, {"Error expanding variable: " + name});
+      }
+    }
+    return true;
+  }
+  TStrings names;
+  GetVariablesList(names, true);
+  names.Sort();
+  for (const std::string& name : names) {
+    std::string value;
+    try {
+      value = GetVariableAsString(name);
+    } catch (const Exception&) {  // saved as an empty one
+    }
+    values.emplace_back(name, value);
+  }
+  return true;
+}
+
+// In one step, so that the section is never seen half written.
+void TMwVariablesSaveAction::Write(const std::string& path, const std::string& section, const TValues& values) {
+  TFileMutex lock(path);
+  TTextFile file;
+  file.Encoding = TEncoding::UTF8;
+  if (FileOps::IsFile(path)) file = TTextFile::Read(path);
+  TIniText text;
+  text.SetText(file.Text);
+  if (EraseSection) text.Erase(section);
+  for (const auto& [name, value] : values) {
+    const TVariableType type = GetVariableType(name);
+    text.Write(section, name, ToEntry(name, value, type == TVariableType::btVariant || type == TVariableType::btString));
+  }
+  file.Text = text.GetText();
+  file.Write(path);
+}
+
+void TMwVariablesSaveAction::GetPropertyAlias(TStrings& list) {
+  TMwVariablesSaveLoadAction::GetPropertyAlias(list);
+  AddLines(list, {"EraseSection=Erase Section"});
+}
+
+void TMwVariablesSaveAction::GetPropertyHelp(TStrings& list) {
+  TMwVariablesSaveLoadAction::GetPropertyHelp(list);
+  AddLines(list, {"EraseSection=Erase section in INI file before saving values - a good way to clean out the section of other variables"});
+}
+
+const TClass& TMwVariablesSaveAction::Class() {
+  using T = TMwVariablesSaveAction;
+  static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesSaveAction")
+      .StoredAs("tmwvariablessaveaction")
+      .Published<&T::EraseSection>("EraseSection")
+      .Published<&T::SaveAll>("SaveAll");
+  return info;
+}
+
+// ---- Load ------------------------------------------------------------------------------------------------------------------------------
+
+bool TMwVariablesLoadAction::Execute() {
+  std::string path, section;
+  if (!ExpandPlace(path, section)) return false;
+  if (FileOps::IsFile(path)) {
+    LogInfo("Loading variables from INI file: " + path);
+  } else {
+    SendMessage("File " + path + " does not exist.", IgnoreFileNotFound ? TStatusTag::Warning : TStatusTag::Error);
+    if (!IgnoreFileNotFound) return false;
+  }
+  try {
+    TBrantexIniFile file(path);
+    for (int i = 0; i < Variables->Count(); ++i) {
+      if (!Load(file, section, i)) return false;
+    }
+  } catch (const Exception& e) {
+    return FailWith(*this, {std::string("Error Opening Ini File : ") + e.what()});
+  }
+  LogSuccess("Variables successfully loaded");
+  return true;
+}
+
+bool TMwVariablesLoadAction::Load(TBrantexIniFile& file, const std::string& section, int index) {
+  const std::string& name = Variables->Get(index);
+  try {
+    if (!IsVariableDefined(name)) {
+      SendMessage("Variable not defined: " + name, FailIfVariableNotDefined ? TStatusTag::Error : TStatusTag::Warning);
+      return !FailIfVariableNotDefined;
+    }
+    const std::string& type = VariableTypes->Get(index);
+    if (!file.ValueExists(section, name)) return HandleMissing(file, section, name, type);
+    return Assign(name, type, file.ReadString(section, name, ""));
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Error setting variable " + name + " " + e.what()});
+  }
+}
+
+bool TMwVariablesLoadAction::HandleMissing(TBrantexIniFile& file, const std::string& section, const std::string& name,
+                                           const std::string& type) {
+  if (FailIfVariableNotInIniFile) return FailWith(*this, {"Variable not found in INI: " + name});
+  if (CreateVarInINIifNotExists) {
+    file.WriteString(section, name, ToEntry(name, GetVariableValue(name).ToText(), Text::Same(type, "string")));
+    LogInfo("Variable not found in INI, created: " + name);
+  } else {
+    LogWarning("Variable not found in INI: " + name);
+  }
+  return true;
+}
+
+bool TMwVariablesLoadAction::Assign(const std::string& name, const std::string& type, const std::string& entry) {
+  TVariant value;
+  if (Text::Same(type, "string")) {
+    value = ReadText(name, entry);
+  } else if (Text::Same(type, "boolean")) {
+    const auto current = TryStrToBool(GetVariableValue(name).ToText());
+    value = TryStrToBool(entry).value_or(current.value_or(false));
+  } else if (Text::Same(type, "integer")) {
+    const auto current = TryStrToInt(GetVariableValue(name).ToText());
+    value = TVariant(TryStrToInt(entry).value_or(current.value_or(0))).ToInt();
+  } else {
+    return FailWith(*this, {"Invalid value for variable type: " + type});
+  }
+  SetVariable(name, value);
+  std::string shown = ValueForLog(name, value);
+  if (value.IsText()) shown = Quoted(shown);
+  const bool isSecret = value.IsText() && !EncryptionKey.empty();
+  LogInfo("Set " + Text::Lower(type) + " variable " + Quoted(name) + (isSecret ? "" : " to: " + shown));
+  return true;
+}
+
+std::string TMwVariablesLoadAction::ReadText(const std::string& name, const std::string& entry) {
+  if (!EncryptionKey.empty()) return DecryptStringWithKey(entry, EncryptionKey);
+  if (GetVariableType(name) != TVariableType::btPassword) return FromIniEntry(entry);
+  try {
+    return DecryptString(entry);
+  } catch (const ECryptoError&) {  // a file that was written by hand
+    return FromIniEntry(entry);
+  }
+}
+
+void TMwVariablesLoadAction::GetPropertyAlias(TStrings& list) {
+  TMwVariablesSaveLoadAction::GetPropertyAlias(list);
+  AddLines(list, {"FailIfVariableNotDefined=Fail if Variable not defined", "FailIfVariableNotInIniFile=Fail if Variable not in INI file",
+                  "VariableTypes=Variable Types", "CreateVarInINIifNotExists=Create Var in INI if not exists",
+                  "IgnoreFileNotFound=Ignore INI file missing"});
+}
+
+void TMwVariablesLoadAction::GetPropertyHelp(TStrings& list) {
+  TMwVariablesSaveLoadAction::GetPropertyHelp(list);
+  AddLines(list, {"FailIfVariableNotDefined=Fail the action if the specified variable is not defined in the project or as a user variable",
+                  "FailIfVariableNotInIniFile=Fail the action if the specified Variable is not in the INI file",
+                  "VariableTypes=List of the variable types (string, integer, or boolean) that match up to the variable names",
+                  "CreateVarInINIifNotExists=Create the variable in the INI file if it's not found",
+                  "IgnoreFileNotFound=Do not fail the action if the INI file can't be found"});
+}
+
+const TClass& TMwVariablesLoadAction::Class() {
+  using T = TMwVariablesLoadAction;
+  static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesLoadAction")
+      .StoredAs("tmwvariablesloadaction")
+      .Published<&T::FailIfVariableNotDefined>("FailIfVariableNotDefined")
+      .Published<&T::FailIfVariableNotInIniFile>("FailIfVariableNotInIniFile")
+      .Published<&T::VariableTypes>("VariableTypes")
+      .Published<&T::CreateVarInINIifNotExists>("CreateVarInINIifNotExists")
+      .Published<&T::IgnoreFileNotFound>("IgnoreFileNotFound");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,74 @@
+#pragma once
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+class TBrantexIniFile;
+
+// Base of the actions that move variables to and from one section of an ini file.
+class TMwVariablesSaveLoadAction : public TMwAction, public IActionRenameVariableReferences {
+ public:
+  CORVANE_CLASS(TMwVariablesSaveLoadAction)
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\VariablesSaveLoad.html"; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+  void RenameVariableReference(const TStrings& renames) override { RenameVariables(*Variables, renames); }
+
+  // The key as a project file holds it; older ones hold it as it is.
+  std::string GetCookie() { return EncryptString(EncryptionKey); }
+  void SetCookie(const std::string& value);
+
+  std::string INIFile, SectionName = "CVVariables";
+  std::shared_ptr<TStrings> Variables = New<TStrings>();
+  std::string EncryptionKey;  // for texts; without one only passwords are encrypted
+
+ protected:
+  bool ExpandPlace(std::string& path, std::string& section);
+  // The value of a variable as it stands in the file.
+  std::string ToEntry(const std::string& variable, const std::string& value, bool isText);
+};
+
+// Writes the values of chosen variables, or of all.
+class TMwVariablesSaveAction : public TMwVariablesSaveLoadAction {
+ public:
+  CORVANE_CLASS(TMwVariablesSaveAction)
+  bool Execute() override;
+  std::string GetActionName() const override { return "Save Variables to INI"; }
+  int GetHelpTopicID() override { return 3170; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  bool EraseSection = true;  // what else it held
+  bool SaveAll = false;
+
+ private:
+  using TValues = std::vector<std::pair<std::string, std::string>>;
+  bool ReadVariables(TValues& values);
+  void Write(const std::string& path, const std::string& section, const TValues& values);
+};
+
+// Assigns what the section holds to chosen variables.
+class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction {
+ public:
+  CORVANE_CLASS(TMwVariablesLoadAction)
+  bool Execute() override;
+  std::string GetActionName() const override { return "Load Variables from INI"; }
+  int GetHelpTopicID() override { return 3180; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::shared_ptr<TStrings> VariableTypes = New<TStrings>();  // for each variable: "String", "Integer" or "Boolean"
+  bool FailIfVariableNotDefined = true, FailIfVariableNotInIniFile = true;
+  bool CreateVarInINIifNotExists = false, IgnoreFileNotFound = false;
+
+ private:
+  bool Load(TBrantexIniFile& file, const std::string& section, int index);
+  bool HandleMissing(TBrantexIniFile& file, const std::string& section, const std::string& name, const std::string& type);
+  bool Assign(const std::string& name, const std::string& type, const std::string& entry);
+  std::string ReadText(const std::string& name, const std::string& entry);
+};
+
+}  // namespace Brantex

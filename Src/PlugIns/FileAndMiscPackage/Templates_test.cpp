@@ -1,0 +1,147 @@
+#include "PlugIns/FileAndMiscPackage/MwLogVariableValues.h"
+#include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
+
+namespace Brantex {
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+struct TTemplatesTest : TFilePackageTest {
+  std::string Log(const std::string& project) {
+    const std::string log =
+        Run("variable name=X defaultvalue=new\nvariable name=P variabletype=btPassword defaultvalue=secret\n" + project);
+    return log.substr(log.find('\n') + 1);
+  }
+};
+
+// ---- Replace Variables -----------------------------------------------------------------------------------------------------------------
+
+TEST_F(TTemplatesTest, ATemplateIsExpandedInItsOwnForm) {
+  const std::string before = "\xFC %X%\n$(X)\r\n";
+  const std::pair<const char*, const char*> cases[] = {{"", "\xFC new\nnew\r\n"},
+                                                       {"ignorepercentexpressions=true", "\xFC %X%\nnew\r\n"},
+                                                       {"ignoredollarexpressions=true", "\xFC new\n$(X)\r\n"}};
+  for (const auto& [options, after] : cases) {
+    WriteAll("a", before);
+    EXPECT_THAT(Log(std::string("tmwreplacevariablesaction sourcefile=a ") + options), EndsWith("\nok"));
+    EXPECT_EQ(ReadAll("a"), after) << options;
+  }
+  WriteAll("a", "%X% %none%\n");
+  EXPECT_THAT(Log("tmwreplacevariablesaction sourcefile=a"), HasSubstr("! An error occurred:\n! Could not expand variables: "));
+  EXPECT_EQ(ReadAll("a"), "%X% %none%\n");
+  EXPECT_THAT(Log("tmwreplacevariablesaction sourcefile=none"), EndsWith("! Source file not found: none\nfailed"));
+}
+
+TEST_F(TTemplatesTest, ATemplateGoesToVariablesWithoutItsLastBreak) {
+  WriteAll("a", "%P%\n");
+  EXPECT_THAT(Log("tmwreplacevariablesaction sourcefile=a writebacktosource=false desttype=rfVariable destvariable=X writetolog=true"),
+              testing::AllOf(HasSubstr("Contents with Replaced Variables:\n****\n"), EndsWith("\nok")));
+  EXPECT_EQ(Variable("X"), "secret");
+  EXPECT_THAT(Log("tmwreplacevariablesaction sourcetype=rfVariable sourcevariable=X writebacktosource=false destfile=b"), EndsWith("\nok"));
+  EXPECT_EQ(ReadAll("b"), "new");
+}
+
+// ---- Log Variable Values ---------------------------------------------------------------------------------------------------------------
+
+TEST_F(TTemplatesTest, ValuesAreLoggedButNoPasswords) {
+  EXPECT_EQ(Log("tmwlogvariablesaction variablestoragestring=\"x\\n%%P\\nP\""),
+            "Current variable values : \nx = new\n! Variable %P not defined.\nfailed");
+  EXPECT_EQ(Log("tmwlogvariablesaction variablestoragestring=\"none\\nP\" failifnotdefined=false"),
+            "Current variable values : \n? Variable none not defined.\nP = ****\nSuccess\nok");
+  EXPECT_THAT(Log("tmwlogvariablesaction logallvariables=true"),
+              testing::AllOf(HasSubstr("\nP = ****\n"), HasSubstr("\nX = new\n"), Not(HasSubstr("secret"))));
+
+  auto action = New<TMwLogVariablesAction>();
+  action->SetVariableStorageString("a\r\nB");
+  action->RenameVariableReference(TStrings({"b=c", "x=y"}));
+  EXPECT_EQ(action->GetFormattedDescription(), "Log Variable Values [Variables: a,c]");
+}
+
+// ---- Save and load ---------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TTemplatesTest, SavedVariablesComeBackAsTheyWere) {
+  const std::string texts[] = {"  a 'b' ", "\"q\"", "one\r\ntwo\n[S]\nP=x", "", "Grün = 語;"};
+  for (const char* key : {"", "encryptionkey=k"}) {
+    for (const std::string& text : texts) {
+      WriteAll("a.ini", "[Other]\nx=1\n\n[CVVariables]\nold=2\n");
+      const std::string options = std::string(" inifile=a.ini ") + key;
+      Open(
+          "variable name=X\nvariable name=P variabletype=btPassword defaultvalue=secret\nvariable name=N variabletype=btInteger "
+          "defaultvalue=7\n"
+          "tmwvariablessaveaction variables=\"X\\nP\\nN\"" +
+          options);
+      Instance->GetProject()->GetVariables()->SetVariableValue("X", text);
+      EXPECT_THAT(RunAgain(), EndsWith("Variable \"N\" value saved\nVariables successfully saved\nok"));
+      const std::string saved = ReadAll("a.ini");
+      EXPECT_THAT(saved,
+                  testing::AllOf(testing::StartsWith("[Other]\nx=1\n\n[CVVariables]\nX="), EndsWith("\nN=7\n"), Not(HasSubstr("secret"))));
+      if (*key && !text.empty()) {
+        EXPECT_THAT(saved, Not(HasSubstr(text)));
+      }
+      EXPECT_THAT(
+          Run("variable name=X\nvariable name=P variabletype=btPassword\nvariable name=N variabletype=btInteger\n"
+              "tmwvariablesloadaction variables=\"X\\nP\\nN\" variabletypes=\"STRING\\nString\\ninteger\"" +
+              options),
+          testing::AllOf(EndsWith("Set integer variable \"N\" to: 7\nVariables successfully loaded\nok"), Not(HasSubstr("secret"))));
+      EXPECT_EQ(Variable("X") + "|" + Variable("N"), text + "|7");
+      EXPECT_EQ(Instance->GetProject()->GetVariables()->GetVariableValue("P").ToText(), "secret");
+    }
+  }
+}
+
+TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {
+  const std::string load = "tmwvariablesloadaction inifile=a.ini variables=X ";
+  EXPECT_EQ(Log(load + "variabletypes=String"), "! File a.ini does not exist.\nfailed");
+  EXPECT_EQ(Log(load + "variabletypes=String ignorefilenotfound=true"),
+            "? File a.ini does not exist.\n! Variable not found in INI: X\nfailed");
+  WriteAll("a.ini", "[CVVariables]\n");
+  EXPECT_THAT(Log(load + "variabletypes=String failifvariablenotininifile=false createvarininiifnotexists=true"), EndsWith("\nok"));
+  EXPECT_EQ(ReadAll("a.ini"), "[CVVariables]\nX=new\n");
+  EXPECT_THAT(Log(load + "variabletypes=Date"), EndsWith("! Invalid value for variable type: Date\nfailed"));
+  EXPECT_THAT(Log(load), HasSubstr("! Error setting variable X "));
+  EXPECT_THAT(Log("tmwvariablessaveaction inifile=a.ini variables=none"), EndsWith("! Error expanding variable: none\nfailed"));
+  EXPECT_THAT(Log("tmwvariablessaveaction inifile=a.ini saveall=true erasesection=false"), EndsWith("\nok"));
+  EXPECT_THAT(ReadAll("a.ini"), testing::AllOf(HasSubstr("\nX=new\n"), Not(HasSubstr("secret"))));
+}
+
+// ---- Text Replace ----------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TTemplatesTest, TheOlderReplaceWorksLineByLine) {
+  const std::string replace = "ttextreplaceaction filename=a doreplacetext=true ";
+  const std::tuple<std::string, const char*, const char*> cases[] = {
+      {"searchtext=1 replacetext=%X% wholewordsonly=true", "11 1.\n\t1 (1)\r\n", "11 new.\n\t1 (new)\r\n"},
+      {"searchtext=Ä replacetext=b casesensitive=false", "ä\xCC\x88 Ä", "b\xCC\x88 b"},
+      {"searchtext=a replacetext=b dorepeat=2", "a\na a\r\n\r\na\n", "b\nb a\r\n\r\na\n"},
+      {"searchtext= replacetext=b", "a", "a"},
+      {"searchtext=^A(.) replacetext=$1 matchregularexpression=true writebom=false", "ab\nab", "$1\n$1"},
+      {"searchtext=b replacetext=c matchregularexpression=true", "b\xFC",
+       "\xEF\xBB\xBF"
+       "cü"},
+      {"searchtext=b doreplacetext=false doreplacevariables=true", "%X% b\n", "new b\n"},
+  };
+  for (const auto& [options, before, after] : cases) {
+    WriteAll("a", before);
+    EXPECT_THAT(Log(replace + options), EndsWith("\nok"));
+    EXPECT_EQ(ReadAll("a"), after) << options;
+  }
+  EXPECT_EQ(Log(replace + "searchtext=none newfilename=c failonfewreplacements=true"),
+            "0 matches found, 0 replaced in file : a\n! Failing because less than 1 replacements were made.\nfailed");
+  EXPECT_EQ(ReadAll("c"), ReadAll("a"));
+  EXPECT_EQ(Log("ttextreplaceaction filename=none"), "! File does not exist: none\nfailed");
+}
+
+TEST_F(TTemplatesTest, ScriptsOfTheOlderReplaceDecideAboutPlacesAndLines) {
+  WriteAll("a", "x x\nx\n");
+  const std::string replace =
+      "ttextreplaceaction filename=a doreplacetext=true searchtext=x replacetext=y\n  action.script scriptlanguage=VBScript name=";
+  EXPECT_EQ(Log(replace + "OnFindText script=\"DoReplace = (Count > 0)\\nReplaceText = ReplaceText & Count\""),
+            "3 matches found, 2 replaced in file : a\nok");
+  EXPECT_EQ(ReadAll("a"), "x y1\ny2\n");
+  EXPECT_EQ(Log(replace + "OnProcessLine script=\"LineText = LineText & 1\""), "1 matches found, 1 replaced in file : a\nok");
+  EXPECT_EQ(ReadAll("a"), "x y11\ny2\n");
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,7 +1,7 @@
 #include "Core/ExpressionExpander.h"
 
 #include "Core/Project/TestProject.h"
-#include "Core/ProjectObjects/Service.h"
+#include "Core/ProjectObjects/TestObjects.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Variable.h"
 #include "Platform/Environment.h"
@@ -10,48 +10,6 @@ namespace Brantex {
 namespace {
 
 using enum TVariableType;
-
-struct TPair : TObject, IPropertySet {
-  std::string GetCategory() const override { return "PropertySetObject"; }
-  std::string GetName() const override { return "Build"; }
-  void SetName(const std::string&) override {}
-  void Reset() override {}
-  std::string TypeName() const override { return "pair"; }
-  bool HasProperty(const std::string& name) override { return Text::Same(name, "Major") || Text::Same(name, "Files"); }
-  std::string GetPropertyAsString(const std::string& name, bool) override { return Text::Same(name, "Major") ? "5" : "none"; }
-  void SetPropertyAsString(const std::string&, const std::string&, bool) override {}
-  bool CanAcceptValue(const std::string&, const std::string&, std::string&) override { return false; }
-  std::vector<std::string> GetMemberNames(bool) override { return {"Major", "Files"}; }
-  std::string GetPropertyAlias(const std::string&) override { return {}; }
-  TStrings& GetExcludedProperties() override { return Excluded; }
-  std::string ToString() override { return "5.1"; }
-  TStrings Excluded;
-};
-
-struct TFiles : TObject, IMwFileSet {
-  std::string GetCategory() const override { return "FileSetObject"; }
-  std::string GetName() const override { return "Files"; }
-  void SetName(const std::string&) override {}
-  void Reset() override {}
-  void RefreshFileSet(IMwActionInternal&) override {}
-  void Refresh() override {}
-  const std::vector<std::string>& GetFileList() const override { return List; }
-  int64_t GetTotalSize() const override { return 0; }
-  std::string GetBaseDirectory() const override { return {}; }
-  void SetBaseDirectory(const std::string&) override {}
-  std::string GetExpandedBaseDirectory() const override { return {}; }
-  TFileSetQuoteType GetOutputQuoting() const override { return TFileSetQuoteType::qtDouble; }
-  void SetOutputQuoting(TFileSetQuoteType) override {}
-  TFileSetSepType GetOutputSeparator() const override { return TFileSetSepType::spComma; }
-  void SetOutputSeparator(TFileSetSepType) override {}
-  std::string GetFileListAsString(TFileSetQuoteType quote, const std::string& separator) const override {
-    return EnumName(quote) + separator;
-  }
-  std::string GetFileListAsString(TFileSetQuoteType quote, TFileSetSepType separator) const override {
-    return EnumName(quote) + " " + EnumName(separator);
-  }
-  std::vector<std::string> List = {"/a/1", "/a/2", "/a/3"};
-};
 
 // The levels of a run: the environment, the system's variables, the project's and those of a group.
 struct TExpressionTest : ::testing::Test {
@@ -65,8 +23,8 @@ struct TExpressionTest : ::testing::Test {
     Link(Local, Project->GetVariables(), "Local", TVariableScope::vtLocal);
     EnvironmentLevel->AddVariable("CORVANE_TEST_PLACE", "", btString, "", "start", false, false, false);
     System->AddSystemVariable("PROJECTEXT", ".cvp5", "");
-    Project->GetProjectObjectService()->RegisterObject(New<TPair>());
-    Project->GetProjectObjectService()->RegisterObject(New<TFiles>());
+    Project->GetProjectObjectService()->RegisterObject(New<Brantex::Test::TPair>());
+    Project->GetProjectObjectService()->RegisterObject(New<Brantex::Test::TFiles>());
   }
   static void Link(const PVariableNameSpace& level, const PVariableNameSpace& parent, const char* name, TVariableScope scope) {
     level->SetName(name);

@@ -156,7 +156,7 @@ bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& progr
       OnProcessOutput(output);
       result = InterpretProcessResult(process, message);
       openGroup();
-      LogInfo(output.GetText());
+      LogInfo(MaskPasswords(output.GetText()));
     } else {
       process.Execute();
       result = InterpretProcessResult(process, message);

@@ -41,8 +41,9 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   virtual void OnFailure(int exitCode);  // -998: the program could not be prepared, -999: running it raised
   virtual void OnExeNotFound(const std::string& exe) { LogError("Exe : " + exe + " - does not exist!"); }
   virtual void OnProcessOutput(TStrings& output) {}
-  void OnStdErrData(TMwProcess& process, const std::string& text) override { LogError(text); }  // these two come on the process's threads
-  void OnStdOutData(TMwProcess& process, const std::string& text) override { LogInfo(text); }
+  // These two come on the process's threads.
+  void OnStdErrData(TMwProcess& process, const std::string& text) override { LogError(MaskPasswords(text)); }
+  void OnStdOutData(TMwProcess& process, const std::string& text) override { LogInfo(MaskPasswords(text)); }
   virtual bool LogWithGroups() { return true; }
 
  private:

@@ -9,11 +9,26 @@ enum class TGroup { Whole, Real, Object, Other };
 
 TGroup GroupOf(TVarType type) {
   switch (type) {
-    case TVarType::SmallInt: case TVarType::Integer: case TVarType::Boolean: case TVarType::ShortInt: case TVarType::Byte: case TVarType::Word:
-    case TVarType::LongWord: case TVarType::Int64: case TVarType::UInt64: return TGroup::Whole;
-    case TVarType::Single: case TVarType::Double: case TVarType::Date: return TGroup::Real;
-    case TVarType::Empty: case TVarType::Dispatch: case TVarType::Unknown: return TGroup::Object;
-    default: return TGroup::Other;
+    case TVarType::SmallInt:
+    case TVarType::Integer:
+    case TVarType::Boolean:
+    case TVarType::ShortInt:
+    case TVarType::Byte:
+    case TVarType::Word:
+    case TVarType::LongWord:
+    case TVarType::Int64:
+    case TVarType::UInt64:
+      return TGroup::Whole;
+    case TVarType::Single:
+    case TVarType::Double:
+    case TVarType::Date:
+      return TGroup::Real;
+    case TVarType::Empty:
+    case TVarType::Dispatch:
+    case TVarType::Unknown:
+      return TGroup::Object;
+    default:
+      return TGroup::Other;
   }
 }
 
@@ -42,9 +57,21 @@ TVariant Convert(const TVariant& value, F convertObject) {
   return array;
 }
 
+TVariant FileOf(const IMwFileSet& files, const std::vector<TVariant>& arguments) {
+  if (arguments.size() != 1) throw EDispatchError(EDispatchError::BadParamCount);
+  const int index = arguments[0].ToInt();
+  if (index < 0 || index >= files.GetCount()) throw EDispatchError(EDispatchError::BadIndex);
+  return files.GetFileName(index);
+}
+
 }  // namespace
 
+TMemberKind TDispatchWrapper::MemberKind(int id) {
+  return id == 0 && Supports<IMwFileSet>(FObject) ? TMemberKind::Indexed : ScriptMembers::KindOf(FObject->ClassType(), id);
+}
+
 TVariant TDispatchWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  if (auto files = id == 0 && kind != TInvokeKind::Put ? Supports<IMwFileSet>(FObject) : nullptr) return FileOf(*files, arguments);
   for (TVariant& argument : arguments) argument = UnwrapFromScript(argument);
   if (auto* method = ScriptMembers::FindMethod(FObject->ClassType(), id)) CheckArguments(*method, arguments);
   try {

@@ -3,8 +3,8 @@
 
 namespace Brantex {
 
-// What a script holds of an engine object: the members of its class table. Engine code never sees a wrapper: arguments arrive as the objects
-// themselves, and what a member returns is wrapped in turn.
+// What a script holds of an engine object: the members of its class table. Engine code never sees a wrapper: arguments arrive as the
+// objects themselves, and what a member returns is wrapped in turn.
 class TDispatchWrapper : public TObject, public IDispatch {
  public:
   explicit TDispatchWrapper(std::shared_ptr<TObject> object) : FObject(std::move(object)) {}
@@ -13,8 +13,8 @@ class TDispatchWrapper : public TObject, public IDispatch {
   int GetIDOfName(std::string_view name) override { return ScriptMembers::GetIDOfName(FObject->ClassType(), name); }
   // The arguments of a typed method must fit its parameters: a text is no number, but a whole number may stand for a text.
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
-  TMemberKind MemberKind(int id) override { return ScriptMembers::KindOf(FObject->ClassType(), id); }
-  // The elements are those of a file set, or those of the default indexed property, which "Count" counts.
+  TMemberKind MemberKind(int id) override;
+  // The elements are those of the default indexed property, which "Count" counts. Those of a file set are its files, also by index.
   bool Enumerate(std::vector<TVariant>& items) override;
   std::vector<std::string> MemberNames() override { return ScriptMembers::Names(FObject->ClassType()); }
 

@@ -21,29 +21,58 @@ std::string ParameterNames(TScriptParams& params, std::string_view suffixOfVars)
 
 // ---- VBScript --------------------------------------------------------------------------------------------------------------------------
 
+// Keeps the compiled programs of the texts that ran last.
 class TVBScriptRuntime : public IScriptRuntime {
  public:
   void Open(const std::shared_ptr<TObject>& names, const std::stop_token& stop) override {
-    FScript = std::make_unique<TVBScript>(stop);
-    FScript->AddItem("", names, true);
+    FNames = names;
+    FStop = stop;
   }
   TVariant Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) override {
-    std::vector<TVBSource> sources;
-    for (const TScriptUnit& unit : units) {
-      bool isFirst = sources.empty();
-      if (ScriptSettings()->OptionExplicit) sources.push_back({unit.Name, "Option Explicit\r\n" + unit.Text, isFirst ? 1 : 0});
-      else sources.push_back({unit.Name, unit.Text});
-    }
-    FScript->Compile(std::move(sources));
-    FScript->Run();
-    return FScript->Call(procedure, arguments);
+    TVBScript& script = ProgramOf(units);
+    TFinally letGo([&] { script.Reset(); });
+    script.Reset(FStop);
+    script.AddItem("", FNames, true);
+    script.Run();
+    return script.Call(procedure, arguments);
   }
-  TVariant Evaluate(const std::string& expression) override { return FScript->Evaluate(expression); }
+  TVariant Evaluate(const std::string& expression) override {
+    TVBScript script(FStop);
+    script.AddItem("", FNames, true);
+    return script.Evaluate(expression);
+  }
   void CheckSyntax(const std::string& text) override { TVBScript().Compile({{"", text}}); }
-  void Close() override { FScript.reset(); }
+  void Close() override {
+    FNames.reset();
+    FStop = {};
+  }
 
  private:
-  std::unique_ptr<TVBScript> FScript;
+  struct TProgram {
+    std::string Text;
+    std::unique_ptr<TVBScript> Script;
+  };
+  TVBScript& ProgramOf(const std::vector<TScriptUnit>& units) {
+    const std::string option = ScriptSettings()->OptionExplicit ? "Option Explicit\r\n" : "";
+    std::string text = option;
+    for (const TScriptUnit& unit : units) text.append(unit.Name).append("\n").append(unit.Text).append("\n");
+    auto program = std::find_if(FPrograms.begin(), FPrograms.end(), [&](const TProgram& p) { return p.Text == text; });
+    if (program == FPrograms.end()) {
+      std::vector<TVBSource> sources;
+      for (const TScriptUnit& unit : units) sources.push_back({unit.Name, option + unit.Text, option.empty() || sources.empty() ? 1 : 0});
+      auto script = std::make_unique<TVBScript>();
+      script->Compile(std::move(sources));
+      if (FPrograms.size() == kPrograms) FPrograms.pop_back();
+      program = FPrograms.insert(FPrograms.end(), {std::move(text), std::move(script)});
+    }
+    std::rotate(FPrograms.begin(), program, std::next(program));
+    return *FPrograms.front().Script;
+  }
+
+  static constexpr size_t kPrograms = 8;
+  std::vector<TProgram> FPrograms;  // the latest first
+  std::shared_ptr<TObject> FNames;
+  std::stop_token FStop;
 };
 
 class TMwActiveVBScriptEngineClass : public TScriptEngineClass {

@@ -7,22 +7,11 @@
 
 #include "Core/Utils/Path.h"
 #include "Platform/Environment.h"
-#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
 
 [[noreturn]] void Fail(int error) { throw EOSError("Cannot Create Mutex : " + SystemMessage(error), error); }
-
-// All users share the folder; nobody can remove another's lock.
-int OpenLockFolder() {
-  std::string folder = Environment::Get("CORVANE_LOCKS");
-  if (folder.empty()) folder = "/tmp/corvane-locks";
-  if (mkdir(folder.c_str(), 0700) == 0) chmod(folder.c_str(), 01777);
-  int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
-  if (handle < 0) Fail(errno);
-  return handle;
-}
 
 std::string LockName(std::string_view fileName) {
   std::string name = TPathUtils::ExpandRelativePath(fileName);
@@ -31,8 +20,8 @@ std::string LockName(std::string_view fileName) {
 }
 
 int OpenLock(const std::string& name) {
-  int folder = OpenLockFolder();
-  TFinally closing([&] { close(folder); });
+  const TFileHandle lockFolder = OpenLockFolder();
+  const int folder = lockFolder.Get();
   for (;;) {
     // The system may refuse O_CREAT on another user's file in a shared folder, even when the file is there.
     int handle = openat(folder, name.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
@@ -46,6 +35,15 @@ int OpenLock(const std::string& name) {
 }
 
 }  // namespace
+
+TFileHandle OpenLockFolder() {
+  std::string folder = Environment::Get("CORVANE_LOCKS");
+  if (folder.empty()) folder = "/tmp/corvane-locks";
+  if (mkdir(folder.c_str(), 0700) == 0) chmod(folder.c_str(), 01777);
+  TFileHandle handle(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+  if (!handle.IsOpen()) Fail(errno);
+  return handle;
+}
 
 void TFileMutex::Acquire(std::string_view fileName) {
   Release();

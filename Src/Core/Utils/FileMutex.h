@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "Platform/Exception.h"
+#include "Platform/Process.h"
 
 namespace Brantex {
 
@@ -25,5 +25,8 @@ class TFileMutex {
  private:
   int FHandle = -1;
 };
+
+// The folder of the locks that all users of the machine share; nobody can remove another's. Raises EOSError.
+TFileHandle OpenLockFolder();
 
 }  // namespace Brantex

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "Core/Utils/Masks.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
@@ -15,6 +16,7 @@ namespace Brantex::FileOps {
 namespace {
 
 [[noreturn]] void Fail(int code = errno) { throw EOSError(code); }
+[[noreturn]] void FailWithoutContent() { throw EOSError("A pipe, a socket or a device is no file with a content", EINVAL); }
 
 using TIdentity = std::pair<dev_t, ino_t>;
 
@@ -24,9 +26,14 @@ std::optional<struct stat> Info(const std::string& path) {
   return info;
 }
 
+std::string WithoutLastSeparator(const std::string& path) {
+  return path.size() > 1 && path.back() == '/' ? path.substr(0, path.size() - 1) : path;
+}
+
+// Of a link itself, also when its name ends in a separator.
 std::optional<struct stat> LinkInfo(const std::string& path) {
   struct stat info {};
-  if (lstat(path.c_str(), &info) != 0) return {};
+  if (lstat(WithoutLastSeparator(path).c_str(), &info) != 0) return {};
   return info;
 }
 
@@ -54,46 +61,18 @@ std::vector<TEntry> ReadFolder(const std::string& folder) {
   std::vector<TEntry> entries;
   DIR* dir = opendir(folder.empty() ? "." : folder.c_str());
   if (!dir && (errno == ENOENT || errno == ENOTDIR)) return entries;
-  if (!dir) throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(errno), errno);
+  auto fail = [&] { throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(errno), errno); };
+  if (!dir) fail();
   TFinally closing([&] { closedir(dir); });
-  while (const dirent* item = readdir(dir)) {
+  while (errno = 0, true) {
+    const dirent* item = readdir(dir);
+    if (!item && errno) fail();
+    if (!item) break;
     std::string name = item->d_name;
     if (name != "." && name != "..") entries.push_back(Entry(folder, name, item->d_type));
   }
   std::sort(entries.begin(), entries.end(), [](const TEntry& a, const TEntry& b) { return a.Name < b.Name; });
   return entries;
-}
-
-bool Matches(std::u32string_view name, std::u32string_view mask) {
-  size_t n = 0, m = 0, star = mask.npos, resume = 0;
-  while (n < name.size()) {
-    if (m < mask.size() && mask[m] == '*')
-      star = m++, resume = n;
-    else if (m < mask.size() && (mask[m] == '?' || mask[m] == name[n]))
-      ++m, ++n;
-    else if (star != mask.npos)
-      m = star + 1, n = ++resume;
-    else
-      return false;
-  }
-  return mask.find_first_not_of('*', m) == mask.npos;
-}
-
-// Characters without case; the bytes of a name that is no valid text stand for themselves.
-std::u32string Characters(std::string_view name) {
-  std::u32string out;
-  if (!Text::IsValidUtf8(name)) {
-    for (char c : name) out += char32_t(static_cast<unsigned char>(c));
-    return out;
-  }
-  for (char c : Text::LowerAll(name)) {
-    auto byte = static_cast<unsigned char>(c);
-    if ((byte & 0xC0) != 0x80)
-      out += byte;
-    else
-      out.back() = out.back() << 6 | (byte & 0x3F);
-  }
-  return out;
 }
 
 using TVisit = std::function<bool(const std::string& folder)>;
@@ -198,6 +177,7 @@ void CopyByReplacing(int from, const struct stat& info, const std::string& targe
 void CopyOverOldFile(int from, const struct stat& info, const std::string& target, const struct stat& old, const TTransfer& transfer) {
   if (IdentityOf(info) == IdentityOf(old)) throw EOSError("Source and destination are the same file", EEXIST);
   if (S_ISDIR(old.st_mode)) Fail(EISDIR);
+  if (!S_ISREG(old.st_mode)) FailWithoutContent();
   if (!transfer.Replace) Fail(EEXIST);
   if (!IsMarkedReadOnly(old)) return CopyByReplacing(from, info, target, transfer);
   if (!transfer.ReplaceReadOnly) Fail(EACCES);
@@ -223,8 +203,8 @@ std::vector<TEntry> Find(const std::string& spec, TIncluded included) {
   std::vector<TEntry> found;
   if (HasWildcards(mask)) {
     found = ReadFolder(folder);
-    const std::u32string wanted = Characters(mask == "*.*" ? "*" : mask);
-    std::erase_if(found, [&](const TEntry& entry) { return !Matches(Characters(entry.Name), wanted); });
+    const TWildcard wanted(mask);
+    std::erase_if(found, [&](const TEntry& entry) { return !wanted.Matches(entry.Name); });
   } else if (!mask.empty() && mask != "." && mask != ".." && Exists(spec)) {
     found.push_back(Entry(folder, mask, DT_UNKNOWN));
   }
@@ -252,7 +232,7 @@ bool IsFile(const std::string& path) {
 }
 
 bool IsLink(const std::string& path) {
-  auto info = LinkInfo(path.size() > 1 && path.back() == '/' ? path.substr(0, path.size() - 1) : path);
+  auto info = LinkInfo(path);
   return info && S_ISLNK(info->st_mode);
 }
 
@@ -302,7 +282,7 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   struct stat info {};
   if (fstat(from, &info) != 0) Fail();
   if (S_ISDIR(info.st_mode)) Fail(EISDIR);
-  if (!S_ISREG(info.st_mode)) throw EOSError("This is no file with a content", EINVAL);
+  if (!S_ISREG(info.st_mode)) FailWithoutContent();
   // Small new files are written in place: a rename for each of many would double their time.
   if (info.st_size < kSmall && CopyToNewFile(from, info, target, transfer)) return;
   if (auto old = Info(target))
@@ -324,9 +304,12 @@ void Rename(const std::string& source, const std::string& target, const TTransfe
   auto from = LinkInfo(source), to = LinkInfo(target);
   if (!from) Fail(ENOENT);
   if (to && IdentityOf(*from) == IdentityOf(*to)) {
-    // Two names of one file: the system's own rename would keep both. The same name, written in another way, stays.
-    bool isSameName = NameOf(source) == NameOf(target) && IsSame(FolderOf(source), FolderOf(target));
-    if (!isSameName && unlink(source.c_str()) != 0) Fail();
+    const bool isSameName = NameOf(source) == NameOf(target) && IsSame(FolderOf(source), FolderOf(target));
+    const bool hasTwoNames = !S_ISDIR(from->st_mode) && from->st_nlink > 1;
+    if (isSameName) return;
+    if (!hasTwoNames) return RenameFile(source, target, true);  // only the case of a letter changes, where the disk ignores it
+    if (!transfer.Replace) Fail(EEXIST);
+    if (unlink(source.c_str()) != 0) Fail();  // the system's own rename would keep both names
     return;
   }
   if (to && transfer.Replace && !transfer.ReplaceReadOnly && S_ISREG(to->st_mode) && IsMarkedReadOnly(*to)) Fail(EACCES);
@@ -360,12 +343,11 @@ void Delete(const std::string& path) {
 }
 
 void DeleteFolder(const std::string& path) {
-  const std::string name = path.size() > 1 && path.back() == '/' ? path.substr(0, path.size() - 1) : path;
-  auto info = LinkInfo(name);
+  auto info = LinkInfo(path);
   if (!info) Fail();
   const bool isLink = S_ISLNK(info->st_mode);
   if (!isLink && IsMarkedReadOnly(*info)) Fail(EACCES);
-  if ((isLink ? unlink(name.c_str()) : rmdir(name.c_str())) != 0) Fail();
+  if ((isLink ? unlink(WithoutLastSeparator(path).c_str()) : rmdir(path.c_str())) != 0) Fail();
 }
 
 }  // namespace Brantex::FileOps

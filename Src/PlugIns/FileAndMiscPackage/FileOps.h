@@ -30,9 +30,9 @@ bool HasWildcards(std::string_view spec);
 std::string FolderOf(std::string_view path);  // with its last separator; empty when there is none
 std::string NameOf(std::string_view path);
 
-// Calls `visit` with a folder and, when `recurse` is set, with each folder below it, a folder before what is in it. Links are followed
-// unless they lead back up. What the visits make below `except` is never entered, nor is that folder. Ends when a visit answers false, and
-// answers so too.
+// Calls `visit` with a folder and, when the walk recurses, with each folder below it, a folder before what is in it. Links are followed
+// unless they lead back up. `Except` is not entered, nor is a folder that a visit makes. Ends when a visit answers false, and answers so
+// too.
 struct TWalk {
   bool Recurse = false;
   TIncluded Included = Everything;  // whether hidden folders are entered

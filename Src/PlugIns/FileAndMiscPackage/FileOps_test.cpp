@@ -103,6 +103,12 @@ TEST_F(TFileOpsTest, CopiesAndMovesTreatLinksByWhatTheyAre) {
   EXPECT_EQ(ErrorOf([] { Copy("b", "to b", {.Replace = true}); }), "Source and destination are the same file");
   EXPECT_EQ(Tree("."), "a=a b=a dangling 2->nowhere dangling->nowhere to b->b");
 
+  mkfifo("pipe", 0600);
+  for (auto [from, to] : {std::pair("pipe", "x"), {"a", "pipe"}}) {
+    EXPECT_THAT(ErrorOf([&] { Copy(from, to, {.Replace = true}); }), testing::EndsWith("is no file with a content"));
+  }
+  std::filesystem::remove("pipe");
+
   std::filesystem::create_hard_link("a", "a 2");
   Move("a", "a 2", {.Replace = true});
   Move("./b", "b", {.Replace = true});

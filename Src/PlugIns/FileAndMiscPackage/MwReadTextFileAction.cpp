@@ -36,7 +36,7 @@ void TMwReadTextFileAction::PutIntoVariable(std::string& text) {
   std::erase(text, '\0');
   if (EscapeVariables) {
     LogInfo("Escaping variables...");
-    text = Text::Replace(Text::Replace(text, "%", "%%"), "$(", "$$(");
+    text = WithoutExpressions(text);
   }
   SetVariable(MwVariable, text);
 }

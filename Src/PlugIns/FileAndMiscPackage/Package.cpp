@@ -84,7 +84,7 @@ constexpr TActionTypeRow kActionTypes[] = {
 
 void RegisterFilePackage(bool isIDE) {
   std::map<std::string, const TClass*> classes;
-  for (auto registerPart : {RegisterFileActions, RegisterTextActions}) {
+  for (auto registerPart : {RegisterFileActions, RegisterTextActions, RegisterSystemActions}) {
     for (const TClass* actionClass : registerPart()) classes[actionClass->Name] = actionClass;
   }
   for (const TActionTypeRow& row : kActionTypes) {

@@ -10,6 +10,7 @@ namespace Brantex {
 using TActionClasses = std::vector<const TClass*>;
 TActionClasses RegisterFileActions();
 TActionClasses RegisterTextActions();
+TActionClasses RegisterSystemActions();
 
 // What MwRegister does. The names of the editor pages are only registered for an editor host.
 void RegisterFilePackage(bool isIDE);

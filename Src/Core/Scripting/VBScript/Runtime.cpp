@@ -7,6 +7,19 @@
 namespace Brantex::VB {
 namespace {
 
+// Of the calling thread. Slow on the main one.
+char* FindStackEnd() {
+  pthread_attr_t attributes;
+  void* end = nullptr;
+  size_t size = 0;
+  if (pthread_getattr_np(pthread_self(), &attributes) == 0) {
+    pthread_attr_getstack(&attributes, &end, &size);
+    pthread_attr_destroy(&attributes);
+  }
+  constexpr size_t kForHost = 512 << 10;  // for what the script calls at its deepest
+  return static_cast<char*>(end) + std::min(kForHost, size / 4);
+}
+
 // Lets go of an object only when the variable is whole again.
 void Forget(TVariant& variable) { TVariant old = std::exchange(variable, TVariant()); }
 
@@ -20,7 +33,28 @@ TFrame::TFrame(TRuntime& runtime, const TProcedure& procedure, std::shared_ptr<T
 
 TRuntime::TRuntime(std::stop_token stop) : Err(New<TErrObject>()), FStop(std::move(stop)) {}
 
-TRuntime::~TRuntime() {
+TRuntime::~TRuntime() { Clear(); }
+
+void TRuntime::RememberStart() {
+  FStart.clear();
+  for (const TSlot& slot : FSlots) FStart.push_back({slot.Where != nullptr, CopyOf(slot.Own)});
+}
+
+void TRuntime::Reset(std::stop_token stop) {
+  Clear();
+  for (size_t i = 0; i < FSlots.size(); ++i) {
+    FSlots[i].Where = nullptr;
+    if (i >= FStart.size() || !FStart[i].IsDeclared) continue;
+    FSlots[i].Declare();
+    FSlots[i].Own = CopyOf(FStart[i].Value);
+  }
+  FItems.clear();
+  Err->Clear();
+  RandomSeed = kFirstSeed;
+  FStop = std::move(stop);
+}
+
+void TRuntime::Clear() {
   for (TSlot& slot : FSlots) Forget(slot.Own);
   // What is left holds on to itself in a circle, or the host keeps it.
   std::vector<TVariant> fields;
@@ -43,17 +77,8 @@ TSlot& TRuntime::UndeclaredSlot(const std::string& name) {
 }
 
 void TRuntime::Enter() {
-  if (FThread == std::this_thread::get_id()) return;
-  FThread = std::this_thread::get_id();
-  pthread_attr_t attributes;
-  void* end = nullptr;
-  size_t size = 0;
-  if (pthread_getattr_np(pthread_self(), &attributes) == 0) {
-    pthread_attr_getstack(&attributes, &end, &size);
-    pthread_attr_destroy(&attributes);
-  }
-  constexpr size_t kForHost = 512 << 10;  // for what the script calls at its deepest
-  FStackEnd = static_cast<char*>(end) + std::min(kForHost, size / 4);
+  static thread_local char* const stackEnd = FindStackEnd();
+  FStackEnd = stackEnd;
 }
 
 TVariant TRuntime::Run(TFrame& frame) {

@@ -1,7 +1,6 @@
 #pragma once
 #include <deque>
 #include <stop_token>
-#include <thread>
 #include <unordered_set>
 
 #include "Core/Scripting/ScriptObject.h"
@@ -35,6 +34,10 @@ class TRuntime {
   TSlot& UndeclaredSlot(const std::string& name);
   TSlot* FindUndeclaredSlot(const std::string& name);
 
+  // What the global variables are now is what Reset brings back.
+  void RememberStart();
+  void Reset(std::stop_token stop);
+
   // ---- running
   // Marks where the stack ends for the thread that enters the script.
   void Enter();
@@ -63,7 +66,8 @@ class TRuntime {
 
   std::unordered_set<TInstance*> Instances;
   void Bury(std::vector<TVariant> fields);  // frees the fields of an object that has gone, one object at a time
-  uint32_t RandomSeed = 0x50000;
+  static constexpr uint32_t kFirstSeed = 0x50000;
+  uint32_t RandomSeed = kFirstSeed;
 
  private:
   struct TItem {
@@ -71,11 +75,16 @@ class TRuntime {
     TVariant Object;
     bool GlobalMembers;
   };
+  struct TStart {
+    bool IsDeclared;
+    TVariant Value;
+  };
+  void Clear();
   std::stop_token FStop;
   std::deque<TSlot> FSlots;
+  std::vector<TStart> FStart;  // of the first slots
   TNameMap<TSlot*> FUndeclared;
   std::vector<TItem> FItems;
-  std::thread::id FThread;
   char* FStackEnd = nullptr;
   std::vector<std::vector<TVariant>> FGraves;
   bool FIsBurying = false;

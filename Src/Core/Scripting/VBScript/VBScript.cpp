@@ -46,6 +46,12 @@ void TVBScript::Compile(std::vector<TVBSource> sources) {
     }
   }
   parser.Bind();
+  FImpl->Runtime.RememberStart();
+}
+
+void TVBScript::Reset(std::stop_token stop) {
+  FImpl->Runtime.Enter();
+  FImpl->Runtime.Reset(std::move(stop));
 }
 
 void TVBScript::Run() {

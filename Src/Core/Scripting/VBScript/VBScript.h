@@ -32,6 +32,8 @@ class TVBScript {
 
   // Puts all sources into one global scope, once. Nothing runs yet.
   void Compile(std::vector<TVBSource> sources);
+  // As after Compile, without items: the program may run again.
+  void Reset(std::stop_token stop = {});
   // Runs what stands outside of procedures, source by source.
   void Run();
 

@@ -1,0 +1,199 @@
+#include "PlugIns/FileAndMiscPackage/FRunProg.h"
+
+#include <unistd.h>
+
+#include "Core/Utils/Path.h"
+#include "Core/Utils/Strings.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// ---- Both ------------------------------------------------------------------------------------------------------------------------------
+
+void TCustomRunProgramAction::SetSuccessRC(uint32_t value) {
+  ReturnCodeToCheck = value;
+  ReturnCodeComparator = rcLessThanEqualTo;
+  EnableReturnCodeCheck = true;
+}
+
+bool TCustomRunProgramAction::GetCommandLine(TCommandLine& builder) {
+  if (!WaitForCompletion && CaptureOutput) {
+    LogWarning("WARNING: To Capture Output you must enable Wait For Completion. No output will be captured.");
+  }
+  FReturnCode = kNoReturnCode;
+  try {
+    builder.AddArgument(GetCommandLineParams(), {}, qtNone);
+  } catch (const std::exception& e) {
+    return FailWith(*this, {"Unable to Execute Program  : ", std::string("--> ") + e.what()});
+  }
+  return true;
+}
+
+std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { return ExpandExpression(StartInDir, true); }
+
+void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
+  TMwExecuteAbstractAction::BeforeExecute(builder);
+  OutputEncoding = OutputCodePage == kDefaultCodePage ? TEncoding::UTF8 : OutputCodePage == 0 ? TEncoding::ANSI : TEncoding{OutputCodePage};
+}
+
+bool TCustomRunProgramAction::IsReturnCodeGood() const {
+  switch (ReturnCodeComparator) {
+    case rcLessThan: return FReturnCode < ReturnCodeToCheck;
+    case rcLessThanEqualTo: return FReturnCode <= ReturnCodeToCheck;
+    case rcEqualTo: return FReturnCode == ReturnCodeToCheck;
+    case rcNotEqual: return FReturnCode != ReturnCodeToCheck;
+    case rcGreaterThanEqualTo: return FReturnCode >= ReturnCodeToCheck;
+    case rcGreaterThan: return FReturnCode > ReturnCodeToCheck;
+  }
+  return false;
+}
+
+bool TCustomRunProgramAction::InterpretResult(int exitCode) {
+  FReturnCode = uint32_t(exitCode);
+  if (!WaitForCompletion) return exitCode == TMwProcess::kStillActive;
+  return !EnableReturnCodeCheck || IsReturnCodeGood();
+}
+
+// Comes after the "OnInterpretResult" script, which may have decided otherwise.
+void TCustomRunProgramAction::ReportReturnCode(bool success) {
+  if (FReturnCode == kNoReturnCode) return;  // it didn't come to its end, and the log says why
+  const std::string code = std::to_string(FReturnCode);
+  if (!WaitForCompletion) return success ? LogInfo("Program started.") : LogError("Program execution failed with error code " + code);
+  if (success && CaptureOutput && EnableReturnCodeCheck) return;
+  const TStatusTag good = EnableReturnCodeCheck ? TStatusTag::Success : TStatusTag::Information;
+  SendMessage("Program returned code  : " + code, success ? good : TStatusTag::Error);
+}
+
+void TCustomRunProgramAction::GetHiddenProperties(TStrings& list) {
+  TMwExecuteAbstractAction::GetHiddenProperties(list);
+  AddLines(list, {"ReturnCode", "CaptureOutput", "SuccessRC"});
+}
+
+const TClass& TCustomRunProgramAction::Class() {
+  using T = TCustomRunProgramAction;
+  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TCustomRunProgramAction").Abstract()
+      .Published<&T::Params>("Params")
+      .Published<&T::StartInDir>("StartInDir")
+      .Published<&T::CaptureOutput>("LogOutput").Default(true)
+      .Published<&T::CaptureOutput>("CaptureOutput").Default(true)
+      .Published<&T::WaitForCompletion>("WaitForCompletion").Default(true)
+      .Published<&T::HideWindow>("HideWindow").Default(true)
+      .Published<&T::GetReturnCodeToCheck, &T::SetSuccessRC>("SuccessRC").NotStored()
+      .Published<&T::GetReturnCode>("ReturnCode")
+      .Published<&T::RedirectStdErr>("RedirectStdErr").Default(true)
+      .Published<&T::LiveCapture>("EnableLiveCapture").Default(true)
+      .Published<&T::InputFile>("InputFile")
+      .Published<&T::OutputCodePage>("OutputCodePage").Default(kDefaultCodePage)
+      .Published<&T::EnableReturnCodeCheck>("EnableReturnCodeCheck").Default(true)
+      .Published<&T::ReturnCodeToCheck>("ReturnCodeToCheck").Default(0)
+      .Published<&T::ReturnCodeComparator>("ReturnCodeComparator").Default(rcEqualTo)
+      .Published<&T::GetProcessID>("ProcessID");
+  return info;
+}
+
+// ---- Execute Program -------------------------------------------------------------------------------------------------------------------
+
+std::string TRunProgramAction::GetExecutable() {
+  std::string program;
+  if (!TryExpandExpression("Program Name", ProgramName, program, true)) return {};
+  return WithoutExpressions(StripQuotes(program));
+}
+
+bool TRunProgramAction::Validate(TMwActionValidationError& error) {
+  return Require(error, ProgramName, "Program", "The program to execute has not been set");
+}
+
+void TRunProgramAction::GetPropertyAlias(TStrings& list) {
+  TCustomRunProgramAction::GetPropertyAlias(list);
+  AddLines(list, {"[Program]", "ProgramName=Program File", "Params=Parameters", "StartInDir=Start In Directory",
+                  "WaitForCompletion=Wait For Completion", "LogOutput=Log Output", "EnableLiveCapture=Live Output Capture",
+                  "HideWindow=Hide Window", "[Return Code]", "EnableReturnCodeCheck=Check Return Code", "ReturnCodeToCheck=Value",
+                  "ReturnCodeComparator=Comparator"});
+}
+
+void TRunProgramAction::GetPropertyHelp(TStrings& list) {
+  TCustomRunProgramAction::GetPropertyHelp(list);
+  AddLines(list, {"ProgramName=Fully qualified path to the Program File", "Params=Command line Parameters to pass to the program",
+                  "StartInDir=Start In Directory",
+                  "LogOutput=Capture Output and send to action log. (Wait For Completion must be enabled for this option to work.)",
+                  "HideWindow=Hide program's Window while running",
+                  "WaitForCompletion=Wait For program to terminate before continuing build.",
+                  "EnableReturnCodeCheck=Enable this option to check the return code from the program (Wait For Completion must be enabled.)",
+                  "EnableLiveCapture=Enable this option to capture output \"Live\" from the program. (Both Wait For Completion and Capture "
+                  "Output must be enabled for this option to work.)"});
+}
+
+const TClass& TRunProgramAction::Class() {
+  static const TClass& info = Describe<TRunProgramAction, TCustomRunProgramAction>("TRunProgramAction")
+      .StoredAs("trunprogramaction")
+      .Published<&TRunProgramAction::ProgramName>("ProgramName");
+  return info;
+}
+
+// ---- Run DOS Command -------------------------------------------------------------------------------------------------------------------
+
+bool TCustomRunDosCMDAction::GetCommandLine(TCommandLine& builder) {
+  builder.AddArgument("-c", {}, qtNone);
+  return TCustomRunProgramAction::GetCommandLine(builder);
+}
+
+// A command that is nothing but the name of a file runs this file, whatever characters its path holds.
+std::string TCustomRunDosCMDAction::GetCommandLineParams() {
+  const std::string command = TCustomRunProgramAction::GetCommandLineParams();
+  if (command.find_first_of("\"'") != command.npos) return command;
+  std::string file = TPathUtils::ExpandRelativePath(command, ExpandExpression(StartInDir, true));
+  if (!TPathUtils::FileExists(file)) file = TPathUtils::ExpandRelativePath(command);
+  if (!TPathUtils::FileExists(file)) return command;
+  const bool isProgram = access(file.c_str(), X_OK) == 0;
+  return (isProgram ? "'" : "/bin/sh '") + Text::Replace(file, "'", "'\\''") + "'";
+}
+
+// All that follows the switch is one text for the shell, which alone knows what blanks and quotes in it mean.
+void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
+  TCustomRunProgramAction::BeforeExecute(builder);
+  FParametersToLog = builder.GetAsLogString();
+  const auto shellSwitch = builder.GetArgumentByName("-c");
+  std::vector<std::string> command;
+  while (builder.GetArgument(builder.GetCount() - 1) != shellSwitch) {
+    const auto last = builder.GetArgument(builder.GetCount() - 1);
+    command.insert(command.begin(), last->GetAsString());
+    builder.RemoveArgument(last);
+  }
+  shellSwitch->Value = Quoted(Text::Join(command, " "));
+  shellSwitch->Quoted = qtDouble;
+}
+
+bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
+  return Require(error, Params, "DOS Command", "The DOS command has not been set");
+}
+
+void TCustomRunDosCMDAction::GetHiddenProperties(TStrings& list) {
+  TCustomRunProgramAction::GetHiddenProperties(list);
+  AddLines(list, {"ProgramName", "Params", "SuccessRC"});
+}
+
+void TCustomRunDosCMDAction::GetPropertyAlias(TStrings& list) {
+  TCustomRunProgramAction::GetPropertyAlias(list);
+  AddLines(list, {"[Dos Command]", "StartInDir=Start In Directory", "LogOutput=Capture Output", "HideWindow=Hide Window",
+                  "Command=DOS Command or batch file to run (including parameters)", "WaitForCompletion=Wait For Completion",
+                  "EnableLiveCapture=Live Output Capture"});
+}
+
+void TCustomRunDosCMDAction::GetPropertyHelp(TStrings& list) {
+  TCustomRunProgramAction::GetPropertyHelp(list);
+  AddLines(list, {"Command=DOS Command to execute", "SuccessRC=Minimum return code to be considered a successfull execution"});
+}
+
+const TClass& TCustomRunDosCMDAction::Class() {
+  static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction").Abstract();
+  return info;
+}
+
+const TClass& TRunDosCMDAction::Class() {
+  static const TClass& info = Describe<TRunDosCMDAction, TCustomRunDosCMDAction>("TRunDosCMDAction")
+      .StoredAs("trundoscmdaction")
+      .Published<&TRunDosCMDAction::Params>("Command");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,94 @@
+#include "PlugIns/FileAndMiscPackage/MwCloseProcessAction.h"
+
+#include <poll.h>
+#include <signal.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include "Platform/Process.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+namespace {
+
+constexpr int kInvalidID = 99999999;
+
+// 0 would mean the engine's own group, -1 everybody and 1 the system itself.
+bool IsClosable(int64_t id) { return id > 1 && id < kInvalidID && id != getpid(); }
+
+bool Signal(int process, int signal) { return syscall(SYS_pidfd_send_signal, process, signal, nullptr, 0) == 0; }
+
+}  // namespace
+
+bool TMwCloseProcessAction::Execute() {
+  std::string text;
+  if (!TryExpandExpression("ProcessID", ProcessID, text, true)) return false;
+  const int64_t id = TryStrToInt(text).value_or(kInvalidID);
+  ProcessIDInt = uint32_t(id);
+  if (!IsClosable(id)) return FailWith(*this, {"Invalid Process ID : " + std::to_string(id)});
+  LogInfo("Closing Process with ID " + std::to_string(id));
+  const TFileHandle process(int(syscall(SYS_pidfd_open, pid_t(id), 0)));  // stays this process's when its number is given to another
+  if (!process.IsOpen() || !Signal(process.Get(), 0)) {
+    return FailWith(*this, {"A window handle for the desired process ID could not be found."});
+  }
+  LogInfo(SendWMClose ? "Sending main window a WM_CLOSE message" : "Sending main window a WM_QUIT message");
+  Signal(process.Get(), SIGTERM);
+  if (Timeout && !EndAfterTimeout(process.Get())) return false;
+  LogSuccess("Success");
+  return true;
+}
+
+bool TMwCloseProcessAction::EndAfterTimeout(int process) {
+  if (HasEndedWithin(process, TimeoutLimit * 1000)) return true;
+  if (IsStopSignalled() || GetTerminated()) return false;
+  LogInfo("Timed out waiting for process to close. Terminating process.");
+  if (!Signal(process, SIGKILL) && errno != ESRCH) return FailWith(*this, {SystemMessage(errno)});
+  return HasEndedWithin(process, 5000) || FailWith(*this, {SystemMessage(ETIMEDOUT)});
+}
+
+// A stop ends the wait too.
+bool TMwCloseProcessAction::HasEndedWithin(int process, int milliseconds) {
+  constexpr int kSlice = 100;
+  pollfd ended{process, POLLIN, 0};
+  for (int waited = 0; poll(&ended, 1, 0) == 0; waited += kSlice) {
+    if (waited >= milliseconds || IsStopSignalled() || GetTerminated()) return false;
+    Sleep(kSlice);
+  }
+  return true;
+}
+
+std::string TMwCloseProcessAction::GetFormattedDescription() {
+  return (SendWMClose ? "Close" : "Quit") + (" Process [ PID:" + std::to_string(ProcessIDInt) + " ]");
+}
+
+void TMwCloseProcessAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  list.Add("ProcessIDInt");
+}
+
+void TMwCloseProcessAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Close Process]", "ProcessID=Process ID", "Timeout=Timeout", "TimeoutLimit=Timeout Limit", "SendWMClose=Send Close"});
+}
+
+void TMwCloseProcessAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"ProcessID=The Windows Process ID of the process to send the close process message to",
+                  "Timeout=Set to true to close the process if it doesn't quit in a resonable time",
+                  "TimeoutLimit=The time to wait before closing the process",
+                  "SendWMClose=Set this to send a WM_Close message, otherwise a WM_Quit will be sent"});
+}
+
+const TClass& TMwCloseProcessAction::Class() {
+  using T = TMwCloseProcessAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwCloseProcessAction")
+      .StoredAs("tmwcloseprocessaction")
+      .Published<&T::ProcessID>("ProcessID")
+      .Published<&T::ProcessIDInt>("ProcessIDInt").NotStored()
+      .Published<&T::Timeout>("Timeout")
+      .Published<&T::TimeoutLimit>("TimeoutLimit")
+      .Published<&T::SendWMClose>("SendWMClose");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,31 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// Asks a program to end and, after a time limit, ends it.
+class TMwCloseProcessAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwCloseProcessAction)
+  bool Execute() override;
+  std::string GetActionName() const override { return "Close Process"; }
+  std::string GetActionKeywords() const override { return "Window"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\CloseProcess.html"; }
+  int GetHelpTopicID() override { return 5550; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string ProcessID;
+  uint32_t ProcessIDInt = 0;  // as last executed
+  bool Timeout = false;
+  int TimeoutLimit = 3;  // seconds
+  bool SendWMClose = false;
+
+ private:
+  bool EndAfterTimeout(int process);
+  bool HasEndedWithin(int process, int milliseconds);
+};
+
+}  // namespace Brantex

@@ -1,0 +1,103 @@
+#include "PlugIns/FileAndMiscPackage/MwExtractFileVersionInfoAction.h"
+
+#include "Core/Utils/RegEx.h"
+#include "Core/Utils/VersionInfo.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+namespace {
+
+std::string ValueOf(const std::string& entry, const std::string& path, const TVersionRec& version) {
+  static constexpr std::pair<const char*, std::string TVersionRec::*> kEntries[] = {
+      {"FileVersion", &TVersionRec::FileVersion},         {"ProductVersion", &TVersionRec::ProductVersion},
+      {"CompanyName", &TVersionRec::CompanyName},         {"ProductName", &TVersionRec::ProductName},
+      {"FileDescription", &TVersionRec::FileDescription}, {"LegalCopyright", &TVersionRec::LegalCopyright},
+      {"LegalTrademarks", &TVersionRec::LegalTrademarks}, {"InternalName", &TVersionRec::InternalName},
+      {"OriginalFilename", &TVersionRec::OriginalFilename}, {"Comments", &TVersionRec::Comments},
+      {"Signature", &TVersionRec::Signature}};
+  for (const auto& [name, field] : kEntries) {
+    if (entry == name) return version.*field;
+  }
+  if (TRegularExpression("file\\s*version", {RegExOption::IgnoreCase}).IsMatch(entry)) return version.FileVersion;
+  if (TRegularExpression("product\\s*version", {RegExOption::IgnoreCase}).IsMatch(entry)) return version.ProductVersion;
+  return TVersionInfo::GetCustomValue(path, entry);
+}
+
+}  // namespace
+
+bool TMwExtractFileVerInfoAction::Execute() {
+  std::string path;
+  if (!TryExpandPath(*this, "Filename", FileName, path)) return false;
+  for (int i = 0; i < VerInfoList->Count(); ++i) {
+    const std::string variable = VerInfoList->GetValueFromIndex(i);
+    if (!IsVariableDefined(variable)) return FailWith(*this, {"Variable : " + variable + " - is not defined"});
+  }
+  if (!FileOps::IsFile(path)) return FailWith(*this, {"File " + path + " does not exist"});
+  if (VerInfoList->Empty()) return FailWith(*this, {"No version info fields configured"});
+  LogInfo("Getting file version information for " + path);
+
+  std::vector<std::string> values(size_t(VerInfoList->Count()));
+  bool complete = true;
+  try {
+    const TStatusTag problem = IgnoreVerBlockMissing ? TStatusTag::Warning : TStatusTag::Error;
+    const TVersionRec version = TVersionInfo::GetVersion(path, [&](const std::string& text) { SendMessage(text, problem); });
+    if (!version.Loaded && !IgnoreVerBlockMissing) return FailWith(*this, {"Getting file version information failed"});
+    for (size_t i = 0; i < values.size() && version.Loaded; ++i) {
+      const std::string entry = VerInfoList->GetName(int(i));
+      values[i] = ValueOf(entry, path, version);
+      if (!values[i].empty()) {
+        LogInfo(entry + " is " + values[i]);
+        continue;
+      }
+      complete = false;
+      SendMessage("Version Information " + entry + " not found", IgnoreIfNotFound ? TStatusTag::Warning : TStatusTag::Error);
+    }
+  } catch (const Exception& e) {
+    return FailWith(*this, {std::string("GetFileVersionInfo failed : ") + e.what()});
+  }
+  if (!complete && !IgnoreIfNotFound) return FailWith(*this, {"Getting file version information failed"});
+  SetVariables(values);
+  return true;
+}
+
+void TMwExtractFileVerInfoAction::SetVariables(const std::vector<std::string>& values) {
+  for (size_t i = 0; i < values.size(); ++i) SetVariable(VerInfoList->GetValueFromIndex(int(i)), values[i]);
+  LogSuccess("Version information successfully retrieved");
+}
+
+void TMwExtractFileVerInfoAction::RenameVariableReference(const TStrings& renames) {
+  for (int i = 0; i < VerInfoList->Count(); ++i) {
+    for (int j = 0; j < renames.Count(); ++j) {
+      if (Text::Same(VerInfoList->GetValueFromIndex(i), renames.GetName(j))) VerInfoList->SetValueFromIndex(i, renames.GetValueFromIndex(j));
+    }
+  }
+}
+
+bool TMwExtractFileVerInfoAction::Validate(TMwActionValidationError& error) {
+  return Require(error, FileName, "File Name", "Filename has not been set");
+}
+
+void TMwExtractFileVerInfoAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"FileName=Filename", "VerInfoList=Version Info List", "IgnoreIfNotFound=Ignore If Not Found"});
+}
+
+void TMwExtractFileVerInfoAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"FileName=The name of the file to query for version information",
+                  "VerInfoList=Name=Value pairs of the information to retrieve and the variable to set",
+                  "IgnoreIfNotFound=Set to true to ignore any version information names that aren't found in the file."});
+}
+
+const TClass& TMwExtractFileVerInfoAction::Class() {
+  using T = TMwExtractFileVerInfoAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwExtractFileVerInfoAction")
+      .StoredAs("tmwextractfileverinfoaction")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::VerInfoList>("VerInfoList")
+      .Published<&T::IgnoreIfNotFound>("IgnoreIfNotFound")
+      .Published<&T::IgnoreVerBlockMissing>("IgnoreVerBlockMissing");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,130 @@
+#include "PlugIns/FileAndMiscPackage/MwMutexAction.h"
+
+#include "Core/ProjectRunnerMessageService.h"
+#include "Core/Utils/Path.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "PlugIns/FileAndMiscPackage/LockedFile.h"
+
+namespace Brantex {
+
+// Gives the lock back when the run has ended in the middle of the container.
+class TMutexNotifier : public IProjectRunnerMessageSubscriber {
+ public:
+  explicit TMutexNotifier(std::weak_ptr<TMwMutexAction> action) : FAction(std::move(action)) {}
+  void Dispatch(const IMessage& message) override {
+    const auto completed = message.As<TProjectCompletedMessage>();
+    const auto action = FAction.lock();
+    if (completed && action && completed->Project == action->GetProject()) action->Release();
+  }
+
+ private:
+  const std::weak_ptr<TMwMutexAction> FAction;
+};
+
+bool TMwMutexAction::Execute() {
+  FStarted = std::chrono::steady_clock::now();
+  LogInfo("Mutex action running...");
+  {
+    std::lock_guard guard(FGuard);
+    if (FLock) {
+      throw EFailAction("An internal error has occurred. This action is already holding the mutex value. Please report this error to the support of "
+                        "Corvane.");
+    }
+  }
+  TLock lock = Mode == mmFileLock ? LockFile() : LockMutex();
+  if (!lock) throw EFailAction("Action Timed out.");
+  {
+    std::lock_guard guard(FGuard);
+    FLock = std::move(lock);
+    FNotifier = std::make_shared<TMutexNotifier>(Self<TMwMutexAction>());
+    ProjectRunnerMessageService().SubScribe(FNotifier, TProjectCompletedMessage::MsgID);
+  }
+  if (!GetFirstExcutableChildAction()) Release();
+  return true;
+}
+
+void TMwMutexAction::Release() {
+  std::unique_lock guard(FGuard);
+  const TLock lock = std::exchange(FLock, nullptr);
+  const auto notifier = std::exchange(FNotifier, nullptr);
+  guard.unlock();
+  if (notifier) ProjectRunnerMessageService().UnSubScribe(notifier);
+}
+
+template <class T>
+bool TMwMutexAction::WaitFor(T& lock) {
+  while (!lock.TryLock()) {
+    if (GetTimedOut() || IsStopSignalled() || GetTerminated()) return false;
+    Sleep(50);
+  }
+  return true;
+}
+
+TMwMutexAction::TLock TMwMutexAction::LockFile() {
+  std::string path;
+  if (!TryExpandPath(*this, "File Path", FileName, path)) throw EFailAction("Failed to expand file path.");
+  LogInfo("Using file : " + path);
+  auto lock = std::make_shared<TLockedFile>(TPathUtils::ExpandRelativePath(path), CreateNewFile, DeleteOnUnlock);
+  try {
+    return WaitFor(*lock) ? lock : nullptr;
+  } catch (const EOSError& e) {
+    if (e.Code == ENOENT && !CreateNewFile) throw EFailAction("File not found and \"Create New File\" not enabled.");
+    throw EFailAction(e.what());
+  }
+}
+
+TMwMutexAction::TLock TMwMutexAction::LockMutex() {
+  std::string name;
+  if (!TryExpandExpression("Mutex Name", MutexName, name, true)) throw EFailAction("Failed to expand mutex name.");
+  name = "Global\\" + name;
+  LogInfo("Accessing mutex " + name);
+  auto mutex = TGlobalMutex::OfThisThread(name);
+  if (!mutex) {
+    try {
+      mutex = std::make_shared<TGlobalMutex>(name, CreateNewMutex);
+      LogInfo("Acquiring mutex lock...");
+      if (!WaitFor(*mutex)) {
+        if (!IsStopSignalled() && !GetTerminated()) throw EFailAction("Timed out after " + std::to_string(TimeoutLength) + " minutes.");
+        LogError("Stopped.");
+        return nullptr;
+      }
+    } catch (const EOSError& e) {
+      if (e.Code == ENOENT) throw EFailAction("Mutex object not found. Create new mutex option is disabled.");
+      throw EFailAction(std::string("Failed to open mutex object : ") + e.what());
+    }
+  }
+  LogInfo(mutex->WasAbandoned() ? "Mutex acquired...was abandoned by previous owner." : "Mutex acquired...");
+  return mutex;
+}
+
+bool TMwMutexAction::GetTimedOut() {
+  return EnableTimeout && std::chrono::steady_clock::now() - FStarted > std::chrono::minutes(TimeoutLength);
+}
+
+void TMwMutexAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  TMwAction::GetNextActionSource(state, next);
+  if (next == TMwNextAction::naDelegateToParent || next == TMwNextAction::naParentNextSibling) Release();
+}
+
+std::string TMwMutexAction::GetFormattedDescription() {
+  if (Mode == mmGlobalMutex && !MutexName.empty()) return "Acquire Mutex [ " + MutexName + " ]";
+  if (Mode == mmFileLock && !FileName.empty()) return "Lock File [ " + FileName + " ]";
+  return TMwAction::GetFormattedDescription();
+}
+
+const TClass& TMwMutexAction::Class() {
+  using T = TMwMutexAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwMutexAction")
+      .StoredAs("tmwmutexaction")
+      .Published<&T::Mode>("Mode")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::MutexName>("MutexName")
+      .Published<&T::CreateNewFile>("CreateNewFile")
+      .Published<&T::DeleteOnUnlock>("DeleteOnUnlock")
+      .Published<&T::CreateNewMutex>("CreateNewMutex")
+      .Published<&T::TimeoutLength>("TimeoutLength")
+      .Published<&T::EnableTimeout>("EnableTimeout");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,53 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+class TMutexNotifier;
+
+enum TMwMutexMode { mmFileLock, mmGlobalMutex };
+CORVANE_ENUM(TMwMutexMode, "mmFileLock", "mmGlobalMutex")
+
+// Runs its children while nobody else runs those of a container with the same lock: a file or a name, in any process of the machine. The lock goes
+// back when the run leaves the container or ends.
+class TMwMutexAction : public TMwAction, public IMwTimeoutAction, public IMwActionNeedsRuntimeReset {
+ public:
+  CORVANE_CLASS(TMwMutexAction)
+  TMwMutexAction() { SetCanTerminate(true); }
+  ~TMwMutexAction() override { Release(); }
+  bool Execute() override;
+  void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
+  void Reset() override { Release(); }
+  void Release();  // from any thread
+  std::string GetActionName() const override { return "Mutex/Lock File Action"; }
+  std::string GetActionKeywords() const override { return "critical section"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\Mutex.html"; }
+  int GetHelpTopicID() override { return 1565; }
+  bool GetCanTimeout() override { return true; }
+  bool GetTimedOut() override;
+  bool GetEnableTimeout() override { return EnableTimeout; }
+  void SetEnableTimeout(bool value) override { EnableTimeout = value; }
+  uint32_t GetTimeoutLength() override { return TimeoutLength; }
+  void SetTimeoutLength(uint32_t value) override { TimeoutLength = value; }
+
+  TMwMutexMode Mode = mmFileLock;
+  std::string FileName, MutexName;
+  bool CreateNewFile = true, DeleteOnUnlock = false, CreateNewMutex = true;
+  uint32_t TimeoutLength = 0;  // minutes
+  bool EnableTimeout = false;
+
+ private:
+  using TLock = std::shared_ptr<void>;  // what goes back with its last holder
+  TLock LockFile();
+  TLock LockMutex();
+  template <class T>
+  bool WaitFor(T& lock);
+
+  std::mutex FGuard;  // of the next two
+  TLock FLock;
+  std::shared_ptr<TMutexNotifier> FNotifier;
+  std::chrono::steady_clock::time_point FStarted;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,198 @@
+#include "PlugIns/FileAndMiscPackage/MwRegAction.h"
+
+#include "Core/Scripting/Service.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+// ---- All three -------------------------------------------------------------------------------------------------------------------------
+
+bool TCustomRegAction::Execute() {
+  std::string key, valueName;
+  try {
+    key = ExpandExpression(RegKey, true);
+    valueName = ExpandExpression(RegValueName, true);
+  } catch (const std::exception& e) {
+    return FailWith(*this, {std::string("Error Expanding String property : ") + e.what()});
+  }
+  TRegistry registry(RegRoot);
+  if (!registry.OpenKey(key, AllowCreateKey)) return FailWith(*this, {"Key does not exist : [" + key + "]"});
+  return InternalDoRegAction(registry, valueName);
+}
+
+bool TCustomRegAction::Validate(TMwActionValidationError& error) {
+  return Require(error, RegKey, "Registry Key", "Registry Key has not been set");
+}
+
+std::string TCustomRegAction::GetFormattedDescription() {
+  constexpr const char* kRoots[] = {"HKCR", "HKCU", "HKLM", "HKU", "HKPD", "HKCC", "HKD"};
+  const uint32_t index = RegRoot - HKEY_CLASSES_ROOT;
+  const std::string root = index < std::size(kRoots) ? kRoots[index] : "";
+  return GetActionName() + " [ " + root + "\\" + RegKey + GetExtraDescription() + " ]";
+}
+
+void TCustomRegAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Registry]", "RegRoot=Root", "RegKey=Key Name", "RegValType=Value Type", "RegValueName=Value Name",
+                  "Read64BitKey=Read 64-bit Key", "AllowCreateKey=AllowCreate"});
+}
+
+void TCustomRegAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"RegRoot=The root value in the registry", "RegKey=Registry Key containing the value",
+                  "RegValType=The Value Type, ie integer or string",
+                  "Read64BitKey=Read the 64-bit key if running a 64-bit operating system",
+                  "AllowCreateKey=Allow the Registry Key to be Created if it does not already Exist", "RegValue=Registry Value to read"});
+}
+
+const TClass& TCustomRegAction::Class() {
+  using T = TCustomRegAction;
+  static const TClass& info = Describe<T, TMwAction>("TCustomRegAction")
+      .Published<&T::RegRoot>("RegRoot")
+      .Published<&T::RegKey>("RegKey")
+      .Published<&T::RegValType>("RegValType")
+      .Published<&T::RegValueName>("RegValueName")
+      .Published<&T::Read64BitKey>("Read64BitKey");
+  return info;
+}
+
+// ---- Read ------------------------------------------------------------------------------------------------------------------------------
+
+bool TReadRegValueAction::InternalDoRegAction(TRegistry& registry, const std::string& valueName) {
+  if (!IsVariableDefined(MwVariable)) return FailWith(*this, {"Variable : " + MwVariable + " is not defined"});
+  TVariant value;
+  try {
+    value = Read(registry, valueName);
+  } catch (const Exception& e) {
+    return FailWith(*this, {e.what()});
+  }
+  SetVariable(MwVariable, value);
+  LogInfo("Read Value : " + ValueForLog(MwVariable, value));
+  return true;
+}
+
+TVariant TReadRegValueAction::Read(const TRegistry& registry, const std::string& valueName) const {
+  switch (RegValType) {
+    case rtInteger: return registry.ReadInteger(valueName);
+    case rtDWord: return registry.ReadDWord(valueName);
+    case rtBoolean: return registry.ReadBool(valueName);
+    case rtString:
+    case rtExpandString: return registry.ReadString(valueName);
+  }
+  throw Exception("Invalid value type");
+}
+
+void TReadRegValueAction::GetPropertyAlias(TStrings& list) {
+  TCustomRegAction::GetPropertyAlias(list);
+  list.Add("MwVariable=Variable");
+}
+
+void TReadRegValueAction::GetPropertyHelp(TStrings& list) {
+  TCustomRegAction::GetPropertyHelp(list);
+  list.Add("MwVariable=Variable to set");
+}
+
+const TClass& TReadRegValueAction::Class() {
+  static const TClass& info = Describe<TReadRegValueAction, TCustomRegAction>("TReadRegValueAction")
+      .StoredAs("treadregvalueaction")
+      .Published<&TReadRegValueAction::MwVariable>("MwVariable");
+  return info;
+}
+
+// ---- Set -------------------------------------------------------------------------------------------------------------------------------
+
+bool TSetRegValueAction::InternalDoRegAction(TRegistry& registry, const std::string& valueName) {
+  std::string text;
+  uint32_t number = 0;
+  try {
+    text = ExpandExpression(RegValue, true);
+    const TVariant value(text);
+    if (RegValType == rtInteger) number = uint32_t(value.ToInt());
+    if (RegValType == rtDWord) number = uint32_t(value.ToInt64());
+    if (RegValType == rtBoolean) number = value.ToBool();
+  } catch (const std::exception& e) {
+    return FailWith(*this, {std::string("Error expanding Value : ") + e.what()});
+  }
+  if (RegValType == rtString) {
+    registry.WriteString(valueName, text);
+  } else if (RegValType == rtExpandString) {
+    registry.WriteString(valueName, text, TRegDataType::ExpandString);
+  } else {
+    registry.WriteDWord(valueName, number);
+  }
+  LogSuccess("Set Value " + valueName + " to : " + MaskPasswords(text));
+  return true;
+}
+
+void TSetRegValueAction::GetPropertyAlias(TStrings& list) {
+  TCustomRegAction::GetPropertyAlias(list);
+  list.Add("RegValue=Value");
+}
+
+void TSetRegValueAction::GetPropertyHelp(TStrings& list) {
+  TCustomRegAction::GetPropertyHelp(list);
+  list.SetValue("RegValue", "The new value");
+}
+
+const TClass& TSetRegValueAction::Class() {
+  static const TClass& info = Describe<TSetRegValueAction, TCustomRegAction>("TSetRegValueAction")
+      .StoredAs("tsetregvalueaction")
+      .Published<&TSetRegValueAction::RegValue>("RegValue")
+      .Published<&TSetRegValueAction::AllowCreateKey>("AllowCreateKey");
+  return info;
+}
+
+// ---- Delete ----------------------------------------------------------------------------------------------------------------------------
+
+bool TDeleteRegValueAction::InternalDoRegAction(TRegistry& registry, const std::string& valueName) {
+  if (DeleteKey) return DeleteWholeKey(registry);
+  if (registry.GetDataType(valueName) == TRegDataType::None) {
+    return FailWith(*this, {"Error Deleting Value " + valueName + " - Value does not exist"});
+  }
+  try {
+    registry.DeleteValue(valueName);
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Error Deleting Value " + valueName + " : " + e.what()});
+  }
+  LogSuccess("Deleted Value " + valueName);
+  return true;
+}
+
+bool TDeleteRegValueAction::DeleteWholeKey(const TRegistry& registry) {
+  const std::string path = registry.GetCurrentPath();
+  if (path.empty()) return FailWith(*this, {"Registry Key has not been set"});  // it would be all that there is
+  LogInfo("Deleting key " + path + "...");
+  if (!Recursive && !registry.GetKeyNames().empty()) {
+    return FailWith(*this, {"The key cannot be deleted as it contains subkeys. Enable recursion to delete all child keys and values."});
+  }
+  try {
+    if (!TRegistry(RegRoot).DeleteKey(path)) return FailWith(*this, {"Failed to delete key. An unknown error occurred."});
+  } catch (const Exception& e) {
+    return FailWith(*this, {std::string("Failed to delete key. ") + e.what()});
+  }
+  LogSuccess("Key deleted");
+  return true;
+}
+
+bool TDeleteRegValueAction::Validate(TMwActionValidationError& error) {
+  const bool hasKey = TCustomRegAction::Validate(error);
+  return (DeleteKey || Require(error, RegValueName, "Registry Value", "Registry Value name has not been set")) && hasKey;
+}
+
+const TClass& TDeleteRegValueAction::Class() {
+  static const TClass& info = Describe<TDeleteRegValueAction, TCustomRegAction>("TDeleteRegValueAction")
+      .StoredAs("tdeleteregvalueaction")
+      .Published<&TDeleteRegValueAction::DeleteKey>("DeleteKey")
+      .Published<&TDeleteRegValueAction::Recursive>("Recursive");
+  return info;
+}
+
+void RegisterRegistryConstants() {
+  CoreScriptingService().RegisterEnumeration<TRegValueType>();
+  const std::pair<const char*, uint32_t> roots[] = {{"HKEY_CLASSES_ROOT", HKEY_CLASSES_ROOT}, {"HKEY_CURRENT_USER", HKEY_CURRENT_USER},
+                                                    {"HKEY_LOCAL_MACHINE", HKEY_LOCAL_MACHINE}, {"HKEY_USERS", HKEY_USERS},
+                                                    {"HKEY_CURRENT_CONFIG", HKEY_CURRENT_CONFIG}};
+  for (const auto& [name, root] : roots) CoreScriptingService().RegisterConstant(name, root);
+}
+
+}  // namespace Brantex

@@ -1,0 +1,88 @@
+#pragma once
+#include "Core/Actions/Base.h"
+#include "Core/Utils/Registry.h"
+
+namespace Brantex {
+
+enum TRegValueType { rtInteger, rtString, rtDWord, rtBoolean, rtExpandString };
+CORVANE_ENUM(TRegValueType, "rtInteger", "rtString", "rtDWord", "rtBoolean", "rtExpandString")
+
+// Does one thing with a key of the registry or a value in it.
+class TCustomRegAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TCustomRegAction)
+  TCustomRegAction(const char* actionName, const char* quickHelp) : FActionName(actionName), FQuickHelp(quickHelp) {}
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return FActionName; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return FQuickHelp; }
+  int GetHelpTopicID() override { return 1260; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  uint32_t RegRoot = HKEY_LOCAL_MACHINE;
+  std::string RegKey, RegValueName;
+  TRegValueType RegValType = rtString;
+  bool Read64BitKey = false;  // there is one view of the registry only
+
+ protected:
+  virtual bool InternalDoRegAction(TRegistry& registry, const std::string& valueName) = 0;
+  virtual std::string GetExtraDescription() = 0;
+  bool AllowCreateKey = false;
+
+ private:
+  const char *FActionName, *FQuickHelp;
+};
+
+class TReadRegValueAction : public TCustomRegAction {
+ public:
+  CORVANE_CLASS(TReadRegValueAction)
+  TReadRegValueAction() : TCustomRegAction("Read Registry Value", "Plugins\\ReadRegValue.html") {}
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  TVariableName MwVariable;
+
+ protected:
+  bool InternalDoRegAction(TRegistry& registry, const std::string& valueName) override;
+  std::string GetExtraDescription() override { return " " + RegValueName + " into " + MwVariable; }
+
+ private:
+  TVariant Read(const TRegistry& registry, const std::string& valueName) const;
+};
+
+class TSetRegValueAction : public TCustomRegAction {
+ public:
+  CORVANE_CLASS(TSetRegValueAction)
+  TSetRegValueAction() : TCustomRegAction("Set Registry Value", "Plugins\\SetRegValue.html") {}
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string RegValue;
+
+ protected:
+  bool InternalDoRegAction(TRegistry& registry, const std::string& valueName) override;
+  std::string GetExtraDescription() override { return " " + RegValueName + " => " + RegValue; }
+};
+
+class TDeleteRegValueAction : public TCustomRegAction {
+ public:
+  CORVANE_CLASS(TDeleteRegValueAction)
+  TDeleteRegValueAction() : TCustomRegAction("Delete Registry Key/Value", "Plugins\\DeleteRegValue.html") {}
+  bool Validate(TMwActionValidationError& error) override;
+
+  bool DeleteKey = false;  // the whole key, not one value
+  bool Recursive = false;  // also a key that has others below it
+
+ protected:
+  bool InternalDoRegAction(TRegistry& registry, const std::string& valueName) override;
+  std::string GetExtraDescription() override { return DeleteKey ? "" : " - " + RegValueName; }
+
+ private:
+  bool DeleteWholeKey(const TRegistry& registry);
+};
+
+void RegisterRegistryConstants();  // for scripts
+
+}  // namespace Brantex

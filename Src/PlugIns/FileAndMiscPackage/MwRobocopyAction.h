@@ -1,0 +1,131 @@
+#pragma once
+#include "Core/Actions/ExecuteBaseAction.h"
+
+namespace Brantex {
+
+enum TRobocopyAttribs { aReadOnly, aSystem, aNotContentIndexed, aArchive, aHidden, aTemporary, aCompressed, aOffline, aEncrypted };
+CORVANE_ENUM(TRobocopyAttribs, "aReadOnly", "aSystem", "aNotContentIndexed", "aArchive", "aHidden", "aTemporary", "aCompressed", "aOffline", "aEncrypted")
+using TRobocopyAttribSet = TSet<TRobocopyAttribs>;
+enum TRobocopyCopyFlags { cfData, cfAttrib, cfTimestamps, cfSecurity, cfOwnership, cfAuditing };
+CORVANE_ENUM(TRobocopyCopyFlags, "cfData", "cfAttrib", "cfTimestamps", "cfSecurity", "cfOwnership", "cfAuditing")
+using TRobocopyCFSet = TSet<TRobocopyCopyFlags>;
+
+// Base of the actions that make a command line for robocopy of their settings.
+class TMwRobocopyAction : public TMwExecuteAbstractAction {
+ public:
+  CORVANE_CLASS(TMwRobocopyAction)
+  TMwRobocopyAction() { RedirectStdErr = true; }
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Robocopy"; }
+  std::string GetFormattedDescription() override;
+  int GetHelpTopicID() override { return 3250; }
+
+  std::string SourceDir, DestDir;
+  int Retries = 10, RetryWaitSec = 30;
+  std::shared_ptr<TStrings> ExtraCmdLine = New<TStrings>();
+  bool ReportExtraFiles = false, VerboseOutput = false, DisplayFileTimestamps = false, DisplayFullPathnames = false;
+  bool SuppressFileClasses = false, SuppressFileDirSizes = false, DisableLoggingDirNames = false, DisableLoggingFileNames = false;
+  bool DisableLoggingJobHeader = false, DisableLoggingJobSummary = false;
+  std::string LogFile;
+  bool AppendToLogFile = false;
+
+ protected:
+  virtual std::string GetVerb() { return "Copy"; }
+  virtual bool AddFilesParameter(TCommandLine& builder) { return true; }
+  std::string GetExecutable() override;
+  std::string GetStartingDir(const std::string& exe) override { return {}; }
+  bool GetCommandLine(TCommandLine& builder) override;
+  void BeforeExecute(TCommandLine& builder) override;
+  bool InterpretResult(int exitCode) override;
+
+  static void AddSwitches(TCommandLine& builder, std::initializer_list<std::pair<bool, const char*>> switches);
+  static void AddAttributes(TCommandLine& builder, const char* name, TRobocopyAttribSet attributes);
+
+ private:
+  bool AddFolder(TCommandLine& builder, const char* name, const std::string& value);
+};
+
+class TMwRobocopyJobAction : public TMwRobocopyAction {
+ public:
+  CORVANE_CLASS(TMwRobocopyJobAction)
+  std::string GetActionName() const override { return "Run Robocopy Job"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\RobocopyJob.html"; }
+  int GetHelpTopicID() override { return 3251; }
+
+  std::shared_ptr<TStrings> JobFiles = New<TStrings>();
+
+ protected:
+  bool GetCommandLine(TCommandLine& builder) override;
+};
+
+// Base of those that say which files they mean.
+class TMwRobocopyMainAction : public TMwRobocopyAction {
+ public:
+  CORVANE_CLASS(TMwRobocopyMainAction)
+
+  bool DoIncludeUsingAttrib = false;
+  TRobocopyAttribSet IncludeFilesAttrib, ExcludeFilesAttrib;
+  bool OnlyArchiveFilesAndClearArchiveBit = false, IncludeTaggedSame = false, IncludeTaggedTweaked = false, ExcludeJunctionPoints = false;
+  std::shared_ptr<TStrings> IncludeFiles = New<TStrings>(), ExcludeFiles = New<TStrings>(), ExcludeDirs = New<TStrings>();
+  bool ExcludeTaggedChanged = false, ExcludeTaggedNewer = false, ExcludeTaggedOlder = false, ExcludeTaggedExtra = false, ExcludeTaggedLonely = false;
+  bool ExcludeLargeFiles = false, ExcludeSmallFiles = false;
+  uint32_t MaxFileSizeBytes = 0, MinFileSizeBytes = 0;
+  // Ages of the last change and (LAD) of the last access: days, or a date when `Use...Days` is off.
+  bool ExcludeOldFiles = false, ExcludeNewFiles = false, ExcludeLADOldFiles = false, ExcludeLADNewFiles = false;
+  uint32_t MaxAgeDays = 0, MinAgeDays = 0, MaxLADDays = 0, MinLADDays = 0;
+  TDateTime MaxAgeDate, MinAgeDate, MaxLADDate, MinLADDate;
+  bool UseMaxAgeDays = false, UseMinAgeDays = false, UseMaxLADDays = false, UseMinLADDays = false;
+  bool OnlyListFiles = false, WaitForSharesToBeDefined = false;
+  uint32_t DelayToFreeUpBandwidth = 0;  // milliseconds after each 64 KB
+  bool IncludeSubDirs = false, IncludeEmptyDirs = false;
+
+ protected:
+  bool AddFilesParameter(TCommandLine& builder) override;
+  bool GetCommandLine(TCommandLine& builder) override;
+
+ private:
+  bool JoinNames(const TStrings& names, const char* what, bool areFolders, std::string& joined);
+};
+
+class TMwRobocopyCopyAction : public TMwRobocopyMainAction {
+ public:
+  CORVANE_CLASS(TMwRobocopyCopyAction)
+  TMwRobocopyCopyAction() { IncludeSubDirs = true; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\RobocopyCopy.html"; }
+  int GetHelpTopicID() override { return 3252; }
+
+  TRobocopyCFSet CopyFlags = {cfData, cfAttrib, cfTimestamps};
+  TRobocopyAttribSet SetAttribInCopiedFiles, TurnOffAttribInCopiedFiles;
+  bool FATFileNames = false, FATFileTimes = false, RestartableMode = false;
+
+ protected:
+  bool GetCommandLine(TCommandLine& builder) override;
+};
+
+class TMwRobocopyMoveAction : public TMwRobocopyMainAction {
+ public:
+  CORVANE_CLASS(TMwRobocopyMoveAction)
+  std::string GetActionName() const override { return "Robocopy Move"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\RobocopyMove.html"; }
+  int GetHelpTopicID() override { return 3254; }
+
+  bool PreserveSourceDirTree = false;
+
+ protected:
+  std::string GetVerb() override { return "Move"; }
+  bool GetCommandLine(TCommandLine& builder) override;
+};
+
+class TMwRobocopyMirrorAction : public TMwRobocopyMainAction {
+ public:
+  CORVANE_CLASS(TMwRobocopyMirrorAction)
+  std::string GetActionName() const override { return "Robocopy Mirror"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\RobocopyMirror.html"; }
+  int GetHelpTopicID() override { return 3253; }
+
+ protected:
+  std::string GetVerb() override { return "Mirror"; }
+  bool GetCommandLine(TCommandLine& builder) override;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,39 @@
+#include "PlugIns/FileAndMiscPackage/MwRunScriptAction.h"
+
+namespace Brantex {
+
+constexpr const char* kOnExecute = "OnExecute";
+
+void TMwCustomScriptAction::Init() {
+  TMwAction::Init();
+  InitialiseScriptParams(*AddScript(kOnExecute));
+}
+
+void TMwCustomScriptAction::InitialiseScriptParams(TBuildScript& script) {
+  TMwAction::InitialiseScriptParams(script);
+  if (!Text::Same(script.GetName(), kOnExecute)) return;
+  script.GetParams().Clear();
+  script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
+  script.GetParams().AddNamedParam("ActionResult", TScriptParamType::ptVar, "Boolean");
+}
+
+bool TMwCustomScriptAction::Execute() {
+  const auto script = GetScriptByName(kOnExecute);
+  if (script->IsBlank()) return true;
+  script->GetParams().SetValue("Action", TVariant(shared_from_this()));
+  script->GetParams().SetValue("ActionResult", true);
+  TVariant ignored;
+  return ExecuteScript(kOnExecute, ignored) && script->GetParams().GetValue("ActionResult").ToBool();
+}
+
+const TClass& TMwCustomScriptAction::Class() {
+  static const TClass& info = Describe<TMwCustomScriptAction, TMwAction>("TMwCustomScriptAction").Abstract();
+  return info;
+}
+
+const TClass& TMwScriptAction::Class() {
+  static const TClass& info = Describe<TMwScriptAction, TMwCustomScriptAction>("TMwScriptAction").StoredAs("tmwscriptaction");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,23 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// Does what its script "OnExecute" does, which also decides the result.
+class TMwCustomScriptAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwCustomScriptAction)
+  void Init() override;
+  bool Execute() override;
+  void InitialiseScriptParams(TBuildScript& script) override;
+  std::string GetActionName() const override { return "Run Script"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\RunScript.html"; }
+  int GetHelpTopicID() override { return 1590; }
+};
+
+class TMwScriptAction : public TMwCustomScriptAction {
+ public:
+  CORVANE_CLASS(TMwScriptAction)
+};
+
+}  // namespace Brantex

@@ -1,0 +1,77 @@
+#include "PlugIns/FileAndMiscPackage/MwShellExecute.h"
+
+#include <unistd.h>
+
+#include "Core/Process/Process.h"
+#include "Core/Utils/Path.h"
+#include "Platform/Process.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+namespace {
+
+// The system's program for a verb; empty when there is none.
+std::string HelperFor(const std::string& verb) {
+  if (Text::Same(verb, "print")) return "lp";
+  for (const char* known : {"open", "edit", "explore", "find"}) {
+    if (Text::Same(verb, known)) return "xdg-open";
+  }
+  return {};
+}
+
+}  // namespace
+
+void TMwShellExecute::SetFileSpec(const std::string& value) {
+  if (!FileOps::HasWildcards(value)) {
+    FFileSpec = value;
+  } else if (value != FFileSpec) {
+    std::fputs("Wildcards are not allowed.  Use with the FileIterator action to perform action on multiple files.\n", stderr);
+  }
+}
+
+bool TMwShellExecute::Execute() {
+  const std::string file = TPathUtils::ExpandRelativePath(ExpandExpression(FFileSpec, true));
+  const std::string parameters = ExpandExpression(Parameters, true), folder = ExpandExpression(WorkingDir, true);
+  if (!FileOps::IsFile(file)) return FailWith(*this, {"File does not exist: " + FFileSpec});
+  const std::string failed = "ShellExecute Failed with error: ";
+  const bool isProgram = Text::Same(Action, "open") && access(file.c_str(), X_OK) == 0;
+  TMwProcess process;
+  process.Executable = isProgram ? file : HelperFor(Action);
+  if (process.Executable.empty()) {
+    return FailWith(*this, {failed + "No application is associated with the specified file for this operation"});
+  }
+  process.Arguments = isProgram ? SplitArguments(parameters) : std::vector{file};
+  process.StartDir = folder;
+  process.WaitForCompletion = WaitForCompletion;
+  process.Timeout = 60000;
+  process.TerminateOnTimeout = false;
+  const auto runEvent = GetRunEvent();
+  process.TerminateEvent = runEvent.get();
+  try {
+    process.Execute();
+  } catch (const EProcessError& e) {
+    return FailWith(*this, {failed + e.what()});
+  }
+  if (!WaitForCompletion) return true;
+  if (process.GetTimedOut()) return FailWith(*this, {"Timed Out waiting to " + Action + " " + file});
+  if (isProgram || process.GetLastReturn() == 0) return true;
+  return FailWith(*this, {failed + process.Executable + " returned " + std::to_string(process.GetLastReturn())});
+}
+
+bool TMwShellExecute::Validate(TMwActionValidationError& error) {
+  return Require(error, FFileSpec, "Filename", "A filename has not been specified");
+}
+
+const TClass& TMwShellExecute::Class() {
+  using T = TMwShellExecute;
+  static const TClass& info = Describe<T, TMwAction>("TMwShellExecute")
+      .StoredAs("tmwshellexecute")
+      .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec")
+      .Published<&T::Action>("Action")
+      .Published<&T::Parameters>("Parameters")
+      .Published<&T::WorkingDir>("WorkingDir")
+      .Published<&T::WaitForCompletion>("WaitForCompletion");
+  return info;
+}
+
+}  // namespace Brantex

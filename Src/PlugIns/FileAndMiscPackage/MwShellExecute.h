@@ -1,0 +1,28 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// Does with a file what the desktop does with it: opens it in the user's program for its kind, prints it, or runs it.
+class TMwShellExecute : public TMwAction {
+ public:
+  CORVANE_CLASS(TMwShellExecute)
+  TMwShellExecute() { SetCanTerminate(true); }
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Shell Execute"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + Action + " " + FFileSpec + " ]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\ShellExecute.html"; }
+  int GetHelpTopicID() override { return 3200; }
+  const std::string& GetFileSpec() const { return FFileSpec; }
+  void SetFileSpec(const std::string& value);  // refuses wildcards
+
+  std::string Action = "print";  // the verb
+  std::string Parameters, WorkingDir;
+  bool WaitForCompletion = false;  // for a minute at most
+
+ private:
+  std::string FFileSpec;
+};
+
+}  // namespace Brantex

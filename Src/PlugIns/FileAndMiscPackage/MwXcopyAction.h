@@ -1,0 +1,43 @@
+#pragma once
+#include "Core/Actions/ExecuteBaseAction.h"
+
+namespace Brantex {
+
+enum TMwXCopyMode { mdNormal, mdRecursive, mdTest, mdDirStructure };
+CORVANE_ENUM(TMwXCopyMode, "mdNormal", "mdRecursive", "mdTest", "mdDirStructure")
+enum TMwXCopyLogMode { logNormal, logQuiet, logVerbose };
+CORVANE_ENUM(TMwXCopyLogMode, "logNormal", "logQuiet", "logVerbose")
+
+// Makes a command line for xcopy of its settings.
+class TMwXCopyAction : public TMwExecuteAbstractAction {
+ public:
+  CORVANE_CLASS(TMwXCopyAction)
+  TMwXCopyAction();
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "XCopy"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\XCopy.html"; }
+  int GetHelpTopicID() override { return 3240; }
+
+  std::string Source, Destination;
+  std::shared_ptr<TStrings> ExcludeFiles = New<TStrings>();  // parts of paths
+  TMwXCopyMode XCopyMode = mdNormal;
+  TMwXCopyLogMode XCopyLogMode = logNormal;
+  bool OnlyArchiveFiles = false, TurnOffArchiveBit = false, CopyHiddenAndSys = false, OverwriteReadOnly = false, CopyAttributes = false;
+  bool OnlyFilesThatAlreadyExist = false, CopyUsingShortNames = false, CopyNetworkedFiles = false, CopyNewerFiles = false;
+  bool CopyFilesChangedAfter = false, Verify = false, IgnoreErrors = false;
+  TDateTime ChangedAfterDate;  // today
+  bool CopyOwnershipAndACL = false, CopyFileAuditSettings = false, CopyEncryptedIfNotSupportedInDest = false, CopyEmptyDirectories = false;
+
+ protected:
+  std::string GetExecutable() override;
+  std::string GetStartingDir(const std::string& exe) override;
+  bool GetCommandLine(TCommandLine& builder) override;
+
+ private:
+  bool AddExcludeFile(TCommandLine& builder);
+  std::string FExcludeFile;  // of the current run
+};
+
+}  // namespace Brantex

@@ -1,0 +1,271 @@
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "Core/Options/TestSettings.h"
+#include "PlugIns/FileAndMiscPackage/LockedFile.h"
+#include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
+
+namespace Brantex {
+namespace {
+
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+struct TProgramActionsTest : Test::TFilePackageTest {
+  TProgramActionsTest() {
+    Script("args.sh", "for a in \"$@\"; do echo \"[$a]\"; done");
+    Script("exit.sh", "exit $1");
+  }
+  void Script(const std::string& name, const std::string& text) {
+    WriteAll(name, "#!/bin/sh\n" + text + "\n");
+    std::filesystem::permissions(name, std::filesystem::perms(0755));
+  }
+  // What an action logs after its title, and how the run ended.
+  std::string Log(const std::string& action, const std::string& variables = {}) {
+    const std::string log = Run(variables + action);
+    return log.substr(log.find('\n') + 1);
+  }
+};
+
+// ---- Execute Program, Run DOS Command --------------------------------------------------------------------------------------------------
+
+TEST_F(TProgramActionsTest, ExitCodesAreComparedAsTheProjectSays) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"0", "", "ok"},
+      {"3", "", "! Program returned code  : 3\nfailed"},
+      {"3", "successrc=3", "ok"},
+      {"4", "successrc=3", "! Program returned code  : 4\nfailed"},
+      {"3", "returncodetocheck=3 returncodecomparator=rcLessThan", "! Program returned code  : 3\nfailed"},
+      {"4", "returncodetocheck=3 returncodecomparator=rcNotEqual", "ok"},
+      {"3", "returncodetocheck=3 returncodecomparator=rcGreaterThanEqualTo", "ok"},
+      {"3", "returncodetocheck=3 returncodecomparator=rcGreaterThan", "! Program returned code  : 3\nfailed"},
+      {"9", "enablereturncodecheck=false", "Program returned code  : 9\nok"},
+      {"0", "logoutput=false", "Program returned code  : 0\nok"},
+  };
+  for (const auto& [code, options, end] : cases) {
+    EXPECT_EQ(Log(std::string("trunprogramaction programname=./exit.sh logprocessparameters=false params=") + code + " " + options), end) << options;
+  }
+}
+
+TEST_F(TProgramActionsTest, TheScriptDecidesBeforeTheResultIsTold) {
+  const std::string action = "trunprogramaction programname=./exit.sh logprocessparameters=false params=3\n  action.script name=OnInterpretResult script=";
+  EXPECT_EQ(Log(action + "\"Action.Echo('asked'); ActionResult = Action.ReturnCode == 3;\""), "asked\nok");
+  EXPECT_EQ(Log(action + "\"ActionResult = false;\""), "! Program returned code  : 3\nfailed");
+}
+
+TEST_F(TProgramActionsTest, NamesAndArgumentsArriveAsTheyAre) {
+  const std::string name = "a $HOME %%TEMP%% it's.sh", file = Text::Replace(name, "%%", "%");
+  std::filesystem::create_directory("my dir");
+  std::filesystem::copy_file("args.sh", "my dir/" + file);
+  EXPECT_THAT(Log("trunprogramaction programname=\"my dir/" + name + "\" params=\"'x  y' $HOME;*\""), EndsWith("[x  y]\n[$HOME;*]\nok"));
+
+  Script("one `touch bad` $PATH", "echo ran $PWD");
+  WriteAll("plain", "echo read");
+  std::filesystem::copy_file("plain", "my dir/in'side.bat");
+  EXPECT_THAT(Log("trundoscmdaction command=\"one `touch bad` $PATH\""), EndsWith("ran " + Folder.Path.string() + "\nok"));
+  EXPECT_FALSE(std::filesystem::exists("bad"));
+  EXPECT_THAT(Log("trundoscmdaction command=plain"), EndsWith("read\nok"));
+  EXPECT_THAT(Log("trundoscmdaction startindir=\"my dir\" command=\"cat *.bat | tr a-z A-Z\" extracmdlineparamsatend=\"| sed s/READ/x/\""),
+              EndsWith("\nParameters: -c cat *.bat | tr a-z A-Z | sed s/READ/x/\nECHO x\nok"));
+}
+
+TEST_F(TProgramActionsTest, WhatCantStartSaysWhy) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"trunprogramaction", "! Program Name is empty\n! Target executable not specified.\nfailed"},
+      {"trunprogramaction programname=none/x", "! Exe : none/x - does not exist!\nfailed"},
+      {"trunprogramaction programname=./exit.sh startindir=none", "! Error: The specified starting directory does not exist.\nfailed"},
+      {"trunprogramaction programname=./exit.sh params=%NONE", "failed"},
+  };
+  for (const auto& [action, end] : cases) EXPECT_THAT(Log(action), EndsWith(end)) << action;
+  EXPECT_THAT(Log("trunprogramaction programname=./exit.sh waitforcompletion=false"),
+              AllOf(HasSubstr("? WARNING: To Capture Output you must enable Wait For Completion. No output will be captured.\n"),
+                    EndsWith("Program started.\nok")));
+}
+
+TEST_F(TProgramActionsTest, NoPasswordStandsInTheLog) {
+  const std::string variables = "variable name=P variabletype=btPassword defaultvalue=topsecret\n";
+  for (const char* live : {"true", "false"}) {
+    const std::string log = Log(std::string("trunprogramaction programname=./args.sh params=%P% enablelivecapture=") + live, variables);
+    EXPECT_THAT(log, AllOf(HasSubstr("Parameters: ****"), HasSubstr("[****]"), Not(HasSubstr("topsecret"))));
+  }
+}
+
+// ---- Close Process ---------------------------------------------------------------------------------------------------------------------
+
+// A program of the test's own: one that ends when asked, or one that doesn't listen.
+struct TSleeper {
+  explicit TSleeper(bool listens) {
+    int ready[2];
+    if (pipe(ready) != 0) abort();
+    if ((Id = fork()) == 0) {
+      if (!listens) signal(SIGTERM, SIG_IGN);
+      close(ready[0]);
+      close(ready[1]);
+      for (;;) pause();
+    }
+    close(ready[1]);
+    char none;
+    EXPECT_EQ(read(ready[0], &none, 1), 0);
+    close(ready[0]);
+  }
+  int Signal() {
+    int status = 0;
+    waitpid(Id, &status, 0);
+    return WTERMSIG(status);
+  }
+  pid_t Id;
+};
+
+TEST_F(TProgramActionsTest, AProcessIsAskedBeforeItIsEnded) {
+  const std::string close = "tmwcloseprocessaction timeout=true timeoutlimit=1 processid=";
+  TSleeper listening(true), deaf(false);
+  EXPECT_THAT(Log(close + std::to_string(listening.Id)), EndsWith("Sending main window a WM_QUIT message\nSuccess\nok"));
+  EXPECT_EQ(listening.Signal(), SIGTERM);
+  EXPECT_THAT(Log(close + std::to_string(deaf.Id)), EndsWith("Timed out waiting for process to close. Terminating process.\nSuccess\nok"));
+  EXPECT_EQ(deaf.Signal(), SIGKILL);
+  EXPECT_THAT(Log(close + std::to_string(deaf.Id)), EndsWith("! A window handle for the desired process ID could not be found.\nfailed"));
+  for (const char* id : {"0", "-1", "1", "99999999"}) EXPECT_EQ(Log(close + id), std::string("! Invalid Process ID : ") + id + "\nfailed");
+  EXPECT_EQ(Log(close + "12x"), "! Invalid Process ID : 99999999\nfailed");
+  EXPECT_THAT(Log(close + std::to_string(getpid())), EndsWith("failed"));
+}
+
+// ---- If COM Class Registered, Run Script -----------------------------------------------------------------------------------------------
+
+TEST_F(TProgramActionsTest, AClassThatScriptsCanMakeIsRegistered) {
+  const std::string guid = "0D43FE01-F093-11CF-8940-00A0C9054228";
+  const std::pair<std::string, std::string> cases[] = {
+      {"progid=Scripting.Dictionary", "COM Class Scripting.Dictionary is registered.\n> child\nok"},
+      {"progid=No.Such", "COM Class No.Such is not registered.\nok"},
+      {"progid=No.Such invert=true", "COM Class No.Such is not registered.\n> child\nok"},
+      {"progid=No.Such failifnotregistered=true", "COM Class No.Such is not registered.\nfailed"},
+      {"useprogid=false clsid=" + guid, "COM Class {" + guid + "} is not registered.\nok"},
+      {"useprogid=false clsid={" + guid, "! Class ID {" + guid + " is not a valid GUID.\nfailed"},
+      {"", "! Programmatic ID is empty\n! Programmatic ID is invalid.\nfailed"},
+  };
+  for (const auto& [options, end] : cases) EXPECT_EQ(Log("tmwifcomclassregistered " + options + "\n  action.group description=child"), end);
+}
+
+TEST_F(TProgramActionsTest, AScriptIsAnAction) {
+  const std::string action = "tmwscriptaction\n  action.script name=OnExecute script=";
+  EXPECT_EQ(Log("tmwscriptaction"), "ok");
+  EXPECT_EQ(Log(action + "\"Action.Echo('hello');\""), "hello\nok");
+  EXPECT_EQ(Log(action + "\"ActionResult = false;\""), "failed");
+  EXPECT_THAT(Log(action + "\"nonsense(\""), EndsWith("failed"));
+}
+
+// ---- Registry --------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TProgramActionsTest, RegistryValuesKeepTheirKind) {
+  const TTestSettings settings;
+  const std::string set = "tsetregvalueaction regroot=2147483649 regkey=Software\\Test regvaluename=V allowcreatekey=true ";
+  const std::string read = "treadregvalueaction regroot=-2147483647 regkey=Software\\Test regvaluename=V mwvariable=X ";
+  const std::string x = "variable name=X variabletype=btVariant\n";
+  EXPECT_EQ(Log("tsetregvalueaction regkey=Software\\Test regvaluename=V"), "! Key does not exist : [Software\\Test]\nfailed");
+  const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
+      {"rtDWord", "4294967295", "rtDWord", "4294967295"}, {"rtDWord", "4294967295", "rtInteger", "-1"}, {"rtBoolean", "true", "rtBoolean", "True"},
+      {"rtBoolean", "true", "rtInteger", "1"},            {"rtExpandString", "$x", "rtString", "$x"}};
+  for (const auto& [written, value, kind, expected] : cases) {
+    EXPECT_EQ(Log(set + "regvaltype=" + written + " regvalue=" + value), std::string("Set Value V to : ") + value + "\nok");
+    EXPECT_EQ(Log(read + "regvaltype=" + kind, x), std::string("Read Value : ") + expected + "\nok");
+    EXPECT_EQ(Variable("X"), expected);
+  }
+  EXPECT_EQ(Log(read + "regvaltype=rtInteger", x), "! Invalid data type for 'V'\nfailed");
+  EXPECT_EQ(Log(read), "! Variable : X is not defined\nfailed");
+  EXPECT_THAT(Log(set + "regvaltype=rtInteger regvalue=x"), testing::StartsWith("! Error expanding Value : "));
+  const std::string password = "variable name=X variabletype=btPassword defaultvalue=topsecret\n";
+  EXPECT_EQ(Log(set + "regvalue=%X%", password), "Set Value V to : ****\nok");
+  EXPECT_EQ(Log(read, password), "Read Value : ****\nok");
+}
+
+TEST_F(TProgramActionsTest, OnlyTheNamedKeyIsDeleted) {
+  const TTestSettings settings;
+  Log("tsetregvalueaction regkey=A\\B\\C regvaluename=V allowcreatekey=true");
+  const std::pair<const char*, const char*> steps[] = {
+      {"regkey=%NOTHING% deletekey=true recursive=true", "! Registry Key has not been set\nfailed"},
+      {"regkey=A\\B deletekey=true",
+       "Deleting key A\\B...\n! The key cannot be deleted as it contains subkeys. Enable recursion to delete all child keys and values.\nfailed"},
+      {"regkey=A\\B\\C regvaluename=W", "! Error Deleting Value W - Value does not exist\nfailed"},
+      {"regkey=A\\B\\C regvaluename=V", "Deleted Value V\nok"},
+      {"regkey=A\\B deletekey=true recursive=true", "Deleting key A\\B...\nKey deleted\nok"},
+      {"regkey=A\\B deletekey=true", "! Key does not exist : [A\\B]\nfailed"},
+      {"regkey=A deletekey=true", "Deleting key A...\nKey deleted\nok"},
+  };
+  for (const auto& [options, log] : steps) EXPECT_EQ(Log(std::string("tdeleteregvalueaction ") + options, "variable name=NOTHING\n"), log);
+}
+
+// ---- Extract Version Info --------------------------------------------------------------------------------------------------------------
+
+TEST_F(TProgramActionsTest, VersionTextsGoIntoVariables) {
+  const std::string file = SourceDir() / "Src/Core/Utils/TestData/Version.dll", variables = "variable name=X\nvariable name=Y defaultvalue=old\n";
+  const std::string extract = "tmwextractfileverinfoaction filename=" + file + " verinfolist=";
+  EXPECT_THAT(Log(extract + "\"FileVersion=X\\nfile VERSION=Y\"", variables), EndsWith("Version information successfully retrieved\nok"));
+  EXPECT_THAT(Variable("X"), testing::MatchesRegex("[0-9]+\\.[0-9]+\\.[0-9]+\\.[0-9]+"));
+  EXPECT_EQ(Variable("X"), Variable("Y"));
+  EXPECT_THAT(Log(extract + "Nothing=Y ignoreifnotfound=false", variables),
+              EndsWith("! Version Information Nothing not found\n! Getting file version information failed\nfailed"));
+  EXPECT_EQ(Variable("Y"), "old");
+  EXPECT_THAT(Log(extract + "Nothing=Y", variables), EndsWith("? Version Information Nothing not found\nVersion information successfully retrieved\nok"));
+  EXPECT_EQ(Variable("Y"), "");
+  EXPECT_EQ(Log(extract + "FileVersion"), "! Variable :  - is not defined\nfailed");
+  const std::string plain = "tmwextractfileverinfoaction filename=args.sh verinfolist=FileVersion=Y ";
+  EXPECT_THAT(Log(plain, variables), EndsWith("! Getting file version information failed\nfailed"));
+  EXPECT_THAT(Log(plain + "ignoreverblockmissing=true", variables), EndsWith("successfully retrieved\nok"));
+}
+
+// ---- Shell Execute ---------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TProgramActionsTest, AVerbNeedsAProgram) {
+  const std::string execute = "tmwshellexecute waitforcompletion=true filespec=";
+  EXPECT_EQ(Log(execute + "args.sh action=open workingdir=/ parameters=x"), "ok");
+  EXPECT_EQ(Log(execute + "none"), "! File does not exist: none\nfailed");
+  EXPECT_EQ(Log(execute + "args.sh action=properties"),
+            "! ShellExecute Failed with error: No application is associated with the specified file for this operation\nfailed");
+  EXPECT_EQ(Log(execute + "*.sh action=open"), "! File does not exist: \nfailed");
+}
+
+// ---- Mutex/Lock File -------------------------------------------------------------------------------------------------------------------
+
+struct TMutexActionTest : TProgramActionsTest {
+  TMutexActionTest() { Environment::Set("CORVANE_LOCKS", Folder / "locks"); }
+  ~TMutexActionTest() override { Environment::Remove("CORVANE_LOCKS"); }
+};
+
+TEST_F(TMutexActionTest, TheLockIsHeldWhileTheChildrenRun) {
+  const std::string busy = "\n  trundoscmdaction logprocessparameters=false logoutput=false returncodetocheck=1 command=";
+  const std::string fileLock = "tmwmutexaction filename=lock deleteonunlock=true" + busy;
+  EXPECT_THAT(Run(fileLock + "\"flock -n lock true\""), EndsWith("Program returned code  : 1\nok"));
+  EXPECT_FALSE(std::filesystem::exists("lock"));
+  // A failed child leaves the container in the middle: the end of the run frees it.
+  EXPECT_THAT(Run(fileLock + "true"), EndsWith("failed"));
+  EXPECT_FALSE(std::filesystem::exists("lock"));
+  EXPECT_THAT(Log("tmwmutexaction filename=lock createnewfile=false\n  action.group"),
+              EndsWith("! File not found and \"Create New File\" not enabled.\nfailed"));
+  EXPECT_THAT(Log("tmwmutexaction filename=none/lock\n  action.group"), EndsWith("! No such file or directory\nfailed"));
+  EXPECT_THAT(Log("tmwmutexaction filename=/\n  action.group"), EndsWith("! Is a directory\nfailed"));
+}
+
+TEST_F(TMutexActionTest, AMutexIsSharedByNameAndSurvivesItsHolder) {
+  const std::string take = "tmwmutexaction mode=mmGlobalMutex mutexname=a/b ";
+  EXPECT_THAT(Log(take + "createnewmutex=false\n  action.group"), EndsWith("! Mutex object not found. Create new mutex option is disabled.\nfailed"));
+  EXPECT_THAT(Run(take + "\n  " + take + "createnewmutex=false\n    action.group description=inner"), EndsWith("Mutex acquired...\n> inner\nok"));
+  const pid_t other = fork();
+  if (other == 0) {
+    auto mutex = std::make_shared<TGlobalMutex>("Global\\a/b", true);
+    _exit(mutex->TryLock() ? 0 : 1);
+  }
+  int status = 0;
+  waitpid(other, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_THAT(Log(take), EndsWith("Mutex acquired...was abandoned by previous owner.\nok"));
+  EXPECT_THAT(Log(take), EndsWith("Mutex acquired...\nok"));
+
+  TGlobalMutex mutex("Global\\a/b", true);
+  ASSERT_TRUE(mutex.TryLock());
+  EXPECT_THAT(Log(take + "enabletimeout=true"), EndsWith("! Timed out after 0 minutes.\nfailed"));
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -121,7 +121,9 @@ void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& 
     if (!walk.Unreadable) throw;
     return walk.Unreadable(e);
   }
-  std::erase_if(below, [&](const TEntry& entry) { return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)); });
+  std::erase_if(below, [&](const TEntry& entry) {
+    return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)) || (walk.Skip && walk.Skip(entry));
+  });
   goesOn = visit(folder);
   way.push_back(IdentityOf(*info));
   for (size_t i = 0; i < below.size() && goesOn; ++i) Walk(below[i].Path + "/", walk, way, visit, goesOn);
@@ -226,6 +228,9 @@ void CopyOverOldFile(int from, const struct stat& info, const std::string& targe
 // ---- Looking ---------------------------------------------------------------------------------------------------------------------------
 
 bool HasWildcards(std::string_view spec) { return spec.find_first_of("*?") != spec.npos; }
+bool MatchesMask(const std::string& name, const std::string& mask) {
+  return Matches(Characters(name), Characters(mask == "*.*" ? "*" : mask));
+}
 std::string FolderOf(std::string_view path) { return std::string(path.substr(0, path.rfind('/') + 1)); }
 std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
 

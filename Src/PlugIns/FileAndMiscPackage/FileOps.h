@@ -27,6 +27,7 @@ enum TIncluded { OnlyFiles = 0, Hidden = 1, Folders = 2, Everything = 3 };
 // name without any must be exactly the entry's. Nothing is found in a folder that doesn't exist; one that can't be read raises.
 std::vector<TEntry> Find(const std::string& spec, TIncluded included);
 bool HasWildcards(std::string_view spec);
+bool MatchesMask(const std::string& name, const std::string& mask);  // as Find does
 std::string FolderOf(std::string_view path);  // with its last separator; empty when there is none
 std::string NameOf(std::string_view path);
 
@@ -37,6 +38,7 @@ struct TWalk {
   bool Recurse = false;
   TIncluded Included = Everything;  // whether hidden folders are entered
   std::string Except;
+  std::function<bool(const TEntry& folder)> Skip;  // true: it isn't entered
   std::function<void(const EOSError&)> Unreadable;  // told of a folder that can't be read, which else ends the walk with this error
 };
 bool ForEachFolder(const std::string& top, const TWalk& walk, const std::function<bool(const std::string& folder)>& visit);

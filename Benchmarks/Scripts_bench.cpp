@@ -24,13 +24,22 @@ void Script(benchmark::State& state, const char* language, const char* global) {
   for (auto _ : state) {
     TVariant result;
     std::string error;
-    bool good = state.range(0) ? ActionScripts()->Execute(*action, *script, {}, result, error) : ActionScripts()->Evaluate(*action, *script, {});
+    bool good =
+        state.range(0) ? ActionScripts()->Execute(*action, *script, {}, result, error) : ActionScripts()->Evaluate(*action, *script, {});
     if (!good) state.SkipWithError(error.c_str());
   }
   script->GetParams().SetValue("Action", {});
 }
-BENCHMARK_CAPTURE(Script, JavaScript, "JavaScript", "function Twice(n) { return n * 2; }")->ArgName("event")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(Script, VBScript, "VBScript", "Function Twice(n)\nTwice = n * 2\nEnd Function")->ArgName("event")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Script, JavaScript, "JavaScript", "function Twice(n) { return n * 2; }")
+    ->ArgName("event")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Script, VBScript, "VBScript", "Function Twice(n)\nTwice = n * 2\nEnd Function")
+    ->ArgName("event")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace Brantex

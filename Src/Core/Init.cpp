@@ -14,6 +14,9 @@
 #include "Core/Options/Service.h"
 #include "Core/Packages/LoaderService.h"
 #include "Core/Project/Project.h"
+#include "Core/ProjectObjects/FileSets/Objects.h"
+#include "Core/ProjectObjects/PropertySets/Registry.h"
+#include "Core/ProjectObjects/XMLObject.h"
 #include "Core/Scripting/ActionScriptRunner.h"
 #include "Core/Scripting/Functions.h"
 #include "Core/Scripting/OptionsFunctions.h"
@@ -36,6 +39,9 @@ void InitCore() {
   TVariableNamespace::RegisterTypes();
   TTargetCollection::RegisterTypes();
   TMwProject::RegisterTypes();
+  RegisterFileSetTypes();
+  RegisterPropertySetTypes();
+  RegisterXMLObjectTypes();
   RegScriptEngines();
   RegisterScriptFunctions();
   SetActionScripts(NewActionScriptRunner());

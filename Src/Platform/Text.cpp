@@ -59,18 +59,6 @@ std::string MapAll(std::string_view s, F map) {
 
 bool IsSpace(char c) { return static_cast<unsigned char>(c) <= ' '; }
 
-bool IsAscii(std::string_view s) {
-  size_t i = 0;
-  for (uint64_t block[4]; i + sizeof block <= s.size(); i += sizeof block) {
-    std::memcpy(block, s.data() + i, sizeof block);
-    if ((block[0] | block[1] | block[2] | block[3]) & 0x8080808080808080u) return false;
-  }
-  for (; i < s.size(); ++i) {
-    if (s[i] & 0x80) return false;
-  }
-  return true;
-}
-
 std::string ReplaceWith(std::string_view s, std::string_view from, std::string_view to, bool noCase) {
   if (from.empty()) return std::string(s);
   std::string out;
@@ -82,6 +70,18 @@ std::string ReplaceWith(std::string_view s, std::string_view from, std::string_v
 }
 
 }  // namespace
+
+bool IsAscii(std::string_view s) {
+  size_t i = 0;
+  for (uint64_t block[4]; i + sizeof block <= s.size(); i += sizeof block) {
+    std::memcpy(block, s.data() + i, sizeof block);
+    if ((block[0] | block[1] | block[2] | block[3]) & 0x8080808080808080u) return false;
+  }
+  for (; i < s.size(); ++i) {
+    if (s[i] & 0x80) return false;
+  }
+  return true;
+}
 
 int Compare(std::string_view a, std::string_view b) {
   size_t n = std::min(a.size(), b.size());
@@ -138,6 +138,10 @@ size_t Find(std::string_view s, std::string_view what, size_t from) {
     if (LowerChar(s[i]) == LowerChar(what[0]) && Same(s.substr(i, what.size()), what)) return i;
   }
   return s.npos;
+}
+
+bool ContainsNoCase(std::string_view s, std::string_view what) {
+  return (IsAscii(what) ? Find(s, what) : LowerAll(s).find(LowerAll(what))) != s.npos;
 }
 
 std::string Replace(std::string_view s, std::string_view from, std::string_view to) { return ReplaceWith(s, from, to, false); }

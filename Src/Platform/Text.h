@@ -24,6 +24,7 @@ bool IsBlank(std::string_view s);
 bool StartsWith(std::string_view s, std::string_view prefix);  // without case
 bool EndsWith(std::string_view s, std::string_view suffix);    // without case
 size_t Find(std::string_view s, std::string_view what, size_t from = 0);  // without case; npos when absent
+bool ContainsNoCase(std::string_view s, std::string_view what);           // whatever the case of any letter
 std::string Replace(std::string_view s, std::string_view from, std::string_view to);
 std::string ReplaceNoCase(std::string_view s, std::string_view from, std::string_view to);  // whatever the case of any letter
 
@@ -39,6 +40,7 @@ size_t Length(std::string_view s);                                    // in UTF-
 std::string SubString(std::string_view s, int64_t start, int64_t count);  // start counts from 1, in UTF-16 units
 int64_t Position(std::string_view what, std::string_view s, int64_t from = 1);  // 1-based, exact; 0 when absent
 
+bool IsAscii(std::string_view s);
 bool IsValidUtf8(std::string_view s);
 // Bytes that enter the system: UTF-8 stays, anything else is read as Windows-1252.
 std::string FromBytes(std::string_view bytes);

@@ -39,6 +39,8 @@ TVariant DefaultValue(const std::shared_ptr<TObject>& object) {
 
 }  // namespace
 
+TVariant TVariant::Missing() { return Typed(TVarType::Error, int64_t(0x80020004)); }
+
 TVariant TVariant::Null() {
   TVariant v;
   v.FType = TVarType::Null;

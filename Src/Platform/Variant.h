@@ -49,6 +49,7 @@ class TVariant {
   TVariant(const std::shared_ptr<T>& v) : FType(TVarType::Dispatch), FData(std::shared_ptr<TObject>(v)) {}
 
   static TVariant Null();
+  static TVariant Missing();  // in the place of an argument that was left out, and of an item that isn't there
   // An integer or floating-point value under another type code (SmallInt, Byte, Single, ...).
   static TVariant Typed(TVarType type, int64_t value);
   static TVariant Typed(TVarType type, double value);

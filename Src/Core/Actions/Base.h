@@ -270,7 +270,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::string ExpandExpression(const std::string& value, bool raiseExceptions);
   std::string SafeExpandExpression(const std::string& value, bool raiseExceptions);  // for everything that is shown
   std::string ValueForLog(const std::string& variableName, const TVariant& value);  // of a value that the variable gets: "****" for a password
-  std::string MaskPasswords(std::string text);  // a text that is already expanded: "****" for the value of every password variable in it
+  std::string MaskPasswords(std::string text) override;  // a text that is already expanded: "****" for the value of every password variable in it
   std::string ExpandExpressionDefaults(const std::string& value, bool raiseExceptions);
   TVariableExpanderFunc ExpandExpressionFunc();
   bool TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) override;
@@ -378,7 +378,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::shared_ptr<TActionBreakPoint> FBreakPoint;
   TCanTerminateChangedCallback FOnCanTerminateChanged;
 
-  std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false, FPausingAfterRun = false, FInStatusMessageScript = false;
+  std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false, FPausingAfterRun = false;
+  std::atomic<bool> FInStatusMessageScript = false, FStatusMessageScriptFailed = false;
   std::atomic<int> FMonitoringSuspended = 0;
 
   // Guards the two events, which other threads set while the run thread may be dropping them.

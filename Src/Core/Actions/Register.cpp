@@ -1,5 +1,7 @@
 #include "Core/Actions/Register.h"
 
+#include "Core/Actions/FileSets/FileSetDefineAction.h"
+#include "Core/Actions/FileSets/FileSetDeleteAction.h"
 #include "Core/Actions/FlowControl/CommentAction.h"
 #include "Core/Actions/FlowControl/DelayAction.h"
 #include "Core/Actions/FlowControl/ExitActionListAction.h"
@@ -18,6 +20,9 @@
 #include "Core/Actions/Lists/ListBase.h"
 #include "Core/Actions/Lists/ListDefineAction.h"
 #include "Core/Actions/Lists/ListTypeIteratorAction.h"
+#include "Core/Actions/PropertySets/DefineAction.h"
+#include "Core/Actions/PropertySets/LoadAction.h"
+#include "Core/Actions/PropertySets/SaveAction.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/System/CredentialActions.h"
 #include "Core/Actions/System/ExportLogAction.h"
@@ -58,11 +63,27 @@ void RegisterCoreActions() {
   service.RegisterAction<TMwDelayAction>("Flow Control", "DELAYACTION");
   service.RegisterAction<TAppendToVariableAction>("Variables", "HSETVARIABLE");
   service.RegisterAction<TSetVariableAction>("Variables", "HSETVARIABLE");
+  service.RegisterAction<TMwPropertySetDefineAction>("Property Sets", "PROPSETDEFINE");
+  service.RegisterAction<TMwPropertySetLoadFromINIAction>("Property Sets", "PROPSETLOADINI");
+  service.RegisterAction<TMwPropertySetLoadFromRegAction>("Property Sets", "PROPSETLOADREG");
+  service.RegisterAction<TMwPropertySetLoadFromMWDAction>("Property Sets", "PROPSETLOADMWD");
+  service.RegisterAction<TMwPropertySetSaveToINIAction>("Property Sets", "PROPSETSAVEINI");
+  service.RegisterAction<TMwPropertySetSaveToRegAction>("Property Sets", "PROPSETSAVEREG");
+  service.RegisterAction<TMwPropertySetSaveToMWDAction>("Property Sets", "PROPSETSAVEMWD");
+  service.RegisterAction<TMwPropertySetIncAction>("Property Sets", "PROPSETINC");
+  service.RegisterAction<TMwPropertySetLogAction>("Property Sets", "PROPSETLOG");
+  service.RegisterAction<TMwPropertySetSetValuesAction>("Property Sets", "PROPSETSETVALS");
+  service.RegisterAction<TMwPropertySetToVariableAction>("Property Sets", "PROPSETTOVAR");
   service.RegisterAction<TMwForLoop>("Flow Control", "FORLOOPACTION");
   service.RegisterAction<TMwIfVariableDefined>("Variables", "IFVARDEFINED");
   service.RegisterAction<TMwResetVariableAction>("Variables", "RESETVARIABLE");
   service.RegisterAction<TMwDefineVariableAction>("Variables", "DEFINEVARIABLE");
   service.RegisterAction<TMwSaveProjectAction>("Corvane IDE", "SAVEPROJECT");
+  service.RegisterAction<TMwFileSetDefineAction>("File Sets", "FILESET");
+  service.RegisterAction<TMwFileSetToVariableAction>("File Sets", "FILESETTOVAR");
+  service.RegisterAction<TMwFileSetLogFilesAction>("File Sets", "FILESETLOG");
+  service.RegisterAction<TMwFileSetRefreshAction>("File Sets", "FILESETREFRESH");
+  service.RegisterAction<TMwFileSetDeleteAction>("File Sets", "FILESETDELETE");
   service.RegisterAction<TMwSetEstimatedProgressTotalAction>("Corvane IDE", "TOTALPROGRESSACTION");
   service.RegisterAction<TMwSetBuildStatusMessage>("Corvane IDE", "BUILDMESSAGEACTION");
   service.RegisterAction<TMwListDefineAction>("Stacks & Queues", "QDEFINE");

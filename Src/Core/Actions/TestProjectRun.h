@@ -44,6 +44,7 @@ class TProjectText {
     std::string out = type + "\nbegin\n";
     while ((at = line.find_first_not_of(' ', at)) != line.npos) {
       const size_t equals = line.find('=', at);
+      if (equals == line.npos) throw Exception("There is no value in: " + line);
       const bool quoted = line[equals + 1] == '"';
       const size_t begin = equals + 1 + quoted, end = std::min(line.find(quoted ? '"' : ' ', begin), line.size());
       out += line.substr(at, equals - at) + " = " + Value(line.substr(begin, end - begin)) + "\n";

@@ -107,17 +107,7 @@ const TClass* TMwListTypeRegistry::FindListClass(std::string_view typeName) {
 }
 
 std::vector<std::shared_ptr<TMwListObject>> GetLists(const std::string& typeNames) {
-  std::vector<std::shared_ptr<TMwListObject>> found;
-  auto service = MwProjectObjectDesignServices();
-  if (!service) return found;
-  TStrings types;
-  types.SetCommaText(typeNames);
-  auto objects = service->GetObjectList(TMwListObject::kCategory);
-  for (int i = 0; i < objects->GetCount(); ++i) {
-    auto list = Supports<TMwListObject>(objects->ProjectObjects(i));
-    if (list && (types.Empty() || types.IndexOf(list->TypeName()) >= 0)) found.push_back(list);
-  }
-  return found;
+  return DesignObjects<TMwListObject>(typeNames, &TMwListObject::TypeName);
 }
 
 const TClass& TMwListObject::Class() {

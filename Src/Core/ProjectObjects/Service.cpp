@@ -42,8 +42,17 @@ std::vector<PProjectObject> MergedObjects(const TMwProjectObjectList& own, const
   return out;
 }
 
+std::shared_ptr<TMwPropertySetList> TMwPropertySetServiceImpl::GetPropertySetList(const std::string& names) {
+  TStrings wanted;
+  wanted.SetCommaText(names);
+  auto sets = FOwnSets.All();
+  if (!wanted.Empty()) std::erase_if(sets, [&](const auto& set) { return wanted.IndexOf(set->GetName()) < 0; });
+  return New<TMwPropertySetList>(std::move(sets));
+}
+
 const TClass& TMwPropertySetServiceImpl::Class() {
   static const TClass& info = Describe<TMwPropertySetServiceImpl>("TMwPropertySetServiceImpl")
+      .Method<&TMwPropertySetServiceImpl::GetPropertySetList>("GetPropertySetList", {"names"})
       .Method<&TMwPropertySetServiceImpl::GetPropertySetByName>("GetPropertySetByName", {"name"})
       .Method<&TMwPropertySetServiceImpl::GetPropertySetIndex>("GetPropertySetIndex", {"name"})
       .Method<&TMwPropertySetServiceImpl::GetPropertySetByIndex>("GetPropertySetByIndex", {"index"});
@@ -52,9 +61,26 @@ const TClass& TMwPropertySetServiceImpl::Class() {
 
 const TClass& TMwFileSetServiceImpl::Class() {
   static const TClass& info = Describe<TMwFileSetServiceImpl>("TMwFileSetServiceImpl")
+      .Method<&TMwFileSetServiceImpl::GetFileSetList>("GetFileSetList")
       .Method<&TMwFileSetServiceImpl::GetFileSetByName>("GetFileSetByName", {"name"})
       .Method<&TMwFileSetServiceImpl::GetFileSetByIndex>("GetFileSetByIndex", {"index"})
       .Method<&TMwFileSetServiceImpl::GetFileSetIndex>("GetFileSetIndex", {"name"});
+  return info;
+}
+
+const TClass& TMwPropertySetList::Class() {
+  static const TClass& info = Describe<TMwPropertySetList>("TMwPropertySetList")
+      .Published<&TMwPropertySetList::GetCount>("Count")
+      .Method<&TMwPropertySetList::FindByName>("FindPropertySetByName", {"name"})
+      .Indexed<&TMwPropertySetList::GetItem>("PropertySets", true);
+  return info;
+}
+
+const TClass& TMwFileSetList::Class() {
+  static const TClass& info = Describe<TMwFileSetList>("TMwFileSetList")
+      .Published<&TMwFileSetList::GetCount>("Count")
+      .Method<&TMwFileSetList::FindByName>("FindFileSetByName", {"name"})
+      .Indexed<&TMwFileSetList::GetItem>("FileSets", true);
   return info;
 }
 

@@ -58,32 +58,65 @@ class TObjectsOfKind {
   PProject FRootProject;
 };
 
+// Objects of one kind as scripts get them together.
+template <class T>
+class TScriptObjectList : public TObject {
+ public:
+  explicit TScriptObjectList(std::vector<std::shared_ptr<T>> items = {}) : FItems(std::move(items)) {}
+  int GetCount() const { return int(FItems.size()); }
+  std::shared_ptr<T> GetItem(int index) const { return index >= 0 && index < GetCount() ? FItems[size_t(index)] : nullptr; }
+  std::shared_ptr<T> FindByName(const std::string& name) const {
+    for (const auto& item : FItems) {
+      if (Text::Same(item->GetName(), name)) return item;
+    }
+    return nullptr;
+  }
+
+ private:
+  std::vector<std::shared_ptr<T>> FItems;
+};
+
+class TMwPropertySetList : public TScriptObjectList<IPropertySet> {
+ public:
+  CORVANE_CLASS(TMwPropertySetList)
+  using TScriptObjectList::TScriptObjectList;
+};
+
+class TMwFileSetList : public TScriptObjectList<IMwFileSet> {
+ public:
+  CORVANE_CLASS(TMwFileSetList)
+  using TScriptObjectList::TScriptObjectList;
+};
+
 class TMwPropertySetServiceImpl : public TObject, public IPropertySetService {
  public:
   CORVANE_CLASS(TMwPropertySetServiceImpl)
   TMwPropertySetServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject)
-      : FSets(std::move(list), std::move(rootProject)) {}
+      : FOwnSets(list, nullptr), FSets(std::move(list), std::move(rootProject)) {}
   std::vector<std::shared_ptr<IPropertySet>> GetPropertySets() override { return FSets.All(); }
   std::shared_ptr<IPropertySet> GetPropertySetByName(const std::string& name) override { return FSets.At(FSets.IndexOf(name)); }
   std::shared_ptr<IPropertySet> GetPropertySetByIndex(int index) override { return FSets.At(index); }
   int GetPropertySetIndex(const std::string& name) override { return FSets.IndexOf(name); }
+  // The own ones only; those whose names stand in the comma-separated text, unless it is empty.
+  std::shared_ptr<TMwPropertySetList> GetPropertySetList(const std::string& names);
 
  private:
-  TObjectsOfKind<IPropertySet> FSets;
+  TObjectsOfKind<IPropertySet> FOwnSets, FSets;
 };
 
 class TMwFileSetServiceImpl : public TObject, public IFileSetService {
  public:
   CORVANE_CLASS(TMwFileSetServiceImpl)
   TMwFileSetServiceImpl(std::shared_ptr<TMwProjectObjectList> list, PProject rootProject)
-      : FSets(std::move(list), std::move(rootProject)) {}
+      : FOwnSets(list, nullptr), FSets(std::move(list), std::move(rootProject)) {}
   std::vector<std::shared_ptr<IMwFileSet>> GetFileSets() override { return FSets.All(); }
   std::shared_ptr<IMwFileSet> GetFileSetByName(const std::string& name) override { return FSets.At(FSets.IndexOf(name)); }
   std::shared_ptr<IMwFileSet> GetFileSetByIndex(int index) override { return FSets.At(index); }
   int GetFileSetIndex(const std::string& name) override { return FSets.IndexOf(name); }
+  std::shared_ptr<TMwFileSetList> GetFileSetList() { return New<TMwFileSetList>(FOwnSets.All()); }  // the own ones only
 
  private:
-  TObjectsOfKind<IMwFileSet> FSets;
+  TObjectsOfKind<IMwFileSet> FOwnSets, FSets;
 };
 
 }  // namespace Brantex

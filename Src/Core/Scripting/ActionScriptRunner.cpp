@@ -35,7 +35,8 @@ class TActionScriptRunner : public IActionScripts {
   bool Execute(TMwAction& action, TBuildScript& script, const std::stop_token& stop, TVariant& result, std::string& error) override {
     const std::string& language = script.GetScriptLanguage();
     std::vector<TCommonScript> common;
-    if (PProject project = action.GetProject()) common.push_back({"Project Global Script", project->GetProjectGlobalScript(language)->GetScript()});
+    if (PProject project = action.GetProject())
+      common.push_back({"Project Global Script", project->GetProjectGlobalScript(language)->GetScript()});
     return TBorrowedEngine(action, language, stop)->ExecuteScript(script, common, result, error);
   }
 

@@ -127,7 +127,8 @@ TVariant TMwActiveScriptEngine::CallProcedure(TRun& run, TBuildScript& script, c
   return UnwrapFromScript(result);
 }
 
-bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result, std::string& error) {
+bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result,
+                                          std::string& error) {
   error.clear();
   if (script.IsBlank()) return true;
   std::string place;

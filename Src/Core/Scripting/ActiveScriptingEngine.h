@@ -6,17 +6,20 @@ namespace Brantex {
 
 class TUserVarWrapper;
 
-// The engine of VBScript and JavaScript. It makes a script's text a procedure, joins it with the common texts and the files that they include, gives
-// it its names, and says in which of the texts an error lies.
+// The engine of VBScript and JavaScript. It makes a script's text a procedure, joins it with the common texts and the files that they
+// include, gives it its names, and says in which of the texts an error lies.
 class TMwActiveScriptEngine : public TMwScriptEngine {
  public:
-  TMwActiveScriptEngine(const TScriptEngineClass& engineClass, std::unique_ptr<IScriptRuntime> runtime) : FClass(engineClass), FRuntime(std::move(runtime)) {}
+  TMwActiveScriptEngine(const TScriptEngineClass& engineClass, std::unique_ptr<IScriptRuntime> runtime)
+      : FClass(engineClass), FRuntime(std::move(runtime)) {}
 
   void SetAction(const PAction& value) override;
   bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result, std::string& error) override;
   bool EvaluateScript(const std::string& name, const std::string& expression) override;
   bool CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) override;
-  void AddItem(const std::string& name, const TVariant& object, bool globalMembers) override { FItems.push_back({name, object, globalMembers}); }
+  void AddItem(const std::string& name, const TVariant& object, bool globalMembers) override {
+    FItems.push_back({name, object, globalMembers});
+  }
   bool IsRunning() const override { return FIsRunning; }
   void InterruptScript() override;
 

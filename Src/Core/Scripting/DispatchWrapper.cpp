@@ -9,11 +9,26 @@ enum class TGroup { Whole, Real, Object, Other };
 
 TGroup GroupOf(TVarType type) {
   switch (type) {
-    case TVarType::SmallInt: case TVarType::Integer: case TVarType::Boolean: case TVarType::ShortInt: case TVarType::Byte: case TVarType::Word:
-    case TVarType::LongWord: case TVarType::Int64: case TVarType::UInt64: return TGroup::Whole;
-    case TVarType::Single: case TVarType::Double: case TVarType::Date: return TGroup::Real;
-    case TVarType::Empty: case TVarType::Dispatch: case TVarType::Unknown: return TGroup::Object;
-    default: return TGroup::Other;
+    case TVarType::SmallInt:
+    case TVarType::Integer:
+    case TVarType::Boolean:
+    case TVarType::ShortInt:
+    case TVarType::Byte:
+    case TVarType::Word:
+    case TVarType::LongWord:
+    case TVarType::Int64:
+    case TVarType::UInt64:
+      return TGroup::Whole;
+    case TVarType::Single:
+    case TVarType::Double:
+    case TVarType::Date:
+      return TGroup::Real;
+    case TVarType::Empty:
+    case TVarType::Dispatch:
+    case TVarType::Unknown:
+      return TGroup::Object;
+    default:
+      return TGroup::Other;
   }
 }
 

@@ -3,8 +3,8 @@
 
 namespace Brantex {
 
-// What a script holds of an engine object: the members of its class table. Engine code never sees a wrapper: arguments arrive as the objects
-// themselves, and what a member returns is wrapped in turn.
+// What a script holds of an engine object: the members of its class table. Engine code never sees a wrapper: arguments arrive as the
+// objects themselves, and what a member returns is wrapped in turn.
 class TDispatchWrapper : public TObject, public IDispatch {
  public:
   explicit TDispatchWrapper(std::shared_ptr<TObject> object) : FObject(std::move(object)) {}

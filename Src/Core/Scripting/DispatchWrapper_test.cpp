@@ -12,7 +12,9 @@ struct TThing : TObject {
   std::string Join(int number, const std::string& text, TStatusTag tag) { return std::to_string(number) + text + EnumName(tag); }
   int LengthOf(const std::shared_ptr<TStrings>& list) { return list ? list->Count() : -1; }
   void Break() { throw ECustom("broken"); }
-  struct ECustom : Exception { using Exception::Exception; };
+  struct ECustom : Exception {
+    using Exception::Exception;
+  };
   bool Flag = true;
   TStatusTag Tag = TStatusTag::Warning;
   int Secret = 1;
@@ -21,14 +23,14 @@ struct TThing : TObject {
 
 const TClass& TThing::Class() {
   static const TClass& info = Describe<TThing>("TThing")
-      .Published<&TThing::GetSize>("Size")
-      .Published<&TThing::Flag>("Flag")
-      .Published<&TThing::Tag>("Tag")
-      .Published<&TThing::Lines>("Lines")
-      .Public<&TThing::Secret>("Secret")
-      .Method<&TThing::Join>("Join")
-      .Method<&TThing::LengthOf>("LengthOf")
-      .Method<&TThing::Break>("Break");
+                                  .Published<&TThing::GetSize>("Size")
+                                  .Published<&TThing::Flag>("Flag")
+                                  .Published<&TThing::Tag>("Tag")
+                                  .Published<&TThing::Lines>("Lines")
+                                  .Public<&TThing::Secret>("Secret")
+                                  .Method<&TThing::Join>("Join")
+                                  .Method<&TThing::LengthOf>("LengthOf")
+                                  .Method<&TThing::Break>("Break");
   return info;
 }
 
@@ -51,13 +53,27 @@ TEST(DispatchWrapper, ShowsTheClassTableAndChecksArguments) {
   const TVariant list = WrapForScript(New<TStrings>(std::vector<std::string>{"a", "b"}));
   using E = EDispatchError;
   constexpr auto get = TInvokeKind::Get, call = TInvokeKind::Method, put = TInvokeKind::Put;
-  struct { const char* name; TInvokeKind kind; std::vector<TVariant> arguments; std::string result; } cases[] = {
-      {"SIZE", get, {}, "3"}, {"flag", get, {}, "True"}, {"Tag", get, {}, "2"}, {"Secret", get, {}, "unknown"},
-      {"Size", put, {5}, "error " + std::to_string(E::TypeMismatch)}, {"Tag", put, {3}, ""}, {"Tag", get, {}, "3"}, {"Tag", put, {9}, "error " + std::to_string(E::TypeMismatch)},
-      {"Join", call, {1, 5, 0}, "15Information"}, {"Join", call, {"1", "x", 0}, "error " + std::to_string(E::TypeMismatch)},
-      {"Join", call, {1, "x", 7}, "error " + std::to_string(E::TypeMismatch)}, {"Join", call, {1, "x"}, "error " + std::to_string(E::BadParamCount)},
-      {"LengthOf", call, {list}, "2"}, {"LengthOf", call, {nullptr}, "-1"}, {"Break", call, {}, "ECustom broken"},
-      {"", get, {}, "error " + std::to_string(E::MemberNotFound)}};
+  struct {
+    const char* name;
+    TInvokeKind kind;
+    std::vector<TVariant> arguments;
+    std::string result;
+  } cases[] = {{"SIZE", get, {}, "3"},
+               {"flag", get, {}, "True"},
+               {"Tag", get, {}, "2"},
+               {"Secret", get, {}, "unknown"},
+               {"Size", put, {5}, "error " + std::to_string(E::TypeMismatch)},
+               {"Tag", put, {3}, ""},
+               {"Tag", get, {}, "3"},
+               {"Tag", put, {9}, "error " + std::to_string(E::TypeMismatch)},
+               {"Join", call, {1, 5, 0}, "15Information"},
+               {"Join", call, {"1", "x", 0}, "error " + std::to_string(E::TypeMismatch)},
+               {"Join", call, {1, "x", 7}, "error " + std::to_string(E::TypeMismatch)},
+               {"Join", call, {1, "x"}, "error " + std::to_string(E::BadParamCount)},
+               {"LengthOf", call, {list}, "2"},
+               {"LengthOf", call, {nullptr}, "-1"},
+               {"Break", call, {}, "ECustom broken"},
+               {"", get, {}, "error " + std::to_string(E::MemberNotFound)}};
   for (auto& c : cases) EXPECT_EQ(Call(object, c.name, c.kind, c.arguments), c.result) << c.name;
 }
 
@@ -65,12 +81,25 @@ TEST(DispatchWrapper, ShowsListsWithTheirIndexes) {
   auto list = New<TStrings>(std::vector<std::string>{"a=1", "b"});
   auto object = WrapForScript(list).ToObject<IDispatch>();
   constexpr auto get = TInvokeKind::Get, call = TInvokeKind::Method, put = TInvokeKind::Put;
-  struct { const char* name; TInvokeKind kind; std::vector<TVariant> arguments; const char *result, *text; } cases[] = {
-      {"", get, {0}, "a=1", "a=1,b"}, {"Strings", get, {0}, "a=1", "a=1,b"}, {"", put, {1, "c"}, "", "a=1,c"}, {"Values", get, {"a"}, "1", "a=1,c"},
-      {"values", put, {"d", "2"}, "", "a=1,c,d=2"}, {"Names", put, {0, "x"}, "", "a=1,c,d=2"}, {"Names", get, {0}, "a", "a=1,c,d=2"},
-      {"Strings", get, {}, "error 0", "a=1,c,d=2"}, {"ValueFromIndex", get, {2}, "2", "a=1,c,d=2"}, {"Delete", call, {1}, "", "a=1,d=2"},
-      {"Count", get, {}, "2", "a=1,d=2"}, {"Delimiter", put, {"|"}, "", "a=1,d=2"}, {"DelimitedText", get, {}, "a=1|d=2", "a=1,d=2"},
-      {"", get, {7}, "Exception List index out of bounds (7)", "a=1,d=2"}};
+  struct {
+    const char* name;
+    TInvokeKind kind;
+    std::vector<TVariant> arguments;
+    const char *result, *text;
+  } cases[] = {{"", get, {0}, "a=1", "a=1,b"},
+               {"Strings", get, {0}, "a=1", "a=1,b"},
+               {"", put, {1, "c"}, "", "a=1,c"},
+               {"Values", get, {"a"}, "1", "a=1,c"},
+               {"values", put, {"d", "2"}, "", "a=1,c,d=2"},
+               {"Names", put, {0, "x"}, "", "a=1,c,d=2"},
+               {"Names", get, {0}, "a", "a=1,c,d=2"},
+               {"Strings", get, {}, "error 0", "a=1,c,d=2"},
+               {"ValueFromIndex", get, {2}, "2", "a=1,c,d=2"},
+               {"Delete", call, {1}, "", "a=1,d=2"},
+               {"Count", get, {}, "2", "a=1,d=2"},
+               {"Delimiter", put, {"|"}, "", "a=1,d=2"},
+               {"DelimitedText", get, {}, "a=1|d=2", "a=1,d=2"},
+               {"", get, {7}, "Exception List index out of bounds (7)", "a=1,d=2"}};
   for (auto& c : cases) {
     EXPECT_EQ(Call(object, c.name, c.kind, c.arguments), c.result) << c.name;
     EXPECT_EQ(list->GetCommaText(), c.text) << c.name;

@@ -5,6 +5,7 @@
 #include "Core/Actions/Base.h"
 #include "Core/HostMethods.h"
 #include "Core/Process/CommandLine.h"
+#include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Scripting/TextStream.h"
@@ -44,7 +45,8 @@ size_t ExtensionStart(std::string_view fileName) {
 enum TAnswer { mrOK = 1, mrCANCEL, mrABORT, mrRETRY, mrIGNORE, mrYES, mrNO };
 
 int DefaultAnswer(unsigned style) {
-  static const std::vector<int> answers[] = {{mrOK}, {mrOK, mrCANCEL}, {mrABORT, mrRETRY, mrIGNORE}, {mrYES, mrNO, mrCANCEL}, {mrYES, mrNO}, {mrRETRY, mrCANCEL}};
+  static const std::vector<int> answers[] = {{mrOK}, {mrOK, mrCANCEL}, {mrABORT, mrRETRY, mrIGNORE}, {mrYES, mrNO, mrCANCEL},
+                                             {mrYES, mrNO}, {mrRETRY, mrCANCEL}};
   const std::vector<int>& buttons = answers[std::min(style & 15, 5u)];
   return buttons[std::min<size_t>(style >> 8 & 3, buttons.size() - 1)];
 }
@@ -235,7 +237,8 @@ const TClass& TGlobalScriptFunctionsWrapper::Class() {
 
 void RegisterScriptFunctions() {
   TCoreScriptingService& service = CoreScriptingService();
-  service.RegisterGlobalWrapper([](const TScriptContext& context) -> std::shared_ptr<TObject> { return New<TGlobalScriptFunctionsWrapper>(context); });
+  service.RegisterGlobalWrapper(
+      [](const TScriptContext& context) -> std::shared_ptr<TObject> { return New<TGlobalScriptFunctionsWrapper>(context); });
   service.RegisterClass("TStrings", TStrings::Class());
   service.RegisterClass("TStringList", TStrings::Class());
   const std::pair<const char*, int> constants[] = {
@@ -244,10 +247,17 @@ void RegisterScriptFunctions() {
       {"mbICONHAND", 16}, {"mbICONQUESTION", 32}, {"mbICONEXCLAMATION", 48}, {"mbICONASTERISK", 64},
       {"mbDEFBUTTON1", 0}, {"mbDEFBUTTON2", 256}, {"mbDEFBUTTON3", 512}, {"mbDEFBUTTON4", 768},
       {"mrOK", 1}, {"mrCANCEL", 2}, {"mrABORT", 3}, {"mrRETRY", 4}, {"mrIGNORE", 5}, {"mrYES", 6}, {"mrNO", 7}, {"mrCLOSE", 8}, {"mrHELP", 9},
+      {"fsqtDouble", 0}, {"fsqtSingle", 1}, {"fsqtNone", 2},
       {"btFull", 0}, {"btFromCurrent", 1}, {"btSelected", 2}, {"btSelectedAndChilren", 3},
       {"ForReading", 1}, {"ForWriting", 2}, {"ForAppending", 8}, {"TristateTrue", -1}, {"TristateFalse", 0}, {"TristateUseDefault", -2},
       {"stInformation", 0}, {"stSuccess", 1}, {"stWarning", 2}, {"stError", 3}, {"stDebug", 4}};
   for (const auto& [name, value] : constants) service.RegisterConstant(name, value);
+  service.RegisterEnumeration<TFileSetSepType>();
+  service.RegisterEnumeration<TFileSetSorting>();
+  service.RegisterEnumeration<TFilterWhen>();
+  service.RegisterEnumeration<TFileDateAttrib>();
+  service.RegisterEnumeration<TSizeCompare>();
+  service.RegisterEnumeration<TFileSizeUnits>();
   service.RegisterEnumeration<TQuoted>();
 }
 

@@ -14,8 +14,8 @@ struct TCommonScript {
   std::string Text;
 };
 
-// Runs the scripts of one language, one after another, each for the action that is set. An engine belongs to one thread at a time; InterruptScript
-// and IsRunning may be called from any.
+// Runs the scripts of one language, one after another, each for the action that is set. An engine belongs to one thread at a time;
+// InterruptScript and IsRunning may be called from any.
 class TMwScriptEngine {
  public:
   virtual ~TMwScriptEngine() = default;
@@ -29,9 +29,11 @@ class TMwScriptEngine {
   // Ends the scripts that run from now on, also when it was requested before.
   void SetStopToken(std::stop_token value) { FStopToken = std::move(value); }
 
-  // Runs the script as one procedure with its parameters; their values are read, and those of the kind ptVar written back after a success. False: it
-  // failed; the action has logged why, and `error` says it. Without an action a failure is raised instead. A blank script succeeds.
-  virtual bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result, std::string& error) = 0;
+  // Runs the script as one procedure with its parameters; their values are read, and those of the kind ptVar written back after a success.
+  // False: it failed; the action has logged why, and `error` says it. Without an action a failure is raised instead. A blank script
+  // succeeds.
+  virtual bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result,
+                             std::string& error) = 0;
   // The value of an expression as a condition. A failure of the script raises "Error In Expression:" and its text.
   virtual bool EvaluateScript(const std::string& name, const std::string& expression) = 0;
   // False: `message` tells the fault, line and column count from 1 and are 0 when unknown.
@@ -57,8 +59,8 @@ class TScriptEngineClass {
   virtual std::string EngineLanguage() const = 0;
   virtual bool CanBeCached() const = 0;
   virtual std::string GetCommentToken() const = 0;
-  // The lines around the text of a script make it a procedure or function, by the type that stands in the parameters. `disguiseVarParams`: where a
-  // parameter by reference is a name of its own, that of the procedure gets another one.
+  // The lines around the text of a script make it a procedure or function, by the type that stands in the parameters. `disguiseVarParams`:
+  // where a parameter by reference is a name of its own, that of the procedure gets another one.
   virtual std::string GetScriptHeader(const std::string& procName, TScriptParams& params, bool disguiseVarParams) const = 0;
   virtual std::string GetScriptFooter(TScriptType type) const = 0;
 };

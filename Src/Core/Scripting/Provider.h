@@ -6,7 +6,8 @@
 
 namespace Brantex {
 
-// Hands out script engines by the name of their language and keeps a few idle ones, since a new engine costs time. May be used from any thread.
+// Hands out script engines by the name of their language and keeps a few idle ones, since a new engine costs time. May be used from any
+// thread.
 class TMwScriptEngineProvider {
  public:
   // Raises when the language has no engine class, or when its engine cannot be made. `forceNew`: never an idle one.
@@ -16,9 +17,9 @@ class TMwScriptEngineProvider {
   // The engines that were handed out and have this action.
   std::vector<PScriptEngine> GetEnginesForAction(const TMwAction& action);
 
-  void RegisterEngineClass(std::unique_ptr<TScriptEngineClass> engineClass);  // the first one of a language stays
+  void RegisterEngineClass(std::unique_ptr<TScriptEngineClass> engineClass);    // the first one of a language stays
   const TScriptEngineClass* GetEngineClass(const std::string& language) const;  // null when there is none
-  std::vector<std::string> GetLanguages() const;                              // in the order of registration
+  std::vector<std::string> GetLanguages() const;                                // in the order of registration
 
  private:
   struct TEntry {

@@ -25,7 +25,10 @@ TEST_F(TProviderTest, KeepsFourIdleEngines) {
 }
 
 TEST_F(TProviderTest, EnginesCheckSyntax) {
-  struct { const char *language, *good, *bad; int line; } cases[] = {{"JavaScript", "var a = 1;", "var a;\nvar = 1;", 2}, {"VBScript", "a = 1", "a = 1\nb = = 2", 2}};
+  struct {
+    const char *language, *good, *bad;
+    int line;
+  } cases[] = {{"JavaScript", "var a = 1;", "var a;\nvar = 1;", 2}, {"VBScript", "a = 1", "a = 1\nb = = 2", 2}};
   for (auto& c : cases) {
     PScriptEngine engine = Provider.GetEngine(c.language);
     int line = 0, column = 0;

@@ -71,11 +71,14 @@ const char* Description(int number) {
 EScriptError AsScriptError(const std::exception& e, const std::string& source) {
   if (auto* error = dynamic_cast<const EScriptError*>(&e)) return *error;
   if (auto* failure = dynamic_cast<const EDispatchError*>(&e)) {
-    static constexpr int numbers[] = {NoSuchMember, WrongArgumentCount, TypeMismatch, NoSuchMember, NoNamedArguments, EngineFailure, SubscriptOutOfRange};
+    static constexpr int numbers[] = {NoSuchMember,     WrongArgumentCount, TypeMismatch,       NoSuchMember,
+                                      NoNamedArguments, EngineFailure,      SubscriptOutOfRange};
     int number = numbers[failure->Code];
     return {number, number == EngineFailure ? e.what() : ScriptErrorText(number), source};
   }
-  if (dynamic_cast<const std::bad_alloc*>(&e) || dynamic_cast<const std::length_error*>(&e)) return {OutOfMemory, ScriptErrorText(OutOfMemory), source};
+  if (dynamic_cast<const std::bad_alloc*>(&e) || dynamic_cast<const std::length_error*>(&e)) {
+    return {OutOfMemory, ScriptErrorText(OutOfMemory), source};
+  }
   return {EngineFailure, e.what(), ClassNameOf(e)};
 }
 

@@ -6,20 +6,20 @@
 
 namespace Brantex {
 
-// What scripts reach of a class table: its published properties, those marked for scripts, its methods and its indexed properties. The ids are those
-// of IDispatch.
+// What scripts reach of a class table: its published properties, those marked for scripts, its methods and its indexed properties. The ids
+// are those of IDispatch.
 namespace ScriptMembers {
 int GetIDOfName(const TClass& table, std::string_view name);
 TMemberKind KindOf(const TClass& table, int id);
 const TMethod* FindMethod(const TClass& table, int id);  // null for any other member
-// The default member is the indexed property declared so, else the named property. Arguments behind a property that holds an object belong to that
-// object's default member.
+// The default member is the indexed property declared so, else the named property. Arguments behind a property that holds an object belong
+// to that object's default member.
 TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& arguments, std::string_view defaultProperty = {});
 std::vector<std::string> Names(const TClass& table);
 }  // namespace ScriptMembers
 
-// An object that is made for scripts: they reach what the table of its class names. A method that takes the raw argument list may leave out its last
-// arguments; an argument that the script left out between others is of the type Error.
+// An object that is made for scripts: they reach what the table of its class names. A method that takes the raw argument list may leave out
+// its last arguments; an argument that the script left out between others is of the type Error.
 class TScriptObject : public TObject, public IDispatch {
  public:
   int GetIDOfName(std::string_view name) override { return ScriptMembers::GetIDOfName(ClassType(), name); }

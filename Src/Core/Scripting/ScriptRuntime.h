@@ -15,15 +15,15 @@ struct TScriptUnit {
   std::string Text;
 };
 
-// The interpreter of one language, as the script engine uses it: Open, then Run or Evaluate, then Close. Every failure of a script is an EScriptError;
-// a stop ends the script with EScriptStopped.
+// The interpreter of one language, as the script engine uses it: Open, then Run or Evaluate, then Close. Every failure of a script is an
+// EScriptError; a stop ends the script with EScriptStopped.
 class IScriptRuntime {
  public:
   virtual ~IScriptRuntime() = default;
   // Begins anew: nothing of the last script is left. `names` is an IDispatch whose members are the names that the script doesn't declare.
   virtual void Open(const std::shared_ptr<TObject>& names, const std::stop_token& stop) = 0;
-  // Puts all units into one scope, runs what stands outside of their procedures, then calls one. Afterwards the arguments hold what it left in its
-  // parameters, where the language passes them by reference.
+  // Puts all units into one scope, runs what stands outside of their procedures, then calls one. Afterwards the arguments hold what it left
+  // in its parameters, where the language passes them by reference.
   virtual TVariant Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) = 0;
   virtual TVariant Evaluate(const std::string& expression) = 0;
   virtual void CheckSyntax(const std::string& text) = 0;

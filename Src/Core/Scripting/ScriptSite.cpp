@@ -86,8 +86,10 @@ TVariant TUserVarWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>
   auto propertySets = FAction->GetPropertySetService();
   auto fileSets = FAction->GetFileSetService();
   TVariant object;
-  if (auto set = propertySets ? propertySets->GetPropertySetByName(name) : nullptr) object = AsScriptObject(set);
-  else if (auto files = fileSets ? fileSets->GetFileSetByName(name) : nullptr) object = AsScriptObject(files);
+  if (auto set = propertySets ? propertySets->GetPropertySetByName(name) : nullptr)
+    object = AsScriptObject(set);
+  else if (auto files = fileSets ? fileSets->GetFileSetByName(name) : nullptr)
+    object = AsScriptObject(files);
   if (isPut && !object.IsEmpty()) throw EDispatchError(EDispatchError::MemberNotFound, name + " can not be assigned to");
   if (!object.IsEmpty()) return object;
   PVariableNameSpace variables = FAction->GetVariableNameSpace();
@@ -119,8 +121,10 @@ std::optional<TScriptSite::TMember> TScriptSite::Find(std::string_view view) {
     if (int id = owner->GetIDOfName(name); id != -1) return TMember{owner, id, {}};
   }
   const TCoreScriptingService& service = CoreScriptingService();
-  if (auto it = service.Classes().find(name); it != service.Classes().end()) return TMember{nullptr, 0, New<TClassDispatchWrapper>(*it->second)};
-  if (auto it = service.GlobalObjects().find(name); it != service.GlobalObjects().end()) return TMember{nullptr, 0, WrapForScript(it->second)};
+  if (auto it = service.Classes().find(name); it != service.Classes().end())
+    return TMember{nullptr, 0, New<TClassDispatchWrapper>(*it->second)};
+  if (auto it = service.GlobalObjects().find(name); it != service.GlobalObjects().end())
+    return TMember{nullptr, 0, WrapForScript(it->second)};
   return {};
 }
 

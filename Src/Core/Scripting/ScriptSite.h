@@ -4,8 +4,8 @@
 
 namespace Brantex {
 
-// The names of one run of a script that belong to its action, in this order: parameters by reference, property sets, file sets and, when they are
-// wanted, variables.
+// The names of one run of a script that belong to its action, in this order: parameters by reference, property sets, file sets and, when
+// they are wanted, variables.
 class TUserVarWrapper : public TObject, public IDispatch {
  public:
   TUserVarWrapper(PAction action, bool withVariables) : FAction(std::move(action)), FWithVariables(withVariables) {}
@@ -21,8 +21,8 @@ class TUserVarWrapper : public TObject, public IDispatch {
   std::vector<std::string> FUsedNames;  // of everything else, by id
 };
 
-// All that a script finds by name without declaring it: the items that were added, then constants, the names of its action, classes, functions and
-// global objects.
+// All that a script finds by name without declaring it: the items that were added, then constants, the names of its action, classes,
+// functions and global objects.
 class TScriptSite : public TObject, public IDispatch {
  public:
   TScriptSite(const TScriptContext& context, const std::shared_ptr<TUserVarWrapper>& userVars);

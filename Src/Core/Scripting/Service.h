@@ -17,8 +17,9 @@ struct TScriptContext {
   std::stop_token Stop;               // ends every wait
 };
 
-// Makes values, objects and functions known to the scripts of every language. The core and each package register on the host's thread before the
-// first script runs; after that the tables are only read. What scripts see of an object stands in the table of its class. Names have no case.
+// Makes values, objects and functions known to the scripts of every language. The core and each package register on the host's thread
+// before the first script runs; after that the tables are only read. What scripts see of an object stands in the table of its class. Names
+// have no case.
 class TCoreScriptingService {
  public:
   template <class V>
@@ -28,12 +29,18 @@ class TCoreScriptingService {
   void RegisterConstant(const std::string& name, const TVariant& value) { FConstants[name] = value; }  // the last value counts
   // One constant for each member, its value the ordinal; or the bit that stands for it in a set.
   template <class E>
-  void RegisterEnumeration() { RegisterMembers(EnumInfoOf<E>(), false); }
+  void RegisterEnumeration() {
+    RegisterMembers(EnumInfoOf<E>(), false);
+  }
   template <class E>
-  void RegisterFlagEnumeration() { RegisterMembers(EnumInfoOf<E>(), true); }
+  void RegisterFlagEnumeration() {
+    RegisterMembers(EnumInfoOf<E>(), true);
+  }
   // An object whose methods are functions of every script. Each script gets its own.
   void RegisterGlobalWrapper(TFunctionsMaker maker);
-  void RegisterGlobalObject(const std::string& name, const std::shared_ptr<TObject>& object) { FGlobalObjects.emplace(name, object); }  // the first one stays
+  void RegisterGlobalObject(const std::string& name, const std::shared_ptr<TObject>& object) {
+    FGlobalObjects.emplace(name, object);
+  }  // the first one stays
   // Scripts make objects of the class with NAME.Create().
   void RegisterClass(const std::string& name, const TClass& info) { FClasses.emplace(name, &info); }
 

@@ -32,7 +32,8 @@ TVariant TMwVariablesScriptObject::Invoke(int id, TInvokeKind kind, std::vector<
     return FNames[size_t(index)];
   }
   std::string name = id == GetVariable ? arguments[0].ToText() : FUsedNames.at(size_t(id - FirstVariable));
-  if (!FNameSpace || !FNameSpace->IsVariableDefined(name)) throw EDispatchError(EDispatchError::UnknownName, "Variable " + name + " is not defined");
+  if (!FNameSpace || !FNameSpace->IsVariableDefined(name))
+    throw EDispatchError(EDispatchError::UnknownName, "Variable " + name + " is not defined");
   if (kind != TInvokeKind::Put) return WrapForScript(FNameSpace->GetVariableValue(name));
   FNameSpace->SetVariableValue(name, UnwrapFromScript(arguments.back()));
   return {};
@@ -43,7 +44,8 @@ TMemberKind TMwVariablesScriptObject::MemberKind(int id) { return id < FirstVari
 std::vector<std::string> TMwVariablesScriptObject::MemberNames() {
   std::vector<std::string> names;
   if (!FNameSpace) return names;
-  for (const PVariable& variable : FNameSpace->AllVariables({TVariableScope::vtLocal, TVariableScope::vtParameters, TVariableScope::vtProject})) {
+  for (const PVariable& variable :
+       FNameSpace->AllVariables({TVariableScope::vtLocal, TVariableScope::vtParameters, TVariableScope::vtProject})) {
     names.push_back(variable->GetName());
   }
   return names;

@@ -4,8 +4,8 @@
 
 namespace Brantex {
 
-// The variables that an action sees as the members of one object, beside GetVariable(name), GetVariableByIndex(index), which gives a name, and
-// GetCount(). Scripts know it as "CVVariables".
+// The variables that an action sees as the members of one object, beside GetVariable(name), GetVariableByIndex(index), which gives a name,
+// and GetCount(). Scripts know it as "CVVariables".
 class TMwVariablesScriptObject : public TObject, public IDispatch {
  public:
   explicit TMwVariablesScriptObject(PVariableNameSpace nameSpace) : FNameSpace(std::move(nameSpace)) {}

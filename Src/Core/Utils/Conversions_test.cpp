@@ -10,6 +10,10 @@ TEST(NaturalSort, OrdersNamesByTheirNumbers) {
   std::stable_sort(names.begin(), names.end(), [](auto& a, auto& b) { return XPSortCompareStrings(a, b) < 0; });
   EXPECT_THAT(names, testing::ElementsAre("12", "a1", "a", "file2", "File10", "x007", "x7", "x9", "x10", "x99999999999999999999999", "xa"));
   EXPECT_EQ(XPSortCompareStrings("File2", "file2"), 0);
+  names.insert(names.end(), {"", "0", "00", "a00", "a0", "a0b", "a", "A1", "ab1", "x7y", "x\xc3\xa4", "_"});
+  for (const std::string& a : names) {
+    for (const std::string& b : names) EXPECT_EQ(NaturalSortKey(a) < NaturalSortKey(b), XPSortCompareStrings(a, b) < 0) << a << " " << b;
+  }
 }
 
 TEST(Conversions, HexadecimalTexts) {

@@ -45,7 +45,8 @@ std::string GetTemporaryFileName(std::string_view prefix, std::string_view folde
 // As above with a plain name: prefix, a number when the name is taken, extension. Empty when no file can be made.
 std::string GetUniqueTempFile(std::string_view prefix, std::string_view extension);
 bool IsFileSameExceptExt(std::string_view file1, std::string_view file2);
-std::string GetFileCRC(std::string_view fileName);  // CRC-32 as "$" and 8 hexadecimal digits
+// CRC-32 as "$" and 8 hexadecimal digits. The reading ends when `isStopped` says so, as a failure.
+std::string GetFileCRC(std::string_view fileName, const std::function<bool()>& isStopped = {});
 }  // namespace TFileInfo
 
 // The lines of a text file that is written back as it was read: same encoding, same line breaks, and a last line break only where there was one.

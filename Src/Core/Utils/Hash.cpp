@@ -42,7 +42,7 @@ std::string THash::GetHashString(std::string_view text, TFileHashAlgorithm algor
   return digest.Finish();
 }
 
-std::string THash::GetHashStringFromFile(std::string_view fileName, TFileHashAlgorithm algorithm) {
+std::string THash::GetHashStringFromFile(std::string_view fileName, TFileHashAlgorithm algorithm, const std::function<bool()>& isStopped) {
   auto fail = [&](int error) { throw EFOpenError("Cannot read file \"" + std::string(fileName) + "\". " + SystemMessage(error), error); };
   TDigest digest(algorithm);
   const int file = open(TPathUtils::Native(fileName).c_str(), O_RDONLY | O_CLOEXEC);
@@ -51,6 +51,7 @@ std::string THash::GetHashStringFromFile(std::string_view fileName, TFileHashAlg
   std::vector<char> block(1 << 18);
   while (ssize_t count = read(file, block.data(), block.size())) {
     if (count < 0 && errno != EINTR) fail(errno);
+    if (isStopped && isStopped()) fail(ECANCELED);
     if (count > 0) digest.Add(block.data(), size_t(count));
   }
   return digest.Finish();

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -9,10 +10,11 @@ namespace Brantex {
 enum class TFileHashAlgorithm { MD5, SHA1, SHA256, SHA384, SHA512 };
 CORVANE_ENUM(TFileHashAlgorithm, "MD5", "SHA1", "SHA256", "SHA384", "SHA512")
 
-// Digests as lower-case hexadecimal text.
+// Digests as lower-case hexadecimal text. The reading of a large file ends when `isStopped` says so, as a failure.
 namespace THash {
 std::string GetHashString(std::string_view text, TFileHashAlgorithm algorithm);
-std::string GetHashStringFromFile(std::string_view fileName, TFileHashAlgorithm algorithm);  // raises EFOpenError
-}
+std::string GetHashStringFromFile(std::string_view fileName, TFileHashAlgorithm algorithm,
+                                  const std::function<bool()>& isStopped = {});  // raises EFOpenError
+}  // namespace THash
 
 }  // namespace Brantex

@@ -155,5 +155,15 @@ void TBrantexIniFile::DeleteKey(std::string_view section, std::string_view ident
 void TBrantexIniFile::EraseSection(std::string_view section) {
   Change([&](TIniText& text) { text.Erase(section); });
 }
+void TBrantexIniFile::ReplaceSection(std::string_view section, const std::vector<std::pair<std::string, std::string>>& values) {
+  constexpr std::string_view marks = " \t\"'";
+  Change([&](TIniText& text) {
+    text.Erase(section);
+    for (const auto& [name, value] : values) {
+      const bool needsQuotes = !value.empty() && (marks.find(value.front()) != marks.npos || marks.find(value.back()) != marks.npos);
+      text.Write(section, name, needsQuotes ? '"' + value + '"' : value);
+    }
+  });
+}
 
 }  // namespace Brantex

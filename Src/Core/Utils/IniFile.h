@@ -56,6 +56,8 @@ class TBrantexIniFile {
   void WriteString(std::string_view section, std::string_view ident, std::string_view value);
   void DeleteKey(std::string_view section, std::string_view ident);
   void EraseSection(std::string_view section);
+  // In a single step; what else the section held goes. Values that begin or end with a blank or a quote come back as they are.
+  void ReplaceSection(std::string_view section, const std::vector<std::pair<std::string, std::string>>& values);
 
  private:
   void Load();

@@ -78,8 +78,8 @@ bool TMask::Accepts(const TState& state, char32_t c) const {
 }
 
 // Only the last "*" ever needs another try: what an earlier one could still gain, the later one gains too.
-bool TMask::Matches(std::string_view fileName) const {
-  std::u32string name = Characters(fileName);
+template <class T>
+bool TMask::MatchesCharacters(const T& name) const {
   size_t at = 0, state = 0, retryAt = 0, retryState = FStates.size();
   for (;;) {
     const TState& next = FStates[state];
@@ -95,6 +95,42 @@ bool TMask::Matches(std::string_view fileName) const {
   }
 }
 
+bool TMask::Matches(std::string_view fileName) const {
+  return Text::IsAscii(fileName) ? MatchesCharacters(fileName) : MatchesCharacters(Characters(fileName));
+}
+
 bool MatchesMask(std::string_view fileName, std::string_view mask, bool caseSensitive) { return TMask(mask, caseSensitive).Matches(fileName); }
+
+// ---- Searches of folders ---------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Without case; the bytes of a name that is no valid text stand for themselves.
+std::u32string LowerCharacters(std::string_view name) {
+  if (Text::IsValidUtf8(name)) return Characters(Text::LowerAll(name));
+  const std::string bytes = Text::Lower(name);
+  return {bytes.begin(), bytes.end()};
+}
+
+template <class T, class F>
+bool MatchesWildcard(std::u32string_view mask, const T& name, F lower) {
+  size_t n = 0, m = 0, star = mask.npos, resume = 0;
+  while (n < name.size()) {
+    if (m < mask.size() && mask[m] == '*') star = m++, resume = n;
+    else if (m < mask.size() && (mask[m] == '?' || mask[m] == lower(name[n]))) ++m, ++n;
+    else if (star != mask.npos) m = star + 1, n = ++resume;
+    else return false;
+  }
+  return mask.find_first_not_of('*', m) == mask.npos;
+}
+
+}  // namespace
+
+TWildcard::TWildcard(std::string_view text) : FCharacters(LowerCharacters(text == "*.*" ? "*" : text)) {}
+
+bool TWildcard::Matches(std::string_view fileName) const {
+  if (!Text::IsAscii(fileName)) return MatchesWildcard(FCharacters, LowerCharacters(fileName), [](char32_t c) { return c; });
+  return MatchesWildcard(FCharacters, fileName, [](char c) { return char32_t(c >= 'A' && c <= 'Z' ? c + 32 : c); });
+}
 
 }  // namespace Brantex

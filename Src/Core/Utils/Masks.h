@@ -24,6 +24,8 @@ class TMask {
     bool Negate = false;
     std::vector<std::pair<char32_t, char32_t>> Ranges;
   };
+  template <class T>
+  bool MatchesCharacters(const T& name) const;
   bool Accepts(const TState& state, char32_t c) const;
   char32_t Fold(char32_t c) const { return !FCaseSensitive && c >= 'a' && c <= 'z' ? c - 32 : c; }
   bool FCaseSensitive;
@@ -31,5 +33,15 @@ class TMask {
 };
 
 bool MatchesMask(std::string_view fileName, std::string_view mask, bool caseSensitive = false);
+
+// A wildcard as searches of folders know it: "*" any text, "?" one character, "*.*" every name. No letter has a case.
+class TWildcard {
+ public:
+  explicit TWildcard(std::string_view text);
+  bool Matches(std::string_view fileName) const;
+
+ private:
+  std::u32string FCharacters;
+};
 
 }  // namespace Brantex

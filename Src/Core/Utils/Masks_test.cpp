@@ -25,5 +25,13 @@ TEST(Masks, RefuseWhatIsNoMask) {
   EXPECT_FALSE(MatchesMask(std::string(100000, 'a'), many.substr(2) + "b")) << "must not take for ever";
 }
 
+TEST(Wildcards, MatchAsSearchesOfFoldersDo) {
+  const struct { const char *mask, *name; bool matches; } cases[] = {
+      {"*.*", "README", true},        {"*.TXT", "a.b.txt", true},  {"*.txt", "a.txt2", false},          {"a?.txt", "a.txt", false},  {"", "a", false},
+      {"*\u00c4?.txt", "x\u00e4\u20ac.txt", true}, {"[ab].txt", "a.txt", false}, {"[ab].txt", "[AB].txt", true}, {"*a*b", "xaybxb", true}, {"CAF?", "Caf\xe9", true},
+  };
+  for (auto& c : cases) EXPECT_EQ(TWildcard(c.mask).Matches(c.name), c.matches) << c.mask << " " << c.name;
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -36,4 +36,26 @@ int XPSortCompareStrings(std::string_view lhs, std::string_view rhs) {
   return int(lhs.empty()) - int(rhs.empty());
 }
 
+// Digits sort before text, and the end of the name behind both; a text ends below every character.
+std::string NaturalSortKey(std::string_view name) {
+  std::string key;
+  key.reserve(name.size() + 16);
+  const auto addNumber = [&](size_t number) { (key += char(number >> 8)) += char(number); };
+  while (!name.empty()) {
+    const bool isNumber = StartsWithDigit(name);
+    std::string_view chunk = TakeChunk(name);
+    if (!isNumber) {
+      (key += '\2').append(Text::Lower(chunk)) += '\0';
+      continue;
+    }
+    const size_t zeros = std::min(chunk.find_first_not_of('0'), chunk.size());
+    chunk.remove_prefix(zeros);
+    key += '\1';
+    addNumber(chunk.size());
+    key.append(chunk);
+    addNumber(0xFFFF - zeros);
+  }
+  return key += '\xFF';
+}
+
 }  // namespace Brantex

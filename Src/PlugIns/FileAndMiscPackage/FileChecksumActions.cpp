@@ -6,9 +6,9 @@
 
 namespace Brantex {
 
-std::string GetFileMD5(const std::string& path) {
+std::string GetFileMD5(TMwAction& action, const std::string& path) {
   try {
-    return Text::Upper(THash::GetHashStringFromFile(path, TFileHashAlgorithm::MD5));
+    return Text::Upper(THash::GetHashStringFromFile(path, TFileHashAlgorithm::MD5, [&] { return action.IsStopSignalled(); }));
   } catch (const EOSError&) {
     throw Exception("Hash of file " + path + " failed");
   }
@@ -99,7 +99,7 @@ const TClass& TFileChecksumAction::Class() {
 
 std::string TMwFileCRCAction::GetChecksum(const std::string& path, const std::string& which) {
   try {
-    const std::string text = TFileInfo::GetFileCRC(path);
+    const std::string text = TFileInfo::GetFileCRC(path, [this] { return IsStopSignalled(); });
     return UseDecimal ? std::to_string(std::stoul(text.substr(1), nullptr, 16)) : text;
   } catch (const Exception& e) {
     throw Exception("Error getting crc32" + which + " : " + e.what());

@@ -3,7 +3,7 @@
 
 namespace Brantex {
 
-std::string GetFileMD5(const std::string& path);  // in upper case; raises "Hash of file ... failed"
+std::string GetFileMD5(TMwAction& action, const std::string& path);  // in upper case; raises "Hash of file ... failed"
 
 // Logs the checksum of a file, keeps it in a variable and compares it with that of another file or with a given one.
 class TFileChecksumAction : public TMwAction {
@@ -64,7 +64,7 @@ class TMwFileMD5Action : public TFileChecksumAction {
  protected:
   std::string Kind() const override { return "MD5"; }
   std::string LongKind() const override { return "MD5"; }
-  std::string GetChecksum(const std::string& path, const std::string& which) override { return GetFileMD5(path); }
+  std::string GetChecksum(const std::string& path, const std::string& which) override { return GetFileMD5(*this, path); }
   bool IsSame(const std::string& one, const std::string& two) const override { return Text::Same(one, two); }
 };
 

@@ -8,7 +8,7 @@ bool TFileHashAction::Execute() {
   if (!FileOps::IsFile(file)) return FailWith(*this, {"File [" + file + "] does not exist"});
   std::string digest;
   try {
-    digest = THash::GetHashStringFromFile(file, Algorithm);
+    digest = THash::GetHashStringFromFile(file, Algorithm, [this] { return IsStopSignalled(); });
   } catch (const EOSError& e) {
     throw EFailAction(e.what());
   }

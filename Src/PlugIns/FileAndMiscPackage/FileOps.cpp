@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "Core/Utils/Masks.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
@@ -72,38 +73,6 @@ std::vector<TEntry> ReadFolder(const std::string& folder) {
   }
   std::sort(entries.begin(), entries.end(), [](const TEntry& a, const TEntry& b) { return a.Name < b.Name; });
   return entries;
-}
-
-bool Matches(std::u32string_view name, std::u32string_view mask) {
-  size_t n = 0, m = 0, star = mask.npos, resume = 0;
-  while (n < name.size()) {
-    if (m < mask.size() && mask[m] == '*')
-      star = m++, resume = n;
-    else if (m < mask.size() && (mask[m] == '?' || mask[m] == name[n]))
-      ++m, ++n;
-    else if (star != mask.npos)
-      m = star + 1, n = ++resume;
-    else
-      return false;
-  }
-  return mask.find_first_not_of('*', m) == mask.npos;
-}
-
-// Characters without case; the bytes of a name that is no valid text stand for themselves.
-std::u32string Characters(std::string_view name) {
-  std::u32string out;
-  if (!Text::IsValidUtf8(name)) {
-    for (char c : name) out += char32_t(static_cast<unsigned char>(c));
-    return out;
-  }
-  for (char c : Text::LowerAll(name)) {
-    auto byte = static_cast<unsigned char>(c);
-    if ((byte & 0xC0) != 0x80)
-      out += byte;
-    else
-      out.back() = out.back() << 6 | (byte & 0x3F);
-  }
-  return out;
 }
 
 using TVisit = std::function<bool(const std::string& folder)>;
@@ -239,8 +208,8 @@ std::vector<TEntry> Find(const std::string& spec, TIncluded included) {
   std::vector<TEntry> found;
   if (HasWildcards(mask)) {
     found = ReadFolder(folder);
-    const std::u32string wanted = Characters(mask == "*.*" ? "*" : mask);
-    std::erase_if(found, [&](const TEntry& entry) { return !Matches(Characters(entry.Name), wanted); });
+    const TWildcard wanted(mask);
+    std::erase_if(found, [&](const TEntry& entry) { return !wanted.Matches(entry.Name); });
   } else if (!mask.empty() && mask != "." && mask != ".." && Exists(spec)) {
     found.push_back(Entry(folder, mask, DT_UNKNOWN));
   }

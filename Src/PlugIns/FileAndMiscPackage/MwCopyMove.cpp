@@ -67,6 +67,7 @@ bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::str
 
 bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::string& target) {
   for (const FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
+    if (GetTerminated()) return false;
     if (entry.IsFolder) continue;
     if (entry.IsSpecial && FileOps::HasWildcards(spec)) {
       LogWarning("Skipping " + entry.Path + " which is no file with a content");
@@ -83,7 +84,7 @@ bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::
     }
     if (!ProcessFile(entry.Path, destination)) return false;
   }
-  return true;
+  return !GetTerminated();
 }
 
 bool TCustomCopyFilesAction::ProcessFile(const std::string& source, const std::string& destination) {

@@ -50,7 +50,7 @@ bool TMwFileCompareAction::HasSameContent(const std::string& a, const std::strin
   for (int i : {0, 1}) {
     const std::string& file = i ? b : a;
     try {
-      digests[i] = GetFileMD5(file);
+      digests[i] = GetFileMD5(*this, file);
     } catch (const Exception& e) {
       LogError("Could not compute MD5 for " + file + ":");
       throw EFailAction(e.what());

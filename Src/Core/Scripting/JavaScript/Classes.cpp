@@ -35,7 +35,8 @@ bool IsIndex(std::string_view name) { return !name.empty() && name.size() < 10 &
 
 TVariant IndexOf(const std::string& name) { return IsIndex(name) ? TVariant(std::stoi(name)) : TVariant(name); }
 
-JSValueRef CallMember(JSContextRef context, JSObjectRef function, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+JSValueRef CallMember(JSContextRef context, JSObjectRef function, JSObjectRef, size_t count, const JSValueRef values[],
+                      JSValueRef* exception) {
   return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
     TBox& box = BoxOf(function);
     auto arguments = ArgumentsOf(runtime, count, values);
@@ -188,15 +189,19 @@ JSClassRef IndexedClass() {
 }
 
 JSObjectRef ItemsFunction(JSContextRef context) {
-  return MakeFunction(context, "items", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
-    return Guarded(c, exception, [&](TJavaScriptRuntime& runtime) { return runtime.Items(count ? values[0] : JSValueMakeUndefined(c)); });
-  });
+  return MakeFunction(
+      context, "items", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+        return Guarded(c, exception,
+                       [&](TJavaScriptRuntime& runtime) { return runtime.Items(count ? values[0] : JSValueMakeUndefined(c)); });
+      });
 }
 
 JSObjectRef CreateFunction(JSContextRef context) {
-  return MakeFunction(context, "create", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
-    return Guarded(c, exception, [&](TJavaScriptRuntime& runtime) { return runtime.CreateObject(count ? TextOf(c, values[0]) : std::string()); });
-  });
+  return MakeFunction(
+      context, "create", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+        return Guarded(c, exception,
+                       [&](TJavaScriptRuntime& runtime) { return runtime.CreateObject(count ? TextOf(c, values[0]) : std::string()); });
+      });
 }
 
 }  // namespace Brantex::JS

@@ -6,7 +6,8 @@
 #include "Platform/Text.h"
 
 // Exported by the library, though no header of it says so.
-extern "C" void JSContextGroupSetExecutionTimeLimit(JSContextGroupRef group, double limit, bool (*onLimit)(JSContextRef, void*), void* data);
+extern "C" void JSContextGroupSetExecutionTimeLimit(JSContextGroupRef group, double limit, bool (*onLimit)(JSContextRef, void*),
+                                                    void* data);
 
 namespace Brantex::JS {
 namespace {
@@ -169,8 +170,11 @@ void TJavaScriptRuntime::Raise(JSValueRef exception) {
   const JSValueRef source = GetProperty(FContext, exception, "source");
   const bool isSyntax = TextOf(FContext, GetProperty(FContext, exception, "name")) == "SyntaxError";
   const bool isOfHost = JSValueIsString(FContext, source);
-  EScriptError error(isSyntax ? int(ScriptErrors::SyntaxError) : number("number"), TextOf(FContext, isOfHost ? GetProperty(FContext, exception, "message") : exception),
-                     isOfHost ? TextOf(FContext, source) : isSyntax ? "JavaScript compilation error" : "JavaScript runtime error");
+  EScriptError error(isSyntax ? int(ScriptErrors::SyntaxError) : number("number"),
+                     TextOf(FContext, isOfHost ? GetProperty(FContext, exception, "message") : exception),
+                     isOfHost   ? TextOf(FContext, source)
+                     : isSyntax ? "JavaScript compilation error"
+                                : "JavaScript runtime error");
   error.Line = number("line");
   error.Column = number("column");
   for (auto place = FPlaces.rbegin(); place != FPlaces.rend(); ++place) {
@@ -186,7 +190,9 @@ JSValueRef TJavaScriptRuntime::ErrorFrom(const std::exception& e) {
   EScriptError error = AsScriptError(e, "JavaScript runtime error");
   JSValueRef message = JSValueMakeString(FContext, TJSText(error.Message()));
   JSObjectRef object = JSObjectMakeError(FContext, 1, &message, nullptr);
-  auto set = [&](const char* name, JSValueRef value) { JSObjectSetProperty(FContext, object, TJSText(name), value, kJSPropertyAttributeNone, nullptr); };
+  auto set = [&](const char* name, JSValueRef value) {
+    JSObjectSetProperty(FContext, object, TJSText(name), value, kJSPropertyAttributeNone, nullptr);
+  };
   set("description", message);
   set("number", JSValueMakeNumber(FContext, error.Number));
   set("source", JSValueMakeString(FContext, TJSText(error.Source)));
@@ -209,7 +215,7 @@ JSValueRef TJavaScriptRuntime::MakeMember(const std::shared_ptr<TObject>& owner,
 }
 
 JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
-  if (value.IsEmpty()) return JSValueMakeUndefined(FContext);
+  if (value.IsEmpty() || value == TVariant::Missing()) return JSValueMakeUndefined(FContext);
   if (value.IsNull()) return JSValueMakeNull(FContext);
   if (value.IsBoolean()) return JSValueMakeBoolean(FContext, value.ToBool());
   if (value.IsNumber()) return JSValueMakeNumber(FContext, value.ToDouble());
@@ -234,20 +240,26 @@ JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
 
 TVariant TJavaScriptRuntime::FromJS(JSValueRef value) {
   switch (JSValueGetType(FContext, value)) {
-    case kJSTypeUndefined: return {};
-    case kJSTypeNull: return TVariant::Null();
-    case kJSTypeBoolean: return JSValueToBoolean(FContext, value);
+    case kJSTypeUndefined:
+      return {};
+    case kJSTypeNull:
+      return TVariant::Null();
+    case kJSTypeBoolean:
+      return JSValueToBoolean(FContext, value);
     case kJSTypeNumber: {
       double number = JSValueToNumber(FContext, value, nullptr);
       bool isWhole = number >= INT32_MIN && number <= INT32_MAX && number == std::trunc(number);
       return isWhole ? TVariant(int(number)) : TVariant(number);
     }
-    case kJSTypeObject: break;
-    default: return TextOf(FContext, value);
+    case kJSTypeObject:
+      break;
+    default:
+      return TextOf(FContext, value);
   }
   JSObjectRef object = JSValueToObject(FContext, value, nullptr);
   if (JSValueIsObjectOfClass(FContext, value, ObjectClass())) return static_cast<TBox*>(JSObjectGetPrivate(object))->Object;
-  if (JSValueIsDate(FContext, value)) return std::isnan(JSValueToNumber(FContext, value, nullptr)) ? TVariant::Null() : DateFromJS(FContext, object);
+  if (JSValueIsDate(FContext, value))
+    return std::isnan(JSValueToNumber(FContext, value, nullptr)) ? TVariant::Null() : DateFromJS(FContext, object);
   JSValueProtect(FContext, value);
   FProtected.push_back(value);
   return New<TScriptValue>(FScript, value);
@@ -273,7 +285,8 @@ JSValueRef TJavaScriptRuntime::GetHostName(JSStringRef name) {
   const std::string text = TextOf(name);
   if (text == "ActiveXObject" || text == "Enumerator") return Helper(text.c_str());
   const int id = FNames->GetIDOfName(text);
-  if (TMemberKind kind = FNames->MemberKind(id); kind != TMemberKind::Value) return MakeMember(std::dynamic_pointer_cast<TObject>(FNames), id, kind);
+  if (TMemberKind kind = FNames->MemberKind(id); kind != TMemberKind::Value)
+    return MakeMember(std::dynamic_pointer_cast<TObject>(FNames), id, kind);
   std::vector<TVariant> none;
   return ToJS(FNames->Invoke(id, TInvokeKind::Get, none));
 }
@@ -285,8 +298,10 @@ bool TJavaScriptRuntime::SetHostName(JSObjectRef global, JSStringRef name, JSVal
     FNames->Invoke(FNames->GetIDOfName(text), TInvokeKind::Put, arguments);
     return true;
   }
-  if (!IsOwnName(global, name)) FStrayNames.push_back(text);
-  else if (std::find(FStrayNames.begin(), FStrayNames.end(), text) == FStrayNames.end()) FIsSpoilt = true;
+  if (!IsOwnName(global, name))
+    FStrayNames.push_back(text);
+  else if (std::find(FStrayNames.begin(), FStrayNames.end(), text) == FStrayNames.end())
+    FIsSpoilt = true;
   return false;
 }
 

@@ -10,15 +10,16 @@ namespace Brantex::JS {
 // An engine object, or one member of it, that a script holds.
 struct TBox;
 
-// The boxes of one interpreter. It frees its side of them whenever it likes, also on another thread; the engine objects go when the script has ended.
+// The boxes of one interpreter. It frees its side of them whenever it likes, also on another thread; the engine objects go when the script
+// has ended.
 struct TBoxes {
   std::mutex Lock;
   std::unordered_set<TBox*> Live;
   std::vector<std::shared_ptr<TObject>> Dropped;
 };
 
-// Runs JavaScript. Names that a script does not declare are those of the host, without regard to case; the language's own names come first. Beside
-// them there are ActiveXObject and Enumerator, and a collection can be walked with for (... of ...).
+// Runs JavaScript. Names that a script does not declare are those of the host, without regard to case; the language's own names come first.
+// Beside them there are ActiveXObject and Enumerator, and a collection can be walked with for (... of ...).
 class TJavaScriptRuntime : public IScriptRuntime {
  public:
   TJavaScriptRuntime();
@@ -66,9 +67,9 @@ class TJavaScriptRuntime : public IScriptRuntime {
 
   const JSContextGroupRef FGroup;
   std::vector<std::unique_ptr<TWorld>> FWorlds;  // the current one first
-  JSGlobalContextRef FContext = nullptr;          // its context
-  std::vector<std::string> FStrayNames;           // which the script made by assigning to them
-  bool FIsSpoilt = false;                         // the script may have changed its world for good
+  JSGlobalContextRef FContext = nullptr;         // its context
+  std::vector<std::string> FStrayNames;          // which the script made by assigning to them
+  bool FIsSpoilt = false;                        // the script may have changed its world for good
   const std::shared_ptr<TBoxes> FBoxes = std::make_shared<TBoxes>();
   std::shared_ptr<IDispatch> FNames;
   std::stop_token FStop;

@@ -40,8 +40,8 @@ TDateTime DateFromJS(JSContextRef context, JSObjectRef date) {
     auto method = JSValueToObject(context, GetProperty(context, date, name), nullptr);
     return int(JSValueToNumber(context, JSObjectCallAsFunction(context, method, date, 0, nullptr, nullptr), nullptr));
   };
-  return EncodeDateTime(part("getFullYear"), part("getMonth") + 1, part("getDate"), part("getHours"), part("getMinutes"), part("getSeconds"),
-                        part("getMilliseconds"));
+  return EncodeDateTime(part("getFullYear"), part("getMonth") + 1, part("getDate"), part("getHours"), part("getMinutes"),
+                        part("getSeconds"), part("getMilliseconds"));
 }
 
 }  // namespace Brantex::JS

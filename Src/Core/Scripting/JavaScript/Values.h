@@ -21,7 +21,7 @@ class TJSText {
 };
 
 std::string TextOf(JSStringRef string);
-std::string TextOf(JSContextRef context, JSValueRef value);  // as String(value); empty when that fails
+std::string TextOf(JSContextRef context, JSValueRef value);                         // as String(value); empty when that fails
 JSValueRef GetProperty(JSContextRef context, JSValueRef object, const char* name);  // undefined when there is none
 
 JSValueRef DateToJS(JSContextRef context, TDateTime date);

@@ -9,8 +9,6 @@
 namespace Brantex::VB {
 namespace {
 
-constexpr int64_t kNoArgument = 0x80020004;
-
 bool IsText(const TVariant& v) { return v.IsText(); }
 bool IsSmallWhole(TVarType type) { return type == TVarType::SmallInt || type == TVarType::Integer; }
 
@@ -168,8 +166,8 @@ std::vector<std::string_view> Words(std::string_view text) {
 
 void Fail(int number, std::string_view about) { throw EScriptError(number, ScriptErrorText(number, about), "VBScript runtime error"); }
 
-TVariant Missing() { return TVariant::Typed(TVarType::Error, kNoArgument); }
-bool IsMissing(const TVariant& value) { return value.Type() == TVarType::Error && value.ToInt64() == kNoArgument; }
+TVariant Missing() { return TVariant::Missing(); }
+bool IsMissing(const TVariant& value) { return value == TVariant::Missing(); }
 
 TVariant ValueOf(const TVariant& value) {
   if (!value.IsObject()) return value;

@@ -1,0 +1,100 @@
+#include "Core/Actions/FileSets/FileSetDefineAction.h"
+
+namespace Brantex {
+
+bool TMwFileSetDefineAction::Execute() {
+  const std::string& name = GetObjectName();
+  const std::shared_ptr<TMwFileSetObject> files = GetFileSet();
+  const char* error = name.empty()                  ? "File set name is blank"
+                      : !files                      ? "File set object is nil - have you set the file set name?"
+                      : name.find(' ') != name.npos ? "File Set names cannot contain spaces."
+                                                    : nullptr;
+  if (error) {
+    LogError(error);
+    return false;
+  }
+  const TAquiredObject<TMwFileSetObject> held(GetProjectObjectService(), name, TMwFileSetObject::kCategory);  // another branch may be reading it
+  try {
+    files->RefreshFileSet(*this);
+  } catch (const Exception& e) {
+    LogError("Failed to define file set:");
+    LogError(e.Message());
+    return false;
+  }
+  if (!IsStopped()) LogFiles(*files);
+  if (IsStopped()) {
+    LogError("Stop Requested");
+    return false;
+  }
+  if (FailIfNoFiles && files->GetCount() == 0) {
+    LogError("Unable to define fileset, no files found.");
+    return false;
+  }
+  LogSorting(*files);
+  LogSuccess("FileSet " + name + " defined.");
+  return true;
+}
+
+void TMwFileSetDefineAction::LogFiles(const TMwFileSetObject& files) {
+  constexpr int kMostLines = 250001;  // of one message
+  if (files.GetCount() == 0) return LogInfo("No files found");
+  StartMessageGroup("Found " + std::to_string(files.GetCount()) + " files", TMessageGroupType::gtMessages);
+  std::string lines;
+  for (int i = 0; i < files.GetCount() && !IsStopped(); ++i) {
+    lines.append(lines.empty() ? "" : "\r\n").append(files.GetFileList()[size_t(i)]);
+    if (IncludeDateSizeInLog) lines.append(", Size:").append(std::to_string(files.GetFileSize(i))).append(", Date:").append(DateTimeToStr(files.GetFileDate(i)));
+    if ((i + 1) % kMostLines == 0 || i + 1 == files.GetCount()) LogInfo(MaskPasswords(std::exchange(lines, {})));
+  }
+  EndMessageGroup(TStatusTag::Information);
+}
+
+void TMwFileSetDefineAction::LogSorting(const TMwFileSetObject& files) {
+  constexpr const char* texts[] = {"", "Files naturally sorted by name", "Files ASCII sorted by name", "Files sorted by size", "Files sorted by date"};
+  if (files.SortBy != TFileSetSorting::fsNone) LogInfo(std::string(texts[size_t(files.SortBy)]) + (files.SortAscending ? "" : " (Descending)"));
+}
+
+void TMwFileSetDefineAction::TerminateAction() {
+  TObjectDefineAction::TerminateAction();
+  StopSignalled();
+}
+
+void TMwFileSetDefineAction::SetBaseDirectory(const std::string& value) {
+  if (auto files = GetFileSet()) files->SetBaseDirectory(value);
+}
+
+// ---- What editors and files see of it --------------------------------------------------------------------------------------------------
+
+void TMwFileSetDefineAction::GetPropertyAlias(TStrings& list) {
+  TObjectDefineAction::GetPropertyAlias(list);
+  for (const char* line : {"FileSetName=FileSet Name", "FailIfNoFiles=Fail if no files found", "BaseDirectory=Base Directory"}) list.Add(line);
+}
+
+void TMwFileSetDefineAction::GetPropertyHelp(TStrings& list) {
+  TObjectDefineAction::GetPropertyHelp(list);
+  list.Add("FileSetName=The name of the FileSet.  Use this name in other actions that refer to the FileSet");
+  list.Add("FailIfNoFiles=Fail the action if no files found that match the patterns and filters when the action runs");
+}
+
+void TMwFileSetDefineAction::GetHiddenProperties(TStrings& list) {
+  TObjectDefineAction::GetHiddenProperties(list);
+  list.Add("FileSet");
+}
+
+bool TMwFileSetDefineAction::ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) {
+  return !Text::Same(propertyName, "FileSetObject") && !Text::Same(propertyName, "FileSet");
+}
+
+const TClass& TMwFileSetDefineAction::Class() {
+  using T = TMwFileSetDefineAction;
+  static const TClass& info = Describe<T, TObjectDefineAction>("TMwFileSetDefineAction")
+      .StoredAs("action.fileset.define")
+      .Published<&T::GetObjectName, &T::SetObjectName>("FileSetName")
+      .Published<&T::GetFileSet>("FileSetObject")
+      .Published<&T::FailIfNoFiles>("FailIfNoFiles")
+      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").NotStored()
+      .Published<&T::IncludeDateSizeInLog>("IncludeDateSizeInLog")
+      .Published<&T::GetFileSet>("FileSet");
+  return info;
+}
+
+}  // namespace Brantex

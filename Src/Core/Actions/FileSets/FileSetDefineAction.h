@@ -1,0 +1,36 @@
+#pragma once
+#include "Core/Actions/ObjectDefineAction.h"
+#include "Core/ProjectObjects/FileSets/Objects.h"
+
+namespace Brantex {
+
+// Brings a file set into the project and finds its files.
+class TMwFileSetDefineAction : public TObjectDefineAction {
+ public:
+  CORVANE_CLASS(TMwFileSetDefineAction)
+  TMwFileSetDefineAction() : TObjectDefineAction(TMwFileSetObject::kCategory) { SetCanTerminate(true); }
+  bool Execute() override;
+  void TerminateAction() override;
+  std::string GetActionName() const override { return "FileSet define"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + GetObjectName() + " ]"; }
+  std::string GetQuickHelpFilename() override { return "FileSets.html"; }
+  int GetHelpTopicID() override { return 6230; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+  void GetHiddenProperties(TStrings& list) override;
+  bool ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) override;
+
+  std::shared_ptr<TMwFileSetObject> GetFileSet() const { return std::dynamic_pointer_cast<TMwFileSetObject>(GetObject()); }
+  std::string GetBaseDirectory() const { return GetFileSet() ? GetFileSet()->GetBaseDirectory() : std::string(); }
+  void SetBaseDirectory(const std::string& value);
+
+  bool FailIfNoFiles = false;
+  bool IncludeDateSizeInLog = true;
+
+ private:
+  bool IsStopped() { return GetTerminated() || IsStopSignalled(); }
+  void LogFiles(const TMwFileSetObject& files);
+  void LogSorting(const TMwFileSetObject& files);
+};
+
+}  // namespace Brantex

@@ -1,0 +1,146 @@
+#include "Core/Actions/TestProjectRun.h"
+#include "Core/Project/Reader.h"
+#include "Core/Project/Writer.h"
+#include "Core/Serialization/DSL.h"
+
+namespace fs = std::filesystem;
+
+namespace Brantex {
+namespace {
+
+using ::testing::EndsWith;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+struct TFileSetActions : TProjectRunTest {
+  // Defines the set FS with a pattern.
+  std::string Define(const std::string& pattern, const std::string& set = {}, const std::string& action = {}) {
+    return "action.fileset.define filesetname=FS includedatesizeinlog=false " + action + "\n  fileset basedirectory=\"" + Base + "\" " + set +
+           "\n    fileset.patternlist name=PATTERNLIST\n      fileset.pattern " + pattern + "\n";
+  }
+  // The log without the base directory.
+  std::string RunBelow(const std::string& text) { return Text::Replace(Run(text), Base + "/", "~"); }
+  bool Exists(const std::string& file) { return fs::exists(fs::symlink_status(Base + "/" + file)); }
+
+  const std::string Base = Folder / "files", Defined = "variable name=X\nvariable name=Y\n";
+};
+
+TEST_F(TFileSetActions, ASetIsFoundLoggedAndHandedOver) {
+  for (const char* file : {"/b.txt", "/a b.txt", "/c.log"}) WriteAll(Base + file, "123");
+  EXPECT_EQ(RunBelow(Defined + Define("item=*.txt", "sortby=fsNameASCII sortascending=true") + R"(
+action.fileset.logfiles filesetname=fs
+action.fileset.tovariable filesetname=FS mwvariable=X quotetype=qtSingle separatortype=spOther separatorchar=|
+action.fileset.tovariable filesetname=FS mwvariable=Y usedefaultquote=true usedefaultseparator=true
+action.fileset.refresh filesetname=FS
+action.variable.set variablename=Y newvalue="%FS.Count% %FS.File(0)%"
+)"), "> FileSet define [ FS ]\nFileset Base directory is : " + Base + "\n~a b.txt\r\n~b.txt\nFiles ASCII sorted by name\nFileSet FS defined.\n"
+     "> FileSet log files [ fs ]\nUsing FileSet: fs\n~a b.txt\r\n~b.txt\nLogged 2 files\n"
+     "> FileSet to Variable [ FS ] -> [ X ]\nUsing FileSet: FS\nSetting variable: X\nSuccess\n"
+     "> FileSet to Variable [ FS ] -> [ Y ]\nUsing FileSet: FS\nSetting variable: Y\nSuccess\n"
+     "> FileSet Refresh [ FS ]\nUsing FileSet: FS\nFileset Base directory is : " + Base + "\nFiles found: 2\nFileSet FS refreshed\n"
+     "> Set Variable Y to [ 2 ~a b.txt ]\nVariable Y set to: 2 ~a b.txt\nSuccess\nok");
+  EXPECT_EQ(Variable("X"), "'" + Base + "/a b.txt'|'" + Base + "/b.txt'");
+}
+
+TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
+  fs::create_directories(Base);
+  const std::pair<std::string, std::string> cases[] = {
+      {"action.fileset.define", "! File set name is blank\nfailed"},
+      {"action.fileset.define filesetname=A", "! File set object is nil - have you set the file set name?\nfailed"},
+      {"action.fileset.define filesetname=\"a b\"\n  fileset", "! File Set names cannot contain spaces.\nfailed"},
+      {"action.fileset.define filesetname=A\n  fileset", "! BaseDirectory is empty\n! Failed to define file set:\n! Failed to prepare FileSet.\nfailed"},
+      {Define("item=*.txt"), "\nNo files found\nFileSet FS defined.\nok"},
+      {Define("item=*.txt", {}, "failifnofiles=true"), "\nNo files found\n! Unable to define fileset, no files found.\nfailed"},
+      {"action.fileset.logfiles", "! File set name is not set\nfailed"},
+      {"action.fileset.logfiles filesetname=none", "! File set object not found: none\nfailed"},
+      {Define("item=*") + "action.fileset.tovariable filesetname=FS separatortype=spOther", "! Separator is empty\nfailed"},
+      {Define("item=*") + "action.fileset.tovariable filesetname=FS", "! Error: Variable not set\nfailed"},
+  };
+  for (const auto& [actions, end] : cases) EXPECT_THAT(Run(actions), EndsWith(end)) << actions;
+}
+
+TEST_F(TFileSetActions, FilesAndFoldersAreDeletedButNeverWhatALinkLeadsTo) {
+  WriteAll(Folder / "outside/kept", "");
+  for (const char* file : {"/a", "/folder/b", "/folder/below/c"}) WriteAll(Base + file, "");
+  fs::permissions(Base + "/folder/b", fs::perms::owner_read);
+  fs::create_directory_symlink(Folder / "outside", Base + "/folder/link");
+  fs::create_directory_symlink(Folder / "outside", Base + "/zlink");
+  const std::string all = Define("item=* recurse=true") + "action.fileset.deletefiles filesetname=FS ";
+  EXPECT_THAT(RunBelow(all), EndsWith("! Delete failed (Is a directory) : ~folder\nfailed"));
+  EXPECT_FALSE(Exists("a"));
+  EXPECT_TRUE(Exists("folder/b") && Exists("zlink"));
+  EXPECT_THAT(RunBelow(all + "ignoredeletefailures=true"),
+              AllOf(HasSubstr("\nDelete failed (Permission denied) : ~folder/b\n"), EndsWith("\nDeleted 3 files.\nok")));
+  EXPECT_FALSE(Exists("zlink") || Exists("folder/link") || Exists("folder/below/c"));
+
+  WriteAll(Base + "/folder/below/c", "");
+  fs::permissions(Base + "/folder/below", fs::perms::owner_read | fs::perms::owner_exec);
+  fs::create_directory_symlink(Folder / "outside", Base + "/folder/link");
+  EXPECT_THAT(RunBelow(all + "purgefolders=true logeachfiledelete=true"),
+              AllOf(HasSubstr("\nRemoving directory [~folder/below]\n"), EndsWith("\nDeleted: ~folder\nDeleted 3 files.\nok")));
+  EXPECT_FALSE(Exists("folder"));
+  EXPECT_TRUE(fs::exists(Folder / "outside/kept"));
+}
+
+TEST_F(TFileSetActions, ListsThatRunSideBySideHaveSetsOfTheirOwnUnderTheSameName) {
+  for (const char* file : {"/one", "/two", "/three"}) WriteAll(Base + file, "");
+  const std::string log = RunBelow(R"(
+action.group.parallel
+  action.target.execute actionlistid={L}
+    target.argvalues
+      target.argvalue variablename=P value=one
+  action.target.execute actionlistid={L}
+    target.argvalues
+      target.argvalue variablename=P value=two
+target name=Called targetid={L}
+  target.args
+    target.arg name=P
+  action.fileset.define filesetname=FS
+    fileset basedirectory=)" + Base + R"(
+      fileset.patternlist name=PATTERNLIST
+        fileset.pattern item=%P%
+  action.delay delay=100 suppressstatusmessages=true
+  action.group description="%P%: %FS.File(0)%"
+)");
+  EXPECT_THAT(log, AllOf(HasSubstr("> one: ~one\n"), HasSubstr("> two: ~two\n"), Not(HasSubstr("Copy_of_")), EndsWith("ok")));
+}
+
+TEST_F(TFileSetActions, ScriptsReadAndChangeASet) {
+  for (const char* file : {"/a.txt", "/b.log", "/long.log"}) WriteAll(Base + file, file);
+  const std::string script =
+      "Action.Echo(FS.Name + FS.Count + FS.FileName(0) + '|' + FS.FileName(1) + '|' + FS.GetFileListEx(fsqtSingle, spTab)); "
+      "var p = FS.IncludePatterns.AddPattern(); p.Item = '*.log'; var f = FS.Filters.AddFilter('size'); f.CompareBy = scMore; f.Size = 6; "
+      "FS.OutputSeparatorType = spSemiColon; FS.OutputQuoteType = fsqtNone; FS.Refresh(); Action.Echo(FS.GetFileList() + FS.GetTotalSize() + FS.IsEmpty); "
+      "Action.Echo(FS.IncludePatterns.IndexOf(p) + FS.IncludePatterns(1).Item + FS.Filters.Count + typeof FS.Filters.AddFilter('none') + FS.Filters.Count); "
+      "for (var file of FS) Action.Echo(file);";
+  EXPECT_THAT(RunBelow(Define("item=*.txt") + R"(
+action.group description=script
+  action.script name=BeforeAction scriptlanguage=JavaScript script=")" + script + R"("
+)"), EndsWith("> script\nFS1~a.txt||'~a.txt'\n~long.log9false\n1*.log1undefined1\n~long.log\nok"));
+}
+
+TEST_F(TFileSetActions, EveryFormOfAProjectKeepsTheWholeSet) {
+  PProject project = Open(Define("item=\"src\\*.pas\" comment=\"a comment\" recurse=true includedattributes=DirectoriesOnly",
+                                 "outputseparator=spTab outputquoting=qtNone recursehiddensystem=true sortby=fsDate sortascending=true") + R"(
+    fileset.patternlist name=EXCLUDEPATTERNLIST
+      fileset.pattern item=bin\\
+    fileset.filterlist
+      fileset.filter.contains comparetext="%X% <a>" casesensitive=true
+      fileset.filter.pathcontains comparetext=.* isregexp=true
+      fileset.filter.attribs attribs=rH
+      fileset.filter.date thedatetime=45000.25 thedatetimeasstr=%NOW% when=swEqual granularity=4294967295 filedateattrib=daAccessed
+      fileset.filter.size size=4294967295 compareby=scEqual units=fsuGBs
+)")->GetProject();
+  const auto asText = [](const PProject& project) { return TDSLWriter::WriteToStream(project, TEncoding::UTF8); };
+  const std::string text = asText(project);
+  for (const char* part : {"item = src", "comment = \"a comment\"", "sortby = fsDate", "granularity = 4294967295", "thedatetime = 45000.25", "attribs = r.H."}) {
+    EXPECT_THAT(text, HasSubstr(part));
+  }
+  for (const char* name : {"a.cvp5", "a.cvx5", "a.cvz5", "a.bxxml"}) {
+    const std::string file = SaveProjectFile(project, Folder / name);
+    EXPECT_EQ(asText(TProjectReaderFactory::CreateReader(file)->LoadFromFile(file)), text) << name;
+  }
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,154 @@
+#include "Core/Actions/PropertySets/BaseAction.h"
+
+#include "Core/Validation.h"
+
+namespace Brantex {
+
+bool TPropertySetBaseAction::Execute() {
+  if (PropertySetName.empty()) {
+    LogError("Property set name is not set");
+    return false;
+  }
+  TAquiredObject<IPropertySet> set(GetProjectObjectService(), PropertySetName, "PropertySetObject");
+  if (!set) {
+    LogError("Property set object not found: " + PropertySetName);
+    return false;
+  }
+  try {
+    ExpandedPropertySetName = ExpandExpression(PropertySetName, true);
+    return DoPropertySetOperation(*set.Get());
+  } catch (const EFailAction&) {
+    throw;
+  } catch (const Exception& e) {
+    LogError("An error occured : " + e.Message());
+    return false;
+  }
+}
+
+bool TPropertySetBaseAction::SetValues(IPropertySet& set, const TStrings& valuesToSet, const TStrings& setValuesTo) {
+  for (int i = 0; i < valuesToSet.Count(); ++i) {
+    if (!TryStrToBool(valuesToSet.GetValueFromIndex(i)).value_or(false)) continue;
+    const std::string name = valuesToSet.GetName(i);
+    std::string value;
+    if (!TryExpandExpression(name, setValuesTo[i], value, false)) return false;
+    if (!IsValue(name) || !set.HasProperty(name)) continue;
+    const std::string shown = MaskPasswords(value);
+    try {
+      set.SetPropertyAsString(name, value, true);
+    } catch (const Exception& e) {
+      LogError("Error setting " + name + " to " + shown);
+      LogError(e.Message());
+      return false;
+    }
+    LogInfo("Property " + name + " set to " + shown);
+  }
+  return true;
+}
+
+// ---- The single actions ----------------------------------------------------------------------------------------------------------------
+
+bool TMwPropertySetIncAction::DoPropertySetOperation(IPropertySet& set) {
+  std::string name;
+  if (!TryExpandExpression("The Property", TheProperty, name, true)) return false;
+  if (!set.HasProperty(name)) return true;
+  const std::string value = set.GetPropertyAsString(name, false);
+  const auto number = TryStrToInt(value);
+  const int64_t result = number.value_or(0) + IncrementBy;
+  if (!number || result != int32_t(result)) {
+    LogError("Error converting property value \"" + value + "\" to integer: '" + (number ? std::to_string(result) : value) + "' is not a valid integer value");
+    return false;
+  }
+  set.SetPropertyAsString(name, std::to_string(result), false);
+  LogInfo("Property " + name + " is now " + std::to_string(result));
+  return true;
+}
+
+bool TMwPropertySetLogAction::DoPropertySetOperation(IPropertySet& set) {
+  for (const std::string& name : set.GetMemberNames()) {
+    if (IsValue(name)) LogInfo("Property " + name + " is set to " + MaskPasswords(set.GetPropertyAsString(name, false)));
+  }
+  return true;
+}
+
+bool TMwPropertySetSetValuesAction::DoPropertySetOperation(IPropertySet& set) {
+  int count = 0;
+  for (int i = 0; i < ValuesToSet->Count(); ++i) count += TryStrToBool(ValuesToSet->GetValueFromIndex(i)).value_or(false);
+  LogInfo("Setting " + std::to_string(count) + " property values on PropertySet " + set.GetName());
+  return SetValues(set, *ValuesToSet, *SetValuesTo);
+}
+
+bool TMwPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
+  std::string prefix, separator, suffix, padLength, pad;
+  if (!TryExpandExpression("Prefix", Prefix, prefix, false) || !TryExpandExpression("Separator", Separator, separator, false) ||
+      !TryExpandExpression("Suffix", Suffix, suffix, false) || !TryExpandExpression("Pad Length", PadLength, padLength, false) ||
+      !TryExpandExpression("Pad Character", PadCharacter, pad, false)) {
+    return false;
+  }
+  if (MwVariable.empty()) {
+    LogError("Mw Variable has not been set");
+    return false;
+  }
+  pad = Text::SubString(pad, 1, 1);
+  const int64_t length = pad.empty() ? -1 : TryStrToInt(padLength).value_or(-1);
+  std::vector<std::string> values;
+  for (const std::string& name : *ChosenProperties) {
+    std::string& value = values.emplace_back(set.GetPropertyAsString(name, false));
+    for (int64_t missing = length - int64_t(Text::Length(value)); missing > 0; --missing) value.insert(0, pad);
+  }
+  const std::string result = prefix + Text::Join(values, separator) + suffix;
+  SetVariable(MwVariable, result);
+  LogInfo(MwVariable + " set to " + ValueForLog(MwVariable, result));
+  return true;
+}
+
+bool TMwPropertySetToVariableAction::Validate(TMwActionValidationError& error) {
+  const bool isValid = PadLength.empty() || !PadCharacter.empty();
+  if (!isValid) error.AddError("Pad Character", "A Pad Character must be specified");
+  return isValid;
+}
+
+// ---- What files see of them ------------------------------------------------------------------------------------------------------------
+
+const TClass& TPropertySetBaseAction::Class() {
+  static const TClass& info = Describe<TPropertySetBaseAction, TMwAction>("TPropertySetBaseAction")
+      .Abstract()
+      .Published<&TPropertySetBaseAction::PropertySetName>("PropertySetName");
+  return info;
+}
+
+const TClass& TMwPropertySetIncAction::Class() {
+  static const TClass& info = Describe<TMwPropertySetIncAction, TPropertySetBaseAction>("TMwPropertySetIncAction")
+      .StoredAs("action.propertyset.incvalue")
+      .Published<&TMwPropertySetIncAction::TheProperty>("TheProperty")
+      .Published<&TMwPropertySetIncAction::IncrementBy>("IncrementBy");
+  return info;
+}
+
+const TClass& TMwPropertySetLogAction::Class() {
+  static const TClass& info = Describe<TMwPropertySetLogAction, TPropertySetBaseAction>("TMwPropertySetLogAction").StoredAs("action.propertyset.logvalues");
+  return info;
+}
+
+const TClass& TMwPropertySetSetValuesAction::Class() {
+  static const TClass& info = Describe<TMwPropertySetSetValuesAction, TPropertySetBaseAction>("TMwPropertySetSetValuesAction")
+      .StoredAs("action.propertyset.setvalues")
+      .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet")
+      .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo");
+  return info;
+}
+
+const TClass& TMwPropertySetToVariableAction::Class() {
+  using T = TMwPropertySetToVariableAction;
+  static const TClass& info = Describe<T, TPropertySetBaseAction>("TMwPropertySetToVariableAction")
+      .StoredAs("action.propertyset.tovariable")
+      .Published<&T::ChosenProperties>("ChosenProperties")
+      .Published<&T::MwVariable>("MwVariable")
+      .Published<&T::Prefix>("Prefix")
+      .Published<&T::Suffix>("Suffix")
+      .Published<&T::Separator>("Separator")
+      .Published<&T::PadLength>("PadLength")
+      .Published<&T::PadCharacter>("PadCharacter");
+  return info;
+}
+
+}  // namespace Brantex

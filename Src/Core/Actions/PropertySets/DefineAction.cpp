@@ -1,0 +1,39 @@
+#include "Core/Actions/PropertySets/DefineAction.h"
+
+namespace Brantex {
+
+bool TMwPropertySetDefineAction::Execute() {
+  const std::string& name = GetObjectName();
+  const char* error = name.empty()                  ? "Property set name is blank"
+                      : !GetPropertySet()           ? "Property set object is nil - have you set the property set name?"
+                      : name.find(' ') != name.npos ? "PropertySet names cannot contain spaces."
+                                                    : nullptr;
+  if (error) {
+    LogError(error);
+    return false;
+  }
+  const TAquiredObject<TMwPropertySetObject> held(GetProjectObjectService(), name, TMwPropertySetObject::kCategory);
+  ExcludeProperties();
+  return true;
+}
+
+void TMwPropertySetDefineAction::Loaded() {
+  TObjectDefineAction::Loaded();
+  ExcludeProperties();
+}
+
+void TMwPropertySetDefineAction::ExcludeProperties() {
+  if (auto set = GetPropertySet()) set->GetExcludedProperties().Assign(*ExcludedProperties);
+}
+
+const TClass& TMwPropertySetDefineAction::Class() {
+  using T = TMwPropertySetDefineAction;
+  static const TClass& info = Describe<T, TObjectDefineAction>("TMwPropertySetDefineAction")
+      .StoredAs("action.propertyset.define")
+      .Published<&T::GetObjectName, &T::SetObjectName>("PropertySetName")
+      .Published<&T::ExcludedProperties>("ExcludedProperties")
+      .Public<&T::GetPropertySet>("PropertySetObject").ScriptMember();
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,26 @@
+#pragma once
+#include "Core/Actions/ObjectDefineAction.h"
+#include "Core/ProjectObjects/PropertySets/Classes.h"
+
+namespace Brantex {
+
+// Brings a property set into the project. A run begins with the values of an empty one.
+class TMwPropertySetDefineAction : public TObjectDefineAction {
+ public:
+  CORVANE_CLASS(TMwPropertySetDefineAction)
+  TMwPropertySetDefineAction() : TObjectDefineAction(TMwPropertySetObject::kCategory) {}
+  bool Execute() override;
+  void Loaded() override;
+  std::string GetActionName() const override { return "PropertySet define"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + GetObjectName() + " ]"; }
+  std::string GetQuickHelpFilename() override { return "PropertySets.html"; }
+  int GetHelpTopicID() override { return 4690; }
+
+  std::shared_ptr<TMwPropertySetObject> GetPropertySet() const { return std::dynamic_pointer_cast<TMwPropertySetObject>(GetObject()); }
+  std::shared_ptr<TStrings> ExcludedProperties = New<TStrings>();  // names that the set is to treat as absent
+
+ private:
+  void ExcludeProperties();
+};
+
+}  // namespace Brantex

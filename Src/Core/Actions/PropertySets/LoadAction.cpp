@@ -1,0 +1,100 @@
+#include "Core/Actions/PropertySets/LoadAction.h"
+
+#include "Core/Utils/IniFile.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/Registry.h"
+
+namespace Brantex {
+
+bool TMwPropertySetLoadAction::SetDefaultValues(IPropertySet& set) {
+  LogInfo("Loading default values");
+  return SetValues(set, *ValuesToSet, *SetValuesTo);
+}
+
+bool TMwPropertySetLoadAction::Missing(IPropertySet& set, const std::string& error, bool fail) {
+  LogError(error);
+  return !fail && SetDefaultValues(set);
+}
+
+bool TMwPropertySetLoadAction::ReportLoaded() {
+  LogSuccess("PropertySet loaded");
+  return true;
+}
+
+bool TMwPropertySetLoadFromINIAction::DoPropertySetOperation(IPropertySet& set) {
+  std::string fileName, section;
+  if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true)) return false;
+  if (!TPathUtils::FileExists(fileName)) return Missing(set, "INI file not found: " + fileName, FailIfFileMissing);
+  const TBrantexIniFile file(fileName);
+  if (!file.SectionExists(section)) return Missing(set, "Section not found: " + section, FailIfFileMissing);
+  SetDefaultValues(set);  // for what the file doesn't have
+  for (const std::string& name : file.ReadSection(section)) {
+    if (!IsValue(name) || !set.HasProperty(name)) continue;
+    set.SetPropertyAsString(name, file.ReadString(section, name, {}), false);
+    LogInfo("[" + name + "]");
+  }
+  return ReportLoaded();
+}
+
+bool TMwPropertySetLoadFromRegAction::DoPropertySetOperation(IPropertySet& set) {
+  std::string key;
+  if (!TryExpandExpression("Key", RegKey, key, true)) return false;
+  TRegistry registry(RegRoot);
+  if (!registry.OpenKey(key, false)) return Missing(set, "Registry key not found: " + key, FailIfRegKeyMissing);
+  for (const std::string& name : set.GetMemberNames()) {
+    if (IsValue(name) && registry.GetDataType(name) != TRegDataType::None) set.SetPropertyAsString(name, registry.ReadString(name), false);
+  }
+  return ReportLoaded();
+}
+
+bool TMwPropertySetLoadFromMWDAction::DoPropertySetOperation(IPropertySet& set) {
+  const PProject project = GetProject();
+  if (!project->ProjectInfoPropertySetSectionExists(ExpandedPropertySetName)) {
+    return Missing(set, "Section not found: " + set.GetName(), FailIfFileMissing);
+  }
+  TStrings names;
+  project->ProjectInfoPropertySetGetNames(ExpandedPropertySetName, names);
+  for (const std::string& name : names) {
+    if (IsValue(name) && set.HasProperty(name)) {
+      set.SetPropertyAsString(name, project->ProjectInfoPropertySetRetrieveValue(ExpandedPropertySetName, name), false);
+    }
+  }
+  return ReportLoaded();
+}
+
+// ---- What files see of them ------------------------------------------------------------------------------------------------------------
+
+const TClass& TMwPropertySetLoadAction::Class() {
+  static const TClass& info = Describe<TMwPropertySetLoadAction, TPropertySetBaseAction>("TMwPropertySetLoadAction")
+      .Abstract()
+      .Published<&TMwPropertySetLoadAction::ValuesToSet>("ValuesToSet")
+      .Published<&TMwPropertySetLoadAction::SetValuesTo>("SetValuesTo");
+  return info;
+}
+
+const TClass& TMwPropertySetLoadFromINIAction::Class() {
+  static const TClass& info = Describe<TMwPropertySetLoadFromINIAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromINIAction")
+      .StoredAs("action.propertyset.loadfromini")
+      .Published<&TMwPropertySetLoadFromINIAction::FailIfFileMissing>("FailIfFileMissing")
+      .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename")
+      .Published<&TMwPropertySetLoadFromINIAction::Section>("Section");
+  return info;
+}
+
+const TClass& TMwPropertySetLoadFromRegAction::Class() {
+  static const TClass& info = Describe<TMwPropertySetLoadFromRegAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromRegAction")
+      .StoredAs("action.propertyset.loadfromreg")
+      .Published<&TMwPropertySetLoadFromRegAction::RegRoot>("RegRoot")
+      .Published<&TMwPropertySetLoadFromRegAction::RegKey>("RegKey")
+      .Published<&TMwPropertySetLoadFromRegAction::FailIfRegKeyMissing>("FailIfRegKeyMissing");
+  return info;
+}
+
+const TClass& TMwPropertySetLoadFromMWDAction::Class() {
+  static const TClass& info = Describe<TMwPropertySetLoadFromMWDAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromMWDAction")
+      .StoredAs("action.propertyset.loadfrommwd")
+      .Published<&TMwPropertySetLoadFromMWDAction::FailIfFileMissing>("FailIfFileMissing");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,90 @@
+#include "Core/Actions/PropertySets/SaveAction.h"
+
+#include "Core/Utils/IniFile.h"
+#include "Core/Utils/Registry.h"
+
+namespace Brantex {
+
+TMwPropertySetSaveAction::TValues TMwPropertySetSaveAction::ValuesOf(IPropertySet& set) {
+  TValues values;
+  for (const std::string& name : set.GetMemberNames()) {
+    if (IsValue(name)) values.emplace_back(name, set.GetPropertyAsString(name, false));
+  }
+  return values;
+}
+
+bool TMwPropertySetSaveToINIAction::DoPropertySetOperation(IPropertySet& set) {
+  std::string fileName, section;
+  if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true)) return false;
+  try {
+    TBrantexIniFile(fileName).ReplaceSection(section, ValuesOf(set));
+  } catch (const Exception& e) {
+    LogError("An error occured trying to save the property set : ");
+    LogError(e.Message());
+    return false;
+  }
+  LogSuccess("PropertySet saved.");
+  return true;
+}
+
+bool TMwPropertySetSaveToRegAction::DoPropertySetOperation(IPropertySet& set) {
+  std::string key;
+  if (!TryExpandExpression("Key", RegKey, key, true)) return false;
+  try {
+    TRegistry registry(RegRoot);
+    registry.OpenKey(key, true);
+    for (const auto& [name, value] : ValuesOf(set)) registry.WriteString(name, value);
+  } catch (const Exception& e) {
+    LogError("An error occurred trying to save to the registry : ");
+    LogError(e.Message());
+    return false;
+  }
+  LogSuccess("PropertySet saved");
+  return true;
+}
+
+bool TMwPropertySetSaveToMWDAction::DoPropertySetOperation(IPropertySet& set) {
+  const PProject project = GetProject();
+  try {
+    project->ProjectInfoPropertySetClearValues(ExpandedPropertySetName);
+    for (const auto& [name, value] : ValuesOf(set)) project->ProjectInfoPropertySetPersistValue(ExpandedPropertySetName, name, value);
+  } catch (const Exception& e) {
+    LogError("An error occurred trying to save the property set : ");
+    LogError(e.Message());
+    return false;
+  }
+  project->SaveProjectInfo();
+  LogSuccess("PropertySet saved.");
+  return true;
+}
+
+// ---- What files see of them ------------------------------------------------------------------------------------------------------------
+
+const TClass& TMwPropertySetSaveAction::Class() {
+  static const TClass& info = Describe<TMwPropertySetSaveAction, TPropertySetBaseAction>("TMwPropertySetSaveAction").Abstract();
+  return info;
+}
+
+const TClass& TMwPropertySetSaveToINIAction::Class() {
+  static const TClass& info = Describe<TMwPropertySetSaveToINIAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToINIAction")
+      .StoredAs("action.propertyset.savetoini")
+      .Published<&TMwPropertySetSaveToINIAction::INIFilename>("INIFilename")
+      .Published<&TMwPropertySetSaveToINIAction::Section>("Section");
+  return info;
+}
+
+const TClass& TMwPropertySetSaveToRegAction::Class() {
+  static const TClass& info = Describe<TMwPropertySetSaveToRegAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToRegAction")
+      .StoredAs("action.propertyset.savetoregistry")
+      .Published<&TMwPropertySetSaveToRegAction::RegRoot>("RegRoot")
+      .Published<&TMwPropertySetSaveToRegAction::RegKey>("RegKey");
+  return info;
+}
+
+const TClass& TMwPropertySetSaveToMWDAction::Class() {
+  static const TClass& info =
+      Describe<TMwPropertySetSaveToMWDAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToMWDAction").StoredAs("action.propertyset.savetomwd");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,51 @@
+#pragma once
+#include "Core/Actions/PropertySets/BaseAction.h"
+
+namespace Brantex {
+
+// Each of these writes all values of a property set to one place, under the names of the properties.
+class TMwPropertySetSaveAction : public TPropertySetBaseAction {
+ public:
+  CORVANE_CLASS(TMwPropertySetSaveAction)
+  using TPropertySetBaseAction::TPropertySetBaseAction;
+
+ protected:
+  using TValues = std::vector<std::pair<std::string, std::string>>;
+  static TValues ValuesOf(IPropertySet& set);
+};
+
+class TMwPropertySetSaveToINIAction : public TMwPropertySetSaveAction {
+ public:
+  CORVANE_CLASS(TMwPropertySetSaveToINIAction)
+  TMwPropertySetSaveToINIAction() : TMwPropertySetSaveAction("PropertySet save to INI file", 4700) {}
+  std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Save To [ " + INIFilename + " ]"; }
+  std::string INIFilename, Section;
+
+ protected:
+  bool DoPropertySetOperation(IPropertySet& set) override;
+};
+
+class TMwPropertySetSaveToRegAction : public TMwPropertySetSaveAction {
+ public:
+  CORVANE_CLASS(TMwPropertySetSaveToRegAction)
+  TMwPropertySetSaveToRegAction() : TMwPropertySetSaveAction("PropertySet save to Registry", 4710) {}
+  std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Save To [ " + RegKey + " ]"; }
+  uint32_t RegRoot = 0;  // TRegRootKey
+  std::string RegKey;
+
+ protected:
+  bool DoPropertySetOperation(IPropertySet& set) override;
+};
+
+// Into the side file of the project.
+class TMwPropertySetSaveToMWDAction : public TMwPropertySetSaveAction {
+ public:
+  CORVANE_CLASS(TMwPropertySetSaveToMWDAction)
+  TMwPropertySetSaveToMWDAction() : TMwPropertySetSaveAction("PropertySet save to proj info", 4720) {}
+  std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Save to Proj Info"; }
+
+ protected:
+  bool DoPropertySetOperation(IPropertySet& set) override;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,238 @@
+#include "Core/ProjectObjects/FileSets/Filters.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include "Core/Utils/Files.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/RegEx.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+namespace {
+
+bool Expand(IMwActionInternal* action, const std::string& value, std::optional<std::string>& expanded) {
+  expanded = value;
+  return !action || action->TryExpandExpression("FilterContains, Search Text", value, *expanded, false);
+}
+
+bool Contains(const std::string& text, const std::string& part, bool caseSensitive) {
+  return caseSensitive ? text.find(part) != text.npos : Text::ContainsNoCase(text, part);
+}
+
+// Whole seconds, so that dates can be compared exactly.
+int64_t Seconds(TDateTime date, double offset = 0) { return int64_t(std::nearbyint(date.Value * 86400 + offset)); }
+
+}  // namespace
+
+const TFoundFile::TInfo& TFoundFile::Ask() const {
+  FIsKnown = true;
+  struct statx found {};
+  const unsigned wanted = STATX_TYPE | STATX_MODE | STATX_SIZE | STATX_MTIME | STATX_ATIME | STATX_BTIME;
+  const bool exists = statx(AT_FDCWD, Path.c_str(), AT_STATX_DONT_SYNC, wanted, &found) == 0 ||
+                      statx(AT_FDCWD, Path.c_str(), AT_SYMLINK_NOFOLLOW, wanted, &found) == 0;  // a link that leads nowhere
+  if (exists) FInfo = {int64_t(found.stx_size), found.stx_btime.tv_sec, found.stx_mtime.tv_sec, found.stx_atime.tv_sec, found.stx_mode};
+  return FInfo;
+}
+
+// ---- Texts -----------------------------------------------------------------------------------------------------------------------------
+
+bool TMwFileSetFilterContains::Prepare(IMwActionInternal* action) { return Expand(action, CompareText, FExpandedText); }
+
+bool TMwFileSetFilterContains::TestMatch(const TFoundFile& file) {
+  const std::string& text = FExpandedText ? *FExpandedText : CompareText;
+  if (text.empty()) return true;
+  if (!S_ISREG(file.Info().Mode)) return false;  // a pipe would never end
+  try {
+    return Contains(TFileReader::LoadFromFile(file.Path), text, CaseSensitive);
+  } catch (const EFOpenError& e) {
+    if (e.Code == ENOENT) return false;  // somebody deleted it meanwhile
+    throw;
+  }
+}
+
+bool TMwFileSetFilterPathContains::Prepare(IMwActionInternal* action) {
+  FExpression = nullptr;
+  return Expand(action, CompareText, FExpandedText);
+}
+
+bool TMwFileSetFilterPathContains::TestMatch(const TFoundFile& file) {
+  const std::string& text = FExpandedText ? *FExpandedText : CompareText;
+  if (text.empty()) return true;
+  if (!IsRegExp) return Contains(file.Path, TPathUtils::Native(text), CaseSensitive);
+  if (!FExpression) FExpression = std::make_shared<TRegularExpression>(text, CaseSensitive ? RegExOptions() : RegExOptions{RegExOption::IgnoreCase});
+  return FExpression->IsMatch(file.Path);
+}
+
+// ---- Attributes, date and size ---------------------------------------------------------------------------------------------------------
+
+void TMwFileSetFilterAttribs::SetAttribs(const std::string& value) {
+  constexpr std::string_view letters = "RSHA";
+  FAttribs = "....";
+  for (char c : value) {
+    size_t position = letters.find(c >= 'a' ? char(c - 32) : c);
+    if (position != letters.npos) FAttribs[position] = c;
+  }
+}
+
+bool TMwFileSetFilterAttribs::TestMatch(const TFoundFile& file) {
+  const bool isReadOnly = !(file.Info().Mode & S_IWUSR), isHidden = file.Name().starts_with('.');
+  const std::pair<char, bool> attributes[] = {{'R', isReadOnly}, {'S', false}, {'H', isHidden}, {'A', !file.IsFolder}};
+  for (size_t i = 0; i < FAttribs.size(); ++i) {
+    const auto [letter, isSet] = attributes[i];
+    if (FAttribs[i] == letter ? !isSet : FAttribs[i] == letter + 32 && isSet) return false;
+  }
+  return true;
+}
+
+bool TMwFileSetFilterDate::Prepare(IMwActionInternal* action) {
+  FExpandedDateTime = {};
+  static const TRegularExpression reference(R"(^(?:%|\$\()([^%.!)]+)(?:%|\))$)", {RegExOption::IgnoreCase});
+  const TMatch variable = reference.Match(Text::Trim(TheDateTimeAsStr));
+  const TVariant value = action && variable.Success() ? action->GetVariableValue(variable.GroupValue(1)) : TVariant();
+  if (value.IsDate()) {
+    FExpandedDateTime = value.ToDateTime();
+    return true;
+  }
+  std::string text = TheDateTimeAsStr;
+  if (action && !action->TryExpandExpression("Date/Time as string", TheDateTimeAsStr, text, false)) return false;
+  if (text.empty()) return true;
+  try {
+    FExpandedDateTime = StrToDateTime(text);
+  } catch (const EConvertError& e) {
+    if (action) action->LogError("Error converting string to date/time: " + e.Message());
+    return false;
+  }
+  if (action) action->LogInfo("Date filter using date: " + DateTimeToStr(FExpandedDateTime));
+  return true;
+}
+
+bool TMwFileSetFilterDate::TestMatch(const TFoundFile& file) {
+  const TFoundFile::TInfo& info = file.Info();
+  const int64_t time = FileDateAttrib == TFileDateAttrib::daCreated ? info.Created : FileDateAttrib == TFileDateAttrib::daModified ? info.Modified : info.Accessed;
+  // Times count in steps of two seconds. One that the file system doesn't keep lies before all others.
+  const int64_t date = Seconds(time == 0 ? TDateTime{-1} : FromUnixTime(double(time & ~1ll)));
+  const TDateTime wanted = FExpandedDateTime.Value == 0 ? TheDateTime : FExpandedDateTime;
+  const int64_t low = Seconds(wanted, -double(Granularity)), high = Seconds(wanted, Granularity);
+  switch (When) {
+    case TFilterWhen::swBefore: return date <= high;
+    case TFilterWhen::swAfter: return date >= low;
+    case TFilterWhen::swEqual: return date >= low && date <= high;
+  }
+  return false;
+}
+
+bool TMwFileSetFilterSize::TestMatch(const TFoundFile& file) {
+  const double size = double(file.Info().Size) / double(1ull << 10 * unsigned(Units));
+  switch (CompareBy) {
+    case TSizeCompare::scLess: return size < Size;
+    case TSizeCompare::scMore: return size > Size;
+    case TSizeCompare::scEqual: return size == Size;
+  }
+  return false;
+}
+
+// ---- The types -------------------------------------------------------------------------------------------------------------------------
+
+namespace {
+std::vector<std::pair<std::string, const TClass*>>& FilterTypes() {
+  static std::vector<std::pair<std::string, const TClass*>> types;
+  return types;
+}
+const TClass* FindFilterType(std::string_view typeName) {
+  for (const auto& [name, type] : FilterTypes()) {
+    if (Text::Same(name, typeName)) return type;
+  }
+  return nullptr;
+}
+}  // namespace
+
+void TMwFileSetFilterRegistry::RegisterFilter(const TClass& type) {
+  const std::string name = std::static_pointer_cast<TMwFileSetFilter>(type.Create())->GetFilterTypeName();
+  if (!FindFilterType(name)) FilterTypes().emplace_back(name, &type);
+}
+
+std::vector<std::string> TMwFileSetFilterRegistry::GetFilterTypes() {
+  std::vector<std::string> names;
+  for (const auto& [name, type] : FilterTypes()) names.push_back(name);
+  return names;
+}
+
+std::shared_ptr<TMwFileSetFilter> TMwFileSetFilterRegistry::CreateFilter(std::string_view typeName) {
+  const TClass* type = FindFilterType(typeName);
+  return type ? std::static_pointer_cast<TMwFileSetFilter>(type->Create()) : nullptr;
+}
+
+TVariant TMwFileSetFilterList::AddFilter(const std::string& typeName) {
+  auto filter = TMwFileSetFilterRegistry::CreateFilter(typeName);
+  if (!filter) return TVariant::Missing();
+  Add(filter);
+  return filter;
+}
+
+// ---- What files and scripts see of them ------------------------------------------------------------------------------------------------
+
+const TClass& TMwFileSetFilter::Class() {
+  static const TClass& info = Describe<TMwFileSetFilter, TSerializableObject>("TMwFileSetFilter")
+      .Published<&TMwFileSetFilter::GetFilterTypeName>("FilterTypeName");
+  return info;
+}
+
+const TClass& TMwFileSetFilterContains::Class() {
+  static const TClass& info = Describe<TMwFileSetFilterContains, TMwFileSetFilter>("TMwFileSetFilterContains")
+      .StoredAs("fileset.filter.contains")
+      .Published<&TMwFileSetFilterContains::CompareText>("CompareText")
+      .Published<&TMwFileSetFilterContains::CaseSensitive>("CaseSensitive");
+  return info;
+}
+
+const TClass& TMwFileSetFilterPathContains::Class() {
+  static const TClass& info = Describe<TMwFileSetFilterPathContains, TMwFileSetFilter>("TMwFileSetFilterPathContains")
+      .StoredAs("fileset.filter.pathcontains")
+      .Published<&TMwFileSetFilterPathContains::CompareText>("CompareText")
+      .Published<&TMwFileSetFilterPathContains::CaseSensitive>("CaseSensitive")
+      .Published<&TMwFileSetFilterPathContains::IsRegExp>("IsRegExp");
+  return info;
+}
+
+const TClass& TMwFileSetFilterAttribs::Class() {
+  static const TClass& info = Describe<TMwFileSetFilterAttribs, TMwFileSetFilter>("TMwFileSetFilterAttribs")
+      .StoredAs("fileset.filter.attribs")
+      .Published<&TMwFileSetFilterAttribs::GetAttribs, &TMwFileSetFilterAttribs::SetAttribs>("Attribs");
+  return info;
+}
+
+const TClass& TMwFileSetFilterDate::Class() {
+  static const TClass& info = Describe<TMwFileSetFilterDate, TMwFileSetFilter>("TMwFileSetFilterDate")
+      .StoredAs("fileset.filter.date")
+      .Published<&TMwFileSetFilterDate::TheDateTime>("TheDateTime")
+      .Published<&TMwFileSetFilterDate::TheDateTimeAsStr>("TheDateTimeAsStr")
+      .Published<&TMwFileSetFilterDate::When>("When")
+      .Published<&TMwFileSetFilterDate::Granularity>("Granularity")
+      .Published<&TMwFileSetFilterDate::FileDateAttrib>("FileDateAttrib");
+  return info;
+}
+
+const TClass& TMwFileSetFilterSize::Class() {
+  static const TClass& info = Describe<TMwFileSetFilterSize, TMwFileSetFilter>("TMwFileSetFilterSize")
+      .StoredAs("fileset.filter.size")
+      .Published<&TMwFileSetFilterSize::Size>("Size")
+      .Published<&TMwFileSetFilterSize::CompareBy>("CompareBy")
+      .Published<&TMwFileSetFilterSize::Units>("Units");
+  return info;
+}
+
+const TClass& TMwFileSetFilterList::Class() {
+  static const TClass& info = Describe<TMwFileSetFilterList, TSerializableObject>("TMwFileSetFilterList")
+      .StoredAs("fileset.filterlist")
+      .Published<&TMwFileSetFilterList::GetCount>("Count")
+      .Indexed<&TMwFileSetFilterList::GetItemForScript>("FileSetFilters", true)
+      .Method<&TMwFileSetFilterList::AddFilter>("AddFilter", {"filterType"})
+      .Method<&TMwFileSetFilterList::Clear>("Clear")
+      .Method<&TMwFileSetFilterList::Delete>("Delete", {"index"})
+      .Method<&TMwFileSetFilterList::IndexOf>("IndexOf", {"filter"})
+      .Method<&TMwFileSetFilterList::GetItemForScript>("GetFilter", {"index"});
+  return info;
+}
+
+}  // namespace Brantex

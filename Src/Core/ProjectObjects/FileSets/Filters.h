@@ -1,0 +1,137 @@
+#pragma once
+#include "Core/Interfaces.h"
+#include "Core/ProjectObjects/FileSets/ItemList.h"
+
+namespace Brantex {
+
+enum class TFilterWhen { swBefore, swAfter, swEqual };
+CORVANE_ENUM(TFilterWhen, "swBefore", "swAfter", "swEqual")
+enum class TFileDateAttrib { daCreated, daModified, daAccessed };
+CORVANE_ENUM(TFileDateAttrib, "daCreated", "daModified", "daAccessed")
+enum class TSizeCompare { scLess, scMore, scEqual };
+CORVANE_ENUM(TSizeCompare, "scLess", "scMore", "scEqual")
+enum class TFileSizeUnits { fsuBytes, fsuKBs, fsuMBs, fsuGBs };
+CORVANE_ENUM(TFileSizeUnits, "fsuBytes", "fsuKBs", "fsuMBs", "fsuGBs")
+
+// A file or folder that the walk has found. The file system is asked about it only when somebody wants to know.
+class TFoundFile {
+ public:
+  struct TInfo {  // of what a link leads to; all 0 when the file is gone. Times are seconds since 1970
+    int64_t Size = 0, Created = 0, Modified = 0, Accessed = 0;
+    unsigned Mode = 0;
+  };
+  TFoundFile(std::string path, bool isFolder) : Path(std::move(path)), IsFolder(isFolder) {}
+  const TInfo& Info() const { return FIsKnown ? FInfo : Ask(); }
+  std::string_view Name() const { return std::string_view(Path).substr(Path.rfind('/') + 1); }
+
+  std::string Path;
+  bool IsFolder;
+
+ private:
+  const TInfo& Ask() const;
+  mutable bool FIsKnown = false;
+  mutable TInfo FInfo;
+};
+
+// A test that every file of a set must pass.
+class TMwFileSetFilter : public TSerializableObject {
+ public:
+  CORVANE_CLASS(TMwFileSetFilter)
+  virtual std::string GetFilterTypeName() const = 0;
+  virtual std::string GetFilterInfo() const = 0;
+  // Expands the settings for an action, which says why when that fails; without one they are taken as they are.
+  virtual bool Prepare(IMwActionInternal* action) { return true; }
+  virtual bool TestMatch(const TFoundFile& file) = 0;
+};
+
+class TMwFileSetFilterContains : public TMwFileSetFilter {
+ public:
+  CORVANE_CLASS(TMwFileSetFilterContains)
+  std::string GetFilterTypeName() const override { return "Contains"; }
+  std::string GetFilterInfo() const override { return "Select files that contain a particular text string"; }
+  bool Prepare(IMwActionInternal* action) override;
+  bool TestMatch(const TFoundFile& file) override;
+
+  std::string CompareText;
+  bool CaseSensitive = false;
+
+ private:
+  std::optional<std::string> FExpandedText;
+};
+
+class TMwFileSetFilterPathContains : public TMwFileSetFilter {
+ public:
+  CORVANE_CLASS(TMwFileSetFilterPathContains)
+  std::string GetFilterTypeName() const override { return "Path Contains"; }
+  std::string GetFilterInfo() const override { return "Select files where the path contains a particular text string"; }
+  bool Prepare(IMwActionInternal* action) override;
+  bool TestMatch(const TFoundFile& file) override;
+
+  std::string CompareText;
+  bool CaseSensitive = false, IsRegExp = false;
+
+ private:
+  std::optional<std::string> FExpandedText;
+  std::shared_ptr<const class TRegularExpression> FExpression;
+};
+
+// A file is read-only when its owner may not write it, hidden when its name begins with a dot, never a system file, and always to be archived.
+class TMwFileSetFilterAttribs : public TMwFileSetFilter {
+ public:
+  CORVANE_CLASS(TMwFileSetFilterAttribs)
+  std::string GetFilterTypeName() const override { return "Attributes"; }
+  std::string GetFilterInfo() const override { return "Select files that match certain attributes"; }
+  bool TestMatch(const TFoundFile& file) override;
+
+  // "RSHA" in this order: a capital asks for the attribute, a small letter for its absence, a dot for nothing.
+  const std::string& GetAttribs() const { return FAttribs; }
+  void SetAttribs(const std::string& value);
+
+ private:
+  std::string FAttribs;
+};
+
+class TMwFileSetFilterDate : public TMwFileSetFilter {
+ public:
+  CORVANE_CLASS(TMwFileSetFilterDate)
+  std::string GetFilterTypeName() const override { return "Date/Time"; }
+  std::string GetFilterInfo() const override { return "Select files that match a certain date/time"; }
+  bool Prepare(IMwActionInternal* action) override;
+  bool TestMatch(const TFoundFile& file) override;
+
+  TDateTime TheDateTime;
+  std::string TheDateTimeAsStr;  // comes first when it isn't blank
+  TFilterWhen When = TFilterWhen::swBefore;
+  uint32_t Granularity = 0;  // seconds by which the times may differ
+  TFileDateAttrib FileDateAttrib = TFileDateAttrib::daCreated;
+
+ private:
+  TDateTime FExpandedDateTime;
+};
+
+class TMwFileSetFilterSize : public TMwFileSetFilter {
+ public:
+  CORVANE_CLASS(TMwFileSetFilterSize)
+  std::string GetFilterTypeName() const override { return "Size"; }
+  std::string GetFilterInfo() const override { return "Select files that are of a certain size"; }
+  bool TestMatch(const TFoundFile& file) override;
+
+  uint32_t Size = 0;
+  TSizeCompare CompareBy = TSizeCompare::scLess;
+  TFileSizeUnits Units = TFileSizeUnits::fsuBytes;
+};
+
+class TMwFileSetFilterList : public TFileSetItemList<TMwFileSetFilter> {
+ public:
+  CORVANE_CLASS(TMwFileSetFilterList)
+  TVariant AddFilter(const std::string& typeName);  // nothing happens for a type that is not registered
+};
+
+// The types of filters by name. Filled while the core and its packages start.
+namespace TMwFileSetFilterRegistry {
+void RegisterFilter(const TClass& type);  // nothing when its type name is taken
+std::vector<std::string> GetFilterTypes();  // in the order of registration
+std::shared_ptr<TMwFileSetFilter> CreateFilter(std::string_view typeName);  // null when there is none
+}  // namespace TMwFileSetFilterRegistry
+
+}  // namespace Brantex

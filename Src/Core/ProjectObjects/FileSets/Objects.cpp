@@ -1,0 +1,186 @@
+#include "Core/ProjectObjects/FileSets/Objects.h"
+
+#include "Core/ProjectObjects/DesignService.h"
+#include "Core/ProjectObjects/FileSets/Walk.h"
+#include "Core/Utils/NaturalSort.h"
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+void TMwFileSetObject::Init() {
+  TSerializableObject::Init();
+  FPatternList = New<TMwFileSetPatternList>();
+  FPatternList->Name = "PATTERNLIST";
+  FExcludePatternList = New<TMwFileSetPatternList>();
+  FExcludePatternList->Name = "EXCLUDEPATTERNLIST";
+  FFilterList = New<TMwFileSetFilterList>();
+}
+
+void TMwFileSetObject::GetChildren(const TSerializeChildProc& proc) {
+  proc(FPatternList);
+  proc(FExcludePatternList);
+  proc(FFilterList);
+}
+
+void TMwFileSetObject::AddChildObject(const TSerializable& child) {
+  if (auto patterns = Supports<TMwFileSetPatternList>(child)) (Text::Same(patterns->Name, "PATTERNLIST") ? FPatternList : FExcludePatternList) = patterns;
+  else if (auto filters = Supports<TMwFileSetFilterList>(child)) FFilterList = filters;
+}
+
+void TMwFileSetObject::Reset() { SetFiles({}); }
+
+// ---- Finding files ---------------------------------------------------------------------------------------------------------------------
+
+void TMwFileSetObject::RefreshFileSet(IMwActionInternal& action) {
+  Reset();
+  if (!Prepare(&action)) throw Exception("Failed to prepare FileSet.");
+  Find(&action);
+  if (!action.IsStopSignalled()) Sort();
+}
+
+void TMwFileSetObject::Refresh() {
+  Reset();
+  if (!FIsPrepared) Prepare(nullptr);
+  Find(nullptr);
+}
+
+bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
+  FIsPrepared = false;
+  std::string base = FBaseDirectory;
+  if (action && !action->TryExpandExpression("BaseDirectory", FBaseDirectory, base, true)) return false;
+  FExpandedBaseDirectory = TPathUtils::Native(base);
+  if (action) action->LogInfo("Fileset Base directory is : " + action->MaskPasswords(FExpandedBaseDirectory));
+  for (const auto& filter : FFilterList->Items()) {
+    if (!filter->Prepare(action)) return false;
+  }
+  for (const auto& pattern : FPatternList->Items()) {
+    if (!pattern->Prepare(action, true)) return false;
+  }
+  for (const auto& pattern : FExcludePatternList->Items()) {
+    if (!pattern->Prepare(action, false)) return false;
+  }
+  return FIsPrepared = true;
+}
+
+void TMwFileSetObject::Find(IMwActionInternal* action) {
+  if (FExpandedBaseDirectory.empty()) return;
+  TFileSetWalk walk({FExpandedBaseDirectory, RecurseHiddenSystem, *FExcludePatternList, *FFilterList, action});
+  for (const auto& pattern : FPatternList->Items()) walk.Include(*pattern);
+  SetFiles(walk.TakeFiles());
+}
+
+void TMwFileSetObject::SetFiles(std::vector<TFoundFile> files) {
+  FFiles.clear();
+  FRecords.clear();
+  FTotalSize = 0;
+  FFiles.reserve(files.size());
+  FRecords.reserve(files.size());
+  for (TFoundFile& file : files) {
+    FRecords.push_back({file.Info().Size, file.Info().Modified});
+    FTotalSize += file.Info().Size;
+    FFiles.push_back(std::move(file.Path));
+  }
+}
+
+// ---- Sorting ---------------------------------------------------------------------------------------------------------------------------
+
+void TMwFileSetObject::Sort() {
+  const size_t start = TPathUtils::EnsureTrailingDelimiter(FExpandedBaseDirectory).size();  // what all names begin with
+  const auto name = [&](size_t i) { return std::string_view(FFiles[i]).substr(start); };
+  switch (SortBy) {
+    case TFileSetSorting::fsNone: return;  // as they were found
+    case TFileSetSorting::fsNameNatural: return SortFilesBy([&](size_t i) { return NaturalSortKey(name(i)); });
+    case TFileSetSorting::fsNameASCII: return SortFilesBy([&](size_t i) { return Text::Lower(name(i)); });
+    case TFileSetSorting::fsSize: return SortFilesBy([&](size_t i) { return FRecords[i].Size; });
+    case TFileSetSorting::fsDate: return SortFilesBy([&](size_t i) { return FRecords[i].Modified; });
+  }
+}
+
+// Files with the same key stay as they were found.
+template <class F>
+void TMwFileSetObject::SortFilesBy(F keyOf) {
+  std::vector<std::pair<decltype(keyOf(0)), size_t>> order;
+  order.reserve(FFiles.size());
+  for (size_t i = 0; i < FFiles.size(); ++i) order.emplace_back(keyOf(i), i);
+  std::sort(order.begin(), order.end(), [&](const auto& a, const auto& b) {
+    if (a.first == b.first) return a.second < b.second;
+    return SortAscending ? a.first < b.first : b.first < a.first;
+  });
+  std::vector<std::string> files(FFiles.size());
+  std::vector<TFileRec> records(FFiles.size());
+  for (size_t i = 0; i < order.size(); ++i) {
+    files[i] = std::move(FFiles[order[i].second]);
+    records[i] = FRecords[order[i].second];
+  }
+  FFiles = std::move(files);
+  FRecords = std::move(records);
+}
+
+// ---- Texts -----------------------------------------------------------------------------------------------------------------------------
+
+std::string TMwFileSetObject::GetFileListAsString(TFileSetQuoteType quote, const std::string& separator) const {
+  const std::string mark = quote == TFileSetQuoteType::qtDouble ? "\"" : quote == TFileSetQuoteType::qtSingle ? "'" : "";
+  std::string text;
+  for (const std::string& file : FFiles) {
+    if (&file != &FFiles.front()) text += separator;
+    text.append(mark).append(file).append(mark);
+  }
+  return text;
+}
+
+std::string TMwFileSetObject::GetFileListAsString(TFileSetQuoteType quote, TFileSetSepType separator) const {
+  constexpr std::array texts = {"\r\n", "\r", "\n", ",", " ", "\t", ":", ";"};  // the last two types have none
+  return GetFileListAsString(quote, std::string(size_t(separator) < texts.size() ? texts[size_t(separator)] : ""));
+}
+
+std::string TMwFileSetObject::GetFile(int index) const {
+  if (index < 0 || index >= GetCount()) throw Exception("List index out of bounds (" + std::to_string(index) + ")");
+  return FFiles[size_t(index)];
+}
+
+// ---- What files and scripts see of it --------------------------------------------------------------------------------------------------
+
+const TClass& TMwFileSetObject::Class() {
+  using T = TMwFileSetObject;
+  static const TClass& info = Describe<T, TSerializableObject>("TMwFileSetObject")
+      .StoredAs("fileset")
+      .Published<&T::GetName, &T::SetName>("Name")
+      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory")
+      .Published<&T::GetExpandedBaseDirectory>("ExpandedBaseDirectory")
+      .Published<&T::GetPatternList, &T::SetPatternList>("PatternList")
+      .Published<&T::GetExcludePatternList, &T::SetExcludePatternList>("ExcludePatternList")
+      .Published<&T::GetFilterList, &T::SetFilterList>("FilterList")
+      .Published<&T::GetOutputSeparator, &T::SetOutputSeparator>("OutputSeparator")
+      .Published<&T::GetOutputQuoting, &T::SetOutputQuoting>("OutputQuoting")
+      .Published<&T::GetCount>("Count")
+      .Published<&T::RecurseHiddenSystem>("RecurseHiddenSystem")
+      .Published<&T::SortBy>("SortBy")
+      .Published<&T::SortAscending>("SortAscending")
+      .Published<&T::GetPatternList>("IncludePatterns")
+      .Published<&T::GetExcludePatternList>("ExcludePatterns")
+      .Published<&T::GetFilterList>("Filters")
+      .Public<&T::GetOutputSeparator, &T::SetOutputSeparator>("OutputSeparatorType").ScriptMember()
+      .Public<&T::GetOutputQuoting, &T::SetOutputQuoting>("OutputQuoteType").ScriptMember()
+      .Public<&T::IsEmpty>("IsEmpty").ScriptMember()
+      .Method<&T::Refresh>("Refresh")
+      .Method<&T::GetTotalSize>("GetTotalSize")
+      .Method<&T::GetFileListText>("GetFileList")
+      .Method<&T::GetFileListEx>("GetFileListEx", {"quote", "separator"})
+      .Method<&T::GetFileName>("FileName", {"index"})
+      .Method<&T::GetFile>("GetFile", {"index"})
+      .Method<&T::GetFile>("File", {"index"});
+  return info;
+}
+
+std::vector<std::shared_ptr<TMwFileSetObject>> GetFileSets() { return DesignObjects<TMwFileSetObject>({}, &TMwFileSetObject::GetName); }
+
+void RegisterFileSetTypes() {
+  TSerializationRegistry::RegisterClasses<TMwFileSetObject, TMwFileSetPatternList, TMwFileSetPattern, TMwFileSetFilterList>();
+  for (const TClass* type : {&TMwFileSetFilterContains::Class(), &TMwFileSetFilterPathContains::Class(), &TMwFileSetFilterAttribs::Class(),
+                             &TMwFileSetFilterDate::Class(), &TMwFileSetFilterSize::Class()}) {
+    TSerializationRegistry::RegisterClass(*type);
+    TMwFileSetFilterRegistry::RegisterFilter(*type);
+  }
+}
+
+}  // namespace Brantex

@@ -1,0 +1,92 @@
+#pragma once
+#include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/FileSets/Filters.h"
+#include "Core/ProjectObjects/FileSets/Patterns.h"
+
+namespace Brantex {
+
+enum class TFileSetSorting { fsNone, fsNameNatural, fsNameASCII, fsSize, fsDate };
+CORVANE_ENUM(TFileSetSorting, "fsNone", "fsNameNatural", "fsNameASCII", "fsSize", "fsDate")
+
+// A file set as a project stores it. Its list is empty until it is refreshed. Used by one thread at a time.
+class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
+ public:
+  CORVANE_CLASS(TMwFileSetObject)
+  static constexpr const char* kCategory = "FileSetObject";
+  void Init() override;
+
+  std::string GetCategory() const override { return kCategory; }
+  std::string GetName() const override { return FName; }
+  void SetName(const std::string& value) override { FName = value; }
+  void Reset() override;
+
+  void RefreshFileSet(IMwActionInternal& action) override;
+  void Refresh() override;
+  const std::vector<std::string>& GetFileList() const override { return FFiles; }
+  int64_t GetTotalSize() const override { return FTotalSize; }
+  int64_t GetFileSize(int index) const { return FRecords.at(size_t(index)).Size; }
+  TDateTime GetFileDate(int index) const { return FromUnixTime(double(FRecords.at(size_t(index)).Modified)); }  // of the last write
+
+  std::string GetBaseDirectory() const override { return FBaseDirectory; }
+  void SetBaseDirectory(const std::string& value) override { FBaseDirectory = value; }
+  std::string GetExpandedBaseDirectory() const override { return FExpandedBaseDirectory; }
+  TFileSetQuoteType GetOutputQuoting() const override { return FOutputQuoting; }
+  void SetOutputQuoting(TFileSetQuoteType value) override { FOutputQuoting = value; }
+  TFileSetSepType GetOutputSeparator() const override { return FOutputSeparator; }
+  void SetOutputSeparator(TFileSetSepType value) override { FOutputSeparator = value; }
+  using IMwFileSet::GetFileListAsString;
+  std::string GetFileListAsString(TFileSetQuoteType quote, const std::string& separator) const override;
+  std::string GetFileListAsString(TFileSetQuoteType quote, TFileSetSepType separator) const override;
+
+  const std::shared_ptr<TMwFileSetPatternList>& GetPatternList() const { return FPatternList; }
+  void SetPatternList(const std::shared_ptr<TMwFileSetPatternList>& value) { Take(FPatternList, value); }
+  const std::shared_ptr<TMwFileSetPatternList>& GetExcludePatternList() const { return FExcludePatternList; }
+  void SetExcludePatternList(const std::shared_ptr<TMwFileSetPatternList>& value) { Take(FExcludePatternList, value); }
+  const std::shared_ptr<TMwFileSetFilterList>& GetFilterList() const { return FFilterList; }
+  void SetFilterList(const std::shared_ptr<TMwFileSetFilterList>& value) { Take(FFilterList, value); }
+
+  bool RecurseHiddenSystem = false;  // whether folders whose names begin with a dot are entered
+  TFileSetSorting SortBy = TFileSetSorting::fsNone;
+  bool SortAscending = false;
+
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const TSerializable& child) override;
+
+ private:
+  struct TFileRec {
+    int64_t Size, Modified;  // seconds since 1970
+  };
+  template <class T>
+  static void Take(std::shared_ptr<T>& list, const std::shared_ptr<T>& value) {
+    if (value) list = value;
+  }
+  bool Prepare(IMwActionInternal* action);
+  void Find(IMwActionInternal* action);
+  void SetFiles(std::vector<TFoundFile> files);
+  void Sort();
+  template <class F>
+  void SortFilesBy(F keyOf);
+
+  // For scripts.
+  bool IsEmpty() const { return FFiles.empty(); }
+  std::string GetFile(int index) const;  // raises when out of range
+  std::string GetFileListText() const { return GetFileListAsString(); }
+  std::string GetFileListEx(TFileSetQuoteType quote, TFileSetSepType separator) const { return GetFileListAsString(quote, separator); }
+
+  std::string FName, FBaseDirectory, FExpandedBaseDirectory;
+  TFileSetQuoteType FOutputQuoting = TFileSetQuoteType::qtDouble;
+  TFileSetSepType FOutputSeparator = TFileSetSepType::spComma;
+  std::shared_ptr<TMwFileSetPatternList> FPatternList, FExcludePatternList;
+  std::shared_ptr<TMwFileSetFilterList> FFilterList;
+  bool FIsPrepared = false;
+  std::vector<std::string> FFiles;
+  std::vector<TFileRec> FRecords;  // one for each file
+  int64_t FTotalSize = 0;
+};
+
+// What an editor offers: the file sets of the open project. None outside an editor host.
+std::vector<std::shared_ptr<TMwFileSetObject>> GetFileSets();
+
+void RegisterFileSetTypes();  // for project files, and the types of filters
+
+}  // namespace Brantex

@@ -1,0 +1,55 @@
+#include "Core/ProjectObjects/FileSets/Patterns.h"
+
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+TFileSetPatternParts::TFileSetPatternParts(std::string_view item, std::string_view defaultMask) {
+  const std::string path = TPathUtils::Native(Text::Trim(item));
+  const size_t last = path.rfind('/');
+  Mask = path.substr(last + 1);  // all of it when there is no folder
+  if (Mask.empty()) Mask = defaultMask;
+  std::string folder = path.substr(0, last == path.npos ? 0 : last);
+  while (folder.ends_with('/')) folder.pop_back();
+  if (folder.starts_with('/')) Base = folder;
+  else if (!folder.empty()) Sub = "/" + folder + "/";
+}
+
+bool TMwFileSetPattern::Prepare(IMwActionInternal* action, bool isInclude) {
+  FExpandedItem = Item;
+  const std::string description = (isInclude ? "Include pattern \"" : "Exclude pattern \"") + (Comment.empty() ? Item : Comment) + '"';
+  return !action || action->TryExpandExpression(description, Item, *FExpandedItem, true);
+}
+
+std::shared_ptr<TMwFileSetPattern> TMwFileSetPatternList::AddPattern() {
+  auto pattern = New<TMwFileSetPattern>();
+  Add(pattern);
+  return pattern;
+}
+
+const TClass& TMwFileSetPattern::Class() {
+  static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern")
+      .StoredAs("fileset.pattern")
+      .Published<&TMwFileSetPattern::Item>("Item")
+      .Published<&TMwFileSetPattern::Comment>("Comment")
+      .Published<&TMwFileSetPattern::Recurse>("Recurse")
+      .Published<&TMwFileSetPattern::GetDirectoriesOnly, &TMwFileSetPattern::SetDirectoriesOnly>("DirectoriesOnly").NotStored()
+      .Published<&TMwFileSetPattern::IncludedAttributes>("IncludedAttributes");
+  return info;
+}
+
+const TClass& TMwFileSetPatternList::Class() {
+  static const TClass& info = Describe<TMwFileSetPatternList, TSerializableObject>("TMwFileSetPatternList")
+      .StoredAs("fileset.patternlist")
+      .Published<&TMwFileSetPatternList::Name>("Name")
+      .Published<&TMwFileSetPatternList::GetCount>("Count")
+      .Indexed<&TMwFileSetPatternList::GetItemForScript>("FileSetPatterns", true)
+      .Method<&TMwFileSetPatternList::AddPattern>("AddPattern")
+      .Method<&TMwFileSetPatternList::Clear>("Clear")
+      .Method<&TMwFileSetPatternList::Delete>("Delete", {"index"})
+      .Method<&TMwFileSetPatternList::IndexOf>("IndexOf", {"pattern"})
+      .Method<&TMwFileSetPatternList::GetItemForScript>("GetPattern", {"index"});
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,57 @@
+#pragma once
+#include "Core/ProjectObjects/FileSets/Filters.h"
+#include "Core/ProjectObjects/FileSets/Patterns.h"
+#include "Core/Utils/Masks.h"
+
+namespace Brantex {
+
+// Goes through folders and collects what the patterns and filters of a file set select. The entries of a folder come by name, and before those of the
+// folders in it. A link to a folder is an entry like a folder, but is not entered: what lies behind it does not belong to the set. Ends early when the
+// action is stopped.
+class TFileSetWalk {
+ public:
+  struct TSettings {
+    std::string BaseDirectory;
+    bool RecurseHidden = false;  // folders whose names begin with a dot
+    const TMwFileSetPatternList& Excluded;
+    const TMwFileSetFilterList& Filters;
+    IMwActionInternal* Action;  // may be null
+  };
+  explicit TFileSetWalk(const TSettings& settings);
+  void Include(const TMwFileSetPattern& pattern);  // what was found before is not added again
+  std::vector<TFoundFile> TakeFiles();  // with what the file system says of them
+
+ private:
+  struct TEntry {
+    std::string Name;
+    bool IsFolder, IsLink;
+  };
+  struct TExcluded {
+    TFileSetPatternParts Parts;
+    std::optional<TMask> Mask;  // without one it keeps the walk out of folders
+  };
+
+  void WalkFolder(const std::string& folder);
+  static TEntry Entry(int folder, const char* name, unsigned char type);
+  bool ReadFolder(const std::string& folder, std::vector<TEntry>& entries);
+  void ListFolder(const std::string& folder, const std::vector<TEntry>& entries);
+  bool IsListed(std::string_view relativePath) const;
+  bool IsFolderExcluded(std::string_view relativePath) const;
+  std::vector<const TMask*> MasksFor(std::string_view relativePath) const;  // of the names that are left out there
+  void Add(TFoundFile file);
+  bool IsStopped() const { return FSettings.Action && FSettings.Action->IsStopSignalled(); }
+
+  const TSettings FSettings;
+  std::string FBase;  // ends in "/", as all folders here
+  std::vector<TExcluded> FExcluded;
+  std::vector<TFoundFile> FFiles;
+  std::unordered_set<std::string> FFound;  // of earlier patterns
+
+  // The pattern that is being followed.
+  const TMwFileSetPattern* FPattern = nullptr;
+  std::optional<TFileSetPatternParts> FParts;
+  std::optional<TWildcard> FMask;
+  size_t FStart = 0;  // where paths relative to its own folder begin, at their first "/"
+};
+
+}  // namespace Brantex

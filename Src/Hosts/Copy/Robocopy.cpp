@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "Platform/Format.h"
@@ -95,7 +96,7 @@ void TRobocopy::OpenLog() {
 
 bool TRobocopy::IsMatch(const FileOps::TEntry& entry, const std::vector<std::string>& names) const {
   return std::any_of(names.begin(), names.end(), [&](const std::string& name) {
-    return name.find('/') == name.npos ? FileOps::MatchesMask(entry.Name, name) : FileOps::IsSame(entry.Path, name);
+    return name.find('/') == name.npos ? TWildcard(name).Matches(entry.Name) : FileOps::IsSame(entry.Path, name);
   });
 }
 

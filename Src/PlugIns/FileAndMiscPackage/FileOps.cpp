@@ -197,9 +197,6 @@ void CopyOverOldFile(int from, const struct stat& info, const std::string& targe
 // ---- Looking ---------------------------------------------------------------------------------------------------------------------------
 
 bool HasWildcards(std::string_view spec) { return spec.find_first_of("*?") != spec.npos; }
-bool MatchesMask(const std::string& name, const std::string& mask) {
-  return Matches(Characters(name), Characters(mask == "*.*" ? "*" : mask));
-}
 std::string FolderOf(std::string_view path) { return std::string(path.substr(0, path.rfind('/') + 1)); }
 std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
 

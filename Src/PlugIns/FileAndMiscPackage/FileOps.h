@@ -27,7 +27,6 @@ enum TIncluded { OnlyFiles = 0, Hidden = 1, Folders = 2, Everything = 3 };
 // name without any must be exactly the entry's. Nothing is found in a folder that doesn't exist; one that can't be read raises.
 std::vector<TEntry> Find(const std::string& spec, TIncluded included);
 bool HasWildcards(std::string_view spec);
-bool MatchesMask(const std::string& name, const std::string& mask);  // as Find does
 std::string FolderOf(std::string_view path);  // with its last separator; empty when there is none
 std::string NameOf(std::string_view path);
 

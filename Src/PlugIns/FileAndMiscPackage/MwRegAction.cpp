@@ -120,7 +120,7 @@ bool TSetRegValueAction::InternalDoRegAction(TRegistry& registry, const std::str
   } else {
     registry.WriteDWord(valueName, number);
   }
-  LogSuccess("Set Value " + valueName + " to : " + MaskPasswords(text));
+  LogSuccess("Set Value " + valueName + " to : " + text);
   return true;
 }
 

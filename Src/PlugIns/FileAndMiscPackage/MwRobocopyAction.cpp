@@ -78,7 +78,7 @@ bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
 
 void TMwRobocopyAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
-  LogInfo("Calling Robocopy with command line: " + MaskPasswords(builder.GetAsLogString()));
+  LogInfo("Calling Robocopy with command line: " + builder.GetAsLogString());
 }
 
 bool TMwRobocopyAction::InterpretResult(int exitCode) {

@@ -54,7 +54,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
        {CopyNewerFiles, "/D"}});
   if (CopyFilesChangedAfter) builder.AddArgument("/D:", FormatDateTime("m-d-yyyy", ChangedAfterDate), qtNone);
   add({{CopyUsingShortNames, "/N"}, {CopyFileAuditSettings, "/X"}, {CopyEncryptedIfNotSupportedInDest, "/G"}, {CopyOwnershipAndACL, "/O"}});
-  LogInfo("Using command line: xcopy " + MaskPasswords(builder.GetAsLogString()));
+  LogInfo("Using command line: xcopy " + builder.GetAsLogString());
   return true;
 }
 

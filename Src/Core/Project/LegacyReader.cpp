@@ -1,6 +1,7 @@
 #include "Core/Project/LegacyReader.h"
 
 #include "Core/Actions/Root.h"
+#include "Core/Project/FirstGeneration.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Utils/IoC.h"
 
@@ -83,7 +84,8 @@ void UpgradeActionLists(const PProject& project) {
 PProject TBxXMLProjectReader::LoadFromStream(std::string_view bytes) {
   if (FVersion < TProjectFileVersion::cv1 || FVersion > TProjectFileVersion::cv4)
     throw Exception("Cannot load CV5 project using TBxXMLProjectReader");
-  TXmlDocument document = TXmlDocument::FromBytes(bytes);
+  TXmlDocument document =
+      FVersion == TProjectFileVersion::cv1 && IsMw1Project(bytes) ? TXmlDocument::FromText(ConvertMw1Project(std::string(bytes))) : TXmlDocument::FromBytes(bytes);
   if (FVersion <= TProjectFileVersion::cv3) RenameScopes(document);
   if (FVersion <= TProjectFileVersion::cv2) MakeGlobalScripts(document);
   // The list that every new project has would stand beside those of the file.

@@ -962,7 +962,10 @@ std::string TMwAction::MaskPasswords(std::string text) {
   std::vector<std::string> secrets;
   auto add = [&](const PVariableNameSpace& names) {
     if (!names) return;
-    for (const PVariable& variable : names->PasswordVariables()) secrets.push_back(variable->GetAsVariant().ToText());
+    for (const PVariable& variable : names->PasswordVariables()) {
+      secrets.push_back(variable->GetAsVariant().ToText());
+      secrets.push_back(variable->GetDefaultValue());  // it may have been copied before the run set another
+    }
   };
   add(GetVariableNameSpace());
   // An included project may have got its host's as parameters.

@@ -194,6 +194,7 @@ std::vector<PVariable> TVariableNamespace::AllVariables(TVariableScopes scopeFil
 
 std::vector<PVariable> TVariableNamespace::PasswordVariables() {
   std::vector<PVariable> found;
+  if (FNameSpaceScope == TVariableScope::vtEnvironment) return found;  // it has none, but many others, and every line of a log asks
   {
     std::lock_guard lock(FLock);
     for (auto& [name, variable] : FVariables) {

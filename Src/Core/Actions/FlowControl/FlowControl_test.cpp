@@ -270,6 +270,7 @@ action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
 )"), "o; i; 11; if; i; 12; if; exit; between; o; i; 21; if; i; 22; if; exit; between; o; while; exit; o; empty; 8; o; empty; 8; o; ok");
   EXPECT_EQ(Run("action.group\n  action.loop.exit\n"),
             "> Action Group\n> Exit Loop\n! No loop found.. the Exit Loop action must be inside a loop or iterator.\nfailed");
+  EXPECT_EQ(Steps("action.loop.exit description=exit ignorefailure=true\naction.group description=next\n"), "exit; next; ok");
 }
 
 TEST_F(TFlowControlTest, AWhileLoopGoesByItsConditionAndIteratorsByTheirScripts) {

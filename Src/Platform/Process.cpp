@@ -11,6 +11,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <iterator>
+
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -175,15 +177,15 @@ void TChild::Kill() {
   for (pid_t child : children) kill(child, SIGKILL);
 }
 
-static void KillTree(pid_t program) {
+void KillTree(int program) {
   const std::vector<pid_t> children = DirectChildren(program);
   kill(program, SIGKILL);
   for (pid_t child : children) KillTree(child);
 }
 
-void KillProgramsOfThread(int threadId) {
-  std::ifstream programs("/proc/self/task/" + std::to_string(threadId) + "/children");
-  for (pid_t program; programs >> program;) KillTree(program);
+std::vector<int> ProgramsOfThread(int threadId) {
+  std::ifstream children("/proc/self/task/" + std::to_string(threadId) + "/children");
+  return {std::istream_iterator<int>(children), {}};
 }
 
 uint64_t ProcessorMask() {

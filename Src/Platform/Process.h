@@ -57,8 +57,8 @@ class TChild {
   std::optional<int> FExitCode;
 };
 
-// Ends the programs that a thread of this process has started itself, with all that these have started.
-void KillProgramsOfThread(int threadId);
+std::vector<int> ProgramsOfThread(int threadId);  // which a thread of this process has started itself
+void KillTree(int program);                        // with all that it has started
 
 // The processors that the engine may use, a bit for each.
 uint64_t ProcessorMask();

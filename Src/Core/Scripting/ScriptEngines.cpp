@@ -123,7 +123,7 @@ class TMwActiveJavaScriptEngineClass : public TScriptEngineClass {
   std::string GetScriptFooter(TScriptType type) const override { return type == TScriptType::stFunction ? "}" : "};"; }
 };
 
-// ---- Python and PowerShell ---------------------------------------------------------------------------------------------------------------
+// ---- Python and PowerShell --------------------------------------------------------------------------------------------------------------
 
 class TMwPythonScriptEngineClass : public TScriptEngineClass {
  public:

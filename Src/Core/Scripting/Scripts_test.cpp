@@ -69,7 +69,11 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "import os, subprocess\nos.environ['SCRIPT_SAYS'] = 'hello'\nprint(len(os.environ) > 1, "
        "subprocess.run('echo $SCRIPT_SAYS', shell=True, capture_output=True, text=True).stdout.strip())\ndel os.environ['SCRIPT_SAYS']\n"
        "print(os.getenv('SCRIPT_SAYS'), 'HOME' in os.environ)",
-       "True hello\nNone True\nok"}};
+       "True hello\nNone True\nok"},
+      {"Python",
+       "import multiprocessing\nqueue = multiprocessing.Queue()\ndef work():\n  print(end='')\n  try: Action.Description\n"
+       "  except RuntimeError: queue.put('alone')\nchild = multiprocessing.Process(target=work)\nchild.start()\nprint(queue.get())\nchild.join()",
+       "alone\nok"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
 }
 

@@ -226,6 +226,11 @@ def run(site, library, units, variables):
         scope.clear()
 
 
+def write_to_console():
+    sys.stdout, sys.stderr = sys.__stdout__, sys.__stderr__
+
+
+os.register_at_fork(after_in_child=write_to_console)
 sys.stdin = open(os.devnull)
 sys.stdout = Log(engine.OUTPUT, sys.__stdout__)
 sys.stderr = Log(engine.ERRORS, sys.__stderr__)

@@ -1,4 +1,6 @@
 #pragma once
+#include <unistd.h>
+
 #include <future>
 
 #include "Platform/Threads.h"
@@ -22,6 +24,7 @@ class TRunThread {
   void Drop(int number);
 
  private:
+  const int FProcess = getpid();
   TMessageQueue<std::packaged_task<void()>> FCalls;
   std::mutex FLock;  // guards the rest
   bool FHasLeft = false;

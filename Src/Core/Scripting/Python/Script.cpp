@@ -8,14 +8,58 @@
 namespace Brantex::Python {
 namespace {
 
+// The statics here are never freed: threads may outlive the program's end.
 constexpr int kPatience = 2000;  // milliseconds that a stopped script has for its own end
 
 // Both under Python's lock.
 thread_local TScript* tCurrent = nullptr;
 std::vector<TScript*>& Running() {
-  static auto* running = new std::vector<TScript*>;  // threads may outlive the program's end
+  static auto* running = new std::vector<TScript*>;
   return *running;
 }
+
+// A thread that runs one script after another: on a busy machine a new one would have to wait for its first turn.
+class TWorker : public std::enable_shared_from_this<TWorker> {
+ public:
+  static void Do(std::function<void()> job) {
+    std::shared_ptr<TWorker> worker = TakeIdle();
+    if (!worker) {
+      worker = std::make_shared<TWorker>();
+      std::thread([worker] { worker->Work(); }).detach();
+    }
+    worker->FJobs.Push(std::move(job));
+  }
+
+ private:
+  struct TIdle {
+    std::mutex Lock;
+    std::vector<std::shared_ptr<TWorker>> Workers;
+  };
+  static TIdle& Idle() {
+    static auto* idle = new TIdle;
+    return *idle;
+  }
+  static std::shared_ptr<TWorker> TakeIdle() {
+    std::lock_guard lock(Idle().Lock);
+    if (Idle().Workers.empty()) return nullptr;
+    auto worker = Idle().Workers.back();
+    Idle().Workers.pop_back();
+    return worker;
+  }
+
+  void Work() {
+    SetThreadName("Python scripts");
+    while (auto job = FJobs.Pop()) {
+      (*job)();
+      job.reset();
+      if (!ProgramsOfThread(gettid()).empty()) return;  // a stop of the next script would end what this one has left running
+      std::lock_guard lock(Idle().Lock);
+      Idle().Workers.push_back(shared_from_this());
+    }
+  }
+
+  TMessageQueue<std::function<void()>> FJobs;
+};
 
 }  // namespace
 
@@ -23,7 +67,7 @@ void TScript::Run(const std::shared_ptr<TObject>& names, const std::stop_token& 
   if (stop.stop_requested()) throw EScriptStopped();
   TFinally leave([&] { FRun->Leave(); });
   FNames = names;
-  std::thread([self = shared_from_this()] { self->Work(); }).detach();
+  TWorker::Do([self = shared_from_this()] { self->Work(); });
   FRun->Serve(stop);
   if (!HasEnded(0)) {
     FRun->Leave();
@@ -45,7 +89,7 @@ void TScript::Interrupt() {
         thread = self->FThreadId;
         if (self->FThread) PyThreadState_SetAsyncExc(self->FThread, Prelude("Stopped"));
       }
-      if (thread) KillProgramsOfThread(thread);
+      for (int program : ProgramsOfThread(thread)) KillTree(program);
       self->HasEnded(pause);
     }
   }).detach();
@@ -54,7 +98,6 @@ void TScript::Interrupt() {
 // ---- The script's thread ---------------------------------------------------------------------------------------------------------------
 
 void TScript::Work() {
-  SetThreadName("Python script");
   {
     TLock lock;
     tCurrent = this;

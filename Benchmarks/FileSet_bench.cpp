@@ -6,8 +6,8 @@
 #include "Core/Init.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 
-// A set over 100,000 files, with patterns, a filter and sorting, should take at most twice the time that `find` needs to list them; where dates count,
-// `find` looks at them too.
+// A set over 100,000 files, with patterns, a filter and sorting, should take at most twice the time that `find` needs to list them; where
+// dates count, `find` looks at them too.
 namespace Brantex {
 namespace {
 
@@ -33,7 +33,9 @@ const fs::path& Tree() {
 }
 
 struct TSilentAction : IMwActionInternal {
-  bool TryExpandExpression(const std::string&, const std::string& value, std::string& result, bool) override { return result = value, true; }
+  bool TryExpandExpression(const std::string&, const std::string& value, std::string& result, bool) override {
+    return result = value, true;
+  }
   void LogInfo(const std::string&) override {}
   void LogSuccess(const std::string&) override {}
   void LogWarning(const std::string&) override {}

@@ -59,7 +59,8 @@ bool TMwFileSetFilterPathContains::TestMatch(const TFoundFile& file) {
   const std::string& text = FExpandedText ? *FExpandedText : CompareText;
   if (text.empty()) return true;
   if (!IsRegExp) return Contains(file.Path, TPathUtils::Native(text), CaseSensitive);
-  if (!FExpression) FExpression = std::make_shared<TRegularExpression>(text, CaseSensitive ? RegExOptions() : RegExOptions{RegExOption::IgnoreCase});
+  if (!FExpression)
+    FExpression = std::make_shared<TRegularExpression>(text, CaseSensitive ? RegExOptions() : RegExOptions{RegExOption::IgnoreCase});
   return FExpression->IsMatch(file.Path);
 }
 
@@ -108,7 +109,9 @@ bool TMwFileSetFilterDate::Prepare(IMwActionInternal* action) {
 
 bool TMwFileSetFilterDate::TestMatch(const TFoundFile& file) {
   const TFileSetFileInfo& info = file.Info();
-  const int64_t time = FileDateAttrib == TFileDateAttrib::daCreated ? info.Created : FileDateAttrib == TFileDateAttrib::daModified ? info.Modified : info.Accessed;
+  const int64_t time = FileDateAttrib == TFileDateAttrib::daCreated    ? info.Created
+                       : FileDateAttrib == TFileDateAttrib::daModified ? info.Modified
+                                                                       : info.Accessed;
   // Times count in steps of two seconds. One that the file system doesn't keep lies before all others.
   const int64_t date = Seconds(time == 0 ? TDateTime{-1} : FromUnixTime(double(time & ~1ll)));
   const TDateTime wanted = FExpandedDateTime.Value == 0 ? TheDateTime : FExpandedDateTime;

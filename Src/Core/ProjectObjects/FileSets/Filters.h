@@ -79,7 +79,8 @@ class TMwFileSetFilterPathContains : public TMwFileSetFilter {
   std::shared_ptr<const class TRegularExpression> FExpression;
 };
 
-// A file is read-only when its owner may not write it, hidden when its name begins with a dot, never a system file, and always to be archived.
+// A file is read-only when its owner may not write it, hidden when its name begins with a dot, never a system file, and always to be
+// archived.
 class TMwFileSetFilterAttribs : public TMwFileSetFilter {
  public:
   CORVANE_CLASS(TMwFileSetFilterAttribs)

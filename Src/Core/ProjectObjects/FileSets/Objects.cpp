@@ -23,7 +23,8 @@ void TMwFileSetObject::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TMwFileSetObject::AddChildObject(const TSerializable& child) {
-  if (auto patterns = Supports<TMwFileSetPatternList>(child)) (Text::Same(patterns->Name, "PATTERNLIST") ? FPatternList : FExcludePatternList) = patterns;
+  if (auto patterns = Supports<TMwFileSetPatternList>(child))
+    (Text::Same(patterns->Name, "PATTERNLIST") ? FPatternList : FExcludePatternList) = patterns;
   else if (auto filters = Supports<TMwFileSetFilterList>(child)) FFilterList = filters;
 }
 

@@ -9,7 +9,8 @@
 
 namespace Brantex {
 
-TFileSetWalk::TFileSetWalk(const TSettings& settings) : FSettings(settings), FBase(TPathUtils::EnsureTrailingDelimiter(settings.BaseDirectory)) {
+TFileSetWalk::TFileSetWalk(const TSettings& settings)
+    : FSettings(settings), FBase(TPathUtils::EnsureTrailingDelimiter(settings.BaseDirectory)) {
   for (const auto& pattern : settings.Excluded.Items()) {
     TExcluded excluded{TFileSetPatternParts(pattern->GetExpandedItem(), {}), {}};
     if (!excluded.Parts.Mask.empty()) excluded.Mask.emplace(excluded.Parts.Mask);
@@ -50,7 +51,8 @@ TFileSetWalk::TEntry TFileSetWalk::Entry(int folder, const char* name, unsigned 
 bool TFileSetWalk::ReadFolder(const std::string& folder, std::vector<TEntry>& entries) {
   DIR* dir = opendir(folder.c_str());
   if (!dir) {
-    if (errno != ENOENT && errno != ENOTDIR && FSettings.Action) FSettings.Action->LogWarning("Cannot read folder " + folder + ": " + SystemMessage(errno));
+    if (errno != ENOENT && errno != ENOTDIR && FSettings.Action)
+      FSettings.Action->LogWarning("Cannot read folder " + folder + ": " + SystemMessage(errno));
     return false;
   }
   TFinally closing([&] { closedir(dir); });
@@ -67,7 +69,8 @@ void TFileSetWalk::ListFolder(const std::string& folder, const std::vector<TEntr
   const std::vector<const TMask*> excluded = MasksFor(std::string_view(folder).substr(FBase.size() - 1));
   const TIncludedAttributes wanted = FPattern->IncludedAttributes;
   for (const TEntry& entry : entries) {
-    if (wanted == (entry.IsFolder ? TIncludedAttributes::FilesOnly : TIncludedAttributes::DirectoriesOnly) || !FMask->Matches(entry.Name)) continue;
+    if (wanted == (entry.IsFolder ? TIncludedAttributes::FilesOnly : TIncludedAttributes::DirectoriesOnly) || !FMask->Matches(entry.Name))
+      continue;
     if (IsStopped()) return;
     if (std::any_of(excluded.begin(), excluded.end(), [&](const TMask* mask) { return mask->Matches(entry.Name); })) continue;
     TFoundFile file(folder + entry.Name, entry.IsFolder);
@@ -99,7 +102,8 @@ std::vector<const TMask*> TFileSetWalk::MasksFor(std::string_view relativePath) 
   std::vector<const TMask*> masks;
   for (const TExcluded& excluded : FExcluded) {
     const std::string &base = excluded.Parts.Base, &sub = excluded.Parts.Sub;
-    const bool isHere = base.empty() ? sub.empty() || Text::Find(relativePath, sub) != relativePath.npos : Text::Same(relativePath, base + "/");
+    const bool isHere =
+        base.empty() ? sub.empty() || Text::Find(relativePath, sub) != relativePath.npos : Text::Same(relativePath, base + "/");
     if (excluded.Mask && isHere) masks.push_back(&*excluded.Mask);
   }
   return masks;

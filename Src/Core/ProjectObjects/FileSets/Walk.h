@@ -5,9 +5,9 @@
 
 namespace Brantex {
 
-// Goes through folders and collects what the patterns and filters of a file set select. The entries of a folder come by name, and before those of the
-// folders in it. A link to a folder is an entry like a folder, but is not entered: what lies behind it does not belong to the set. Ends early when the
-// action is stopped.
+// Goes through folders and collects what the patterns and filters of a file set select. The entries of a folder come by name, and before
+// those of the folders in it. A link to a folder is an entry like a folder, but is not entered: what lies behind it does not belong to the
+// set. Ends early when the action is stopped.
 class TFileSetWalk {
  public:
   struct TSettings {

@@ -337,7 +337,7 @@ bool TMwAction::CanMoveTo(const PAction& newParent) { return !(newParent->IsUnde
 void TMwAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   Assert(context != nullptr, "An action needs a context to run");
   FContext = context;
-  FStopSignalled = FTerminated = false;
+  FStopSignalled = FTerminated = FStatusMessageScriptFailed = false;
   SetActionStatus(TMwActionStatus::bsReady);
   SetRunCount(FRunCount + 1);
   for (auto& monitor : FOutputMonitors) monitor->Reset();
@@ -637,13 +637,13 @@ void TMwAction::SendAtOnce(const std::string& text) {
 
 void TMwAction::SendMessage(const std::string& value, TStatusTag tag) {
   if (!FContext || FObjectStates.Has(TObjectState::osDestroying)) return;
-  if (tag == TStatusTag::Error) CountError(value);
+  if (tag == TStatusTag::Error) CountError(MaskPasswords(value));
   if (FSuppressStatusMessages) return;
   std::string text = value;
   if (FMonitoringSuspended == 0 && !FOutputMonitors.empty() && MonitorOutput(text, tag)) return;
   if (FInStatusMessageScript) {
     FContext->SendMessage(*this, text, tag);
-  } else if (auto script = GetScriptByName("OnStatusMessage"); script && !script->IsBlank()) {
+  } else if (auto script = GetScriptByName("OnStatusMessage"); script && !script->IsBlank() && !FStatusMessageScriptFailed) {
     auto message = New<TActionStatusMessageScriptImpl>(text, tag);
     ProcessStatusMessage(*message);
     text = message->GetMessageText();
@@ -665,14 +665,18 @@ void TMwAction::ProcessStatusMessage(TActionStatusMessageScriptImpl& message) {
     TFinally done([&] { FInStatusMessageScript = false; });
     script->GetParams().SetValue("Action", TVariant(shared_from_this()));
     script->GetParams().SetValue("StatusMessage", TVariant(message.shared_from_this()));
-    bool ran = false;
+    std::string error;
     try {
       TVariant ignored;
-      ran = ExecuteScript("OnStatusMessage", ignored);
+      if (!ExecuteScript("OnStatusMessage", ignored)) error = "OnStatusMessage script failed to compile.";
     } catch (const std::exception& e) {
-      throw Exception(std::string("Could not execute OnStatusMessage script : ") + e.what());
+      error = std::string("Could not execute OnStatusMessage script : ") + e.what();
     }
-    if (!ran) throw Exception("OnStatusMessage script failed to compile.");
+    if (!error.empty()) {
+      FStatusMessageScriptFailed = true;  // what is said about it needs a way to the log
+      if (GetIsRunning()) throw Exception(error);
+      SendAtOnce(error);
+    }
     std::lock_guard lock(FLogLock);
     if (FLogToVariableBuffer) FLogToVariableBuffer->append(message.GetMessageText()).append("\r\n");
   }
@@ -740,7 +744,7 @@ void TMwAction::SendMetricString(const std::string& category, const std::string&
 }
 
 void TMwAction::SetLogTitle(const std::string& value) {
-  if (FContext) FContext->SendSetLogTitleMessage(value);
+  if (FContext) FContext->SendSetLogTitleMessage(MaskPasswords(value));
 }
 
 void TMwAction::Synchronize(const std::function<void()>& method) {
@@ -955,10 +959,18 @@ std::string TMwAction::ValueForLog(const std::string& variableName, const TVaria
 }
 
 std::string TMwAction::MaskPasswords(std::string text) {
-  PVariableNameSpace names = GetVariableNameSpace();
-  if (!names) return text;
-  for (const PVariable& variable : names->PasswordVariables()) {
-    std::string secret = variable->GetAsVariant().ToText();
+  std::vector<std::string> secrets;
+  auto add = [&](const PVariableNameSpace& names) {
+    if (!names) return;
+    for (const PVariable& variable : names->PasswordVariables()) secrets.push_back(variable->GetAsVariant().ToText());
+  };
+  add(GetVariableNameSpace());
+  // An included project may have got its host's as parameters.
+  PApplicationInstance instance = FContext ? FContext->GetApplicationInstance() : nullptr;
+  while (instance && (instance = instance->GetParent())) add(instance->GetProject()->GetVariables());
+
+  std::ranges::sort(secrets, std::ranges::greater(), &std::string::size);  // one may hold another
+  for (const std::string& secret : secrets) {
     if (!secret.empty()) text = Text::Replace(text, secret, "****");
   }
   return text;

@@ -378,7 +378,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::shared_ptr<TActionBreakPoint> FBreakPoint;
   TCanTerminateChangedCallback FOnCanTerminateChanged;
 
-  std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false, FPausingAfterRun = false, FInStatusMessageScript = false;
+  std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false, FPausingAfterRun = false;
+  std::atomic<bool> FInStatusMessageScript = false, FStatusMessageScriptFailed = false;
   std::atomic<int> FMonitoringSuspended = 0;
 
   // Guards the two events, which other threads set while the run thread may be dropping them.

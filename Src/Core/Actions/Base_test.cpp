@@ -55,6 +55,42 @@ TEST_F(ActionBase, CollectsItsLinesInAVariableAndHidesSecretsInThePropertyLog) {
   EXPECT_EQ(log.find("hello"), log.npos) << log;
 }
 
+TEST_F(ActionBase, PasswordsAreUsedButNeverShown) {
+  Brantex::Test::WriteAll(Folder / "sub.cvp5", Brantex::Test::TProjectText::From(R"(
+target name=Sub
+  target.args
+    target.arg name=P
+  action.probe description="got %P%" line="got %P%"
+)"));
+  std::string log = Run(R"(
+variable name=PW variabletype=btPassword defaultvalue=secret
+variable name=PW2 variabletype=btPassword defaultvalue=secret2
+variable name=COPY
+variable name=ERRORS
+action.probe description=log line="%PW%, %PW2%" logtovariable=COPY
+action.probe description="copy %COPY%"
+action.try
+  action.raise description=raise exceptionmessage="bad %PW2%"
+action.catch errorsvariablename=ERRORS
+action.end
+action.project.include description=include sharehostvariablenamespace=false runactionlist=Sub projectfile=%PROJECTDIR%/sub.cvp5
+  projectparametercollection
+    projectparameter name=P strvalue=%PW%
+)");
+  EXPECT_THAT(log, ::testing::AllOf(::testing::HasSubstr("> log\n****, ****\n> copy ****, ****"), ::testing::HasSubstr("! bad ****\n"),
+                                    ::testing::HasSubstr("> got ****\ngot ****\n"), ::testing::Not(::testing::HasSubstr("secret"))));
+  EXPECT_EQ(Variable("COPY"), "secret, secret2\r\n");
+  EXPECT_EQ(Variable("ERRORS"), "bad ****");
+}
+
+TEST_F(ActionBase, AMessageScriptThatFailsIsAFailureOfItsActionOnly) {
+  const std::string script = "\n  action.script name=OnStatusMessage scriptlanguage=VBScript script=nosuch.x\n";
+  EXPECT_THAT(Run("action.probe line=x ignorefailure=true" + script + "action.probe line=next"),
+              ::testing::AllOf(::testing::HasSubstr("! OnStatusMessage script failed to compile.\n"), ::testing::EndsWith("> Probe\nnext\nok")));
+  EXPECT_THAT(Run("action.probe line=x" + script + "  action.script name=Condition scriptlanguage=VBScript script=True\n"),  // which is logged first
+              ::testing::EndsWith("! OnStatusMessage script failed to compile.\nCondition : True\nCondition evaluated to True\nx\nok"));
+}
+
 TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {
   struct { const char* monitor; const char* log; } cases[] = {
       {"behaviour=mbFailIfFound matchmode=mmWildcard matchstring=b?d", "! all bad\n! Output Monitor : Failing because \"b?d\" found.\nfailed"},

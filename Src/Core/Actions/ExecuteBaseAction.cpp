@@ -36,7 +36,7 @@ void TMwExecuteAbstractAction::BeforeExecute(TCommandLine& builder) {
 }
 
 void TMwExecuteAbstractAction::OnFailure(int exitCode) {
-  if (exitCode != TMwProcess::kTerminated) LogError("Action Failed\r\n" + MaskPasswords(GetExecutable()) + " returned : " + std::to_string(exitCode));
+  if (exitCode != TMwProcess::kTerminated) LogError("Action Failed\r\n" + GetExecutable() + " returned : " + std::to_string(exitCode));
 }
 
 bool TMwExecuteAbstractAction::AddExtra(TCommandLine& builder, const char* name, const std::string& value) {
@@ -123,7 +123,7 @@ bool TMwExecuteAbstractAction::Execute() {
   if (groups) StartMessageGroup("Executing external process: " + program, TMessageGroupType::gtMessages);
   if (GetLogProcessParameters()) {
     if (!startingDir.empty()) LogInfo("Starting Directory: " + startingDir);
-    if (std::string text = MaskPasswords(GetParametersStrToLog(builder)); !text.empty()) LogInfo("Parameters: " + text);
+    if (std::string text = GetParametersStrToLog(builder); !text.empty()) LogInfo("Parameters: " + text);
     if (ImpersonateUser) LogInfo("Impersonating User: " + process->ImpersonateUserName);
   }
   bool result = Run(*process, program, groups);
@@ -156,7 +156,7 @@ bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& progr
       OnProcessOutput(output);
       result = InterpretProcessResult(process, message);
       openGroup();
-      LogInfo(MaskPasswords(output.GetText()));
+      LogInfo(output.GetText());
     } else {
       process.Execute();
       result = InterpretProcessResult(process, message);

@@ -42,8 +42,8 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   virtual void OnExeNotFound(const std::string& exe) { LogError("Exe : " + exe + " - does not exist!"); }
   virtual void OnProcessOutput(TStrings& output) {}
   // These two come on the process's threads.
-  void OnStdErrData(TMwProcess& process, const std::string& text) override { LogError(MaskPasswords(text)); }
-  void OnStdOutData(TMwProcess& process, const std::string& text) override { LogInfo(MaskPasswords(text)); }
+  void OnStdErrData(TMwProcess& process, const std::string& text) override { LogError(text); }
+  void OnStdOutData(TMwProcess& process, const std::string& text) override { LogInfo(text); }
   virtual bool LogWithGroups() { return true; }
 
  private:

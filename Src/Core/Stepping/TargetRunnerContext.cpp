@@ -1,6 +1,6 @@
 #include "Core/Stepping/TargetRunner.h"
 
-// What the runner says about its actions.
+// What the runner says about its actions. All of it is shown and stored, so no value of a password variable leaves this file.
 namespace Brantex {
 namespace {
 
@@ -15,15 +15,14 @@ int ParentInstance(TMwAction& action) {
   return parent ? parent->GetRunCount() : 0;
 }
 
-// Passwords are masked: the title goes to the log.
 std::string LogTitle(TMwAction& action) {
   std::string title = action.GetActionLogTitle();
-  if (!action.GetExpandActionLogTitle() || title.find_first_of("%$") == std::string::npos) return title;
   try {
-    return action.SafeExpandExpression(title, true);
+    if (action.GetExpandActionLogTitle() && title.find_first_of("%$") != std::string::npos) title = action.SafeExpandExpression(title, true);
   } catch (const std::exception&) {
-    return title;
+    // It is shown as it was written.
   }
+  return action.MaskPasswords(title);
 }
 
 }  // namespace
@@ -76,7 +75,7 @@ void TTargetRunner::SendMessage(TMwAction& action, const std::string& text, TSta
   if (action.GetSuppressStatusMessages()) return;
   Post(TCoreActionStatusMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .ActionClassName = ClassNameFor(action),
                                 .TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .ActionListInstance = FTarget->GetRunInstance(),
-                                .Status = tag, .MessageText = text, .ActionHidden = action.GetHideActionFromLog(),
+                                .Status = tag, .MessageText = action.MaskPasswords(text), .ActionHidden = action.GetHideActionFromLog(),
                                 .ActionIgnoreErrors = IgnoresFailure(action)});
 }
 
@@ -84,7 +83,7 @@ void TTargetRunner::SendStartMessageGroup(TMwAction& action, const std::string& 
   FGroupNames.push_back(name);
   Post(TCoreActionStartMessageGroupMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(),
                                            .ActionHidden = action.GetHideActionFromLog(), .TargetCurrentID = FTarget->GetID(),
-                                           .ActionListInstance = FTarget->GetRunInstance(), .MessageGroupType = groupType, .MessageGroupName = name,
+                                           .ActionListInstance = FTarget->GetRunInstance(), .MessageGroupType = groupType, .MessageGroupName = action.MaskPasswords(name),
                                            .Status = tag});
 }
 
@@ -101,7 +100,7 @@ void TTargetRunner::SendEndMessageGroup(TMwAction& action, TStatusTag tag) {
 
 void TTargetRunner::SendProgress(TMwAction& action, const std::string& text, int percent) {
   Post(TCoreActionProgressMessage{.ActionID = action.GetObjectID(), .OriginalActionID = action.GetOriginalActionID(), .TargetID = FTarget->GetTargetID(),
-                                  .MessageText = text, .Progress = std::clamp(percent, 0, 100)});
+                                  .MessageText = action.MaskPasswords(text), .Progress = std::clamp(percent, 0, 100)});
 }
 
 void TTargetRunner::SendMetricInt(TMwAction& action, const std::string& category, const std::string& metric, int value, bool singleton) {
@@ -111,7 +110,7 @@ void TTargetRunner::SendMetricInt(TMwAction& action, const std::string& category
 
 void TTargetRunner::SendMetricString(TMwAction& action, const std::string& category, const std::string& metric, const std::string& value, bool singleton) {
   Post(TCoreMetricsDataMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .MetricType = TCoreMetricType::mtString,
-                               .StringValue = value, .Singleton = singleton, .Category = category, .Name = metric});
+                               .StringValue = action.MaskPasswords(value), .Singleton = singleton, .Category = category, .Name = metric});
 }
 
 // ---- Pauses, titles, exports -----------------------------------------------------------------------------------------------------------
@@ -124,7 +123,7 @@ void TTargetRunner::SendSetLogTitleMessage(const std::string& title) { Post(TCor
 
 void TTargetRunner::SendSetActionLogTitleMessage(TMwAction& action, const std::string& title) {
   Post(TCoreActionSetLogTitleMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .TargetCurrentID = FTarget->GetID(),
-                                     .ActionListInstance = FTarget->GetRunInstance(), .LogTitle = title});
+                                     .ActionListInstance = FTarget->GetRunInstance(), .LogTitle = action.MaskPasswords(title)});
 }
 
 void TTargetRunner::SendExportLogMessage() {

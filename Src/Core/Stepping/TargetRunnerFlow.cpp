@@ -48,7 +48,7 @@ void TTargetRunner::FollowFlowControl(TStep& step) {
       step.Handled = true;
       return;
     case TMwActionType::atExitLoop:
-      if (!step.Result || FOutcome.BuildStopped) return;
+      if (!step.ActionResult || !step.Result || FOutcome.BuildStopped) return;
       SetNextAction(HandleExitLoop(step.Action));
       step.Handled = true;
       return;

@@ -196,10 +196,10 @@ std::vector<PVariable> TVariableNamespace::PasswordVariables() {
   std::vector<PVariable> found;
   {
     std::lock_guard lock(FLock);
-    found.reserve(FVariables.size());
-    for (auto& [name, variable] : FVariables) found.push_back(variable);
+    for (auto& [name, variable] : FVariables) {
+      if (variable->GetIsPassword()) found.push_back(variable);
+    }
   }
-  std::erase_if(found, [](const PVariable& variable) { return !variable->GetIsPassword(); });
   if (PVariableNameSpace parent = GetParentNamespace()) {
     for (PVariable& variable : parent->PasswordVariables()) found.push_back(std::move(variable));
   }

@@ -9,6 +9,7 @@
 #include "PlugIns/FileAndMiscPackage/MwDiskInfoAction.h"
 #include "PlugIns/FileAndMiscPackage/MwFileAttrib.h"
 #include "PlugIns/FileAndMiscPackage/MwFileCompare.h"
+#include "PlugIns/FileAndMiscPackage/MwFileSetCopyMove.h"
 #include "PlugIns/FileAndMiscPackage/MwGetFileSizeAction.h"
 #include "PlugIns/FileAndMiscPackage/MwRenameActions.h"
 #include "PlugIns/FileAndMiscPackage/MwTouchFile.h"
@@ -25,7 +26,7 @@ TActionClasses RegisterFileActions() {
   return Classes<TCopyFilesAction, TMoveFilesAction, TDeleteFilesAction, TCreateDirectoryAction, TDeleteDirectoryAction,
                  TCleanDirectoryAction, TMwMoveDirectoryAction, TRenameDirAction, TSetFileAttributesAction, TTouchFilesAction,
                  TFileExistsAction, TConcatAction, TMwGetFileSizeAction, TDiskInfoAction, TMwFileCRCAction, TMwFileMD5Action,
-                 TFileHashAction, TMwFileCompareAction>();
+                 TFileHashAction, TMwFileCompareAction, TMwFileSetCopyMoveAction>();
 }
 
 }  // namespace Brantex

@@ -24,7 +24,7 @@ bool TExitLoopAction::Execute() {
 
 PAction TExitLoopAction::GetNextAction(const std::shared_ptr<IMwActionContext>& context, const PAction& from) {
   PAction next = std::exchange(FNextAction, nullptr);
-  return GetActionStatus() == TMwActionStatus::bsSkipped ? TMwAction::GetNextAction(context, from) : next;
+  return GetActionStatus() == TMwActionStatus::bsCompleted ? next : TMwAction::GetNextAction(context, from);
 }
 
 const TClass& TExitLoopAction::Class() {

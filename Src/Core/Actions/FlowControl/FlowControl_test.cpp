@@ -270,6 +270,25 @@ action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
 )"), "o; i; 11; if; i; 12; if; exit; between; o; i; 21; if; i; 22; if; exit; between; o; while; exit; o; empty; 8; o; empty; 8; o; ok");
   EXPECT_EQ(Run("action.group\n  action.loop.exit\n"),
             "> Action Group\n> Exit Loop\n! No loop found.. the Exit Loop action must be inside a loop or iterator.\nfailed");
+  EXPECT_EQ(Steps("action.loop.exit description=exit ignorefailure=true\naction.group description=next\n"), "exit; next; ok");
+}
+
+TEST_F(TFlowControlTest, AWhileLoopGoesByItsConditionAndIteratorsByTheirScripts) {
+  EXPECT_EQ(Steps(R"(
+variable name=N defaultvalue=0
+action.while description=while
+  action.script name=Condition scriptlanguage=VBScript script="N < 2"
+  action.variable.set description=count variablename=N modifier=smIncrement applytoexisting=true
+  action.group description=%N%
+action.group description=after
+)"), "while; count; 1; while; count; 2; while; after; ok");
+  PAction loop = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
+  EXPECT_EQ(loop->GetStatusText(), "2 Iterations");
+  EXPECT_THAT(Run(R"(
+action.forloop fromvalue=1 tovalue=3
+  action.script name=OnBeforeEachIteration scriptlanguage=VBScript script="If Iteration = 2 Then Err.Raise 5"
+  action.group description=in
+)"), ::testing::AllOf(HasSubstr("> in\n"), HasSubstr("! Iterator stopped after 2 iterations\n"), ::testing::EndsWith("! Script error : \nfailed")));
 }
 
 // Counts the sequences that are open.

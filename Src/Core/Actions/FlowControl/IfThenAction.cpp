@@ -144,7 +144,7 @@ bool TMwIfThenAction::Execute() {
       const bool holds = EvaluateTerm(term);
       result = i == 0 ? holds : joinedByAnd ? result && holds : result || holds;
     } catch (const std::exception& e) {
-      LogError("Error : " + MaskPasswords(e.what()));
+      LogError(std::string("Error : ") + e.what());
       return false;
     }
     if (ShortCircuitEvaluation && result != joinedByAnd) break;

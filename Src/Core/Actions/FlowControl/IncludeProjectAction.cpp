@@ -258,7 +258,7 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
       const std::string name = ExpandExpression(rawName, true), value = ExpandExpression(parameter->GetValue(), true);
       if (!RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName)) included.ListParameters->AddParamValue(name, value);
       else included.VariableParameters.Add(name, value, parameter->OutVariableName);
-      if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + MaskPasswords(value) + "]");
+      if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + value + "]");
     } catch (const std::exception& e) {
       LogError("Error expanding variables in Parameter :" + rawName + " : " + e.what());
       result = false;

@@ -9,7 +9,7 @@ namespace Brantex {
 bool TMwSwitchAction::Execute() {
   FCaseFound = false;
   if (!TryExpandExpression("SwitchValue", SwitchValue, FValue, !AllowBlankValue)) return false;
-  LogInfo("Switch value: " + MaskPasswords(FValue));
+  LogInfo("Switch value: " + FValue);
   for (const PAction& child : ChildActions()) {
     const TMwActionType type = child->GetActionType();
     if (type == TMwActionType::atCommentAction || type == TMwActionType::atCaseAction || type == TMwActionType::atElseAction) continue;
@@ -48,14 +48,14 @@ const TClass& TMwSwitchAction::Class() {
 bool TMwCaseAction::Execute() {
   FMatched = false;
   try {
-    const std::string value = ExpandExpression(CaseValue, true), shown = MaskPasswords(value);
+    const std::string value = ExpandExpression(CaseValue, true);
     auto parent = Supports<IMwSwitchAction>(GetParent());
     if (!parent) throw Exception("Parent Action not Switch Action!");
     FMatched = !parent->CaseFound() && parent->TestValue(value, UseRegex);
     if (FMatched) {
-      LogSuccess("Case [" + shown + "] matches");
+      LogSuccess("Case [" + value + "] matches");
     } else {
-      LogInfo("Case [" + shown + "] doesn't match");
+      LogInfo("Case [" + value + "] doesn't match");
       SetActionStatus(TMwActionStatus::bsCompletedSkipped);
     }
     return true;

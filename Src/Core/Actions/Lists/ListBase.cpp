@@ -54,7 +54,7 @@ const TClass& TListBaseAction::Class() {
 // ---- The single actions ----------------------------------------------------------------------------------------------------------------
 
 bool TMwListLogItemsAction::DoListOperation(TMwListObject& list) {
-  LogInfo(MaskPasswords(Text::Join(list.GetListItems()->Lines(), "\r\n")));
+  LogInfo(Text::Join(list.GetListItems()->Lines(), "\r\n"));
   return true;
 }
 
@@ -138,7 +138,7 @@ bool TMwListInsertAction::DoListOperation(TMwListObject& list) {
   }
   if (item.empty()) return true;
   list.Insert(item, int(*position));
-  LogInfo("Added (at index " + index + "): " + MaskPasswords(item));
+  LogInfo("Added (at index " + index + "): " + item);
   return true;
 }
 
@@ -167,7 +167,7 @@ bool TMwListContainsAction::DoListOperation(TMwListObject& list) {
   Save(SaveToVariable, found);
   const bool fails =
       FailIfCondition == (found ? TListContainsFailCondition::lcFailIfContains : TListContainsFailCondition::lcFailIfNotContains);
-  SendMessage(GetTypeText() + (found ? " contains : " : " does not contain : ") + MaskPasswords(value),
+  SendMessage(GetTypeText() + (found ? " contains : " : " does not contain : ") + value,
               fails ? TStatusTag::Error : TStatusTag::Information);
   return !fails;
 }

@@ -31,7 +31,7 @@ bool TMwSetMetricsAction::Send(const std::string& line) {
   const auto number = TryStrToInt(value);
   if (!number || *number != int32_t(*number)) {
     LogError("Error Sending Metric : " + category + "," + name + "," + fields[2]);
-    LogError("'" + MaskPasswords(value) + "' is not a valid integer value");
+    LogError("'" + value + "' is not a valid integer value");
     return false;
   }
   SendMetricInt(category, name, int(*number), false);

@@ -21,7 +21,7 @@ bool TMwSetEstimatedProgressTotalAction::Execute() {
   if (!TryExpandExpression("Estimated Progress Total", EstimatedProgressTotal, text, true)) return false;
   const auto total = TryStrToInt(text);
   if (!total || *total != int32_t(*total)) {
-    LogError("Unable to convert new progress to integer: " + MaskPasswords(text));
+    LogError("Unable to convert new progress to integer: " + text);
     return false;
   }
   if (*total < 1) {

@@ -17,7 +17,7 @@ bool TAppendToVariableAction::Execute() {
   } catch (const Exception& e) {
     LogError("Unable to Append to Variable : " + VariableName + " to : " + ValueForLog(VariableName, NewValue));
     // The reason may quote the text.
-    LogError(IsSecret() ? "The text cannot be expanded." : MaskPasswords(e.Message()));
+    LogError(IsSecret() ? "The text cannot be expanded." : e.Message());
     return false;
   }
 }

@@ -22,7 +22,7 @@ bool TMwDefineVariableAction::Execute() {
   try {
     return Define(name, defaultText);
   } catch (const Exception& e) {
-    LogError(BasicType == TVariableType::btPassword ? "Variable " + name + " could not be defined." : MaskPasswords(e.Message()));
+    LogError(BasicType == TVariableType::btPassword ? "Variable " + name + " could not be defined." : e.Message());
     return false;
   }
 }

@@ -83,7 +83,7 @@ bool TSetVariableAction::Execute() {
   } catch (const Exception& e) {
     LogError("Unable to Set Variable : " + VariableName + " to : " + (IsSecret() ? "*****" : NewValue));
     // The reason may quote the value.
-    LogError(IsSecret() && IsVariableDefined(VariableName) ? "The value cannot be expanded or does not fit." : MaskPasswords(e.Message()));
+    LogError(IsSecret() && IsVariableDefined(VariableName) ? "The value cannot be expanded or does not fit." : e.Message());
     return false;
   }
 }

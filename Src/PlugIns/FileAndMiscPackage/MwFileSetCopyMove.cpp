@@ -1,0 +1,149 @@
+#include "PlugIns/FileAndMiscPackage/MwFileSetCopyMove.h"
+
+#include "Core/Utils/Path.h"
+#include "Platform/Files.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+
+namespace Brantex {
+
+using enum TCopyOverwriteMode;
+
+struct ECopyMoveError : Exception {
+  using Exception::Exception;
+};
+
+bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
+  FBytesDone = FProgress = 0;
+  if (RefreshBefore) {
+    LogInfo("Refreshing file list...");
+    fileSet.RefreshFileSet(*this);
+  }
+  FTotalSize = fileSet.GetTotalSize();
+  std::string destination;
+  if (!TryExpandPath(*this, "Destination Folder", DestinationFolder, destination)) return false;
+  const std::string base = TPathUtils::EnsureTrailingDelimiter(fileSet.GetExpandedBaseDirectory());
+  try {
+    ProcessFiles(fileSet.GetFileList(), base, TPathUtils::EnsureTrailingDelimiter(destination));
+  } catch (const ECopyMoveError& e) {
+    return FailWith(*this, {e.what()});
+  } catch (const Exception& e) {
+    return FailWith(*this, {std::string("An error occurred : ") + e.what()});
+  }
+  if (GetTerminated()) return false;
+  LogSuccess(std::string("Finished ") + (Move ? "Moving" : "Copying") + " files in FileSet " + FileSetName);
+  return true;
+}
+
+void TMwFileSetCopyMoveAction::ProcessFiles(const std::vector<std::string>& files, const std::string& base,
+                                            const std::string& destination) {
+  StartMessageGroup((Move ? "Moving " : "Copying ") + std::to_string(files.size()) + " files", TMessageGroupType::gtMessages);
+  TFinally closing([this] { EndMessageGroup(); });
+  for (const std::string& file : files) {
+    if (GetTerminated()) return;
+    if (FileOps::IsFile(file) || FileOps::IsLink(file)) {
+      DoFileOperation(file, TargetOf(file, base, destination));
+    } else if (FailIfFileNotFound) {
+      throw ECopyMoveError("File not found : " + file);
+    } else {
+      LogWarning("Skipping file not found : " + file);
+    }
+  }
+}
+
+std::string TMwFileSetCopyMoveAction::TargetOf(const std::string& file, const std::string& base, const std::string& destination) {
+  if (RecreateHierarchy && file.starts_with(base)) return destination + file.substr(base.size());
+  if (RecreateHierarchy) {
+    LogWarning("WARNING : File " + file +
+               " not contained within FileSet base directory. Cannot recreate hierarchy. File will be copied to root of target directory.");
+  }
+  return destination + FileOps::NameOf(file);
+}
+
+void TMwFileSetCopyMoveAction::DoFileOperation(const std::string& source, const std::string& target) {
+  const int64_t size = FileOps::SizeOf(source);
+  FProgressText = (Move ? "Moving " : "Copying ") + source + " to " + target + "...";
+  LogInfo(FProgressText);
+  SendProgress(FProgressText, FProgress);
+  try {
+    ForceDirectories(FileOps::FolderOf(target));
+  } catch (const EOSError& e) {
+    throw ECopyMoveError("Error : Unable to create directory " + FileOps::FolderOf(target) + " - " + SystemMessage(e.Code));
+  }
+  if (FileOps::Exists(target) && IsSkipped(target)) return;
+  const FileOps::TTransfer transfer{.Replace = OverwriteMode != owFail,
+      .ReplaceReadOnly = OverwriteMode == owReadOnly,
+      .Progress = [this](int64_t done, int64_t) { ReportProgress(done); },
+      .Cancelled = [this] { return !Move && GetTerminated(); }};
+  try {
+    Move ? FileOps::Move(source, target, transfer) : FileOps::Copy(source, target, transfer);
+  } catch (const EOSError& e) {
+    throw ECopyMoveError(std::string("Error : Unable to copy file. Received ") + e.what());
+  }
+  try {
+    if (ClearAttributes) FileOps::SetReadOnly(target, false);
+  } catch (const EOSError& e) {
+    throw ECopyMoveError(std::string("Error : Could not clear attributes on destination file. Received ") + e.what());
+  }
+  FBytesDone += size;
+}
+
+bool TMwFileSetCopyMoveAction::IsSkipped(const std::string& target) {
+  if (OverwriteMode == owFail) throw ECopyMoveError("Error : Destination file " + target + " already exists.");
+  if (OverwriteMode == owIgnore) {
+    LogWarning("(Destination file already exists. Skipping.)");
+    return true;
+  }
+  LogWarning("Overwriting destination file " + target);
+  if (OverwriteMode == owOverwrite && FileOps::IsReadOnly(target))
+    throw ECopyMoveError("Error : Destination file " + target + " is read only.");
+  return false;
+}
+
+void TMwFileSetCopyMoveAction::ReportProgress(int64_t done) {
+  const int percent = FTotalSize > 0 ? int(std::lrint(double(FBytesDone + done) / double(FTotalSize) * 100)) : 0;
+  if (std::exchange(FProgress, percent) != percent) SendProgress(FProgressText, percent);
+}
+
+std::string TMwFileSetCopyMoveAction::GetFormattedDescription() {
+  if (FileSetName.empty()) return GetActionName();
+  return (Move ? "FileSet Move [ " : "FileSet Copy [ ") + FileSetName + " ]";
+}
+
+void TMwFileSetCopyMoveAction::GetPropertyAlias(TStrings& list) {
+  TFileSetBaseAction::GetPropertyAlias(list);
+  AddLines(list, {"DestinationFolder=Destination Folder", "RecreateHierarchy=Recreate Hierarchy", "Move=Move Files",
+                  "FailIfFileNotFound=Fail if file not found", "RefreshBefore=Refresh before copy/move", "OverwriteMode=Overwrite mode",
+                  "ClearAttributes=Clear attributes", "FileSetName=FileSet name"});
+}
+
+void TMwFileSetCopyMoveAction::GetPropertyHelp(TStrings& list) {
+  TFileSetBaseAction::GetPropertyHelp(list);
+  AddLines(
+      list,
+      {"DestinationFolder=The new location to move or copy the files to",
+       "RecreateHierarchy=If this option is not set, then all the files in the FileSet (regardless of their path) will be placed in the "
+       "destination directory",
+       "Move=Set this to Move files, otherwise a copy will be performed",
+       "FailIfFileNotFound=The action will fail if any of the files in the FileSet are not found when performing the copy or move",
+       "RefreshBefore=If this option is set the FileSet will be refreshed before this action runs.  This means it will be recreated by "
+       "using the patterns/filters from the FileSet Define action.",
+       "OverwriteMode=Select what you would like the action to do if files of the same name are found in the destination directory",
+       "ClearAttributes=This option removes the following flags from the newly created files: ReadOnly, System, Hidden, Archive",
+       "FileSetName=The name of the FileSet to use"});
+}
+
+const TClass& TMwFileSetCopyMoveAction::Class() {
+  using T = TMwFileSetCopyMoveAction;
+  static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetCopyMoveAction")
+      .StoredAs("tmwfilesetcopymoveaction")
+      .Published<&T::DestinationFolder>("DestinationFolder")
+      .Published<&T::RecreateHierarchy>("RecreateHierarchy")
+      .Published<&T::Move>("Move")
+      .Published<&T::FailIfFileNotFound>("FailIfFileNotFound")
+      .Published<&T::RefreshBefore>("RefreshBefore")
+      .Published<&T::OverwriteMode>("OverwriteMode")
+      .Published<&T::ClearAttributes>("ClearAttributes");
+  return info;
+}
+
+}  // namespace Brantex

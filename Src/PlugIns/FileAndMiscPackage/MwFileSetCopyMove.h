@@ -1,0 +1,42 @@
+#pragma once
+#include "Core/Actions/FileSets/FileSetBaseAction.h"
+
+namespace Brantex {
+
+enum class TCopyOverwriteMode { owFail, owOverwrite, owReadOnly, owIgnore };
+CORVANE_ENUM(TCopyOverwriteMode, "owFail", "owOverwrite", "owReadOnly", "owIgnore")
+
+// Copies or moves the files of a file set into one folder, with or without their folders below the set's base directory. The first file
+// that fails ends the action.
+class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
+ public:
+  CORVANE_CLASS(TMwFileSetCopyMoveAction)
+  TMwFileSetCopyMoveAction() : TFileSetBaseAction("FileSet Copy/Move", 6330) { SetCanTerminate(true); }
+  std::string GetFormattedDescription() override;
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+
+  std::string DestinationFolder;
+  bool RecreateHierarchy = true;
+  bool Move = false;
+  bool FailIfFileNotFound = false;
+  bool RefreshBefore = false;
+  TCopyOverwriteMode OverwriteMode = TCopyOverwriteMode::owFail;
+  bool ClearAttributes = false;
+
+ protected:
+  bool DoFileSetOperation(IMwFileSet& fileSet) override;
+
+ private:
+  void ProcessFiles(const std::vector<std::string>& files, const std::string& base, const std::string& destination);
+  std::string TargetOf(const std::string& file, const std::string& base, const std::string& destination);
+  void DoFileOperation(const std::string& source, const std::string& target);
+  bool IsSkipped(const std::string& target);
+  void ReportProgress(int64_t done);
+
+  int64_t FTotalSize = 0, FBytesDone = 0;
+  int FProgress = 0;
+  std::string FProgressText;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,54 @@
+#include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
+
+namespace Brantex {
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+
+struct TFileSetCopyMoveTest : TFilePackageTest {
+  TFileSetCopyMoveTest() {
+    WriteAll("src/a.txt", "a");
+    WriteAll("src/sub/ü b.txt", "b");
+    WriteAll("src/sub/c.log", "c");
+  }
+  // Defines the set of all texts below src, then copies or moves it.
+  std::string Process(const std::string& options) {
+    const std::string log =
+        Run("action.fileset.define filesetname=Set\n"
+            "  fileset name=Set basedirectory=src\n"
+            "    fileset.patternlist name=PATTERNLIST\n"
+            "      fileset.pattern item=*.txt recurse=true\n"
+            "tmwfilesetcopymoveaction filesetname=Set destinationfolder=out " +
+            options);
+    return log.substr(log.find("Using FileSet: Set\n"));
+  }
+};
+
+TEST_F(TFileSetCopyMoveTest, FilesKeepTheirFoldersOrAreLaidSideBySide) {
+  EXPECT_THAT(Process(""), EndsWith("Finished Copying files in FileSet Set\nok"));
+  EXPECT_EQ(Tree("out"), "a.txt=a sub/ sub/ü b.txt=b");
+  EXPECT_THAT(Process("recreatehierarchy=false overwritemode=owOverwrite"), HasSubstr("? Overwriting destination file out/a.txt\n"));
+  EXPECT_EQ(Tree("out"), "a.txt=a sub/ sub/ü b.txt=b ü b.txt=b");
+  EXPECT_THAT(Process("move=true overwritemode=owOverwrite"), EndsWith("Finished Moving files in FileSet Set\nok"));
+  EXPECT_EQ(Tree("src"), "sub/ sub/c.log=c");
+}
+
+TEST_F(TFileSetCopyMoveTest, ExistingFilesFailAreSkippedOrReplaced) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"owFail", "! Error : Destination file out/a.txt already exists.\nfailed", "old!"},
+      {"owOverwrite", "! Error : Destination file out/a.txt is read only.\nfailed", "old!"},
+      {"owIgnore", "ok", "old!"},
+      {"owReadOnly", "ok", "a"},
+  };
+  for (const auto& [mode, end, content] : cases) {
+    std::filesystem::remove_all("out");
+    WriteAll("out/a.txt", "old");
+    std::filesystem::permissions("out/a.txt", std::filesystem::perms(0444));
+    EXPECT_THAT(Process(std::string("overwritemode=") + mode), EndsWith(end));
+    EXPECT_THAT(Tree("out"), testing::StartsWith(std::string("a.txt=") + content)) << mode;
+  }
+}
+
+}  // namespace
+}  // namespace Brantex

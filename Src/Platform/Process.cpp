@@ -175,6 +175,17 @@ void TChild::Kill() {
   for (pid_t child : children) kill(child, SIGKILL);
 }
 
+static void KillTree(pid_t program) {
+  const std::vector<pid_t> children = DirectChildren(program);
+  kill(program, SIGKILL);
+  for (pid_t child : children) KillTree(child);
+}
+
+void KillProgramsOfThread(int threadId) {
+  std::ifstream programs("/proc/self/task/" + std::to_string(threadId) + "/children");
+  for (pid_t program; programs >> program;) KillTree(program);
+}
+
 uint64_t ProcessorMask() {
   cpu_set_t processors;
   uint64_t mask = 0;

@@ -57,6 +57,9 @@ class TChild {
   std::optional<int> FExitCode;
 };
 
+// Ends the programs that a thread of this process has started itself, with all that these have started.
+void KillProgramsOfThread(int threadId);
+
 // The processors that the engine may use, a bit for each.
 uint64_t ProcessorMask();
 

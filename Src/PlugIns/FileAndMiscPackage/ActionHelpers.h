@@ -29,6 +29,9 @@ bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std
 bool HasScript(const TMwAction& action, std::string_view name);  // that is not blank
 bool RunScript(TMwAction& action, const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values);
 
+// As TMwAction::SetVariable; a value that does not fit the variable fails the action.
+void SetResult(TMwAction& action, const TVariableName& variable, const TVariant& value);
+
 // For RenameVariableReference: names that stand in `renames`, lines old=new, get their new form.
 void RenameVariables(TStrings& names, const TStrings& renames);
 

@@ -63,7 +63,8 @@ TTextFile TTextFile::Read(const std::string& path) {
   file.Text = DecodeText(bytes, encoding, &file.HasMark);
   file.Encoding = *encoding == TEncoding::ASCII ? TEncoding::UTF8 : *encoding;  // which may get other characters and a mark
   const size_t mark = file.HasMark ? encoding->Preamble().size() : 0;
-  file.FHoldsAll = std::string_view(bytes).substr(mark) == encoding->Encode(file.Text);
+  const std::string_view content = std::string_view(bytes).substr(mark);
+  file.FHoldsAll = content == file.Text || content == encoding->Encode(file.Text);
   return file;
 }
 
@@ -85,7 +86,7 @@ void TTextFile::Append(const std::string& path, const std::string& text, TEncodi
     constexpr off_t kBlock = 65536;  // of whole UTF-16 units
     encoding = EncodingForMore(path, ReadBlock(file, 0, 4), text);
     const std::string end = ReadBlock(file, std::max<off_t>(info.st_size / 2 * 2 - kBlock, 0), kBlock + 1);
-    addition = WithLineBreaksOf(encoding.Decode(end), "\r\n" + text);
+    addition = Text::Replace("\r\n" + text, "\r\n", LineBreakOf(encoding.Decode(end)));
   }
   try {
     AppendBytes(file, info.st_size, encoding.EncodeWhole(addition));
@@ -94,9 +95,6 @@ void TTextFile::Append(const std::string& path, const std::string& text, TEncodi
   }
 }
 
-std::string WithLineBreaksOf(std::string_view text, const std::string& addition) {
-  const bool hasOnlyLF = text.find('\n') != text.npos && text.find('\r') == text.npos;
-  return hasOnlyLF ? Text::Replace(addition, "\r\n", "\n") : addition;
-}
+std::string LineBreakOf(std::string_view text) { return text.find('\n') != text.npos && text.find('\r') == text.npos ? "\n" : "\r\n"; }
 
 }  // namespace Brantex

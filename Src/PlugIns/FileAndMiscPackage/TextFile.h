@@ -26,7 +26,7 @@ class TTextFile {
   bool FHoldsAll = true;
 };
 
-// Texts that come from a project break their lines with CR LF. In a text that knows only LF they get that too.
-std::string WithLineBreaksOf(std::string_view text, const std::string& addition);
+// What breaks the lines that are added to a text: LF when it knows no other, else CR LF, which texts from a project have.
+std::string LineBreakOf(std::string_view text);
 
 }  // namespace Brantex

@@ -101,7 +101,7 @@ std::string TEncoding::Encode(std::string_view text) const {
 
 std::string TEncoding::EncodeWhole(std::string_view text) const {
   std::string bytes = Encode(text);
-  if (Decode(bytes) != text) throw EConvertError("The file's encoding lacks a character of the text.");
+  if (bytes != text && Decode(bytes) != text) throw EConvertError("The file's encoding lacks a character of the text.");
   return bytes;
 }
 

@@ -11,6 +11,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <iterator>
+
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -173,6 +175,17 @@ void TChild::Kill() {
   std::vector<pid_t> children = DirectChildren(FId);  // those that have left the group
   kill(-FId, SIGKILL);
   for (pid_t child : children) kill(child, SIGKILL);
+}
+
+void KillTree(int program) {
+  const std::vector<pid_t> children = DirectChildren(program);
+  kill(program, SIGKILL);
+  for (pid_t child : children) KillTree(child);
+}
+
+std::vector<int> ProgramsOfThread(int threadId) {
+  std::ifstream children("/proc/self/task/" + std::to_string(threadId) + "/children");
+  return {std::istream_iterator<int>(children), {}};
 }
 
 uint64_t ProcessorMask() {

@@ -51,6 +51,14 @@ bool RunScript(TMwAction& action, const std::string& name, std::initializer_list
   return action.ExecuteScript(name, error);
 }
 
+void SetResult(TMwAction& action, const TVariableName& variable, const TVariant& value) {
+  try {
+    action.SetVariable(variable, value);
+  } catch (const Exception& e) {
+    throw EFailAction(e.what());
+  }
+}
+
 void RenameVariables(TStrings& names, const TStrings& renames) {
   for (std::string& name : names.Lines()) {
     const int index = name.empty() ? -1 : renames.IndexOfName(name);

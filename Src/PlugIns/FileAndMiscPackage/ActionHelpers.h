@@ -13,8 +13,7 @@ namespace Brantex {
 void AddLines(TStrings& list, std::initializer_list<std::string> lines);
 bool FailWith(TMwAction& action, std::initializer_list<std::string> errors);  // logs them and answers false
 std::string Quoted(const std::string& text);                                  // in double quotes, whatever it holds
-
-std::string WithoutExpressions(const std::string& text);  // the text that expands to this one
+std::string WithoutExpressions(const std::string& text);                      // the text that expands to this one
 
 // A description of more than 100 characters loses the folders of the files in it, one after the other until it is short enough.
 std::string WithoutFolders(std::string description, std::initializer_list<std::string> files);
@@ -29,6 +28,9 @@ bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std
 // The event scripts of one action. Run sets the values of the parameters beside "Action" first, and answers false when the script failed.
 bool HasScript(const TMwAction& action, std::string_view name);  // that is not blank
 bool RunScript(TMwAction& action, const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values);
+
+// As TMwAction::SetVariable; a value that does not fit the variable fails the action.
+void SetResult(TMwAction& action, const TVariableName& variable, const TVariant& value);
 
 // For RenameVariableReference: names that stand in `renames`, lines old=new, get their new form.
 void RenameVariables(TStrings& names, const TStrings& renames);

@@ -31,7 +31,7 @@ bool TDateDiffAction::Execute() {
   if (type != TVariableType::btVariant && type != (isText ? TVariableType::btString : TVariableType::btInteger)) {
     return FailWith(*this, {"Variable [" + result + "] type is not " + (isText ? "String" : "Integer") + " or Variant"});
   }
-  SetVariable(result, value);
+  SetResult(*this, result, value);
   LogSuccess("Variable [" + result + "] set to [" + value.ToText() + "].");
   return true;
 }

@@ -113,14 +113,14 @@ void TRunProgramAction::GetPropertyAlias(TStrings& list) {
 
 void TRunProgramAction::GetPropertyHelp(TStrings& list) {
   TCustomRunProgramAction::GetPropertyHelp(list);
-  AddLines(list, {"ProgramName=Fully qualified path to the Program File", "Params=Command line Parameters to pass to the program",
-                  "StartInDir=Start In Directory",
-                  "LogOutput=Capture Output and send to action log. (Wait For Completion must be enabled for this option to work.)",
-                  "HideWindow=Hide program's Window while running",
-                  "WaitForCompletion=Wait For program to terminate before continuing build.",
-                  "EnableReturnCodeCheck=Enable this option to check the return code from the program (Wait For Completion must be enabled.)",
-                  "EnableLiveCapture=Enable this option to capture output \"Live\" from the program. (Both Wait For Completion and Capture "
-                  "Output must be enabled for this option to work.)"});
+  AddLines(list,
+           {"ProgramName=Fully qualified path to the Program File", "Params=Command line Parameters to pass to the program",
+            "StartInDir=Start In Directory",
+            "LogOutput=Capture Output and send to action log. (Wait For Completion must be enabled for this option to work.)",
+            "HideWindow=Hide program's Window while running", "WaitForCompletion=Wait For program to terminate before continuing build.",
+            "EnableReturnCodeCheck=Enable this option to check the return code from the program (Wait For Completion must be enabled.)",
+            "EnableLiveCapture=Enable this option to capture output \"Live\" from the program. (Both Wait For Completion and Capture "
+            "Output must be enabled for this option to work.)"});
 }
 
 const TClass& TRunProgramAction::Class() {

@@ -4,7 +4,8 @@
 namespace Brantex {
 
 enum TMwRunReturnCodeComparator { rcLessThan, rcLessThanEqualTo, rcEqualTo, rcNotEqual, rcGreaterThanEqualTo, rcGreaterThan };
-CORVANE_ENUM(TMwRunReturnCodeComparator, "rcLessThan", "rcLessThanEqualTo", "rcEqualTo", "rcNotEqual", "rcGreaterThanEqualTo", "rcGreaterThan")
+CORVANE_ENUM(TMwRunReturnCodeComparator, "rcLessThan", "rcLessThanEqualTo", "rcEqualTo", "rcNotEqual", "rcGreaterThanEqualTo",
+             "rcGreaterThan")
 
 // Runs what the project names, logs its output and judges its exit code.
 class TCustomRunProgramAction : public TMwExecuteAbstractAction {

@@ -90,7 +90,9 @@ void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& 
     if (!walk.Unreadable) throw;
     return walk.Unreadable(e);
   }
-  std::erase_if(below, [&](const TEntry& entry) { return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)); });
+  std::erase_if(below, [&](const TEntry& entry) {
+    return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)) || (walk.Skip && walk.Skip(entry));
+  });
   goesOn = visit(folder);
   way.push_back(IdentityOf(*info));
   for (size_t i = 0; i < below.size() && goesOn; ++i) Walk(below[i].Path + "/", walk, way, visit, goesOn);

@@ -37,6 +37,7 @@ struct TWalk {
   bool Recurse = false;
   TIncluded Included = Everything;  // whether hidden folders are entered
   std::string Except;
+  std::function<bool(const TEntry& folder)> Skip;  // true: it isn't entered
   std::function<void(const EOSError&)> Unreadable;  // told of a folder that can't be read, which else ends the walk with this error
 };
 bool ForEachFolder(const std::string& top, const TWalk& walk, const std::function<bool(const std::string& folder)>& visit);

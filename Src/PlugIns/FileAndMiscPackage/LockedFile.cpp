@@ -40,7 +40,8 @@ bool TLockedFile::TryLock() {
     throw EOSError(errno);
   }
   // The last holder may have deleted it between the two calls; then the name is somebody else's.
-  struct stat locked {}, named {};
+  struct stat locked {
+  }, named{};
   if (fstat(file.Get(), &locked) != 0 || fstatat(Folder(), FPath.c_str(), &named, 0) != 0) return false;
   if (locked.st_ino != named.st_ino || locked.st_dev != named.st_dev) return false;
   FFile = std::move(file);

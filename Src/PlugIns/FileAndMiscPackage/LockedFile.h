@@ -6,8 +6,8 @@
 
 namespace Brantex {
 
-// A file that one holder at a time keeps locked, in any process: by this class or by others that lock it with flock. Given back with the object, or
-// with the process.
+// A file that one holder at a time keeps locked, in any process: by this class or by others that lock it with flock. Given back with the
+// object, or with the process.
 class TLockedFile {
  public:
   // `folder`: where a relative path begins; the current folder when it isn't open.
@@ -37,7 +37,7 @@ class TGlobalMutex : public std::enable_shared_from_this<TGlobalMutex> {
   ~TGlobalMutex();
   // The one of this name that this thread holds: having it again does as well as a lock. None when it holds none.
   static std::shared_ptr<TGlobalMutex> OfThisThread(const std::string& name);
-  bool TryLock();                                        // as TLockedFile
+  bool TryLock();                                      // as TLockedFile
   bool WasAbandoned() const { return FWasAbandoned; }  // the last holder ended without giving it back
 
  private:

@@ -8,13 +8,17 @@ namespace Brantex {
 namespace {
 
 std::string ValueOf(const std::string& entry, const std::string& path, const TVersionRec& version) {
-  static constexpr std::pair<const char*, std::string TVersionRec::*> kEntries[] = {
-      {"FileVersion", &TVersionRec::FileVersion},         {"ProductVersion", &TVersionRec::ProductVersion},
-      {"CompanyName", &TVersionRec::CompanyName},         {"ProductName", &TVersionRec::ProductName},
-      {"FileDescription", &TVersionRec::FileDescription}, {"LegalCopyright", &TVersionRec::LegalCopyright},
-      {"LegalTrademarks", &TVersionRec::LegalTrademarks}, {"InternalName", &TVersionRec::InternalName},
-      {"OriginalFilename", &TVersionRec::OriginalFilename}, {"Comments", &TVersionRec::Comments},
-      {"Signature", &TVersionRec::Signature}};
+  static constexpr std::pair<const char*, std::string TVersionRec::*> kEntries[] = {{"FileVersion", &TVersionRec::FileVersion},
+                                                                                    {"ProductVersion", &TVersionRec::ProductVersion},
+                                                                                    {"CompanyName", &TVersionRec::CompanyName},
+                                                                                    {"ProductName", &TVersionRec::ProductName},
+                                                                                    {"FileDescription", &TVersionRec::FileDescription},
+                                                                                    {"LegalCopyright", &TVersionRec::LegalCopyright},
+                                                                                    {"LegalTrademarks", &TVersionRec::LegalTrademarks},
+                                                                                    {"InternalName", &TVersionRec::InternalName},
+                                                                                    {"OriginalFilename", &TVersionRec::OriginalFilename},
+                                                                                    {"Comments", &TVersionRec::Comments},
+                                                                                    {"Signature", &TVersionRec::Signature}};
   for (const auto& [name, field] : kEntries) {
     if (entry == name) return version.*field;
   }
@@ -68,7 +72,8 @@ void TMwExtractFileVerInfoAction::SetVariables(const std::vector<std::string>& v
 void TMwExtractFileVerInfoAction::RenameVariableReference(const TStrings& renames) {
   for (int i = 0; i < VerInfoList->Count(); ++i) {
     for (int j = 0; j < renames.Count(); ++j) {
-      if (Text::Same(VerInfoList->GetValueFromIndex(i), renames.GetName(j))) VerInfoList->SetValueFromIndex(i, renames.GetValueFromIndex(j));
+      if (Text::Same(VerInfoList->GetValueFromIndex(i), renames.GetName(j)))
+        VerInfoList->SetValueFromIndex(i, renames.GetValueFromIndex(j));
     }
   }
 }

@@ -19,8 +19,8 @@ class TMwExtractFileVerInfoAction : public TMwAction, public IActionRenameVariab
 
   std::string FileName;
   std::shared_ptr<TStrings> VerInfoList = New<TStrings>();  // lines entry=variable
-  bool IgnoreIfNotFound = true;       // an entry that the file lacks is a warning
-  bool IgnoreVerBlockMissing = false;  // a file without a version resource gives empty texts
+  bool IgnoreIfNotFound = true;                             // an entry that the file lacks is a warning
+  bool IgnoreVerBlockMissing = false;                       // a file without a version resource gives empty texts
 
  private:
   void SetVariables(const std::vector<std::string>& values);

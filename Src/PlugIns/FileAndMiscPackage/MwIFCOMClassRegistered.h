@@ -3,8 +3,8 @@
 
 namespace Brantex {
 
-// Runs its children when a class of objects can be made by its name. Those that scripts make by name are the registered ones; none of them is
-// known by a class ID.
+// Runs its children when a class of objects can be made by its name. Those that scripts make by name are the registered ones; none of them
+// is known by a class ID.
 class TMwIfCOMClassRegistered : public TMwAction, public IDecisionAction {
  public:
   CORVANE_CLASS(TMwIfCOMClassRegistered)

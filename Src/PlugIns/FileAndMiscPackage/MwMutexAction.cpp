@@ -27,8 +27,9 @@ bool TMwMutexAction::Execute() {
   {
     std::lock_guard guard(FGuard);
     if (FLock) {
-      throw EFailAction("An internal error has occurred. This action is already holding the mutex value. Please report this error to the support of "
-                        "Corvane.");
+      throw EFailAction(
+          "An internal error has occurred. This action is already holding the mutex value. Please report this error to the support of "
+          "Corvane.");
     }
   }
   TLock lock = Mode == mmFileLock ? LockFile() : LockMutex();

@@ -8,8 +8,8 @@ class TMutexNotifier;
 enum TMwMutexMode { mmFileLock, mmGlobalMutex };
 CORVANE_ENUM(TMwMutexMode, "mmFileLock", "mmGlobalMutex")
 
-// Runs its children while nobody else runs those of a container with the same lock: a file or a name, in any process of the machine. The lock goes
-// back when the run leaves the container or ends.
+// Runs its children while nobody else runs those of a container with the same lock: a file or a name, in any process of the machine. The
+// lock goes back when the run leaves the container or ends.
 class TMwMutexAction : public TMwAction, public IMwTimeoutAction, public IMwActionNeedsRuntimeReset {
  public:
   CORVANE_CLASS(TMwMutexAction)

@@ -11,7 +11,7 @@ bool TMwRandomNumberAction::Execute() {
   const TVariant value =
       RandInt ? TVariant(std::uniform_int_distribution(LowerRange, std::max(LowerRange, Range - (Range > LowerRange)))(generator))
               : TVariant(std::uniform_real_distribution()(generator));
-  SetVariable(Variable, value);
+  SetResult(*this, Variable, value);
   LogSuccess(Variable + " set to " + ValueForLog(Variable, value));
   return true;
 }

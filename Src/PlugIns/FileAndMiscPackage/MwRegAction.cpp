@@ -39,10 +39,10 @@ void TCustomRegAction::GetPropertyAlias(TStrings& list) {
 
 void TCustomRegAction::GetPropertyHelp(TStrings& list) {
   TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"RegRoot=The root value in the registry", "RegKey=Registry Key containing the value",
-                  "RegValType=The Value Type, ie integer or string",
-                  "Read64BitKey=Read the 64-bit key if running a 64-bit operating system",
-                  "AllowCreateKey=Allow the Registry Key to be Created if it does not already Exist", "RegValue=Registry Value to read"});
+  AddLines(list,
+           {"RegRoot=The root value in the registry", "RegKey=Registry Key containing the value",
+            "RegValType=The Value Type, ie integer or string", "Read64BitKey=Read the 64-bit key if running a 64-bit operating system",
+            "AllowCreateKey=Allow the Registry Key to be Created if it does not already Exist", "RegValue=Registry Value to read"});
 }
 
 const TClass& TCustomRegAction::Class() {
@@ -120,7 +120,7 @@ bool TSetRegValueAction::InternalDoRegAction(TRegistry& registry, const std::str
   } else {
     registry.WriteDWord(valueName, number);
   }
-  LogSuccess("Set Value " + valueName + " to : " + MaskPasswords(text));
+  LogSuccess("Set Value " + valueName + " to : " + text);
   return true;
 }
 
@@ -189,8 +189,10 @@ const TClass& TDeleteRegValueAction::Class() {
 
 void RegisterRegistryConstants() {
   CoreScriptingService().RegisterEnumeration<TRegValueType>();
-  const std::pair<const char*, uint32_t> roots[] = {{"HKEY_CLASSES_ROOT", HKEY_CLASSES_ROOT}, {"HKEY_CURRENT_USER", HKEY_CURRENT_USER},
-                                                    {"HKEY_LOCAL_MACHINE", HKEY_LOCAL_MACHINE}, {"HKEY_USERS", HKEY_USERS},
+  const std::pair<const char*, uint32_t> roots[] = {{"HKEY_CLASSES_ROOT", HKEY_CLASSES_ROOT},
+                                                    {"HKEY_CURRENT_USER", HKEY_CURRENT_USER},
+                                                    {"HKEY_LOCAL_MACHINE", HKEY_LOCAL_MACHINE},
+                                                    {"HKEY_USERS", HKEY_USERS},
                                                     {"HKEY_CURRENT_CONFIG", HKEY_CURRENT_CONFIG}};
   for (const auto& [name, root] : roots) CoreScriptingService().RegisterConstant(name, root);
 }

@@ -49,7 +49,8 @@ bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const
 
 bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
-  if (!AddFolder(builder, "Source Dir", SourceDir) || !AddFolder(builder, "Destination Dir", DestDir) || !AddFilesParameter(builder)) return false;
+  if (!AddFolder(builder, "Source Dir", SourceDir) || !AddFolder(builder, "Destination Dir", DestDir) || !AddFilesParameter(builder))
+    return false;
   builder.AddArgument("/NP", {}, qtNone);
   builder.AddArgument("/R:", std::to_string(Retries), qtNone);
   builder.AddArgument("/W:", std::to_string(RetryWaitSec), qtNone);
@@ -58,9 +59,16 @@ bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
     if (!TryExpandExpression("Extra Command Line line " + std::to_string(i), ExtraCmdLine->Get(i), text, false)) return false;
     if (!text.empty()) builder.AddArgument(text, {}, qtNone);
   }
-  AddSwitches(builder, {{SuppressFileDirSizes, "/NS"}, {DisableLoggingJobHeader, "/NJH"}, {DisableLoggingFileNames, "/NFL"},
-                        {DisableLoggingDirNames, "/NDL"}, {DisableLoggingJobSummary, "/NJS"}, {DisplayFileTimestamps, "/TS"},
-                        {SuppressFileClasses, "/NC"}, {VerboseOutput, "/V"}, {DisplayFullPathnames, "/FP"}, {ReportExtraFiles, "/X"}});
+  AddSwitches(builder, {{SuppressFileDirSizes, "/NS"},
+                        {DisableLoggingJobHeader, "/NJH"},
+                        {DisableLoggingFileNames, "/NFL"},
+                        {DisableLoggingDirNames, "/NDL"},
+                        {DisableLoggingJobSummary, "/NJS"},
+                        {DisplayFileTimestamps, "/TS"},
+                        {SuppressFileClasses, "/NC"},
+                        {VerboseOutput, "/V"},
+                        {DisplayFullPathnames, "/FP"},
+                        {ReportExtraFiles, "/X"}});
   if (!TryExpandExpression("Log file", LogFile, text, false)) return false;
   if (text.empty()) return true;
   builder.AddArgument(AppendToLogFile ? "/LOG+:" : "/LOG:", text, qtAutoDouble);
@@ -70,7 +78,7 @@ bool TMwRobocopyAction::GetCommandLine(TCommandLine& builder) {
 
 void TMwRobocopyAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
-  LogInfo("Calling Robocopy with command line: " + MaskPasswords(builder.GetAsLogString()));
+  LogInfo("Calling Robocopy with command line: " + builder.GetAsLogString());
 }
 
 bool TMwRobocopyAction::InterpretResult(int exitCode) {
@@ -158,8 +166,13 @@ bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   AddSwitches(builder, {{IncludeSubDirs, "/S"}, {IncludeSubDirs && IncludeEmptyDirs, "/E"}});
   if (DoIncludeUsingAttrib) AddAttributes(builder, "/IA:", IncludeFilesAttrib);
   AddAttributes(builder, "/XA:", ExcludeFilesAttrib);
-  AddSwitches(builder, {{OnlyArchiveFilesAndClearArchiveBit, "/M"}, {ExcludeJunctionPoints, "/XJ"}, {ExcludeTaggedChanged, "/XC"},
-                        {ExcludeTaggedNewer, "/XN"}, {ExcludeTaggedOlder, "/XO"}, {ExcludeTaggedExtra, "/XX"}, {ExcludeTaggedLonely, "/XL"}});
+  AddSwitches(builder, {{OnlyArchiveFilesAndClearArchiveBit, "/M"},
+                        {ExcludeJunctionPoints, "/XJ"},
+                        {ExcludeTaggedChanged, "/XC"},
+                        {ExcludeTaggedNewer, "/XN"},
+                        {ExcludeTaggedOlder, "/XO"},
+                        {ExcludeTaggedExtra, "/XX"},
+                        {ExcludeTaggedLonely, "/XL"}});
   auto addNumber = [&](bool isOn, const char* name, uint32_t number) {
     if (isOn && number) builder.AddArgument(name, std::to_string(number), qtNone);
   };
@@ -177,7 +190,8 @@ bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   if (!names.empty()) builder.AddArgument("/XF ", names, qtNone);
   if (!JoinNames(*ExcludeDirs, "Exclude dir: ", true, names)) return false;
   if (!names.empty()) builder.AddArgument("/XD ", names, qtNone);
-  AddSwitches(builder, {{IncludeTaggedSame, "/IS"}, {IncludeTaggedTweaked, "/IT"}, {OnlyListFiles, "/L"}, {WaitForSharesToBeDefined, "/TBD"}});
+  AddSwitches(builder,
+              {{IncludeTaggedSame, "/IS"}, {IncludeTaggedTweaked, "/IT"}, {OnlyListFiles, "/L"}, {WaitForSharesToBeDefined, "/TBD"}});
   addNumber(true, "/IPG:", DelayToFreeUpBandwidth);
   return true;
 }

@@ -4,7 +4,8 @@
 namespace Brantex {
 
 enum TRobocopyAttribs { aReadOnly, aSystem, aNotContentIndexed, aArchive, aHidden, aTemporary, aCompressed, aOffline, aEncrypted };
-CORVANE_ENUM(TRobocopyAttribs, "aReadOnly", "aSystem", "aNotContentIndexed", "aArchive", "aHidden", "aTemporary", "aCompressed", "aOffline", "aEncrypted")
+CORVANE_ENUM(TRobocopyAttribs, "aReadOnly", "aSystem", "aNotContentIndexed", "aArchive", "aHidden", "aTemporary", "aCompressed", "aOffline",
+             "aEncrypted")
 using TRobocopyAttribSet = TSet<TRobocopyAttribs>;
 enum TRobocopyCopyFlags { cfData, cfAttrib, cfTimestamps, cfSecurity, cfOwnership, cfAuditing };
 CORVANE_ENUM(TRobocopyCopyFlags, "cfData", "cfAttrib", "cfTimestamps", "cfSecurity", "cfOwnership", "cfAuditing")
@@ -67,7 +68,8 @@ class TMwRobocopyMainAction : public TMwRobocopyAction {
   TRobocopyAttribSet IncludeFilesAttrib, ExcludeFilesAttrib;
   bool OnlyArchiveFilesAndClearArchiveBit = false, IncludeTaggedSame = false, IncludeTaggedTweaked = false, ExcludeJunctionPoints = false;
   std::shared_ptr<TStrings> IncludeFiles = New<TStrings>(), ExcludeFiles = New<TStrings>(), ExcludeDirs = New<TStrings>();
-  bool ExcludeTaggedChanged = false, ExcludeTaggedNewer = false, ExcludeTaggedOlder = false, ExcludeTaggedExtra = false, ExcludeTaggedLonely = false;
+  bool ExcludeTaggedChanged = false, ExcludeTaggedNewer = false, ExcludeTaggedOlder = false, ExcludeTaggedExtra = false,
+       ExcludeTaggedLonely = false;
   bool ExcludeLargeFiles = false, ExcludeSmallFiles = false;
   uint32_t MaxFileSizeBytes = 0, MinFileSizeBytes = 0;
   // Ages of the last change and (LAD) of the last access: days, or a date when `Use...Days` is off.

@@ -17,7 +17,7 @@ bool TMwSortAction::Execute() {
   std::vector<std::string> lines;
   if (!ReadLines(lines)) return false;
   Sort(lines);
-  SetVariable(OutVariable, Text::Join(lines, "\r\n"));
+  SetResult(*this, OutVariable, Text::Join(lines, "\r\n"));
   LogSuccess("Text sorted " + SortText());
   return true;
 }
@@ -26,7 +26,11 @@ bool TMwSortAction::ReadLines(std::vector<std::string>& lines) {
   std::string text = SourceText, source;
   if (UseFile) {
     if (!TryExpandPath(*this, "FileName", FileName, source)) return false;
-    text = TFileReader::LoadFromFile(source);
+    try {
+      text = TFileReader::LoadFromFile(source);
+    } catch (const Exception& e) {
+      return FailWith(*this, {e.what()});
+    }
     source = " from " + source;
   } else if (ExpandVars && !TryExpandExpression("Source Text", SourceText, text, true)) {
     return false;

@@ -150,9 +150,9 @@ std::string TMwTextFindAction::Expand(const std::string& value, const std::strin
   return text;
 }
 
-std::string TMwTextFindAction::GetExpressionToMatch(std::string_view text, const std::string& searched) const {
+std::string TMwTextFindAction::GetExpressionToMatch(const std::string& searched) const {
   if (MatchRegExpr) return searched;
-  std::string pattern = RegEx::Escape(WithLineBreaksOf(text, searched), MatchWildcards);
+  std::string pattern = RegEx::Escape(Text::Replace(searched, "\r\n", FLineBreak), MatchWildcards);
   if (WholeWords)
     pattern = "\\b" + pattern + "\\b";
   else if (WholeLinesOnly)
@@ -160,10 +160,9 @@ std::string TMwTextFindAction::GetExpressionToMatch(std::string_view text, const
   return (CaseSensitive ? "" : "(?i)") + pattern;
 }
 
-const TRegularExpression& TMwTextFindAction::Compile(const std::string& text) {
-  const std::string pattern =
-      GetExpressionToMatch(text, Expand(SearchString, "Could not expand search string : ", "Search string is blank"));
-  LogInfo("Expression to Match is : " + GetExpressionToMatch(text, SafeExpandExpression(SearchString, false)));
+const TRegularExpression& TMwTextFindAction::Compile() {
+  const std::string pattern = GetExpressionToMatch(Expand(SearchString, "Could not expand search string : ", "Search string is blank"));
+  LogInfo("Expression to Match is : " + GetExpressionToMatch(SafeExpandExpression(SearchString, false)));
   if (FExpression && FPattern == pattern) return *FExpression;
   RegExOptions options{RegExOption::MultiLine, RegExOption::Compiled};
   if (!CaseSensitive) options.Include(RegExOption::IgnoreCase);
@@ -174,7 +173,9 @@ const TRegularExpression& TMwTextFindAction::Compile(const std::string& text) {
 }
 
 bool TMwTextFindAction::SearchInsideSourceString(std::string& text) {
-  const TRegularExpression& expression = Compile(text);
+  // Texts in a project break their lines with CR LF. In a text that knows only LF they mean that.
+  FLineBreak = text.find('\n') != text.npos && text.find('\r') == text.npos ? "\n" : "\r\n";
+  const TRegularExpression& expression = Compile();
   const auto started = std::chrono::steady_clock::now();
   TMatch match = expression.Match(text);
   const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - started);
@@ -200,7 +201,7 @@ bool TMwTextFindAction::ReplaceMatches(std::string& text, TMatch match) {
     ++FMatchCount;
     TMatch next = match.NextMatch();
     if (MatchType != mtLastOnly || !next.Success()) {
-      std::string replacement = GetReplacementString(text, match);
+      std::string replacement = GetReplacementString(match);
       OnFoundText(match, replacement);
       if (MatchRegExpr) OnMatchGroup(match);
       if (ReplacementMode != trNone) {
@@ -216,11 +217,11 @@ bool TMwTextFindAction::ReplaceMatches(std::string& text, TMatch match) {
   return true;
 }
 
-std::string TMwTextFindAction::GetReplacementString(const std::string& text, const TMatch& match) {
+std::string TMwTextFindAction::GetReplacementString(const TMatch& match) {
   if (ReplacementMode == trNone) return {};
   std::string replacement = ReplacementText;
   if (ExpandVarsWhenReplacing) replacement = Expand(replacement, "Could not expand replacement string: ");
-  if (!MatchRegExpr) replacement = WithLineBreaksOf(text, replacement);
+  if (!MatchRegExpr) replacement = Text::Replace(replacement, "\r\n", FLineBreak);
   if (!Substitute) return replacement;
   if (!MatchRegExpr) {  // the whole match has no name there
     for (const char* reference : {"$0", "$&", "${0}", "${&}"})

@@ -57,12 +57,12 @@ class TMwTextFindAction : public TMwAction {
   void ExecuteFileSetFindReplace();
   void SearchInFile(const std::string& path);
   std::string Expand(const std::string& value, const std::string& failure, const std::string& blank = {});
-  std::string GetExpressionToMatch(std::string_view text, const std::string& searched) const;
-  const TRegularExpression& Compile(const std::string& text);
+  std::string GetExpressionToMatch(const std::string& searched) const;
+  const TRegularExpression& Compile();
   // False when nothing was replaced; the text is the new one otherwise.
   bool SearchInsideSourceString(std::string& text);
   bool ReplaceMatches(std::string& text, TMatch match);
-  std::string GetReplacementString(const std::string& text, const TMatch& match);
+  std::string GetReplacementString(const TMatch& match);
   void OnFoundText(const TMatch& match, std::string& replacement);
   void OnMatchGroup(const TMatch& match);
   void WriteReplacementString(TTextFile text, const std::string& sourceFile);
@@ -72,6 +72,7 @@ class TMwTextFindAction : public TMwAction {
   bool IsEnding() { return GetTerminated() || IsStopSignalled(); }
 
   int FMatchCount = 0;
+  std::string FLineBreak;  // of the searched text
   std::string FPattern;
   std::optional<TRegularExpression> FExpression;  // of this pattern
 };

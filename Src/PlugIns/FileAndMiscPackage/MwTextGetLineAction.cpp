@@ -21,9 +21,14 @@ bool TMwTextGetLineAction::Execute() {
   text = StrEnsureLast(text, separator);
   int index = LineToGet == TMwLine::tlIndex ? LineIndex : 0;
   if (LineToGet == TMwLine::tlLast) index = StrCountSubStr(text, separator) - 1;
-  const std::string item = StrBetween(text, separator, separator, index, 1);
+  std::string item;
+  try {
+    item = StrBetween(text, separator, separator, index, 1);
+  } catch (const Exception& e) {  // an index below 0
+    return FailWith(*this, {e.what()});
+  }
   if (item.empty()) return FailWith(*this, {"Not text was found at index [" + std::to_string(index) + "]"});
-  SetVariable(OutVariable, item);
+  SetResult(*this, OutVariable, item);
   LogSuccess("Text at [" + PositionText() + "] position is [" + ValueForLog(OutVariable, item) + "]");
   return true;
 }

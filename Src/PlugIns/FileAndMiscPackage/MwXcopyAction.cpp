@@ -54,7 +54,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
        {CopyNewerFiles, "/D"}});
   if (CopyFilesChangedAfter) builder.AddArgument("/D:", FormatDateTime("m-d-yyyy", ChangedAfterDate), qtNone);
   add({{CopyUsingShortNames, "/N"}, {CopyFileAuditSettings, "/X"}, {CopyEncryptedIfNotSupportedInDest, "/G"}, {CopyOwnershipAndACL, "/O"}});
-  LogInfo("Using command line: xcopy " + MaskPasswords(builder.GetAsLogString()));
+  LogInfo("Using command line: xcopy " + builder.GetAsLogString());
   return true;
 }
 
@@ -67,7 +67,9 @@ bool TMwXCopyAction::AddExcludeFile(TCommandLine& builder) {
   }
   if (lines.empty()) return true;
   if (FileOps::HasWildcards(lines)) {
-    LogWarning("Warning: Excluded file list contains wildcard characters. XCopy exclude list does not support wildcards, substring matching only.");
+    LogWarning(
+        "Warning: Excluded file list contains wildcard characters. XCopy exclude list does not support wildcards, substring matching "
+        "only.");
   }
   try {
     FExcludeFile = TFileInfo::GetTemporaryFileName("xcp");
@@ -85,7 +87,8 @@ bool TMwXCopyAction::Validate(TMwActionValidationError& error) {
 }
 
 std::string TMwXCopyAction::GetFormattedDescription() {
-  constexpr const char* kTexts[][2] = {{"Copy ", " to "}, {"Recursive copy ", " to "}, {"Test copy ", " to "}, {"Create dir structure of ", " in "}};
+  constexpr const char* kTexts[][2] = {
+      {"Copy ", " to "}, {"Recursive copy ", " to "}, {"Test copy ", " to "}, {"Create dir structure of ", " in "}};
   const auto& text = kTexts[XCopyMode];
   return GetActionName() + " [ " + text[0] + Source + text[1] + Destination + " ]";
 }

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "Core/Options/TestSettings.h"
+#include "Core/Utils/Hash.h"
 #include "PlugIns/FileAndMiscPackage/LockedFile.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
 
@@ -46,12 +47,14 @@ TEST_F(TProgramActionsTest, ExitCodesAreComparedAsTheProjectSays) {
       {"0", "logoutput=false", "Program returned code  : 0\nok"},
   };
   for (const auto& [code, options, end] : cases) {
-    EXPECT_EQ(Log(std::string("trunprogramaction programname=./exit.sh logprocessparameters=false params=") + code + " " + options), end) << options;
+    EXPECT_EQ(Log(std::string("trunprogramaction programname=./exit.sh logprocessparameters=false params=") + code + " " + options), end)
+        << options;
   }
 }
 
 TEST_F(TProgramActionsTest, TheScriptDecidesBeforeTheResultIsTold) {
-  const std::string action = "trunprogramaction programname=./exit.sh logprocessparameters=false params=3\n  action.script name=OnInterpretResult script=";
+  const std::string action =
+      "trunprogramaction programname=./exit.sh logprocessparameters=false params=3\n  action.script name=OnInterpretResult script=";
   EXPECT_EQ(Log(action + "\"Action.Echo('asked'); ActionResult = Action.ReturnCode == 3;\""), "asked\nok");
   EXPECT_EQ(Log(action + "\"ActionResult = false;\""), "! Program returned code  : 3\nfailed");
 }
@@ -164,9 +167,11 @@ TEST_F(TProgramActionsTest, RegistryValuesKeepTheirKind) {
   const std::string read = "treadregvalueaction regroot=-2147483647 regkey=Software\\Test regvaluename=V mwvariable=X ";
   const std::string x = "variable name=X variabletype=btVariant\n";
   EXPECT_EQ(Log("tsetregvalueaction regkey=Software\\Test regvaluename=V"), "! Key does not exist : [Software\\Test]\nfailed");
-  const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
-      {"rtDWord", "4294967295", "rtDWord", "4294967295"}, {"rtDWord", "4294967295", "rtInteger", "-1"}, {"rtBoolean", "true", "rtBoolean", "True"},
-      {"rtBoolean", "true", "rtInteger", "1"},            {"rtExpandString", "$x", "rtString", "$x"}};
+  const std::tuple<const char*, const char*, const char*, const char*> cases[] = {{"rtDWord", "4294967295", "rtDWord", "4294967295"},
+                                                                                  {"rtDWord", "4294967295", "rtInteger", "-1"},
+                                                                                  {"rtBoolean", "true", "rtBoolean", "True"},
+                                                                                  {"rtBoolean", "true", "rtInteger", "1"},
+                                                                                  {"rtExpandString", "$x", "rtString", "$x"}};
   for (const auto& [written, value, kind, expected] : cases) {
     EXPECT_EQ(Log(set + "regvaltype=" + written + " regvalue=" + value), std::string("Set Value V to : ") + value + "\nok");
     EXPECT_EQ(Log(read + "regvaltype=" + kind, x), std::string("Read Value : ") + expected + "\nok");
@@ -186,7 +191,8 @@ TEST_F(TProgramActionsTest, OnlyTheNamedKeyIsDeleted) {
   const std::pair<const char*, const char*> steps[] = {
       {"regkey=%NOTHING% deletekey=true recursive=true", "! Registry Key has not been set\nfailed"},
       {"regkey=A\\B deletekey=true",
-       "Deleting key A\\B...\n! The key cannot be deleted as it contains subkeys. Enable recursion to delete all child keys and values.\nfailed"},
+       "Deleting key A\\B...\n! The key cannot be deleted as it contains subkeys. Enable recursion to delete all child keys and "
+       "values.\nfailed"},
       {"regkey=A\\B\\C regvaluename=W", "! Error Deleting Value W - Value does not exist\nfailed"},
       {"regkey=A\\B\\C regvaluename=V", "Deleted Value V\nok"},
       {"regkey=A\\B deletekey=true recursive=true", "Deleting key A\\B...\nKey deleted\nok"},
@@ -199,7 +205,8 @@ TEST_F(TProgramActionsTest, OnlyTheNamedKeyIsDeleted) {
 // ---- Extract Version Info --------------------------------------------------------------------------------------------------------------
 
 TEST_F(TProgramActionsTest, VersionTextsGoIntoVariables) {
-  const std::string file = SourceDir() / "Src/Core/Utils/TestData/Version.dll", variables = "variable name=X\nvariable name=Y defaultvalue=old\n";
+  const std::string file = SourceDir() / "Src/Core/Utils/TestData/Version.dll",
+                    variables = "variable name=X\nvariable name=Y defaultvalue=old\n";
   const std::string extract = "tmwextractfileverinfoaction filename=" + file + " verinfolist=";
   EXPECT_THAT(Log(extract + "\"FileVersion=X\\nfile VERSION=Y\"", variables), EndsWith("Version information successfully retrieved\nok"));
   EXPECT_THAT(Variable("X"), testing::MatchesRegex("[0-9]+\\.[0-9]+\\.[0-9]+\\.[0-9]+"));
@@ -207,7 +214,8 @@ TEST_F(TProgramActionsTest, VersionTextsGoIntoVariables) {
   EXPECT_THAT(Log(extract + "Nothing=Y ignoreifnotfound=false", variables),
               EndsWith("! Version Information Nothing not found\n! Getting file version information failed\nfailed"));
   EXPECT_EQ(Variable("Y"), "old");
-  EXPECT_THAT(Log(extract + "Nothing=Y", variables), EndsWith("? Version Information Nothing not found\nVersion information successfully retrieved\nok"));
+  EXPECT_THAT(Log(extract + "Nothing=Y", variables),
+              EndsWith("? Version Information Nothing not found\nVersion information successfully retrieved\nok"));
   EXPECT_EQ(Variable("Y"), "");
   EXPECT_EQ(Log(extract + "FileVersion"), "! Variable :  - is not defined\nfailed");
   const std::string plain = "tmwextractfileverinfoaction filename=args.sh verinfolist=FileVersion=Y ";
@@ -249,16 +257,11 @@ TEST_F(TMutexActionTest, TheLockIsHeldWhileTheChildrenRun) {
 
 TEST_F(TMutexActionTest, AMutexIsSharedByNameAndSurvivesItsHolder) {
   const std::string take = "tmwmutexaction mode=mmGlobalMutex mutexname=a/b ";
-  EXPECT_THAT(Log(take + "createnewmutex=false\n  action.group"), EndsWith("! Mutex object not found. Create new mutex option is disabled.\nfailed"));
-  EXPECT_THAT(Run(take + "\n  " + take + "createnewmutex=false\n    action.group description=inner"), EndsWith("Mutex acquired...\n> inner\nok"));
-  const pid_t other = fork();
-  if (other == 0) {
-    auto mutex = std::make_shared<TGlobalMutex>("Global\\a/b", true);
-    _exit(mutex->TryLock() ? 0 : 1);
-  }
-  int status = 0;
-  waitpid(other, &status, 0);
-  EXPECT_EQ(status, 0);
+  EXPECT_THAT(Log(take + "createnewmutex=false\n  action.group"),
+              EndsWith("! Mutex object not found. Create new mutex option is disabled.\nfailed"));
+  EXPECT_THAT(Run(take + "\n  " + take + "createnewmutex=false\n    action.group description=inner"),
+              EndsWith("Mutex acquired...\n> inner\nok"));
+  WriteAll("locks/mutex-" + THash::GetHashString("Global\\a/b", TFileHashAlgorithm::SHA256), "1");  // as one that was killed leaves it
   EXPECT_THAT(Log(take), EndsWith("Mutex acquired...was abandoned by previous owner.\nok"));
   EXPECT_THAT(Log(take), EndsWith("Mutex acquired...\nok"));
 

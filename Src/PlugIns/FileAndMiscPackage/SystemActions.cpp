@@ -3,6 +3,8 @@
 #include "PlugIns/FileAndMiscPackage/MwCloseProcessAction.h"
 #include "PlugIns/FileAndMiscPackage/MwExtractFileVersionInfoAction.h"
 #include "PlugIns/FileAndMiscPackage/MwIFCOMClassRegistered.h"
+#include "PlugIns/FileAndMiscPackage/MwImageAction.h"
+#include "PlugIns/FileAndMiscPackage/MwJPEGLosslessTransformAction.h"
 #include "PlugIns/FileAndMiscPackage/MwMutexAction.h"
 #include "PlugIns/FileAndMiscPackage/MwRegAction.h"
 #include "PlugIns/FileAndMiscPackage/MwRobocopyAction.h"
@@ -24,7 +26,8 @@ TActionClasses RegisterSystemActions() {
   OptionsService().RegisterOptions<TMwRobocopyOptions>();
   return Classes<TRunProgramAction, TRunDosCMDAction, TMwScriptAction, TMwCloseProcessAction, TMwIfCOMClassRegistered, TMwShellExecute,
                  TMwMutexAction, TReadRegValueAction, TSetRegValueAction, TDeleteRegValueAction, TMwExtractFileVerInfoAction,
-                 TMwXCopyAction, TMwRobocopyCopyAction, TMwRobocopyJobAction, TMwRobocopyMoveAction, TMwRobocopyMirrorAction>();
+                 TMwXCopyAction, TMwRobocopyCopyAction, TMwRobocopyJobAction, TMwRobocopyMoveAction, TMwRobocopyMirrorAction,
+                 TMwImagesAction, TMwJPEGLosslessTransformAction>();
 }
 
 }  // namespace Brantex

@@ -26,7 +26,4 @@ class TTextFile {
   bool FHoldsAll = true;
 };
 
-// Texts that come from a project break their lines with CR LF. In a text that knows only LF they get that too.
-std::string WithLineBreaksOf(std::string_view text, const std::string& addition);
-
 }  // namespace Brantex

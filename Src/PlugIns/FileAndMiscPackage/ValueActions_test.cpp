@@ -6,6 +6,7 @@ namespace {
 
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 
 struct TValueActionsTest : TFilePackageTest {
   // What an action puts into the variable X, or its log when it fails.
@@ -103,6 +104,7 @@ TEST_F(TValueActionsTest, OneItemIsTakenFromAText) {
       {get, "Loaded text.\n! Unable to read line [First]. No text was provided.\nfailed"},
   };
   for (const auto& [action, value] : cases) EXPECT_EQ(Result(action), value) << action;
+  EXPECT_THAT(Result(text + "linetoget=tlIndex lineindex=-1"), EndsWith("can not be less than 0\nfailed"));
   EXPECT_THAT(Result(get + "usefile=true filename=none"), HasSubstr("! Unable to load [none]. Error that occurred ["));
 }
 
@@ -118,6 +120,8 @@ TEST_F(TValueActionsTest, LinesAreSortedInFourWays) {
   for (const auto& [options, lines] : cases) EXPECT_EQ(Result(sort + options), Text::Replace(lines, " ", "\r\n")) << options;
   EXPECT_EQ(Result(sort + "sorttype=stRandom").size(), 23u);
   EXPECT_EQ(Result("tmwsortaction outvariable=X expandvars=false"), "");
+  EXPECT_THAT(Result("tmwsortaction outvariable=X usefile=true filename=none"), testing::StartsWith("! Cannot open file \"none\". "));
+  EXPECT_THAT(Result(sort, "btInteger"), Not(HasSubstr("fault")));
 }
 
 }  // namespace

@@ -1,0 +1,16 @@
+#include "Hosts/Copy/Robocopy.h"
+#include "Hosts/Copy/Xcopy.h"
+
+// The program that the robocopy and xcopy actions run. Its name says which of the two it is.
+int main(int argc, char** argv) {
+  using namespace Brantex;
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);
+  const std::vector<std::string> arguments(argv + 1, argv + argc);
+  const bool isXcopy = FileOps::NameOf(argv[0]) == "xcopy";
+  try {
+    return isXcopy ? Xcopy(arguments) : TRobocopy(arguments).Run();
+  } catch (const std::exception& e) {
+    std::puts((std::string("ERROR : ") + e.what()).c_str());
+    return isXcopy ? 4 : TRobocopy::Fatal;
+  }
+}

@@ -1,0 +1,302 @@
+#include "Hosts/Copy/Robocopy.h"
+
+#include <sys/stat.h>
+
+#include <thread>
+
+#include "Core/Utils/Masks.h"
+#include "Core/Utils/Path.h"
+#include "Platform/Files.h"
+#include "Platform/Format.h"
+
+namespace fs = std::filesystem;
+
+namespace Brantex {
+namespace {
+
+const TSwitches::TKnown kKnown = {
+    {"/NP", "/NS", "/NJH", "/NFL", "/NDL", "/NJS", "/TS", "/NC",  "/V",   "/FP",  "/X", "/TEE", "/S",    "/E",   "/M",    "/XJ",  "/XC",
+     "/XN", "/XO", "/XX",  "/XL",  "/IS",  "/IT",  "/L",  "/TBD", "/FFT", "/FAT", "/Z", "/MOV", "/MOVE", "/MIR", "/NOSD", "/NODD"},
+    {"/R:", "/W:", "/LOG:", "/LOG+:", "/IA:", "/XA:", "/MAX:", "/MIN:", "/MAXAGE:", "/MINAGE:", "/MAXLAD:", "/MINLAD:", "/IPG:", "/COPY:",
+     "/A+:", "/A-:", "/JOB:", "/SD:", "/DD:"},
+    {"/XF", "/XD", "/IF"}};
+
+double SecondsOf(const timespec& time) { return double(time.tv_sec) + double(time.tv_nsec) / 1e9; }
+
+// A number of days before now, or a date as "yyyymmdd".
+double TimeLimit(const std::string& text) {
+  const int64_t number = TryStrToInt(text).value_or(0);
+  if (number < 1900) return SecondsOf({time(nullptr), 0}) - double(number) * 86400;
+  return ToUnixTime(EncodeDateTime(int(number / 10000), int(number / 100 % 100), int(number % 100)));
+}
+
+// Whether another try may go better.
+bool MayPass(int error) {
+  constexpr int kPassing[] = {EBUSY, ETXTBSY, EAGAIN, EIO, ESTALE, ETIMEDOUT, EHOSTDOWN, EHOSTUNREACH, ENETDOWN, ENETUNREACH};
+  return std::find(std::begin(kPassing), std::end(kPassing), error) != std::end(kPassing);
+}
+
+}  // namespace
+
+struct TRobocopy::TFile {
+  FileOps::TEntry Entry;
+  std::string Target;
+  struct stat Info {
+  }, Old{};
+  bool Exists = false;  // at the target
+};
+
+// ---- What is asked ---------------------------------------------------------------------------------------------------------------------
+
+TRobocopy::TRobocopy(const std::vector<std::string>& arguments) : FSwitches(kKnown) {
+  FSwitches.Add(arguments);
+  for (const std::string& job : FSwitches.Values("/JOB:")) ReadJob(job);
+  if (FSwitches.Names.size() < 2) throw EBadSwitch("A source folder and a destination folder are needed");
+  FSource = TPathUtils::EnsureTrailingDelimiter(FSwitches.Names[0]);
+  FTarget = TPathUtils::EnsureTrailingDelimiter(FSwitches.Names[1]);
+  FMasks.assign(FSwitches.Names.begin() + 2, FSwitches.Names.end());
+  for (const std::string& mask : FSwitches.Values("/IF")) FMasks.push_back(mask);
+  if (FMasks.empty()) FMasks = {"*"};
+  SetCopyFlags();
+  OpenLog();
+}
+
+// A job has one argument in each line, and "::" before comments.
+void TRobocopy::ReadJob(const std::string& path) {
+  std::vector<std::string> arguments;
+  for (const std::string& line : Text::SplitLines(Text::FromBytes(ReadFile(TPathUtils::Native(path))))) {
+    if (std::string argument(Text::Trim(line.substr(0, line.find("::")))); !argument.empty()) arguments.push_back(argument);
+  }
+  FSwitches.Add(arguments);
+}
+
+void TRobocopy::SetCopyFlags() {
+  const std::string flags = Has("/COPY:") ? Text::Upper(FSwitches.Value("/COPY:")) : "DAT";
+  if (flags.find('D') == flags.npos) throw EBadSwitch("Invalid parameter: /COPY:" + flags + " copies no data");
+  FCopier.KeepReadOnly = flags.find('A') != flags.npos;
+  FCopier.KeepTime = flags.find('T') != flags.npos;
+  FCopier.KeepOwner = flags.find('O') != flags.npos;
+  FCopier.Move = Has("/MOV") || Has("/MOVE");
+  FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = true};
+  const int64_t pause = TryStrToInt(FSwitches.Value("/IPG:")).value_or(0);
+  if (pause <= 0) return;
+  FCopier.Transfer.Progress = [pause, last = int64_t(0)](int64_t done, int64_t) mutable {
+    const int64_t before = std::exchange(last, done), copied = done < before ? done : done - before;  // less: the next file
+    std::this_thread::sleep_for(std::chrono::milliseconds(pause * copied / 65536));
+  };
+}
+
+void TRobocopy::OpenLog() {
+  const bool append = Has("/LOG+:");
+  FLogPath = TPathUtils::Native(FSwitches.Value(append ? "/LOG+:" : "/LOG:"));
+  if (FLogPath.empty()) return;
+  FLog.reset(std::fopen(FLogPath.c_str(), append ? "ae" : "we"));
+  if (!FLog) throw EOSError("Cannot open log file " + FLogPath + ": " + SystemMessage(errno), errno);
+}
+
+bool TRobocopy::IsMatch(const FileOps::TEntry& entry, const std::vector<std::string>& names) const {
+  return std::any_of(names.begin(), names.end(), [&](const std::string& name) {
+    return name.find('/') == name.npos ? TWildcard(name).Matches(entry.Name) : FileOps::IsSame(entry.Path, name);
+  });
+}
+
+bool TRobocopy::IsWithinLimits(const TFile& file) const {
+  auto breaks = [&](const char* name, auto isBroken) { return Has(name) && isBroken(FSwitches.Value(name)); };
+  auto isAbove = [&](const std::string& limit) { return file.Info.st_size > TryStrToInt(limit).value_or(0); };
+  auto isBelow = [&](const std::string& limit) { return file.Info.st_size < TryStrToInt(limit).value_or(0); };
+  auto isBefore = [](const timespec& time) { return [&time](const std::string& limit) { return SecondsOf(time) < TimeLimit(limit); }; };
+  auto isAfter = [](const timespec& time) { return [&time](const std::string& limit) { return SecondsOf(time) > TimeLimit(limit); }; };
+  if (breaks("/MAX:", isAbove) || breaks("/MIN:", isBelow)) return false;
+  if (breaks("/MAXAGE:", isBefore(file.Info.st_mtim)) || breaks("/MINAGE:", isAfter(file.Info.st_mtim))) return false;
+  if (breaks("/MAXLAD:", isBefore(file.Info.st_atim)) || breaks("/MINLAD:", isAfter(file.Info.st_atim))) return false;
+  std::string attributes = "A";
+  if (!(file.Info.st_mode & S_IWUSR)) attributes += "R";
+  if (file.Entry.Name[0] == '.') attributes += "H";
+  auto hasOneOf = [&](const char* name) {
+    return attributes.find_first_of(Text::Upper(Text::Join(FSwitches.Values(name), ""))) != attributes.npos;
+  };
+  return (!Has("/IA:") || hasOneOf("/IA:")) && !hasOneOf("/XA:");
+}
+
+std::string TRobocopy::KindOf(const TFile& file) const {
+  if (!file.Exists) return "New file";
+  const double later = SecondsOf(file.Info.st_mtim) - SecondsOf(file.Old.st_mtim), tolerance = Has("/FFT") ? 2 : 0.001;
+  if (std::abs(later) > tolerance) return later > 0 ? "Newer" : "Older";
+  if (file.Info.st_size != file.Old.st_size) return "Changed";
+  return (file.Info.st_mode & S_IWUSR) == (file.Old.st_mode & S_IWUSR) ? "Same" : "Tweaked";
+}
+
+bool TRobocopy::IsCopied(const std::string& kind) const {
+  if (kind == "Same") return Has("/IS");
+  if (kind == "Tweaked") return Has("/IT");
+  const char* exclusion = kind == "New file" ? "/XL" : kind == "Newer" ? "/XN" : kind == "Older" ? "/XO" : "/XC";
+  return !Has(exclusion);
+}
+
+// ---- The work --------------------------------------------------------------------------------------------------------------------------
+
+int TRobocopy::Run() {
+  if (!FileOps::IsFolder(FSource)) {
+    Print("ERROR : The source folder does not exist: " + FSource);
+    return Fatal;
+  }
+  if (FileOps::IsSame(FSource, FTarget)) {
+    Print("ERROR : The source and the destination are the same folder: " + FSource);
+    return Fatal;
+  }
+  if (!Has("/NJH")) Print("Source : " + FSource + "\n  Dest : " + FTarget + "\n Files : " + Text::Join(FMasks, " ") + "\n");
+  FileOps::TWalk walk{.Recurse = IsRecursive(), .Except = FTarget};
+  walk.Unreadable = [this](const EOSError& e) { Fail("reading a folder", e); };
+  walk.Skip = [this](const FileOps::TEntry& entry) { return SkipsFolder(entry); };
+  FileOps::ForEachFolder(FSource, walk, [this](const std::string& folder) { return CopyFolder(folder), true; });
+  if (Has("/MOVE") && !Has("/L")) RemoveMovedFolders();
+  if (!Has("/NJS")) PrintSummary();
+  return FResult;
+}
+
+bool TRobocopy::SkipsFolder(const FileOps::TEntry& entry) {
+  if (IsMovedAsLink(entry) || (Has("/XJ") && entry.IsLink) || IsMatch(entry, FSwitches.Values("/XD"))) return true;
+  if (!FileOps::IsFile(TargetOf(entry.Path))) return false;
+  ++FFolders.Mismatched;
+  FResult |= Mismatched;
+  PrintEntry("Mismatch", entry);
+  return true;
+}
+
+void TRobocopy::CopyFolder(const std::string& folder) {
+  std::vector<FileOps::TEntry> entries;
+  const std::string target = TargetOf(folder);
+  const bool isNew = !FileOps::IsFolder(target), keepsEmpty = Has("/E") || Has("/MIR") || folder == FSource;
+  try {
+    entries = FileOps::Find(folder + "*", FileOps::Everything);
+    if (isNew && keepsEmpty && !Has("/L")) ForceDirectories(target);
+  } catch (const EOSError& e) {
+    return Fail("folder " + folder, e);
+  }
+  FVisited.push_back(folder);
+  if (!Has("/NDL")) Print(folder);
+  for (const FileOps::TEntry& entry : entries) {
+    if ((entry.IsFolder && !IsMovedAsLink(entry)) || entry.IsSpecial || !IsSelected(entry) || (Has("/XJ") && entry.IsLink)) continue;
+    TFile file{entry, TargetOf(entry.Path)};
+    if (stat(entry.Path.c_str(), &file.Info) != 0 && lstat(entry.Path.c_str(), &file.Info) != 0) continue;  // it has gone meanwhile
+    file.Exists = stat(file.Target.c_str(), &file.Old) == 0;
+    CopyFile(file);
+  }
+  ++FFolders.Total;
+  if (isNew && FileOps::IsFolder(target)) ++FFolders.Copied;
+  HandleExtras(target, entries);
+}
+
+void TRobocopy::CopyFile(const TFile& file) {
+  const auto count = [&](int64_t TCounts::*what) { FFiles.*what += 1, FBytes.*what += file.Info.st_size; };
+  count(&TCounts::Total);
+  if (file.Exists && S_ISDIR(file.Old.st_mode)) {
+    FResult |= Mismatched;
+    PrintEntry("Mismatch", file.Entry);
+    return count(&TCounts::Mismatched);
+  }
+  const std::string kind = KindOf(file);
+  const bool isCopied = IsCopied(kind) && IsWithinLimits(file);
+  if (isCopied || Has("/V")) PrintEntry(isCopied ? kind : "Skipped", file.Entry);
+  if (!isCopied) return count(&TCounts::Skipped);
+  if (!Has("/L") && !TryCopy(file)) return count(&TCounts::Failed);
+  FResult |= Copied;
+  count(&TCounts::Copied);
+}
+
+bool TRobocopy::TryCopy(const TFile& file) {
+  const int64_t retries = TryStrToInt(FSwitches.Value("/R:")).value_or(0), pause = TryStrToInt(FSwitches.Value("/W:")).value_or(0);
+  for (int64_t attempt = 0;; ++attempt) {
+    try {
+      ForceDirectories(FileOps::FolderOf(file.Target));
+      FCopier.Copy(file.Entry.Path, file.Target);
+      for (const char* change : {"/A+:", "/A-:"}) {
+        const std::string letters = Text::Upper(Text::Join(FSwitches.Values(change), ""));
+        if (letters.find('R') != letters.npos) FileOps::SetReadOnly(file.Target, std::string_view(change) == "/A+:");
+      }
+      return true;
+    } catch (const EOSError& e) {
+      if (attempt >= retries || !MayPass(e.Code)) return Fail("file " + file.Entry.Path, e), false;
+      Print("Waiting " + std::to_string(pause) + " seconds for file " + file.Entry.Path + ": " + e.what());
+      std::this_thread::sleep_for(std::chrono::seconds(pause));
+    }
+  }
+}
+
+// What only the target has.
+void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOps::TEntry>& present) {
+  if (Has("/XX") || !FileOps::IsFolder(target)) return;
+  const auto byName = [](const FileOps::TEntry& a, const FileOps::TEntry& b) { return a.Name < b.Name; };
+  for (const FileOps::TEntry& entry : FileOps::Find(target + "*", FileOps::Everything)) {
+    if (std::binary_search(present.begin(), present.end(), entry, byName) || IsInUse(entry)) continue;
+    const bool isFolder = entry.IsFolder && !entry.IsLink;
+    const bool isSelected = isFolder ? IsRecursive() && !IsMatch(entry, FSwitches.Values("/XD")) : IsSelected(entry);
+    if (!isSelected && (isFolder || !Has("/X"))) continue;
+    ++(isFolder ? FFolders : FFiles).Extra;
+    FResult |= Extra;
+    PrintEntry(isFolder ? "Extra folder" : "Extra file", entry);
+    if (!isSelected || !Has("/MIR") || Has("/L")) continue;
+    try {
+      Delete(entry);
+    } catch (const EOSError& e) {
+      Fail("deleting " + entry.Path, e);
+    }
+  }
+}
+
+void TRobocopy::Delete(const FileOps::TEntry& entry) {
+  FileOps::SetReadOnly(entry.Path, false);
+  if (!entry.IsFolder || entry.IsLink) return FileOps::Delete(entry.Path);
+  for (const FileOps::TEntry& below : FileOps::Find(entry.Path + "/*", FileOps::Everything)) Delete(below);
+  FileOps::DeleteFolder(entry.Path);
+}
+
+// The source may lie in the destination, and the log too.
+bool TRobocopy::IsInUse(const FileOps::TEntry& entry) const {
+  if (entry.IsLink) return false;
+  const std::string folder = fs::weakly_canonical(entry.Path).string();
+  for (const std::string& used : {FSource, FLogPath}) {
+    if (!used.empty() && (fs::weakly_canonical(used).string() + "/").starts_with(folder + "/")) return true;
+  }
+  return false;
+}
+
+void TRobocopy::RemoveMovedFolders() {
+  for (auto folder = FVisited.rbegin(); folder != FVisited.rend(); ++folder) {
+    try {
+      if (FileOps::Find(*folder + "*", FileOps::Everything).empty()) FileOps::DeleteFolder(*folder);
+    } catch (const EOSError& e) {
+      Fail("deleting " + *folder, e);
+    }
+  }
+}
+
+// ---- What is told ----------------------------------------------------------------------------------------------------------------------
+
+void TRobocopy::Print(const std::string& line) {
+  if (FLog) std::fputs((line + "\n").c_str(), FLog.get());
+  if (!FLog || Has("/TEE")) std::puts(line.c_str());
+}
+
+void TRobocopy::PrintEntry(const std::string& kind, const FileOps::TEntry& entry) {
+  if (Has("/NFL") && !entry.IsFolder) return;
+  std::string line = Has("/NC") ? "" : Format("%-14s", {kind});
+  if (!Has("/NS")) line += Format("%12s  ", {entry.IsFolder ? TVariant("") : TVariant(FileOps::SizeOf(entry.Path))});
+  if (Has("/TS") && !entry.IsLink) line += DateTimeToStr(FileOps::LastWriteTime(entry.Path)) + "  ";
+  Print("  " + line + (Has("/FP") ? entry.Path : entry.Name));
+}
+
+void TRobocopy::Fail(const std::string& what, const EOSError& error) {
+  FResult |= Failed;
+  Print("ERROR " + std::to_string(error.Code) + " : " + what + " : " + error.what());
+}
+
+void TRobocopy::PrintSummary() {
+  Print(Format("\n%-8s%14s%14s%14s%14s%14s%14s", {"", "Total", "Copied", "Skipped", "Mismatch", "Failed", "Extras"}));
+  for (const TCounts& count : {FFolders, FFiles, FBytes}) {
+    Print(Format("%-8s%14d%14d%14d%14d%14d%14d",
+                 {count.What, count.Total, count.Copied, count.Skipped, count.Mismatched, count.Failed, count.Extra}));
+  }
+}
+
+}  // namespace Brantex

@@ -1,0 +1,67 @@
+#pragma once
+#include <cstdio>
+#include <memory>
+
+#include "Hosts/Copy/FileCopier.h"
+#include "Hosts/Copy/Switches.h"
+
+namespace Brantex {
+
+// Brings a folder up to date from another one, as the robocopy actions ask with their switches. A file's attributes are "A" always, "R" for
+// a read-only one and "H" for a hidden one.
+class TRobocopy {
+ public:
+  explicit TRobocopy(const std::vector<std::string>& arguments);  // raises EBadSwitch, and EOSError for a job or a log that can't be opened
+  int Run();
+
+  // What happened, a bit for each kind.
+  enum TResult { Copied = 1, Extra = 2, Mismatched = 4, Failed = 8, Fatal = 16 };
+
+ private:
+  struct TCounts {
+    const char* What;
+    int64_t Total = 0, Copied = 0, Skipped = 0, Mismatched = 0, Failed = 0, Extra = 0;
+  };
+  struct TFile;
+
+  void ReadJob(const std::string& path);
+  void OpenLog();
+  void SetCopyFlags();
+
+  void CopyFolder(const std::string& folder);
+  void CopyFile(const TFile& file);
+  bool TryCopy(const TFile& file);
+  bool SkipsFolder(const FileOps::TEntry& entry);
+  void HandleExtras(const std::string& target, const std::vector<FileOps::TEntry>& present);
+  void Delete(const FileOps::TEntry& entry);
+  void RemoveMovedFolders();
+
+  bool Has(const char* name) const { return FSwitches.Has(name); }
+  bool IsRecursive() const { return Has("/S") || Has("/E") || Has("/MIR"); }
+  // What a link leads to lies elsewhere and stays there when the link is moved.
+  bool IsMovedAsLink(const FileOps::TEntry& entry) const { return FCopier.Move && entry.IsLink && entry.IsFolder; }
+  bool IsMatch(const FileOps::TEntry& entry, const std::vector<std::string>& names) const;
+  bool IsSelected(const FileOps::TEntry& entry) const { return IsMatch(entry, FMasks) && !IsMatch(entry, FSwitches.Values("/XF")); }
+  bool IsWithinLimits(const TFile& file) const;
+  std::string KindOf(const TFile& file) const;
+  bool IsCopied(const std::string& kind) const;
+  bool IsInUse(const FileOps::TEntry& entry) const;
+  std::string TargetOf(const std::string& path) const { return FTarget + path.substr(FSource.size()); }
+
+  void Print(const std::string& line);
+  void PrintEntry(const std::string& kind, const FileOps::TEntry& entry);
+  void PrintSummary();
+  void Fail(const std::string& what, const EOSError& error);
+
+  TSwitches FSwitches;
+  std::string FSource, FTarget;  // with a separator at the end
+  std::vector<std::string> FMasks;
+  std::string FLogPath;
+  std::unique_ptr<FILE, int (*)(FILE*)> FLog{nullptr, std::fclose};
+  TFileCopier FCopier;
+  std::vector<std::string> FVisited;
+  TCounts FFolders{"Folders"}, FFiles{"Files"}, FBytes{"Bytes"};
+  int FResult = 0;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,38 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "Platform/Exception.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+
+struct EBadSwitch : Exception {
+  using Exception::Exception;
+};
+
+// A command line whose switches begin with "/". So do paths here: an argument is a switch when the program knows it.
+class TSwitches {
+ public:
+  // Lists of names, parted by blanks.
+  struct TKnown {
+    std::vector<std::string> Plain;   // "/S"
+    std::vector<std::string> Valued;  // "/MAX:", which holds its value
+    std::vector<std::string> Lists;   // "/XF", to which the names that follow belong
+  };
+  explicit TSwitches(const TKnown& known) : FKnown(known) {}
+
+  void Add(const std::vector<std::string>& arguments);  // raises EBadSwitch
+  bool Has(const std::string& name) const { return FFound.count(name) != 0; }
+  const std::vector<std::string>& Values(const std::string& name) const;  // in their order
+  std::string Value(const std::string& name) const;                       // the last one; empty when there is none
+  std::vector<std::string> Names;                                         // what is no switch: the source and the destination first
+
+ private:
+  bool AddSwitch(const std::string& argument, std::vector<std::string>*& list);
+  const TKnown& FKnown;
+  std::map<std::string, std::vector<std::string>, Text::LessNoCase> FFound;
+};
+
+}  // namespace Brantex

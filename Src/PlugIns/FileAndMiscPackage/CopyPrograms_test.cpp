@@ -1,0 +1,114 @@
+#include "Platform/Environment.h"
+#include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
+
+namespace Brantex {
+namespace {
+
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+// The actions that run robocopy and xcopy, with the program that does their work.
+struct TCopyProgramsTest : Test::TFilePackageTest {
+  TCopyProgramsTest() {
+    WriteAll("src/a.txt", "a");
+    WriteAll("src/sub dir/b ü.log", "bb");
+    std::filesystem::create_directory("src/empty");
+  }
+  std::string Log(const std::string& action) {
+    const std::string log = Run(action);
+    return log.substr(log.find('\n') + 1);
+  }
+  ~TCopyProgramsTest() override { Environment::Remove("TMPDIR"); }
+  // The parameters that an action makes of its settings.
+  std::string Parameters(const std::string& action) {
+    const std::string log = Log(action), mark = "\nParameters: ";
+    const size_t start = log.find(mark) + mark.size();
+    return log.substr(start, log.find('\n', start) - start);
+  }
+};
+
+TEST_F(TCopyProgramsTest, SettingsBecomeSwitches) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"tmwrobocopycopyaction sourcedir=src destdir=dst", "src dst /NP /R:10 /W:30 /S /COPY:DAT"},
+      {"tmwrobocopycopyaction sourcedir=src/ destdir=\"d st/\" includesubdirs=false includeemptydirs=true excludelargefiles=true "
+       "excludefilesattrib=[aReadOnly,aEncrypted] includefilesattrib=[aSystem] excludeoldfiles=true maxagedate=45325 usemaxladdays=true "
+       "excludeladoldfiles=true maxladdays=7 excludefiles=\"*.log\\na b\" excludedirs=\"x y/\" logfile=\"l og\"",
+       "src/ \"d st\" /NP /R:10 /W:30 /LOG:\"l og\" /TEE /XA:R /XA:E /MAXAGE:20240203 /MAXLAD:7 /XF *.log \"a b\" /XD \"x y\" /COPY:DAT"},
+      {"tmwrobocopymoveaction sourcedir=src destdir=dst includefiles=\"*.txt\\n\\nx y\" extracmdline=/V",
+       "src dst *.txt \"x y\" /NP /R:10 /W:30 /V /MOVE"},
+      {"tmwrobocopymirroraction sourcedir=src destdir=dst onlylistfiles=true", "src dst /NP /R:10 /W:30 /L /MIR"},
+      {"tmwxcopyaction source=src destination=dst copyemptydirectories=true turnoffarchivebit=true", "\"src\" \"dst/\" /Y /I"},
+      {"tmwxcopyaction source=src destination=dst/ xcopymode=mdRecursive copyemptydirectories=true onlyarchivefiles=true "
+       "turnoffarchivebit=true "
+       "copyfileschnagedafter=true changedafterdate=45325",
+       "\"src\" \"dst/\" /Y /I /S /E /M /D:2-3-2024"},
+  };
+  for (const auto& [action, parameters] : cases) EXPECT_EQ(Parameters(action), parameters);
+}
+
+TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
+  const std::string copy = "tmwrobocopycopyaction sourcedir=src destdir=dst ",
+                    mirror = "tmwrobocopymirroraction sourcedir=src destdir=dst ";
+  EXPECT_THAT(Log(copy), EndsWith("Done - Copy successful\nok"));
+  EXPECT_EQ(Tree("dst"), "a.txt=a sub dir/ sub dir/b ü.log=bb");
+  EXPECT_THAT(Log(copy), EndsWith("Done - No changes\nok"));
+  WriteAll("dst/old/x.txt", "x");
+  WriteAll("dst/keep/y", "y");
+  std::filesystem::create_symlink("../src", "dst/link");
+  EXPECT_THAT(Log(copy), EndsWith("Done - Extra files\nok"));
+  EXPECT_THAT(Log(mirror + "excludedirs=keep"), EndsWith("ok"));
+  EXPECT_EQ(Tree("dst"), "a.txt=a empty/ keep/ keep/y=y sub dir/ sub dir/b ü.log=bb");
+  EXPECT_EQ(Tree("src"), "a.txt=a empty/ sub dir/ sub dir/b ü.log=bb");
+  std::filesystem::remove_all("dst/sub dir");
+  WriteAll("dst/sub dir", "a file");
+  EXPECT_THAT(Log(mirror + "excludedirs=keep"), AllOf(HasSubstr("! Done - Mismatches\n"), EndsWith("failed")));
+  EXPECT_THAT(Log("tmwrobocopymirroraction sourcedir=none destdir=dst"), AllOf(HasSubstr("! Done - Fatal Error\n"), EndsWith("failed")));
+  EXPECT_EQ(Tree("dst"), "a.txt=a empty/ keep/ keep/y=y sub dir=a file");
+}
+
+TEST_F(TCopyProgramsTest, AMirrorNeverDeletesItsSource) {
+  WriteAll("x", "x");
+  EXPECT_THAT(Log("tmwrobocopymirroraction sourcedir=src destdir=."), EndsWith("ok"));
+  EXPECT_EQ(Tree("src"), "a.txt=a empty/ sub dir/ sub dir/b ü.log=bb");
+  EXPECT_FALSE(std::filesystem::exists("x"));
+  EXPECT_THAT(Log("tmwrobocopymirroraction sourcedir=src destdir=./src"), EndsWith("failed"));
+}
+
+TEST_F(TCopyProgramsTest, RobocopyMovesWhatIsChosen) {
+  WriteAll("far/away", "stays");
+  std::filesystem::create_symlink("../far", "src/link");
+  EXPECT_THAT(Log("tmwrobocopymoveaction sourcedir=src destdir=dst includesubdirs=true excludefiles=*.log"), EndsWith("ok"));
+  EXPECT_EQ(Tree("dst") + " | " + Tree("src") + " | " + Tree("far"), "a.txt=a link->../far | sub dir/ sub dir/b ü.log=bb | away=stays");
+  EXPECT_THAT(Log("tmwrobocopymoveaction sourcedir=src destdir=dst includesubdirs=true"), EndsWith("ok"));
+  EXPECT_FALSE(std::filesystem::exists("src"));
+}
+
+TEST_F(TCopyProgramsTest, AJobFileHoldsFurtherSwitches) {
+  WriteAll("job.rcj", ":: made by hand\n/S :: with folders\n/XF\n  a.txt\n");
+  EXPECT_THAT(Log("tmwrobocopyjobaction sourcedir=src destdir=dst jobfiles=job.rcj logfile=log.txt disableloggingjobsummary=true"),
+              EndsWith("ok"));
+  EXPECT_EQ(Tree("dst"), "sub dir/ sub dir/b ü.log=bb");
+  EXPECT_THAT(ReadAll("log.txt"), HasSubstr("b ü.log"));
+  EXPECT_EQ(Log("tmwrobocopyjobaction sourcedir=src destdir=dst"),
+            "! Error : No Robocopy jobs have been specified. To run Robocopy without jobs, use the \"Robocopy\" action.\nfailed");
+}
+
+TEST_F(TCopyProgramsTest, XcopyCopiesWhatItsListLeaves) {
+  WriteAll("src/.hidden", "h");
+  std::filesystem::permissions("src/a.txt", std::filesystem::perms(0444));
+  Environment::Set("TMPDIR", Folder / "tmp");
+  const std::string copy = "tmwxcopyaction xcopymode=mdRecursive source=src destination=dst ";
+  EXPECT_THAT(Log(copy + "excludefiles=*\\nSUB"),
+              AllOf(testing::StartsWith("? Warning: Excluded file list contains wildcard characters."), EndsWith("ok")));
+  EXPECT_EQ(Tree("dst"), "a.txt=a");
+  EXPECT_THAT(Log(copy + "excludefiles=SUB copyattributes=true copyhiddenandsys=true"), EndsWith("ok"));
+  EXPECT_EQ(Tree("dst"), ".hidden=h a.txt=a!");
+  EXPECT_THAT(Log(copy), AllOf(HasSubstr("Permission denied"), EndsWith("failed")));
+  EXPECT_THAT(Log(copy + "overwritereadonly=true"), EndsWith("ok"));
+  EXPECT_EQ(Tree("dst"), ".hidden=h a.txt=a sub dir/ sub dir/b ü.log=bb");
+  EXPECT_TRUE(std::filesystem::is_empty("tmp"));
+}
+
+}  // namespace
+}  // namespace Brantex

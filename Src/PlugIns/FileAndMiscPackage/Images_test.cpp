@@ -1,0 +1,161 @@
+#include "PlugIns/FileAndMiscPackage/ImageFile.h"
+#include "PlugIns/FileAndMiscPackage/JpegFile.h"
+#include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
+
+namespace Brantex {
+namespace {
+
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+// A red, a green, a blue and a white quarter, from the upper left in the order of reading.
+TImage Quarters(int width, int height) {
+  constexpr TPixel kColours[] = {{250, 0, 0, 255}, {0, 250, 0, 255}, {0, 0, 250, 255}, {250, 250, 250, 255}};
+  TImage image(width, height);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) image.Row(y)[x] = kColours[(y >= height / 2) * 2 + (x >= width / 2)];
+  }
+  return image;
+}
+
+// The letters of the four quarters.
+std::string Look(const TImage& image) {
+  std::string text;
+  for (int i = 0; i < 4; ++i) {
+    const TPixel& p = image.Row(image.Height() * (i / 2 * 2 + 1) / 4)[image.Width() * (i % 2 * 2 + 1) / 4];
+    const bool red = p.Red > 125, green = p.Green > 125, blue = p.Blue > 125;
+    text += p.Alpha < 125 ? '-' : red && green && blue ? 'W' : red ? 'R' : green ? 'G' : blue ? 'B' : '?';
+  }
+  return text;
+}
+
+// The EXIF part of a photograph with nothing but its orientation.
+std::string ExifWith(int orientation) {
+  std::string exif("Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\0\0\0\0\0\0\0\0", 32);
+  ImageFile::SetOrientation(exif, orientation);
+  return exif;
+}
+
+struct TImageActionsTest : Test::TFilePackageTest {
+  void Write(const std::string& file, const TImage& image) { WriteAll(file, ImageFile::Encode(image, ImageFile::FormatOfName(file))); }
+  TImage Read(const std::string& file) { return ImageFile::Decode(ReadAll(file)); }
+  std::string Log(const std::string& action) {
+    const std::string log = Run(action);
+    return log.substr(log.find('\n') + 1);
+  }
+};
+
+TEST_F(TImageActionsTest, APictureIsTurnedByPixelsAndByBlocksAlike) {
+  const TImage image = Quarters(64, 32);
+  const std::string jpeg = ImageFile::EncodeJpeg(image);
+  constexpr const char* kLooks[] = {"RGBW", "GRWB", "WBGR", "BWRG", "RBGW", "BRWG", "WGBR", "GWRB"};
+  for (int i = 1; i <= 8; ++i) {
+    const TOrientation orientation{i};
+    EXPECT_EQ(Look(image.Turned(orientation)), kLooks[i - 1]) << i;
+    const TImage turned = ImageFile::Decode(ImageFile::TurnJpeg(jpeg, orientation, {}));
+    EXPECT_EQ(Look(turned), kLooks[i - 1]) << i;
+    EXPECT_EQ(turned.Width(), SwapsSides(orientation) ? 32 : 64);
+  }
+}
+
+TEST_F(TImageActionsTest, TurningBlocksLosesNothing) {
+  TImage noise(80, 48);
+  for (int y = 0; y < 48; ++y) {
+    for (int x = 0; x < 80; ++x) noise.Row(y)[x] = {uint8_t(x * 37 + y * 91), uint8_t(x * y), uint8_t(x ^ y), 255};
+  }
+  const std::string jpeg = ImageFile::EncodeJpeg(noise);
+  std::string turned = jpeg;
+  for (int i = 0; i < 4; ++i) turned = ImageFile::TurnJpeg(turned, TOrientation::Rotate90, {});
+  const TImage before = ImageFile::Decode(jpeg), after = ImageFile::Decode(turned);
+  EXPECT_EQ(std::memcmp(before.Row(0), after.Row(0), 80 * 48 * sizeof(TPixel)), 0);
+}
+
+TEST_F(TImageActionsTest, EachStepOfAChangeIsMade) {
+  Write("a.png", Quarters(100, 60));
+  const std::string change = "tmwimagesaction inputfilename=a.png outputdir=out failiffileexistsindir=false detailedoutput=true ";
+  const std::tuple<const char*, const char*, int, int, const char*> cases[] = {
+      {"mirrorimage=true", "GRWB", 100, 60, "Mirrored image\n"},
+      {"flipimage=true", "BWRG", 100, 60, "Flipped image\n"},
+      {"rotateimage=Rotate90", "BRWG", 60, 100, "Rotate image 90 degrees\n"},
+      {"rotateimage=FreeRotate customrotate=-90", "GWRB", 60, 100, "Rotate image -90 degrees\n"},
+      {"rotateimage=FreeRotate customrotate=10", "RGBW", 109, 77, "Rotate image 10 degrees\n"},
+      {"rotateimage=AutoRotate", "RGBW", 100, 60, "Autorotate - No rotation necessary\n"},
+      {"resizeimage=PercentageResize resizepercent=50", "RGBW", 50, 30, "Resize image: New Width: 50, New Height: -1\n"},
+      {"resizeimage=PixelResize resizewhen=ResizeWhenTooBig", "RGBW", 100, 60, "Image not resized because it's already small enough\n"},
+      {"resizeimage=PixelResize resizepixelwidth=40 resizepixelheight=70 maintainaspectratio=false resizealgorithm=rfLanczos3", "RGBW", 40,
+       70, ""},
+  };
+  for (const auto& [options, look, width, height, line] : cases) {
+    EXPECT_THAT(Log(change + options), AllOf(HasSubstr(line), EndsWith("Saved to out/a.png\nok"))) << options;
+    const TImage image = Read("out/a.png");
+    EXPECT_EQ(Look(image), look) << options;
+    EXPECT_EQ(std::pair(image.Width(), image.Height()), std::pair(width, height)) << options;
+  }
+  for (int filter = 0; filter <= rfProjectWB; ++filter) {
+    const TImage larger = Quarters(10, 10).Resized(31, 17, TResampleFilter(filter)),
+                 smaller = larger.Resized(4, 4, TResampleFilter(filter));
+    EXPECT_EQ(Look(larger) + Look(smaller), "RGBWRGBW") << filter;
+  }
+}
+
+TEST_F(TImageActionsTest, PicturesAreWrittenInEveryFormat) {
+  TImage image = Quarters(50, 30);
+  image.Row(0)[0].Alpha = 0;
+  Write("a.png", image);
+  const std::pair<const char*, const char*> formats[] = {{"ofGIF", "gif"}, {"ofJPG", "jpg"}, {"ofBMP", "bmp"},
+                                                         {"ofPNG", "png"}, {"ofPDF", "pdf"}, {"ofTIF", "tiff"}};
+  constexpr const char* kStarts[] = {"GIF89a", "\xFF\xD8", "BM", "\x89PNG", "%PDF", "II*"};
+  const std::string before = ReadAll("a.png");
+  for (size_t i = 0; i < std::size(formats); ++i) {
+    EXPECT_EQ(Log(std::string("tmwimagesaction inputfilename=a.png outputlocation=EditInputImages outputformat=") + formats[i].first),
+              "Processing image: a.png\nok");
+    EXPECT_THAT(ReadAll(std::string("a.") + formats[i].second), testing::StartsWith(kStarts[i]));
+  }
+  EXPECT_EQ(Look(Read("a.jpg")), "RGBW");
+}
+
+TEST_F(TImageActionsTest, WhatIsNoPictureStaysAsItWas) {
+  WriteAll("text.jpg", "no picture");
+  WriteAll("cut.png", ImageFile::Encode(Quarters(9, 9), ImageFile::TFormat::PNG).substr(0, 60));
+  const std::string inPlace = " outputlocation=EditInputImages inputfilename=";
+  EXPECT_EQ(Log("tmwimagesaction" + inPlace + "text.jpg"),
+            "Processing image: text.jpg\n! Error saving image file: text.jpg\n! This is neither a JPEG nor a PNG file\nfailed");
+  EXPECT_THAT(Log("tmwimagesaction" + inPlace + "cut.png"), EndsWith("failed"));
+  EXPECT_THAT(Log("tmwjpeglosslesstransformaction" + inPlace + "text.jpg"),
+              AllOf(HasSubstr("! Error processing image file: text.jpg\n"), EndsWith("failed")));
+  EXPECT_EQ(Log("tmwimagesaction outputdir=x inputfilename=none"), "! File missing: none\nfailed");
+  EXPECT_EQ(ReadAll("text.jpg"), "no picture");
+}
+
+TEST_F(TImageActionsTest, AFileSetKeepsItsFolders) {
+  for (const char* file : {"dir/a.png", "dir/sub/b.png"}) Write(file, Quarters(8, 8));
+  const std::string change = "tmwimagesaction inputimage=UseFileSet inputfileset=Set outputdir=out";
+  EXPECT_THAT(LogWithFileSet(change, {"dir/a.png", "dir/sub/b.png"}), EndsWith("ok"));
+  EXPECT_TRUE(std::filesystem::exists("out/a.png") && std::filesystem::exists("out/sub/b.png"));
+  EXPECT_THAT(LogWithFileSet(change, {"dir/a.png", "dir/sub/b.png"}), EndsWith("! File already exists: out/a.png\nfailed"));
+  EXPECT_EQ(LogWithFileSet(change, {}), "failed");
+}
+
+TEST_F(TImageActionsTest, APhotographIsPutUpright) {
+  TImage image = Quarters(48, 32);
+  for (int orientation : {6, 1, 0}) {
+    image.Exif = orientation ? ExifWith(orientation) : "";
+    Write("photo.jpg", image);
+    const std::string before = ReadAll("photo.jpg");
+    EXPECT_THAT(Log("tmwjpeglosslesstransformaction inputfilename=photo.jpg"), EndsWith("ok"));
+    const TImage after = Read("photo.jpg");
+    EXPECT_EQ(Look(after), orientation == 6 ? "BRWG" : "RGBW");
+    EXPECT_EQ(ImageFile::GetOrientation(after.Exif), orientation ? 1 : 0);
+    EXPECT_EQ(before == ReadAll("photo.jpg"), orientation != 6);
+  }
+  const std::string copy =
+      "tmwjpeglosslesstransformaction inputfilename=photo.jpg outputlocation=ToNewDir outputdir=out transform=jptTranspose "
+      "failiffileexistsindir=true";
+  EXPECT_EQ(Log(copy), "Processed image: photo.jpg, transpose\nok");
+  EXPECT_EQ(Log(copy), "! Error copying file\nfailed");
+  EXPECT_EQ(Look(Read("out/photo.jpg")), "RBGW");
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,201 @@
+#include "PlugIns/FileAndMiscPackage/MwImageAction.h"
+
+#include "Core/ProjectObjects/FileSet.h"
+#include "Core/Utils/Path.h"
+#include "Platform/Files.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "PlugIns/FileAndMiscPackage/ImageFile.h"
+#include "PlugIns/FileAndMiscPackage/JpegFile.h"
+
+namespace Brantex {
+
+// ---- Which files -----------------------------------------------------------------------------------------------------------------------
+
+bool TImageFilesAction::Execute() {
+  FOutput.clear();
+  if (OutputLocation == ToNewDir && !TryExpandPath(*this, "Output Directory", OutputDir, FOutput)) return false;
+  if (OutputLocation == ToNewFilename && !TryExpandPath(*this, "Output Filename", OutputFilename, FOutput)) return false;
+  if (InputImage == UseFileSet) return ProcessFileSet();
+  std::string file;
+  return TryExpandPath(*this, "Input Image", InputFilename, file) && ProcessImage(file, FileOps::FolderOf(file));
+}
+
+bool TImageFilesAction::ProcessFileSet() {
+  if (OutputLocation == ToNewFilename) return FailWith(*this, {"Cannot output multiple files to same filename"});
+  const TAquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), InputFileset, "FileSetObject");
+  if (!fileSet) return FailWith(*this, {"File set " + Quoted(InputFileset) + " not found."});
+  const std::vector<std::string> files = fileSet->GetFileList();
+  const std::string count = std::to_string(files.size());
+  if (LogsFileSet()) LogInfo("Processing FileSet " + Quoted(InputFileset) + ".  Total images in FileSet: " + count);
+  for (size_t i = 1; i <= files.size(); ++i) {
+    if (IsStopSignalled()) return FailWith(*this, {"Stop signalled... aborting"});
+    SendProgress("Processing image " + std::to_string(i) + " of " + count + " : " + files[i - 1], int(i * 100 / files.size()));
+    if (!ProcessImage(files[i - 1], fileSet->GetExpandedBaseDirectory())) return false;
+  }
+  return !files.empty();
+}
+
+std::string TImageFilesAction::TargetOf(const std::string& file, const std::string& baseDir) const {
+  if (OutputLocation == EditInputImages) return file;
+  if (OutputLocation == ToNewFilename) return FOutput;
+  std::string folder = TPathUtils::EnsureTrailingDelimiter(FOutput);
+  const std::string below = TPathUtils::ExtractRelativePath(FileOps::FolderOf(file), baseDir);
+  if (OutputPreserveDirs && TPathUtils::IsRelativePath(below)) folder += below;
+  try {
+    ForceDirectories(folder);
+  } catch (const EOSError&) {
+    throw EFailAction("Unable to create output directory: " + folder);
+  }
+  return folder + FileOps::NameOf(file);
+}
+
+const TClass& TImageFilesAction::Class() {
+  using T = TImageFilesAction;
+  static const TClass& info = Describe<T, TMwAction>("TImageFilesAction")
+      .Published<&T::InputImage>("InputImage")
+      .Published<&T::InputFilename>("InputFilename")
+      .Published<&T::InputFileset>("InputFileset")
+      .Published<&T::OutputLocation>("OutputLocation")
+      .Published<&T::OutputDir>("OutputDir")
+      .Published<&T::OutputFilename>("OutputFilename")
+      .Published<&T::OutputPreserveDirs>("OutputPreserveDirs")
+      .Published<&T::FailIfFileExistsInDir>("FailIfFileExistsInDir");
+  return info;
+}
+
+// ---- What happens to them --------------------------------------------------------------------------------------------------------------
+
+TMwImagesAction::TMwImagesAction() {
+  OutputLocation = ToNewDir;
+  OutputPreserveDirs = FailIfFileExistsInDir = true;
+}
+
+void TMwImagesAction::Detail(const std::string& text) {
+  if (DetailedOutput) LogSuccess(text);
+}
+
+bool TMwImagesAction::ProcessImage(const std::string& file, const std::string& baseDir) {
+  if (!FileOps::IsFile(file)) return FailWith(*this, {"File missing: " + file});
+  LogInfo("Processing image: " + file);
+  try {
+    TImage image = ImageFile::Decode(ReadFile(file));
+    if (MirrorImage) {
+      image = image.Turned(TOrientation::FlipHorizontal);
+      Detail("Mirrored image");
+    }
+    if (FlipImage) {
+      image = image.Turned(TOrientation::FlipVertical);
+      Detail("Flipped image");
+    }
+    Rotate(image);
+    if (ResizeImage != NoResize && IsResized(image)) Resize(image);
+    Save(image, TargetOf(file, baseDir));
+  } catch (const EFailAction&) {
+    throw;
+  } catch (const std::exception& e) {
+    return FailWith(*this, {"Error saving image file: " + file, e.what()});
+  }
+  return true;
+}
+
+void TMwImagesAction::Rotate(TImage& image) {
+  if (RotateImage == NoRotate) return;
+  if (RotateImage == AutoRotate) return RotateByExif(image);
+  const int degrees = RotateImage == FreeRotate ? CustomRotate : 90 * int(RotateImage);
+  image = image.Rotated(degrees);
+  Detail("Rotate image " + std::to_string(degrees) + " degrees");
+}
+
+void TMwImagesAction::RotateByExif(TImage& image) {
+  constexpr const char* kTexts[] = {"No rotation necessary",
+                                    "No rotation necessary",
+                                    "Top right side - flip horizontal",
+                                    "Bottom right side - rotate 180",
+                                    "Bottom left side - flip vertical",
+                                    "Top left side - transpose",
+                                    "Top right side - rotate 90",
+                                    "Top right side - transverse",
+                                    "Bottom left side - rotate 270"};
+  const int orientation = ImageFile::GetOrientation(image.Exif);
+  ImageFile::SetOrientation(image.Exif, 1);
+  if (orientation >= int(std::size(kTexts))) return;
+  if (orientation > 1) image = image.Turned(TOrientation(orientation));
+  Detail(std::string("Autorotate - ") + kTexts[orientation]);
+}
+
+bool TMwImagesAction::IsResized(const TImage& image) {
+  if (ResizeImage != PixelResize) return true;
+  if (ResizeWhen == ResizeWhenTooBig && image.Width() <= ResizePixelWidth && image.Height() <= ResizePixelHeight) {
+    LogInfo("Image not resized because it's already small enough");
+    return false;
+  }
+  if (ResizeWhen == ResizeWhenTooSmall && image.Width() >= ResizePixelWidth && image.Height() >= ResizePixelHeight) {
+    LogInfo("Image not resized because it's already big enough");
+    return false;
+  }
+  return true;
+}
+
+void TMwImagesAction::Resize(TImage& image) {
+  const bool inPixels = ResizeImage == PixelResize;
+  const auto part = [this](int size) { return int(int64_t(size) * ResizePercent / 100); };
+  const int width = inPixels ? ResizePixelWidth : part(image.Width());
+  int height = inPixels ? ResizePixelHeight : part(image.Height());
+  if (MaintainAspectRatio) {
+    if (DetailedOutput) LogInfo("Maintain aspect ratio, new height will be calculated automatically");
+    height = -1;
+  }
+  Detail("Resize image: New Width: " + std::to_string(width) + ", New Height: " + std::to_string(height));
+  if (height == -1) height = int(std::max<int64_t>((int64_t(width) * image.Height() + image.Width() / 2) / image.Width(), 1));
+  image = image.Resized(width, height, ResizeAlgorithm);
+}
+
+void TMwImagesAction::Save(const TImage& image, std::string target) {
+  constexpr const char* kExtensions[] = {"", ".gif", ".jpg", ".bmp", ".png", ".pdf", ".tiff"};
+  if (OutputFormat != ofNoChange) target = std::filesystem::path(target).replace_extension(kExtensions[OutputFormat]).string();
+  const std::string bytes = ImageFile::Encode(image, ImageFile::FormatOfName(target));
+  if (FailsOnExisting() && FileOps::Exists(target)) throw EFailAction("File already exists: " + target);
+  ReplaceFile(target, bytes);
+  Detail("Saved to " + target);
+}
+
+std::string TMwImagesAction::GetFormattedDescription() {
+  std::vector<std::string> operations;
+  if (MirrorImage) operations.push_back("mirror");
+  if (FlipImage) operations.push_back("flip");
+  if (RotateImage == AutoRotate)
+    operations.push_back("auto rotate");
+  else if (RotateImage == FreeRotate)
+    operations.push_back("rotate " + std::to_string(CustomRotate < 0 ? CustomRotate : 360 - CustomRotate) + " deg");
+  else if (RotateImage != NoRotate)
+    operations.push_back("rotate " + std::to_string(90 * int(RotateImage)) + " deg");
+  if (ResizeImage == PixelResize)
+    operations.push_back("resize to " + std::to_string(ResizePixelWidth) + "x" + std::to_string(ResizePixelHeight));
+  if (ResizeImage == PercentageResize) operations.push_back("resize to " + std::to_string(ResizePercent) + "%");
+  constexpr const char* kFormats[] = {"", " -> gif", " -> jpg", " -> bmp", " -> png", " -> pdf", " -> tiff"};
+  const std::string all = Text::Join(operations, ", ");
+  return GetActionName() + " [ " + all + (all.empty() ? " " : " : ") + (InputImage == SingleImage ? InputFilename : InputFileset) +
+         kFormats[OutputFormat] + " ]";
+}
+
+const TClass& TMwImagesAction::Class() {
+  using T = TMwImagesAction;
+  static const TClass& info = Describe<T, TImageFilesAction>("TMwImagesAction")
+      .StoredAs("tmwimagesaction")
+      .Published<&T::OutputFormat>("OutputFormat")
+      .Published<&T::ResizeImage>("ResizeImage")
+      .Published<&T::ResizeWhen>("ResizeWhen")
+      .Published<&T::ResizePixelWidth>("ResizePixelWidth")
+      .Published<&T::ResizePixelHeight>("ResizePixelHeight")
+      .Published<&T::ResizePercent>("ResizePercent")
+      .Published<&T::ResizeAlgorithm>("ResizeAlgorithm")
+      .Published<&T::MaintainAspectRatio>("MaintainAspectRatio")
+      .Published<&T::RotateImage>("RotateImage")
+      .Published<&T::CustomRotate>("CustomRotate")
+      .Published<&T::MirrorImage>("MirrorImage")
+      .Published<&T::FlipImage>("FlipImage")
+      .Published<&T::DetailedOutput>("DetailedOutput");
+  return info;
+}
+
+}  // namespace Brantex

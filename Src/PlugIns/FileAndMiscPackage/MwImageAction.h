@@ -1,0 +1,81 @@
+#pragma once
+#include "Core/Actions/Base.h"
+#include "PlugIns/FileAndMiscPackage/Image.h"
+
+namespace Brantex {
+
+enum TInputImage { SingleImage, UseFileSet };
+CORVANE_ENUM(TInputImage, "SingleImage", "UseFileSet")
+enum TOutputLocation { EditInputImages, ToNewDir, ToNewFilename };
+CORVANE_ENUM(TOutputLocation, "EditInputImages", "ToNewDir", "ToNewFilename")
+enum TOutputFormat { ofNoChange, ofGIF, ofJPG, ofBMP, ofPNG, ofPDF, ofTIF };
+CORVANE_ENUM(TOutputFormat, "ofNoChange", "ofGIF", "ofJPG", "ofBMP", "ofPNG", "ofPDF", "ofTIF")
+enum TImageResize { NoResize, PixelResize, PercentageResize };
+CORVANE_ENUM(TImageResize, "NoResize", "PixelResize", "PercentageResize")
+enum TResizeWhen { ResizeAlways, ResizeWhenTooBig, ResizeWhenTooSmall };
+CORVANE_ENUM(TResizeWhen, "ResizeAlways", "ResizeWhenTooBig", "ResizeWhenTooSmall")
+enum TRotateType { NoRotate, Rotate90, Rotate180, Rotate270, FreeRotate, AutoRotate };
+CORVANE_ENUM(TRotateType, "NoRotate", "Rotate90", "Rotate180", "Rotate270", "FreeRotate", "AutoRotate")
+
+// Base of what makes new pictures of one file or of each file of a file set, in their places or elsewhere. The first that fails ends the
+// action.
+class TImageFilesAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TImageFilesAction)
+  bool Execute() override;
+
+  TInputImage InputImage = SingleImage;
+  std::string InputFilename;
+  std::string InputFileset;
+  TOutputLocation OutputLocation = EditInputImages;
+  std::string OutputDir, OutputFilename;
+  bool OutputPreserveDirs = false;  // keeps the folders below the base directory of the file set
+  bool FailIfFileExistsInDir = false;
+
+ protected:
+  virtual bool ProcessImage(const std::string& file, const std::string& baseDir) = 0;
+  virtual bool LogsFileSet() const { return true; }
+  // Where the new picture goes; its folder is there. Raises EFailAction when it can't be made.
+  std::string TargetOf(const std::string& file, const std::string& baseDir) const;
+  bool FailsOnExisting() const { return FailIfFileExistsInDir && OutputLocation == ToNewDir; }
+
+ private:
+  bool ProcessFileSet();
+  std::string FOutput;  // the expanded folder or file name of this run
+};
+
+class TMwImagesAction : public TImageFilesAction {
+ public:
+  CORVANE_CLASS(TMwImagesAction)
+  TMwImagesAction();
+  std::string GetActionName() const override { return "Image Manipulation"; }
+  std::string GetActionKeywords() const override { return "JPG JPEG BMP TIF PNG GIF Rotate flip mirror resize"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\ImageManipulate.html"; }
+  int GetHelpTopicID() override { return 6750; }
+
+  TOutputFormat OutputFormat = ofNoChange;
+  TImageResize ResizeImage = NoResize;
+  TResizeWhen ResizeWhen = ResizeAlways;  // for a size in pixels
+  int ResizePixelWidth = 640, ResizePixelHeight = 480, ResizePercent = 100;
+  TResampleFilter ResizeAlgorithm = rfBilinear;
+  bool MaintainAspectRatio = true;  // the height follows from the width
+  TRotateType RotateImage = NoRotate;
+  int CustomRotate = 0;  // degrees clockwise
+  bool MirrorImage = false, FlipImage = false;
+  bool DetailedOutput = false;
+
+ protected:
+  bool ProcessImage(const std::string& file, const std::string& baseDir) override;
+  bool LogsFileSet() const override { return DetailedOutput; }
+
+ private:
+  void Detail(const std::string& text);
+  void Rotate(TImage& image);
+  void RotateByExif(TImage& image);
+  void Resize(TImage& image);
+  bool IsResized(const TImage& image);
+  void Save(const TImage& image, std::string target);
+};
+
+}  // namespace Brantex

@@ -1,0 +1,76 @@
+#include "PlugIns/FileAndMiscPackage/MwJPEGLosslessTransformAction.h"
+
+#include "Platform/Files.h"
+#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "PlugIns/FileAndMiscPackage/JpegFile.h"
+
+namespace Brantex {
+namespace {
+
+struct TTurn {
+  TOrientation Orientation;
+  const char* Text;
+};
+
+constexpr TTurn kTransforms[] = {{TOrientation::None, ""},
+                                 {TOrientation::FlipHorizontal, "flip horizontal (mirror)"},
+                                 {TOrientation::FlipVertical, "flip vertical"},
+                                 {TOrientation::Transpose, "transpose"},
+                                 {TOrientation::Transverse, "transverse transpose"},
+                                 {TOrientation::Rotate90, "rotate 90 deg"},
+                                 {TOrientation::Rotate180, "rotate 180 deg"},
+                                 {TOrientation::Rotate270, "rotate 270 deg"}};
+
+constexpr const char* kOrientations[] = {"unknown (no orientation informaion in jpg file)",
+                                         "top left side - no rotation necessary",
+                                         "top right side - flip horizontal",
+                                         "bottom right side - rotate 180°",
+                                         "bottom left side - flip vertical",
+                                         "top left side - transpose",
+                                         "top right side - rotate 90°",
+                                         "bottom right side - transverse",
+                                         "bottom left side - rotate 270°"};
+
+}  // namespace
+
+bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const std::string& baseDir) {
+  if (!FileOps::IsFile(file)) return FailWith(*this, {"File missing: " + file});
+  const std::string target = TargetOf(file, baseDir);
+  TTurn turn = kTransforms[Transform];
+  std::string text = turn.Text, bytes;
+  try {
+    bytes = ReadFile(file);
+    std::string exif = ImageFile::ExifOf(bytes);
+    if (Transform == jptExifAuto) {
+      const int orientation = ImageFile::GetOrientation(exif);
+      const bool isKnown = orientation < int(std::size(kOrientations));
+      text = std::string("Auto EXIF transform: ") + (isKnown ? kOrientations[orientation] : "");
+      if (isKnown && orientation > 1) turn.Orientation = TOrientation(orientation);
+      ImageFile::SetOrientation(exif, 1);
+    }
+    if (turn.Orientation != TOrientation::None) bytes = ImageFile::TurnJpeg(bytes, turn.Orientation, exif);
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Error processing image file: " + file, e.what()});
+  }
+  const bool isInPlace = target == file;
+  try {
+    if (!isInPlace || turn.Orientation != TOrientation::None) {
+      TFileReplacement output(target);
+      output.Write(bytes);
+      output.Finish(isInPlace || !FailIfFileExistsInDir);
+    }
+  } catch (const EOSError& e) {
+    return FailWith(*this, {isInPlace ? e.what() : "Error copying file"});
+  }
+  LogSuccess("Processed image: " + file + ", " + text);
+  return true;
+}
+
+const TClass& TMwJPEGLosslessTransformAction::Class() {
+  static const TClass& info = Describe<TMwJPEGLosslessTransformAction, TImageFilesAction>("TMwJPEGLosslessTransformAction")
+      .StoredAs("tmwjpeglosslesstransformaction")
+      .Published<&TMwJPEGLosslessTransformAction::Transform>("Transform");
+  return info;
+}
+
+}  // namespace Brantex

@@ -60,7 +60,8 @@ bool Become(const TUser& user) {
 int Prepare(const TLaunch& launch) {
   for (int number = 1; number < NSIG; ++number) {
     struct sigaction action;
-    if (sigaction(number, nullptr, &action) == 0 && (action.sa_handler != SIG_IGN || number == SIGPIPE)) signal(number, SIG_DFL);
+    if (sigaction(number, nullptr, &action) != 0 || action.sa_handler == SIG_DFL) continue;
+    if (action.sa_handler != SIG_IGN || number == SIGPIPE) signal(number, SIG_DFL);
   }
   sigset_t none;
   sigemptyset(&none);

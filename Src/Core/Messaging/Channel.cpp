@@ -7,7 +7,8 @@ namespace {
 
 constexpr int kCloseAt = 100, kOpenAt = 50, kLongestWait = 600000;
 constexpr size_t kBatch = 20;
-constexpr std::chrono::milliseconds kGather(1);
+constexpr size_t kWorthAWake = 30;  // three dispatchers get there before the brake closes
+constexpr std::chrono::microseconds kGather(200);
 
 thread_local bool isDispatcherThread = false;
 
@@ -93,7 +94,9 @@ struct TMessageDispatcher::TState {
         std::unique_lock lock(Lock);
         Changed.wait(lock, stop, [&] { return !Queue.empty() && (Enabled || delivery == OwnThread); });
         // A busy run posts the next messages at once: to wake up for each would cost both sides more than the messages do.
-        Changed.wait_for(lock, stop, kGather, [&] { return Queue.size() >= kBatch || Waiters > 0; });
+        if (Queue.size() < kBatch) {
+          Changed.wait_for(lock, stop, kGather, [&] { return Queue.size() >= kWorthAWake || Waiters > 0; });
+        }
         if (stop.stop_requested()) return;
         for (size_t n = std::min(kBatch, Queue.size()); n > 0; --n) {
           batch.push_back(std::move(Queue.front()));
@@ -199,7 +202,7 @@ void TMessageDispatcher::PostMessage(const std::shared_ptr<const IMessage>& mess
     ++Brake().Undelivered;
     CountQueued(1);
   }
-  if (queued == 1 || queued == kBatch) FState->Changed.notify_all();
+  if (queued == 1 || queued == kWorthAWake) FState->Changed.notify_all();
 }
 
 uint64_t TMessageDispatcher::Accepted() const {

@@ -178,6 +178,7 @@ void TMwAction::ParentChanged() {
 
 void TMwAction::AddChildAction(const PAction& action) {
   if (std::exchange(action->FWasListed, true) && IsChildAction(action)) return;  // a new action needs no search
+  action->FPlace = GetChildActionCount();
   FChildActions.push_back(action);
 }
 
@@ -212,8 +213,11 @@ void TMwAction::MoveChildAfter(const PAction& child, const PAction& action) {
 PAction TMwAction::GetChildAction(int index) const { return index >= 0 && index < GetChildActionCount() ? FChildActions[size_t(index)] : nullptr; }
 
 int TMwAction::GetChildActionIndexOf(const TMwAction* action) const {
+  if (!action) return -1;
+  const int place = action->FPlace;
+  if (place < GetChildActionCount() && FChildActions[size_t(place)].get() == action) return place;
   for (int i = 0; i < GetChildActionCount(); ++i) {
-    if (FChildActions[size_t(i)].get() == action) return i;
+    if (FChildActions[size_t(i)].get() == action) return action->FPlace = i;
   }
   return -1;
 }

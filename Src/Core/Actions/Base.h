@@ -371,6 +371,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   TVariableName FLogToVariable;
   TMwActionStatus FActionStatus = TMwActionStatus::bsReady;
   std::weak_ptr<TMwAction> FParent;
+  mutable std::atomic<int> FPlace = 0;  // among its siblings when last looked for; spares a search at every step
   std::vector<PAction> FChildActions;
   std::vector<std::shared_ptr<TBuildScript>> FScripts;  // empty until somebody asks for one, see Scripts
   std::vector<std::shared_ptr<TMwActionOutputMonitor>> FOutputMonitors;

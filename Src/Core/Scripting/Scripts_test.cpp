@@ -50,6 +50,11 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "b=12d1\nb=1\nd\nok"},
       {"JavaScript", "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {n: 5}); Action.Echo(d.Item('a').n + d.Count);",
        "6\nok"},
+      {"JavaScript",
+       "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', 1); d.Add('b', 2); var k = new VBArray(d.Keys());"
+       "Action.Echo(k.toArray().join() + k.ubound() + k.getItem(1)); try { nothing(); } catch (e) { Action.Echo(e.description + e.number); }"
+       "Action.Echo(MwFormatDateTime('yyyy', new Date(2020, 1, 1).getVarDate()));",
+       "a,b1b\nCan't find variable: nothing0\n2020\nok"},
       {"Python",
        "CVVariables.Count += 1\nMwVariables.SetVariable('COUNT', CVVariables['count'] + 1)\n"
        "print(CVVariables.GetVariable('Count'), 'count' in CVVariables, 'none' in CVVariables, MwVariables.GetVariableList().count('COUNT'))",
@@ -117,6 +122,8 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
        "|JavaScript runtime error\r\nReferenceError: Can't find variable: missing|In " + (Folder / "my-lib.js") + ", Line: 2\r\nChar : 17"},
       {"JavaScript", "//USEUNIT \"none.js\"", "|Unabled to load file : none.js|"},
       {"JavaScript", "StrToDate('x')", "|EConvertError\r\n'x' is not a valid date and time|Line: 2\r\nChar : 10"},
+      {"JavaScript", "\nnew ActiveXObject('No.Such')", "|Script runtime error\r\nThe object can't be created: 'No.Such'|Line: 3\r\nChar : 18"},
+      {"JavaScript", "\nfor (var x of Action);", "|Script runtime error\r\nObject not a collection|Line: 3\r\nChar : 12"},
       {"JavaScript", "Action.Sleep('x')", "|JavaScript runtime error\r\nType mismatch|Line: 2\r\nChar : 13"},
       {"VBScript", "Action.Echo 1\nx = 1 / 0", "1\n|VBScript runtime error\r\nDivision by zero|Line: 3\r\nChar : 1"},
       {"VBScript", "x = Helper(\"x\")",

@@ -6,7 +6,8 @@
 #include "Core/Init.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 
-// A set over 100,000 files, with patterns, a filter and sorting, should take at most twice the time that `find` needs to list them.
+// A set over 100,000 files, with patterns, a filter and sorting, should take at most twice the time that `find` needs to list them; where
+// dates count, `find` looks at them too.
 namespace Brantex {
 namespace {
 
@@ -32,7 +33,9 @@ const fs::path& Tree() {
 }
 
 struct TSilentAction : IMwActionInternal {
-  bool TryExpandExpression(const std::string&, const std::string& value, std::string& result, bool) override { return result = value, true; }
+  bool TryExpandExpression(const std::string&, const std::string& value, std::string& result, bool) override {
+    return result = value, true;
+  }
   void LogInfo(const std::string&) override {}
   void LogSuccess(const std::string&) override {}
   void LogWarning(const std::string&) override {}
@@ -43,11 +46,12 @@ struct TSilentAction : IMwActionInternal {
   std::string MaskPasswords(std::string text) override { return text; }
 };
 
-void Find(benchmark::State& state) {
-  const std::string command = "find '" + Tree().string() + "' > /dev/null";
+void Find(benchmark::State& state, const std::string& test) {
+  const std::string command = "find '" + Tree().string() + "' " + test + " > /dev/null";
   for (auto _ : state) benchmark::DoNotOptimize(std::system(command.c_str()));
 }
-BENCHMARK(Find)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Find, All, "")->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Find, ByDate, "-mmin -1000")->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void FileSet(benchmark::State& state, TFileSetSorting sorting) {
   InitCore();

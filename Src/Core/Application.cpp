@@ -356,7 +356,7 @@ std::string TMwApplication::GetCurrentBuildID() {
 
 bool TMwApplication::ExportLog(const TLogExportSettings& settings,
                                const std::function<bool(TExportFormat, std::string& fileName, TMwLogExportOptions)>& write) {
-  const bool isReady = FLogReceiver && (!settings.WaitForCompletion || FLogReceiver->WaitForExportReady());
+  const bool isReady = FLogReceiver && (settings.WaitForCompletion ? FLogReceiver->WaitForExportReady() : FLogReceiver->GetHasBuild());
   if (!isReady) throw ExportIOException("Unable to open current log.");
   std::string fileName = settings.FileName;
   if (settings.Format != TExportFormat::efHTML) return write(settings.Format, fileName, settings.Options);

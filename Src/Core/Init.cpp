@@ -18,6 +18,7 @@
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/ProjectObjects/XMLObject.h"
 #include "Core/Scripting/ActionScriptRunner.h"
+#include "Core/Scripting/CLRHost.h"
 #include "Core/Scripting/Functions.h"
 #include "Core/Scripting/OptionsFunctions.h"
 #include "Core/Scripting/ScriptEngines.h"
@@ -72,6 +73,7 @@ void StartCore() {
   RegisterOptionsCrypto();
   RegisterGeneralOptions();
   RegisterLogOptions();
+  RegisterCLROptions();
   RegisterMetrics();
   RegisterMetricsActions();
   LoadPackages();

@@ -152,9 +152,16 @@ double ToUnixTime(TDateTime value) {
 }
 
 TDateTime Now() {
+  // A busy run asks hundreds of thousands of times a second: the time zone is asked once for all of them.
+  thread_local time_t second = -1;
+  thread_local TDateTime start;
   timeval now{};
   gettimeofday(&now, nullptr);
-  return FromUnixTime(double(now.tv_sec) + double(now.tv_usec) / 1e6);
+  if (now.tv_sec != second) {
+    second = now.tv_sec;
+    start = FromUnixTime(double(second));
+  }
+  return {start.Value + double(now.tv_usec / 1000) / double(kMsPerDay)};
 }
 
 TDateTime IncMonth(TDateTime value, int64_t count) {

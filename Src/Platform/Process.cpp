@@ -11,6 +11,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <iterator>
+
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -58,7 +60,8 @@ bool Become(const TUser& user) {
 int Prepare(const TLaunch& launch) {
   for (int number = 1; number < NSIG; ++number) {
     struct sigaction action;
-    if (sigaction(number, nullptr, &action) == 0 && (action.sa_handler != SIG_IGN || number == SIGPIPE)) signal(number, SIG_DFL);
+    if (sigaction(number, nullptr, &action) != 0 || action.sa_handler == SIG_DFL) continue;
+    if (action.sa_handler != SIG_IGN || number == SIGPIPE) signal(number, SIG_DFL);
   }
   sigset_t none;
   sigemptyset(&none);
@@ -173,6 +176,17 @@ void TChild::Kill() {
   std::vector<pid_t> children = DirectChildren(FId);  // those that have left the group
   kill(-FId, SIGKILL);
   for (pid_t child : children) kill(child, SIGKILL);
+}
+
+void KillTree(int program) {
+  const std::vector<pid_t> children = DirectChildren(program);
+  kill(program, SIGKILL);
+  for (pid_t child : children) KillTree(child);
+}
+
+std::vector<int> ProgramsOfThread(int threadId) {
+  std::ifstream children("/proc/self/task/" + std::to_string(threadId) + "/children");
+  return {std::istream_iterator<int>(children), {}};
 }
 
 uint64_t ProcessorMask() {

@@ -57,6 +57,9 @@ class TChild {
   std::optional<int> FExitCode;
 };
 
+std::vector<int> ProgramsOfThread(int threadId);  // which a thread of this process has started itself
+void KillTree(int program);                        // with all that it has started
+
 // The processors that the engine may use, a bit for each.
 uint64_t ProcessorMask();
 

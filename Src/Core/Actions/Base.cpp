@@ -48,7 +48,6 @@ TMwAction::~TMwAction() = default;
 void TMwAction::Init() {
   TSerializableObject::Init();
   FOriginalActionID = FId;
-  AddActionScripts();
 }
 
 void TMwAction::GetChildren(const TSerializeChildProc& proc) {
@@ -179,6 +178,7 @@ void TMwAction::ParentChanged() {
 
 void TMwAction::AddChildAction(const PAction& action) {
   if (std::exchange(action->FWasListed, true) && IsChildAction(action)) return;  // a new action needs no search
+  action->FPlace = GetChildActionCount();
   FChildActions.push_back(action);
 }
 
@@ -213,8 +213,11 @@ void TMwAction::MoveChildAfter(const PAction& child, const PAction& action) {
 PAction TMwAction::GetChildAction(int index) const { return index >= 0 && index < GetChildActionCount() ? FChildActions[size_t(index)] : nullptr; }
 
 int TMwAction::GetChildActionIndexOf(const TMwAction* action) const {
+  if (!action) return -1;
+  const int place = action->FPlace;
+  if (place < GetChildActionCount() && FChildActions[size_t(place)].get() == action) return place;
   for (int i = 0; i < GetChildActionCount(); ++i) {
-    if (FChildActions[size_t(i)].get() == action) return i;
+    if (FChildActions[size_t(i)].get() == action) return action->FPlace = i;
   }
   return -1;
 }
@@ -436,8 +439,8 @@ bool TMwAction::InternalExecute() {
 
 bool TMwAction::AllowRetry() {
   if (uint32_t(FRetryCount) >= FMaxRetryAttempts) return false;
-  auto script = GetScriptByName("OnRetry");
-  if (!script || script->IsBlank()) return true;
+  auto script = GetScriptToRun("OnRetry");
+  if (!script) return true;
   script->GetParams().SetValue("Action", TVariant(shared_from_this()));
   script->GetParams().SetValue("CurrentRetry", FRetryCount + 1);
   script->GetParams().SetValue("AllowRetry", true);
@@ -643,7 +646,7 @@ void TMwAction::SendMessage(const std::string& value, TStatusTag tag) {
   if (FMonitoringSuspended == 0 && !FOutputMonitors.empty() && MonitorOutput(text, tag)) return;
   if (FInStatusMessageScript) {
     FContext->SendMessage(*this, text, tag);
-  } else if (auto script = GetScriptByName("OnStatusMessage"); script && !script->IsBlank() && !FStatusMessageScriptFailed) {
+  } else if (!FStatusMessageScriptFailed && GetScriptToRun("OnStatusMessage")) {
     auto message = New<TActionStatusMessageScriptImpl>(text, tag);
     ProcessStatusMessage(*message);
     text = message->GetMessageText();
@@ -760,6 +763,13 @@ void TMwAction::SendMessageFromScript(std::vector<TVariant>& arguments) {
 
 // ---- Event scripts ---------------------------------------------------------------------------------------------------------------------
 
+// Nearly all scripts of a project are blank: they are made for the first who asks for one.
+std::vector<std::shared_ptr<TBuildScript>>& TMwAction::Scripts() const {
+  auto& self = const_cast<TMwAction&>(*this);
+  if (!std::exchange(self.FHasScripts, true)) self.AddActionScripts();
+  return self.FScripts;
+}
+
 void TMwAction::AddActionScripts() {
   AddScript("Condition");
   if (IsComment()) return;
@@ -798,36 +808,44 @@ std::shared_ptr<TBuildScript> TMwAction::AddScript(const std::string& name) {
   if (auto script = GetScriptByName(name)) return script;
   auto script = New<TBuildScript>();
   script->SetName(name);
-  return FScripts.emplace_back(script);
+  return Scripts().emplace_back(script);
 }
 
 void TMwAction::AddChildScript(const std::shared_ptr<TBuildScript>& script) {
   if (IsComment()) return;
-  auto same = std::find_if(FScripts.begin(), FScripts.end(), [&](auto& s) { return s->GetName() == script->GetName(); });
-  if (same != FScripts.end()) *same = script;
-  else if (!GetScriptByName(script->GetName())) FScripts.push_back(script);
+  auto& scripts = Scripts();
+  auto same = std::find_if(scripts.begin(), scripts.end(), [&](auto& s) { return s->GetName() == script->GetName(); });
+  if (same != scripts.end()) *same = script;
+  else if (!GetScriptByName(script->GetName())) scripts.push_back(script);
   bool standard = false;
   for (const char* name : {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"}) standard |= Text::Same(script->GetName(), name);
   if (standard) DeclareStandardParams(*script, true);
   else InitialiseScriptParams(*script);
 }
 
-std::shared_ptr<TBuildScript> TMwAction::GetScript(int index) const { return index >= 0 && index < GetScriptCount() ? FScripts[size_t(index)] : nullptr; }
+std::shared_ptr<TBuildScript> TMwAction::GetScript(int index) const { return index >= 0 && index < GetScriptCount() ? Scripts()[size_t(index)] : nullptr; }
 
 std::shared_ptr<TBuildScript> TMwAction::GetScriptByName(std::string_view name) const {
-  for (const auto& script : FScripts) {
+  for (const auto& script : Scripts()) {
     if (Text::Same(script->GetName(), name)) return script;
+  }
+  return nullptr;
+}
+
+std::shared_ptr<TBuildScript> TMwAction::GetScriptToRun(std::string_view name) const {
+  for (const auto& script : FScripts) {
+    if (Text::Same(script->GetName(), name)) return script->IsBlank() ? nullptr : script;
   }
   return nullptr;
 }
 
 void TMwAction::ClearScripts() {
   FScripts.clear();
-  AddActionScripts();
+  FHasScripts = false;
 }
 
 void TMwAction::SetDefaultScriptLang(const std::string& language) {
-  for (auto& script : FScripts) script->SetScriptLanguage(language);
+  for (auto& script : Scripts()) script->SetScriptLanguage(language);
 }
 
 bool TMwAction::ActionHasScript() const {
@@ -835,8 +853,7 @@ bool TMwAction::ActionHasScript() const {
 }
 
 bool TMwAction::ActionHasCondition() const {
-  auto condition = GetCondition();
-  return condition && !condition->IsBlank();
+  return GetScriptToRun("Condition") != nullptr;
 }
 
 bool TMwAction::ExecuteScript(const std::string& name, TVariant& result) { return FContext && FContext->ExecuteScript(*this, name, result); }
@@ -962,7 +979,10 @@ std::string TMwAction::MaskPasswords(std::string text) {
   std::vector<std::string> secrets;
   auto add = [&](const PVariableNameSpace& names) {
     if (!names) return;
-    for (const PVariable& variable : names->PasswordVariables()) secrets.push_back(variable->GetAsVariant().ToText());
+    for (const PVariable& variable : names->PasswordVariables()) {
+      secrets.push_back(variable->GetAsVariant().ToText());
+      secrets.push_back(variable->GetDefaultValue());  // it may have been copied before the run set another
+    }
   };
   add(GetVariableNameSpace());
   // An included project may have got its host's as parameters.
@@ -1075,7 +1095,7 @@ bool TMwAction::PersistProperty(const std::string& name, const std::string& desc
 }
 
 bool TMwAction::SaveDynamicProperties() {
-  std::string description = GetDescription();
+  std::string description = FDynamicProperties.empty() ? std::string() : GetDescription();
   for (const std::string& name : FDynamicProperties) {
     if (!PersistProperty(name, std::exchange(description, {}))) return false;
   }

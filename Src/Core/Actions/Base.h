@@ -237,7 +237,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void InitialiseScriptParams(TBuildScript& script) {}  // declares the parameters of an action's own scripts
   std::shared_ptr<TBuildScript> GetScript(int index) const;
   std::shared_ptr<TBuildScript> GetScriptByName(std::string_view name) const;  // null when absent
-  int GetScriptCount() const { return int(FScripts.size()); }
+  std::shared_ptr<TBuildScript> GetScriptToRun(std::string_view name) const;   // null when absent or blank
+  int GetScriptCount() const { return int(Scripts().size()); }
   std::shared_ptr<TBuildScript> GetCondition() const { return GetScriptByName("Condition"); }
   void ClearScripts();
   void SetDefaultScriptLang(const std::string& language);
@@ -336,6 +337,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::string FCurrentActionListID;
 
  private:
+  std::vector<std::shared_ptr<TBuildScript>>& Scripts() const;
   bool InternalExecute();
   bool AllowRetry();
   void RetryPause();
@@ -363,14 +365,15 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::string FOriginalActionID, FActionTypeID, FActionLogTitle, FActionComment, FDescription, FActionPackage;
   bool FEnabled = true, FFiltered = false, FLocked = false, FIgnoreFailure = false, FNodeCollapsed = false, FSuppressStatusMessages = false;
   bool FLogActionProperties = false, FHideActionFromLog = false, FExpandActionLogTitle = true, FValidating = false, FHasParent = false,
-       FWasListed = false;
+       FWasListed = false, FHasScripts = false;
   uint32_t FPauseInterval = 0, FMaxRetryAttempts = 0, FRetryPauseInterval = 1000, FActionTextColor = 0;
   int FImageIndex = -1, FRunCount = 0, FRetryCount = 0, FLastProgress = 254;
   TVariableName FLogToVariable;
   TMwActionStatus FActionStatus = TMwActionStatus::bsReady;
   std::weak_ptr<TMwAction> FParent;
+  mutable std::atomic<int> FPlace = 0;  // among its siblings when last looked for; spares a search at every step
   std::vector<PAction> FChildActions;
-  std::vector<std::shared_ptr<TBuildScript>> FScripts;
+  std::vector<std::shared_ptr<TBuildScript>> FScripts;  // empty until somebody asks for one, see Scripts
   std::vector<std::shared_ptr<TMwActionOutputMonitor>> FOutputMonitors;
   std::vector<std::string> FDynamicProperties;
   PAction FInjectedAction;

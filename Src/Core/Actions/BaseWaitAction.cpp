@@ -109,8 +109,7 @@ bool TBaseWaitAction::GaveUp() {
   SendProgress("Timed out", 0);
   FTimedOut = true;
   bool result = !FailIfTimedOut;
-  auto script = GetScriptByName("OnTimedOut");
-  if (script && !script->IsBlank()) {
+  if (auto script = GetScriptToRun("OnTimedOut")) {
     script->GetParams().SetValue("Fail", !result);
     result = RunScript("OnTimedOut");
     if (result) {
@@ -126,8 +125,7 @@ bool TBaseWaitAction::GaveUp() {
 
 bool TBaseWaitAction::Succeeded() {
   LogInfo("Continuing after " + ElapsedText());
-  auto script = GetScriptByName("OnSucceeded");
-  return !script || script->IsBlank() || RunScript("OnSucceeded");
+  return !GetScriptToRun("OnSucceeded") || RunScript("OnSucceeded");
 }
 
 const TClass& TBaseWaitAction::Class() {

@@ -68,6 +68,7 @@ variable name=PW2 variabletype=btPassword defaultvalue=secret2
 variable name=COPY
 variable name=ERRORS
 action.probe description=log line="%PW%, %PW2%" logtovariable=COPY
+action.variable.set description=set variablename=PW2 newvalue=other
 action.probe description="copy %COPY%"
 action.try
   action.raise description=raise exceptionmessage="bad %PW2%"
@@ -77,7 +78,7 @@ action.project.include description=include sharehostvariablenamespace=false runa
   projectparametercollection
     projectparameter name=P strvalue=%PW%
 )");
-  EXPECT_THAT(log, ::testing::AllOf(::testing::HasSubstr("> log\n****, ****\n> copy ****, ****"), ::testing::HasSubstr("! bad ****\n"),
+  EXPECT_THAT(log, ::testing::AllOf(::testing::HasSubstr("> log\n****, ****\n> set\nVariable PW2 set to: ****\nSuccess\n> copy ****, ****"), ::testing::HasSubstr("! bad ****\n"),
                                     ::testing::HasSubstr("> got ****\ngot ****\n"), ::testing::Not(::testing::HasSubstr("secret"))));
   EXPECT_EQ(Variable("COPY"), "secret, secret2\r\n");
   EXPECT_EQ(Variable("ERRORS"), "bad ****");

@@ -180,8 +180,8 @@ bool TMwExecuteAbstractAction::InterpretProcessResult(TMwProcess& process, std::
 }
 
 bool TMwExecuteAbstractAction::RunInterpretScript(bool result) {
-  auto script = GetScriptByName("OnInterpretResult");
-  if (!script || script->IsBlank()) return result;
+  auto script = GetScriptToRun("OnInterpretResult");
+  if (!script) return result;
   script->GetParams().SetValue("Action", TVariant(shared_from_this()));
   script->GetParams().SetValue("ActionResult", result);
   TVariant returned;

@@ -40,8 +40,7 @@ std::unique_ptr<TMwProcess> TMwMultiExecAction::NewActionProcess() {
   process->UseDialogMonitor = UseErrorDialogMonitor;
   process->ProcessorAffinity = FProcessorAffinity;
   process->ThreadPriority = ProcessPriority;
-  FTerminateEvent = GetRunEvent();
-  process->TerminateEvent = FTerminateEvent.get();
+  process->TerminateEvent = GetRunEvent();
   if (EnableTimeout && TimeoutLength > 0) {
     auto used = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - FStarted).count();
     int64_t left = int64_t(TimeoutLength) * 60000 - used;

@@ -39,7 +39,6 @@ class TMwMultiExecAction : public TMwAction, public IMwTimeoutAction {
 
  private:
   std::string ExpandUserSetting(const std::string& value, const char* what);
-  std::shared_ptr<TEvent> FTerminateEvent;
   uint32_t FProcessorAffinity = 0;
   bool FLoading = true;
   std::chrono::steady_clock::time_point FStarted;

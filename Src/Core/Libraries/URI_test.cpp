@@ -10,10 +10,8 @@ namespace {
 std::string Parts(std::string_view text) {
   try {
     IUri uri = TUriFactory::Parse(text);
-    std::string port = std::to_string(uri->GetPort());
-    std::string query = uri->GetQueryString();
-    return Text::Join({uri->GetScheme(), uri->GetUsername(), uri->GetPassword(), uri->GetHost(), port, uri->GetPath(), query, uri->GetFragment()},
-                      "|");
+    std::string server = Text::Join({uri->GetScheme(), uri->GetUsername(), uri->GetPassword(), uri->GetHost()}, "|");
+    return Text::Join({server, std::to_string(uri->GetPort()), uri->GetPath(), uri->GetQueryString(), uri->GetFragment()}, "|");
   } catch (const Exception& e) {
     return e.Message();
   }

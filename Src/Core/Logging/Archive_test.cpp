@@ -292,6 +292,19 @@ TEST_F(LogArchive, AnExportOfTheRunningBuildHoldsAllThatWasLogged) {
   EXPECT_FALSE(Receiver->WaitForExportReady()) << "the latest build of the archive is another one";
 }
 
+TEST_F(LogArchive, ARunThatCannotBeWrittenIsNotTakenForTheOneBefore) {
+  RunBuild();
+  EXPECT_TRUE(Receiver->GetHasBuild());
+  Archive->Close();
+  TDatabase(File, TDatabase::Exclusive).Execute("CREATE TRIGGER Full BEFORE INSERT ON Log BEGIN SELECT RAISE(ABORT, 'full'); END");
+  Archive->Open(File, false);
+  StartBuild();
+  EXPECT_FALSE(Receiver->WaitForExportReady());
+  EndBuild();
+  EXPECT_FALSE(Receiver->GetHasBuild());
+  EXPECT_EQ(Reports.size(), 1u);
+}
+
 TEST_F(LogArchive, AGroupTakesTheTagOfItsEnd) {
   StartBuild();
   Start(1);

@@ -28,8 +28,9 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
 
   bool WaitForExportReady() override {
     auto channel = FChannel.lock();
-    return channel && channel->Flush() && !FFinished && FWriteToLogFile;
+    return channel && channel->Flush() && !FFinished && FHasBuild;
   }
+  bool GetHasBuild() override { return FHasBuild; }
 
   void HandleMessage(const IMessage& message) override {
     if (auto m = message.As<TCoreBuildStartMessage>()) return StartBuild(*m);
@@ -51,23 +52,26 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
   // Only a failing database can mean a damaged file, and the archive reports what it did about that. Any other failure, such as a line of
   // an unknown action, goes to the channel.
   template <class T>
-  void Write(const T& record, void (IMwLogArchive::*operation)(const T&)) {
+  bool Write(const T& record, void (IMwLogArchive::*operation)(const T&)) {
     auto archive = GetArchive();
-    if (!archive) return;
+    if (!archive) return false;
     try {
       ((*archive).*operation)(record);
+      return true;
     } catch (const EDatabaseError& e) {
       try {
         archive->RecoverFromBrokenLogFile(e);
       } catch (const EDatabaseError&) {
       }
+      return false;
     }
   }
 
   void StartBuild(const TCoreBuildStartMessage& message) {
     FFinished = false;
+    FHasBuild = false;
     FWriteToLogFile = !FIsDisabled();
-    if (FWriteToLogFile) Write(message, &IMwLogArchive::Receiver_StartBuild);
+    FHasBuild = FWriteToLogFile && Write(message, &IMwLogArchive::Receiver_StartBuild);
   }
 
   void EndBuild(const TCoreBuildEndMessage& message) {
@@ -77,7 +81,7 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
 
   std::mutex FLock;  // of the pointer; the archive has a lock of its own
   std::shared_ptr<IMwLogArchive> FArchive;
-  std::atomic<bool> FFinished = true, FWriteToLogFile = true;
+  std::atomic<bool> FFinished = true, FWriteToLogFile = true, FHasBuild = true;
   std::function<bool()> FIsDisabled;
   std::weak_ptr<IMessageChannel> FChannel;
   std::shared_ptr<TMessageDispatcher> FMessageDispatcher;

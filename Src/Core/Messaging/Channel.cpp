@@ -7,49 +7,45 @@ namespace {
 
 constexpr int kCloseAt = 100, kOpenAt = 50, kLongestWait = 600000;
 constexpr size_t kBatch = 20;
-constexpr std::chrono::milliseconds kGather(1);
+constexpr size_t kWorthAWake = 30;  // three dispatchers get there before the brake closes
+constexpr std::chrono::microseconds kGather(200);
 
 thread_local bool isDispatcherThread = false;
 
-// Queued messages hold posters back; those in delivery only count as not yet delivered.
+// Only queued messages hold posters back, not those in delivery.
 struct TBrake {
+  std::atomic<int> Queued = 0, Undelivered = 0;
+  std::atomic<bool> Open = true;  // changed under the lock
   std::mutex Lock;
   std::condition_variable Changed;
-  int Queued = 0, InDelivery = 0;
-  bool Open = true;
 };
 TBrake& Brake() {
   static auto* brake = new TBrake;
   return *brake;
 }
 
-void CountQueued(int change, int inDelivery = 0) {
+void CountQueued(int change) {
   TBrake& b = Brake();
+  const int before = b.Queued.fetch_add(change), after = before + change;
+  const bool passed = (before < kCloseAt && after >= kCloseAt) || (before > kOpenAt && after <= kOpenAt);
+  if (!passed) return;
+  // Others may have counted since: who comes here last sees how it stands.
   std::lock_guard lock(b.Lock);
-  b.Queued += change;
-  b.InDelivery += inDelivery;
-  if (b.Queued >= kCloseAt && change > 0) b.Open = false;
-  if (b.Queued <= kOpenAt && !b.Open) {
-    b.Open = true;
-    b.Changed.notify_all();
-  }
+  if (b.Queued >= kCloseAt) b.Open = false;
+  if (b.Queued > kOpenAt || b.Open) return;
+  b.Open = true;
+  b.Changed.notify_all();
 }
 
 }  // namespace
 
-int TMessagingControl::GetGlobalQueueDepth() {
-  std::lock_guard lock(Brake().Lock);
-  return Brake().Queued + Brake().InDelivery;
-}
+int TMessagingControl::GetGlobalQueueDepth() { return Brake().Undelivered; }
 
 void TMessagingControl::PushbackIfNeeded() {
   TBrake& b = Brake();
+  if (b.Open || isDispatcherThread || MainThread::IsCurrent()) return;
   std::unique_lock lock(b.Lock);
-  if (b.Open || isDispatcherThread) return;
-  lock.unlock();
-  if (MainThread::IsCurrent()) return;
-  lock.lock();
-  if (!b.Changed.wait_for(lock, std::chrono::milliseconds(kLongestWait), [&] { return b.Open; })) {
+  if (!b.Changed.wait_for(lock, std::chrono::milliseconds(kLongestWait), [&] { return b.Open.load(); })) {
     b.Open = true;
     b.Changed.notify_all();
   }
@@ -98,14 +94,16 @@ struct TMessageDispatcher::TState {
         std::unique_lock lock(Lock);
         Changed.wait(lock, stop, [&] { return !Queue.empty() && (Enabled || delivery == OwnThread); });
         // A busy run posts the next messages at once: to wake up for each would cost both sides more than the messages do.
-        Changed.wait_for(lock, stop, kGather, [&] { return Queue.size() >= kBatch || Waiters > 0; });
+        if (Queue.size() < kBatch) {
+          Changed.wait_for(lock, stop, kGather, [&] { return Queue.size() >= kWorthAWake || Waiters > 0; });
+        }
         if (stop.stop_requested()) return;
         for (size_t n = std::min(kBatch, Queue.size()); n > 0; --n) {
           batch.push_back(std::move(Queue.front()));
           Queue.pop_front();
         }
       }
-      CountQueued(-int(batch.size()), int(batch.size()));
+      CountQueued(-int(batch.size()));
       auto deliver = [&] {
         for (auto& message : batch) {
           if (!stop.stop_requested()) Deliver(*message);
@@ -117,7 +115,7 @@ struct TMessageDispatcher::TState {
         else MainThread::Invoke(deliver);
       } catch (const EMainThreadClosed&) {
       }
-      CountQueued(0, -int(batch.size()));
+      Brake().Undelivered -= int(batch.size());
       bool waits;
       {
         std::lock_guard lock(Lock);
@@ -148,6 +146,7 @@ TMessageDispatcher::~TMessageDispatcher() {
   }
   std::lock_guard lock(FState->Lock);
   CountQueued(-int(FState->Queue.size()));
+  Brake().Undelivered -= int(FState->Queue.size());
   FState->Delivered += FState->Queue.size();
   FState->Queue.clear();
 }
@@ -200,9 +199,10 @@ void TMessageDispatcher::PostMessage(const std::shared_ptr<const IMessage>& mess
     FState->Queue.push_back(message);
     queued = FState->Queue.size();
     ++FState->Accepted;
+    ++Brake().Undelivered;
     CountQueued(1);
   }
-  if (queued == 1 || queued == kBatch) FState->Changed.notify_all();
+  if (queued == 1 || queued == kWorthAWake) FState->Changed.notify_all();
 }
 
 uint64_t TMessageDispatcher::Accepted() const {

@@ -68,7 +68,7 @@ class TMwProcess {
   bool WaitForCompletion = true;
   unsigned Timeout = 0;            // in milliseconds; 0: no limit
   bool TerminateOnTimeout = true;
-  TEvent* TerminateEvent = nullptr;  // its signal ends the program
+  std::shared_ptr<TEvent> TerminateEvent;  // its signal ends the program
 
   TMwExecuteThreadPriority ThreadPriority = tpNormal;
   uint64_t ProcessorAffinity = 0;  // a bit for each processor; 0: all

@@ -139,13 +139,13 @@ TEST_F(Process, EndsWithItsChildrenOnTerminate) {
     TRecorder recorder;
     recorder.OnOut = [&](TMwProcess&, const std::string& text) { children[children[0] != 0] = std::stoi(text); };
     shell.CallBack = &recorder;
-    TEvent event;
-    shell.TerminateEvent = &event;
+    auto event = std::make_shared<TEvent>();
+    shell.TerminateEvent = event;
     TClock::time_point asked;
     std::jthread terminator([&] {
       Eventually([&] { return children[1] != 0; });
       asked = TClock::now();
-      if (byEvent) event.Set();
+      if (byEvent) event->Set();
       else shell.Terminate();
     });
     EXPECT_EQ(shell.Execute(), TMwProcess::kTerminated);
@@ -162,12 +162,12 @@ TEST_F(Process, MayBeTerminatedAtAnyMoment) {
     threads.emplace_back([i] {
       for (int round = 0; round < 20; ++round) {
         TShell shell("echo a; sleep 0.01 & sleep 0.02; echo b");
-        TEvent event;
-        shell.TerminateEvent = &event;
+        auto event = std::make_shared<TEvent>();
+        shell.TerminateEvent = event;
         std::jthread terminator([&] {
           std::this_thread::sleep_for(std::chrono::milliseconds((round * 8 + i) % 40));
           if (round % 2) shell.Terminate();
-          else event.Set();
+          else event->Set();
         });
         TTexts lines = shell.Lines();
         EXPECT_TRUE(shell.GetLastReturn() == TMwProcess::kTerminated || lines == (TTexts{"a", "b"})) << shell.GetLastReturn();

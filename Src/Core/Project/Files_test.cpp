@@ -1,10 +1,6 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/Register.h"
-#include "Core/Actions/Service.h"
-#include "Core/Project/Reader.h"
-#include "Core/Project/TestProject.h"
-#include "Core/Project/Writer.h"
-#include "Core/Serialization/DSL.h"
+#include "Core/Project/TestForms.h"
 #include "Core/Utils/Crypto.h"
 #include "Platform/Zip.h"
 
@@ -77,43 +73,7 @@ TEST_F(TProjectFiles, EveryFormKeepsTheWholeProject) {
   EXPECT_EQ(std::filesystem::status(Dir.Path / "a.bxxml").permissions(), std::filesystem::perms(0600));
 }
 
-// Gives every stored property another value than a new object has.
-void Fill(TSerializableObject& object) {
-  for (const TProperty* property : object.ClassType().Properties()) {
-    if (!property->IsPublished || Text::Same(property->Name, "ID")) continue;
-    if (property->Name.ends_with("StorageString")) continue;  // several values in an encoding of the action's own
-    std::string value;
-    switch (property->Type.Kind) {
-      case TValueKind::String: value = "a <b> & \"c\" = +1 \\ %" + property->Name + "%\r\n'end' "; break;
-      case TValueKind::Strings: value = "x=1\r\n\r\n]]>\r\n"; break;
-      case TValueKind::Boolean: value = GetPropAsString(object, *property) == "True" ? "False" : "True"; break;
-      case TValueKind::Enumeration: value = property->Type.Enum->Members.back(); break;
-      case TValueKind::Integer: case TValueKind::Int64: value = "7"; break;
-      case TValueKind::Float: case TValueKind::DateTime: value = "1.5"; break;
-      default: continue;
-    }
-    SetPropAsString(object, *property, value);
-  }
-  object.GetChildren([](const TSerializable& child) { Fill(*child); });
-}
-
-TEST_F(TProjectFiles, EveryTypeOfActionComesBackFromEveryForm) {
-  std::vector<const TClass*> types = {&TTestAction::Class()};
-  for (const auto& category : ActionService().GetCategories()) {
-    for (const auto& type : category->Types) types.push_back(type->ActionClass);
-  }
-  for (const TClass* type : types) {
-    PProject project = New<TMwProject>();
-    auto action = std::dynamic_pointer_cast<TMwAction>(CreateSerializable(*type, nullptr));
-    action->SetRootObject(project->AsSerializable());
-    action->SetParent(project->GetActionLists()->GetStartActionList()->GetRootAction());
-    Fill(*action);
-    std::string text = AsText(project);
-    for (const char* name : {"a.cvp5", "a.cvx5", "a.bxxml"}) {
-      EXPECT_EQ(AsText(Load(SaveProjectFile(project, Dir / name))), text) << type->Name << " in " << name;
-    }
-  }
-}
+TEST_F(TProjectFiles, EveryTypeOfActionComesBackFromEveryForm) { TestFormsOfAllActions(); }
 
 TEST_F(TProjectFiles, AnArchiveIsEncryptedWhenTheProjectHasAPassword) {
   PProject project = New<TMwProject>();

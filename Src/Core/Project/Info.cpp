@@ -84,14 +84,19 @@ void TMwProjectInfo::ApplyProjectProperties(const std::string& author, const std
 
 void TMwProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
   FVariables.clear();
+  FModified = true;
   UpdatePersistentVariables(algorithm, variables);
 }
 
 void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
   for (const PVariable& variable : variables.Variables()) {
-    if (variable->GetIsPersistent() && variable->CanConvertToString()) FVariables[variable->GetName()] = StoredText(variable, algorithm);
+    if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
+    std::string text = StoredText(variable, algorithm);
+    auto [stored, isNew] = FVariables.try_emplace(variable->GetName());
+    if (!isNew && stored->second == text) continue;
+    stored->second = std::move(text);
+    FModified = true;
   }
-  FModified = true;
 }
 
 void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) const {

@@ -20,8 +20,8 @@ class TMwProjectObjectDesignServiceImpl : public TObject {
 std::shared_ptr<TMwProjectObjectDesignServiceImpl> MwProjectObjectDesignServices();
 void SetMwProjectObjectDesignServices(const std::shared_ptr<TMwProjectObjectDesignServiceImpl>& service);
 
-// The objects of a kind in the project that the editor has open; only those whose text stands in the comma-separated list, unless it is empty. None
-// outside an editor host.
+// The objects of a kind in the project that the editor has open; only those whose text stands in the comma-separated list, unless it is
+// empty. None outside an editor host.
 template <class T>
 std::vector<std::shared_ptr<T>> DesignObjects(const std::string& wanted, std::string (T::*textOf)() const) {
   std::vector<std::shared_ptr<T>> found;

@@ -74,14 +74,29 @@ PProjectObject TMwProjectObjectList::ProjectObjects(int index) {
   return (*items)[size_t(index)];
 }
 
+bool TMwProjectObjectList::WouldWaitForEver(PProjectObject object) const {
+  for (bool isOther = false;; isOther = true) {
+    auto lock = FLocks.find(object);
+    if (lock == FLocks.end() || lock->second.Depth == 0) return false;
+    if (lock->second.Owner == std::this_thread::get_id()) return isOther;
+    auto next = FWaiting.find(lock->second.Owner);
+    if (next == FWaiting.end()) return false;
+    object = next->second;
+  }
+}
+
 PProjectObject TMwProjectObjectList::AquireObject(const std::string& name, const std::string& category) {
   PProjectObject object = GetObjectByName(name, category);
   if (!object) return nullptr;
+  const std::thread::id self = std::this_thread::get_id();
   std::unique_lock guard(FGuard);
+  if (WouldWaitForEver(object)) throw Exception(name + " is in use by an action that waits for an object of this one");
   TLock& lock = FLocks[object];
   ++lock.Users;
-  lock.Freed.wait(guard, [&] { return lock.Depth == 0 || lock.Owner == std::this_thread::get_id(); });
-  lock.Owner = std::this_thread::get_id();
+  FWaiting[self] = object;
+  lock.Freed.wait(guard, [&] { return lock.Depth == 0 || lock.Owner == self; });
+  FWaiting.erase(self);
+  lock.Owner = self;
   ++lock.Depth;
   return object;
 }

@@ -27,7 +27,8 @@ class TMwProjectObjectList : public TObject, public IProjectObjectList {
   std::shared_ptr<const TItems> Items() const;  // as they are now, in the order of registration
 
   // Waits while another thread holds the object. The holder may acquire it again and releases it as often. An object that is deleted
-  // meanwhile stays with its holder and its waiters.
+  // meanwhile stays with its holder and its waiters. Raises where the holder itself waits for an object of this thread: neither would ever
+  // go on.
   PProjectObject AquireObject(const std::string& name, const std::string& category);
   bool ReleaseObject(const PProjectObject& object);  // false when the calling thread doesn't hold it
 
@@ -42,10 +43,12 @@ class TMwProjectObjectList : public TObject, public IProjectObjectList {
     std::condition_variable Freed;
   };
   void Change(const std::function<bool(TItems&)>& change);
+  bool WouldWaitForEver(PProjectObject object) const;
 
   mutable std::mutex FGuard;  // never held over a call of an object
   std::shared_ptr<const TItems> FItems = std::make_shared<TItems>();
   std::map<PProjectObject, TLock> FLocks;  // only of objects that are held or waited for
+  std::map<std::thread::id, PProjectObject> FWaiting;
 };
 
 bool IsObject(const IProjectObject& object, std::string_view name, std::string_view category);

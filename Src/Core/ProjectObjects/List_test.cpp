@@ -1,5 +1,7 @@
 #include "Core/ProjectObjects/List.h"
 
+#include <barrier>
+
 #include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
@@ -53,6 +55,29 @@ TEST(ProjectObjectList, OneThreadAtATimeHoldsAnObjectEvenWhenItIsDeletedMeanwhil
   other.join();
   EXPECT_TRUE(held);
   EXPECT_FALSE(list->ReleaseObject(object));
+}
+
+TEST(ProjectObjectList, TwoThreadsNeverWaitForEachOther) {
+  auto list = New<TMwProjectObjectList>();
+  list->AddObject(New<TNamed>("a", "ListObject"));
+  list->AddObject(New<TNamed>("b", "ListObject"));
+  std::barrier bothHoldOne(2);
+  std::atomic<int> failures = 0;
+  const auto branch = [&](const char* first, const char* second) {
+    PProjectObject held = list->AquireObject(first, "ListObject");
+    bothHoldOne.arrive_and_wait();
+    try {
+      list->ReleaseObject(list->AquireObject(second, "ListObject"));
+    } catch (const Exception&) {
+      ++failures;
+    }
+    list->ReleaseObject(held);
+  };
+  {
+    std::jthread other(branch, "b", "a");
+    branch("a", "b");
+  }
+  EXPECT_EQ(failures, 1);  // the other one got both
 }
 
 TEST(ProjectObjectList, ParallelRegistrationsLoseNothing) {

@@ -4,8 +4,8 @@
 
 namespace Brantex {
 
-// An XML document that the actions of a project share by its name. The project keeps only the name; whoever loads the document says where it came
-// from.
+// An XML document that the actions of a project share by its name. The project keeps only the name; whoever loads the document says where
+// it came from.
 class TMwXMLObject : public TSerializableObject, public IProjectObject {
  public:
   CORVANE_CLASS(TMwXMLObject)

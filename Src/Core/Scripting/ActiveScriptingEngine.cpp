@@ -12,17 +12,6 @@ namespace {
 
 bool IsJavaScript(const TScriptEngineClass& engineClass) { return engineClass.EngineLanguage() == "JavaScript"; }
 
-std::string MessageOf(const EScriptError& error) {
-  if (error.Source.empty()) return error.Message();
-  return error.Message().empty() ? error.Source : error.Source + "\r\n" + error.Message();
-}
-
-std::string PlaceOf(const EScriptError& error) {
-  if (error.Line == 0) return {};
-  std::string place = (error.Unit.empty() ? "Line: " : "In " + error.Unit + ", Line: ") + std::to_string(error.Line);
-  return error.Column == 0 ? place : place + "\r\nChar : " + std::to_string(error.Column);
-}
-
 // The file name behind an include directive, in quotes or up to the first character that ends a name.
 std::string IncludedName(std::string_view rest) {
   rest = Text::Trim(rest);
@@ -32,23 +21,16 @@ std::string IncludedName(std::string_view rest) {
 
 }  // namespace
 
-// One use of the interpreter, from Open to Close; a stop from outside and an interrupt both end it.
-class TMwActiveScriptEngine::TRun {
+// One use of the interpreter, from Open to Close.
+class TMwActiveScriptEngine::TSession {
  public:
-  explicit TRun(TMwActiveScriptEngine& engine) : FEngine(engine), FLink(engine.FStopToken, [this] { Source.request_stop(); }) {
-    std::lock_guard lock(engine.FLock);
-    engine.FStop = Source;
-    engine.FIsRunning = true;
-  }
-  ~TRun() {
-    FEngine.FIsRunning = false;
-    FEngine.FRuntime->Close();
-  }
-  std::stop_source Source;
+  explicit TSession(TMwActiveScriptEngine& engine) : FRuntime(*engine.FRuntime), FRun(engine) {}
+  ~TSession() { FRuntime.Close(); }
+  std::stop_token Stop() const { return FRun.Stop(); }
 
  private:
-  TMwActiveScriptEngine& FEngine;
-  std::stop_callback<std::function<void()>> FLink;
+  IScriptRuntime& FRuntime;
+  TRun FRun;
 };
 
 void TMwActiveScriptEngine::SetAction(const PAction& value) {
@@ -61,15 +43,10 @@ void TMwActiveScriptEngine::SetAction(const PAction& value) {
   AddItem("WScript", value, false);
 }
 
-void TMwActiveScriptEngine::InterruptScript() {
-  std::lock_guard lock(FLock);
-  if (FIsRunning) FStop.request_stop();
-}
-
-void TMwActiveScriptEngine::Open(TRun& run, const std::shared_ptr<TUserVarWrapper>& names) {
-  auto site = New<TScriptSite>(TScriptContext{FAction, run.Source.get_token()}, names);
+void TMwActiveScriptEngine::Open(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names) {
+  auto site = New<TScriptSite>(TScriptContext{FAction, stop}, names);
   for (const TItem& item : FItems) site->AddItem(item.Name, item.Object, item.GlobalMembers);
-  FRuntime->Open(site, run.Source.get_token());
+  FRuntime->Open(site, stop);
 }
 
 // ---- Event scripts ---------------------------------------------------------------------------------------------------------------------
@@ -102,7 +79,8 @@ void TMwActiveScriptEngine::AddIncludes(std::vector<TScriptUnit>& units) {
   std::move(included.begin(), included.end(), std::back_inserter(units));
 }
 
-TVariant TMwActiveScriptEngine::CallProcedure(TRun& run, TBuildScript& script, const std::vector<TCommonScript>& commonScripts) {
+TVariant TMwActiveScriptEngine::CallProcedure(const std::stop_token& stop, TBuildScript& script,
+                                              const std::vector<TCommonScript>& commonScripts) {
   const bool byName = IsJavaScript(FClass);  // parameters by reference are names beside the procedure's own ones
   TScriptParams& params = script.GetParams();
   auto names = New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope);
@@ -112,18 +90,10 @@ TVariant TMwActiveScriptEngine::CallProcedure(TRun& run, TBuildScript& script, c
     arguments.push_back(WrapForScript(param.ParamValue));
     if (byName && param.ParamType == TScriptParamType::ptVar) names->AddParameter(param.Name, arguments.back());
   }
-  Open(run, names);
+  Open(stop, names);
   TVariant result = FRuntime->Run(JoinTexts(script, commonScripts), script.GetName(), arguments);
-  // All or none: a value that does not fit is a failure of the script.
-  for (int i = 0; i < params.GetCount(); ++i) {
-    TVariant& value = arguments[size_t(i)];
-    if (byName) value = names->GetParameter(params.GetParam(i)->Name);
-    if (Text::Same(params.GetParam(i)->ParamTypeName, "Boolean")) value = value.ToBool();
-  }
-  for (int i = 0; i < params.GetCount(); ++i) {
-    TScriptParam& param = *params.GetParam(i);
-    if (param.ParamType == TScriptParamType::ptVar) param.ParamValue = UnwrapFromScript(arguments[size_t(i)]);
-  }
+  for (int i = 0; byName && i < params.GetCount(); ++i) arguments[size_t(i)] = names->GetParameter(params.GetParam(i)->Name);
+  SetVarParams(params, std::move(arguments));
   return UnwrapFromScript(result);
 }
 
@@ -131,23 +101,14 @@ bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vecto
                                           std::string& error) {
   error.clear();
   if (script.IsBlank()) return true;
-  std::string place;
   try {
-    TRun run(*this);
-    result = CallProcedure(run, script, commonScripts);
+    TSession session(*this);
+    result = CallProcedure(session.Stop(), script, commonScripts);
     return true;
-  } catch (const EScriptError& e) {
-    error = MessageOf(e);
-    place = PlaceOf(e);
   } catch (const std::exception& e) {
-    error = e.what();
+    error = ReportFailure(script.GetName(), e);
+    return false;
   }
-  const std::string title = "Error Executing script : " + script.GetName();
-  if (!FAction) throw Exception(title + "\r\n" + error + (place.empty() ? "" : "\r\n" + place));
-  FAction->LogError(title);
-  FAction->LogError(error);
-  if (!place.empty()) FAction->LogError(place);
-  return false;
 }
 
 // ---- Expressions and syntax ------------------------------------------------------------------------------------------------------------
@@ -155,11 +116,11 @@ bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vecto
 bool TMwActiveScriptEngine::EvaluateScript(const std::string&, const std::string& expression) {
   TVariant value;
   try {
-    TRun run(*this);
-    Open(run, New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope));
+    TSession session(*this);
+    Open(session.Stop(), New<TUserVarWrapper>(FAction, !FDisableVariables && ScriptSettings()->AddVariablesToGlobalScope));
     value = FRuntime->Evaluate(expression);
   } catch (const EScriptError& e) {
-    throw Exception("Error In Expression:\r\n" + MessageOf(e) + (e.Column == 0 ? "" : "\r\nCharacter: " + std::to_string(e.Column)));
+    throw Exception("Error In Expression:\r\n" + e.TextWithSource() + (e.Column == 0 ? "" : "\r\nCharacter: " + std::to_string(e.Column)));
   }
   return value.ToBool();
 }

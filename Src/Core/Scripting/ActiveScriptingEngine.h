@@ -20,8 +20,6 @@ class TMwActiveScriptEngine : public TMwScriptEngine {
   void AddItem(const std::string& name, const TVariant& object, bool globalMembers) override {
     FItems.push_back({name, object, globalMembers});
   }
-  bool IsRunning() const override { return FIsRunning; }
-  void InterruptScript() override;
 
  private:
   struct TItem {
@@ -29,18 +27,15 @@ class TMwActiveScriptEngine : public TMwScriptEngine {
     TVariant Object;
     bool GlobalMembers;
   };
-  class TRun;
-  void Open(TRun& run, const std::shared_ptr<TUserVarWrapper>& names);
+  class TSession;
+  void Open(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names);
   std::vector<TScriptUnit> JoinTexts(TBuildScript& script, const std::vector<TCommonScript>& commonScripts);
   void AddIncludes(std::vector<TScriptUnit>& units);
-  TVariant CallProcedure(TRun& run, TBuildScript& script, const std::vector<TCommonScript>& commonScripts);
+  TVariant CallProcedure(const std::stop_token& stop, TBuildScript& script, const std::vector<TCommonScript>& commonScripts);
 
   const TScriptEngineClass& FClass;
   const std::unique_ptr<IScriptRuntime> FRuntime;
   std::vector<TItem> FItems;
-  std::atomic<bool> FIsRunning = false;
-  std::mutex FLock;  // guards the next
-  std::stop_source FStop;
 };
 
 }  // namespace Brantex

@@ -1,6 +1,7 @@
 #include "Core/Scripting/DispatchWrapper.h"
 
 #include "Core/ProjectObjects/FileSet.h"
+#include "Core/ProjectObjects/PropertySet.h"
 
 namespace Brantex {
 namespace {
@@ -94,6 +95,11 @@ bool TDispatchWrapper::Enumerate(std::vector<TVariant>& items) {
     items.push_back(Invoke(0, TInvokeKind::Get, index));
   }
   return true;
+}
+
+std::vector<std::string> TDispatchWrapper::MemberNames() {
+  auto properties = Supports<IPropertySet>(FObject);
+  return properties ? properties->GetMemberNames() : ScriptMembers::Names(FObject->ClassType());
 }
 
 TVariant WrapForScript(const TVariant& value) {

@@ -16,7 +16,7 @@ class TDispatchWrapper : public TObject, public IDispatch {
   TMemberKind MemberKind(int id) override;
   // The elements are those of the default indexed property, which "Count" counts. Those of a file set are its files, also by index.
   bool Enumerate(std::vector<TVariant>& items) override;
-  std::vector<std::string> MemberNames() override { return ScriptMembers::Names(FObject->ClassType()); }
+  std::vector<std::string> MemberNames() override;  // of a property set its properties only
 
  private:
   const std::shared_ptr<TObject> FObject;

@@ -1,10 +1,12 @@
 #pragma once
 #include <memory>
+#include <mutex>
 #include <stop_token>
 #include <string>
 #include <vector>
 
 #include "Core/Actions/Base.h"
+#include "Core/Scripting/ScriptError.h"
 
 namespace Brantex {
 
@@ -34,20 +36,42 @@ class TMwScriptEngine {
   // succeeds.
   virtual bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result,
                              std::string& error) = 0;
-  // The value of an expression as a condition. A failure of the script raises "Error In Expression:" and its text.
+  // The value of an expression as a condition. A failure of the script raises its text behind a title.
   virtual bool EvaluateScript(const std::string& name, const std::string& expression) = 0;
   // False: `message` tells the fault, line and column count from 1 and are 0 when unknown.
   virtual bool CheckScriptSyntax(const std::string& text, int& line, int& column, std::string& message) = 0;
   virtual void AddItem(const std::string& name, const TVariant& object, bool globalMembers) = 0;
 
-  virtual bool IsRunning() const = 0;
-  virtual void InterruptScript() = 0;  // nothing while none runs
+  bool IsRunning() const { return FIsRunning; }
+  void InterruptScript();  // nothing while none runs
 
  protected:
+  // From the beginning of a script to its end. A stop from outside and an interrupt both request the source's.
+  class TRun {
+   public:
+    explicit TRun(TMwScriptEngine& engine);
+    ~TRun() { FEngine.FIsRunning = false; }
+    std::stop_token Stop() const { return FSource.get_token(); }
+
+   private:
+    TMwScriptEngine& FEngine;
+    std::stop_source FSource;
+    std::stop_callback<std::function<void()>> FLink;
+  };
+  // Gives the parameters by reference their new values, all or none: one that does not fit is a failure of the script.
+  static void SetVarParams(TScriptParams& params, std::vector<TVariant> values);
+  // Logs the failure on the action, or raises it where there is none. The text without its place.
+  std::string ReportFailure(const std::string& scriptName, const std::exception& failure) const;
+
   PAction FAction;
   std::atomic<const TMwAction*> FActionKey = nullptr;  // only compared
   std::stop_token FStopToken;
   bool FDisableVariables = false;
+
+ private:
+  std::atomic<bool> FIsRunning = false;
+  std::mutex FLock;  // guards the next
+  std::stop_source FStop;
 };
 using PScriptEngine = std::shared_ptr<TMwScriptEngine>;
 

@@ -1,6 +1,10 @@
 #include "Core/Scripting/RuntimeObjects.h"
 
+#include <signal.h>
+#include <unistd.h>
+
 #include "Core/Scripting/VBScript/TestSupport.h"
+#include "Platform/Process.h"
 
 namespace Brantex {
 namespace {
@@ -152,15 +156,28 @@ TEST(RuntimeObjects, RunPrograms) {
   )");
 }
 
-TEST(RuntimeObjects, EndTheirWaitsOnAStop) {
-  for (const char* wait : {"sh.Run \"sleep 20\", 0, True", "sh.Exec(\"sleep 20\").StdOut.ReadAll"}) {
+TEST(RuntimeObjects, EndWithTheirProgramsOnAStop) {
+  for (const char* wait :
+       {"sh.Run \"sleep 20\", 0, True", "sh.Exec(\"sleep 20\").StdOut.ReadAll", "Set p = sh.Exec(\"sleep 20\")\nDo\nLoop"}) {
+    auto newest = [thread = gettid()] {
+      std::vector<int> programs = ProgramsOfThread(thread);
+      return programs.empty() ? 0 : programs.back();
+    };
     std::stop_source stop;
-    std::jthread stopper([&] {
-      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    int program = 0;
+    std::jthread stopper([&, before = newest()] {
+      for (int i = 0; i < 500 && (program == 0 || program == before); ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        program = newest();
+      }
       stop.request_stop();
     });
     std::string text = "On Error Resume Next\nSet sh = CreateObject(\"WScript.Shell\")\n";
     EXPECT_THROW(RunChecks(text + wait, stop.get_token()), EScriptStopped) << wait;
+    stopper.join();
+    ASSERT_GT(program, 0);
+    for (int i = 0; i < 500 && kill(program, 0) == 0; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_NE(kill(program, 0), 0) << wait;
   }
 }
 

@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include "Core/Scripting/ActiveScriptingEngine.h"
+#include "Core/Scripting/CLRHost.h"
 #include "Core/Scripting/Provider.h"
 #include "Core/Scripting/VBScript/VBScript.h"
 
@@ -89,21 +90,30 @@ class TMwActiveVBScriptEngineClass : public TScriptEngineClass {
 
 // ---- JavaScript ------------------------------------------------------------------------------------------------------------------------
 
-// The interpreter is large: it lies in a library of its own beside this one.
-std::unique_ptr<IScriptRuntime> LoadRuntime(const std::string& library) {
+// An interpreter is large: it lies in a library of its own beside this one.
+template <class T>
+T LoadEntry(const char* library, const char* name) {
   Dl_info self{};
   dladdr(reinterpret_cast<void*>(&RegScriptEngines), &self);
   std::string path(self.dli_fname);
   path.replace(path.rfind('/') + 1, std::string::npos, library);
   void* handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);  // never closed; a second call finds it again
-  void* create = handle ? dlsym(handle, kNewRuntime) : nullptr;
-  if (!create) throw Exception(std::string("The script engine could not be loaded : ") + dlerror());
-  return std::unique_ptr<IScriptRuntime>(reinterpret_cast<TNewRuntime>(create)());
+  void* entry = handle ? dlsym(handle, name) : nullptr;
+  if (!entry) throw Exception(dlerror());
+  return reinterpret_cast<T>(entry);
+}
+
+std::unique_ptr<IScriptRuntime> NewJavaScriptRuntime() {
+  try {
+    return std::unique_ptr<IScriptRuntime>(LoadEntry<TNewRuntime>("libBrantex.JavaScript.so", kNewRuntime)());
+  } catch (const std::exception& e) {
+    throw Exception(std::string("The script engine could not be loaded : ") + e.what());
+  }
 }
 
 class TMwActiveJavaScriptEngineClass : public TScriptEngineClass {
  public:
-  PScriptEngine Create() const override { return std::make_shared<TMwActiveScriptEngine>(*this, LoadRuntime("libBrantex.JavaScript.so")); }
+  PScriptEngine Create() const override { return std::make_shared<TMwActiveScriptEngine>(*this, NewJavaScriptRuntime()); }
   std::string EngineLanguage() const override { return "JavaScript"; }
   bool CanBeCached() const override { return true; }
   std::string GetCommentToken() const override { return "//"; }
@@ -113,12 +123,52 @@ class TMwActiveJavaScriptEngineClass : public TScriptEngineClass {
   std::string GetScriptFooter(TScriptType type) const override { return type == TScriptType::stFunction ? "}" : "};"; }
 };
 
+// ---- Python and PowerShell --------------------------------------------------------------------------------------------------------------
+
+class TMwPythonScriptEngineClass : public TScriptEngineClass {
+ public:
+  PScriptEngine Create() const override {
+    try {
+      return PScriptEngine(LoadEntry<TNewEngine>("libBrantex.Python.so", kNewEngine)());
+    } catch (const std::exception& e) {
+      throw Exception(std::string("Dynamic Language Runtime is not installed or is not accessible.\r\n") + e.what());
+    }
+  }
+  std::string EngineLanguage() const override { return "Python"; }
+  bool CanBeCached() const override { return false; }
+  std::string GetCommentToken() const override { return "#"; }
+  std::string GetScriptHeader(const std::string& procName, TScriptParams& params, bool) const override {
+    return "def " + procName + "(" + ParameterNames(params, "") + "):";
+  }
+  std::string GetScriptFooter(TScriptType) const override { return {}; }
+};
+
+class TMwPowerShellScriptEngineClass : public TScriptEngineClass {
+ public:
+  PScriptEngine Create() const override {
+    try {
+      CoreAssemblyCache::LoadAssembly("BxPSHost");
+    } catch (const std::exception& e) {
+      throw Exception(std::string("Microsoft PowerShell is not installed or is not accessible.\r\n") + e.what());
+    }
+  }
+  std::string EngineLanguage() const override { return "PowerShell"; }
+  bool CanBeCached() const override { return false; }
+  std::string GetCommentToken() const override { return "#"; }
+  std::string GetScriptHeader(const std::string&, TScriptParams& params, bool) const override {
+    return params.GetCount() == 0 ? std::string() : "Parameters : $" + Text::Replace(ParameterNames(params, ""), ", ", ", $");
+  }
+  std::string GetScriptFooter(TScriptType) const override { return {}; }
+};
+
 }  // namespace
 
 void RegScriptEngines() {
   TMwScriptEngineProvider& provider = TCoreScripting::Provider();
   provider.RegisterEngineClass(std::make_unique<TMwActiveVBScriptEngineClass>());
   provider.RegisterEngineClass(std::make_unique<TMwActiveJavaScriptEngineClass>());
+  provider.RegisterEngineClass(std::make_unique<TMwPowerShellScriptEngineClass>());
+  provider.RegisterEngineClass(std::make_unique<TMwPythonScriptEngineClass>());
 }
 
 }  // namespace Brantex

@@ -68,6 +68,17 @@ const char* Description(int number) {
 
 }  // namespace
 
+std::string EScriptError::TextWithSource() const {
+  if (Source.empty()) return Message();
+  return Message().empty() ? Source : Source + "\r\n" + Message();
+}
+
+std::string EScriptError::Place() const {
+  if (Line == 0) return {};
+  std::string place = (Unit.empty() ? "Line: " : "In " + Unit + ", Line: ") + std::to_string(Line);
+  return Column == 0 ? place : place + "\r\nChar : " + std::to_string(Column);
+}
+
 EScriptError AsScriptError(const std::exception& e, const std::string& source) {
   if (auto* error = dynamic_cast<const EScriptError*>(&e)) return *error;
   if (auto* failure = dynamic_cast<const EDispatchError*>(&e)) {

@@ -74,13 +74,17 @@ std::string Written(const std::string& name) {
 // The program and what it has written, shared by the objects that the script holds.
 class TScriptProgram::TProgram {
  public:
-  TProgram(const std::string& command, const std::stop_token& stop) : FStopped(stop) {
+  TProgram(const std::string& command, const std::stop_token& stop) : FStop(stop), FStopped(stop) {
     TMwPipe input, output, error;
     fcntl(input.Write.Get(), F_SETFL, O_NONBLOCK);
     FInput = std::move(input.Write);
     FOutputs[0].Pipe = std::move(output.Read);
     FOutputs[1].Pipe = std::move(error.Read);
     Child = Start(command, input.Read.Get(), output.Write.Get(), error.Write.Get());
+  }
+  // A program outlives its script, but not a stop.
+  ~TProgram() {
+    if (Child && FStop.stop_requested()) Child->Kill();
   }
 
   // Takes what has been written to both streams, so that the program never waits for a script that reads the other one.
@@ -140,6 +144,7 @@ class TScriptProgram::TProgram {
     return count;
   }
 
+  const std::stop_token FStop;
   TStopEvent FStopped;
   TFileHandle FInput;
   TOutput FOutputs[2];
@@ -231,7 +236,9 @@ TVariant TScriptShell::Run(std::vector<TVariant>& arguments) {
     if (auto code = child->ExitCode()) return TVariant(*code);
     pollfd events[] = {{child->Handle(), POLLIN, 0}, {stopped.Handle(), POLLIN, 0}};
     poll(events, std::size(events), -1);
-    if (events[1].revents) throw EScriptStopped();
+    if (!events[1].revents) continue;
+    child->Kill();
+    throw EScriptStopped();
   }
 }
 

@@ -49,7 +49,36 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "For Each x In l\nAction.Echo x\nNext",
        "b=12d1\nb=1\nd\nok"},
       {"JavaScript", "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {n: 5}); Action.Echo(d.Item('a').n + d.Count);",
-       "6\nok"}};
+       "6\nok"},
+      {"JavaScript",
+       "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', 1); d.Add('b', 2); var k = new VBArray(d.Keys());"
+       "Action.Echo(k.toArray().join() + k.ubound() + k.getItem(1)); try { nothing(); } catch (e) { Action.Echo(e.description + e.number); }"
+       "Action.Echo(MwFormatDateTime('yyyy', new Date(2020, 1, 1).getVarDate()));",
+       "a,b1b\nCan't find variable: nothing0\n2020\nok"},
+      {"Python",
+       "CVVariables.Count += 1\nMwVariables.SetVariable('COUNT', CVVariables['count'] + 1)\n"
+       "print(CVVariables.GetVariable('Count'), 'count' in CVVariables, 'none' in CVVariables, MwVariables.GetVariableList().count('COUNT'))",
+       "6 True False 1\nok"},
+      {"Python", "import math\ndef f(x): return math.floor(x) + len(ExtractFileExt('a.txt'))\nAction.Echo(str(f(1.5)) + action.description)",
+       "! Error Executing script : BeforeAction\n! Python runtime error\r\nNameError: name 'action' is not defined\n! Line: 3\n"
+       "! Error in BeforeScript : Python, This Action did not execute.\nfailed"},
+      {"Python",
+       "l = TStringList.Create()\nfor x in ('b=1', 'c', 'e'): l.Add(x)\nl[-1] = 'd'\n"
+       "print(len(l), l[0], l(1), l[1:], l.Values['b'], [x.upper() for x in l], 'd' in l, bool(l))\n"
+       "try: l[3]\nexcept IndexError: print('end')",
+       "3 b=1 c ['c', 'd'] 1 ['B=1', 'C', 'D'] True True\nend\nok"},
+      {"Python", "import datetime, sys, warnings\nwarnings.warn('old')\nsys.stdout.write('a')\nprint(input('b'), end='')\n"
+                 "CVVariables.Title = datetime.date(2020, 2, 29)\nprint(CVVariables.Title, stWarning, StrToDate('2020-02-29').day)",
+       "? UserWarning: old (line 2)\nab\n2020-02-29 2 29\nok"},
+      {"Python",
+       "import os, subprocess\nos.environ['SCRIPT_SAYS'] = 'hello'\nprint(len(os.environ) > 1, "
+       "subprocess.run('echo $SCRIPT_SAYS', shell=True, capture_output=True, text=True).stdout.strip())\ndel os.environ['SCRIPT_SAYS']\n"
+       "print(os.getenv('SCRIPT_SAYS'), 'HOME' in os.environ)",
+       "True hello\nNone True\nok"},
+      {"Python",
+       "import multiprocessing\nqueue = multiprocessing.Queue()\ndef work():\n  print(end='')\n  try: Action.Description\n"
+       "  except RuntimeError: queue.put('alone')\nchild = multiprocessing.Process(target=work)\nchild.start()\nprint(queue.get())\nchild.join()",
+       "alone\nok"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
 }
 
@@ -65,8 +94,11 @@ TEST_F(TScriptsTest, SeeTheObjectsOfTheProject) {
        "for (var f of FILES) Action.Echo(f); Build.Major++; Action.Echo(files(0) + Files[1] + Files.Count + build.major + CVVars.Files);"},
       {"VBScript",
        "For Each f In Files\nAction.Echo f\nNext\nBuild.Major = Build.Major + 1\n"
-       "Action.Echo Files(0) & files(1) & Files.Count & Build.Major & CVVars.Files"}};
-  for (int i = 0; i < 2; ++i)
+       "Action.Echo Files(0) & files(1) & Files.Count & Build.Major & CVVars.Files"},
+      {"Python",
+       "for f in Files: print(f)\nBuild.Major += 1\nBuild['major'] += 0\nassert list(Build) == ['Major', 'Files'] and len(Build) == 2\n"
+       "print(Files[0] + Files[-2] + str(len(Files)) + str(Build.Major) + CVVariables.Files)"}};
+  for (int i = 0; i < 3; ++i)
     EXPECT_EQ(Before(cases[i].language, cases[i].text), "/a/1\n/a/2\n/a/3\n/a/1/a/23" + std::to_string(6 + i) + "hidden\nok");
   EXPECT_NE(Before("VBScript", "Files = 1").find("Line: 2"), std::string::npos);
 }
@@ -74,6 +106,7 @@ TEST_F(TScriptsTest, SeeTheObjectsOfTheProject) {
 TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
   SetGlobal("JavaScript", "function helper(x) {\n\n  return x.y.z;\n}");
   SetGlobal("VBScript", "Function Helper(x)\nHelper = CInt(x)\nEnd Function");
+  SetGlobal("Python", "def helper(x):\n\n  return x['y']");
   WriteAll(Folder / "my-lib.js", "function included(x) {\n  return missing + x; }");
   const std::string include = "//USEUNIT " + (Folder / "my-lib.js") + " trailing text\n";
   struct {
@@ -89,10 +122,26 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
        "|JavaScript runtime error\r\nReferenceError: Can't find variable: missing|In " + (Folder / "my-lib.js") + ", Line: 2\r\nChar : 17"},
       {"JavaScript", "//USEUNIT \"none.js\"", "|Unabled to load file : none.js|"},
       {"JavaScript", "StrToDate('x')", "|EConvertError\r\n'x' is not a valid date and time|Line: 2\r\nChar : 10"},
+      {"JavaScript", "\nnew ActiveXObject('No.Such')", "|Script runtime error\r\nThe object can't be created: 'No.Such'|Line: 3\r\nChar : 18"},
+      {"JavaScript", "\nfor (var x of Action);", "|Script runtime error\r\nObject not a collection|Line: 3\r\nChar : 12"},
       {"JavaScript", "Action.Sleep('x')", "|JavaScript runtime error\r\nType mismatch|Line: 2\r\nChar : 13"},
       {"VBScript", "Action.Echo 1\nx = 1 / 0", "1\n|VBScript runtime error\r\nDivision by zero|Line: 3\r\nChar : 1"},
       {"VBScript", "x = Helper(\"x\")",
        "|VBScript runtime error\r\nType mismatch: '[string: \"x\"]'|In Project Global Script, Line: 2\r\nChar : 1"},
+      {"Python", "print(1)\n\nfoo.bar()", "1\n|Python runtime error\r\nNameError: name 'foo' is not defined|Line: 3"},
+      {"Python", "helper({})", "|Python runtime error\r\nKeyError: 'y'|In Project Global Script, Line: 3"},
+      {"Python", "import json\njson.loads('{')",
+       "|Python runtime error\r\njson.decoder.JSONDecodeError: Expecting property name enclosed in double quotes: line 1 column 2 (char 1)"
+       "|Line: 2"},
+      {"Python", "x = 1\nif x", "|Python compilation error\r\nSyntaxError: expected ':'|Line: 2\r\nChar : 5"},
+      {"Python", "StrToDate('x')", "|Python runtime error\r\nValueError: 'x' is not a valid date and time|Line: 1"},
+      {"Python", "Action = {}\nCVVariables.Title = b'x'",
+       "|Python runtime error\r\nTypeError: a value of the type bytes can't leave the script|Line: 2"},
+      {"Python", "l = []\nl.append(l)\nCVVariables.Title = l",
+       "|Python runtime error\r\nRecursionError: maximum recursion depth exceeded of lists in lists|Line: 3"},
+      {"Python", "raise SystemExit('enough')", "|Python runtime error\r\nSystemExit: enough|Line: 1"},
+      {"PowerShell", "x",
+       "Error loading Script Engine : Microsoft PowerShell is not installed or is not accessible.\r\n.NET Framework v4.0 not found."},
       {"Cobol", "x", "Error loading Script Engine : No script engine registered for language : Cobol"}};
   for (auto& c : cases) {
     const auto parts = Text::Split(c.error, '|');
@@ -109,7 +158,11 @@ TEST_F(TScriptsTest, EndWhenTheRunIsStoppedOrTheActionTerminated) {
   } cases[] = {{"BeforeAction", "JavaScript", "while (true) try { Sleep(60000); } catch (e) {}"},
                {"Condition", "JavaScript", "(function () { while (true); })()"},
                {"AfterAction", "VBScript", "On Error Resume Next\nDo\nSleep 60000\nLoop"},
-               {"AfterAction", "VBScript", "RunProcess \"sleep\", \"60\", True, True, \"\""}};
+               {"AfterAction", "VBScript", "RunProcess \"sleep\", \"60\", True, True, \"\""},
+               {"Condition", "Python", "[x for x in iter(int, 1)]"},
+               {"BeforeAction", "Python", "while True:\n  try: Sleep(60000)\n  except: pass"},
+               {"BeforeAction", "Python", "import subprocess\nsubprocess.run('sleep 60; sleep 60', shell=True, capture_output=True)"},
+               {"AfterAction", "Python", "import threading\nthreading.Event().wait()"}};
   for (auto& c : cases) {
     for (bool terminate : {false, true}) {
       if (terminate && Text::Same(c.event, "Condition")) continue;  // its action does not run yet
@@ -142,6 +195,14 @@ TEST_F(TScriptsTest, SteerTheirAction) {
        "of script\nfailed"},
       {"Condition", "JavaScript", "'perhaps'",
        "! Error In Execute Condition (JavaScript) a : 'perhaps' is not a valid boolean value\nfailed"},
+      {"Condition", "Python", "CVVariables.Count == 4 and CVVariables.Title == 'abc'", "Condition evaluated to True\nok"},
+      {"Condition", "Python", "[]",
+       "! Error In Execute Condition (Python) a : Could not convert variant of type (Array) into type (Boolean)\nfailed"},
+      {"Condition", "Python", "1 / 0",
+       "! Error In Execute Condition (Python) a : Failed to evaluate script.\r\nPython runtime error\r\nZeroDivisionError: division by "
+       "zero\nfailed"},
+      {"AfterAction", "Python", "Continue = not ActionResult", "failed"},
+      {"AfterAction", "Python", "import sys\nContinue = False\nsys.exit()", "failed"},
       {"AfterAction", "JavaScript", "Continue = !actionresult;", "failed"},
       {"AfterAction", "JavaScript", "var Continue = false; Continue_ = false;", "ok"},
       {"AfterAction", "VBScript", "Continue = Not ActionResult", "failed"},
@@ -161,13 +222,15 @@ TEST_F(TScriptsTest, SteerTheirAction) {
 
 TEST_F(TScriptsTest, BeginAnewEachTime) {
   SetGlobal("JavaScript", "var seen; function see() { seen = (seen || 0) + 1; return seen; }");
+  SetGlobal("Python", "seen = 0\ndef see():\n  global seen\n  seen += 1\n  return seen");
   SetGlobal("VBScript", "Dim seen\nFunction See()\nseen = seen + 1\nSee = seen\nEnd Function");
   struct {
     const char *language, *text, *log;
   } cases[] = {
       {"JavaScript", "stray = typeof stray; this.other = typeof other; Action.Echo(see() + stray + other);", "1undefinedundefined\nok"},
       {"JavaScript", "Action.Echo(typeof Math.floor); Math = 5;", "function\nok"},
-      {"VBScript", "stray = stray + 1\nAction.Echo See() & stray", "11\nok"}};
+      {"VBScript", "stray = stray + 1\nAction.Echo See() & stray", "11\nok"},
+      {"Python", "print(see(), 'stray' in globals())\nstray = 1", "1 False\nok"}};
   for (int pass = 0; pass < 3; ++pass) {
     for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << pass << c.text;
   }
@@ -178,6 +241,8 @@ TEST_F(TScriptsTest, RunInsideEachOther) {
       "Action.Echo('inner'); StatusMessage.MessageText = StatusMessage.Lines(0) + '!'; StatusMessage.StatusTag = stWarning;");
   EXPECT_EQ(Before("JavaScript", "Action.Echo('one'); Action.Echo('two');"), "inner\n? one!\ninner\n? two!\nok");
   EXPECT_EQ(Before("VBScript", "Action.Echo \"one\""), "inner\n? one!\nok");
+  Set("OnStatusMessage", "Python", "print('inner')\nStatusMessage.MessageText = StatusMessage.Lines[0] + '!'");
+  EXPECT_EQ(Before("Python", "print('one')"), "inner\none!\nok");
 }
 
 TEST_F(TScriptsTest, RunSideBySide) {
@@ -188,8 +253,9 @@ TEST_F(TScriptsTest, RunSideBySide) {
   for (size_t i = 0; i < branches.size(); ++i) {
     auto script = branches[i]->AddScript("BeforeAction");
     const std::string mark = std::to_string(i);
-    script->SetScriptLanguage(i % 2 ? "VBScript" : "JavaScript");
-    script->SetScript(i % 2 ? "For i = 1 To 2000\nn = n + Len(Action.Description)\nNext\nAction.Echo \"" + mark + ":\" & n"
+    script->SetScriptLanguage(i > 3 ? "Python" : i % 2 ? "VBScript" : "JavaScript");
+    script->SetScript(i > 3 ? "n = 0\nfor i in range(2000): n += len(Action.Description)\nprint('" + mark + ":', n, sep='')"
+                      : i % 2 ? "For i = 1 To 2000\nn = n + Len(Action.Description)\nNext\nAction.Echo \"" + mark + ":\" & n"
                             : "for (var i = 0, n = 0; i < 2000; i++) n += Action.Description.length; Action.Echo('" + mark + ":' + n);");
   }
   const std::string log = RunAgain();
@@ -198,10 +264,11 @@ TEST_F(TScriptsTest, RunSideBySide) {
 }
 
 TEST_F(TScriptsTest, LetGoOfWhatTheyHeld) {
-  for (const char* language : {"JavaScript", "VBScript"}) {
+  for (const char* language : {"JavaScript", "VBScript", "Python"}) {
     const std::weak_ptr<TMwAction> action = Action();
-    const bool isJS = Text::Same(language, "JavaScript");
-    EXPECT_EQ(Before(language, isJS ? "keep = Action; d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {action: Action, d: d});"
+    const bool isJS = Text::Same(language, "JavaScript"), isPython = Text::Same(language, "Python");
+    EXPECT_EQ(Before(language, isPython ? "import sys\nsys.keep = [Action]\nsys.keep.append(sys.keep)"
+                               : isJS ? "keep = Action; d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {action: Action, d: d});"
                                     : "Set keep = Action\nSet d = CreateObject(\"Scripting.Dictionary\")\nd.Add \"a\", Action"),
               "ok");
     Open("action.group description=a");

@@ -23,6 +23,7 @@ int TMwVariablesScriptObject::GetIDOfName(std::string_view name) {
 }
 
 TVariant TMwVariablesScriptObject::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  if (id == 0) throw EDispatchError(EDispatchError::MemberNotFound);
   if (id < FirstVariable && kind == TInvokeKind::Put) throw EDispatchError(EDispatchError::Failed);
   if (id == GetCount) return int(FNames.size());
   if (id < FirstVariable && arguments.size() != 1) throw EDispatchError(EDispatchError::BadParamCount);
@@ -39,7 +40,9 @@ TVariant TMwVariablesScriptObject::Invoke(int id, TInvokeKind kind, std::vector<
   return {};
 }
 
-TMemberKind TMwVariablesScriptObject::MemberKind(int id) { return id < FirstVariable ? TMemberKind::Method : TMemberKind::Value; }
+TMemberKind TMwVariablesScriptObject::MemberKind(int id) {
+  return id != 0 && id < FirstVariable ? TMemberKind::Method : TMemberKind::Value;
+}
 
 std::vector<std::string> TMwVariablesScriptObject::MemberNames() {
   std::vector<std::string> names;

@@ -48,6 +48,10 @@ void TMwExceptionFrame::StartBlock(const PAction& action) {
   FExceptionOccurred = FStopOccurred = FExitOccurred = false;
 }
 
+const PAction& TMwExceptionFrame::GetCurrentPart() const {
+  return FCurrentBlock == TMwExceptionBlockType::ebCatch ? FCatchAction : FCurrentBlock == TMwExceptionBlockType::ebFinally ? FFinallyAction : FTryAction;
+}
+
 PAction TMwExceptionFrame::NextPart() const {
   switch (FCurrentBlock) {
     case TMwExceptionBlockType::ebTry:

@@ -14,6 +14,7 @@ class TMwExceptionFrame {
   const PAction& GetFinallyAction() const { return FFinallyAction; }
   const PAction& GetEndAction() const { return FEndAction; }
   TMwExceptionBlockType GetCurrentBlock() const { return FCurrentBlock; }
+  const PAction& GetCurrentPart() const;  // the Try, Catch or Finally whose children run
   bool ExceptionOccurred() const { return FExceptionOccurred; }  // and no Catch took it
   bool GetExitOccurred() const { return FExitOccurred; }  // an Exit Action List leaves through the block
   bool IsBeingLeft() const { return FExceptionOccurred || FStopOccurred || FExitOccurred; }
@@ -23,6 +24,8 @@ class TMwExceptionFrame {
   PAction HandleException(const std::string& errorActionDescription, const std::string& errors);
   PAction HandleStopBuild(bool runResult);
   PAction HandleAction_ExitActionList();
+
+  uint32_t Retries = 0;  // kept here because a reset of the list clears the count of the Try
 
  private:
   PAction NextPart() const;

@@ -124,6 +124,7 @@ TEST_F(TProjectRunnerTest, CalledListsReturnStopAndNestToTheLimit) {
   EXPECT_EQ(Run("depth call:Default"), " failed");
   EXPECT_EQ(deepest, 100);
   EXPECT_THAT(recorder.Take(), ::testing::HasSubstr("[Error: Call stack limit has been reached!]"));
+  EXPECT_EQ(Runner.GetOutcome().Errors, "Error: Call stack limit has been reached!");
   deepest = 0;
   EXPECT_EQ(Run("depth par(call:Default)"), " failed");  // each level on a thread of its own
   EXPECT_EQ(deepest, 100);

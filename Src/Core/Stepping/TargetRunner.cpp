@@ -67,7 +67,8 @@ void TTargetRunner::End() {
 
 void TTargetRunner::Run() {
   if (FCall.CallDepth > kMaxCallDepth) {
-    SendActionListStatus("Error: Call stack limit has been reached!", TStatusTag::Error);
+    FOutcome.Errors = "Error: Call stack limit has been reached!";
+    SendActionListStatus(FOutcome.Errors, TStatusTag::Error);
     FOutcome.RunResult = false;
     return;
   }

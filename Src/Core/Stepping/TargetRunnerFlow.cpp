@@ -93,9 +93,11 @@ void TTargetRunner::StepAction_End(TStep& step) {
 // Asks the frames from the innermost out where the run goes on; those that have nothing more to run are done with.
 PAction TTargetRunner::UnwindTryBlocks(const std::function<PAction(TMwExceptionFrame&)>& leave) {
   while (!FFrames.empty()) {
+    FFrames.back().GetCurrentPart()->ResetChildrenAtRuntime(false);  // loops that are left begin anew when the run comes back
     if (PAction next = leave(FFrames.back())) return next;
     FFrames.pop_back();
   }
+  FTarget->GetRootAction()->ResetChildrenAtRuntime(false);
   return nullptr;
 }
 
@@ -106,29 +108,25 @@ PAction TTargetRunner::HandleAction_RaiseException(TMwAction& action) {
   FOutcome.ErrorActionDescription = description;
   if (TMwExceptionFrame* frame = TopFrame()) {
     const PAction& tryAction = frame->GetTryAction();
-    tryAction->ResetChildrenAtRuntime(false);
     // Only the protected block is tried again: when the Finally fails, the block has long succeeded.
-    if (frame->GetCurrentBlock() == TMwExceptionBlockType::ebTry && uint32_t(tryAction->GetRetryCount()) < tryAction->GetMaxRetryAttempts()) {
-      tryAction->SetRetryCount(tryAction->GetRetryCount() + 1);
+    if (frame->GetCurrentBlock() == TMwExceptionBlockType::ebTry && frame->Retries < tryAction->GetMaxRetryAttempts()) {
+      tryAction->ResetChildrenAtRuntime(false);
+      tryAction->SetRetryCount(int(++frame->Retries));
       return FRetriedTry = tryAction;
     }
   }
-  PAction next = UnwindTryBlocks([&](TMwExceptionFrame& frame) {
+  return UnwindTryBlocks([&](TMwExceptionFrame& frame) {
     PAction part = frame.HandleException(description, errors);
     FExceptionOccurred = frame.ExceptionOccurred();
     return part;
   });
-  if (!next) FTarget->GetRootAction()->ResetChildrenAtRuntime(false);
-  return next;
 }
 
 PAction TTargetRunner::HandleAction_StopBuild(bool runResult) {
-  FTarget->GetRootAction()->ResetChildrenAtRuntime(false);
   return UnwindTryBlocks([&](TMwExceptionFrame& frame) { return frame.HandleStopBuild(runResult); });
 }
 
 PAction TTargetRunner::HandleAction_ExitActionList() {
-  FTarget->GetRootAction()->ResetChildrenAtRuntime(false);
   return UnwindTryBlocks([](TMwExceptionFrame& frame) { return frame.HandleAction_ExitActionList(); });
 }
 

@@ -131,8 +131,8 @@ void TTargetRunner::CountInVariables(TMwAction& action, std::initializer_list<co
 // ---- Condition and event scripts -------------------------------------------------------------------------------------------------------
 
 bool TTargetRunner::CheckCondition(TMwAction& action, bool& skip) {
-  auto condition = action.GetCondition();
-  if (!condition || condition->IsBlank()) return true;
+  auto condition = action.GetScriptToRun("Condition");
+  if (!condition) return true;
   const std::string& language = condition->GetScriptLanguage();
   action.StartMessageGroup("Execute Condition (" + language + ")", TMessageGroupType::gtExecuteCondition);
   action.LogInfo("Condition : " + condition->GetScript());
@@ -152,8 +152,8 @@ bool TTargetRunner::CheckCondition(TMwAction& action, bool& skip) {
 }
 
 bool TTargetRunner::DoBeforeScript(TMwAction& action, bool& skip) {
-  auto script = action.GetScriptByName("BeforeAction");
-  if (!script || script->IsBlank()) return true;
+  auto script = action.GetScriptToRun("BeforeAction");
+  if (!script) return true;
   script->GetParams().SetValue("Action", action.shared_from_this());
   script->GetParams().SetValue("SkipAction", skip);
   TVariant result;
@@ -167,8 +167,8 @@ bool TTargetRunner::DoBeforeScript(TMwAction& action, bool& skip) {
 
 bool TTargetRunner::DoAfterScript(TStep& step) {
   TMwAction& action = *step.Action;
-  auto script = action.GetScriptByName("AfterAction");
-  if (!script || script->IsBlank()) return true;
+  auto script = action.GetScriptToRun("AfterAction");
+  if (!script) return true;
   TScriptParams& params = script->GetParams();
   params.SetValue("Action", action.shared_from_this());
   params.SetValue("ActionResult", step.ActionResult);

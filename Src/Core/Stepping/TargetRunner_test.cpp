@@ -38,6 +38,12 @@ TEST_F(TTargetRunnerTest, TheRunFollowsTheActionsThroughLoopsTryBlocksStopsAndEx
       {"loop*3(try(a exit b) catch(c) finally(f) end d) e", "a exit f ok"},
       {"try(exit) finally(try(a) finally(b) end c) end d", "exit a b c ok"},  // a whole block on the way out
 
+      // The failure outlives the exit: what lies around the block goes on where it was.
+      {"try*1(try(fail) finally(exit) end) finally(f) end", "fail exit fail exit f failed"},
+      {"loop*2(try(try(fail) finally(exit) end) catch(c) end) d", "fail exit catch c fail exit catch c d ok"},
+      // Loops that a failure has left begin anew.
+      {"loop*3(try(try(fail) catch(loop*2(a fail)) end) catch(c) end) d", "fail catch a fail catch c fail catch a fail catch c fail catch a fail catch c d ok"},
+
       {"loop*3(a break b) c", "a break c ok"},
       {"loop*2(loop*3(a break) b) c", "a break b a break b c ok"},
       {"loop*3(try(try(break) finally(f) end) finally(g) end) fail c", "break fail failed"},

@@ -157,11 +157,10 @@ inline bool TTestStep::Execute() {
   }
   if (Code == "program") {
     SetCanTerminate(true);
-    auto ended = GetRunEvent();
     TMwProcess process;
     process.Executable = "sleep";
     process.Params = "60";
-    process.TerminateEvent = ended.get();
+    process.TerminateEvent = GetRunEvent();
     return process.Execute() == 0;
   }
   if (Code == "fail") LogError("failed");

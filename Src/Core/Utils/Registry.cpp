@@ -64,7 +64,8 @@ TRegDataType TypeOf(const TXmlNode& value) { return TRegDataType(TryStrToInt(val
 
 }  // namespace
 
-TRegistry::TRegistry(uint32_t rootKey) : FFileName(rootKey == HKEY_CURRENT_USER ? GetUserRegistryFileName() : GetMachineRegistryFileName()) {
+TRegistry::TRegistry(uint32_t rootKey)
+    : FFileName(rootKey == HKEY_CURRENT_USER ? GetUserRegistryFileName() : GetMachineRegistryFileName()) {
   switch (rootKey) {
     case HKEY_CLASSES_ROOT: FRoot = "HKEY_LOCAL_MACHINE\\Software\\Classes"; break;
     case HKEY_CURRENT_USER: FRoot = "HKEY_CURRENT_USER"; break;
@@ -199,14 +200,22 @@ bool Enumerate(uint32_t root, std::string_view key, std::string& list, std::vect
 }  // namespace
 
 bool RegSetString(uint32_t root, std::string_view path, std::string_view value) { return SetText(root, path, value, TRegDataType::String); }
-bool RegSetExpandString(uint32_t root, std::string_view path, std::string_view value) { return SetText(root, path, value, TRegDataType::ExpandString); }
-bool RegSetMultiString(uint32_t root, std::string_view path, std::string_view value) { return SetText(root, path, value, TRegDataType::MultiString); }
+bool RegSetExpandString(uint32_t root, std::string_view path, std::string_view value) {
+  return SetText(root, path, value, TRegDataType::ExpandString);
+}
+bool RegSetMultiString(uint32_t root, std::string_view path, std::string_view value) {
+  return SetText(root, path, value, TRegDataType::MultiString);
+}
 bool RegSetDWORD(uint32_t root, std::string_view path, uint32_t value) {
   return With(root, path, true, [&](TRegistry& registry, std::string_view name) { return registry.WriteDWord(name, value), true; });
 }
 bool RegGetString(uint32_t root, std::string_view path, std::string& value) { return GetText(root, path, value, TRegDataType::String); }
-bool RegGetExpandString(uint32_t root, std::string_view path, std::string& value) { return GetText(root, path, value, TRegDataType::ExpandString); }
-bool RegGetMultiString(uint32_t root, std::string_view path, std::string& value) { return GetText(root, path, value, TRegDataType::MultiString); }
+bool RegGetExpandString(uint32_t root, std::string_view path, std::string& value) {
+  return GetText(root, path, value, TRegDataType::ExpandString);
+}
+bool RegGetMultiString(uint32_t root, std::string_view path, std::string& value) {
+  return GetText(root, path, value, TRegDataType::MultiString);
+}
 bool RegGetDWORD(uint32_t root, std::string_view path, uint32_t& value) {
   return With(root, path, false, [&](TRegistry& registry, std::string_view name) { return value = registry.ReadDWord(name), true; });
 }

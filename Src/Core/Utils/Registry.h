@@ -8,8 +8,8 @@
 
 #include "Platform/Xml.h"
 
-// Named values in a tree of keys, as Windows programs keep them. The keys of the user and those of the machine lie in one file each, which processes
-// may use side by side. Keys are parted by "\"; names of keys and values have no case.
+// Named values in a tree of keys, as Windows programs keep them. The keys of the user and those of the machine lie in one file each, which
+// processes may use side by side. Keys are parted by "\"; names of keys and values have no case.
 namespace Brantex {
 
 enum TRegRootKey : uint32_t {
@@ -38,7 +38,8 @@ class TRegistry {
   bool DeleteValue(std::string_view name);
   TRegDataType GetDataType(std::string_view name) const;  // None when there is no such value
 
-  // A missing text is empty. Items of a MultiString end in a character 0 each. The others raise for a missing value, and all for one of another kind.
+  // A missing text is empty. Items of a MultiString end in a character 0 each. The others raise for a missing value, and all for one of
+  // another kind.
   std::string ReadString(std::string_view name) const;
   uint32_t ReadDWord(std::string_view name) const;
   int ReadInteger(std::string_view name) const { return int(ReadDWord(name)); }
@@ -54,8 +55,8 @@ class TRegistry {
   std::string FFileName, FRoot, FPath;
 };
 
-// One value for one call. The last part of the path names the value, empty for the key's own. Without a "\" in the path, and for every failure, they
-// answer false.
+// One value for one call. The last part of the path names the value, empty for the key's own. Without a "\" in the path, and for every
+// failure, they answer false.
 bool RegSetString(uint32_t root, std::string_view path, std::string_view value);
 bool RegSetExpandString(uint32_t root, std::string_view path, std::string_view value);
 bool RegSetMultiString(uint32_t root, std::string_view path, std::string_view value);  // items parted by a character 0

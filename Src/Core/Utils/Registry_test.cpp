@@ -66,7 +66,8 @@ TEST_F(TRegistryTest, WritersSideBySideLoseNothing) {
     std::vector<std::jthread> writers;
     for (int writer = 0; writer < 4; ++writer) {
       writers.emplace_back([writer] {
-        for (int i = 0; i < 10; ++i) EXPECT_TRUE(RegSetDWORD(HKEY_CURRENT_USER, "Firm\\" + std::to_string(writer) + "-" + std::to_string(i), 1));
+        for (int i = 0; i < 10; ++i)
+          EXPECT_TRUE(RegSetDWORD(HKEY_CURRENT_USER, "Firm\\" + std::to_string(writer) + "-" + std::to_string(i), 1));
       });
     }
   }

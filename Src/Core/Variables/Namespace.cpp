@@ -168,10 +168,10 @@ std::vector<PVariable> TVariableNamespace::OwnVariables(bool macrosOnly) {
   std::vector<PVariable> found;
   {
     std::lock_guard lock(FLock);
-    found.reserve(FVariables.size());
-    for (auto& [name, variable] : FVariables) found.push_back(variable);
+    for (auto& [name, variable] : FVariables) {
+      if (!macrosOnly || variable->GetIsMacro()) found.push_back(variable);
+    }
   }
-  if (macrosOnly) std::erase_if(found, [](const PVariable& variable) { return !variable->GetIsMacro(); });
   std::vector<std::pair<std::string, PVariable>> named;
   named.reserve(found.size());
   for (PVariable& variable : found) named.emplace_back(variable->GetName(), std::move(variable));
@@ -194,6 +194,8 @@ std::vector<PVariable> TVariableNamespace::AllVariables(TVariableScopes scopeFil
 
 std::vector<PVariable> TVariableNamespace::PasswordVariables() {
   std::vector<PVariable> found;
+  if (!TCustomVariable::ArePasswordsInUse()) return found;  // every line of a log asks
+  if (FNameSpaceScope == TVariableScope::vtEnvironment) return found;  // it has none, but many others
   {
     std::lock_guard lock(FLock);
     for (auto& [name, variable] : FVariables) {

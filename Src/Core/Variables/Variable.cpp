@@ -64,7 +64,14 @@ std::string TCustomVariable::GetRenamedProperty(const std::string& name) const {
 }
 
 void TCustomVariable::SetVariableType(TVariableType value) {
-  if (FVariableType.exchange(value) != value) SetValue(InitialValue(value));
+  if (ChangeType(value) != value) SetValue(InitialValue(value));
+}
+
+TVariableType TCustomVariable::ChangeType(TVariableType value) {
+  if (value == TVariableType::btPassword) ++FPasswordCount;
+  const TVariableType old = FVariableType.exchange(value);
+  if (old == TVariableType::btPassword) --FPasswordCount;
+  return old;
 }
 
 std::string TCustomVariable::GetVariableTypeName() { return EnumName(GetVariableType()).substr(2); }
@@ -299,7 +306,7 @@ void TCustomVariable::CopyFrom(TCustomVariable& source) {
   SetDefaultValue(source.GetDefaultValue());
   SetComment(source.GetComment());
   SetFormatString(source.GetFormatString());
-  FVariableType = source.GetVariableType();
+  ChangeType(source.GetVariableType());
   FVariableScope = source.FVariableScope.load();
   FMakeEnv = source.GetMakeEnv();
   FIsMacro = source.GetIsMacro();

@@ -19,6 +19,7 @@ TVariant CreateDefaultValue(const std::string& text);
 class TCustomVariable : public TSerializableObject, public IVariable {
  public:
   CORVANE_CLASS(TCustomVariable)
+  ~TCustomVariable() override { ChangeType(TVariableType::btVariant); }
 
   void InitEx(const TSerializable& parent, const std::string& originalClass) override;  // joins the namespace of a parent that is a project
   std::string GetRenamedProperty(const std::string& name) const override;
@@ -47,6 +48,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   bool GetCanonicalizePath() override { return FCanonicalizePath; }
   void SetCanonicalizePath(bool value) override { FCanonicalizePath = value; }
   bool GetIsPassword() override { return FVariableType == TVariableType::btPassword; }
+  static bool ArePasswordsInUse() { return FPasswordCount > 0; }  // false: no variable of this process is one
   bool GetIsProxy() override { return false; }
   PVariable Proxify() override;
 
@@ -87,6 +89,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
     std::lock_guard lock(FLock);
     field = value;
   }
+  TVariableType ChangeType(TVariableType value);  // answers the old one
   bool LivesInEnvironment() const { return FMakeEnv || FVariableScope == TVariableScope::vtEnvironment; }
   TVariableExpanderFunc GetExpander() const;
   TVariant GetValue() const;
@@ -110,6 +113,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVariableExpanderFunc FExpander;
   std::weak_ptr<IVariableNameSpace> FVariableNamespace;
   std::atomic<TVariableType> FVariableType = TVariableType::btVariant;
+  static inline std::atomic<int> FPasswordCount = 0;
   std::atomic<TVariableScope> FVariableScope = TVariableScope::vtProject;
   std::atomic<bool> FMakeEnv = false, FIsMacro = false, FIsPersistent = false, FCanonicalizePath = false;
 };

@@ -24,34 +24,36 @@ struct EExit : Exception {
   int Code;
 };
 
-TEvent* interrupted;
-void OnInterrupt(int) { interrupted->Set(); }
+void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); }
 
-// The first Ctrl-C stops the run, each further one ends the running action.
+TEvent& interrupted = *new TEvent;  // outlives every handler
+void OnInterrupt(int) { interrupted.Set(); }
+
+// The first Ctrl-C stops the run, each further one ends the running action. None keeps the log from being written.
 class TInterrupts {
  public:
   explicit TInterrupts(TProjectRunner& runner) {
-    interrupted = &FEvent;
     struct sigaction action{};
     action.sa_handler = OnInterrupt;
     action.sa_flags = SA_RESTART;
     sigaction(SIGINT, &action, nullptr);
     sigaction(SIGTERM, &action, nullptr);
     FThread = std::jthread([this, &runner](std::stop_token stop) {
-      for (int count = 0; FEvent.Wait(stop); ++count) {
+      for (int count = 0; interrupted.Wait(stop); ++count) {
         FWasStopped = true;
         MainThread::Post([&runner, count] { count == 0 ? runner.Stop() : runner.TerminateAction(); });
       }
     });
   }
   ~TInterrupts() {
-    signal(SIGINT, SIG_DFL);
-    signal(SIGTERM, SIG_DFL);
+    signal(SIGINT, SIG_IGN);
+    signal(SIGTERM, SIG_IGN);
+    FThread = {};
+    MainThread::Pump();  // what the thread has posted needs the runner
   }
   bool WasStopped() const { return FWasStopped; }
 
  private:
-  TEvent FEvent;
   std::atomic<bool> FWasStopped = false;
   std::jthread FThread;
 };
@@ -64,7 +66,7 @@ void OpenProject(IMwApplicationInstance& instance, const std::string& fileName) 
     TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };  // for projects that a run includes
     instance.SetMwAPDefnNotFoundProc(nullptr);
   });
-  if (access(fileName.c_str(), F_OK) != 0) throw EExit(rcFileNotFound, "There is no file " + fileName);
+  if (access(fileName.c_str(), F_OK) != 0 || std::filesystem::is_directory(fileName)) throw EExit(rcFileNotFound, "There is no file " + fileName);
   try {
     instance.LoadProject(fileName, TProjectLogMode::UseConfig);
   } catch (const EMwProjectLoadException& e) {
@@ -100,7 +102,11 @@ void LoadContext(const TArguments& arguments) {
 }
 
 void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
-  instance.ResetVariables();
+  try {
+    instance.ResetVariables();
+  } catch (const std::exception& e) {  // a default that the variable's type refuses, or defaults that refer to each other
+    throw EExit(rcErrorSettingVariable, e.what());
+  }
   PVariableNameSpace names = instance.GetProject()->GetVariables();
   names->SetVariableValue("ISAUTORUN", true);
   names->SetVariableValue("ISCONSOLE", true);
@@ -135,7 +141,8 @@ void Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
   throw EExit(rcLogFileProblem, fileName + ": " + error);
 }
 
-int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists) {
+// `errors`: why the run failed.
+int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists, std::string& errors) {
   TProjectRunner runner;
   runner.SetProject(instance, instance->GetProject());
   runner.SetTargetsToRun(lists);
@@ -149,7 +156,21 @@ int RunProject(const PApplicationInstance& instance, const std::vector<std::stri
     return rcProjThreadException;
   }
   if (interrupts.WasStopped()) return rcRunAborted;
+  errors = runner.GetOutcome().Errors;
   return runner.GetRunResult() ? rcOK : rcBuildFailed;
+}
+
+// Persistent variables and what actions keep are there again in the next run. False: they will not be.
+bool KeepValues(IMwApplicationInstance& instance) {
+  IMwProject& project = *instance.GetProject();
+  project.ProjectInfoUpdatePersistentVariables(project.GetVariables());
+  try {
+    if (project.GetModified()) instance.SaveProjectInfo();
+    return true;
+  } catch (const std::exception& e) {
+    ShowError(e.what());
+    return false;
+  }
 }
 
 std::string RunTime(std::chrono::steady_clock::duration time) {
@@ -159,8 +180,6 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
   else std::snprintf(text, sizeof text, "%ld:%02ld:%02ld", long(ms / 3600000), long(ms / 60000 % 60), long(ms / 1000 % 60));
   return text;
 }
-
-void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); }
 
 int Run(const TArguments& arguments) {
   PApplicationInstance instance = NewApplicationInstance(true);
@@ -180,8 +199,11 @@ int Run(const TArguments& arguments) {
     dispatcher->SetChannel(nullptr);
     dispatcher->SetTarget(nullptr);
   });
-  int code = RunProject(instance, lists);
+  std::string errors;
+  int code = RunProject(instance, lists, errors);
   instance->GetActionMessageChannel()->Flush();
+  if (!KeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
+  if (!errors.empty() && !printer.HasShownError()) std::printf("%s\n", errors.c_str());  // of actions that show none
 
   const char* colour = !colours ? "" : code == rcOK ? "\033[32m" : "\033[31m";
   std::printf("%s%s%s in %s\n", colour, code == rcOK ? "Succeeded" : code == rcRunAborted ? "Stopped" : "Failed", *colour ? "\033[0m" : "",
@@ -196,6 +218,7 @@ int Run(const TArguments& arguments) {
 
 int Main(const std::vector<std::string>& words) {
   int code = rcOK;
+  std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);  // who reads it through a pipe sees the run go, too
   try {
     auto arguments = ReadArguments(words, code);
     if (!arguments) return code;

@@ -1,3 +1,4 @@
+#include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Utils/Path.h"
@@ -61,6 +62,35 @@ TEST_F(Runner, TakesOverWhatStartedTheRun) {
   WriteAll(Settings.Folder / "context.xml", "<context context-major-version='3'/>");
   EXPECT_EQ(Run("-cicontext:context.xml"), rcInvalidArgs);
   EXPECT_THAT(Output, HasSubstr("Expected Dravelin Context version [2] but file is version [3]."));
+}
+
+TEST_F(Runner, KeepsPersistentVariablesAndSaysWhyARunFailed) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+variable name=N defaultvalue=0 variabletype=btInteger ispersistent=true
+action.variable.set variablename=N modifier=smIncrement applytoexisting=true
+action.raise exceptionmessage="failed in run %N%" suppressstatusmessages=true
+)"));
+  for (const char* run : {"failed in run 1", "failed in run 2"}) {
+    EXPECT_EQ(Run("-quiet"), rcBuildFailed);
+    EXPECT_THAT(Output, HasSubstr(run));
+  }
+}
+
+TEST_F(Runner, WritesItsLogHoweverOftenItIsInterrupted) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.delay delay=60000 description=waiting\n"));
+  WriteAll(Settings.Folder / "interrupt.sh", R"("$1" run p.cvp5 -logxml:log.xml > out & run=$!
+until grep -q waiting out; do sleep 0.01; done
+while kill -INT $run; do :; done 2> /dev/null
+wait $run
+)");
+  EXPECT_EQ(RunProcess("/bin/bash", "interrupt.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcRunAborted);
+  EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("Stop signalled."), HasSubstr("</mw6log>")));
+}
+
+TEST_F(Runner, RunsNothingWhenAVariableCannotStart) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=N defaultvalue=many variabletype=btInteger\naction.group description=run\n"));
+  EXPECT_EQ(Run(), rcErrorSettingVariable);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("Variable N Is of Type Integer"), Not(HasSubstr("run"))));
 }
 
 TEST_F(Runner, SaysWhatIsWrongWithTheInstallationAndRuns) {

@@ -48,6 +48,7 @@ void TPrinter::ShowProgress(const TCoreActionProgressMessage& m) {
 }
 
 void TPrinter::Line(int depth, const std::string& text, TStatusTag tag, bool isTitle) {
+  FErrorShown |= tag == TStatusTag::Error;
   static constexpr const char* colours[] = {"", "\033[32m", "\033[33m", "\033[31m", "\033[2m"};
   const char* colour = !FColours ? "" : isTitle ? "\033[1m" : colours[int(tag)];
   std::string out = std::exchange(FProgressShown, false) ? "\r\033[K" : "";

@@ -12,6 +12,7 @@ class TPrinter : public IMessageTarget {
  public:
   TPrinter(bool quiet, bool colours) : FQuiet(quiet), FColours(colours) {}
   void HandleMessage(const IMessage& message) override;
+  bool HasShownError() const { return FErrorShown; }  // when all messages are delivered
 
  private:
   void StartAction(const TCoreActionStartMessage& m);
@@ -21,7 +22,7 @@ class TPrinter : public IMessageTarget {
   int DepthOf(const std::string& instanceID) const;
 
   const bool FQuiet, FColours;
-  bool FProgressShown = false;
+  bool FProgressShown = false, FErrorShown = false;
   std::unordered_map<std::string, int> FDepths;  // by the instance ID of an action or a list
 };
 

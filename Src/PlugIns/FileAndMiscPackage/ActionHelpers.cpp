@@ -38,10 +38,7 @@ bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std
   return true;
 }
 
-bool HasScript(const TMwAction& action, std::string_view name) {
-  const auto script = action.GetScriptByName(name);
-  return script && !script->IsBlank();
-}
+bool HasScript(const TMwAction& action, std::string_view name) { return action.GetScriptToRun(name) != nullptr; }
 
 bool RunScript(TMwAction& action, const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values) {
   TScriptParams& params = action.GetScriptByName(name)->GetParams();

@@ -13,7 +13,7 @@ bool TDateTimeAction::Execute() {
   std::string amount;
   if (!TryExpandExpression("Manipulation Value", ManipulationValue, amount, false)) return false;
   if (!amount.empty()) Manipulate(date, amount);
-  const std::string text = SetResult(variable, format, date);
+  const std::string text = StoreDate(variable, format, date);
   LogSuccess("Set Variable " + Quoted(variable) + " to " + Quoted(MaskPasswords(text)));
   return true;
 }
@@ -69,7 +69,8 @@ void TDateTimeAction::Manipulate(TDateTime& date, const std::string& amount) {
       constexpr int kSeconds[] = {1, 60, 3600, 86400, 7 * 86400};
       date = IncSecond(date, count * kSeconds[int(ManipulationUnit)]);
     }
-    LogInfo((isAdded ? "Added " : "Subtracted ") + std::to_string(*number) + " " + Text::Lower(EnumName(ManipulationUnit)));
+    LogInfo((isAdded ? "Added " : "Subtracted ") + std::to_string(isAdded ? *number : std::abs(*number)) + " " +
+            Text::Lower(EnumName(ManipulationUnit)));
   } catch (const Exception&) {
     throw EFailAction("Error converting manipulation value to integer: " + MaskPasswords(amount));
   }
@@ -79,7 +80,7 @@ std::string TDateTimeAction::FormatDate(const std::string& format, TDateTime dat
   return Text::Same(format, "o") ? TDateTimeUtils::DateToISO8601(date, DateSource == UseUTC) : FormatDateTime(format, date);
 }
 
-std::string TDateTimeAction::SetResult(const std::string& variable, const std::string& format, TDateTime date) {
+std::string TDateTimeAction::StoreDate(const std::string& variable, const std::string& format, TDateTime date) {
   const TVariableType type = GetVariableType(variable);
   if (type == TVariableType::btPassword) return {};
   const bool isDate = type == TVariableType::btDateTime;

@@ -43,7 +43,7 @@ class TDateTimeAction : public TMwAction {
   TDateTime ReadSource();
   void Manipulate(TDateTime& date, const std::string& amount);
   std::string FormatDate(const std::string& format, TDateTime date) const;
-  std::string SetResult(const std::string& variable, const std::string& format, TDateTime date);
+  std::string StoreDate(const std::string& variable, const std::string& format, TDateTime date);
 };
 
 }  // namespace Brantex

@@ -117,9 +117,9 @@ void TMwImagesAction::RotateByExif(TImage& image) {
                                     "Top right side - transverse",
                                     "Bottom left side - rotate 270"};
   const int orientation = ImageFile::GetOrientation(image.Exif);
+  ImageFile::SetOrientation(image.Exif, 1);
   if (orientation >= int(std::size(kTexts))) return;
   if (orientation > 1) image = image.Turned(TOrientation(orientation));
-  ImageFile::SetOrientation(image.Exif, 1);
   Detail(std::string("Autorotate - ") + kTexts[orientation]);
 }
 

@@ -45,8 +45,7 @@ bool TMwShellExecute::Execute() {
   process.WaitForCompletion = WaitForCompletion;
   process.Timeout = 60000;
   process.TerminateOnTimeout = false;
-  const auto runEvent = GetRunEvent();
-  process.TerminateEvent = runEvent.get();
+  process.TerminateEvent = GetRunEvent();
   try {
     process.Execute();
   } catch (const EProcessError& e) {

@@ -88,6 +88,7 @@ const TClass& TMwSortAction::Class() {
   using T = TMwSortAction;
   static const TClass& info = Describe<T, TMwAction>("TMwSortAction")
       .StoredAs("tmwsortaction")
+      .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&T::FileName>("FileName")
       .Published<&T::UseFile>("UseFile")
       .Published<&T::SourceText>("SourceText")

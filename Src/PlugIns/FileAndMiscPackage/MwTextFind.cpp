@@ -173,7 +173,8 @@ const TRegularExpression& TMwTextFindAction::Compile() {
 }
 
 bool TMwTextFindAction::SearchInsideSourceString(std::string& text) {
-  FLineBreak = LineBreakOf(text);
+  // Texts in a project break their lines with CR LF. In a text that knows only LF they mean that.
+  FLineBreak = text.find('\n') != text.npos && text.find('\r') == text.npos ? "\n" : "\r\n";
   const TRegularExpression& expression = Compile();
   const auto started = std::chrono::steady_clock::now();
   TMatch match = expression.Match(text);

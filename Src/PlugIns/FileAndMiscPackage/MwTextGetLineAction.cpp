@@ -89,6 +89,7 @@ const TClass& TMwTextGetLineAction::Class() {
   using T = TMwTextGetLineAction;
   static const TClass& info = Describe<T, TMwAction>("TMwTextGetLineAction")
       .StoredAs("tmwtextgetlineaction")
+      .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&T::FileName>("FileName")
       .Published<&T::UseFile>("UseFile")
       .Published<&T::SourceText>("SourceText")

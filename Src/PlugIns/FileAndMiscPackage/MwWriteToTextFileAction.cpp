@@ -50,7 +50,7 @@ void TMwWriteToTextFileAction::Prepend(const std::string& path, const std::strin
     file.HasMark = true;
     file.Text = content;
   } else {
-    file.Text = file.Text.empty() ? content : Text::Replace(content + "\r\n", "\r\n", LineBreakOf(file.Text)) + file.Text;
+    file.Text = file.Text.empty() ? content : content + "\r\n" + file.Text;
   }
   file.Write(path);
 }

@@ -1,7 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/Package.h"
 
-#include "Core/Actions/Service.h"
-#include "Core/Init.h"
+#include "Core/Project/TestForms.h"
 #include "PlugIns/FileAndMiscPackage/MwCopyMove.h"
 
 namespace Brantex {
@@ -21,6 +20,12 @@ TEST(FilePackage, ItsTypesHaveTheirOrderAndOnlyEditorsGetPages) {
   EXPECT_TRUE(ActionService().GetPropertyPages(TCopyFilesAction::Class()).empty());
   RegisterFilePackage(true);
   EXPECT_THAT(ActionService().GetPropertyPages(TCopyFilesAction::Class()), testing::ElementsAre("TCopyFrame"));
+}
+
+TEST(FilePackage, ItsActionsComeBackFromEveryForm) {
+  RegisterProjectTypes();
+  RegisterFilePackage(false);
+  TestFormsOfAllActions();
 }
 
 }  // namespace

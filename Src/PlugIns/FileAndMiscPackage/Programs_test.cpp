@@ -75,6 +75,17 @@ TEST_F(TProgramActionsTest, NamesAndArgumentsArriveAsTheyAre) {
               EndsWith("\nParameters: -c cat *.bat | tr a-z A-Z | sed s/READ/x/\nECHO x\nok"));
 }
 
+TEST_F(TProgramActionsTest, ActionsThatRanKeepNoFilesOpen) {
+  const auto openFiles = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); };
+  constexpr int kActions = 20;
+  std::string text;
+  for (int i = 0; i < kActions; ++i) text += "trunprogramaction programname=./exit.sh params=0\n";
+  Open(text);
+  const auto before = openFiles();
+  EXPECT_THAT(RunAgain(), EndsWith("ok"));
+  EXPECT_LT(openFiles(), before + kActions);
+}
+
 TEST_F(TProgramActionsTest, WhatCantStartSaysWhy) {
   const std::pair<const char*, const char*> cases[] = {
       {"trunprogramaction", "! Program Name is empty\n! Target executable not specified.\nfailed"},

@@ -1,4 +1,7 @@
+#include "Core/Actions/Root.h"
+#include "Core/Utils/Files.h"
 #include "PlugIns/FileAndMiscPackage/MwLogVariableValues.h"
+#include "PlugIns/FileAndMiscPackage/MwVariablesSaveLoadAction.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
 
 namespace Brantex {
@@ -89,6 +92,21 @@ TEST_F(TTemplatesTest, SavedVariablesComeBackAsTheyWere) {
       EXPECT_EQ(Instance->GetProject()->GetVariables()->GetVariableValue("P").ToText(), "secret");
     }
   }
+}
+
+TEST_F(TTemplatesTest, TheKeyIsStoredEncrypted) {
+  const auto keyOf = [&] {
+    const PAction root = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction();
+    return std::static_pointer_cast<TMwVariablesSaveAction>(root->GetChildAction(0))->EncryptionKey;
+  };
+  Open("tmwvariablessaveaction cookie=\"an old, plain key\"");
+  EXPECT_EQ(keyOf(), "an old, plain key");
+  Instance->SaveProject(Folder / "saved.cvp5", false);
+  EXPECT_THAT(TFileReader::LoadFromFile("saved.cvp5"),
+              testing::AllOf(HasSubstr("cookie = "), Not(HasSubstr("plain key")), Not(HasSubstr("encryptionkey"))));
+  Instance = NewApplicationInstance(false);
+  Instance->LoadProject(Folder / "saved.cvp5", TProjectLogMode::DontLoad);
+  EXPECT_EQ(keyOf(), "an old, plain key");
 }
 
 TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {

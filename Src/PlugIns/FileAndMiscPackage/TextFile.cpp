@@ -27,13 +27,17 @@ std::string ReadBlock(int file, off_t from, size_t size) {
   return bytes;
 }
 
-// Only what is no plain ASCII tells the encodings without a mark apart; then the whole file must be looked at.
-TEncoding EncodingForMore(const std::string& path, const std::string& start, const std::string& text) {
+// The encoding in which a file goes on with a text. Long ones grow line by line, so the whole file is only read when its end tells nothing.
+TEncoding EncodingForMore(const std::string& path, int file, off_t size, const std::string& text) {
+  constexpr off_t kBlock = 4096;
   std::optional<TEncoding> encoding;
   bool hasMark = false;
-  DecodeText(start, encoding, &hasMark);
-  const bool isAscii = std::all_of(text.begin(), text.end(), [](char c) { return !(c & 0x80); });
-  return hasMark || isAscii ? *encoding : TTextFile::Read(path).Encoding;
+  DecodeText(ReadBlock(file, 0, 4), encoding, &hasMark);
+  if (hasMark || Text::IsAscii(text)) return *encoding;
+  std::string end = ReadBlock(file, std::max<off_t>(size - kBlock, 0), kBlock);
+  while (size > kBlock && !end.empty() && (end[0] & 0xC0) == 0x80) end.erase(0, 1);  // the rest of a character
+  if (Text::IsAscii(end)) return TTextFile::Read(path).Encoding;
+  return Text::IsValidUtf8(end) ? TEncoding::UTF8 : TEncoding::ANSI;
 }
 
 void AppendBytes(int file, off_t size, std::string_view bytes) {
@@ -44,9 +48,8 @@ void AppendBytes(int file, off_t size, std::string_view bytes) {
     if (count < 0) {
       const EOSError error(errno);
       struct stat info {};
-      const bool isLast = fstat(file, &info) == 0 && info.st_size == end;  // nobody wrote behind it
-      if (isLast) [[maybe_unused]]
-        int cut = ftruncate(file, size);
+      // Back to the old end, unless somebody wrote behind it meanwhile.
+      [[maybe_unused]] const bool isUndone = fstat(file, &info) == 0 && info.st_size == end && ftruncate(file, size) == 0;
       throw error;
     }
     end += count;
@@ -81,20 +84,13 @@ void TTextFile::Append(const std::string& path, const std::string& text, TEncodi
   TFinally closing([&] { close(file); });
   struct stat info {};
   fstat(file, &info);
-  std::string addition = text;
-  if (info.st_size > 0) {
-    constexpr off_t kBlock = 65536;  // of whole UTF-16 units
-    encoding = EncodingForMore(path, ReadBlock(file, 0, 4), text);
-    const std::string end = ReadBlock(file, std::max<off_t>(info.st_size / 2 * 2 - kBlock, 0), kBlock + 1);
-    addition = Text::Replace("\r\n" + text, "\r\n", LineBreakOf(encoding.Decode(end)));
-  }
+  const bool isEmpty = info.st_size == 0;
+  if (!isEmpty) encoding = EncodingForMore(path, file, info.st_size, text);
   try {
-    AppendBytes(file, info.st_size, encoding.EncodeWhole(addition));
+    AppendBytes(file, info.st_size, encoding.EncodeWhole((isEmpty ? "" : "\r\n") + text));
   } catch (const EOSError& e) {
     FailToWrite(path, e.Code);
   }
 }
-
-std::string LineBreakOf(std::string_view text) { return text.find('\n') != text.npos && text.find('\r') == text.npos ? "\n" : "\r\n"; }
 
 }  // namespace Brantex

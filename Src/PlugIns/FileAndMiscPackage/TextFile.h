@@ -26,7 +26,4 @@ class TTextFile {
   bool FHoldsAll = true;
 };
 
-// What breaks the lines that are added to a text: LF when it knows no other, else CR LF, which texts from a project have.
-std::string LineBreakOf(std::string_view text);
-
 }  // namespace Brantex

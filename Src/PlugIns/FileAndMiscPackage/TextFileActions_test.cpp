@@ -26,7 +26,7 @@ TEST_F(TTextFileActionsTest, NewTextTakesTheFormOfTheFile) {
       {"\xFC", "é", "\xFC\r\n\xE9", "\xE9\r\n\xFC"},
       {"\xFF\xFE\xFC\0"s, "é", "\xFF\xFE\xFC\0\r\0\n\0\xE9\0"s, "\xFF\xFE\xE9\0\r\0\n\0\xFC\0"s},
       {"\xEF\xBB\xBFx", "é", "\xEF\xBB\xBFx\r\né", "\xEF\xBB\xBFé\r\nx"},
-      {"a\n", "b\\nc", "a\n\nb\nc", "b\nc\na\n"},
+      {"a\nb", "c\\nd", "a\nb\r\nc\r\nd", "c\r\nd\r\na\nb"},
       {"a\r\n", "b", "a\r\n\r\nb", "b\r\na\r\n"},
       {"", "é", "\xE9\0"s, "\xFF\xFE\xE9\0"s},
   };
@@ -35,6 +35,14 @@ TEST_F(TTextFileActionsTest, NewTextTakesTheFormOfTheFile) {
     EXPECT_EQ(Written(before, options), atEnd);
     EXPECT_EQ(Written(before, options + " writetoposition=toStart"), atStart);
     EXPECT_EQ(Written(before, "encoding=UTF8 writetoposition=toOverwrite newcontent=x"), "\xEF\xBB\xBFx");
+  }
+}
+
+TEST_F(TTextFileActionsTest, ALongFileGoesOnInItsEncoding) {
+  for (size_t before : {4095, 4096, 9000}) {  // the last block begins within a character, with one, or holds none
+    const std::string text = "ü" + std::string(before, '.');
+    EXPECT_EQ(Written(text, "newcontent=é"), text + "\r\né") << before;
+    EXPECT_EQ(Written("\xFC" + text.substr(2), "newcontent=é"), "\xFC" + text.substr(2) + "\r\n\xE9") << before;
   }
 }
 

@@ -32,8 +32,9 @@ bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   }
   LogInfo("Setting variable: " + MwVariable);
   const TFileSetQuoteType quote = UseDefaultQuote ? fileSet.GetOutputQuoting() : QuoteType;
-  SetVariable(MwVariable, hasOwnSeparator ? fileSet.GetFileListAsString(quote, separator)
-                                          : fileSet.GetFileListAsString(quote, UseDefaultSeparator ? fileSet.GetOutputSeparator() : SeparatorType));
+  SetVariable(MwVariable, hasOwnSeparator
+                              ? fileSet.GetFileListAsString(quote, separator)
+                              : fileSet.GetFileListAsString(quote, UseDefaultSeparator ? fileSet.GetOutputSeparator() : SeparatorType));
   LogSuccess("Success");
   return true;
 }
@@ -59,7 +60,9 @@ bool TMwFileSetRefreshAction::DoFileSetOperation(IMwFileSet& fileSet) {
 // ---- What files see of them ------------------------------------------------------------------------------------------------------------
 
 const TClass& TFileSetBaseAction::Class() {
-  static const TClass& info = Describe<TFileSetBaseAction, TMwAction>("TFileSetBaseAction").Abstract().Published<&TFileSetBaseAction::FileSetName>("FileSetName");
+  static const TClass& info = Describe<TFileSetBaseAction, TMwAction>("TFileSetBaseAction")
+      .Abstract()
+      .Published<&TFileSetBaseAction::FileSetName>("FileSetName");
   return info;
 }
 
@@ -77,12 +80,14 @@ const TClass& TMwFileSetToVariableAction::Class() {
 }
 
 const TClass& TMwFileSetLogFilesAction::Class() {
-  static const TClass& info = Describe<TMwFileSetLogFilesAction, TFileSetBaseAction>("TMwFileSetLogFilesAction").StoredAs("action.fileset.logfiles");
+  static const TClass& info = Describe<TMwFileSetLogFilesAction, TFileSetBaseAction>("TMwFileSetLogFilesAction")
+      .StoredAs("action.fileset.logfiles");
   return info;
 }
 
 const TClass& TMwFileSetRefreshAction::Class() {
-  static const TClass& info = Describe<TMwFileSetRefreshAction, TFileSetBaseAction>("TMwFileSetRefreshAction").StoredAs("action.fileset.refresh");
+  static const TClass& info = Describe<TMwFileSetRefreshAction, TFileSetBaseAction>("TMwFileSetRefreshAction")
+      .StoredAs("action.fileset.refresh");
   return info;
 }
 

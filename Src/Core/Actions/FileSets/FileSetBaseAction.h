@@ -4,7 +4,8 @@
 
 namespace Brantex {
 
-// Base of the actions that do one thing with a file set. They hold it while they work, so that parallel branches work on it one after another.
+// Base of the actions that do one thing with a file set. They hold it while they work, so that parallel branches work on it one after
+// another.
 class TFileSetBaseAction : public TMwAction {
  public:
   CORVANE_CLASS(TFileSetBaseAction)

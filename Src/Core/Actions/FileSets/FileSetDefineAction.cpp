@@ -13,7 +13,8 @@ bool TMwFileSetDefineAction::Execute() {
     LogError(error);
     return false;
   }
-  const TAquiredObject<TMwFileSetObject> held(GetProjectObjectService(), name, TMwFileSetObject::kCategory);  // another branch may be reading it
+  // Another branch may be reading the list.
+  const TAquiredObject<TMwFileSetObject> held(GetProjectObjectService(), name, TMwFileSetObject::kCategory);
   try {
     files->RefreshFileSet(*this);
   } catch (const Exception& e) {
@@ -42,15 +43,18 @@ void TMwFileSetDefineAction::LogFiles(const TMwFileSetObject& files) {
   std::string lines;
   for (int i = 0; i < files.GetCount() && !IsStopped(); ++i) {
     lines.append(lines.empty() ? "" : "\r\n").append(files.GetFileList()[size_t(i)]);
-    if (IncludeDateSizeInLog) lines.append(", Size:").append(std::to_string(files.GetFileSize(i))).append(", Date:").append(DateTimeToStr(files.GetFileDate(i)));
+    if (IncludeDateSizeInLog)
+      lines.append(", Size:").append(std::to_string(files.GetFileSize(i))).append(", Date:").append(DateTimeToStr(files.GetFileDate(i)));
     if ((i + 1) % kMostLines == 0 || i + 1 == files.GetCount()) LogInfo(MaskPasswords(std::exchange(lines, {})));
   }
   EndMessageGroup(TStatusTag::Information);
 }
 
 void TMwFileSetDefineAction::LogSorting(const TMwFileSetObject& files) {
-  constexpr const char* texts[] = {"", "Files naturally sorted by name", "Files ASCII sorted by name", "Files sorted by size", "Files sorted by date"};
-  if (files.SortBy != TFileSetSorting::fsNone) LogInfo(std::string(texts[size_t(files.SortBy)]) + (files.SortAscending ? "" : " (Descending)"));
+  constexpr const char* texts[] = {"", "Files naturally sorted by name", "Files ASCII sorted by name", "Files sorted by size",
+                                   "Files sorted by date"};
+  if (files.SortBy != TFileSetSorting::fsNone)
+    LogInfo(std::string(texts[size_t(files.SortBy)]) + (files.SortAscending ? "" : " (Descending)"));
 }
 
 void TMwFileSetDefineAction::TerminateAction() {
@@ -66,7 +70,8 @@ void TMwFileSetDefineAction::SetBaseDirectory(const std::string& value) {
 
 void TMwFileSetDefineAction::GetPropertyAlias(TStrings& list) {
   TObjectDefineAction::GetPropertyAlias(list);
-  for (const char* line : {"FileSetName=FileSet Name", "FailIfNoFiles=Fail if no files found", "BaseDirectory=Base Directory"}) list.Add(line);
+  for (const char* line : {"FileSetName=FileSet Name", "FailIfNoFiles=Fail if no files found", "BaseDirectory=Base Directory"})
+    list.Add(line);
 }
 
 void TMwFileSetDefineAction::GetPropertyHelp(TStrings& list) {

@@ -50,7 +50,8 @@ bool TMwFileSetDeleteAction::DeleteFiles(const std::vector<std::string>& files) 
       DeleteEntry(path);
       LogDeletion("Deleted: " + path);
     } catch (const EOSError& e) {
-      SendMessage(MaskPasswords("Delete failed (" + e.Message() + ") : " + path), IgnoreDeleteFailures ? TStatusTag::Information : TStatusTag::Error);
+      SendMessage(MaskPasswords("Delete failed (" + e.Message() + ") : " + path),
+                  IgnoreDeleteFailures ? TStatusTag::Information : TStatusTag::Error);
       if (!IgnoreDeleteFailures) return false;
     }
   }
@@ -105,13 +106,16 @@ void TMwFileSetDeleteAction::DeleteFolder(const std::string& folder) {
 
 void TMwFileSetDeleteAction::GetPropertyAlias(TStrings& list) {
   TFileSetBaseAction::GetPropertyAlias(list);
-  for (const char* line : {"IgnoreDeleteFailures=Ignore delete failures", "LogEachFileDelete=Log each file deleted", "FileSetName=FileSet name"}) list.Add(line);
+  for (const char* line :
+       {"IgnoreDeleteFailures=Ignore delete failures", "LogEachFileDelete=Log each file deleted", "FileSetName=FileSet name"})
+    list.Add(line);
 }
 
 void TMwFileSetDeleteAction::GetPropertyHelp(TStrings& list) {
   TFileSetBaseAction::GetPropertyHelp(list);
   for (const char* line : {"IgnoreDeleteFailures=Do not fail the action or stop deleting files if a file fails to be deleted",
-                           "LogEachFileDelete=Write the filename to the log for each file as it's being deleted", "FileSetName=The name of the FileSet to use"}) {
+                           "LogEachFileDelete=Write the filename to the log for each file as it's being deleted",
+                           "FileSetName=The name of the FileSet to use"}) {
     list.Add(line);
   }
 }

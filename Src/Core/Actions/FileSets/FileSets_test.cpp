@@ -15,8 +15,8 @@ using ::testing::Not;
 struct TFileSetActions : TProjectRunTest {
   // Defines the set FS with a pattern.
   std::string Define(const std::string& pattern, const std::string& set = {}, const std::string& action = {}) {
-    return "action.fileset.define filesetname=FS includedatesizeinlog=false " + action + "\n  fileset basedirectory=\"" + Base + "\" " + set +
-           "\n    fileset.patternlist name=PATTERNLIST\n      fileset.pattern " + pattern + "\n";
+    return "action.fileset.define filesetname=FS includedatesizeinlog=false " + action + "\n  fileset basedirectory=\"" + Base + "\" " +
+           set + "\n    fileset.patternlist name=PATTERNLIST\n      fileset.pattern " + pattern + "\n";
   }
   // The log without the base directory.
   std::string RunBelow(const std::string& text) { return Text::Replace(Run(text), Base + "/", "~"); }
@@ -33,12 +33,16 @@ action.fileset.tovariable filesetname=FS mwvariable=X quotetype=qtSingle separat
 action.fileset.tovariable filesetname=FS mwvariable=Y usedefaultquote=true usedefaultseparator=true
 action.fileset.refresh filesetname=FS
 action.variable.set variablename=Y newvalue="%FS.Count% %FS.File(0)%"
-)"), "> FileSet define [ FS ]\nFileset Base directory is : " + Base + "\n~a b.txt\r\n~b.txt\nFiles ASCII sorted by name\nFileSet FS defined.\n"
-     "> FileSet log files [ fs ]\nUsing FileSet: fs\n~a b.txt\r\n~b.txt\nLogged 2 files\n"
-     "> FileSet to Variable [ FS ] -> [ X ]\nUsing FileSet: FS\nSetting variable: X\nSuccess\n"
-     "> FileSet to Variable [ FS ] -> [ Y ]\nUsing FileSet: FS\nSetting variable: Y\nSuccess\n"
-     "> FileSet Refresh [ FS ]\nUsing FileSet: FS\nFileset Base directory is : " + Base + "\nFiles found: 2\nFileSet FS refreshed\n"
-     "> Set Variable Y to [ 2 ~a b.txt ]\nVariable Y set to: 2 ~a b.txt\nSuccess\nok");
+)"),
+            "> FileSet define [ FS ]\nFileset Base directory is : " + Base +
+                "\n~a b.txt\r\n~b.txt\nFiles ASCII sorted by name\nFileSet FS defined.\n"
+                "> FileSet log files [ fs ]\nUsing FileSet: fs\n~a b.txt\r\n~b.txt\nLogged 2 files\n"
+                "> FileSet to Variable [ FS ] -> [ X ]\nUsing FileSet: FS\nSetting variable: X\nSuccess\n"
+                "> FileSet to Variable [ FS ] -> [ Y ]\nUsing FileSet: FS\nSetting variable: Y\nSuccess\n"
+                "> FileSet Refresh [ FS ]\nUsing FileSet: FS\nFileset Base directory is : " +
+                Base +
+                "\nFiles found: 2\nFileSet FS refreshed\n"
+                "> Set Variable Y to [ 2 ~a b.txt ]\nVariable Y set to: 2 ~a b.txt\nSuccess\nok");
   EXPECT_EQ(Variable("X"), "'" + Base + "/a b.txt'|'" + Base + "/b.txt'");
 }
 
@@ -48,7 +52,8 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
       {"action.fileset.define", "! File set name is blank\nfailed"},
       {"action.fileset.define filesetname=A", "! File set object is nil - have you set the file set name?\nfailed"},
       {"action.fileset.define filesetname=\"a b\"\n  fileset", "! File Set names cannot contain spaces.\nfailed"},
-      {"action.fileset.define filesetname=A\n  fileset", "! BaseDirectory is empty\n! Failed to define file set:\n! Failed to prepare FileSet.\nfailed"},
+      {"action.fileset.define filesetname=A\n  fileset",
+       "! BaseDirectory is empty\n! Failed to define file set:\n! Failed to prepare FileSet.\nfailed"},
       {Define("item=*.txt"), "\nNo files found\nFileSet FS defined.\nok"},
       {Define("item=*.txt", {}, "failifnofiles=true"), "\nNo files found\n! Unable to define fileset, no files found.\nfailed"},
       {"action.fileset.logfiles", "! File set name is not set\nfailed"},
@@ -110,8 +115,10 @@ TEST_F(TFileSetActions, ScriptsReadAndChangeASet) {
   const std::string script =
       "Action.Echo(FS.Name + FS.Count + FS.FileName(0) + '|' + FS.FileName(1) + '|' + FS.GetFileListEx(fsqtSingle, spTab)); "
       "var p = FS.IncludePatterns.AddPattern(); p.Item = '*.log'; var f = FS.Filters.AddFilter('size'); f.CompareBy = scMore; f.Size = 6; "
-      "FS.OutputSeparatorType = spSemiColon; FS.OutputQuoteType = fsqtNone; FS.Refresh(); Action.Echo(FS.GetFileList() + FS.GetTotalSize() + FS.IsEmpty); "
-      "Action.Echo(FS.IncludePatterns.IndexOf(p) + FS.IncludePatterns(1).Item + FS.Filters.Count + typeof FS.Filters.AddFilter('none') + FS.Filters.Count); "
+      "FS.OutputSeparatorType = spSemiColon; FS.OutputQuoteType = fsqtNone; FS.Refresh(); Action.Echo(FS.GetFileList() + FS.GetTotalSize() "
+      "+ FS.IsEmpty); "
+      "Action.Echo(FS.IncludePatterns.IndexOf(p) + FS.IncludePatterns(1).Item + FS.Filters.Count + typeof FS.Filters.AddFilter('none') + "
+      "FS.Filters.Count); "
       "for (var file of FS) Action.Echo(file);";
   EXPECT_THAT(RunBelow(Define("item=*.txt") + R"(
 action.group description=script
@@ -121,7 +128,8 @@ action.group description=script
 
 TEST_F(TFileSetActions, EveryFormOfAProjectKeepsTheWholeSet) {
   PProject project = Open(Define("item=\"src\\*.pas\" comment=\"a comment\" recurse=true includedattributes=DirectoriesOnly",
-                                 "outputseparator=spTab outputquoting=qtNone recursehiddensystem=true sortby=fsDate sortascending=true") + R"(
+                                 "outputseparator=spTab outputquoting=qtNone recursehiddensystem=true sortby=fsDate sortascending=true") +
+                          R"(
     fileset.patternlist name=EXCLUDEPATTERNLIST
       fileset.pattern item=bin\\
     fileset.filterlist
@@ -130,10 +138,12 @@ TEST_F(TFileSetActions, EveryFormOfAProjectKeepsTheWholeSet) {
       fileset.filter.attribs attribs=rH
       fileset.filter.date thedatetime=45000.25 thedatetimeasstr=%NOW% when=swEqual granularity=4294967295 filedateattrib=daAccessed
       fileset.filter.size size=4294967295 compareby=scEqual units=fsuGBs
-)")->GetProject();
+)")
+                         ->GetProject();
   const auto asText = [](const PProject& project) { return TDSLWriter::WriteToStream(project, TEncoding::UTF8); };
   const std::string text = asText(project);
-  for (const char* part : {"item = src", "comment = \"a comment\"", "sortby = fsDate", "granularity = 4294967295", "thedatetime = 45000.25", "attribs = r.H."}) {
+  for (const char* part : {"item = src", "comment = \"a comment\"", "sortby = fsDate", "granularity = 4294967295", "thedatetime = 45000.25",
+                           "attribs = r.H."}) {
     EXPECT_THAT(text, HasSubstr(part));
   }
   for (const char* name : {"a.cvp5", "a.cvx5", "a.cvz5", "a.bxxml"}) {

@@ -11,8 +11,8 @@ constexpr TEventScript kScripts[] = {
     {"OnFirstRun", nullptr}, {"OnAfterInitialisation", "IterationCount"}, {"OnAfterEachIteration", "Iteration"}, {"OnBeforeEachIteration", "Iteration"}};
 
 void RunScript(TMwAction& action, const TEventScript& event, int number) {
-  auto script = action.GetScriptByName(event.Name);
-  if (!script || script->GetScript().empty()) return;
+  auto script = action.GetScriptToRun(event.Name);
+  if (!script) return;
   script->GetParams().SetValue("Action", TVariant(action.shared_from_this()));
   if (event.Parameter) script->GetParams().SetValue(event.Parameter, number);
   TVariant error;

@@ -55,7 +55,8 @@ bool TMwPropertySetIncAction::DoPropertySetOperation(IPropertySet& set) {
   const auto number = TryStrToInt(value);
   const int64_t result = number.value_or(0) + IncrementBy;
   if (!number || result != int32_t(result)) {
-    LogError("Error converting property value \"" + value + "\" to integer: '" + (number ? std::to_string(result) : value) + "' is not a valid integer value");
+    LogError("Error converting property value \"" + value + "\" to integer: '" + (number ? std::to_string(result) : value) +
+             "' is not a valid integer value");
     return false;
   }
   set.SetPropertyAsString(name, std::to_string(result), false);
@@ -125,7 +126,8 @@ const TClass& TMwPropertySetIncAction::Class() {
 }
 
 const TClass& TMwPropertySetLogAction::Class() {
-  static const TClass& info = Describe<TMwPropertySetLogAction, TPropertySetBaseAction>("TMwPropertySetLogAction").StoredAs("action.propertyset.logvalues");
+  static const TClass& info = Describe<TMwPropertySetLogAction, TPropertySetBaseAction>("TMwPropertySetLogAction")
+      .StoredAs("action.propertyset.logvalues");
   return info;
 }
 

@@ -23,7 +23,8 @@ bool TMwPropertySetLoadAction::ReportLoaded() {
 
 bool TMwPropertySetLoadFromINIAction::DoPropertySetOperation(IPropertySet& set) {
   std::string fileName, section;
-  if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true)) return false;
+  if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true))
+    return false;
   if (!TPathUtils::FileExists(fileName)) return Missing(set, "INI file not found: " + fileName, FailIfFileMissing);
   const TBrantexIniFile file(fileName);
   if (!file.SectionExists(section)) return Missing(set, "Section not found: " + section, FailIfFileMissing);

@@ -38,12 +38,15 @@ action.propertyset.incvalue propertysetname=V theproperty=None
 action.propertyset.tovariable propertysetname=V mwvariable=X chosenproperties="MajorVersion\nMinorVersion\nBuildVersion" prefix=v separator=. padlength=2 padcharacter=0
 action.propertyset.logvalues propertysetname=V
 action.group description="%V% %V.BuildVersion%"
-)"), "> PropertySet assign properties [ v ]\nSetting 2 property values on PropertySet V\nProperty BuildVersion set to 17\n"
-     "> PropertySet [ V ] increment [ MinorVersion ]\nProperty MinorVersion is now 1\n> PropertySet [ V ] increment [ None ]\n"
-     "> PropertySet  [ V ] To Variable [ X ]\nX set to v05.01.17\n> PropertySet log current values [ V ]\n"
-     "Property AutoUpdateFileVersionString is set to True\nProperty AutoUpdateProductVersionString is set to True\nProperty BuildVersion is set to 17\n"
-     "Property LinkProductVersion is set to True\nProperty MajorVersion is set to 5\nProperty MinorVersion is set to 1\nProperty ReleaseVersion is set to 0\n"
-     "> 5.1.0.17 17\nok");
+)"),
+            "> PropertySet assign properties [ v ]\nSetting 2 property values on PropertySet V\nProperty BuildVersion set to 17\n"
+            "> PropertySet [ V ] increment [ MinorVersion ]\nProperty MinorVersion is now 1\n> PropertySet [ V ] increment [ None ]\n"
+            "> PropertySet  [ V ] To Variable [ X ]\nX set to v05.01.17\n> PropertySet log current values [ V ]\n"
+            "Property AutoUpdateFileVersionString is set to True\nProperty AutoUpdateProductVersionString is set to True\nProperty "
+            "BuildVersion is set to 17\n"
+            "Property LinkProductVersion is set to True\nProperty MajorVersion is set to 5\nProperty MinorVersion is set to 1\nProperty "
+            "ReleaseVersion is set to 0\n"
+            "> 5.1.0.17 17\nok");
 }
 
 TEST_F(TPropertySetActions, FailuresSayWhatWentWrong) {
@@ -76,13 +79,15 @@ TEST_F(TPropertySetActions, EveryStoreGivesTheValuesBack) {
   const std::string ini = Folder / "a.ini";
   WriteAll(ini, "[Other]\nkept=1\n[S]\nold=1\n");
   const std::pair<std::string, std::string> stores[] = {
-      {"action.propertyset.savetoini propertysetname=V section=S inifilename=" + ini, "action.propertyset.loadfromini propertysetname=V section=S inifilename=" + ini},
+      {"action.propertyset.savetoini propertysetname=V section=S inifilename=" + ini,
+       "action.propertyset.loadfromini propertysetname=V section=S inifilename=" + ini},
       {"action.propertyset.savetoregistry propertysetname=V regroot=2147483649 regkey=Software\\\\\\\\%TWO%",
        "action.propertyset.loadfromreg propertysetname=V regroot=2147483649 regkey=Software\\\\\\\\2"},
       {"action.propertyset.savetomwd propertysetname=V", "action.propertyset.loadfrommwd propertysetname=V"}};
   for (const auto& [save, load] : stores) {
-    const std::string log = RunWithSet(save + "\naction.propertyset.setvalues propertysetname=V valuestoset=MajorVersion=True setvaluesto=0\n" + load +
-                                       "\naction.group description=%V%\n");
+    const std::string log =
+        RunWithSet(save + "\naction.propertyset.setvalues propertysetname=V valuestoset=MajorVersion=True setvaluesto=0\n" + load +
+                   "\naction.group description=%V%\n");
     EXPECT_THAT(log, AllOf(HasSubstr("PropertySet saved"), EndsWith("PropertySet loaded\n> 5.2.0.0\nok"))) << save;
   }
   const TBrantexIniFile file(ini);
@@ -96,7 +101,8 @@ TEST_F(TPropertySetActions, EveryStoreGivesTheValuesBack) {
 
 TEST_F(TPropertySetActions, DefaultsStandInForWhatIsMissing) {
   WriteAll(Folder / "a.ini", "[S]\nMinorVersion=8\n");
-  const std::string load = "action.propertyset.loadfromini propertysetname=V valuestoset=MajorVersion=True setvaluesto=7 inifilename=" + (Folder / "a.ini");
+  const std::string load =
+      "action.propertyset.loadfromini propertysetname=V valuestoset=MajorVersion=True setvaluesto=7 inifilename=" + (Folder / "a.ini");
   EXPECT_THAT(RunWithSet(load + " section=S\naction.group description=%V%"),
               EndsWith("\nLoading default values\nProperty MajorVersion set to 7\n[MinorVersion]\nPropertySet loaded\n> 7.8.0.0\nok"));
   EXPECT_THAT(RunWithSet(load + " section=T failiffilemissing=false\naction.group description=%V%"),
@@ -126,8 +132,10 @@ action.propertyset.tovariable propertysetname=N mwvariable=X chosenproperties=Ti
 }
 
 TEST_F(TPropertySetActions, EveryFormOfAProjectKeepsItsSets) {
-  TMwPropertySetTypeRegistry::RegisterUserPropertySet(
-      {"My Build.Info", {{"Number", TMwUserActionPropertyType::ptInteger, "1"}, {"Notes", TMwUserActionPropertyType::ptString, ""}, {"Done", TMwUserActionPropertyType::ptBoolean, ""}}});
+  TMwPropertySetTypeRegistry::RegisterUserPropertySet({"My Build.Info",
+                                                       {{"Number", TMwUserActionPropertyType::ptInteger, "1"},
+                                                        {"Notes", TMwUserActionPropertyType::ptString, ""},
+                                                        {"Done", TMwUserActionPropertyType::ptBoolean, ""}}});
   const auto load = [](const std::string& file) { return TProjectReaderFactory::CreateReader(file)->LoadFromFile(file); };
   WriteAll(Folder / "source.cvp5", TProjectText::From(R"(
 action.propertyset.define propertysetname=A excludedproperties="MajorVersion\n"
@@ -140,7 +148,8 @@ action.propertyset.define propertysetname=C
   const PProject project = load(Folder / "source.cvp5");
   const auto asText = [](const PProject& project) { return TDSLWriter::WriteToStream(project, TEncoding::UTF8); };
   const std::string text = asText(project);
-  for (const char* part : {"companyname = \"us & them\"", "filemajorversion = 6", "as.number = 5", "as.done = True", "productversion = 5"}) EXPECT_THAT(text, HasSubstr(part));
+  for (const char* part : {"companyname = \"us & them\"", "filemajorversion = 6", "as.number = 5", "as.done = True", "productversion = 5"})
+    EXPECT_THAT(text, HasSubstr(part));
   for (const char* name : {"a.cvp5", "a.cvx5", "a.cvz5", "a.bxxml"}) {
     EXPECT_EQ(asText(load(SaveProjectFile(project, Folder / name))), text) << name;
   }

@@ -15,7 +15,8 @@ TMwPropertySetSaveAction::TValues TMwPropertySetSaveAction::ValuesOf(IPropertySe
 
 bool TMwPropertySetSaveToINIAction::DoPropertySetOperation(IPropertySet& set) {
   std::string fileName, section;
-  if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true)) return false;
+  if (!TryExpandExpression("INI File name", INIFilename, fileName, true) || !TryExpandExpression("Section", Section, section, true))
+    return false;
   try {
     TBrantexIniFile(fileName).ReplaceSection(section, ValuesOf(set));
   } catch (const Exception& e) {
@@ -83,7 +84,8 @@ const TClass& TMwPropertySetSaveToRegAction::Class() {
 
 const TClass& TMwPropertySetSaveToMWDAction::Class() {
   static const TClass& info =
-      Describe<TMwPropertySetSaveToMWDAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToMWDAction").StoredAs("action.propertyset.savetomwd");
+      Describe<TMwPropertySetSaveToMWDAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToMWDAction")
+      .StoredAs("action.propertyset.savetomwd");
   return info;
 }
 

@@ -1,5 +1,8 @@
 #include "Core/Libraries/HttpClient/HttpClient.h"
 
+#include <netinet/in.h>
+#include <sys/socket.h>
+
 #include "Core/Libraries/HttpClient/TestServer.h"
 #include "Platform/Text.h"
 
@@ -27,6 +30,23 @@ struct HttpClient : testing::Test {
 };
 
 std::string FirstLine(const std::string& text) { return text.substr(0, text.find('\n')); }
+
+// Takes connections and says nothing.
+class TSilentServer {
+ public:
+  TSilentServer() : FSocket(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+    sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+    socklen_t size = sizeof address;
+    auto* any = reinterpret_cast<sockaddr*>(&address);
+    bool listens = bind(FSocket.Get(), any, size) == 0 && listen(FSocket.Get(), 5) == 0 && getsockname(FSocket.Get(), any, &size) == 0;
+    if (!listens) throw EOSError(errno);
+    Port = ntohs(address.sin_port);
+  }
+  int Port;
+
+ private:
+  TFileHandle FSocket;
+};
 
 constexpr auto kRefusedLogin = "12015 : Login failure.";
 
@@ -80,6 +100,7 @@ TEST_F(HttpClient, RedirectsKeepWhatWasSent) {
 
 TEST_F(HttpClient, ServersMayFail) {
   EXPECT_EQ(Get("/broken"), "12030 : Connection error.");
+  EXPECT_EQ(Get("/otherwise"), "12152 : Invalid server response.");
   auto slow = Client->CreateRequest("/slow");
   slow->ResponseTimeout = 100;
   EXPECT_EQ(Send(Client, slow), "12002 Timed out: Timeout.");
@@ -87,6 +108,14 @@ TEST_F(HttpClient, ServersMayFail) {
   EXPECT_EQ(Send(Client, slow), "87 Timeout values must be non-negative");
   EXPECT_EQ(FirstLine(Get("/x")), "GET /x") << "the client is ready for the next request";
 
+  TSilentServer silent;
+  Client->SetBaseUri("https://127.0.0.1:" + std::to_string(silent.Port));
+  auto unconnected = Client->CreateRequest("/");
+  unconnected->ConnectionTimeout = 100;
+  EXPECT_EQ(Send(Client, unconnected), "12002 : Timeout.");
+
+  Client->SetBaseUri(Server.Address("https"));
+  EXPECT_EQ(Get("/"), "12157 : An error occurred with a secure channel.");
   std::string closed = std::make_unique<TTestServer>(kScript)->Address();
   Client->SetBaseUri(closed);
   EXPECT_EQ(Get("/"), "12029 : Cannot connect.");

@@ -25,14 +25,13 @@ int64_t Seconds(TDateTime date, double offset = 0) { return int64_t(std::nearbyi
 
 }  // namespace
 
-const TFoundFile::TInfo& TFoundFile::Ask() const {
-  FIsKnown = true;
+TFileSetFileInfo GetFileSetFileInfo(const std::string& path) {
   struct statx found {};
   const unsigned wanted = STATX_TYPE | STATX_MODE | STATX_SIZE | STATX_MTIME | STATX_ATIME | STATX_BTIME;
-  const bool exists = statx(AT_FDCWD, Path.c_str(), AT_STATX_DONT_SYNC, wanted, &found) == 0 ||
-                      statx(AT_FDCWD, Path.c_str(), AT_SYMLINK_NOFOLLOW, wanted, &found) == 0;  // a link that leads nowhere
-  if (exists) FInfo = {int64_t(found.stx_size), found.stx_btime.tv_sec, found.stx_mtime.tv_sec, found.stx_atime.tv_sec, found.stx_mode};
-  return FInfo;
+  const bool exists = statx(AT_FDCWD, path.c_str(), AT_STATX_DONT_SYNC, wanted, &found) == 0 ||
+                      statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, wanted, &found) == 0;  // a link that leads nowhere
+  if (!exists) return {};
+  return {int64_t(found.stx_size), found.stx_btime.tv_sec, found.stx_mtime.tv_sec, found.stx_atime.tv_sec, found.stx_mode};
 }
 
 // ---- Texts -----------------------------------------------------------------------------------------------------------------------------
@@ -60,7 +59,8 @@ bool TMwFileSetFilterPathContains::TestMatch(const TFoundFile& file) {
   const std::string& text = FExpandedText ? *FExpandedText : CompareText;
   if (text.empty()) return true;
   if (!IsRegExp) return Contains(file.Path, TPathUtils::Native(text), CaseSensitive);
-  if (!FExpression) FExpression = std::make_shared<TRegularExpression>(text, CaseSensitive ? RegExOptions() : RegExOptions{RegExOption::IgnoreCase});
+  if (!FExpression)
+    FExpression = std::make_shared<TRegularExpression>(text, CaseSensitive ? RegExOptions() : RegExOptions{RegExOption::IgnoreCase});
   return FExpression->IsMatch(file.Path);
 }
 
@@ -108,8 +108,10 @@ bool TMwFileSetFilterDate::Prepare(IMwActionInternal* action) {
 }
 
 bool TMwFileSetFilterDate::TestMatch(const TFoundFile& file) {
-  const TFoundFile::TInfo& info = file.Info();
-  const int64_t time = FileDateAttrib == TFileDateAttrib::daCreated ? info.Created : FileDateAttrib == TFileDateAttrib::daModified ? info.Modified : info.Accessed;
+  const TFileSetFileInfo& info = file.Info();
+  const int64_t time = FileDateAttrib == TFileDateAttrib::daCreated    ? info.Created
+                       : FileDateAttrib == TFileDateAttrib::daModified ? info.Modified
+                                                                       : info.Accessed;
   // Times count in steps of two seconds. One that the file system doesn't keep lies before all others.
   const int64_t date = Seconds(time == 0 ? TDateTime{-1} : FromUnixTime(double(time & ~1ll)));
   const TDateTime wanted = FExpandedDateTime.Value == 0 ? TheDateTime : FExpandedDateTime;

@@ -13,24 +13,28 @@ CORVANE_ENUM(TSizeCompare, "scLess", "scMore", "scEqual")
 enum class TFileSizeUnits { fsuBytes, fsuKBs, fsuMBs, fsuGBs };
 CORVANE_ENUM(TFileSizeUnits, "fsuBytes", "fsuKBs", "fsuMBs", "fsuGBs")
 
-// A file or folder that the walk has found. The file system is asked about it only when somebody wants to know.
+// What the file system says of a file, of a link what it leads to; all 0 when the file is gone. Times are seconds since 1970.
+struct TFileSetFileInfo {
+  int64_t Size = 0, Created = 0, Modified = 0, Accessed = 0;
+  unsigned Mode = 0;
+};
+TFileSetFileInfo GetFileSetFileInfo(const std::string& path);
+
+// A file or folder that the walk has found.
 class TFoundFile {
  public:
-  struct TInfo {  // of what a link leads to; all 0 when the file is gone. Times are seconds since 1970
-    int64_t Size = 0, Created = 0, Modified = 0, Accessed = 0;
-    unsigned Mode = 0;
-  };
   TFoundFile(std::string path, bool isFolder) : Path(std::move(path)), IsFolder(isFolder) {}
-  const TInfo& Info() const { return FIsKnown ? FInfo : Ask(); }
   std::string_view Name() const { return std::string_view(Path).substr(Path.rfind('/') + 1); }
+  const TFileSetFileInfo& Info() const {
+    if (!FInfo) FInfo = GetFileSetFileInfo(Path);
+    return *FInfo;
+  }
 
   std::string Path;
   bool IsFolder;
 
  private:
-  const TInfo& Ask() const;
-  mutable bool FIsKnown = false;
-  mutable TInfo FInfo;
+  mutable std::optional<TFileSetFileInfo> FInfo;
 };
 
 // A test that every file of a set must pass.
@@ -75,7 +79,8 @@ class TMwFileSetFilterPathContains : public TMwFileSetFilter {
   std::shared_ptr<const class TRegularExpression> FExpression;
 };
 
-// A file is read-only when its owner may not write it, hidden when its name begins with a dot, never a system file, and always to be archived.
+// A file is read-only when its owner may not write it, hidden when its name begins with a dot, never a system file, and always to be
+// archived.
 class TMwFileSetFilterAttribs : public TMwFileSetFilter {
  public:
   CORVANE_CLASS(TMwFileSetFilterAttribs)

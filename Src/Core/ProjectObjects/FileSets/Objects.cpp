@@ -23,11 +23,15 @@ void TMwFileSetObject::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TMwFileSetObject::AddChildObject(const TSerializable& child) {
-  if (auto patterns = Supports<TMwFileSetPatternList>(child)) (Text::Same(patterns->Name, "PATTERNLIST") ? FPatternList : FExcludePatternList) = patterns;
+  if (auto patterns = Supports<TMwFileSetPatternList>(child))
+    (Text::Same(patterns->Name, "PATTERNLIST") ? FPatternList : FExcludePatternList) = patterns;
   else if (auto filters = Supports<TMwFileSetFilterList>(child)) FFilterList = filters;
 }
 
-void TMwFileSetObject::Reset() { SetFiles({}); }
+void TMwFileSetObject::Reset() {
+  FFiles.clear();
+  FInfos.clear();
+}
 
 // ---- Finding files ---------------------------------------------------------------------------------------------------------------------
 
@@ -66,20 +70,31 @@ void TMwFileSetObject::Find(IMwActionInternal* action) {
   if (FExpandedBaseDirectory.empty()) return;
   TFileSetWalk walk({FExpandedBaseDirectory, RecurseHiddenSystem, *FExcludePatternList, *FFilterList, action});
   for (const auto& pattern : FPatternList->Items()) walk.Include(*pattern);
-  SetFiles(walk.TakeFiles());
+  FFiles = walk.TakeFiles();
 }
 
-void TMwFileSetObject::SetFiles(std::vector<TFoundFile> files) {
-  FFiles.clear();
-  FRecords.clear();
-  FTotalSize = 0;
-  FFiles.reserve(files.size());
-  FRecords.reserve(files.size());
-  for (TFoundFile& file : files) {
-    FRecords.push_back({file.Info().Size, file.Info().Modified});
-    FTotalSize += file.Info().Size;
-    FFiles.push_back(std::move(file.Path));
-  }
+// The file system is asked from several threads, since it answers them side by side.
+const std::vector<TFileSetFileInfo>& TMwFileSetObject::Infos() const {
+  constexpr size_t kBlock = 500, kMostThreads = 4;
+  if (FInfos.size() == FFiles.size()) return FInfos;
+  FInfos.resize(FFiles.size());
+  std::atomic<size_t> next = 0;
+  const auto ask = [&] {
+    for (size_t start; (start = next.fetch_add(kBlock)) < FFiles.size();) {
+      for (size_t i = start; i < std::min(start + kBlock, FFiles.size()); ++i) FInfos[i] = GetFileSetFileInfo(FFiles[i]);
+    }
+  };
+  std::vector<std::jthread> helpers;
+  while (helpers.size() + 1 < std::min(kMostThreads, FFiles.size() / kBlock)) helpers.emplace_back(ask);
+  ask();
+  helpers.clear();
+  return FInfos;
+}
+
+int64_t TMwFileSetObject::GetTotalSize() const {
+  int64_t total = 0;
+  for (const TFileSetFileInfo& info : Infos()) total += info.Size;
+  return total;
 }
 
 // ---- Sorting ---------------------------------------------------------------------------------------------------------------------------
@@ -91,8 +106,8 @@ void TMwFileSetObject::Sort() {
     case TFileSetSorting::fsNone: return;  // as they were found
     case TFileSetSorting::fsNameNatural: return SortFilesBy([&](size_t i) { return NaturalSortKey(name(i)); });
     case TFileSetSorting::fsNameASCII: return SortFilesBy([&](size_t i) { return Text::Lower(name(i)); });
-    case TFileSetSorting::fsSize: return SortFilesBy([&](size_t i) { return FRecords[i].Size; });
-    case TFileSetSorting::fsDate: return SortFilesBy([&](size_t i) { return FRecords[i].Modified; });
+    case TFileSetSorting::fsSize: return SortFilesBy([&](size_t i) { return Infos()[i].Size; });
+    case TFileSetSorting::fsDate: return SortFilesBy([&](size_t i) { return Infos()[i].Modified; });
   }
 }
 
@@ -106,14 +121,13 @@ void TMwFileSetObject::SortFilesBy(F keyOf) {
     if (a.first == b.first) return a.second < b.second;
     return SortAscending ? a.first < b.first : b.first < a.first;
   });
-  std::vector<std::string> files(FFiles.size());
-  std::vector<TFileRec> records(FFiles.size());
-  for (size_t i = 0; i < order.size(); ++i) {
-    files[i] = std::move(FFiles[order[i].second]);
-    records[i] = FRecords[order[i].second];
-  }
-  FFiles = std::move(files);
-  FRecords = std::move(records);
+  const auto rearrange = [&](auto& items) {
+    std::remove_reference_t<decltype(items)> sorted(items.size());
+    for (size_t i = 0; i < items.size(); ++i) sorted[i] = std::move(items[order[i].second]);
+    items = std::move(sorted);
+  };
+  rearrange(FFiles);
+  rearrange(FInfos);
 }
 
 // ---- Texts -----------------------------------------------------------------------------------------------------------------------------

@@ -23,9 +23,10 @@ class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
   void RefreshFileSet(IMwActionInternal& action) override;
   void Refresh() override;
   const std::vector<std::string>& GetFileList() const override { return FFiles; }
-  int64_t GetTotalSize() const override { return FTotalSize; }
-  int64_t GetFileSize(int index) const { return FRecords.at(size_t(index)).Size; }
-  TDateTime GetFileDate(int index) const { return FromUnixTime(double(FRecords.at(size_t(index)).Modified)); }  // of the last write
+  // Sizes and dates are as they were when somebody first asked for one of them after the files were found.
+  int64_t GetTotalSize() const override;
+  int64_t GetFileSize(int index) const { return Infos().at(size_t(index)).Size; }
+  TDateTime GetFileDate(int index) const { return FromUnixTime(double(Infos().at(size_t(index)).Modified)); }  // of the last write
 
   std::string GetBaseDirectory() const override { return FBaseDirectory; }
   void SetBaseDirectory(const std::string& value) override { FBaseDirectory = value; }
@@ -53,16 +54,13 @@ class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
   void AddChildObject(const TSerializable& child) override;
 
  private:
-  struct TFileRec {
-    int64_t Size, Modified;  // seconds since 1970
-  };
   template <class T>
   static void Take(std::shared_ptr<T>& list, const std::shared_ptr<T>& value) {
     if (value) list = value;
   }
   bool Prepare(IMwActionInternal* action);
   void Find(IMwActionInternal* action);
-  void SetFiles(std::vector<TFoundFile> files);
+  const std::vector<TFileSetFileInfo>& Infos() const;
   void Sort();
   template <class F>
   void SortFilesBy(F keyOf);
@@ -80,8 +78,7 @@ class TMwFileSetObject : public TSerializableObject, public IMwFileSet {
   std::shared_ptr<TMwFileSetFilterList> FFilterList;
   bool FIsPrepared = false;
   std::vector<std::string> FFiles;
-  std::vector<TFileRec> FRecords;  // one for each file
-  int64_t FTotalSize = 0;
+  mutable std::vector<TFileSetFileInfo> FInfos;  // one for each file, or none yet
 };
 
 // What an editor offers: the file sets of the open project. None outside an editor host.

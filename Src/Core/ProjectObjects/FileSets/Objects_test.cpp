@@ -43,7 +43,9 @@ struct TFileSetTest : ::testing::Test {
   void Make(std::initializer_list<std::string> files) {
     for (const std::string& file : files) WriteAll(Folder.Path / file, file);
   }
-  std::shared_ptr<TMwFileSetPattern> Include(const std::string& item, bool recurse = false) { return Pattern(*Set->GetPatternList(), item, recurse); }
+  std::shared_ptr<TMwFileSetPattern> Include(const std::string& item, bool recurse = false) {
+    return Pattern(*Set->GetPatternList(), item, recurse);
+  }
   void Exclude(const std::string& item) { Pattern(*Set->GetExcludePatternList(), item, false); }
   template <class T>
   std::shared_ptr<T> Filter() {
@@ -56,7 +58,8 @@ struct TFileSetTest : ::testing::Test {
   std::string Found() {
     Set->RefreshFileSet(Action);
     std::string names;
-    for (const std::string& file : Set->GetFileList()) names.append(names.empty() ? "" : " ").append(file.substr(Folder.Path.string().size() + 1));
+    for (const std::string& file : Set->GetFileList())
+      names.append(names.empty() ? "" : " ").append(file.substr(Folder.Path.string().size() + 1));
     return names;
   }
   static std::shared_ptr<TMwFileSetPattern> Pattern(TMwFileSetPatternList& list, const std::string& item, bool recurse) {
@@ -72,8 +75,8 @@ struct TFileSetTest : ::testing::Test {
 };
 
 TEST_F(TFileSetTest, PatternsSelectFoldersAndNames) {
-  Make({"a.txt", "B.TXT", "README", "x.bak", "src/y.pas", "src/sub/z.pas", "a/src/x.pas", "a/src/b/src/w.pas", "docs/guide.txt", "docs/img/p.png", "bin/o.txt",
-        "a/bin/o.txt", "logs/l.txt", "logs/old/m.txt", ".git/config.txt"});
+  Make({"a.txt", "B.TXT", "README", "x.bak", "src/y.pas", "src/sub/z.pas", "a/src/x.pas", "a/src/b/src/w.pas", "docs/guide.txt",
+        "docs/img/p.png", "bin/o.txt", "a/bin/o.txt", "logs/l.txt", "logs/old/m.txt", ".git/config.txt"});
   const struct {
     const char* Include;
     bool Recurse;
@@ -118,9 +121,12 @@ TEST_F(TFileSetTest, FilesOfTwoPatternsAreListedOnceAndSortedAsTold) {
   Include("b*.txt");
   Include("sub\\*.txt");
   const std::tuple<TFileSetSorting, bool, const char*> cases[] = {
-      {TFileSetSorting::fsNone, false, "B9.txt a.txt b10.txt sub/c.txt"},      {TFileSetSorting::fsNone, true, "B9.txt a.txt b10.txt sub/c.txt"},
-      {TFileSetSorting::fsNameNatural, true, "a.txt B9.txt b10.txt sub/c.txt"}, {TFileSetSorting::fsNameASCII, true, "a.txt b10.txt B9.txt sub/c.txt"},
-      {TFileSetSorting::fsNameASCII, false, "sub/c.txt B9.txt b10.txt a.txt"},  {TFileSetSorting::fsSize, false, "a.txt sub/c.txt b10.txt B9.txt"},
+      {TFileSetSorting::fsNone, false, "B9.txt a.txt b10.txt sub/c.txt"},
+      {TFileSetSorting::fsNone, true, "B9.txt a.txt b10.txt sub/c.txt"},
+      {TFileSetSorting::fsNameNatural, true, "a.txt B9.txt b10.txt sub/c.txt"},
+      {TFileSetSorting::fsNameASCII, true, "a.txt b10.txt B9.txt sub/c.txt"},
+      {TFileSetSorting::fsNameASCII, false, "sub/c.txt B9.txt b10.txt a.txt"},
+      {TFileSetSorting::fsSize, false, "a.txt sub/c.txt b10.txt B9.txt"},
       {TFileSetSorting::fsDate, true, "b10.txt a.txt sub/c.txt B9.txt"},
   };
   for (const auto& [sorting, ascending, files] : cases) {

@@ -21,7 +21,9 @@ class TMwFileSetPattern : public TSerializableObject {
   TIncludedAttributes IncludedAttributes = TIncludedAttributes::FilesAndDirectories;
 
   bool GetDirectoriesOnly() const { return IncludedAttributes == TIncludedAttributes::DirectoriesOnly; }
-  void SetDirectoriesOnly(bool value) { IncludedAttributes = value ? TIncludedAttributes::DirectoriesOnly : TIncludedAttributes::FilesOnly; }
+  void SetDirectoriesOnly(bool value) {
+    IncludedAttributes = value ? TIncludedAttributes::DirectoriesOnly : TIncludedAttributes::FilesOnly;
+  }
 
   // Expands the item for an action, which says why when that fails; without one it is taken as it is.
   bool Prepare(IMwActionInternal* action, bool isInclude);

@@ -9,7 +9,8 @@
 
 namespace Brantex {
 
-TFileSetWalk::TFileSetWalk(const TSettings& settings) : FSettings(settings), FBase(TPathUtils::EnsureTrailingDelimiter(settings.BaseDirectory)) {
+TFileSetWalk::TFileSetWalk(const TSettings& settings)
+    : FSettings(settings), FBase(TPathUtils::EnsureTrailingDelimiter(settings.BaseDirectory)) {
   for (const auto& pattern : settings.Excluded.Items()) {
     TExcluded excluded{TFileSetPatternParts(pattern->GetExpandedItem(), {}), {}};
     if (!excluded.Parts.Mask.empty()) excluded.Mask.emplace(excluded.Parts.Mask);
@@ -18,7 +19,7 @@ TFileSetWalk::TFileSetWalk(const TSettings& settings) : FSettings(settings), FBa
 }
 
 void TFileSetWalk::Include(const TMwFileSetPattern& pattern) {
-  for (size_t i = FFound.size(); i < FFiles.size(); ++i) FFound.insert(FFiles[i].Path);
+  for (size_t i = FFound.size(); i < FFiles.size(); ++i) FFound.insert(FFiles[i]);
   FPattern = &pattern;
   FParts.emplace(pattern.GetExpandedItem(), "*.*");
   FMask.emplace(FParts->Mask);
@@ -50,7 +51,8 @@ TFileSetWalk::TEntry TFileSetWalk::Entry(int folder, const char* name, unsigned 
 bool TFileSetWalk::ReadFolder(const std::string& folder, std::vector<TEntry>& entries) {
   DIR* dir = opendir(folder.c_str());
   if (!dir) {
-    if (errno != ENOENT && errno != ENOTDIR && FSettings.Action) FSettings.Action->LogWarning("Cannot read folder " + folder + ": " + SystemMessage(errno));
+    if (errno != ENOENT && errno != ENOTDIR && FSettings.Action)
+      FSettings.Action->LogWarning("Cannot read folder " + folder + ": " + SystemMessage(errno));
     return false;
   }
   TFinally closing([&] { closedir(dir); });
@@ -67,19 +69,18 @@ void TFileSetWalk::ListFolder(const std::string& folder, const std::vector<TEntr
   const std::vector<const TMask*> excluded = MasksFor(std::string_view(folder).substr(FBase.size() - 1));
   const TIncludedAttributes wanted = FPattern->IncludedAttributes;
   for (const TEntry& entry : entries) {
-    if (wanted == (entry.IsFolder ? TIncludedAttributes::FilesOnly : TIncludedAttributes::DirectoriesOnly) || !FMask->Matches(entry.Name)) continue;
+    if (wanted == (entry.IsFolder ? TIncludedAttributes::FilesOnly : TIncludedAttributes::DirectoriesOnly) || !FMask->Matches(entry.Name))
+      continue;
     if (IsStopped()) return;
-    if (std::none_of(excluded.begin(), excluded.end(), [&](const TMask* mask) { return mask->Matches(entry.Name); }))
-      Add(TFoundFile(folder + entry.Name, entry.IsFolder));
+    if (std::any_of(excluded.begin(), excluded.end(), [&](const TMask* mask) { return mask->Matches(entry.Name); })) continue;
+    TFoundFile file(folder + entry.Name, entry.IsFolder);
+    if (!FFound.contains(file.Path) && PassesFilters(file)) FFiles.push_back(std::move(file.Path));
   }
 }
 
-void TFileSetWalk::Add(TFoundFile file) {
-  if (!FFound.empty() && FFound.contains(file.Path)) return;
-  for (const auto& filter : FSettings.Filters.Items()) {
-    if (!filter->TestMatch(file)) return;
-  }
-  FFiles.push_back(std::move(file));
+bool TFileSetWalk::PassesFilters(const TFoundFile& file) const {
+  const auto& filters = FSettings.Filters.Items();
+  return std::all_of(filters.begin(), filters.end(), [&](const auto& filter) { return filter->TestMatch(file); });
 }
 
 // Only the first place of the folder in the path counts.
@@ -101,26 +102,11 @@ std::vector<const TMask*> TFileSetWalk::MasksFor(std::string_view relativePath) 
   std::vector<const TMask*> masks;
   for (const TExcluded& excluded : FExcluded) {
     const std::string &base = excluded.Parts.Base, &sub = excluded.Parts.Sub;
-    const bool isHere = base.empty() ? sub.empty() || Text::Find(relativePath, sub) != relativePath.npos : Text::Same(relativePath, base + "/");
+    const bool isHere =
+        base.empty() ? sub.empty() || Text::Find(relativePath, sub) != relativePath.npos : Text::Same(relativePath, base + "/");
     if (excluded.Mask && isHere) masks.push_back(&*excluded.Mask);
   }
   return masks;
-}
-
-// The file system is asked from several threads, since it answers them side by side.
-std::vector<TFoundFile> TFileSetWalk::TakeFiles() {
-  constexpr size_t kBlock = 500, kMostThreads = 4;
-  std::atomic<size_t> next = 0;
-  const auto ask = [&] {
-    for (size_t start; (start = next.fetch_add(kBlock)) < FFiles.size();) {
-      for (size_t i = start; i < std::min(start + kBlock, FFiles.size()); ++i) FFiles[i].Info();
-    }
-  };
-  std::vector<std::jthread> helpers;
-  while (helpers.size() + 1 < std::min(kMostThreads, FFiles.size() / kBlock)) helpers.emplace_back(ask);
-  ask();
-  helpers.clear();
-  return std::move(FFiles);
 }
 
 }  // namespace Brantex

@@ -5,9 +5,9 @@
 
 namespace Brantex {
 
-// Goes through folders and collects what the patterns and filters of a file set select. The entries of a folder come by name, and before those of the
-// folders in it. A link to a folder is an entry like a folder, but is not entered: what lies behind it does not belong to the set. Ends early when the
-// action is stopped.
+// Goes through folders and collects what the patterns and filters of a file set select. The entries of a folder come by name, and before
+// those of the folders in it. A link to a folder is an entry like a folder, but is not entered: what lies behind it does not belong to the
+// set. Ends early when the action is stopped.
 class TFileSetWalk {
  public:
   struct TSettings {
@@ -19,7 +19,7 @@ class TFileSetWalk {
   };
   explicit TFileSetWalk(const TSettings& settings);
   void Include(const TMwFileSetPattern& pattern);  // what was found before is not added again
-  std::vector<TFoundFile> TakeFiles();  // with what the file system says of them
+  std::vector<std::string> TakeFiles() { return std::move(FFiles); }
 
  private:
   struct TEntry {
@@ -38,13 +38,13 @@ class TFileSetWalk {
   bool IsListed(std::string_view relativePath) const;
   bool IsFolderExcluded(std::string_view relativePath) const;
   std::vector<const TMask*> MasksFor(std::string_view relativePath) const;  // of the names that are left out there
-  void Add(TFoundFile file);
+  bool PassesFilters(const TFoundFile& file) const;
   bool IsStopped() const { return FSettings.Action && FSettings.Action->IsStopSignalled(); }
 
   const TSettings FSettings;
   std::string FBase;  // ends in "/", as all folders here
   std::vector<TExcluded> FExcluded;
-  std::vector<TFoundFile> FFiles;
+  std::vector<std::string> FFiles;
   std::unordered_set<std::string> FFound;  // of earlier patterns
 
   // The pattern that is being followed.

@@ -81,7 +81,9 @@ const TClass& TMwPropertySetObject::Class() {
 
 // ---- Windows programs ------------------------------------------------------------------------------------------------------------------
 
-std::string TMwWin32VersionNumberPropertySetObject::ToString() { return Joined({MajorVersion, MinorVersion, ReleaseVersion, BuildVersion}); }
+std::string TMwWin32VersionNumberPropertySetObject::ToString() {
+  return Joined({MajorVersion, MinorVersion, ReleaseVersion, BuildVersion});
+}
 
 void TMwWin32VersionNumberPropertySetObject::Reset() {
   MajorVersion = MinorVersion = ReleaseVersion = BuildVersion = 0;
@@ -108,11 +110,12 @@ const TClass& TMwWin32VersionNumberPropertySetObject::Class() {
 
 void TMwWin32VersionInfoPropertySet::Reset() {
   TMwWin32VersionNumberPropertySetObject::Reset();
-  for (std::string* text : {&FProductVersion, &CompanyName, &FileDescription, &InternalName, &LegalCopyright, &LegalTrademarks, &OriginalFilename,
-                            &ProductName, &CompileDate, &FileVersionString, &ProductVersionString}) {
+  for (std::string* text : {&FProductVersion, &CompanyName, &FileDescription, &InternalName, &LegalCopyright, &LegalTrademarks,
+                            &OriginalFilename, &ProductName, &CompileDate, &FileVersionString, &ProductVersionString}) {
     text->clear();
   }
-  for (bool* flag : {&FileFlagDebug, &FileFlagSpecial, &FileFlagPrivate, &FileFlagPreRelease, &FileTypeDRV, &FileTypeDLL, &FileTypeVXD}) *flag = false;
+  for (bool* flag : {&FileFlagDebug, &FileFlagSpecial, &FileFlagPrivate, &FileFlagPreRelease, &FileTypeDRV, &FileTypeDLL, &FileTypeVXD})
+    *flag = false;
   FileSubType = 0;
   IncludeCompileDate = true;
 }
@@ -157,7 +160,9 @@ const TClass& TMwWin32VersionInfoPropertySet::Class() {
 
 // ---- .NET assemblies -------------------------------------------------------------------------------------------------------------------
 
-std::string TMwDotNetVersionNumberPropertySetObject::ToString() { return Joined({FMajorVersion, FMinorVersion, FBuildVersion, FRevisionVersion}); }
+std::string TMwDotNetVersionNumberPropertySetObject::ToString() {
+  return Joined({FMajorVersion, FMinorVersion, FBuildVersion, FRevisionVersion});
+}
 
 void TMwDotNetVersionNumberPropertySetObject::Reset() {
   FMajorVersion = FMinorVersion = FBuildVersion = FRevisionVersion = 0;

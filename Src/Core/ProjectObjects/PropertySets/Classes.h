@@ -61,8 +61,8 @@ class TMwWin32VersionInfoPropertySet : public TMwWin32VersionNumberPropertySetOb
   std::string GetProductVersion() { return LinkProductVersion ? ToString() : FProductVersion; }
   void SetProductVersion(const std::string& value) { FProductVersion = value; }
 
-  std::string CompanyName, FileDescription, InternalName, LegalCopyright, LegalTrademarks, OriginalFilename, ProductName, CompileDate, FileVersionString,
-      ProductVersionString, SpecialBuildDetails;
+  std::string CompanyName, FileDescription, InternalName, LegalCopyright, LegalTrademarks, OriginalFilename, ProductName, CompileDate,
+      FileVersionString, ProductVersionString, SpecialBuildDetails;
   bool FileFlagDebug = false, FileFlagSpecial = false, FileFlagPrivate = false, FileFlagPreRelease = false;
   bool FileTypeDRV = false, FileTypeDLL = false, FileTypeVXD = false, IncludeCompileDate = true;
   uint32_t FileSubType = 0;

@@ -6,7 +6,9 @@
 namespace Brantex {
 namespace {
 
-std::string SerializeNameOf(const std::string& typeName) { return "propertyset." + Text::Replace(Text::Replace(Text::Lower(typeName), " ", ""), ".", ""); }
+std::string SerializeNameOf(const std::string& typeName) {
+  return "propertyset." + Text::Replace(Text::Replace(Text::Lower(typeName), " ", ""), ".", "");
+}
 
 constexpr std::array kScriptMethods = {"HasProperty", "GetPropertyAsString", "SetPropertyAsString", "GetPropertyList", "TypeName"};
 constexpr int kFirstMethod = 1, kFirstProperty = 10;  // ids; 0 would be a default member

@@ -129,8 +129,10 @@ JSClassRef MakeClass(const char* name, const std::function<void(JSClassDefinitio
   return JSClassCreate(&definition);
 }
 
-JSObjectRef MakeFunction(JSContextRef context, const char* name, JSObjectCallAsFunctionCallback call) {
-  return JSObjectMakeFunctionWithCallback(context, TJSText(name), call);
+JSObjectRef Construct(JSContextRef context, JSObjectRef constructor, size_t count, const JSValueRef values[], JSValueRef* exception) {
+  return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
+    return runtime.Construct(static_cast<const char*>(JSObjectGetPrivate(constructor)), count ? values[0] : JSValueMakeUndefined(context));
+  });
 }
 
 }  // namespace
@@ -188,19 +190,19 @@ JSClassRef IndexedClass() {
   return indexed;
 }
 
-JSObjectRef ItemsFunction(JSContextRef context) {
-  return MakeFunction(
-      context, "items", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
-        return Guarded(c, exception,
-                       [&](TJavaScriptRuntime& runtime) { return runtime.Items(count ? values[0] : JSValueMakeUndefined(c)); });
-      });
+JSClassRef ConstructorClass() {
+  static const JSClassRef constructor = MakeClass("Constructor", [](JSClassDefinition& d) {
+    d.callAsConstructor = Construct;
+    d.callAsFunction = [](JSContextRef context, JSObjectRef function, JSObjectRef, size_t count, const JSValueRef values[],
+                          JSValueRef* exception) -> JSValueRef { return Construct(context, function, count, values, exception); };
+  });
+  return constructor;
 }
 
-JSObjectRef CreateFunction(JSContextRef context) {
-  return MakeFunction(
-      context, "create", [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
-        return Guarded(c, exception,
-                       [&](TJavaScriptRuntime& runtime) { return runtime.CreateObject(count ? TextOf(c, values[0]) : std::string()); });
+JSObjectRef IterateFunction(JSContextRef context) {
+  return JSObjectMakeFunctionWithCallback(
+      context, TJSText("iterate"), [](JSContextRef c, JSObjectRef, JSObjectRef self, size_t, const JSValueRef[], JSValueRef* exception) {
+        return Guarded(c, exception, [&](TJavaScriptRuntime& runtime) { return runtime.Iterate(self); });
       });
 }
 

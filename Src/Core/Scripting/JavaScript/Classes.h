@@ -15,8 +15,8 @@ JSClassRef ObjectClass();   // members by name without case, elements by number
 JSClassRef ListClass();     // an object that can also be called, which gives its default member for an index
 JSClassRef MethodClass();   // a member to be called
 JSClassRef IndexedClass();  // a member that takes an index, in parentheses or, also to write, in brackets
+JSClassRef ConstructorClass();  // a class of the Windows Script host; its private data is the name
 
-JSObjectRef ItemsFunction(JSContextRef context);   // collection -> array
-JSObjectRef CreateFunction(JSContextRef context);  // class name -> object
+JSObjectRef IterateFunction(JSContextRef context);  // gives an iterator over the collection that it is called on
 
 }  // namespace Brantex::JS

@@ -15,18 +15,41 @@ namespace {
 constexpr size_t kWorlds = 8;
 constexpr double kStopInterval = 0.05;  // seconds between two looks at the stop token
 
+// What scripts for the Windows Script host find in every error and date.
+constexpr const char* kPrelude = R"(
+Object.defineProperty(Error.prototype, 'description', { get() { return this.message; }, set(text) { this.message = text; } });
+Object.defineProperty(Error.prototype, 'number', { value: 0, writable: true });
+Object.defineProperty(Date.prototype, 'getVarDate', { value() { return this; } });
+)";
+
+// `all` is always an array. What may fail is called by the script itself and not from here, so that an error has the script's line.
 constexpr const char* kHelpers = R"(
-(function (items, create) {
-  function Enumerator(collection) { this.all = items(collection); this.at = 0; }
+(function (iterate) {
+  function Enumerator(all) { this.all = all; this.at = 0; }
   Enumerator.prototype = {
     atEnd() { return this.at >= this.all.length; },
     item() { return this.all[this.at]; },
     moveNext() { this.at++; },
     moveFirst() { this.at = 0; }
   };
-  function ActiveXObject(name) { return create(name); }
-  return { Enumerator, ActiveXObject, Prototype: { [Symbol.iterator]() { return items(this)[Symbol.iterator](); } } };
+  function VBArray(all) { this.all = all; }
+  VBArray.prototype = {
+    toArray() { return this.all.slice(); },
+    getItem(index) { return this.all[index]; },
+    lbound() { return 0; },
+    ubound() { return this.all.length - 1; },
+    dimensions() { return 1; }
+  };
+  return { Enumerator, VBArray, Walk(all) { return all[Symbol.iterator](); }, Prototype: { [Symbol.iterator]: iterate } };
 }))";
+
+// The classes of the Windows Script host that scripts make objects of; null for another name.
+const char* ConstructorName(std::string_view name) {
+  for (const char* known : {"ActiveXObject", "Enumerator", "VBArray"}) {
+    if (name == known) return known;
+  }
+  return nullptr;
+}
 
 // A value of the script in the hands of the engine. It is good as long as the script runs.
 class TScriptValue : public TObject {
@@ -87,6 +110,7 @@ void TJavaScriptRuntime::UseWorld(const std::string& text) {
     if (FWorlds.size() == kWorlds) FWorlds.pop_back();
     FWorlds.push_back(std::make_unique<TWorld>(text, JSGlobalContextCreateInGroup(FGroup, GlobalClass())));
     world = std::prev(FWorlds.end());
+    JSEvaluateScript((*world)->Context, TJSText(kPrelude), nullptr, nullptr, 1, nullptr);
     JSObjectSetPrivate(JSContextGetGlobalObject((*world)->Context), this);
   }
   std::rotate(FWorlds.begin(), world, std::next(world));
@@ -278,12 +302,12 @@ bool TJavaScriptRuntime::IsOwnName(JSObjectRef global, JSStringRef name) {
 bool TJavaScriptRuntime::IsHostName(JSObjectRef global, JSStringRef name) {
   if (FIsAsking || !FNames || IsOwnName(global, name)) return false;
   const std::string text = TextOf(name);
-  return text == "ActiveXObject" || text == "Enumerator" || FNames->GetIDOfName(text) != -1;
+  return ConstructorName(text) || FNames->GetIDOfName(text) != -1;
 }
 
 JSValueRef TJavaScriptRuntime::GetHostName(JSStringRef name) {
   const std::string text = TextOf(name);
-  if (text == "ActiveXObject" || text == "Enumerator") return Helper(text.c_str());
+  if (const char* constructor = ConstructorName(text)) return JSObjectMake(FContext, ConstructorClass(), const_cast<char*>(constructor));
   const int id = FNames->GetIDOfName(text);
   if (TMemberKind kind = FNames->MemberKind(id); kind != TMemberKind::Value)
     return MakeMember(std::dynamic_pointer_cast<TObject>(FNames), id, kind);
@@ -310,9 +334,9 @@ bool TJavaScriptRuntime::SetHostName(JSObjectRef global, JSStringRef name, JSVal
 JSValueRef TJavaScriptRuntime::Helper(const char* name) {
   JSObjectRef& helpers = FWorlds.front()->Helpers;
   if (!helpers) {
-    JSValueRef functions[] = {ItemsFunction(FContext), CreateFunction(FContext)};
+    JSValueRef iterate = IterateFunction(FContext);
     JSObjectRef make = JSValueToObject(FContext, JSEvaluateScript(FContext, TJSText(kHelpers), nullptr, nullptr, 1, nullptr), nullptr);
-    helpers = JSValueToObject(FContext, JSObjectCallAsFunction(FContext, make, nullptr, 2, functions, nullptr), nullptr);
+    helpers = JSValueToObject(FContext, JSObjectCallAsFunction(FContext, make, nullptr, 1, &iterate, nullptr), nullptr);
     JSValueProtect(FContext, helpers);
   }
   return GetProperty(FContext, helpers, name);
@@ -326,7 +350,16 @@ JSValueRef TJavaScriptRuntime::Items(JSValueRef collection) {
   return ToJS(items);
 }
 
-JSValueRef TJavaScriptRuntime::CreateObject(const std::string& name) { return ToJS(CreateScriptObject(name, FStop)); }
+JSValueRef TJavaScriptRuntime::Iterate(JSValueRef collection) {
+  JSValueRef all = Items(collection);
+  return JSObjectCallAsFunction(FContext, JSValueToObject(FContext, Helper("Walk"), nullptr), nullptr, 1, &all, nullptr);
+}
+
+JSObjectRef TJavaScriptRuntime::Construct(std::string_view name, JSValueRef argument) {
+  if (name == "ActiveXObject") return JSValueToObject(FContext, ToJS(CreateScriptObject(TextOf(FContext, argument), FStop)), nullptr);
+  JSValueRef all = Items(argument);
+  return JSObjectCallAsConstructor(FContext, JSValueToObject(FContext, Helper(name.data()), nullptr), 1, &all, nullptr);
+}
 
 }  // namespace Brantex::JS
 

@@ -19,7 +19,7 @@ struct TBoxes {
 };
 
 // Runs JavaScript. Names that a script does not declare are those of the host, without regard to case; the language's own names come first.
-// Beside them there are ActiveXObject and Enumerator, and a collection can be walked with for (... of ...).
+// Beside them there are ActiveXObject, Enumerator and VBArray, and a collection can be walked with for (... of ...).
 class TJavaScriptRuntime : public IScriptRuntime {
  public:
   TJavaScriptRuntime();
@@ -39,8 +39,8 @@ class TJavaScriptRuntime : public IScriptRuntime {
   JSValueRef GetHostName(JSStringRef name);
   bool SetHostName(JSObjectRef global, JSStringRef name, JSValueRef value);
   JSValueRef ErrorFrom(const std::exception& e);
-  JSValueRef Items(JSValueRef collection);  // as an array
-  JSValueRef CreateObject(const std::string& name);
+  JSValueRef Iterate(JSValueRef collection);
+  JSObjectRef Construct(std::string_view name, JSValueRef argument);
 
  private:
   static bool IsStopped(JSContextRef context, void* data);
@@ -61,7 +61,8 @@ class TJavaScriptRuntime : public IScriptRuntime {
   void TidyWorld();
   JSValueRef Execute(const std::string& text);
   bool IsOwnName(JSObjectRef global, JSStringRef name);
-  JSValueRef Helper(const char* name);  // of the part that is written in JavaScript
+  JSValueRef Helper(const char* name);      // of the part that is written in JavaScript
+  JSValueRef Items(JSValueRef collection);  // as an array
   JSObjectRef MakeBox(JSClassRef kind, const std::shared_ptr<TObject>& object, int member);
   [[noreturn]] void Raise(JSValueRef exception);
 

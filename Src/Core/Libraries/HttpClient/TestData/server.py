@@ -63,6 +63,10 @@ class Handler(http.server.BaseHTTPRequestHandler):
         self.wfile.write(b"only this")
         self.close_connection = True
 
+    def on_otherwise(self, _):
+        self.wfile.write(b"SSH-2.0-server\r\n")
+        self.close_connection = True
+
     def on_basic(self, _):
         if self.headers.get("Authorization") == "Basic " + base64.b64encode(b"me:pa:ss").decode():
             return self.answer(200, b"welcome")

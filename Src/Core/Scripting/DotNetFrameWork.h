@@ -1,0 +1,54 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Platform/ClassTable.h"
+
+namespace Brantex {
+
+enum class TMwDotNetToolType { ttNone, ttFramework, ttSDK, ttBoth };
+CORVANE_ENUM(TMwDotNetToolType, "ttNone", "ttFramework", "ttSDK", "ttBoth")
+enum class TMwDotNetArchitectureVer { ta32, ta64 };
+CORVANE_ENUM(TMwDotNetArchitectureVer, "ta32", "ta64")
+
+// One installed version of the .NET framework. The 64-bit folders are what a 32-bit program finds beside its own ones: there are none here.
+class TMwDotNetFrameWork {
+ public:
+  const std::string& GetFrameWorkVersion() const { return FFrameWorkVersion; }  // "v4.0"
+  const std::string& GetFrameWorkLocation() const { return FFrameWorkLocation; }
+  std::string GetFrameWork64Location() const { return {}; }
+  const std::string& GetSDKLocation() const { return FSDKLocation; }  // empty when there is no SDK
+  std::string GetSDK64Location() const { return {}; }
+  const std::string& GetCLRVersion() const { return FCLRVersion; }
+  const std::string& GetCustomActionDirectory() const { return FCustomActionDir; }
+  int GetFrameWorkVersionBigInt() const { return FVersionInt; }
+  // Where the tool is, or would be. A tool that the framework lacks is looked for in the one that stands in for it.
+  std::string GetToolPath(const std::string& toolName, TMwDotNetToolType toolType, TMwDotNetArchitectureVer architecture) const;
+
+ private:
+  friend class TDotNetFrameWorkInfoService;
+  std::string FFrameWorkVersion, FFrameWorkLocation, FBackupFramework, FSDKLocation, FCLRVersion, FCustomActionDir;
+  int FVersionInt = 0;
+};
+using PDotNetFrameWork = std::shared_ptr<const TMwDotNetFrameWork>;
+
+// Which of the versions that DotNetConfig.xml lists are installed. The registry names the folder in which they lie; without it there are
+// none.
+class TDotNetFrameWorkInfoService {
+ public:
+  int GetInstalledFrameWorkCount() const { return int(FFrameWorkList.size()); }
+  PDotNetFrameWork GetFrameWork(int index) const { return FFrameWorkList.at(size_t(index)); }
+  PDotNetFrameWork GetFrameWorkByVersion(std::string_view version) const;  // null when it is not installed
+  PDotNetFrameWork GetHighestFramework() const;                            // null when there is none
+  void Refresh();                                                          // raises when the file is missing or damaged
+
+ private:
+  std::vector<PDotNetFrameWork> FFrameWorkList;
+};
+
+TDotNetFrameWorkInfoService& DotNetFrameWorkInfoService();  // the process's one; looks around at its first use
+int VersionToBigInt(std::string_view version);              // 40 for "v4.0.30319"; 0 when it is no version
+
+}  // namespace Brantex

@@ -1,0 +1,41 @@
+#include "Core/Scripting/Interfaces.h"
+
+#include "Core/Scripting/DispatchWrapper.h"
+
+namespace Brantex {
+
+TMwScriptEngine::TRun::TRun(TMwScriptEngine& engine) : FEngine(engine), FLink(engine.FStopToken, [this] { FSource.request_stop(); }) {
+  std::lock_guard lock(engine.FLock);
+  engine.FStop = FSource;
+  engine.FIsRunning = true;
+}
+
+void TMwScriptEngine::InterruptScript() {
+  std::lock_guard lock(FLock);
+  if (FIsRunning) FStop.request_stop();
+}
+
+void TMwScriptEngine::SetVarParams(TScriptParams& params, std::vector<TVariant> values) {
+  for (int i = 0; i < params.GetCount(); ++i) {
+    TVariant& value = values.at(size_t(i));
+    if (Text::Same(params.GetParam(i)->ParamTypeName, "Boolean")) value = value.ToBool();
+  }
+  for (int i = 0; i < params.GetCount(); ++i) {
+    TScriptParam& param = *params.GetParam(i);
+    if (param.ParamType == TScriptParamType::ptVar) param.ParamValue = UnwrapFromScript(values[size_t(i)]);
+  }
+}
+
+std::string TMwScriptEngine::ReportFailure(const std::string& scriptName, const std::exception& failure) const {
+  auto* scriptError = dynamic_cast<const EScriptError*>(&failure);
+  const std::string text = scriptError ? scriptError->TextWithSource() : failure.what();
+  const std::string place = scriptError ? scriptError->Place() : std::string();
+  const std::string title = "Error Executing script : " + scriptName;
+  if (!FAction) throw Exception(title + "\r\n" + text + (place.empty() ? "" : "\r\n" + place));
+  FAction->LogError(title);
+  FAction->LogError(text);
+  if (!place.empty()) FAction->LogError(place);
+  return text;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,138 @@
+#include "Core/Scripting/Provider.h"
+#include "Core/Scripting/Python/Script.h"
+#include "Core/Scripting/ScriptEngines.h"
+#include "Core/Scripting/ScriptSite.h"
+#include "Core/Scripting/VariablesCollection.h"
+#include "Core/TriggerFiles.h"
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+namespace {
+
+// The variables of an action, for a language in which an assignment alone makes a new one: beside its members there are
+// SetVariable(name, value) and GetVariableList(), which gives all names as lines.
+class TScriptVariablesAccess : public TMwVariablesScriptObject {
+ public:
+  explicit TScriptVariablesAccess(const PVariableNameSpace& nameSpace) : TMwVariablesScriptObject(nameSpace), FNameSpace(nameSpace) {}
+
+  int GetIDOfName(std::string_view name) override {
+    if (Text::Same(name, "SetVariable")) return SetVariable;
+    if (Text::Same(name, "GetVariableList")) return GetVariableList;
+    return TMwVariablesScriptObject::GetIDOfName(name);
+  }
+  TMemberKind MemberKind(int id) override { return id >= SetVariable ? TMemberKind::Method : TMwVariablesScriptObject::MemberKind(id); }
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
+    if (id < SetVariable) return TMwVariablesScriptObject::Invoke(id, kind, arguments);
+    if (arguments.size() != (id == SetVariable ? 2u : 0u)) throw EDispatchError(EDispatchError::BadParamCount);
+    if (id == SetVariable) {
+      const std::string name = arguments[0].ToText();
+      if (!FNameSpace->IsVariableDefined(name)) throw EDispatchError(EDispatchError::UnknownName, "Variable " + name + " is not defined");
+      FNameSpace->SetVariableValue(name, UnwrapFromScript(arguments[1]));
+      return {};
+    }
+    std::string names;
+    for (const PVariable& variable : FNameSpace->AllVariables()) names.append(variable->GetName()).append("\r\n");
+    return names;
+  }
+
+ private:
+  enum { SetVariable = 1 << 30, GetVariableList };
+  const PVariableNameSpace FNameSpace;
+};
+
+// The engine of Python. The texts run as they are, one after another; the parameters are variables of theirs.
+class TMwPythonScriptEngine : public TMwScriptEngine {
+ public:
+  bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result, std::string& error) override {
+    error.clear();
+    if (script.IsBlank()) return true;
+    try {
+      std::vector<TScriptUnit> units;
+      for (const TCommonScript& common : commonScripts) {
+        if (!Text::IsBlank(common.Text)) units.push_back({common.Name, common.Text});
+      }
+      units.push_back({script.GetName(), script.GetScript()});
+      if (!Execute(script.GetParams(), std::move(units))) return false;
+    } catch (const std::exception& e) {
+      error = ReportFailure(script.GetName(), e);
+      return false;
+    }
+    if (TScriptParam* parameter = script.GetParams().GetParamByName("Result")) result = IsTrue(parameter->ParamValue);
+    return true;
+  }
+
+  bool EvaluateScript(const std::string& name, const std::string& expression) override {
+    TScriptParams params;
+    params.AddNamedParam("Result", TScriptParamType::ptVar);
+    params.AddNamedParam("Action", TScriptParamType::ptConst).ParamValue = FAction;
+    std::string error;
+    try {
+      if (Execute(params, {{name, "Result = " + std::string(Text::Trim(expression))}})) return params.GetValue("Result").ToBool();
+    } catch (const EScriptError& e) {
+      error = e.TextWithSource();
+    }
+    throw Exception("Failed to evaluate script.\r\n" + error);
+  }
+
+  bool CheckScriptSyntax(const std::string&, int& line, int& column, std::string& message) override {
+    line = column = 0;
+    message.clear();
+    return true;
+  }
+  void AddItem(const std::string&, const TVariant&, bool) override { throw Exception("AddITem not implemented on this script engine"); }
+
+ private:
+  static bool IsTrue(const TVariant& value) { return value.IsBoolean() ? value.ToBool() : !value.IsEmptyOrNull(); }
+
+  // False: the script wrote errors, which the action has logged. The last unit is the script itself.
+  bool Execute(TScriptParams& params, std::vector<TScriptUnit> units) {
+    TRun run(*this);
+    bool hasErrors = false;
+    auto script = std::make_shared<Python::TScript>();
+    const std::string own = units.back().Name;
+    script->Units = std::move(units);
+    script->LibraryFolder = TPathUtils::Native(ScriptSettings()->PythonLibraryDir);
+    for (int i = 0; i < params.GetCount(); ++i) {
+      const TScriptParam& param = *params.GetParam(i);
+      script->Variables.push_back({param.Name, WrapForScript(param.ParamValue), param.ParamType == TScriptParamType::ptVar});
+    }
+    script->OnLine = [&](Python::TStream stream, const std::string& line) {
+      hasErrors |= stream == Python::TStream::Errors;
+      Log(stream, line);
+    };
+    try {
+      script->Run(NamesFor(run.Stop()), run.Stop());
+    } catch (EScriptError& e) {
+      if (e.Unit == own) e.Unit.clear();
+      throw;
+    }
+    if (hasErrors) return false;
+    std::vector<TVariant> values;
+    for (auto& variable : script->Variables) values.push_back(std::move(variable.Value));
+    SetVarParams(params, std::move(values));
+    return true;
+  }
+
+  void Log(Python::TStream stream, const std::string& line) {
+    if (!FAction) return;
+    if (stream == Python::TStream::Errors) return FAction->LogError(line);
+    stream == Python::TStream::Warnings ? FAction->LogWarning(line) : FAction->LogInfo(line);
+  }
+
+  std::shared_ptr<TScriptSite> NamesFor(const std::stop_token& stop) {
+    auto names = New<TScriptSite>(TScriptContext{FAction, stop}, New<TUserVarWrapper>(FAction, false));
+    names->AddItem("MwTriggerFiles", TriggerFiles(), false);
+    if (!FAction) return names;
+    auto variables = New<TScriptVariablesAccess>(FAction->GetVariableNameSpace());
+    for (const char* name : {"CVVariables", "MwVariables"}) names->AddItem(name, variables, false);
+    return names;
+  }
+};
+
+}  // namespace
+}  // namespace Brantex
+
+extern "C" Brantex::TMwScriptEngine* CorvaneNewScriptEngine() {
+  Brantex::Python::Start();
+  return new Brantex::TMwPythonScriptEngine;
+}

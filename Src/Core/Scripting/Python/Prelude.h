@@ -1,0 +1,242 @@
+#pragma once
+
+namespace Brantex::Python {
+
+// The part of the module that is written in Python. `engine` is what Objects.cpp offers it.
+constexpr const char* kPrelude = R"py(
+import builtins, io, os, subprocess, sys, traceback, warnings
+from collections.abc import MutableMapping
+from functools import lru_cache
+
+
+class Stopped(BaseException):
+    """The run was stopped."""
+
+
+class Object:
+    """An object of the run. The names of its members have no case; they are also keys."""
+    __slots__ = ("_handle",)
+
+    def __init__(self, handle):
+        object.__setattr__(self, "_handle", handle)
+
+    def __getattr__(self, name):
+        if name.startswith("__"):
+            raise AttributeError(name)
+        return engine.get(self._handle, name)
+
+    def __setattr__(self, name, value):
+        engine.set(self._handle, name, value)
+
+    def __call__(self, *arguments):
+        return engine.invoke(self._handle, 0, arguments)
+
+    def __getitem__(self, name):
+        try:
+            return getattr(self, name)
+        except AttributeError:
+            raise KeyError(name) from None
+
+    def __setitem__(self, name, value):
+        setattr(self, name, value)
+
+    def __contains__(self, name):
+        return hasattr(self, name)
+
+    def __iter__(self):
+        return iter(self.keys())
+
+    def __len__(self):
+        return len(self.keys())
+
+    def __bool__(self):
+        return True
+
+    def __str__(self):
+        try:
+            return str(self())
+        except Exception:
+            return repr(self)
+
+    def __dir__(self):
+        return engine.names(self._handle)
+
+    def keys(self):
+        return engine.names(self._handle)
+
+
+class List(Object):
+    """A collection of the run."""
+    __slots__ = ()
+
+    def _place(self, index):
+        if not isinstance(index, int):
+            return index
+        count = len(self)
+        if not -count <= index < count:
+            raise IndexError("list index out of range")
+        return index % count
+
+    def __getitem__(self, index):
+        return list(self)[index] if isinstance(index, slice) else self(self._place(index))
+
+    def __setitem__(self, index, value):
+        engine.put(self._handle, 0, (self._place(index), value))
+
+    def __contains__(self, item):
+        return item in list(self)
+
+    def __iter__(self):
+        return iter(engine.items(self._handle))
+
+    def __len__(self):
+        return engine.count(self._handle)
+
+    def __bool__(self):
+        return len(self) > 0
+
+    def __repr__(self):
+        return repr(list(self))
+
+    __str__ = __repr__
+
+
+class Member:
+    """A method of an object of the run, or its values behind an index."""
+    __iter__ = None
+
+    def __init__(self, owner, number):
+        self.owner, self.number = owner, number
+
+    def __call__(self, *arguments):
+        return engine.invoke(self.owner, self.number, arguments)
+
+    def __getitem__(self, index):
+        return self(index)
+
+    def __setitem__(self, index, value):
+        engine.put(self.owner, self.number, (index, value))
+
+
+class Names(dict):
+    """What a script finds without declaring it: the language's own names, then those of the run."""
+
+    def __init__(self, site):
+        super().__init__(vars(builtins), input=answer)
+        self.site = site
+
+    def __missing__(self, name):
+        try:
+            value = self[name] = getattr(self.site, name)
+            return value
+        except AttributeError:
+            raise KeyError(name) from None
+
+
+class Environment(MutableMapping):
+    """The environment variables of the run, which are not those of the process."""
+
+    def __getitem__(self, name):
+        return engine.environment()[name]
+
+    def __setitem__(self, name, value):
+        engine.set_variable(name, value)
+
+    def __delitem__(self, name):
+        self[name]
+        engine.set_variable(name, None)
+
+    def __iter__(self):
+        return iter(engine.environment())
+
+    def __len__(self):
+        return len(engine.environment())
+
+    def copy(self):
+        return engine.environment()
+
+
+class Popen(subprocess.Popen):
+    def __init__(self, *arguments, env=None, **options):
+        super().__init__(*arguments, env=os.environ.copy() if env is None else env, **options)
+
+
+def answer(prompt=""):
+    """Stands for input(): nobody is there to answer."""
+    print(prompt)
+    return ""
+
+
+class Log(io.TextIOBase):
+    """A stream whose lines go to the log of the action; those of other threads to the console, unless one script alone is running."""
+    encoding = "utf-8"
+
+    def __init__(self, kind, console):
+        self.kind, self.console = kind, console
+
+    def writable(self):
+        return True
+
+    def write(self, text):
+        if not engine.write(self.kind, text):
+            self.console.write(text)
+        return len(text)
+
+
+def show_warning(message, category, filename, lineno, file=None, line=None):
+    engine.write(engine.WARNINGS, f"{category.__name__}: {message} (line {lineno})\n")
+
+
+@lru_cache(maxsize=64)
+def compiled(name, text):
+    return compile(text, name, "exec", dont_inherit=True)
+
+
+def place_of(error, names):
+    """The innermost line of the script itself, also when a library that it called has failed."""
+    if isinstance(error, SyntaxError) and error.filename in names:
+        return error.filename, error.lineno or 0, error.offset or 0
+    place = "", 0, 0
+    trace = error.__traceback__
+    while trace:
+        name = trace.tb_frame.f_code.co_filename
+        if name in names:
+            place = name, trace.tb_lineno, 0
+        trace = trace.tb_next
+    return place
+
+
+def run(site, library, units, variables):
+    """Runs the texts in one scope. What they leave in the variables, and why they failed."""
+    if library and library not in sys.path:
+        sys.path.insert(0, library)
+    scope = {"__name__": "__main__", "__builtins__": Names(site), **variables}
+    try:
+        try:
+            for name, text in units:
+                exec(compiled(name, text), scope)
+        except SystemExit as end:
+            if end.code not in (None, 0):
+                raise
+        return [scope.get(name) for name in variables], None
+    except BaseException as error:
+        text = traceback.format_exception_only(error)[-1].strip()
+        return None, (text, isinstance(error, SyntaxError), *place_of(error, [name for name, _ in units]))
+    finally:
+        scope.clear()
+
+
+def write_to_console():
+    sys.stdout, sys.stderr = sys.__stdout__, sys.__stderr__
+
+
+os.register_at_fork(after_in_child=write_to_console)
+sys.stdin = open(os.devnull)
+sys.stdout = Log(engine.OUTPUT, sys.__stdout__)
+sys.stderr = Log(engine.ERRORS, sys.__stderr__)
+warnings.showwarning = show_warning
+os.environ = Environment()
+subprocess.Popen = Popen
+)py";
+
+}  // namespace Brantex::Python

@@ -1,0 +1,64 @@
+#include "Core/Scripting/Python/RunThread.h"
+
+namespace Brantex::Python {
+
+static Exception HasEnded() { return Exception("The object belongs to a script that has ended"); }
+
+void TRunThread::Serve(const std::stop_token& stop) {
+  while (!stop.stop_requested()) {
+    auto call = FCalls.Pop(stop);
+    if (!call) return;
+    std::vector<std::shared_ptr<TObject>> dropped;
+    {
+      std::lock_guard lock(FLock);
+      dropped.swap(FDropped);
+    }
+    (*call)();
+  }
+}
+
+void TRunThread::Leave() {
+  FCalls.Close();
+  FCalls.Clear();
+  std::unordered_map<int, std::shared_ptr<TObject>> objects;
+  std::vector<std::shared_ptr<TObject>> dropped;
+  std::lock_guard lock(FLock);
+  FHasLeft = true;
+  objects.swap(FObjects);
+  dropped.swap(FDropped);
+}
+
+void TRunThread::Call(std::function<void()> function) {
+  if (getpid() != FProcess) throw Exception("A copy of the process, made by fork, can't reach the run");
+  std::packaged_task<void()> task(std::move(function));
+  auto done = task.get_future();
+  FCalls.Push(std::move(task));
+  try {
+    done.get();
+  } catch (const std::future_error&) {  // nobody will make the call
+    throw HasEnded();
+  }
+}
+
+int TRunThread::Keep(std::shared_ptr<TObject> object) {
+  std::lock_guard lock(FLock);
+  if (!FHasLeft) FObjects.emplace(++FLastNumber, std::move(object));
+  return FLastNumber;
+}
+
+std::shared_ptr<TObject> TRunThread::Find(int number) {
+  std::lock_guard lock(FLock);
+  auto object = FObjects.find(number);
+  if (object == FObjects.end()) throw HasEnded();
+  return object->second;
+}
+
+void TRunThread::Drop(int number) {
+  std::lock_guard lock(FLock);
+  auto object = FObjects.find(number);
+  if (object == FObjects.end()) return;
+  FDropped.push_back(std::move(object->second));
+  FObjects.erase(object);
+}
+
+}  // namespace Brantex::Python

@@ -1,0 +1,48 @@
+#pragma once
+#include "Core/Scripting/Python/Objects.h"
+#include "Core/Scripting/ScriptRuntime.h"
+
+namespace Brantex::Python {
+
+enum class TStream { Output, Warnings, Errors };
+
+// One run of a script. Made as a shared object, since a stopped script that Python does not end at once outlives its run.
+class TScript : public std::enable_shared_from_this<TScript> {
+ public:
+  struct TVariable {
+    std::string Name;
+    TVariant Value;   // what the script finds, then what it leaves
+    bool IsReadBack;  // otherwise nobody cares what it leaves
+  };
+  std::vector<TScriptUnit> Units;                                       // run one after another in one scope
+  std::vector<TVariable> Variables;                                     // of that scope
+  std::string LibraryFolder;                                            // where it finds modules too; may be empty
+  std::function<void(TStream stream, const std::string& line)> OnLine;  // what it writes; on the thread of the run
+
+  // `names` is an IDispatch whose members are the names that the script doesn't declare. Raises EScriptError, and EScriptStopped at the
+  // latest two seconds after a stop was requested.
+  void Run(const std::shared_ptr<TObject>& names, const std::stop_token& stop);
+
+  // ---- for the calls of Python
+  static TScript* Current();  // the one that the thread works for; null when that can't be told
+  void Write(TStream stream, const std::string& text);
+
+ private:
+  void Work();
+  void Execute();
+  void Interrupt();
+  bool HasEnded(int milliseconds) const { return FHasEnded.wait_for(std::chrono::milliseconds(milliseconds)) == std::future_status::ready; }
+
+  const PRunThread FRun = std::make_shared<TRunThread>();
+  std::shared_ptr<TObject> FNames;
+  std::optional<EScriptError> FFailure;
+  std::promise<void> FEnd;
+  const std::shared_future<void> FHasEnded = FEnd.get_future().share();
+  std::string FLines[3];  // of each stream, what follows the last line break
+
+  // Of the thread that works, under Python's lock; 0 before and after.
+  unsigned long FThread = 0;
+  int FThreadId = 0;
+};
+
+}  // namespace Brantex::Python

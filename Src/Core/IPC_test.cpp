@@ -22,7 +22,7 @@ TEST(InstanceMessages, ReachEveryInstanceAndNameTheirProject) {
   MwSendReloadPackagesMessage();
   ASSERT_TRUE(MainThread::WaitFor([&] { return one.size() == 2 && two.size() == 2; }, 5000));
   using enum TMwCloseMessageType;
-  EXPECT_EQ(MwCheckForCloseStonemillRequest(one[0], "/WORK/x/../a.CVP5", 1), mwForceCloseMessage);
+  EXPECT_EQ(MwCheckForCloseStonemillRequest(one[0], "/BUILDS/x/../a.CVP5", 1), mwForceCloseMessage);
   EXPECT_EQ(MwCheckForCloseStonemillRequest(one[0], "/builds/A.cvp5", 7), mwNotCloseMessage);  // its own
   EXPECT_EQ(MwCheckForCloseStonemillRequest(one[0], "/builds/B.cvp5", 1), mwNotCloseMessage);
   EXPECT_TRUE(MwMessageIsPackageReloadRequest(two[1]));

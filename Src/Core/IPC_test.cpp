@@ -18,13 +18,13 @@ TEST(InstanceMessages, ReachEveryInstanceAndNameTheirProject) {
     TInstanceListener gone([](const TInstanceMessage&) {});
   }
   TInstanceListener second([&](const TInstanceMessage& m) { two.push_back(m); });
-  MwSendBroadcastCloseRequest("/work/A.cvp5", true, 7);
+  MwSendBroadcastCloseRequest("/builds/A.cvp5", true, 7);
   MwSendReloadPackagesMessage();
   ASSERT_TRUE(MainThread::WaitFor([&] { return one.size() == 2 && two.size() == 2; }, 5000));
   using enum TMwCloseMessageType;
-  EXPECT_EQ(MwCheckForCloseStonemillRequest(one[0], "/WORK/x/../a.CVP5", 1), mwForceCloseMessage);
-  EXPECT_EQ(MwCheckForCloseStonemillRequest(one[0], "/work/A.cvp5", 7), mwNotCloseMessage);  // its own
-  EXPECT_EQ(MwCheckForCloseStonemillRequest(one[0], "/work/B.cvp5", 1), mwNotCloseMessage);
+  EXPECT_EQ(MwCheckForCloseStonemillRequest(one[0], "/BUILDS/x/../a.CVP5", 1), mwForceCloseMessage);
+  EXPECT_EQ(MwCheckForCloseStonemillRequest(one[0], "/builds/A.cvp5", 7), mwNotCloseMessage);  // its own
+  EXPECT_EQ(MwCheckForCloseStonemillRequest(one[0], "/builds/B.cvp5", 1), mwNotCloseMessage);
   EXPECT_TRUE(MwMessageIsPackageReloadRequest(two[1]));
 }
 

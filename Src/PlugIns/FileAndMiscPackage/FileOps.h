@@ -14,7 +14,7 @@
 namespace Brantex::FileOps {
 
 struct TEntry {
-  std::string Path, Name;  // the path begins with the folder as the specification has it
+  std::string Path, Name;  // the path begins with the folder as the action names it
   bool IsFolder = false;   // or a link to one
   bool IsLink = false;
   bool IsSpecial = false;  // a pipe, a socket or a device: there is no content to copy

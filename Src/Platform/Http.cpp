@@ -172,7 +172,15 @@ class TExchange {
     Set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302));  // only a POST becomes a GET there
   }
 
+  // They would begin a header that nobody set.
+  static void RefuseLineBreaks(std::string_view header) {
+    if (header.find_first_of(std::string_view("\r\n\0", 3)) == header.npos) return;
+    throw EHttpError("A header holds a line break", THttpFailure::InvalidHeader);
+  }
+
   void SetHeaders() {
+    RefuseLineBreaks(FCall.UserAgent);
+    for (const std::string& line : FCall.Headers) RefuseLineBreaks(line);
     auto add = [&](const std::string& line) { FHeaders = curl_slist_append(FHeaders, line.c_str()); };
     for (const std::string& line : FCall.Headers) add(line);
     for (std::string name : {"Accept:", "Content-Type:", "Expect:"}) {  // would be added unasked

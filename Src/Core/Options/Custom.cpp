@@ -34,7 +34,12 @@ void TMwUserOptionsObject::LoadOptions(const TMwOptionsStore& reader) {
     }
   }
   ClearModified();
-  std::erase_if(FUnmodified, [&](auto& entry) { return !reader.ValueExists(entry.first); });  // what the file lacks is still to be written
+  FIsComplete = std::all_of(FUnmodified.begin(), FUnmodified.end(), [&](auto& entry) { return reader.ValueExists(entry.first); });
+}
+
+void TMwUserOptionsObject::SaveOptions(TMwOptionsStore& writer) {
+  TMwOptionsObject::SaveOptions(writer);
+  FIsComplete = true;
 }
 
 TMwOptionsObject::TEntries TMwUserOptionsObject::Entries() {

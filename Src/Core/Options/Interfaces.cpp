@@ -60,8 +60,11 @@ void TMwOptionsObject::LoadOptions(const TMwOptionsStore& reader) {
 }
 
 void TMwOptionsObject::SaveOptions(TMwOptionsStore& writer) {
-  ClearModified();
-  for (auto& [name, entry] : FUnmodified) writer.WriteString(name, entry);
+  const TEntries before = std::exchange(FUnmodified, Entries());
+  for (const auto& entry : FUnmodified) {
+    const bool isChange = std::find(before.begin(), before.end(), entry) == before.end();
+    isChange ? writer.WriteString(entry.first, entry.second) : writer.WriteUnchanged(entry.first, entry.second);
+  }
 }
 
 bool TMwOptionsObject::IsModified() { return Entries() != FUnmodified; }

@@ -15,6 +15,7 @@ POptionsObject TMwOptionsList::FindOptions(std::string_view category, std::strin
 }
 
 POptionsObject TMwOptionsList::FindScriptOptions(std::string_view name) const {
+  if (name.empty()) return nullptr;
   for (const POptionsObject& object : FOptions) {
     if (Text::Same(object->GetOptionsName(), name) || Text::Find(object->GetOptionKey(), name) != std::string::npos) return object;
   }

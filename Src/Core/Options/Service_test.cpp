@@ -129,10 +129,22 @@ TEST_F(Options, AnObjectThatFailsToSaveLosesNothing) {
   EXPECT_TRUE(Service.Find<TMwScriptDebuggerOptions>()->OptionExplicit);
 }
 
+TEST_F(Options, WhatAnotherProcessSavedMeanwhileStays) {
+  auto server = Service.Find<TServerOptions>();  // there was no file yet
+  WriteAll(Settings.UserFile, "[Server]\nHost=theirs\nPort=1\n");
+  server->Port = 22;
+  Save();
+  EXPECT_THAT(UserFile(), HasSubstr("Host=theirs\nPort=22\n"));
+  server->Port = 21;  // back to what it was at first
+  Save();
+  EXPECT_THAT(UserFile(), HasSubstr("Host=theirs\nPort=21\n"));
+}
+
 TEST_F(Options, AreFoundByScriptsUnderTheirNameOrSection) {
   EXPECT_EQ(Service.FindScriptOptions("logging"), Service.Find<TMwLogOptions>());
   EXPECT_EQ(Service.FindScriptOptions("Encrypt"), Service.Find<TCryptoOptionsObject>());
   EXPECT_EQ(Service.FindScriptOptions("Script Opt"), nullptr);
+  EXPECT_EQ(Service.FindScriptOptions(""), nullptr);
   EXPECT_EQ(Service.FindOptions("test", "server"), Service.Find<TServerOptions>());
 }
 

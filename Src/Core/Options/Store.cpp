@@ -29,6 +29,12 @@ class TOptionsImage {
     FBefore.SetText(Now.GetText());
   }
 
+  void Write(const std::string& section, std::string_view name, const std::string& entry, bool isChange) {
+    Now.Write(section, name, entry);
+    if (isChange) FUnchanged.Delete(section, name);
+    else FUnchanged.Write(section, name, entry);
+  }
+
   void Commit() {
     ForceDirectories(TPathUtils::GetParentDir(FileName));
     TFileMutex lock(FileName, 20000);
@@ -37,6 +43,7 @@ class TOptionsImage {
     PutChanges(file);
     ReplaceFile(FileName, file.GetText(), FType == TMwOptionType::ktUser ? 0600 : 0666);
     FBefore.SetText(Now.GetText());
+    FUnchanged.SetText({});
   }
 
   static std::shared_ptr<TOptionsImage>& Of(TMwOptionType type) {
@@ -58,13 +65,14 @@ class TOptionsImage {
     for (const std::string& section : Now.Sections()) {
       for (const std::string& name : Now.Names(section)) {
         auto value = Now.Find(section, name);
-        if (value != FBefore.Find(section, name)) file.Write(section, name, *value);
+        const bool isOthers = value == FUnchanged.Find(section, name) && file.Find(section, name);
+        if (value != FBefore.Find(section, name) && !isOthers) file.Write(section, name, *value);
       }
     }
   }
 
   TMwOptionType FType;
-  TIniText FBefore;
+  TIniText FBefore, FUnchanged;  // FUnchanged: written since then, but only as they were loaded
 };
 
 TMwOptionsStore::TMwOptionsStore(TMwOptionType type) : FType(type) {
@@ -157,11 +165,14 @@ TDateTime TMwOptionsStore::ReadDateTime(std::string_view name, TDateTime missing
 TDateTime TMwOptionsStore::ReadDate(std::string_view name, TDateTime missing) const { return ReadDateTime(name, missing); }
 TDateTime TMwOptionsStore::ReadTime(std::string_view name, TDateTime missing) const { return ReadDateTime(name, missing); }
 
-void TMwOptionsStore::WriteString(std::string_view name, std::string_view value) {
+void TMwOptionsStore::Write(std::string_view name, std::string_view value, bool isChange) {
   if (name.empty()) return;
-  FImage->Now.Write(Section(), name, ToIniEntry(value));
+  FImage->Write(Section(), name, ToIniEntry(value), isChange);
   FModified = true;
 }
+
+void TMwOptionsStore::WriteString(std::string_view name, std::string_view value) { Write(name, value, true); }
+void TMwOptionsStore::WriteUnchanged(std::string_view name, std::string_view value) { Write(name, value, false); }
 
 void TMwOptionsStore::WriteInteger(std::string_view name, int value) { WriteString(name, std::to_string(value)); }
 void TMwOptionsStore::WriteBool(std::string_view name, bool value) { WriteString(name, value ? "1" : "0"); }

@@ -47,6 +47,8 @@ class TMwOptionsStore {
 
   // An empty name writes nothing.
   void WriteString(std::string_view name, std::string_view value);
+  // For a value that was not changed here: one that another process has put into the file meanwhile stays.
+  void WriteUnchanged(std::string_view name, std::string_view value);
   void WriteInteger(std::string_view name, int value);
   void WriteBool(std::string_view name, bool value);
   void WriteFloat(std::string_view name, double value);
@@ -60,6 +62,7 @@ class TMwOptionsStore {
  private:
   const std::string& Section() const;
   std::optional<std::string> Find(std::string_view name) const;
+  void Write(std::string_view name, std::string_view value, bool isChange);
 
   TMwOptionType FType;
   std::shared_ptr<TOptionsImage> FImage;

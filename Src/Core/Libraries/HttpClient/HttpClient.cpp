@@ -31,8 +31,6 @@ std::vector<std::string> HeaderLines(TRequest& request) {
   const TStrings& headers = request.GetHeaders();
   for (int i = 0; i < headers.Count(); ++i) {
     std::string line = headers.GetName(i) + ": " + headers.GetValueFromIndex(i);
-    // A line break would begin a header that nobody set.
-    if (line.find_first_of(std::string_view("\r\n\0", 3)) != line.npos) Fail("Error sending request", 12153);
     bool takesCharSet = headers.GetName(i) == "Content-Type" && !request.GetCharSet().empty() && !Text::ContainsNoCase(line, "charset=");
     lines.push_back(takesCharSet ? line + "; charset=" + request.GetCharSet() : line);
   }
@@ -97,6 +95,7 @@ IHttpResponse THttpClient::Send(const IHttpRequest& request, const TToken& token
     if (e.Failure == THttpFailure::Cancelled) throw EHttpClientException("Request cancelled", int(e.Failure));
     bool late = call.Timeout > 0 && std::chrono::steady_clock::now() - start >= std::chrono::milliseconds(call.Timeout);
     if (e.Failure == THttpFailure::InvalidUrl) Fail("Error parsing Uri", e.Failure);
+    if (e.Failure == THttpFailure::InvalidHeader) Fail("Error sending request", e.Failure);
     Fail(e.Failure == THttpFailure::Timeout && late ? "Timed out" : "", e.Failure);
   }
   response->FinalizeContent();

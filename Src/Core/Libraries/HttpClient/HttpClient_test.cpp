@@ -63,6 +63,9 @@ TEST_F(HttpClient, SendsWhatWasAskedFor) {
   echo = Client->Post(request->WithBody("{\u00e9}"))->GetResponse();
   EXPECT_NE(echo.find("Content-Type: application/json; charset=utf-8\n"), echo.npos) << echo;
   EXPECT_TRUE(echo.ends_with("\n{\u00e9}")) << echo;
+  echo = Client->Post(request->WithContentType("text/plain", "latin1")->WithBody("x"))->GetResponse();
+  EXPECT_NE(echo.find("Content-Type: text/plain; charset=latin1\n"), echo.npos) << echo;
+  request->WithContentType("application/json");
   std::istringstream bytes("{}");
   EXPECT_NE(Client->Put(request->WithBody(bytes))->GetResponse().find("Content-Type: application/json\n"), echo.npos);
 
@@ -76,6 +79,8 @@ TEST_F(HttpClient, SendsWhatWasAskedFor) {
 
   EXPECT_EQ(Get("/status?code=503"), "503 as you like") << "a status is an answer";
   EXPECT_EQ(Send(Client, Client->CreateRequest("/")->WithHeader("X", "a\r\nHost: evil")), "12153 Error sending request: Invalid header");
+  Client->UserAgent = "me\nX: y";
+  EXPECT_EQ(Get("/"), "12153 Error sending request: Invalid header");
 }
 
 TEST_F(HttpClient, RedirectsKeepWhatWasSent) {

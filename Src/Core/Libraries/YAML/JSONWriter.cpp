@@ -46,7 +46,7 @@ void TJSONWriterImpl::WriteCollection(const TYAMLValue& value) {
 }
 
 void TJSONWriterImpl::WriteBreak() {
-  if (FOptions.PrettyPrint) FWriter.Write("\r\n" + std::string(size_t(std::max(FOptions.IndentSize, 1) * FIndentLevel), ' '));
+  if (FOptions.PrettyPrint) FWriter.Write("\r\n" + std::string(size_t(FOptions.IndentSize * FIndentLevel), ' '));
 }
 
 std::string TJSONWriterImpl::FormatScalar(const TYAMLValue& value) const {

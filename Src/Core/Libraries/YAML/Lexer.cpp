@@ -267,12 +267,22 @@ bool TYAMLLexer::ReadNextLine(std::string& text) {
 }
 
 // Whether the colon at the reader's position ends the key that began at `start`. At the start of a line "a:b" is a key too.
-bool TYAMLLexer::EndsKey(size_t start) const {
-  if (FInValueContext) return false;
+bool TYAMLLexer::EndsKey(size_t start) {
+  if (FInValueContext || FReader.Position() < FKeyEnd) return false;
   char next = FReader.PeekAt(1);
   if (next == '\0' || IsBlank(next) || IsLineBreak(next) || (InFlow() && IsFlowMark(next))) return true;
-  if (InFlow()) return FBrackets.back() == '{';
-  return !FInItem && !IsDigit(FReader.Since(start).front()) && next != '/' && next != '\\';
+  bool mayEnd = InFlow() ? FBrackets.back() == '{' : !FInItem && !IsDigit(FReader.Since(start).front()) && next != '/' && next != '\\';
+  return mayEnd && !KeyGoesOn();
+}
+
+// "build:web: x" has one key: the colon at the end of the word is the one that counts.
+bool TYAMLLexer::KeyGoesOn() {
+  auto inWord = [&](char c) { return static_cast<unsigned char>(c) > ' ' && c != '#' && !(InFlow() && IsFlowMark(c)); };
+  size_t length = 1;
+  while (inWord(FReader.PeekAt(length))) ++length;
+  if (length == 1 || FReader.PeekAt(length - 1) != ':') return false;
+  FKeyEnd = FReader.Position() + length - 1;
+  return true;
 }
 
 // Takes the colon that makes a text a key.

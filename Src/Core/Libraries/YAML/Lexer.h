@@ -48,7 +48,8 @@ class TYAMLLexer {
   std::string ReadName(const char* error);
   TYAMLTokenKind ReadPlain(TYAMLToken& token);
   bool ReadNextLine(std::string& text);
-  bool EndsKey(size_t start) const;
+  bool EndsKey(size_t start);
+  bool KeyGoesOn();
   bool TakeColon();
   void CheckJSONNumber(std::string_view text) const;
   void ReadDoubleQuoted(std::string& out);
@@ -67,6 +68,7 @@ class TYAMLLexer {
   bool FAtLineStart = true;
   bool FInValueContext = false;         // behind the colon of a key: further colons are text
   bool FInItem = false;                 // behind a dash: only a colon with a blank behind it makes a key
+  size_t FKeyEnd = 0;                   // colons before it are part of the key
   int FOwnerColumn = -1;                // the key or dash that the next value belongs to
   bool FAwaitsValue = false;            // it has none yet
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 
 #include "Platform/Encoding.h"
@@ -17,17 +18,29 @@ enum class TYAMLOutputFormat : uint8_t { Block, Flow, Mixed };  // Mixed: small 
 enum class TYAMLBlockScalarStyle : uint8_t { None, Literal, Folded };
 enum class TYAMLBlockChompingIndicator : uint8_t { Clip, Strip, Keep };
 
+// A setting that takes a smaller number as its least.
+template <int Least>
+class TAtLeast {
+ public:
+  TAtLeast(int value) : FValue(std::max(value, Least)) {}
+  operator int() const { return FValue; }
+
+ private:
+  int FValue;
+};
+
 struct TYAMLEmitOptions {
   // Both formats.
   TEncoding Encoding = TEncoding::UTF8;  // of streams and files
   bool WriteBOM = false;
-  int IndentSize = 2;  // at least 1
+  TAtLeast<1> IndentSize = 2;
   // JSON only.
   bool PrettyPrint = true;
   // YAML only.
   TYAMLOutputFormat Format = TYAMLOutputFormat::Block;
   TYAMLBlockScalarStyle BlockScalarStyle = TYAMLBlockScalarStyle::None;  // of texts with several lines; None quotes them
   TYAMLBlockChompingIndicator BlockChompingIndicator = TYAMLBlockChompingIndicator::Clip;
+  TAtLeast<80> MaxLineLength = 80;  // is kept, but no line is broken
   bool QuoteStrings = false;
   bool EmitExplicitNull = false;
   bool EmitTags = true;

@@ -54,6 +54,8 @@ TEST(YAMLParser, KeepsPlainTextsWhole) {
        R"({"a":"5GB","b":"--verbose","c":"12:30","d":"10.0.0.1","e":-1,"f":1000})"},
       {"- http://host:80/x\n- nginx:1.25\n- 8080:80\n- ::1\n- a: b:c", R"(["http://host:80/x","nginx:1.25","8080:80","::1",{"a":"b:c"}])"},
       {"a:b", R"({"a":"b"})"},
+      {"build:web: 1\nFn::Join:\n- {Fn::Sub: x, a:b}\nat:10:30\na:b c: d", R"({"build:web":1,"Fn::Join":[{"Fn::Sub":"x","a":"b"}],"at":"10:30","a":"b c: d"})"},
+      {"a: ---\n %b: 1", R"({"a":"---","%b":1})"},
       {"a:\n  https://host/x", R"({"a":"https://host/x"})"},
       {"lang: C#", R"({"lang":"C"})"},
       {"commit: 0b8f3c2d\nhex: 0x1F\naddress: 0x123456789abcdef012", R"({"commit":"0b8f3c2d","hex":31,"address":"0x123456789abcdef012"})"},

@@ -25,4 +25,8 @@ void TYAMLStreamWriter::Put(std::string_view value) {
   if (!FStream) throw Exception("Stream write error");
 }
 
+void TYAMLStreamWriter::Flush() {
+  if (!FStream.flush()) throw Exception("Stream write error");
+}
+
 }  // namespace Brantex

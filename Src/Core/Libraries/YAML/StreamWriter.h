@@ -39,6 +39,7 @@ class TYAMLStringWriter : public TYAMLWriter {
 class TYAMLStreamWriter : public TYAMLWriter {
  public:
   explicit TYAMLStreamWriter(std::ostream& stream, TEncoding encoding = TEncoding::UTF8, bool writeBOM = false);
+  void Flush();  // to be sure that all of it was written
 
  protected:
   void Put(std::string_view value) override;

@@ -69,8 +69,6 @@ bool BeginsLikeMarkup(std::string_view text) {
 
 // ---- Layout ----------------------------------------------------------------------------------------------------------------------------
 
-int TYAMLWriterImpl::IndentSize() const { return std::max(FOptions.IndentSize, 1); }
-
 void TYAMLWriterImpl::WriteDocument(const TYAMLDocument& document) {
   if (FOptions.EmitYAMLDirective) FWriter.WriteLine("%YAML " + document.GetVersion().ToString());
   if (FOptions.EmitTagDirectives) {
@@ -107,25 +105,26 @@ void TYAMLWriterImpl::WriteItem(const TYAMLValue& item, int indent) {
   std::string tag = GetFormattedTag(item);
   if (item.IsMapping() && item.GetCount() == 0) FWriter.WriteLine(Blanks(indent) + "- " + tag + "{}");
   else if (item.IsMapping() && tag.empty()) WriteEntries(static_cast<const TYAMLMapping&>(item), indent, true);
-  else WriteNode(Blanks(indent) + "-", item, indent + IndentSize());
+  else WriteNode(Blanks(indent) + "-", item, indent + FOptions.IndentSize, true);
 }
 
 // The entries of a mapping that is an item begin behind the dash.
 void TYAMLWriterImpl::WriteEntries(const TYAMLMapping& mapping, int indent, bool inItem) {
   for (int i = 0; i < mapping.GetCount(); ++i) {
     const TYAMLValue& value = *mapping.GetChild(i);
-    int below = indent + IndentSize();
+    int below = indent + FOptions.IndentSize;
     // Only the dashes of a sequence may stand right below their key.
-    if (inItem) below = indent + std::max(IndentSize(), 2) * (i == 0 && value.IsSequence() && value.GetCount() ? 1 : 2);
+    if (inItem) below = indent + std::max<int>(FOptions.IndentSize, 2) * (i == 0 && value.IsSequence() && value.GetCount() ? 1 : 2);
     std::string dash = !inItem ? "" : i == 0 ? "- " : "  ";
-    WriteNode(Blanks(indent) + dash + FormatText(mapping.GetKey(i)) + ":", value, below);
+    bool startsBelow = (inItem && value.IsMapping()) || !ShouldUseFlowStyle(value);
+    WriteNode(Blanks(indent) + dash + FormatText(mapping.GetKey(i)) + ":", value, below, startsBelow);
   }
 }
 
-// Writes a value behind its key or dash, a collection on the lines below.
-void TYAMLWriterImpl::WriteNode(const std::string& lead, const TYAMLValue& value, int below) {
+// Writes a value behind its key or dash, or a collection on the lines below.
+void TYAMLWriterImpl::WriteNode(const std::string& lead, const TYAMLValue& value, int below, bool startsBelow) {
   std::string tag = GetFormattedTag(value);
-  if (value.IsCollection() && !ShouldUseFlowStyle(value)) {
+  if (value.IsCollection() && startsBelow) {
     FWriter.WriteLine(Text::TrimRight(lead + " " + tag));
     WriteCollection(value, below);
   } else if (ShouldUseBlockScalar(value)) {
@@ -137,9 +136,13 @@ void TYAMLWriterImpl::WriteNode(const std::string& lead, const TYAMLValue& value
 
 void TYAMLWriterImpl::WriteBlockScalar(const std::string& lead, const TYAMLValue& value, int indent) {
   static constexpr const char* chomping[] = {"", "-", "+"};
-  const char* style = FOptions.BlockScalarStyle == TYAMLBlockScalarStyle::Literal ? "|" : ">";
-  FWriter.WriteLine(lead + style + chomping[size_t(FOptions.BlockChompingIndicator)]);
-  for (const std::string& line : Text::SplitLines(value.AsString())) FWriter.WriteLine(Blanks(indent) + line);
+  bool folded = FOptions.BlockScalarStyle == TYAMLBlockScalarStyle::Folded;
+  FWriter.WriteLine(lead + (folded ? ">" : "|") + chomping[size_t(FOptions.BlockChompingIndicator)]);
+  std::vector<std::string> lines = Text::SplitLines(value.AsString());
+  for (size_t i = 0; i < lines.size(); ++i) {
+    if (folded && i) FWriter.WriteLine();  // else the reader would join the two
+    FWriter.WriteLine(Blanks(indent) + lines[i]);
+  }
 }
 
 bool TYAMLWriterImpl::ShouldUseFlowStyle(const TYAMLValue& collection) const {
@@ -151,13 +154,17 @@ bool TYAMLWriterImpl::ShouldUseFlowStyle(const TYAMLValue& collection) const {
   return true;
 }
 
-// A text whose first line is empty or indented, or that has a line of blanks, would be read back as another one.
+// A text whose first line is empty or indented, or that has a line of blanks, would be read back as another one. So would a folded text
+// that has empty lines or blanks around a line.
 bool TYAMLWriterImpl::ShouldUseBlockScalar(const TYAMLValue& value) const {
   const std::string& text = value.GetRawValue();
   if (FOptions.BlockScalarStyle == TYAMLBlockScalarStyle::None || !value.IsString()) return false;
   if (text.find_first_of("\r\n") == text.npos) return false;
   if (static_cast<unsigned char>(text[0]) <= ' ') return false;
-  return std::ranges::none_of(Text::SplitLines(text), [](const std::string& line) { return !line.empty() && Text::IsBlank(line); });
+  bool folded = FOptions.BlockScalarStyle == TYAMLBlockScalarStyle::Folded;
+  return std::ranges::none_of(Text::SplitLines(text), [&](const std::string& line) {
+    return folded ? line.empty() || Text::Trim(line) != line : !line.empty() && Text::IsBlank(line);
+  });
 }
 
 // ---- Texts -----------------------------------------------------------------------------------------------------------------------------

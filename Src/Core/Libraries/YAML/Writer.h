@@ -15,14 +15,13 @@ class TYAMLWriterImpl {
   void WriteValue(const TYAMLValue& value);
 
  private:
-  void WriteNode(const std::string& lead, const TYAMLValue& value, int below);
+  void WriteNode(const std::string& lead, const TYAMLValue& value, int below, bool startsBelow);
   void WriteCollection(const TYAMLValue& value, int indent);
   void WriteEntries(const TYAMLMapping& mapping, int indent, bool inItem);
   void WriteItem(const TYAMLValue& item, int indent);
   void WriteBlockScalar(const std::string& lead, const TYAMLValue& value, int indent);
   bool ShouldUseFlowStyle(const TYAMLValue& collection) const;
   bool ShouldUseBlockScalar(const TYAMLValue& value) const;
-  int IndentSize() const;
 
   std::string FlowText(const TYAMLValue& value) const;
   std::string FormatScalar(const TYAMLValue& value) const;

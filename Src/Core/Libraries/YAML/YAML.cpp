@@ -56,6 +56,7 @@ template <class F>
 void ToStream(std::ostream& stream, const TYAMLEmitOptions& options, F write) {
   TYAMLStreamWriter writer(stream, options.Encoding, options.WriteBOM);
   write(writer);
+  writer.Flush();
 }
 
 template <class F>
@@ -66,9 +67,9 @@ void ToFile(const std::string& fileName, const TYAMLEmitOptions& options, F writ
 }
 
 // Several YAML documents need marks between them.
-TYAMLEmitOptions WithMarkers(const TDocuments& documents) {
-  TYAMLEmitOptions options = documents.front().GetOptions();
-  options.EmitDocumentMarkers = options.EmitDocumentMarkers || documents.size() > 1;
+const TYAMLEmitOptions& WithMarkers(TDocuments& documents) {
+  TYAMLEmitOptions& options = documents.front().GetOptions();
+  if (documents.size() > 1) options.EmitDocumentMarkers = true;
   return options;
 }
 
@@ -105,7 +106,7 @@ std::vector<TYAMLDocument> LoadAllFromFile(const std::string& fileName, const TY
 
 std::string WriteToString(const TYAMLDocument& document) { return ToString(YAMLOf(document, document.GetOptions())); }
 std::string WriteToString(const TYAMLValue& value, const TYAMLEmitOptions& options) { return ToString(YAMLOf(value, options)); }
-std::string WriteToString(const TDocuments& documents) {
+std::string WriteToString(TDocuments& documents) {
   std::vector<std::string> texts;
   for (auto& document : documents) texts.push_back(ToString(YAMLOf(document, WithMarkers(documents))));
   return Text::Join(texts, "\r\n");
@@ -117,9 +118,9 @@ void WriteToStream(const TYAMLDocument& document, std::ostream& stream) {
 void WriteToStream(const TYAMLValue& value, std::ostream& stream, const TYAMLEmitOptions& options) {
   ToStream(stream, options, YAMLOf(value, options));
 }
-void WriteToStream(const TDocuments& documents, std::ostream& stream) {
+void WriteToStream(TDocuments& documents, std::ostream& stream) {
   if (documents.empty()) return;
-  TYAMLEmitOptions options = WithMarkers(documents);
+  const TYAMLEmitOptions& options = WithMarkers(documents);
   ToStream(stream, options, YAMLOf(documents, options));
 }
 
@@ -129,9 +130,9 @@ void WriteToFile(const TYAMLDocument& document, const std::string& fileName) {
 void WriteToFile(const TYAMLValue& value, const std::string& fileName, const TYAMLEmitOptions& options) {
   ToFile(fileName, options, YAMLOf(value, options));
 }
-void WriteToFile(const TDocuments& documents, const std::string& fileName) {
+void WriteToFile(TDocuments& documents, const std::string& fileName) {
   if (documents.empty()) return;
-  TYAMLEmitOptions options = WithMarkers(documents);
+  const TYAMLEmitOptions& options = WithMarkers(documents);
   ToFile(fileName, options, YAMLOf(documents, options));
 }
 

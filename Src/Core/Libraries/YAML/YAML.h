@@ -30,16 +30,17 @@ std::vector<TYAMLDocument> LoadAllFromString(std::string_view value, const TYAML
 std::vector<TYAMLDocument> LoadAllFromStream(std::istream& stream, const TYAMLParserOptions& options = {});
 std::vector<TYAMLDocument> LoadAllFromFile(const std::string& fileName, const TYAMLParserOptions& options = {});
 
-// Documents are written with their own options, several with those of the first one. A file is replaced whole; no documents make no file.
+// Documents are written with their own options, several with those of the first one, where the marks between documents stay switched on.
+// A file is replaced whole; no documents make no file.
 std::string WriteToString(const TYAMLDocument& document);
 std::string WriteToString(const TYAMLValue& value, const TYAMLEmitOptions& options = {});
-std::string WriteToString(const std::vector<TYAMLDocument>& documents);
+std::string WriteToString(std::vector<TYAMLDocument>& documents);
 void WriteToStream(const TYAMLDocument& document, std::ostream& stream);
 void WriteToStream(const TYAMLValue& value, std::ostream& stream, const TYAMLEmitOptions& options = {});
-void WriteToStream(const std::vector<TYAMLDocument>& documents, std::ostream& stream);
+void WriteToStream(std::vector<TYAMLDocument>& documents, std::ostream& stream);
 void WriteToFile(const TYAMLDocument& document, const std::string& fileName);
 void WriteToFile(const TYAMLValue& value, const std::string& fileName, const TYAMLEmitOptions& options = {});
-void WriteToFile(const std::vector<TYAMLDocument>& documents, const std::string& fileName);
+void WriteToFile(std::vector<TYAMLDocument>& documents, const std::string& fileName);
 
 // Several documents become one JSON array.
 std::string WriteToJSONString(const TYAMLDocument& document);

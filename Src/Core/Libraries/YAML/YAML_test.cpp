@@ -67,8 +67,33 @@ TEST(YAML, LaysOutCollections) {
             "name: Ann|tags:|  - a|  - b|empty:|  {}|items:|  - a:|      []|    b:|      x: 1|    c:|      - 1|  - {}|  -|    - c|set:|  ? "
             "x|  ? [y, null]|");
   EXPECT_EQ(Rewritten("name: Ann\ntags: [a, b]\nempty: {}", {.Format = TYAMLOutputFormat::Mixed}), "name: Ann|tags: [a, b]|empty: {}|");
+  EXPECT_EQ(Rewritten("- a: {x: 1}\n  b: {x: 1}\n  c: [1]\n- [1]", {.Format = TYAMLOutputFormat::Mixed}),
+            "- a:|    {x: 1}|  b:|    {x: 1}|  c: [1]|-|  [1]|");
   EXPECT_EQ(Rewritten("'a:b': 1\nc: [!pt 2, ~]", {.Format = TYAMLOutputFormat::Flow}), "{'a:b': 1, c: [!pt 2, null]}|");
   EXPECT_EQ(Rewritten("a: !pt\n  x: 1 # one\nb: !pt 5\nc:\n- !pt {y: null}"), "a: !pt|  x: 1 # one|b: !pt 5|c:|  - !pt|    y: |");
+}
+
+TEST(YAML, WritesBlocksThatKeepTheirLines) {
+  const struct { const char *Text, *Literal, *Folded; } cases[] = {
+      {"one\ntwo\n", "a: ||  one|  two|", "a: >|  one||  two|"},
+      {"one\n\n  two\n", "a: ||  one|  |    two|", "a: \"one\\n\\n  two\\n\"|"},
+      {"\none\n", "a: \"\\none\\n\"|", "a: \"\\none\\n\"|"},
+  };
+  for (auto& c : cases) {
+    auto mapping = std::make_shared<TYAMLMapping>();
+    mapping->AddOrSetValue("a", c.Text);
+    for (auto [style, written] : {std::pair(TYAMLBlockScalarStyle::Literal, c.Literal), std::pair(TYAMLBlockScalarStyle::Folded, c.Folded)}) {
+      std::string text = TYAML::WriteToString(*mapping, {.BlockScalarStyle = style});
+      EXPECT_EQ(Text::Replace(text, "\r\n", "|"), written);
+      EXPECT_EQ(Text::Replace(TYAML::LoadFromString(text).AsMapping()->GetObjectString("a"), "\r\n", "\n"), c.Text);
+    }
+  }
+}
+
+TEST(YAML, OptionsHaveTheirLeast) {
+  TYAMLEmitOptions options{.IndentSize = 0, .MaxLineLength = 40};
+  EXPECT_EQ(options.IndentSize, 1);
+  EXPECT_EQ(options.MaxLineLength, 80);
 }
 
 TEST(YAML, QuotesTextsThatWouldBeReadAsSomethingElse) {
@@ -123,6 +148,7 @@ TEST(YAML, KeepsNumbersExact) {
       {"+007", "+007", "7"},
       {"-.inf", "-.inf", "null"},
       {"on", "true", "true"},
+      {"2024-01-02 03:04:05 \"x\"", "'2024-01-02 03:04:05 \"x\"'", R"("2024-01-02 03:04:05 \"x\"")"},
   };
   for (auto& [text, yaml, json] : cases) {
     auto root = TYAML::LoadFromString(text).GetRoot();
@@ -135,6 +161,7 @@ TEST(YAML, WritesDocumentsWithTheirDirectives) {
   auto documents = TYAML::LoadAllFromString("%YAML 1.1\n%TAG !e! tag:example,2000:\n---\n# lost\n- !e!a 1\n---\nx");
   EXPECT_EQ(TYAML::WriteToString(documents), "---\r\n- !e!a 1\r\n...\r\n\r\n---\r\nx\r\n...\r\n");
   auto& options = documents[0].GetOptions();
+  EXPECT_TRUE(std::exchange(options.EmitDocumentMarkers, false));
   options.EmitYAMLDirective = options.EmitTagDirectives = true;
   EXPECT_EQ(documents[0].ToYAMLString(), "%YAML 1.1\r\n%TAG !e! tag:example,2000:\r\n---\r\n- !e!a 1\r\n");
   documents[0].GetOptions() = {.PrettyPrint = false};
@@ -157,8 +184,11 @@ TEST(YAML, WritesFilesInTheEncodingOfTheOptions) {
   document.GetOptions().Encoding = TEncoding::UTF8;
   TYAML::WriteToJSONStream(document, stream);
   EXPECT_EQ(stream.str(), "x{\r\n  \"a\": \"\u00e9\\uD83D\\uDE00\"\r\n}");
-  TYAML::WriteToFile(std::vector<TYAMLDocument>(), dir / "none.yaml");
+  std::vector<TYAMLDocument> none;
+  TYAML::WriteToFile(none, dir / "none.yaml");
   EXPECT_FALSE(std::filesystem::exists(dir / "none.yaml"));
+  std::ofstream full("/dev/full");
+  EXPECT_THROW(TYAML::WriteToStream(document, full), Exception);
   WriteAll(dir / "b.JSON", "{a: 1}");
   EXPECT_THROW(TYAML::LoadFromFile(dir / "b.JSON"), EYAMLParseException);
   EXPECT_THROW(TYAML::LoadFromFile(dir / "missing"), Exception);

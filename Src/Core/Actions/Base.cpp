@@ -497,8 +497,9 @@ void TMwAction::LogProperties() {
     TStrings hidden;
     GetHiddenProperties(hidden);
     for (const TProperty* p : ClassType().Properties()) {
-      if (!p->IsPublished || !p->CanWrite() || !p->Stored(*this) || hidden.IndexOf(p->Name) >= 0) continue;
-      std::string value = GetPropAsString(*this, *p);
+      const bool canWrite = p->CanWrite() || p->Type.Kind == TValueKind::Strings;
+      if (!p->IsPublished || !canWrite || !p->Stored(*this) || hidden.IndexOf(p->Name) >= 0) continue;
+      std::string value = MaskPasswords(GetPropAsString(*this, *p));  // before it is cut
       if (p->IsEncrypted && !value.empty()) value = "****";
       if (Text::Length(value) > 50) value = Text::SubString(value, 1, 50) + "...";
       for (char& c : value) {
@@ -542,7 +543,11 @@ void TMwAction::TerminateAction() {
   if (first) SendAtOnce("Terminating...");
 }
 
-bool TMwAction::GetCanTerminate() { return FCanTerminate || FPausingAfterRun; }
+bool TMwAction::GetCanTerminate() {
+  if (FCanTerminate || FPausingAfterRun) return true;
+  std::lock_guard lock(FEventLock);
+  return FSleepEvent != nullptr;
+}
 
 void TMwAction::SetCanTerminate(bool value) {
   if (FCanTerminate.exchange(value) != value && FOnCanTerminateChanged) FOnCanTerminateChanged(value);

@@ -41,6 +41,25 @@ TEST_F(ActionBase, RetriesUntilItSucceedsOrTheAttemptsAreUsedUp) {
   EXPECT_EQ(Run("action.probe raise=true maxretryattempts=1 retrypauseinterval=1"), "> Probe\n! raised\n? Retrying action (1 of 1)...\n! raised\nfailed");
 }
 
+TEST_F(ActionBase, ATerminateEndsWhateverTheActionWaitsFor) {
+  const char* waits[] = {"failures=9 maxretryattempts=9 retrypauseinterval=600000",  // of an action that can't be terminated while it works
+                         "pauseinterval=600000",
+                         "\n  action.script name=Condition scriptlanguage=VBScript script=Sleep(600000)",
+                         "\n  action.script name=BeforeAction scriptlanguage=VBScript script=Sleep(600000)",
+                         "\n  action.script name=Condition script=\"(function(){for(;;){}})()\""};
+  for (const char* wait : waits) {
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_THAT(Run(std::string("action.probe ") + wait + "\naction.group description=after",
+                    [](TProjectRunner& runner) {
+                      while (!runner.GetState().CanTerminateAction) runner.Pump(5);
+                      runner.TerminateAction();
+                    }),
+                ::testing::AllOf(::testing::EndsWith("failed"), ::testing::Not(::testing::HasSubstr("> after"))))
+        << wait;
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << wait;
+  }
+}
+
 TEST_F(ActionBase, AnIgnoredFailureLetsTheListGoOn) {
   EXPECT_EQ(Run("action.probe failures=1 ignorefailure=true\naction.probe line=next"), "> Probe\n> Probe\nnext\nok");
 }

@@ -188,7 +188,7 @@ bool TMwExecuteAbstractAction::RunInterpretScript(bool result) {
   if (ExecuteScript("OnInterpretResult", returned)) return script->GetParams().GetValue("ActionResult").ToBool();
   const std::string line(54, '-');
   LogInfo(line);
-  LogError("Error in OnInterpretResult : " + GetErrors());
+  LogError("Error in OnInterpretResult : " + returned.ToText());
   LogInfo(result ? "This Action did execute successfully however an error occurred in the OnInterpretResult script."
                  : "This Action did execute but failed, and an error occurred in the OnInterpretResult Script.");
   LogInfo(line);

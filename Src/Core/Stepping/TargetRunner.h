@@ -81,6 +81,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   bool StepAction(const PAction& action);
   void DoStep(TStep& step);
   void CloseStep(TStep& step);
+  void OpenGate(const PAction& action);
   bool ExecuteStep(TStep& step);
   void JudgeStep(TStep& step);
   void ReportFailure(TMwAction& action);

@@ -30,14 +30,19 @@ void TTargetRunner::DoStep(TStep& step) {
   FCallStack.push_back(step.Action);
   SendActionStart(action);
   if (!variablesError.empty()) action.LogError("Error in Action Local variables : " + variablesError);
-  if (!variablesError.empty() || !CheckCondition(action, step.Skip)) {
+  bool ready = variablesError.empty(), goesOn = false;
+  if (ready) {
+    OpenGate(step.Action);
+    TFinally close([&] { OpenGate(nullptr); });
+    ready = CheckCondition(action, step.Skip);
+    goesOn = ready && ExecuteStep(step);
+  }
+  SetNextAction(nullptr);
+  if (!ready) {
     action.SetActionStatus(TMwActionStatus::bsError);
-    SetNextAction(nullptr);
     ReportFailure(action);
     return;
   }
-  bool goesOn = ExecuteStep(step);
-  SetNextAction(nullptr);
   if (goesOn) {
     FollowFlowControl(step);
     if (!step.Handled) ChooseNextAction(step);
@@ -54,20 +59,21 @@ void TTargetRunner::CloseStep(TStep& step) {
   FState.SetCurrentAction(nullptr);
 }
 
-// Runs the action with its scripts while stops and terminates can reach it. False: the run was ended from outside.
+// While it is open, stops and terminates can reach the action.
+void TTargetRunner::OpenGate(const PAction& action) {
+  std::lock_guard lock(FGate.Lock);
+  FGate.Running = action;
+  FState.SetCanTerminate(action != nullptr);
+}
+
+// Runs the action with its scripts. False: the run was ended from outside.
 bool TTargetRunner::ExecuteStep(TStep& step) {
   TMwAction& action = *step.Action;
-  {
-    std::lock_guard lock(FGate.Lock);
-    FGate.Running = step.Action;
-  }
-  FState.SetCanTerminate(true);
-  TFinally close([&] {
-    std::lock_guard lock(FGate.Lock);
-    FGate.Running = nullptr;
-    FState.SetCanTerminate(false);
-  });
-  if (IsInterrupted()) return false;  // requested before the gate was open
+  const auto interrupted = [&] {
+    if (IsInterrupted() && action.GetActionStatus() == TMwActionStatus::bsReady) action.SetActionStatus(TMwActionStatus::bsError);  // it never began
+    return IsInterrupted();
+  };
+  if (interrupted()) return false;
 
   bool ready = step.Skip || action.IsComment() || DoBeforeScript(action, step.Skip);
   if (step.Skip || action.IsComment()) {
@@ -76,7 +82,7 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
     return true;
   }
   if (ready && !IsInterrupted()) step.ActionResult = action.DoExecute();
-  if (IsInterrupted()) return false;
+  if (interrupted()) return false;
 
   // An End settles by itself how a stop that it holds goes on.
   step.Result = step.ActionResult;

@@ -100,6 +100,30 @@ TEST_F(Messaging, AHostDispatcherDeliversOnThePumpingThread) {
   d->SetTarget(nullptr);
 }
 
+TEST_F(Messaging, AHostDispatcherNeverKeepsItsHostWaiting) {
+  MainThread::Adopt();
+  MainThread::Open();
+  TRecorder target;
+  auto d = TMessageDispatcherFactory::CreateUIDispatcher();
+  d->SetTarget(&target);
+  d->SetChannel(Channel);
+  auto post = [&] {
+    for (int i = 0; i < 150; ++i) Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = std::to_string(i)});
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));  // the first of them wait for this thread by now
+  };
+  post();
+  d->SetEnabled(false);
+  EXPECT_TRUE(Channel->Flush({}, 5000));
+  EXPECT_LE(TMessagingControl::GetGlobalQueueDepth(), 20);  // those that it has taken already
+  d->SetEnabled(true);
+  EXPECT_TRUE(Channel->Flush({}, 5000));
+  EXPECT_EQ(target.Titles.back(), "149");
+  post();
+  d->SetChannel(nullptr);
+  d.reset();
+  EXPECT_EQ(TMessagingControl::GetGlobalQueueDepth(), 0);
+}
+
 TEST_F(Messaging, AProxyNamesItsParentWhenTold) {
   Channel->SetOwnerID("P");
   auto proxy = CreateChannelProxy(Channel);

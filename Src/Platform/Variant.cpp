@@ -91,7 +91,10 @@ std::string TVariant::ToText() const {
     case TVarType::Empty: case TVarType::Null: return {};
     case TVarType::String: return std::get<std::string>(FData);
     case TVarType::Boolean: return std::get<int64_t>(FData) ? "True" : "False";
-    case TVarType::Date: return DateTimeToStr({std::get<double>(FData)});
+    case TVarType::Date: {
+      const TDateTime date{std::get<double>(FData)};
+      return date.Value >= 0 && date.Value < 1 ? TimeToStr(date) : DateTimeToStr(date);  // on day 0 it is a time of day
+    }
     case TVarType::Single: {
       char text[32];
       auto end = std::to_chars(text, text + sizeof text, float(std::get<double>(FData))).ptr;

@@ -148,6 +148,8 @@ bool TMwAction::IsHiddenFromLog() {
   return parent && parent->FHideActionFromLog;
 }
 
+std::string TMwAction::GetCopyRight() { return "Copyright " + std::to_string(DecodeDateTime(Now()).Year) + " Corvane"; }
+
 std::string TMwAction::GetActionPackage() {
   if (FActionPackage.empty()) FActionPackage = ActionService().GetPackageByName(GetActionName());
   return FActionPackage;

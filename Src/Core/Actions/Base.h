@@ -60,6 +60,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual std::string GetFormattedDescription() { return InternalGetActionName(); }  // the automatic description
   virtual std::string GetQuickHelpFilename() { return {}; }
   virtual int GetHelpTopicID() { return -1; }
+  virtual std::string GetCopyRight();  // the notice of the action type; an action may put lines of its own before it
   virtual TMwActionType GetActionType() { return TMwActionType::atStandardAction; }
   virtual bool IsComment() const { return false; }
   virtual bool Validate(TMwActionValidationError& error) { return true; }

@@ -10,6 +10,7 @@ class IStepper;
 class ITargetDependencyChain;
 class ITargetsRunning;
 class TMwAction;
+class TMwOptionsObject;
 using PAction = std::shared_ptr<TMwAction>;
 
 // What an action sees of its run; the target runner answers it. Posting may wait while too much is queued.
@@ -142,6 +143,20 @@ class IActionRenameVariableReferences {  // keeps names of variables where no ed
  public:
   virtual ~IActionRenameVariableReferences() = default;
   virtual void RenameVariableReference(const TStrings& renames) = 0;  // lines old=new
+};
+
+// Takes what the implementation of an action finds wrong with its settings while it validates them.
+class IMwActionValidation {
+ public:
+  virtual ~IMwActionValidation() = default;
+  virtual void AddValidationErrorMessage(const std::string& propName, const std::string& message) = 0;
+  virtual void AddOptionsValidationError(const std::string& message, const std::shared_ptr<TMwOptionsObject>& options) = 0;  // the options may be null
+};
+
+class IMwCustomActionEvents {  // has event scripts that its definition adds
+ public:
+  virtual ~IMwCustomActionEvents() = default;
+  virtual int GetBaseEventCount() = 0;  // the scripts before them
 };
 
 class IMwCustomUserAction {

@@ -37,6 +37,11 @@ void CountQueued(int change) {
   b.Changed.notify_all();
 }
 
+void CountUndelivered(int change) {
+  Brake().Undelivered += change;
+  CountQueued(change);
+}
+
 }  // namespace
 
 int TMessagingControl::GetGlobalQueueDepth() { return Brake().Undelivered; }
@@ -55,6 +60,8 @@ void TMessagingControl::PushbackIfNeeded() {
 
 // Shared with the worker, so that a dispatcher may be released by its own handler.
 struct TMessageDispatcher::TState {
+  explicit TState(TDelivery delivery) : Delivery(delivery) {}
+  const TDelivery Delivery;
   std::mutex Lock;
   std::condition_variable_any Changed;
   std::deque<std::shared_ptr<const IMessage>> Queue;
@@ -64,6 +71,21 @@ struct TMessageDispatcher::TState {
   std::recursive_mutex TargetLock;  // held while the target handles a message
   IMessageTarget* Target = nullptr;
   std::weak_ptr<IMessageChannel> Channel;
+  std::atomic<bool> HasEnded = false;
+
+  // While the host has its dispatcher disabled, the queue stays as it is; nobody waits for it.
+  bool IsParked() const { return !Enabled && Delivery == HostThread; }
+
+  bool IsOver(const std::stop_token& stop) {
+    if (stop.stop_requested() || Delivery == OwnThread) return stop.stop_requested();
+    std::lock_guard lock(Lock);
+    return IsParked();
+  }
+
+  bool HasDelivered(uint64_t count) {
+    std::lock_guard lock(Lock);
+    return Delivered >= count || IsParked();
+  }
 
   void Deliver(const IMessage& message) {
     std::lock_guard lock(TargetLock);
@@ -85,19 +107,20 @@ struct TMessageDispatcher::TState {
     if (channel) channel->HandleError(error);
   }
 
-  void Run(const std::stop_token& stop, TDelivery delivery) {
+  void Run(const std::stop_token& stop) {
     isDispatcherThread = true;
     SetThreadName("Messages");
     std::vector<std::shared_ptr<const IMessage>> batch;
     while (true) {
       {
         std::unique_lock lock(Lock);
-        Changed.wait(lock, stop, [&] { return !Queue.empty() && (Enabled || delivery == OwnThread); });
+        Changed.wait(lock, stop, [&] { return !Queue.empty() && !IsParked(); });
         // A busy run posts the next messages at once: to wake up for each would cost both sides more than the messages do.
         if (Queue.size() < kBatch) {
           Changed.wait_for(lock, stop, kGather, [&] { return Queue.size() >= kWorthAWake || Waiters > 0; });
         }
         if (stop.stop_requested()) return;
+        if (IsParked()) continue;
         for (size_t n = std::min(kBatch, Queue.size()); n > 0; --n) {
           batch.push_back(std::move(Queue.front()));
           Queue.pop_front();
@@ -106,12 +129,12 @@ struct TMessageDispatcher::TState {
       CountQueued(-int(batch.size()));
       auto deliver = [&] {
         for (auto& message : batch) {
-          if (!stop.stop_requested()) Deliver(*message);
+          if (!IsOver(stop)) Deliver(*message);
           message.reset();
         }
       };
       try {
-        if (delivery == OwnThread) deliver();
+        if (Delivery == OwnThread) deliver();
         else MainThread::Invoke(deliver);
       } catch (const EMainThreadClosed&) {
       }
@@ -131,8 +154,12 @@ struct TMessageDispatcher::TState {
   }
 };
 
-TMessageDispatcher::TMessageDispatcher(TDelivery delivery) : FState(std::make_shared<TState>()) {
-  FThread = std::jthread([state = FState, delivery](std::stop_token stop) { state->Run(stop, delivery); });
+TMessageDispatcher::TMessageDispatcher(TDelivery delivery) : FState(std::make_shared<TState>(delivery)) {
+  FThread = std::jthread([state = FState](std::stop_token stop) {
+    state->Run(stop);
+    state->HasEnded = true;
+    MainThread::Wake();
+  });
 }
 
 TMessageDispatcher::~TMessageDispatcher() {
@@ -142,11 +169,11 @@ TMessageDispatcher::~TMessageDispatcher() {
     FThread.detach();
   } else {
     SetTarget(nullptr);
+    if (MainThread::IsCurrent()) MainThread::WaitFor([&] { return FState->HasEnded.load(); });  // it may be waiting for this thread
     FThread.join();
   }
   std::lock_guard lock(FState->Lock);
-  CountQueued(-int(FState->Queue.size()));
-  Brake().Undelivered -= int(FState->Queue.size());
+  if (!FState->IsParked()) CountUndelivered(-int(FState->Queue.size()));
   FState->Delivered += FState->Queue.size();
   FState->Queue.clear();
 }
@@ -186,9 +213,12 @@ bool TMessageDispatcher::GetEnabled() const {
 void TMessageDispatcher::SetEnabled(bool value) {
   {
     std::lock_guard lock(FState->Lock);
+    const bool wasParked = FState->IsParked();
     FState->Enabled = value;
+    if (FState->IsParked() != wasParked) CountUndelivered(int(FState->Queue.size()) * (wasParked ? 1 : -1));
   }
   FState->Changed.notify_all();
+  MainThread::Wake();
 }
 
 void TMessageDispatcher::PostMessage(const std::shared_ptr<const IMessage>& message) {
@@ -199,8 +229,7 @@ void TMessageDispatcher::PostMessage(const std::shared_ptr<const IMessage>& mess
     FState->Queue.push_back(message);
     queued = FState->Queue.size();
     ++FState->Accepted;
-    ++Brake().Undelivered;
-    CountQueued(1);
+    CountUndelivered(1);
   }
   if (queued == 1 || queued == kWorthAWake) FState->Changed.notify_all();
 }
@@ -217,9 +246,9 @@ uint64_t TMessageDispatcher::Delivered() const {
 
 bool TMessageDispatcher::WaitDelivered(uint64_t count, const std::stop_token& stop, int milliseconds) {
   auto state = FState;
+  if (state->HasDelivered(count)) return true;
   {
     std::lock_guard lock(state->Lock);
-    if (state->Delivered >= count) return true;
     ++state->Waiters;
   }
   TFinally leave([&] {
@@ -228,10 +257,11 @@ bool TMessageDispatcher::WaitDelivered(uint64_t count, const std::stop_token& st
   });
   state->Changed.notify_all();
   if (MainThread::IsCurrent()) {
-    return MainThread::WaitFor([&] { return Delivered() >= count || stop.stop_requested(); }, milliseconds) && !stop.stop_requested();
+    std::stop_callback waking(stop, MainThread::Wake);
+    return MainThread::WaitFor([&] { return state->HasDelivered(count) || stop.stop_requested(); }, milliseconds) && !stop.stop_requested();
   }
   std::unique_lock lock(state->Lock);
-  auto done = [&] { return state->Delivered >= count; };
+  auto done = [&] { return state->Delivered >= count || state->IsParked(); };
   if (milliseconds == kForever) return state->Changed.wait(lock, stop, done);
   return state->Changed.wait_for(lock, stop, std::chrono::milliseconds(milliseconds), done);
 }

@@ -16,6 +16,7 @@ struct TRecorder : IMessageTarget {
     if (Also) Also();
     if (Milliseconds) std::this_thread::sleep_for(std::chrono::milliseconds(Milliseconds));
     if (!Titles.empty() && Titles.back() == "bad") throw Exception("broken handler");
+    if (!Titles.empty() && Titles.back() == "worse") throw 1;
   }
 };
 
@@ -57,12 +58,13 @@ TEST_F(Messaging, DeliversEveryMessageInOrderToEachSubscriberPastTheBrake) {
 TEST_F(Messaging, AFailedHandlerIsReportedAndDeliveryGoesOn) {
   TRecorder target;
   auto d = Subscribe(target);
-  std::string error;
-  Channel->SetOnError([&](const std::string& text) { error = text; });
+  std::vector<std::string> errors;
+  Channel->SetOnError([&](const std::string& text) { errors.push_back(text); });
   Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "bad"});
+  Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "worse"});
   Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "good"});
   ASSERT_TRUE(Channel->Flush({}, 5000));
-  EXPECT_EQ(error, "broken handler");
+  EXPECT_THAT(errors, testing::ElementsAre("broken handler", "Unknown failure in a message handler"));
   EXPECT_EQ(target.Titles.back(), "good");
 }
 
@@ -98,6 +100,30 @@ TEST_F(Messaging, AHostDispatcherDeliversOnThePumpingThread) {
   EXPECT_TRUE(Channel->Flush({}, 5000));
   EXPECT_EQ(target.Thread, std::this_thread::get_id());
   d->SetTarget(nullptr);
+}
+
+TEST_F(Messaging, AHostDispatcherNeverKeepsItsHostWaiting) {
+  MainThread::Adopt();
+  MainThread::Open();
+  TRecorder target;
+  auto d = TMessageDispatcherFactory::CreateUIDispatcher();
+  d->SetTarget(&target);
+  d->SetChannel(Channel);
+  auto post = [&] {
+    for (int i = 0; i < 150; ++i) Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = std::to_string(i)});
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));  // the first of them wait for this thread by now
+  };
+  post();
+  d->SetEnabled(false);
+  EXPECT_TRUE(Channel->Flush({}, 5000));
+  EXPECT_LE(TMessagingControl::GetGlobalQueueDepth(), 20);  // those that it has taken already
+  d->SetEnabled(true);
+  EXPECT_TRUE(Channel->Flush({}, 5000));
+  EXPECT_EQ(target.Titles.back(), "149");
+  post();
+  d->SetChannel(nullptr);
+  d.reset();
+  EXPECT_EQ(TMessagingControl::GetGlobalQueueDepth(), 0);
 }
 
 TEST_F(Messaging, AProxyNamesItsParentWhenTold) {

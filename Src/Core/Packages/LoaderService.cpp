@@ -75,7 +75,10 @@ void TPackageList::RemovePackage(std::string_view name) {
 void TPackageList::LoadFromCommaDelimitedList(std::string_view text) {
   std::vector<std::string> names = Text::Split(text, ';');
   if (!names.empty() && names.back().empty()) names.pop_back();
-  for (std::string& name : names) Items.push_back({std::move(name), {}});
+  for (const std::string& name : names) {
+    const size_t mark = std::min(name.find('='), name.size());
+    Items.push_back({name.substr(0, mark), name.substr(std::min(mark + 1, name.size()))});
+  }
 }
 
 // ---- Loading ---------------------------------------------------------------------------------------------------------------------------
@@ -140,7 +143,8 @@ void TCorePackageLoaderService::UnloadPackages() {
 void TCorePackageLoaderService::UnloadPackageList(TPackageList& list) {
   for (TPackageList::TItem& item : list.Items) {
     void* module = std::exchange(item.Module, nullptr);
-    if (module) Entry<decltype(Finalize)>(module, "Finalize")();
+    auto finalize = module ? Entry<decltype(Finalize)>(module, "Finalize") : nullptr;
+    if (finalize) finalize();
   }
 }
 

@@ -37,7 +37,7 @@ class TPackageList {
   int PackageIndex(std::string_view name) const;  // -1 when there is none
   bool PackageInList(std::string_view name, bool checkLoaded) const;
   void RemovePackage(std::string_view name);
-  void LoadFromCommaDelimitedList(std::string_view text);  // parted by ";"
+  void LoadFromCommaDelimitedList(std::string_view text);  // parted by ";", each a file or "file=description"
   std::vector<TItem> Items;
 };
 

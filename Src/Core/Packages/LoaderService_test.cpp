@@ -7,6 +7,7 @@
 namespace Brantex {
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -31,11 +32,22 @@ struct Packages : testing::Test {
 TEST_F(Packages, OneThatFailsIsReportedAndTheOthersLoad) {
   WriteAll(Settings.Folder / "Broken.so", "no library");
   const std::string foreign = GetPackageFolder() + "libBrantex.Core.so";
-  Loader.LoadPackages(false, false, {}, Settings.Folder / "Broken.so" + ";;" + foreign + ";" + cGood + ";Definitions.pkg;" + cGood);
+  Loader.LoadPackages(false, false, {}, Settings.Folder / "Broken.so" + ";;" + foreign + ";" + cGood + "=The good one;Definitions.pkg;" + cGood);
   EXPECT_TRUE(Loader.IsPackageLoaded(cGood));
   TPackageLoadContext context(false);
   EXPECT_TRUE(context.IsSystemVariableDefined("FromTestPackage"));
   EXPECT_THAT(Errors, ElementsAre(HasSubstr("cannot be loaded"), HasSubstr("is not an action package"), cGood + " (" + cGood + ")"));
+  EXPECT_THAT(Loader.GetKnownPackageDescriptions(), Contains("The good one"));
+}
+
+TEST_F(Packages, ANameAloneIsNeverLookedForInTheSystem) {
+  TPackageLoadContext context(false);
+  try {
+    Loader.LoadPackage("libc.so.6", context);
+    FAIL();
+  } catch (const EPackageError& e) {
+    EXPECT_THAT(e.Message(), HasSubstr(GetPackageFolder() + "libc.so.6 cannot be loaded"));
+  }
 }
 
 TEST_F(Packages, TheSettingsSayWhichOnesLoad) {

@@ -14,10 +14,16 @@ namespace {
 constexpr const char *kKey = "key", *kValue = "value", *kItem = "item";
 
 TXmlDocument Load(const std::string& fileName) {
-  if (TPathUtils::FileExists(fileName)) return TXmlDocument::FromFile(fileName);
-  TXmlDocument document;
-  document.SetRoot("registry");
-  return document;
+  if (!TPathUtils::FileExists(fileName)) {
+    TXmlDocument document;
+    document.SetRoot("registry");
+    return document;
+  }
+  try {
+    return TXmlDocument::FromFile(fileName);
+  } catch (const EXmlError& e) {
+    throw ERegistryException("The registry file " + fileName + " is damaged: " + e.Message());
+  }
 }
 
 std::vector<std::string> Parts(std::string_view path) {

@@ -1,6 +1,7 @@
 #include "Core/Utils/Registry.h"
 
 #include "Core/Utils/Path.h"
+#include "Core/Utils/ProductFiles.h"
 #include "Platform/Environment.h"
 
 namespace Brantex {
@@ -85,6 +86,10 @@ TEST_F(TRegistryTest, WhatCannotBeReadOrWrittenIsTold) {
   EXPECT_THROW(registry.ReadDWord("Text"), ERegistryException);
   WriteAll(Folder / "machine", "a file in the way");
   EXPECT_THROW(TRegistry(HKEY_LOCAL_MACHINE).OpenKey("Firm", true), Exception);
+  WriteAll(GetUserRegistryFileName(), "<registry><key");
+  EXPECT_THROW(registry.WriteString("Text", "6"), ERegistryException);
+  EXPECT_FALSE(RegSetString(HKEY_CURRENT_USER, "Firm\\Text", "6"));
+  EXPECT_EQ(ReadAll(GetUserRegistryFileName()), "<registry><key");
 }
 
 TEST_F(TRegistryTest, TellsWhereProgramsAre) {

@@ -15,9 +15,13 @@ bool TCustomRegAction::Execute() {
   } catch (const std::exception& e) {
     return FailWith(*this, {std::string("Error Expanding String property : ") + e.what()});
   }
-  TRegistry registry(RegRoot);
-  if (!registry.OpenKey(key, AllowCreateKey)) return FailWith(*this, {"Key does not exist : [" + key + "]"});
-  return InternalDoRegAction(registry, valueName);
+  try {
+    TRegistry registry(RegRoot);
+    if (!registry.OpenKey(key, AllowCreateKey)) return FailWith(*this, {"Key does not exist : [" + key + "]"});
+    return InternalDoRegAction(registry, valueName);
+  } catch (const Exception& e) {  // the registry can't be read or written
+    return FailWith(*this, {e.what()});
+  }
 }
 
 bool TCustomRegAction::Validate(TMwActionValidationError& error) {

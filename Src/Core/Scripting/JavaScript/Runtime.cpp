@@ -3,6 +3,7 @@
 #include "Core/Scripting/JavaScript/Classes.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/ScriptEngines.h"
+#include "Core/Utils/RegEx.h"
 #include "Platform/Text.h"
 
 // Exported by the library, though no header of it says so.
@@ -67,6 +68,17 @@ bool MayDeclare(std::string_view expression) {
   return false;
 }
 
+// Only an error object knows its line. Whatever else a script throws passes through this name, which notes where that was.
+constexpr const char* kThrown = "CorvaneThrown";
+
+// Marks the first throw of a line, unless it may stand in a text or is followed by "new".
+std::string WithThrowsMarked(const std::string& text) {
+  if (text.find("throw") == text.npos || text.find('`') != text.npos) return text;
+  static const std::string pattern =
+      R"re((?<!\\\n)(?<!\\\r\n)^([^'"/\r\n]*?(?<![\w$.])throw)(?=[ \t]*\(?[ \t]*['"]|[ \t]+(?!new\b)[\w${\[]))re";
+  return RegEx::Replace(text, pattern, std::string("$1 ") + kThrown + "=", {RegExOption::MultiLine});
+}
+
 }  // namespace
 
 // True ends the script. A limit counts once, so that it must be set again.
@@ -97,6 +109,7 @@ void TJavaScriptRuntime::Open(const std::shared_ptr<TObject>& names, const std::
   FNames = Supports<IDispatch>(names);
   FStop = stop;
   FScript = ++lastScript;
+  FThrown = {};
 }
 
 TJavaScriptRuntime::TWorld::~TWorld() {
@@ -152,7 +165,7 @@ TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const st
   FPlaces.clear();
   for (const TScriptUnit& unit : units) {
     FPlaces.push_back({line, unit.Name});
-    text.append(unit.Text).append("\n");
+    text.append(WithThrowsMarked(unit.Text)).append("\n");
     line += int(Text::SplitLines(unit.Text, true).size());
   }
   text += "return " + procedure + "; })()";
@@ -201,6 +214,7 @@ void TJavaScriptRuntime::Raise(JSValueRef exception) {
                                 : "JavaScript runtime error");
   error.Line = number("line");
   error.Column = number("column");
+  if (error.Line == 0 && FThrown.Text == error.Message()) error.Line = FThrown.Line;
   for (auto place = FPlaces.rbegin(); place != FPlaces.rend(); ++place) {
     if (place->FirstLine > error.Line) continue;
     error.Unit = place->Unit;
@@ -302,7 +316,7 @@ bool TJavaScriptRuntime::IsOwnName(JSObjectRef global, JSStringRef name) {
 bool TJavaScriptRuntime::IsHostName(JSObjectRef global, JSStringRef name) {
   if (FIsAsking || !FNames || IsOwnName(global, name)) return false;
   const std::string text = TextOf(name);
-  return ConstructorName(text) || FNames->GetIDOfName(text) != -1;
+  return text == kThrown || ConstructorName(text) || FNames->GetIDOfName(text) != -1;
 }
 
 JSValueRef TJavaScriptRuntime::GetHostName(JSStringRef name) {
@@ -317,6 +331,11 @@ JSValueRef TJavaScriptRuntime::GetHostName(JSStringRef name) {
 
 bool TJavaScriptRuntime::SetHostName(JSObjectRef global, JSStringRef name, JSValueRef value) {
   const std::string text = TextOf(name);
+  if (text == kThrown) {
+    JSValueRef line = GetProperty(FContext, JSObjectMakeError(FContext, 0, nullptr, nullptr), "line");
+    FThrown = {TextOf(FContext, value), int(JSValueToNumber(FContext, line, nullptr))};
+    return true;
+  }
   if (IsHostName(global, name)) {
     std::vector<TVariant> arguments = {FromJS(value)};
     FNames->Invoke(FNames->GetIDOfName(text), TInvokeKind::Put, arguments);

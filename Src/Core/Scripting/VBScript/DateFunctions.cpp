@@ -129,7 +129,8 @@ TVariant FormatDate(TFrame&, const TValues& a) {
   static constexpr std::string_view patterns[] = {"", "dddd, mmmm d, yyyy", "yyyy-mm-dd", "hh:nn:ss", "hh:nn"};
   int form = a.Long(1, 0);
   if (form < 0 || size_t(form) >= std::size(patterns)) Fail(InvalidCall, "FormatDateTime");
-  return TVariant(FormatDateTime(patterns[form], DateOf(a[0])));
+  const TDateTime date = DateOf(a[0]);
+  return TVariant(form == 0 ? TVariant(date).ToText() : FormatDateTime(patterns[form], date));
 }
 
 // The name of a month or day, as the date patterns know it.

@@ -119,6 +119,7 @@ TEST(VBScript, HasFunctionsForDates) {
     Check Weekday(#2026-01-05#) & Weekday(#2026-01-05#, vbMonday), "21"
     Check WeekdayName(2) & WeekdayName(1, True, vbMonday) & MonthName(3, True), "MondayMonMar"
     Check TimeSerial(25, 0, 1), "1899-12-31 01:00:01"
+    Check TimeSerial(1, 2, 3) & " " & CDate(0) & " " & FormatDateTime(#1:02 PM#), "01:02:03 00:00:00 13:02:00"
     Check Hour(#1:02:03 PM#) & Minute(#1:02:03 PM#) & Second(#1:02:03 PM#), "1323"
     Check FormatDateTime(#2026-01-05 15:04#, vbLongDate), "Monday, January 5, 2026"
     Check FormatDateTime(#2026-01-05 15:04#, vbShortTime), "15:04"

@@ -1,0 +1,58 @@
+#pragma once
+#include "Core/Actions/Base.h"
+#include "Core/Classes/PropertyStore.h"
+
+namespace Brantex {
+
+// What code outside the engine sees of the action that it works for: settings, log, variables, event scripts and validation errors, each reached
+// by its exact name. The one who makes it calls Detach when the work is done; whoever kept it gets an error from then on.
+class TMwActionInfo : public TObject, public IDispatch {
+ public:
+  TMwActionInfo(TMwAction& action, std::shared_ptr<TPropertyStore> properties) : FAction(&action), FPropertyStore(std::move(properties)) {}
+  void Detach() { FAction = nullptr; }
+
+  int GetIDOfName(std::string_view name) override;
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
+  TMemberKind MemberKind(int id) override { return TMemberKind::Method; }
+  std::vector<std::string> MemberNames() override;
+
+ private:
+  struct TMember;
+  static const std::array<TMember, 49> cMembers;
+  template <auto F>
+  static TVariant Call(TMwActionInfo& info, std::vector<TVariant>& arguments);
+  template <auto F>
+  static TVariant CallTryExpand(TMwActionInfo& info, std::vector<TVariant>& arguments);
+  TMwAction& Action() const;
+  template <class T>
+  T* Face() const {
+    return dynamic_cast<T*>(&Action());
+  }
+
+  std::string GetConditionText() { return Action().GetCondition()->GetScript(); }
+  void SetConditionText(const std::string& value) { Action().GetCondition()->SetScript(value); }
+  std::string GetConditionLang() { return Action().GetCondition()->GetScriptLanguage(); }
+  void SetConditionLang(const std::string& value) { Action().GetCondition()->SetScriptLanguage(value); }
+  bool GetEnableTimeout();
+  void SetEnableTimeout(bool value);
+  uint32_t GetTimeoutLength();
+  void SetTimeoutLength(uint32_t value);
+  void SendLogMessage(const std::string& message, int statusTag);
+  bool ExecuteScriptEvent(const std::string& eventName);
+  bool TryExpandExpression(const std::string& propName, const std::string& value, bool failIfBlank, std::string& newValue);
+  bool TryExpandExpressionValidate(const std::string& propName, const std::string& value, bool failIfBlank, std::string& newValue);
+  std::shared_ptr<TObject> GetScriptEvents();
+  void SendValidationErrorMessage(const std::string& propName, const std::string& message);
+  void SendOptionsValidationError(const std::string& message);
+  std::shared_ptr<TStrings> GetVariablesList(bool editableVarsOnly);
+  std::shared_ptr<TObject> GetOptionsObject(const std::string& category, const std::string& name);
+  void StartMessageGroup(const std::string& name) { Action().StartMessageGroup(name, TMessageGroupType::gtMessages); }
+  void EndMessageGroup() { Action().EndMessageGroup(); }
+  void SendStringMetric(const std::string& category, const std::string& name, const std::string& value);
+  void SendIntegerMetric(const std::string& category, const std::string& name, int value);
+
+  std::atomic<TMwAction*> FAction;
+  const std::shared_ptr<TPropertyStore> FPropertyStore;
+};
+
+}  // namespace Brantex

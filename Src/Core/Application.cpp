@@ -65,6 +65,8 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
     FProject->SetFileName(fileName);
     FFileName = fileName;
     SetParentApplication(parent, hookNamespace);
+    auto lists = FProject->GetActionLists();
+    for (int i = 0; i < lists->GetCount(); ++i) RemoveUndefinedActions(*lists->GetListByIndex(i)->GetRootAction());
   } catch (const std::exception& e) {
     throw EMwProjectLoadException(e.what());
   }
@@ -73,6 +75,17 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
   SetProjectApplicationVars(fileName);
   LoadSideFiles(isOldProject);
   return true;
+}
+
+// Custom actions whose package is not there go from the project, unless the host wants it to fail.
+void TMwApplication::RemoveUndefinedActions(TMwAction& parent) {
+  for (const PAction& child : std::vector(parent.ChildActions())) {
+    RemoveUndefinedActions(*child);
+    if (!child->GetActionTypeID().empty() || !Supports<IMwCustomUserAction>(child)) continue;
+    const std::string name = child->InternalGetActionName();
+    if (FDefinitionNotFound && FDefinitionNotFound(name)) throw Exception("MWAP Definition not found for action: " + name);
+    child->SetParent(nullptr);
+  }
 }
 
 void TMwApplication::SetParentApplication(const PApplicationInstance& parent, bool hookNamespace) {

@@ -62,6 +62,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   std::string GetLogFileName(TProjectFileVersion version, TProjectLogMode mode);
 
  private:
+  void RemoveUndefinedActions(TMwAction& parent);
   void MakeStandAlone();
   void MakeIncluded(const PVariableNameSpace& parentNamespace, bool hookNamespace);
   void SetupVariableNameSpaces(const PVariableNameSpace& parentNamespace);

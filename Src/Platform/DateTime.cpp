@@ -139,7 +139,7 @@ TDateTime FromUnixTime(double seconds) {
   time_t t = time_t(whole);
   tm local{};
   localtime_r(&t, &local);
-  int ms = int((seconds - whole) * 1000);
+  int ms = std::min(int((seconds - whole) * 1000 + 0.01), 999);  // the number of seconds has no more exact digits
   return EncodeDateTime(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, std::min(local.tm_sec, 59), ms);
 }
 

@@ -223,6 +223,7 @@ class TExchange {
     Set(CURLOPT_CONNECTTIMEOUT_MS, long(FCall.ConnectTimeout > 0 ? FCall.ConnectTimeout : INT_MAX));
     Set(CURLOPT_TIMEOUT_MS, long(FCall.Timeout));
     Set(CURLOPT_SSLVERSION, TlsRange(FCall.LowestTls, FCall.HighestTls));
+    if (FCall.LowestTls < TTlsVersion::V1_2) Set(CURLOPT_SSL_CIPHER_LIST, "DEFAULT@SECLEVEL=0");  // else the old versions never work
     Set(CURLOPT_SSL_VERIFYSTATUS, long(FCall.CheckRevocation));
     if (FCall.AllowUntrustedRoot) Set(CURLOPT_SSL_CTX_FUNCTION, &PrepareTls);
   }

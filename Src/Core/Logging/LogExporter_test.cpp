@@ -154,6 +154,17 @@ TEST_F(LogExport, WritesOneListOrAction) {
   std::filesystem::remove(chosen);
 }
 
+// The names of action types and ids may come from others.
+TEST_F(LogExport, EscapesEveryAttribute) {
+  const std::string name = "a\" b='<&>'";
+  StartBuild();
+  Send(TCoreActionStartMessage{.ActionID = name, .ActionInstance = 1, .ActionClassName = name, .OriginalActionID = name, .TargetCurrentID = cMainList});
+  EndBuild();
+  TXmlNode action = TXmlDocument::FromText(Export(TExportFormat::efXML, whole)).SelectFirst("//action");
+  EXPECT_EQ(action.Attribute("actiontype"), name);
+  for (const char* id : {"actionid", "originalactionid"}) EXPECT_EQ(action.Attribute(id), Text::Upper(name));
+}
+
 // The run goes on and so does its log.
 TEST_F(LogExport, AFailedExportHarmsNothing) {
   StartBuild();

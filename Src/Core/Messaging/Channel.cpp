@@ -257,6 +257,7 @@ bool TMessageDispatcher::WaitDelivered(uint64_t count, const std::stop_token& st
   });
   state->Changed.notify_all();
   if (MainThread::IsCurrent()) {
+    std::stop_callback waking(stop, MainThread::Wake);
     return MainThread::WaitFor([&] { return state->HasDelivered(count) || stop.stop_requested(); }, milliseconds) && !stop.stop_requested();
   }
   std::unique_lock lock(state->Lock);

@@ -16,6 +16,7 @@ struct TRecorder : IMessageTarget {
     if (Also) Also();
     if (Milliseconds) std::this_thread::sleep_for(std::chrono::milliseconds(Milliseconds));
     if (!Titles.empty() && Titles.back() == "bad") throw Exception("broken handler");
+    if (!Titles.empty() && Titles.back() == "worse") throw 1;
   }
 };
 
@@ -57,12 +58,13 @@ TEST_F(Messaging, DeliversEveryMessageInOrderToEachSubscriberPastTheBrake) {
 TEST_F(Messaging, AFailedHandlerIsReportedAndDeliveryGoesOn) {
   TRecorder target;
   auto d = Subscribe(target);
-  std::string error;
-  Channel->SetOnError([&](const std::string& text) { error = text; });
+  std::vector<std::string> errors;
+  Channel->SetOnError([&](const std::string& text) { errors.push_back(text); });
   Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "bad"});
+  Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "worse"});
   Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "good"});
   ASSERT_TRUE(Channel->Flush({}, 5000));
-  EXPECT_EQ(error, "broken handler");
+  EXPECT_THAT(errors, testing::ElementsAre("broken handler", "Unknown failure in a message handler"));
   EXPECT_EQ(target.Titles.back(), "good");
 }
 

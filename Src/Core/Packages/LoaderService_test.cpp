@@ -40,6 +40,16 @@ TEST_F(Packages, OneThatFailsIsReportedAndTheOthersLoad) {
   EXPECT_THAT(Loader.GetKnownPackageDescriptions(), Contains("The good one"));
 }
 
+TEST_F(Packages, ANameAloneIsNeverLookedForInTheSystem) {
+  TPackageLoadContext context(false);
+  try {
+    Loader.LoadPackage("libc.so.6", context);
+    FAIL();
+  } catch (const EPackageError& e) {
+    EXPECT_THAT(e.Message(), HasSubstr(GetPackageFolder() + "libc.so.6 cannot be loaded"));
+  }
+}
+
 TEST_F(Packages, TheSettingsSayWhichOnesLoad) {
   WriteAll(Settings.MachineFile, "[KnownPackages]\n/elsewhere/libOne.so=The first\nlibTwo.so=The second\nActions.pkgx=Mine\n");
   WriteAll(Settings.UserFile, "[DisabledPackages]\nlibtwo.so=\nunknown.so=\n");

@@ -41,5 +41,38 @@ TEST_F(TProviderTest, EnginesCheckSyntax) {
   }
 }
 
+// Without an action nobody logs a failure, so it is raised with its place.
+TEST_F(TProviderTest, EnginesRunFunctionsWithCommonTexts) {
+  struct {
+    const char *language, *text, *common, *failure;
+  } cases[] = {{"VBScript", "b = 9\nSum = a + Two(b)", "Function Two(n)\nTwo = 18 / n\nEnd Function",
+                "VBScript runtime error\r\nDivision by zero\r\nIn Action CommonScript, Line: 2\r\nChar : 1"},
+               {"JavaScript", "b = 9; return a + two(b);", "function two(n) {\n  if (n == 0) throw 'Nothing';\n  return 18 / n;\n}",
+                "JavaScript runtime error\r\nNothing\r\nIn Action CommonScript, Line: 2"}};
+  for (auto& c : cases) {
+    PScriptEngine engine = Provider.GetEngine(c.language);
+    TBuildScript script;
+    script.SetName("Sum");
+    script.SetScript(c.text);
+    script.GetParams().ScriptType = TScriptType::stFunction;
+    script.GetParams().AddNamedParam("a", TScriptParamType::ptConst).ParamValue = 5;
+    script.GetParams().AddNamedParam("b", TScriptParamType::ptVar).ParamValue = 1;
+    TVariant result;
+    std::string error;
+    EXPECT_TRUE(engine->ExecuteScript(script, {{"Action CommonScript", c.common}}, result, error));
+    EXPECT_EQ(result.ToInt(), 7);
+    EXPECT_EQ(script.GetParams().GetValue("b").ToInt(), 9);
+    script.SetScript(Text::Replace(c.text, "9", "0"));
+    try {
+      engine->ExecuteScript(script, {{"Action CommonScript", c.common}}, result, error);
+      ADD_FAILURE() << c.language;
+    } catch (const Exception& e) {
+      EXPECT_EQ(e.Message(), std::string("Error Executing script : Sum\r\n") + c.failure);
+    }
+    EXPECT_EQ(script.GetParams().GetValue("b").ToInt(), 9);
+    Provider.ReleaseEngine(engine, true);
+  }
+}
+
 }  // namespace
 }  // namespace Brantex

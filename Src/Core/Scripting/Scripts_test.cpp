@@ -121,6 +121,7 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"JavaScript", include + "included(1);",
        "|JavaScript runtime error\r\nReferenceError: Can't find variable: missing|In " + (Folder / "my-lib.js") + ", Line: 2\r\nChar : 17"},
       {"JavaScript", "//USEUNIT \"none.js\"", "|Unabled to load file : none.js|"},
+      {"JavaScript", "//USEUNIT \"none.js\"", "|Unabled to load file : none.js|"},  // the second time too
       {"JavaScript", "var s = 'a throw b';\n\ntry { throw 'x'; } catch (e) {}\nif (s == 'a throw b') {\n  throw s + 1; }",
        "|JavaScript runtime error\r\na throw b1|Line: 6"},
       {"JavaScript", "StrToDate('x')", "|EConvertError\r\n'x' is not a valid date and time|Line: 2\r\nChar : 10"},
@@ -176,6 +177,7 @@ TEST_F(TScriptsTest, EndWhenTheRunIsStoppedOrTheActionTerminated) {
         EXPECT_TRUE(runner.WaitForCompletion(10000)) << c.text;
       });
       EXPECT_NE(log.find("failed"), log.npos) << log;
+      EXPECT_NE(log.find("Script execution interrupted."), log.npos) << c.text << log;
     }
   }
 }

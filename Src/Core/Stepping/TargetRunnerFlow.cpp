@@ -37,11 +37,10 @@ void TTargetRunner::UpdateExceptionStack(const PAction& action) {
 // ---- Actions that steer the run --------------------------------------------------------------------------------------------------------
 
 void TTargetRunner::FollowFlowControl(TStep& step) {
+  // What passes through a block goes on behind it, whether its End has run or was skipped.
+  if (step.Type == TMwActionType::atEndAction && TopFrame() && step.Action == TopFrame()->GetEndAction()) return StepAction_End(step);
   if (step.Skip) return;
   switch (step.Type) {
-    case TMwActionType::atEndAction:
-      if (TopFrame() && step.Action == TopFrame()->GetEndAction()) StepAction_End(step);
-      return;
     case TMwActionType::atExitActionListAction:
       if (!step.Result) return;
       SetNextAction(HandleAction_ExitActionList());

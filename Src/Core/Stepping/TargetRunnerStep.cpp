@@ -79,6 +79,8 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
   if (step.Skip || action.IsComment()) {
     step.Skip = step.Result = true;
     if (action.GetActionStatus() != TMwActionStatus::bsCompleted) action.SetActionStatus(TMwActionStatus::bsSkipped);
+    // A loop that its condition has ended begins anew when the run comes back.
+    if (dynamic_cast<IMwIteratorAction*>(&action)) action.ResetChildrenAtRuntime(true);
     return true;
   }
   if (ready && !IsInterrupted()) step.ActionResult = action.DoExecute();

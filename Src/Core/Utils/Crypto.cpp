@@ -166,7 +166,7 @@ std::string UnsealBytes(const std::string& sealed, const std::string& key) {
   return bytes;
 }
 
-// The defaults are those that stored projects were encrypted with. Another value comes from the environment: CORVANE_KEY_ and the name.
+// The defaults are those that stored projects were encrypted with. Another value comes from the environment.
 std::string KeyText(const std::string& keyName) {
   static const std::map<std::string, std::string, Text::LessNoCase> defaults = {
       {"Blowfish", "Qw7!mRz@pLx4K"},
@@ -178,7 +178,7 @@ std::string KeyText(const std::string& keyName) {
   };
   auto it = defaults.find(keyName);
   if (it == defaults.end()) throw EAssertionFailed("There is no encryption key named " + keyName);
-  std::string own = Environment::Get("CORVANE_KEY_" + Text::Upper(keyName));
+  std::string own = Environment::Get(cKeyVariables + Text::Upper(keyName));
   return own.empty() ? it->second : own;
 }
 

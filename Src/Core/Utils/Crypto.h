@@ -24,6 +24,7 @@ std::string UnsealBytes(const std::string& sealed, const std::string& key);  // 
 std::string RandomBytes(size_t count);
 // The text of a built-in key by its name, as set for this machine; class tables name keys in Encrypted("..."). Raises for an unknown name.
 std::string KeyText(const std::string& keyName);
+constexpr const char* cKeyVariables = "CORVANE_KEY_";  // how the environment variables begin that set them
 }  // namespace TCryptoUtils
 
 }  // namespace Brantex

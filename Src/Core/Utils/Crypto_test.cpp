@@ -1,5 +1,7 @@
 #include "Core/Utils/Crypto.h"
 
+#include "Platform/Environment.h"
+
 namespace Brantex {
 namespace {
 
@@ -18,6 +20,15 @@ TEST(Crypto, ReadsAndWritesBothStoredForms) {
     EXPECT_THROW(TCryptoUtils::DecryptString(form, "no base64!"), ECryptoError);
   }
   EXPECT_THROW(TCryptoUtils::DecryptStringWithKey(AES256, TCryptoUtils::EncryptString(AES256, "hello"), "wrong"), ECryptoError);
+}
+
+TEST(Crypto, TheMachineMayHaveKeysOfItsOwn) {
+  const std::string before = TCryptoUtils::EncryptString(Blowfish, "hello");
+  Environment::Set("CORVANE_KEY_BLOWFISH", "ours");
+  const std::string own = TCryptoUtils::EncryptString(Blowfish, "hello");
+  Environment::Remove("CORVANE_KEY_BLOWFISH");
+  EXPECT_NE(own, before);
+  EXPECT_EQ(own, TCryptoUtils::EncryptStringWithKey(Blowfish, "hello", "ours"));
 }
 
 TEST(Crypto, WholeFilesKeepTheirLength) {

@@ -20,7 +20,7 @@ bool Look(std::string_view fileName, struct statx& info) {
 
 timespec UnixTime(TDateTime value) {
   double seconds = ToUnixTime(value), whole = std::floor(seconds);
-  return {time_t(whole), long((seconds - whole) * 1e9)};
+  return {time_t(whole), std::lround((seconds - whole) * 1000) * 1000000};
 }
 
 bool SetTimes(std::string_view fileName, timespec accessed, timespec modified) {

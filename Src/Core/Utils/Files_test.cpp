@@ -47,6 +47,12 @@ TEST(FileInfo, TimesCanBeReadAndSet) {
   EXPECT_EQ(modified, noon);
   EXPECT_EQ(accessed, noon);
   EXPECT_GT(created, noon);
+  for (int ms = 0; ms < 1000; ++ms) {
+    SetFileTimes(dir / "f", ftModified, EncodeDateTime(2024, 2, 29, 12, 0, 3, ms));
+    GetFileTimes(dir / "f", modified, ftModified);
+    ASSERT_EQ(DecodeDateTime(modified).Millisecond, ms);
+  }
+  SetFileTimes(dir / "f", ftModified, noon);
   EXPECT_FALSE(GetFileTimes(dir / "none", modified, ftModified));
   EXPECT_EQ(modified, TDateTime());
 

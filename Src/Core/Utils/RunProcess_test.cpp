@@ -14,6 +14,16 @@ TEST(RunProcess, ReturnsTheExitCodeAndTheOutput) {
   EXPECT_EQ(output.Count(), 2);
 }
 
+TEST(RunProcess, TakesNamesAndParametersAsTheyAre) {
+  TTempDir dir;
+  const std::string program = dir / "it's \"$(id)\" & co";
+  WriteAll(program, "#!/bin/sh\necho \"$#:$1\"");
+  std::filesystem::permissions(program, std::filesystem::perms(0700));
+  TStrings output;
+  EXPECT_EQ(RunProcess(program, "\"a; b\" `id`", true, {}, &output), 0);
+  EXPECT_EQ(output.Lines(), std::vector<std::string>{"2:a; b"});
+}
+
 TEST(RunProcess, EndsTheProgramWhenItIsStopped) {
   TStrings output;
   TEvent stop;

@@ -1,5 +1,6 @@
 #include "Core/Variables/GlobalNamespaceManager.h"
 
+#include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/SystemInfo.h"
 #include "Core/Variables/Namespace.h"
@@ -46,7 +47,8 @@ void TGlobalVariablesNamespaceManager::AddEnvironmentVariables() {
     auto variable = New<TVariable>();
     variable->SetName(entry.substr(0, equals));
     variable->SetGroupName("Environment");
-    variable->SetVariableType(TVariableType::btString);
+    const bool isSecret = Text::StartsWith(variable->GetName(), TCryptoUtils::cKeyVariables);
+    variable->SetVariableType(isSecret ? TVariableType::btPassword : TVariableType::btString);
     variable->SetDefaultValue(Text::FromBytes(entry.substr(equals + 1)));
     FEnvironmentVariables->AddVariable(variable);
   }

@@ -195,7 +195,6 @@ std::vector<PVariable> TVariableNamespace::AllVariables(TVariableScopes scopeFil
 std::vector<PVariable> TVariableNamespace::PasswordVariables() {
   std::vector<PVariable> found;
   if (!TCustomVariable::ArePasswordsInUse()) return found;  // every line of a log asks
-  if (FNameSpaceScope == TVariableScope::vtEnvironment) return found;  // it has none, but many others
   {
     std::lock_guard lock(FLock);
     for (auto& [name, variable] : FVariables) {

@@ -163,6 +163,7 @@ TEST_F(TNamespaceTest, AProxyIsEvaluatedWhereItStands) {
 
 TEST(GlobalVariables, HoldTheEnvironmentAtTheStartAndTheSystemsOwn) {
   Environment::Set("CORVANE_TEST_START", "a=b");
+  Environment::Set("CORVANE_KEY_AES256", "what nobody may see");
   TGlobalVariablesNamespaceManager manager;
   PVariableNameSpace system = manager.GetSystemVariableNamespace(), environment = New<TVariableNamespace>();
   EXPECT_EQ(system->GetVariableValue("ISINCLUDEDPROJECT"), TVariant(false));
@@ -174,6 +175,9 @@ TEST(GlobalVariables, HoldTheEnvironmentAtTheStartAndTheSystemsOwn) {
   manager.ReloadEnvironmentVariables(environment);
   EXPECT_EQ(environment->GetVariableValue("CORVANE_TEST_START"), TVariant("changed"));
   EXPECT_EQ(environment->GetVariable("CORVANE_TEST_START")->GetDefaultValue(), "a=b");
+  EXPECT_TRUE(environment->GetVariable("CORVANE_KEY_AES256")->GetIsPassword());
+  EXPECT_EQ(environment->PasswordVariables().size(), 1u);
+  Environment::Remove("CORVANE_KEY_AES256");
   EXPECT_TRUE(IsProtectedVariable("cvrunerrors"));
   EXPECT_FALSE(IsProtectedVariable("CVPROJECTDIR"));
   EXPECT_TRUE(IsReservedWord("local"));

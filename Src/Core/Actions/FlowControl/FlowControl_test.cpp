@@ -291,6 +291,40 @@ action.forloop fromvalue=1 tovalue=3
 )"), ::testing::AllOf(HasSubstr("> in\n"), HasSubstr("! Iterator stopped after 2 iterations\n"), ::testing::EndsWith("! Script error : \nfailed")));
 }
 
+TEST_F(TFlowControlTest, WhatAConditionSkipsLeavesNothingBehind) {
+  const std::string never = "  action.script name=Condition scriptlanguage=VBScript script=False\n";
+  // What passes through a block passes through its End, too.
+  const struct {
+    const char *Leave, *Steps;
+  } cases[] = {
+      {"action.raise description=bang", "Try; bang; Finally; End; failed"},
+      {"action.build.stop description=stop", "Try; stop; Finally; End; failed"},
+      {"action.group description=fine", "Try; fine; Finally; End; after; ok"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(Steps(std::string("action.try\n  ") + c.Leave + "\naction.finally\naction.end\n" + never + "action.group description=after\n"), c.Steps);
+  }
+  EXPECT_EQ(Steps("variable name=E\naction.try\n  action.try\n    action.raise exceptionmessage=boom description=bang\n  action.finally\n  action.end\n  " + never +
+                  "action.catch errorsvariablename=E\n  action.group description=%E%\naction.end\n"),
+            "Try; Try; bang; Finally; End; Catch; boom; End; ok");
+  // A loop that its condition has ended begins anew, and an Else goes by this pass.
+  EXPECT_EQ(Steps(R"(
+variable name=O
+variable name=I
+variable name=Go
+action.forloop description=o mwvariable=O fromvalue=1 tovalue=2
+  action.variable.set description=go variablename=Go newvalue=1
+  action.forloop description=i mwvariable=I fromvalue=1 tovalue=3
+    action.script name=Condition scriptlanguage=VBScript script="Go = 1"
+    action.variable.set description=%O%%I% variablename=Go newvalue=0
+  action.ifthen description=if
+    action.script name=Condition scriptlanguage=VBScript script="O = 1"
+    action.group description=then
+  action.else
+    action.group description=else
+)"), "o; go; i; 11; i; if; then; Else; o; go; i; 21; i; if; Else; else; o; ok");
+}
+
 // Counts the sequences that are open.
 struct TTestIterator : TMwBaseIterator {
   CORVANE_CLASS(TTestIterator)

@@ -261,7 +261,8 @@ bool TMwElseAction::MustRun() {
   while (previous && (!previous->GetEnabled() || previous->GetActionType() != TMwActionType::atIfThenAction)) previous = previous->GetPrevSibling();
   auto decision = Supports<IDecisionAction>(previous);
   if (!decision) throw Exception("Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
-  return !decision->TestResult();
+  // One that was skipped has decided nothing; its result is that of an earlier pass.
+  return previous->GetActionStatus() == TMwActionStatus::bsSkipped || !decision->TestResult();
 }
 
 void TMwElseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {

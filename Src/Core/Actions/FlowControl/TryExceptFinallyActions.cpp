@@ -144,10 +144,7 @@ void TMwEndBlockAction::StoreErrors(const std::string& errorActionDescription, c
   FErrors = errors;
 }
 
-bool TMwEndBlockAction::ExecuteBlock() {
-  if (!FErrors.empty()) SetErrors(FErrors);
-  return true;
-}
+std::string TMwEndBlockAction::GetErrors() { return FErrors.empty() ? TMwExceptionBlockAction::GetErrors() : FErrors; }
 
 std::string TMwEndBlockAction::GetErrorActionDescription() {
   return FErrorActionDescription.empty() ? TMwExceptionBlockAction::GetErrorActionDescription() : FErrorActionDescription;

@@ -74,6 +74,7 @@ class TMwEndBlockAction : public TMwExceptionBlockAction, public IMwEndAction {
   CORVANE_CLASS(TMwEndBlockAction)
   std::string GetActionName() const override { return "End"; }
   TMwActionType GetActionType() override { return TMwActionType::atEndAction; }
+  std::string GetErrors() override;
   std::string GetErrorActionDescription() override;
   void CheckProjectStructure() override;
   void ResetBuildStatus() override;
@@ -85,9 +86,6 @@ class TMwEndBlockAction : public TMwExceptionBlockAction, public IMwEndAction {
   void SetStopBuild(bool value) override { FStopBuild = value; }
   bool GetStopBuild() override { return FStopBuild; }
   void StoreErrors(const std::string& errorActionDescription, const std::string& errors) override;
-
- protected:
-  bool ExecuteBlock() override;
 
  private:
   bool FRunResult = true, FException = false, FStopBuild = false;

@@ -193,7 +193,7 @@ namespace {
 // A server with a certificate that a root of its own has signed.
 class TSecureServer {
  public:
-  explicit TSecureServer(const std::string& name = "IP:127.0.0.1", int days = 2) {
+  explicit TSecureServer(const std::string& name = "IP:127.0.0.1", int days = 2, const std::string& tls = {}) {
     std::string command = "exec 2>/dev/null; set -e; cd '" + FDir.Path.string() + "'\n" +
                           "key='-newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes'\n" +
                           "openssl req -x509 $key -keyout root.key -out root.pem -subj /CN=root\n" +
@@ -201,7 +201,9 @@ class TSecureServer {
                           "openssl x509 -req -in request.pem -CA root.pem -CAkey root.key -copy_extensions copy -out server.pem" +
                           " -days " + std::to_string(days) + "\ncat key.pem >>server.pem";
     if (std::system(command.c_str()) != 0) throw Exception("No certificate could be made");
-    Server.emplace(SourceDir() / "Src/Core/Libraries/HttpClient/TestData/server.py", std::vector<std::string>{FDir / "server.pem"});
+    std::vector<std::string> arguments{FDir / "server.pem"};
+    if (!tls.empty()) arguments.push_back(tls);
+    Server.emplace(SourceDir() / "Src/Core/Libraries/HttpClient/TestData/server.py", arguments);
   }
   std::string Address() const { return Server->Address("https"); }
   std::optional<Test::TTestServer> Server;
@@ -219,6 +221,17 @@ TEST_F(HttpClient, ASecureServerMayLeaveInTheMiddle) {
   auto request = Client->CreateRequest("/leave")->WithBody(std::string(20 << 20, 'x'));
   request->HttpMethod = THttpMethod::PUT;
   EXPECT_EQ(Send(Client, request), "12030 : Connection error.");
+}
+
+TEST_F(HttpClient, OldServersAreReachedOnRequest) {
+  TSecureServer old("IP:127.0.0.1", 2, "TLSv1");
+  THttpCall call{.Url = old.Address() + "/x", .AllowUntrustedRoot = true};
+  std::string body;
+  auto receive = [&](std::string_view bytes) { body += bytes; };
+  EXPECT_THROW(THttpSession().Send(call, receive), EHttpError);
+  call.LowestTls = TTlsVersion::V1_0;
+  EXPECT_EQ(THttpSession().Send(call, receive).Status, 200);
+  EXPECT_EQ(FirstLine(body), "GET /x");
 }
 
 TEST_F(HttpClient, CertificatesAreChecked) {

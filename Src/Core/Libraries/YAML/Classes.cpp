@@ -162,7 +162,7 @@ int64_t TYAMLValue::AsInteger() const {
   const char* end = text.data() + text.size();
   auto [stop, error] = std::from_chars(text.data(), end, large);
   if (error == std::errc() && stop == end) return int64_t(large);
-  auto value = TryStrToInt(text, false);
+  auto value = TryStrToInt(text);  // "$1F" too, which the tag "!!int" lets in
   if (!value) NoInteger(text);
   return *value;
 }

@@ -40,7 +40,8 @@ TEST(YAMLValue, ConvertsFloatsAndBooleansOfTheirKindOnly) {
 }
 
 TEST(YAMLValue, TakesTheKindOfItsStandardTag) {
-  EXPECT_TRUE(TYAMLValue(String, "12", "!!int").IsInteger());
+  EXPECT_EQ(TYAMLValue(String, "12", "!!int").AsInteger(), 12);
+  EXPECT_EQ(TYAMLValue(String, "$1F", "!!int").AsInteger(), 31);
   EXPECT_EQ(TYAMLValue(String, "x", "!!null").ToString(), "!!null null");
   EXPECT_EQ(ErrorOf([] { TYAMLValue(String, "maybe", "!!bool"); }), "Invalid boolean value \"maybe\" for !!bool tag");
   TYAMLValue later(String, "12");

@@ -155,6 +155,7 @@ bool TRuntime::Invoke(std::string_view name, TInvokeKind kind, std::vector<TVari
 }
 
 void TRuntime::Locate(const TFrame& frame, TPosition position) {
+  CheckStop();  // a stop also ends the program that a call waits for: that is no failure of the script
   auto place = [&](EScriptError& error) {
     if (error.Line != 0) return;
     error.Unit = frame.Procedure.Unit;

@@ -1,4 +1,4 @@
-"""A web server and proxy for tests: server.py [certificate-and-key]. Writes its port as the first line and serves until it is ended."""
+"""A web server and proxy for tests: server.py [certificate-and-key [TLS version]]. Writes its port as the first line and serves until it is ended."""
 import base64
 import http.server
 import select
@@ -114,6 +114,9 @@ server.handle_error = lambda *_: None  # clients go away as they like
 if len(sys.argv) > 1:
     context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
     context.load_cert_chain(sys.argv[1])
+    if len(sys.argv) > 2:
+        context.set_ciphers("ALL:@SECLEVEL=0")
+        context.minimum_version = context.maximum_version = ssl.TLSVersion[sys.argv[2]]
     server.socket = context.wrap_socket(server.socket, server_side=True)
 print(server.server_port, flush=True)
 server.serve_forever()

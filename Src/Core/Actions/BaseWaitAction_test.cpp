@@ -28,7 +28,8 @@ class TCountingWait : public TBaseWaitAction {
   int FPolled = 0;
 };
 const TClass& TCountingWait::Class() {
-  static const TClass& info = Describe<TCountingWait, TBaseWaitAction>("TCountingWait").StoredAs("action.wait").Published<&TCountingWait::Polls>("Polls");
+  static const TClass& info =
+      Describe<TCountingWait, TBaseWaitAction>("TCountingWait").StoredAs("action.wait").Published<&TCountingWait::Polls>("Polls");
   return info;
 }
 
@@ -47,7 +48,8 @@ TEST_F(BaseWaitAction, DecidesAboutItsResultAndItsChildren) {
       {timedOut, "Timed out after 0 seconds.\n! (Failing.)\nfinalized\nfailed"},
       {timedOut + " failiftimedout=false", "Timed out after 0 seconds.\n(Skipping child actions.)\nfinalized\nok"},
       {timedOut + script + "\"Fail = false\"", "Timed out after 0 seconds.\n(Skipping child actions.)\nfinalized\nok"},
-      {timedOut + script + "\"Fail = 'x'\"", "Timed out after 0 seconds.\n! Fail parameter must be set to a boolean value\nfinalized\nfailed"},
+      {timedOut + script + "\"Fail = 'x'\"",
+       "Timed out after 0 seconds.\n! Fail parameter must be set to a boolean value\nfinalized\nfailed"},
   };
   for (const auto& [options, log] : cases) {
     EXPECT_EQ(Run("action.wait " + options + "\n  action.group description=child"), "> Wait\n" + log) << options;
@@ -55,7 +57,8 @@ TEST_F(BaseWaitAction, DecidesAboutItsResultAndItsChildren) {
 }
 
 TEST_F(BaseWaitAction, EndsAtOnceWhenItIsStoppedOrTerminated) {
-  const std::pair<void (TProjectRunner::*)(), const char*> cases[] = {{&TProjectRunner::Stop, "Stopped after "}, {&TProjectRunner::TerminateAction, "Terminated after "}};
+  const std::pair<void (TProjectRunner::*)(), const char*> cases[] = {{&TProjectRunner::Stop, "Stopped after "},
+                                                                      {&TProjectRunner::TerminateAction, "Terminated after "}};
   for (const auto& [end, line] : cases) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_THAT(Run("action.wait polls=99 pollinterval=600",

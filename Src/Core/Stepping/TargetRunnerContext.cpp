@@ -83,8 +83,8 @@ void TTargetRunner::SendStartMessageGroup(TMwAction& action, const std::string& 
   FGroupNames.push_back(action.MaskPasswords(name));
   Post(TCoreActionStartMessageGroupMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(),
                                            .ActionHidden = action.GetHideActionFromLog(), .TargetCurrentID = FTarget->GetID(),
-                                           .ActionListInstance = FTarget->GetRunInstance(), .MessageGroupType = groupType, .MessageGroupName = FGroupNames.back(),
-                                           .Status = tag});
+                                           .ActionListInstance = FTarget->GetRunInstance(), .MessageGroupType = groupType,
+                                           .MessageGroupName = FGroupNames.back(), .Status = tag});
 }
 
 void TTargetRunner::SendEndMessageGroup(TMwAction& action, TStatusTag tag) {

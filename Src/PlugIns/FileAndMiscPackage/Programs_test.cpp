@@ -58,7 +58,7 @@ TEST_F(TProgramActionsTest, TheScriptDecidesBeforeTheResultIsTold) {
   EXPECT_EQ(Log(action + "\"Action.Echo('asked'); ActionResult = Action.ReturnCode == 3;\""), "asked\nok");
   EXPECT_EQ(Log(action + "\"ActionResult = false;\""), "! Program returned code  : 3\nfailed");
   EXPECT_THAT(Log("trunprogramaction programname=./exit.sh waitforcompletion=false logoutput=false logprocessparameters=false\n"
-                  "  action.script name=OnInterpretResult script=\"Action.Echo(Action.ProcessID > 1)\""),
+                  "  action.script name=OnInterpretResult script=\"Action.Echo('' + (Action.ProcessID > 1))\""),
               AllOf(testing::StartsWith("true\n"), EndsWith("ok")));
 }
 
@@ -95,6 +95,8 @@ TEST_F(TProgramActionsTest, WhatCantStartSaysWhy) {
       {"trunprogramaction programname=none/x", "! Exe : none/x - does not exist!\nfailed"},
       {"trunprogramaction programname=./exit.sh startindir=none", "! Error: The specified starting directory does not exist.\nfailed"},
       {"trunprogramaction programname=./exit.sh params=%NONE", "failed"},
+      {"trunprogramaction programname=./exit.sh startindir=%NONE%",
+       "! Unable to Execute Program  : \n! --> [Expression Error]: Variable\\Object \"NONE\" does not exist! [%NONE‸%]\nfailed"},
   };
   for (const auto& [action, end] : cases) EXPECT_THAT(Log(action), EndsWith(end)) << action;
   EXPECT_THAT(Log("trunprogramaction programname=./exit.sh waitforcompletion=false"),

@@ -8,7 +8,7 @@
       <details id="{generate-id()}" open="" style="--depth: {count(ancestor::*) - 1}">
         <xsl:attribute name="class">row flat<xsl:choose>
           <xsl:when test="self::actionlist"> list</xsl:when>
-          <xsl:otherwise> s<xsl:value-of select="@status"/></xsl:otherwise>
+          <xsl:otherwise><xsl:call-template name="state"/></xsl:otherwise>
         </xsl:choose><xsl:if test="$IncludeOutput != '1' or not(message or messagegroup)"> leaf</xsl:if></xsl:attribute>
         <xsl:call-template name="line"/>
         <xsl:call-template name="output"/>

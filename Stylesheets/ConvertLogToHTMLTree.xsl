@@ -18,7 +18,7 @@
 
   <xsl:template match="action">
     <details id="{generate-id()}" style="--depth: {count(ancestor::*) - 1}">
-      <xsl:attribute name="class">row s<xsl:value-of select="@status"/><xsl:if test="not(*)"> leaf</xsl:if></xsl:attribute>
+      <xsl:attribute name="class">row<xsl:call-template name="state"/><xsl:if test="not(*)"> leaf</xsl:if></xsl:attribute>
       <xsl:if test="descendant-or-self::action[@status='6' or @status='7']"><xsl:attribute name="open"/></xsl:if>
       <xsl:call-template name="line"/>
       <xsl:call-template name="output"/>

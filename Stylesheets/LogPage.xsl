@@ -17,6 +17,8 @@
   <xsl:param name="Theme"/> <!-- Dark or Light; without one the page follows the reader's system -->
 
   <xsl:variable name="failed" select="//action[@status='6']"/>
+  <!-- Exported by an action of the run itself: how it ends is still open, although the log says that it went well. -->
+  <xsl:variable name="running" select="/mw6log/@result='1' and //action[@status='3']"/>
 
   <xsl:template match="/mw6log">
     <html lang="en">
@@ -54,6 +56,7 @@
 
   <xsl:template name="verdict">
     <xsl:choose>
+      <xsl:when test="$running">Running</xsl:when>
       <xsl:when test="@result='1'">Succeeded</xsl:when>
       <xsl:otherwise>Failed</xsl:otherwise>
     </xsl:choose>
@@ -61,7 +64,7 @@
 
   <xsl:template name="heading">
     <header>
-      <span class="verdict r{@result}"><xsl:call-template name="verdict"/></span>
+      <span class="verdict r{@result}"><xsl:if test="$running"><xsl:attribute name="class">verdict</xsl:attribute></xsl:if><xsl:call-template name="verdict"/></span>
       <h1><xsl:value-of select="@projectname"/></h1>
       <p><xsl:value-of select="@filename"/></p>
     </header>
@@ -125,6 +128,9 @@
 
   <!-- ==== One row ==== -->
 
+  <!-- The classes that tell how an action went, and whether one below it failed. -->
+  <xsl:template name="state"> s<xsl:value-of select="@status"/><xsl:if test="@childerrors='1'"> broken</xsl:if></xsl:template>
+
   <!-- The line of an action list or action; what it holds comes below it. -->
   <xsl:template name="line">
     <summary class="cells">
@@ -174,7 +180,8 @@ body { margin: 0 auto; max-width: 1280px; padding: 28px 24px 60px; background: v
 header { display: grid; grid-template-columns: auto 1fr; column-gap: 14px; align-items: center; margin-bottom: 18px; }
 h1 { margin: 0; font-size: 22px; font-weight: 600; overflow-wrap: anywhere; }
 header p { grid-column: 2; margin: 0; color: var(--soft); overflow-wrap: anywhere; }
-.verdict { padding: 3px 12px; border-radius: 99px; color: var(--page); background: var(--bad); font-weight: 600; }
+.verdict { padding: 3px 12px; border-radius: 99px; color: var(--page); background: var(--link); font-weight: 600; }
+.verdict.r0 { background: var(--bad); }
 .verdict.r1 { background: var(--good); }
 section { margin-bottom: 18px; }
 dl { display: flex; flex-wrap: wrap; gap: 8px 32px; margin: 0 0 14px; }
@@ -195,9 +202,10 @@ nav button:hover { background: var(--hover); }
 main { border: 1px solid var(--line); border-radius: 8px; background: var(--panel); overflow: clip; }
 .cells { display: flex; gap: 12px; align-items: baseline; padding: 5px 14px; }
 .cells .t { flex: 1; min-width: 0; overflow-wrap: anywhere; }
-.type { width: 150px; color: var(--soft); overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+.type { width: 210px; color: var(--soft); overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .at { width: 66px; color: var(--soft); text-align: right; font-variant-numeric: tabular-nums; white-space: nowrap; }
 .head { border-bottom: 1px solid var(--line); color: var(--soft); font-size: 12px; }
+.row:not(.list) { content-visibility: auto; contain-intrinsic-block-size: auto 32px; } /* a long log costs what is seen of it */
 .row > summary { cursor: pointer; list-style: none; border-top: 1px solid transparent; }
 .row > summary::-webkit-details-marker { display: none; }
 .row > summary:hover { background: var(--hover); }
@@ -211,6 +219,7 @@ main { border: 1px solid var(--line); border-radius: 8px; background: var(--pane
 summary[data-n]::before { content: attr(data-n); min-width: 40px; color: var(--soft); font-size: 12px; text-align: right; font-variant-numeric: tabular-nums; }
 i { display: inline-block; width: 18px; font-style: normal; font-weight: 700; }
 .s5 > summary i { color: var(--good); } .s5 > summary i::before { content: "\2713"; }
+.broken > summary i { color: var(--bad); } .broken > summary i::before { content: "\2022"; }
 .s6 > summary i { color: var(--bad); } .s6 > summary i::before { content: "\2715"; }
 .s7 > summary i { color: var(--warn); } .s7 > summary i::before { content: "!"; }
 .s4 > summary i::before, .s9 > summary i::before { content: "\2013"; }

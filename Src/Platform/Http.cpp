@@ -25,6 +25,7 @@ THttpFailure FailureOf(CURLcode code) {
     case CURLE_TOO_MANY_REDIRECTS: return THttpFailure::RedirectFailed;
     case CURLE_PARTIAL_FILE:
     case CURLE_GOT_NOTHING:
+    case CURLE_HTTP2_STREAM:
     case CURLE_SEND_ERROR:
     case CURLE_RECV_ERROR: return THttpFailure::ConnectionLost;
     case CURLE_WEIRD_SERVER_REPLY:
@@ -122,7 +123,11 @@ class TExchange {
     if (const CURLMsg* done = curl_multi_info_read(multi, &left)) FResult = done->data.result;
   }
 
-  bool LoginRefused() const { return IsRefusal(Get<long>(CURLINFO_RESPONSE_CODE)) || Get<long>(CURLINFO_HTTP_CONNECTCODE) == 407; }
+  // The status that refused the login, 0 when none did.
+  int LoginRefused() const {
+    long status = Get<long>(CURLINFO_RESPONSE_CODE);
+    return IsRefusal(status) ? int(status) : Get<long>(CURLINFO_HTTP_CONNECTCODE) == 407 ? 407 : 0;
+  }
 
   // Negotiate is the strongest scheme, but it needs a ticket that the user may not have.
   bool CanStepDown() const {
@@ -133,7 +138,7 @@ class TExchange {
 
   THttpAnswer Finish() {
     if (FError) std::rethrow_exception(FError);
-    if (LoginRefused()) throw EHttpError("The login was refused", THttpFailure::LoginRefused);
+    if (int status = LoginRefused()) throw EHttpError("The login was refused", THttpFailure::LoginRefused, status);
     if (FResult != CURLE_OK) throw EHttpError(*FMessage ? FMessage : curl_easy_strerror(FResult), Failure());
     return {int(Get<long>(CURLINFO_RESPONSE_CODE)), std::move(FAnswerHeaders)};
   }
@@ -247,11 +252,17 @@ class TExchange {
     if (Get<long>(CURLINFO_RESPONSE_CODE) == 303) Set(CURLOPT_CUSTOMREQUEST, static_cast<const char*>(nullptr));  // what follows is a GET
   }
 
+  void TellOfRedirect(std::string_view target) const {
+    long status = Get<long>(CURLINFO_RESPONSE_CODE);
+    if (FCall.OnRedirect && status >= 300 && status < 400) FCall.OnRedirect(int(Get<long>(CURLINFO_REDIRECT_COUNT)) + 1, std::string(target));
+  }
+
   static size_t OnHeader(char* data, size_t, size_t size, void* self) {
     return static_cast<TExchange*>(self)->Guard(size, [&](TExchange& exchange) {
       std::string_view line(data, size);
       if (line.starts_with("HTTP/")) exchange.BeginAnswer();
       else exchange.FAnswerHeaders += line;
+      if (Text::StartsWith(line, "Location:")) exchange.TellOfRedirect(Text::Trim(line.substr(9)));
     });
   }
 

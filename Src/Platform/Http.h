@@ -29,8 +29,9 @@ enum class THttpFailure {
   CertificateRefused = 12175,
 };
 struct EHttpError : Exception {
-  EHttpError(const std::string& message, THttpFailure failure) : Exception(message), Failure(failure) {}
+  EHttpError(const std::string& message, THttpFailure failure, int status = 0) : Exception(message), Failure(failure), Status(status) {}
   THttpFailure Failure;
+  int Status;  // of the answer that refused a login, else 0
 };
 
 enum class THttpAuthType { None, Basic, NegotiateOrNtlm };
@@ -52,6 +53,8 @@ struct THttpCall {
 
   bool FollowRedirects = true;
   bool AllowHttpDowngrade = false;  // a redirect may lead from https to http
+  // Told of each redirect, followed or not: how many there were, and where it leads in the server's words.
+  std::function<void(int count, const std::string& target)> OnRedirect;
   bool UseHttp2 = false;
 
   TTlsVersion LowestTls = TTlsVersion::V1_2, HighestTls = TTlsVersion::V1_2;

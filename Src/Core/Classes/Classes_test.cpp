@@ -1,3 +1,7 @@
+#include "Core/Classes/BufferedFileStream.h"
+
+#include <random>
+
 #include "Core/Classes/BufferedTextFileBuilder.h"
 #include "Core/Classes/InterfacedStringList.h"
 #include "Core/Classes/StringTokeniser.h"
@@ -70,6 +74,39 @@ TEST(BufferedTextFileBuilder, WritesPiecesAndKnowsItsPlace) {
   TBufferedTextFileBuilder full("/dev/full");
   full.Append("x");
   EXPECT_THROW(full.Close(), EFCreateError);
+}
+
+// The same steps on a file and on a text in memory.
+TEST(BufferedFileStream, KeepsWhatIsWrittenHereAndThere) {
+  TTempDir dir;
+  std::string expected, read(5000, 0);
+  {
+    TpsBufferedFileStream file(dir / "f", TpsBufferedFileStream::Create, 1000);
+    std::minstd_rand random(1);
+    for (int i = 0; i < 2000; ++i) {
+      const size_t at = random() % (expected.size() + 1), count = random() % 3000;
+      file.Seek(int64_t(at) - int64_t(expected.size()), TpsBufferedFileStream::End);
+      if (i % 100 == 99) {
+        expected.resize(at + count / 2);
+        file.SetSize(int64_t(expected.size()));
+      } else if (i % 3 == 0) {
+        const std::string text(count, char('a' + i % 26));
+        expected.replace(at, std::min(count, expected.size() - at), text);
+        file.Write(text.data(), count);
+      } else {
+        const size_t got = file.Read(read.data(), count);
+        ASSERT_EQ(read.substr(0, got), expected.substr(at, count)) << i;
+      }
+      ASSERT_EQ(file.GetSize(), int64_t(expected.size()));
+    }
+    EXPECT_THROW(file.Seek(1, TpsBufferedFileStream::End), EOSError);
+    EXPECT_THROW(file.Seek(-1, TpsBufferedFileStream::Beginning), EOSError);
+  }
+  EXPECT_EQ(ReadAll(dir / "f"), expected);
+  TpsBufferedFileStream closed(dir / "f", TpsBufferedFileStream::OpenRead, 1);
+  closed.Write("x", 1);
+  EXPECT_THROW(closed.Commit(), EOSError);
+  EXPECT_THROW(TpsBufferedFileStream(dir / "none", TpsBufferedFileStream::OpenReadWrite, 1), EOSError);
 }
 
 }  // namespace

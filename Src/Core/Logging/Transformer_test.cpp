@@ -55,6 +55,14 @@ TEST_F(LogPage, BothViewsShowTheWholeLog) {
   for (const char* part : {"id=\"search\"", "final words", "/p/demo.cvp5"}) EXPECT_EQ(page.find(part), std::string::npos) << part;
 }
 
+TEST_F(LogPage, ARunThatGoesOnHasNotSucceededYet) {
+  StartBuild();
+  Start(2);
+  Flush();
+  Archive->ExportBuildLog(TExportFormat::efXML, LatestBuildID(), "demo", "/p/demo.cvp5", Xml, Settings.Options);
+  EXPECT_NE(Page().find("<title>Running: demo</title>"), std::string::npos);
+}
+
 TEST_F(LogPage, ParametersReachAnOwnStylesheetAsTheyAre) {
   Settings.OtherXMLParameters = {"Note=it's \"%WHO%\" = x", "=nameless"};
   Settings.Expand = [](const std::string& text) { return Text::Replace(text, "%WHO%", "Ann"); };

@@ -99,6 +99,7 @@ struct TMessageDispatcher::TState {
     } catch (...) {
       error = "Unknown failure in a message handler";
     }
+    if (Delivery == HostThread) return;  // whoever shows errors may be the very view that failed
     std::shared_ptr<IMessageChannel> channel;
     {
       std::lock_guard guard(Lock);

@@ -37,7 +37,8 @@ const T* IMessage::As() const {
   return MsgID == T::MsgID ? &static_cast<const TMessageWrapper<T>*>(this)->Data : nullptr;
 }
 
-// Where messages end. A record that the target does not know is ignored by it; an exception reaches the channel's OnError.
+// Where messages end. A record that the target does not know is ignored by it; an exception reaches the channel's OnError, except one on the host's
+// thread, which is lost.
 class IMessageTarget {
  public:
   virtual ~IMessageTarget() = default;

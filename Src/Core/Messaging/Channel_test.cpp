@@ -80,6 +80,15 @@ TEST_F(Messaging, AHandlerThatPostsDoesNotWaitForItself) {
   EXPECT_TRUE(Channel->Flush({}, 5000));
 }
 
+TEST_F(Messaging, TheDepthIsZeroOnlyAfterTheLastHandler) {
+  TRecorder target;
+  target.Milliseconds = 10;
+  auto d = Subscribe(target);
+  for (const char* title : {"1", "2", "3"}) Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = title});
+  while (TMessagingControl::GetGlobalQueueDepth() > 0) std::this_thread::yield();
+  EXPECT_EQ(target.Titles.size(), 3u);
+}
+
 TEST_F(Messaging, ADestroyedDispatcherGivesItsCountBack) {
   TRecorder target;
   target.Milliseconds = 5;
@@ -96,8 +105,11 @@ TEST_F(Messaging, AHostDispatcherDeliversOnThePumpingThread) {
   auto d = TMessageDispatcherFactory::CreateUIDispatcher();
   d->SetTarget(&target);
   d->SetChannel(Channel);
-  Channel->Send(TCoreBuildPauseMessage{});
+  Channel->SetOnError([](const std::string& text) { ADD_FAILURE() << text; });
+  Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "bad"});
+  Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "good"});
   EXPECT_TRUE(Channel->Flush({}, 5000));
+  EXPECT_EQ(target.Titles.back(), "good");
   EXPECT_EQ(target.Thread, std::this_thread::get_id());
   d->SetTarget(nullptr);
 }

@@ -39,10 +39,11 @@ std::string TMwOptionsList::LoadOptions() {
     TMwOptionsStore store(type);
     for (const POptionsObject& object : FOptions) {
       if (object->GetOptionType() != type) continue;
+      object->FLoadFailed = true;
       try {
         Load(*object, store);
+        object->FLoadFailed = false;
       } catch (const std::exception& e) {
-        object->FLoadFailed = true;
         failures += "\r\nThe options \"" + object->GetOptionsName() + "\" could not be loaded from " + store.GetFilename() + ": " + e.what();
       }
     }

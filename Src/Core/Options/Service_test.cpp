@@ -140,6 +140,19 @@ TEST_F(Options, WhatAnotherProcessSavedMeanwhileStays) {
   EXPECT_THAT(UserFile(), HasSubstr("Host=theirs\nPort=21\n"));
 }
 
+TEST_F(Options, AChangeThatCouldNotBeWrittenIsWrittenByTheNextSave) {
+  Service.Find<TServerOptions>()->Port = 22;
+  Save();
+  Service.Find<TServerOptions>()->Port = 2222;
+  std::filesystem::rename(Settings.UserFile, Settings.UserFile + ".away");
+  std::filesystem::create_directory(Settings.UserFile);  // no file can take its place
+  EXPECT_THROW(Save(), Exception);
+  std::filesystem::remove(Settings.UserFile);
+  std::filesystem::rename(Settings.UserFile + ".away", Settings.UserFile);
+  Save();
+  EXPECT_THAT(UserFile(), HasSubstr("Port=2222\n"));
+}
+
 TEST_F(Options, AreFoundByScriptsUnderTheirNameOrSection) {
   EXPECT_EQ(Service.FindScriptOptions("logging"), Service.Find<TMwLogOptions>());
   EXPECT_EQ(Service.FindScriptOptions("Encrypt"), Service.Find<TCryptoOptionsObject>());

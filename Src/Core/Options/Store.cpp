@@ -31,8 +31,7 @@ class TOptionsImage {
 
   void Write(const std::string& section, std::string_view name, const std::string& entry, bool isChange) {
     Now.Write(section, name, entry);
-    if (isChange) FUnchanged.Delete(section, name);
-    else FUnchanged.Write(section, name, entry);
+    if (isChange) FChanged.Write(section, name, entry);
   }
 
   void Commit() {
@@ -43,7 +42,7 @@ class TOptionsImage {
     PutChanges(file);
     ReplaceFile(FileName, file.GetText(), FType == TMwOptionType::ktUser ? 0600 : 0666);
     FBefore.SetText(Now.GetText());
-    FUnchanged.SetText({});
+    FChanged.SetText({});
   }
 
   static std::shared_ptr<TOptionsImage>& Of(TMwOptionType type) {
@@ -65,14 +64,14 @@ class TOptionsImage {
     for (const std::string& section : Now.Sections()) {
       for (const std::string& name : Now.Names(section)) {
         auto value = Now.Find(section, name);
-        const bool isOthers = value == FUnchanged.Find(section, name) && file.Find(section, name);
+        const bool isOthers = value != FChanged.Find(section, name) && file.Find(section, name);
         if (value != FBefore.Find(section, name) && !isOthers) file.Write(section, name, *value);
       }
     }
   }
 
   TMwOptionType FType;
-  TIniText FBefore, FUnchanged;  // FUnchanged: written since then, but only as they were loaded
+  TIniText FBefore, FChanged;  // FChanged: what was given another value since then; the rest is written only as it was loaded
 };
 
 TMwOptionsStore::TMwOptionsStore(TMwOptionType type) : FType(type) {

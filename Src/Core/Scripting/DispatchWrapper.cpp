@@ -99,7 +99,7 @@ bool TDispatchWrapper::Enumerate(std::vector<TVariant>& items) {
 
 std::vector<std::string> TDispatchWrapper::MemberNames() {
   auto properties = Supports<IPropertySet>(FObject);
-  return properties ? properties->GetMemberNames() : ScriptMembers::Names(FObject->ClassType());
+  return properties ? properties->GetMemberNames() : ScriptMembers::Names(FObject->ClassType(), FPublicMethods);
 }
 
 TVariant WrapForScript(const TVariant& value) {
@@ -107,6 +107,9 @@ TVariant WrapForScript(const TVariant& value) {
     return Supports<IDispatch>(object) ? object : New<TDispatchWrapper>(object);
   });
 }
+
+TVariant WrapObjectUnchecked(const std::shared_ptr<TObject>& object) { return New<TDispatchWrapper>(object); }
+TVariant WrapObjectWithMethods(const std::shared_ptr<TObject>& object) { return New<TDispatchWrapper>(object, true); }
 
 TVariant UnwrapFromScript(const TVariant& value) {
   return Convert(value, [](const std::shared_ptr<TObject>& object) -> TVariant {

@@ -7,10 +7,11 @@ namespace Brantex {
 // objects themselves, and what a member returns is wrapped in turn.
 class TDispatchWrapper : public TObject, public IDispatch {
  public:
-  explicit TDispatchWrapper(std::shared_ptr<TObject> object) : FObject(std::move(object)) {}
+  explicit TDispatchWrapper(std::shared_ptr<TObject> object, bool publicMethods = false)
+      : FObject(std::move(object)), FPublicMethods(publicMethods) {}
   const std::shared_ptr<TObject>& GetObject() const { return FObject; }
 
-  int GetIDOfName(std::string_view name) override { return ScriptMembers::GetIDOfName(FObject->ClassType(), name); }
+  int GetIDOfName(std::string_view name) override { return ScriptMembers::GetIDOfName(FObject->ClassType(), name, FPublicMethods); }
   // The arguments of a typed method must fit its parameters: a text is no number, but a whole number may stand for a text.
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
   TMemberKind MemberKind(int id) override;
@@ -20,10 +21,14 @@ class TDispatchWrapper : public TObject, public IDispatch {
 
  private:
   const std::shared_ptr<TObject> FObject;
+  const bool FPublicMethods;
 };
 
 // The script's side of a value: an object as its own IDispatch or else as a wrapper, arrays with their elements; anything else as it is.
 TVariant WrapForScript(const TVariant& value);
+// Always a wrapper, also of an object that is an IDispatch itself; the second one has the class's public methods too.
+TVariant WrapObjectUnchecked(const std::shared_ptr<TObject>& object);
+TVariant WrapObjectWithMethods(const std::shared_ptr<TObject>& object);
 // The way back: the engine object behind a wrapper.
 TVariant UnwrapFromScript(const TVariant& value);
 

@@ -11,6 +11,7 @@ struct TThing : TObject {
   int GetSize() { return 3; }
   std::string Join(int number, const std::string& text, TStatusTag tag) { return std::to_string(number) + text + EnumName(tag); }
   int LengthOf(const std::shared_ptr<TStrings>& list) { return list ? list->Count() : -1; }
+  int Half() { return Secret / 2; }
   void Break() { throw ECustom("broken"); }
   struct ECustom : Exception {
     using Exception::Exception;
@@ -30,6 +31,7 @@ const TClass& TThing::Class() {
                                   .Public<&TThing::Secret>("Secret")
                                   .Method<&TThing::Join>("Join")
                                   .Method<&TThing::LengthOf>("LengthOf")
+                                  .PublicMethod<&TThing::Half>("Half")
                                   .Method<&TThing::Break>("Break");
   return info;
 }
@@ -62,6 +64,7 @@ TEST(DispatchWrapper, ShowsTheClassTableAndChecksArguments) {
                {"flag", get, {}, "True"},
                {"Tag", get, {}, "2"},
                {"Secret", get, {}, "unknown"},
+               {"Half", call, {}, "unknown"},
                {"Size", put, {5}, "error " + std::to_string(E::TypeMismatch)},
                {"Tag", put, {3}, ""},
                {"Tag", get, {}, "3"},
@@ -75,6 +78,17 @@ TEST(DispatchWrapper, ShowsTheClassTableAndChecksArguments) {
                {"Break", call, {}, "ECustom broken"},
                {"", get, {}, "error " + std::to_string(E::MemberNotFound)}};
   for (auto& c : cases) EXPECT_EQ(Call(object, c.name, c.kind, c.arguments), c.result) << c.name;
+}
+
+TEST(DispatchWrapper, StandsBeforeEveryObjectWhenAsked) {
+  auto thing = New<TThing>();
+  thing->Secret = 8;
+  auto object = WrapObjectWithMethods(thing);
+  EXPECT_EQ(Call(object.ToObject<IDispatch>(), "half", TInvokeKind::Method, {}), "4");
+  EXPECT_THAT(object.ToObject<IDispatch>()->MemberNames(), testing::Contains("Half"));
+  EXPECT_EQ(WrapForScript(object).ToObject(), object.ToObject());  // it is an IDispatch itself
+  EXPECT_NE(WrapObjectUnchecked(object.ToObject()).ToObject(), object.ToObject());
+  EXPECT_EQ(UnwrapFromScript(object).ToObject(), thing);
 }
 
 TEST(DispatchWrapper, ShowsListsWithTheirIndexes) {

@@ -9,17 +9,17 @@ namespace {
 // Ids by kind of member; 0 is the default member.
 constexpr int kProperties = 1, kMethods = 10000, kIndexed = 20000;
 
-std::string_view NameOf(const TMethod& m) { return m.IsRegistered ? std::string_view(m.Name) : std::string_view(); }
-std::string_view NameOf(const TIndexedProperty& p) { return p.Name; }
-std::string_view NameOf(const TProperty& p) {
+std::string_view NameOf(const TMethod& m, bool publicMethods) { return m.IsRegistered || publicMethods ? std::string_view(m.Name) : std::string_view(); }
+std::string_view NameOf(const TIndexedProperty& p, bool) { return p.Name; }
+std::string_view NameOf(const TProperty& p, bool) {
   if (!p.IsPublished && !p.IsScriptMember) return {};
   return p.Alias.empty() ? p.Name : p.Alias;
 }
 
 template <class T>
-int IndexOf(const std::vector<const T*>& members, std::string_view name) {
+int IndexOf(const std::vector<const T*>& members, std::string_view name, bool publicMethods) {
   for (size_t i = 0; i < members.size(); ++i) {
-    if (Text::Same(NameOf(*members[i]), name)) return int(i);
+    if (Text::Same(NameOf(*members[i], publicMethods), name)) return int(i);
   }
   return -1;
 }
@@ -59,11 +59,11 @@ TVariant InvokeProperty(TObject& self, const TProperty& property, TInvokeKind ki
 
 }  // namespace
 
-int GetIDOfName(const TClass& table, std::string_view name) {
+int GetIDOfName(const TClass& table, std::string_view name, bool publicMethods) {
   if (name.empty()) return -1;
-  if (int i = IndexOf(table.Methods(), name); i >= 0) return kMethods + i;
-  if (int i = IndexOf(table.Properties(), name); i >= 0) return kProperties + i;
-  if (int i = IndexOf(table.IndexedProperties(), name); i >= 0) return kIndexed + i;
+  if (int i = IndexOf(table.Methods(), name, publicMethods); i >= 0) return kMethods + i;
+  if (int i = IndexOf(table.Properties(), name, publicMethods); i >= 0) return kProperties + i;
+  if (int i = IndexOf(table.IndexedProperties(), name, publicMethods); i >= 0) return kIndexed + i;
   return -1;
 }
 
@@ -86,11 +86,11 @@ TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& 
   return FindMethod(table, id)->Call(self, arguments);
 }
 
-std::vector<std::string> Names(const TClass& table) {
+std::vector<std::string> Names(const TClass& table, bool publicMethods) {
   std::vector<std::string> out;
   auto add = [&](const auto& members) {
     for (auto* m : members) {
-      if (!NameOf(*m).empty()) out.emplace_back(NameOf(*m));
+      if (!NameOf(*m, publicMethods).empty()) out.emplace_back(NameOf(*m, publicMethods));
     }
   };
   add(table.Methods());

@@ -6,16 +6,16 @@
 
 namespace Brantex {
 
-// What scripts reach of a class table: its published properties, those marked for scripts, its methods and its indexed properties. The ids
-// are those of IDispatch.
+// What scripts reach of a class table: its published properties, those marked for scripts, its methods and its indexed properties; the
+// methods that are only public when they are asked for. The ids are those of IDispatch.
 namespace ScriptMembers {
-int GetIDOfName(const TClass& table, std::string_view name);
+int GetIDOfName(const TClass& table, std::string_view name, bool publicMethods = false);
 TMemberKind KindOf(const TClass& table, int id);
 const TMethod* FindMethod(const TClass& table, int id);  // null for any other member
 // The default member is the indexed property declared so, else the named property. Arguments behind a property that holds an object belong
 // to that object's default member.
 TVariant Invoke(TObject& self, int id, TInvokeKind kind, std::vector<TVariant>& arguments, std::string_view defaultProperty = {});
-std::vector<std::string> Names(const TClass& table);
+std::vector<std::string> Names(const TClass& table, bool publicMethods = false);
 }  // namespace ScriptMembers
 
 // An object that is made for scripts: they reach what the table of its class names. A method that takes the raw argument list may leave out

@@ -7,6 +7,7 @@
 #include <openssl/rand.h>
 #include <openssl/sha.h>
 
+#include "Platform/Encoding.h"
 #include "Platform/Environment.h"
 
 namespace Brantex::TCryptoUtils {
@@ -29,11 +30,21 @@ TBytes FromBase64(const std::string& text) {
   return out;
 }
 
+// Stored texts were encrypted with keys of 8-bit characters. A key with others keeps all its bytes: as question marks they would be easy to guess.
+std::string KeyBytes(const std::string& key) {
+  try {
+    return TEncoding::ANSI.EncodeWhole(key);
+  } catch (const EConvertError&) {
+    return key;
+  }
+}
+
 // The cipher with the key's digest and its initial vector: one encrypted block of zeros.
 struct TBlowfish {
   explicit TBlowfish(const std::string& key) {
+    const std::string bytes = Text::IsAscii(key) ? key : KeyBytes(key);
     unsigned char digest[SHA_DIGEST_LENGTH];
-    SHA1(reinterpret_cast<const unsigned char*>(key.data()), key.size(), digest);
+    SHA1(reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), digest);
     BF_set_key(&Key, sizeof digest, digest);
     Encrypt(Register);
   }

@@ -220,15 +220,25 @@ void TCustomVariable::SetAsVariant(const TVariant& value) {
   Store(typed);
 }
 
+// The value as it is, not as its format shows it: the format would be applied once more with every change.
+std::string TCustomVariable::PlainText() { return LivesInEnvironment() ? EnvironmentText() : TextOrNothing(GetValue()); }
+
 std::string TCustomVariable::Append(const std::string& separator, const std::string& text) {
   if (FIsMacro) return GetAsString();
   std::lock_guard step(FWriteLock);
-  // The value as it is, not as its format shows it: the format would be applied once more with every append.
-  std::string value = LivesInEnvironment() ? EnvironmentText() : TextOrNothing(GetValue());
+  std::string value = PlainText();
   if (!value.empty()) value += separator;
   value += text;
   Store(ToOwnType(value));
   return value;
+}
+
+int TCustomVariable::Add(int amount) {
+  if (FIsMacro) return int(TryStrToInt(GetAsString()).value_or(0));
+  std::lock_guard step(FWriteLock);
+  const int number = int(TryStrToInt(PlainText()).value_or(0)) + amount;
+  Store(ToOwnType(number));
+  return number;
 }
 
 void TCustomVariable::Reset() {

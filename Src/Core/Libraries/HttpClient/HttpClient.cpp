@@ -86,14 +86,15 @@ IHttpResponse THttpClient::Send(const IHttpRequest& request, const TToken& token
       Fail("", 1);
     }
   };
-  auto start = std::chrono::steady_clock::now();
+  // The transfer counts whole milliseconds, so its end may come a little early.
+  auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(call.Timeout - 5);
   try {
     THttpAnswer answer = FSession.Send(call, receive);
     response->SetStatusCode(answer.Status);
     response->SetHeaders(answer.Headers);
   } catch (const EHttpError& e) {
     if (e.Failure == THttpFailure::Cancelled) throw EHttpClientException("Request cancelled", int(e.Failure));
-    bool late = call.Timeout > 0 && std::chrono::steady_clock::now() - start >= std::chrono::milliseconds(call.Timeout);
+    bool late = call.Timeout > 0 && std::chrono::steady_clock::now() >= end;
     if (e.Failure == THttpFailure::InvalidUrl) Fail("Error parsing Uri", e.Failure);
     if (e.Failure == THttpFailure::InvalidHeader) Fail("Error sending request", e.Failure);
     Fail(e.Failure == THttpFailure::Timeout && late ? "Timed out" : "", e.Failure);

@@ -96,6 +96,13 @@ TEST_F(HttpClient, RedirectsKeepWhatWasSent) {
   EXPECT_EQ(FirstLine(Client->Put(redirect("303")->WithBody("the body"))->GetResponse()), "GET /there");
   EXPECT_EQ(Send(Client, redirect("302", "file:///etc/hostname")), "12156 : Redirect failed.");
 
+  std::vector<std::string> told;
+  std::string twice = "/redirect?code=301&to=" + UrlEncode("/redirect?code=307&to=/there");
+  THttpCall call{.Url = Server.Address() + twice};
+  call.OnRedirect = [&](int count, const std::string& target) { told.push_back(std::to_string(count) + " " + target); };
+  THttpSession().Send(call, [](std::string_view) {});
+  EXPECT_EQ(told, (std::vector<std::string>{"1 /redirect?code=307&to=/there", "2 /there"}));
+
   TTestServer other(kScript);  // a password goes to nobody else, other headers do
   auto away = redirect("307", other.Address())->WithHeader("Authorization", "Bearer x")->WithHeader("X-Vault-Token", "t");
   echo = Client->Get(away)->GetResponse();
@@ -163,6 +170,12 @@ TEST_F(HttpClient, LogsInWhenAsked) {
   Client->UserName = "me";
   Client->Password = "wrong";
   EXPECT_EQ(Get("/basic"), kRefusedLogin);
+  try {
+    THttpSession().Send({.Url = Server.Address() + "/basic", .AuthType = THttpAuthType::Basic}, {});
+    ADD_FAILURE() << "nobody may come in";
+  } catch (const EHttpError& e) {
+    EXPECT_EQ(e.Status, 401);
+  }
   Client->Password = "pa:ss";
   EXPECT_EQ(Get("/basic"), "welcome");
   EXPECT_EQ(Get("/x").find("Authorization"), std::string::npos) << "no password for a server that doesn't ask";

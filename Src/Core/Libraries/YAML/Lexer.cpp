@@ -95,7 +95,8 @@ void TYAMLLexer::StartLine() {
 
 void TYAMLLexer::CheckIndentation() {
   std::string_view indentation = FReader.Since(FLineStart);
-  if (!FJSONMode && indentation.find('\t') != indentation.npos) Fail("Tabs are not allowed for indentation in YAML");
+  bool bracket = FReader.Current() == '{' || FReader.Current() == '[';  // what it holds says itself where it ends
+  if (!FJSONMode && !bracket && indentation.find('\t') != indentation.npos) Fail("Tabs are not allowed for indentation in YAML");
   int width = int(indentation.size());
   while (width < FIndentStack.back()) FIndentStack.pop_back();
   if (width == FIndentStack.back()) return;
@@ -177,7 +178,8 @@ TYAMLTokenKind TYAMLLexer::Read(TYAMLToken& token) {
 // A dash or question mark with a blank behind it. A dash at the end of a line is one when only blanks and dashes stand before it.
 bool TYAMLLexer::IsItemMark() const {
   char next = FReader.PeekAt(1);
-  if (InFlow() || (next != '\0' && !IsBlank(next) && !IsLineBreak(next))) return false;
+  if (InFlow()) return FReader.Current() == '?' && IsBlank(next);
+  if (next != '\0' && !IsBlank(next) && !IsLineBreak(next)) return false;
   return FReader.Current() == '?' || IsBlank(next) || FReader.Since(FLineStart).find_first_not_of(" \t-?") == std::string_view::npos;
 }
 
@@ -268,10 +270,11 @@ bool TYAMLLexer::ReadNextLine(std::string& text) {
 
 // Whether the colon at the reader's position ends the key that began at `start`. At the start of a line "a:b" is a key too.
 bool TYAMLLexer::EndsKey(size_t start) {
-  if (FInValueContext || FReader.Position() < FKeyEnd) return false;
+  std::string_view key = FReader.Since(start);
+  if (key.empty() || FInValueContext || FReader.Position() < FKeyEnd) return false;
   char next = FReader.PeekAt(1);
   if (next == '\0' || IsBlank(next) || IsLineBreak(next) || (InFlow() && IsFlowMark(next))) return true;
-  bool mayEnd = InFlow() ? FBrackets.back() == '{' : !FInItem && !IsDigit(FReader.Since(start).front()) && next != '/' && next != '\\';
+  bool mayEnd = InFlow() ? FBrackets.back() == '{' : !FInItem && key[0] != ':' && !IsDigit(key[0]) && next != '/' && next != '\\';
   return mayEnd && !KeyGoesOn();
 }
 

@@ -54,6 +54,8 @@ TEST(YAMLParser, KeepsPlainTextsWhole) {
        R"({"a":"5GB","b":"--verbose","c":"12:30","d":"10.0.0.1","e":-1,"f":1000})"},
       {"- http://host:80/x\n- nginx:1.25\n- 8080:80\n- ::1\n- a: b:c", R"(["http://host:80/x","nginx:1.25","8080:80","::1",{"a":"b:c"}])"},
       {"a:b", R"({"a":"b"})"},
+      {":x", R"(":x")"},
+      {":level: 1\n::1: 2", R"({":level":1,"::1":2})"},
       {"build:web: 1\nFn::Join:\n- {Fn::Sub: x, a:b}\nat:10:30\na:b c: d", R"({"build:web":1,"Fn::Join":[{"Fn::Sub":"x","a":"b"}],"at":"10:30","a":"b c: d"})"},
       {"a: ---\n %b: 1", R"({"a":"---","%b":1})"},
       {"a:\n  https://host/x", R"({"a":"https://host/x"})"},
@@ -82,7 +84,7 @@ TEST(YAMLParser, ReadsQuotedAndBlockTexts) {
 }
 
 TEST(YAMLParser, ReadsJSONHoweverItIsLaidOut) {
-  const char* text = "{\"a\":1\n\n,\t\"b\" : [\n]\r\n\n\t\t, \"c\": {\"url\":\"http:\\/\\/x\" , \"n\":-1.5e+3}\n   }\n";
+  const char* text = "\n\t{\"a\":1\n\n,\t\"b\" : [\n]\r\n\n\t\t, \"c\": {\"url\":\"http:\\/\\/x\" , \"n\":-1.5e+3}\n   }\n";
   for (bool json : {false, true}) {
     EXPECT_EQ(AsJSON(TYAML::LoadFromString(text, {.JSONMode = json})), R"({"a":1,"b":[],"c":{"url":"http://x","n":-1500.0}})");
   }
@@ -101,12 +103,14 @@ TEST(YAMLParser, TellsWhatIsWrongAndWhere) {
       {false, "a: [1] ]", "Unexpected token in value context : RBracket at line 1, column 8"},
       {false, "a: 1\nb 2\nc: 3", "Missing colon after key \"b 2\" at line 2, column 1"},
       {false, "a:\n    - x\n  - y\nb: 1", "Unexpected token in value context : SequenceItem at line 3, column 3"},
+      {false, "steps:\n  - run\n    with: x\nb: 1", "Unexpected token in value context : Value at line 3, column 5"},
       {false, "Service\nUnavailable", "Missing colon after key \"Service\" at line 1, column 1"},
       {false, "a: 'x", "Unterminated quoted string at line 1, column 6"},
       {false, "&a [1, *a]", "Undefined alias \"a\" at line 1, column 8"},
       {false, "a: !!int abc", "Invalid integer value \"abc\" for !!int tag at line 1, column 10"},
       {false, "%YAML 2.0\n--- a", "Unsupported YAML version 2.0 - major version 2 not supported at line 1, column 1"},
       {false, "? a\n: 1", "complex keys in non flow format are not currently supported at line 2, column 1"},
+      {false, "{? a: 1}", "Expected key in flow mapping at line 1, column 2"},
       {false, "a: @foo", "Invalid characters in unquoted string: \"@foo\" at line 1, column 4"},
       {true, "{a: 1}", "Object keys must be quoted strings in JSON at line 1, column 2"},
       {true, "{\"a\": 1,}", "Expected key in flow mapping at line 1, column 9"},

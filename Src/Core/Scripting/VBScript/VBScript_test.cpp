@@ -44,6 +44,7 @@ TEST(VBScript, Calculates) {
     Check "5" + "3", "53"
     Check &HFFFF & &HFFFF& & &O17, "-16553515"
     Check 1.5e3 & .5 & 1.0, "15000.51"
+    Check 1e20 & " " & CStr(-0.00000015) & " " & 0.0001 & " " & 1e100, "1E+20 -1.5E-07 0.0001 1E+100"
     Check 5 And 3, 1
     Check (5 Or 2) & (6 Xor 3) & (Not 5), "75-6"
     Check 1 < 2 And 2 >= 2 And 3 <> 4 And Not 1 = 2, True

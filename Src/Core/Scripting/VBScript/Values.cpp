@@ -184,9 +184,20 @@ TVariant ValueOf(const TVariant& value) {
   }
 }
 
+// An exponent has a sign and two digits: 1E+20, 1.5E-07.
+static std::string RealText(const TVariant& value) {
+  std::string text = value.ToText();
+  size_t exponent = text.find('E') + 1;
+  if (exponent == 0) return text;
+  if (text[exponent] != '-') text.insert(exponent, "+");
+  if (text.size() - exponent == 2) text.insert(exponent + 1, "0");
+  return text;
+}
+
 const std::string& TextOf(const TVariant& value, std::string& room) {
   switch (value.Type()) {
     case TVarType::String: return value.Text();
+    case TVarType::Single: case TVarType::Double: return room = RealText(value);
     case TVarType::Null: Fail(InvalidUseOfNull);
     case TVarType::Array: case TVarType::Error: Fail(TypeMismatch);
     case TVarType::Dispatch: return room = TextOf(ValueOf(value));

@@ -5,7 +5,7 @@
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Core/Variables/Namespace.h"
 
-// A text with two variables should take at most 2 microseconds, and one without an expression little more than its copy.
+// A text with two variables should take at most 2 microseconds, and one without an expression no more than its copy.
 namespace Brantex {
 namespace {
 
@@ -45,7 +45,7 @@ BENCHMARK(CallWithArguments);
 void PlainMegabyte(benchmark::State& state) {
   TLevels levels;
   std::string text(1 << 20, 'x');
-  for (auto _ : state) benchmark::DoNotOptimize(TExpressionExpander::ExpandExpression(nullptr, levels.Group, text, true));
+  for (auto _ : state) benchmark::DoNotOptimize(text = TExpressionExpander::ExpandExpression(nullptr, levels.Group, std::move(text), true));
 }
 BENCHMARK(PlainMegabyte);
 

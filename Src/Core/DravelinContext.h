@@ -23,6 +23,7 @@ class TDravelinContextNode : public TObject, public IDispatch {
   // Scripts reach an item by its number, or by the value of the list's key member.
   int GetIDOfName(std::string_view name) override;
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
+  TMemberKind MemberKind(int id) override { return id == 0 && FIsList ? TMemberKind::Indexed : TMemberKind::Value; }
   bool Enumerate(std::vector<TVariant>& items) override;
   std::vector<std::string> MemberNames() override;
 

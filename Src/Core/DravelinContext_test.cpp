@@ -46,7 +46,7 @@ TEST_F(TContextTest, IsReadByScriptsOfEveryLanguage) {
       {"JavaScript", "var b = Dravelin.Build; Action.Echo([b.Id, b.BuildNumber, b.Elasped, b.HasNewChnages, b.WorlspacePath, b.WorkspacePath, b.Project.Name].join('|'));",
        "17|-1|90|true|/w||Forms"},
       {"VBScript", "Set v = Dravelin.Build.Version\nAction.Echo v.DotNet.Build & v.DotNet.Revision & v.Windows.Release & v.Windows.Build & Year(Dravelin.Build.StartedAt)", "20202024"},
-      {"JavaScript", "var s = Dravelin.Build.ChangeSets; Action.Echo(s.Count + s[0].Comment + s[0].Files[1].FileName + typeof s[0].User);", "2a < bb.txtundefined"},
+      {"JavaScript", "var s = Dravelin.Build.ChangeSets; Action.Echo(s.Count + s[0].Comment + s(0).Files[1].FileName + typeof s[0].User);", "2a < bb.txtundefined"},
       {"VBScript", "For Each s In Dravelin.Build.ChangeSets\nt = t & s.RepoChangesetID & s.Files.Count\nNext\nAction.Echo t & Dravelin.Build.ChangeSets(1).Files(0).RelativePathToFile",
        "c12c21c.txt"},
       {"JavaScript", "Action.Echo(Dravelin.AgentProperties['AGENT.path'].PropertyName + Dravelin.IsRunningUnderDravelin + typeof Dravelin.Variables);",

@@ -7,7 +7,7 @@
 namespace Brantex::TExpressionExpander {
 namespace {
 
-std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
   if (!TExpressionEngine::HasExpression(text)) return text;
   TExpressionEngine::TFindObject findObject;
@@ -17,43 +17,43 @@ std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNa
 
 }  // namespace
 
-std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                              bool raiseExceptions) {
   TVariableAntiRecursion guard;
-  return ExpandExpression(project, nameSpace, text, guard, raiseExceptions);
+  return ExpandExpression(project, nameSpace, std::move(text), guard, raiseExceptions);
 }
 
-std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                              IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
-  return Expand(project, nameSpace, text, antiRecursion, raiseExceptions, {});
+  return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {});
 }
 
 std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
-                                    const std::string& text, bool raiseExceptions) {
+                                    std::string text, bool raiseExceptions) {
   TVariableAntiRecursion guard;
-  return ExpandExpressionDefault(project, nameSpace, text, guard, raiseExceptions);
+  return ExpandExpressionDefault(project, nameSpace, std::move(text), guard, raiseExceptions);
 }
 
 std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
-                                    const std::string& text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
-  return Expand(project, nameSpace, text, antiRecursion, raiseExceptions, {.UseDefaults = true});
+                                    std::string text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+  return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {.UseDefaults = true});
 }
 
-std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                  bool raiseExceptions) {
   TVariableAntiRecursion guard;
-  return SafeExpandExpression(project, nameSpace, text, guard, raiseExceptions);
+  return SafeExpandExpression(project, nameSpace, std::move(text), guard, raiseExceptions);
 }
 
-std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                  IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
-  return Expand(project, nameSpace, text, antiRecursion, raiseExceptions, {.MaskPasswords = true});
+  return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {.MaskPasswords = true});
 }
 
 std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project,
-                                        const PVariableNameSpace& nameSpace, const std::string& text, bool raiseExceptions) {
+                                        const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions) {
   TVariableAntiRecursion guard;
-  return Expand(project, nameSpace, text, guard, raiseExceptions,
+  return Expand(project, nameSpace, std::move(text), guard, raiseExceptions,
                 {.IgnoreDollarExpressions = options.IgnoreDollarExpressions, .IgnorePercentExpressions = options.IgnorePercentExpressions});
 }
 

@@ -5,29 +5,30 @@
 #include "Core/Variables/Interfaces.h"
 
 // Expands the expressions in a text: %NAME%, %Object.Member(arguments)%. Without a project or a namespace the names that need one are unknown.
-// With `raiseExceptions` an error raises EInvalidExpressionException; without, the best possible text comes back.
+// With `raiseExceptions` an error raises EInvalidExpressionException; without, the best possible text comes back. A text that is moved in and has no
+// expression is not copied.
 namespace Brantex {
 
 struct EInvalidExpressionException : Exception { using Exception::Exception; };
 
 namespace TExpressionExpander {
-std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text, bool raiseExceptions);
-std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions);
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                              IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 // Variables give their default texts.
-std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text, bool raiseExceptions);
-std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions);
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                     IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 // For everything that is logged or shown: passwords come out as "*****".
-std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text, bool raiseExceptions);
-std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text,
+std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions);
+std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                  IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 // Leaves the expressions of one form as plain text.
 struct TOptions {
   bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;
 };
 std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
-                                        const std::string& text, bool raiseExceptions);
+                                        std::string text, bool raiseExceptions);
 }  // namespace TExpressionExpander
 
 }  // namespace Brantex

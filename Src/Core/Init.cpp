@@ -6,6 +6,7 @@
 #include "Core/Actions/Register.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/System/MetricsActions.h"
+#include "Core/AntiRecursionStack.h"
 #include "Core/Metrics/Registry.h"
 #include "Core/DravelinContext.h"
 #include "Core/Options/Crypto.h"
@@ -42,6 +43,7 @@ void InitCore() {
   TMwProject::RegisterTypes();
   RegisterFileSetTypes();
   RegisterPropertySetTypes();
+  TMwAntiRecursionStack::RegisterTypes();
   RegisterXMLObjectTypes();
   RegScriptEngines();
   RegisterScriptFunctions();

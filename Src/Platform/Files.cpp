@@ -65,7 +65,7 @@ std::string ReadFile(const std::string& path) {
   }
 }
 
-TFileReplacement::TFileReplacement(const std::string& path, unsigned mode) : FPath(path), FTarget(LinkTarget(path)) {
+TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo) : FPath(path), FTarget(LinkTarget(path)) {
   struct stat old {};
   bool exists = stat(FTarget.c_str(), &old) == 0;
   if (exists && !S_ISREG(old.st_mode)) {
@@ -73,7 +73,8 @@ TFileReplacement::TFileReplacement(const std::string& path, unsigned mode) : FPa
     if (FFile < 0) Fail<EFCreateError>("Cannot create", path);
     return;
   }
-  if (exists && access(FTarget.c_str(), W_OK) != 0) Fail<EFCreateError>("Cannot create", path);  // a rename would not ask
+  const bool mayWrite = !exists || access(FTarget.c_str(), W_OK) == 0 || (readOnlyToo && old.st_uid == geteuid());
+  if (!mayWrite) Fail<EFCreateError>("Cannot create", path);  // a rename would not ask
   FFile = OpenTemporary(FTarget, exists ? 0600 : mode, FTemporary);
   if (!exists) return;
   [[maybe_unused]] int kept = fchown(FFile, old.st_uid, old.st_gid);  // only the administrator may; before fchmod, which it would undo

@@ -20,7 +20,7 @@ void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode 
 // The same for content that comes piece by piece. The file is replaced by Finish; without it the old one stays as it was.
 class TFileReplacement {
  public:
-  explicit TFileReplacement(const std::string& path, unsigned mode = 0666);
+  explicit TFileReplacement(const std::string& path, unsigned mode = 0666, bool readOnlyToo = false);  // a read-only file must be the user's own
   ~TFileReplacement();
   TFileReplacement(const TFileReplacement&) = delete;
   TFileReplacement& operator=(const TFileReplacement&) = delete;

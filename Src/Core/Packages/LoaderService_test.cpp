@@ -74,5 +74,16 @@ TEST_F(Packages, TheSettingsSayWhichOnesLoad) {
   EXPECT_TRUE(list.IsRemovedActionDefPackage("Actions.pkgx"));
 }
 
+TEST_F(Packages, ANameThatCannotBeStoredCostsNoOther) {
+  WriteAll(Settings.MachineFile, "[KnownPackages]\n/elsewhere/libOne.so=The first\n");
+  TMwPackagesList list;
+  list.AddKnownPackage("/a=b/libTwo.so", "The second", true);
+  list.AddKnownPackage("/elsewhere/libOne.so", "The first", true);
+  EXPECT_THROW(list.SaveToOptions(), Exception);
+  TMwOptionsStore(TMwOptionType::ktMachine).Commit();  // somebody else's
+  TMwOptionsStore::CloseFiles();
+  EXPECT_TRUE(List().IsKnownPackage("/elsewhere/libOne.so"));
+}
+
 }  // namespace
 }  // namespace Brantex

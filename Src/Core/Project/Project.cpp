@@ -1,11 +1,11 @@
 #include "Core/Project/Project.h"
 
 #include "Core/Actions/Root.h"
-#include "Core/Project/Variables.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/IoC.h"
 #include "Core/Validation.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Brantex {
 namespace {
@@ -40,7 +40,9 @@ void TMwProject::Init() {
   TSerializableObject::Init();
   FProjectID = FId;
   PProject self = Self<TMwProject>();
-  FVariables = New<TProjectVariables>();
+  FVariables = New<TVariableNamespace>();
+  FVariables->SetName("Project");
+  FVariables->SetNameSpaceScope(TVariableScope::vtProject);
   FVariables->SetProject(self);
   FRuntimeDefinedVariables = New<TVariableNamespace>();
   FObjects = New<TMwProjectObjectList>();

@@ -1,7 +1,10 @@
 #include "Core/Serialization/DSL.h"
 
+#include "Core/Parsing/Errors.h"
+#include "Core/Parsing/Lexer.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/Crypto.h"
+#include "Platform/Format.h"
 
 namespace Brantex {
 namespace {
@@ -11,41 +14,37 @@ constexpr std::string_view kSpecial = "\"+=>";
 // A tree deeper than this would end the thread's stack, here or where the project is used.
 constexpr int kMaxDepth = 1000;
 
-enum class TTokenKind {
+enum class TDSLTokenKind {
   Project, Equals, Text, QuotedText, Begin, BeginScript, End, EndScript, WhiteSpace, LineEnd, GreaterThan, Plus, EndOfText,
 };
 
-TTokenKind GetKeyword(std::string_view word, bool allowProject) {
+TDSLTokenKind GetKeyword(std::string_view word, bool allowProject) {
   switch (word.size()) {
-    case 3: return Text::Same(word, "end") ? TTokenKind::End : TTokenKind::Text;
-    case 5: return Text::Same(word, "begin") ? TTokenKind::Begin : TTokenKind::Text;
-    case 7: return allowProject && Text::Same(word, "project") ? TTokenKind::Project : TTokenKind::Text;
-    case 9: return Text::Same(word, "endscript") ? TTokenKind::EndScript : TTokenKind::Text;
-    case 11: return Text::Same(word, "beginscript") ? TTokenKind::BeginScript : TTokenKind::Text;
-    default: return TTokenKind::Text;
+    case 3: return Text::Same(word, "end") ? TDSLTokenKind::End : TDSLTokenKind::Text;
+    case 5: return Text::Same(word, "begin") ? TDSLTokenKind::Begin : TDSLTokenKind::Text;
+    case 7: return allowProject && Text::Same(word, "project") ? TDSLTokenKind::Project : TDSLTokenKind::Text;
+    case 9: return Text::Same(word, "endscript") ? TDSLTokenKind::EndScript : TDSLTokenKind::Text;
+    case 11: return Text::Same(word, "beginscript") ? TDSLTokenKind::BeginScript : TDSLTokenKind::Text;
+    default: return TDSLTokenKind::Text;
   }
 }
 
-struct TToken {
-  TTokenKind Kind = TTokenKind::EndOfText;
-  size_t Start = 0, End = 0;
-};
+using TDSLToken = TToken<TDSLTokenKind>;
 
-// Finds the tokens one after another; nothing is copied.
-class TDSLLexer {
+class TDSLLexer : public TBaseLexer<TDSLTokenKind> {
  public:
-  explicit TDSLLexer(std::string_view text) : FText(text.substr(0, text.find('\0'))) {}
+  explicit TDSLLexer(std::string_view text) : TBaseLexer(text.substr(0, text.find('\0'))) {}
 
-  TToken Next() {
+  TDSLToken Next() {
     size_t start = FPosition;
-    if (start >= FText.size()) return {TTokenKind::EndOfText, FText.size(), FText.size()};
+    if (start >= FText.size()) return Take(TDSLTokenKind::EndOfText, start);
     switch (FText[start]) {
-      case ' ': case '\t': return Take(TTokenKind::WhiteSpace, FText.find_first_not_of(" \t", start));
-      case '\r': return Take(TTokenKind::LineEnd, start + (FText.substr(start, 2) == "\r\n" ? 2 : 1));
-      case '\n': return Take(TTokenKind::LineEnd, start + 1);
-      case '+': return Take(TTokenKind::Plus, start + 1);
-      case '=': return Take(TTokenKind::Equals, start + 1);
-      case '>': return Take(TTokenKind::GreaterThan, start + 1);
+      case ' ': case '\t': return Take(TDSLTokenKind::WhiteSpace, FText.find_first_not_of(" \t", start));
+      case '\r': return Take(TDSLTokenKind::LineEnd, start + (FText.substr(start, 2) == "\r\n" ? 2 : 1));
+      case '\n': return Take(TDSLTokenKind::LineEnd, start + 1);
+      case '+': return Take(TDSLTokenKind::Plus, start + 1);
+      case '=': return Take(TDSLTokenKind::Equals, start + 1);
+      case '>': return Take(TDSLTokenKind::GreaterThan, start + 1);
       case '"': return Quoted();
       default: break;
     }
@@ -54,39 +53,27 @@ class TDSLLexer {
     return Take(GetKeyword(FText.substr(start, end - start), end <= 7), end);
   }
 
-  std::string_view Text(const TToken& token) const { return FText.substr(token.Start, token.End - token.Start); }
-  std::string_view All() const { return FText; }
-  void MoveTo(size_t position) { FPosition = position; }
-
  private:
   static bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
-  TToken Take(TTokenKind kind, size_t end) {
-    size_t start = FPosition;
-    FPosition = std::min(end, FText.size());
-    return {kind, start, FPosition};
-  }
   // The token is what stands between the quotes. A quote after an odd number of backslashes belongs to the text.
-  TToken Quoted() {
+  TDSLToken Quoted() {
     size_t start = FPosition + 1, end = start;
     for (; end < FText.size() && FText[end] != '"'; ++end) {
       if (FText[end] == '\\' && end + 1 < FText.size()) ++end;
     }
     end = std::min(end, FText.size());
     FPosition = std::min(end + 1, FText.size());
-    return {TTokenKind::QuotedText, start, end};
+    return {TDSLTokenKind::QuotedText, start, end};
   }
-
-  std::string_view FText;
-  size_t FPosition = 0;
 };
 
 class TDSLParser {
  public:
-  explicit TDSLParser(std::string_view text) : FLexer(text), FToken(FLexer.Next()) {}
+  explicit TDSLParser(std::string_view text) : FLexer(text), FToken(FLexer.Next()), FErrors(FLexer.All()) {}
 
   PProject Parse() {
-    while (FToken.Kind != TTokenKind::Project && FToken.Kind != TTokenKind::EndOfText) Advance();
-    if (FToken.Kind == TTokenKind::EndOfText) return Error("Expected project"), nullptr;
+    while (FToken.Kind != TDSLTokenKind::Project && FToken.Kind != TDSLTokenKind::EndOfText) Advance();
+    if (FToken.Kind == TDSLTokenKind::EndOfText) return Error("Expected project"), nullptr;
     std::string id;
     const TClass* type = TSerializationRegistry::FindClass("project", id);
     FProject = type ? Supports<IMwProject>(type->Create()) : nullptr;
@@ -95,7 +82,7 @@ class TDSLParser {
     MatchObject(*FProject->AsSerializable(), FProject->AsSerializable());
     return FProject;
   }
-  const std::vector<std::string>& Errors() const { return FErrors; }
+  const std::vector<TParseErrors::TError>& Errors() const { return FErrors.Items(); }
 
  private:
   void Advance() {
@@ -103,7 +90,7 @@ class TDSLParser {
     FToken = FLexer.Next();
   }
   void Skip(bool blanks, bool lineEnds) {
-    while ((blanks && FToken.Kind == TTokenKind::WhiteSpace) || (lineEnds && FToken.Kind == TTokenKind::LineEnd)) Advance();
+    while ((blanks && FToken.Kind == TDSLTokenKind::WhiteSpace) || (lineEnds && FToken.Kind == TDSLTokenKind::LineEnd)) Advance();
   }
 
   bool MatchObject(TSerializableObject& object, const TSerializable& root);
@@ -117,29 +104,30 @@ class TDSLParser {
   std::string Decrypt(const TProperty& property, const std::string& value);
 
   bool Error(const std::string& expected);  // "Expected ..." but got the current token; always false
-  void Report(const std::string& message);
+  void Report(const std::string& message) {
+    FErrors.Report(message, FLexer.Text(FToken), FLexer.Text(FPrevious), FLexer.Text(FToken));
+  }
 
   TDSLLexer FLexer;
-  TToken FToken, FPrevious;
+  TDSLToken FToken, FPrevious;
   PProject FProject;
-  std::vector<std::string> FErrors;
-  size_t FLastErrorEnd = 0;
+  TParseErrors FErrors;
   int FDepth = 0;
 };
 
 bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& root) {
   Skip(true, true);
-  if (FToken.Kind != TTokenKind::Begin) return Error("Expected begin");
+  if (FToken.Kind != TDSLTokenKind::Begin) return Error("Expected begin");
   if (++FDepth > kMaxDepth) throw Exception("The objects of the project are nested too deeply.");
   Advance();
   bool result = true;
-  while (result && FToken.Kind != TTokenKind::EndOfText) {
+  while (result && FToken.Kind != TDSLTokenKind::EndOfText) {
     Skip(true, true);
-    if (FToken.Kind == TTokenKind::End) {
+    if (FToken.Kind == TDSLTokenKind::End) {
       result = MatchObjectEnd();
       break;
     }
-    result = FToken.Kind == TTokenKind::Text ? MatchProperty(object, root) : Error("Expected end");
+    result = FToken.Kind == TDSLTokenKind::Text ? MatchProperty(object, root) : Error("Expected end");
   }
   --FDepth;
   object.Loaded();
@@ -150,8 +138,8 @@ bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& r
 bool TDSLParser::MatchObjectEnd() {
   Advance();
   Skip(true, false);
-  if (FToken.Kind == TTokenKind::EndOfText) return true;
-  if (FToken.Kind != TTokenKind::LineEnd) return Error("Expected CRLF");
+  if (FToken.Kind == TDSLTokenKind::EndOfText) return true;
+  if (FToken.Kind != TDSLTokenKind::LineEnd) return Error("Expected CRLF");
   Advance();
   return true;
 }
@@ -161,9 +149,9 @@ bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable&
   Advance();
   Skip(true, false);
   switch (FToken.Kind) {
-    case TTokenKind::Equals: return MatchPropertyValue(object, name);
-    case TTokenKind::LineEnd: return MatchChild(object, root, std::string(name));
-    case TTokenKind::GreaterThan: return MatchScriptProperty(object, name);
+    case TDSLTokenKind::Equals: return MatchPropertyValue(object, name);
+    case TDSLTokenKind::LineEnd: return MatchChild(object, root, std::string(name));
+    case TDSLTokenKind::GreaterThan: return MatchScriptProperty(object, name);
     default: return Error("Expected = or > or CRLF");
   }
 }
@@ -219,18 +207,18 @@ std::string TDSLParser::Decrypt(const TProperty& property, const std::string& va
 bool TDSLParser::ReadPropertyValue(std::string& value) {
   Advance();
   Skip(true, false);
-  if (FToken.Kind == TTokenKind::Text) {
+  if (FToken.Kind == TDSLTokenKind::Text) {
     value = UnEscapeString(FLexer.Text(FToken));
     Advance();
-  } else if (FToken.Kind == TTokenKind::QuotedText) {
+  } else if (FToken.Kind == TDSLTokenKind::QuotedText) {
     value = UnEscapeString(FLexer.Text(FToken));
     for (;;) {
       Advance();
       Skip(true, false);
-      if (FToken.Kind != TTokenKind::Plus) break;
+      if (FToken.Kind != TDSLTokenKind::Plus) break;
       Advance();
       Skip(true, true);
-      if (FToken.Kind != TTokenKind::QuotedText) break;
+      if (FToken.Kind != TDSLTokenKind::QuotedText) break;
       value += "\r\n" + UnEscapeString(FLexer.Text(FToken));
     }
   } else {
@@ -251,7 +239,7 @@ bool TDSLParser::MatchScriptProperty(TSerializableObject& object, std::string_vi
 // Takes the lines as they stand. `endscript` ends them where it is the only word of its line, so that a script may speak of it.
 bool TDSLParser::ReadScript(std::string& script) {
   Skip(true, true);
-  if (FToken.Kind != TTokenKind::BeginScript) return Error("Expected beginscript");
+  if (FToken.Kind != TDSLTokenKind::BeginScript) return Error("Expected beginscript");
   std::string_view text = FLexer.All();
   size_t lineStart = text.find_last_of("\r\n", FToken.Start) + 1;  // 0 when there is none
   size_t indent = Text::Length(text.substr(lineStart, FToken.Start - lineStart)) + 2;
@@ -287,33 +275,11 @@ bool TDSLParser::ReadScript(std::string& script) {
 }
 
 bool TDSLParser::Error(const std::string& expected) {
-  std::string_view got = FToken.Kind == TTokenKind::LineEnd      ? "CRLF"
-                         : FToken.Kind == TTokenKind::WhiteSpace ? "White Space"
+  std::string_view got = FToken.Kind == TDSLTokenKind::LineEnd      ? "CRLF"
+                         : FToken.Kind == TDSLTokenKind::WhiteSpace ? "White Space"
                                                                  : FLexer.Text(FToken);
   Report(expected + " but got \"" + std::string(got) + "\".");
   return false;
-}
-
-// One error for each place, with an excerpt of about 50 characters around it.
-void TDSLParser::Report(const std::string& message) {
-  if (!FErrors.empty() && FLastErrorEnd > FToken.Start) return;
-  FLastErrorEnd = FToken.End;
-  std::string_view text = FLexer.All();
-  size_t line = 1, lineStart = 0;
-  for (size_t i = 0; i < FToken.Start; ++i) {
-    if (text[i] == '\n' || (text[i] == '\r' && text.substr(i, 2) != "\r\n")) ++line, lineStart = i + 1;
-  }
-  size_t column = Text::Length(text.substr(lineStart, FToken.Start - lineStart)) + 1;
-
-  std::string previous(FLexer.Text(FPrevious)), current(FLexer.Text(FToken)), before, after;
-  int64_t around = (50 - int64_t(Text::Length(previous)) - int64_t(Text::Length(current))) / 2;
-  if (around > 0) {
-    std::string left(text.substr(0, FPrevious.Start));
-    before = Text::SubString(left, std::max<int64_t>(1, int64_t(Text::Length(left)) - around + 1), around);
-    after = Text::SubString(text.substr(FToken.End), 1, around);
-  }
-  FErrors.push_back("[" + std::to_string(line) + "],[" + std::to_string(column) + "] [Expression Error]: " + message + " [" + before +
-                    previous + "‸" + current + after + "]");
 }
 
 // Writes into one text; a failure leaves nothing behind.
@@ -325,8 +291,8 @@ class TTextWriter : public ICustomPropertyWriter {
     TSerializable implementation = object.GetImplementation();
     TObjectStateScope state(object, TObjectState::osWriting);
     std::string name = GetSerializeName(*implementation);
+    if (name.empty()) throw Exception("No serializationType for " + std::string(implementation->ClassName()));
     try {
-      if (name.empty()) throw Exception("No serializationType for " + std::string(implementation->ClassName()));
       Line(name);
       Line("begin");
       FIndent += 2;
@@ -361,7 +327,7 @@ class TTextWriter : public ICustomPropertyWriter {
     std::string escaped = EscapeString(value);
     FText.append(FIndent, ' ').append(name).append(" = ");
     if (escaped.find_first_of(" \t\r\n", 0, 4) == escaped.npos && escaped.find('\0') == escaped.npos &&
-        GetKeyword(escaped, true) == TTokenKind::Text) {
+        GetKeyword(escaped, true) == TDSLTokenKind::Text) {
       FText.append(escaped).append("\r\n");
       return;
     }
@@ -394,7 +360,8 @@ PProject TDSLReader::LoadFromStream(std::string_view bytes) {
   if (parser.Errors().empty()) return project;
   std::string message = "Error parsing project. Errors Reported: ";
   int number = 0;
-  for (const std::string& error : parser.Errors()) message += "Error " + std::to_string(++number) + " " + error + "\r\n";
+  for (const TParseErrors::TError& error : parser.Errors())
+    message += Format("Error %d [%d],[%d] %s\r\n", {++number, int(error.Line), int(error.Column), error.Description});
   throw Exception(message);
 }
 

@@ -207,7 +207,7 @@ TEST_F(TTextForm, AnObjectWithoutAStoredNameNamesItsParents) {
   PProject project = New<TMwProject>();
   New<TStranger>()->SetParent(project->GetActionLists()->GetStartActionList()->GetRootAction());
   EXPECT_THAT([&] { Write(project); },
-              ::testing::ThrowsMessage<Exception>(::testing::StartsWith("project: target: rootaction: : No serializationType for ")));
+              ::testing::ThrowsMessage<Exception>(::testing::StartsWith("project: target: rootaction: No serializationType for ")));
 }
 
 }  // namespace

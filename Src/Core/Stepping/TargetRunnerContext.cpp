@@ -80,11 +80,11 @@ void TTargetRunner::SendMessage(TMwAction& action, const std::string& text, TSta
 }
 
 void TTargetRunner::SendStartMessageGroup(TMwAction& action, const std::string& name, TMessageGroupType groupType, TStatusTag tag) {
-  FGroupNames.push_back(name);
+  FGroupNames.push_back(action.MaskPasswords(name));
   Post(TCoreActionStartMessageGroupMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(),
                                            .ActionHidden = action.GetHideActionFromLog(), .TargetCurrentID = FTarget->GetID(),
-                                           .ActionListInstance = FTarget->GetRunInstance(), .MessageGroupType = groupType, .MessageGroupName = action.MaskPasswords(name),
-                                           .Status = tag});
+                                           .ActionListInstance = FTarget->GetRunInstance(), .MessageGroupType = groupType,
+                                           .MessageGroupName = FGroupNames.back(), .Status = tag});
 }
 
 void TTargetRunner::SendEndMessageGroup(TMwAction& action, TStatusTag tag) {

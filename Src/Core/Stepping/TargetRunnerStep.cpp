@@ -131,9 +131,9 @@ void TTargetRunner::ReportFailure(TMwAction& action) {
 }
 
 void TTargetRunner::CountInVariables(TMwAction& action, std::initializer_list<const char*> names) {
-  for (const char* name : names) {
-    if (action.IsVariableDefined(name)) action.SetVariable(name, int(TryStrToInt(action.GetVariableAsString(name)).value_or(0)) + 1);
-  }
+  PVariableNameSpace variables = action.GetVariableNameSpace();
+  if (!variables) return;
+  for (const char* name : names) variables->AddToVariable(name, 1);  // parallel branches may fail together
 }
 
 // ---- Condition and event scripts -------------------------------------------------------------------------------------------------------

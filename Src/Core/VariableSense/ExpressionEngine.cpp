@@ -15,6 +15,16 @@ TExpressionEngine::TExpressionEngine(const PVariableNameSpace& nameSpace, TFindO
   };
 }
 
+// Two plain searches are many times faster than one for either mark; the second finds each piece in the processor's cache.
+bool TExpressionEngine::HasExpression(std::string_view text) {
+  constexpr size_t kPiece = 8192;
+  for (size_t at = 0; at < text.size(); at += kPiece) {
+    const std::string_view piece = text.substr(at, kPiece);
+    if (piece.find('%') != piece.npos || piece.find('$') != piece.npos) return true;
+  }
+  return false;
+}
+
 std::string TExpressionEngine::Expand(const std::string& text, bool raiseExceptions) {
   std::string errors, expanded;
   try {

@@ -21,8 +21,7 @@ class TExpressionEngine {
 
   TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, IVariableAntiRecursion& antiRecursion, TOptions options);
 
-  // False for a text that stands for itself. Two plain searches are many times faster than one for either mark.
-  static bool HasExpression(std::string_view text) { return text.find('%') != text.npos || text.find('$') != text.npos; }
+  static bool HasExpression(std::string_view text);  // false for a text that stands for itself
   // Without `raiseExceptions` a bad expression leaves the best possible text, and one whose value fails an empty one.
   std::string Expand(const std::string& text, bool raiseExceptions);
 

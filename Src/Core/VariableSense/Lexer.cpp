@@ -14,28 +14,20 @@ constexpr auto kEndsText = [] {
 
 }  // namespace
 
-TToken TVariableSenseLexer::Next() {
-  size_t start = FPosition;
-  if (start >= FText.size()) return {TTokenKind::EndOfText, start, start};
-  TTokenKind kind = TTokenKind::Text;
+TToken<TTokenKind> TVariableSenseLexer::Next() {
+  const size_t start = FPosition;
+  if (start >= FText.size()) return Take(TTokenKind::EndOfText, start);
+  const char first = FText[start];
+  if (first == ' ' || first == '\t') return Take(TTokenKind::WhiteSpace, FText.find_first_not_of(" \t", start));
+  if (first == '\r' || first == '\n') return Take(TTokenKind::LineEnd, start + (FText.substr(start, 2) == "\r\n" ? 2 : 1));
+  if (const size_t single = kSingles.find(first); single != kSingles.npos)
+    return Take(TTokenKind(single + size_t(TTokenKind::SingleQuote)), start + 1);
   size_t end = start + 1;
-  char first = FText[start];
-  if (first == ' ' || first == '\t') {
-    kind = TTokenKind::WhiteSpace;
-    end = std::min(FText.find_first_not_of(" \t", start), FText.size());
-  } else if (first == '\r' || first == '\n') {
-    kind = TTokenKind::LineEnd;
-    if (FText.substr(start, 2) == "\r\n") ++end;
-  } else if (size_t single = kSingles.find(first); single != kSingles.npos) {
-    kind = TTokenKind(single + size_t(TTokenKind::SingleQuote));
-  } else {
-    while (end < FText.size() && !kEndsText[uint8_t(FText[end])]) ++end;
-  }
-  FPosition = end;
-  return {kind, start, end};
+  while (end < FText.size() && !kEndsText[uint8_t(FText[end])]) ++end;
+  return Take(TTokenKind::Text, end);
 }
 
-std::string TVariableSenseLexer::DisplayText(const TToken& token) const {
+std::string TVariableSenseLexer::DisplayText(const TToken<TTokenKind>& token) const {
   switch (token.Kind) {
     case TTokenKind::WhiteSpace: return " ";
     case TTokenKind::LineEnd: return "CRLF";

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
-#include <string_view>
+
+#include "Core/Parsing/Lexer.h"
 
 namespace Brantex {
 
@@ -9,23 +10,12 @@ enum class TTokenKind {
   Escape, WhiteSpace, LineEnd, EndOfText,
 };
 
-struct TToken {
-  TTokenKind Kind = TTokenKind::EndOfText;
-  size_t Start = 0, End = 0;  // in bytes
-};
-
-// Finds the tokens of an expression one after another; nothing is copied.
-class TVariableSenseLexer {
+// Finds the tokens of an expression.
+class TVariableSenseLexer : public TBaseLexer<TTokenKind> {
  public:
-  explicit TVariableSenseLexer(std::string_view text) : FText(text) {}
-  TToken Next();
-  void MoveTo(size_t position) { FPosition = position; }
-  std::string_view Text(const TToken& token) const { return FText.substr(token.Start, token.End - token.Start); }
-  std::string DisplayText(const TToken& token) const;  // as messages name it
-
- private:
-  std::string_view FText;
-  size_t FPosition = 0;
+  using TBaseLexer::TBaseLexer;
+  TToken<TTokenKind> Next();
+  std::string DisplayText(const TToken<TTokenKind>& token) const;  // as messages name it
 };
 
 }  // namespace Brantex

@@ -8,17 +8,10 @@ namespace {
 
 std::string Sign(TTokenKind closing) { return closing == TTokenKind::Percent ? "%" : closing == TTokenKind::CloseBracket ? "]" : ")"; }
 
-// The last characters of a text, counted in UTF-16 units.
-std::string Last(std::string_view text, int64_t count) {
-  text.remove_prefix(text.size() - std::min(text.size(), size_t(count) * 3));
-  while (!text.empty() && (uint8_t(text[0]) & 0xC0) == 0x80) text.remove_prefix(1);
-  return Text::SubString(text, std::max<int64_t>(1, int64_t(Text::Length(text)) - count + 1), count);
-}
-
 }  // namespace
 
 TVariableSenseParser::TVariableSenseParser(TExpressionEngine& engine, std::string_view text)
-    : FEngine(engine), FText(text.substr(0, text.find('\0'))), FTail(text.substr(FText.size())), FLexer(FText) {
+    : FEngine(engine), FText(text.substr(0, text.find('\0'))), FTail(text.substr(FText.size())), FLexer(FText), FErrors(FText) {
   FNextPercent = engine.GetOptions().IgnorePercentExpressions ? FText.npos : FText.find('%');
   FNextDollar = engine.GetOptions().IgnoreDollarExpressions ? FText.npos : FText.find('$');
 }
@@ -52,11 +45,11 @@ bool TVariableSenseParser::MatchPercentExpression(std::string& out, size_t& end)
     end = FToken.Start;
     return true;
   }
-  if (FNext.Kind == TTokenKind::EndOfText) return Report("Empty Variable Reference.", FToken.Start, FToken.End), false;
+  if (FNext.Kind == TTokenKind::EndOfText) return Report("Empty Variable Reference."), false;
   Advance();
   if (!MatchExpression(TTokenKind::Percent, out, end)) return false;
   if (Is(TTokenKind::Percent)) return Advance(), true;
-  Report("Expected % or . or ( but got \"" + FLexer.DisplayText(FToken) + "\".", FToken.Start, FToken.End);
+  Report("Expected % or . or ( but got \"" + FLexer.DisplayText(FToken) + "\".");
   return false;
 }
 
@@ -75,7 +68,7 @@ bool TVariableSenseParser::MatchDollarExpression(std::string& out, size_t& end) 
   Advance();
   MatchExpression(TTokenKind::CloseParenthesis, out, end);
   if (Is(TTokenKind::CloseParenthesis)) return Advance(), true;
-  Report("Expected ) but got \"" + FLexer.DisplayText(FToken) + "\".", FToken.Start, FToken.End);
+  Report("Expected ) but got \"" + FLexer.DisplayText(FToken) + "\".");
   return false;
 }
 
@@ -302,23 +295,19 @@ bool TVariableSenseParser::Recover(TTokenKind closing) {
   return Is(closing) || Is(TTokenKind::EndOfText);
 }
 
-// One error for each place, with an excerpt of about 50 characters around it.
 void TVariableSenseParser::Report(const std::string& message, size_t start, size_t end) {
-  if (!FErrors.empty() && FLastErrorEnd > start) return;
-  FLastErrorEnd = end;
-  TToken previous = FPrevious;
+  TToken<TTokenKind> previous = FPrevious;
   if (previous.End != FToken.Start) {  // the mark itself is wrong: only now its neighbour matters
     TVariableSenseLexer lexer(FText);
-    for (TToken token = lexer.Next(); token.Start < FToken.Start; token = lexer.Next()) previous = token;
+    for (TToken<TTokenKind> token = lexer.Next(); token.Start < FToken.Start; token = lexer.Next()) previous = token;
   }
-  std::string before(FLexer.Text(previous)), after(FLexer.Text(FToken));
-  int64_t around = (50 - int64_t(Text::Length(before)) - int64_t(Text::Length(after))) / 2;
-  if (around > 0) {
-    before.insert(0, Last(FText.substr(0, previous.Start), around));
-    after += Text::SubString(FText.substr(FToken.End, size_t(around) * 4), 1, around);
-  }
-  if (!FErrors.empty()) FErrors += '|';
-  FErrors += "[Expression Error]: " + message + " [" + before + "‸" + after + "]";
+  FErrors.Report(message, FText.substr(start, end - start), FLexer.Text(previous), FLexer.Text(FToken));
+}
+
+std::string TVariableSenseParser::Errors() const {
+  std::string joined;
+  for (const TParseErrors::TError& error : FErrors.Items()) joined.append(joined.empty() ? "" : "|").append(error.Description);
+  return joined;
 }
 
 }  // namespace Brantex

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Core/Parsing/Errors.h"
 #include "Core/VariableSense/Descriptor.h"
 #include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/VariableSense/Lexer.h"
@@ -23,7 +24,7 @@ class TVariableSenseParser {
   TVariableSenseParser(TExpressionEngine& engine, std::string_view text);
 
   std::string Expand();
-  const std::string& Errors() const { return FErrors; }  // joined with "|"; empty when all went well
+  std::string Errors() const;  // joined with "|"; empty when all went well
 
  private:
   // What the expression that is being read stands for so far: the last that is set counts.
@@ -63,19 +64,19 @@ class TVariableSenseParser {
     while (Is(kind)) Advance();
   }
   bool Recover(TTokenKind closing);
-  bool Fail(const std::string& message, TTokenKind closing) { return Report(message, FToken.Start, FToken.End), Recover(closing); }
+  bool Fail(const std::string& message, TTokenKind closing) { return Report(message), Recover(closing); }
   bool FailUnknown(const std::string& name, TTokenKind closing) {
     return Fail("Variable\\Object \"" + name + "\" does not exist!", closing);
   }
+  void Report(const std::string& message) { Report(message, FToken.Start, FToken.End); }
   void Report(const std::string& message, size_t start, size_t end);
 
   TExpressionEngine& FEngine;
   std::string_view FText, FTail;  // a character 0 ends what is read
   TVariableSenseLexer FLexer;
-  TToken FPrevious, FToken, FNext;
+  TToken<TTokenKind> FPrevious, FToken, FNext;
   size_t FNextPercent = 0, FNextDollar = 0;
-  std::string FErrors;
-  size_t FLastErrorEnd = 0;
+  TParseErrors FErrors;
 };
 
 }  // namespace Brantex

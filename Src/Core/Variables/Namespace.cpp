@@ -18,14 +18,15 @@ void TVariableNamespace::Init() {
 
 // What is the namespace's own, also while another one's variables stand in for some of it.
 void TVariableNamespace::GetChildren(const TSerializeChildProc& proc) {
-  std::vector<PVariable> own = Variables();
-  std::erase_if(own, [](const PVariable& variable) { return variable->GetIsProxy(); });
+  std::map<std::string, PVariable, Text::LessNoCase> own;
   {
     std::lock_guard lock(FLock);
-    own.insert(own.end(), FDisplaced.begin(), FDisplaced.end());
+    own = FDisplaced;
   }
-  std::sort(own.begin(), own.end(), [](const PVariable& a, const PVariable& b) { return Text::Compare(a->GetName(), b->GetName()) < 0; });
-  for (const PVariable& variable : own) proc(std::dynamic_pointer_cast<TSerializableObject>(variable));
+  for (const PVariable& variable : Variables()) {
+    if (!variable->GetIsProxy()) own[variable->GetName()] = variable;
+  }
+  for (auto& [name, variable] : own) proc(Supports<TSerializableObject>(variable));
 }
 
 void TVariableNamespace::AddChildObject(const TSerializable& child) {
@@ -247,6 +248,11 @@ void TVariableNamespace::AppendToVariable(const std::string& variableName, const
   ReportChange(variable, text);
 }
 
+void TVariableNamespace::AddToVariable(const std::string& variableName, int amount) {
+  PVariable variable = ResolveVariable(variableName);
+  if (variable) ReportChange(variable, variable->Add(amount));
+}
+
 namespace {
 
 void Post(IMessageChannel& channel, const PVariable& variable, const TVariant& value, bool isReset) {
@@ -351,7 +357,7 @@ PVariable TVariableNamespace::InsertProxyOf(const PVariable& variable, TVariable
     displaced = holder->GetVariable(variable->GetName());
     holder->RemoveVariable(variable->GetName());
     std::lock_guard lock(FLock);
-    if (displaced && !displaced->GetIsProxy()) FDisplaced.push_back(displaced);
+    if (displaced && !displaced->GetIsProxy()) FDisplaced[displaced->GetName()] = displaced;
   }
   target->AddVariable(variable->Proxify());
   return displaced;
@@ -363,18 +369,18 @@ void TVariableNamespace::RemoveProxies() {
     variable->SetExpander(nullptr);
     RemoveVariable(variable->GetName());
   }
-  std::lock_guard lock(FLock);
-  FDisplaced.clear();
 }
 
 void TVariableNamespace::RemoveVariable(const std::string& variableName) {
   std::lock_guard lock(FLock);
   FVariables.erase(variableName);
+  FDisplaced.erase(variableName);
 }
 
 void TVariableNamespace::Clear() {
   std::lock_guard lock(FLock);
   FVariables.clear();
+  FDisplaced.clear();
 }
 
 // ---- Copies ----------------------------------------------------------------------------------------------------------------------------

@@ -66,6 +66,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   TVariant GetVariableValue(const std::string& variableName) override;
   void SetVariableValue(const std::string& variableName, const TVariant& value) override;
   void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value) override;
+  void AddToVariable(const std::string& variableName, int amount) override;
 
   PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
                         const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent, const std::string& xmlID = {},
@@ -105,7 +106,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
 
   mutable std::recursive_mutex FLock;
   std::unordered_map<std::string, PVariable, Text::HashNoCase, Text::EqualNoCase> FVariables;
-  std::vector<PVariable> FDisplaced;  // those that proxies stand in for
+  std::map<std::string, PVariable, Text::LessNoCase> FDisplaced;  // those that proxies stand in for
   std::string FNamespaceID, FName = "No name";
   std::atomic<TVariableScope> FNameSpaceScope = TVariableScope::vtLocal;
   std::weak_ptr<IVariableNameSpace> FParentNamespace;

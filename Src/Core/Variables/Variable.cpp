@@ -195,7 +195,7 @@ void TCustomVariable::WriteEnvironment(const std::string& text) {
   bool isValid = !name.empty() && name.find_first_of(std::string_view("=\0", 2)) == name.npos && text.find('\0') == text.npos;
   if (!isValid || name.size() + text.size() + 2 > kLongest) {
     throw Exception("Unable to set environment variable " + name + "\r\n" + SystemMessage(isValid ? E2BIG : EINVAL) +
-                    "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable");
+                    "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable (the windows error message is uninformative!");
   }
   Environment::Set(name, text);
 }
@@ -220,15 +220,25 @@ void TCustomVariable::SetAsVariant(const TVariant& value) {
   Store(typed);
 }
 
+// The value as it is, not as its format shows it: the format would be applied once more with every change.
+std::string TCustomVariable::PlainText() { return LivesInEnvironment() ? EnvironmentText() : TextOrNothing(GetValue()); }
+
 std::string TCustomVariable::Append(const std::string& separator, const std::string& text) {
   if (FIsMacro) return GetAsString();
   std::lock_guard step(FWriteLock);
-  // The value as it is, not as its format shows it: the format would be applied once more with every append.
-  std::string value = LivesInEnvironment() ? EnvironmentText() : TextOrNothing(GetValue());
+  std::string value = PlainText();
   if (!value.empty()) value += separator;
   value += text;
   Store(ToOwnType(value));
   return value;
+}
+
+int TCustomVariable::Add(int amount) {
+  if (FIsMacro) return int(TryStrToInt(GetAsString()).value_or(0));
+  std::lock_guard step(FWriteLock);
+  const int number = int(TryStrToInt(PlainText()).value_or(0)) + amount;
+  Store(ToOwnType(number));
+  return number;
 }
 
 void TCustomVariable::Reset() {

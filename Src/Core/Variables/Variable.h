@@ -66,6 +66,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   void SetAsString(const std::string& value) override;
   void SetAsVariant(const TVariant& value) override;
   std::string Append(const std::string& separator, const std::string& text) override;
+  int Add(int amount) override;
   void Reset() override;
   void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   TVarType GetVariantType() override;
@@ -104,6 +105,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVariant ReadEnvironment();
   void WriteEnvironment(const std::string& text);
   std::string FormatValue(const TVariant& value);
+  std::string PlainText();
   TCryptoAlgorithm GetCryptoAlgorithm() const;
 
   std::mutex FWriteLock;     // makes one step of a value and its place in the environment; taken before FLock
@@ -183,6 +185,7 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   std::string GetAsString() override { return FVariable->GetAsString(); }
   void SetAsString(const std::string& value) override { FVariable->SetAsString(value); }
   std::string Append(const std::string& separator, const std::string& text) override { return FVariable->Append(separator, text); }
+  int Add(int amount) override { return FVariable->Add(amount); }
   std::string GetVariableTypeName() override { return FVariable->GetVariableTypeName(); }
 
  private:

@@ -1,5 +1,6 @@
 #include "Core/Variables/Variable.h"
 
+#include "Core/AntiRecursionStack.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Platform/Environment.h"
 
@@ -125,15 +126,32 @@ TEST(Variable, AFailingResetNamesTheVariableAndFreesTheGuard) {
   EXPECT_THROW(number->Reset(), EVariableResetException);
 }
 
-TEST(Variable, AppendsFromManyThreadsAllArrive) {
-  auto list = Make(TVariableType::btString, "", "<%s>");
+TEST(Variable, ChangesFromManyThreadsAllArrive) {
+  auto list = Make(TVariableType::btString, "", "<%s>"), count = Make(TVariableType::btVariant);
   {
     std::vector<std::jthread> threads;
     for (int i = 0; i < 4; ++i) threads.emplace_back([&] {
-      for (int n = 0; n < 500; ++n) list->Append(",", "x");
+      for (int n = 0; n < 500; ++n) {
+        list->Append(",", "x");
+        count->Add(1);
+      }
     });
   }
   EXPECT_EQ(list->GetAsVariant().ToText().size(), 3999);
+  EXPECT_EQ(count->GetAsVariant(), TVariant(2000));
+}
+
+TEST(AntiRecursion, EachNameIsEnteredOnce) {
+  TVariableAntiRecursion guard;
+  EXPECT_TRUE(guard.TryPushVariable("a") && guard.TryPushVariable("b"));
+  EXPECT_FALSE(guard.TryPushVariable("a"));
+  EXPECT_FALSE(guard.TryPopVariable("a"));
+  EXPECT_TRUE(guard.TryPopVariable("b") && guard.TryPopVariable("a"));
+
+  TMwAntiRecursionStack names;
+  EXPECT_TRUE(names.TryPush("Name"));
+  EXPECT_FALSE(names.TryPush("NAME"));
+  EXPECT_EQ(names.Pop() + names.Pop(), "Name");
 }
 
 }  // namespace

@@ -148,7 +148,11 @@ int TRobocopy::Run() {
   FileOps::TWalk walk{.Recurse = IsRecursive(), .Except = FTarget};
   walk.Unreadable = [this](const EOSError& e) { Fail("reading a folder", e); };
   walk.Skip = [this](const FileOps::TEntry& entry) { return SkipsFolder(entry); };
-  FileOps::ForEachFolder(FSource, walk, [this](const std::string& folder) { return CopyFolder(folder), true; });
+  try {
+    FileOps::ForEachFolder(FSource, walk, [this](const std::string& folder) { return CopyFolder(folder), true; });
+  } catch (const EOSError& e) {
+    Fail("reading a folder", e);
+  }
   if (Has("/MOVE") && !Has("/L")) RemoveMovedFolders();
   if (!Has("/NJS")) PrintSummary();
   return FResult;

@@ -62,7 +62,11 @@ int TXcopy::Run() {
       .Recurse = Has("/S") || Has("/T") || Has("/E"), .Included = Has("/H") ? FileOps::Everything : FileOps::Folders, .Except = FTarget};
   walk.Unreadable = [this](const EOSError& e) { Fail("a folder", e); };
   walk.Skip = [this](const FileOps::TEntry& entry) { return IsExcluded(entry.Path + "/"); };
-  FileOps::ForEachFolder(FSource, walk, [this](const std::string& folder) { return CopyFolder(folder); });
+  try {
+    FileOps::ForEachFolder(FSource, walk, [this](const std::string& folder) { return CopyFolder(folder); });
+  } catch (const EOSError& e) {
+    Fail("a folder", e);
+  }
   if (!FFound && FMask != "*") {
     std::puts(("File not found - " + FMask).c_str());
     FHasFailed = true;

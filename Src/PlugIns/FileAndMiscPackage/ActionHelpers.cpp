@@ -70,10 +70,10 @@ std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const 
 }
 
 bool ForEachEntry(TMwAction& action, const std::string& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
-                  const std::function<bool(const FileOps::TEntry& entry)>& process) {
+                  const std::function<bool(const FileOps::TEntry& entry)>& process, decltype(FileOps::Find)& find) {
   const std::string mask = FileOps::NameOf(spec);
   return FileOps::ForEachFolder(FileOps::FolderOf(spec), walk, [&](const std::string& folder) {
-    for (const FileOps::TEntry& entry : FileOps::Find(folder + mask, included)) {
+    for (const FileOps::TEntry& entry : find(folder + mask, included)) {
       if (action.IsStopSignalled() || !process(entry)) return false;
     }
     return !action.IsStopSignalled();

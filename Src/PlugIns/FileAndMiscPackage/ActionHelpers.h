@@ -39,8 +39,8 @@ void RenameVariables(TStrings& names, const TStrings& renames);
 std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const std::string& name);
 
 // Each entry that matches a path with wildcards in its last part, in its folder and, as the walk says, in those below. False when `process`
-// answered so or the run was stopped.
+// answered so or the run was stopped. `find` may be FindByName.
 bool ForEachEntry(TMwAction& action, const std::string& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
-                  const std::function<bool(const FileOps::TEntry& entry)>& process);
+                  const std::function<bool(const FileOps::TEntry& entry)>& process, decltype(FileOps::Find)& find = FileOps::Find);
 
 }  // namespace Brantex

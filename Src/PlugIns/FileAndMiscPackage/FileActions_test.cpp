@@ -1,3 +1,4 @@
+#include <sys/stat.h>
 #include <sys/statvfs.h>
 
 #include "Core/Utils/Files.h"
@@ -83,6 +84,9 @@ TEST_F(TFileActionsTest, DateAndTimeOfFilesAreSetApart) {
                              {"dir/b \n.txt"}),
               EndsWith("\nProcessed 1 file(s)\nok"));
   EXPECT_EQ(TimeOf("dir/b \n.txt"), "2001-02-03");
+
+  WriteAll("dir/*", "");  // a name like any other in a file set
+  EXPECT_THAT(LogWithFileSet(touch + "filesetname=Set usefileset=true", {"dir/*"}), EndsWith("\nProcessed 1 file(s)\nok"));
 }
 
 // ---- Concatenate Files -----------------------------------------------------------------------------------------------------------------
@@ -97,11 +101,14 @@ TEST_F(TFileActionsTest, JoinedFilesNeverCostAnOldOne) {
   EXPECT_THAT(Log(join + "dir/a.txt destexistsaction=OverwriteIfExists"), EndsWith("ok"));
   EXPECT_EQ(ReadAll("dir/a.txt"), "accc");
 
+  mkfifo("pipe", 0600);
   const std::pair<const char*, const char*> failures[] = {
       {"sourcefile1=out destinationfile=./out destexistsaction=AppendIfExists", "Error: A file cannot be appended to itself"},
       {"sourcefile1=out destinationfile=new", "Source 2 filename is blank. It can only be blank if appending to an existing file."},
       {"sourcefile1=none destinationfile=new", "Source 1 file does not exist : none"},
       {"sourcefile1=dir destinationfile=new", "Source 1 file does not exist : dir"},
+      {"sourcefile1=out sourcefile2=pipe destinationfile=new",
+       "Failed to open pipe\n! Error: A pipe, a socket or a device is no file with a content"},
       {"sourcefile1=out sourcefile2=out destinationfile=none/new", "Error: No such file or directory"},
   };
   for (const auto& [options, error] : failures) {

@@ -18,6 +18,10 @@ namespace {
 [[noreturn]] void Fail(int code = errno) { throw EOSError(code); }
 [[noreturn]] void FailWithoutContent() { throw EOSError("A pipe, a socket or a device is no file with a content", EINVAL); }
 
+[[noreturn]] void FailToRead(const std::string& folder) {
+  throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(errno), errno);
+}
+
 using TIdentity = std::pair<dev_t, ino_t>;
 
 std::optional<struct stat> Info(const std::string& path) {
@@ -35,6 +39,12 @@ std::optional<struct stat> LinkInfo(const std::string& path) {
   struct stat info {};
   if (lstat(WithoutLastSeparator(path).c_str(), &info) != 0) return {};
   return info;
+}
+
+// A link to something that isn't there, or to itself.
+bool LeadsNowhere(const std::string& path) {
+  struct stat info {};
+  return stat(path.c_str(), &info) != 0 && (errno == ENOENT || errno == ELOOP) && IsLink(path);
 }
 
 TIdentity IdentityOf(const struct stat& info) { return {info.st_dev, info.st_ino}; }
@@ -61,12 +71,11 @@ std::vector<TEntry> ReadFolder(const std::string& folder) {
   std::vector<TEntry> entries;
   DIR* dir = opendir(folder.empty() ? "." : folder.c_str());
   if (!dir && (errno == ENOENT || errno == ENOTDIR)) return entries;
-  auto fail = [&] { throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(errno), errno); };
-  if (!dir) fail();
+  if (!dir) FailToRead(folder);
   TFinally closing([&] { closedir(dir); });
   while (errno = 0, true) {
     const dirent* item = readdir(dir);
-    if (!item && errno) fail();
+    if (!item && errno) FailToRead(folder);
     if (!item) break;
     std::string name = item->d_name;
     if (name != "." && name != "..") entries.push_back(Entry(folder, name, item->d_type));
@@ -87,7 +96,7 @@ void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& 
   try {
     if (walk.Recurse) below = ReadFolder(folder);
   } catch (const EOSError& e) {
-    if (!walk.Unreadable) throw;
+    if (!walk.Unreadable || way.empty()) throw;
     return walk.Unreadable(e);
   }
   std::erase_if(below, [&](const TEntry& entry) {
@@ -99,36 +108,77 @@ void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& 
   way.pop_back();
 }
 
-ssize_t CopyBlock(int from, int to, std::unique_ptr<char[]>& block) {
-  constexpr size_t kSize = 128 << 10;
-  if (!block) block = std::make_unique_for_overwrite<char[]>(kSize);
-  const ssize_t count = read(from, block.get(), kSize);
-  for (ssize_t written = 0; written < count;) {
-    ssize_t step = write(to, block.get() + written, size_t(count - written));
-    if (step < 0 && errno != EINTR) return step;
-    written += std::max<ssize_t>(step, 0);
-  }
-  return count;
-}
+// Copies what an open file holds to the place where another one stands. Holes stay holes, so that a huge file of little content takes
+// neither time nor room.
+class TContentCopy {
+ public:
+  TContentCopy(int from, const struct stat& info, int to, const TTransfer& transfer)
+      : FFrom(from), FTo(to), FSize(info.st_size), FHasHoles(info.st_blocks * 512 < info.st_size), FTransfer(transfer) {}
 
-int64_t CopyContent(int from, int to, int64_t size, const TTransfer& transfer) {
-  constexpr size_t kStep = 16 << 20;  // between two looks at a stop
-  std::unique_ptr<char[]> block;
-  bool inKernel = true;
-  for (int64_t done = 0;;) {
-    if (transfer.Cancelled && transfer.Cancelled()) Fail(ECANCELED);
-    ssize_t count = inKernel ? copy_file_range(from, nullptr, to, nullptr, kStep, 0) : CopyBlock(from, to, block);
-    if (count < 0 && errno == EINTR) continue;
-    if (inKernel && done == 0 && (count == 0 || (count < 0 && errno != ENOSPC && errno != EIO && errno != EDQUOT))) {
-      inKernel = false;  // not between these file systems, or content that is made while it is read
-      continue;
-    }
-    if (count < 0) Fail();
-    if (count == 0) return done;
-    done += count;
-    if (transfer.Progress) transfer.Progress(done, size);
+  int64_t Run() {
+    struct stat target {};
+    if (FHasHoles && fstat(FTo, &target) == 0 && S_ISREG(target.st_mode))
+      CopyWithHoles();
+    else
+      CopyUpTo(kNoEnd);
+    return FDone;
   }
-}
+
+ private:
+  static constexpr off_t kNoEnd = std::numeric_limits<off_t>::max();
+
+  void CopyWithHoles() {
+    const off_t start = lseek(FTo, 0, SEEK_CUR);
+    off_t data = 0, hole = 0;
+    while (FDone == hole && (data = lseek(FFrom, FDone, SEEK_DATA)) >= 0) {
+      hole = lseek(FFrom, data, SEEK_HOLE);
+      if (hole < 0 || lseek(FFrom, data, SEEK_SET) < 0 || lseek(FTo, start + data, SEEK_SET) < 0) Fail();
+      FDone = data;
+      CopyUpTo(hole);  // less when the file ends before it says so
+    }
+    if (data < 0 && errno != ENXIO) return CopyUpTo(kNoEnd);  // a file system that can't tell holes
+    if (data < 0) FDone = std::max(FDone, lseek(FFrom, 0, SEEK_END));
+    if (ftruncate(FTo, start + FDone) != 0 || lseek(FTo, start + FDone, SEEK_SET) < 0) Fail();
+  }
+
+  void CopyUpTo(off_t end) {
+    const off_t begin = FDone;
+    bool inKernel = true;
+    while (FDone < end) {
+      if (FTransfer.Cancelled && FTransfer.Cancelled()) Fail(ECANCELED);
+      const size_t step = size_t(std::min<off_t>(end - FDone, 16 << 20));  // between two looks at a stop
+      const ssize_t count = inKernel ? copy_file_range(FFrom, nullptr, FTo, nullptr, step, 0) : CopyBlock(step);
+      if (count < 0 && errno == EINTR) continue;
+      if (inKernel && FDone == begin && (count == 0 || (count < 0 && errno != ENOSPC && errno != EIO && errno != EDQUOT))) {
+        inKernel = false;  // not between these file systems, or content that is made while it is read
+        continue;
+      }
+      if (count < 0) Fail();
+      if (count == 0) return;
+      FDone += count;
+      if (FTransfer.Progress) FTransfer.Progress(FDone, FSize);
+    }
+  }
+
+  ssize_t CopyBlock(size_t limit) {
+    constexpr size_t kSize = 128 << 10;
+    if (!FBlock) FBlock = std::make_unique_for_overwrite<char[]>(kSize);
+    const ssize_t count = read(FFrom, FBlock.get(), std::min(limit, kSize));
+    for (ssize_t written = 0; written < count;) {
+      const ssize_t step = write(FTo, FBlock.get() + written, size_t(count - written));
+      if (step < 0 && errno != EINTR) return step;
+      written += std::max<ssize_t>(step, 0);
+    }
+    return count;
+  }
+
+  const int FFrom, FTo;
+  const int64_t FSize;
+  const bool FHasHoles;
+  const TTransfer& FTransfer;
+  off_t FDone = 0;
+  std::unique_ptr<char[]> FBlock;
+};
 
 void CopyLink(const std::string& source, const std::string& target, bool replace) {
   const std::string temporary = target + "." + std::to_string(getpid()) + ".tmp";
@@ -144,10 +194,11 @@ void CopyLink(const std::string& source, const std::string& target, bool replace
 }
 
 void CopyAll(int from, const struct stat& info, int to, const TTransfer& transfer) {
-  CopyContent(from, to, info.st_size, transfer);
+  TContentCopy(from, info, to, transfer).Run();
   const timespec times[] = {{0, UTIME_NOW}, info.st_mtim};
   futimens(to, times);
   if (fchmod(to, info.st_mode & 0777) != 0 && errno != EPERM) Fail();
+  if (transfer.WriteThrough && fdatasync(to) != 0) Fail();
 }
 
 // False when the name is taken.
@@ -168,7 +219,7 @@ bool CopyToNewFile(int from, const struct stat& info, const std::string& target,
 
 void CopyByReplacing(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
   try {
-    TFileReplacement to(target, 0600);
+    TFileReplacement to(target, 0600, transfer.ReplaceReadOnly);
     CopyAll(from, info, to.Handle(), transfer);
     to.Finish(transfer.Replace);
   } catch (const EFCreateError& e) {
@@ -181,15 +232,17 @@ void CopyOverOldFile(int from, const struct stat& info, const std::string& targe
   if (S_ISDIR(old.st_mode)) Fail(EISDIR);
   if (!S_ISREG(old.st_mode)) FailWithoutContent();
   if (!transfer.Replace) Fail(EEXIST);
-  if (!IsMarkedReadOnly(old)) return CopyByReplacing(from, info, target, transfer);
-  if (!transfer.ReplaceReadOnly) Fail(EACCES);
-  if (chmod(target.c_str(), (old.st_mode & 07777) | S_IWUSR) != 0) Fail();
-  try {
-    CopyByReplacing(from, info, target, transfer);
-  } catch (const EOSError&) {
-    chmod(target.c_str(), old.st_mode & 07777);
-    throw;
-  }
+  if (IsMarkedReadOnly(old) && !transfer.ReplaceReadOnly) Fail(EACCES);
+  CopyByReplacing(from, info, target, transfer);
+}
+
+// Of a file with a content.
+TFileHandle OpenSource(const std::string& path, struct stat& info) {
+  TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // a pipe must not hold the run up
+  if (!file.IsOpen() || fstat(file.Get(), &info) != 0) Fail();
+  if (S_ISDIR(info.st_mode)) Fail(EISDIR);
+  if (!S_ISREG(info.st_mode)) FailWithoutContent();
+  return file;
 }
 
 }  // namespace
@@ -202,16 +255,23 @@ std::string NameOf(std::string_view path) { return std::string(path.substr(path.
 
 std::vector<TEntry> Find(const std::string& spec, TIncluded included) {
   const std::string folder = FolderOf(spec), mask = NameOf(spec);
-  std::vector<TEntry> found;
-  if (HasWildcards(mask)) {
-    found = ReadFolder(folder);
-    const TWildcard wanted(mask);
-    std::erase_if(found, [&](const TEntry& entry) { return !wanted.Matches(entry.Name); });
-  } else if (!mask.empty() && mask != "." && mask != ".." && Exists(spec)) {
-    found.push_back(Entry(folder, mask, DT_UNKNOWN));
-  }
-  std::erase_if(found, [&](const TEntry& entry) { return !IsIncluded(entry, included); });
+  if (!HasWildcards(mask)) return FindByName(spec, included);
+  std::vector<TEntry> found = ReadFolder(folder);
+  const TWildcard wanted(mask);
+  std::erase_if(found, [&](const TEntry& entry) { return !wanted.Matches(entry.Name) || !IsIncluded(entry, included); });
   return found;
+}
+
+std::vector<TEntry> FindByName(const std::string& path, TIncluded included) {
+  const std::string name = NameOf(path);
+  if (name.empty() || name == "." || name == "..") return {};
+  if (!Exists(path)) {
+    if (errno == EACCES) FailToRead(FolderOf(path));  // it may be there
+    return {};
+  }
+  const TEntry entry = Entry(FolderOf(path), name, DT_UNKNOWN);
+  if (!IsIncluded(entry, included)) return {};
+  return {entry};
 }
 
 bool ForEachFolder(const std::string& top, const TWalk& walk, const std::function<bool(const std::string& folder)>& visit) {
@@ -262,7 +322,7 @@ int64_t SizeOf(const std::string& path) {
 }
 
 TDateTime LastWriteTime(const std::string& path) {
-  auto info = Info(path);
+  auto info = LeadsNowhere(path) ? LinkInfo(path) : Info(path);
   if (!info) Fail();
   return FromUnixTime(double(info->st_mtim.tv_sec) + double(info->st_mtim.tv_nsec) / 1e9);
 }
@@ -270,21 +330,22 @@ TDateTime LastWriteTime(const std::string& path) {
 void SetLastWriteTime(const std::string& path, TDateTime value) {
   const double seconds = std::round(ToUnixTime(value) * 1000) / 1000, whole = std::floor(seconds);
   const timespec times[] = {{0, UTIME_OMIT}, {time_t(whole), long((seconds - whole) * 1e9)}};
-  if (utimensat(AT_FDCWD, path.c_str(), times, 0) != 0) Fail();
+  if (utimensat(AT_FDCWD, path.c_str(), times, LeadsNowhere(path) ? AT_SYMLINK_NOFOLLOW : 0) != 0) Fail();
 }
 
 // ---- Copy and move ---------------------------------------------------------------------------------------------------------------------
 
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer) {
   constexpr int64_t kSmall = 1 << 20;
-  const int from = open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // a pipe must not hold the run up
-  if (from < 0 && errno == ENOENT && IsLink(source)) return CopyLink(source, target, transfer.Replace);
-  if (from < 0) Fail();
-  TFinally closing([&] { close(from); });
   struct stat info {};
-  if (fstat(from, &info) != 0) Fail();
-  if (S_ISDIR(info.st_mode)) Fail(EISDIR);
-  if (!S_ISREG(info.st_mode)) FailWithoutContent();
+  TFileHandle file;
+  try {
+    file = OpenSource(source, info);
+  } catch (const EOSError&) {
+    if (!LeadsNowhere(source)) throw;
+    return CopyLink(source, target, transfer.Replace);
+  }
+  const int from = file.Get();
   // Small new files are written in place: a rename for each of many would double their time.
   if (info.st_size < kSmall && CopyToNewFile(from, info, target, transfer)) return;
   if (auto old = Info(target))
@@ -293,16 +354,19 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
     CopyByReplacing(from, info, target, transfer);
 }
 
-int64_t CopyContent(const std::string& source, int target, const TTransfer& transfer) {
-  int from = open(source.c_str(), O_RDONLY | O_CLOEXEC);
-  if (from < 0) Fail();
-  TFinally closing([&] { close(from); });
+TFileHandle OpenSource(const std::string& path) {
   struct stat info {};
-  if (fstat(from, &info) != 0) Fail();
-  return CopyContent(from, target, info.st_size, transfer);
+  return OpenSource(path, info);
 }
 
-void Rename(const std::string& source, const std::string& target, const TTransfer& transfer) {
+int64_t CopyContent(int source, int target, const TTransfer& transfer) {
+  struct stat info {};
+  if (fstat(source, &info) != 0) Fail();
+  return TContentCopy(source, info, target, transfer).Run();
+}
+
+void Rename(const std::string& sourcePath, const std::string& target, const TTransfer& transfer) {
+  const std::string source = WithoutLastSeparator(sourcePath);  // else the system looks behind a link to a folder
   auto from = LinkInfo(source), to = LinkInfo(target);
   if (!from) Fail(ENOENT);
   if (to && IdentityOf(*from) == IdentityOf(*to)) {
@@ -324,10 +388,12 @@ void Move(const std::string& source, const std::string& target, const TTransfer&
   } catch (const EOSError& e) {
     if (e.Code != EXDEV) throw;
   }
+  TTransfer copy = transfer;
+  copy.WriteThrough = true;  // before the source goes
   if (IsLink(source))
     CopyLink(source, target, transfer.Replace);
   else
-    Copy(source, target, transfer);
+    Copy(source, target, copy);
   if (unlink(source.c_str()) != 0) Fail();
 }
 
@@ -337,10 +403,10 @@ void MakeFolder(const std::string& path) {
   if (mkdir(path.c_str(), 0777) != 0) Fail();
 }
 
-void Delete(const std::string& path) {
+void Delete(const std::string& path, bool readOnlyToo) {
   auto info = LinkInfo(path);
   if (!info) Fail();
-  if (S_ISREG(info->st_mode) && IsMarkedReadOnly(*info)) Fail(EACCES);
+  if (!readOnlyToo && S_ISREG(info->st_mode) && IsMarkedReadOnly(*info)) Fail(EACCES);
   if (unlink(path.c_str()) != 0) Fail();
 }
 

@@ -6,6 +6,7 @@
 
 #include "Platform/DateTime.h"
 #include "Platform/Exception.h"
+#include "Platform/Process.h"
 
 // What the actions ask of the file system. Names are taken as the file system knows them; a text that somebody wrote goes through
 // TryExpandPath first. Failures raise EOSError with the system's text.
@@ -24,8 +25,9 @@ struct TEntry {
 enum TIncluded { OnlyFiles = 0, Hidden = 1, Folders = 2, Everything = 3 };
 
 // The entries that match a path whose last part may hold "*" and "?", by name. Wildcards compare without case and "*.*" means every name; a
-// name without any must be exactly the entry's. Nothing is found in a folder that doesn't exist; one that can't be read raises.
+// name without any must be exactly the entry's. Nothing is found in a folder that doesn't exist; one that can't be looked into raises.
 std::vector<TEntry> Find(const std::string& spec, TIncluded included);
+std::vector<TEntry> FindByName(const std::string& path, TIncluded included);  // one or none: "*" and "?" are parts of the name
 bool HasWildcards(std::string_view spec);
 std::string FolderOf(std::string_view path);  // with its last separator; empty when there is none
 std::string NameOf(std::string_view path);
@@ -37,8 +39,8 @@ struct TWalk {
   bool Recurse = false;
   TIncluded Included = Everything;  // whether hidden folders are entered
   std::string Except;
-  std::function<bool(const TEntry& folder)> Skip;  // true: it isn't entered
-  std::function<void(const EOSError&)> Unreadable;  // told of a folder that can't be read, which else ends the walk with this error
+  std::function<bool(const TEntry& folder)> Skip;   // true: it isn't entered
+  std::function<void(const EOSError&)> Unreadable;  // told of a folder below that can't be read, which else ends the walk with this error
 };
 bool ForEachFolder(const std::string& top, const TWalk& walk, const std::function<bool(const std::string& folder)>& visit);
 
@@ -50,7 +52,7 @@ bool IsReadOnly(const std::string& path);
 bool IsSame(const std::string& path1, const std::string& path2);  // both exist and are one
 void SetReadOnly(const std::string& path, bool value);            // a link itself has no such mark: nothing happens
 int64_t SizeOf(const std::string& path);                          // 0 when there is nothing
-TDateTime LastWriteTime(const std::string& path);
+TDateTime LastWriteTime(const std::string& path);                 // of a link itself when it leads nowhere
 void SetLastWriteTime(const std::string& path, TDateTime value);
 
 // How a copy or a move deals with a file in its way, and whom it tells.
@@ -58,18 +60,20 @@ struct TTransfer {
   bool Replace = false, ReplaceReadOnly = false;
   std::function<void(int64_t done, int64_t size)> Progress;
   std::function<bool()> Cancelled;
+  bool WriteThrough = false;  // the new content is on the disk before the call returns
 };
 // The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until
 // then and after a failure the old file is as it was. A link that leads nowhere is copied as a link.
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer);
-// Writes the content of a file to one that is open; the number of bytes.
-int64_t CopyContent(const std::string& source, int target, const TTransfer& transfer);
+TFileHandle OpenSource(const std::string& path);  // only of a file with a content
+// Writes what is left of one open file to where another one stands; the number of bytes.
+int64_t CopyContent(int source, int target, const TTransfer& transfer);
 void Rename(const std::string& source, const std::string& target, const TTransfer& transfer);  // within one file system
 // The same; a file goes to another file system by copying it.
 void Move(const std::string& source, const std::string& target, const TTransfer& transfer);
 
-void MakeFolder(const std::string& path);    // in one that exists
-void Delete(const std::string& path);        // a file or a link; fails on one that is read-only
-void DeleteFolder(const std::string& path);  // an empty one, or a link to a folder; fails on one that is read-only
+void MakeFolder(const std::string& path);                        // in one that exists
+void Delete(const std::string& path, bool readOnlyToo = false);  // a file or a link; else fails on one that is read-only
+void DeleteFolder(const std::string& path);                      // an empty one, or a link to a folder; fails on one that is read-only
 
 }  // namespace Brantex::FileOps

@@ -1,10 +1,13 @@
 #include "PlugIns/FileAndMiscPackage/FileOps.h"
 
+#include <fcntl.h>
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "Core/Utils/Files.h"
+#include "Platform/Threads.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
 
 namespace Brantex {
@@ -47,6 +50,25 @@ TEST_F(TFileOpsTest, SearchesFollowOneRuleForAllActions) {
   for (const auto& [spec, included, expected] : cases) EXPECT_EQ(Names(spec, included), expected) << spec;
 }
 
+TEST_F(TFileOpsTest, AFolderThatIsClosedToTheUserIsNotTakenForEmpty) {
+  WriteAll("closed/x", "");
+  chmod(".", 0755);
+  chmod("closed", 0);
+  const bool isRoot = geteuid() == 0;
+  if (isRoot) seteuid(65534);  // root may look everywhere
+  TFinally restoring([&] {
+    if (isRoot) seteuid(0);
+    chmod("closed", 0700);
+  });
+  std::string warning;
+  const TWalk walk{.Recurse = true, .Unreadable = [&](const EOSError& e) { warning = e.what(); }};
+  const char* error = "Cannot read folder closed/: Permission denied";
+  EXPECT_EQ(ErrorOf([] { Find("closed/*", Everything); }), error);
+  EXPECT_EQ(ErrorOf([] { Find("closed/x", Everything); }), error);
+  EXPECT_EQ(ErrorOf([&] { ForEachFolder("closed/", walk, [](auto&) { return true; }); }), error);
+  EXPECT_EQ(warning, "");
+}
+
 TEST_F(TFileOpsTest, WalksEnterLinksUnlessTheyLeadBackUp) {
   WriteAll("top/sub/deep/x", "");
   WriteAll("other/x", "");
@@ -84,6 +106,44 @@ TEST_F(TFileOpsTest, ACopyThatFailsOrIsStoppedLeavesTheOldFile) {
   EXPECT_EQ(Tree("."), "old=old");
 }
 
+TEST_F(TFileOpsTest, HolesOfAFileStayHoles) {
+  constexpr off_t kSize = 5ll << 30, kMiddle = 3ll << 30;
+  auto write = [](const char* file, const char* text, off_t at) {
+    const TFileHandle handle(open(file, O_WRONLY | O_CREAT, 0600));
+    EXPECT_EQ(pwrite(handle.Get(), text, 3, at), 3);
+    return ftruncate(handle.Get(), kSize);
+  };
+  ASSERT_EQ(write("disk", "mid", kMiddle), 0);
+  Copy("disk", "copy", {});
+  {  // and once more behind the copy
+    const TFileHandle copy(open("copy", O_WRONLY));
+    lseek(copy.Get(), 0, SEEK_END);
+    EXPECT_EQ(CopyContent(OpenSource("disk").Get(), copy.Get(), {}), kSize);
+  }
+  EXPECT_EQ(SizeOf("copy"), 2 * kSize);
+  const TFileHandle copy(open("copy", O_RDONLY));
+  for (off_t at : {kMiddle, kSize + kMiddle}) {
+    char text[4]{};
+    EXPECT_EQ(pread(copy.Get(), text, 3, at), 3);
+    EXPECT_STREQ(text, "mid");
+  }
+  struct stat info {};
+  fstat(copy.Get(), &info);
+  EXPECT_LT(info.st_blocks * 512, 1 << 20);
+}
+
+TEST_F(TFileOpsTest, TheOtherNameOfAReadOnlyFileStaysReadOnly) {
+  WriteAll("new", "new");
+  for (const char* name : {"deleted", "replaced"}) {
+    WriteAll(name, "old");
+    chmod(name, 0444);
+    std::filesystem::create_hard_link(name, name + std::string(" too"));
+  }
+  Delete("deleted", true);
+  Copy("new", "replaced", {.Replace = true, .ReplaceReadOnly = true});
+  EXPECT_EQ(Tree("."), "deleted too=old! new=new replaced too=old! replaced=new");
+}
+
 TEST_F(TFileOpsTest, ACopyHasTheModeAndTheTimeOfItsSource) {
   WriteAll("tool", "#!/bin/sh");
   chmod("tool", 0750);
@@ -100,8 +160,12 @@ TEST_F(TFileOpsTest, CopiesAndMovesTreatLinksByWhatTheyAre) {
   std::filesystem::create_symlink("nowhere", "dangling");
   Copy("a", "to b", {.Replace = true});
   Copy("dangling", "dangling 2", {});
+  std::filesystem::create_symlink("loop", "loop");
+  Copy("loop", "loop 2", {});
+  SetLastWriteTime("loop", EncodeDateTime(2020, 2, 29));
+  EXPECT_EQ(LastWriteTime("loop"), EncodeDateTime(2020, 2, 29));
   EXPECT_EQ(ErrorOf([] { Copy("b", "to b", {.Replace = true}); }), "Source and destination are the same file");
-  EXPECT_EQ(Tree("."), "a=a b=a dangling 2->nowhere dangling->nowhere to b->b");
+  EXPECT_EQ(Tree("."), "a=a b=a dangling 2->nowhere dangling->nowhere loop 2->loop loop->loop to b->b");
 
   mkfifo("pipe", 0600);
   for (auto [from, to] : {std::pair("pipe", "x"), {"a", "pipe"}}) {
@@ -114,7 +178,7 @@ TEST_F(TFileOpsTest, CopiesAndMovesTreatLinksByWhatTheyAre) {
   Move("./b", "b", {.Replace = true});
   Move("to b", "moved", {});
   EXPECT_EQ(ErrorOf([] { Move("a 2", "b", {}); }), "File exists");
-  EXPECT_EQ(Tree("."), "a 2=a b=a dangling 2->nowhere dangling->nowhere moved->b");
+  EXPECT_EQ(Tree("."), "a 2=a b=a dangling 2->nowhere dangling->nowhere loop 2->loop loop->loop moved->b");
 }
 
 }  // namespace

@@ -11,14 +11,14 @@ namespace Brantex {
 using enum TDestExistsAct;
 
 bool TConcatAction::Execute() {
-  std::vector<std::string> sources(2);
+  std::vector<TSource> sources(2);
   std::string target;
-  if (!TryGetSource(1, sources[0]) || !TryGetSource(2, sources[1])) return false;
-  if (sources[1].empty()) sources.pop_back();
-  if (!TryGetDestination(sources, target)) return false;
+  if (!TryGetSource(1, sources[0].Path) || !TryGetSource(2, sources[1].Path)) return false;
+  if (sources[1].Path.empty()) sources.pop_back();
+  if (!TryGetDestination(sources, target) || !TryOpen(sources)) return false;
   try {
-    if (DestExistsAction == AppendIfExists && FileOps::Exists(target)) {
-      Append(sources, target);
+    if (DestExistsAction == AppendIfExists && FileOps::IsFile(target)) {
+      if (!Append(sources, target)) return false;
     } else {
       TFileReplacement file(target);
       Join(sources, file.Handle());
@@ -46,7 +46,7 @@ bool TConcatAction::TryGetSource(int number, std::string& path) {
   return true;
 }
 
-bool TConcatAction::TryGetDestination(const std::vector<std::string>& sources, std::string& path) {
+bool TConcatAction::TryGetDestination(const std::vector<TSource>& sources, std::string& path) {
   if (!TryExpandPath(*this, "Destination filename", DestinationFile, path, false)) {
     return FailWith(*this, {"Error expanding destination filename"});
   }
@@ -57,37 +57,48 @@ bool TConcatAction::TryGetDestination(const std::vector<std::string>& sources, s
     if (DestExistsAction == OverwriteIfExists) return FailWith(*this, {"Unable to overwrite destination file : " + path});
     return FailWith(*this, {"Failed to open " + path, "Error: " + SystemMessage(EACCES)});
   }
-  for (const std::string& source : sources) {  // it would grow for ever
-    if (DestExistsAction == AppendIfExists && FileOps::IsSame(source, path)) {
+  for (const TSource& source : sources) {  // it would grow for ever
+    if (DestExistsAction == AppendIfExists && FileOps::IsSame(source.Path, path)) {
       return FailWith(*this, {"Failed to open " + path, "Error: A file cannot be appended to itself"});
     }
   }
   return true;
 }
 
-void TConcatAction::Append(const std::vector<std::string>& sources, const std::string& path) {
-  const int file = open(path.c_str(), O_WRONLY | O_CLOEXEC);
-  if (file < 0) throw EOSError(errno);
-  TFinally closing([&] { close(file); });
-  const off_t size = lseek(file, 0, SEEK_END);
-  try {
-    Join(sources, file);
-  } catch (const EOSError&) {
-    if (ftruncate(file, size) != 0) LogError("The file has an incomplete end now: " + path);
-    throw;
+bool TConcatAction::TryOpen(std::vector<TSource>& sources) {
+  for (TSource& source : sources) {
+    try {
+      source.File = FileOps::OpenSource(source.Path);
+    } catch (const EOSError& e) {
+      return FailWith(*this, {"Failed to open " + source.Path, std::string("Error: ") + e.what()});
+    }
   }
+  return true;
 }
 
-void TConcatAction::Join(const std::vector<std::string>& sources, int target) {
-  for (const std::string& source : sources) {
+bool TConcatAction::Append(const std::vector<TSource>& sources, const std::string& path) {
+  const TFileHandle file(open(path.c_str(), O_WRONLY | O_CLOEXEC));
+  if (!file.IsOpen()) return FailWith(*this, {"Failed to open " + path, "Error: " + SystemMessage(errno)});
+  const off_t size = lseek(file.Get(), 0, SEEK_END);
+  try {
+    Join(sources, file.Get());
+  } catch (const EOSError&) {
+    if (ftruncate(file.Get(), size) != 0) LogError("The file has an incomplete end now: " + path);
+    throw;
+  }
+  return true;
+}
+
+void TConcatAction::Join(const std::vector<TSource>& sources, int target) {
+  for (const TSource& source : sources) {
     int64_t size = 0;
     try {
-      size = FileOps::CopyContent(source, target, {.Cancelled = [this] { return GetTerminated(); }});
+      size = FileOps::CopyContent(source.File.Get(), target, {.Cancelled = [this] { return GetTerminated(); }});
     } catch (const EOSError&) {
-      LogError("Failed to copy " + source);
+      LogError("Failed to copy " + source.Path);
       throw;
     }
-    LogInfo("Copied " + std::to_string(size) + " bytes from " + source);
+    LogInfo("Copied " + std::to_string(size) + " bytes from " + source.Path);
   }
 }
 

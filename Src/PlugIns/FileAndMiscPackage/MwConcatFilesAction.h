@@ -25,10 +25,15 @@ class TConcatAction : public TMwAction {
   TDestExistsAct DestExistsAction = TDestExistsAct::FailIfExists;
 
  private:
+  struct TSource {
+    std::string Path;
+    TFileHandle File;
+  };
   bool TryGetSource(int number, std::string& path);
-  bool TryGetDestination(const std::vector<std::string>& sources, std::string& path);
-  void Append(const std::vector<std::string>& sources, const std::string& path);
-  void Join(const std::vector<std::string>& sources, int target);
+  bool TryGetDestination(const std::vector<TSource>& sources, std::string& path);
+  bool TryOpen(std::vector<TSource>& sources);
+  bool Append(const std::vector<TSource>& sources, const std::string& path);
+  void Join(const std::vector<TSource>& sources, int target);
 };
 
 }  // namespace Brantex

@@ -40,8 +40,7 @@ bool TDeleteFilesAction::DeleteMatching(const std::string& spec, int& count) {
 
 bool TDeleteFilesAction::DeleteFile(const std::string& path) {
   try {
-    if (DeleteReadOnly) FileOps::SetReadOnly(path, false);
-    FileOps::Delete(path);
+    FileOps::Delete(path, DeleteReadOnly);
   } catch (const EOSError& e) {
     return FailWith(*this, {"Error deleting file : " + path, std::string("Error Reason: ") + e.what()});
   }

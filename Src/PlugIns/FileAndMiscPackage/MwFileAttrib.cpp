@@ -12,6 +12,7 @@ bool TSetFileAttributesAction::Execute() {
   if (ReadOnly == asNone && !others) return FailWith(*this, {"No attributes were specified to change."});
   if (others) LogWarning("Only the read only attribute can be changed, the others stay as they are.");
   const bool result = UseFileSet ? ExecuteFileSet() : ExecuteFileSpec();
+  if (IsStopSignalled()) return false;
   if (result) LogSuccess("Attributes for files successfully changed");
   return result;
 }

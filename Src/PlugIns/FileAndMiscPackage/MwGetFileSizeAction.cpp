@@ -15,6 +15,7 @@ std::string FormatFileSize(int64_t bytes) {
 bool TMwGetFileSizeAction::Execute() {
   TTotal total;
   if (!(UseFileSet ? MeasureFileSet(total) : MeasureFiles(total))) return false;
+  if (IsStopSignalled()) return false;
   const std::string formatted = FormatFileSize(total.Bytes);
   LogInfo("Total Files : " + std::to_string(total.Files));
   LogInfo("Total Size in Bytes : " + std::to_string(total.Bytes));
@@ -42,11 +43,15 @@ bool TMwGetFileSizeAction::MeasureFiles(TTotal& total) {
   const bool isFolder = spec.ends_with('/');
   const FileOps::TWalk walk{
       .Recurse = isFolder, .Included = FileOps::Folders, .Unreadable = [this](const EOSError& e) { LogWarning(e.what()); }};
-  ForEachEntry(*this, isFolder ? spec + "*" : spec, FileOps::Hidden, walk, [&](const FileOps::TEntry& entry) {
-    total.Bytes += FileOps::SizeOf(entry.Path);
-    ++total.Files;
-    return true;
-  });
+  try {
+    ForEachEntry(*this, isFolder ? spec + "*" : spec, FileOps::Hidden, walk, [&](const FileOps::TEntry& entry) {
+      total.Bytes += FileOps::SizeOf(entry.Path);
+      ++total.Files;
+      return true;
+    });
+  } catch (const EOSError& e) {
+    return FailWith(*this, {e.what()});
+  }
   LogInfo("Source : " + spec);
   return true;
 }

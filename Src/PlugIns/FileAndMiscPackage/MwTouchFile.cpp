@@ -31,9 +31,10 @@ bool TTouchFilesAction::TouchAllOfFileSet() {
   LogInfo("Using FileSet: " + FileSetName);
   if (LogFilesAffected) StartMessageGroup("Files changed", TMessageGroupType::gtMessages);
   for (const std::string& file : *files) {
-    if (!IsStopSignalled()) TouchMatching(file);
+    if (!IsStopSignalled()) TouchMatching(file, FileOps::FindByName);
   }
   CloseGroup();
+  if (IsStopSignalled()) return false;
   LogSuccess("Processed " + std::to_string(FFileCount) + " file(s)");
   return true;
 }
@@ -48,23 +49,26 @@ bool TTouchFilesAction::TouchAllOfSpec() {
   if (spec.empty()) return FailWith(*this, {"File spec is blank"});
   LogInfo("Touching " + spec + " using Date/Time: " + DateTimeToStr(DateTime));
   if (LogFilesAffected) StartMessageGroup("Files Touched", TMessageGroupType::gtMessages);
-  const bool result = TouchMatching(spec);
+  const bool result = TouchMatching(spec, FileOps::Find);
   CloseGroup();
   LogSuccess("Processed " + std::to_string(FFileCount) + (result ? " file(s)" : " file(s) before error occurred"));
   return result;
 }
 
-bool TTouchFilesAction::TouchMatching(const std::string& spec) {
+bool TTouchFilesAction::TouchMatching(const std::string& spec, decltype(FileOps::Find)& find) {
   const auto included = TouchOperation == toFiles ? FileOps::Hidden : TouchOperation == toDirs ? FileOps::Folders : FileOps::Everything;
+  const FileOps::TWalk walk{.Recurse = Recurse, .Included = FileOps::Folders};
   std::string current;
+  const auto touch = [&](const FileOps::TEntry& entry) {
+    if (TouchOperation == toDirs && !entry.IsFolder) return true;
+    current = entry.Path;
+    Touch(entry.Path);
+    current.clear();
+    if (LogFilesAffected) LogInfo("Touched: " + entry.Path);
+    return true;
+  };
   try {
-    return ForEachEntry(*this, spec, included, {.Recurse = Recurse, .Included = FileOps::Folders}, [&](const FileOps::TEntry& entry) {
-      if (TouchOperation == toDirs && !entry.IsFolder) return true;
-      current = entry.Path;
-      Touch(entry.Path);
-      if (LogFilesAffected) LogInfo("Touched: " + entry.Path);
-      return true;
-    });
+    return ForEachEntry(*this, spec, included, walk, touch, find);
   } catch (const EOSError& e) {
     CloseGroup();
     if (!current.empty()) LogError("Error touching file: " + current);

@@ -39,7 +39,7 @@ class TTouchFilesAction : public TMwAction {
   void ChooseDateTime();
   bool TouchAllOfFileSet();
   bool TouchAllOfSpec();
-  bool TouchMatching(const std::string& spec);
+  bool TouchMatching(const std::string& spec, decltype(FileOps::Find)& find);
   void Touch(const std::string& path);
   void CloseGroup();
 

@@ -26,8 +26,7 @@ void TTreeDeletion::DeleteContents(const std::string& folder) {
 void TTreeDeletion::DeleteFile(const std::string& path) {
   if (LogEach) FAction.LogInfo("Deleting " + path + "...");
   try {
-    if (ReadOnlyToo) FileOps::SetReadOnly(path, false);
-    FileOps::Delete(path);
+    FileOps::Delete(path, ReadOnlyToo);
   } catch (const EOSError& e) {
     if (e.Code != ENOENT) throw EFailedDeletion(path, e);  // somebody else was faster
   }

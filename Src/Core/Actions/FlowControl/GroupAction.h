@@ -20,6 +20,7 @@ class TGroupAction : public TMwAction, public IOwnsVariableNamespace, public IAc
   PVariableNameSpace GetVariableNameSpace() override { return FVariables; }
   void SetParent(const PAction& value) override;
   void HandleParentChanged() override { UpdateNamespaceParent(); }
+  void ParentChanged() override { HandleParentChanged(); }  // those below hang on this group's variables, which stay
   void UpdateNamespaceParent() override;
   bool ActionHasVariables() override { return FVariables->GetCount() > 0; }
   std::shared_ptr<TStrings> GetDefinedVariables() override;

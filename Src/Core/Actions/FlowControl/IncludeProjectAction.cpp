@@ -216,7 +216,7 @@ bool TIncludeProjectAction::Run(TInclusion& included) {
 // What the included run has changed and the host goes on with.
 bool TIncludeProjectAction::TakeBack(TInclusion& included) {
   for (const char* name : included.Counters) {  // other branches may have counted meanwhile
-    SetVariable(name, CountOf(*GetVariableNameSpace(), name) + CountOf(*included.Names, name) - included.CountsBefore[name]);
+    GetVariableNameSpace()->AddToVariable(name, CountOf(*included.Names, name) - included.CountsBefore[name]);
   }
   included.Project->ProjectInfoUpdatePersistentVariables(included.Names);
   if (ShareHostVariableNameSpace) {

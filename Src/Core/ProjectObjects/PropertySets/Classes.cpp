@@ -17,7 +17,20 @@ std::string Joined(std::initializer_list<int> numbers) {
 
 void TMwPropertySetObject::Init() {
   TSerializableObject::Init();
-  Reset();
+  InternalReset();
+}
+
+void TMwPropertySetObject::Loaded() {
+  TSerializableObject::Loaded();
+  FStoredValues.clear();
+  for (const TProperty* property : ClassType().Properties()) {
+    if (property->IsPublished && property->Set && property->Name != "Name") FStoredValues.emplace_back(property, property->Get(*this));
+  }
+}
+
+void TMwPropertySetObject::Reset() {
+  InternalReset();
+  for (const auto& [property, value] : FStoredValues) property->Set(*this, value);
 }
 
 const TProperty* TMwPropertySetObject::Find(const std::string& name) const {
@@ -85,7 +98,7 @@ std::string TMwWin32VersionNumberPropertySetObject::ToString() {
   return Joined({MajorVersion, MinorVersion, ReleaseVersion, BuildVersion});
 }
 
-void TMwWin32VersionNumberPropertySetObject::Reset() {
+void TMwWin32VersionNumberPropertySetObject::InternalReset() {
   MajorVersion = MinorVersion = ReleaseVersion = BuildVersion = 0;
   LinkProductVersion = AutoUpdateFileVersionString = AutoUpdateProductVersionString = true;
 }
@@ -108,8 +121,8 @@ const TClass& TMwWin32VersionNumberPropertySetObject::Class() {
   return info;
 }
 
-void TMwWin32VersionInfoPropertySet::Reset() {
-  TMwWin32VersionNumberPropertySetObject::Reset();
+void TMwWin32VersionInfoPropertySet::InternalReset() {
+  TMwWin32VersionNumberPropertySetObject::InternalReset();
   for (std::string* text : {&FProductVersion, &CompanyName, &FileDescription, &InternalName, &LegalCopyright, &LegalTrademarks,
                             &OriginalFilename, &ProductName, &CompileDate, &FileVersionString, &ProductVersionString}) {
     text->clear();
@@ -164,7 +177,7 @@ std::string TMwDotNetVersionNumberPropertySetObject::ToString() {
   return Joined({FMajorVersion, FMinorVersion, FBuildVersion, FRevisionVersion});
 }
 
-void TMwDotNetVersionNumberPropertySetObject::Reset() {
+void TMwDotNetVersionNumberPropertySetObject::InternalReset() {
   FMajorVersion = FMinorVersion = FBuildVersion = FRevisionVersion = 0;
   FileMajorVersion = FileMinorVersion = FileBuildVersion = FileRevisionVersion = 0;
   LinkFileVersion = true;
@@ -186,8 +199,8 @@ const TClass& TMwDotNetVersionNumberPropertySetObject::Class() {
   return info;
 }
 
-void TMwDotNetVersionInfoPropertySetObject::Reset() {
-  TMwDotNetVersionNumberPropertySetObject::Reset();
+void TMwDotNetVersionInfoPropertySetObject::InternalReset() {
+  TMwDotNetVersionNumberPropertySetObject::InternalReset();
   for (std::string* text : {&Title, &Description, &Company, &Product, &Copyright, &Trademark, &InformationalVersion}) text->clear();
 }
 

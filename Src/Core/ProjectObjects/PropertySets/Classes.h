@@ -9,11 +9,12 @@ class TMwPropertySetObject : public TSerializableObject, public IPropertySet {
   CORVANE_CLASS(TMwPropertySetObject)
   static constexpr const char* kCategory = "PropertySetObject";
   void Init() override;
+  void Loaded() override;
 
   std::string GetCategory() const override { return kCategory; }
   std::string GetName() const override { return FName; }
   void SetName(const std::string& value) override { FName = value; }
-  void Reset() override {}
+  void Reset() override;  // to the values of the project file, and without one to those of a new set
 
   bool HasProperty(const std::string& name) override;
   std::string GetPropertyAsString(const std::string& name, bool raiseExceptions) override;
@@ -24,6 +25,7 @@ class TMwPropertySetObject : public TSerializableObject, public IPropertySet {
   TStrings& GetExcludedProperties() override { return FExcludedProperties; }
 
  protected:
+  virtual void InternalReset() {}
   virtual bool IsOption(const std::string& name) const { return false; }  // says how the values are used, and is none itself
 
  private:
@@ -33,6 +35,7 @@ class TMwPropertySetObject : public TSerializableObject, public IPropertySet {
 
   std::string FName;
   TStrings FExcludedProperties;
+  std::vector<std::pair<const TProperty*, TVariant>> FStoredValues;  // what the project file says
 };
 
 // The version of a Windows program or library.
@@ -41,7 +44,7 @@ class TMwWin32VersionNumberPropertySetObject : public TMwPropertySetObject {
   CORVANE_CLASS(TMwWin32VersionNumberPropertySetObject)
   std::string TypeName() const override { return "Win32 Version Numbers"; }
   std::string ToString() override;
-  void Reset() override;
+  void InternalReset() override;
 
   int MajorVersion = 0, MinorVersion = 0, ReleaseVersion = 0, BuildVersion = 0;
   bool LinkProductVersion = true, AutoUpdateFileVersionString = true, AutoUpdateProductVersionString = true;
@@ -55,7 +58,7 @@ class TMwWin32VersionInfoPropertySet : public TMwWin32VersionNumberPropertySetOb
  public:
   CORVANE_CLASS(TMwWin32VersionInfoPropertySet)
   std::string TypeName() const override { return "Win32 Version Info"; }
-  void Reset() override;
+  void InternalReset() override;
   std::string GetPropertyAlias(const std::string& name) override;
 
   std::string GetProductVersion() { return LinkProductVersion ? ToString() : FProductVersion; }
@@ -77,7 +80,7 @@ class TMwDotNetVersionNumberPropertySetObject : public TMwPropertySetObject {
   CORVANE_CLASS(TMwDotNetVersionNumberPropertySetObject)
   std::string TypeName() const override { return ".Net Assembly Numbers"; }
   std::string ToString() override;
-  void Reset() override;
+  void InternalReset() override;
 
   int GetMajorVersion() const { return FMajorVersion; }
   void SetMajorVersion(int value) { SetNumber(FMajorVersion, FileMajorVersion, value); }
@@ -103,7 +106,7 @@ class TMwDotNetVersionInfoPropertySetObject : public TMwDotNetVersionNumberPrope
  public:
   CORVANE_CLASS(TMwDotNetVersionInfoPropertySetObject)
   std::string TypeName() const override { return ".Net Assembly Info"; }
-  void Reset() override;
+  void InternalReset() override;
 
   std::string Title, Description, Company, Product, Copyright, Trademark, InformationalVersion;
 };

@@ -23,6 +23,7 @@ class TMwCustomPropertySetObject : public TMwPropertySetObject, public ISerializ
   void Setup(const TUserPropertySetDef& definition);
   const TPropertyStore& GetPropertyStore() const { return FStore; }
 
+  void Reset() override {}  // the values stay
   std::string TypeName() const override { return FTypeName; }
   void SetTypeName(const std::string& value);  // with the properties of that type; a type that is not registered changes none
   std::string ToString() override { return {}; }

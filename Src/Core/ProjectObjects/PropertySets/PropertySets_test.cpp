@@ -77,6 +77,19 @@ TEST_F(TPropertySets, AResourceScriptTakesOverARealSet) {
   EXPECT_EQ(version.FileType, TVersionFileType::DLL);
 }
 
+TEST_F(TPropertySets, EachRunBeginsWithTheValuesOfTheProject) {
+  Open(R"(
+action.propertyset.define propertysetname=V
+  propertyset.win32.numbers majorversion=5 buildversion=7
+action.propertyset.incvalue propertysetname=V theproperty=BuildVersion
+action.group description="%V%" expandlogtitle=true
+)");
+  const std::string first = RunAgain();
+  EXPECT_THAT(first, ::testing::HasSubstr("Property BuildVersion is now 8"));
+  Instance->ResetVariables();
+  EXPECT_EQ(RunAgain(), first);
+}
+
 TEST_F(TPropertySets, ScriptsReachThePropertiesByName) {
   TMwPropertySetTypeRegistry::RegisterUserPropertySet(
       {"Release", {{"Number", TMwUserActionPropertyType::ptInteger, "7"}, {"Notes", TMwUserActionPropertyType::ptString, ""}}});

@@ -92,6 +92,8 @@ TEST_F(TProgramActionsTest, WhatCantStartSaysWhy) {
       {"trunprogramaction programname=none/x", "! Exe : none/x - does not exist!\nfailed"},
       {"trunprogramaction programname=./exit.sh startindir=none", "! Error: The specified starting directory does not exist.\nfailed"},
       {"trunprogramaction programname=./exit.sh params=%NONE", "failed"},
+      {"trunprogramaction programname=./exit.sh startindir=%NONE%",
+       "! Unable to Execute Program  : \n! --> [Expression Error]: Variable\\Object \"NONE\" does not exist! [%NONE‸%]\nfailed"},
   };
   for (const auto& [action, end] : cases) EXPECT_THAT(Log(action), EndsWith(end)) << action;
   EXPECT_THAT(Log("trunprogramaction programname=./exit.sh waitforcompletion=false"),

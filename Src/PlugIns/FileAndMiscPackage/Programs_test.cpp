@@ -57,6 +57,9 @@ TEST_F(TProgramActionsTest, TheScriptDecidesBeforeTheResultIsTold) {
       "trunprogramaction programname=./exit.sh logprocessparameters=false params=3\n  action.script name=OnInterpretResult script=";
   EXPECT_EQ(Log(action + "\"Action.Echo('asked'); ActionResult = Action.ReturnCode == 3;\""), "asked\nok");
   EXPECT_EQ(Log(action + "\"ActionResult = false;\""), "! Program returned code  : 3\nfailed");
+  EXPECT_THAT(Log("trunprogramaction programname=./exit.sh waitforcompletion=false logoutput=false logprocessparameters=false\n"
+                  "  action.script name=OnInterpretResult script=\"Action.Echo('' + (Action.ProcessID > 1))\""),
+              AllOf(testing::StartsWith("true\n"), EndsWith("ok")));
 }
 
 TEST_F(TProgramActionsTest, NamesAndArgumentsArriveAsTheyAre) {

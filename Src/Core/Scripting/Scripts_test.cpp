@@ -37,6 +37,8 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
       {"JavaScript", "Action.Echo(Count + 1); count = Count + 2; Action.Echo(CVVariables.COUNT + title);", "5\n6abc\nok"},
       {"VBScript", "Action.Echo Count + 1\nCount = Count + 2\nAction.Echo CVVariables.COUNT & title", "5\n6abc\nok"},
       {"JavaScript", "function f() { return 1 }; var Count = 7; Action.Echo(f() + Count); Action.Echo(CVVars.Count);", "8\n4\nok"},
+      {"JavaScript", "var root = Action.Parent; Action.Echo(root.ChildActions(0).Description + (Action.Parent().Description == root.Description));",
+       "atrue\nok"},
       {"JavaScript", "Action.Echo(typeof nothing + typeof CVVars.nothing + typeof Date + typeof Action);",
        "undefinedundefinedfunctionobject\nok"},
       {"JavaScript",

@@ -249,7 +249,7 @@ JSObjectRef TJavaScriptRuntime::MakeBox(JSClassRef kind, const std::shared_ptr<T
 }
 
 JSValueRef TJavaScriptRuntime::MakeMember(const std::shared_ptr<TObject>& owner, int id, TMemberKind kind) {
-  return MakeBox(kind == TMemberKind::Indexed ? IndexedClass() : MethodClass(), owner, id);
+  return MakeBox(kind == TMemberKind::Indexed ? IndexedClass() : kind == TMemberKind::Link ? LinkClass() : MethodClass(), owner, id);
 }
 
 JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
@@ -295,7 +295,9 @@ TVariant TJavaScriptRuntime::FromJS(JSValueRef value) {
       return TextOf(FContext, value);
   }
   JSObjectRef object = JSValueToObject(FContext, value, nullptr);
-  if (JSValueIsObjectOfClass(FContext, value, ObjectClass())) return static_cast<TBox*>(JSObjectGetPrivate(object))->Object;
+  for (JSClassRef kind : {ObjectClass(), LinkClass()}) {
+    if (JSValueIsObjectOfClass(FContext, value, kind)) return TargetOf(*static_cast<TBox*>(JSObjectGetPrivate(object)));
+  }
   if (JSValueIsDate(FContext, value))
     return std::isnan(JSValueToNumber(FContext, value, nullptr)) ? TVariant::Null() : DateFromJS(FContext, object);
   JSValueProtect(FContext, value);

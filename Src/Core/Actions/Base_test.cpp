@@ -124,6 +124,13 @@ TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {
               ::testing::HasSubstr("! Output Monitor : An error occurred while monitoring output : "));
 }
 
+TEST_F(ActionBase, WithoutAProjectNothingIsEncrypted) {
+  auto action = New<TProbeAction>();
+  EXPECT_EQ(action->EncryptString("") + action->DecryptString(""), "");
+  EXPECT_THROW(action->EncryptString("x"), Exception);
+  EXPECT_THROW(action->DecryptStringWithKey("x", "key"), Exception);
+}
+
 TEST_F(ActionBase, KeepsOnlyOwnDescriptionsAndClonesItsTree) {
   auto action = New<TProbeAction>();
   const TProperty& description = *action->ClassType().FindProperty("Description");

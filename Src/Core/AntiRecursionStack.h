@@ -7,8 +7,8 @@
 
 namespace Brantex {
 
-// Names that are being worked on, without case, so that one which leads back to itself is found out. Hosts and packages get a new one from the
-// service container.
+// Names that are being worked on, without case, so that one which leads back to itself is found out. Hosts and packages get a new one from
+// the service container.
 class IMwAntiRecursionStack {
  public:
   virtual ~IMwAntiRecursionStack() = default;

@@ -341,14 +341,16 @@ void TMwApplication::OpenLogFile(const std::string& fileName, const TDBProgressC
 }
 
 void TMwApplication::OpenNewTemporaryLogFile() {
-  DeleteTemporaryLogFile();
-  std::string guid = NewGUIDString();
-  FTmpFile = TPathUtils::GetTemporaryPath() + "/MwTempLog-" + guid.substr(1, 36) + ".log5";
-  try {
-    OpenLogFile(FTmpFile, {});
-    chmod(FTmpFile.c_str(), 0600);
-  } catch (const std::exception& e) {
-    throw Exception("Unable to create temporary log file: " + FLogFile->GetErrorMessage());
+  for (bool isLast = false;; isLast = true) {
+    DeleteTemporaryLogFile();
+    try {
+      FTmpFile = TFileInfo::GetUniqueTempFile("MwTempLog-" + NewGUIDString().substr(1, 36), ".log5");  // private from its first moment
+      if (FTmpFile.empty()) throw Exception("No file can be written in " + TPathUtils::GetTemporaryPath());
+      return OpenLogFile(FTmpFile, {});
+    } catch (const std::exception& e) {
+      if (isLast) throw Exception(std::string("Unable to create temporary log file: ") + e.what());
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
   }
 }
 

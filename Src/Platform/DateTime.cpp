@@ -172,6 +172,12 @@ TDateTime IncMonth(TDateTime value, int64_t count) {
   return EncodeDateTime(year, month, std::min(p.Day, DaysInMonth(year, month)), p.Hour, p.Minute, p.Second, p.Millisecond);
 }
 
+TDateTime CheckedDateTime(double days) {
+  constexpr double kFirst = -693593, kEnd = 2958466;
+  if (!(days >= kFirst && days < kEnd)) throw EConvertError("Invalid argument to date encode");
+  return {days};
+}
+
 TDateTime IncSecond(TDateTime value, int64_t count) {
   int64_t day, ms;
   Divide(value, day, ms);
@@ -179,9 +185,8 @@ TDateTime IncSecond(TDateTime value, int64_t count) {
   ms += count % 86400 * 1000;
   if (ms < 0) ms += kMsPerDay, --day;
   if (ms >= kMsPerDay) ms -= kMsPerDay, ++day;
-  if (day < -693593 || day > 2958465) throw EConvertError("Invalid argument to date encode");
   const double time = double(ms) / double(kMsPerDay);
-  return {day >= 0 ? double(day) + time : double(day) - time};
+  return {CheckedDateTime(double(day)).Value + (day >= 0 ? time : -time)};
 }
 
 std::string DateToStr(TDateTime value) {

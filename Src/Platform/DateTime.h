@@ -19,6 +19,7 @@ struct TDateParts {
 
 TDateTime Now();
 TDateTime EncodeDateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int ms = 0);  // raises EConvertError
+TDateTime CheckedDateTime(double days);  // raises EConvertError outside the years 1 to 9999
 TDateParts DecodeDateTime(TDateTime value);
 TDateTime FromUnixTime(double seconds);  // UTC to local
 double ToUnixTime(TDateTime value);      // local to UTC

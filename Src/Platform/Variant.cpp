@@ -160,10 +160,10 @@ TDateTime TVariant::ToDateTime() const {
   if (IsText()) {
     const std::string& text = std::get<std::string>(FData);
     if (auto value = TryStrToDateTime(text)) return *value;
-    if (auto number = TryStrToFloat(text)) return {*number};
+    if (auto number = TryStrToFloat(text)) return CheckedDateTime(*number);
     return StrToDateTime(text);
   }
-  return {ToDouble()};
+  return CheckedDateTime(ToDouble());
 }
 
 std::shared_ptr<TObject> TVariant::ToObject() const {

@@ -107,8 +107,9 @@ std::optional<bool> TryStrToBool(std::string_view text);
 // What a script may do with an object. Names compare without case; an unknown name has the id -1, the default member the id 0.
 // Failures are exceptions; EDispatchError carries a result code.
 enum class TInvokeKind { Method, Get, Put };
-// What a language that reads a member before it calls it must know: a value, something to call, or values behind an index.
-enum class TMemberKind { Value, Method, Indexed };
+// What a language that reads a member before it calls it must know: a value, something to call, values behind an index, or a method that
+// leads to another object without any arguments, so that a script may leave out the parentheses.
+enum class TMemberKind { Value, Method, Indexed, Link };
 
 struct EDispatchError : Exception {
   enum TCode { MemberNotFound, BadParamCount, TypeMismatch, UnknownName, NoNamedArguments, Failed, BadIndex };

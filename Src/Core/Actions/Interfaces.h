@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <stop_token>
 
 #include "Core/Interfaces.h"
 
@@ -143,6 +144,12 @@ class IActionRenameVariableReferences {  // keeps names of variables where no ed
  public:
   virtual ~IActionRenameVariableReferences() = default;
   virtual void RenameVariableReference(const TStrings& renames) = 0;  // lines old=new
+};
+
+class IMwCustomUnusedVariableSearch {  // an editor asks it about variables that seem to be used nowhere
+ public:
+  virtual ~IMwCustomUnusedVariableSearch() = default;
+  virtual void SearchForUnusedVariables(TStrings& names) = 0;  // takes off those that it uses
 };
 
 // Takes what the implementation of an action finds wrong with its settings while it validates them.

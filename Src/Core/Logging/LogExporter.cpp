@@ -132,8 +132,12 @@ bool ExportLog(TDatabase& database, const TLogExportRequest& request, std::strin
     default:
       throw Exception("Unexpected export format at this level!");
   }
-  exporter->Write(outputFileName);
-  return true;
+  try {
+    exporter->Write(outputFileName);
+    return true;
+  } catch (const EOSError& e) {
+    throw ExportIOException(e.Message());
+  }
 }
 
 }  // namespace Brantex

@@ -171,7 +171,7 @@ TEST_F(LogExport, AFailedExportHarmsNothing) {
   Start(1);
   Flush();
   std::string file = Dir / "missing/x.xml", build = LatestBuildID();
-  EXPECT_THROW(Archive->ExportBuildLog(TExportFormat::efXML, build, "", "", file, whole), EFCreateError);
+  EXPECT_THROW(Archive->ExportBuildLog(TExportFormat::efXML, build, "", "", file, whole), ExportIOException);
   EXPECT_THROW(Archive->ExportBuildLog(TExportFormat::efHTML, build, "", "", file, whole), Exception);
   Say(1, "still here");
   EndBuild();

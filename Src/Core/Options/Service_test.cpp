@@ -113,6 +113,15 @@ TEST_F(Options, ADamagedSectionCostsNothingElse) {
   EXPECT_EQ(Service.Find<TServerOptions>()->Port, 22);
 }
 
+TEST_F(Options, AFileThatCannotBeReadIsToldAndLeftAlone) {
+  std::filesystem::create_directories(std::filesystem::path(Settings.UserFile).parent_path());
+  std::filesystem::create_symlink("/proc/self/mem", Settings.UserFile);  // opens, but gives nothing
+  EXPECT_EQ(Service.Find<TServerOptions>()->Port, 21);
+  ASSERT_EQ(Errors.size(), 1u);
+  EXPECT_THAT(Errors[0], HasSubstr("Cannot read file \"" + Settings.UserFile));
+  EXPECT_THROW(Save(), EOSError);
+}
+
 TEST_F(Options, AnObjectThatFailsToSaveLosesNothing) {
   Service.Find<TServerOptions>()->Host = "before";
   Save();

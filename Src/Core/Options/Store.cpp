@@ -1,5 +1,6 @@
 #include "Core/Options/Store.h"
 
+#include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/ProductFiles.h"
@@ -25,7 +26,11 @@ void Load(TIniText& text, const std::string& fileName) { text.SetText(TPathUtils
 class TOptionsImage {
  public:
   explicit TOptionsImage(TMwOptionType type) : FileName(type == TMwOptionType::ktUser ? GetProductUserIniFileName() : GetProductIniFileName()), FType(type) {
-    Load(Now, FileName);
+    try {
+      Load(Now, FileName);
+    } catch (const EFOpenError& e) {
+      Failure = e.Message();
+    }
     FBefore.SetText(Now.GetText());
   }
 
@@ -51,6 +56,7 @@ class TOptionsImage {
   }
 
   const std::string FileName;
+  std::string Failure;  // why the file could not be read; a commit then fails, too
   TIniText Now;
 
  private:
@@ -76,10 +82,13 @@ class TOptionsImage {
 
 TMwOptionsStore::TMwOptionsStore(TMwOptionType type) : FType(type) {
   static std::mutex opening;
-  std::lock_guard lock(opening);
+  std::unique_lock lock(opening);
   auto& image = TOptionsImage::Of(type);
-  if (!image) image = std::make_shared<TOptionsImage>(type);
+  const bool isFirst = !image;
+  if (isFirst) image = std::make_shared<TOptionsImage>(type);
   FImage = image;
+  lock.unlock();
+  if (isFirst && !FImage->Failure.empty()) ReportGlobalError(FImage->Failure);
 }
 
 TMwOptionsStore::~TMwOptionsStore() {

@@ -15,7 +15,8 @@ CORVANE_ENUM(TMwOptionType, "ktUser", "ktMachine")
 class TOptionsImage;
 
 // Reads and writes settings, one section at a time. The process reads each of the two files once; all stores of a kind then work on that image, and
-// Commit puts what this process changed into the file, beside what others wrote there meanwhile. For the host's thread.
+// Commit puts what this process changed into the file, beside what others wrote there meanwhile. A file that can't be read is told to the host and
+// counts as empty. For the host's thread.
 class TMwOptionsStore {
  public:
   explicit TMwOptionsStore(TMwOptionType type);

@@ -24,11 +24,21 @@ int IndexOf(const std::vector<std::string>& names, std::string_view name) {
   return it == names.end() ? -1 : int(it - names.begin());
 }
 
-void WriteNames(TMwOptionType type, const char* section, const std::vector<std::string>& names) {
+using TEntries = std::vector<std::pair<std::string, std::string>>;
+
+void ReplaceSection(TMwOptionType type, const char* section, const TEntries& entries) {
   TMwOptionsStore store(type);
-  store.SetKey(section, true);
-  for (const std::string& name : names) store.WriteString(name, "");
+  store.Change([&] {
+    store.SetKey(section, true);
+    for (const auto& [name, value] : entries) store.WriteString(name, value);
+  });
   store.Commit();
+}
+
+TEntries WithoutValues(const std::vector<std::string>& names) {
+  TEntries entries;
+  for (const std::string& name : names) entries.emplace_back(name, "");
+  return entries;
 }
 
 }  // namespace
@@ -69,14 +79,11 @@ void TMwPackagesList::AddOwnPackages() {
 }
 
 void TMwPackagesList::SaveToOptions() const {
-  TMwOptionsStore machine(TMwOptionType::ktMachine);
-  machine.SetKey("KnownPackages", true);
-  for (const TPackage& package : FKnownPackages) {
-    machine.WriteString(TPathUtils::ExtractRelativePath(package.File, GetPackageFolder()), package.Description);
-  }
-  machine.Commit();
-  WriteNames(TMwOptionType::ktUser, "DisabledPackages", FDisabledPackages);
-  WriteNames(TMwOptionType::ktMachine, "RemovedActionDefPackages", FRemovedActionDefPackages);
+  TEntries known;
+  for (const TPackage& package : FKnownPackages) known.emplace_back(TPathUtils::ExtractRelativePath(package.File, GetPackageFolder()), package.Description);
+  ReplaceSection(TMwOptionType::ktMachine, "KnownPackages", known);
+  ReplaceSection(TMwOptionType::ktUser, "DisabledPackages", WithoutValues(FDisabledPackages));
+  ReplaceSection(TMwOptionType::ktMachine, "RemovedActionDefPackages", WithoutValues(FRemovedActionDefPackages));
 }
 
 // ---- The list --------------------------------------------------------------------------------------------------------------------------

@@ -1,5 +1,7 @@
 #include "Core/Packages/LoaderService.h"
 
+#include "Core/Actions/Service.h"
+#include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Packages/List.h"
 #include "Core/Utils/Path.h"
@@ -40,6 +42,17 @@ TEST_F(Packages, OneThatFailsIsReportedAndTheOthersLoad) {
   EXPECT_THAT(Loader.GetKnownPackageDescriptions(), Contains("The good one"));
 }
 
+struct PackagedAction : Test::TProjectRunTest {};
+
+TEST_F(PackagedAction, RunsLikeOneOfTheCore) {
+  if (!ActionService().GetActionClassByName("Greet")) {
+    TPackageLoadContext context(false);
+    TCorePackageLoaderService().LoadPackage(cGood, context);
+  }
+  EXPECT_EQ(ActionService().GetPackageByTypeKey("TGreetAction"), cGood);
+  EXPECT_EQ(Run("test.greet who=%X%\ntest.greet\nvariable name=X defaultvalue=you"), "> Greet\nHello you\n> Greet\n! Who is empty\nfailed");
+}
+
 TEST_F(Packages, ANameAloneIsNeverLookedForInTheSystem) {
   TPackageLoadContext context(false);
   try {
@@ -72,6 +85,17 @@ TEST_F(Packages, TheSettingsSayWhichOnesLoad) {
   EXPECT_FALSE(list.IsPackageEnabled("libOne.so"));
   EXPECT_FALSE(list.IsKnownPackage("Actions.pkgx"));
   EXPECT_TRUE(list.IsRemovedActionDefPackage("Actions.pkgx"));
+}
+
+TEST_F(Packages, ANameThatCannotBeStoredCostsNoOther) {
+  WriteAll(Settings.MachineFile, "[KnownPackages]\n/elsewhere/libOne.so=The first\n");
+  TMwPackagesList list;
+  list.AddKnownPackage("/a=b/libTwo.so", "The second", true);
+  list.AddKnownPackage("/elsewhere/libOne.so", "The first", true);
+  EXPECT_THROW(list.SaveToOptions(), Exception);
+  TMwOptionsStore(TMwOptionType::ktMachine).Commit();  // somebody else's
+  TMwOptionsStore::CloseFiles();
+  EXPECT_TRUE(List().IsKnownPackage("/elsewhere/libOne.so"));
 }
 
 }  // namespace

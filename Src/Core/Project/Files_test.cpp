@@ -189,6 +189,10 @@ TEST_F(TProjectFiles, WhatIsNoProjectIsRefused) {
     EXPECT_THROW(Load(Dir / name), Exception) << name;
   }
   EXPECT_THROW(Load(Dir / "missing.cvp5"), Exception);
+  for (const char* name : {"a.cvx5", "a.cvp4"}) {
+    WriteAll(Dir / name, "<a>\n<b></a>");
+    EXPECT_THAT([&] { Load(Dir / name); }, ::testing::ThrowsMessage<Exception>(::testing::EndsWith("\r\nLine : 2\r\nChar : 8"))) << name;
+  }
 }
 
 }  // namespace

@@ -90,7 +90,7 @@ void TMwProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm, IVariab
 
 void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
   for (const PVariable& variable : variables.Variables()) {
-    if (!variable->GetIsPersistent() || !variable->CanConvertToString()) continue;
+    if (!variable->GetIsPersistent() || variable->GetIsProxy() || !variable->CanConvertToString()) continue;  // a proxy is another project's
     std::string text = StoredText(variable, algorithm);
     auto [stored, isNew] = FVariables.try_emplace(variable->GetName());
     if (!isNew && stored->second == text) continue;

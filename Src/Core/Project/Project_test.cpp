@@ -61,7 +61,7 @@ TEST_F(TProjectTest, DuplicateIDsAreRenamedWhereverTheyAreUsed) {
 
 TEST_F(TProjectTest, OnlyTheOwnVariablesAreStoredWhileAHostSharesItsOwn) {
   auto add = [](const PVariableNameSpace& names, const char* name, const char* value) {
-    return names->AddVariable(name, {}, TVariableType::btString, {}, value, false, false, false);
+    return names->AddVariable(name, {}, TVariableType::btString, {}, value, false, false, true);
   };
   PProject host = New<TMwProject>();
   add(Project->GetVariables(), "Both", "own");
@@ -77,6 +77,12 @@ TEST_F(TProjectTest, OnlyTheOwnVariablesAreStoredWhileAHostSharesItsOwn) {
     if (auto variable = Supports<IVariable>(child)) stored.push_back(variable->GetName() + "=" + variable->GetDefaultValue());
   });
   EXPECT_EQ(stored, (std::vector<std::string>{"Both=own", "Own=own"}));
+
+  TTempDir dir;
+  Project->SetFileName(dir / "included.cvp5");
+  Project->ProjectInfoUpdatePersistentVariables(Project->GetVariables());
+  Project->SaveProjectInfo();
+  EXPECT_EQ(ReadAll(dir / "included.cvpInf").find("host's"), std::string::npos);
 }
 
 TEST_F(TProjectTest, DependenciesRunInOrderAndCirclesAreFound) {

@@ -18,4 +18,12 @@ std::string GetProjectFileExtension(const std::string& fileName) {
   return Text::Lower(std::filesystem::path(TPathUtils::Native(fileName)).extension().string());
 }
 
+TXmlDocument LoadProjectXml(std::string_view bytes) {
+  try {
+    return TXmlDocument::FromBytes(bytes);
+  } catch (const EXmlError& e) {
+    throw Exception(e.Reason + "\r\nLine : " + std::to_string(e.Line) + "\r\nChar : " + std::to_string(e.Column));
+  }
+}
+
 }  // namespace Brantex

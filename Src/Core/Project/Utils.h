@@ -2,6 +2,7 @@
 #include <string>
 
 #include "Core/Interfaces.h"
+#include "Platform/Xml.h"
 
 namespace Brantex {
 
@@ -11,5 +12,7 @@ enum class TProjectFileType { dsl, xml, bxxml };
 TProjectFileVersion GetProjectVersion(const std::string& extension, bool& compressed, TProjectFileType& fileType);
 
 std::string GetProjectFileExtension(const std::string& fileName);  // in lower case, with its point
+
+TXmlDocument LoadProjectXml(std::string_view bytes);  // raises with the line and the character that are wrong
 
 }  // namespace Brantex

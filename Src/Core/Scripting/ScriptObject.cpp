@@ -69,7 +69,11 @@ int GetIDOfName(const TClass& table, std::string_view name, bool publicMethods) 
 
 TMemberKind KindOf(const TClass& table, int id) {
   if (id == 0) id = DefaultMember(table, {});
-  return id >= kIndexed ? TMemberKind::Indexed : id >= kMethods ? TMemberKind::Method : TMemberKind::Value;
+  if (const TMethod* method = FindMethod(table, id)) {
+    bool isLink = method->Form == TMethod::Typed && method->Parameters.empty() && method->Result.VarType == TVarType::Dispatch;
+    return isLink ? TMemberKind::Link : TMemberKind::Method;
+  }
+  return id >= kIndexed ? TMemberKind::Indexed : TMemberKind::Value;
 }
 
 const TMethod* FindMethod(const TClass& table, int id) {

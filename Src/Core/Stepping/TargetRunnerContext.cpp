@@ -36,7 +36,7 @@ void TTargetRunner::SendActionStart(TMwAction& action) {
   }
   Post(TCoreActionStartMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .ActionImageIndex = action.GetImageIndex(),
                                .ActionClassName = ClassNameFor(action), .ActionName = action.InternalGetActionName(),
-                               .ActionDescription = action.GetDescription(), .ActionLogTitle = LogTitle(action),
+                               .ActionDescription = action.MaskPasswords(action.GetDescription()), .ActionLogTitle = LogTitle(action),
                                .OriginalActionID = action.GetOriginalActionID(), .ActionStatus = action.GetActionStatus(),
                                .ActionHidden = action.GetHideActionFromLog(), .ParentActionID = parentID, .ParentActionInstance = ParentInstance(action),
                                .TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .TargetInstance = FTarget->GetRunInstance(),
@@ -80,11 +80,11 @@ void TTargetRunner::SendMessage(TMwAction& action, const std::string& text, TSta
 }
 
 void TTargetRunner::SendStartMessageGroup(TMwAction& action, const std::string& name, TMessageGroupType groupType, TStatusTag tag) {
-  FGroupNames.push_back(name);
+  FGroupNames.push_back(action.MaskPasswords(name));
   Post(TCoreActionStartMessageGroupMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(),
                                            .ActionHidden = action.GetHideActionFromLog(), .TargetCurrentID = FTarget->GetID(),
-                                           .ActionListInstance = FTarget->GetRunInstance(), .MessageGroupType = groupType, .MessageGroupName = action.MaskPasswords(name),
-                                           .Status = tag});
+                                           .ActionListInstance = FTarget->GetRunInstance(), .MessageGroupType = groupType,
+                                           .MessageGroupName = FGroupNames.back(), .Status = tag});
 }
 
 void TTargetRunner::SendEndMessageGroup(TMwAction& action, TStatusTag tag) {

@@ -7,7 +7,9 @@ namespace Brantex {
 
 void TTargetRunner::UpdateExceptionStack(const PAction& action) {
   if (action->GetActionType() == TMwActionType::atTryAction) {
-    if (std::exchange(FRetriedTry, nullptr) != action) {
+    if (std::exchange(FRetriedTry, nullptr) == action) {
+      FOutcome = {};  // the failure counts no more
+    } else {
       action->SetRetryCount(0);
       FFrames.emplace_back(action);
     }

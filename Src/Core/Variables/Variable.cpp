@@ -195,7 +195,7 @@ void TCustomVariable::WriteEnvironment(const std::string& text) {
   bool isValid = !name.empty() && name.find_first_of(std::string_view("=\0", 2)) == name.npos && text.find('\0') == text.npos;
   if (!isValid || name.size() + text.size() + 2 > kLongest) {
     throw Exception("Unable to set environment variable " + name + "\r\n" + SystemMessage(isValid ? E2BIG : EINVAL) +
-                    "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable");
+                    "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable (the windows error message is uninformative!");
   }
   Environment::Set(name, text);
 }

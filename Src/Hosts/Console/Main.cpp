@@ -156,8 +156,9 @@ int RunProject(const PApplicationInstance& instance, const std::vector<std::stri
     return rcProjThreadException;
   }
   if (interrupts.WasStopped()) return rcRunAborted;
+  if (runner.GetRunResult()) return rcOK;
   errors = runner.GetOutcome().Errors;
-  return runner.GetRunResult() ? rcOK : rcBuildFailed;
+  return rcBuildFailed;
 }
 
 // Persistent variables and what actions keep are there again in the next run. False: they will not be.

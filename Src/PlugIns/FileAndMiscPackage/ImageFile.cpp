@@ -2,6 +2,9 @@
 
 #include <png.h>
 
+#include <bit>
+#include <span>
+
 #include "Platform/Format.h"
 #include "PlugIns/FileAndMiscPackage/JpegFile.h"
 
@@ -11,6 +14,41 @@ namespace {
 // Numbers in the order of bytes that a format wants.
 void AddLittle(std::string& out, uint32_t value, int bytes) {
   for (int i = 0; i < bytes; ++i) out += char(value >> 8 * i);
+}
+
+// Takes the parts of a file one after the other.
+class TByteReader {
+ public:
+  explicit TByteReader(std::string_view bytes, size_t from = 0) : FBytes(bytes), FAt(from) {}
+  bool AtEnd() const { return FAt >= FBytes.size(); }
+  std::string_view Take(size_t count) {
+    if (FAt > FBytes.size() || FBytes.size() - FAt < count) throw EImageError("The end of the picture is missing");
+    FAt += count;
+    return FBytes.substr(FAt - count, count);
+  }
+  uint32_t Little(size_t bytes) {
+    uint32_t value = 0;
+    for (size_t i = 0; const char c : Take(bytes)) value |= uint32_t(uint8_t(c)) << 8 * i++;
+    return value;
+  }
+  std::vector<TPixel> Palette(size_t count, size_t bytesEach, bool blueFirst) {
+    std::vector<TPixel> colours(count);
+    for (TPixel& colour : colours) {
+      const std::string_view entry = Take(bytesEach);
+      colour = {uint8_t(entry[0]), uint8_t(entry[1]), uint8_t(entry[2]), 255};
+      if (blueFirst) std::swap(colour.Red, colour.Blue);
+    }
+    return colours;
+  }
+
+ private:
+  std::string_view FBytes;
+  size_t FAt;
+};
+
+TPixel ColourOf(const std::vector<TPixel>& palette, size_t index) {
+  if (index >= palette.size()) throw EImageError("The picture has a colour that is not in its palette");
+  return palette[index];
 }
 
 uint8_t OnWhite(uint8_t colour, uint8_t alpha) { return uint8_t((colour * alpha + 255 * (255 - alpha)) / 255); }
@@ -54,6 +92,58 @@ std::string EncodePng(const TImage& image) {
 }
 
 // ---- BMP: rows from below, each a multiple of four bytes -------------------------------------------------------------------------------
+
+// Where one of the colours stands in the number that is a pixel.
+struct TBits {
+  uint32_t Mask = 0;
+  uint8_t Of(uint32_t pixel) const {
+    const int shift = std::countr_zero(Mask);
+    return Mask ? uint8_t(uint64_t((pixel & Mask) >> shift) * 255 / (Mask >> shift)) : 255;
+  }
+};
+
+TImage DecodeBmp(std::string_view bytes) {
+  TByteReader header(bytes, 10);
+  const uint32_t start = header.Little(4), headerSize = header.Little(4);
+  const bool isOld = headerSize == 12;
+  const int width = isOld ? int(header.Little(2)) : int(header.Little(4)), rows = isOld ? int(header.Little(2)) : int(header.Little(4));
+  const size_t bits = header.Little(4) >> 16;
+  const uint32_t compression = isOld ? 0 : header.Little(4);
+  const bool hasMasks = compression == 3;
+  if ((bits != 1 && bits != 4 && bits != 8 && bits != 16 && bits != 24 && bits != 32) || (compression != 0 && !hasMasks)) {
+    throw EImageError("This kind of BMP file is not known");
+  }
+  std::vector<TPixel> palette;
+  if (bits <= 8) {
+    const uint32_t used = isOld ? 0 : TByteReader(bytes, 46).Little(4);
+    palette = TByteReader(bytes, 14 + headerSize).Palette(used && used < 1u << bits ? used : 1u << bits, isOld ? 3 : 4, true);
+  }
+  TBits red{bits == 16 ? 0x7C00u : 0xFF0000u}, green{bits == 16 ? 0x3E0u : 0xFF00u}, blue{bits == 16 ? 0x1Fu : 0xFFu}, alpha;
+  if (hasMasks) {
+    TByteReader masks(bytes, 54);
+    for (TBits* colour : {&red, &green, &blue}) colour->Mask = masks.Little(4);
+    if (headerSize >= 56) alpha.Mask = masks.Little(4);
+  }
+  const int64_t height = std::abs(int64_t(rows));
+  const size_t stride = (size_t(std::max(width, 0)) * bits + 31) / 32 * 4;
+  TByteReader pixels(bytes, start);
+  TByteReader(pixels).Take(stride * size_t(height));  // before a place is made for what isn't there
+  TImage image(width, int(std::min<int64_t>(height, INT32_MAX)));
+  for (int y = 0; y < image.Height(); ++y) {
+    const std::string_view row = pixels.Take(stride);
+    TPixel* to = image.Row(rows < 0 ? y : image.Height() - 1 - y);
+    for (size_t x = 0; x < size_t(width); ++x) {
+      if (bits <= 8) {
+        const size_t bit = x * bits;
+        to[x] = ColourOf(palette, uint8_t(row[bit / 8]) >> (8 - bits - bit % 8) & ((1u << bits) - 1));
+      } else {
+        const uint32_t pixel = TByteReader(row, x * bits / 8).Little(bits / 8);
+        to[x] = {red.Of(pixel), green.Of(pixel), blue.Of(pixel), alpha.Of(pixel)};
+      }
+    }
+  }
+  return image;
+}
 
 std::string EncodeBmp(const TImage& image) {
   const size_t stride = (size_t(image.Width()) * 3 + 3) / 4 * 4, size = stride * size_t(image.Height());
@@ -142,6 +232,94 @@ std::string EncodePdf(const TImage& image) {
 }
 
 // ---- GIF -------------------------------------------------------------------------------------------------------------------------------
+
+// The pixels that codes of growing width stand for. Each code but the first ones is the row of another one and a pixel more.
+std::vector<uint8_t> ExpandGifCodes(std::string_view codes, uint32_t firstWidth, size_t count) {
+  constexpr uint32_t kMost = 4096, kNone = kMost;
+  if (firstWidth < 1 || firstWidth > 8) throw EImageError("The picture is damaged");
+  const uint32_t clear = 1u << firstWidth;
+  uint32_t before[kMost], next = 0, width = 0, last = kNone, buffer = 0, bits = 0;
+  uint8_t pixel[kMost];
+  const auto begin = [&] { next = clear + 2, width = firstWidth + 1, last = kNone; };
+  begin();
+  TByteReader reader(codes);
+  std::vector<uint8_t> pixels, row;
+  while (pixels.size() < count) {
+    for (; bits < width; bits += 8) buffer |= reader.Little(1) << bits;
+    const uint32_t code = buffer & ((1u << width) - 1);
+    buffer >>= width, bits -= width;
+    if (code == clear) {
+      begin();
+      continue;
+    }
+    const bool isNew = code == next && last != kNone;
+    if (code == clear + 1 || (code >= clear && code >= next && !isNew)) throw EImageError("The picture is damaged");
+    row.clear();
+    uint32_t at = isNew ? last : code;
+    for (; at >= clear; at = before[at]) row.push_back(pixel[at]);
+    row.push_back(uint8_t(at));
+    pixels.insert(pixels.end(), row.rbegin(), row.rend());
+    if (isNew) pixels.push_back(uint8_t(at));
+    if (last != kNone && next < kMost) {
+      before[next] = last;
+      pixel[next] = uint8_t(at);
+      if (++next == 1u << width && width < 12) ++width;
+    }
+    last = code;
+  }
+  return pixels;
+}
+
+std::string TakeGifBlocks(TByteReader& reader) {
+  std::string data;
+  while (const uint32_t size = reader.Little(1)) data += reader.Take(size);
+  return data;
+}
+
+void DrawGifPicture(TByteReader& reader, const std::vector<TPixel>& common, int transparent, TImage& image) {
+  const int left = int(reader.Little(2)), top = int(reader.Little(2)), width = int(reader.Little(2)), height = int(reader.Little(2));
+  const uint32_t flags = reader.Little(1);
+  std::vector<TPixel> palette = flags & 0x80 ? reader.Palette(2u << (flags & 7), 3, false) : common;
+  if (left + width > image.Width() || top + height > image.Height()) throw EImageError("The picture is damaged");
+  if (transparent >= 0 && size_t(transparent) < palette.size()) palette[size_t(transparent)] = {};
+  const uint32_t firstWidth = reader.Little(1);
+  const std::vector<uint8_t> pixels = ExpandGifCodes(TakeGifBlocks(reader), firstWidth, size_t(width) * size_t(height));
+  constexpr std::pair<int, int> kAll[] = {{0, 1}}, kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};  // first row and step
+  auto from = pixels.begin();
+  for (const auto& [first, step] : flags & 0x40 ? std::span<const std::pair<int, int>>(kInterlaced) : kAll) {
+    for (int y = first; y < height; y += step) {
+      for (int x = 0; x < width; ++x) image.Row(top + y)[left + x] = ColourOf(palette, *from++);
+    }
+  }
+}
+
+TImage DecodeGif(std::string_view bytes) {
+  TByteReader reader(bytes, 6);
+  const int width = int(reader.Little(2)), height = int(reader.Little(2));
+  const uint32_t flags = reader.Little(1);
+  reader.Take(2);
+  const std::vector<TPixel> palette = flags & 0x80 ? reader.Palette(2u << (flags & 7), 3, false) : std::vector<TPixel>();
+  TImage image(width, height);
+  int transparent = -1;
+  bool isDrawn = false;
+  while (!isDrawn || !reader.AtEnd()) {
+    const uint32_t kind = reader.Little(1);
+    if (kind == 0x21) {
+      const bool isControl = reader.Little(1) == 0xF9;
+      const std::string data = TakeGifBlocks(reader);
+      if (isControl && data.size() >= 4) transparent = data[0] & 1 ? uint8_t(data[3]) : -1;
+    } else if (kind == 0x2C) {
+      if (isDrawn) throw EImageError("This GIF file is an animation, which would lose all pictures but the first");
+      DrawGifPicture(reader, palette, transparent, image);
+      isDrawn = true;
+    } else if (isDrawn) {
+      break;
+    } else {
+      throw EImageError("The picture is damaged");
+    }
+  }
+  return image;
+}
 
 // Codes of growing width, for the longest rows of pixels that came before.
 class TGifCodes {
@@ -236,7 +414,9 @@ TFormat FormatOfName(std::string_view fileName) {
 TImage Decode(std::string_view bytes) {
   if (bytes.starts_with("\xFF\xD8")) return DecodeJpeg(bytes);
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
-  throw EImageError("This is neither a JPEG nor a PNG file");
+  if (bytes.starts_with("GIF8")) return DecodeGif(bytes);
+  if (bytes.starts_with("BM")) return DecodeBmp(bytes);
+  throw EImageError("This is no JPEG, PNG, GIF or BMP file");
 }
 
 std::string Encode(const TImage& image, TFormat format) {

@@ -3,7 +3,7 @@
 
 #include "PlugIns/FileAndMiscPackage/Image.h"
 
-// Pictures as the bytes of files. JPEG and PNG files are read, told by their content; all six formats are written.
+// Pictures as the bytes of files. JPEG, PNG, GIF and BMP files are read, told by their content; all six formats are written.
 namespace Brantex::ImageFile {
 
 enum class TFormat { GIF, JPEG, BMP, PNG, PDF, TIFF };

@@ -112,7 +112,33 @@ TEST_F(TImageActionsTest, PicturesAreWrittenInEveryFormat) {
               "Processing image: a.png\nok");
     EXPECT_THAT(ReadAll(std::string("a.") + formats[i].second), testing::StartsWith(kStarts[i]));
   }
-  EXPECT_EQ(Look(Read("a.jpg")), "RGBW");
+  for (const char* file : {"a.jpg", "a.gif", "a.bmp"}) {
+    const TImage read = Read(file);
+    EXPECT_EQ(Look(read), "RGBW") << file;
+    EXPECT_EQ(std::pair(read.Width(), read.Height()), std::pair(50, 30)) << file;
+    EXPECT_EQ(int(read.Row(0)[0].Alpha), std::string_view(file) == "a.gif" ? 0 : 255);
+  }
+}
+
+TEST_F(TImageActionsTest, SmallBitmapsHaveTheirColoursInAPalette) {
+  // Three pixels and two rows of one bit each, the lower row first.
+  const std::string bitmap("BM\0\0\0\0\0\0\0\0\x3E\0\0\0\x28\0\0\0\x03\0\0\0\x02\0\0\0\x01\0\x01\0", 30);
+  const TImage image = ImageFile::Decode(bitmap + std::string(24, '\0') + std::string("\xFF\0\0\0\0\0\xFF\0\xA0\0\0\0\x40\0\0\0", 16));
+  std::string look;
+  for (int y : {0, 1}) {
+    for (int x : {0, 1, 2}) look += image.Row(y)[x].Red ? 'R' : 'B';
+  }
+  EXPECT_EQ(look, "BRBRBR");
+}
+
+TEST_F(TImageActionsTest, NoPartOfAPictureIsLostInSilence) {
+  for (const char* file : {"a.png", "a.jpg", "a.gif", "a.bmp"}) {
+    Write(file, Quarters(64, 64));
+    const std::string whole = ReadAll(file);
+    for (size_t part : {2, 3, 5}) EXPECT_THROW(ImageFile::Decode(whole.substr(0, whole.size() * (part - 1) / part)), EImageError) << file;
+  }
+  const std::string gif = ReadAll("a.gif"), picture = gif.substr(13 + 768, gif.size() - 13 - 768 - 1);
+  EXPECT_THROW(ImageFile::Decode(gif.substr(0, gif.size() - 1) + picture + ";"), EImageError);  // an animation
 }
 
 TEST_F(TImageActionsTest, WhatIsNoPictureStaysAsItWas) {
@@ -120,7 +146,7 @@ TEST_F(TImageActionsTest, WhatIsNoPictureStaysAsItWas) {
   WriteAll("cut.png", ImageFile::Encode(Quarters(9, 9), ImageFile::TFormat::PNG).substr(0, 60));
   const std::string inPlace = " outputlocation=EditInputImages inputfilename=";
   EXPECT_EQ(Log("tmwimagesaction" + inPlace + "text.jpg"),
-            "Processing image: text.jpg\n! Error saving image file: text.jpg\n! This is neither a JPEG nor a PNG file\nfailed");
+            "Processing image: text.jpg\n! Error saving image file: text.jpg\n! This is no JPEG, PNG, GIF or BMP file\nfailed");
   EXPECT_THAT(Log("tmwimagesaction" + inPlace + "cut.png"), EndsWith("failed"));
   EXPECT_THAT(Log("tmwjpeglosslesstransformaction" + inPlace + "text.jpg"),
               AllOf(HasSubstr("! Error processing image file: text.jpg\n"), EndsWith("failed")));

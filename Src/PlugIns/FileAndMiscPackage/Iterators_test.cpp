@@ -71,7 +71,7 @@ TEST_F(TFileIteratorsTest, ListsAndLinesGiveTheirItems) {
       {"tmwlistiterator listofitems=a,b,,c listseparator=lsCharacter", "a|b|c"},
       {"tmwlistiterator listofitems=a,b,,c, listseparator=lsCharacter skipblanklines=false", "a|b||c"},
       {"tmwlistiterator listofitems=\"a\tb\\nc\" listseparator=lsTab", "a|b\r\nc"},
-      {"tmwlistiterator listofitems=%L% listseparator=lsCharacter separatorchar=;;", "x\ny|z"},
+      {"tmwlistiterator listofitems=%L% listseparator=lsCharacter separatorchar=;;", "x\r\ny|z"},
   };
   for (const auto& [iterator, passes] : cases) {
     Open("variable name=F\nvariable name=L\n" + iterator + " mwvariable=F\n  action.group");
@@ -80,6 +80,8 @@ TEST_F(TFileIteratorsTest, ListsAndLinesGiveTheirItems) {
   }
   EXPECT_EQ(Iterate("tmwlistiterator listofitems=a listseparator=lsCharacter separatorchar="), "\nfailed");
   EXPECT_EQ(Iterate("treadtextfileiterator textfilename=none"), "\nfailed");
+  EXPECT_EQ(Passes(Run("variable name=F variabletype=btPassword\ntmwlistiterator listofitems=\"first!\\nsecond!\" mwvariable=F\n  action.group")),
+            "****|****\nok");
 }
 
 TEST_F(TFileIteratorsTest, IniFilesGiveSectionsOrValues) {

@@ -3,6 +3,7 @@
 #include <csetjmp>
 #include <cstdio>
 
+#include <jerror.h>
 #include <jpeglib.h>
 
 namespace Brantex::ImageFile {
@@ -22,6 +23,11 @@ struct TJpeg : TInfo {
       std::longjmp(self.Jump, 1);
     };
     Errors.output_message = [](j_common_ptr) {};
+    Errors.emit_message = [](j_common_ptr info, int) {
+      // libjpeg would go on without the rest of the picture.
+      const int code = info->err->msg_code;
+      if (code == JWRN_HIT_MARKER || code == JWRN_HUFF_BAD_CODE) info->err->error_exit(info);
+    };
   }
   template <class F>
   void Call(F call) {

@@ -39,7 +39,7 @@ bool TMwCloseProcessAction::Execute() {
 }
 
 bool TMwCloseProcessAction::EndAfterTimeout(int process) {
-  if (HasEndedWithin(process, TimeoutLimit * 1000)) return true;
+  if (HasEndedWithin(process, int64_t(TimeoutLimit) * 1000)) return true;
   if (IsStopSignalled() || GetTerminated()) return false;
   LogInfo("Timed out waiting for process to close. Terminating process.");
   if (!Signal(process, SIGKILL) && errno != ESRCH) return FailWith(*this, {SystemMessage(errno)});
@@ -47,10 +47,10 @@ bool TMwCloseProcessAction::EndAfterTimeout(int process) {
 }
 
 // A stop ends the wait too.
-bool TMwCloseProcessAction::HasEndedWithin(int process, int milliseconds) {
+bool TMwCloseProcessAction::HasEndedWithin(int process, int64_t milliseconds) {
   constexpr int kSlice = 100;
   pollfd ended{process, POLLIN, 0};
-  for (int waited = 0; poll(&ended, 1, 0) == 0; waited += kSlice) {
+  for (int64_t waited = 0; poll(&ended, 1, 0) == 0; waited += kSlice) {
     if (waited >= milliseconds || IsStopSignalled() || GetTerminated()) return false;
     Sleep(kSlice);
   }

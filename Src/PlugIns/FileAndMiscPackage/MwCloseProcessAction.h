@@ -25,7 +25,7 @@ class TMwCloseProcessAction : public TMwAction {
 
  private:
   bool EndAfterTimeout(int process);
-  bool HasEndedWithin(int process, int milliseconds);
+  bool HasEndedWithin(int process, int64_t milliseconds);
 };
 
 }  // namespace Brantex

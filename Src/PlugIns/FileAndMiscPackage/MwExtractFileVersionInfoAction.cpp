@@ -57,7 +57,7 @@ bool TMwExtractFileVerInfoAction::Execute() {
       SendMessage("Version Information " + entry + " not found", IgnoreIfNotFound ? TStatusTag::Warning : TStatusTag::Error);
     }
   } catch (const Exception& e) {
-    return FailWith(*this, {std::string("GetFileVersionInfo failed : ") + e.what()});
+    return FailWith(*this, {"GetFileVersionStrings failed", e.what()});
   }
   if (!complete && !IgnoreIfNotFound) return FailWith(*this, {"Getting file version information failed"});
   SetVariables(values);

@@ -114,7 +114,7 @@ void TMwImagesAction::RotateByExif(TImage& image) {
                                     "Bottom left side - flip vertical",
                                     "Top left side - transpose",
                                     "Top right side - rotate 90",
-                                    "Top right side - transverse",
+                                    "Bottom right side - transverse",
                                     "Bottom left side - rotate 270"};
   const int orientation = ImageFile::GetOrientation(image.Exif);
   ImageFile::SetOrientation(image.Exif, 1);

@@ -159,7 +159,7 @@ bool TWriteIniFileAction::ExecuteOn(const std::string& path, const std::string& 
   } else if (GetValueType() == vtInteger) {
     const auto value = ToInteger(FValue, kNoValue);
     if (!value) return FailWith(*this, {"New Value is not an integer : " + shown});
-    written = std::to_string(*value);
+    written = shown = std::to_string(*value);
   }
   LogInfo("Writing to IniFile: " + path + "Section : " + section + " ValueName: " + FName + " Value: " + shown);
   TBrantexIniFile file(path);

@@ -20,7 +20,7 @@ bool TMwListIterator::BeforeFirstIteration() {
   return true;
 }
 
-// A separator at the very end begins no further item. Line breaks belong to the items unless they part them.
+// A separator at the very end begins no further item. Line breaks belong to the items unless they part them, and are CR LF there.
 bool TMwListIterator::ReadItems() {
   std::string text, separator = "\t";
   if (!TryExpandExpression("Item List", ListOfItems->GetText(), text, false)) return false;
@@ -32,7 +32,7 @@ bool TMwListIterator::ReadItems() {
   if (ListSeparator == lsCharacter && !TryExpandExpression("Custom Separator", SeparatorChar, separator, true)) return false;
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::min(text.find(separator, at), text.size());
-    FItems.push_back(text.substr(at, end - at));
+    FItems.push_back(Text::Join(Text::SplitLines(text.substr(at, end - at), true), "\r\n"));
     at = end + separator.size();
   }
   return true;

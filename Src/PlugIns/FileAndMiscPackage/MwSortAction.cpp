@@ -6,6 +6,17 @@
 #include "Core/Utils/NaturalSort.h"
 
 namespace Brantex {
+namespace {
+
+char8_t Capital(char c) { return char8_t(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c); }
+
+int CompareCapitals(const std::string& a, const std::string& b) {
+  const auto [x, y] = std::mismatch(a.begin(), a.end(), b.begin(), b.end(), [](char c, char d) { return Capital(c) == Capital(d); });
+  if (x == a.end() || y == b.end()) return int(y == b.end()) - int(x == a.end());
+  return Capital(*x) < Capital(*y) ? -1 : 1;
+}
+
+}  // namespace
 
 void TMwSortAction::Init() {
   TMwAction::Init();
@@ -47,7 +58,7 @@ void TMwSortAction::Sort(std::vector<std::string>& lines) const {
   }
   const auto compare = [&](const std::string& a, const std::string& b) {
     if (SortType == TMwSortType::stNatural) return XPSortCompareStrings(a, b);
-    return SortType == TMwSortType::stASCII ? Text::Compare(a, b) : a.compare(b);
+    return SortType == TMwSortType::stASCII ? CompareCapitals(a, b) : a.compare(b);
   };
   std::sort(lines.begin(), lines.end(),
             [&](const std::string& a, const std::string& b) { return (Ascending ? compare(a, b) : compare(b, a)) < 0; });

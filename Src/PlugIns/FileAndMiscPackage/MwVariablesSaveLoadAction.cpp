@@ -31,6 +31,10 @@ std::string TMwVariablesSaveLoadAction::ToEntry(const std::string& variable, con
   return needsQuotes ? Quoted(ToIniEntry(value)) : ToIniEntry(value);
 }
 
+void TMwVariablesSaveLoadAction::SearchForUnusedVariables(TStrings& names) {
+  std::erase_if(names.Lines(), [this](const std::string& name) { return Variables->IndexOf(name) >= 0; });
+}
+
 bool TMwVariablesSaveLoadAction::Validate(TMwActionValidationError& error) {
   const bool hasFile = Require(error, INIFile, "IniFile", "IniFile has not been set");
   return Require(error, SectionName, "SectionName", "SectionName has not been set") && hasFile;

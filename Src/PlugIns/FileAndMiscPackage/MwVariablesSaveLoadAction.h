@@ -6,7 +6,7 @@ namespace Brantex {
 class TBrantexIniFile;
 
 // Base of the actions that move variables to and from one section of an ini file.
-class TMwVariablesSaveLoadAction : public TMwAction, public IActionRenameVariableReferences {
+class TMwVariablesSaveLoadAction : public TMwAction, public IActionRenameVariableReferences, public IMwCustomUnusedVariableSearch {
  public:
   CORVANE_CLASS(TMwVariablesSaveLoadAction)
   bool Validate(TMwActionValidationError& error) override;
@@ -16,6 +16,7 @@ class TMwVariablesSaveLoadAction : public TMwAction, public IActionRenameVariabl
   void GetPropertyAlias(TStrings& list) override;
   void GetPropertyHelp(TStrings& list) override;
   void RenameVariableReference(const TStrings& renames) override { RenameVariables(*Variables, renames); }
+  void SearchForUnusedVariables(TStrings& names) override;
 
   // The key as a project file holds it; older ones hold it as it is.
   std::string GetCookie() { return EncryptString(EncryptionKey); }

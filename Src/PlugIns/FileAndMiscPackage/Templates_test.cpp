@@ -62,6 +62,14 @@ TEST_F(TTemplatesTest, ValuesAreLoggedButNoPasswords) {
   EXPECT_EQ(action->GetFormattedDescription(), "Log Variable Values [Variables: a,c]");
 }
 
+TEST_F(TTemplatesTest, VariablesThatAreSavedCountAsUsed) {
+  auto action = New<TMwVariablesSaveAction>();
+  action->Variables->Add("b");
+  TStrings names({"a", "B", "c"});
+  action->SearchForUnusedVariables(names);
+  EXPECT_EQ(names.GetCommaText(), "a,c");
+}
+
 // ---- Save and load ---------------------------------------------------------------------------------------------------------------------
 
 TEST_F(TTemplatesTest, SavedVariablesComeBackAsTheyWere) {

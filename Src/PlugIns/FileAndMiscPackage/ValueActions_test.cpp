@@ -42,6 +42,9 @@ TEST_F(TValueActionsTest, ADateIsMovedAndWrittenInAnyForm) {
   EXPECT_EQ(Result("tdatetimeaction mwvariable=Y"), "! Variable : Y - does not exist!\nfailed");
   EXPECT_THAT(Result("tdatetimeaction mwvariable=X datesource=UseInputVariable inputvariable=Word"),
               HasSubstr("! Error getting datetime from input variable : "));
+  EXPECT_THAT(Result("variable name=Far variabletype=btDouble defaultvalue=3000000\n"
+                     "tdatetimeaction mwvariable=X datesource=UseInputVariable inputvariable=Far"),
+              EndsWith("Invalid argument to date encode\nfailed"));
 }
 
 TEST_F(TValueActionsTest, ASpanOfTimeHasSixForms) {
@@ -118,6 +121,7 @@ TEST_F(TValueActionsTest, LinesAreSortedInFourWays) {
       {"sorttype=stASCIICaseSensitive", "File2 b file1 file10"},
   };
   for (const auto& [options, lines] : cases) EXPECT_EQ(Result(sort + options), Text::Replace(lines, " ", "\r\n")) << options;
+  EXPECT_EQ(Result("tmwsortaction outvariable=X sorttype=stASCII sourcetext=\"_\\nb\\nA\""), "A\r\nb\r\n_");
   EXPECT_EQ(Result(sort + "sorttype=stRandom").size(), 23u);
   EXPECT_EQ(Result("tmwsortaction outvariable=X expandvars=false"), "");
   EXPECT_THAT(Result("tmwsortaction outvariable=X usefile=true filename=none"), testing::StartsWith("! Cannot open file \"none\". "));

@@ -88,7 +88,7 @@ TEST_F(TSystemTest, AFailedExportSaysWhy) {
   EXPECT_THAT(Run("action.log.export exportformat=efXML outputfile=\"" + file + "\""),
               EndsWith("\nExporting log to file: " + file + "\n! Error Exporting Log : Unable to open current log.\nfailed"));
   EXPECT_THAT(RunLogged("action.log.export exportformat=efXML outputfile=/no/such/folder/log.xml"),
-              HasSubstr("\n! Error Exporting Log : "));
+              EndsWith("\n! Error Exporting Log : Cannot create file \"/no/such/folder/log.xml\". No such file or directory\nfailed"));
   EXPECT_THAT(RunLogged("action.log.export"), HasSubstr("! Output File is empty\nfailed"));
 }
 

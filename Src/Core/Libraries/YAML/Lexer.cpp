@@ -95,7 +95,8 @@ void TYAMLLexer::StartLine() {
 
 void TYAMLLexer::CheckIndentation() {
   std::string_view indentation = FReader.Since(FLineStart);
-  if (!FJSONMode && indentation.find('\t') != indentation.npos) Fail("Tabs are not allowed for indentation in YAML");
+  bool bracket = FReader.Current() == '{' || FReader.Current() == '[';  // what it holds says itself where it ends
+  if (!FJSONMode && !bracket && indentation.find('\t') != indentation.npos) Fail("Tabs are not allowed for indentation in YAML");
   int width = int(indentation.size());
   while (width < FIndentStack.back()) FIndentStack.pop_back();
   if (width == FIndentStack.back()) return;

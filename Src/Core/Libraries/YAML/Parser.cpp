@@ -186,12 +186,16 @@ TYAMLNode TYAMLParser::ParseMapping(const TYAMLNode& parent, const TYAMLTagInfo&
     else mapping->Store(std::move(key), std::move(value));
     SkipComments();
   } while (FToken.IsKey && (!FToken.FirstInLine || FToken.InFlow || FToken.Column >= least));
-  // The rest of the document must not get lost behind a broken line.
-  if (!FToken.InFlow && !AtDocumentEnd() && FToken.Column >= least) {
-    if (FToken.Kind == Value || FToken.Kind == QuotedString) Fail("Missing colon after key \"" + FToken.Value + "\"");
-    FailUnexpected();
-  }
+  CheckBlockEnd(least);
   return mapping;
+}
+
+// What stands at least as deep as the block is part of it. The rest of the document must not get lost behind a broken line.
+void TYAMLParser::CheckBlockEnd(int least) const {
+  if (FToken.InFlow || AtDocumentEnd() || FToken.Column < least) return;
+  bool text = FToken.Kind == Value || FToken.Kind == QuotedString;
+  if (text && !FToken.IsKey) Fail("Missing colon after key \"" + FToken.Value + "\"");
+  FailUnexpected();
 }
 
 // A merge key takes a mapping or a sequence of them; the entries that are there already win.
@@ -215,6 +219,7 @@ TYAMLNode TYAMLParser::ParseSequence(const TYAMLNode& parent, const TYAMLTagInfo
     sequence->Append(ParseValue(sequence, kNoTag, dash));
     SkipComments();
   }
+  CheckBlockEnd(dash.Column + 1);
   return sequence;
 }
 
@@ -230,6 +235,7 @@ TYAMLNode TYAMLParser::ParseSet(const TYAMLNode& parent, const TYAMLTagInfo& tag
     SkipComments();
     if (FToken.Kind == Colon) Fail(unsupported);
   }
+  CheckBlockEnd(mark.Column + 1);
   return set;
 }
 

@@ -41,6 +41,7 @@ class TYAMLParser {
   void CheckPlainText(const std::string& text, size_t position) const;
   TYAMLNode MakeScalar(TYAMLValueType type, std::string&& text, const TYAMLTagInfo& tag, const TYAMLNode& parent, size_t position) const;
   TYAMLNode ParseMapping(const TYAMLNode& parent, const TYAMLTagInfo& tag, const TOwner& owner);
+  void CheckBlockEnd(int least) const;
   TYAMLNode ParseSequence(const TYAMLNode& parent, const TYAMLTagInfo& tag);
   TYAMLNode ParseSet(const TYAMLNode& parent, const TYAMLTagInfo& tag);
   TYAMLNode ParseFlowSequence(const TYAMLNode& parent, const TYAMLTagInfo& tag);

@@ -84,7 +84,7 @@ TEST(YAMLParser, ReadsQuotedAndBlockTexts) {
 }
 
 TEST(YAMLParser, ReadsJSONHoweverItIsLaidOut) {
-  const char* text = "{\"a\":1\n\n,\t\"b\" : [\n]\r\n\n\t\t, \"c\": {\"url\":\"http:\\/\\/x\" , \"n\":-1.5e+3}\n   }\n";
+  const char* text = "\n\t{\"a\":1\n\n,\t\"b\" : [\n]\r\n\n\t\t, \"c\": {\"url\":\"http:\\/\\/x\" , \"n\":-1.5e+3}\n   }\n";
   for (bool json : {false, true}) {
     EXPECT_EQ(AsJSON(TYAML::LoadFromString(text, {.JSONMode = json})), R"({"a":1,"b":[],"c":{"url":"http://x","n":-1500.0}})");
   }
@@ -103,6 +103,7 @@ TEST(YAMLParser, TellsWhatIsWrongAndWhere) {
       {false, "a: [1] ]", "Unexpected token in value context : RBracket at line 1, column 8"},
       {false, "a: 1\nb 2\nc: 3", "Missing colon after key \"b 2\" at line 2, column 1"},
       {false, "a:\n    - x\n  - y\nb: 1", "Unexpected token in value context : SequenceItem at line 3, column 3"},
+      {false, "steps:\n  - run\n    with: x\nb: 1", "Unexpected token in value context : Value at line 3, column 5"},
       {false, "Service\nUnavailable", "Missing colon after key \"Service\" at line 1, column 1"},
       {false, "a: 'x", "Unterminated quoted string at line 1, column 6"},
       {false, "&a [1, *a]", "Undefined alias \"a\" at line 1, column 8"},

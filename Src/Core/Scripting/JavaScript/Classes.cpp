@@ -19,11 +19,12 @@ auto Guarded(JSContextRef context, JSValueRef* exception, F call) -> decltype(ca
 
 TBox& BoxOf(JSObjectRef object) { return *static_cast<TBox*>(JSObjectGetPrivate(object)); }
 
-IDispatch& DispatchOf(const TBox& box) {
-  auto* dispatch = dynamic_cast<IDispatch*>(box.Object.get());
+IDispatch& DispatchOf(const std::shared_ptr<TObject>& object) {
+  auto* dispatch = dynamic_cast<IDispatch*>(object.get());
   if (!dispatch) FailScript(ScriptErrors::ObjectNotSet);
   return *dispatch;
 }
+IDispatch& DispatchOf(const TBox& box) { return DispatchOf(box.Object); }
 
 std::vector<TVariant> ArgumentsOf(TJavaScriptRuntime& runtime, size_t count, const JSValueRef* values) {
   std::vector<TVariant> arguments;
@@ -59,8 +60,8 @@ void Finalize(JSObjectRef object) {
 JSValueRef GetMember(JSContextRef context, JSObjectRef self, JSStringRef nameRef, JSValueRef* exception) {
   return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) -> JSValueRef {
     const std::string name = TextOf(nameRef);
-    TBox& box = BoxOf(self);
-    IDispatch& object = DispatchOf(box);
+    const std::shared_ptr<TObject> target = TargetOf(BoxOf(self));
+    IDispatch& object = DispatchOf(target);
     std::vector<TVariant> arguments;
     if (IsIndex(name)) {
       arguments.push_back(IndexOf(name));
@@ -68,7 +69,7 @@ JSValueRef GetMember(JSContextRef context, JSObjectRef self, JSStringRef nameRef
     }
     const int id = object.GetIDOfName(name);
     if (id == -1) return nullptr;
-    if (TMemberKind kind = object.MemberKind(id); kind != TMemberKind::Value) return runtime.MakeMember(box.Object, id, kind);
+    if (TMemberKind kind = object.MemberKind(id); kind != TMemberKind::Value) return runtime.MakeMember(target, id, kind);
     return runtime.ToJS(object.Invoke(id, TInvokeKind::Get, arguments));
   });
 }
@@ -76,7 +77,8 @@ JSValueRef GetMember(JSContextRef context, JSObjectRef self, JSStringRef nameRef
 bool SetMember(JSContextRef context, JSObjectRef self, JSStringRef nameRef, JSValueRef value, JSValueRef* exception) {
   return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
     const std::string name = TextOf(nameRef);
-    IDispatch& object = DispatchOf(BoxOf(self));
+    const std::shared_ptr<TObject> target = TargetOf(BoxOf(self));
+    IDispatch& object = DispatchOf(target);
     std::vector<TVariant> arguments;
     if (IsIndex(name)) arguments.push_back(IndexOf(name));
     arguments.push_back(runtime.FromJS(value));
@@ -180,6 +182,15 @@ JSClassRef MethodClass() {
   return method;
 }
 
+JSClassRef LinkClass() {
+  static const JSClassRef link = MakeClass("Link", [](JSClassDefinition& d) {
+    d.parentClass = MethodClass();
+    d.getProperty = GetMember;
+    d.setProperty = SetMember;
+  });
+  return link;
+}
+
 JSClassRef IndexedClass() {
   static const JSClassRef indexed = MakeClass("Indexed", [](JSClassDefinition& d) {
     d.getProperty = GetElement;
@@ -197,6 +208,12 @@ JSClassRef ConstructorClass() {
                           JSValueRef* exception) -> JSValueRef { return Construct(context, function, count, values, exception); };
   });
   return constructor;
+}
+
+std::shared_ptr<TObject> TargetOf(const TBox& box) {
+  if (box.Member == 0) return box.Object;
+  std::vector<TVariant> none;
+  return DispatchOf(box).Invoke(box.Member, TInvokeKind::Method, none).ToObject();
 }
 
 JSObjectRef IterateFunction(JSContextRef context) {

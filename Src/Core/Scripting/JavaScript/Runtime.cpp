@@ -158,6 +158,20 @@ JSValueRef TJavaScriptRuntime::Execute(const std::string& text) {
   return result;
 }
 
+// A brace that one unit leaves open is missed only at the end of the last one: each must be whole by itself.
+JSValueRef TJavaScriptRuntime::ExecuteJoined(const std::string& text, const std::vector<TScriptUnit>& units) {
+  try {
+    return Execute(text);
+  } catch (const EScriptError& e) {
+    if (e.Number != ScriptErrors::SyntaxError) throw;
+    for (const TScriptUnit& unit : units) {
+      FPlaces = {{1, unit.Name}};
+      Check(unit.Text);
+    }
+    throw;
+  }
+}
+
 TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) {
   // Inside a function, whatever the units declare goes with the run. The first line is the header of a procedure, so that no column is off.
   std::string text = "(function () {";
@@ -170,7 +184,7 @@ TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const st
   }
   text += "return " + procedure + "; })()";
   UseWorld(text);
-  JSObjectRef function = JSValueToObject(FContext, Execute(text), nullptr);
+  JSObjectRef function = JSValueToObject(FContext, ExecuteJoined(text, units), nullptr);
   std::vector<JSValueRef> values;
   for (const TVariant& argument : arguments) values.push_back(ToJS(argument));
   JSValueRef exception = nullptr;
@@ -189,6 +203,10 @@ TVariant TJavaScriptRuntime::Evaluate(const std::string& expression) {
 void TJavaScriptRuntime::CheckSyntax(const std::string& text) {
   FPlaces.clear();
   UseWorld({});
+  Check(text);
+}
+
+void TJavaScriptRuntime::Check(const std::string& text) {
   JSValueRef exception = nullptr;
   if (!JSCheckScriptSyntax(FContext, TJSText(text), nullptr, 1, &exception)) Raise(exception);
 }
@@ -249,7 +267,7 @@ JSObjectRef TJavaScriptRuntime::MakeBox(JSClassRef kind, const std::shared_ptr<T
 }
 
 JSValueRef TJavaScriptRuntime::MakeMember(const std::shared_ptr<TObject>& owner, int id, TMemberKind kind) {
-  return MakeBox(kind == TMemberKind::Indexed ? IndexedClass() : MethodClass(), owner, id);
+  return MakeBox(kind == TMemberKind::Indexed ? IndexedClass() : kind == TMemberKind::Link ? LinkClass() : MethodClass(), owner, id);
 }
 
 JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
@@ -295,7 +313,9 @@ TVariant TJavaScriptRuntime::FromJS(JSValueRef value) {
       return TextOf(FContext, value);
   }
   JSObjectRef object = JSValueToObject(FContext, value, nullptr);
-  if (JSValueIsObjectOfClass(FContext, value, ObjectClass())) return static_cast<TBox*>(JSObjectGetPrivate(object))->Object;
+  for (JSClassRef kind : {ObjectClass(), LinkClass()}) {
+    if (JSValueIsObjectOfClass(FContext, value, kind)) return TargetOf(*static_cast<TBox*>(JSObjectGetPrivate(object)));
+  }
   if (JSValueIsDate(FContext, value))
     return std::isnan(JSValueToNumber(FContext, value, nullptr)) ? TVariant::Null() : DateFromJS(FContext, object);
   JSValueProtect(FContext, value);

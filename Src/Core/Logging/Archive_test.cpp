@@ -272,6 +272,7 @@ TEST_F(LogArchive, ATerminatedBuildIsMarked) {
   EXPECT_FALSE(build->Result);
   EXPECT_EQ(build->EndTime, TDateTime{2});
   EXPECT_EQ(build->GetRunTime(), TDateTime{0});
+  EXPECT_EQ(Archive->GetLogsForAction(build->BuildID, ActionID(1)).at(0).GetRunTime(), TDateTime{0});
 }
 
 // ---- The receiver ----------------------------------------------------------------------------------------------------------------------

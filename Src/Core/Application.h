@@ -1,6 +1,7 @@
 #pragma once
 #include "Core/Interfaces.h"
 #include "Core/Logging/Archive.h"
+#include "Platform/Strings.h"
 
 namespace Brantex {
 

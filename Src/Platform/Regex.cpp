@@ -35,6 +35,8 @@ TRegex::TRegex(std::string_view pattern, unsigned options) {
   size_t offset = 0;
   pcre2_code* code = pcre2_compile(Bytes(pattern), pattern.size(), CompileFlags(options), &error, &offset, context.get());
   if (!code) throw ERegularExpressionError("Error in regular expression at offset " + std::to_string(offset) + ": " + ErrorText(error));
+  // Without machine code each search for a letter in either case may look through the whole rest of a text.
+  pcre2_jit_compile(code, PCRE2_JIT_COMPLETE);
   FCode = std::shared_ptr<void>(code, [](void* p) { pcre2_code_free(static_cast<pcre2_code*>(p)); });
 }
 
@@ -46,7 +48,9 @@ bool TRegex::Search(std::string_view text, std::vector<TSpan>& groups, size_t fr
   if (how & KnownAsValid) flags |= PCRE2_NO_UTF_CHECK;
   std::unique_ptr<pcre2_match_data, decltype(&pcre2_match_data_free)> found(pcre2_match_data_create_from_pattern(Code(FCode), nullptr),
                                                                             pcre2_match_data_free);
-  int count = pcre2_match(Code(FCode), Bytes(text), text.size(), from, flags, found.get(), nullptr);
+  const auto match = [&](uint32_t how) { return pcre2_match(Code(FCode), Bytes(text), text.size(), from, how, found.get(), nullptr); };
+  int count = match(flags);
+  if (count == PCRE2_ERROR_JIT_STACKLIMIT) count = match(flags | PCRE2_NO_JIT);  // slower, but with all the memory that it needs
   if (count == PCRE2_ERROR_NOMATCH) return false;
   if (count < 0) throw ERegularExpressionError("Error in regular expression search: " + ErrorText(count));
   const size_t* offsets = pcre2_get_ovector_pointer(found.get());

@@ -515,10 +515,8 @@ void TMwAction::LogProperties() {
 
 std::shared_ptr<TEvent> TMwAction::GetRunEvent() {
   std::lock_guard lock(FEventLock);
-  if (!FRunEvent) {
-    FRunEvent = std::make_shared<TEvent>();
-    if (FTerminated) FRunEvent->Set();
-  }
+  if (!FRunEvent) FRunEvent = std::make_shared<TEvent>();
+  if (FTerminated) FRunEvent->Set();  // also for the next program of an action whose first one has taken the signal
   return FRunEvent;
 }
 

@@ -15,7 +15,7 @@ void TBaseWaitAction::InitialiseScriptParams(TBuildScript& script) {
   script.GetParams().Clear();
   script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
   script.GetParams().AddNamedParam("Seconds", TScriptParamType::ptConst);
-  if (timedOut) script.GetParams().AddNamedParam("Fail", TScriptParamType::ptVar, "Boolean");
+  if (timedOut) script.GetParams().AddNamedParam("Fail", TScriptParamType::ptVar);  // GaveUp says when it is no Boolean
 }
 
 void TBaseWaitAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
@@ -81,14 +81,10 @@ bool TBaseWaitAction::Wait() {
     met = PollWaitCondition();
   }
   if (over && !met) return GaveUp();
-  if (GetTerminated()) {
-    LogInfo("Terminated after " + ElapsedText());
-    SendProgress("Terminated", 0);
-    return false;
-  }
-  if (IsStopSignalled()) {
-    LogInfo("Stopped after " + ElapsedText());
-    SendProgress("Stopped", 0);
+  if (IsStopSignalled() || GetTerminated()) {
+    const std::string how = IsStopSignalled() ? "Stopped" : "Terminated";  // a stop terminates too
+    LogInfo(how + " after " + ElapsedText());
+    SendProgress(how, 0);
     return false;
   }
   return Succeeded();

@@ -13,6 +13,7 @@ class TMwAction;
 // Makes a stepping run pause before its action.
 class TActionBreakPoint {
  public:
+  TActionBreakPoint() { FScript->SetName("breakpoint"); }
   std::string ActionID;
   bool Enabled = true;
   uint32_t PassCount = 0;  // not 0: breaks from this evaluation on, whatever the condition gives

@@ -141,27 +141,30 @@ bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& progr
     if (std::exchange(open, false)) EndMessageGroup(result ? TStatusTag::Information : TStatusTag::Error);
     if (std::string text = std::exchange(message, {}); !text.empty()) LogError(text);
   };
+  auto start = [&](TStrings* output = nullptr) {
+    output ? process.Execute(*output) : process.Execute();
+    if (!WaitForCompletion) FProcessID = process.GetProcessID();
+  };
   try {
     process.RedirectStdOut = CaptureOutput;
     process.RedirectStdErr = CaptureOutput && RedirectStdErr;
     if (CaptureOutput && LiveCapture) {
       process.CallBack = this;
       openGroup();
-      process.Execute();
+      start();
       process.CallBack = nullptr;
       result = InterpretProcessResult(process, message);
     } else if (CaptureOutput) {
       TStrings output;
-      process.Execute(output);
+      start(&output);
       OnProcessOutput(output);
       result = InterpretProcessResult(process, message);
       openGroup();
       LogInfo(output.GetText());
     } else {
-      process.Execute();
+      start();
       result = InterpretProcessResult(process, message);
     }
-    if (!WaitForCompletion) FProcessID = process.GetProcessID();
     closeGroup();
     if (result) OnSuccess(process.GetLastReturn());
     else OnFailure(process.GetLastReturn());

@@ -1,6 +1,6 @@
 #include "Core/Actions/MultiExecAction.h"
 
-#include <unistd.h>
+#include "Platform/Process.h"
 
 namespace Brantex {
 
@@ -16,9 +16,7 @@ void TMwMultiExecAction::Loaded() {
 }
 
 void TMwMultiExecAction::SetProcessorAffinity(uint32_t value) {
-  long count = sysconf(_SC_NPROCESSORS_CONF);
-  uint32_t present = count >= 32 ? ~0u : (1u << count) - 1;
-  FProcessorAffinity = FLoading ? value : value & present;
+  FProcessorAffinity = FLoading ? value : value & uint32_t(ProcessorMask());
 }
 
 std::string TMwMultiExecAction::ExpandUserSetting(const std::string& value, const char* what) {
@@ -33,6 +31,7 @@ std::unique_ptr<TMwProcess> TMwMultiExecAction::NewActionProcess() {
   auto process = std::make_unique<TMwProcess>();
   process->ImpersonateUser = ImpersonateUser;
   process->ImpersonateUserNetCredsOnly = ImpersonateUseNetCredOnly;
+  if (ImpersonateUser && ImpersonateUseNetCredOnly) LogWarning("Network credentials cannot be used on this system: the program runs as the current user.");
   if (ImpersonateUser) {
     process->ImpersonateUserName = ExpandUserSetting(ImpersonateUserName, "username");
     process->ImpersonateUserPassword = ExpandImpersonationToken ? ExpandUserSetting(ImpersonateToken, "password") : ImpersonateToken;
@@ -59,13 +58,13 @@ bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process) {
 
 bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process, std::string& message) {
   message.clear();
-  if (EnableTimeout && process.GetTimedOut()) {
-    FTimedOut = true;
-    message = "Execution timed out after " + std::to_string(TimeoutLength) + " minutes.";
+  FTimedOut = EnableTimeout && process.GetTimedOut();
+  if (process.GetLastReturn() == TMwProcess::kTerminated) {  // also by the time limit
+    message = "Process was terminated.";
     return false;
   }
-  if (process.GetLastReturn() == TMwProcess::kTerminated) {
-    message = "Process was terminated.";
+  if (FTimedOut) {
+    message = "Execution timed out after " + std::to_string(TimeoutLength) + " minutes.";
     return false;
   }
   auto monitor = process.GetErrorDialogMonitor();

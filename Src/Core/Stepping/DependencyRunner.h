@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "Core/Stepping/TargetRunner.h"
 
 namespace Brantex {

@@ -36,7 +36,7 @@ void TTargetRunner::SendActionStart(TMwAction& action) {
   }
   Post(TCoreActionStartMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .ActionImageIndex = action.GetImageIndex(),
                                .ActionClassName = ClassNameFor(action), .ActionName = action.InternalGetActionName(),
-                               .ActionDescription = action.GetDescription(), .ActionLogTitle = LogTitle(action),
+                               .ActionDescription = action.MaskPasswords(action.GetDescription()), .ActionLogTitle = LogTitle(action),
                                .OriginalActionID = action.GetOriginalActionID(), .ActionStatus = action.GetActionStatus(),
                                .ActionHidden = action.GetHideActionFromLog(), .ParentActionID = parentID, .ParentActionInstance = ParentInstance(action),
                                .TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .TargetInstance = FTarget->GetRunInstance(),

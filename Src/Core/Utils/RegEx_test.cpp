@@ -107,6 +107,13 @@ TEST(RegEx, TellsWhatIsWrongWithAPattern) {
   EXPECT_THROW(RegEx::IsMatch(std::string(40, 'a') + "b", "(a+)+(?=c)$"), ERegularExpressionError) << "a search that was given up is not 'no match'";
 }
 
+TEST(RegEx, SearchesLongTextsToTheirEnd) {
+  std::string text;
+  for (int i = 0; i < 200000; ++i) text += "a line\n";
+  EXPECT_EQ(RegEx::Replace(text, "LINE", "", {RegExOption::IgnoreCase}).size(), text.size() - 4 * 200000);
+  EXPECT_EQ(RegEx::Match(text, "(?:(a| )|(\\w|\n))*").Value().size(), text.size());  // remembers every step
+}
+
 TEST(RegEx, SearchesInvalidBytesSafely) { EXPECT_EQ(RegEx::Match("\xff\xc3x", "x").Index(), 3); }
 
 }  // namespace

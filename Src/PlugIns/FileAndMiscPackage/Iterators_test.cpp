@@ -80,6 +80,8 @@ TEST_F(TFileIteratorsTest, ListsAndLinesGiveTheirItems) {
   }
   EXPECT_EQ(Iterate("tmwlistiterator listofitems=a listseparator=lsCharacter separatorchar="), "\nfailed");
   EXPECT_EQ(Iterate("treadtextfileiterator textfilename=none"), "\nfailed");
+  EXPECT_EQ(Passes(Run("variable name=F variabletype=btPassword\ntmwlistiterator listofitems=\"first!\\nsecond!\" mwvariable=F\n  action.group")),
+            "****|****\nok");
 }
 
 TEST_F(TFileIteratorsTest, IniFilesGiveSectionsOrValues) {

@@ -57,6 +57,9 @@ TEST_F(TProgramActionsTest, TheScriptDecidesBeforeTheResultIsTold) {
       "trunprogramaction programname=./exit.sh logprocessparameters=false params=3\n  action.script name=OnInterpretResult script=";
   EXPECT_EQ(Log(action + "\"Action.Echo('asked'); ActionResult = Action.ReturnCode == 3;\""), "asked\nok");
   EXPECT_EQ(Log(action + "\"ActionResult = false;\""), "! Program returned code  : 3\nfailed");
+  EXPECT_THAT(Log("trunprogramaction programname=./exit.sh waitforcompletion=false logoutput=false logprocessparameters=false\n"
+                  "  action.script name=OnInterpretResult script=\"Action.Echo('' + (Action.ProcessID > 1))\""),
+              AllOf(testing::StartsWith("true\n"), EndsWith("ok")));
 }
 
 TEST_F(TProgramActionsTest, NamesAndArgumentsArriveAsTheyAre) {
@@ -71,6 +74,8 @@ TEST_F(TProgramActionsTest, NamesAndArgumentsArriveAsTheyAre) {
   EXPECT_THAT(Log("trundoscmdaction command=\"one `touch bad` $PATH\""), EndsWith("ran " + Folder.Path.string() + "\nok"));
   EXPECT_FALSE(std::filesystem::exists("bad"));
   EXPECT_THAT(Log("trundoscmdaction command=plain"), EndsWith("read\nok"));
+  WriteAll("my dir/run me", "echo here");
+  EXPECT_THAT(Log("trundoscmdaction startindir=%D% command=\"run me\"", "variable name=D defaultvalue=\"my dir\"\n"), EndsWith("here\nok"));
   EXPECT_THAT(Log("trundoscmdaction startindir=\"my dir\" command=\"cat *.bat | tr a-z A-Z\" extracmdlineparamsatend=\"| sed s/READ/x/\""),
               EndsWith("\nParameters: -c cat *.bat | tr a-z A-Z | sed s/READ/x/\nECHO x\nok"));
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <unordered_set>
+
 #include "Core/ProjectObjects/FileSets/Filters.h"
 #include "Core/ProjectObjects/FileSets/Patterns.h"
 #include "Core/Utils/Masks.h"

@@ -236,7 +236,7 @@ i { display: inline-block; width: 18px; font-style: normal; font-weight: 700; }
 ::highlight(found) { background: var(--mark); }
 :focus-visible { outline: 2px solid var(--link); outline-offset: -1px; }
 @media (max-width: 760px) { .type { display: none; } body { padding: 16px 10px; } .out { margin-left: 20px; } }
-@media print { nav { display: none; } .out { max-height: none; } main { border: 0; } }
+@media print { nav { display: none; } .row:not(.list) { content-visibility: visible; } .out { max-height: none; } main { border: 0; } }
 ]]></xsl:template>
 
   <!-- Search and collapse; the page reads well without it. -->

@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <vector>
 
 #include "Platform/Threads.h"
 
@@ -62,6 +63,20 @@ std::string ReadFile(const std::string& path) {
     if (count < 0) Fail<EFOpenError>("Cannot read", path);
     if (count == 0) return bytes;
     bytes.append(block, size_t(count));
+  }
+}
+
+void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped, const std::function<void(std::string_view)>& use) {
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  if (file < 0) Fail<EFOpenError>("Cannot open", path);
+  TFinally closing([&] { close(file); });
+  struct stat info {};
+  if (fstat(file, &info) == 0 && S_ISFIFO(info.st_mode)) Fail<EFOpenError>("Cannot read", path, ESPIPE);
+  std::vector<char> block(1 << 18);
+  while (const ssize_t count = read(file, block.data(), block.size())) {
+    if (count < 0 && errno != EINTR) Fail<EFOpenError>("Cannot read", path);
+    if (isStopped && isStopped()) Fail<EFOpenError>("Cannot read", path, ECANCELED);
+    if (count > 0) use({block.data(), size_t(count)});
   }
 }
 

@@ -318,7 +318,7 @@ void SetReadOnly(const std::string& path, bool value) {
 
 int64_t SizeOf(const std::string& path) {
   auto info = Info(path);
-  return info ? info->st_size : 0;
+  return info && !S_ISDIR(info->st_mode) ? info->st_size : 0;
 }
 
 TDateTime LastWriteTime(const std::string& path) {
@@ -342,7 +342,7 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   try {
     file = OpenSource(source, info);
   } catch (const EOSError&) {
-    if (!LeadsNowhere(source)) throw;
+    if (!LeadsNowhere(source) && !(IsLink(source) && IsFolder(source))) throw;
     return CopyLink(source, target, transfer.Replace);
   }
   const int from = file.Get();

@@ -82,7 +82,7 @@ class TDSLParser {
     MatchObject(*FProject->AsSerializable(), FProject->AsSerializable());
     return FProject;
   }
-  const std::vector<TParseErrors::TError>& Errors() const { return FErrors.Items(); }
+  const TParseErrors& Errors() const { return FErrors; }
 
  private:
   void Advance() {
@@ -357,11 +357,13 @@ PProject TDSLReader::LoadFromStream(std::string_view bytes) {
   std::string text = DecodeText(bytes, encoding);
   TDSLParser parser(text);
   PProject project = parser.Parse();
-  if (parser.Errors().empty()) return project;
+  if (parser.Errors().Items().empty()) return project;
   std::string message = "Error parsing project. Errors Reported: ";
   int number = 0;
-  for (const TParseErrors::TError& error : parser.Errors())
-    message += Format("Error %d [%d],[%d] %s\r\n", {++number, int(error.Line), int(error.Column), error.Description});
+  for (const TParseErrors::TError& error : parser.Errors().Items()) {
+    const auto [line, column] = parser.Errors().PositionOf(error);
+    message += Format("Error %d [%d],[%d] %s\r\n", {++number, line, column, error.Description});
+  }
   throw Exception(message);
 }
 

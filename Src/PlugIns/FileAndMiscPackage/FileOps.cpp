@@ -84,6 +84,18 @@ std::vector<TEntry> ReadFolder(const std::string& folder) {
   return entries;
 }
 
+// Whether a link in a folder leads to this one or to one above it.
+bool LeadsUp(const std::string& link, const std::string& folder) {
+  const auto target = Info(link);
+  std::optional<struct stat> below;
+  for (std::string path = folder + ".";; path += "/..") {
+    const auto above = Info(path);
+    if (!target || !above || (below && IdentityOf(*below) == IdentityOf(*above))) return false;
+    if (IdentityOf(*target) == IdentityOf(*above)) return true;
+    below = above;
+  }
+}
+
 using TVisit = std::function<bool(const std::string& folder)>;
 
 void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& way, const TVisit& visit, bool& goesOn) {
@@ -100,7 +112,8 @@ void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& 
     return walk.Unreadable(e);
   }
   std::erase_if(below, [&](const TEntry& entry) {
-    return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)) || (walk.Skip && walk.Skip(entry));
+    return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)) || (entry.IsLink && LeadsUp(entry.Path, folder)) ||
+           (walk.Skip && walk.Skip(entry));
   });
   goesOn = visit(folder);
   way.push_back(IdentityOf(*info));

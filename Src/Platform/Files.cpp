@@ -25,6 +25,13 @@ std::string LinkTarget(const std::string& path) {
   return target.string();
 }
 
+// Never waits for somebody at the other end of a pipe.
+int OpenAtOnce(const std::string& path, int flags) {
+  const int file = open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK);
+  if (file >= 0) fcntl(file, F_SETFL, flags);
+  return file;
+}
+
 bool WriteAll(int file, std::string_view bytes) {
   while (!bytes.empty()) {
     ssize_t written = write(file, bytes.data(), bytes.size());
@@ -48,28 +55,33 @@ int OpenTemporary(const std::string& path, unsigned mode, std::string& name) {
 
 }  // namespace
 
-std::string ReadFile(const std::string& path) {
-  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+void ReadBlocks(const std::string& path, const std::function<void(std::string_view block)>& use, const std::function<bool()>& isStopped) {
+  const int file = OpenAtOnce(path, O_RDONLY);
   if (file < 0) Fail<EFOpenError>("Cannot open", path);
   TFinally closing([&] { close(file); });
-  struct stat info {};
-  std::string bytes;
-  if (fstat(file, &info) == 0 && info.st_size > 0) bytes.reserve(size_t(info.st_size) + 1);
   char block[65536];
-  for (;;) {
-    ssize_t count = read(file, block, sizeof block);
+  while (const ssize_t count = read(file, block, sizeof block)) {
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) Fail<EFOpenError>("Cannot read", path);
-    if (count == 0) return bytes;
-    bytes.append(block, size_t(count));
+    if (isStopped && isStopped()) Fail<EFOpenError>("Cannot read", path, ECANCELED);
+    use({block, size_t(count)});
   }
+}
+
+std::string ReadFile(const std::string& path) {
+  std::string bytes;
+  std::error_code none;
+  const uintmax_t size = std::filesystem::file_size(path, none);
+  if (!none) bytes.reserve(size);
+  ReadBlocks(path, [&](std::string_view block) { bytes += block; });
+  return bytes;
 }
 
 TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo) : FPath(path), FTarget(LinkTarget(path)) {
   struct stat old {};
   bool exists = stat(FTarget.c_str(), &old) == 0;
   if (exists && !S_ISREG(old.st_mode)) {
-    FFile = open(FTarget.c_str(), O_WRONLY | O_CLOEXEC);
+    FFile = OpenAtOnce(FTarget, O_WRONLY);
     if (FFile < 0) Fail<EFCreateError>("Cannot create", path);
     return;
   }

@@ -18,7 +18,7 @@
 
   <xsl:variable name="failed" select="//action[@status='6']"/>
   <!-- Exported by an action of the run itself: how it ends is still open, although the log says that it went well. -->
-  <xsl:variable name="running" select="/mw6log/@result='1' and //action[@status='3']"/>
+  <xsl:variable name="running" select="/mw6log/@result='1' and (//action[@status='3'] or /mw6log/actionlist[@result='0'])"/>
 
   <xsl:template match="/mw6log">
     <html lang="en">
@@ -236,7 +236,7 @@ i { display: inline-block; width: 18px; font-style: normal; font-weight: 700; }
 ::highlight(found) { background: var(--mark); }
 :focus-visible { outline: 2px solid var(--link); outline-offset: -1px; }
 @media (max-width: 760px) { .type { display: none; } body { padding: 16px 10px; } .out { margin-left: 20px; } }
-@media print { nav { display: none; } .out { max-height: none; } main { border: 0; } }
+@media print { nav { display: none; } .row:not(.list) { content-visibility: visible; } .out { max-height: none; } main { border: 0; } }
 ]]></xsl:template>
 
   <!-- Search and collapse; the page reads well without it. -->

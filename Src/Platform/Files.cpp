@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <vector>
 
 #include "Platform/Threads.h"
 
@@ -55,26 +56,35 @@ int OpenTemporary(const std::string& path, unsigned mode, std::string& name) {
 
 }  // namespace
 
-void ReadBlocks(const std::string& path, const std::function<void(std::string_view block)>& use, const std::function<bool()>& isStopped) {
-  const int file = OpenAtOnce(path, O_RDONLY);
+std::string ReadFile(const std::string& path) {
+  int file = OpenAtOnce(path, O_RDONLY);
   if (file < 0) Fail<EFOpenError>("Cannot open", path);
   TFinally closing([&] { close(file); });
+  struct stat info {};
+  std::string bytes;
+  if (fstat(file, &info) == 0 && info.st_size > 0) bytes.reserve(size_t(info.st_size) + 1);
   char block[65536];
-  while (const ssize_t count = read(file, block, sizeof block)) {
+  for (;;) {
+    ssize_t count = read(file, block, sizeof block);
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) Fail<EFOpenError>("Cannot read", path);
-    if (isStopped && isStopped()) Fail<EFOpenError>("Cannot read", path, ECANCELED);
-    use({block, size_t(count)});
+    if (count == 0) return bytes;
+    bytes.append(block, size_t(count));
   }
 }
 
-std::string ReadFile(const std::string& path) {
-  std::string bytes;
-  std::error_code none;
-  const uintmax_t size = std::filesystem::file_size(path, none);
-  if (!none) bytes.reserve(size);
-  ReadBlocks(path, [&](std::string_view block) { bytes += block; });
-  return bytes;
+void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped, const std::function<void(std::string_view)>& use) {
+  const int file = OpenAtOnce(path, O_RDONLY);
+  if (file < 0) Fail<EFOpenError>("Cannot open", path);
+  TFinally closing([&] { close(file); });
+  struct stat info {};
+  if (fstat(file, &info) == 0 && S_ISFIFO(info.st_mode)) Fail<EFOpenError>("Cannot read", path, ESPIPE);
+  std::vector<char> block(1 << 18);
+  while (const ssize_t count = read(file, block.data(), block.size())) {
+    if (count < 0 && errno != EINTR) Fail<EFOpenError>("Cannot read", path);
+    if (isStopped && isStopped()) Fail<EFOpenError>("Cannot read", path, ECANCELED);
+    if (count > 0) use({block.data(), size_t(count)});
+  }
 }
 
 TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo) : FPath(path), FTarget(LinkTarget(path)) {

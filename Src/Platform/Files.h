@@ -12,8 +12,10 @@ struct EFOpenError : EOSError { using EOSError::EOSError; };    // a file that c
 struct EFCreateError : EOSError { using EOSError::EOSError; };  // a file that can't be made or written
 
 std::string ReadFile(const std::string& path);  // raises EFOpenError
-// The same for a content that isn't needed whole. A stop raises, too.
-void ReadBlocks(const std::string& path, const std::function<void(std::string_view block)>& use, const std::function<bool()>& isStopped = {});
+
+// Hands the content of a file on, block by block, for what needn't hold all of it. Raises EFOpenError, also when `isStopped` says so and for a
+// pipe, which might never send anything.
+void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped, const std::function<void(std::string_view)>& use);
 
 // Puts the bytes in the place of the file's content: written beside it first, then renamed over it, so that a reader, a crash or a failure finds
 // either the old content or the new one. An existing file keeps its mode and owner, a symbolic link stays and its target is replaced. `mode` (less

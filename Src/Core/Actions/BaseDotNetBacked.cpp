@@ -207,6 +207,36 @@ void TMwDotNetBackedAction::Updated() {
   }
 }
 
+void TMwDotNetBackedAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  std::string category;
+  for (const PropertyDefinition& definition : GetPropertyDefinitions()) {
+    if (definition.Category != category) list.Add("[" + (category = definition.Category) + "]");
+    list.Add(definition.Alias.empty() ? definition.Name : definition.Name + "=" + definition.Alias);
+  }
+}
+
+void TMwDotNetBackedAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  for (const PropertyDefinition& definition : GetPropertyDefinitions()) {
+    if (!definition.Description.empty()) list.Add(definition.Name + "=" + definition.Description);
+  }
+}
+
+void TMwDotNetBackedAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  for (const PropertyDefinition& definition : GetPropertyDefinitions()) {
+    if (definition.IsHidden) list.Add(definition.Name);
+  }
+}
+
+void TMwDotNetBackedAction::GetReadOnlyProperties(TStrings& list) {
+  TMwAction::GetReadOnlyProperties(list);
+  for (const PropertyDefinition& definition : GetPropertyDefinitions()) {
+    if (definition.IsDesignTimeReadOnly) list.Add(definition.Name);
+  }
+}
+
 bool TMwDotNetBackedAction::IsSet(const std::string& propertyName) const {
   auto item = FPropertyStore->ItemByName(propertyName);
   if (!item) return false;

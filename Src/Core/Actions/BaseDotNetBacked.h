@@ -124,6 +124,10 @@ class TMwDotNetBackedAction : public TMwAction,
   void SetTimeoutLength(uint32_t value) override { FTimeoutLength = value; }
   int GetHelpTopicID() override { return FHelpTopicID; }
   std::string GetQuickHelpFilename() override { return FQuickHelpFilename; }
+  void GetPropertyAlias(TStrings& list) override;
+  void GetPropertyHelp(TStrings& list) override;
+  void GetHiddenProperties(TStrings& list) override;
+  void GetReadOnlyProperties(TStrings& list) override;
   void Reset() override {}
   void RenameVariableReference(const TStrings& renames) override { throw Exception("Not implemented"); }
   void AddValidationErrorMessage(const std::string& propName, const std::string& message) override;

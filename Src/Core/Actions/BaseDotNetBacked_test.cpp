@@ -54,7 +54,9 @@ class TBackedAction : public TMwDotNetBackedAction {
   std::string GetBackingAssemblyName() override { return Assembly; }
   std::string GetBackingClassName() override { return ClassName; }
   std::vector<PropertyDefinition> GetPropertyDefinitions() override {
-    return {{.Name = "Task"}, {.Name = "Recurse", .PropertyType = TMwUserActionPropertyType::ptBoolean, .DefaultValue = "False"}};
+    return {{.Name = "Task", .Description = "What to do", .Category = "Work", .Alias = "The task"},
+            {.Name = "Assembly", .IsHidden = true},
+            {.Name = "Recurse", .PropertyType = TMwUserActionPropertyType::ptBoolean, .DefaultValue = "False"}};
   }
   std::string GetTask() { return GetPropertyStore()->ValueAsString("Task"); }
   void SetTask(const std::string& value) { GetPropertyStore()->SetValue("Task", value); }
@@ -122,6 +124,17 @@ TEST_F(DotNetBacked, KeepsOneObjectUntilItIsUnloaded) {
   EXPECT_THAT(errors.Errors, ::testing::ElementsAre("Task=is wrong", "Options=unset"));
   action = nullptr;
   EXPECT_EQ(Factory->Trace, "made changed changed cleaned made closed cleaned ");
+}
+
+TEST_F(DotNetBacked, ShowsItsSettingsAsTheyAreDefined) {
+  TStrings alias, help;
+  auto action = New<TBackedAction>();
+  action->GetPropertyAlias(alias);
+  action->GetPropertyHelp(help);
+  EXPECT_THAT(alias.GetText(), HasSubstr("[Backed]\r\n[Work]\r\nTask=The task\r\n"));
+  EXPECT_THAT(help.GetText(), HasSubstr("Task=What to do\r\n"));
+  EXPECT_THAT(Run("action.backed logactionproperties=true"),
+              ::testing::AllOf(HasSubstr("\nBackingClass = Worker\n"), ::testing::Not(HasSubstr("Assembly = "))));
 }
 
 TEST_F(DotNetBacked, DescribesItselfByItsTemplate) {

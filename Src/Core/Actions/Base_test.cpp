@@ -3,6 +3,7 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Validation.h"
 
 namespace Brantex {
 namespace {
@@ -11,7 +12,16 @@ namespace {
 class TProbeAction : public TMwAction {
  public:
   CORVANE_CLASS(TProbeAction)
+  void Init() override {
+    TMwAction::Init();
+    RegisterDynamicProperty("Runs");
+  }
   std::string GetActionName() const override { return "Probe"; }
+  bool Validate(TMwActionValidationError& error) override {
+    if (Raise) throw EFailAction("raised");
+    if (Failures) error.AddError("Failures", "is not 0");
+    return !Failures;
+  }
   bool Execute() override {
     if (!Line.empty()) LogInfo(ExpandExpression(Line, true));
     if (Raise) throw EFailAction("raised");
@@ -27,6 +37,7 @@ const TClass& TProbeAction::Class() {
       .Published<&TProbeAction::Line>("Line")
       .Published<&TProbeAction::Secret>("Secret").Encrypted()
       .Published<&TProbeAction::Failures>("Failures").Default(0)
+      .Published<&TProbeAction::Runs>("Runs").NotStored()
       .Published<&TProbeAction::Raise>("Raise").Default(false);
   return info;
 }
@@ -122,6 +133,24 @@ TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {
   }
   EXPECT_THAT(Run("action.probe line=x\n  action.outputmonitor matchmode=mmRegex matchstring=("),
               ::testing::HasSubstr("! Output Monitor : An error occurred while monitoring output : "));
+}
+
+TEST_F(ActionBase, RegisteredPropertiesLastFromRunToRun) {
+  const std::string probe = "action.probe id={11111111-2222-3333-4444-555555555555} failures=2 ignorefailure=true";
+  for (int i = 1; i < 4; ++i) {
+    EXPECT_EQ(Run(probe), "> Probe\nok");
+    EXPECT_EQ(Instance->GetProject()->ProjectInfoActionRetrieveValue("{11111111-2222-3333-4444-555555555555}", "Runs"), std::to_string(i));
+    Instance->SaveProjectInfo();
+  }
+  EXPECT_THROW(New<TProbeAction>()->RegisterDynamicProperty("Nothing"), Exception);
+}
+
+TEST_F(ActionBase, OnlyEnabledActionsThatAreWrongLeaveARecord) {
+  Open("action.probe\n  action.probe raise=true\n  action.probe failures=1\n  action.probe failures=1 enabled=false\n    action.probe failures=1");
+  auto errors = Instance->GetProject()->ValidateProject(Instance);
+  ASSERT_EQ(errors->GetErrorCount(), 2);
+  EXPECT_THAT(errors->GetValidationErrors(0)->Errors, ::testing::ElementsAre("=raised"));
+  EXPECT_THAT(errors->GetValidationErrors(1)->Errors, ::testing::ElementsAre("Failures=is not 0"));
 }
 
 TEST_F(ActionBase, WithoutAProjectNothingIsEncrypted) {

@@ -1,6 +1,6 @@
 #include "Core/Actions/MultiExecAction.h"
 
-#include <unistd.h>
+#include "Platform/Process.h"
 
 namespace Brantex {
 
@@ -16,9 +16,7 @@ void TMwMultiExecAction::Loaded() {
 }
 
 void TMwMultiExecAction::SetProcessorAffinity(uint32_t value) {
-  long count = sysconf(_SC_NPROCESSORS_CONF);
-  uint32_t present = count >= 32 ? ~0u : (1u << count) - 1;
-  FProcessorAffinity = FLoading ? value : value & present;
+  FProcessorAffinity = FLoading ? value : value & uint32_t(ProcessorMask());
 }
 
 std::string TMwMultiExecAction::ExpandUserSetting(const std::string& value, const char* what) {

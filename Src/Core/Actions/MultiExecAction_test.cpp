@@ -2,6 +2,7 @@
 
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Platform/Process.h"
 
 namespace Brantex {
 namespace {
@@ -56,6 +57,15 @@ TEST_F(MultiExecAction, ItsProgramsShareOneTimeLimit) {
   EXPECT_TRUE(action->Execute());
   const unsigned left = action->TimeLeft();
   EXPECT_TRUE(left > 0 && left <= 59900) << left;
+}
+
+TEST_F(MultiExecAction, KeepsOnlyProcessorsOfThisMachineOnceItIsLoaded) {
+  auto action = New<TTwoPrograms>();
+  action->SetProcessorAffinity(~0u);
+  EXPECT_EQ(action->GetProcessorAffinity(), ~0u);  // as it was stored
+  action->Loaded();
+  action->SetProcessorAffinity(~0u);
+  EXPECT_EQ(action->GetProcessorAffinity(), uint32_t(ProcessorMask()));
 }
 
 TEST_F(MultiExecAction, SaysWhatItCannotDoWithNetworkCredentials) {

@@ -8,6 +8,12 @@
 
 namespace Brantex {
 
+// The pictures that every host has; the place of one is its image index. Action types bring their own only in an editor.
+enum class TMwImageType {
+  aiBuild, aiActionList, aiStatusRunning, aiStatusCompleted, aiStatusError, aiStatusErrorIgnored, aiStatusSkipped, aiTextNode, aiBreakPoint,
+  aiDisabledBreakPoint, aiCurrentBreakPoint, aiWarning, aiProgramOutput, aiOtherMessages, aiExecuteCondition,
+};
+
 // One kind of action that a project may hold.
 struct TMwActionTypeData {
   const TClass* ActionClass = nullptr;

@@ -1,5 +1,7 @@
 #include "Core/Packages/LoaderService.h"
 
+#include "Core/Actions/Service.h"
+#include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Packages/List.h"
 #include "Core/Utils/Path.h"
@@ -38,6 +40,17 @@ TEST_F(Packages, OneThatFailsIsReportedAndTheOthersLoad) {
   EXPECT_TRUE(context.IsSystemVariableDefined("FromTestPackage"));
   EXPECT_THAT(Errors, ElementsAre(HasSubstr("cannot be loaded"), HasSubstr("is not an action package"), cGood + " (" + cGood + ")"));
   EXPECT_THAT(Loader.GetKnownPackageDescriptions(), Contains("The good one"));
+}
+
+struct PackagedAction : Test::TProjectRunTest {};
+
+TEST_F(PackagedAction, RunsLikeOneOfTheCore) {
+  if (!ActionService().GetActionClassByName("Greet")) {
+    TPackageLoadContext context(false);
+    TCorePackageLoaderService().LoadPackage(cGood, context);
+  }
+  EXPECT_EQ(ActionService().GetPackageByTypeKey("TGreetAction"), cGood);
+  EXPECT_EQ(Run("test.greet who=%X%\ntest.greet\nvariable name=X defaultvalue=you"), "> Greet\nHello you\n> Greet\n! Who is empty\nfailed");
 }
 
 TEST_F(Packages, ANameAloneIsNeverLookedForInTheSystem) {

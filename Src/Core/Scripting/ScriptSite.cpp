@@ -37,7 +37,7 @@ class TClassDispatchWrapper : public TObject, public IDispatch {
     if (!arguments.empty()) throw EDispatchError(EDispatchError::BadParamCount);
     return WrapForScript(FClass.Create());
   }
-  TMemberKind MemberKind(int) override { return TMemberKind::Method; }
+  TMemberKind MemberKind(int) override { return TMemberKind::Link; }
 
  private:
   const TClass& FClass;

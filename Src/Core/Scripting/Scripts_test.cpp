@@ -37,7 +37,7 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
       {"JavaScript", "Action.Echo(Count + 1); count = Count + 2; Action.Echo(CVVariables.COUNT + title);", "5\n6abc\nok"},
       {"VBScript", "Action.Echo Count + 1\nCount = Count + 2\nAction.Echo CVVariables.COUNT & title", "5\n6abc\nok"},
       {"JavaScript", "function f() { return 1 }; var Count = 7; Action.Echo(f() + Count); Action.Echo(CVVars.Count);", "8\n4\nok"},
-      {"JavaScript", "var root = Action.Parent; Action.Echo(root.ChildActions(0).Description + (Action.Parent().Description == root.Description));",
+      {"JavaScript", "var root = Action.Parent, l = TStringList.Create; l.Add('x'); Action.Echo(root.ChildActions(0).Description + (Action.Parent().Description == root.Description));",
        "atrue\nok"},
       {"JavaScript", "Action.Echo(typeof nothing + typeof CVVars.nothing + typeof Date + typeof Action);",
        "undefinedundefinedfunctionobject\nok"},
@@ -117,6 +117,7 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"JavaScript", "Action.Echo(1);\nfoo.bar();",
        "1\n|JavaScript runtime error\r\nReferenceError: Can't find variable: foo|Line: 3\r\nChar : 4"},
       {"JavaScript", "Action.Echo(1);\nif (", "|JavaScript compilation error\r\nSyntaxError: Unexpected token '}'|Line: 4"},
+      {"JavaScript", "if (Count) {\n  Action.Echo(1);", "|JavaScript compilation error\r\nSyntaxError: Unexpected end of script|Line: 4"},
       {"JavaScript", "helper({});",
        "|JavaScript runtime error\r\nTypeError: undefined is not an object (evaluating 'x.y.z')|In Project Global Script, Line: 3\r\nChar "
        ": 13"},

@@ -137,10 +137,9 @@ bool IsFileSameExceptExt(std::string_view file1, std::string_view file2) {
 
 std::string GetFileCRC(std::string_view fileName, const std::function<bool()>& isStopped) {
   uint32_t crc = 0xFFFFFFFF;
-  const auto add = [&](std::string_view block) {
+  ReadBlocks(TPathUtils::Native(fileName), isStopped, [&](std::string_view block) {
     for (char c : block) crc = kCrcTable[(crc ^ static_cast<unsigned char>(c)) & 0xFF] ^ crc >> 8;
-  };
-  ReadBlocks(TPathUtils::Native(fileName), add, isStopped);
+  });
   return Format("$%.8x", {unsigned(~crc)});
 }
 

@@ -41,7 +41,7 @@ std::string THash::GetHashString(std::string_view text, TFileHashAlgorithm algor
 
 std::string THash::GetHashStringFromFile(std::string_view fileName, TFileHashAlgorithm algorithm, const std::function<bool()>& isStopped) {
   TDigest digest(algorithm);
-  ReadBlocks(TPathUtils::Native(fileName), [&](std::string_view block) { digest.Add(block.data(), block.size()); }, isStopped);
+  ReadBlocks(TPathUtils::Native(fileName), isStopped, [&](std::string_view block) { digest.Add(block.data(), block.size()); });
   return digest.Finish();
 }
 

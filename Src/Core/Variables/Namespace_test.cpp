@@ -194,6 +194,8 @@ TEST(TargetParamValues, AreFoundExactlyAndShared) {
   other->GetParameterValueItem(1)->Value = "3";
   EXPECT_EQ(list->GetParameterValueItem(1)->Value, "3");
   EXPECT_EQ(other->GetCount(), 2);
+  other->AddChildObject(list);
+  EXPECT_EQ(other->GetCount(), 4);
 }
 
 }  // namespace

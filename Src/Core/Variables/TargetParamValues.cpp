@@ -16,7 +16,9 @@ void TTargetParamValueList::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TTargetParamValueList::AddChildObject(const TSerializable& child) {
-  if (auto item = Supports<TTargetParamValue>(child)) Add(item);
+  if (auto item = Supports<TTargetParamValue>(child)) return Add(item);
+  // A dependency is written with its values as children, but a file may have them in a list there, as calls do.
+  if (auto list = Supports<TTargetParamValueList>(child)) FList.insert(FList.end(), list->FList.begin(), list->FList.end());
 }
 
 void TTargetParamValueList::AddParamValue(const std::string& name, const std::string& value) {

@@ -84,6 +84,18 @@ std::vector<TEntry> ReadFolder(const std::string& folder) {
   return entries;
 }
 
+// Whether a link in a folder leads to this one or to one above it.
+bool LeadsUp(const std::string& link, const std::string& folder) {
+  const auto target = Info(link);
+  std::optional<struct stat> below;
+  for (std::string path = folder + ".";; path += "/..") {
+    const auto above = Info(path);
+    if (!target || !above || (below && IdentityOf(*below) == IdentityOf(*above))) return false;
+    if (IdentityOf(*target) == IdentityOf(*above)) return true;
+    below = above;
+  }
+}
+
 using TVisit = std::function<bool(const std::string& folder)>;
 
 void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& way, const TVisit& visit, bool& goesOn) {
@@ -100,7 +112,8 @@ void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& 
     return walk.Unreadable(e);
   }
   std::erase_if(below, [&](const TEntry& entry) {
-    return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)) || (walk.Skip && walk.Skip(entry));
+    return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)) || (entry.IsLink && LeadsUp(entry.Path, folder)) ||
+           (walk.Skip && walk.Skip(entry));
   });
   goesOn = visit(folder);
   way.push_back(IdentityOf(*info));
@@ -318,7 +331,7 @@ void SetReadOnly(const std::string& path, bool value) {
 
 int64_t SizeOf(const std::string& path) {
   auto info = Info(path);
-  return info ? info->st_size : 0;
+  return info && !S_ISDIR(info->st_mode) ? info->st_size : 0;
 }
 
 TDateTime LastWriteTime(const std::string& path) {
@@ -342,7 +355,7 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   try {
     file = OpenSource(source, info);
   } catch (const EOSError&) {
-    if (!LeadsNowhere(source)) throw;
+    if (!LeadsNowhere(source) && !(IsLink(source) && IsFolder(source))) throw;
     return CopyLink(source, target, transfer.Replace);
   }
   const int from = file.Get();

@@ -51,7 +51,7 @@ bool IsLink(const std::string& path);
 bool IsReadOnly(const std::string& path);
 bool IsSame(const std::string& path1, const std::string& path2);  // both exist and are one
 void SetReadOnly(const std::string& path, bool value);            // a link itself has no such mark: nothing happens
-int64_t SizeOf(const std::string& path);                          // 0 when there is nothing
+int64_t SizeOf(const std::string& path);                          // 0 for a folder and when there is nothing
 TDateTime LastWriteTime(const std::string& path);                 // of a link itself when it leads nowhere
 void SetLastWriteTime(const std::string& path, TDateTime value);
 
@@ -63,7 +63,7 @@ struct TTransfer {
   bool WriteThrough = false;  // the new content is on the disk before the call returns
 };
 // The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until
-// then and after a failure the old file is as it was. A link that leads nowhere is copied as a link.
+// then and after a failure the old file is as it was. A link to a folder or to nothing is copied as a link.
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer);
 TFileHandle OpenSource(const std::string& path);  // only of a file with a content
 // Writes what is left of one open file to where another one stands; the number of bytes.

@@ -73,10 +73,11 @@ TEST_F(TFileOpsTest, WalksEnterLinksUnlessTheyLeadBackUp) {
   WriteAll("top/sub/deep/x", "");
   WriteAll("other/x", "");
   std::filesystem::create_directory_symlink("..", "top/sub/up");
+  std::filesystem::create_directory_symlink("../..", "top/sub/deep/far up");
   std::filesystem::create_directory_symlink("../other", "top/away");
-  auto walk = [](const TWalk& walk) {
+  auto walk = [](const TWalk& walk, const char* top = "top/") {
     std::string folders;
-    ForEachFolder("top/", walk, [&](const std::string& folder) {
+    ForEachFolder(top, walk, [&](const std::string& folder) {
       folders += folder + " ";
       std::filesystem::create_directories(folder + "made");  // what a visit makes is not walked
       return folder != "top/sub/";
@@ -86,6 +87,7 @@ TEST_F(TFileOpsTest, WalksEnterLinksUnlessTheyLeadBackUp) {
   EXPECT_EQ(walk({.Recurse = true, .Except = "other"}), "top/ top/sub/ ");
   EXPECT_EQ(walk({.Recurse = true, .Except = "top/sub"}), "top/ top/away/ top/made/ ");
   EXPECT_EQ(walk({}), "top/ ");
+  EXPECT_EQ(walk({.Recurse = true}, "top/sub/deep/"), "top/sub/deep/ ");
 }
 
 TEST_F(TFileOpsTest, ACopyThatFailsOrIsStoppedLeavesTheOldFile) {

@@ -158,6 +158,20 @@ JSValueRef TJavaScriptRuntime::Execute(const std::string& text) {
   return result;
 }
 
+// A brace that one unit leaves open is missed only at the end of the last one: each must be whole by itself.
+JSValueRef TJavaScriptRuntime::ExecuteJoined(const std::string& text, const std::vector<TScriptUnit>& units) {
+  try {
+    return Execute(text);
+  } catch (const EScriptError& e) {
+    if (e.Number != ScriptErrors::SyntaxError) throw;
+    for (const TScriptUnit& unit : units) {
+      FPlaces = {{1, unit.Name}};
+      Check(unit.Text);
+    }
+    throw;
+  }
+}
+
 TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const std::string& procedure, std::vector<TVariant>& arguments) {
   // Inside a function, whatever the units declare goes with the run. The first line is the header of a procedure, so that no column is off.
   std::string text = "(function () {";
@@ -170,7 +184,7 @@ TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const st
   }
   text += "return " + procedure + "; })()";
   UseWorld(text);
-  JSObjectRef function = JSValueToObject(FContext, Execute(text), nullptr);
+  JSObjectRef function = JSValueToObject(FContext, ExecuteJoined(text, units), nullptr);
   std::vector<JSValueRef> values;
   for (const TVariant& argument : arguments) values.push_back(ToJS(argument));
   JSValueRef exception = nullptr;
@@ -189,6 +203,10 @@ TVariant TJavaScriptRuntime::Evaluate(const std::string& expression) {
 void TJavaScriptRuntime::CheckSyntax(const std::string& text) {
   FPlaces.clear();
   UseWorld({});
+  Check(text);
+}
+
+void TJavaScriptRuntime::Check(const std::string& text) {
   JSValueRef exception = nullptr;
   if (!JSCheckScriptSyntax(FContext, TJSText(text), nullptr, 1, &exception)) Raise(exception);
 }

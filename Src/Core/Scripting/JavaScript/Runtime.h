@@ -60,6 +60,8 @@ class TJavaScriptRuntime : public IScriptRuntime {
   void UseWorld(const std::string& text);
   void TidyWorld();
   JSValueRef Execute(const std::string& text);
+  JSValueRef ExecuteJoined(const std::string& text, const std::vector<TScriptUnit>& units);
+  void Check(const std::string& text);  // raises the first syntax error
   bool IsOwnName(JSObjectRef global, JSStringRef name);
   JSValueRef Helper(const char* name);      // of the part that is written in JavaScript
   JSValueRef Items(JSValueRef collection);  // as an array

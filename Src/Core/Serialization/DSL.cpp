@@ -11,9 +11,6 @@ namespace {
 
 constexpr std::string_view kSpecial = "\"+=>";
 
-// A tree deeper than this would end the thread's stack, here or where the project is used.
-constexpr int kMaxDepth = 1000;
-
 enum class TDSLTokenKind {
   Project, Equals, Text, QuotedText, Begin, BeginScript, End, EndScript, WhiteSpace, LineEnd, GreaterThan, Plus, EndOfText,
 };
@@ -118,7 +115,7 @@ class TDSLParser {
 bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& root) {
   Skip(true, true);
   if (FToken.Kind != TDSLTokenKind::Begin) return Error("Expected begin");
-  if (++FDepth > kMaxDepth) throw Exception("The objects of the project are nested too deeply.");
+  CheckNesting(++FDepth);
   Advance();
   bool result = true;
   while (result && FToken.Kind != TDSLTokenKind::EndOfText) {

@@ -26,6 +26,13 @@ std::string LinkTarget(const std::string& path) {
   return target.string();
 }
 
+// Never waits for somebody at the other end of a pipe.
+int OpenAtOnce(const std::string& path, int flags) {
+  const int file = open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK);
+  if (file >= 0) fcntl(file, F_SETFL, flags);
+  return file;
+}
+
 bool WriteAll(int file, std::string_view bytes) {
   while (!bytes.empty()) {
     ssize_t written = write(file, bytes.data(), bytes.size());
@@ -50,7 +57,7 @@ int OpenTemporary(const std::string& path, unsigned mode, std::string& name) {
 }  // namespace
 
 std::string ReadFile(const std::string& path) {
-  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  int file = OpenAtOnce(path, O_RDONLY);
   if (file < 0) Fail<EFOpenError>("Cannot open", path);
   TFinally closing([&] { close(file); });
   struct stat info {};
@@ -67,7 +74,7 @@ std::string ReadFile(const std::string& path) {
 }
 
 void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped, const std::function<void(std::string_view)>& use) {
-  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+  const int file = OpenAtOnce(path, O_RDONLY);
   if (file < 0) Fail<EFOpenError>("Cannot open", path);
   TFinally closing([&] { close(file); });
   struct stat info {};
@@ -84,7 +91,7 @@ TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool 
   struct stat old {};
   bool exists = stat(FTarget.c_str(), &old) == 0;
   if (exists && !S_ISREG(old.st_mode)) {
-    FFile = open(FTarget.c_str(), O_WRONLY | O_CLOEXEC);
+    FFile = OpenAtOnce(FTarget, O_WRONLY);
     if (FFile < 0) Fail<EFCreateError>("Cannot create", path);
     return;
   }

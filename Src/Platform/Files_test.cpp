@@ -2,6 +2,7 @@
 
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include "Platform/Encoding.h"
 
@@ -48,6 +49,14 @@ TEST(Files, FailedReplaceLeavesTheOldFile) {
   setrlimit(RLIMIT_FSIZE, &old);
   EXPECT_EQ(ReadFile(dir / "file"), "old");
   EXPECT_EQ(std::distance(fs::directory_iterator(dir.Path), {}), 2) << "a temporary file was left";
+}
+
+TEST(Files, NobodyIsWaitedForAtAPipe) {
+  TTempDir dir;
+  ASSERT_EQ(mkfifo((dir / "pipe").c_str(), 0600), 0);
+  EXPECT_EQ(ReadFile(dir / "pipe"), "");
+  EXPECT_THROW(ReplaceFile(dir / "pipe", "x"), EFCreateError);
+  EXPECT_TRUE(fs::is_fifo(dir / "pipe"));
 }
 
 TEST(Encoding, TellsWhatAFileIsWrittenIn) {

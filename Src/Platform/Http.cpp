@@ -254,8 +254,9 @@ class TExchange {
   }
 
   void TellOfRedirect(std::string_view target) const {
-    long status = Get<long>(CURLINFO_RESPONSE_CODE);
-    if (FCall.OnRedirect && status >= 300 && status < 400) FCall.OnRedirect(int(Get<long>(CURLINFO_REDIRECT_COUNT)) + 1, std::string(target));
+    bool redirects = Get<long>(CURLINFO_RESPONSE_CODE) / 100 == 3;
+    int count = int(Get<long>(CURLINFO_REDIRECT_COUNT)) + 1;
+    if (FCall.OnRedirect && redirects) FCall.OnRedirect(count, std::string(target));
   }
 
   static size_t OnHeader(char* data, size_t, size_t size, void* self) {

@@ -38,6 +38,9 @@ TEST_F(TFileActionsTest, FilesAreMadeReadOnlyAndWritableAgain) {
               EndsWith("\nok"));
   EXPECT_EQ(Tree("dir"), "a.txt=a! b \n.txt=bb sub/ sub/c.txt=ccc!");
 
+  LogWithFileSet("tsetfileattributesaction filesetname=Set usefileset=true readonly=asSet", {"dir/sub", "dir/b \n.txt"});
+  EXPECT_EQ(Tree("dir"), "a.txt=a! b \n.txt=bb! sub/ sub/c.txt=ccc!");
+
   EXPECT_EQ(Log("tsetfileattributesaction filespec=dir/a.txt"), "! No attributes were specified to change.\nfailed");
   EXPECT_EQ(Log("tsetfileattributesaction filespec=dir/sub readonly=asSet"),
             "File spec: dir/sub\n! No files were found matching the file spec.\nfailed");

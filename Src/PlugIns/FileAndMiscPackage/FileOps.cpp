@@ -18,8 +18,8 @@ namespace {
 [[noreturn]] void Fail(int code = errno) { throw EOSError(code); }
 [[noreturn]] void FailWithoutContent() { throw EOSError("A pipe, a socket or a device is no file with a content", EINVAL); }
 
-[[noreturn]] void FailToRead(const std::string& folder) {
-  throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(errno), errno);
+[[noreturn]] void FailToRead(const std::string& folder, int code = errno) {
+  throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(code), code);
 }
 
 using TIdentity = std::pair<dev_t, ino_t>;
@@ -99,13 +99,16 @@ bool LeadsUp(const std::string& link, const std::string& folder) {
 using TVisit = std::function<bool(const std::string& folder)>;
 
 void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& way, const TVisit& visit, bool& goesOn) {
-  auto info = Info(folder);
+  const auto info = Info(folder);
+  const int error = errno;
   if (!info && way.empty()) goesOn = visit(folder);
-  if (!info || std::find(way.begin(), way.end(), IdentityOf(*info)) != way.end()) return;
+  if (!info && (way.empty() || error == ENOENT)) return;
+  if (info && std::find(way.begin(), way.end(), IdentityOf(*info)) != way.end()) return;
   if (!walk.Except.empty() && !way.empty() && IsSame(folder, walk.Except)) return;
   // Listed before the visit, which may make folders here.
   std::vector<TEntry> below;
   try {
+    if (!info) FailToRead(folder, error);
     if (walk.Recurse) below = ReadFolder(folder);
   } catch (const EOSError& e) {
     if (!walk.Unreadable || way.empty()) throw;
@@ -194,7 +197,7 @@ class TContentCopy {
 };
 
 void CopyLink(const std::string& source, const std::string& target, bool replace) {
-  const std::string temporary = target + "." + std::to_string(getpid()) + ".tmp";
+  const std::string temporary = FolderOf(target) + ".corvane-" + std::to_string(gettid()) + ".tmp";
   std::error_code error;
   fs::copy_symlink(source, temporary, error);
   if (error) Fail(error.value());
@@ -324,7 +327,7 @@ bool IsSame(const std::string& path1, const std::string& path2) {
 void SetReadOnly(const std::string& path, bool value) {
   auto info = LinkInfo(path);
   if (!info) Fail();
-  if (S_ISLNK(info->st_mode) || IsMarkedReadOnly(*info) == value) return;
+  if (S_ISLNK(info->st_mode) || (S_ISDIR(info->st_mode) && value) || IsMarkedReadOnly(*info) == value) return;
   mode_t mode = info->st_mode & 07777;
   if (chmod(path.c_str(), value ? mode & ~0222u : mode | S_IWUSR) != 0) Fail();
 }

@@ -50,9 +50,10 @@ bool IsFile(const std::string& path);  // anything else that a path leads to
 bool IsLink(const std::string& path);
 bool IsReadOnly(const std::string& path);
 bool IsSame(const std::string& path1, const std::string& path2);  // both exist and are one
-void SetReadOnly(const std::string& path, bool value);            // a link itself has no such mark: nothing happens
-int64_t SizeOf(const std::string& path);                          // 0 for a folder and when there is nothing
-TDateTime LastWriteTime(const std::string& path);                 // of a link itself when it leads nowhere
+// Does nothing to a link, which has no such mark, and makes no folder read-only: it would take no files any more.
+void SetReadOnly(const std::string& path, bool value);
+int64_t SizeOf(const std::string& path);           // 0 for a folder and when there is nothing
+TDateTime LastWriteTime(const std::string& path);  // of a link itself when it leads nowhere
 void SetLastWriteTime(const std::string& path, TDateTime value);
 
 // How a copy or a move deals with a file in its way, and whom it tells.

@@ -52,13 +52,15 @@ TEST_F(TFileOpsTest, SearchesFollowOneRuleForAllActions) {
 
 TEST_F(TFileOpsTest, AFolderThatIsClosedToTheUserIsNotTakenForEmpty) {
   WriteAll("closed/x", "");
+  WriteAll("only names/sub/x", "");
   chmod(".", 0755);
+  chmod("only names", 0444);
   chmod("closed", 0);
   const bool isRoot = geteuid() == 0;
   if (isRoot) seteuid(65534);  // root may look everywhere
   TFinally restoring([&] {
     if (isRoot) seteuid(0);
-    chmod("closed", 0700);
+    for (const char* folder : {"closed", "only names"}) chmod(folder, 0700);
   });
   std::string warning;
   const TWalk walk{.Recurse = true, .Unreadable = [&](const EOSError& e) { warning = e.what(); }};
@@ -67,6 +69,8 @@ TEST_F(TFileOpsTest, AFolderThatIsClosedToTheUserIsNotTakenForEmpty) {
   EXPECT_EQ(ErrorOf([] { Find("closed/x", Everything); }), error);
   EXPECT_EQ(ErrorOf([&] { ForEachFolder("closed/", walk, [](auto&) { return true; }); }), error);
   EXPECT_EQ(warning, "");
+  ForEachFolder("only names/", walk, [](auto&) { return true; });
+  EXPECT_EQ(warning, "Cannot read folder only names/sub/: Permission denied");
 }
 
 TEST_F(TFileOpsTest, WalksEnterLinksUnlessTheyLeadBackUp) {

@@ -87,6 +87,23 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
   }
 }
 
+// A folder for temporary files that nobody else may look into.
+static std::string MakePrivateFolder(const std::string& path) {
+  std::string name = (std::filesystem::temp_directory_path() / "corvane-XXXXXX").string();
+  if (!mkdtemp(name.data())) Fail<EFCreateError>("Cannot create", path);
+  return name;
+}
+
+static void CopyBytes(const std::string& from, const std::string& to, int flags) {
+  const int file = open(to.c_str(), O_WRONLY | O_CLOEXEC | flags, 0600);
+  if (file < 0) Fail<EFCreateError>("Cannot write", to);
+  TFinally closing([&] { close(file); });
+  ReadBlocks(from, {}, [&](std::string_view block) {
+    if (!WriteAll(file, block)) Fail<EFCreateError>("Cannot write", to);
+  });
+  if (fdatasync(file) != 0) Fail<EFCreateError>("Cannot write", to);
+}
+
 TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo) : FPath(path), FTarget(LinkTarget(path)) {
   struct stat old {};
   bool exists = stat(FTarget.c_str(), &old) == 0;
@@ -97,7 +114,14 @@ TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool 
   }
   const bool mayWrite = !exists || access(FTarget.c_str(), W_OK) == 0 || (readOnlyToo && old.st_uid == geteuid());
   if (!mayWrite) Fail<EFCreateError>("Cannot create", path);  // a rename would not ask
-  FFile = OpenTemporary(FTarget, exists ? 0600 : mode, FTemporary);
+  try {
+    FFile = OpenTemporary(FTarget, exists ? 0600 : mode, FTemporary);
+  } catch (const EFCreateError& e) {
+    if (!exists || (e.Code != EACCES && e.Code != EROFS)) throw;
+    FPrivateFolder = MakePrivateFolder(path);
+    FFile = OpenTemporary(FPrivateFolder + "/", 0600, FTemporary);
+    return;
+  }
   if (!exists) return;
   [[maybe_unused]] int kept = fchown(FFile, old.st_uid, old.st_gid);  // only the administrator may; before fchmod, which it would undo
   fchmod(FFile, old.st_mode & 07777);
@@ -106,6 +130,7 @@ TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool 
 TFileReplacement::~TFileReplacement() {
   if (FFile >= 0) close(FFile);
   if (!FTemporary.empty()) unlink(FTemporary.c_str());
+  if (!FPrivateFolder.empty()) rmdir(FPrivateFolder.c_str());
 }
 
 void TFileReplacement::Write(std::string_view bytes) {
@@ -115,12 +140,31 @@ void TFileReplacement::Write(std::string_view bytes) {
 void TFileReplacement::Finish(bool replace) {
   if (close(std::exchange(FFile, -1)) != 0) Fail<EFCreateError>("Cannot write", FPath);
   if (FTemporary.empty()) return;
+  if (!FPrivateFolder.empty()) return replace ? WriteOver() : Fail<EFCreateError>("Cannot write", FPath, EEXIST);
   try {
     RenameFile(FTemporary, FTarget, replace);
   } catch (const EOSError& e) {
+    if (e.Code == EBUSY && replace) return WriteOver();
     Fail<EFCreateError>("Cannot write", FPath, e.Code);
   }
   FTemporary.clear();
+}
+
+void TFileReplacement::WriteOver() {
+  const std::string old = FTemporary + ".old";
+  CopyBytes(FTarget, old, O_CREAT | O_EXCL);
+  try {
+    CopyBytes(FTemporary, FTarget, O_TRUNC);
+  } catch (const EOSError& e) {
+    try {
+      CopyBytes(old, FTarget, O_TRUNC);
+    } catch (const EOSError&) {
+      throw EFCreateError("Cannot write file \"" + FPath + "\". Its old content is kept in \"" + old + '"', e.Code);
+    }
+    unlink(old.c_str());
+    throw;
+  }
+  unlink(old.c_str());
 }
 
 void RenameFile(const std::string& from, const std::string& to, bool replace) {

@@ -136,6 +136,7 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"JavaScript", "Action.Sleep('x')", "|JavaScript runtime error\r\nType mismatch|Line: 2\r\nChar : 13"},
       {"VBScript", "Action.Echo 1\nx = 1 / 0", "1\n|VBScript runtime error\r\nDivision by zero|Line: 3\r\nChar : 1"},
       {"VBScript", "Action.Sleep \"x\"", "|VBScript runtime error\r\nType mismatch: 'Sleep'|Line: 2\r\nChar : 1"},
+      {"VBScript", "x = CVVars.GetVariable(\"none\")", "|VBScript runtime error\r\nVariable none is not defined|Line: 2\r\nChar : 1"},
       {"VBScript", "x = Helper(\"x\")",
        "|VBScript runtime error\r\nType mismatch: '[string: \"x\"]'|In Project Global Script, Line: 2\r\nChar : 1"},
       {"Python", "print(1)\n\nfoo.bar()", "1\n|Python runtime error\r\nNameError: name 'foo' is not defined|Line: 3"},

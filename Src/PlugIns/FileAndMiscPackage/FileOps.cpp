@@ -271,7 +271,8 @@ std::string NameOf(std::string_view path) { return std::string(path.substr(path.
 
 std::vector<TEntry> Find(const std::string& spec, TIncluded included) {
   const std::string folder = FolderOf(spec), mask = NameOf(spec);
-  if (!HasWildcards(mask)) return FindByName(spec, included);
+  const bool isName = mask.find('*') == mask.npos && (mask.find('?') == mask.npos || Exists(spec));
+  if (isName) return FindByName(spec, included);
   std::vector<TEntry> found = ReadFolder(folder);
   const TWildcard wanted(mask);
   std::erase_if(found, [&](const TEntry& entry) { return !wanted.Matches(entry.Name) || !IsIncluded(entry, included); });

@@ -25,7 +25,8 @@ struct TEntry {
 enum TIncluded { OnlyFiles = 0, Hidden = 1, Folders = 2, Everything = 3 };
 
 // The entries that match a path whose last part may hold "*" and "?", by name. Wildcards compare without case and "*.*" means every name; a
-// name without any must be exactly the entry's. Nothing is found in a folder that doesn't exist; one that can't be looked into raises.
+// name without any must be exactly the entry's. A "?" is no wildcard where an entry has exactly this name: a song called "Why?" must not
+// take "Why!" with it. Nothing is found in a folder that doesn't exist; one that can't be looked into raises.
 std::vector<TEntry> Find(const std::string& spec, TIncluded included);
 std::vector<TEntry> FindByName(const std::string& path, TIncluded included);  // one or none: "*" and "?" are parts of the name
 bool HasWildcards(std::string_view spec);

@@ -32,11 +32,13 @@ struct TFileOpsTest : TFilePackageTest {
 };
 
 TEST_F(TFileOpsTest, SearchesFollowOneRuleForAllActions) {
-  for (const char* name : {"a.txt", "B.TXT", ".h.txt", "no", "x[1].txt", "größe.c", "sub/x", ".git/x"}) WriteAll(name, "");
+  for (const char* name : {"a.txt", "B.TXT", ".h.txt", "no", "x[1].txt", "größe.c", "sub/x", ".git/x", "songs/Why?", "songs/Why!"}) {
+    WriteAll(name, "");
+  }
   const std::tuple<const char*, TIncluded, const char*> cases[] = {
       {"*.txt", OnlyFiles, "B.TXT a.txt x[1].txt "},
-      {"*.*", Everything, ".git/ .h.txt B.TXT a.txt größe.c no sub/ x[1].txt "},
-      {"*", Folders, "B.TXT a.txt größe.c no sub/ x[1].txt "},
+      {"*.*", Everything, ".git/ .h.txt B.TXT a.txt größe.c no songs/ sub/ x[1].txt "},
+      {"*", Folders, "B.TXT a.txt größe.c no songs/ sub/ x[1].txt "},
       {"./gr??e.?", OnlyFiles, "größe.c "},
       {"GRÖSSE.*", OnlyFiles, ""},
       {"GRÖßE.*", OnlyFiles, "größe.c "},
@@ -45,6 +47,8 @@ TEST_F(TFileOpsTest, SearchesFollowOneRuleForAllActions) {
       {"sub", Everything, "sub/ "},
       {"sub", OnlyFiles, ""},
       {"missing/*", Everything, ""},
+      {"songs/Why?", OnlyFiles, "Why? "},
+      {"songs/Wh??", OnlyFiles, "Why! Why? "},
       {"sub/", Everything, ""},
   };
   for (const auto& [spec, included, expected] : cases) EXPECT_EQ(Names(spec, included), expected) << spec;

@@ -266,6 +266,7 @@ TFileHandle OpenSource(const std::string& path, struct stat& info) {
 // ---- Looking ---------------------------------------------------------------------------------------------------------------------------
 
 bool HasWildcards(std::string_view spec) { return spec.find_first_of("*?") != spec.npos; }
+std::string Trim(const std::string& spec) { return Exists(spec) ? spec : std::string(Text::Trim(spec)); }
 std::string FolderOf(std::string_view path) { return std::string(path.substr(0, path.rfind('/') + 1)); }
 std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
 

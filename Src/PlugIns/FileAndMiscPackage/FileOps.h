@@ -30,6 +30,7 @@ enum TIncluded { OnlyFiles = 0, Hidden = 1, Folders = 2, Everything = 3 };
 std::vector<TEntry> Find(const std::string& spec, TIncluded included);
 std::vector<TEntry> FindByName(const std::string& path, TIncluded included);  // one or none: "*" and "?" are parts of the name
 bool HasWildcards(std::string_view spec);
+std::string Trim(const std::string& spec);    // without outer blanks, unless they belong to the name of an entry
 std::string FolderOf(std::string_view path);  // with its last separator; empty when there is none
 std::string NameOf(std::string_view path);
 

@@ -26,7 +26,7 @@ bool TCustomCopyFilesAction::Execute() {
   std::string source, target;
   if (!TryExpandPath(*this, "Source File Spec", FFileSpec, source) || !TryExpandPath(*this, "Target File Spec", Target, target))
     return false;
-  source = Text::Trim(source);
+  source = FileOps::Trim(source);
   target = Text::Trim(target);
   LogInfo(VerbTrans() + " files: " + source + " -> " + target);
   if (LogFilesAffected) StartMessageGroup("Files " + VerbPast(), TMessageGroupType::gtMessages);

@@ -18,7 +18,7 @@
 
   <xsl:variable name="failed" select="//action[@status='6']"/>
   <!-- Exported by an action of the run itself: how it ends is still open, although the log says that it went well. -->
-  <xsl:variable name="running" select="/mw6log/@result='1' and //action[@status='3']"/>
+  <xsl:variable name="running" select="/mw6log/@result='1' and (//action[@status='3'] or /mw6log/actionlist[@result='0'])"/>
 
   <xsl:template match="/mw6log">
     <html lang="en">

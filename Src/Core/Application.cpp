@@ -218,15 +218,17 @@ void TMwApplication::ForEachAction(const std::function<void(TMwAction&)>& call) 
   }
 }
 
-void TMwApplication::LoadSideFiles(bool attemptToUpgrade) {
-  {
-    TFileMutex mutex(FFileName);
-    FProject->LoadProjectInfo(attemptToUpgrade);
-    try {
-      FProject->LoadBreakPoints();
-    } catch (const std::exception&) {  // a run needs none
-    }
+void TMwApplication::ReadSideFiles(bool attemptToUpgrade) {
+  TFileMutex mutex(FFileName);
+  FProject->LoadProjectInfo(attemptToUpgrade);
+  try {
+    FProject->LoadBreakPoints();
+  } catch (const std::exception&) {  // a run needs none
   }
+}
+
+void TMwApplication::LoadSideFiles(bool attemptToUpgrade) {
+  ReadSideFiles(attemptToUpgrade);
   TStrings collapsed;
   FProject->ProjectInfoGetCollapsedNodeStates(collapsed);
   std::unordered_set<std::string> ids(collapsed.begin(), collapsed.end());
@@ -258,9 +260,7 @@ void TMwApplication::SaveSideFiles() {
 }
 
 void TMwApplication::LoadProjectInfo() {
-  if (!FProject || FFileName.empty()) return;
-  TFileMutex mutex(FFileName);
-  FProject->LoadProjectInfo(false);
+  if (FProject && !FFileName.empty()) ReadSideFiles(false);
 }
 
 void TMwApplication::SaveProjectInfo() {

@@ -78,6 +78,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   void MoveLog(const std::string& fileName);
   std::string GetCurrentBuildID();
   bool ExportLog(const TLogExportSettings& settings, const std::function<bool(TExportFormat, std::string& fileName, TMwLogExportOptions)>& write);
+  void ReadSideFiles(bool attemptToUpgrade);
   void LoadSideFiles(bool attemptToUpgrade);
   void SaveSideFiles();
   void ForEachAction(const std::function<void(TMwAction&)>& call);

@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <vector>
 
 #include "Platform/Threads.h"
 
@@ -23,6 +24,13 @@ std::string LinkTarget(const std::string& path) {
   std::error_code none;
   for (int i = 0; i < 40 && std::filesystem::is_symlink(target, none); ++i) target = target.parent_path() / std::filesystem::read_symlink(target, none);
   return target.string();
+}
+
+// Never waits for somebody at the other end of a pipe.
+int OpenAtOnce(const std::string& path, int flags) {
+  const int file = open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK);
+  if (file >= 0) fcntl(file, F_SETFL, flags);
+  return file;
 }
 
 bool WriteAll(int file, std::string_view bytes) {
@@ -49,7 +57,7 @@ int OpenTemporary(const std::string& path, unsigned mode, std::string& name) {
 }  // namespace
 
 std::string ReadFile(const std::string& path) {
-  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  int file = OpenAtOnce(path, O_RDONLY);
   if (file < 0) Fail<EFOpenError>("Cannot open", path);
   TFinally closing([&] { close(file); });
   struct stat info {};
@@ -65,17 +73,55 @@ std::string ReadFile(const std::string& path) {
   }
 }
 
+void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped, const std::function<void(std::string_view)>& use) {
+  const int file = OpenAtOnce(path, O_RDONLY);
+  if (file < 0) Fail<EFOpenError>("Cannot open", path);
+  TFinally closing([&] { close(file); });
+  struct stat info {};
+  if (fstat(file, &info) == 0 && S_ISFIFO(info.st_mode)) Fail<EFOpenError>("Cannot read", path, ESPIPE);
+  std::vector<char> block(1 << 18);
+  while (const ssize_t count = read(file, block.data(), block.size())) {
+    if (count < 0 && errno != EINTR) Fail<EFOpenError>("Cannot read", path);
+    if (isStopped && isStopped()) Fail<EFOpenError>("Cannot read", path, ECANCELED);
+    if (count > 0) use({block.data(), size_t(count)});
+  }
+}
+
+// A folder for temporary files that nobody else may look into.
+static std::string MakePrivateFolder(const std::string& path) {
+  std::string name = (std::filesystem::temp_directory_path() / "corvane-XXXXXX").string();
+  if (!mkdtemp(name.data())) Fail<EFCreateError>("Cannot create", path);
+  return name;
+}
+
+static void CopyBytes(const std::string& from, const std::string& to, int flags) {
+  const int file = open(to.c_str(), O_WRONLY | O_CLOEXEC | flags, 0600);
+  if (file < 0) Fail<EFCreateError>("Cannot write", to);
+  TFinally closing([&] { close(file); });
+  ReadBlocks(from, {}, [&](std::string_view block) {
+    if (!WriteAll(file, block)) Fail<EFCreateError>("Cannot write", to);
+  });
+  if (fdatasync(file) != 0) Fail<EFCreateError>("Cannot write", to);
+}
+
 TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo) : FPath(path), FTarget(LinkTarget(path)) {
   struct stat old {};
   bool exists = stat(FTarget.c_str(), &old) == 0;
   if (exists && !S_ISREG(old.st_mode)) {
-    FFile = open(FTarget.c_str(), O_WRONLY | O_CLOEXEC);
+    FFile = OpenAtOnce(FTarget, O_WRONLY);
     if (FFile < 0) Fail<EFCreateError>("Cannot create", path);
     return;
   }
   const bool mayWrite = !exists || access(FTarget.c_str(), W_OK) == 0 || (readOnlyToo && old.st_uid == geteuid());
   if (!mayWrite) Fail<EFCreateError>("Cannot create", path);  // a rename would not ask
-  FFile = OpenTemporary(FTarget, exists ? 0600 : mode, FTemporary);
+  try {
+    FFile = OpenTemporary(FTarget, exists ? 0600 : mode, FTemporary);
+  } catch (const EFCreateError& e) {
+    if (!exists || (e.Code != EACCES && e.Code != EROFS)) throw;
+    FPrivateFolder = MakePrivateFolder(path);
+    FFile = OpenTemporary(FPrivateFolder + "/", 0600, FTemporary);
+    return;
+  }
   if (!exists) return;
   [[maybe_unused]] int kept = fchown(FFile, old.st_uid, old.st_gid);  // only the administrator may; before fchmod, which it would undo
   fchmod(FFile, old.st_mode & 07777);
@@ -84,6 +130,7 @@ TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool 
 TFileReplacement::~TFileReplacement() {
   if (FFile >= 0) close(FFile);
   if (!FTemporary.empty()) unlink(FTemporary.c_str());
+  if (!FPrivateFolder.empty()) rmdir(FPrivateFolder.c_str());
 }
 
 void TFileReplacement::Write(std::string_view bytes) {
@@ -93,12 +140,31 @@ void TFileReplacement::Write(std::string_view bytes) {
 void TFileReplacement::Finish(bool replace) {
   if (close(std::exchange(FFile, -1)) != 0) Fail<EFCreateError>("Cannot write", FPath);
   if (FTemporary.empty()) return;
+  if (!FPrivateFolder.empty()) return replace ? WriteOver() : Fail<EFCreateError>("Cannot write", FPath, EEXIST);
   try {
     RenameFile(FTemporary, FTarget, replace);
   } catch (const EOSError& e) {
+    if (e.Code == EBUSY && replace) return WriteOver();
     Fail<EFCreateError>("Cannot write", FPath, e.Code);
   }
   FTemporary.clear();
+}
+
+void TFileReplacement::WriteOver() {
+  const std::string old = FTemporary + ".old";
+  CopyBytes(FTarget, old, O_CREAT | O_EXCL);
+  try {
+    CopyBytes(FTemporary, FTarget, O_TRUNC);
+  } catch (const EOSError& e) {
+    try {
+      CopyBytes(old, FTarget, O_TRUNC);
+    } catch (const EOSError&) {
+      throw EFCreateError("Cannot write file \"" + FPath + "\". Its old content is kept in \"" + old + '"', e.Code);
+    }
+    unlink(old.c_str());
+    throw;
+  }
+  unlink(old.c_str());
 }
 
 void RenameFile(const std::string& from, const std::string& to, bool replace) {

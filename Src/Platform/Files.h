@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -12,8 +13,13 @@ struct EFCreateError : EOSError { using EOSError::EOSError; };  // a file that c
 
 std::string ReadFile(const std::string& path);  // raises EFOpenError
 
+// Hands the content of a file on, block by block, for what needn't hold all of it. Raises EFOpenError, also when `isStopped` says so and for a
+// pipe, which might never send anything.
+void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped, const std::function<void(std::string_view)>& use);
+
 // Puts the bytes in the place of the file's content: written beside it first, then renamed over it, so that a reader, a crash or a failure finds
-// either the old content or the new one. An existing file keeps its mode and owner, a symbolic link stays and its target is replaced. `mode` (less
+// either the old content or the new one. Where no other file can take the name (the user may write the file but not its folder, or the file is
+// mounted there), the old one is written over, and gets its content back when that fails. An existing file keeps its mode and owner, a symbolic link stays and its target is replaced. `mode` (less
 // the process's mask) is for a file that is new: 0600 for one that holds secrets. Raises EFCreateError.
 void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode = 0666);
 
@@ -29,7 +35,10 @@ class TFileReplacement {
   void Finish(bool replace = true);     // without `replace` it fails when a new file's name was taken meanwhile
 
  private:
+  void WriteOver();
+
   std::string FPath, FTarget, FTemporary;  // FTemporary is empty for a device or a pipe, which has no old content to keep
+  std::string FPrivateFolder;              // of the temporary file, when the target's folder takes none
   int FFile = -1;
 };
 

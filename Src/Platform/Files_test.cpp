@@ -2,8 +2,11 @@
 
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "Platform/Encoding.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
@@ -48,6 +51,42 @@ TEST(Files, FailedReplaceLeavesTheOldFile) {
   setrlimit(RLIMIT_FSIZE, &old);
   EXPECT_EQ(ReadFile(dir / "file"), "old");
   EXPECT_EQ(std::distance(fs::directory_iterator(dir.Path), {}), 2) << "a temporary file was left";
+}
+
+TEST(Files, AFileInAFolderThatTakesNoneIsWrittenOver) {
+  TTempDir dir;
+  WriteAll(dir / "folder/file", "old");
+  fs::permissions(dir / "folder/file", fs::perms(0666));
+  fs::permissions(dir / "folder", fs::perms(0555));
+  fs::permissions(dir.Path, fs::perms(0755));
+  const bool isRoot = geteuid() == 0;
+  if (isRoot) seteuid(65534);  // root may write everywhere
+  TFinally restoring([&] {
+    if (isRoot) seteuid(0);
+    fs::permissions(dir / "folder", fs::perms(0755));
+  });
+  ReplaceFile(dir / "folder/file", "new");
+  EXPECT_EQ(ReadFile(dir / "folder/file"), "new");
+  EXPECT_THROW(ReplaceFile(dir / "folder/other", "x"), EFCreateError);
+
+  TFileReplacement big(dir / "folder/file");
+  big.Write(std::string(5000, 'x'));
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit old{}, small{};
+  getrlimit(RLIMIT_FSIZE, &old);
+  small = old, small.rlim_cur = 1000;
+  setrlimit(RLIMIT_FSIZE, &small);
+  EXPECT_THROW(big.Finish(), EFCreateError);
+  setrlimit(RLIMIT_FSIZE, &old);
+  EXPECT_EQ(ReadFile(dir / "folder/file"), "new");
+}
+
+TEST(Files, NobodyIsWaitedForAtAPipe) {
+  TTempDir dir;
+  ASSERT_EQ(mkfifo((dir / "pipe").c_str(), 0600), 0);
+  EXPECT_EQ(ReadFile(dir / "pipe"), "");
+  EXPECT_THROW(ReplaceFile(dir / "pipe", "x"), EFCreateError);
+  EXPECT_TRUE(fs::is_fifo(dir / "pipe"));
 }
 
 TEST(Encoding, TellsWhatAFileIsWrittenIn) {

@@ -123,10 +123,11 @@ class TExchange {
     if (const CURLMsg* done = curl_multi_info_read(multi, &left)) FResult = done->data.result;
   }
 
-  // The status that refused the login, 0 when none did.
+  // The status that refused the login, 0 when none did. A transfer that broke off between the questions of a login was not refused.
   int LoginRefused() const {
     long status = Get<long>(CURLINFO_RESPONSE_CODE);
-    return IsRefusal(status) ? int(status) : Get<long>(CURLINFO_HTTP_CONNECTCODE) == 407 ? 407 : 0;
+    if (FResult == CURLE_OK && IsRefusal(status)) return int(status);
+    return FResult == CURLE_RECV_ERROR && Get<long>(CURLINFO_HTTP_CONNECTCODE) == 407 ? 407 : 0;
   }
 
   // Negotiate is the strongest scheme, but it needs a ticket that the user may not have.
@@ -253,8 +254,9 @@ class TExchange {
   }
 
   void TellOfRedirect(std::string_view target) const {
-    long status = Get<long>(CURLINFO_RESPONSE_CODE);
-    if (FCall.OnRedirect && status >= 300 && status < 400) FCall.OnRedirect(int(Get<long>(CURLINFO_REDIRECT_COUNT)) + 1, std::string(target));
+    bool redirects = Get<long>(CURLINFO_RESPONSE_CODE) / 100 == 3;
+    int count = int(Get<long>(CURLINFO_REDIRECT_COUNT)) + 1;
+    if (FCall.OnRedirect && redirects) FCall.OnRedirect(count, std::string(target));
   }
 
   static size_t OnHeader(char* data, size_t, size_t size, void* self) {
@@ -309,10 +311,14 @@ THttpAnswer THttpSession::Send(const THttpCall& call, const TReceiver& receive) 
   if (!FHandles || FHandles->AcceptsUntrustedRoot != call.AllowUntrustedRoot) {
     FHandles = std::make_unique<THandles>(call.AllowUntrustedRoot);
   }
+  auto start = std::chrono::steady_clock::now();
+  THttpCall attempt = call;
   for (bool negotiate : {true, false}) {
-    TExchange exchange(FHandles->Easy, call, receive, negotiate);
+    TExchange exchange(FHandles->Easy, attempt, receive, negotiate);
     exchange.Run(FHandles->Multi);
     if (!exchange.LoginRefused() || !exchange.CanStepDown()) return exchange.Finish();
+    auto passed = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start);
+    if (call.Timeout > 0) attempt.Timeout = std::max(1, call.Timeout - int(passed.count()));  // both share the time of the call
   }
   throw EHttpError("The login was refused", THttpFailure::LoginRefused);
 }

@@ -132,6 +132,7 @@ void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& mess
 }
 
 void TMwLogArchiveDBImpl::StartNewBuild(const TCoreBuildStartMessage& message) {
+  EndKilledBuild();
   FCurrentBuildID = NewGUIDString();
   FDatabase->Run("INSERT INTO Log(BuildID, LogType, StartTime, ItemName, Result) VALUES(?, 1, ?, ?, 1)", FCurrentBuildID,
                  message.MessageDateTime, message.ProjectFile);
@@ -140,6 +141,17 @@ void TMwLogArchiveDBImpl::StartNewBuild(const TCoreBuildStartMessage& message) {
       "INSERT INTO MwBuildHistory(BuildID, LogID, StartTime, BuildTitle, BuildAutoStarted, Deleted, StartedBy, Result)"
       " VALUES(?, ?, ?, ?, ?, 0, ?, 1)",
       FCurrentBuildID, FCurrentBuildLogID, message.MessageDateTime, message.ProjectFile, message.IsAutoStart, message.StartedBy);
+}
+
+// Nobody else writes this file, so that the build before has come to its end: without one its process was killed.
+void TMwLogArchiveDBImpl::EndKilledBuild() {
+  TStatement latest =
+      FDatabase->Prepare("SELECT BuildID, LogID FROM MwBuildHistory WHERE LogID = (SELECT max(LogID) FROM MwBuildHistory) AND EndTime IS NULL");
+  if (!latest.Open().Next()) return;
+  FCurrentBuildID = latest.Text(0);
+  FCurrentBuildLogID = latest.Int(1);
+  latest.Close();
+  WriteTermination();
 }
 
 bool TMwLogArchiveDBImpl::ContinueLatestBuild() {
@@ -162,9 +174,13 @@ void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message,
 
 void TMwLogArchiveDBImpl::Receiver_TerminateBuildNOW() {
   if (FReadOnly) return;
+  WriteTermination();
+  LeaveBuild();
+}
+
+void TMwLogArchiveDBImpl::WriteTermination() {
   FDatabase->Run("UPDATE Log SET EndTime = ?, Result = 0 WHERE LogID = ?", cTerminatedLogEnd, FCurrentBuildLogID);
   WriteHistoryEnd({cTerminatedEnd, false, true, {}, "BUILD TERMINATED"});
-  LeaveBuild();
 }
 
 void TMwLogArchiveDBImpl::WriteHistoryEnd(const THistoryEnd& end) {

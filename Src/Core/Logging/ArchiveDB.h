@@ -77,6 +77,8 @@ class TMwLogArchiveDBImpl {
   void Connect(bool readOnly, const TDBProgressCallback& progress);
   void StartNewBuild(const TCoreBuildStartMessage& message);
   bool ContinueLatestBuild();
+  void EndKilledBuild();
+  void WriteTermination();
   void WriteHistoryEnd(const THistoryEnd& end);
   void LeaveBuild();
   void CheckMaximumBuilds(int maxBuilds);

@@ -260,7 +260,12 @@ TEST_F(LogArchive, AKilledRunLeavesAllButTheLastTwoSeconds) {
   ASSERT_TRUE(Archive->Open(File, false));
   EXPECT_TRUE(Reports.empty());
   ASSERT_EQ(Archive->GetLogCount(), 1);
-  EXPECT_EQ(Messages(LatestBuildID(), 1), "kept|");
+  const std::string killed = LatestBuildID();
+  EXPECT_EQ(Messages(killed, 1), "kept|");
+  RunBuild();
+  EXPECT_EQ(Archive->GetBuildHistoryItemByID(killed)->GetRunTime(), TDateTime{0}) << "it runs no longer";
+  EXPECT_FALSE(Archive->GetBuildHistoryItemByID(killed)->Result);
+  EXPECT_TRUE(Archive->GetLatestBuildHistoryItem()->Result);
 }
 
 TEST_F(LogArchive, ATerminatedBuildIsMarked) {

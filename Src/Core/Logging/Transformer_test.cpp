@@ -58,9 +58,12 @@ TEST_F(LogPage, BothViewsShowTheWholeLog) {
 TEST_F(LogPage, ARunThatGoesOnHasNotSucceededYet) {
   StartBuild();
   Start(2);
-  Flush();
-  Archive->ExportBuildLog(TExportFormat::efXML, LatestBuildID(), "demo", "/p/demo.cvp5", Xml, Settings.Options);
-  EXPECT_NE(Page().find("<title>Running: demo</title>"), std::string::npos);
+  for (bool hasFailed : {false, true}) {
+    if (hasFailed) End(2, TMwActionStatus::bsError);
+    Flush();
+    Archive->ExportBuildLog(TExportFormat::efXML, LatestBuildID(), "demo", "/p/demo.cvp5", Xml, Settings.Options);
+    EXPECT_NE(Page().find("<title>Running: demo</title>"), std::string::npos) << hasFailed;
+  }
 }
 
 TEST_F(LogPage, ParametersReachAnOwnStylesheetAsTheyAre) {

@@ -27,13 +27,16 @@ void TParseErrors::Report(std::string_view message, std::string_view place, std:
     before.insert(0, Last(FText.substr(0, OffsetOf(previous)), around));
     after += Text::SubString(FText.substr(OffsetOf(current) + current.size(), size_t(around) * 4), 1, around);
   }
+  FItems.push_back({"[Expression Error]: " + std::string(message) + " [" + before + "‸" + after + "]", start});
+}
 
-  size_t line = 1, lineStart = 0;
-  for (size_t i = 0; i < start; ++i) {
+TParseErrors::TPosition TParseErrors::PositionOf(const TError& error) const {
+  int line = 1;
+  size_t lineStart = 0;
+  for (size_t i = 0; i < error.Start; ++i) {
     if (FText[i] == '\n' || (FText[i] == '\r' && FText.substr(i, 2) != "\r\n")) ++line, lineStart = i + 1;
   }
-  FItems.push_back({"[Expression Error]: " + std::string(message) + " [" + before + "‸" + after + "]", line,
-                    Text::Length(FText.substr(lineStart, start - lineStart)) + 1});
+  return {line, int(Text::Length(FText.substr(lineStart, error.Start - lineStart))) + 1};
 }
 
 }  // namespace Brantex

@@ -10,7 +10,10 @@ class TParseErrors {
  public:
   struct TError {
     std::string Description;  // with an excerpt of about 50 characters in which "‸" marks the place
-    size_t Line, Column;      // where it begins, from 1; columns count UTF-16 units
+    size_t Start;             // in bytes
+  };
+  struct TPosition {
+    int Line, Column;  // from 1; columns count UTF-16 units
   };
 
   explicit TParseErrors(std::string_view text) : FText(text) {}
@@ -18,6 +21,7 @@ class TParseErrors {
   // one error.
   void Report(std::string_view message, std::string_view place, std::string_view previous, std::string_view current);
   const std::vector<TError>& Items() const { return FItems; }
+  TPosition PositionOf(const TError& error) const;
 
  private:
   size_t OffsetOf(std::string_view part) const { return size_t(part.data() - FText.data()); }

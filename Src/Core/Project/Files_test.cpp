@@ -189,6 +189,16 @@ TEST_F(TProjectFiles, WhatIsNoProjectIsRefused) {
     EXPECT_THROW(Load(Dir / name), Exception) << name;
   }
   EXPECT_THROW(Load(Dir / "missing.cvp5"), Exception);
+  auto nested = [](const std::string& open, const std::string& close) {
+    std::string text;
+    for (int i = 0; i < 100'000; ++i) text += open;
+    for (int i = 0; i < 100'000; ++i) text += close;
+    return text;
+  };
+  WriteAll(Dir / "deep.cvx5", "<corvane><project>" + nested("<target>", "</target>") + "</project></corvane>");
+  WriteAll(Dir / "deep.cvp4", "<BXXML><Object Class='TMwProject'>" + nested("<Object Class='TTargetParamValueList'>", "</Object>") + "</Object></BXXML>");
+  for (const char* name : {"deep.cvx5", "deep.cvp4"})
+    EXPECT_THAT([&] { Load(Dir / name); }, ::testing::ThrowsMessage<Exception>(::testing::HasSubstr("nested too deeply"))) << name;
   for (const char* name : {"a.cvx5", "a.cvp4"}) {
     WriteAll(Dir / name, "<a>\n<b></a>");
     EXPECT_THAT([&] { Load(Dir / name); }, ::testing::ThrowsMessage<Exception>(::testing::EndsWith("\r\nLine : 2\r\nChar : 8"))) << name;

@@ -1,5 +1,6 @@
 #include "Core/Project/FirstGeneration.h"
 
+#include "Core/Serialization/Properties.h"
 #include "Core/Utils/RegEx.h"
 #include "Platform/Guid.h"
 #include "Platform/Text.h"
@@ -47,11 +48,12 @@ void AddProperty(TXmlNode object, const char* name, const char* type, const std:
   property.SetAttribute("type", type);
 }
 
-void CopyInto(const TXmlNode& source, TXmlNode parent) {
+void CopyInto(const TXmlNode& source, TXmlNode parent, int depth = 1) {
+  CheckNesting(depth);
   TXmlNode copy = parent.AddElement(source.Name());
   for (const auto& [name, value] : source.Attributes()) copy.SetAttribute(name, value);
   for (const TXmlNode& child : source.Children()) {
-    if (child.IsElement()) CopyInto(child, copy);
+    if (child.IsElement()) CopyInto(child, copy, depth + 1);
     else if (child.Kind() == TXmlKind::CData) copy.AddCData(child.Value());
     else if (child.Kind() == TXmlKind::Text) copy.AddText(child.Value());
   }

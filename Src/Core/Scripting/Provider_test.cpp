@@ -41,6 +41,19 @@ TEST_F(TProviderTest, EnginesCheckSyntax) {
   }
 }
 
+TEST_F(TProviderTest, ASyntaxErrorFailsAlsoWithoutParameters) {
+  for (const char* language : {"JavaScript", "VBScript", "Python"}) {
+    PScriptEngine engine = Provider.GetEngine(language);
+    TBuildScript script;
+    script.SetName("Sum");
+    script.SetScript("if (((");
+    TVariant result;
+    std::string error;
+    EXPECT_THROW(engine->ExecuteScript(script, {}, result, error), Exception) << language;
+    Provider.ReleaseEngine(engine, true);
+  }
+}
+
 // Without an action nobody logs a failure, so it is raised with its place.
 TEST_F(TProviderTest, EnginesRunFunctionsWithCommonTexts) {
   struct {

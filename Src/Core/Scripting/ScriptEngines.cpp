@@ -129,7 +129,8 @@ class TMwPythonScriptEngineClass : public TScriptEngineClass {
  public:
   PScriptEngine Create() const override {
     try {
-      return PScriptEngine(LoadEntry<TNewEngine>("libBrantex.Python.so", kNewEngine)());
+      static const auto newEngine = LoadEntry<TNewEngine>("libBrantex.Python.so", kNewEngine);  // every script has an engine of its own
+      return PScriptEngine(newEngine());
     } catch (const std::exception& e) {
       throw Exception(std::string("Dynamic Language Runtime is not installed or is not accessible.\r\n") + e.what());
     }

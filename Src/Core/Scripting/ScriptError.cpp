@@ -85,7 +85,8 @@ EScriptError AsScriptError(const std::exception& e, const std::string& source) {
     static constexpr int numbers[] = {NoSuchMember,     WrongArgumentCount, TypeMismatch,       NoSuchMember,
                                       NoNamedArguments, EngineFailure,      SubscriptOutOfRange};
     int number = numbers[failure->Code];
-    return {number, number == EngineFailure ? e.what() : ScriptErrorText(number), source};
+    const bool hasOwnText = failure->Message() != EDispatchError(failure->Code).Message();  // "Variable X is not defined"
+    return {number, hasOwnText || number == EngineFailure ? e.what() : ScriptErrorText(number), source};
   }
   if (dynamic_cast<const std::bad_alloc*>(&e) || dynamic_cast<const std::length_error*>(&e)) {
     return {OutOfMemory, ScriptErrorText(OutOfMemory), source};

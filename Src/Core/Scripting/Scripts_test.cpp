@@ -35,6 +35,7 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
     const char *language, *text, *log;
   } cases[] = {
       {"JavaScript", "Action.Echo(Count + 1); count = Count + 2; Action.Echo(CVVariables.COUNT + title);", "5\n6abc\nok"},
+      {"VBScript", "Action.Echo TypeName(Count) & (VarType(Count) = vbLong) & VarType(Title)", "LongTrue8\nok"},
       {"VBScript", "Action.Echo Count + 1\nCount = Count + 2\nAction.Echo CVVariables.COUNT & title", "5\n6abc\nok"},
       {"JavaScript", "function f() { return 1 }; var Count = 7; Action.Echo(f() + Count); Action.Echo(CVVars.Count);", "8\n4\nok"},
       {"JavaScript", "var root = Action.Parent, l = TStringList.Create; l.Add('x'); Action.Echo(root.ChildActions(0).Description + (Action.Parent().Description == root.Description));",
@@ -127,11 +128,15 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"JavaScript", "//USEUNIT \"none.js\"", "|Unabled to load file : none.js|"},  // the second time too
       {"JavaScript", "var s = 'a throw b';\n\ntry { throw 'x'; } catch (e) {}\nif (s == 'a throw b') {\n  throw s + 1; }",
        "|JavaScript runtime error\r\na throw b1|Line: 6"},
+      {"JavaScript", "Action.Echo(`a ${Count} throw b`);\nthrow `c${Count}`;", "a 4 throw b\n|JavaScript runtime error\r\nc4|Line: 3"},
+      {"JavaScript", "Action.Echo(`a\nthrow b`);\nthrow 'c';", "a\nthrow b\n|JavaScript runtime error\r\nc|"},
       {"JavaScript", "StrToDate('x')", "|EConvertError\r\n'x' is not a valid date and time|Line: 2\r\nChar : 10"},
       {"JavaScript", "\nnew ActiveXObject('No.Such')", "|Script runtime error\r\nThe object can't be created: 'No.Such'|Line: 3\r\nChar : 18"},
       {"JavaScript", "\nfor (var x of Action);", "|Script runtime error\r\nObject not a collection|Line: 3\r\nChar : 12"},
       {"JavaScript", "Action.Sleep('x')", "|JavaScript runtime error\r\nType mismatch|Line: 2\r\nChar : 13"},
       {"VBScript", "Action.Echo 1\nx = 1 / 0", "1\n|VBScript runtime error\r\nDivision by zero|Line: 3\r\nChar : 1"},
+      {"VBScript", "Action.Sleep \"x\"", "|VBScript runtime error\r\nType mismatch: 'Sleep'|Line: 2\r\nChar : 1"},
+      {"VBScript", "x = CVVars.GetVariable(\"none\")", "|VBScript runtime error\r\nVariable none is not defined|Line: 2\r\nChar : 1"},
       {"VBScript", "x = Helper(\"x\")",
        "|VBScript runtime error\r\nType mismatch: '[string: \"x\"]'|In Project Global Script, Line: 2\r\nChar : 1"},
       {"Python", "print(1)\n\nfoo.bar()", "1\n|Python runtime error\r\nNameError: name 'foo' is not defined|Line: 3"},

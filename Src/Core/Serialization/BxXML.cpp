@@ -56,7 +56,8 @@ TSerializable CreateObject(const TXmlNode& node, const TSerializable& parent) {
   return nullptr;
 }
 
-void ReadData(TSerializableObject& object, const TXmlNode& element, const TSerializable& root) {
+void ReadData(TSerializableObject& object, const TXmlNode& element, const TSerializable& root, int depth = 1) {
+  CheckNesting(depth);
   TObjectStateScope state(object, TObjectState::osReading);
   for (const TXmlNode& node : element.Elements()) {
     if (node.Name() == "Property") {
@@ -67,7 +68,7 @@ void ReadData(TSerializableObject& object, const TXmlNode& element, const TSeria
       TSerializable child = CreateObject(node, object.Self<TSerializableObject>());
       if (!child) continue;
       child->SetRootObject(root);
-      ReadData(*child, node, root);
+      ReadData(*child, node, root, depth + 1);
       object.AddChildObject(child);
     }
   }

@@ -11,9 +11,6 @@ namespace {
 
 constexpr std::string_view kSpecial = "\"+=>";
 
-// A tree deeper than this would end the thread's stack, here or where the project is used.
-constexpr int kMaxDepth = 1000;
-
 enum class TDSLTokenKind {
   Project, Equals, Text, QuotedText, Begin, BeginScript, End, EndScript, WhiteSpace, LineEnd, GreaterThan, Plus, EndOfText,
 };
@@ -82,7 +79,7 @@ class TDSLParser {
     MatchObject(*FProject->AsSerializable(), FProject->AsSerializable());
     return FProject;
   }
-  const std::vector<TParseErrors::TError>& Errors() const { return FErrors.Items(); }
+  const TParseErrors& Errors() const { return FErrors; }
 
  private:
   void Advance() {
@@ -118,7 +115,7 @@ class TDSLParser {
 bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& root) {
   Skip(true, true);
   if (FToken.Kind != TDSLTokenKind::Begin) return Error("Expected begin");
-  if (++FDepth > kMaxDepth) throw Exception("The objects of the project are nested too deeply.");
+  CheckNesting(++FDepth);
   Advance();
   bool result = true;
   while (result && FToken.Kind != TDSLTokenKind::EndOfText) {
@@ -357,11 +354,13 @@ PProject TDSLReader::LoadFromStream(std::string_view bytes) {
   std::string text = DecodeText(bytes, encoding);
   TDSLParser parser(text);
   PProject project = parser.Parse();
-  if (parser.Errors().empty()) return project;
+  if (parser.Errors().Items().empty()) return project;
   std::string message = "Error parsing project. Errors Reported: ";
   int number = 0;
-  for (const TParseErrors::TError& error : parser.Errors())
-    message += Format("Error %d [%d],[%d] %s\r\n", {++number, int(error.Line), int(error.Column), error.Description});
+  for (const TParseErrors::TError& error : parser.Errors().Items()) {
+    const auto [line, column] = parser.Errors().PositionOf(error);
+    message += Format("Error %d [%d],[%d] %s\r\n", {++number, line, column, error.Description});
+  }
   throw Exception(message);
 }
 

@@ -58,4 +58,9 @@ const TProperty* FindWritableProperty(const TSerializableObject& object, std::st
   return property && (property->CanWrite() || property->Type.Kind == TValueKind::Strings) ? property : nullptr;
 }
 
+void CheckNesting(int depth) {
+  constexpr int kDeepest = 1000;
+  if (depth > kDeepest) throw Exception("The objects of the project are nested too deeply.");
+}
+
 }  // namespace Brantex

@@ -23,6 +23,9 @@ void SetStoredProperty(TSerializableObject& object, const TProperty& property, c
 // The property that a file's name stands for, without case; null when there is none or it can't be set.
 const TProperty* FindWritableProperty(const TSerializableObject& object, std::string_view name);
 
+// Raises for an object that lies deeper in its file than a thread's stack can take, here or where the project is used.
+void CheckNesting(int depth);
+
 // Marks an object while its content is read or written.
 class TObjectStateScope {
  public:

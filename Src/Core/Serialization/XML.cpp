@@ -5,6 +5,7 @@
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/Strings.h"
 #include "Core/Utils/XML.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
@@ -70,6 +71,8 @@ class TElementReader {
   }
 
   void ReadObject(TSerializableObject& object, const TXmlNode& element, const TSerializable& root) {
+    CheckNesting(++FDepth);
+    TFinally leave([this] { --FDepth; });
     TObjectStateScope state(object, TObjectState::osReading);
     if (!element.FirstChild()) return;
     for (const TXmlNode& node : element.Children()) {
@@ -108,6 +111,7 @@ class TElementReader {
   static std::string ValueOf(const TXmlNode& node) { return UnEscapeForXML(node.FirstChild().Value()); }
 
   PProject FProject;
+  int FDepth = 0;
 };
 
 }  // namespace

@@ -136,15 +136,10 @@ bool IsFileSameExceptExt(std::string_view file1, std::string_view file2) {
 }
 
 std::string GetFileCRC(std::string_view fileName, const std::function<bool()>& isStopped) {
-  std::ifstream file(TPathUtils::Native(fileName), std::ios::binary);
-  if (!file) throw EFOpenError("Cannot open file \"" + std::string(fileName) + "\". " + SystemMessage(errno), errno);
   uint32_t crc = 0xFFFFFFFF;
-  char block[65536];
-  while (file.read(block, sizeof block), file.gcount() > 0) {
-    if (isStopped && isStopped()) throw EFOpenError("Cannot read file \"" + std::string(fileName) + "\". " + SystemMessage(ECANCELED), ECANCELED);
-    for (char c : std::string_view(block, size_t(file.gcount()))) crc = kCrcTable[(crc ^ static_cast<unsigned char>(c)) & 0xFF] ^ crc >> 8;
-  }
-  if (file.bad()) throw EFOpenError("Cannot read file \"" + std::string(fileName) + "\"", EIO);
+  ReadBlocks(TPathUtils::Native(fileName), isStopped, [&](std::string_view block) {
+    for (char c : block) crc = kCrcTable[(crc ^ static_cast<unsigned char>(c)) & 0xFF] ^ crc >> 8;
+  });
   return Format("$%.8x", {unsigned(~crc)});
 }
 

@@ -1,12 +1,9 @@
 #include "Core/Utils/Hash.h"
 
-#include <fcntl.h>
 #include <openssl/evp.h>
-#include <unistd.h>
 
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
-#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
@@ -43,17 +40,8 @@ std::string THash::GetHashString(std::string_view text, TFileHashAlgorithm algor
 }
 
 std::string THash::GetHashStringFromFile(std::string_view fileName, TFileHashAlgorithm algorithm, const std::function<bool()>& isStopped) {
-  auto fail = [&](int error) { throw EFOpenError("Cannot read file \"" + std::string(fileName) + "\". " + SystemMessage(error), error); };
   TDigest digest(algorithm);
-  const int file = open(TPathUtils::Native(fileName).c_str(), O_RDONLY | O_CLOEXEC);
-  if (file < 0) fail(errno);
-  TFinally closing([&] { close(file); });
-  std::vector<char> block(1 << 18);
-  while (ssize_t count = read(file, block.data(), block.size())) {
-    if (count < 0 && errno != EINTR) fail(errno);
-    if (isStopped && isStopped()) fail(ECANCELED);
-    if (count > 0) digest.Add(block.data(), size_t(count));
-  }
+  ReadBlocks(TPathUtils::Native(fileName), isStopped, [&](std::string_view block) { digest.Add(block.data(), block.size()); });
   return digest.Finish();
 }
 

@@ -1,5 +1,7 @@
 #include "Core/Utils/Hash.h"
 
+#include <sys/stat.h>
+
 namespace Brantex {
 namespace {
 
@@ -16,7 +18,8 @@ TEST(Hash, FilesOfAnySizeHaveTheStandardDigests) {
        "cb00753f45a35e8bb5a03d699ac65007272c32ab0eded1631a8b605a43ff5bed8086072ba1e7cc2358baeca134c825a7"},
   };
   for (const auto& [file, algorithm, digest] : cases) EXPECT_EQ(THash::GetHashStringFromFile(folder / file, algorithm), digest);
-  EXPECT_THROW(THash::GetHashStringFromFile(folder / "none", TFileHashAlgorithm::MD5), Exception);
+  mkfifo((folder / "pipe").c_str(), 0600);
+  for (const char* file : {"none", "pipe"}) EXPECT_THROW(THash::GetHashStringFromFile(folder / file, TFileHashAlgorithm::MD5), Exception);
 }
 
 }  // namespace

@@ -25,7 +25,10 @@ uint32_t Long(std::string_view bytes, size_t at) { return Number(bytes, at, 4); 
 
 class TProgramFile {
  public:
-  explicit TProgramFile(const std::string& path) : FFile(path, std::ios::binary) {}
+  explicit TProgramFile(const std::string& path) {
+    std::error_code none;
+    if (std::filesystem::is_regular_file(path, none)) FFile.open(path, std::ios::binary);
+  }
 
   // The bytes of the first version resource; empty when there is none.
   std::string VersionResource() {

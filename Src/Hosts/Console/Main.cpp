@@ -29,7 +29,7 @@ void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", messag
 TEvent& interrupted = *new TEvent;  // outlives every handler
 void OnInterrupt(int) { interrupted.Set(); }
 
-// The first Ctrl-C stops the run, each further one ends the running action. None keeps the log from being written.
+// The first Ctrl-C, or the end of the terminal, stops the run, each further one ends the running action. None keeps the log from being written.
 class TInterrupts {
  public:
   explicit TInterrupts(TProjectRunner& runner) {
@@ -38,6 +38,8 @@ class TInterrupts {
     action.sa_flags = SA_RESTART;
     sigaction(SIGINT, &action, nullptr);
     sigaction(SIGTERM, &action, nullptr);
+    if (signal(SIGHUP, SIG_IGN) != SIG_IGN) sigaction(SIGHUP, &action, nullptr);  // under nohup the run goes on
+    signal(SIGPIPE, SIG_IGN);  // nor does it end with who reads its output
     FThread = std::jthread([this, &runner](std::stop_token stop) {
       for (int count = 0; interrupted.Wait(stop); ++count) {
         FWasStopped = true;
@@ -48,6 +50,7 @@ class TInterrupts {
   ~TInterrupts() {
     signal(SIGINT, SIG_IGN);
     signal(SIGTERM, SIG_IGN);
+    signal(SIGHUP, SIG_IGN);
     FThread = {};
     MainThread::Pump();  // what the thread has posted needs the runner
   }

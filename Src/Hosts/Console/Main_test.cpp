@@ -80,11 +80,21 @@ TEST_F(Runner, WritesItsLogHoweverOftenItIsInterrupted) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.delay delay=60000 description=waiting\n"));
   WriteAll(Settings.Folder / "interrupt.sh", R"("$1" run p.cvp5 -logxml:log.xml > out & run=$!
 until grep -q waiting out; do sleep 0.01; done
+kill -HUP $run
 while kill -INT $run; do :; done 2> /dev/null
 wait $run
 )");
   EXPECT_EQ(RunProcess("/bin/bash", "interrupt.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcRunAborted);
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("Stop signalled."), HasSubstr("</mw6log>")));
+}
+
+TEST_F(Runner, GoesOnWhenNobodyReadsItsOutputAnyMore) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.delay delay=300 description=first\naction.group description=second\n"));
+  WriteAll(Settings.Folder / "pipe.sh", R"("$1" run p.cvp5 -logxml:log.xml | head -n 1 > out
+exit ${PIPESTATUS[0]}
+)");
+  EXPECT_EQ(RunProcess("/bin/bash", "pipe.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
+  EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
 }
 
 TEST_F(Runner, RunsNothingWhenAVariableCannotStart) {

@@ -38,6 +38,9 @@ TEST_F(TFileActionsTest, FilesAreMadeReadOnlyAndWritableAgain) {
               EndsWith("\nok"));
   EXPECT_EQ(Tree("dir"), "a.txt=a! b \n.txt=bb sub/ sub/c.txt=ccc!");
 
+  LogWithFileSet("tsetfileattributesaction filesetname=Set usefileset=true readonly=asSet", {"dir/sub", "dir/b \n.txt"});
+  EXPECT_EQ(Tree("dir"), "a.txt=a! b \n.txt=bb! sub/ sub/c.txt=ccc!");
+
   EXPECT_EQ(Log("tsetfileattributesaction filespec=dir/a.txt"), "! No attributes were specified to change.\nfailed");
   EXPECT_EQ(Log("tsetfileattributesaction filespec=dir/sub readonly=asSet"),
             "File spec: dir/sub\n! No files were found matching the file spec.\nfailed");
@@ -107,7 +110,7 @@ TEST_F(TFileActionsTest, JoinedFilesNeverCostAnOldOne) {
       {"sourcefile1=out destinationfile=new", "Source 2 filename is blank. It can only be blank if appending to an existing file."},
       {"sourcefile1=none destinationfile=new", "Source 1 file does not exist : none"},
       {"sourcefile1=dir destinationfile=new", "Source 1 file does not exist : dir"},
-      {"sourcefile1=out sourcefile2=pipe destinationfile=new",
+      {"sourcefile1=dir/a.txt sourcefile2=pipe destinationfile=out destexistsaction=OverwriteIfExists",
        "Failed to open pipe\n! Error: A pipe, a socket or a device is no file with a content"},
       {"sourcefile1=out sourcefile2=out destinationfile=none/new", "Error: No such file or directory"},
   };
@@ -146,10 +149,10 @@ TEST_F(TFileActionsTest, SizesAreAddedUp) {
   const std::pair<const char*, const char*> cases[] = {
       {"filename=dir/*.txt", "Total Files : 2\nTotal Size in Bytes : 3\nTotal formatted size : 3 bytes\nSuccess\nok"},
       {"filename=dir", "Total Files : 0\nTotal Size in Bytes : 0\nTotal formatted size : 0 bytes\nSuccess\nok"},
-      {"filesetname=Set usefileset=true", "Total Files : 2\nTotal Size in Bytes : 1\nTotal formatted size : 1 bytes\nSuccess\nok"},
+      {"filesetname=Set usefileset=true", "Total Files : 3\nTotal Size in Bytes : 1\nTotal formatted size : 1 bytes\nSuccess\nok"},
   };
   for (const auto& [options, end] : cases) {
-    EXPECT_THAT(LogWithFileSet(std::string("tmwgetfilesizeaction ") + options, {"dir/a.txt", "gone"}), EndsWith(end));
+    EXPECT_THAT(LogWithFileSet(std::string("tmwgetfilesizeaction ") + options, {"dir/a.txt", "gone", "dir"}), EndsWith(end));
   }
 }
 

@@ -18,8 +18,8 @@ namespace {
 [[noreturn]] void Fail(int code = errno) { throw EOSError(code); }
 [[noreturn]] void FailWithoutContent() { throw EOSError("A pipe, a socket or a device is no file with a content", EINVAL); }
 
-[[noreturn]] void FailToRead(const std::string& folder) {
-  throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(errno), errno);
+[[noreturn]] void FailToRead(const std::string& folder, int code = errno) {
+  throw EOSError("Cannot read folder " + folder + ": " + SystemMessage(code), code);
 }
 
 using TIdentity = std::pair<dev_t, ino_t>;
@@ -84,23 +84,39 @@ std::vector<TEntry> ReadFolder(const std::string& folder) {
   return entries;
 }
 
+// Whether a link in a folder leads to this one or to one above it.
+bool LeadsUp(const std::string& link, const std::string& folder) {
+  const auto target = Info(link);
+  std::optional<struct stat> below;
+  for (std::string path = folder + ".";; path += "/..") {
+    const auto above = Info(path);
+    if (!target || !above || (below && IdentityOf(*below) == IdentityOf(*above))) return false;
+    if (IdentityOf(*target) == IdentityOf(*above)) return true;
+    below = above;
+  }
+}
+
 using TVisit = std::function<bool(const std::string& folder)>;
 
 void Walk(const std::string& folder, const TWalk& walk, std::vector<TIdentity>& way, const TVisit& visit, bool& goesOn) {
-  auto info = Info(folder);
+  const auto info = Info(folder);
+  const int error = errno;
   if (!info && way.empty()) goesOn = visit(folder);
-  if (!info || std::find(way.begin(), way.end(), IdentityOf(*info)) != way.end()) return;
+  if (!info && (way.empty() || error == ENOENT)) return;
+  if (info && std::find(way.begin(), way.end(), IdentityOf(*info)) != way.end()) return;
   if (!walk.Except.empty() && !way.empty() && IsSame(folder, walk.Except)) return;
   // Listed before the visit, which may make folders here.
   std::vector<TEntry> below;
   try {
+    if (!info) FailToRead(folder, error);
     if (walk.Recurse) below = ReadFolder(folder);
   } catch (const EOSError& e) {
     if (!walk.Unreadable || way.empty()) throw;
     return walk.Unreadable(e);
   }
   std::erase_if(below, [&](const TEntry& entry) {
-    return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)) || (walk.Skip && walk.Skip(entry));
+    return !entry.IsFolder || !IsIncluded(entry, TIncluded(walk.Included | Folders)) || (entry.IsLink && LeadsUp(entry.Path, folder)) ||
+           (walk.Skip && walk.Skip(entry));
   });
   goesOn = visit(folder);
   way.push_back(IdentityOf(*info));
@@ -181,7 +197,7 @@ class TContentCopy {
 };
 
 void CopyLink(const std::string& source, const std::string& target, bool replace) {
-  const std::string temporary = target + "." + std::to_string(getpid()) + ".tmp";
+  const std::string temporary = FolderOf(target) + ".corvane-" + std::to_string(gettid()) + ".tmp";
   std::error_code error;
   fs::copy_symlink(source, temporary, error);
   if (error) Fail(error.value());
@@ -250,12 +266,14 @@ TFileHandle OpenSource(const std::string& path, struct stat& info) {
 // ---- Looking ---------------------------------------------------------------------------------------------------------------------------
 
 bool HasWildcards(std::string_view spec) { return spec.find_first_of("*?") != spec.npos; }
+std::string Trim(const std::string& spec) { return Exists(spec) ? spec : std::string(Text::Trim(spec)); }
 std::string FolderOf(std::string_view path) { return std::string(path.substr(0, path.rfind('/') + 1)); }
 std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
 
 std::vector<TEntry> Find(const std::string& spec, TIncluded included) {
   const std::string folder = FolderOf(spec), mask = NameOf(spec);
-  if (!HasWildcards(mask)) return FindByName(spec, included);
+  const bool isName = mask.find('*') == mask.npos && (mask.find('?') == mask.npos || Exists(spec));
+  if (isName) return FindByName(spec, included);
   std::vector<TEntry> found = ReadFolder(folder);
   const TWildcard wanted(mask);
   std::erase_if(found, [&](const TEntry& entry) { return !wanted.Matches(entry.Name) || !IsIncluded(entry, included); });
@@ -311,14 +329,14 @@ bool IsSame(const std::string& path1, const std::string& path2) {
 void SetReadOnly(const std::string& path, bool value) {
   auto info = LinkInfo(path);
   if (!info) Fail();
-  if (S_ISLNK(info->st_mode) || IsMarkedReadOnly(*info) == value) return;
+  if (S_ISLNK(info->st_mode) || (S_ISDIR(info->st_mode) && value) || IsMarkedReadOnly(*info) == value) return;
   mode_t mode = info->st_mode & 07777;
   if (chmod(path.c_str(), value ? mode & ~0222u : mode | S_IWUSR) != 0) Fail();
 }
 
 int64_t SizeOf(const std::string& path) {
   auto info = Info(path);
-  return info ? info->st_size : 0;
+  return info && !S_ISDIR(info->st_mode) ? info->st_size : 0;
 }
 
 TDateTime LastWriteTime(const std::string& path) {
@@ -342,7 +360,7 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   try {
     file = OpenSource(source, info);
   } catch (const EOSError&) {
-    if (!LeadsNowhere(source)) throw;
+    if (!LeadsNowhere(source) && !(IsLink(source) && IsFolder(source))) throw;
     return CopyLink(source, target, transfer.Replace);
   }
   const int from = file.Get();

@@ -25,10 +25,12 @@ struct TEntry {
 enum TIncluded { OnlyFiles = 0, Hidden = 1, Folders = 2, Everything = 3 };
 
 // The entries that match a path whose last part may hold "*" and "?", by name. Wildcards compare without case and "*.*" means every name; a
-// name without any must be exactly the entry's. Nothing is found in a folder that doesn't exist; one that can't be looked into raises.
+// name without any must be exactly the entry's. A "?" is no wildcard where an entry has exactly this name: a song called "Why?" must not
+// take "Why!" with it. Nothing is found in a folder that doesn't exist; one that can't be looked into raises.
 std::vector<TEntry> Find(const std::string& spec, TIncluded included);
 std::vector<TEntry> FindByName(const std::string& path, TIncluded included);  // one or none: "*" and "?" are parts of the name
 bool HasWildcards(std::string_view spec);
+std::string Trim(const std::string& spec);    // without outer blanks, unless they belong to the name of an entry
 std::string FolderOf(std::string_view path);  // with its last separator; empty when there is none
 std::string NameOf(std::string_view path);
 
@@ -50,9 +52,10 @@ bool IsFile(const std::string& path);  // anything else that a path leads to
 bool IsLink(const std::string& path);
 bool IsReadOnly(const std::string& path);
 bool IsSame(const std::string& path1, const std::string& path2);  // both exist and are one
-void SetReadOnly(const std::string& path, bool value);            // a link itself has no such mark: nothing happens
-int64_t SizeOf(const std::string& path);                          // 0 when there is nothing
-TDateTime LastWriteTime(const std::string& path);                 // of a link itself when it leads nowhere
+// Does nothing to a link, which has no such mark, and makes no folder read-only: it would take no files any more.
+void SetReadOnly(const std::string& path, bool value);
+int64_t SizeOf(const std::string& path);           // 0 for a folder and when there is nothing
+TDateTime LastWriteTime(const std::string& path);  // of a link itself when it leads nowhere
 void SetLastWriteTime(const std::string& path, TDateTime value);
 
 // How a copy or a move deals with a file in its way, and whom it tells.
@@ -63,7 +66,7 @@ struct TTransfer {
   bool WriteThrough = false;  // the new content is on the disk before the call returns
 };
 // The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until
-// then and after a failure the old file is as it was. A link that leads nowhere is copied as a link.
+// then and after a failure the old file is as it was. A link to a folder or to nothing is copied as a link.
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer);
 TFileHandle OpenSource(const std::string& path);  // only of a file with a content
 // Writes what is left of one open file to where another one stands; the number of bytes.

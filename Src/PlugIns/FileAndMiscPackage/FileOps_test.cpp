@@ -32,11 +32,13 @@ struct TFileOpsTest : TFilePackageTest {
 };
 
 TEST_F(TFileOpsTest, SearchesFollowOneRuleForAllActions) {
-  for (const char* name : {"a.txt", "B.TXT", ".h.txt", "no", "x[1].txt", "größe.c", "sub/x", ".git/x"}) WriteAll(name, "");
+  for (const char* name : {"a.txt", "B.TXT", ".h.txt", "no", "x[1].txt", "größe.c", "sub/x", ".git/x", "songs/Why?", "songs/Why!"}) {
+    WriteAll(name, "");
+  }
   const std::tuple<const char*, TIncluded, const char*> cases[] = {
       {"*.txt", OnlyFiles, "B.TXT a.txt x[1].txt "},
-      {"*.*", Everything, ".git/ .h.txt B.TXT a.txt größe.c no sub/ x[1].txt "},
-      {"*", Folders, "B.TXT a.txt größe.c no sub/ x[1].txt "},
+      {"*.*", Everything, ".git/ .h.txt B.TXT a.txt größe.c no songs/ sub/ x[1].txt "},
+      {"*", Folders, "B.TXT a.txt größe.c no songs/ sub/ x[1].txt "},
       {"./gr??e.?", OnlyFiles, "größe.c "},
       {"GRÖSSE.*", OnlyFiles, ""},
       {"GRÖßE.*", OnlyFiles, "größe.c "},
@@ -45,6 +47,8 @@ TEST_F(TFileOpsTest, SearchesFollowOneRuleForAllActions) {
       {"sub", Everything, "sub/ "},
       {"sub", OnlyFiles, ""},
       {"missing/*", Everything, ""},
+      {"songs/Why?", OnlyFiles, "Why? "},
+      {"songs/Wh??", OnlyFiles, "Why! Why? "},
       {"sub/", Everything, ""},
   };
   for (const auto& [spec, included, expected] : cases) EXPECT_EQ(Names(spec, included), expected) << spec;
@@ -52,13 +56,15 @@ TEST_F(TFileOpsTest, SearchesFollowOneRuleForAllActions) {
 
 TEST_F(TFileOpsTest, AFolderThatIsClosedToTheUserIsNotTakenForEmpty) {
   WriteAll("closed/x", "");
+  WriteAll("only names/sub/x", "");
   chmod(".", 0755);
+  chmod("only names", 0444);
   chmod("closed", 0);
   const bool isRoot = geteuid() == 0;
   if (isRoot) seteuid(65534);  // root may look everywhere
   TFinally restoring([&] {
     if (isRoot) seteuid(0);
-    chmod("closed", 0700);
+    for (const char* folder : {"closed", "only names"}) chmod(folder, 0700);
   });
   std::string warning;
   const TWalk walk{.Recurse = true, .Unreadable = [&](const EOSError& e) { warning = e.what(); }};
@@ -67,16 +73,19 @@ TEST_F(TFileOpsTest, AFolderThatIsClosedToTheUserIsNotTakenForEmpty) {
   EXPECT_EQ(ErrorOf([] { Find("closed/x", Everything); }), error);
   EXPECT_EQ(ErrorOf([&] { ForEachFolder("closed/", walk, [](auto&) { return true; }); }), error);
   EXPECT_EQ(warning, "");
+  ForEachFolder("only names/", walk, [](auto&) { return true; });
+  EXPECT_EQ(warning, "Cannot read folder only names/sub/: Permission denied");
 }
 
 TEST_F(TFileOpsTest, WalksEnterLinksUnlessTheyLeadBackUp) {
   WriteAll("top/sub/deep/x", "");
   WriteAll("other/x", "");
   std::filesystem::create_directory_symlink("..", "top/sub/up");
+  std::filesystem::create_directory_symlink("../..", "top/sub/deep/far up");
   std::filesystem::create_directory_symlink("../other", "top/away");
-  auto walk = [](const TWalk& walk) {
+  auto walk = [](const TWalk& walk, const char* top = "top/") {
     std::string folders;
-    ForEachFolder("top/", walk, [&](const std::string& folder) {
+    ForEachFolder(top, walk, [&](const std::string& folder) {
       folders += folder + " ";
       std::filesystem::create_directories(folder + "made");  // what a visit makes is not walked
       return folder != "top/sub/";
@@ -86,6 +95,7 @@ TEST_F(TFileOpsTest, WalksEnterLinksUnlessTheyLeadBackUp) {
   EXPECT_EQ(walk({.Recurse = true, .Except = "other"}), "top/ top/sub/ ");
   EXPECT_EQ(walk({.Recurse = true, .Except = "top/sub"}), "top/ top/away/ top/made/ ");
   EXPECT_EQ(walk({}), "top/ ");
+  EXPECT_EQ(walk({.Recurse = true}, "top/sub/deep/"), "top/sub/deep/ ");
 }
 
 TEST_F(TFileOpsTest, ACopyThatFailsOrIsStoppedLeavesTheOldFile) {

@@ -165,6 +165,62 @@ std::string EncodeBmp(const TImage& image) {
 
 // ---- TIFF: the plain pixels and a table that describes them ----------------------------------------------------------------------------
 
+class TTiffReader {
+ public:
+  explicit TTiffReader(std::string_view bytes) : FBytes(bytes), FDirectory(Number(4, 4)), FCount(Number(FDirectory, 2)) {}
+
+  TImage Read() const {
+    const uint32_t width = Value(256, 0), height = Value(257, 0), samples = Value(277, 1), meaning = Value(262, 0);
+    const std::vector<uint32_t> bits = Values(258), starts = Values(273), sizes = Values(279);
+    const bool isPlain = Value(259, 1) == 1 && Value(284, 1) == 1 && std::count(bits.begin(), bits.end(), 8u) == std::ssize(bits);
+    if (!isPlain || bits.empty() || meaning > 2 || samples < (meaning == 2 ? 3 : 1) || samples > 4 || starts.size() != sizes.size()) {
+      throw EImageError("This kind of TIFF file is not known");
+    }
+    if (Number(FDirectory + 2 + FCount * 12, 4) != 0) throw EImageError("This TIFF file would lose all pages but the first");
+    const size_t size = size_t(width) * height * samples;
+    TByteReader(FBytes).Take(size);  // before a place is made for what isn't there
+    std::string data;
+    for (size_t i = 0; i < starts.size() && data.size() < size; ++i) data += TByteReader(FBytes, starts[i]).Take(sizes[i]);
+    TByteReader pixels(data);
+    TImage image(int(std::min<uint32_t>(width, INT32_MAX)), int(std::min<uint32_t>(height, INT32_MAX)));
+    const bool hasAlpha = meaning == 2 && samples == 4 && Value(338, 0) == 2;
+    for (int y = 0; y < image.Height(); ++y) {
+      for (int x = 0; x < image.Width(); ++x) {
+        const std::string_view pixel = pixels.Take(samples);
+        const auto colour = [&](size_t i) { return uint8_t(meaning == 0 ? ~pixel[0] : pixel[meaning == 2 ? i : 0]); };
+        image.Row(y)[x] = {colour(0), colour(1), colour(2), hasAlpha ? uint8_t(pixel[3]) : uint8_t(255)};
+      }
+    }
+    return image;
+  }
+
+ private:
+  uint32_t Number(size_t at, size_t size) const {
+    const uint32_t little = TByteReader(FBytes, at).Little(size);
+    return FBytes[0] == 'I' ? little : __builtin_bswap32(little) >> (32 - 8 * size);
+  }
+
+  // What one entry of the table says; few values stand in the entry itself.
+  std::vector<uint32_t> Values(uint32_t tag) const {
+    constexpr uint32_t kShort = 3, kLong = 4;
+    std::vector<uint32_t> values;
+    for (size_t entry = FDirectory + 2; entry < FDirectory + 2 + FCount * 12; entry += 12) {
+      const uint32_t type = Number(entry + 2, 2), count = Number(entry + 4, 4), size = type == kShort ? 2 : 4;
+      if (Number(entry, 2) != tag || (type != kShort && type != kLong)) continue;
+      const size_t start = uint64_t(count) * size <= 4 ? entry + 8 : Number(entry + 8, 4);
+      for (size_t i = 0; i < count; ++i) values.push_back(Number(start + i * size, size));
+    }
+    return values;
+  }
+  uint32_t Value(uint32_t tag, uint32_t otherwise) const {
+    const std::vector<uint32_t> values = Values(tag);
+    return values.empty() ? otherwise : values[0];
+  }
+
+  const std::string_view FBytes;
+  const size_t FDirectory, FCount;
+};
+
 std::string EncodeTiff(const TImage& image) {
   const bool hasAlpha = HasTransparency(image);
   const uint32_t samples = hasAlpha ? 4 : 3, size = uint32_t(image.Width()) * uint32_t(image.Height()) * samples;
@@ -416,7 +472,8 @@ TImage Decode(std::string_view bytes) {
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
   if (bytes.starts_with("GIF8")) return DecodeGif(bytes);
   if (bytes.starts_with("BM")) return DecodeBmp(bytes);
-  throw EImageError("This is no JPEG, PNG, GIF or BMP file");
+  if (bytes.starts_with("II*") || bytes.starts_with(std::string_view("MM\0*", 4))) return TTiffReader(bytes).Read();
+  throw EImageError("This is no JPEG, PNG, GIF, BMP or TIFF file");
 }
 
 std::string Encode(const TImage& image, TFormat format) {

@@ -3,7 +3,7 @@
 
 #include "PlugIns/FileAndMiscPackage/Image.h"
 
-// Pictures as the bytes of files. JPEG, PNG, GIF and BMP files are read, told by their content; all six formats are written.
+// Pictures as the bytes of files. All but PDF files are read, told by their content; of TIFF files only those that are not compressed.
 namespace Brantex::ImageFile {
 
 enum class TFormat { GIF, JPEG, BMP, PNG, PDF, TIFF };

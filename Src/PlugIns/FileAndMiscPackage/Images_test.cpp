@@ -112,11 +112,11 @@ TEST_F(TImageActionsTest, PicturesAreWrittenInEveryFormat) {
               "Processing image: a.png\nok");
     EXPECT_THAT(ReadAll(std::string("a.") + formats[i].second), testing::StartsWith(kStarts[i]));
   }
-  for (const char* file : {"a.jpg", "a.gif", "a.bmp"}) {
+  for (const char* file : {"a.jpg", "a.gif", "a.bmp", "a.tiff"}) {
     const TImage read = Read(file);
     EXPECT_EQ(Look(read), "RGBW") << file;
     EXPECT_EQ(std::pair(read.Width(), read.Height()), std::pair(50, 30)) << file;
-    EXPECT_EQ(int(read.Row(0)[0].Alpha), std::string_view(file) == "a.gif" ? 0 : 255);
+    EXPECT_EQ(int(read.Row(0)[0].Alpha), std::string(".gif.tiff").find(file + 1) == std::string::npos ? 255 : 0);
   }
 }
 
@@ -132,7 +132,7 @@ TEST_F(TImageActionsTest, SmallBitmapsHaveTheirColoursInAPalette) {
 }
 
 TEST_F(TImageActionsTest, NoPartOfAPictureIsLostInSilence) {
-  for (const char* file : {"a.png", "a.jpg", "a.gif", "a.bmp"}) {
+  for (const char* file : {"a.png", "a.jpg", "a.gif", "a.bmp", "a.tiff"}) {
     Write(file, Quarters(64, 64));
     const std::string whole = ReadAll(file);
     for (size_t part : {2, 3, 5}) EXPECT_THROW(ImageFile::Decode(whole.substr(0, whole.size() * (part - 1) / part)), EImageError) << file;
@@ -146,7 +146,7 @@ TEST_F(TImageActionsTest, WhatIsNoPictureStaysAsItWas) {
   WriteAll("cut.png", ImageFile::Encode(Quarters(9, 9), ImageFile::TFormat::PNG).substr(0, 60));
   const std::string inPlace = " outputlocation=EditInputImages inputfilename=";
   EXPECT_EQ(Log("tmwimagesaction" + inPlace + "text.jpg"),
-            "Processing image: text.jpg\n! Error saving image file: text.jpg\n! This is no JPEG, PNG, GIF or BMP file\nfailed");
+            "Processing image: text.jpg\n! Error saving image file: text.jpg\n! This is no JPEG, PNG, GIF, BMP or TIFF file\nfailed");
   EXPECT_THAT(Log("tmwimagesaction" + inPlace + "cut.png"), EndsWith("failed"));
   EXPECT_THAT(Log("tmwjpeglosslesstransformaction" + inPlace + "text.jpg"),
               AllOf(HasSubstr("! Error processing image file: text.jpg\n"), EndsWith("failed")));

@@ -26,7 +26,7 @@ bool TCustomCopyFilesAction::Execute() {
   std::string source, target;
   if (!TryExpandPath(*this, "Source File Spec", FFileSpec, source) || !TryExpandPath(*this, "Target File Spec", Target, target))
     return false;
-  source = Text::Trim(source);
+  source = FileOps::Trim(source);
   target = Text::Trim(target);
   LogInfo(VerbTrans() + " files: " + source + " -> " + target);
   if (LogFilesAffected) StartMessageGroup("Files " + VerbPast(), TMessageGroupType::gtMessages);
@@ -66,6 +66,7 @@ bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::str
 }
 
 bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::string& target) {
+  std::string existing;  // the folder of the last destination
   for (const FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
     if (GetTerminated()) return false;
     if (entry.IsFolder) continue;
@@ -75,9 +76,10 @@ bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::
     }
     const std::string destination = FTargetIsDir ? target + entry.Name : target;
     const std::string folder = FileOps::FolderOf(destination);
-    if (Force && !folder.empty() && !FileOps::IsFolder(folder)) {
+    if (Force && folder != existing) {
       try {
-        ForceDirectories(folder);
+        if (!FileOps::IsFolder(folder)) ForceDirectories(folder);
+        existing = folder;
       } catch (const EOSError& e) {
         return Fail({"Failed to create directory structure for directory " + Quoted(folder) + ". " + SystemMessage(e.Code)});
       }
@@ -181,7 +183,8 @@ void TCustomCopyFilesAction::GetPropertyHelp(TStrings& list) {
 
 const TClass& TCustomCopyFilesAction::Class() {
   using T = TCustomCopyFilesAction;
-  static const TClass& info = Describe<T, TMwAction>("TCustomCopyFilesAction").Abstract()
+  static const TClass& info = Describe<T, TMwAction>("TCustomCopyFilesAction")
+      .Abstract()
       .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec")
       .Published<&T::Target>("Target")
       .Published<&T::Force>("Force")

@@ -9,7 +9,7 @@ namespace Brantex {
 bool TDeleteFilesAction::Execute() {
   std::string spec;
   try {
-    spec = TPathUtils::Native(Text::Trim(ExpandExpression(FileSpec, true)));
+    spec = FileOps::Trim(TPathUtils::Native(ExpandExpression(FileSpec, true)));
   } catch (const Exception& e) {
     return FailWith(*this, {"Unable to delete file: ", std::string("Error: ") + e.what()});
   }

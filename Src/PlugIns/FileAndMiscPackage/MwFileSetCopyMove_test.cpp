@@ -13,14 +13,14 @@ struct TFileSetCopyMoveTest : TFilePackageTest {
     WriteAll("src/sub/c.log", "c");
   }
   // Defines the set of all texts below src, then copies or moves it.
-  std::string Process(const std::string& options) {
+  std::string Process(const std::string& options, const std::string& folder = "out") {
     const std::string log =
         Run("action.fileset.define filesetname=Set\n"
             "  fileset name=Set basedirectory=src\n"
             "    fileset.patternlist name=PATTERNLIST\n"
             "      fileset.pattern item=*.txt recurse=true\n"
-            "tmwfilesetcopymoveaction filesetname=Set destinationfolder=out " +
-            options);
+            "tmwfilesetcopymoveaction filesetname=Set destinationfolder=" +
+            folder + " " + options);
     return log.substr(log.find("Using FileSet: Set\n"));
   }
 };
@@ -32,6 +32,21 @@ TEST_F(TFileSetCopyMoveTest, FilesKeepTheirFoldersOrAreLaidSideBySide) {
   EXPECT_EQ(Tree("out"), "a.txt=a sub/ sub/ü b.txt=b ü b.txt=b");
   EXPECT_THAT(Process("move=true overwritemode=owOverwrite"), EndsWith("Finished Moving files in FileSet Set\nok"));
   EXPECT_EQ(Tree("src"), "sub/ sub/c.log=c");
+}
+
+TEST_F(TFileSetCopyMoveTest, OnlyWhatLiesBelowTheBaseFolderKeepsItsFolders) {
+  for (const char* file : {"dir/sub/a", "dir 2/b", "other/dir/c"}) WriteAll(file, "");
+  EXPECT_THAT(LogWithFileSet("tmwfilesetcopymoveaction filesetname=Set destinationfolder=out", {"dir/sub/a", "dir 2/b", "other/dir/c"}),
+              HasSubstr("? WARNING : File dir 2/b not contained within FileSet base directory."));
+  EXPECT_EQ(Tree("out"), "b= c= sub/ sub/a=");
+}
+
+TEST_F(TFileSetCopyMoveTest, LinksToFoldersAreCopiedAndNothingOntoItself) {
+  std::filesystem::create_directory_symlink("sub", "src/link.txt");
+  EXPECT_THAT(Process(""), EndsWith("\nok"));
+  EXPECT_EQ(Tree("out"), "a.txt=a link.txt->sub sub/ sub/ü b.txt=b");
+  EXPECT_THAT(Process("overwritemode=owOverwrite", "src"), EndsWith("Received Source and destination are the same file\nfailed"));
+  EXPECT_EQ(ReadAll("src/a.txt"), "a");
 }
 
 TEST_F(TFileSetCopyMoveTest, ExistingFilesFailAreSkippedOrReplaced) {

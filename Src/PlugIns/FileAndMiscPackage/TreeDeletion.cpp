@@ -4,6 +4,14 @@
 
 namespace Brantex {
 
+// Where that is refused, what can't be deleted in the folder says so.
+static void MakeWritable(const std::string& folder) {
+  try {
+    FileOps::SetReadOnly(folder, false);
+  } catch (const EOSError&) {
+  }
+}
+
 bool IsRootFolder(const std::string& folder) { return FileOps::IsSame(folder, "/"); }
 
 void TTreeDeletion::DeleteContents(const std::string& folder) {
@@ -15,7 +23,7 @@ void TTreeDeletion::DeleteContents(const std::string& folder) {
       continue;
     }
     if (LogEach) FAction.LogInfo("Recursing directory " + entry.Path + "/*.*...");
-    if (ReadOnlyToo) FileOps::SetReadOnly(entry.Path, false);
+    if (ReadOnlyToo) MakeWritable(entry.Path);
     DeleteContents(entry.Path);
     if (LogEach) FAction.LogInfo("Removing directory " + entry.Path);
     if (EnableDelay) FPause(100);

@@ -26,6 +26,11 @@ TEST_F(TDeletionTest, FilesThatMatchAreDeleted) {
     EXPECT_THAT(Run(std::string("tdeletefilesaction filespec=") + spec), HasSubstr("! File spec must include a path\n")) << spec;
   }
   EXPECT_EQ(Tree("dir"), "link.txt->../keep sub/ sub/c.txt=");
+
+  WriteAll("keep/me ", "");
+  EXPECT_THAT(Run("tdeletefilesaction filespec=\"keep/me \""), EndsWith("\n1 file deleted.\nok"));
+  EXPECT_EQ(Tree("keep"), "me=");
+  EXPECT_THAT(Run("tdeletefilesaction filespec=\" keep/me \""), EndsWith("\n1 file deleted.\nok"));
 }
 
 TEST_F(TDeletionTest, ATreeGoesWithoutWhatItsLinksLeadTo) {

@@ -556,6 +556,47 @@ TEST_F(TFlowControlTest, WhatFailsInAnIncludedProjectIsTheHostsFailure) {
   EXPECT_THAT(run("odd.cvp5"), HasSubstr("! Project Load Failed : "));
 }
 
+// The host opens the project for its user, who may keep it.
+TEST_F(TFlowControlTest, AUserStepsIntoAnIncludedProject) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
+action.target.execute description=call actionlistid={INNER}
+target name=Inner targetid={INNER}
+  action.group description="X is %X%"
+)"));
+  Open("variable name=X defaultvalue=host\naction.project.include description=include projectfile=" + (Folder / "sub.cvp5") + "\naction.group description=after\n");
+  for (bool isKept : {true, false}) {
+    PApplicationInstance opened;
+    bool isReady = false;
+    const std::string log = RunAgain([&](TProjectRunner& runner) {
+      runner.StepperEvents.OnOpenProject = [&](const std::string& file, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace) {
+        opened = NewApplicationInstance(useLogFile);
+        opened->LoadProject(file, TProjectLogMode::DontLoad, parent, hookNamespace);
+        return opened;
+      };
+      runner.StepperEvents.OnProjectReady = [&](const PApplicationInstance& instance) { isReady = instance == opened; };
+      runner.StepperEvents.OnReleaseProject = [&](const std::string& file, const std::string& parent) {
+        EXPECT_EQ(file + parent, (Folder / "sub.cvp5") + (Folder / "project.cvp5"));
+        return !isKept;
+      };
+      ASSERT_TRUE(runner.WaitForCompletion());
+      runner.StepInto();
+      while (!runner.WaitForCompletion(1)) {
+        if (runner.GetState().CanStepInto) runner.StepInto();
+        else if (runner.GetState().IsWaiting) runner.StepOver();
+      }
+    });
+    EXPECT_THAT(log, ::testing::AllOf(HasSubstr("> X is host\n"), ::testing::EndsWith("> after\nok")));
+    ASSERT_TRUE(isReady);
+    if (!isKept) continue;
+    // It stands alone now, and its call still finds the list.
+    EXPECT_EQ(opened->GetParent(), nullptr);
+    EXPECT_TRUE(opened->GetProject()->GetActionLists()->GetListByTargetID("{INNER}"));
+    Instance.swap(opened);
+    EXPECT_THAT(RunAgain(), HasSubstr("> call\nRunning Action List : Inner\n> X is %X%\n"));
+    Instance.swap(opened);
+  }
+}
+
 TEST_F(TFlowControlTest, ARunMayBeStoppedAtAnyMoment) {
   WriteAll(Folder / "sub.cvp5", TProjectText::From("action.group.parallel\n  action.delay delay=2\n  action.delay delay=1\naction.delay delay=1\n"));
   Open(R"(

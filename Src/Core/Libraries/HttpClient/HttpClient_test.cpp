@@ -181,6 +181,9 @@ TEST_F(HttpClient, LogsInWhenAsked) {
   EXPECT_EQ(Get("/x").find("Authorization"), std::string::npos) << "no password for a server that doesn't ask";
   Client->AuthType = THttpAuthType::NegotiateOrNtlm;
   EXPECT_EQ(Get("/ntlm"), "welcome");
+  auto slow = Client->CreateRequest("/ntlm?think=20");
+  slow->ResponseTimeout = 300;
+  EXPECT_EQ(Send(Client, slow), "12002 Timed out: Timeout.") << "nobody has refused the login yet";
   EXPECT_EQ(Get("/basic"), kRefusedLogin) << "a weaker scheme than was allowed";
 }
 

@@ -71,11 +71,18 @@ bool MayDeclare(std::string_view expression) {
 // Only an error object knows its line. Whatever else a script throws passes through this name, which notes where that was.
 constexpr const char* kThrown = "CorvaneThrown";
 
+// Whether a text in backticks goes on in the next line: what stands there is no code.
+bool HasTextOfManyLines(std::string_view text) {
+  bool isOpen = false;
+  for (size_t i = 0; i < text.size() && !(isOpen && text[i] == '\n'); ++i) isOpen ^= text[i] == '`' && (i == 0 || text[i - 1] != '\\');
+  return isOpen;
+}
+
 // Marks the first throw of a line, unless it may stand in a text or is followed by "new".
 std::string WithThrowsMarked(const std::string& text) {
-  if (text.find("throw") == text.npos || text.find('`') != text.npos) return text;
+  if (text.find("throw") == text.npos || HasTextOfManyLines(text)) return text;
   static const std::string pattern =
-      R"re((?<!\\\n)(?<!\\\r\n)^([^'"/\r\n]*?(?<![\w$.])throw)(?=[ \t]*\(?[ \t]*['"]|[ \t]+(?!new\b)[\w${\[]))re";
+      R"re((?<!\\\n)(?<!\\\r\n)^([^'"`/\r\n]*?(?<![\w$.])throw)(?=[ \t]*\(?[ \t]*['"`]|[ \t]+(?!new\b)[\w${\[]))re";
   return RegEx::Replace(text, pattern, std::string("$1 ") + kThrown + "=", {RegExOption::MultiLine});
 }
 

@@ -349,7 +349,7 @@ const TVariant& TMemberAccess::Value(TFrame& frame, TVariant& room) const {
   int id = object->GetIDOfName(FName);
   if (id == -1) Fail(NoSuchMember, FName);
   std::vector<TVariant> arguments = TakeAll(Arguments, frame);
-  return room = object->Invoke(id, IsCall || HasBrackets ? TInvokeKind::Method : TInvokeKind::Get, arguments);
+  return room = InvokeMember(*object, FName, id, IsCall || HasBrackets ? TInvokeKind::Method : TInvokeKind::Get, arguments);
 }
 
 void TMemberAccess::Assign(TFrame& frame, TVariant value, bool isSet) const {
@@ -365,7 +365,7 @@ void TMemberAccess::Assign(TFrame& frame, TVariant value, bool isSet) const {
   if (id == -1) Fail(NoSuchMember, FName);
   std::vector<TVariant> arguments = TakeAll(Arguments, frame);
   arguments.push_back(CopyOf(value));
-  object->Invoke(id, TInvokeKind::Put, arguments);
+  InvokeMember(*object, FName, id, TInvokeKind::Put, arguments);
 }
 
 const TVariant& TIndexAccess::Value(TFrame& frame, TVariant& room) const {

@@ -24,12 +24,25 @@ TVariant ToSingle(const TVariant& value) {
   return Real(number, TVarType::Single);
 }
 
-std::string TypeNameOf(const TVariant& value) {
+// Whole numbers of the host have more widths than the language has.
+TVarType TypeOf(const TVariant& value) {
   switch (value.Type()) {
+    case TVarType::ShortInt: return TVarType::SmallInt;
+    case TVarType::Word: return TVarType::Integer;
+    case TVarType::LongWord: case TVarType::Int64: case TVarType::UInt64: {
+      double number = value.ToDouble();
+      return number >= INT32_MIN && number <= INT32_MAX ? TVarType::Integer : TVarType::Double;
+    }
+    default: return value.Type();
+  }
+}
+
+std::string TypeNameOf(const TVariant& value) {
+  switch (TypeOf(value)) {
     case TVarType::Empty: return "Empty";
     case TVarType::Null: return "Null";
-    case TVarType::SmallInt: case TVarType::ShortInt: return "Integer";
-    case TVarType::Integer: case TVarType::Word: return "Long";
+    case TVarType::SmallInt: return "Integer";
+    case TVarType::Integer: return "Long";
     case TVarType::Single: return "Single";
     case TVarType::Currency: return "Currency";
     case TVarType::Date: return "Date";
@@ -50,7 +63,7 @@ std::string TypeNameOf(const TVariant& value) {
 
 TVariant VarTypeOf(const TVariant& value) {
   if (value.IsArray()) return Whole(8192 + 12);
-  return Whole(int(value.Type()));
+  return Whole(int(TypeOf(value)));
 }
 
 bool IsNumeric(const TVariant& value) {

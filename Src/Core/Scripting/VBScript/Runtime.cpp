@@ -148,7 +148,7 @@ bool TRuntime::Invoke(std::string_view name, TInvokeKind kind, std::vector<TVari
     auto object = FItems[i].Object.ToObject<IDispatch>();
     int id = object ? object->GetIDOfName(name) : -1;
     if (id == -1) continue;
-    result = object->Invoke(id, kind, arguments);
+    result = InvokeMember(*object, name, id, kind, arguments);
     return true;
   }
   return false;

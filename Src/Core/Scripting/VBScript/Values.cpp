@@ -166,6 +166,16 @@ std::vector<std::string_view> Words(std::string_view text) {
 
 void Fail(int number, std::string_view about) { throw EScriptError(number, ScriptErrorText(number, about), "VBScript runtime error"); }
 
+TVariant InvokeMember(IDispatch& object, std::string_view name, int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  try {
+    return object.Invoke(id, kind, arguments);
+  } catch (const EDispatchError& e) {
+    if (e.Code == EDispatchError::BadParamCount) Fail(WrongArgumentCount, name);
+    if (e.Code == EDispatchError::TypeMismatch) Fail(TypeMismatch, name);
+    throw;
+  }
+}
+
 TVariant Missing() { return TVariant::Missing(); }
 bool IsMissing(const TVariant& value) { return value == TVariant::Missing(); }
 

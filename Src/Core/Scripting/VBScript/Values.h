@@ -12,6 +12,8 @@ namespace Brantex::VB {
 using namespace ScriptErrors;
 
 [[noreturn]] void Fail(int number, std::string_view about = {});
+// Calls a member of the host's; an error of its arguments names it.
+TVariant InvokeMember(IDispatch& object, std::string_view name, int id, TInvokeKind kind, std::vector<TVariant>& arguments);
 
 // What a call passes for an argument that is left out: Foo(a, , b).
 TVariant Missing();

@@ -72,13 +72,14 @@ class Handler(http.server.BaseHTTPRequestHandler):
             return self.answer(200, b"welcome")
         self.answer(401, b"who?", WWW_Authenticate='Basic realm="test"')
 
-    def on_ntlm(self, _):
+    def on_ntlm(self, query):
         """Offers the stronger scheme too, for which the client has no ticket; any third message will do."""
         scheme, _, token = self.headers.get("Authorization", " ").partition(" ")
         message = base64.b64decode(token)[8:9] if scheme == "NTLM" else b""
         if message == b"\x03":
             return self.answer(200, b"welcome")
         if message == b"\x01":
+            time.sleep(float(query.get("think", 0)))
             challenge = b"NTLMSSP\0" + bytes([2, 0, 0, 0]) + bytes(8) + bytes([1, 2, 0, 0]) + b"12345678" + bytes(16)
             return self.answer(401, WWW_Authenticate="NTLM " + base64.b64encode(challenge).decode())
         self.answer(401, WWW_Authenticate=["Negotiate", "NTLM"])

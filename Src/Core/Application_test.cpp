@@ -1,0 +1,115 @@
+#include <sys/stat.h>
+
+#include "Core/Actions/TestProjectRun.h"
+#include "Core/Logging/Archive.h"
+#include "Core/Utils/SystemInfo.h"
+
+namespace fs = std::filesystem;
+
+namespace Brantex {
+namespace {
+
+using ::testing::HasSubstr;
+
+struct TApplicationTest : TProjectRunTest {
+  PApplicationInstance Load(const std::string& file, TProjectLogMode mode = TProjectLogMode::UseConfig) {
+    if (!fs::exists(file)) WriteAll(file, TProjectText::From("variable name=V\naction.group description=a\n"));
+    auto instance = NewApplicationInstance(true);
+    instance->LoadProject(file, mode);
+    return instance;
+  }
+  static std::string LogOf(const PApplicationInstance& instance) { return instance->GetLogReceiver()->GetArchive()->GetFileName(); }
+  static std::string Value(const PApplicationInstance& instance, const char* name) {
+    return instance->GetVariableNameSpace()->GetVariableValue(name).ToText();
+  }
+  const std::string Dir = Folder.Path.string();
+};
+
+TEST_F(TApplicationTest, TheLogLiesBesideTheProjectUnlessItsSettingsMoveIt) {
+  // Signs that mean something in expressions mean nothing in a folder's name.
+  const std::string folder = Dir + "/50% of $(it)/", file = folder + "My Build, new.cvp5";
+  EXPECT_EQ(LogOf(Load(file)), folder + "My Build_ new.log5");
+  fs::rename(folder + "My Build_ new.log5", folder + "My_Build__new.log5");
+  EXPECT_EQ(LogOf(Load(file)), folder + "My_Build__new.log5");  // an older one goes on
+
+  const std::string computer = TOSInfo::GetComputerName(), user = TOSInfo::GetUserName(), settings = folder + "My Build, new.cvlcfg";
+  const std::string entries[] = {"[default]\ndefault=" + Dir + "/all\n", user + "=" + Dir + "/user\n", "[" + computer + "]\ndefault=" + Dir + "/computer\n",
+                                 user + "=" + Dir + "/both%PROJECTEXT%\n"};
+  const std::string folders[] = {Dir + "/all/", Dir + "/user/", Dir + "/computer/", Dir + "/both.cvp5/"};
+  std::string text;
+  for (size_t i = 0; i < std::size(entries); ++i) {
+    WriteAll(settings, text += entries[i]);
+    EXPECT_EQ(LogOf(Load(file)), folders[i] + "My_Build__new.log5");
+  }
+  WriteAll(settings, "[" + computer + "]\ndefault=/proc/no\n" + text.substr(0, entries[0].size()));
+  EXPECT_EQ(LogOf(Load(file)), folders[0] + "My_Build__new.log5");  // the other folder can't be made
+  EXPECT_EQ(LogOf(Load(file, TProjectLogMode::Load)), folder + "My_Build__new.log5");
+}
+
+TEST_F(TApplicationTest, ATemporaryLogIsPrivateAndGoesWithTheProject) {
+  auto instance = Load(Dir + "/a.cvp5", TProjectLogMode::UseTemp);
+  const std::string log = LogOf(instance);
+  struct stat info{};
+  ASSERT_EQ(stat(log.c_str(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0600u);
+  instance->CloseProject();
+  EXPECT_FALSE(fs::exists(log));
+  EXPECT_FALSE(fs::exists(Dir + "/a.log5"));
+  EXPECT_EQ(Load(Dir + "/a.cvp5", TProjectLogMode::DontLoad)->GetLogReceiver()->GetArchive()->GetIsOpen(), false);
+}
+
+TEST_F(TApplicationTest, TheLogMovesWithAProjectThatIsSavedElsewhere) {
+  auto instance = NewApplicationInstance(true);
+  instance->NewProject();
+  const std::string temporary = LogOf(instance);
+  ASSERT_TRUE(instance->SaveProject(Dir + "/new.cvp5", true));
+  EXPECT_EQ(LogOf(instance), Dir + "/new.log5");
+  EXPECT_FALSE(fs::exists(temporary));
+  EXPECT_EQ(Value(instance, "PROJECTDIR") + "|" + Value(instance, "PROJECTFILENAME"), Dir + "|new.cvp5");
+
+  fs::create_directory(Dir + "/sub");
+  ASSERT_TRUE(instance->SaveProject(Dir + "/sub/copy.cvp5", false));  // a copy changes nothing here
+  EXPECT_EQ(instance->GetProjectFileName() + LogOf(instance), Dir + "/new.cvp5" + Dir + "/new.log5");
+  ASSERT_TRUE(instance->SaveProject(Dir + "/new.cvx5", true));
+  EXPECT_EQ(LogOf(instance), Dir + "/new.log5");
+  ASSERT_TRUE(instance->SaveProject(Dir + "/sub/moved.cvx5", true));
+  EXPECT_EQ(LogOf(instance), Dir + "/sub/moved.log5");
+  EXPECT_EQ(Value(instance, "CVPROJECT") + Value(instance, "PROJECTEXT"), Dir + "/sub/moved.cvx5.cvx5");
+}
+
+TEST_F(TApplicationTest, WhatCannotBeOpenedSaysWhy) {
+  const auto failure = [this](const std::string& file) -> std::string {
+    try {
+      Load(file);
+    } catch (const std::exception& e) {
+      return e.what();
+    }
+    return {};
+  };
+  EXPECT_THROW(NewApplicationInstance(true)->LoadProject(Dir + "/none.cvp5", TProjectLogMode::Load), Exception);
+  WriteAll(Dir + "/bad.cvp5", "project\nbegin\n");
+  EXPECT_THROW(Load(Dir + "/bad.cvp5"), EMwProjectLoadException);
+  auto first = Load(Dir + "/a.cvp5");
+  EXPECT_THAT(failure(Dir + "/a.cvp5"), HasSubstr("locked"));
+  first->CloseProject();
+  fs::permissions(Dir + "/a.log5", fs::perms::owner_read);
+  EXPECT_EQ(failure(Dir + "/a.cvp5"), "Log file is read only: " + Dir + "/a.log5");
+}
+
+TEST_F(TApplicationTest, AnIncludedProjectHasItsOwnEnvironmentUnlessItSharesTheHosts) {
+  auto host = Load(Dir + "/host.cvp5");
+  Load(Dir + "/part.cvp5", TProjectLogMode::DontLoad);
+  for (bool shared : {false, true}) {
+    auto part = NewApplicationInstance(false);
+    part->LoadProject(Dir + "/part.cvp5", TProjectLogMode::DontLoad, host, shared);
+    EXPECT_EQ(part->GetActionMessageChannel(), host->GetActionMessageChannel());
+    EXPECT_EQ(part->GetLogReceiver(), host->GetLogReceiver());
+    EXPECT_EQ(part->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment) ==
+                  host->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment),
+              shared);
+    EXPECT_EQ(Value(part, "PROJECTFILE") + Value(host, "PROJECTFILE"), "parthost");
+  }
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -345,7 +345,7 @@ void TMwAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   FStopSignalled = FTerminated = FStatusMessageScriptFailed = false;
   SetActionStatus(TMwActionStatus::bsReady);
   SetRunCount(FRunCount + 1);
-  for (auto& monitor : FOutputMonitors) monitor->Reset();
+  ResetMonitors();
 }
 
 void TMwAction::EndAction(bool result) {
@@ -390,7 +390,7 @@ bool TMwAction::DoExecute() {
       LogWarning("Retrying action (" + std::to_string(FRetryCount) + " of " + std::to_string(FMaxRetryAttempts) + ")...");
       RetryPause();
       if (FTerminated || FStopSignalled) break;
-      for (auto& monitor : FOutputMonitors) monitor->Reset();
+      ResetMonitors();
       result = InternalExecute();
     }
     std::optional<std::string> output;
@@ -435,6 +435,7 @@ bool TMwAction::InternalExecute() {
     LogError(e.what());
     result = false;
   }
+  std::lock_guard line(FLineLock);
   for (auto& monitor : FOutputMonitors) result = monitor->GetResult(result, *this);
   return result;
 }
@@ -645,6 +646,7 @@ void TMwAction::SendAtOnce(const std::string& text) {
 
 void TMwAction::SendMessage(const std::string& value, TStatusTag tag) {
   if (!FContext || FObjectStates.Has(TObjectState::osDestroying)) return;
+  std::lock_guard line(FLineLock);
   if (tag == TStatusTag::Error) CountError(MaskPasswords(value));
   if (FSuppressStatusMessages) return;
   std::string text = value;
@@ -691,6 +693,11 @@ void TMwAction::ProcessStatusMessage(TActionStatusMessageScriptImpl& message) {
   FContext->SendMessage(*this, message.GetMessageText(), message.StatusTag);
 }
 
+void TMwAction::ResetMonitors() {
+  std::lock_guard line(FLineLock);
+  for (auto& monitor : FOutputMonitors) monitor->Reset();
+}
+
 bool TMwAction::MonitorOutput(std::string& text, TStatusTag& tag) {
   bool suppressed = false;
   for (auto& monitor : FOutputMonitors) suppressed |= monitor->MonitorOutput(*this, text, tag);
@@ -708,12 +715,14 @@ void TMwAction::RaiseGroupTag(TStatusTag tag) {
 
 void TMwAction::StartMessageGroup(const std::string& name, TMessageGroupType groupType, TStatusTag tag) {
   if (!FContext || FSuppressStatusMessages) return;
+  std::lock_guard line(FLineLock);
   FContext->SendStartMessageGroup(*this, name, groupType, tag);
   std::lock_guard lock(FLogLock);
   FStatusStack.push_back(tag);
 }
 
 void TMwAction::EndMessageGroup(TStatusTag tag) {
+  std::lock_guard line(FLineLock);
   if (!FContext || !IsInMessageGroup()) return;
   FContext->SendEndMessageGroup(*this, tag);
   {

@@ -349,6 +349,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void ProcessStatusMessage(TActionStatusMessageScriptImpl& message);
   void RaiseGroupTag(TStatusTag tag);
   void SendAtOnce(const std::string& text);  // an error line from another thread: past monitors and scripts
+  void ResetMonitors();
   bool MonitorOutput(std::string& text, TStatusTag& tag);
   void FollowNext(TMwNextAction next, PAction& result);
   PAction GetParentGetNextAction();
@@ -391,7 +392,10 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   mutable std::mutex FEventLock;
   std::shared_ptr<TEvent> FRunEvent, FPauseEvent, FSleepEvent;
 
-  // Lines come from reader threads and from the stepper too. Never held over a script, a monitor or a post.
+  // One line after another passes the monitors and the "OnStatusMessage" script, whichever threads log them. Recursive, since both may log in turn.
+  // It is held meanwhile, but nothing that ends an action waits for it, see SendAtOnce.
+  std::recursive_mutex FLineLock;
+  // Guards the next four; never held over a script, a monitor or a post.
   mutable std::mutex FLogLock;
   std::string FErrors;
   int FErrorCount = 0;

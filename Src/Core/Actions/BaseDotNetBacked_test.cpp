@@ -102,7 +102,7 @@ TEST_F(DotNetBacked, RunsItsObjectAndReportsWhatGoesWrong) {
 TEST_F(DotNetBacked, ATerminateReachesTheObject) {
   EXPECT_THAT(Run("action.backed task=wait",
                   [](TProjectRunner& runner) {
-                    while (!runner.GetState().CanTerminateAction) runner.Pump(5);
+                    AwaitAction(runner);
                     runner.TerminateAction();
                   }),
               ::testing::AllOf(HasSubstr("! Terminating...\n"), ::testing::EndsWith("failed")));

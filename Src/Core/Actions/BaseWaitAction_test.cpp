@@ -63,7 +63,7 @@ TEST_F(BaseWaitAction, EndsAtOnceWhenItIsStoppedOrTerminated) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_THAT(Run("action.wait polls=99 pollinterval=600",
                     [&](TProjectRunner& runner) {
-                      while (!runner.GetState().CanTerminateAction) runner.Pump(5);
+                      AwaitAction(runner);
                       (runner.*end)();
                     }),
                 ::testing::AllOf(HasSubstr(line), EndsWith("failed")));

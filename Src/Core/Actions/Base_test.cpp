@@ -23,12 +23,15 @@ class TProbeAction : public TMwAction {
     return !Failures;
   }
   bool Execute() override {
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < Threads; ++i) threads.emplace_back([this] { for (int n = 0; n < 250; ++n) LogInfo("line"); });
+    threads.clear();
     if (!Line.empty()) LogInfo(ExpandExpression(Line, true));
     if (Raise) throw EFailAction("raised");
     return ++Runs > Failures;
   }
   std::string Line, Secret;
-  int Failures = 0, Runs = 0;
+  int Failures = 0, Runs = 0, Threads = 0;
   bool Raise = false;
 };
 const TClass& TProbeAction::Class() {
@@ -38,6 +41,7 @@ const TClass& TProbeAction::Class() {
       .Published<&TProbeAction::Secret>("Secret").Encrypted()
       .Published<&TProbeAction::Failures>("Failures").Default(0)
       .Published<&TProbeAction::Runs>("Runs").NotStored()
+      .Published<&TProbeAction::Threads>("Threads").Default(0)
       .Published<&TProbeAction::Raise>("Raise").Default(false);
   return info;
 }
@@ -62,7 +66,7 @@ TEST_F(ActionBase, ATerminateEndsWhateverTheActionWaitsFor) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_THAT(Run(std::string("action.probe ") + wait + "\naction.group description=after",
                     [](TProjectRunner& runner) {
-                      while (!runner.GetState().CanTerminateAction) runner.Pump(5);
+                      AwaitAction(runner);
                       runner.TerminateAction();
                     }),
                 ::testing::AllOf(::testing::EndsWith("failed"), ::testing::Not(::testing::HasSubstr("> after"))))
@@ -171,6 +175,19 @@ TEST_F(ActionBase, WithoutAProjectNothingIsEncrypted) {
   EXPECT_EQ(action->EncryptString("") + action->DecryptString(""), "");
   EXPECT_THROW(action->EncryptString("x"), Exception);
   EXPECT_THROW(action->DecryptStringWithKey("x", "key"), Exception);
+}
+
+TEST_F(ActionBase, LinesOfManyThreadsPassOneByOne) {
+  const std::string log = Run(R"(
+action.probe threads=4 logtovariable=OUT
+  action.outputmonitor behaviour=mbMatchCountToVariable matchstring=line variablename=COUNT
+  action.script name=OnStatusMessage scriptlanguage=VBScript script="If StatusMessage.MessageText = Chr(108) & Chr(105) & Chr(110) & Chr(101) Then StatusMessage.MessageText = 7"
+variable name=COUNT
+variable name=OUT
+)");
+  EXPECT_THAT(log, ::testing::AllOf(::testing::HasSubstr("Output Monitor : 1000 matches"), ::testing::Not(::testing::HasSubstr("\nline\n"))));
+  EXPECT_EQ(Variable("COUNT"), "1000");
+  EXPECT_EQ(Text::SplitLines(Variable("OUT")).size(), 1001u);  // the monitor's own line too
 }
 
 TEST_F(ActionBase, KeepsOnlyOwnDescriptionsAndClonesItsTree) {

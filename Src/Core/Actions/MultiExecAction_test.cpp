@@ -41,7 +41,7 @@ TEST_F(MultiExecAction, ATerminateEndsAllItsPrograms) {
   const auto start = std::chrono::steady_clock::now();
   EXPECT_EQ(Run("action.two seconds=600",
                 [](TProjectRunner& runner) {
-                  while (!runner.GetState().CanTerminateAction) runner.Pump(5);
+                  AwaitAction(runner);
                   runner.Pump(50);
                   runner.TerminateAction();
                 }),

@@ -119,6 +119,12 @@ struct TProjectRunTest : ::testing::Test {
     dispatcher->SetTarget(nullptr);
     return log.Text + (runner.GetRunResult() ? "ok" : "failed");
   }
+  // For `meanwhile`: until an action runs that can be ended.
+  static void AwaitAction(TProjectRunner& runner) {
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (!runner.GetState().CanTerminateAction && std::chrono::steady_clock::now() < limit) runner.Pump(5);
+    EXPECT_TRUE(runner.GetState().CanTerminateAction);
+  }
   std::string Variable(const std::string& name) { return Instance->GetProject()->GetVariables()->GetVariableValue(name).ToText(); }
 
   TTempDir Folder;

@@ -50,7 +50,7 @@ TEST_F(TFlowControlTest, DelaysNameThemselvesAndEndAtOnceWhenStopped) {
             "> Delay 0ms\nDelay 0ms\nDelay expired, continuing run\n> Delay 30ms\nDelay 30ms\nDelay expired, continuing run\nok");
   const auto start = std::chrono::steady_clock::now();
   const std::string log = Run("action.delay delay=3600000\naction.group description=after\n", [](TProjectRunner& runner) {
-    while (!runner.GetState().CanTerminateAction) runner.Pump(5);
+    AwaitAction(runner);
     runner.Stop();
   });
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));

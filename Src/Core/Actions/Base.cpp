@@ -400,7 +400,7 @@ bool TMwAction::DoExecute() {
     }
     if (output && !FLogToVariable.empty() && !FSuppressStatusMessages) {
       try {
-        SetVariable(FLogToVariable, *output);
+        SetVariableLiteral(FLogToVariable, *output);
       } catch (const std::exception& e) {
         LogError(std::string("Log to Variable failed : ") + e.what());
         result = false;
@@ -893,6 +893,10 @@ bool TMwAction::IsVariableDefined(const std::string& name) {
 
 void TMwAction::SetVariable(const std::string& name, const TVariant& value) {
   if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value);
+}
+
+void TMwAction::SetVariableLiteral(const std::string& name, const std::string& text) {
+  if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableLiteral(name, text);
 }
 
 TVariant TMwAction::GetVariableValue(const std::string& name) {

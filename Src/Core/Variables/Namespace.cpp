@@ -241,6 +241,13 @@ void TVariableNamespace::SetVariableValue(const std::string& variableName, const
   ReportChange(variable, value);
 }
 
+void TVariableNamespace::SetVariableLiteral(const std::string& variableName, const std::string& value) {
+  PVariable variable = ResolveVariable(variableName);
+  if (!variable) return;
+  variable->SetAsLiteral(value);
+  ReportChange(variable, value);
+}
+
 void TVariableNamespace::AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value) {
   PVariable variable = ResolveVariable(variableName);
   if (!variable) return;

@@ -105,9 +105,10 @@ TVariant TCustomVariable::GetValue() const {
   return FValue;
 }
 
-void TCustomVariable::SetValue(TVariant value) {
+void TCustomVariable::SetValue(TVariant value, bool isLiteral) {
   std::lock_guard lock(FLock);
   FValue = std::move(value);
+  FIsLiteral = isLiteral;
 }
 
 TVarType TCustomVariable::GetVariantType() { return GetValue().Type(); }
@@ -184,7 +185,7 @@ TVariant TCustomVariable::ReadEnvironment() {
   std::string text = EnvironmentText();
   TVariant value = text;
   if (Text::Same(text, "true") || Text::Same(text, "false")) value = Text::Same(text, "true");
-  SetValue(ToOwnType(value));
+  SetValue(ToOwnType(value), FIsLiteral);
   return value;
 }
 
@@ -200,8 +201,8 @@ void TCustomVariable::WriteEnvironment(const std::string& text) {
   Environment::Set(name, text);
 }
 
-void TCustomVariable::Store(const TVariant& value) {
-  SetValue(value);
+void TCustomVariable::Store(const TVariant& value, bool isLiteral) {
+  SetValue(value, isLiteral);
   if (LivesInEnvironment()) WriteEnvironment(TextOrNothing(value));
 }
 
@@ -220,6 +221,13 @@ void TCustomVariable::SetAsVariant(const TVariant& value) {
   Store(typed);
 }
 
+void TCustomVariable::SetAsLiteral(const std::string& value) {
+  if (FIsMacro) return;
+  TVariant typed = ToOwnType(value);
+  std::lock_guard step(FWriteLock);
+  Store(typed, true);
+}
+
 // The value as it is, not as its format shows it: the format would be applied once more with every change.
 std::string TCustomVariable::PlainText() { return LivesInEnvironment() ? EnvironmentText() : TextOrNothing(GetValue()); }
 
@@ -229,7 +237,7 @@ std::string TCustomVariable::Append(const std::string& separator, const std::str
   std::string value = PlainText();
   if (!value.empty()) value += separator;
   value += text;
-  Store(ToOwnType(value));
+  Store(ToOwnType(value), FIsLiteral);
   return value;
 }
 
@@ -322,7 +330,7 @@ void TCustomVariable::CopyFrom(TCustomVariable& source) {
   FIsMacro = source.GetIsMacro();
   FIsPersistent = source.GetIsPersistent();
   FCanonicalizePath = source.GetCanonicalizePath();
-  SetValue(source.GetValue());
+  SetValue(source.GetValue(), source.FIsLiteral);
 }
 
 const TClass& TCustomVariable::Class() {

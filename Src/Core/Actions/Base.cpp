@@ -8,6 +8,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Validation.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/Secrets.h"
 
 namespace Brantex {
 namespace {
@@ -993,21 +994,13 @@ std::string TMwAction::MaskPasswords(std::string text) {
   std::vector<std::string> secrets;
   auto add = [&](const PVariableNameSpace& names) {
     if (!names) return;
-    for (const PVariable& variable : names->PasswordVariables()) {
-      secrets.push_back(variable->GetAsVariant().ToText());
-      secrets.push_back(variable->GetDefaultValue());  // it may have been copied before the run set another
-    }
+    for (const PVariable& variable : names->PasswordVariables()) std::ranges::move(variable->GetSecrets(), std::back_inserter(secrets));
   };
   add(GetVariableNameSpace());
   // An included project may have got its host's as parameters.
   PApplicationInstance instance = FContext ? FContext->GetApplicationInstance() : nullptr;
   while (instance && (instance = instance->GetParent())) add(instance->GetProject()->GetVariables());
-
-  std::ranges::sort(secrets, std::ranges::greater(), &std::string::size);  // one may hold another
-  for (const std::string& secret : secrets) {
-    if (!secret.empty()) text = Text::Replace(text, secret, "****");
-  }
-  return text;
+  return MaskSecrets(std::move(text), secrets);
 }
 
 std::string TMwAction::ExpandExpressionDefaults(const std::string& value, bool raiseExceptions) {

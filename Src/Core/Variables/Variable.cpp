@@ -107,7 +107,24 @@ TVariant TCustomVariable::GetValue() const {
 
 void TCustomVariable::SetValue(TVariant value) {
   std::lock_guard lock(FLock);
+  if (GetIsPassword()) KeepSecret(TextOrNothing(FValue));
   FValue = std::move(value);
+}
+
+void TCustomVariable::KeepSecret(std::string secret) {
+  constexpr size_t kMost = 1000;  // every line of a log is searched for them
+  if (secret.empty() || std::ranges::count(FFormerSecrets, secret)) return;
+  if (FFormerSecrets.size() == kMost) FFormerSecrets.erase(FFormerSecrets.begin());
+  FFormerSecrets.push_back(std::move(secret));
+}
+
+std::vector<std::string> TCustomVariable::GetSecrets() {
+  std::string value = GetAsVariant().ToText();
+  std::lock_guard lock(FLock);
+  std::vector<std::string> secrets = FFormerSecrets;
+  secrets.push_back(std::move(value));
+  secrets.push_back(FDefaultValue);
+  return secrets;
 }
 
 TVarType TCustomVariable::GetVariantType() { return GetValue().Type(); }
@@ -323,6 +340,8 @@ void TCustomVariable::CopyFrom(TCustomVariable& source) {
   FIsPersistent = source.GetIsPersistent();
   FCanonicalizePath = source.GetCanonicalizePath();
   SetValue(source.GetValue());
+  std::scoped_lock locks(FLock, source.FLock);
+  FFormerSecrets = source.FFormerSecrets;
 }
 
 const TClass& TCustomVariable::Class() {

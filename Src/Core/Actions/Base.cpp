@@ -401,7 +401,7 @@ bool TMwAction::DoExecute() {
     }
     if (output && !FLogToVariable.empty() && !FSuppressStatusMessages) {
       try {
-        SetVariable(FLogToVariable, *output);
+        SetVariableLiteral(FLogToVariable, *output);
       } catch (const std::exception& e) {
         LogError(std::string("Log to Variable failed : ") + e.what());
         result = false;
@@ -896,6 +896,10 @@ void TMwAction::SetVariable(const std::string& name, const TVariant& value) {
   if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value);
 }
 
+void TMwAction::SetVariableLiteral(const std::string& name, const std::string& text) {
+  if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableLiteral(name, text);
+}
+
 TVariant TMwAction::GetVariableValue(const std::string& name) {
   TVariant value;
   if (GetLocalVariableValue(name, value)) return value;
@@ -992,14 +996,10 @@ std::string TMwAction::ValueForLog(const std::string& variableName, const TVaria
 
 std::string TMwAction::MaskPasswords(std::string text) {
   std::vector<std::string> secrets;
-  auto add = [&](const PVariableNameSpace& names) {
-    if (!names) return;
-    for (const PVariable& variable : names->PasswordVariables()) std::ranges::move(variable->GetSecrets(), std::back_inserter(secrets));
-  };
-  add(GetVariableNameSpace());
+  if (PVariableNameSpace names = GetVariableNameSpace()) secrets = names->GetSecrets();
   // An included project may have got its host's as parameters.
   PApplicationInstance instance = FContext ? FContext->GetApplicationInstance() : nullptr;
-  while (instance && (instance = instance->GetParent())) add(instance->GetProject()->GetVariables());
+  while (instance && (instance = instance->GetParent())) std::ranges::move(instance->GetProject()->GetVariables()->GetSecrets(), std::back_inserter(secrets));
   return MaskSecrets(std::move(text), secrets);
 }
 

@@ -258,6 +258,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void ResetLocalVariblesForDesignTime();
   virtual bool IsVariableDefined(const std::string& name);
   virtual void SetVariable(const std::string& name, const TVariant& value);
+  void SetVariableLiteral(const std::string& name, const std::string& text);  // one from outside: never taken for an expression
   TVariant GetVariableValue(const std::string& name) override;
   std::string GetVariableAsString(const std::string& name);
   std::string GetVariableDefaultValue(const std::string& name);

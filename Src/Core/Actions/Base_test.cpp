@@ -89,6 +89,19 @@ TEST_F(ActionBase, CollectsItsLinesInAVariableAndHidesSecretsInThePropertyLog) {
   EXPECT_EQ(log.find("hello"), log.npos) << log;
 }
 
+TEST_F(ActionBase, WhatARunCollectsIsNeverTakenForAnExpression) {
+  EXPECT_THAT(Run(R"(
+variable name=OUT
+variable name=ERRORS
+action.probe line="Use%% of 5%%" logtovariable=OUT
+action.try
+  action.raise exceptionmessage="no %%X%% here"
+action.catch errorsvariablename=ERRORS
+  action.probe line="%OUT%|%ERRORS%"
+action.end)"),
+              ::testing::HasSubstr("\nUse% of 5%\r\n|no %X% here\n"));
+}
+
 TEST_F(ActionBase, PasswordsAreUsedButNeverShown) {
   Brantex::Test::WriteAll(Folder / "sub.cvp5", Brantex::Test::TProjectText::From(R"(
 target name=Sub

@@ -124,10 +124,10 @@ bool TMwActionOutputMonitor::GetResult(bool actionResult, TMwAction& action) {
   }
   if ((Behaviour == mbFirstMatchToVariable || Behaviour == mbLastMatchToVariable) && found) {
     action.LogInfo("Output Monitor : Matching string for " + quoted + " written to variable " + VariableName);
-    action.SetVariable(VariableName, FState->MatchedOutput);
+    action.SetVariableLiteral(VariableName, FState->MatchedOutput);
   } else if (Behaviour == mbAllMatchesToVariable && found) {
     action.LogInfo("Output Monitor : " + count + " matches for " + quoted + " written to variable " + VariableName);
-    action.SetVariable(VariableName, FState->MatchedOutput);
+    action.SetVariableLiteral(VariableName, FState->MatchedOutput);
   } else if (Behaviour == mbMatchCountToVariable) {
     action.LogInfo("Output Monitor : " + count + " matches for " + quoted + ". Count written to variable " + VariableName);
     action.SetVariable(VariableName, FState->MatchCount);

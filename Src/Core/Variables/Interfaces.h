@@ -82,6 +82,9 @@ class IVariable {
   virtual TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
   virtual std::string GetAsString() = 0;  // a password gives its default text here
   virtual void SetAsString(const std::string& value) = 0;
+  // Sets a text that comes from outside, such as a file's name: it is never taken for an expression when the variable is read.
+  virtual void SetAsLiteral(const std::string& value) = 0;
+  virtual bool GetIsLiteral() = 0;  // until another value is set
   // Puts the text behind the current one, after the separator when there is one, in a single step for other threads. The new text; a macro stays as
   // it is.
   virtual std::string Append(const std::string& separator, const std::string& text) = 0;
@@ -128,13 +131,15 @@ class IVariableNameSpace {
   virtual void RemoveVariable(const std::string& variableName) = 0;
   virtual TVariant GetVariableValue(const std::string& variableName) = 0;  // an empty text for an unknown name
   virtual void SetVariableValue(const std::string& variableName, const TVariant& value) = 0;  // nothing for an unknown name
+  virtual void SetVariableLiteral(const std::string& variableName, const std::string& value) = 0;
   virtual void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value) = 0;
   virtual void AddToVariable(const std::string& variableName, int amount) = 0;
   virtual bool CanConvertToString(const std::string& variableName) = 0;
   virtual PVariableNameSpace ThreadSafeClone() = 0;  // with variable objects of its own
   virtual PVariableNameSpace Copy() = 0;             // sharing the variable objects
   virtual std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) = 0;  // from here to the top, nearest definition of a name only
-  virtual std::vector<PVariable> PasswordVariables() = 0;                             // from here to the top, hidden ones too: what a log must not show
+  virtual std::vector<std::string> GetSecrets() = 0;  // of all passwords from here to the top, hidden ones too: what a log must not show
+  virtual void KeepSecrets(const std::vector<std::string>& secrets) = 0;  // of variables that go while copies of their values may stay
   virtual std::vector<PVariable> Variables() = 0;                                     // own ones by name
   virtual std::vector<PVariable> Macros() = 0;                                        // the macros among them
   virtual PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,

@@ -105,10 +105,11 @@ TVariant TCustomVariable::GetValue() const {
   return FValue;
 }
 
-void TCustomVariable::SetValue(TVariant value) {
+void TCustomVariable::SetValue(TVariant value, bool isLiteral) {
   std::lock_guard lock(FLock);
   if (GetIsPassword()) KeepSecret(TextOrNothing(FValue));
   FValue = std::move(value);
+  FIsLiteral = isLiteral;
 }
 
 void TCustomVariable::KeepSecret(std::string secret) {
@@ -201,7 +202,7 @@ TVariant TCustomVariable::ReadEnvironment() {
   std::string text = EnvironmentText();
   TVariant value = text;
   if (Text::Same(text, "true") || Text::Same(text, "false")) value = Text::Same(text, "true");
-  SetValue(ToOwnType(value));
+  SetValue(ToOwnType(value), FIsLiteral);
   return value;
 }
 
@@ -217,8 +218,8 @@ void TCustomVariable::WriteEnvironment(const std::string& text) {
   Environment::Set(name, text);
 }
 
-void TCustomVariable::Store(const TVariant& value) {
-  SetValue(value);
+void TCustomVariable::Store(const TVariant& value, bool isLiteral) {
+  SetValue(value, isLiteral);
   if (LivesInEnvironment()) WriteEnvironment(TextOrNothing(value));
 }
 
@@ -237,6 +238,13 @@ void TCustomVariable::SetAsVariant(const TVariant& value) {
   Store(typed);
 }
 
+void TCustomVariable::SetAsLiteral(const std::string& value) {
+  if (FIsMacro) return;
+  TVariant typed = ToOwnType(value);
+  std::lock_guard step(FWriteLock);
+  Store(typed, true);
+}
+
 // The value as it is, not as its format shows it: the format would be applied once more with every change.
 std::string TCustomVariable::PlainText() { return LivesInEnvironment() ? EnvironmentText() : TextOrNothing(GetValue()); }
 
@@ -246,7 +254,7 @@ std::string TCustomVariable::Append(const std::string& separator, const std::str
   std::string value = PlainText();
   if (!value.empty()) value += separator;
   value += text;
-  Store(ToOwnType(value));
+  Store(ToOwnType(value), FIsLiteral);
   return value;
 }
 
@@ -339,7 +347,7 @@ void TCustomVariable::CopyFrom(TCustomVariable& source) {
   FIsMacro = source.GetIsMacro();
   FIsPersistent = source.GetIsPersistent();
   FCanonicalizePath = source.GetCanonicalizePath();
-  SetValue(source.GetValue());
+  SetValue(source.GetValue(), source.FIsLiteral);
   std::scoped_lock locks(FLock, source.FLock);
   FFormerSecrets = source.FFormerSecrets;
 }

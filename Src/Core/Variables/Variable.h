@@ -66,6 +66,8 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   void SetAsString(const std::string& value) override;
   void SetAsVariant(const TVariant& value) override;
+  void SetAsLiteral(const std::string& value) override;
+  bool GetIsLiteral() override { return FIsLiteral; }
   std::string Append(const std::string& separator, const std::string& text) override;
   int Add(int amount) override;
   void Reset() override;
@@ -95,10 +97,10 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   bool LivesInEnvironment() const { return FMakeEnv || FVariableScope == TVariableScope::vtEnvironment; }
   TVariableExpanderFunc GetExpander() const;
   TVariant GetValue() const;
-  void SetValue(TVariant value);
+  void SetValue(TVariant value, bool isLiteral = false);
   void KeepSecret(std::string secret);
   TVariant ToOwnType(const TVariant& value);
-  void Store(const TVariant& value);
+  void Store(const TVariant& value, bool isLiteral = false);
   TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                     std::string* text = nullptr);
   TVariant EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
@@ -120,7 +122,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   std::atomic<TVariableType> FVariableType = TVariableType::btVariant;
   static inline std::atomic<int> FPasswordCount = 0;
   std::atomic<TVariableScope> FVariableScope = TVariableScope::vtProject;
-  std::atomic<bool> FMakeEnv = false, FIsMacro = false, FIsPersistent = false, FCanonicalizePath = false;
+  std::atomic<bool> FMakeEnv = false, FIsMacro = false, FIsPersistent = false, FCanonicalizePath = false, FIsLiteral = false;
 };
 
 class TVariable : public TCustomVariable {
@@ -188,6 +190,8 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   }
   std::string GetAsString() override { return FVariable->GetAsString(); }
   void SetAsString(const std::string& value) override { FVariable->SetAsString(value); }
+  void SetAsLiteral(const std::string& value) override { FVariable->SetAsLiteral(value); }
+  bool GetIsLiteral() override { return FVariable->GetIsLiteral(); }
   std::string Append(const std::string& separator, const std::string& text) override { return FVariable->Append(separator, text); }
   int Add(int amount) override { return FVariable->Add(amount); }
   std::string GetVariableTypeName() override { return FVariable->GetVariableTypeName(); }

@@ -53,6 +53,12 @@ TEST_F(TFileIteratorsTest, AFileSetIsVisitedAsItStandsAfterEachPass) {
               HasSubstr("! FileSet \"None\" not found.\n"));
 }
 
+TEST_F(TFileIteratorsTest, NamesAreNeverTakenForExpressions) {
+  WriteAll("odd/a%20b%20c %F% $(HOME).txt", "it");
+  EXPECT_THAT(Run("variable name=F\ntfileiterator filespec=odd/* mwvariable=F\n  tmovefilesaction filespec=%F% target=odd/found targetisdir=false"), EndsWith("\nok"));
+  EXPECT_EQ(ReadAll("odd/found"), "it");
+}
+
 TEST_F(TFileIteratorsTest, FoldersComeBeforeWhatIsBelowThem) {
   for (const char* folder : {"dir/sub/x", "dir/z"}) std::filesystem::create_directory(folder);
   std::filesystem::create_directory_symlink("..", "dir/sub/up");

@@ -45,6 +45,7 @@ class TFileIterator : public TMwBaseIterator {
  protected:
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override;
+  bool HasLiteralItems() const override { return true; }
   void AfterEachIteration() override;
   void AfterLastIteration() override;
 

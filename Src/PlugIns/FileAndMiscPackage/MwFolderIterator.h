@@ -27,6 +27,7 @@ class TFolderIterator : public TMwBaseIterator {
  protected:
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override { return FFolders.at(size_t(GetCurrentIteration() - 1)); }
+  bool HasLiteralItems() const override { return true; }
   void AfterLastIteration() override { FFolders.clear(); }
 
  private:

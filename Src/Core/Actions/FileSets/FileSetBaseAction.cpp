@@ -32,9 +32,9 @@ bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   }
   LogInfo("Setting variable: " + MwVariable);
   const TFileSetQuoteType quote = UseDefaultQuote ? fileSet.GetOutputQuoting() : QuoteType;
-  SetVariable(MwVariable, hasOwnSeparator
-                              ? fileSet.GetFileListAsString(quote, separator)
-                              : fileSet.GetFileListAsString(quote, UseDefaultSeparator ? fileSet.GetOutputSeparator() : SeparatorType));
+  SetVariableLiteral(MwVariable,
+                     hasOwnSeparator ? fileSet.GetFileListAsString(quote, separator)
+                                     : fileSet.GetFileListAsString(quote, UseDefaultSeparator ? fileSet.GetOutputSeparator() : SeparatorType));
   LogSuccess("Success");
   return true;
 }

@@ -156,7 +156,7 @@ void TMwBaseIterator::IterateNext() {
 void TMwBaseIterator::SetVariableToCurrentValue() {
   const TVariant value = GetCurrentValue();
   if (FMwVariable.empty()) return;
-  SetVariable(FMwVariable, value);
+  HasLiteralItems() ? SetVariableLiteral(FMwVariable, value.ToText()) : SetVariable(FMwVariable, value);
   LogInfo("Variable " + FMwVariable + " set to " + ValueForLog(FMwVariable, value));
 }
 

@@ -18,6 +18,7 @@ class TTrigerFilesIteratorAction : public TMwBaseIterator {
  protected:
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override;
+  bool HasLiteralItems() const override { return true; }
 
  private:
   TVariableName FFileNameVariable;

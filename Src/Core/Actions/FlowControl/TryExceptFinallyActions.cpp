@@ -92,9 +92,9 @@ bool TMwExceptAction::ExecuteBlock() {
   }
   if (!ErrorsVariableName.empty()) {
     const std::string before = AppendErrors ? GetVariableValue(ErrorsVariableName).ToText() : std::string();
-    SetVariable(ErrorsVariableName, before.empty() ? errors : before + "\r\n" + errors);
+    SetVariableLiteral(ErrorsVariableName, before.empty() ? errors : before + "\r\n" + errors);
   }
-  if (!ErrorActionVariableName.empty()) SetVariable(ErrorActionVariableName, FCaughtAction);
+  if (!ErrorActionVariableName.empty()) SetVariableLiteral(ErrorActionVariableName, FCaughtAction);
   return true;
 }
 

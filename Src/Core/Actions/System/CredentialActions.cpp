@@ -83,8 +83,8 @@ bool TWindowsCredentialReadAction::Execute() {
   try {
     const auto credential = TCredentialManager::ReadCredential(application, StoredType(CredentialType));
     if (!credential) return false;
-    SetVariable(userNameVariable, credential->UserName);
-    SetVariable(secretVariable, credential->Secret);
+    SetVariableLiteral(userNameVariable, credential->UserName);
+    SetVariableLiteral(secretVariable, credential->Secret);
   } catch (const Exception& e) {
     LogError(e.Message());
     return false;

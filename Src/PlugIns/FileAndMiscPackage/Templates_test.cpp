@@ -54,7 +54,7 @@ TEST_F(TTemplatesTest, ValuesAreLoggedButNoPasswords) {
   EXPECT_EQ(Log("tmwlogvariablesaction variablestoragestring=\"none\\nP\" failifnotdefined=false"),
             "Current variable values : \n? Variable none not defined.\nP = ****\nSuccess\nok");
   EXPECT_THAT(Log("tmwlogvariablesaction logallvariables=true"),
-              testing::AllOf(HasSubstr("\nP = ****\n"), HasSubstr("\nX = new\n"), Not(HasSubstr("=secret"))));
+              testing::AllOf(HasSubstr("\nP = ****\n"), HasSubstr("\nX = new\n"), Not(HasSubstr("secret"))));
 
   auto action = New<TMwLogVariablesAction>();
   action->SetVariableStorageString("a\r\nB");
@@ -87,7 +87,7 @@ TEST_F(TTemplatesTest, SavedVariablesComeBackAsTheyWere) {
       EXPECT_THAT(RunAgain(), EndsWith("Variable \"N\" value saved\nVariables successfully saved\nok"));
       const std::string saved = ReadAll("a.ini");
       EXPECT_THAT(saved,
-                  testing::AllOf(testing::StartsWith("[Other]\nx=1\n\n[CVVariables]\nX="), EndsWith("\nN=7\n"), Not(HasSubstr("=secret"))));
+                  testing::AllOf(testing::StartsWith("[Other]\nx=1\n\n[CVVariables]\nX="), EndsWith("\nN=7\n"), Not(HasSubstr("secret"))));
       if (*key && !text.empty()) {
         EXPECT_THAT(saved, Not(HasSubstr(text)));
       }
@@ -95,7 +95,7 @@ TEST_F(TTemplatesTest, SavedVariablesComeBackAsTheyWere) {
           Run("variable name=X\nvariable name=P variabletype=btPassword\nvariable name=N variabletype=btInteger\n"
               "tmwvariablesloadaction variables=\"X\\nP\\nN\" variabletypes=\"STRING\\nString\\ninteger\"" +
               options),
-          testing::AllOf(EndsWith("Set integer variable \"N\" to: 7\nVariables successfully loaded\nok"), Not(HasSubstr("=secret"))));
+          testing::AllOf(EndsWith("Set integer variable \"N\" to: 7\nVariables successfully loaded\nok"), Not(HasSubstr("secret"))));
       EXPECT_EQ(Variable("X") + "|" + Variable("N"), text + "|7");
       EXPECT_EQ(Instance->GetProject()->GetVariables()->GetVariableValue("P").ToText(), "secret");
     }

@@ -560,7 +560,7 @@ target name=Other targetid={OTHER}
 action.group description="now %X%, %OUT%"
 )");
     EXPECT_EQ(log.find("topsecret"), log.npos) << log;
-    EXPECT_THAT(log, HasSubstr(*shares == 't' ? "> now X ****, P ****\n" : "> now , P ****\n"));
+    EXPECT_THAT(log, HasSubstr(*shares == 't' ? "> now X ****, \n" : "> now , P ****\n"));
   }
 }
 

@@ -533,14 +533,11 @@ void TMwAction::StopSignalled() {
 }
 
 void TMwAction::TerminateAction() {
-  const bool first = !FTerminated.exchange(true);
-  {
-    std::lock_guard lock(FEventLock);
-    if (FPauseEvent) FPauseEvent->Set();
-    if (FSleepEvent) FSleepEvent->Set();
-    if (FRunEvent) FRunEvent->Set();
-  }
-  if (first) SendAtOnce("Terminating...");
+  if (!FTerminated.exchange(true)) SendAtOnce("Terminating...");  // before the lines of what ends now
+  std::lock_guard lock(FEventLock);
+  if (FPauseEvent) FPauseEvent->Set();
+  if (FSleepEvent) FSleepEvent->Set();
+  if (FRunEvent) FRunEvent->Set();
 }
 
 bool TMwAction::GetCanTerminate() {

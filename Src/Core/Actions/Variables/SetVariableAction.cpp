@@ -96,7 +96,8 @@ void TSetVariableAction::Assign() {
   if (ForceType == TMwSetVariableForceType::ftDateTime && AssignDateTime()) return;
 
   const std::string text = ApplyModifier(ValueText());
-  SetVariable(VariableName, TypedValue(text));
+  const TVariant value = TypedValue(text);
+  value.IsText() && GivesLiteral(text) ? SetVariableLiteral(VariableName, value.ToText()) : SetVariable(VariableName, value);
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
           (IsSecret() ? "****" : ValueForLog(VariableName, text)));
@@ -118,6 +119,12 @@ std::string TSetVariableAction::ValueText() {
   if (!DoExpandExpression) return NewValue;
   const std::string source = ReferencedName(NewValue);
   return !source.empty() && IsVariableDefined(source) ? GetVariableAsString(source) : ExpandExpression(NewValue, true);
+}
+
+bool TSetVariableAction::GivesLiteral(const std::string& text) {
+  if (!ApplyToExisting && !DoExpandExpression) return false;
+  PVariable source = ApplyToExisting ? nullptr : GetVariableNameSpace()->ResolveVariable(ReferencedName(NewValue));
+  return source ? source->GetIsLiteral() : IsLiteralResult(ApplyToExisting ? "" : NewValue, text);
 }
 
 TVariant TSetVariableAction::TypedValue(const std::string& text) {

@@ -98,7 +98,10 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
   sqlite3* database = nullptr;
   int result = sqlite3_open_v2(fileName.c_str(), &database, flags, nullptr);
   FDatabase.reset(database);
-  if (result != SQLITE_OK) Fail(database);
+  if (result != SQLITE_OK) {
+    const int reason = sqlite3_system_errno(database);
+    Fail(database, reason ? fileName + " : " + SystemMessage(reason) : fileName);
+  }
   sqlite3_busy_timeout(database, 500);
   sqlite3_create_function(database, "ContainsText", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, ContainsText, nullptr, nullptr);
   if (access == Exclusive) Execute("PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; COMMIT");

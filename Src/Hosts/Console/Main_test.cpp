@@ -111,6 +111,13 @@ exit ${PIPESTATUS[0]}
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
 }
 
+TEST_F(Runner, RunsWithoutStandardStreams) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.group description=first\naction.delay delay=50 description=second\n"));
+  WriteAll(Settings.Folder / "closed.sh", "\"$1\" run p.cvp5 <&- >&- 2>&- && \"$1\" run p.cvp5 -logxml:log.xml >&-\n");
+  EXPECT_EQ(RunProcess("/bin/bash", "closed.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
+  EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
+}
+
 TEST_F(Runner, TakesFoldersAndTheEnvironmentAsTheyAreWritten) {
   const std::filesystem::path folder = Settings.Folder / "50% of %CONFIG% $(x) %2F";
   std::filesystem::create_directory(folder);

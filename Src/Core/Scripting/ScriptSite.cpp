@@ -50,20 +50,26 @@ class TSharedObjectWrapper : public TDispatchWrapper {
     std::shared_ptr<IProjectObjectService> Objects;
     std::string Name, Category;
   };
-  TSharedObjectWrapper(std::shared_ptr<TObject> object, TKey key) : TDispatchWrapper(std::move(object)), FKey(std::move(key)) {}
+  TSharedObjectWrapper(const std::shared_ptr<TObject>& object, TKey key)
+      : TDispatchWrapper(object), FFace(WrapForScript(object).ToObject<IDispatch>()), FKey(std::move(key)) {}
 
+  int GetIDOfName(std::string_view name) override { return FFace->GetIDOfName(name); }
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
-    const TAquiredObject<IProjectObject> held(FKey.Objects, FKey.Name, FKey.Category);
-    const TVariant result = TDispatchWrapper::Invoke(id, kind, arguments);
+    const THeld held(FKey.Objects, FKey.Name, FKey.Category);
+    const TVariant result = FFace->Invoke(id, kind, arguments);
     const auto part = result.IsObject() ? result.ToObject<TDispatchWrapper>() : nullptr;
     return part ? TVariant(New<TSharedObjectWrapper>(part->GetObject(), FKey)) : result;
   }
+  TMemberKind MemberKind(int id) override { return FFace->MemberKind(id); }
   bool Enumerate(std::vector<TVariant>& items) override {
-    const TAquiredObject<IProjectObject> held(FKey.Objects, FKey.Name, FKey.Category);
-    return TDispatchWrapper::Enumerate(items);
+    const THeld held(FKey.Objects, FKey.Name, FKey.Category);
+    return FFace->Enumerate(items);
   }
+  std::vector<std::string> MemberNames() override { return FFace->MemberNames(); }
 
  private:
+  using THeld = TAquiredObject<IProjectObject>;
+  const std::shared_ptr<IDispatch> FFace;  // what the object shows to scripts
   const TKey FKey;
 };
 

@@ -79,6 +79,20 @@ action.raise exceptionmessage="failed in run %N%" suppressstatusmessages=true
   }
 }
 
+TEST_F(Runner, NamesTheActionOfEachMessage) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+action.group.parallel
+  trundoscmdaction description=slow ignorefailure=true command="until test -e go; do sleep 0.01; done; echo from slow; exit 3"
+  trundoscmdaction description=quick command="sleep 0.1; echo from quick; touch go"
+action.raise description=last exceptionmessage="no server"
+)"));
+  EXPECT_EQ(Run("-quiet"), rcBuildFailed);
+  EXPECT_THAT(Output, HasSubstr("last\r\n  no server\r\n"));
+  std::filesystem::remove(Settings.Folder / "go");
+  EXPECT_EQ(Run(), rcBuildFailed);
+  EXPECT_THAT(Output, HasSubstr("  slow\r\n    from slow\r\n    Program returned code  : 3\r\n"));
+}
+
 TEST_F(Runner, WritesItsLogHoweverOftenItIsInterrupted) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.delay delay=60000 description=waiting\n"));
   WriteAll(Settings.Folder / "interrupt.sh", R"("$1" run p.cvp5 -logxml:log.xml > out & run=$!

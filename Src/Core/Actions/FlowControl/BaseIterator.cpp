@@ -137,6 +137,7 @@ void TMwBaseIterator::InitialiseIterator() {
 
 void TMwBaseIterator::IterateNext() {
   CallOnAfterEachIterationScript(*this, GetCurrentIteration());
+  if (!FState.Initialised) return;  // the script has reset the loop: it ends here, and its next run begins anew
   AfterEachIteration();
   ++FState.CurrentIteration;
   if (NoMoreIterations()) {

@@ -546,6 +546,28 @@ action.group description=%OUT%
   EXPECT_THAT(Run(include + "\n"), HasSubstr("? Action List [Default] has no runnable actions\nIncluded project successfully run\nok"));
 }
 
+TEST_F(TFlowControlTest, PasswordsOfAnIncludedProjectStayHiddenInWhatComesBack) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
+variable name=PW variabletype=btPassword defaultvalue=topsecret
+variable name=X
+target name=Other targetid={OTHER}
+  target.args
+    target.arg name=P
+  action.variable.set variablename=P newvalue="P %PW%"
+  action.variable.set variablename=X newvalue="X %PW%"
+)"));
+  for (const char* shares : {"true", "false"}) {
+    const std::string log = Run("variable name=X\nvariable name=OUT\naction.project.include runactionlist=Other projectfile=" + (Folder / "sub.cvp5") +
+                                " sharehostvariablenamespace=" + shares + R"(
+  projectparametercollection
+    projectparameter name=P outoutvariablename=OUT
+action.group description="now %X%, %OUT%"
+)");
+    EXPECT_EQ(log.find("topsecret"), log.npos) << log;
+    EXPECT_THAT(log, HasSubstr(*shares == 't' ? "> now X ****, \n" : "> now , P ****\n"));
+  }
+}
+
 TEST_F(TFlowControlTest, WhatFailsInAnIncludedProjectIsTheHostsFailure) {
   WriteAll(Folder / "sub.cvp5", TProjectText::From("action.raise description=bang exceptionmessage=boom\n"));
   WriteAll(Folder / "odd.cvp5", TProjectText::From("action.of.no.package\n"));

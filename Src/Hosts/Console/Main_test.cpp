@@ -58,6 +58,9 @@ TEST_F(Runner, TakesOverWhatStartedTheRun) {
     EXPECT_EQ(Run(c.options), rcOK) << Output;
     EXPECT_THAT(Output, HasSubstr(c.shown));
   }
+  EXPECT_EQ(Run("-quiet:no"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("<Debug|0|>"));
+  EXPECT_EQ(Run("-quiet:maybe"), rcInvalidArgs);
   EXPECT_EQ(Run("-cicontext:none.xml"), rcInvalidArgs);
   WriteAll(Settings.Folder / "context.xml", "<context context-major-version='3'/>");
   EXPECT_EQ(Run("-cicontext:context.xml"), rcInvalidArgs);

@@ -282,7 +282,7 @@ bool TDSLParser::Error(const std::string& expected) {
 // Writes into one text; a failure leaves nothing behind.
 class TTextWriter : public ICustomPropertyWriter {
  public:
-  explicit TTextWriter(TCryptoAlgorithm algorithm) : FAlgorithm(algorithm) {}
+  explicit TTextWriter(IMwProject& project) : FProject(project) {}
 
   void WriteObject(TSerializableObject& object, bool isRoot) {
     TSerializable implementation = object.GetImplementation();
@@ -295,7 +295,7 @@ class TTextWriter : public ICustomPropertyWriter {
       FIndent += 2;
       ForEachStoredProperty(*implementation, [&](const TProperty& property, std::string value) {
         if (property.IsScript) WriteScript(Text::Lower(property.Name), value);
-        else WriteProperty(Text::Lower(property.Name), EncryptStored(property, FAlgorithm, value));
+        else WriteProperty(Text::Lower(property.Name), StoredText(FProject, property, value));
       });
       if (auto custom = dynamic_cast<ICustomPropertyObject*>(implementation.get())) custom->WriteProperties(*this);
       implementation->GetChildren([&](const TSerializable& child) { WriteObject(*child, false); });
@@ -344,7 +344,7 @@ class TTextWriter : public ICustomPropertyWriter {
 
   std::string FText;
   size_t FIndent = 0;
-  TCryptoAlgorithm FAlgorithm;
+  IMwProject& FProject;
 };
 
 }  // namespace
@@ -365,7 +365,7 @@ PProject TDSLReader::LoadFromStream(std::string_view bytes) {
 }
 
 std::string TDSLWriter::WriteToStream(const PProject& project, const TEncoding& encoding) {
-  TTextWriter writer(project->GetCryptoAlgorithm());
+  TTextWriter writer(*project);
   writer.WriteObject(*project->AsSerializable(), true);
   return std::string(encoding.Preamble()) + encoding.Encode(writer.Take());
 }

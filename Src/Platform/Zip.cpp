@@ -36,13 +36,14 @@ TArchive Open(TSource& source, std::string_view bytes, int flags) {
 }
 
 template <class F>
-std::string ReadAll(F read) {
+std::string ReadAll(F read, size_t most = std::string::npos) {
   std::string out;
   char block[65536];
   for (;;) {
     zip_int64_t got = read(block, sizeof block);
     if (got < 0) throw EZipError("The archive is damaged");
     if (got == 0) return out;
+    if (size_t(got) > most - out.size()) throw EZipError("The file in the archive is too large");
     out.append(block, size_t(got));
   }
 }
@@ -76,7 +77,8 @@ std::optional<std::string> UnzipFile(std::string_view bytes, const std::string& 
   if (!password.empty()) zip_set_default_password(archive.get(), password.c_str());
   std::unique_ptr<zip_file_t, TDiscard> file(zip_fopen_index(archive.get(), zip_uint64_t(index), 0));
   if (!file) Fail(archive.get());
-  return ReadAll([&](char* block, size_t size) { return zip_fread(file.get(), block, size); });
+  constexpr size_t kMost = 256 << 20;  // a few bytes of an archive can stand for more than the machine's memory
+  return ReadAll([&](char* block, size_t size) { return zip_fread(file.get(), block, size); }, kMost);
 }
 
 }  // namespace Brantex

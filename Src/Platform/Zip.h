@@ -14,7 +14,7 @@ struct EZipError : Exception { using Exception::Exception; };
 std::string ZipFile(const std::string& name, std::string_view bytes, const std::string& password = {});
 
 // The file of that name or, when there is none, the archive's first one; nothing when the archive is empty. The password is used where one
-// is needed.
+// is needed. A file above 256 MB is refused.
 std::optional<std::string> UnzipFile(std::string_view archive, const std::string& name, const std::string& password = {});
 
 }  // namespace Brantex

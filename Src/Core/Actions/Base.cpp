@@ -8,6 +8,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Validation.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/Secrets.h"
 
 namespace Brantex {
 namespace {
@@ -532,14 +533,11 @@ void TMwAction::StopSignalled() {
 }
 
 void TMwAction::TerminateAction() {
-  const bool first = !FTerminated.exchange(true);
-  {
-    std::lock_guard lock(FEventLock);
-    if (FPauseEvent) FPauseEvent->Set();
-    if (FSleepEvent) FSleepEvent->Set();
-    if (FRunEvent) FRunEvent->Set();
-  }
-  if (first) SendAtOnce("Terminating...");
+  if (!FTerminated.exchange(true)) SendAtOnce("Terminating...");  // before the lines of what ends now
+  std::lock_guard lock(FEventLock);
+  if (FPauseEvent) FPauseEvent->Set();
+  if (FSleepEvent) FSleepEvent->Set();
+  if (FRunEvent) FRunEvent->Set();
 }
 
 bool TMwAction::GetCanTerminate() {
@@ -999,23 +997,11 @@ std::string TMwAction::ValueForLog(const std::string& variableName, const TVaria
 
 std::string TMwAction::MaskPasswords(std::string text) {
   std::vector<std::string> secrets;
-  auto add = [&](const PVariableNameSpace& names) {
-    if (!names) return;
-    for (const PVariable& variable : names->PasswordVariables()) {
-      secrets.push_back(variable->GetAsVariant().ToText());
-      secrets.push_back(variable->GetDefaultValue());  // it may have been copied before the run set another
-    }
-  };
-  add(GetVariableNameSpace());
+  if (PVariableNameSpace names = GetVariableNameSpace()) secrets = names->GetSecrets();
   // An included project may have got its host's as parameters.
   PApplicationInstance instance = FContext ? FContext->GetApplicationInstance() : nullptr;
-  while (instance && (instance = instance->GetParent())) add(instance->GetProject()->GetVariables());
-
-  std::ranges::sort(secrets, std::ranges::greater(), &std::string::size);  // one may hold another
-  for (const std::string& secret : secrets) {
-    if (!secret.empty()) text = Text::Replace(text, secret, "****");
-  }
-  return text;
+  while (instance && (instance = instance->GetParent())) std::ranges::move(instance->GetProject()->GetVariables()->GetSecrets(), std::back_inserter(secrets));
+  return MaskSecrets(std::move(text), secrets);
 }
 
 std::string TMwAction::ExpandExpressionDefaults(const std::string& value, bool raiseExceptions) {

@@ -244,6 +244,7 @@ bool TDSLParser::ReadScript(std::string& script) {
   size_t position = std::min(text.find_first_not_of(" \t", FToken.End), text.size());
   bool firstLine = position < text.size() && text[position] != '\r' && text[position] != '\n';
   if (!firstLine) position = std::min(text.find_first_not_of("\r\n", position), text.size());
+  size_t lineBefore = position;
   for (;; firstLine = false) {
     size_t end = std::min(text.find_first_of("\r\n", position), text.size());
     std::string_view line = text.substr(position, end - position);
@@ -264,10 +265,12 @@ bool TDSLParser::ReadScript(std::string& script) {
     script += line.substr(std::min({indent, line.size(), line.find_first_not_of(' ')}));
     if (end == text.size()) break;
     script += "\r\n";
+    lineBefore = position;
     position = end + (text.substr(end, 2) == "\r\n" ? 2 : 1);
   }
-  FLexer.MoveTo(text.size());
-  Advance();
+  FLexer.MoveTo(lineBefore);  // the error shows how the text ends
+  do Advance();
+  while (FToken.Kind != TDSLTokenKind::EndOfText);
   return Error("Expected endscript");
 }
 

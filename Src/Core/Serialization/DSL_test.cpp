@@ -179,7 +179,7 @@ TEST_F(TTextForm, SyntaxErrorsTellTheirPlace) {
        "[5],[7] [Expression Error]: Expected CRLF but got \"x\"."},
       {"project\nbegin\n= 1", "Expected end but got \"=\"."},
       {"project\nbegin\n  script >\n  x\nend", "Expected beginscript but got \"x\"."},
-      {"project\nbegin\n  script >\n  beginscript\n  a endscript\n", "Expected endscript but got \"\"."},
+      {"project\nbegin\n  script >\n  beginscript\n  a endscript\n", "Expected endscript but got \"\". [eginscript\n  a endscript\n‸]"},
   };
   for (auto& [text, message] : cases) EXPECT_THAT(ErrorOf(text), ::testing::HasSubstr(message)) << text;
   EXPECT_THAT(ErrorOf(cases[0].first), ::testing::StartsWith("Error parsing project. Errors Reported: Error 1 "));

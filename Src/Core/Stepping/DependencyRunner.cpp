@@ -5,6 +5,7 @@
 #include "Core/Project/Proxy.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/Secrets.h"
 #include "Core/Variables/TargetParamValues.h"
 
 namespace Brantex {
@@ -232,7 +233,7 @@ std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::
   TVariant value = names->GetVariableValue(parameter);
   caller->SetVariableValue(outVariable, value);
   const bool secret = caller->GetVariableType(outVariable) == TVariableType::btPassword || names->GetVariableType(parameter) == TVariableType::btPassword;
-  std::string shown = secret ? kMasked : value.CanConvertToString() ? value.ToText() : "_UnableToConvert_";
+  std::string shown = secret ? kMasked : value.CanConvertToString() ? MaskSecrets(value.ToText(), caller->GetSecrets()) : "_UnableToConvert_";
   Log("Out variable [" + outVariable + "] was set to [" + shown + "].", TStatusTag::Success);
   return {};
 }

@@ -60,6 +60,7 @@ class IVariable {
   virtual bool GetIsPersistent() = 0;
   virtual void SetIsPersistent(bool value) = 0;
   virtual bool GetIsPassword() = 0;
+  virtual std::vector<std::string> GetSecrets() = 0;  // of a password: its value, those that it had before and its default text
   virtual bool GetCanonicalizePath() = 0;
   virtual void SetCanonicalizePath(bool value) = 0;
   virtual void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
@@ -137,7 +138,8 @@ class IVariableNameSpace {
   virtual PVariableNameSpace ThreadSafeClone() = 0;  // with variable objects of its own
   virtual PVariableNameSpace Copy() = 0;             // sharing the variable objects
   virtual std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) = 0;  // from here to the top, nearest definition of a name only
-  virtual std::vector<PVariable> PasswordVariables() = 0;                             // from here to the top, hidden ones too: what a log must not show
+  virtual std::vector<std::string> GetSecrets() = 0;  // of all passwords from here to the top, hidden ones too: what a log must not show
+  virtual void KeepSecrets(const std::vector<std::string>& secrets) = 0;  // of variables that go while copies of their values may stay
   virtual std::vector<PVariable> Variables() = 0;                                     // own ones by name
   virtual std::vector<PVariable> Macros() = 0;                                        // the macros among them
   virtual PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,

@@ -193,19 +193,30 @@ std::vector<PVariable> TVariableNamespace::AllVariables(TVariableScopes scopeFil
   return found;
 }
 
-std::vector<PVariable> TVariableNamespace::PasswordVariables() {
-  std::vector<PVariable> found;
-  if (!TCustomVariable::ArePasswordsInUse()) return found;  // every line of a log asks
+std::vector<std::string> TVariableNamespace::GetSecrets() {
+  std::vector<std::string> secrets;
+  if (!TCustomVariable::ArePasswordsInUse()) return secrets;  // every line of a log asks
+  std::vector<PVariable> passwords;
   {
     std::lock_guard lock(FLock);
     for (auto& [name, variable] : FVariables) {
-      if (variable->GetIsPassword()) found.push_back(variable);
+      if (variable->GetIsPassword()) passwords.push_back(variable);
     }
+    if (FKeptSecrets) passwords.push_back(FKeptSecrets);
   }
-  if (PVariableNameSpace parent = GetParentNamespace()) {
-    for (PVariable& variable : parent->PasswordVariables()) found.push_back(std::move(variable));
+  for (const PVariable& password : passwords) std::ranges::move(password->GetSecrets(), std::back_inserter(secrets));
+  if (PVariableNameSpace parent = GetParentNamespace()) std::ranges::move(parent->GetSecrets(), std::back_inserter(secrets));
+  return secrets;
+}
+
+void TVariableNamespace::KeepSecrets(const std::vector<std::string>& secrets) {
+  if (secrets.empty()) return;
+  std::lock_guard lock(FLock);
+  if (!FKeptSecrets) {
+    FKeptSecrets = New<TVariable>();
+    FKeptSecrets->SetVariableType(TVariableType::btPassword);
   }
-  return found;
+  for (const std::string& secret : secrets) FKeptSecrets->SetAsString(secret);
 }
 
 void TVariableNamespace::GetVariableGroupNames(TStrings& list) {

@@ -57,7 +57,8 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   bool IsVariableOverriding(const std::string& name) override;
   bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) override;
   std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) override;
-  std::vector<PVariable> PasswordVariables() override;
+  std::vector<std::string> GetSecrets() override;
+  void KeepSecrets(const std::vector<std::string>& secrets) override;
   std::vector<PVariable> Variables() override { return OwnVariables(false); }
   std::vector<PVariable> Macros() override { return OwnVariables(true); }
   void GetVariableGroupNames(TStrings& list) override;
@@ -108,6 +109,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
 
   mutable std::recursive_mutex FLock;
   std::unordered_map<std::string, PVariable, Text::HashNoCase, Text::EqualNoCase> FVariables;
+  PVariable FKeptSecrets;  // a password that nobody can name
   std::map<std::string, PVariable, Text::LessNoCase> FDisplaced;  // those that proxies stand in for
   std::string FNamespaceID, FName = "No name";
   std::atomic<TVariableScope> FNameSpaceScope = TVariableScope::vtLocal;

@@ -176,7 +176,7 @@ TEST(GlobalVariables, HoldTheEnvironmentAtTheStartAndTheSystemsOwn) {
   EXPECT_EQ(environment->GetVariableValue("CORVANE_TEST_START"), TVariant("changed"));
   EXPECT_EQ(environment->GetVariable("CORVANE_TEST_START")->GetDefaultValue(), "a=b");
   EXPECT_TRUE(environment->GetVariable("CORVANE_KEY_AES256")->GetIsPassword());
-  EXPECT_EQ(environment->PasswordVariables().size(), 1u);
+  EXPECT_EQ(environment->GetSecrets().front(), "what nobody may see");
   Environment::Remove("CORVANE_KEY_AES256");
   EXPECT_TRUE(IsProtectedVariable("cvrunerrors"));
   EXPECT_FALSE(IsProtectedVariable("CVPROJECTDIR"));

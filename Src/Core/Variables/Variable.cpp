@@ -107,8 +107,25 @@ TVariant TCustomVariable::GetValue() const {
 
 void TCustomVariable::SetValue(TVariant value, bool isLiteral) {
   std::lock_guard lock(FLock);
+  if (GetIsPassword()) KeepSecret(TextOrNothing(FValue));
   FValue = std::move(value);
   FIsLiteral = isLiteral;
+}
+
+void TCustomVariable::KeepSecret(std::string secret) {
+  constexpr size_t kMost = 1000;  // every line of a log is searched for them
+  if (secret.empty() || std::ranges::count(FFormerSecrets, secret)) return;
+  if (FFormerSecrets.size() == kMost) FFormerSecrets.erase(FFormerSecrets.begin());
+  FFormerSecrets.push_back(std::move(secret));
+}
+
+std::vector<std::string> TCustomVariable::GetSecrets() {
+  std::string value = GetAsVariant().ToText();
+  std::lock_guard lock(FLock);
+  std::vector<std::string> secrets = FFormerSecrets;
+  secrets.push_back(std::move(value));
+  secrets.push_back(FDefaultValue);
+  return secrets;
 }
 
 TVarType TCustomVariable::GetVariantType() { return GetValue().Type(); }
@@ -331,6 +348,8 @@ void TCustomVariable::CopyFrom(TCustomVariable& source) {
   FIsPersistent = source.GetIsPersistent();
   FCanonicalizePath = source.GetCanonicalizePath();
   SetValue(source.GetValue(), source.FIsLiteral);
+  std::scoped_lock locks(FLock, source.FLock);
+  FFormerSecrets = source.FFormerSecrets;
 }
 
 const TClass& TCustomVariable::Class() {

@@ -48,6 +48,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   bool GetCanonicalizePath() override { return FCanonicalizePath; }
   void SetCanonicalizePath(bool value) override { FCanonicalizePath = value; }
   bool GetIsPassword() override { return FVariableType == TVariableType::btPassword; }
+  std::vector<std::string> GetSecrets() override;
   static bool ArePasswordsInUse() { return FPasswordCount > 0; }  // false: no variable of this process is one
   bool GetIsProxy() override { return false; }
   PVariable Proxify() override;
@@ -97,6 +98,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVariableExpanderFunc GetExpander() const;
   TVariant GetValue() const;
   void SetValue(TVariant value, bool isLiteral = false);
+  void KeepSecret(std::string secret);
   TVariant ToOwnType(const TVariant& value);
   void Store(const TVariant& value, bool isLiteral = false);
   TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
@@ -113,6 +115,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   std::mutex FWriteLock;     // makes one step of a value and its place in the environment; taken before FLock
   mutable std::mutex FLock;  // the texts, the value and the links; held for a copy only
   TVariant FValue = "";      // of the variable's own type
+  std::vector<std::string> FFormerSecrets;  // copies of them may still come into a log
   std::string FName, FGroupName, FDefaultValue, FFormatString, FComment, FNameSpace;
   TVariableExpanderFunc FExpander;
   std::weak_ptr<IVariableNameSpace> FVariableNamespace;
@@ -161,6 +164,7 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   bool GetIsPersistent() override { return FVariable->GetIsPersistent(); }
   void SetIsPersistent(bool value) override { FVariable->SetIsPersistent(value); }
   bool GetIsPassword() override { return FVariable->GetIsPassword(); }
+  std::vector<std::string> GetSecrets() override { return FVariable->GetSecrets(); }
   bool GetCanonicalizePath() override { return FVariable->GetCanonicalizePath(); }
   void SetCanonicalizePath(bool value) override { FVariable->SetCanonicalizePath(value); }
   void Reset(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {

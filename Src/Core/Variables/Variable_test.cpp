@@ -76,6 +76,12 @@ TEST(Variable, APasswordIsNeverExpanded) {
   EXPECT_EQ(password->Append("-", "er"), "new-er");
 }
 
+TEST(Variable, APasswordRemembersWhatItHeldSinceCopiesMayStillBeLogged) {
+  auto password = Make(TVariableType::btPassword, "default");
+  for (const char* value : {"first", "second", "second", "third"}) password->SetAsVariant(value);
+  EXPECT_EQ(password->Clone()->GetSecrets(), (std::vector<std::string>{"first", "second", "third", "default"}));
+}
+
 TEST(Variable, PathsAreCanonicalizedOnRequest) {
   auto path = Make(TVariableType::btString, "/a/b/../c");
   path->SetCanonicalizePath(true);

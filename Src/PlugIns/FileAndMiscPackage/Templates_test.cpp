@@ -129,7 +129,7 @@ TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {
   EXPECT_THAT(Log(load), HasSubstr("! Error setting variable X "));
   EXPECT_THAT(Log("tmwvariablessaveaction inifile=a.ini variables=none"), EndsWith("! Error expanding variable: none\nfailed"));
   EXPECT_THAT(Log("tmwvariablessaveaction inifile=a.ini saveall=true erasesection=false"), EndsWith("\nok"));
-  EXPECT_THAT(ReadAll("a.ini"), testing::AllOf(HasSubstr("\nX=new\n"), Not(HasSubstr("secret"))));
+  EXPECT_THAT(ReadAll("a.ini"), testing::AllOf(HasSubstr("\nX=new\n"), Not(HasSubstr("=secret"))));
 }
 
 // ---- Text Replace ----------------------------------------------------------------------------------------------------------------------

@@ -127,6 +127,17 @@ action.group description=script
 )"), EndsWith("> script\nFS1~a.txt||'~a.txt'\n~long.log9false\n1*.log1undefined1\n~long.log\nok"));
 }
 
+TEST_F(TFileSetActions, AScriptWaitsForASetThatAnotherBranchUses) {
+  WriteAll(Base + "/a.txt", "1");
+  EXPECT_THAT(Run("variable name=HELD defaultvalue=0\nvariable name=DONE defaultvalue=0\n" + Define("item=*.txt") + R"(
+action.group.parallel
+  action.fileset.logfiles filesetname=FS
+    action.script name=OnStatusMessage scriptlanguage=JavaScript script="HELD = 1; Sleep(20); DONE = 1;"
+  action.group description=reader
+    action.script name=BeforeAction scriptlanguage=VBScript script="Do While HELD = 0\nSleep 1\nLoop\nAction.Echo FS.Count & DONE"
+)"), HasSubstr("\n11\n"));
+}
+
 TEST_F(TFileSetActions, EveryFormOfAProjectKeepsTheWholeSet) {
   PProject project = Open(Define("item=\"src\\*.pas\" comment=\"a comment\" recurse=true includedattributes=DirectoriesOnly",
                                  "outputseparator=spTab outputquoting=qtNone recursehiddensystem=true sortby=fsDate sortascending=true") +

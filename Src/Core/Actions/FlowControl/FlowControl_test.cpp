@@ -289,6 +289,10 @@ action.forloop fromvalue=1 tovalue=3
   action.script name=OnBeforeEachIteration scriptlanguage=VBScript script="If Iteration = 2 Then Err.Raise 5"
   action.group description=in
 )"), ::testing::AllOf(HasSubstr("> in\n"), HasSubstr("! Iterator stopped after 2 iterations\n"), ::testing::EndsWith("! Script error : \nfailed")));
+  EXPECT_THAT(Run(R"(
+action.forloop fromvalue=1 tovalue=3
+  action.script name=OnFirstRun scriptlanguage=VBScript script="Err.Raise 5"
+)"), ::testing::AllOf(HasSubstr("! Error in OnFirstRun : "), ::testing::EndsWith("! The iterator could not be initialised.\n! Script error : \nfailed")));
 }
 
 TEST_F(TFlowControlTest, WhatAConditionSkipsLeavesNothingBehind) {
@@ -540,6 +544,28 @@ action.group description=%OUT%
               HasSubstr("! Error - Variable : [NONE] does not exist in the included project\nfailed"));
   EXPECT_THAT(Run(include + " runactionlist=None\n"), HasSubstr("! Action List [None] not found in project\nfailed"));
   EXPECT_THAT(Run(include + "\n"), HasSubstr("? Action List [Default] has no runnable actions\nIncluded project successfully run\nok"));
+}
+
+TEST_F(TFlowControlTest, PasswordsOfAnIncludedProjectStayHiddenInWhatComesBack) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
+variable name=PW variabletype=btPassword defaultvalue=topsecret
+variable name=X
+target name=Other targetid={OTHER}
+  target.args
+    target.arg name=P
+  action.variable.set variablename=P newvalue="P %PW%"
+  action.variable.set variablename=X newvalue="X %PW%"
+)"));
+  for (const char* shares : {"true", "false"}) {
+    const std::string log = Run("variable name=X\nvariable name=OUT\naction.project.include runactionlist=Other projectfile=" + (Folder / "sub.cvp5") +
+                                " sharehostvariablenamespace=" + shares + R"(
+  projectparametercollection
+    projectparameter name=P outoutvariablename=OUT
+action.group description="now %X%, %OUT%"
+)");
+    EXPECT_EQ(log.find("topsecret"), log.npos) << log;
+    EXPECT_THAT(log, HasSubstr(*shares == 't' ? "> now X ****, \n" : "> now , P ****\n"));
+  }
 }
 
 TEST_F(TFlowControlTest, WhatFailsInAnIncludedProjectIsTheHostsFailure) {

@@ -206,6 +206,7 @@ bool TIncludeProjectAction::Run(TInclusion& included) {
                                              .EnableBreakPoints = mode == TSteppingMode::SteppingInto});
     included.Instance->SetEntryActionListID(included.List->GetID());
     outcome = context.GetStepper()->ProcessCommands(runner, mode);
+    included.Host->GetProject()->GetVariables()->KeepSecrets(included.Names->GetSecrets());  // what comes back may hold them
   } else {
     LogWarning("Action List [" + included.List->GetListName() + "] has no runnable actions");
   }

@@ -105,7 +105,7 @@ void TMwFileSetObject::Sort() {
   switch (SortBy) {
     case TFileSetSorting::fsNone: return;  // as they were found
     case TFileSetSorting::fsNameNatural: return SortFilesBy([&](size_t i) { return NaturalSortKey(name(i)); });
-    case TFileSetSorting::fsNameASCII: return SortFilesBy([&](size_t i) { return Text::Lower(name(i)); });
+    case TFileSetSorting::fsNameASCII: return SortFilesBy([&](size_t i) { return Text::Upper(name(i)); });
     case TFileSetSorting::fsSize: return SortFilesBy([&](size_t i) { return Infos()[i].Size; });
     case TFileSetSorting::fsDate: return SortFilesBy([&](size_t i) { return Infos()[i].Modified; });
   }

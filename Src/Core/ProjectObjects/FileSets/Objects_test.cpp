@@ -216,6 +216,14 @@ TEST_F(TFileSetTest, LinksAreNotEnteredAndOddNamesAreFound) {
   EXPECT_EQ(Found(), "sub/other.txt");
 }
 
+TEST_F(TFileSetTest, SignsSortAfterLettersWhateverTheCase) {
+  Make({"a_b.txt", "aab.txt", "AC.txt", "a.txt"});
+  Include("*.txt");
+  Set->SortBy = TFileSetSorting::fsNameASCII;
+  Set->SortAscending = true;
+  EXPECT_EQ(Found(), "a.txt aab.txt AC.txt a_b.txt");
+}
+
 TEST_F(TFileSetTest, AStopLeavesWhatWasFoundSoFar) {
   Make({"a.txt", "b.txt", "c.txt", "d/e.txt"});
   Include("*.txt", true);

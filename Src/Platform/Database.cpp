@@ -1,6 +1,9 @@
 #include "Platform/Database.h"
 
 #include <sqlite3.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "Platform/Text.h"
 
@@ -99,7 +102,9 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
   int result = sqlite3_open_v2(fileName.c_str(), &database, flags, nullptr);
   FDatabase.reset(database);
   if (result != SQLITE_OK) {
-    const int reason = sqlite3_system_errno(database);
+    int reason = sqlite3_system_errno(database);
+    const std::filesystem::path folder = std::filesystem::path(fileName).parent_path();
+    if (reason == ENOENT && !folder.empty() && access(folder.c_str(), W_OK) != 0) reason = errno;  // the library tells why reading failed, not creating
     Fail(database, reason ? fileName + " : " + SystemMessage(reason) : fileName);
   }
   sqlite3_busy_timeout(database, 500);

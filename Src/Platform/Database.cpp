@@ -104,7 +104,7 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
   if (result != SQLITE_OK) {
     int reason = sqlite3_system_errno(database);
     const std::filesystem::path folder = std::filesystem::path(fileName).parent_path();
-    if (reason == ENOENT && !folder.empty() && access(folder.c_str(), W_OK) != 0) reason = errno;  // the library tells why reading failed, not creating
+    if (reason == ENOENT && !folder.empty() && ::access(folder.c_str(), W_OK) != 0) reason = errno;  // the library tells why reading failed, not creating
     Fail(database, reason ? fileName + " : " + SystemMessage(reason) : fileName);
   }
   sqlite3_busy_timeout(database, 500);

@@ -98,7 +98,8 @@ void TSetVariableAction::Assign() {
   const std::string value = ValueText(), text = ApplyModifier(value);
   // What a modifier made of a secret is no longer found in the log's texts.
   const bool isSecret = IsSecret() || (text != value && ValueForLog(VariableName, value) != value);
-  SetVariable(VariableName, TypedValue(text));
+  const TVariant typed = TypedValue(text);
+  typed.IsText() && GivesLiteral(text) ? SetVariableLiteral(VariableName, typed.ToText()) : SetVariable(VariableName, typed);
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
           (isSecret ? "****" : ValueForLog(VariableName, text)));
@@ -120,6 +121,12 @@ std::string TSetVariableAction::ValueText() {
   if (!DoExpandExpression) return NewValue;
   const std::string source = ReferencedName(NewValue);
   return !source.empty() && IsVariableDefined(source) ? GetVariableAsString(source) : ExpandExpression(NewValue, true);
+}
+
+bool TSetVariableAction::GivesLiteral(const std::string& text) {
+  if (!ApplyToExisting && !DoExpandExpression) return false;
+  PVariable source = ApplyToExisting ? nullptr : GetVariableNameSpace()->ResolveVariable(ReferencedName(NewValue));
+  return source ? source->GetIsLiteral() : IsLiteralResult(ApplyToExisting ? "" : NewValue, text);
 }
 
 TVariant TSetVariableAction::TypedValue(const std::string& text) {

@@ -60,6 +60,7 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
       {"action.fileset.logfiles filesetname=none", "! File set object not found: none\nfailed"},
       {Define("item=*") + "action.fileset.tovariable filesetname=FS separatortype=spOther", "! Separator is empty\nfailed"},
       {Define("item=*") + "action.fileset.tovariable filesetname=FS", "! Error: Variable not set\nfailed"},
+      {Define("item=*") + "action.fileset.tovariable filesetname=FS mwvariable=NONE", "Variable NONE is not defined or in scope.\nSuccess\nok"},
   };
   for (const auto& [actions, end] : cases) EXPECT_THAT(Run(actions), EndsWith(end)) << actions;
 }

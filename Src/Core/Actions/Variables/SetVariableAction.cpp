@@ -95,11 +95,14 @@ void TSetVariableAction::Assign() {
   if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
   if (ForceType == TMwSetVariableForceType::ftDateTime && AssignDateTime()) return;
 
-  const std::string text = ApplyModifier(ValueText());
-  SetVariable(VariableName, TypedValue(text));
+  const std::string value = ValueText(), text = ApplyModifier(value);
+  // What a modifier made of a secret is no longer found in the log's texts.
+  const bool isSecret = IsSecret() || (text != value && ValueForLog(VariableName, value) != value);
+  const TVariant typed = TypedValue(text);
+  typed.IsText() && GivesLiteral(text) ? SetVariableLiteral(VariableName, typed.ToText()) : SetVariable(VariableName, typed);
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
-          (IsSecret() ? "****" : ValueForLog(VariableName, text)));
+          (isSecret ? "****" : ValueForLog(VariableName, text)));
   LogSuccess("Success");
 }
 
@@ -118,6 +121,12 @@ std::string TSetVariableAction::ValueText() {
   if (!DoExpandExpression) return NewValue;
   const std::string source = ReferencedName(NewValue);
   return !source.empty() && IsVariableDefined(source) ? GetVariableAsString(source) : ExpandExpression(NewValue, true);
+}
+
+bool TSetVariableAction::GivesLiteral(const std::string& text) {
+  if (!ApplyToExisting && !DoExpandExpression) return false;
+  PVariable source = ApplyToExisting ? nullptr : GetVariableNameSpace()->ResolveVariable(ReferencedName(NewValue));
+  return source ? source->GetIsLiteral() : IsLiteralResult(ApplyToExisting ? "" : NewValue, text);
 }
 
 TVariant TSetVariableAction::TypedValue(const std::string& text) {

@@ -8,19 +8,23 @@ namespace Brantex::TExpressionExpander {
 namespace {
 
 std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                   IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
+                   IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options,
+                   bool* holdsLiteral = nullptr) {
   if (!TExpressionEngine::HasExpression(text)) return text;
   TExpressionEngine::TFindObject findObject;
   if (project) findObject = [&project](std::string_view name) { return FindExpressionObject(*project, name); };
-  return TExpressionEngine(nameSpace, std::move(findObject), antiRecursion, options).Expand(text, raiseExceptions);
+  TExpressionEngine engine(nameSpace, std::move(findObject), antiRecursion, options);
+  std::string expanded = engine.Expand(text, raiseExceptions);
+  if (holdsLiteral) *holdsLiteral |= engine.GetHoldsLiteral();
+  return expanded;
 }
 
 }  // namespace
 
 std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                             bool raiseExceptions) {
+                             bool raiseExceptions, bool* holdsLiteral) {
   TVariableAntiRecursion guard;
-  return ExpandExpression(project, nameSpace, std::move(text), guard, raiseExceptions);
+  return Expand(project, nameSpace, std::move(text), guard, raiseExceptions, {}, holdsLiteral);
 }
 
 std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,

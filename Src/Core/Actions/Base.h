@@ -258,7 +258,10 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void ResetLocalVariblesForDesignTime();
   virtual bool IsVariableDefined(const std::string& name);
   virtual void SetVariable(const std::string& name, const TVariant& value);
+  bool GetHoldsLiteral() const { return FHoldsLiteral; }
   void SetVariableLiteral(const std::string& name, const std::string& text);  // one from outside: never taken for an expression
+  // One that the action has expanded: what came from a literal is never taken for an expression later either.
+  void SetVariableExpanded(const std::string& name, const TVariant& value);
   TVariant GetVariableValue(const std::string& name) override;
   std::string GetVariableAsString(const std::string& name);
   std::string GetVariableDefaultValue(const std::string& name);
@@ -385,6 +388,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   TCanTerminateChangedCallback FOnCanTerminateChanged;
 
   std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false, FPausingAfterRun = false;
+  std::atomic<bool> FHoldsLiteral = false;  // since the action started it has expanded a text from outside that looks like an expression
   std::atomic<bool> FInStatusMessageScript = false, FStatusMessageScriptFailed = false;
   std::atomic<int> FMonitoringSuspended = 0;
 

@@ -71,10 +71,16 @@ std::string TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, boo
       break;
     }
   }
+  const bool isLiteral = !useDefault && variable.GetIsLiteral();
   if (useDefault) text = variable.GetDefaultValue();
-  else if (variable.GetIsLiteral()) expand = false;
-  if (expand) return ExpandText(variable, std::move(text));
-  return text ? *text : variable.GetAsString(FExpander, FAntiRecursion, true);
+  if (expand && !isLiteral) return ExpandText(variable, std::move(text));
+  return text && !isLiteral ? *text : TextOf(variable);
+}
+
+std::string TExpressionEngine::TextOf(IVariable& variable) {
+  std::string text = variable.GetAsString(FExpander, FAntiRecursion, true);
+  FHoldsLiteral |= variable.GetIsLiteral() && HasExpression(text);
+  return text;
 }
 
 // The text is read here, under the guard, unless it is known.
@@ -109,7 +115,7 @@ TVariant TExpressionEngine::MemberValueOf(IVariable& variable) {
       break;
     default: break;
   }
-  return variable.GetAsString(FExpander, FAntiRecursion, true);
+  return TextOf(variable);
 }
 
 TExpressionEngine::TLevel::TLevel(TExpressionEngine& engine) : FEngine(engine) {

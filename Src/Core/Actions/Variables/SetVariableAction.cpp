@@ -96,7 +96,7 @@ void TSetVariableAction::Assign() {
   if (ForceType == TMwSetVariableForceType::ftDateTime && AssignDateTime()) return;
 
   const std::string text = ApplyModifier(ValueText());
-  SetVariable(VariableName, TypedValue(text));
+  SetVariableExpanded(VariableName, TypedValue(text));
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
           (IsSecret() ? "****" : ValueForLog(VariableName, text)));

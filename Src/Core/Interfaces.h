@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -262,6 +263,9 @@ class IMwProject {
   virtual bool GetModified() = 0;
   virtual void SetIsIncluded(bool value) = 0;
   virtual bool GetIsIncluded() = 0;
+  // An included project runs with identities of its own. Its file keeps those that it has: they are given by the ones of the run.
+  virtual void SetStoredIDs(std::map<std::string, std::string> ids) = 0;
+  virtual std::string GetStoredID(const std::string& id) = 0;  // any other text is answered as it is
   virtual void SetEditPassword(const std::string& value) = 0;
   virtual std::string GetEditPassword() = 0;
   virtual std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(const std::string& scriptLanguage) = 0;  // made when there is none

@@ -171,6 +171,10 @@ std::optional<int> TChild::ExitCode() {
   return FExitCode;
 }
 
+void TChild::AskToEnd() {
+  if (!FExitCode) kill(-FId, SIGTERM);
+}
+
 void TChild::Kill() {
   if (FExitCode) return;  // its number may be another's by now
   std::vector<pid_t> children = DirectChildren(FId);  // those that have left the group

@@ -49,6 +49,7 @@ class TChild {
   int Handle() const { return FHandle.Get(); }  // readable once the program has ended
   void SetProcessors(uint64_t mask);  // raises EOSError
   std::optional<int> ExitCode();  // none while it runs; 128 + the signal that ended it
+  void AskToEnd();                // the program and its group, which may clean up first or not listen
   void Kill();                    // ends the program, its group and its direct children
 
  private:

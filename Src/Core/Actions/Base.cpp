@@ -890,6 +890,10 @@ bool TMwAction::IsVariableDefined(const std::string& name) {
   return names && names->IsVariableDefined(name);
 }
 
+void TMwAction::WarnIfUndefined(const std::string& name) {
+  if (!IsVariableDefined(name)) LogWarning("Variable " + name + " is not defined or in scope.");
+}
+
 void TMwAction::SetVariable(const std::string& name, const TVariant& value) {
   if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value);
 }

@@ -257,7 +257,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void ResetLocalVariablesEx(bool flag) {}
   void ResetLocalVariblesForDesignTime();
   virtual bool IsVariableDefined(const std::string& name);
-  virtual void SetVariable(const std::string& name, const TVariant& value);
+  virtual void SetVariable(const std::string& name, const TVariant& value);  // nothing happens when it is not defined
+  void WarnIfUndefined(const std::string& name);
   bool GetHoldsLiteral() const { return FHoldsLiteral; }
   void SetVariableLiteral(const std::string& name, const std::string& text);  // one from outside: never taken for an expression
   // One that the action has expanded: what came from a literal is never taken for an expression later either.

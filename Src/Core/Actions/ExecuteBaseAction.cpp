@@ -96,6 +96,7 @@ bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builde
   FLastCommandLine = process.Params;
   process.WaitForCompletion = WaitForCompletion;
   process.HideWindow = HideWindow;
+  process.EndsWhenAsked = EndsWhenAsked;
   process.Encoding = OutputEncoding;
   return true;
 }
@@ -179,7 +180,9 @@ bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& progr
 
 bool TMwExecuteAbstractAction::InterpretProcessResult(TMwProcess& process, std::string& message) {
   bool clean = !WaitForCompletion || CheckProcessCleanExit(process, message);
-  return RunInterpretScript(clean && InterpretResult(process.GetLastReturn()));
+  const bool success = RunInterpretScript(clean && InterpretResult(process.GetLastReturn()));
+  ReportResult(success);
+  return success;
 }
 
 bool TMwExecuteAbstractAction::RunInterpretScript(bool result) {

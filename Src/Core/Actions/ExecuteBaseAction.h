@@ -25,6 +25,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
 
   // Set by descendants from their own settings.
   bool WaitForCompletion = true, HideWindow = true, CaptureOutput = true, LiveCapture = true, RedirectStdErr = false;
+  bool EndsWhenAsked = false;  // as TMwProcess
   std::string InputFile;
   TEncoding OutputEncoding = TEncoding::UTF8;
 
@@ -37,6 +38,7 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   virtual bool AfterGetCommandLine() { return true; }
   virtual void BeforeExecute(TCommandLine& builder);
   virtual bool InterpretResult(int exitCode) { return exitCode == 0; }
+  virtual void ReportResult(bool success) {}  // logs what came of it, once the event script has decided too
   virtual void OnSuccess(int exitCode) {}
   virtual void OnFailure(int exitCode);  // -998: the program could not be prepared, -999: running it raised
   virtual void OnExeNotFound(const std::string& exe) { LogError("Exe : " + exe + " - does not exist!"); }

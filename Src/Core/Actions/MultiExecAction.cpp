@@ -59,14 +59,9 @@ bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process) {
 bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process, std::string& message) {
   message.clear();
   FTimedOut = EnableTimeout && process.GetTimedOut();
-  if (process.GetLastReturn() == TMwProcess::kTerminated) {  // also by the time limit
-    message = "Process was terminated.";
-    return false;
-  }
-  if (FTimedOut) {
-    message = "Execution timed out after " + std::to_string(TimeoutLength) + " minutes.";
-    return false;
-  }
+  if (process.GetLastReturn() == TMwProcess::kTerminated) message = "Process was terminated.";
+  if (FTimedOut) message += (message.empty() ? "" : "\r\n") + ("Execution timed out after " + std::to_string(TimeoutLength) + " minutes.");
+  if (!message.empty()) return false;
   auto monitor = process.GetErrorDialogMonitor();
   if (!UseErrorDialogMonitor || !monitor || monitor->GetDialogState() == dsNoDialog) return true;
   bool closed = monitor->GetDialogState() == dsDialogClosed;

@@ -25,6 +25,15 @@ class TTwoPrograms : public TMwMultiExecAction {
     }
     return clean;
   }
+  std::string MessageOfOneThatTakesTooLong() {
+    auto process = NewActionProcess();
+    process->Executable = "/bin/sleep";
+    process->Params = "600";
+    process->Timeout = 1;
+    process->Execute();
+    std::string message;
+    return CheckProcessCleanExit(*process, message) ? "clean" : message;
+  }
   unsigned TimeLeft() { return NewActionProcess()->Timeout; }
   std::string Seconds = "0";
 };
@@ -71,6 +80,14 @@ TEST_F(MultiExecAction, KeepsOnlyProcessorsOfThisMachineOnceItIsLoaded) {
 TEST_F(MultiExecAction, SaysWhatItCannotDoWithNetworkCredentials) {
   EXPECT_THAT(Run("action.two impersonateuser=true impersonateusername=nobody impersonateusenetcredonly=true"),
               ::testing::AllOf(::testing::HasSubstr("? Network credentials cannot be used"), ::testing::EndsWith("ok")));
+}
+
+TEST_F(MultiExecAction, AProgramEndedByTheTimeLimitSaysSo) {
+  auto action = New<TTwoPrograms>();
+  action->EnableTimeout = action->TerminateOnTimeout = true;
+  action->TimeoutLength = 1;
+  EXPECT_EQ(action->MessageOfOneThatTakesTooLong(), "Process was terminated.\r\nExecution timed out after 1 minutes.");
+  EXPECT_TRUE(action->GetTimedOut());
 }
 
 }  // namespace

@@ -77,8 +77,12 @@ class TRunLog final : public IMessageTarget {
       Add(line->Status == TStatusTag::Error ? "! " : line->Status == TStatusTag::Warning ? "? " : "", line->MessageText);
     }
     if (auto title = message.As<TCoreActionSetLogTitleMessage>()) Add("# ", title->LogTitle);
+    if (!ShowsGroups) return;
+    if (auto group = message.As<TCoreActionStartMessageGroupMessage>()) Add("[ ", group->MessageGroupName);
+    if (message.As<TCoreActionEndMessageGroupMessage>()) Add("]", "");
   }
   std::string Text;
+  bool ShowsGroups = false;
 
  private:
   void Add(const char* mark, const std::string& text) { Text += mark + text + "\n"; }
@@ -106,6 +110,7 @@ struct TProjectRunTest : ::testing::Test {
   }
   std::string RunAgain(const std::function<void(TProjectRunner&)>& meanwhile = {}) {
     TRunLog log;
+    log.ShowsGroups = ShowsGroups;
     auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
     dispatcher->SetTarget(&log);
     dispatcher->SetChannel(Instance->GetActionMessageChannel());
@@ -129,6 +134,7 @@ struct TProjectRunTest : ::testing::Test {
 
   TTempDir Folder;
   PApplicationInstance Instance;
+  bool ShowsGroups = false;  // in the log of a run
 };
 
 }  // namespace Brantex::Test

@@ -243,6 +243,11 @@ bool TMwProcess::WriteLn(std::string_view text) { return WriteString(std::string
 void TMwProcess::Terminate() {
   std::lock_guard lock(FChildLock);
   if (!FChild || FChild->ExitCode()) return;
+  if (EndsWhenAsked) {
+    FChild->AskToEnd();
+    pollfd ended{FChild->Handle(), POLLIN, 0};
+    poll(&ended, 1, 3000);
+  }
   FChild->Kill();
   FTerminated = true;
   FTerminateReturnCode = kTerminated;

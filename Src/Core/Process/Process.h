@@ -69,6 +69,7 @@ class TMwProcess {
   unsigned Timeout = 0;            // in milliseconds; 0: no limit
   bool TerminateOnTimeout = true;
   std::shared_ptr<TEvent> TerminateEvent;  // its signal ends the program
+  bool EndsWhenAsked = false;              // it gets a few seconds to clean up before it is made to end
 
   TMwExecuteThreadPriority ThreadPriority = tpNormal;
   uint64_t ProcessorAffinity = 0;  // a bit for each processor; 0: all

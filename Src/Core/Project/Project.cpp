@@ -54,6 +54,11 @@ void TMwProject::Init() {
   FActionLists->Reset();
 }
 
+std::string TMwProject::GetStoredID(const std::string& id) {
+  auto it = FStoredIDs.find(id);
+  return it == FStoredIDs.end() ? id : it->second;
+}
+
 void TMwProject::GetChildren(const TSerializeChildProc& proc) {
   Supports<TSerializableObject>(FActionLists)->GetChildren(proc);
   Supports<TSerializableObject>(FVariables)->GetChildren(proc);

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <mutex>
 
 #include "Core/Interfaces.h"
@@ -29,6 +30,8 @@ class TMwProject : public TSerializableObject, public IMwProject {
   bool GetModified() override { return FModified || FInfo.GetModified() || (FDebuggingInfo && FDebuggingInfo->GetModified()); }
   void SetIsIncluded(bool value) override { FIsIncluded = value; }
   bool GetIsIncluded() override { return FIsIncluded; }
+  void SetStoredIDs(std::map<std::string, std::string> ids) override { FStoredIDs = std::move(ids); }
+  std::string GetStoredID(const std::string& id) override;
   void SetEditPassword(const std::string& value) override;
   std::string GetEditPassword() override;
   std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(const std::string& scriptLanguage) override;
@@ -125,6 +128,7 @@ class TMwProject : public TSerializableObject, public IMwProject {
   TMwProjectInfo FInfo;
   std::unique_ptr<TProjectDebuggingInfo> FDebuggingInfo;
   bool FModified = true, FIsIncluded = false;
+  std::map<std::string, std::string> FStoredIDs;
 };
 
 }  // namespace Brantex

@@ -31,6 +31,8 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
   bool GetModified() override { return FProject->GetModified(); }
   void SetIsIncluded(bool value) override { FProject->SetIsIncluded(value); }
   bool GetIsIncluded() override { return FProject->GetIsIncluded(); }
+  void SetStoredIDs(std::map<std::string, std::string> ids) override { FProject->SetStoredIDs(std::move(ids)); }
+  std::string GetStoredID(const std::string& id) override { return FProject->GetStoredID(id); }
   void SetEditPassword(const std::string& value) override { FProject->SetEditPassword(value); }
   std::string GetEditPassword() override { return FProject->GetEditPassword(); }
   std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(const std::string& scriptLanguage) override {

@@ -285,7 +285,7 @@ bool TDSLParser::Error(const std::string& expected) {
 // Writes into one text; a failure leaves nothing behind.
 class TTextWriter : public ICustomPropertyWriter {
  public:
-  explicit TTextWriter(TCryptoAlgorithm algorithm) : FAlgorithm(algorithm) {}
+  explicit TTextWriter(IMwProject& project) : FProject(project) {}
 
   void WriteObject(TSerializableObject& object, bool isRoot) {
     TSerializable implementation = object.GetImplementation();
@@ -298,7 +298,7 @@ class TTextWriter : public ICustomPropertyWriter {
       FIndent += 2;
       ForEachStoredProperty(*implementation, [&](const TProperty& property, std::string value) {
         if (property.IsScript) WriteScript(Text::Lower(property.Name), value);
-        else WriteProperty(Text::Lower(property.Name), EncryptStored(property, FAlgorithm, value));
+        else WriteProperty(Text::Lower(property.Name), StoredText(FProject, property, value));
       });
       if (auto custom = dynamic_cast<ICustomPropertyObject*>(implementation.get())) custom->WriteProperties(*this);
       implementation->GetChildren([&](const TSerializable& child) { WriteObject(*child, false); });
@@ -347,7 +347,7 @@ class TTextWriter : public ICustomPropertyWriter {
 
   std::string FText;
   size_t FIndent = 0;
-  TCryptoAlgorithm FAlgorithm;
+  IMwProject& FProject;
 };
 
 }  // namespace
@@ -368,7 +368,7 @@ PProject TDSLReader::LoadFromStream(std::string_view bytes) {
 }
 
 std::string TDSLWriter::WriteToStream(const PProject& project, const TEncoding& encoding) {
-  TTextWriter writer(project->GetCryptoAlgorithm());
+  TTextWriter writer(*project);
   writer.WriteObject(*project->AsSerializable(), true);
   return std::string(encoding.Preamble()) + encoding.Encode(writer.Take());
 }

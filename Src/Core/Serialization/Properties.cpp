@@ -33,10 +33,10 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
   }
 }
 
-std::string EncryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value) {
-  if (!property.IsEncrypted) return value;
-  if (property.KeyName.empty()) return TCryptoUtils::EncryptString(algorithm, value);
-  return TCryptoUtils::EncryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(property.KeyName));
+std::string StoredText(IMwProject& project, const TProperty& property, const std::string& value) {
+  if (!property.IsEncrypted) return project.GetStoredID(value);
+  if (property.KeyName.empty()) return TCryptoUtils::EncryptString(project.GetCryptoAlgorithm(), value);
+  return TCryptoUtils::EncryptStringWithKey(project.GetCryptoAlgorithm(), value, TCryptoUtils::KeyText(property.KeyName));
 }
 
 std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value) {

@@ -2,7 +2,7 @@
 #include <functional>
 #include <string>
 
-#include "Core/Serialization/Common.h"
+#include "Core/Interfaces.h"
 
 // Which properties of an object a file holds, and as which text. The same for every form of a project file.
 namespace Brantex {
@@ -13,8 +13,9 @@ using TStoredPropertyProc = std::function<void(const TProperty& property, std::s
 // legacy form also writes forced properties that are not stored or hold their default.
 void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyProc& proc, bool withForced = false);
 
-// The stored form of an encrypted property; other properties keep their text. Failures are of ECryptoError.
-std::string EncryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value);
+// The text that the project's file holds for a property's value: encrypted where the property is, else as it is but for identities that
+// belong to one run only. Failures are of ECryptoError.
+std::string StoredText(IMwProject& project, const TProperty& property, const std::string& value);
 std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value);
 
 // Sets a property that a file holds. What doesn't convert leaves the property as it is and is told on the standard output.

@@ -12,7 +12,7 @@ namespace {
 
 class TElementWriter : public ICustomPropertyWriter {
  public:
-  explicit TElementWriter(TCryptoAlgorithm algorithm) : FAlgorithm(algorithm) {}
+  explicit TElementWriter(IMwProject& project) : FProject(project) {}
 
   void WriteObject(TSerializableObject& object, TXmlNode parent) {
     TSerializable implementation = object.GetImplementation();
@@ -21,7 +21,7 @@ class TElementWriter : public ICustomPropertyWriter {
     if (name.empty()) throw Exception("No SerializeName for " + std::string(implementation->ClassName()));
     TXmlNode element = parent.AddElement(name);
     ForEachStoredProperty(*implementation, [&](const TProperty& property, std::string value) {
-      value = EncryptStored(property, FAlgorithm, value);
+      value = StoredText(FProject, property, value);
       bool isText = property.Type.Kind == TValueKind::String;
       bool isCData = property.Type.Kind == TValueKind::Strings || (isText && (property.IsScript || DoesStringHaveWhitespace(value)));
       Add(element.AddElement(Text::Lower(property.Name)), value, isCData);
@@ -46,7 +46,7 @@ class TElementWriter : public ICustomPropertyWriter {
     else element.AddText(escaped);
   }
 
-  TCryptoAlgorithm FAlgorithm;
+  IMwProject& FProject;
   TXmlNode FElement;
 };
 
@@ -118,7 +118,7 @@ class TElementReader {
 
 TXmlDocument TXMLWriter::WriteProject(const PProject& project) {
   TXmlDocument document;
-  TElementWriter(project->GetCryptoAlgorithm()).WriteObject(*project->AsSerializable(), document.SetRoot("corvane"));
+  TElementWriter(*project).WriteObject(*project->AsSerializable(), document.SetRoot("corvane"));
   return document;
 }
 

@@ -31,7 +31,8 @@ void Describe(TOptionsRegistry& registry, TArguments& result) {
   AddText(run, "loghtml", "Writes the log of the run as a page for a browser.", result.LogHTML);
   AddText(run, "cicontext", "The build context of a continuous-integration server.", result.CIContext);
   AddText(run, "triggerfile", "The list of files that triggered the run.", result.TriggerFile);
-  run.Options.push_back({.LongName = "quiet", .HelpText = "Shows only errors and the closing line.", .Invoke = [&](const std::string&) { result.Quiet = true; }});
+  run.Options.push_back({.LongName = "quiet", .HelpText = "Shows only errors and the closing line.",
+                         .Invoke = [&](const std::string& value) { result.Quiet = StringToBoolean(value); }});
   registry.RegisterCommand(std::move(run));
 }
 

@@ -58,6 +58,9 @@ TEST_F(Runner, TakesOverWhatStartedTheRun) {
     EXPECT_EQ(Run(c.options), rcOK) << Output;
     EXPECT_THAT(Output, HasSubstr(c.shown));
   }
+  EXPECT_EQ(Run("-quiet:no"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("<Debug|0|>"));
+  EXPECT_EQ(Run("-quiet:maybe"), rcInvalidArgs);
   EXPECT_EQ(Run("-cicontext:none.xml"), rcInvalidArgs);
   WriteAll(Settings.Folder / "context.xml", "<context context-major-version='3'/>");
   EXPECT_EQ(Run("-cicontext:context.xml"), rcInvalidArgs);
@@ -74,6 +77,20 @@ action.raise exceptionmessage="failed in run %N%" suppressstatusmessages=true
     EXPECT_EQ(Run("-quiet"), rcBuildFailed);
     EXPECT_THAT(Output, HasSubstr(run));
   }
+}
+
+TEST_F(Runner, NamesTheActionOfEachMessage) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+action.group.parallel
+  trundoscmdaction description=slow ignorefailure=true command="until test -e go; do sleep 0.01; done; echo from slow; exit 3"
+  trundoscmdaction description=quick command="sleep 0.1; echo from quick; touch go"
+action.raise description=last exceptionmessage="no server"
+)"));
+  EXPECT_EQ(Run("-quiet"), rcBuildFailed);
+  EXPECT_THAT(Output, HasSubstr("last\r\n  no server\r\n"));
+  std::filesystem::remove(Settings.Folder / "go");
+  EXPECT_EQ(Run(), rcBuildFailed);
+  EXPECT_THAT(Output, HasSubstr("  slow\r\n    from slow\r\n    Program returned code  : 3\r\n"));
 }
 
 TEST_F(Runner, WritesItsLogHoweverOftenItIsInterrupted) {

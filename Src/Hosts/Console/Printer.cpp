@@ -1,5 +1,6 @@
 #include "Hosts/Console/Printer.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "Platform/Text.h"
@@ -8,13 +9,15 @@ namespace Brantex {
 
 void TPrinter::HandleMessage(const IMessage& message) {
   if (auto list = message.As<TCoreActionListStartMessage>()) {
-    FDepths[list->ActionListInstanceID()] = list->ParentActionID.empty() ? 0 : DepthOf(list->ParentActionInstanceID()) + 1;
+    bool isCalled = !list->ParentActionID.empty();
+    std::string parent = isCalled ? list->ParentActionInstanceID() : "";
+    FPlaces[list->ActionListInstanceID()] = {isCalled ? DepthOf(parent) + 1 : 0, parent, ""};
   } else if (auto listEnd = message.As<TCoreActionListEndMessage>()) {
-    FDepths.erase(listEnd->ActionListInstanceID());
+    FPlaces.erase(listEnd->ActionListInstanceID());
   } else if (auto start = message.As<TCoreActionStartMessage>()) {
     StartAction(*start);
   } else if (auto end = message.As<TCoreActionEndMessage>()) {
-    if (FDepths.size() > 10000) FDepths.erase(end->ActionInstanceID());  // its children may still come, but not for ever
+    if (FPlaces.size() > 10000) FPlaces.erase(end->ActionInstanceID());  // its children may still come, but not for ever
   } else if (auto line = message.As<TCoreActionStatusMessage>()) {
     ShowMessage(*line);
   } else if (auto progress = message.As<TCoreActionProgressMessage>()) {
@@ -25,19 +28,33 @@ void TPrinter::HandleMessage(const IMessage& message) {
 }
 
 int TPrinter::DepthOf(const std::string& instanceID) const {
-  auto it = FDepths.find(instanceID);
-  return it == FDepths.end() ? 0 : it->second;
+  auto it = FPlaces.find(instanceID);
+  return it == FPlaces.end() ? 0 : it->second.Depth;
+}
+
+void TPrinter::SetShown(const std::string& instanceID) {
+  FShown.clear();
+  for (auto it = FPlaces.find(instanceID); it != FPlaces.end(); it = FPlaces.find(it->second.Parent)) FShown.push_back(it->first);
+}
+
+void TPrinter::NameAction(const std::string& instanceID) {
+  auto it = FPlaces.find(instanceID);
+  if (it != FPlaces.end() && std::ranges::find(FShown, instanceID) == FShown.end()) Line(it->second.Depth, it->second.Title, TStatusTag::Information, true);
+  SetShown(instanceID);
 }
 
 void TPrinter::StartAction(const TCoreActionStartMessage& m) {
-  int depth = m.ParentActionID.empty() ? DepthOf(m.ActionListInstanceID()) : DepthOf(m.ParentActionInstanceID()) + 1;
-  FDepths[m.ActionInstanceID()] = depth;
-  if (!FQuiet && !m.ActionHidden) Line(depth, m.ActionLogTitle, TStatusTag::Information, true);
+  bool isFirstLevel = m.ParentActionID.empty();
+  std::string parent = isFirstLevel ? m.ActionListInstanceID() : m.ParentActionInstanceID();
+  FPlaces[m.ActionInstanceID()] = {DepthOf(parent) + !isFirstLevel, parent, m.ActionLogTitle};
+  if (!FQuiet && !m.ActionHidden) NameAction(m.ActionInstanceID());
 }
 
 void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
   bool isError = m.Status == TStatusTag::Error && !m.ActionIgnoreErrors;
-  if (isError || (!FQuiet && !m.ActionHidden)) Line(DepthOf(m.ActionInstanceID()) + 1, m.MessageText, m.Status);
+  if (!isError && (FQuiet || m.ActionHidden)) return;
+  NameAction(m.ActionInstanceID());
+  Line(DepthOf(m.ActionInstanceID()) + 1, m.MessageText, m.Status);
 }
 
 void TPrinter::ShowProgress(const TCoreActionProgressMessage& m) {

@@ -1,17 +1,44 @@
 #include "Hosts/Copy/FileCopier.h"
 
+#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-namespace Brantex {
+#include <atomic>
+#include <thread>
 
-void TFileCopier::Copy(const std::string& source, const std::string& target) const {
+namespace Brantex {
+namespace {
+
+std::atomic<bool> Stopped = false;
+
+}  // namespace
+
+void StopOnSignals() {
+  for (int signal : {SIGTERM, SIGINT, SIGHUP}) ::signal(signal, [](int) { Stopped = true; });
+}
+
+void CheckStopped() {
+  if (Stopped) throw TStopped();
+}
+
+void Pause(int64_t milliseconds) {
+  for (; milliseconds > 0 && !Stopped; milliseconds -= 100) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(std::min<int64_t>(milliseconds, 100)));
+  }
+}
+
+void TFileCopier::Copy(const std::string& source, const std::string& target) {
+  CheckStopped();
+  Transfer.Cancelled = [] { return Stopped.load(); };
   struct stat info {};
   if (KeepOwner && lstat(source.c_str(), &info) != 0) throw EOSError(errno);
-  if (Move)
-    FileOps::Move(source, target, Transfer);
-  else
-    FileOps::Copy(source, target, Transfer);
+  try {
+    (Move ? FileOps::Move : FileOps::Copy)(source, target, Transfer);
+  } catch (const EOSError&) {
+    CheckStopped();
+    throw;
+  }
   if (KeepOwner && lchown(target.c_str(), info.st_uid, info.st_gid) != 0) throw EOSError(errno);
   if (!KeepReadOnly) FileOps::SetReadOnly(target, false);
   if (!KeepTime) FileOps::SetLastWriteTime(target, Now());

@@ -3,12 +3,18 @@
 
 namespace Brantex {
 
+// Raised after a signal that asks the program to end, where nothing is left half done.
+struct TStopped {};
+void StopOnSignals();
+void CheckStopped();
+void Pause(int64_t milliseconds);  // such a signal ends it
+
 // Copies or moves one file over whatever file is in its way, with what the switches say that goes along.
 struct TFileCopier {
   FileOps::TTransfer Transfer;
   bool KeepReadOnly = true, KeepTime = true, KeepOwner = false;
   bool Move = false;
-  void Copy(const std::string& source, const std::string& target) const;  // raises EOSError
+  void Copy(const std::string& source, const std::string& target);  // raises EOSError and TStopped
 };
 
 }  // namespace Brantex

@@ -7,8 +7,11 @@ int main(int argc, char** argv) {
   std::setvbuf(stdout, nullptr, _IOLBF, 0);
   const std::vector<std::string> arguments(argv + 1, argv + argc);
   const bool isXcopy = FileOps::NameOf(argv[0]) == "xcopy";
+  StopOnSignals();
   try {
     return isXcopy ? Xcopy(arguments) : TRobocopy(arguments).Run();
+  } catch (TStopped) {
+    return isXcopy ? 2 : TRobocopy::Fatal;
   } catch (const std::exception& e) {
     std::puts((std::string("ERROR : ") + e.what()).c_str());
     return isXcopy ? 4 : TRobocopy::Fatal;

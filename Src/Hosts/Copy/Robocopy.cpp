@@ -2,8 +2,6 @@
 
 #include <sys/stat.h>
 
-#include <thread>
-
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
@@ -82,7 +80,7 @@ void TRobocopy::SetCopyFlags() {
   if (pause <= 0) return;
   FCopier.Transfer.Progress = [pause, last = int64_t(0)](int64_t done, int64_t) mutable {
     const int64_t before = std::exchange(last, done), copied = done < before ? done : done - before;  // less: the next file
-    std::this_thread::sleep_for(std::chrono::milliseconds(pause * copied / 65536));
+    Pause(pause * copied / 65536);
   };
 }
 
@@ -222,7 +220,7 @@ bool TRobocopy::TryCopy(const TFile& file) {
     } catch (const EOSError& e) {
       if (attempt >= retries || !MayPass(e.Code)) return Fail("file " + file.Entry.Path, e), false;
       Print("Waiting " + std::to_string(pause) + " seconds for file " + file.Entry.Path + ": " + e.what());
-      std::this_thread::sleep_for(std::chrono::seconds(pause));
+      Pause(pause * 1000);
     }
   }
 }
@@ -249,6 +247,7 @@ void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOp
 }
 
 void TRobocopy::Delete(const FileOps::TEntry& entry) {
+  CheckStopped();
   FileOps::SetReadOnly(entry.Path, false);
   if (!entry.IsFolder || entry.IsLink) return FileOps::Delete(entry.Path);
   for (const FileOps::TEntry& below : FileOps::Find(entry.Path + "/*", FileOps::Everything)) Delete(below);

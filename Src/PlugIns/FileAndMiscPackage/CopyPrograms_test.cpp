@@ -84,6 +84,27 @@ TEST_F(TCopyProgramsTest, RobocopyMovesWhatIsChosen) {
   EXPECT_FALSE(std::filesystem::exists("src"));
 }
 
+TEST_F(TCopyProgramsTest, AStoppedCopyLeavesNothingHalfDone) {
+  const std::string large(20 << 20, 'x');  // more than one step of a copy
+  WriteAll("src/a.txt", large);
+  WriteAll("src/new.txt", large);
+  WriteAll("dst/a.txt", "old");
+  for (const char* file : {"a.txt", "new.txt"}) {
+    auto stopWithinCopy = [](TProjectRunner& runner) {
+      AwaitAction(runner);
+      const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+      auto hasBegun = [] { return std::distance(std::filesystem::directory_iterator("dst"), {}) > 1; };
+      while (!hasBegun() && std::chrono::steady_clock::now() < limit) runner.Pump(5);
+      EXPECT_TRUE(hasBegun());
+      runner.TerminateAction();
+    };
+    EXPECT_THAT(Run(std::string("tmwrobocopycopyaction delaytofreeupbandwidth=1000 sourcedir=src destdir=dst includefiles=") + file,
+                    stopWithinCopy),
+                EndsWith("failed"));
+    EXPECT_EQ(Tree("dst"), "a.txt=old");
+  }
+}
+
 TEST_F(TCopyProgramsTest, AJobFileHoldsFurtherSwitches) {
   WriteAll("job.rcj", ":: made by hand\n/S :: with folders\n/XF\n  a.txt\n");
   EXPECT_THAT(Log("tmwrobocopyjobaction sourcedir=src destdir=dst jobfiles=job.rcj logfile=log.txt disableloggingjobsummary=true"),

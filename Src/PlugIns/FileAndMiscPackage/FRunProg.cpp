@@ -55,8 +55,7 @@ bool TCustomRunProgramAction::InterpretResult(int exitCode) {
   return !EnableReturnCodeCheck || IsReturnCodeGood();
 }
 
-// Comes after the "OnInterpretResult" script, which may have decided otherwise.
-void TCustomRunProgramAction::ReportReturnCode(bool success) {
+void TCustomRunProgramAction::ReportResult(bool success) {
   if (FReturnCode == kNoReturnCode) return;  // it didn't come to its end, and the log says why
   const std::string code = std::to_string(FReturnCode);
   if (!WaitForCompletion) return success ? LogInfo("Program started.") : LogError("Program execution failed with error code " + code);

@@ -29,14 +29,13 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   std::string GetStartingDir(const std::string& exe) override;
   void BeforeExecute(TCommandLine& builder) override;
   bool InterpretResult(int exitCode) override;
-  void OnSuccess(int exitCode) override { ReportReturnCode(true); }
-  void OnFailure(int exitCode) override { ReportReturnCode(false); }
+  void ReportResult(bool success) override;
+  void OnFailure(int exitCode) override {}  // the log has said it
 
  private:
   static constexpr int kDefaultCodePage = 1;
   static constexpr uint32_t kNoReturnCode = INT32_MAX;
   bool IsReturnCodeGood() const;
-  void ReportReturnCode(bool success);
   uint32_t FReturnCode = 0;
 };
 

@@ -60,7 +60,7 @@ std::string TFileChecksumAction::GetFormattedDescription() {
   auto nameOf = [](const std::string& path) { return FileOps::NameOf(TPathUtils::Native(path)); };
   std::string comparisons;
   if (FailIfDiffToFile) comparisons += " and compare to file: " + nameOf(CompareToFile);
-  if (FailIfDiffToValue) comparisons += " and compare to " + Kind() + ": " + CompareToValue;
+  if (FailIfDiffToValue) comparisons += " and compare to " + (Kind() == "CRC" ? "CRC32" : Kind()) + ": " + CompareToValue;
   return GetActionName() + " [" + (comparisons.empty() ? FileName : nameOf(FileName)) + comparisons + "]";
 }
 

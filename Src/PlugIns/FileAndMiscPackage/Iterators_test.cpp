@@ -90,6 +90,12 @@ TEST_F(TFileIteratorsTest, ListsAndLinesGiveTheirItems) {
             "****|****\nok");
 }
 
+TEST_F(TFileIteratorsTest, AScriptEndsALoopByResettingIt) {
+  const std::string list = "variable name=F\naction.forloop fromvalue=1 tovalue=2\n  tmwlistiterator listofitems=a\\nb\\nc mwvariable=F\n    action.group\n";
+  const std::string log = Run(list + "    action.script name=OnAfterEachIteration script=\"if (Action.CurrentIteration == 2) Action.Reset()\"");
+  EXPECT_EQ(Passes(log), "a|b|a|b\nok") << log;
+}
+
 TEST_F(TFileIteratorsTest, IniFilesGiveSectionsOrValues) {
   WriteAll("a.ini", "[One]\nkey=a=b\n; note\nx=\n[Two]\n");
   const std::string variables = "variable name=N\nvariable name=V\n",

@@ -80,19 +80,21 @@ TMwMutexAction::TLock TMwMutexAction::LockMutex() {
   name = "Global\\" + name;
   LogInfo("Accessing mutex " + name);
   auto mutex = TGlobalMutex::OfThisThread(name);
-  if (!mutex) {
-    try {
+  bool isOurs = mutex != nullptr;
+  try {
+    if (!mutex) {
       mutex = std::make_shared<TGlobalMutex>(name, CreateNewMutex);
-      LogInfo("Acquiring mutex lock...");
-      if (!WaitFor(*mutex)) {
-        if (!IsStopSignalled() && !GetTerminated()) throw EFailAction("Timed out after " + std::to_string(TimeoutLength) + " minutes.");
-        LogError("Stopped.");
-        return nullptr;
-      }
-    } catch (const EOSError& e) {
-      if (e.Code == ENOENT) throw EFailAction("Mutex object not found. Create new mutex option is disabled.");
-      throw EFailAction(std::string("Failed to open mutex object : ") + e.what());
+      isOurs = mutex->TryLock();  // tells also whether it exists
     }
+    LogInfo("Acquiring mutex lock...");
+    if (!isOurs && !WaitFor(*mutex)) {
+      if (!IsStopSignalled() && !GetTerminated()) throw EFailAction("Timed out after " + std::to_string(TimeoutLength) + " minutes.");
+      LogError("Stopped.");
+      return nullptr;
+    }
+  } catch (const EOSError& e) {
+    if (e.Code == ENOENT) throw EFailAction("Mutex object not found. Create new mutex option is disabled.");
+    throw EFailAction(std::string("Failed to open mutex object : ") + e.what());
   }
   LogInfo(mutex->WasAbandoned() ? "Mutex acquired...was abandoned by previous owner." : "Mutex acquired...");
   return mutex;

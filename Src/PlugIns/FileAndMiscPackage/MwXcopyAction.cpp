@@ -6,7 +6,7 @@
 
 namespace Brantex {
 
-TMwXCopyAction::TMwXCopyAction() : ChangedAfterDate{std::floor(Now().Value)} {}
+TMwXCopyAction::TMwXCopyAction() : ChangedAfterDate{std::floor(Now().Value)} { EndsWhenAsked = true; }
 
 bool TMwXCopyAction::Execute() {
   TFinally removing([this] {

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/Package.h"
 
 #include "Core/Project/TestForms.h"
+#include "Core/Validation.h"
 #include "PlugIns/FileAndMiscPackage/MwCopyMove.h"
 
 namespace Brantex {
@@ -26,6 +27,51 @@ TEST(FilePackage, ItsActionsComeBackFromEveryForm) {
   RegisterProjectTypes();
   RegisterFilePackage(false);
   TestFormsOfAllActions();
+}
+
+// Makes an action of "class property=value ..."; a "_" in a value stands for a blank.
+std::shared_ptr<TMwAction> Make(const std::string& text) {
+  const auto parts = Text::Split(text, ' ');
+  std::string id;
+  auto action = std::static_pointer_cast<TMwAction>(TSerializationRegistry::FindClass(std::string(parts[0]), id)->Create());
+  for (size_t i = 1; i < parts.size(); ++i) {
+    const size_t equals = parts[i].find('=');
+    SetPropAsString(*action, *action->ClassType().FindProperty(parts[i].substr(0, equals)), Text::Replace(parts[i].substr(equals + 1), "_", " "));
+  }
+  return action;
+}
+
+TEST(FilePackage, ItsActionsSayWhatTheyDoAndWhatTheyLack) {
+  RegisterFilePackage(false);
+  const std::string folder = "/" + std::string(45, 'x') + "/";
+  const std::pair<std::string, std::string> titles[] = {
+      {"tfileexistsaction fileset=f usefilespec=false existsmode=feFailIfExists", "Fail If Any File in [ f ] Exists"},
+      {"treadregvalueaction regroot=2147483649 regkey=k regvaluename=n mwvariable=V", "Read Registry Value [ HKCU\\k n into V ]"},
+      {"tdatetimeaction datesource=UseUTC manipulationvalue=5 manipulationunit=Hours mwvariable=V", "Put utc date/time (+ 5 hrs) into variable V"},
+      {"tconcataction sourcefile1=a destinationfile=c destexistsaction=AppendIfExists", "Concatenate Files [a >> c]"},
+      {"tconcataction sourcefile1=" + folder + "a sourcefile2=" + folder + "b destinationfile=c", "Concatenate Files [a + b > c]"},
+      {"tmwxcopyaction source=a destination=b xcopymode=mdDirStructure", "XCopy [ Create dir structure of a in b ]"},
+      {"tmwfilecrcaction filename=/a/b failifdifftofile=true comparetofile=/c/d failifdifftocrc=true comparetocrc=5",
+       "Calculate File CRC32 [b and compare to file: d and compare to CRC32: 5]"},
+      {"tmwfilemd5action filename=/a/b failifdifftomd5=true comparetomd5=5", "Calculate File MD5 [b and compare to MD5: 5]"},
+      {"tmwtextfindaction searchstring=abcdefghijk replacementmode=trOriginalFile sourcepath=/a/b",
+       "Text Replace [ abcdefgh... ] with [  ]  in [ b ]"},
+      {"tmwsortaction sorttype=stASCII ascending=false outvariable=V", "Sort text list in descending ASCII order, output to %V%"},
+  };
+  for (const auto& [action, title] : titles) EXPECT_EQ(Make(action)->GetFormattedDescription(), title);
+  const std::pair<std::string, std::string> problems[] = {
+      {"tfileiterator mwvariable=V includerelativepath=true includefilepath=true filespec=a", ""},  // each turns the other off
+      {"tdeleteregvalueaction regkey=k", "Registry Value=Registry Value name has not been set"},
+      {"tdeleteregvalueaction regkey=k deletekey=true", ""},
+      {"tinifileiterator inifilename=i iteratormode=iiValues", "Variable=Both Name variable and Values variable has not been set"},
+      {"tmwtextgetlineaction usefile=true", "FileName=Input file not specified;Variable=Output variable not specified"},
+      {"tmwshellexecute filespec=*.txt", "Filename=A filename has not been specified"},
+  };
+  for (const auto& [action, wanted] : problems) {
+    TMwActionValidationError error;
+    EXPECT_EQ(Make(action)->Validate(error), wanted.empty()) << action;
+    EXPECT_EQ(Text::Join(error.Errors, ";"), wanted);
+  }
 }
 
 }  // namespace

@@ -62,6 +62,15 @@ TEST_F(TProgramActionsTest, TheScriptDecidesBeforeTheResultIsTold) {
               AllOf(testing::StartsWith("true\n"), EndsWith("ok")));
 }
 
+TEST_F(TProgramActionsTest, TheResultStandsBelowTheOutput) {
+  ShowsGroups = true;
+  const std::string program = Folder / "exit.sh",
+                    action = "trunprogramaction programname=" + program + " logprocessparameters=false params=3";
+  const std::string start = "[ Executing external process: " + program + "\n", output = "[ Output from " + program + "\n";
+  EXPECT_EQ(Log(action), start + output + "! Program returned code  : 3\n]\n]\nfailed");
+  EXPECT_EQ(Log(action + " enablelivecapture=false"), start + "! Program returned code  : 3\n" + output + "\n]\n]\nfailed");
+}
+
 TEST_F(TProgramActionsTest, NamesAndArgumentsArriveAsTheyAre) {
   const std::string name = "a $HOME %%TEMP%% it's.sh", file = Text::Replace(name, "%%", "%");
   std::filesystem::create_directory("my dir");
@@ -275,8 +284,8 @@ TEST_F(TMutexActionTest, TheLockIsHeldWhileTheChildrenRun) {
 
 TEST_F(TMutexActionTest, AMutexIsSharedByNameAndSurvivesItsHolder) {
   const std::string take = "tmwmutexaction mode=mmGlobalMutex mutexname=a/b ";
-  EXPECT_THAT(Log(take + "createnewmutex=false\n  action.group"),
-              EndsWith("! Mutex object not found. Create new mutex option is disabled.\nfailed"));
+  EXPECT_EQ(Log(take + "createnewmutex=false\n  action.group"),
+            "Mutex action running...\nAccessing mutex Global\\a/b\n! Mutex object not found. Create new mutex option is disabled.\nfailed");
   EXPECT_THAT(Run(take + "\n  " + take + "createnewmutex=false\n    action.group description=inner"),
               EndsWith("Mutex acquired...\n> inner\nok"));
   WriteAll("locks/mutex-" + THash::GetHashString("Global\\a/b", TFileHashAlgorithm::SHA256), "1");  // as one that was killed leaves it

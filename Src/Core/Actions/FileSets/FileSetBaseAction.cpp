@@ -31,6 +31,7 @@ bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
     return false;
   }
   LogInfo("Setting variable: " + MwVariable);
+  WarnIfUndefined(MwVariable);
   const TFileSetQuoteType quote = UseDefaultQuote ? fileSet.GetOutputQuoting() : QuoteType;
   SetVariableLiteral(MwVariable,
                      hasOwnSeparator ? fileSet.GetFileListAsString(quote, separator)

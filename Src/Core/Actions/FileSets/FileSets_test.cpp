@@ -60,6 +60,7 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
       {"action.fileset.logfiles filesetname=none", "! File set object not found: none\nfailed"},
       {Define("item=*") + "action.fileset.tovariable filesetname=FS separatortype=spOther", "! Separator is empty\nfailed"},
       {Define("item=*") + "action.fileset.tovariable filesetname=FS", "! Error: Variable not set\nfailed"},
+      {Define("item=*") + "action.fileset.tovariable filesetname=FS mwvariable=NONE", "Variable NONE is not defined or in scope.\nSuccess\nok"},
   };
   for (const auto& [actions, end] : cases) EXPECT_THAT(Run(actions), EndsWith(end)) << actions;
 }
@@ -124,6 +125,17 @@ TEST_F(TFileSetActions, ScriptsReadAndChangeASet) {
 action.group description=script
   action.script name=BeforeAction scriptlanguage=JavaScript script=")" + script + R"("
 )"), EndsWith("> script\nFS1~a.txt||'~a.txt'\n~long.log9false\n1*.log1undefined1\n~long.log\nok"));
+}
+
+TEST_F(TFileSetActions, AScriptWaitsForASetThatAnotherBranchUses) {
+  WriteAll(Base + "/a.txt", "1");
+  EXPECT_THAT(Run("variable name=HELD defaultvalue=0\nvariable name=DONE defaultvalue=0\n" + Define("item=*.txt") + R"(
+action.group.parallel
+  action.fileset.logfiles filesetname=FS
+    action.script name=OnStatusMessage scriptlanguage=JavaScript script="HELD = 1; Sleep(20); DONE = 1;"
+  action.group description=reader
+    action.script name=BeforeAction scriptlanguage=VBScript script="Do While HELD = 0\nSleep 1\nLoop\nAction.Echo FS.Count & DONE"
+)"), HasSubstr("\n11\n"));
 }
 
 TEST_F(TFileSetActions, EveryFormOfAProjectKeepsTheWholeSet) {

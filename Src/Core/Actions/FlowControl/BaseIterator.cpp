@@ -5,16 +5,16 @@ namespace {
 
 struct TEventScript {
   const char* Name;
-  const char* Parameter;  // beside "Action"
+  const char* Parameter;  // beside "Action", perhaps none
 };
 constexpr TEventScript kScripts[] = {
-    {"OnFirstRun", nullptr}, {"OnAfterInitialisation", "IterationCount"}, {"OnAfterEachIteration", "Iteration"}, {"OnBeforeEachIteration", "Iteration"}};
+    {"OnFirstRun", ""}, {"OnAfterInitialisation", "IterationCount"}, {"OnAfterEachIteration", "Iteration"}, {"OnBeforeEachIteration", "Iteration"}};
 
 void RunScript(TMwAction& action, const TEventScript& event, int number) {
   auto script = action.GetScriptToRun(event.Name);
   if (!script) return;
   script->GetParams().SetValue("Action", TVariant(action.shared_from_this()));
-  if (event.Parameter) script->GetParams().SetValue(event.Parameter, number);
+  if (*event.Parameter) script->GetParams().SetValue(event.Parameter, number);
   TVariant error;
   if (action.ExecuteScript(event.Name, error)) return;
   const std::string line(54, '-');
@@ -38,7 +38,7 @@ void InitialiseIteratorScriptParams(TBuildScript& script) {
     if (!Text::Same(script.GetName(), event.Name)) continue;
     script.GetParams().Clear();
     script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
-    if (event.Parameter) script.GetParams().AddNamedParam(event.Parameter, TScriptParamType::ptConst);
+    if (*event.Parameter) script.GetParams().AddNamedParam(event.Parameter, TScriptParamType::ptConst);
   }
 }
 
@@ -137,6 +137,7 @@ void TMwBaseIterator::InitialiseIterator() {
 
 void TMwBaseIterator::IterateNext() {
   CallOnAfterEachIterationScript(*this, GetCurrentIteration());
+  if (!FState.Initialised) return;  // the script has reset the loop: it ends here, and its next run begins anew
   AfterEachIteration();
   ++FState.CurrentIteration;
   if (NoMoreIterations()) {

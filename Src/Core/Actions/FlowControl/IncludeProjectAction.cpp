@@ -33,6 +33,18 @@ void Repoint(ITargetCollection& lists, const TNewIDs& ids) {
   }
 }
 
+void AddStoredIDs(TMwAction& action, std::map<std::string, std::string>& ids) {
+  ids[action.GetObjectID()] = action.GetOriginalActionID();
+  for (const PAction& child : action.ChildActions()) AddStoredIDs(*child, ids);
+}
+
+// What the lists and actions are called in the project's file, by what they are called in this run.
+std::map<std::string, std::string> StoredIDs(ITargetCollection& lists, const TNewIDs& oldListIDs) {
+  std::map<std::string, std::string> ids(oldListIDs.begin(), oldListIDs.end());
+  for (int i = 0; i < lists.GetCount(); ++i) AddStoredIDs(*lists.GetListByIndex(i)->GetRootAction(), ids);
+  return ids;
+}
+
 // The run's counters of errors go on in the included project; with shared variables all of them.
 constexpr const char* kCounters[] = {"CVIGNOREDRUNERRORS", "CVRUNERRORS", "IGNOREDERRORS", "ERRORCOUNT"};
 
@@ -112,6 +124,7 @@ bool TIncludeProjectAction::Open(TInclusion& included) {
     included.OldIDs[list->GetTargetID()] = old;
   }
   Repoint(lists, newIDs);
+  included.Project->SetStoredIDs(StoredIDs(lists, included.OldIDs));
   return true;
 }
 
@@ -127,6 +140,7 @@ void TIncludeProjectAction::Close(TInclusion& included) {
       list->SetTargetID(NewID(included.OldIDs, list->GetTargetID()));
     }
     Repoint(lists, included.OldIDs);
+    included.Project->SetStoredIDs({});
     included.Instance->SetParentApplication(nullptr, false);
   } else {
     included.Instance->CloseProject();

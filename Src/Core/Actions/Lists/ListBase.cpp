@@ -36,7 +36,7 @@ bool TListBaseAction::Fail(const Exception& reason) {
 
 void TListBaseAction::Save(const TVariableName& name, const TVariant& value) {
   if (name.empty()) return;
-  if (!IsVariableDefined(name)) LogWarning("Variable " + name + " is not defined or in scope.");
+  WarnIfUndefined(name);
   SetVariable(name, value);
 }
 

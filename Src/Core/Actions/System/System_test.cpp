@@ -122,6 +122,22 @@ TEST_F(TSystemTest, ASavedIncludedProjectKeepsItsOwnVariables) {
               testing::AllOf(HasSubstr("defaultvalue = mine"), HasSubstr("name = OWN"), Not(HasSubstr("host")), Not(HasSubstr("HOST"))));
 }
 
+TEST_F(TSystemTest, ASavedIncludedProjectKeepsItsIdentities) {
+  const PApplicationInstance included = Open(R"(
+action.saveproject id={00000000-0000-0000-0000-000000000001}
+action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
+target name=Other targetid={00000000-0000-0000-0000-00000000000A}
+  action.group
+)");
+  for (const char* name : {"included.cvp5", "included.cvx5"}) {
+    ASSERT_TRUE(included->SaveProject(Folder / name, false));
+    const std::string before = File(name);
+    EXPECT_THAT(Run("action.project.include projectfile=\"" + std::string(Folder / name) + "\"\n"),
+                testing::AllOf(HasSubstr("Saved project file to " + std::string(Folder / name)), EndsWith("ok")));
+    EXPECT_EQ(File(name), before);
+  }
+}
+
 // ---- Metrics, status and progress ------------------------------------------------------------------------------------------------------
 
 struct TMetricLog final : IMessageTarget {

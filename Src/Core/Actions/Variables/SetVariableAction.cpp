@@ -95,11 +95,13 @@ void TSetVariableAction::Assign() {
   if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
   if (ForceType == TMwSetVariableForceType::ftDateTime && AssignDateTime()) return;
 
-  const std::string text = ApplyModifier(ValueText());
+  const std::string value = ValueText(), text = ApplyModifier(value);
+  // What a modifier made of a secret is no longer found in the log's texts.
+  const bool isSecret = IsSecret() || (text != value && ValueForLog(VariableName, value) != value);
   SetVariableExpanded(VariableName, TypedValue(text));
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
-          (IsSecret() ? "****" : ValueForLog(VariableName, text)));
+          (isSecret ? "****" : ValueForLog(VariableName, text)));
   LogSuccess("Success");
 }
 

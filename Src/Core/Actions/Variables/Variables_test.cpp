@@ -164,6 +164,7 @@ variable name=V
 variable name=N variabletype=btInteger
 action.variable.set variablename=PW newvalue=0hidden0 logactionproperties=true
 action.variable.set variablename=V newvalue=%PW%
+action.variable.set variablename=V newvalue=%PW% modifier=smUpperCase
 action.variable.set variablename=V newvalue=<%PW%> forcetype=ftPassword logactionproperties=true
 action.variable.append variablename=PW newvalue=hidden logactionproperties=true
 action.variable.define mwvariable=PW2 basictype=btPassword defaultvalue=hidden logactionproperties=true
@@ -171,7 +172,7 @@ action.variable.set variablename=PW newvalue="%NONE% hidden" ignorefailure=true
 action.variable.append variablename=PW newvalue="%NONE% hidden" ignorefailure=true
 action.variable.set variablename=N newvalue=0hidden0 forcetype=ftPassword
 )");
-  EXPECT_THAT(log, Not(HasSubstr("hidden")));
+  EXPECT_THAT(log, Not(testing::AnyOf(HasSubstr("hidden"), HasSubstr("HIDDEN"))));
   EXPECT_THAT(log, HasSubstr("Set Variable V to [ ***** ]\n"));
   EXPECT_THAT(log, HasSubstr("Variable V set to: ****\n"));
   EXPECT_THAT(log, HasSubstr("Variable V set to (password): ****\n"));

@@ -902,6 +902,10 @@ void TMwAction::SetVariableLiteral(const std::string& name, const std::string& t
   if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableLiteral(name, text);
 }
 
+void TMwAction::KeepSecret(const std::string& secret) {
+  if (PProject project = GetProject()) project->GetVariables()->KeepSecrets({secret});
+}
+
 void TMwAction::SetVariableExpanded(const std::string& name, const TVariant& value) {
   FHoldsLiteral && value.IsText() ? SetVariableLiteral(name, value.ToText()) : SetVariable(name, value);
 }

@@ -261,6 +261,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void WarnIfUndefined(const std::string& name);
   bool GetHoldsLiteral() const { return FHoldsLiteral; }
   void SetVariableLiteral(const std::string& name, const std::string& text);  // one from outside: never taken for an expression
+  void KeepSecret(const std::string& secret);  // the log shows it from now on as it shows passwords, whatever variable holds it
   // One that the action has expanded: what came from a literal is never taken for an expression later either.
   void SetVariableExpanded(const std::string& name, const TVariant& value);
   TVariant GetVariableValue(const std::string& name) override;

@@ -114,6 +114,12 @@ exit ${PIPESTATUS[0]}
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
 }
 
+TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=X\naction.group\n  trundoscmdaction command=\"cat -v /proc/$PPID/cmdline\"\naction.group description=<%X%>\n"));
+  EXPECT_EQ(Run("-set:X=top=secret"), rcOK) << Output;
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("-set:X=**********"), HasSubstr("<top=secret>")));
+}
+
 TEST_F(Runner, RunsNothingWhenAVariableCannotStart) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=N defaultvalue=many variabletype=btInteger\naction.group description=run\n"));
   EXPECT_EQ(Run(), rcErrorSettingVariable);

@@ -8,23 +8,19 @@ namespace Brantex::TExpressionExpander {
 namespace {
 
 std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                   IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options,
-                   bool* holdsLiteral = nullptr) {
+                   IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
   if (!TExpressionEngine::HasExpression(text)) return text;
   TExpressionEngine::TFindObject findObject;
   if (project) findObject = [&project](std::string_view name) { return FindExpressionObject(*project, name); };
-  TExpressionEngine engine(nameSpace, std::move(findObject), antiRecursion, options);
-  std::string expanded = engine.Expand(text, raiseExceptions);
-  if (holdsLiteral) *holdsLiteral |= engine.GetHoldsLiteral();
-  return expanded;
+  return TExpressionEngine(nameSpace, std::move(findObject), antiRecursion, options).Expand(text, raiseExceptions);
 }
 
 }  // namespace
 
 std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                             bool raiseExceptions, bool* holdsLiteral) {
+                             bool raiseExceptions) {
   TVariableAntiRecursion guard;
-  return Expand(project, nameSpace, std::move(text), guard, raiseExceptions, {}, holdsLiteral);
+  return ExpandExpression(project, nameSpace, std::move(text), guard, raiseExceptions);
 }
 
 std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,

@@ -12,9 +12,7 @@ namespace Brantex {
 struct EInvalidExpressionException : Exception { using Exception::Exception; };
 
 namespace TExpressionExpander {
-// `holdsLiteral` becomes true when the result has a text from outside that looks like an expression: whoever stores it must keep it a literal.
-std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions,
-                             bool* holdsLiteral = nullptr);
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions);
 std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                              IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 // Variables give their default texts.

@@ -7,7 +7,6 @@
 #include "Core/Serialization/Copy.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Validation.h"
-#include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Secrets.h"
 
@@ -344,7 +343,7 @@ bool TMwAction::CanMoveTo(const PAction& newParent) { return !(newParent->IsUnde
 void TMwAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   Assert(context != nullptr, "An action needs a context to run");
   FContext = context;
-  FStopSignalled = FTerminated = FStatusMessageScriptFailed = FHoldsLiteral = false;
+  FStopSignalled = FTerminated = FStatusMessageScriptFailed = false;
   SetActionStatus(TMwActionStatus::bsReady);
   SetRunCount(FRunCount + 1);
   ResetMonitors();
@@ -906,10 +905,6 @@ void TMwAction::KeepSecret(const std::string& secret) {
   if (PProject project = GetProject()) project->GetVariables()->KeepSecrets({secret});
 }
 
-void TMwAction::SetVariableExpanded(const std::string& name, const TVariant& value) {
-  FHoldsLiteral && value.IsText() ? SetVariableLiteral(name, value.ToText()) : SetVariable(name, value);
-}
-
 TVariant TMwAction::GetVariableValue(const std::string& name) {
   TVariant value;
   if (GetLocalVariableValue(name, value)) return value;
@@ -921,11 +916,8 @@ std::string TMwAction::GetVariableAsString(const std::string& name) {
   if (GetLocalVariableValueAsString(name, text)) return text;
   PVariableNameSpace names = GetVariableNameSpace();
   PVariable variable = names ? names->ResolveVariable(name) : nullptr;
-  if (!variable) return text;
   TVariableAntiRecursion guard;
-  text = variable->GetAsString(guard, true);  // a password's present value too
-  if (variable->GetIsLiteral() && TExpressionEngine::HasExpression(text)) FHoldsLiteral = true;
-  return text;
+  return variable ? variable->GetAsString(guard, true) : std::string();  // a password's present value too
 }
 
 std::string TMwAction::GetVariableDefaultValue(const std::string& name) {
@@ -996,10 +988,7 @@ void TMwAction::GetVariablesNameDefaultValuePairs(TStrings& list) {
 }
 
 std::string TMwAction::ExpandExpression(const std::string& value, bool raiseExceptions) {
-  if (value.empty()) return value;
-  bool holdsLiteral = false;
-  TFinally note([&] { FHoldsLiteral = FHoldsLiteral || holdsLiteral; });
-  return TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions, &holdsLiteral);
+  return value.empty() ? value : TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
 }
 
 std::string TMwAction::SafeExpandExpression(const std::string& value, bool raiseExceptions) {

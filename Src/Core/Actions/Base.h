@@ -259,11 +259,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual bool IsVariableDefined(const std::string& name);
   virtual void SetVariable(const std::string& name, const TVariant& value);  // nothing happens when it is not defined
   void WarnIfUndefined(const std::string& name);
-  bool GetHoldsLiteral() const { return FHoldsLiteral; }
   void SetVariableLiteral(const std::string& name, const std::string& text);  // one from outside: never taken for an expression
   void KeepSecret(const std::string& secret);  // the log shows it from now on as it shows passwords, whatever variable holds it
-  // One that the action has expanded: what came from a literal is never taken for an expression later either.
-  void SetVariableExpanded(const std::string& name, const TVariant& value);
   TVariant GetVariableValue(const std::string& name) override;
   std::string GetVariableAsString(const std::string& name);
   std::string GetVariableDefaultValue(const std::string& name);
@@ -390,7 +387,6 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   TCanTerminateChangedCallback FOnCanTerminateChanged;
 
   std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false, FPausingAfterRun = false;
-  std::atomic<bool> FHoldsLiteral = false;  // since the action started it has expanded a text from outside that looks like an expression
   std::atomic<bool> FInStatusMessageScript = false, FStatusMessageScriptFailed = false;
   std::atomic<int> FMonitoringSuspended = 0;
 

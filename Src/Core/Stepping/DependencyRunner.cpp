@@ -181,7 +181,7 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     if (text.empty()) text = EmptyValueFor(parameter->GetParamType());
     if (text.empty()) continue;  // the default stays
     try {
-      SetParameter(*parameter, text, params->GetParameterValueItem(index)->IsLiteral);
+      SetParameter(*parameter, text);
     } catch (const std::exception& e) {
       Log("Error : Setting Parameter [" + name + "] - [" + e.what() + "]", TStatusTag::Error);
       throw ETargetParameterException(e.what());
@@ -189,18 +189,15 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
   }
 }
 
-void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text, bool isLiteral) {
-  bool holdsLiteral = isLiteral;
-  std::string value = isLiteral ? text : TExpressionExpander::ExpandExpression(FCall.Project, FCall.VariableNameSpace, text, true, &holdsLiteral);
+void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text) {
+  std::string value = TExpressionExpander::ExpandExpression(FCall.Project, FCall.VariableNameSpace, text, true);
   value = Text::Replace(value, kLineBreakToken, "\r\n");
   if (value.empty()) return;
   PVariable variable = parameter.AsVariable();
-  holdsLiteral && parameter.GetParamType() == TTargetParamType::paString ? variable->SetAsLiteral(value)
-                                                                         : variable->SetAsVariant(ConvertValue(parameter.GetParamType(), value));
+  variable->SetAsVariant(ConvertValue(parameter.GetParamType(), value));
 
   TVariant shown = variable->GetAsVariant();
-  std::string masked = isLiteral ? text : TExpressionExpander::SafeExpandExpression(FCall.Project, FCall.VariableNameSpace, text, false);
-  masked = Text::Replace(masked, kLineBreakToken, "\r\n");
+  std::string masked = Text::Replace(TExpressionExpander::SafeExpandExpression(FCall.Project, FCall.VariableNameSpace, text, false), kLineBreakToken, "\r\n");
   if (variable->GetVariableType() == TVariableType::btPassword || !shown.CanConvertToString()) shown = "";
   else if (masked != value) shown = masked;
   if (auto channel = FCall.Application->GetVariableMessageChannel()) {
@@ -234,7 +231,7 @@ std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::
   if (!names->IsVariableDefined(parameter)) return "[" + parameter + "] does not exist in [" + target.GetListName() + "] namespace.";
   if (!caller->IsVariableDefined(outVariable)) return "[" + outVariable + "] does not exist in [" + caller->GetName() + "] namespace.";
   TVariant value = names->GetVariableValue(parameter);
-  names->ResolveVariable(parameter)->GetIsLiteral() ? caller->SetVariableLiteral(outVariable, value.ToText()) : caller->SetVariableValue(outVariable, value);
+  caller->SetVariableValue(outVariable, value);
   const bool secret = caller->GetVariableType(outVariable) == TVariableType::btPassword || names->GetVariableType(parameter) == TVariableType::btPassword;
   std::string shown = secret ? kMasked : value.CanConvertToString() ? MaskSecrets(value.ToText(), caller->GetSecrets()) : "_UnableToConvert_";
   Log("Out variable [" + outVariable + "] was set to [" + shown + "].", TStatusTag::Success);

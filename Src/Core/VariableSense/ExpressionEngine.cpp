@@ -71,16 +71,10 @@ std::string TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, boo
       break;
     }
   }
-  const bool isLiteral = !useDefault && variable.GetIsLiteral();
   if (useDefault) text = variable.GetDefaultValue();
-  if (expand && !isLiteral) return ExpandText(variable, std::move(text));
-  return text && !isLiteral ? *text : TextOf(variable);
-}
-
-std::string TExpressionEngine::TextOf(IVariable& variable) {
-  std::string text = variable.GetAsString(FExpander, FAntiRecursion, true);
-  FHoldsLiteral |= variable.GetIsLiteral() && HasExpression(text);
-  return text;
+  else if (variable.GetIsLiteral()) expand = false;
+  if (expand) return ExpandText(variable, std::move(text));
+  return text ? *text : variable.GetAsString(FExpander, FAntiRecursion, true);
 }
 
 // The text is read here, under the guard, unless it is known.
@@ -115,7 +109,7 @@ TVariant TExpressionEngine::MemberValueOf(IVariable& variable) {
       break;
     default: break;
   }
-  return TextOf(variable);
+  return variable.GetAsString(FExpander, FAntiRecursion, true);
 }
 
 TExpressionEngine::TLevel::TLevel(TExpressionEngine& engine) : FEngine(engine) {

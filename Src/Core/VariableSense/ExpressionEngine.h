@@ -24,7 +24,6 @@ class TExpressionEngine {
   static bool HasExpression(std::string_view text);  // false for a text that stands for itself
   // Without `raiseExceptions` a bad expression leaves the best possible text, and one whose value fails an empty one.
   std::string Expand(const std::string& text, bool raiseExceptions);
-  bool GetHoldsLiteral() const { return FHoldsLiteral; }  // the result has a literal's text that would be an expression elsewhere
 
   // ---- For the parser ----
   const TOptions& GetOptions() const { return FOptions; }
@@ -51,7 +50,6 @@ class TExpressionEngine {
  private:
   std::string ExpandForVariable(bool useDefaults, const std::string& text, bool raiseExceptions);
   std::string ExpandText(IVariable& variable, std::optional<std::string> known);
-  std::string TextOf(IVariable& variable);
 
   const PVariableNameSpace& FNameSpace;
   TFindObject FFindObject;
@@ -59,7 +57,6 @@ class TExpressionEngine {
   TOptions FOptions;
   TVariableExpanderFunc FExpander;  // by which macros are evaluated, so that they see what this expansion sees
   int FDepth = 0;
-  bool FHoldsLiteral = false;
 };
 
 }  // namespace Brantex

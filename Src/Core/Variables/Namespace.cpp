@@ -259,10 +259,10 @@ void TVariableNamespace::SetVariableLiteral(const std::string& variableName, con
   ReportChange(variable, value);
 }
 
-void TVariableNamespace::AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral) {
+void TVariableNamespace::AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value) {
   PVariable variable = ResolveVariable(variableName);
   if (!variable) return;
-  std::string text = variable->Append(separator, value.ToText(), isLiteral);
+  std::string text = variable->Append(separator, value.ToText());
   ReportChange(variable, text);
 }
 

@@ -24,7 +24,6 @@ bool TMwListIterator::BeforeFirstIteration() {
 bool TMwListIterator::ReadItems() {
   std::string text, separator = "\t";
   if (!TryExpandExpression("Item List", ListOfItems->GetText(), text, false)) return false;
-  FHasLiteralItems = GetHoldsLiteral();
   if (text.ends_with("\r\n")) text.resize(text.size() - 2);
   if (ListSeparator == lsCRLF) {
     FItems = Text::SplitLines(text);

@@ -30,13 +30,11 @@ class TMwListIterator : public TMwBaseIterator {
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override { return FItems.at(size_t(GetCurrentIteration() - 1)); }
   void AfterLastIteration() override { FItems.clear(); }
-  bool HasLiteralItems() const override { return FHasLiteralItems; }
 
  private:
   bool ReadItems();
 
   std::vector<std::string> FItems;
-  bool FHasLiteralItems = false;
 };
 
 }  // namespace Brantex

@@ -271,11 +271,8 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
     if (rawName.empty()) continue;
     try {
       const std::string name = ExpandExpression(rawName, true), value = ExpandExpression(parameter->GetValue(), true);
-      if (!RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName)) {
-        included.ListParameters->AddParamValue(name, value, GetHoldsLiteral());
-      } else {
-        included.VariableParameters.Add(name, value, parameter->OutVariableName);
-      }
+      if (!RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName)) included.ListParameters->AddParamValue(name, value);
+      else included.VariableParameters.Add(name, value, parameter->OutVariableName);
       if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + value + "]");
     } catch (const std::exception& e) {
       LogError("Error expanding variables in Parameter :" + rawName + " : " + e.what());
@@ -299,7 +296,7 @@ bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
       continue;
     }
     try {
-      GetHoldsLiteral() ? included.Names->SetVariableLiteral(name, parameter->StrValue) : included.Names->SetVariableValue(name, parameter->StrValue);
+      included.Names->SetVariableValue(name, parameter->StrValue);
     } catch (const std::exception& e) {
       LogError(std::string("Error Setting Variable in Included project! : ") + e.what());
       result = false;

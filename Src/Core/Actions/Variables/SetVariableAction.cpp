@@ -99,7 +99,7 @@ void TSetVariableAction::Assign() {
   // What a modifier made of a secret is no longer found in the log's texts.
   const bool isSecret = IsSecret() || (text != value && ValueForLog(VariableName, value) != value);
   if (ForceType == TMwSetVariableForceType::ftPassword || Modifier == TMwSetVariableModifier::smDecrypt) KeepSecret(text);
-  SetVariableExpanded(VariableName, TypedValue(text));
+  SetVariable(VariableName, TypedValue(text));
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
           (isSecret ? "****" : ValueForLog(VariableName, text)));

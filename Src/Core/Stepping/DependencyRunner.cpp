@@ -194,7 +194,8 @@ void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const st
   value = Text::Replace(value, kLineBreakToken, "\r\n");
   if (value.empty()) return;
   PVariable variable = parameter.AsVariable();
-  variable->SetAsVariant(ConvertValue(parameter.GetParamType(), value));
+  const TVariant typed = ConvertValue(parameter.GetParamType(), value);
+  typed.IsText() && IsLiteralResult(text, value) ? variable->SetAsLiteral(typed.ToText()) : variable->SetAsVariant(typed);
 
   TVariant shown = variable->GetAsVariant();
   std::string masked = Text::Replace(TExpressionExpander::SafeExpandExpression(FCall.Project, FCall.VariableNameSpace, text, false), kLineBreakToken, "\r\n");
@@ -231,7 +232,8 @@ std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::
   if (!names->IsVariableDefined(parameter)) return "[" + parameter + "] does not exist in [" + target.GetListName() + "] namespace.";
   if (!caller->IsVariableDefined(outVariable)) return "[" + outVariable + "] does not exist in [" + caller->GetName() + "] namespace.";
   TVariant value = names->GetVariableValue(parameter);
-  caller->SetVariableValue(outVariable, value);
+  const bool isLiteral = value.IsText() && names->ResolveVariable(parameter)->GetIsLiteral();
+  isLiteral ? caller->SetVariableLiteral(outVariable, value.ToText()) : caller->SetVariableValue(outVariable, value);
   const bool secret = caller->GetVariableType(outVariable) == TVariableType::btPassword || names->GetVariableType(parameter) == TVariableType::btPassword;
   std::string shown = secret ? kMasked : value.CanConvertToString() ? MaskSecrets(value.ToText(), caller->GetSecrets()) : "_UnableToConvert_";
   Log("Out variable [" + outVariable + "] was set to [" + shown + "].", TStatusTag::Success);

@@ -72,7 +72,7 @@ std::string TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, boo
     }
   }
   if (useDefault) text = variable.GetDefaultValue();
-  else if (variable.GetIsLiteral()) expand = false;
+  if (useDefault ? HoldsFacts(variable.GetVariableScope()) : variable.GetIsLiteral()) expand = false;
   if (expand) return ExpandText(variable, std::move(text));
   return text ? *text : variable.GetAsString(FExpander, FAntiRecursion, true);
 }

@@ -2,6 +2,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "Core/Types.h"
@@ -96,6 +97,13 @@ class IVariable {
   virtual PVariable Proxify() = 0;
 };
 
+// What the machine and the run say of themselves, such as a folder's name or an address, is never an expression.
+inline bool HoldsFacts(TVariableScope scope) { return scope == TVariableScope::vtSystem || scope == TVariableScope::vtEnvironment; }
+
+// Whether the signs of an expression in `text` are none, because all of `source` was expanded to give it: they came with a name from outside.
+// A source that leaves something to be expanded later says so by a doubled sign or by "!".
+bool IsLiteralResult(std::string_view source, std::string_view text);
+
 // The variables of one level of a run, linked to the level above. Names compare without case. Changes go to the message channel; a password's
 // value never does.
 class IVariableNameSpace {
@@ -133,7 +141,7 @@ class IVariableNameSpace {
   virtual void SetVariableValue(const std::string& variableName, const TVariant& value) = 0;  // nothing for an unknown name
   virtual void SetVariableLiteral(const std::string& variableName, const std::string& value) = 0;
   virtual void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value) = 0;
-  virtual void AddToVariable(const std::string& variableName, int amount) = 0;
+  virtual int AddToVariable(const std::string& variableName, int amount) = 0;  // the new number; 0 for an unknown name
   virtual bool CanConvertToString(const std::string& variableName) = 0;
   virtual PVariableNameSpace ThreadSafeClone() = 0;  // with variable objects of its own
   virtual PVariableNameSpace Copy() = 0;             // sharing the variable objects

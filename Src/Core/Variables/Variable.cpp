@@ -75,6 +75,11 @@ TVariableType TCustomVariable::ChangeType(TVariableType value) {
   return old;
 }
 
+bool IsLiteralResult(std::string_view source, std::string_view text) {
+  const auto defers = [&](std::string_view sign) { return source.find(sign) != source.npos; };
+  return text.find_first_of("%$") != text.npos && !defers("%%") && !defers("$$(") && !defers("%!") && !defers("$(!");
+}
+
 std::string TCustomVariable::GetVariableTypeName() { return EnumName(GetVariableType()).substr(2); }
 
 PVariable TCustomVariable::Proxify() { return New<TVariableProxy>(Self<TCustomVariable>()); }
@@ -308,8 +313,9 @@ TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander,
                                           bool raiseExceptions) {
   std::string text;
   TVariant value = Evaluate(expander, antiRecursion, raiseExceptions, &text);
+  const bool isLiteral = value.IsText() && expander && !GetIsPassword() && IsLiteralResult(GetDefaultValue(), value.ToText());
   std::lock_guard step(FWriteLock);
-  SetValue(value);
+  SetValue(value, isLiteral);
   if (LivesInEnvironment()) {
     try {
       WriteEnvironment(value.IsText() ? value.ToText() : text);

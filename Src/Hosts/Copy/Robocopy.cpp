@@ -28,6 +28,14 @@ double TimeLimit(const std::string& text) {
   return ToUnixTime(EncodeDateTime(int(number / 10000), int(number / 100 % 100), int(number % 100)));
 }
 
+bool IsTimeLimit(const std::string& text) {
+  try {
+    return TimeLimit(text), true;
+  } catch (const Exception&) {
+    return false;  // no such day
+  }
+}
+
 // Whether another try may go better.
 bool MayPass(int error) {
   constexpr int kPassing[] = {EBUSY, ETXTBSY, EAGAIN, EIO, ESTALE, ETIMEDOUT, EHOSTDOWN, EHOSTUNREACH, ENETDOWN, ENETUNREACH};
@@ -55,8 +63,19 @@ TRobocopy::TRobocopy(const std::vector<std::string>& arguments) : FSwitches(kKno
   FMasks.assign(FSwitches.Names.begin() + 2, FSwitches.Names.end());
   for (const std::string& mask : FSwitches.Values("/IF")) FMasks.push_back(mask);
   if (FMasks.empty()) FMasks = {"*"};
+  CheckNumbers();
   SetCopyFlags();
   OpenLog();
+}
+
+// A limit that can't be read would leave files out in silence.
+void TRobocopy::CheckNumbers() const {
+  for (const std::string name : {"/R:", "/W:", "/IPG:", "/MAX:", "/MIN:", "/MAXAGE:", "/MINAGE:", "/MAXLAD:", "/MINLAD:"}) {
+    const bool isTime = name.ends_with("AGE:") || name.ends_with("LAD:");
+    for (const std::string& value : FSwitches.Values(name)) {
+      if (TryStrToInt(value).value_or(-1) < 0 || (isTime && !IsTimeLimit(value))) throw EBadSwitch("Invalid parameter: " + name + value);
+    }
+  }
 }
 
 // A job has one argument in each line, and "::" before comments.
@@ -171,7 +190,7 @@ void TRobocopy::CopyFolder(const std::string& folder) {
   const bool isNew = !FileOps::IsFolder(target), keepsEmpty = Has("/E") || Has("/MIR") || folder == FSource;
   try {
     entries = FileOps::Find(folder + "*", FileOps::Everything);
-    if (isNew && keepsEmpty && !Has("/L")) ForceDirectories(target);
+    if (isNew && keepsEmpty && !Has("/L")) FileOps::MakeFolderLike(target, folder);
   } catch (const EOSError& e) {
     return Fail("folder " + folder, e);
   }
@@ -210,7 +229,7 @@ bool TRobocopy::TryCopy(const TFile& file) {
   const int64_t retries = TryStrToInt(FSwitches.Value("/R:")).value_or(0), pause = TryStrToInt(FSwitches.Value("/W:")).value_or(0);
   for (int64_t attempt = 0;; ++attempt) {
     try {
-      ForceDirectories(FileOps::FolderOf(file.Target));
+      FileOps::MakeFolderLike(FileOps::FolderOf(file.Target), FileOps::FolderOf(file.Entry.Path));
       FCopier.Copy(file.Entry.Path, file.Target);
       for (const char* change : {"/A+:", "/A-:"}) {
         const std::string letters = Text::Upper(Text::Join(FSwitches.Values(change), ""));

@@ -45,9 +45,11 @@ class TSetVariableAction : public TMwAction {
 
  private:
   void Assign();
+  bool CountInOneStep();
   bool AssignDateTime();
   std::string ValueText();
   TVariant TypedValue(const std::string& text);
+  bool GivesLiteral(const std::string& text);
   std::string CountBy(int step, const std::string& text);
   bool IsPasswordStored() { return ForceType == TMwSetVariableForceType::ftPassword; }
   bool IsNewValueStored() { return !IsPasswordStored(); }

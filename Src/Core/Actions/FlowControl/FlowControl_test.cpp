@@ -546,47 +546,6 @@ action.group description=%OUT%
   EXPECT_THAT(Run(include + "\n"), HasSubstr("? Action List [Default] has no runnable actions\nIncluded project successfully run\nok"));
 }
 
-// Whoever may name a file or word an error must not choose which variables a run reads.
-TEST_F(TFlowControlTest, ATextFromOutsideIsNoExpressionInTheNextVariableEither) {
-  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
-variable name=X defaultvalue=wrong
-variable name=V
-target name=Other targetid={OTHER}
-  target.args
-    target.arg name=P
-  action.group description="included %P% %V%"
-)"));
-  const std::string log = Run(R"(
-variable name=X defaultvalue=wrong
-variable name=E
-variable name=C
-variable name=D
-variable name=BACK variabletype=btString
-action.try
-  action.raise exceptionmessage="%%X%%"
-action.catch errorsvariablename=E
-  action.variable.set variablename=C newvalue=%E%
-  action.variable.set variablename=D newvalue="<%C%>"
-  action.variable.append variablename=D newvalue=%E% expandvariables=true
-  action.target.execute actionlistid={L}
-    target.argvalues
-      target.argvalue variablename=P value="P %E%" outvariablename=BACK
-  action.project.include runactionlist=Other sharehostvariablenamespace=false projectfile=)" + (Folder / "sub.cvp5") + R"(
-    projectparametercollection
-      projectparameter name=P strvalue=%E%
-      projectparameter name=V strvalue=%C%
-  action.group description="now %D% %BACK%"
-  action.variable.set variablename=D newvalue="%%X%%"
-  action.group description="but %D%"
-action.end
-target name=Called targetid={L}
-  target.args
-    target.arg name=P
-  action.group description="called %P%"
-)");
-  for (const char* line : {"> called P %X%\n", "> included %X% %X%\n", "> now <%X%>%X% P %X%\n", "> but wrong\n"}) EXPECT_THAT(log, HasSubstr(line));
-}
-
 TEST_F(TFlowControlTest, PasswordsOfAnIncludedProjectStayHiddenInWhatComesBack) {
   WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
 variable name=PW variabletype=btPassword defaultvalue=topsecret

@@ -76,8 +76,15 @@ TVariableType TCustomVariable::ChangeType(TVariableType value) {
 }
 
 bool IsLiteralResult(std::string_view source, std::string_view text) {
-  const auto defers = [&](std::string_view sign) { return source.find(sign) != source.npos; };
-  return text.find_first_of("%$") != text.npos && !defers("%%") && !defers("$$(") && !defers("%!") && !defers("$(!");
+  if (text.find_first_of("%$") == text.npos) return false;
+  for (size_t at = 0; (at = source.find_first_of("%$", at)) != source.npos; ++at) {
+    const std::string_view rest = source.substr(at);
+    for (const char* deferring : {"%%", "$$(", "%!", "$(!"}) {
+      if (rest.starts_with(deferring)) return false;
+    }
+    if (rest[0] == '%' || rest.starts_with("$(")) at = std::min(source.find(rest[0] == '%' ? '%' : ')', at + 1), source.size());  // to the expression's end
+  }
+  return true;
 }
 
 std::string TCustomVariable::GetVariableTypeName() { return EnumName(GetVariableType()).substr(2); }

@@ -62,6 +62,7 @@ struct TIncludeProjectAction::TInclusion {
   TNewIDs OldIDs;
   std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>();
   TProjectParameterCollection VariableParameters;
+  std::set<std::string> Literals;  // the variables whose values hold text from outside
   std::span<const char* const> Counters;
   std::map<std::string, int> CountsBefore;
   std::vector<PVariable> Displaced;  // its own variables that those of the host stand in for
@@ -273,6 +274,7 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
       const std::string name = ExpandExpression(rawName, true), value = ExpandExpression(parameter->GetValue(), true);
       if (!RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName)) included.ListParameters->AddParamValue(name, value);
       else included.VariableParameters.Add(name, value, parameter->OutVariableName);
+      if (HoldsLiteral(parameter->GetValue(), value)) included.Literals.insert(std::string(Text::Trim(name)));
       if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + value + "]");
     } catch (const std::exception& e) {
       LogError("Error expanding variables in Parameter :" + rawName + " : " + e.what());
@@ -296,7 +298,8 @@ bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
       continue;
     }
     try {
-      included.Names->SetVariableValue(name, parameter->StrValue);
+      if (included.Literals.contains(name)) included.Names->SetVariableLiteral(name, parameter->StrValue);
+      else included.Names->SetVariableValue(name, parameter->StrValue);
     } catch (const std::exception& e) {
       LogError(std::string("Error Setting Variable in Included project! : ") + e.what());
       result = false;

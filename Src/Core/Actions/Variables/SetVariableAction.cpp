@@ -98,7 +98,9 @@ void TSetVariableAction::Assign() {
   const std::string value = ValueText(), text = ApplyModifier(value);
   // What a modifier made of a secret is no longer found in the log's texts.
   const bool isSecret = IsSecret() || (text != value && ValueForLog(VariableName, value) != value);
-  SetVariable(VariableName, TypedValue(text));
+  const TVariant typed = TypedValue(text);
+  if (typed.IsText() && IsLiteral(text)) SetVariableLiteral(VariableName, text);
+  else SetVariable(VariableName, typed);
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
           (isSecret ? "****" : ValueForLog(VariableName, text)));
@@ -120,6 +122,11 @@ std::string TSetVariableAction::ValueText() {
   if (!DoExpandExpression) return NewValue;
   const std::string source = ReferencedName(NewValue);
   return !source.empty() && IsVariableDefined(source) ? GetVariableAsString(source) : ExpandExpression(NewValue, true);
+}
+
+bool TSetVariableAction::IsLiteral(const std::string& text) {
+  if (Modifier == TMwSetVariableModifier::smDecrypt) return true;
+  return ApplyToExisting ? HoldsLiteral("%" + VariableName + "%", text) : DoExpandExpression && HoldsLiteral(NewValue, text);
 }
 
 TVariant TSetVariableAction::TypedValue(const std::string& text) {

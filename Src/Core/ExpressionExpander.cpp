@@ -7,15 +7,12 @@
 namespace Brantex::TExpressionExpander {
 namespace {
 
-TExpressionEngine::TFindObject ObjectsOf(const std::shared_ptr<IMwProject>& project) {
-  if (!project) return {};
-  return [&project](std::string_view name) { return FindExpressionObject(*project, name); };
-}
-
 std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
   if (!TExpressionEngine::HasExpression(text)) return text;
-  return TExpressionEngine(nameSpace, ObjectsOf(project), antiRecursion, options).Expand(text, raiseExceptions);
+  TExpressionEngine::TFindObject findObject;
+  if (project) findObject = [&project](std::string_view name) { return FindExpressionObject(*project, name); };
+  return TExpressionEngine(nameSpace, std::move(findObject), antiRecursion, options).Expand(text, raiseExceptions);
 }
 
 }  // namespace
@@ -51,14 +48,6 @@ std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, con
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                  IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {.MaskPasswords = true});
-}
-
-bool HoldsLiteral(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text, const std::string& expanded) {
-  if (!TExpressionEngine::HasExpression(expanded)) return false;
-  TVariableAntiRecursion guard;
-  TExpressionEngine engine(nameSpace, ObjectsOf(project), guard, {});
-  engine.Expand(text, false);
-  return engine.HasReadLiteral();
 }
 
 std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project,

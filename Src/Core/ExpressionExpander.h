@@ -23,8 +23,6 @@ std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, 
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions);
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                  IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
-// Whether text from outside became part of what `text` was expanded to. A variable gets such a value as a literal, or reading it would evaluate that text.
-bool HoldsLiteral(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, const std::string& text, const std::string& expanded);
 // Leaves the expressions of one form as plain text.
 struct TOptions {
   bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;

@@ -71,7 +71,6 @@ class TFileSetDescriptor : public TObjectDescriptor {
   TFileSetDescriptor(const std::shared_ptr<IProjectObjectService>& objects, std::string_view name)
       : FSet(objects, std::string(name), "FileSetObject") {}
   bool Exists() const { return bool(FSet); }
-  bool HoldsLiterals() const override { return true; }
 
   std::string ToString() override {
     std::string text;
@@ -168,7 +167,6 @@ class TTriggerFileInfoDescriptor : public TObjectDescriptor {
 
 class TTriggerFilesDescriptor : public TObjectDescriptor {
  public:
-  bool HoldsLiterals() const override { return true; }
   std::string ToString() override { return TriggerFiles()->GetFileName(); }
   std::optional<TExpressionMember> FindMember(std::string_view name) override {
     if (Text::Same(name, "Count")) return TExpressionMember{int64_t(TriggerFiles()->GetCount())};

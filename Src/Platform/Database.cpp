@@ -1,6 +1,9 @@
 #include "Platform/Database.h"
 
 #include <sqlite3.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "Platform/Text.h"
 
@@ -98,7 +101,12 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
   sqlite3* database = nullptr;
   int result = sqlite3_open_v2(fileName.c_str(), &database, flags, nullptr);
   FDatabase.reset(database);
-  if (result != SQLITE_OK) Fail(database);
+  if (result != SQLITE_OK) {
+    int reason = sqlite3_system_errno(database);
+    const std::filesystem::path folder = std::filesystem::path(fileName).parent_path();
+    if (reason == ENOENT && !folder.empty() && ::access(folder.c_str(), W_OK) != 0) reason = errno;  // the library tells why reading failed, not creating
+    Fail(database, reason ? fileName + " : " + SystemMessage(reason) : fileName);
+  }
   sqlite3_busy_timeout(database, 500);
   sqlite3_create_function(database, "ContainsText", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, ContainsText, nullptr, nullptr);
   if (access == Exclusive) Execute("PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; COMMIT");

@@ -18,6 +18,14 @@
 namespace Brantex {
 namespace {
 
+// A program may be started without standard streams. The first files that it opens would take their place, and what it prints would go into them;
+// so this comes before anything else here that opens one.
+[[gnu::constructor(101)]] void OpenMissingStandardStreams() {
+  for (int stream = 0; stream < 3; ++stream) {
+    if (fcntl(stream, F_GETFD) == -1 && open("/dev/null", O_RDWR) == -1) return;
+  }
+}
+
 std::vector<char*> Pointers(const std::vector<std::string>& texts) {
   std::vector<char*> out;
   for (const std::string& text : texts) out.push_back(const_cast<char*>(text.c_str()));

@@ -987,10 +987,6 @@ std::string TMwAction::ExpandExpression(const std::string& value, bool raiseExce
   return value.empty() ? value : TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
 }
 
-bool TMwAction::HoldsLiteral(const std::string& value, const std::string& expanded) {
-  return TExpressionExpander::HoldsLiteral(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), expanded);
-}
-
 std::string TMwAction::SafeExpandExpression(const std::string& value, bool raiseExceptions) {
   return value.empty() ? value : TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
 }

@@ -272,8 +272,6 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void GetVariablesNameDefaultValuePairs(TStrings& list);
   virtual std::string ActionExpandExpression(const std::string& value) { return value; }  // the action's own say before the expander's
   std::string ExpandExpression(const std::string& value, bool raiseExceptions);
-  // Whether text from outside became part of what `value` was expanded to: such a text is to be kept as a literal.
-  bool HoldsLiteral(const std::string& value, const std::string& expanded);
   std::string SafeExpandExpression(const std::string& value, bool raiseExceptions);  // for everything that is shown
   std::string ValueForLog(const std::string& variableName, const TVariant& value);  // of a value that the variable gets: "****" for a password
   std::string MaskPasswords(std::string text) override;  // a text that is already expanded: "****" for the value of every password variable in it

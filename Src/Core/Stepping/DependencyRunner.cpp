@@ -191,13 +191,11 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
 
 void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text) {
   std::string value = TExpressionExpander::ExpandExpression(FCall.Project, FCall.VariableNameSpace, text, true);
-  const bool isLiteral = TExpressionExpander::HoldsLiteral(FCall.Project, FCall.VariableNameSpace, text, value);
   value = Text::Replace(value, kLineBreakToken, "\r\n");
   if (value.empty()) return;
   PVariable variable = parameter.AsVariable();
   const TVariant typed = ConvertValue(parameter.GetParamType(), value);
-  if (isLiteral && typed.IsText()) variable->SetAsLiteral(value);
-  else variable->SetAsVariant(typed);
+  typed.IsText() && IsLiteralResult(text, value) ? variable->SetAsLiteral(typed.ToText()) : variable->SetAsVariant(typed);
 
   TVariant shown = variable->GetAsVariant();
   std::string masked = Text::Replace(TExpressionExpander::SafeExpandExpression(FCall.Project, FCall.VariableNameSpace, text, false), kLineBreakToken, "\r\n");
@@ -234,8 +232,8 @@ std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::
   if (!names->IsVariableDefined(parameter)) return "[" + parameter + "] does not exist in [" + target.GetListName() + "] namespace.";
   if (!caller->IsVariableDefined(outVariable)) return "[" + outVariable + "] does not exist in [" + caller->GetName() + "] namespace.";
   TVariant value = names->GetVariableValue(parameter);
-  if (names->ResolveVariable(parameter)->GetIsLiteral()) caller->SetVariableLiteral(outVariable, value.ToText());
-  else caller->SetVariableValue(outVariable, value);
+  const bool isLiteral = value.IsText() && names->ResolveVariable(parameter)->GetIsLiteral();
+  isLiteral ? caller->SetVariableLiteral(outVariable, value.ToText()) : caller->SetVariableValue(outVariable, value);
   const bool secret = caller->GetVariableType(outVariable) == TVariableType::btPassword || names->GetVariableType(parameter) == TVariableType::btPassword;
   std::string shown = secret ? kMasked : value.CanConvertToString() ? MaskSecrets(value.ToText(), caller->GetSecrets()) : "_UnableToConvert_";
   Log("Out variable [" + outVariable + "] was set to [" + shown + "].", TStatusTag::Success);

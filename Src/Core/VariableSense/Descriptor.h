@@ -20,7 +20,6 @@ struct TExpressionMember {
 class TObjectDescriptor : public TObject {
  public:
   virtual std::string ToString() = 0;
-  virtual bool HoldsLiterals() const { return false; }  // texts from outside, such as the names of files
   virtual std::optional<TExpressionMember> FindMember(std::string_view name) = 0;
 };
 

@@ -47,20 +47,12 @@ std::string TExpressionEngine::ExpandForVariable(bool useDefaults, const std::st
   return Expand(text, raiseExceptions);
 }
 
-TVariant TExpressionEngine::FindObject(std::string_view name) {
-  TVariant object = FFindObject ? FFindObject(name) : TVariant();
-  if (auto descriptor = object.ToObject<TObjectDescriptor>()) FHasReadLiteral |= descriptor->HoldsLiterals();
-  return object;
-}
-
 std::string TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, bool expand) {
   auto value = [&] { return variable.GetAsVariant(FExpander, FAntiRecursion, true); };
   auto formatted = [&](auto convert) {
     return variable.GetFormatString().empty() ? TVariant(convert(value())).ToText() : variable.GetAsString(FExpander, FAntiRecursion, true);
   };
   useDefault = useDefault || FOptions.UseDefaults;
-  const bool hadReadLiteral = std::exchange(FHasReadLiteral, false);
-  TFinally keep([&] { FHasReadLiteral |= hadReadLiteral; });
   std::optional<std::string> text;
   switch (variable.GetVariableType()) {
     case TVariableType::btInteger: return formatted([](const TVariant& v) { return v.ToInt64(); });
@@ -80,10 +72,7 @@ std::string TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, boo
     }
   }
   if (useDefault) text = variable.GetDefaultValue();
-  else if (variable.GetIsLiteral()) {
-    FHasReadLiteral = true;
-    expand = false;
-  }
+  if (useDefault ? HoldsFacts(variable.GetVariableScope()) : variable.GetIsLiteral()) expand = false;
   if (expand) return ExpandText(variable, std::move(text));
   return text ? *text : variable.GetAsString(FExpander, FAntiRecursion, true);
 }
@@ -100,8 +89,7 @@ std::string TExpressionEngine::ExpandText(IVariable& variable, std::optional<std
     if (!key.empty()) FAntiRecursion.TryPopVariable(key);
   });
   std::string text = known ? std::move(*known) : variable.GetAsString(FExpander, FAntiRecursion, true);
-  const bool isMadeOfLiterals = variable.GetIsMacro() && FHasReadLiteral;
-  if (isMadeOfLiterals || !HasExpression(text)) return text;
+  if (!HasExpression(text)) return text;
   try {
     return Expand(text, true);
   } catch (const EInvalidExpressionException&) {

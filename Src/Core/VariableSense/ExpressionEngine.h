@@ -24,11 +24,10 @@ class TExpressionEngine {
   static bool HasExpression(std::string_view text);  // false for a text that stands for itself
   // Without `raiseExceptions` a bad expression leaves the best possible text, and one whose value fails an empty one.
   std::string Expand(const std::string& text, bool raiseExceptions);
-  bool HasReadLiteral() const { return FHasReadLiteral; }  // whether text from outside became part of an expansion
 
   // ---- For the parser ----
   const TOptions& GetOptions() const { return FOptions; }
-  TVariant FindObject(std::string_view name);
+  TVariant FindObject(std::string_view name) const { return FFindObject ? FFindObject(name) : TVariant(); }
   PVariable FindVariable(const std::string& name) const { return FNameSpace ? FNameSpace->ResolveVariable(name) : nullptr; }
   PVariableNameSpace FindNamespace(const std::string& name) const { return FNameSpace ? FNameSpace->ResolveNamespace(name) : nullptr; }
   // The text that a reference to the variable gives; a text of the variable is an expression itself unless `expand` is false.
@@ -58,7 +57,6 @@ class TExpressionEngine {
   TOptions FOptions;
   TVariableExpanderFunc FExpander;  // by which macros are evaluated, so that they see what this expansion sees
   int FDepth = 0;
-  bool FHasReadLiteral = false;
 };
 
 }  // namespace Brantex

@@ -2,6 +2,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "Core/Types.h"
@@ -95,6 +96,13 @@ class IVariable {
   virtual std::string GetVariableTypeName() = 0;
   virtual PVariable Proxify() = 0;
 };
+
+// What the machine and the run say of themselves, such as a folder's name or an address, is never an expression.
+inline bool HoldsFacts(TVariableScope scope) { return scope == TVariableScope::vtSystem || scope == TVariableScope::vtEnvironment; }
+
+// Whether the signs of an expression in `text` are none, because all of `source` was expanded to give it: they came with a name from outside.
+// A source that leaves something to be expanded later says so by a doubled sign or by "!".
+bool IsLiteralResult(std::string_view source, std::string_view text);
 
 // The variables of one level of a run, linked to the level above. Names compare without case. Changes go to the message channel; a password's
 // value never does.

@@ -74,6 +74,17 @@ TVariableType TCustomVariable::ChangeType(TVariableType value) {
   return old;
 }
 
+bool IsLiteralResult(std::string_view source, std::string_view text) {
+  const auto has = [&](std::string_view sign) { return source.find(sign) != source.npos; };
+  if (text.find_first_of("%$") == text.npos || has("%%") || has("$$(") || has("$(!")) return false;
+  bool isOpen = false;  // "%NAME%!" ends with an exclamation, "%!NAME%" is left for later
+  for (size_t at = source.find('%'); at != source.npos; at = source.find('%', at + 1)) {
+    isOpen = !isOpen;
+    if (isOpen && source.substr(at + 1, 1) == "!") return false;
+  }
+  return true;
+}
+
 std::string TCustomVariable::GetVariableTypeName() { return EnumName(GetVariableType()).substr(2); }
 
 PVariable TCustomVariable::Proxify() { return New<TVariableProxy>(Self<TCustomVariable>()); }
@@ -306,8 +317,9 @@ TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander,
                                           bool raiseExceptions) {
   std::string text;
   TVariant value = Evaluate(expander, antiRecursion, raiseExceptions, &text);
+  const bool isLiteral = value.IsText() && expander && !GetIsPassword() && IsLiteralResult(GetDefaultValue(), value.ToText());
   std::lock_guard step(FWriteLock);
-  SetValue(value);
+  SetValue(value, isLiteral);
   if (LivesInEnvironment()) {
     try {
       WriteEnvironment(value.IsText() ? value.ToText() : text);

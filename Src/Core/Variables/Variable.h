@@ -67,7 +67,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   void SetAsString(const std::string& value) override;
   void SetAsVariant(const TVariant& value) override;
   void SetAsLiteral(const std::string& value) override;
-  bool GetIsLiteral() override { return FIsLiteral; }
+  bool GetIsLiteral() override { return FIsLiteral || HoldsFacts(FVariableScope); }
   std::string Append(const std::string& separator, const std::string& text, bool isLiteral = false) override;
   int Add(int amount) override;
   void Reset() override;

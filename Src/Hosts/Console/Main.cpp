@@ -42,7 +42,6 @@ class TInterrupts {
     signal(SIGPIPE, SIG_IGN);  // nor does it end with who reads its output
     FThread = std::jthread([this, &runner](std::stop_token stop) {
       for (int count = 0; interrupted.Wait(stop); ++count) {
-        FWasStopped = true;
         MainThread::Post([&runner, count] { count == 0 ? runner.Stop() : runner.TerminateAction(); });
       }
     });
@@ -54,10 +53,8 @@ class TInterrupts {
     FThread = {};
     MainThread::Pump();  // what the thread has posted needs the runner
   }
-  bool WasStopped() const { return FWasStopped; }
 
  private:
-  std::atomic<bool> FWasStopped = false;
   std::jthread FThread;
 };
 
@@ -115,12 +112,12 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
   names->SetVariableValue("ISCONSOLE", true);
   names->SetVariableValue("ISINTERACTIVE", false);
   for (const PDravelinContextNode& variable : DravelinContext()->GetVariables()->Items()) {
-    if (DravelinContext()->GetAutoLoadVariables()) names->SetVariableValue(variable->Text("name"), variable->Text("value"));
+    if (DravelinContext()->GetAutoLoadVariables()) names->SetVariableLiteral(variable->Text("name"), variable->Text("value"));
   }
   for (const auto& [name, value] : arguments.Values) {
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
     try {
-      names->SetVariableValue(name, value);
+      names->SetVariableLiteral(name, value);
     } catch (const std::exception& e) {
       throw EExit(rcErrorSettingVariable, e.what());
     }
@@ -158,7 +155,7 @@ int RunProject(const PApplicationInstance& instance, const std::vector<std::stri
     std::fprintf(stderr, "%s\n", e.what());
     return rcProjThreadException;
   }
-  if (interrupts.WasStopped()) return rcRunAborted;
+  if (runner.GetOutcome().Interrupted) return rcRunAborted;  // a Ctrl-C after the last action changes nothing
   if (runner.GetRunResult()) return rcOK;
   errors = runner.GetOutcome().Errors;
   return rcBuildFailed;

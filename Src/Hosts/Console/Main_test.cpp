@@ -114,6 +114,32 @@ exit ${PIPESTATUS[0]}
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
 }
 
+TEST_F(Runner, RunsWithoutStandardStreams) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.group description=first\naction.delay delay=50 description=second\n"));
+  WriteAll(Settings.Folder / "closed.sh", "\"$1\" run p.cvp5 <&- >&- 2>&- && \"$1\" run p.cvp5 -logxml:log.xml >&-\n");
+  EXPECT_EQ(RunProcess("/bin/bash", "closed.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
+  EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
+}
+
+TEST_F(Runner, TakesWhatComesFromOutsideAsItIsWritten) {
+  const std::filesystem::path folder = Settings.Folder / "50% of %CONFIG% $(x) %2F";
+  std::filesystem::create_directory(folder);
+  WriteAll(folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+variable name=OUT defaultvalue="%PROJECTDIR%/out"
+variable name=ADDRESS
+variable name=BRANCH
+action.group
+  tcreatedirectoryaction fileordirectory=%OUT%
+  action.variable.set variablename=ADDRESS newvalue="<%CORVANE_TEST_ADDRESS%>"
+  tmwcreatetextfileaction newfilename=%OUT%/address.txt filecontents=%ADDRESS%%BRANCH% encoding=UTF8
+)"));
+  Environment::Set("CORVANE_TEST_ADDRESS", "http://a/b%20c%20d?$(x)");
+  TStrings lines;
+  EXPECT_EQ(RunProcess(TPathUtils::GetAppPath() + "../bin/corvane", "run p.cvp5 -set:BRANCH=50%-%OUT%", true, folder.string(), &lines), rcOK) << lines.GetText();
+  EXPECT_EQ(ReadAll(folder / "out" / "address.txt"), "<http://a/b%20c%20d?$(x)>50%-%OUT%") << lines.GetText();
+  Environment::Remove("CORVANE_TEST_ADDRESS");
+}
+
 TEST_F(Runner, RunsNothingWhenAVariableCannotStart) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=N defaultvalue=many variabletype=btInteger\naction.group description=run\n"));
   EXPECT_EQ(Run(), rcErrorSettingVariable);

@@ -171,7 +171,7 @@ void TRobocopy::CopyFolder(const std::string& folder) {
   const bool isNew = !FileOps::IsFolder(target), keepsEmpty = Has("/E") || Has("/MIR") || folder == FSource;
   try {
     entries = FileOps::Find(folder + "*", FileOps::Everything);
-    if (isNew && keepsEmpty && !Has("/L")) ForceDirectories(target);
+    if (isNew && keepsEmpty && !Has("/L")) FileOps::MakeFolderLike(target, folder);
   } catch (const EOSError& e) {
     return Fail("folder " + folder, e);
   }
@@ -210,7 +210,7 @@ bool TRobocopy::TryCopy(const TFile& file) {
   const int64_t retries = TryStrToInt(FSwitches.Value("/R:")).value_or(0), pause = TryStrToInt(FSwitches.Value("/W:")).value_or(0);
   for (int64_t attempt = 0;; ++attempt) {
     try {
-      ForceDirectories(FileOps::FolderOf(file.Target));
+      FileOps::MakeFolderLike(FileOps::FolderOf(file.Target), FileOps::FolderOf(file.Entry.Path));
       FCopier.Copy(file.Entry.Path, file.Target);
       for (const char* change : {"/A+:", "/A-:"}) {
         const std::string letters = Text::Upper(Text::Join(FSwitches.Values(change), ""));

@@ -94,7 +94,7 @@ bool TXcopy::CopyFolder(const std::string& folder) {
   const std::string target = FTarget + folder.substr(FSource.size());
   try {
     const bool isEmpty = FileOps::Find(folder + "*", FileOps::Everything).empty();
-    if (!Has("/L") && (Has("/E") || (Has("/T") && !isEmpty))) ForceDirectories(target);
+    if (!Has("/L") && (Has("/E") || (Has("/T") && !isEmpty))) FileOps::MakeFolderLike(target, folder);
     if (Has("/T")) return true;
     for (const FileOps::TEntry& entry : FileOps::Find(folder + FMask, Has("/H") ? FileOps::Hidden : FileOps::OnlyFiles)) {
       if (entry.IsSpecial) continue;
@@ -111,7 +111,7 @@ bool TXcopy::CopyFile(const std::string& path, const std::string& target) {
   if (!Has("/Q")) std::puts((Has("/F") ? path + " -> " + target : path).c_str());
   try {
     if (!Has("/L")) {
-      ForceDirectories(FileOps::FolderOf(target));
+      FileOps::MakeFolderLike(FileOps::FolderOf(target), FileOps::FolderOf(path));
       FCopier.Copy(path, target);
     }
   } catch (const EOSError& e) {

@@ -421,6 +421,15 @@ void MakeFolder(const std::string& path) {
   if (mkdir(path.c_str(), 0777) != 0) Fail();
 }
 
+void MakeFolderLike(const std::string& folder, const std::string& source) {
+  if (IsFolder(folder)) return;
+  const std::string path = WithoutLastSeparator(folder), original = WithoutLastSeparator(source), parent = FolderOf(path);
+  struct stat info {};
+  if (NameOf(path) != NameOf(original) || stat(original.c_str(), &info) != 0) return ForceDirectories(folder);
+  if (!parent.empty()) MakeFolderLike(parent, FolderOf(original));
+  if (mkdir(path.c_str(), (info.st_mode & 0777) | S_IRWXU) != 0) ForceDirectories(folder);  // says what is wrong
+}
+
 void Delete(const std::string& path, bool readOnlyToo) {
   auto info = LinkInfo(path);
   if (!info) Fail();

@@ -78,7 +78,7 @@ bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::
     const std::string folder = FileOps::FolderOf(destination);
     if (Force && folder != existing) {
       try {
-        if (!FileOps::IsFolder(folder)) ForceDirectories(folder);
+        FileOps::MakeFolderLike(folder, FileOps::FolderOf(entry.Path));
         existing = folder;
       } catch (const EOSError& e) {
         return Fail({"Failed to create directory structure for directory " + Quoted(folder) + ". " + SystemMessage(e.Code)});

@@ -65,7 +65,7 @@ void TMwFileSetCopyMoveAction::DoFileOperation(const std::string& source, const 
   LogInfo(FProgressText);
   SendProgress(FProgressText, FProgress);
   try {
-    ForceDirectories(FileOps::FolderOf(target));
+    FileOps::MakeFolderLike(FileOps::FolderOf(target), FileOps::FolderOf(source));
   } catch (const EOSError& e) {
     throw ECopyMoveError("Error : Unable to create directory " + FileOps::FolderOf(target) + " - " + SystemMessage(e.Code));
   }

@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
 
 namespace Brantex {
@@ -32,6 +34,28 @@ TEST_F(TFileSetCopyMoveTest, FilesKeepTheirFoldersOrAreLaidSideBySide) {
   EXPECT_EQ(Tree("out"), "a.txt=a sub/ sub/ü b.txt=b ü b.txt=b");
   EXPECT_THAT(Process("move=true overwritemode=owOverwrite"), EndsWith("Finished Moving files in FileSet Set\nok"));
   EXPECT_EQ(Tree("src"), "sub/ sub/c.log=c");
+}
+
+// As all other copies of whole folders do.
+TEST_F(TFileSetCopyMoveTest, AClosedFolderStaysClosedWhenItIsCopied) {
+  using std::filesystem::perms;
+  std::filesystem::permissions("src", perms::owner_all);
+  std::filesystem::permissions("src/sub", perms::owner_all);
+  EXPECT_THAT(Process(""), EndsWith("ok"));
+  const std::pair<const char*, const char*> copies[] = {
+      {"copied", "tcopyfilesaction filespec=src/* target=copied recurse=true force=true"},
+      {"robo", "tmwrobocopycopyaction sourcedir=src destdir=robo"},
+      {"robo empty", "tmwrobocopycopyaction sourcedir=src destdir=\"robo empty\" includeemptydirs=true"},
+      {"x", "tmwxcopyaction source=src destination=x xcopymode=mdRecursive"},
+      {"x empty", "tmwxcopyaction source=src destination=\"x empty\" xcopymode=mdDirStructure"},
+  };
+  for (const auto& [folder, action] : copies) EXPECT_THAT(Run(action), EndsWith("ok"));
+  const mode_t mask = umask(0);
+  umask(mask);
+  for (const char* folder : {"out", "copied", "robo", "robo empty", "x", "x empty"}) {
+    EXPECT_EQ(std::filesystem::status(folder + std::string("/sub")).permissions(), perms::owner_all) << folder;
+    EXPECT_EQ(std::filesystem::status(folder).permissions(), perms(0777 & ~mask)) << folder;  // a new name: nobody said who may enter
+  }
 }
 
 TEST_F(TFileSetCopyMoveTest, OnlyWhatLiesBelowTheBaseFolderKeepsItsFolders) {

@@ -124,12 +124,14 @@ void TMwVariablesSaveAction::Write(const std::string& path, const std::string& s
   TIniText text;
   text.SetText(file.Text);
   if (EraseSection) text.Erase(section);
+  bool hasSecrets = !EncryptionKey.empty();
   for (const auto& [name, value] : values) {
     const TVariableType type = GetVariableType(name);
+    hasSecrets |= type == TVariableType::btPassword;
     text.Write(section, name, ToEntry(name, value, type == TVariableType::btVariant || type == TVariableType::btString));
   }
   file.Text = text.GetText();
-  file.Write(path);
+  file.Write(path, hasSecrets ? 0600 : 0666);
 }
 
 void TMwVariablesSaveAction::GetPropertyAlias(TStrings& list) {

@@ -102,6 +102,19 @@ TEST_F(TTemplatesTest, SavedVariablesComeBackAsTheyWere) {
   }
 }
 
+TEST_F(TTemplatesTest, ANewFileWithPasswordsIsForItsOwnerAlone) {
+  using std::filesystem::perms;
+  EXPECT_THAT(Run("variable name=X\nvariable name=P variabletype=btPassword defaultvalue=secret\n"
+                  "tmwvariablessaveaction variables=P inifile=./p.ini\n"
+                  "tmwvariablessaveaction variables=X inifile=./k.ini encryptionkey=k\n"
+                  "tmwvariablessaveaction variables=X inifile=./x.ini"),
+              EndsWith("ok"));
+  const auto isShared = [](const char* file) { return (std::filesystem::status(file).permissions() & perms::others_read) != perms::none; };
+  EXPECT_FALSE(isShared("p.ini"));
+  EXPECT_FALSE(isShared("k.ini"));
+  EXPECT_TRUE(isShared("x.ini"));
+}
+
 TEST_F(TTemplatesTest, TheKeyIsStoredEncrypted) {
   const auto keyOf = [&] {
     const PAction root = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction();

@@ -71,10 +71,10 @@ TTextFile TTextFile::Read(const std::string& path) {
   return file;
 }
 
-void TTextFile::Write(const std::string& path) const {
+void TTextFile::Write(const std::string& path, unsigned mode) const {
   if (!FHoldsAll) throw Exception("The file holds bytes that are no text in its encoding: they would be lost.");
   CheckWritable(path);
-  ReplaceFile(path, std::string(HasMark ? Encoding.Preamble() : "") + Encoding.EncodeWhole(Text));
+  ReplaceFile(path, std::string(HasMark ? Encoding.Preamble() : "") + Encoding.EncodeWhole(Text), mode);
 }
 
 void TTextFile::Append(const std::string& path, const std::string& text, TEncoding encoding) {

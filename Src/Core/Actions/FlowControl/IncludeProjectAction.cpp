@@ -62,7 +62,7 @@ struct TIncludeProjectAction::TInclusion {
   TNewIDs OldIDs;
   std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>();
   TProjectParameterCollection VariableParameters;
-  std::set<std::string> Literals;  // the variables whose values hold text from outside
+  std::set<std::string> LiteralParameters;  // names of those that are no expressions in the included project either
   std::span<const char* const> Counters;
   std::map<std::string, int> CountsBefore;
   std::vector<PVariable> Displaced;  // its own variables that those of the host stand in for
@@ -272,9 +272,9 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
     if (rawName.empty()) continue;
     try {
       const std::string name = ExpandExpression(rawName, true), value = ExpandExpression(parameter->GetValue(), true);
+      if (IsLiteralResult(parameter->GetValue(), value)) included.LiteralParameters.insert(std::string(Text::Trim(name)));
       if (!RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName)) included.ListParameters->AddParamValue(name, value);
       else included.VariableParameters.Add(name, value, parameter->OutVariableName);
-      if (HoldsLiteral(parameter->GetValue(), value)) included.Literals.insert(std::string(Text::Trim(name)));
       if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + value + "]");
     } catch (const std::exception& e) {
       LogError("Error expanding variables in Parameter :" + rawName + " : " + e.what());
@@ -298,7 +298,7 @@ bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
       continue;
     }
     try {
-      if (included.Literals.contains(name)) included.Names->SetVariableLiteral(name, parameter->StrValue);
+      if (included.LiteralParameters.contains(name)) included.Names->SetVariableLiteral(name, parameter->StrValue);
       else included.Names->SetVariableValue(name, parameter->StrValue);
     } catch (const std::exception& e) {
       LogError(std::string("Error Setting Variable in Included project! : ") + e.what());
@@ -333,7 +333,8 @@ std::string TIncludeProjectAction::UpdateOutputVariable(TInclusion& included, TP
     return "[" + parameter.OutVariableName + "] does not exist in [" + GetVariableNameSpace()->GetName() + "] namespace.";
   }
   const TVariant value = source->AsVariable()->GetAsVariant();
-  SetVariable(parameter.OutVariableName, value);
+  const bool isLiteral = value.IsText() && source->AsVariable()->GetIsLiteral();
+  isLiteral ? SetVariableLiteral(parameter.OutVariableName, value.ToText()) : SetVariable(parameter.OutVariableName, value);
   const std::string shown = source->AsVariable()->GetIsPassword() ? "****" : value.CanConvertToString() ? ValueForLog(parameter.OutVariableName, value) : "_UnableToConvert_";
   LogSuccess("Out variable [" + parameter.OutVariableName + "] was set to [" + shown + "].");
   return {};

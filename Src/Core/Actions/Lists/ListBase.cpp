@@ -73,7 +73,7 @@ bool TMwListPushAction::DoListOperation(TMwListObject& list) {
   std::string item = Item;
   if (ExpandVars && !TryExpandExpression("Item to push", Item, item, false)) return false;
   if (item.empty()) return true;
-  const bool isLiteral = ExpandVars && HoldsLiteral(Item, item);
+  const bool isLiteral = ExpandVars && IsLiteralResult(Item, item);
   if (AddMultipleItems) {
     const TStrings items(Text::SplitLines(item));
     list.Push(items, isLiteral);
@@ -149,7 +149,7 @@ bool TMwListInsertAction::DoListOperation(TMwListObject& list) {
     return false;
   }
   if (item.empty()) return true;
-  list.Insert(item, int(*position), ExpandVars && HoldsLiteral(Item, item));
+  list.Insert(item, int(*position), ExpandVars && IsLiteralResult(Item, item));
   LogInfo("Added (at index " + index + "): " + item);
   return true;
 }

@@ -99,8 +99,7 @@ void TSetVariableAction::Assign() {
   // What a modifier made of a secret is no longer found in the log's texts.
   const bool isSecret = IsSecret() || (text != value && ValueForLog(VariableName, value) != value);
   const TVariant typed = TypedValue(text);
-  if (typed.IsText() && IsLiteral(text)) SetVariableLiteral(VariableName, text);
-  else SetVariable(VariableName, typed);
+  typed.IsText() && GivesLiteral(text) ? SetVariableLiteral(VariableName, typed.ToText()) : SetVariable(VariableName, typed);
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
           (isSecret ? "****" : ValueForLog(VariableName, text)));
@@ -124,9 +123,11 @@ std::string TSetVariableAction::ValueText() {
   return !source.empty() && IsVariableDefined(source) ? GetVariableAsString(source) : ExpandExpression(NewValue, true);
 }
 
-bool TSetVariableAction::IsLiteral(const std::string& text) {
-  if (Modifier == TMwSetVariableModifier::smDecrypt) return true;
-  return ApplyToExisting ? HoldsLiteral("%" + VariableName + "%", text) : DoExpandExpression && HoldsLiteral(NewValue, text);
+bool TSetVariableAction::GivesLiteral(const std::string& text) {
+  if (Modifier == TMwSetVariableModifier::smDecrypt) return true;  // a secret is taken as it stands
+  if (!ApplyToExisting && !DoExpandExpression) return false;
+  PVariable source = ApplyToExisting ? nullptr : GetVariableNameSpace()->ResolveVariable(ReferencedName(NewValue));
+  return source ? source->GetIsLiteral() : IsLiteralResult(ApplyToExisting ? "" : NewValue, text);
 }
 
 TVariant TSetVariableAction::TypedValue(const std::string& text) {

@@ -48,7 +48,7 @@ class TSetVariableAction : public TMwAction {
   bool AssignDateTime();
   std::string ValueText();
   TVariant TypedValue(const std::string& text);
-  bool IsLiteral(const std::string& text);
+  bool GivesLiteral(const std::string& text);
   std::string CountBy(int step, const std::string& text);
   bool IsPasswordStored() { return ForceType == TMwSetVariableForceType::ftPassword; }
   bool IsNewValueStored() { return !IsPasswordStored(); }

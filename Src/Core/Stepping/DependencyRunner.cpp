@@ -181,7 +181,7 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     if (text.empty()) text = EmptyValueFor(parameter->GetParamType());
     if (text.empty()) continue;  // the default stays
     try {
-      SetParameter(*parameter, text);
+      SetParameter(*parameter, text, params->GetParameterValueItem(index)->IsLiteral);
     } catch (const std::exception& e) {
       Log("Error : Setting Parameter [" + name + "] - [" + e.what() + "]", TStatusTag::Error);
       throw ETargetParameterException(e.what());
@@ -189,16 +189,17 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
   }
 }
 
-void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text) {
-  std::string value = TExpressionExpander::ExpandExpression(FCall.Project, FCall.VariableNameSpace, text, true);
+void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const std::string& text, bool isLiteral) {
+  std::string value = isLiteral ? text : TExpressionExpander::ExpandExpression(FCall.Project, FCall.VariableNameSpace, text, true);
   value = Text::Replace(value, kLineBreakToken, "\r\n");
   if (value.empty()) return;
   PVariable variable = parameter.AsVariable();
   const TVariant typed = ConvertValue(parameter.GetParamType(), value);
-  typed.IsText() && IsLiteralResult(text, value) ? variable->SetAsLiteral(typed.ToText()) : variable->SetAsVariant(typed);
+  typed.IsText() && (isLiteral || IsLiteralResult(text, value)) ? variable->SetAsLiteral(typed.ToText()) : variable->SetAsVariant(typed);
 
   TVariant shown = variable->GetAsVariant();
-  std::string masked = Text::Replace(TExpressionExpander::SafeExpandExpression(FCall.Project, FCall.VariableNameSpace, text, false), kLineBreakToken, "\r\n");
+  std::string masked = value;
+  if (!isLiteral) masked = Text::Replace(TExpressionExpander::SafeExpandExpression(FCall.Project, FCall.VariableNameSpace, text, false), kLineBreakToken, "\r\n");
   if (variable->GetVariableType() == TVariableType::btPassword || !shown.CanConvertToString()) shown = "";
   else if (masked != value) shown = masked;
   if (auto channel = FCall.Application->GetVariableMessageChannel()) {

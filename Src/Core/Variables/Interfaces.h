@@ -141,7 +141,7 @@ class IVariableNameSpace {
   virtual void SetVariableValue(const std::string& variableName, const TVariant& value) = 0;  // nothing for an unknown name
   virtual void SetVariableLiteral(const std::string& variableName, const std::string& value) = 0;
   virtual void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral = false) = 0;
-  virtual void AddToVariable(const std::string& variableName, int amount) = 0;
+  virtual int AddToVariable(const std::string& variableName, int amount) = 0;  // the new number; 0 for an unknown name
   virtual bool CanConvertToString(const std::string& variableName) = 0;
   virtual PVariableNameSpace ThreadSafeClone() = 0;  // with variable objects of its own
   virtual PVariableNameSpace Copy() = 0;             // sharing the variable objects

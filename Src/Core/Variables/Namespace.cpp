@@ -266,9 +266,12 @@ void TVariableNamespace::AppendToVariable(const std::string& variableName, const
   ReportChange(variable, text);
 }
 
-void TVariableNamespace::AddToVariable(const std::string& variableName, int amount) {
+int TVariableNamespace::AddToVariable(const std::string& variableName, int amount) {
   PVariable variable = ResolveVariable(variableName);
-  if (variable) ReportChange(variable, variable->Add(amount));
+  if (!variable) return 0;
+  const int number = variable->Add(amount);
+  ReportChange(variable, number);
+  return number;
 }
 
 namespace {

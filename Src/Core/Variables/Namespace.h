@@ -69,7 +69,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   void SetVariableValue(const std::string& variableName, const TVariant& value) override;
   void SetVariableLiteral(const std::string& variableName, const std::string& value) override;
   void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral = false) override;
-  void AddToVariable(const std::string& variableName, int amount) override;
+  int AddToVariable(const std::string& variableName, int amount) override;
 
   PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
                         const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent, const std::string& xmlID = {},

@@ -21,10 +21,11 @@ void TTargetParamValueList::AddChildObject(const TSerializable& child) {
   if (auto list = Supports<TTargetParamValueList>(child)) FList.insert(FList.end(), list->FList.begin(), list->FList.end());
 }
 
-void TTargetParamValueList::AddParamValue(const std::string& name, const std::string& value) {
+void TTargetParamValueList::AddParamValue(const std::string& name, const std::string& value, bool isLiteral) {
   auto item = New<TTargetParamValue>();
   item->VariableName = name;
   item->Value = value;
+  item->IsLiteral = isLiteral;
   Add(item);
 }
 

@@ -75,12 +75,13 @@ TVariableType TCustomVariable::ChangeType(TVariableType value) {
 }
 
 bool IsLiteralResult(std::string_view source, std::string_view text) {
-  const auto has = [&](std::string_view sign) { return source.find(sign) != source.npos; };
-  if (text.find_first_of("%$") == text.npos || has("%%") || has("$$(") || has("$(!")) return false;
-  bool isOpen = false;  // "%NAME%!" ends with an exclamation, "%!NAME%" is left for later
-  for (size_t at = source.find('%'); at != source.npos; at = source.find('%', at + 1)) {
-    isOpen = !isOpen;
-    if (isOpen && source.substr(at + 1, 1) == "!") return false;
+  if (text.find_first_of("%$") == text.npos) return false;
+  for (size_t at = 0; (at = source.find_first_of("%$", at)) != source.npos; ++at) {
+    const std::string_view rest = source.substr(at);
+    for (const char* deferring : {"%%", "$$(", "%!", "$(!"}) {
+      if (rest.starts_with(deferring)) return false;
+    }
+    if (rest[0] == '%' || rest.starts_with("$(")) at = std::min(source.find(rest[0] == '%' ? '%' : ')', at + 1), source.size());  // to the expression's end
   }
   return true;
 }

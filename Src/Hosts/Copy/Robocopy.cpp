@@ -28,6 +28,14 @@ double TimeLimit(const std::string& text) {
   return ToUnixTime(EncodeDateTime(int(number / 10000), int(number / 100 % 100), int(number % 100)));
 }
 
+bool IsTimeLimit(const std::string& text) {
+  try {
+    return TimeLimit(text), true;
+  } catch (const Exception&) {
+    return false;  // no such day
+  }
+}
+
 // Whether another try may go better.
 bool MayPass(int error) {
   constexpr int kPassing[] = {EBUSY, ETXTBSY, EAGAIN, EIO, ESTALE, ETIMEDOUT, EHOSTDOWN, EHOSTUNREACH, ENETDOWN, ENETUNREACH};
@@ -55,8 +63,19 @@ TRobocopy::TRobocopy(const std::vector<std::string>& arguments) : FSwitches(kKno
   FMasks.assign(FSwitches.Names.begin() + 2, FSwitches.Names.end());
   for (const std::string& mask : FSwitches.Values("/IF")) FMasks.push_back(mask);
   if (FMasks.empty()) FMasks = {"*"};
+  CheckNumbers();
   SetCopyFlags();
   OpenLog();
+}
+
+// A limit that can't be read would leave files out in silence.
+void TRobocopy::CheckNumbers() const {
+  for (const std::string name : {"/R:", "/W:", "/IPG:", "/MAX:", "/MIN:", "/MAXAGE:", "/MINAGE:", "/MAXLAD:", "/MINLAD:"}) {
+    const bool isTime = name.ends_with("AGE:") || name.ends_with("LAD:");
+    for (const std::string& value : FSwitches.Values(name)) {
+      if (TryStrToInt(value).value_or(-1) < 0 || (isTime && !IsTimeLimit(value))) throw EBadSwitch("Invalid parameter: " + name + value);
+    }
+  }
 }
 
 // A job has one argument in each line, and "::" before comments.

@@ -25,6 +25,7 @@ class TRobocopy {
   struct TFile;
 
   void ReadJob(const std::string& path);
+  void CheckNumbers() const;
   void OpenLog();
   void SetCopyFlags();
 

@@ -67,6 +67,14 @@ TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
   EXPECT_EQ(Tree("dst"), "a.txt=a empty/ keep/ keep/y=y sub dir=a file");
 }
 
+TEST_F(TCopyProgramsTest, ALimitThatCantBeReadFails) {
+  for (const std::string limit : {"/MAX:", "/MIN:x", "/MAXAGE:20240230", "/R:-1"}) {
+    EXPECT_THAT(Log("tmwrobocopycopyaction sourcedir=src destdir=dst extracmdline=" + limit),
+                AllOf(HasSubstr("ERROR : Invalid parameter: " + limit + "\n! Done - Fatal Error\n"), EndsWith("failed")));
+  }
+  EXPECT_FALSE(std::filesystem::exists("dst"));
+}
+
 TEST_F(TCopyProgramsTest, AMirrorNeverDeletesItsSource) {
   WriteAll("x", "x");
   EXPECT_THAT(Log("tmwrobocopymirroraction sourcedir=src destdir=."), EndsWith("ok"));

@@ -540,6 +540,12 @@ action.group description=%OUT%
 )"), "> include\nIncluding Project: " + (Folder / "sub.cvp5") + "\n[P] set to [50]\n[V] set to [a5]\n[NONE] set to [1]\n"
      "? Warning -  Variable : [NONE] does not exist in the included project\nParameter: [P] = [50]\n> P 50 V a5\n"
      "Included project successfully run\nOut variable [OUT] was set to [50].\n> 50\nok");
+  EXPECT_THAT(Run("variable name=E\naction.try\n  action.raise exceptionmessage=100%%-%%X%%\naction.catch errorsvariablename=E\naction.end\n" + include + R"( runactionlist=Other
+  projectparametercollection
+    projectparameter name=P strvalue=%E%! outoutvariablename=OUT
+    projectparameter name=V strvalue=<%E%>
+action.group description=%OUT%
+)"), ::testing::AllOf(HasSubstr("> P 100%-%X%! V <100%-%X%>\n"), HasSubstr("> 100%-%X%!\n"))) << "what came from outside is no expression there either";
   EXPECT_THAT(Run(include + " failifundefinedvars=true\n  projectparametercollection\n    projectparameter name=NONE\n"),
               HasSubstr("! Error - Variable : [NONE] does not exist in the included project\nfailed"));
   EXPECT_THAT(Run(include + " runactionlist=None\n"), HasSubstr("! Action List [None] not found in project\nfailed"));

@@ -272,8 +272,9 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
     if (rawName.empty()) continue;
     try {
       const std::string name = ExpandExpression(rawName, true), value = ExpandExpression(parameter->GetValue(), true);
-      if (IsLiteralResult(parameter->GetValue(), value)) included.LiteralParameters.insert(std::string(Text::Trim(name)));
-      if (!RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName)) included.ListParameters->AddParamValue(name, value);
+      const bool isLiteral = IsLiteralResult(parameter->GetValue(), value);
+      if (isLiteral) included.LiteralParameters.insert(std::string(Text::Trim(name)));
+      if (!RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName)) included.ListParameters->AddParamValue(name, value, isLiteral);
       else included.VariableParameters.Add(name, value, parameter->OutVariableName);
       if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + value + "]");
     } catch (const std::exception& e) {

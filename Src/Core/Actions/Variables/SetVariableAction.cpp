@@ -51,6 +51,8 @@ std::string ShortFileNames(const std::string& paths) {
   return Text::Join(names, ";");
 }
 
+constexpr int kNeverCounted = -653268;  // stored projects rely on it that this number is left alone
+
 // The name in a text that is one plain reference, %NAME% or $(NAME), and nothing else.
 std::string ReferencedName(const std::string& text) {
   const size_t start = text.starts_with('%') ? 1 : text.starts_with("$(") ? 2 : 0;
@@ -95,6 +97,7 @@ void TSetVariableAction::Assign() {
   if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
   if (ForceType == TMwSetVariableForceType::ftDateTime && AssignDateTime()) return;
 
+  if (CountInOneStep()) return;
   const std::string value = ValueText(), text = ApplyModifier(value);
   // What a modifier made of a secret is no longer found in the log's texts.
   const bool isSecret = IsSecret() || (text != value && ValueForLog(VariableName, value) != value);
@@ -104,6 +107,19 @@ void TSetVariableAction::Assign() {
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
           (isSecret ? "****" : ValueForLog(VariableName, text)));
   LogSuccess("Success");
+}
+
+// Branches that count side by side lose no step. What is no number, or grows beyond one, goes the long way.
+bool TSetVariableAction::CountInOneStep() {
+  const int step = Modifier == TMwSetVariableModifier::smIncrement ? 1 : Modifier == TMwSetVariableModifier::smDeincrement ? -1 : 0;
+  if (!ApplyToExisting || step == 0 || ForceType != TMwSetVariableForceType::ftDefault || IsSecret()) return false;
+  const auto number = TryStrToInt32(GetVariableValue(VariableName).ToText());
+  if (!number || *number == kNeverCounted || std::abs(int64_t(*number)) > 2'000'000'000) return false;
+  const int result = GetVariableNameSpace()->AddToVariable(VariableName, step);
+  LogInfo(step > 0 ? "Value incremented." : "Value decremented.");
+  LogInfo("Variable " + VariableName + " set to: " + ValueForLog(VariableName, result));
+  LogSuccess("Success");
+  return true;
 }
 
 // A date that another variable holds is handed over as it is, without the loss of a text form.
@@ -183,7 +199,6 @@ std::string TSetVariableAction::ApplyModifier(const std::string& text) {
 }
 
 std::string TSetVariableAction::CountBy(int step, const std::string& text) {
-  constexpr int kNeverCounted = -653268;  // stored projects rely on it that this number is left alone
   const std::string word = step > 0 ? "incremented" : "decremented";
   const auto number = TryStrToInt32(text);
   if (!number || *number == kNeverCounted) {

@@ -45,6 +45,7 @@ class TSetVariableAction : public TMwAction {
 
  private:
   void Assign();
+  bool CountInOneStep();
   bool AssignDateTime();
   std::string ValueText();
   TVariant TypedValue(const std::string& text);

@@ -50,6 +50,13 @@ TEST_F(TVariablesTest, ModifiersChangeTheValueBeforeItIsStored) {
   for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(Variable("V" + std::to_string(i)), cases[i].Result) << cases[i].Modifier << " " << cases[i].Value;
 }
 
+TEST_F(TVariablesTest, BranchesThatCountTogetherLoseNoStep) {
+  std::string text = "variable name=N defaultvalue=0\naction.group.parallel\n";
+  for (int branch = 0; branch < 4; ++branch) text += "  action.forloop fromvalue=1 tovalue=200\n    action.variable.set variablename=N modifier=smIncrement applytoexisting=true\n";
+  EXPECT_THAT(Run(text), ::testing::EndsWith("ok"));
+  EXPECT_EQ(Variable("N"), "800");
+}
+
 TEST_F(TVariablesTest, ATextHasItsNaturalType) {
   EXPECT_EQ(CreateValueType("42"), TVariant(42));
   EXPECT_EQ(CreateValueType("4.5"), TVariant(4.5));

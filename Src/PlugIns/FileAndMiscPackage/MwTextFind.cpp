@@ -270,8 +270,14 @@ void TMwTextFindAction::FailIfTerminated() {
 
 std::string TMwTextFindAction::GetFormattedDescription() {
   const auto shorten = [](const std::string& text) {
-    const std::string line = text.substr(0, text.find("\r\n"));
-    return Text::Length(line) > 10 ? Text::SubString(line, 1, 8) + "..." : line;
+    std::string line = text.substr(0, text.find("\r\n"));
+    if (Text::Length(line) > 10) line = Text::SubString(line, 1, 8) + "...";
+    if (line == text) return line;
+    // The log's title is expanded: what is left of an expression that was cut in two stands there as it is.
+    if (std::ranges::count(line, '%') % 2 == 1) line.insert(line.rfind('%'), "%");
+    const size_t open = line.rfind("$(");
+    if (open != line.npos && line.find(')', open) == line.npos) line.insert(open, "$");
+    return line;
   };
   std::string description = "Text Find [ " + shorten(SearchString) + " ] ";
   if (ReplacementMode != trNone) {

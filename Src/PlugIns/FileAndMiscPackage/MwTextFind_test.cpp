@@ -34,6 +34,15 @@ TEST_F(TMwTextFindTest, EveryWayToMatchFindsItsTextAndNoOther) {
   for (const auto& [before, options, after] : cases) EXPECT_EQ(Replaced(before, options), after) << options;
 }
 
+TEST_F(TMwTextFindTest, AShortenedTitleIsNoBrokenExpression) {
+  WriteAll("a", "x");
+  for (const char* text : {"v1.%VERSION%", "v1.$(VERSION)"}) {
+    const std::string log = Run("variable name=VERSION defaultvalue=7\ntmwtextfindaction sourcepath=a searchstring=x replacementmode=trOriginalFile replacementtext=" + std::string(text));
+    EXPECT_THAT(log, testing::AllOf(testing::Not(HasSubstr("title failed")), HasSubstr("with [ " + std::string(text, 8) + "... ]"), EndsWith("ok")));
+    WriteAll("a", "x");
+  }
+}
+
 TEST_F(TMwTextFindTest, AFileKeepsItsEncodingAndEveryOtherByte) {
   using namespace std::string_literals;
   const std::pair<std::string, std::string> cases[] = {

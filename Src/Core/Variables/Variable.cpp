@@ -261,13 +261,13 @@ void TCustomVariable::SetAsLiteral(const std::string& value) {
 // The value as it is, not as its format shows it: the format would be applied once more with every change.
 std::string TCustomVariable::PlainText() { return LivesInEnvironment() ? EnvironmentText() : TextOrNothing(GetValue()); }
 
-std::string TCustomVariable::Append(const std::string& separator, const std::string& text) {
+std::string TCustomVariable::Append(const std::string& separator, const std::string& text, bool isLiteral) {
   if (FIsMacro) return GetAsString();
   std::lock_guard step(FWriteLock);
   std::string value = PlainText();
   if (!value.empty()) value += separator;
   value += text;
-  Store(ToOwnType(value), FIsLiteral);
+  Store(ToOwnType(value), FIsLiteral || isLiteral);
   return value;
 }
 

@@ -141,6 +141,7 @@ std::string TSetVariableAction::ValueText() {
 }
 
 bool TSetVariableAction::GivesLiteral(const std::string& text) {
+  if (Modifier == TMwSetVariableModifier::smDecrypt) return true;  // a secret is taken as it stands
   if (!ApplyToExisting && !DoExpandExpression) return false;
   PVariable source = ApplyToExisting ? nullptr : GetVariableNameSpace()->ResolveVariable(ReferencedName(NewValue));
   return source ? source->GetIsLiteral() : IsLiteralResult(ApplyToExisting ? "" : NewValue, text);

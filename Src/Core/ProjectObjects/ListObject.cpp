@@ -22,8 +22,8 @@ int TMwListObject::GetCount() const {
 std::shared_ptr<TStrings> TMwListObject::GetListItems() const {
   auto lines = New<TStrings>();
   std::lock_guard lock(FLock);
-  for (const std::string& item : FItems) {
-    for (const std::string& line : Text::SplitLines(item, true)) lines->Add(line);
+  for (const TItem& item : FItems) {
+    for (const std::string& line : Text::SplitLines(item.Text, true)) lines->Add(line);
   }
   return lines;
 }
@@ -33,9 +33,9 @@ void TMwListObject::ClearList() {
   FItems.clear();
 }
 
-void TMwListObject::Add(const std::string& item) {
-  if (FListType == TMwListType::ltQueue) FItems.push_back(item);
-  else FItems.push_front(item);
+void TMwListObject::Add(const std::string& item, bool isLiteral) {
+  if (FListType == TMwListType::ltQueue) FItems.push_back({item, isLiteral});
+  else FItems.push_front({item, isLiteral});
   FFilled.notify_one();
 }
 
@@ -44,40 +44,40 @@ void TMwListObject::AddListItems(const std::string& text) {
   for (const std::string& line : Text::SplitLines(text)) Add(line);
 }
 
-void TMwListObject::Push(const std::string& item) {
+void TMwListObject::Push(const std::string& item, bool isLiteral) {
   std::lock_guard lock(FLock);
-  if (!item.empty()) Add(item);
+  if (!item.empty()) Add(item, isLiteral);
 }
 
-void TMwListObject::Push(const TStrings& items) {
+void TMwListObject::Push(const TStrings& items, bool areLiterals) {
   std::lock_guard lock(FLock);
   for (const std::string& item : items) {
-    if (!item.empty() && item != "\r\n") Add(item);
+    if (!item.empty() && item != "\r\n") Add(item, areLiterals);
   }
 }
 
-void TMwListObject::Insert(const std::string& item, int index) {
+void TMwListObject::Insert(const std::string& item, int index, bool isLiteral) {
   if (item.empty()) return;
   std::lock_guard lock(FLock);
   if (index < 0 || size_t(index) > FItems.size()) throw EListException("List index out of bounds (" + std::to_string(index) + ")");
-  FItems.insert(FItems.begin() + index, item);
+  FItems.insert(FItems.begin() + index, {item, isLiteral});
   FFilled.notify_one();
 }
 
-std::string TMwListObject::Peek() const {
+TMwListObject::TItem TMwListObject::Peek() const {
   std::lock_guard lock(FLock);
   if (FItems.empty()) throw EListException("No items in the list");
   return FItems.front();
 }
 
-std::string TMwListObject::Pop(int waitSeconds) {
+TMwListObject::TItem TMwListObject::Pop(int waitSeconds) {
   std::unique_lock lock(FLock);
   if (waitSeconds > 0) FFilled.wait_for(lock, std::chrono::seconds(waitSeconds), [this] { return !FItems.empty(); });
   if (FItems.empty()) {
     throw EListException(waitSeconds <= 0 ? "No items in the list."
                                           : "No items in the list. Timed out after " + std::to_string(waitSeconds) + " seconds.");
   }
-  std::string item = std::move(FItems.front());
+  TItem item = std::move(FItems.front());
   FItems.pop_front();
   return item;
 }

@@ -26,6 +26,11 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   void Reset() override { ClearList(); }
   virtual std::string TypeName() const { return "BaseList"; }
 
+  struct TItem {
+    std::string Text;
+    bool IsLiteral = false;  // it holds text from outside, which is never taken for an expression
+  };
+
   TMwListType GetListType() const { return FListType; }
   void SetListType(TMwListType value) { FListType = value; }  // the items keep their places
   int GetCount() const;
@@ -33,18 +38,18 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   std::shared_ptr<TStrings> GetListItems() const;
   void ClearList();
   void AddListItems(const std::string& text);  // each of its lines, the empty ones too
-  void Push(const std::string& item);
-  void Push(const TStrings& items);
-  void Insert(const std::string& item, int index);
-  std::string Peek() const;                // raises when there is none
-  std::string Pop(int waitSeconds = 0);    // raises when none has come within the time
+  void Push(const std::string& item, bool isLiteral = false);
+  void Push(const TStrings& items, bool areLiterals = false);
+  void Insert(const std::string& item, int index, bool isLiteral = false);
+  TItem Peek() const;                // raises when there is none
+  TItem Pop(int waitSeconds = 0);    // raises when none has come within the time
 
  private:
-  void Add(const std::string& item);
+  void Add(const std::string& item, bool isLiteral = false);
 
   mutable std::mutex FLock;
   std::condition_variable FFilled;
-  std::deque<std::string> FItems;
+  std::deque<TItem> FItems;
   std::string FName;
   std::atomic<TMwListType> FListType = TMwListType::ltQueue;
 };

@@ -23,8 +23,8 @@ TEST(ListObject, AQueueGivesTheOldestItemFirstAndAStackTheNewest) {
   EXPECT_EQ(Items(*list), "a,b,c,,d");
   list->SetListType(TMwListType::ltStack);
   list->Push(lines);
-  EXPECT_EQ(list->Peek(), "b");
-  EXPECT_EQ(list->Pop(), "b");
+  EXPECT_EQ(list->Peek().Text, "b");
+  EXPECT_EQ(list->Pop().Text, "b");
   list->Insert("last", list->GetCount());
   EXPECT_EQ(Items(*list), "a,a,b,c,,d,last");
   EXPECT_EQ(Failure([&] { list->Insert("x", 8); }), "List index out of bounds (8)");
@@ -40,7 +40,7 @@ TEST(ListObject, APopWaitsForTheNextPush) {
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     list->Push("late");
   });
-  EXPECT_EQ(list->Pop(30), "late");
+  EXPECT_EQ(list->Pop(30).Text, "late");
   EXPECT_EQ(Failure([&] { list->Pop(1); }), "No items in the list. Timed out after 1 seconds.");
 }
 

@@ -88,7 +88,7 @@ class IVariable {
   virtual bool GetIsLiteral() = 0;  // until another value is set
   // Puts the text behind the current one, after the separator when there is one, in a single step for other threads. The new text; a macro stays as
   // it is.
-  virtual std::string Append(const std::string& separator, const std::string& text) = 0;
+  virtual std::string Append(const std::string& separator, const std::string& text, bool isLiteral = false) = 0;
   virtual int Add(int amount) = 0;  // the same for a whole number; one that isn't there counts as 0
   virtual void SetVariableNamespace(const PVariableNameSpace& value) = 0;
   virtual void SetExpander(const TVariableExpanderFunc& value) = 0;
@@ -140,7 +140,7 @@ class IVariableNameSpace {
   virtual TVariant GetVariableValue(const std::string& variableName) = 0;  // an empty text for an unknown name
   virtual void SetVariableValue(const std::string& variableName, const TVariant& value) = 0;  // nothing for an unknown name
   virtual void SetVariableLiteral(const std::string& variableName, const std::string& value) = 0;
-  virtual void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value) = 0;
+  virtual void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral = false) = 0;
   virtual int AddToVariable(const std::string& variableName, int amount) = 0;  // the new number; 0 for an unknown name
   virtual bool CanConvertToString(const std::string& variableName) = 0;
   virtual PVariableNameSpace ThreadSafeClone() = 0;  // with variable objects of its own

@@ -259,10 +259,10 @@ void TVariableNamespace::SetVariableLiteral(const std::string& variableName, con
   ReportChange(variable, value);
 }
 
-void TVariableNamespace::AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value) {
+void TVariableNamespace::AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral) {
   PVariable variable = ResolveVariable(variableName);
   if (!variable) return;
-  std::string text = variable->Append(separator, value.ToText());
+  std::string text = variable->Append(separator, value.ToText(), isLiteral);
   ReportChange(variable, text);
 }
 

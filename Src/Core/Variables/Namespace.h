@@ -68,7 +68,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   TVariant GetVariableValue(const std::string& variableName) override;
   void SetVariableValue(const std::string& variableName, const TVariant& value) override;
   void SetVariableLiteral(const std::string& variableName, const std::string& value) override;
-  void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value) override;
+  void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral = false) override;
   int AddToVariable(const std::string& variableName, int amount) override;
 
   PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,

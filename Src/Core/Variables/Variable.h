@@ -68,7 +68,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   void SetAsVariant(const TVariant& value) override;
   void SetAsLiteral(const std::string& value) override;
   bool GetIsLiteral() override { return FIsLiteral || HoldsFacts(FVariableScope); }
-  std::string Append(const std::string& separator, const std::string& text) override;
+  std::string Append(const std::string& separator, const std::string& text, bool isLiteral = false) override;
   int Add(int amount) override;
   void Reset() override;
   void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
@@ -192,7 +192,9 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   void SetAsString(const std::string& value) override { FVariable->SetAsString(value); }
   void SetAsLiteral(const std::string& value) override { FVariable->SetAsLiteral(value); }
   bool GetIsLiteral() override { return FVariable->GetIsLiteral(); }
-  std::string Append(const std::string& separator, const std::string& text) override { return FVariable->Append(separator, text); }
+  std::string Append(const std::string& separator, const std::string& text, bool isLiteral) override {
+    return FVariable->Append(separator, text, isLiteral);
+  }
   int Add(int amount) override { return FVariable->Add(amount); }
   std::string GetVariableTypeName() override { return FVariable->GetVariableTypeName(); }
 

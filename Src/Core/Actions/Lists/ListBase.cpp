@@ -34,6 +34,17 @@ bool TListBaseAction::Fail(const Exception& reason) {
   return false;
 }
 
+bool TListBaseAction::Expand(const char* caption, TMwListObject::TItem& item) {
+  return item.IsLiteral || TryExpandExpression(caption, std::string(item.Text), item.Text, false);
+}
+
+void TListBaseAction::Save(const TVariableName& name, const TMwListObject::TItem& item) {
+  if (!item.IsLiteral) return Save(name, TVariant(item.Text));
+  if (name.empty()) return;
+  WarnIfUndefined(name);
+  SetVariableLiteral(name, item.Text);
+}
+
 void TListBaseAction::Save(const TVariableName& name, const TVariant& value) {
   if (name.empty()) return;
   WarnIfUndefined(name);
@@ -62,13 +73,14 @@ bool TMwListPushAction::DoListOperation(TMwListObject& list) {
   std::string item = Item;
   if (ExpandVars && !TryExpandExpression("Item to push", Item, item, false)) return false;
   if (item.empty()) return true;
+  const bool isLiteral = ExpandVars && IsLiteralResult(Item, item);
   if (AddMultipleItems) {
     const TStrings items(Text::SplitLines(item));
-    list.Push(items);
+    list.Push(items, isLiteral);
     LogInfo("Pushed: " + std::to_string(items.Count()) + " items");
     return true;
   }
-  list.Push(item);
+  list.Push(item, isLiteral);
   std::string shown = MaskPasswords(item);
   if (Text::Length(shown) > 20) shown = Text::SubString(shown, 1, 20) + "...";
   LogInfo("Pushed: " + Text::Replace(Text::Replace(shown, "\r", " "), "\n", ""));
@@ -104,17 +116,17 @@ bool TMwListPopAction::WaitForItem() {
   return false;
 }
 
-bool TMwListPopAction::HandOver(std::string item) {
-  if (ExpandVars && !TryExpandExpression("Popped value", std::string(item), item, false)) return false;
-  LogInfo("Item popped: " + ValueForLog(SaveToVariable, item));
+bool TMwListPopAction::HandOver(TMwListObject::TItem item) {
+  if (ExpandVars && !Expand("Popped value", item)) return false;
+  LogInfo("Item popped: " + ValueForLog(SaveToVariable, item.Text));
   Save(SaveToVariable, item);
   return true;
 }
 
 bool TMwListPeekAction::DoListOperation(TMwListObject& list) {
-  std::string item = list.Peek();
-  if (ExpandVars && !TryExpandExpression("Peeked value", std::string(item), item, false)) return false;
-  LogInfo("Item peeked: " + ValueForLog(SaveToVariable, item));
+  TMwListObject::TItem item = list.Peek();
+  if (ExpandVars && !Expand("Peeked value", item)) return false;
+  LogInfo("Item peeked: " + ValueForLog(SaveToVariable, item.Text));
   Save(SaveToVariable, item);
   return true;
 }
@@ -137,7 +149,7 @@ bool TMwListInsertAction::DoListOperation(TMwListObject& list) {
     return false;
   }
   if (item.empty()) return true;
-  list.Insert(item, int(*position));
+  list.Insert(item, int(*position), ExpandVars && IsLiteralResult(Item, item));
   LogInfo("Added (at index " + index + "): " + item);
   return true;
 }

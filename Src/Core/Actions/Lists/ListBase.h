@@ -31,6 +31,8 @@ class TListBaseAction : public TMwAction {
   virtual std::string GetFailureText() { return GetTypeText() + " operation failed:"; }  // stands before the reason
   std::string GetTypeText() { return ListTypeText(*this, ListName); }
   void Save(const TVariableName& name, const TVariant& value);  // nothing for an empty name
+  void Save(const TVariableName& name, const TMwListObject::TItem& item);
+  bool Expand(const char* caption, TMwListObject::TItem& item);  // false after it told why not
   bool Fail(const Exception& reason);
 
  private:
@@ -79,7 +81,7 @@ class TMwListPopAction : public TListBaseAction {
 
  private:
   bool WaitForItem();
-  bool HandOver(std::string item);
+  bool HandOver(TMwListObject::TItem item);
 };
 
 class TMwListPeekAction : public TListBaseAction {

@@ -10,7 +10,7 @@ bool TStackQueueIteratorAction::Execute() {
   if (ListName.empty()) error = "The Stack/Queue name hasn't been set.";
   else if (MwVariable.empty() && !VariableNotCompulsory) error = "The Variable name hasn't been set.";
   else if (!MwVariable.empty() && !IsVariableDefined(MwVariable)) error = "Iterator variable " + MwVariable + " has not been defined.";
-  std::optional<std::string> item;
+  std::optional<TMwListObject::TItem> item;
   if (error.empty()) {
     TAquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
     if (!list) error = "List object not found: " + ListName;
@@ -28,7 +28,9 @@ bool TStackQueueIteratorAction::Execute() {
   }
   if (!item) return true;
   ++FTaken;
-  if (!MwVariable.empty()) SetVariable(MwVariable, ExpandVariables ? ExpandExpression(*item, false) : *item);
+  if (MwVariable.empty()) return true;
+  if (item->IsLiteral) SetVariableLiteral(MwVariable, item->Text);
+  else SetVariable(MwVariable, ExpandVariables ? ExpandExpression(item->Text, false) : item->Text);
   return true;
 }
 

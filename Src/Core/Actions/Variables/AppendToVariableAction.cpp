@@ -28,7 +28,8 @@ void TAppendToVariableAction::Append() {
   if (IsMacro(VariableName)) return LogWarning("Variable " + VariableName + " is a macro: its value stays.");
   const std::string text = ExpandVariables ? ExpandExpression(NewValue, true) : NewValue;
   constexpr const char* kSeparators[] = {"", "\r\n", "\t"};
-  if (PVariableNameSpace names = GetVariableNameSpace()) names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], text);
+  const bool isLiteral = ExpandVariables && IsLiteralResult(NewValue, text);
+  if (PVariableNameSpace names = GetVariableNameSpace()) names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], text, isLiteral);
   LogSuccess("Value appended to variable : " + VariableName);
 }
 

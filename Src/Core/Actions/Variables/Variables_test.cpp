@@ -194,6 +194,47 @@ action.variable.set variablename=N newvalue=0hidden0 forcetype=ftPassword
   Instance->ResetVariables();
   RunAgain();
   EXPECT_EQ(Variable("V"), "<0hidden0>");
+
+  EXPECT_THAT(Run("variable name=V\naction.variable.set variablename=V newvalue=hidden forcetype=ftPassword\naction.group description=now%V%"),
+              ::testing::EndsWith("> now****\nok"));
+}
+
+TEST_F(TVariablesTest, TextFromOutsideIsHandedOnAsItIs) {
+  const std::string log = Run(R"(
+variable name=X defaultvalue=evaluated
+variable name=IN
+variable name=SET
+variable name=TEXTS defaultvalue=texts
+variable name=ITEM
+variable name=LAST
+variable name=OUT
+variable name=MACRO defaultvalue={%IN%} ismacro=true
+action.try
+  action.raise exceptionmessage="5%% %%X%%"
+action.catch errorsvariablename=IN
+  action.variable.set variablename=SET newvalue=<%IN%>
+  action.variable.append variablename=TEXTS newvalue=,%IN%
+  action.variable.append variablename=TEXTS newvalue=,%SET%
+  action.stack-queue.define listname=L
+    list
+  action.stack-queue.push listname=L item=(%IN%)
+  action.stack-queue.push listname=L item="[%IN%]\nsecond" addmultipleitems=true
+  action.stack-queue.pop listname=L savetovariable=ITEM expandvars=true
+  action.stack-queue.iterator listname=L mwvariable=LAST
+    action.group description="pass %LAST%"
+  action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
+    target.argvalues
+      target.argvalue variablename=P value=%IN%! outvariablename=OUT
+  action.group description="%SET% %TEXTS% %ITEM% %OUT% %MACRO%"
+action.end
+target name=Called targetid={00000000-0000-0000-0000-00000000000A}
+  target.args
+    target.arg name=P
+  action.group description="called %P%"
+)");
+  EXPECT_THAT(log, HasSubstr("> pass [5% %X%]\n"));
+  EXPECT_THAT(log, HasSubstr("> called 5% %X%!\n"));
+  EXPECT_THAT(log, HasSubstr("> <5% %X%> texts,5% %X%,<5% %X%> (5% %X%) 5% %X%! {5% %X%}\n"));
 }
 
 }  // namespace

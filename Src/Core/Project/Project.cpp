@@ -25,11 +25,11 @@ void FollowRenamedLists(const TSerializable& object, const TRenamedIDs& renamed)
 void RenewMetIDs(const TSerializable& parent, std::unordered_set<std::string>& seen, std::vector<std::string>& messages) {
   parent->GetChildren([&](const TSerializable& child) {
     std::string id = child->GetObjectID();
-    if (seen.count(id)) {
+    if (!seen.insert(id).second) {
       child->ResetID();
+      seen.insert(child->GetObjectID());
       messages.push_back("Duplicate action id [" + id + "] found. Updated to [" + child->GetObjectID() + "] so that it is unique.");
     }
-    seen.insert(child->GetObjectID());
     RenewMetIDs(child, seen, messages);
   });
 }

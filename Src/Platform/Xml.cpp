@@ -45,6 +45,9 @@ struct TXmlTree {
 
 namespace {
 
+// The library must have started before several threads use it.
+[[maybe_unused]] const bool kHasStarted = (xmlInitParser(), true);
+
 const xmlChar* Bytes(const std::string& s) { return reinterpret_cast<const xmlChar*>(s.c_str()); }
 xmlNode* Node(void* node) { return static_cast<xmlNode*>(node); }
 
@@ -500,7 +503,6 @@ xmlDoc* LoadForStylesheet(const xmlChar* uri, xmlDict* dictionary, int, void*, x
 
 xsltSecurityPrefs* PrepareXslt() {
   static xsltSecurityPrefs* security = [] {
-    xmlInitParser();
     exsltRegisterAll();
     xsltSetLoaderFunc(LoadForStylesheet);
     xsltSetGenericErrorFunc(nullptr, NoteMessage);

@@ -69,7 +69,7 @@ std::string ZipFile(const std::string& name, std::string_view bytes, const std::
   return ReadAll([&](char* block, size_t size) { return zip_source_read(result.get(), block, size); });
 }
 
-std::optional<std::string> UnzipFile(std::string_view bytes, const std::string& name, const std::string& password) {
+std::optional<std::string> UnzipFile(std::string_view bytes, const std::string& name, const std::string& password, size_t most) {
   TSource source;
   TArchive archive = Open(source, bytes, ZIP_RDONLY);
   if (zip_get_num_entries(archive.get(), 0) == 0) return {};
@@ -77,8 +77,7 @@ std::optional<std::string> UnzipFile(std::string_view bytes, const std::string& 
   if (!password.empty()) zip_set_default_password(archive.get(), password.c_str());
   std::unique_ptr<zip_file_t, TDiscard> file(zip_fopen_index(archive.get(), zip_uint64_t(index), 0));
   if (!file) Fail(archive.get());
-  constexpr size_t kMost = 256 << 20;  // a few bytes of an archive can stand for more than the machine's memory
-  return ReadAll([&](char* block, size_t size) { return zip_fread(file.get(), block, size); }, kMost);
+  return ReadAll([&](char* block, size_t size) { return zip_fread(file.get(), block, size); }, most);
 }
 
 }  // namespace Brantex

@@ -19,7 +19,8 @@ TEST(ZipArchive, RefusesWhatItCannotRead) {
   EXPECT_THROW(UnzipFile(archive, "a.txt", "wrong"), EZipError);
   EXPECT_THROW(UnzipFile("no archive", "a.txt"), EZipError);
   EXPECT_THROW(UnzipFile(archive.substr(0, archive.size() / 2), "a.txt", "secret"), EZipError);
-  EXPECT_THROW(UnzipFile(ZipFile("a.txt", std::string((256 << 20) + 1, ' ')), "a.txt"), EZipError);
+  EXPECT_THROW(UnzipFile(archive, "a.txt", "secret", 999), EZipError);
+  EXPECT_TRUE(UnzipFile(archive, "a.txt", "secret", 1000));
 }
 
 }  // namespace

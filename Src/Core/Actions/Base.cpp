@@ -901,6 +901,10 @@ void TMwAction::SetVariableLiteral(const std::string& name, const std::string& t
   if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableLiteral(name, text);
 }
 
+void TMwAction::KeepSecret(const std::string& secret) {
+  if (PProject project = GetProject()) project->GetVariables()->KeepSecrets({secret});
+}
+
 TVariant TMwAction::GetVariableValue(const std::string& name) {
   TVariant value;
   if (GetLocalVariableValue(name, value)) return value;

@@ -260,6 +260,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void SetVariable(const std::string& name, const TVariant& value);  // nothing happens when it is not defined
   void WarnIfUndefined(const std::string& name);
   void SetVariableLiteral(const std::string& name, const std::string& text);  // one from outside: never taken for an expression
+  void KeepSecret(const std::string& secret);  // the log shows it from now on as it shows passwords, whatever variable holds it
   TVariant GetVariableValue(const std::string& name) override;
   std::string GetVariableAsString(const std::string& name);
   std::string GetVariableDefaultValue(const std::string& name);

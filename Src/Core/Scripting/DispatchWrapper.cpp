@@ -1,5 +1,6 @@
 #include "Core/Scripting/DispatchWrapper.h"
 
+#include "Core/Actions/Base.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
 
@@ -65,6 +66,36 @@ TVariant FileOf(const IMwFileSet& files, const std::vector<TVariant>& arguments)
   return files.GetFileName(index);
 }
 
+// A file set or property set, or a part of one. Parallel branches use the same object, so each call holds it.
+class TSharedObjectWrapper : public TDispatchWrapper {
+ public:
+  struct TKey {
+    std::shared_ptr<IProjectObjectService> Objects;
+    std::string Name, Category;
+  };
+  TSharedObjectWrapper(const std::shared_ptr<TObject>& object, TKey key)
+      : TDispatchWrapper(object), FFace(WrapForScript(object).ToObject<IDispatch>()), FKey(std::move(key)) {}
+
+  int GetIDOfName(std::string_view name) override { return FFace->GetIDOfName(name); }
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
+    const THeld held(FKey.Objects, FKey.Name, FKey.Category);
+    const TVariant result = FFace->Invoke(id, kind, arguments);
+    const auto part = result.IsObject() ? result.ToObject<TDispatchWrapper>() : nullptr;
+    return part ? TVariant(New<TSharedObjectWrapper>(part->GetObject(), FKey)) : result;
+  }
+  TMemberKind MemberKind(int id) override { return FFace->MemberKind(id); }
+  bool Enumerate(std::vector<TVariant>& items) override {
+    const THeld held(FKey.Objects, FKey.Name, FKey.Category);
+    return FFace->Enumerate(items);
+  }
+  std::vector<std::string> MemberNames() override { return FFace->MemberNames(); }
+
+ private:
+  using THeld = TAquiredObject<IProjectObject>;
+  const std::shared_ptr<IDispatch> FFace;  // what the object shows to scripts
+  const TKey FKey;
+};
+
 }  // namespace
 
 TMemberKind TDispatchWrapper::MemberKind(int id) {
@@ -76,7 +107,9 @@ TVariant TDispatchWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant
   for (TVariant& argument : arguments) argument = UnwrapFromScript(argument);
   if (auto* method = ScriptMembers::FindMethod(FObject->ClassType(), id)) CheckArguments(*method, arguments);
   try {
-    return WrapForScript(ScriptMembers::Invoke(*FObject, id, kind, arguments));
+    const TVariant result = ScriptMembers::Invoke(*FObject, id, kind, arguments);
+    const auto action = result.IsObject() ? Supports<TMwAction>(FObject) : nullptr;
+    return action ? WrapShared(*action, result.ToObject()) : WrapForScript(result);
   } catch (const EConvertError& e) {
     if (kind == TInvokeKind::Put) throw EDispatchError(EDispatchError::TypeMismatch, e.what());
     throw;
@@ -106,6 +139,13 @@ TVariant WrapForScript(const TVariant& value) {
   return Convert(value, [](const std::shared_ptr<TObject>& object) -> TVariant {
     return Supports<IDispatch>(object) ? object : New<TDispatchWrapper>(object);
   });
+}
+
+TVariant WrapShared(const TMwAction& action, const std::shared_ptr<TObject>& object) {
+  const auto shared = Supports<IProjectObject>(object);
+  if (!Supports<IMwFileSet>(object) && !Supports<IPropertySet>(object)) return WrapForScript(object);
+  return New<TSharedObjectWrapper>(object,
+                                   TSharedObjectWrapper::TKey{action.GetProjectObjectService(), shared->GetName(), shared->GetCategory()});
 }
 
 TVariant WrapObjectUnchecked(const std::shared_ptr<TObject>& object) { return New<TDispatchWrapper>(object); }

@@ -3,6 +3,8 @@
 
 namespace Brantex {
 
+class TMwAction;
+
 // What a script holds of an engine object: the members of its class table. Engine code never sees a wrapper: arguments arrive as the
 // objects themselves, and what a member returns is wrapped in turn.
 class TDispatchWrapper : public TObject, public IDispatch {
@@ -26,6 +28,9 @@ class TDispatchWrapper : public TObject, public IDispatch {
 
 // The script's side of a value: an object as its own IDispatch or else as a wrapper, arrays with their elements; anything else as it is.
 TVariant WrapForScript(const TVariant& value);
+// As WrapForScript, for an object that an action knows. A file set or property set is held during each call, since parallel branches use
+// it.
+TVariant WrapShared(const TMwAction& action, const std::shared_ptr<TObject>& object);
 // Always a wrapper, also of an object that is an IDispatch itself; the second one has the class's public methods too.
 TVariant WrapObjectUnchecked(const std::shared_ptr<TObject>& object);
 TVariant WrapObjectWithMethods(const std::shared_ptr<TObject>& object);

@@ -43,41 +43,6 @@ class TClassDispatchWrapper : public TObject, public IDispatch {
   const TClass& FClass;
 };
 
-// A file set or property set, or a part of one. Parallel branches use the same object, so each call holds it.
-class TSharedObjectWrapper : public TDispatchWrapper {
- public:
-  struct TKey {
-    std::shared_ptr<IProjectObjectService> Objects;
-    std::string Name, Category;
-  };
-  TSharedObjectWrapper(const std::shared_ptr<TObject>& object, TKey key)
-      : TDispatchWrapper(object), FFace(WrapForScript(object).ToObject<IDispatch>()), FKey(std::move(key)) {}
-
-  int GetIDOfName(std::string_view name) override { return FFace->GetIDOfName(name); }
-  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
-    const THeld held(FKey.Objects, FKey.Name, FKey.Category);
-    const TVariant result = FFace->Invoke(id, kind, arguments);
-    const auto part = result.IsObject() ? result.ToObject<TDispatchWrapper>() : nullptr;
-    return part ? TVariant(New<TSharedObjectWrapper>(part->GetObject(), FKey)) : result;
-  }
-  TMemberKind MemberKind(int id) override { return FFace->MemberKind(id); }
-  bool Enumerate(std::vector<TVariant>& items) override {
-    const THeld held(FKey.Objects, FKey.Name, FKey.Category);
-    return FFace->Enumerate(items);
-  }
-  std::vector<std::string> MemberNames() override { return FFace->MemberNames(); }
-
- private:
-  using THeld = TAquiredObject<IProjectObject>;
-  const std::shared_ptr<IDispatch> FFace;  // what the object shows to scripts
-  const TKey FKey;
-};
-
-TVariant AsScriptObject(const TMwAction& action, const PProjectObject& object) {
-  return New<TSharedObjectWrapper>(std::dynamic_pointer_cast<TObject>(object),
-                                   TSharedObjectWrapper::TKey{action.GetProjectObjectService(), object->GetName(), object->GetCategory()});
-}
-
 constexpr int kFirstOther = 10000;
 
 }  // namespace
@@ -117,9 +82,9 @@ TVariant TUserVarWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>
   auto fileSets = FAction->GetFileSetService();
   TVariant object;
   if (auto set = propertySets ? propertySets->GetPropertySetByName(name) : nullptr)
-    object = AsScriptObject(*FAction, set);
+    object = WrapShared(*FAction, Supports<TObject>(set));
   else if (auto files = fileSets ? fileSets->GetFileSetByName(name) : nullptr)
-    object = AsScriptObject(*FAction, files);
+    object = WrapShared(*FAction, Supports<TObject>(files));
   if (isPut && !object.IsEmpty()) throw EDispatchError(EDispatchError::MemberNotFound, name + " can not be assigned to");
   if (!object.IsEmpty()) return object;
   PVariableNameSpace variables = FAction->GetVariableNameSpace();

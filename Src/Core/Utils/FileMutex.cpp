@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "Core/Utils/Hash.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Environment.h"
 
@@ -13,10 +14,9 @@ namespace {
 
 [[noreturn]] void Fail(int error) { throw EOSError("Cannot Create Mutex : " + SystemMessage(error), error); }
 
+// Everybody can list the folder of the locks, but not every folder of a file; a name may even hold a password.
 std::string LockName(std::string_view fileName) {
-  std::string name = TPathUtils::ExpandRelativePath(fileName);
-  std::replace(name.begin(), name.end(), '/', '%');
-  return name.size() > 250 ? name.substr(name.size() - 250) : name;
+  return "file-" + THash::GetHashString(TPathUtils::ExpandRelativePath(fileName), TFileHashAlgorithm::SHA256);
 }
 
 int OpenLock(const std::string& name) {

@@ -62,6 +62,9 @@ TEST_F(IniFile, MutexKeepsOthersOutUntilReleased) {
   first.Release();
   second.Acquire((Dir / "") + ".\\f");
   EXPECT_THROW(TFileMutex(Dir / "f", 0), Exception);
+  for (const auto& lock : std::filesystem::directory_iterator(Dir / "locks")) {  // which all users can list
+    EXPECT_EQ(lock.path().filename().string().find(Dir.Path.filename().string()), std::string::npos) << lock.path();
+  }
 }
 
 TEST_F(IniFile, ManyWritersLoseNothing) {

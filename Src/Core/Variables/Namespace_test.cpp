@@ -116,6 +116,17 @@ TEST_F(TNamespaceTest, ResetsAnyNumberOfVariablesButNoCircle) {
   }
 }
 
+TEST_F(TNamespaceTest, AResetThatFailsTellsNoPassword) {
+  Add(Top, "PW", "topsecret", btPassword);
+  Add(Top, "N", "1%PW%", btInteger);
+  try {
+    Reset(Top, true);
+    FAIL();
+  } catch (const Exception& e) {
+    EXPECT_THAT(e.Message(), ::testing::HasSubstr("'1****' is not a valid integer value"));
+  }
+}
+
 TEST_F(TNamespaceTest, ReportsChangesAndWhatMacrosMakeOfThem) {
   Add(Top, "N", "1", btInteger);
   Add(Top, "M", "<%N%>")->SetIsMacro(true);

@@ -8,7 +8,7 @@ namespace Brantex {
 namespace {
 
 constexpr size_t kShortest = 3;      // what is shorter is found in any text
-constexpr size_t kShortestLine = 8;  // of a secret with several lines: "{" or "end" tells nothing
+constexpr size_t kShortestLine = 4;  // of a secret with several lines: "{" or "end" tells nothing
 
 using TRange = std::pair<size_t, size_t>;
 

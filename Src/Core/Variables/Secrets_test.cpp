@@ -14,6 +14,7 @@ TEST(Secrets, AreMaskedWhereverTheyStandAndLeaveTheRestReadable) {
       {"x ** **** y", {"*", "****", " "}, "x ** **** y"},  // and a text that is masked twice doesn't grow
       {"token abc123.", {"abc123\n"}, "token ****."},
       {"MIIabcdefghijkl", {key}, "****"},
+      {"user alice, hunter2", {"alice\nhunter2"}, "user ****, ****"},
       {"{\r\n\"id\": 5", {"{\n  \"key\": \"0123\"\n}"}, "{\r\n\"id\": 5"},
       {"[" + key + "]", {key}, "[****\r\n]"},
   };

@@ -4,6 +4,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/Secrets.h"
 #include "Platform/Format.h"
 #include "Platform/Threads.h"
 
@@ -132,7 +133,7 @@ void TCustomVariable::KeepSecret(std::string secret) {
 }
 
 std::vector<std::string> TCustomVariable::GetSecrets() {
-  std::string value = GetAsVariant().ToText();
+  std::string value = FIsMacro ? std::string() : GetAsVariant().ToText();  // a macro gives its default text
   std::lock_guard lock(FLock);
   std::vector<std::string> secrets = FFormerSecrets;
   secrets.push_back(std::move(value));
@@ -310,7 +311,8 @@ TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVaria
     }
     return ToOwnType(FVariableType == TVariableType::btVariant ? CreateDefaultValue(expanded) : TVariant(expanded));
   } catch (const std::exception& e) {
-    throw EVariableResetException(GetName(), e.what());
+    PVariableNameSpace names = GetVariableNamespace();  // the text that does not fit may be made of a password
+    throw EVariableResetException(GetName(), names ? MaskSecrets(e.what(), names->GetSecrets()) : e.what());
   }
 }
 

@@ -243,6 +243,19 @@ int Main(const std::vector<std::string>& words) {
   return code;
 }
 
+// Every user of the machine may list what programs were started with; a variable's value may be a password.
+void HideValues(std::span<char*> words) {
+  for (char* word : words) {
+    const std::string_view text = word, option = text.substr(std::min(text.find_first_not_of("-/"), text.size()));
+    const size_t equals = text.find('=');
+    if (equals != text.npos && Text::Same(option.substr(0, 4), "set:")) std::fill(word + equals + 1, word + text.size(), '*');
+  }
+}
+
 }  // namespace Brantex
 
-int main(int count, char** words) { return Brantex::Main({words + 1, words + count}); }
+int main(int count, char** words) {
+  const std::vector<std::string> read(words + 1, words + count);
+  Brantex::HideValues({words + 1, words + count});
+  return Brantex::Main(read);
+}

@@ -114,6 +114,12 @@ exit ${PIPESTATUS[0]}
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
 }
 
+TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=X\naction.group\n  trundoscmdaction command=\"cat -v /proc/$PPID/cmdline\"\naction.group description=<%X%>\n"));
+  EXPECT_EQ(Run("-set:X=top=secret"), rcOK) << Output;
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("-set:X=**********"), HasSubstr("<top=secret>")));
+}
+
 TEST_F(Runner, RunsWithoutStandardStreams) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.group description=first\naction.delay delay=50 description=second\n"));
   WriteAll(Settings.Folder / "closed.sh", "\"$1\" run p.cvp5 <&- >&- 2>&- && \"$1\" run p.cvp5 -logxml:log.xml >&-\n");

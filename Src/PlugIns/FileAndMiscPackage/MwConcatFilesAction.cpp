@@ -5,6 +5,7 @@
 
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
+#include "PlugIns/FileAndMiscPackage/FileTurn.h"
 
 namespace Brantex {
 
@@ -16,6 +17,8 @@ bool TConcatAction::Execute() {
   if (!TryGetSource(1, sources[0].Path) || !TryGetSource(2, sources[1].Path)) return false;
   if (sources[1].Path.empty()) sources.pop_back();
   if (!TryGetDestination(sources, target) || !TryOpen(sources)) return false;
+  TFileTurn turn;
+  turn.Await(*this, target);
   try {
     if (DestExistsAction == AppendIfExists && FileOps::IsFile(target)) {
       if (!Append(sources, target)) return false;

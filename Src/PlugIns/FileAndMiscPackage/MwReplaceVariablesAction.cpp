@@ -9,8 +9,9 @@ using enum TMwReplaceDataType;
 bool TMwReplaceVariablesAction::Execute() {
   try {
     TTextFile text;
+    TFileTurn turn;
     std::string path;
-    if (!ReadSource(text, path)) return false;
+    if (!ReadSource(text, path, turn)) return false;
     text.Text = Expand(text.Text);
     if (WriteToLog) {
       LogInfo("Contents with Replaced Variables:");
@@ -22,7 +23,7 @@ bool TMwReplaceVariablesAction::Execute() {
   }
 }
 
-bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path) {
+bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path, TFileTurn& turn) {
   if (SourceType == rfVariable) {
     if (!IsVariableDefined(SourceVariable)) throw EVariableException("Variable not defined: " + SourceVariable);
     LogInfo("Loading data from variable " + SourceVariable);
@@ -33,6 +34,7 @@ bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path) {
   if (!TryExpandPath(*this, "Source File Path", SourceFile, path)) return false;
   if (!FileOps::IsFile(path)) throw EVariableException("Source file not found: " + path);
   LogInfo("Loading data from file " + path + "...");
+  if (WriteBackToSource) turn.Await(*this, path);
   text = TTextFile::Read(path);
   return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "PlugIns/FileAndMiscPackage/FileTurn.h"
 #include "PlugIns/FileAndMiscPackage/TextFile.h"
 
 namespace Brantex {
@@ -28,7 +29,7 @@ class TMwReplaceVariablesAction : public TMwAction {
   bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;  // what stays as it is
 
  private:
-  bool ReadSource(TTextFile& text, std::string& path);
+  bool ReadSource(TTextFile& text, std::string& path, TFileTurn& turn);
   std::string Expand(const std::string& text);
   bool WriteResult(const TTextFile& text, std::string path);
 };

@@ -142,24 +142,21 @@ const TClass& TMwRobocopyJobAction::Class() {
 
 // ---- Those with a choice of files ------------------------------------------------------------------------------------------------------
 
-bool TMwRobocopyMainAction::JoinNames(const TStrings& names, const char* what, bool areFolders, std::string& joined) {
-  std::vector<std::string> parts;
+// Each name is one argument, whatever it holds: one from a listed folder must not add switches.
+bool TMwRobocopyMainAction::AddNames(TCommandLine& builder, const char* option, const TStrings& names, const char* what, bool areFolders) {
+  bool isFirst = true;
   for (int i = 0; i < names.Count(); ++i) {
     std::string name;
     if (!TryExpandExpression(what + names.Get(i), names.Get(i), name, false)) return false;
     if (areFolders) name = TPathUtils::RemoveTrailingPathDelimeter(name);
-    if (!name.empty()) parts.push_back(DoubleQuoteString(name, true));
+    if (name.empty()) continue;
+    if (std::exchange(isFirst, false) && *option) builder.AddArgument(option, {}, qtNone);
+    builder.AddArgument({}, name, qtAutoDouble);
   }
-  joined = Text::Join(parts, " ");
   return true;
 }
 
-bool TMwRobocopyMainAction::AddFilesParameter(TCommandLine& builder) {
-  std::string names;
-  if (!JoinNames(*IncludeFiles, "Include file: ", false, names)) return false;
-  if (!names.empty()) builder.AddArgument(names, {}, qtNone);
-  return true;
-}
+bool TMwRobocopyMainAction::AddFilesParameter(TCommandLine& builder) { return AddNames(builder, "", *IncludeFiles, "Include file: ", false); }
 
 bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   if (!TMwRobocopyAction::GetCommandLine(builder)) return false;
@@ -185,11 +182,7 @@ bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   addAge(ExcludeNewFiles, "/MINAGE:", UseMinAgeDays, MinAgeDays, MinAgeDate);
   addAge(ExcludeLADOldFiles, "/MAXLAD:", UseMaxLADDays, MaxLADDays, MaxLADDate);
   addAge(ExcludeLADNewFiles, "/MINLAD:", UseMinLADDays, MinLADDays, MinLADDate);
-  std::string names;
-  if (!JoinNames(*ExcludeFiles, "Exclude file: ", false, names)) return false;
-  if (!names.empty()) builder.AddArgument("/XF ", names, qtNone);
-  if (!JoinNames(*ExcludeDirs, "Exclude dir: ", true, names)) return false;
-  if (!names.empty()) builder.AddArgument("/XD ", names, qtNone);
+  if (!AddNames(builder, "/XF", *ExcludeFiles, "Exclude file: ", false) || !AddNames(builder, "/XD", *ExcludeDirs, "Exclude dir: ", true)) return false;
   AddSwitches(builder,
               {{IncludeTaggedSame, "/IS"}, {IncludeTaggedTweaked, "/IT"}, {OnlyListFiles, "/L"}, {WaitForSharesToBeDefined, "/TBD"}});
   addNumber(true, "/IPG:", DelayToFreeUpBandwidth);

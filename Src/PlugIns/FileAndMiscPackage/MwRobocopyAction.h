@@ -86,7 +86,7 @@ class TMwRobocopyMainAction : public TMwRobocopyAction {
   bool GetCommandLine(TCommandLine& builder) override;
 
  private:
-  bool JoinNames(const TStrings& names, const char* what, bool areFolders, std::string& joined);
+  bool AddNames(TCommandLine& builder, const char* option, const TStrings& names, const char* what, bool areFolders);
 };
 
 class TMwRobocopyCopyAction : public TMwRobocopyMainAction {

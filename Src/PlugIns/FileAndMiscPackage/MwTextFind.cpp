@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwTextFind.h"
 
-#include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
+#include "PlugIns/FileAndMiscPackage/FileTurn.h"
 
 namespace Brantex {
 
@@ -64,11 +64,13 @@ void TMwTextFindAction::CheckSettings() const {
 
 void TMwTextFindAction::ExecuteSingleFindReplace() {
   TTextFile source;
+  TFileTurn turn;
   std::string path;
   if (UseVariable) {
     source.Text = Text::Repair(GetVariableValue(MwVariable).ToText());
   } else {
     path = TPathUtils::Native(Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank."));
+    if (ReplacementMode == trOriginalFile) turn.Await(*this, path);
     source = TTextFile::Read(path);
   }
   const bool isReplaced = SearchInsideSourceString(source.Text);
@@ -102,10 +104,9 @@ void TMwTextFindAction::WriteReplacementString(TTextFile text, const std::string
 // ---- The files of a file set -----------------------------------------------------------------------------------------------------------
 
 void TMwTextFindAction::ExecuteFileSetFindReplace() {
-  // Held until the end, so that no other action changes the same files meanwhile.
-  TAquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
-  if (!fileSet) throw EFindReplaceException("FileSet " + FileSetName + " not found.");
-  const std::vector<std::string> files = fileSet->GetFileList();
+  const auto found = FilesOfFileSet(*this, FileSetName);
+  if (!found) throw EFindReplaceException("FileSet " + FileSetName + " not found.");
+  const std::vector<std::string>& files = *found;
   for (size_t i = 0; i < files.size(); ++i) {
     SearchInFile(files[i]);
     const std::string count = std::to_string(i + 1) + " files";
@@ -123,6 +124,8 @@ void TMwTextFindAction::ExecuteFileSetFindReplace() {
 
 void TMwTextFindAction::SearchInFile(const std::string& path) {
   LogInfo((ReplacementMode == trNone ? "Searching inside file " : "Replacing inside file ") + path + "...");
+  TFileTurn turn;
+  if (ReplacementMode != trNone) turn.Await(*this, path);
   TTextFile file = TTextFile::Read(path);
   const bool isReplaced = SearchInsideSourceString(file.Text);
   FailIfTerminated();

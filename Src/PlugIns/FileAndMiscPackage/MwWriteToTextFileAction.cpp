@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwWriteToTextFileAction.h"
 
+#include "PlugIns/FileAndMiscPackage/FileTurn.h"
 #include "PlugIns/FileAndMiscPackage/TextFile.h"
 
 namespace Brantex {
@@ -14,6 +15,8 @@ bool TMwWriteToTextFileAction::Execute() {
     SendMessage("Nothing to write", IgnoreNoContent ? TStatusTag::Warning : TStatusTag::Error);
     return IgnoreNoContent;
   }
+  TFileTurn turn;
+  turn.Await(*this, path);
   const bool exists = FileOps::IsFile(path);
   if (!exists) {
     if (!CreateIfNotExists) return FailWith(*this, {"ERROR - File doesn't exist: " + path});

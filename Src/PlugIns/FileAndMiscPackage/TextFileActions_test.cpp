@@ -73,6 +73,28 @@ TEST_F(TTextFileActionsTest, FilesAreMadeWithTheirFolders) {
   EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=b createdirectory=false"), "ok");
 }
 
+TEST_F(TTextFileActionsTest, ParallelBranchesLoseNoneOfEachOthersChanges) {
+  const std::string changes[] = {"tmwtextfindaction sourcepath=./a searchstring=2 replacementtext=two replacementmode=trOriginalFile",
+                                 "ttextreplaceaction filename=a searchtext=2 replacetext=two doreplacetext=true",
+                                 "tmwreplacevariablesaction sourcetype=rfFile sourcefile=a writebacktosource=true",
+                                 "tmwwritetotextfileaction filename=a newcontent=two",
+                                 "tconcataction sourcefile1=b destinationfile=a destexistsaction=AppendIfExists"};
+  for (const std::string slow : {"tmwtextfindaction replacementmode=trOriginalFile searchstring=1 sourcepath",
+                                 "ttextreplaceaction doreplacetext=true searchtext=1 filename"}) {
+    for (const std::string& change : changes) {
+      WriteAll("a", "1 2 %WORD%");
+      WriteAll("b", "two");
+      EXPECT_THAT(
+          Run("variable name=READ defaultvalue=0\nvariable name=WORD defaultvalue=two\naction.group.parallel\n  " + slow +
+              "=a\n    action.script name=OnFindText scriptlanguage=JavaScript script=\"READ = 1; Sleep(60); ReplaceText = 'one';\"\n"
+              "  " +
+              change + "\n    action.script name=BeforeAction scriptlanguage=VBScript script=\"Do While READ = 0\\nSleep 1\\nLoop\""),
+          EndsWith("\nok"));
+      EXPECT_THAT(ReadAll("a"), testing::AllOf(HasSubstr("one"), HasSubstr("two"))) << slow << "\n" << change;
+    }
+  }
+}
+
 TEST_F(TTextFileActionsTest, ATextThatWasReadMeansItself) {
   WriteAll("a", "100% $(X) %X%\r\nb\0"s);
   EXPECT_THAT(Log("variable name=X\nvariable name=Y\n"

@@ -129,13 +129,20 @@ action.group description=script
 
 TEST_F(TFileSetActions, AScriptWaitsForASetThatAnotherBranchUses) {
   WriteAll(Base + "/a.txt", "1");
-  EXPECT_THAT(Run("variable name=HELD defaultvalue=0\nvariable name=DONE defaultvalue=0\n" + Define("item=*.txt") + R"(
+  for (const std::string files : {"FS", "DEFINED.FileSet"}) {
+    EXPECT_THAT(
+        Run("variable name=HELD defaultvalue=0\nvariable name=DONE defaultvalue=0\nvariable name=DEFINED\n" + Define("item=*.txt") + R"(
+  action.script name=AfterAction scriptlanguage=JavaScript script="DEFINED = Action;"
 action.group.parallel
   action.fileset.logfiles filesetname=FS
     action.script name=OnStatusMessage scriptlanguage=JavaScript script="HELD = 1; Sleep(20); DONE = 1;"
   action.group description=reader
-    action.script name=BeforeAction scriptlanguage=VBScript script="Do While HELD = 0\nSleep 1\nLoop\nAction.Echo FS.Count & DONE"
-)"), HasSubstr("\n11\n"));
+    action.script name=BeforeAction scriptlanguage=VBScript script="Do While HELD = 0\nSleep 1\nLoop\nAction.Echo )" +
+            files + R"(.Count & DONE"
+)"),
+        HasSubstr("\n11\n"))
+        << files;
+  }
 }
 
 TEST_F(TFileSetActions, EveryFormOfAProjectKeepsTheWholeSet) {

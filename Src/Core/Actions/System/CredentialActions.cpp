@@ -83,6 +83,7 @@ bool TWindowsCredentialReadAction::Execute() {
   try {
     const auto credential = TCredentialManager::ReadCredential(application, StoredType(CredentialType));
     if (!credential) return false;
+    KeepSecret(credential->Secret);
     SetVariableLiteral(userNameVariable, credential->UserName);
     SetVariableLiteral(secretVariable, credential->Secret);
   } catch (const Exception& e) {

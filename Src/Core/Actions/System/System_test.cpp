@@ -207,13 +207,14 @@ TEST_F(TSystemTest, CredentialsAreWrittenReadAndDeleted) {
   const auto Stored = [](const char* secret) { return TCryptoUtils::EncryptString(TCryptoAlgorithm::Blowfish, secret); };
   const std::string log = Run(R"(
 variable name=USER defaultvalue=old
-variable name=PW variabletype=btPassword
+variable name=PW
 action.windows.cred.write application=app%USER% username=me secret=)" + Stored("hidden") + R"( logactionproperties=true
 action.windows.cred.read application=appold usernamevariable=USER secretvariable=PW credentialtype=DomainPassword ignorefailure=true
 action.windows.cred.read application=appold usernamevariable=USER secretvariable=NONE ignorefailure=true
 action.group description=%USER%
 action.windows.cred.read application=appold usernamevariable=USER secretvariable=PW
 action.windows.cred.delete application=appold
+action.group description="with %PW%"
 action.windows.cred.write application=app username=me secret=)" + Stored("%NONE% hidden") + R"( ignorefailure=true
 action.windows.cred.write application=app username=me ignorefailure=true
 action.windows.cred.delete application=appold
@@ -223,7 +224,7 @@ action.windows.cred.delete application=appold
       log,
       HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n> Windows Cred Manager Read\n"
                 "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrevied : appold\n"
-                "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> Windows Cred Manager Write\n"));
+                "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> with ****\n"));
   EXPECT_THAT(log, EndsWith("! Secret is empty\n> Windows Cred Manager Delete\n! Element not found.\nfailed"));
   EXPECT_EQ(Variable("USER") + Variable("PW"), "mehidden");
   Environment::Remove("XDG_CONFIG_HOME");

@@ -101,6 +101,7 @@ void TSetVariableAction::Assign() {
   const std::string value = ValueText(), text = ApplyModifier(value);
   // What a modifier made of a secret is no longer found in the log's texts.
   const bool isSecret = IsSecret() || (text != value && ValueForLog(VariableName, value) != value);
+  if (ForceType == TMwSetVariableForceType::ftPassword || Modifier == TMwSetVariableModifier::smDecrypt) KeepSecret(text);
   const TVariant typed = TypedValue(text);
   typed.IsText() && GivesLiteral(text) ? SetVariableLiteral(VariableName, typed.ToText()) : SetVariable(VariableName, typed);
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};

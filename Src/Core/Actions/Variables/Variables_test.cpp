@@ -194,6 +194,9 @@ action.variable.set variablename=N newvalue=0hidden0 forcetype=ftPassword
   Instance->ResetVariables();
   RunAgain();
   EXPECT_EQ(Variable("V"), "<0hidden0>");
+
+  EXPECT_THAT(Run("variable name=V\naction.variable.set variablename=V newvalue=hidden forcetype=ftPassword\naction.group description=now%V%"),
+              ::testing::EndsWith("> now****\nok"));
 }
 
 TEST_F(TVariablesTest, TextFromOutsideIsHandedOnAsItIs) {

@@ -1,0 +1,56 @@
+#include "PlugIns/FileAndMiscPackage/FileTurn.h"
+
+#include <condition_variable>
+#include <filesystem>
+#include <set>
+
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+namespace {
+
+struct TFilesInWork {
+  std::mutex Guard;
+  std::condition_variable Freed;
+  std::set<std::string> Names;
+};
+
+TFilesInWork& FilesInWork() {
+  static TFilesInWork files;
+  return files;
+}
+
+// The same for every way to the file.
+std::string RealName(const std::string& path) {
+  const std::string full = TPathUtils::ExpandRelativePath(path);
+  std::error_code error;
+  const std::string real = std::filesystem::weakly_canonical(full, error).string();
+  return error ? full : real;
+}
+
+}  // namespace
+
+void TFileTurn::Await(TMwAction& action, const std::string& path) {
+  const std::string name = RealName(path);
+  TFilesInWork& files = FilesInWork();
+  std::unique_lock guard(files.Guard);
+  while (!files.Names.insert(name).second) {
+    files.Freed.wait_for(guard, std::chrono::milliseconds(50));
+    guard.unlock();
+    if (action.GetTerminated() || action.IsStopSignalled()) throw EFailAction("Stopped while another action was changing " + path);
+    guard.lock();
+  }
+  FFile = name;
+}
+
+TFileTurn::~TFileTurn() {
+  if (FFile.empty()) return;
+  TFilesInWork& files = FilesInWork();
+  {
+    std::lock_guard guard(files.Guard);
+    files.Names.erase(FFile);
+  }
+  files.Freed.notify_all();
+}
+
+}  // namespace Brantex

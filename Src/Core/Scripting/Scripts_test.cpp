@@ -168,6 +168,7 @@ TEST_F(TScriptsTest, EndWhenTheRunIsStoppedOrTheActionTerminated) {
     const char *event, *language, *text;
   } cases[] = {{"BeforeAction", "JavaScript", "while (true) try { Sleep(60000); } catch (e) {}"},
                {"Condition", "JavaScript", "(function () { while (true); })()"},
+               {"BeforeAction", "JavaScript", "while (true) V.BuildVersion;"},
                {"AfterAction", "VBScript", "On Error Resume Next\nDo\nSleep 60000\nLoop"},
                {"AfterAction", "VBScript", "RunProcess \"sleep\", \"60\", True, True, \"\""},
                {"Condition", "Python", "[x for x in iter(int, 1)]"},
@@ -177,7 +178,7 @@ TEST_F(TScriptsTest, EndWhenTheRunIsStoppedOrTheActionTerminated) {
   for (auto& c : cases) {
     for (bool terminate : {false, true}) {
       if (terminate && Text::Same(c.event, "Condition")) continue;  // its action does not run yet
-      Open("action.group");
+      Open("action.group\naction.propertyset.define propertysetname=V\n  propertyset.win32.numbers");
       Set(c.event, c.language, c.text);
       std::string log = RunAgain([&](TProjectRunner& runner) {
         while (!ActionScripts()->IsRunning(*Action())) runner.Pump(1);

@@ -60,6 +60,7 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
       TFileMutex mutex(fileName);
       FProject = reader->LoadFromFile(fileName);
     }
+    FProject->RenewCopiedIDs();
     FProject->SetModified(reader->GetIsModified());
     isOldProject = reader->GetProjectVersion() < cCurrentProjectFileVersion;
     FProject->SetFileName(fileName);

@@ -1,5 +1,6 @@
 #include <sys/stat.h>
 
+#include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Logging/Archive.h"
 #include "Core/Utils/SystemInfo.h"
@@ -44,6 +45,18 @@ TEST_F(TApplicationTest, TheLogLiesBesideTheProjectUnlessItsSettingsMoveIt) {
   WriteAll(settings, "[" + computer + "]\ndefault=/proc/no\n" + text.substr(0, entries[0].size()));
   EXPECT_EQ(LogOf(Load(file)), folders[0] + "My_Build__new.log5");  // the other folder can't be made
   EXPECT_EQ(LogOf(Load(file, TProjectLogMode::Load)), folder + "My_Build__new.log5");
+}
+
+TEST_F(TApplicationTest, BlocksThatWereCopiedInAProjectsTextGetTheirOwnIDs) {
+  const std::string id = "{11111111-1111-1111-1111-111111111111}", action = "action.group id=" + id + " description=";
+  auto list = [&](const char* name) { return "target name=" + std::string(name) + " targetid=" + id + "\n  " + action + name + "\n"; };
+  WriteAll(Dir + "/copies.cvp5", TProjectText::From(list("One") + list("Two")));
+  auto instance = Load(Dir + "/copies.cvp5");
+  auto lists = instance->GetProject()->GetActionLists();
+  PTarget one = lists->GetListByName("One"), two = lists->GetListByName("Two");
+  EXPECT_EQ(lists->GetListByTargetID(id), one);
+  EXPECT_EQ(lists->GetListByTargetID(two->GetTargetID()), two);
+  EXPECT_NE(one->GetRootAction()->GetChildAction(0)->GetObjectID(), two->GetRootAction()->GetChildAction(0)->GetObjectID());
 }
 
 TEST_F(TApplicationTest, ATemporaryLogIsPrivateAndGoesWithTheProject) {

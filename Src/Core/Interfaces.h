@@ -272,6 +272,7 @@ class IMwProject {
   virtual std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(int index) = 0;
   virtual int GetProjectGlobalScriptCount() = 0;
   virtual std::vector<std::string> ValidateProjectIDs() = 0;  // makes IDs unique and says what it changed
+  virtual void RenewCopiedIDs() = 0;  // does so for blocks that were copied in the project's text; what names a list's ID means the first one
   virtual std::shared_ptr<ITargetCollection> GetActionLists() = 0;
   virtual PVariableNameSpace GetVariables() = 0;
   virtual std::shared_ptr<IProjectObjectService> GetProjectObjectService() = 0;

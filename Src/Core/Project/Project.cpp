@@ -22,15 +22,15 @@ void FollowRenamedLists(const TSerializable& object, const TRenamedIDs& renamed)
 }
 
 // Gives a new ID to each object below the parent whose ID was met before.
-void MakeIDsUnique(const TSerializable& parent, std::unordered_set<std::string>& seen, std::vector<std::string>& messages) {
+void RenewMetIDs(const TSerializable& parent, std::unordered_set<std::string>& seen, std::vector<std::string>& messages) {
   parent->GetChildren([&](const TSerializable& child) {
     std::string id = child->GetObjectID();
-    if (seen.count(id)) {
+    if (!seen.insert(id).second) {
       child->ResetID();
+      seen.insert(child->GetObjectID());
       messages.push_back("Duplicate action id [" + id + "] found. Updated to [" + child->GetObjectID() + "] so that it is unique.");
     }
-    seen.insert(child->GetObjectID());
-    MakeIDsUnique(child, seen, messages);
+    RenewMetIDs(child, seen, messages);
   });
 }
 
@@ -146,7 +146,7 @@ TProjectDebuggingInfo& TMwProject::DebuggingInfo() {
 
 // ---- All action lists ------------------------------------------------------------------------------------------------------------------
 
-std::vector<std::string> TMwProject::ValidateProjectIDs() {
+std::vector<std::string> TMwProject::MakeIDsUnique(bool moveReferences) {
   std::vector<std::string> messages;
   std::unordered_set<std::string> seen;
   TRenamedIDs renamed;
@@ -159,8 +159,8 @@ std::vector<std::string> TMwProject::ValidateProjectIDs() {
     }
     seen.insert(target->GetTargetID());
   }
-  if (!renamed.empty()) {
-    FActionLists->FixUpIds();
+  if (!renamed.empty()) FActionLists->FixUpIds();
+  if (!renamed.empty() && moveReferences) {
     for (const PTarget& target : Targets()) {
       for (const auto& dependency : target->GetDependencies()->GetItems()) {
         auto it = renamed.find(dependency->GetTargetID());
@@ -170,7 +170,7 @@ std::vector<std::string> TMwProject::ValidateProjectIDs() {
     }
   }
   seen = {FId};
-  MakeIDsUnique(Self<TMwProject>(), seen, messages);
+  RenewMetIDs(Self<TMwProject>(), seen, messages);
   return messages;
 }
 

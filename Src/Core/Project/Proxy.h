@@ -41,6 +41,7 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
   std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(int index) override { return FProject->GetProjectGlobalScript(index); }
   int GetProjectGlobalScriptCount() override { return FProject->GetProjectGlobalScriptCount(); }
   std::vector<std::string> ValidateProjectIDs() override { return FProject->ValidateProjectIDs(); }
+  void RenewCopiedIDs() override { FProject->RenewCopiedIDs(); }
   std::shared_ptr<ITargetCollection> GetActionLists() override { return FProject->GetActionLists(); }
   PVariableNameSpace GetVariables() override { return FProject->GetVariables(); }
   PVariableNameSpace GetRuntimeDefinedVariables() override { return FProject->GetRuntimeDefinedVariables(); }

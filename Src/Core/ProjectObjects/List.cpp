@@ -1,6 +1,70 @@
 #include "Core/ProjectObjects/List.h"
 
+#include <algorithm>
+#include <condition_variable>
+#include <map>
+#include <thread>
+
 namespace Brantex {
+namespace {
+
+// Who holds which object and who waits for one. A branch may hold objects of several lists, so there is one table for all of them.
+class TObjectLocks {
+ public:
+  static TObjectLocks& All() {
+    static TObjectLocks locks;
+    return locks;
+  }
+
+  void Aquire(const PProjectObject& object) {
+    const std::thread::id self = std::this_thread::get_id();
+    std::unique_lock guard(FGuard);
+    TLock& lock = FLocks[object];
+    if (!WaitsFor(lock, self)) {
+      ++lock.Waiters;
+      FWaiting[self] = &lock;
+      lock.Freed.wait(guard, [&] { return lock.Holders.empty(); });
+      FWaiting.erase(self);
+      --lock.Waiters;
+    }
+    ++lock.Holders[self];
+  }
+
+  bool Release(const PProjectObject& object) {
+    std::lock_guard guard(FGuard);
+    auto it = FLocks.find(object);
+    if (it == FLocks.end()) return false;
+    TLock& lock = it->second;
+    auto holder = lock.Holders.find(std::this_thread::get_id());
+    if (holder == lock.Holders.end()) return false;
+    if (--holder->second == 0) lock.Holders.erase(holder);
+    if (!lock.Holders.empty()) return true;
+    if (lock.Waiters > 0) lock.Freed.notify_one();
+    else FLocks.erase(it);
+    return true;
+  }
+
+ private:
+  struct TLock {
+    std::map<std::thread::id, int> Holders;  // and how often each one has it; several where one lends it
+    int Waiters = 0;
+    std::condition_variable Freed;
+  };
+
+  // Whether a holder is the thread itself, or waits for something of it.
+  bool WaitsFor(const TLock& lock, std::thread::id self) const {
+    return std::any_of(lock.Holders.begin(), lock.Holders.end(), [&](const auto& holder) {
+      auto next = FWaiting.find(holder.first);
+      return holder.first == self || (next != FWaiting.end() && WaitsFor(*next->second, self));
+    });
+  }
+
+  std::mutex FGuard;
+  std::map<PProjectObject, TLock> FLocks;  // only of objects that are held or waited for
+  std::map<std::thread::id, const TLock*> FWaiting;
+};
+
+}  // namespace
 
 bool IsObject(const IProjectObject& object, std::string_view name, std::string_view category) {
   return Text::Same(object.GetCategory(), category) && Text::Same(object.GetName(), name);
@@ -74,42 +138,13 @@ PProjectObject TMwProjectObjectList::ProjectObjects(int index) {
   return (*items)[size_t(index)];
 }
 
-bool TMwProjectObjectList::WouldWaitForEver(PProjectObject object) const {
-  for (bool isOther = false;; isOther = true) {
-    auto lock = FLocks.find(object);
-    if (lock == FLocks.end() || lock->second.Depth == 0) return false;
-    if (lock->second.Owner == std::this_thread::get_id()) return isOther;
-    auto next = FWaiting.find(lock->second.Owner);
-    if (next == FWaiting.end()) return false;
-    object = next->second;
-  }
-}
-
 PProjectObject TMwProjectObjectList::AquireObject(const std::string& name, const std::string& category) {
   PProjectObject object = GetObjectByName(name, category);
-  if (!object) return nullptr;
-  const std::thread::id self = std::this_thread::get_id();
-  std::unique_lock guard(FGuard);
-  if (WouldWaitForEver(object)) throw Exception(name + " is in use by an action that waits for an object of this one");
-  TLock& lock = FLocks[object];
-  ++lock.Users;
-  FWaiting[self] = object;
-  lock.Freed.wait(guard, [&] { return lock.Depth == 0 || lock.Owner == self; });
-  FWaiting.erase(self);
-  lock.Owner = self;
-  ++lock.Depth;
+  if (object) TObjectLocks::All().Aquire(object);
   return object;
 }
 
-bool TMwProjectObjectList::ReleaseObject(const PProjectObject& object) {
-  std::lock_guard guard(FGuard);
-  auto it = FLocks.find(object);
-  if (it == FLocks.end() || it->second.Depth == 0 || it->second.Owner != std::this_thread::get_id()) return false;
-  TLock& lock = it->second;
-  if (--lock.Depth == 0) lock.Freed.notify_one();
-  if (--lock.Users == 0) FLocks.erase(it);
-  return true;
-}
+bool TMwProjectObjectList::ReleaseObject(const PProjectObject& object) { return TObjectLocks::All().Release(object); }
 
 const TClass& TMwProjectObjectList::Class() {
   static const TClass& info = Describe<TMwProjectObjectList>("TMwProjectObjectList")

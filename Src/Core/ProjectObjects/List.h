@@ -1,10 +1,7 @@
 #pragma once
-#include <condition_variable>
 #include <functional>
-#include <map>
 #include <memory>
 #include <mutex>
-#include <thread>
 
 #include "Core/Interfaces.h"
 
@@ -27,8 +24,8 @@ class TMwProjectObjectList : public TObject, public IProjectObjectList {
   std::shared_ptr<const TItems> Items() const;  // as they are now, in the order of registration
 
   // Waits while another thread holds the object. The holder may acquire it again and releases it as often. An object that is deleted
-  // meanwhile stays with its holder and its waiters. Raises where the holder itself waits for an object of this thread: neither would ever
-  // go on.
+  // meanwhile stays with its holder and its waiters. A holder that itself waits for an object of this thread lends its own: neither would
+  // ever go on otherwise.
   PProjectObject AquireObject(const std::string& name, const std::string& category);
   bool ReleaseObject(const PProjectObject& object);  // false when the calling thread doesn't hold it
 
@@ -37,18 +34,10 @@ class TMwProjectObjectList : public TObject, public IProjectObjectList {
   PProjectObject ProjectObjects(int index) override;
 
  private:
-  struct TLock {
-    std::thread::id Owner;
-    int Depth = 0, Users = 0;  // users: holds and waits
-    std::condition_variable Freed;
-  };
   void Change(const std::function<bool(TItems&)>& change);
-  bool WouldWaitForEver(PProjectObject object) const;
 
   mutable std::mutex FGuard;  // never held over a call of an object
   std::shared_ptr<const TItems> FItems = std::make_shared<TItems>();
-  std::map<PProjectObject, TLock> FLocks;  // only of objects that are held or waited for
-  std::map<std::thread::id, PProjectObject> FWaiting;
 };
 
 bool IsObject(const IProjectObject& object, std::string_view name, std::string_view category);

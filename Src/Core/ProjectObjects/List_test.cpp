@@ -58,26 +58,26 @@ TEST(ProjectObjectList, OneThreadAtATimeHoldsAnObjectEvenWhenItIsDeletedMeanwhil
 }
 
 TEST(ProjectObjectList, TwoThreadsNeverWaitForEachOther) {
-  auto list = New<TMwProjectObjectList>();
+  auto list = New<TMwProjectObjectList>(), otherList = New<TMwProjectObjectList>();
   list->AddObject(New<TNamed>("a", "ListObject"));
-  list->AddObject(New<TNamed>("b", "ListObject"));
+  otherList->AddObject(New<TNamed>("b", "ListObject"));
   std::barrier bothHoldOne(2);
-  std::atomic<int> failures = 0;
-  const auto branch = [&](const char* first, const char* second) {
-    PProjectObject held = list->AquireObject(first, "ListObject");
+  std::atomic<int> users = 0, most = 0, done = 0;
+  const auto branch = [&](TMwProjectObjectList& first, const char* firstName, TMwProjectObjectList& second, const char* secondName) {
+    PProjectObject held = first.AquireObject(firstName, "ListObject");
     bothHoldOne.arrive_and_wait();
-    try {
-      list->ReleaseObject(list->AquireObject(second, "ListObject"));
-    } catch (const Exception&) {
-      ++failures;
-    }
-    list->ReleaseObject(held);
+    PProjectObject wanted = second.AquireObject(secondName, "ListObject");
+    most = std::max<int>(most, ++users);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    --users;
+    done += second.ReleaseObject(wanted) + first.ReleaseObject(held);
   };
   {
-    std::jthread other(branch, "b", "a");
-    branch("a", "b");
+    std::jthread other([&] { branch(*otherList, "b", *list, "a"); });
+    branch(*list, "a", *otherList, "b");
   }
-  EXPECT_EQ(failures, 1);  // the other one got both
+  EXPECT_EQ(done, 4);
+  EXPECT_EQ(most, 1);  // one lends its object and goes on after the other one
 }
 
 TEST(ProjectObjectList, ParallelRegistrationsLoseNothing) {

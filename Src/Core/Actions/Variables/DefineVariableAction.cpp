@@ -51,7 +51,7 @@ void TMwDefineVariableAction::AddNew(const std::string& name, const std::string&
   PProject project = GetActionContext()->GetProject();
   project->GetVariables()->AddVariable(name, "Runtime Defined", BasicType, FormatString, defaultText, EnvironmentVariable, Macro,
                                        Persistent);
-  if (!defaultText.empty()) SetVariable(name, defaultText);
+  if (!defaultText.empty()) SetValue(name, defaultText);
   LogSuccess("New project variable " + name + " defined.");
   if (!defaultText.empty()) LogSuccess("Default value : " + ValueForLog(name, defaultText));
   if (project->GetIsIncluded()) {
@@ -59,10 +59,15 @@ void TMwDefineVariableAction::AddNew(const std::string& name, const std::string&
   }
 }
 
+void TMwDefineVariableAction::SetValue(const std::string& name, const std::string& text) {
+  if (ExpandExpressionBeforeSetting && IsLiteralResult(DefaultValue, text)) SetVariableLiteral(name, text);
+  else SetVariable(name, text);
+}
+
 // A value that the run has changed since stays.
 void TMwDefineVariableAction::ChangeDefault(const std::string& name, const std::string& defaultText) {
   LogInfo("Setting default to " + ValueForLog(name, defaultText));
-  if (HoldsDefault(name)) SetVariable(name, defaultText);
+  if (HoldsDefault(name)) SetValue(name, defaultText);
   SetVariableDefaultValue(name, defaultText);
 }
 

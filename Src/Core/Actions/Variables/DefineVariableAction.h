@@ -27,6 +27,7 @@ class TMwDefineVariableAction : public TMwAction {
  private:
   bool Define(const std::string& name, const std::string& defaultText);
   void AddNew(const std::string& name, const std::string& defaultText);
+  void SetValue(const std::string& name, const std::string& text);
   void ChangeDefault(const std::string& name, const std::string& defaultText);
   void ChangeOptions(const std::string& name);
   bool HoldsDefault(const std::string& name);

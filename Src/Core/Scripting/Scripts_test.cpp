@@ -276,6 +276,19 @@ TEST_F(TScriptsTest, RunSideBySide) {
   EXPECT_TRUE(log.ends_with("ok"));
 }
 
+TEST_F(TScriptsTest, ShareListsAndDictionariesBetweenBranches) {
+  for (const std::string made : {"TStringList.Create()", "new ActiveXObject('Scripting.Dictionary')"}) {
+    std::string text = "variable name=SHARED\naction.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"SHARED = " +
+                       made + ";\"\naction.group.parallel\n";
+    for (const std::string branch : {"1", "2", "3", "4"}) {
+      text += "  action.group description=" + branch + "\n    action.script name=BeforeAction scriptlanguage=VBScript " +
+              "script=\"For i = 1 To 2000\\nSHARED.Add " + branch + " & CStr(10000 + i)" + (made[0] == 'n' ? ", i" : "") + "\\nNext\"\n";
+    }
+    text += "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Echo(SHARED.Count);\"\n";
+    EXPECT_TRUE(Run(text).ends_with("\n8000\nok")) << made;
+  }
+}
+
 TEST_F(TScriptsTest, LetGoOfWhatTheyHeld) {
   for (const char* language : {"JavaScript", "VBScript", "Python"}) {
     const std::weak_ptr<TMwAction> action = Action();

@@ -78,6 +78,7 @@ void TDictionary::SetKey(TVariant key, TVariant newKey) {
 }
 
 bool TDictionary::Enumerate(std::vector<TVariant>& items) {
+  std::lock_guard guard(FUse);
   for (auto& [key, item] : FEntries) items.push_back(key);
   return true;
 }

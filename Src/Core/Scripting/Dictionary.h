@@ -8,7 +8,7 @@
 namespace Brantex {
 
 // "Scripting.Dictionary": items by key, in the order in which they came. Reading an unknown key adds it.
-class TDictionary : public TScriptObject {
+class TDictionary : public TScriptState {
  public:
   CORVANE_CLASS(TDictionary)
   void Add(TVariant key, TVariant item);  // raises KeyExists

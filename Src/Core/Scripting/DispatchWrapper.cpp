@@ -1,5 +1,9 @@
 #include "Core/Scripting/DispatchWrapper.h"
 
+#include <array>
+#include <mutex>
+#include <set>
+
 #include "Core/Actions/Base.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
@@ -66,6 +70,29 @@ TVariant FileOf(const IMwFileSet& files, const std::vector<TVariant>& arguments)
   return files.GetFileName(index);
 }
 
+// Scripts of parallel branches may share a list through a variable, so a call has the lists that it uses for itself.
+class TListsInUse {
+ public:
+  TListsInUse(const std::shared_ptr<TObject>& self, const std::vector<TVariant>& arguments) {
+    Add(self);
+    for (const TVariant& argument : arguments) {
+      if (argument.IsObject()) Add(argument.ToObject());
+    }
+    for (std::recursive_mutex* lock : FLocks) lock->lock();
+  }
+  ~TListsInUse() {
+    for (std::recursive_mutex* lock : FLocks) lock->unlock();
+  }
+  TListsInUse(const TListsInUse&) = delete;
+
+ private:
+  void Add(const std::shared_ptr<TObject>& object) {
+    static std::array<std::recursive_mutex, 61> locks;  // so that the many lists of the engine need none of their own
+    if (Supports<TStrings>(object)) FLocks.insert(&locks[std::hash<const TObject*>()(object.get()) / 16 % locks.size()]);
+  }
+  std::set<std::recursive_mutex*> FLocks;  // in one order for all
+};
+
 // A file set or property set, or a part of one. Parallel branches use the same object, so each call holds it.
 class TSharedObjectWrapper : public TDispatchWrapper {
  public:
@@ -106,6 +133,7 @@ TVariant TDispatchWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant
   if (auto files = id == 0 && kind != TInvokeKind::Put ? Supports<IMwFileSet>(FObject) : nullptr) return FileOf(*files, arguments);
   for (TVariant& argument : arguments) argument = UnwrapFromScript(argument);
   if (auto* method = ScriptMembers::FindMethod(FObject->ClassType(), id)) CheckArguments(*method, arguments);
+  const TListsInUse lists(FObject, arguments);
   try {
     const TVariant result = ScriptMembers::Invoke(*FObject, id, kind, arguments);
     const auto action = result.IsObject() ? Supports<TMwAction>(FObject) : nullptr;
@@ -121,6 +149,7 @@ bool TDispatchWrapper::Enumerate(std::vector<TVariant>& items) {
     items.assign(files->GetFileList().begin(), files->GetFileList().end());
     return true;
   }
+  const TListsInUse lists(FObject, {});
   const TProperty* count = FObject->ClassType().FindProperty("Count");
   if (!count || MemberKind(0) != TMemberKind::Indexed) return false;
   for (int i = 0; i < count->Get(*FObject).ToInt(); ++i) {

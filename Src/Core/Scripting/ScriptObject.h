@@ -1,4 +1,5 @@
 #pragma once
+#include <mutex>
 #include <string_view>
 #include <vector>
 
@@ -30,6 +31,18 @@ class TScriptObject : public TObject, public IDispatch {
  protected:
   // The property that stands for the object where a value is needed; an indexed property that is declared as default comes first.
   virtual std::string_view DefaultProperty() const { return {}; }
+};
+
+// One that changes. Scripts of parallel branches may share it through a variable, so it takes one call after the other.
+class TScriptState : public TScriptObject {
+ public:
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
+    std::lock_guard guard(FUse);
+    return TScriptObject::Invoke(id, kind, arguments);
+  }
+
+ protected:
+  std::recursive_mutex FUse;  // an object that a call drops may run a script, which uses this one
 };
 
 }  // namespace Brantex

@@ -34,7 +34,7 @@ class TScriptMatch : public TScriptObject {
 };
 
 // "VBScript.RegExp"
-class TScriptRegExp : public TScriptObject {
+class TScriptRegExp : public TScriptState {
  public:
   CORVANE_CLASS(TScriptRegExp)
   bool Test(std::string text);

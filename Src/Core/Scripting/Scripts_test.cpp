@@ -168,6 +168,7 @@ TEST_F(TScriptsTest, EndWhenTheRunIsStoppedOrTheActionTerminated) {
     const char *event, *language, *text;
   } cases[] = {{"BeforeAction", "JavaScript", "while (true) try { Sleep(60000); } catch (e) {}"},
                {"Condition", "JavaScript", "(function () { while (true); })()"},
+               {"BeforeAction", "JavaScript", "while (true) V.BuildVersion;"},
                {"AfterAction", "VBScript", "On Error Resume Next\nDo\nSleep 60000\nLoop"},
                {"AfterAction", "VBScript", "RunProcess \"sleep\", \"60\", True, True, \"\""},
                {"Condition", "Python", "[x for x in iter(int, 1)]"},
@@ -177,7 +178,7 @@ TEST_F(TScriptsTest, EndWhenTheRunIsStoppedOrTheActionTerminated) {
   for (auto& c : cases) {
     for (bool terminate : {false, true}) {
       if (terminate && Text::Same(c.event, "Condition")) continue;  // its action does not run yet
-      Open("action.group");
+      Open("action.group\naction.propertyset.define propertysetname=V\n  propertyset.win32.numbers");
       Set(c.event, c.language, c.text);
       std::string log = RunAgain([&](TProjectRunner& runner) {
         while (!ActionScripts()->IsRunning(*Action())) runner.Pump(1);
@@ -273,6 +274,35 @@ TEST_F(TScriptsTest, RunSideBySide) {
   const std::string log = RunAgain();
   for (size_t i = 0; i < branches.size(); ++i) EXPECT_NE(log.find("\n" + std::to_string(i) + ":4000\n"), log.npos) << log;
   EXPECT_TRUE(log.ends_with("ok"));
+}
+
+TEST_F(TScriptsTest, ShareListsAndDictionariesBetweenBranches) {
+  for (const std::string made : {"TStringList.Create()", "new ActiveXObject('Scripting.Dictionary')"}) {
+    std::string text = "variable name=SHARED\naction.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"SHARED = " +
+                       made + ";\"\naction.group.parallel\n";
+    for (const std::string branch : {"1", "2", "3", "4"}) {
+      text += "  action.group description=" + branch + "\n    action.script name=BeforeAction scriptlanguage=VBScript " +
+              "script=\"For i = 1 To 2000\\nSHARED.Add " + branch + " & CStr(10000 + i)" + (made[0] == 'n' ? ", i" : "") + "\\nNext\"\n";
+    }
+    text += "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Echo(SHARED.Count);\"\n";
+    EXPECT_TRUE(Run(text).ends_with("\n8000\nok")) << made;
+  }
+}
+
+TEST_F(TScriptsTest, KeepTheirOwnObjectsFromOtherBranches) {
+  const std::string log = Run(R"(
+project.globalscript scriptlanguage=VBScript script="Class TOwn\nPublic Sub Use\nEnd Sub\nPrivate Sub Class_Terminate\nSTATE = STATE + 10\nEnd Sub\nEnd Class"
+variable name=SHARED
+variable name=STATE defaultvalue=0
+action.group.parallel
+  action.group description=owner
+    action.script name=BeforeAction scriptlanguage=VBScript script="Set SHARED = New TOwn\nSHARED.Use\nSTATE = 1\nDo While STATE = 1\nSleep 1\nLoop\nAction.Echo STATE"
+  action.group description=other
+    action.script name=BeforeAction scriptlanguage=VBScript script="Do While STATE = 0\nSleep 1\nLoop\nOn Error Resume Next\nSHARED.Use\nAction.Echo Err.Number\nSHARED = Empty\nSTATE = 2"
+)");
+  EXPECT_NE(log.find("\n438\n"), log.npos) << log;
+  EXPECT_NE(log.find("\n2\n"), log.npos) << log;
+  EXPECT_TRUE(log.ends_with("ok")) << log;
 }
 
 TEST_F(TScriptsTest, LetGoOfWhatTheyHeld) {

@@ -9,7 +9,7 @@
 namespace Brantex {
 
 // The TextStream of scripts: text that is read or written piece by piece. Counts characters as UTF-16 units.
-class TTextStream : public TScriptObject {
+class TTextStream : public TScriptState {
  public:
   CORVANE_CLASS(TTextStream)
   std::string Read(int count);

@@ -245,17 +245,10 @@ TVariant TVariableNamespace::GetVariableValue(const std::string& variableName) {
   return value.IsEmptyOrNull() ? TVariant("") : value;
 }
 
-void TVariableNamespace::SetVariableValue(const std::string& variableName, const TVariant& value) {
+void TVariableNamespace::SetVariableValue(const std::string& variableName, const TVariant& value, bool isLiteral) {
   PVariable variable = ResolveVariable(variableName);
   if (!variable) return;
-  variable->SetAsVariant(value);
-  ReportChange(variable, value);
-}
-
-void TVariableNamespace::SetVariableLiteral(const std::string& variableName, const std::string& value) {
-  PVariable variable = ResolveVariable(variableName);
-  if (!variable) return;
-  variable->SetAsLiteral(value);
+  variable->SetAsVariant(value, isLiteral);
   ReportChange(variable, value);
 }
 

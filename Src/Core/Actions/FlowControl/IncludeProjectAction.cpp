@@ -299,8 +299,7 @@ bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
       continue;
     }
     try {
-      if (included.LiteralParameters.contains(name)) included.Names->SetVariableLiteral(name, parameter->StrValue);
-      else included.Names->SetVariableValue(name, parameter->StrValue);
+      included.Names->SetVariableValue(name, parameter->StrValue, included.LiteralParameters.contains(name));
     } catch (const std::exception& e) {
       LogError(std::string("Error Setting Variable in Included project! : ") + e.what());
       result = false;
@@ -334,8 +333,7 @@ std::string TIncludeProjectAction::UpdateOutputVariable(TInclusion& included, TP
     return "[" + parameter.OutVariableName + "] does not exist in [" + GetVariableNameSpace()->GetName() + "] namespace.";
   }
   const TVariant value = source->AsVariable()->GetAsVariant();
-  const bool isLiteral = value.IsText() && source->AsVariable()->GetIsLiteral();
-  isLiteral ? SetVariableLiteral(parameter.OutVariableName, value.ToText()) : SetVariable(parameter.OutVariableName, value);
+  SetVariableLiteral(parameter.OutVariableName, value, source->AsVariable()->GetIsLiteral());
   const std::string shown = source->AsVariable()->GetIsPassword() ? "****" : value.CanConvertToString() ? ValueForLog(parameter.OutVariableName, value) : "_UnableToConvert_";
   LogSuccess("Out variable [" + parameter.OutVariableName + "] was set to [" + shown + "].");
   return {};

@@ -88,12 +88,11 @@ std::string WithThrowsMarked(const std::string& text) {
 
 }  // namespace
 
-// True ends the script. A limit counts once, so that it must be set again.
+// True ends the script, unless the script is in a call of ours just then. So the limit, which counts once, is set again in any case.
 bool TJavaScriptRuntime::IsStopped(JSContextRef, void* data) {
   auto& self = *static_cast<TJavaScriptRuntime*>(data);
-  if (self.FStop.stop_requested()) return true;
   JSContextGroupSetExecutionTimeLimit(self.FGroup, kStopInterval, IsStopped, data);
-  return false;
+  return self.FStop.stop_requested();
 }
 
 TJavaScriptRuntime::TJavaScriptRuntime() : FGroup(JSContextGroupCreate()) {

@@ -182,6 +182,8 @@ TEST_F(TFileSetTest, FiltersTestEachFile) {
   EXPECT_EQ(Found(), "");
   size->CompareBy = TSizeCompare::scEqual;
   EXPECT_EQ(Found(), "14.txt");
+  size->Size = 0;
+  EXPECT_EQ(Found(), "dir pipe");
 
   auto date = Filter<TMwFileSetFilterDate>();
   date->FileDateAttrib = TFileDateAttrib::daModified;

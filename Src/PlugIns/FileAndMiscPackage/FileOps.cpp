@@ -321,6 +321,10 @@ bool IsReadOnly(const std::string& path) {
   return info && IsMarkedReadOnly(*info);
 }
 
+void CheckWritable(const std::string& path) {
+  if (IsFile(path) && IsReadOnly(path)) throw EFCreateError("Cannot write file \"" + path + "\". " + SystemMessage(EACCES), EACCES);
+}
+
 bool IsSame(const std::string& path1, const std::string& path2) {
   auto one = Info(path1), two = Info(path2);
   return one && two && IdentityOf(*one) == IdentityOf(*two);

@@ -176,11 +176,12 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     const std::string name = parameter->AsVariable()->GetName();
     int index = params->IndexOfName(name);
     if (index < 0) continue;
-    std::string text(Text::Trim(params->GetParameterValueItem(index)->Value));
+    const PTargetParamValue item = params->GetParameterValueItem(index);
+    std::string text(Text::Trim(item->Value));
     if (text.empty()) text = EmptyValueFor(parameter->GetParamType());
     if (text.empty()) continue;  // the default stays
     try {
-      SetParameter(*parameter, text, params->GetParameterValueItem(index)->IsLiteral);
+      SetParameter(*parameter, text, item->IsLiteral);
     } catch (const std::exception& e) {
       Log("Error : Setting Parameter [" + name + "] - [" + e.what() + "]", TStatusTag::Error);
       throw ETargetParameterException(e.what());

@@ -82,7 +82,8 @@ bool IsLiteralResult(std::string_view source, std::string_view text) {
     for (const char* deferring : {"%%", "$$(", "%!", "$(!"}) {
       if (rest.starts_with(deferring)) return false;
     }
-    if (rest[0] == '%' || rest.starts_with("$(")) at = std::min(source.find(rest[0] == '%' ? '%' : ')', at + 1), source.size());  // to the expression's end
+    const char end = rest[0] == '%' ? '%' : rest.starts_with("$(") ? ')' : '\0';
+    if (end) at = std::min(source.find(end, at + 1), source.size());
   }
   return true;
 }

@@ -61,6 +61,7 @@ TTextFile TTextFile::Read(const std::string& path) {
   std::optional<TEncoding> encoding;
   file.Text = DecodeText(bytes, encoding, &file.HasMark);
   file.Encoding = *encoding == TEncoding::ASCII ? TEncoding::UTF8 : *encoding;  // which may get other characters and a mark
+  if (*encoding == TEncoding::ANSI) return file;  // each byte is a character there: nothing can have been lost
   const size_t mark = file.HasMark ? encoding->Preamble().size() : 0;
   const std::string_view content = std::string_view(bytes).substr(mark);
   file.FHoldsAll = content == file.Text || content == encoding->Encode(file.Text);

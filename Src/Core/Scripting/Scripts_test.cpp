@@ -289,6 +289,22 @@ TEST_F(TScriptsTest, ShareListsAndDictionariesBetweenBranches) {
   }
 }
 
+TEST_F(TScriptsTest, KeepTheirOwnObjectsFromOtherBranches) {
+  const std::string log = Run(R"(
+project.globalscript scriptlanguage=VBScript script="Class TOwn\nPublic Sub Use\nEnd Sub\nPrivate Sub Class_Terminate\nSTATE = STATE + 10\nEnd Sub\nEnd Class"
+variable name=SHARED
+variable name=STATE defaultvalue=0
+action.group.parallel
+  action.group description=owner
+    action.script name=BeforeAction scriptlanguage=VBScript script="Set SHARED = New TOwn\nSHARED.Use\nSTATE = 1\nDo While STATE = 1\nSleep 1\nLoop\nAction.Echo STATE"
+  action.group description=other
+    action.script name=BeforeAction scriptlanguage=VBScript script="Do While STATE = 0\nSleep 1\nLoop\nOn Error Resume Next\nSHARED.Use\nAction.Echo Err.Number\nSHARED = Empty\nSTATE = 2"
+)");
+  EXPECT_NE(log.find("\n438\n"), log.npos) << log;
+  EXPECT_NE(log.find("\n2\n"), log.npos) << log;
+  EXPECT_TRUE(log.ends_with("ok")) << log;
+}
+
 TEST_F(TScriptsTest, LetGoOfWhatTheyHeld) {
   for (const char* language : {"JavaScript", "VBScript", "Python"}) {
     const std::weak_ptr<TMwAction> action = Action();

@@ -68,6 +68,30 @@ TRegDataType TypeOf(const TXmlNode& value) { return TRegDataType(TryStrToInt(val
 
 [[noreturn]] void RaiseWrongType(std::string_view name) { throw ERegistryException("Invalid data type for '" + std::string(name) + "'"); }
 
+std::string TextOf(const TXmlNode& value, std::string_view name) {
+  switch (TypeOf(value)) {
+    case TRegDataType::DWord: RaiseWrongType(name);
+    case TRegDataType::MultiString: break;
+    default: return value.Attribute("data");
+  }
+  std::string items;
+  for (const TXmlNode& item : value.Elements(kItem)) items.append(item.Attribute("data")) += '\0';
+  return items;
+}
+
+void SetValue(TXmlNode key, std::string_view name, std::string_view data, TRegDataType type) {
+  TXmlNode value = Find(key, kValue, name);
+  if (!value) value = Add(key, kValue, name);
+  value.SetValue({});
+  value.RemoveAttribute("data");
+  value.SetAttribute("type", std::to_string(uint32_t(type)));
+  if (type != TRegDataType::MultiString) {
+    value.SetAttribute("data", data.substr(0, data.find('\0')));
+  } else if (!data.empty()) {
+    for (const std::string& item : Text::Split(data, '\0')) value.AddElement(kItem).SetAttribute("data", item);
+  }
+}
+
 }  // namespace
 
 TRegistry::TRegistry(uint32_t rootKey)
@@ -129,16 +153,15 @@ bool TRegistry::DeleteValue(std::string_view name) {
 
 TRegDataType TRegistry::GetDataType(std::string_view name) const { return TypeOf(Find(Key(), kValue, name)); }
 
-std::string TRegistry::ReadString(std::string_view name) const {
-  TXmlNode value = Find(Key(), kValue, name);
-  switch (TypeOf(value)) {
-    case TRegDataType::DWord: RaiseWrongType(name);
-    case TRegDataType::MultiString: break;
-    default: return value.Attribute("data");
+std::string TRegistry::ReadString(std::string_view name) const { return TextOf(Find(Key(), kValue, name), name); }
+
+TRegistry::TTexts TRegistry::ReadStrings(const std::vector<std::string>& names) const {
+  const TXmlNode key = Key();
+  TTexts values;
+  for (const std::string& name : names) {
+    if (const TXmlNode value = Find(key, kValue, name)) values.emplace_back(name, TextOf(value, name));
   }
-  std::string items;
-  for (const TXmlNode& item : value.Elements(kItem)) items.append(item.Attribute("data")) += '\0';
-  return items;
+  return values;
 }
 
 uint32_t TRegistry::ReadDWord(std::string_view name) const {
@@ -150,18 +173,16 @@ uint32_t TRegistry::ReadDWord(std::string_view name) const {
 
 void TRegistry::Write(std::string_view name, std::string_view data, TRegDataType type) {
   Change([&](TXmlNode root) {
-    TXmlNode key = EnsureKey(root, FRoot + "\\" + FPath);
-    TXmlNode value = Find(key, kValue, name);
-    if (!value) value = Add(key, kValue, name);
-    value.SetValue({});
-    value.RemoveAttribute("data");
-    value.SetAttribute("type", std::to_string(uint32_t(type)));
-    if (type != TRegDataType::MultiString) {
-      value.SetAttribute("data", data.substr(0, data.find('\0')));
-    } else if (!data.empty()) {
-      for (const std::string& item : Text::Split(data, '\0')) value.AddElement(kItem).SetAttribute("data", item);
-    }
+    SetValue(EnsureKey(root, FRoot + "\\" + FPath), name, data, type);
     return true;
+  });
+}
+
+void TRegistry::WriteStrings(const TTexts& values) {
+  Change([&](TXmlNode root) {
+    const TXmlNode key = EnsureKey(root, FRoot + "\\" + FPath);
+    for (const auto& [name, value] : values) SetValue(key, name, value, TRegDataType::String);
+    return !values.empty();
   });
 }
 

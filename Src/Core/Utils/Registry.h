@@ -47,6 +47,11 @@ class TRegistry {
   void WriteString(std::string_view name, std::string_view value, TRegDataType type = TRegDataType::String);
   void WriteDWord(std::string_view name, uint32_t value);
 
+  // Several texts in one step, so that nobody sees some without the others. Reading leaves out the names that the key doesn't have.
+  using TTexts = std::vector<std::pair<std::string, std::string>>;
+  TTexts ReadStrings(const std::vector<std::string>& names) const;
+  void WriteStrings(const TTexts& values);
+
  private:
   TXmlNode Key() const;  // none when it was deleted meanwhile
   void Write(std::string_view name, std::string_view data, TRegDataType type);

@@ -15,7 +15,7 @@ bool TMwReplaceVariablesAction::Execute() {
     text.Text = Expand(text.Text);
     if (WriteToLog) {
       LogInfo("Contents with Replaced Variables:");
-      LogInfo(MaskPasswords(text.Text));
+      LogInfo(text.Text);
     }
     return WriteResult(text, path);
   } catch (const Exception& e) {

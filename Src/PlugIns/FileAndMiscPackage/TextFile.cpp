@@ -15,10 +15,6 @@ namespace {
   throw EFCreateError("Cannot write file \"" + path + "\". " + SystemMessage(error), error);
 }
 
-void CheckWritable(const std::string& path) {
-  if (FileOps::IsFile(path) && FileOps::IsReadOnly(path)) FailToWrite(path, EACCES);
-}
-
 std::string ReadBlock(int file, off_t from, size_t size) {
   std::string bytes(size, 0);
   const ssize_t count = pread(file, bytes.data(), size, from);
@@ -73,12 +69,12 @@ TTextFile TTextFile::Read(const std::string& path) {
 
 void TTextFile::Write(const std::string& path, unsigned mode) const {
   if (!FHoldsAll) throw Exception("The file holds bytes that are no text in its encoding: they would be lost.");
-  CheckWritable(path);
+  FileOps::CheckWritable(path);
   ReplaceFile(path, std::string(HasMark ? Encoding.Preamble() : "") + Encoding.EncodeWhole(Text), mode);
 }
 
 void TTextFile::Append(const std::string& path, const std::string& text, TEncoding encoding) {
-  CheckWritable(path);
+  FileOps::CheckWritable(path);
   const TFileHandle file(open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC));
   if (!file.IsOpen()) FailToWrite(path);
   struct stat info {};

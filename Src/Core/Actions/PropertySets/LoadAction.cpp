@@ -42,9 +42,9 @@ bool TMwPropertySetLoadFromRegAction::DoPropertySetOperation(IPropertySet& set) 
   if (!TryExpandExpression("Key", RegKey, key, true)) return false;
   TRegistry registry(RegRoot);
   if (!registry.OpenKey(key, false)) return Missing(set, "Registry key not found: " + key, FailIfRegKeyMissing);
-  for (const std::string& name : set.GetMemberNames()) {
-    if (IsValue(name) && registry.GetDataType(name) != TRegDataType::None) set.SetPropertyAsString(name, registry.ReadString(name), false);
-  }
+  std::vector<std::string> names = set.GetMemberNames();
+  std::erase_if(names, [](const std::string& name) { return !IsValue(name); });
+  for (const auto& [name, value] : registry.ReadStrings(names)) set.SetPropertyAsString(name, value, false);
   return ReportLoaded();
 }
 

@@ -34,7 +34,7 @@ bool TMwPropertySetSaveToRegAction::DoPropertySetOperation(IPropertySet& set) {
   try {
     TRegistry registry(RegRoot);
     registry.OpenKey(key, true);
-    for (const auto& [name, value] : ValuesOf(set)) registry.WriteString(name, value);
+    registry.WriteStrings(ValuesOf(set));
   } catch (const Exception& e) {
     LogError("An error occurred trying to save to the registry : ");
     LogError(e.Message());

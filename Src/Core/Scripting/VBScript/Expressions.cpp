@@ -31,7 +31,7 @@ struct TIndexes {
 // The default member of an object of the script's own classes; null for other objects.
 const TMember* OwnDefault(const TFrame& frame, IDispatch& object, TInstance*& instance) {
   instance = dynamic_cast<TInstance*>(&object);
-  bool isOwn = instance && instance->Runtime == &frame.Runtime && instance->Info->Default >= 0;
+  bool isOwn = instance && instance->Runtime() == &frame.Runtime && instance->Info->Default >= 0;
   return isOwn ? &instance->Info->Members[size_t(instance->Info->Default)] : nullptr;
 }
 
@@ -331,7 +331,7 @@ bool TNameAccess::IsPlain(const TFrame& frame) const {
 
 const TMember* TMemberAccess::OwnMember(const TFrame& frame, IDispatch& object, TInstance*& instance) const {
   instance = dynamic_cast<TInstance*>(&object);
-  if (!instance || instance->Runtime != &frame.Runtime) return nullptr;
+  if (!instance || instance->Runtime() != &frame.Runtime) return nullptr;
   const TMember* member = instance->Info->Find(FName);
   if (!member || (!member->IsPublic && frame.Procedure.Class != instance->Info)) Fail(NoSuchMember, FName);
   return member;

@@ -55,7 +55,7 @@ std::string TypeNameOf(const TVariant& value) {
       auto object = value.ToObject();
       if (!object) return "Nothing";
       auto instance = std::dynamic_pointer_cast<TInstance>(object);
-      return instance && instance->Runtime ? instance->Info->Name : std::string(object->ClassName());
+      return instance && instance->Runtime() ? instance->Info->Name : std::string(object->ClassName());
     }
     default: return "Double";
   }

@@ -58,11 +58,12 @@ void TRuntime::Clear() {
   for (TSlot& slot : FSlots) Forget(slot.Own);
   // What is left holds on to itself in a circle, or the host keeps it.
   std::vector<TVariant> fields;
-  for (TInstance* instance : std::exchange(Instances, {})) {
-    instance->Runtime = nullptr;
-    std::move(instance->Fields.begin(), instance->Fields.end(), std::back_inserter(fields));
-    instance->Fields.clear();
-  }
+  for (TInstance* instance : std::exchange(Instances, {})) instance->Leave(fields);
+  const auto leftBehind = std::exchange(LeftBehind, std::make_shared<TLeftBehind>());
+  std::unique_lock guard(leftBehind->Guard);
+  leftBehind->HasScriptEnded = true;
+  guard.unlock();
+  for (TInstance* instance : leftBehind->Objects) delete instance;
 }
 
 TSlot* TRuntime::FindUndeclaredSlot(const std::string& name) {
@@ -118,7 +119,7 @@ TVariant TRuntime::Call(const TProcedure& procedure, std::shared_ptr<TInstance> 
 }
 
 TVariant TRuntime::NewObject(const TClassInfo& info) {
-  auto instance = New<TInstance>(*this, info);
+  auto instance = TInstance::Make(*this, info);
   if (const TMember* start = info.Find("Class_Initialize"); start && start->Call) {
     std::vector<TVariant> none;
     Call(*start->Call, instance, none);
@@ -196,39 +197,61 @@ void TRuntime::Bury(std::vector<TVariant> fields) {
   FIsBurying = false;
 }
 
-TInstance::TInstance(TRuntime& runtime, const TClassInfo& info) : Runtime(&runtime), Info(&info), Fields(info.FieldCount) {
+std::shared_ptr<TInstance> TInstance::Make(TRuntime& runtime, const TClassInfo& info) {
+  return {new TInstance(runtime, info), Free};
+}
+
+void TInstance::Free(TInstance* gone) {
+  if (std::this_thread::get_id() != gone->FThread) {
+    const auto leftBehind = gone->FLeftBehind;
+    std::lock_guard guard(leftBehind->Guard);
+    if (!leftBehind->HasScriptEnded) return leftBehind->Objects.push_back(gone);
+  }
+  delete gone;
+}
+
+void TInstance::Leave(std::vector<TVariant>& fields) {
+  FRuntime = nullptr;
+  std::move(Fields.begin(), Fields.end(), std::back_inserter(fields));
+  Fields.clear();
+}
+
+TInstance::TInstance(TRuntime& runtime, const TClassInfo& info)
+    : Info(&info), Fields(info.FieldCount), FRuntime(&runtime), FLeftBehind(runtime.LeftBehind) {
   for (const TArrayInfo& array : info.Arrays) Fields[array.Index] = NewArray(array.Bounds);
   runtime.Instances.insert(this);
 }
 
-TInstance::TInstance(TInstance& gone) : Runtime(gone.Runtime), Info(gone.Info), Fields(std::move(gone.Fields)), FIsTerminated(true) {
-  Runtime->Instances.insert(this);
+TInstance::TInstance(TInstance& gone)
+    : Info(gone.Info), Fields(std::move(gone.Fields)), FRuntime(gone.FRuntime), FLeftBehind(gone.FLeftBehind), FIsTerminated(true) {
+  FRuntime->Instances.insert(this);
 }
 
 TInstance::~TInstance() {
-  if (!Runtime) return;
-  Runtime->Instances.erase(this);
+  if (!FRuntime) return;
+  FRuntime->Instances.erase(this);
   const TMember* end = FIsTerminated ? nullptr : Info->Find("Class_Terminate");
   if (end && end->Call) {
     try {
-      std::shared_ptr<TInstance> last(new TInstance(*this));
+      std::shared_ptr<TInstance> last(new TInstance(*this), Free);
       std::vector<TVariant> none;
-      Runtime->Call(*end->Call, last, none);
+      FRuntime->Call(*end->Call, last, none);
     } catch (const std::exception&) {
       // Nobody waits for the end of an object.
     }
   }
-  Runtime->Bury(std::move(Fields));
+  FRuntime->Bury(std::move(Fields));
 }
 
 int TInstance::GetIDOfName(std::string_view name) {
-  const TMember* member = Runtime ? Info->Find(name) : nullptr;
+  const TMember* member = Runtime() ? Info->Find(name) : nullptr;
   return member && member->IsPublic ? int(member - Info->Members.data()) + 1 : -1;
 }
 
 TVariant TInstance::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
-  if (id == 0 && Runtime) id = Info->Default + 1;
-  if (id <= 0 || !Runtime) throw EDispatchError(EDispatchError::MemberNotFound);
+  TRuntime* const runtime = Runtime();
+  if (id == 0 && runtime) id = Info->Default + 1;
+  if (id <= 0 || !runtime) throw EDispatchError(EDispatchError::MemberNotFound);
   const TMember& member = Info->Members.at(size_t(id - 1));
   bool isPut = kind == TInvokeKind::Put;
   if (member.Field >= 0) {
@@ -241,19 +264,19 @@ TVariant TInstance::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& argu
                                 : arguments.back().IsObject() && member.Set ? member.Set
                                                                             : member.Let;
   if (!procedure) throw EDispatchError(EDispatchError::MemberNotFound);
-  return Runtime->Call(*procedure, Self<TInstance>(), arguments);
+  return runtime->Call(*procedure, Self<TInstance>(), arguments);
 }
 
 TVariant TInstance::Get(const TMember& member, const TArguments& arguments, TFrame& caller) {
   const TProcedure* procedure = member.Get ? member.Get : member.Call;
   if (!procedure) Fail(NoSuchMember, member.Name);
-  return Runtime->Call(*procedure, Self<TInstance>(), arguments, caller);
+  return FRuntime->Call(*procedure, Self<TInstance>(), arguments, caller);
 }
 
 void TInstance::Put(const TMember& member, const TArguments& arguments, TFrame& caller, const TVariant& value, bool isSet) {
   const TProcedure* procedure = isSet ? member.Set : member.Let;
   if (!procedure) Fail(NoSuchMember, member.Name);
-  Runtime->Call(*procedure, Self<TInstance>(), arguments, caller, &value);
+  FRuntime->Call(*procedure, Self<TInstance>(), arguments, caller, &value);
 }
 
 std::shared_ptr<IDispatch> ObjectOf(const TVariant& value, std::string_view name) {

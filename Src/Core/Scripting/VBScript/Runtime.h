@@ -1,6 +1,8 @@
 #pragma once
 #include <deque>
+#include <mutex>
 #include <stop_token>
+#include <thread>
 #include <unordered_set>
 
 #include "Core/Scripting/ScriptObject.h"
@@ -18,6 +20,13 @@ struct TGlobal {
 };
 
 class TErrObject;
+
+// Objects of a script that another thread was the last to hold. They go with the script, on its own thread.
+struct TLeftBehind {
+  std::mutex Guard;
+  std::vector<TInstance*> Objects;
+  bool HasScriptEnded = false;
+};
 
 // The global scope of one script and the calls in it.
 class TRuntime {
@@ -65,6 +74,7 @@ class TRuntime {
   void Handle(TFrame& frame, TPosition position);
 
   std::unordered_set<TInstance*> Instances;
+  std::shared_ptr<TLeftBehind> LeftBehind = std::make_shared<TLeftBehind>();
   void Bury(std::vector<TVariant> fields);  // frees the fields of an object that has gone, one object at a time
   static constexpr uint32_t kFirstSeed = 0x50000;
   uint32_t RandomSeed = kFirstSeed;
@@ -90,10 +100,11 @@ class TRuntime {
   bool FIsBurying = false;
 };
 
-// An object of a Class of the script.
+// An object of a Class of the script. It has no members once the script has ended, and none for scripts of parallel branches, which may come
+// to it through a variable.
 class TInstance : public TObject, public IDispatch {
  public:
-  TInstance(TRuntime& runtime, const TClassInfo& info);
+  static std::shared_ptr<TInstance> Make(TRuntime& runtime, const TClassInfo& info);
   ~TInstance() override;
   int GetIDOfName(std::string_view name) override;
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
@@ -102,12 +113,18 @@ class TInstance : public TObject, public IDispatch {
   TVariant Get(const TMember& member, const TArguments& arguments, TFrame& caller);
   void Put(const TMember& member, const TArguments& arguments, TFrame& caller, const TVariant& value, bool isSet);
 
-  TRuntime* Runtime;  // null once the script has ended
-  const TClassInfo* Info;
+  TRuntime* Runtime() const { return std::this_thread::get_id() == FThread ? FRuntime : nullptr; }
+  void Leave(std::vector<TVariant>& fields);  // the script has ended
+  const TClassInfo* const Info;
   std::vector<TVariant> Fields;
 
  private:
+  TInstance(TRuntime& runtime, const TClassInfo& info);
   TInstance(TInstance& gone);  // takes over the fields for Class_Terminate
+  static void Free(TInstance* gone);
+  TRuntime* FRuntime;
+  const std::shared_ptr<TLeftBehind> FLeftBehind;
+  const std::thread::id FThread = std::this_thread::get_id();
   bool FIsTerminated = false;
 };
 

@@ -43,7 +43,6 @@ struct TSilentAction : IMwActionInternal {
   void LogDebug(const std::string&) override {}
   bool IsStopSignalled() override { return false; }
   TVariant GetVariableValue(const std::string&) override { return {}; }
-  std::string MaskPasswords(std::string text) override { return text; }
 };
 
 void Find(benchmark::State& state, const std::string& test) {

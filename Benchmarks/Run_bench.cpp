@@ -5,7 +5,8 @@
 #include "Core/Messaging/Channel.h"
 #include "Core/Stepping/ProjectRunner.h"
 
-// A run should take 30,000 steps a second while its log is written.
+// A run should take 30,000 steps a second while its log is written, and 100,000 lines of output should take less than half a second, however many
+// passwords are to be kept out of them.
 namespace Brantex {
 namespace {
 
@@ -21,32 +22,65 @@ struct TRepeat : TMwAction {
   }
 };
 
-void Steps(benchmark::State& state) {
-  MainThread::Adopt();
-  InitCore();
-  const bool withLog = state.range(0) != 0;
-  PApplicationInstance instance = NewApplicationInstance(withLog);
-  instance->NewProject();
-  auto root = instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction();
-  auto add = [&](const PAction& action, const PAction& parent) {
-    action->SetRootObject(instance->GetProject()->AsSerializable());
+struct TLogLines : TMwAction {
+  static constexpr int cLines = 100000;
+  bool Execute() override {
+    for (int i = 0; i < cLines; ++i) LogInfo("One line of output, as programs write them while they work on a file");
+    return true;
+  }
+};
+
+class TRun {
+ public:
+  explicit TRun(bool withLog) {
+    MainThread::Adopt();
+    InitCore();
+    Instance = NewApplicationInstance(withLog);
+    Instance->NewProject();
+    Root = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction();
+    FRunner.SetProject(Instance, Instance->GetProject());
+  }
+  void Add(const PAction& action, const PAction& parent) {
+    action->SetRootObject(Instance->GetProject()->AsSerializable());
     action->SetParent(parent);
-  };
+  }
+  void Run() {
+    FRunner.Run();
+    FRunner.WaitForCompletion();
+    Instance->GetActionMessageChannel()->Flush();
+  }
+  PApplicationInstance Instance;
+  PAction Root;
+
+ private:
+  TProjectRunner FRunner;
+};
+
+void Steps(benchmark::State& state) {
+  TRun run(state.range(0) != 0);
   auto repeat = New<TRepeat>();
   repeat->Passes = 1000;
-  add(repeat, root);
-  for (int i = 0; i < 20; ++i) add(New<TLogLine>(), repeat);
-  TProjectRunner runner;
-  runner.SetProject(instance, instance->GetProject());
+  run.Add(repeat, run.Root);
+  for (int i = 0; i < 20; ++i) run.Add(New<TLogLine>(), repeat);
   for (auto _ : state) {
     repeat->Pass = 0;
-    runner.Run();
-    runner.WaitForCompletion();
-    instance->GetActionMessageChannel()->Flush();
+    run.Run();
   }
   state.SetItemsProcessed(state.iterations() * repeat->Passes * 21);
 }
 BENCHMARK(Steps)->ArgName("log")->Arg(0)->Arg(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+void Lines(benchmark::State& state) {
+  TRun run(false);
+  for (int i = 0; i < state.range(0); ++i) {
+    const std::string number = std::to_string(i);
+    run.Instance->GetProject()->GetVariables()->AddVariable("PW" + number, {}, TVariableType::btPassword, {}, "a secret " + number, false, false, false);
+  }
+  run.Add(New<TLogLines>(), run.Root);
+  for (auto _ : state) run.Run();
+  state.SetItemsProcessed(state.iterations() * TLogLines::cLines);
+}
+BENCHMARK(Lines)->ArgName("passwords")->Arg(0)->Arg(1)->Arg(30)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace Brantex

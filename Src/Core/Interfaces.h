@@ -41,7 +41,6 @@ class IMwActionInternal {
   virtual void LogDebug(const std::string& text) = 0;
   virtual bool IsStopSignalled() = 0;
   virtual TVariant GetVariableValue(const std::string& name) = 0;
-  virtual std::string MaskPasswords(std::string text) = 0;  // of an expanded text that is to be logged
 };
 
 // ---- Project objects -------------------------------------------------------------------------------------------------------------------

@@ -2,6 +2,9 @@
 
 #include <iconv.h>
 
+#include <array>
+#include <cstring>
+
 #include "Platform/Exception.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
@@ -62,6 +65,67 @@ size_t CharacterLength(std::string_view s) {
   return length;
 }
 
+struct TAnsiCharacter {
+  char Bytes[3]{};  // as UTF-8
+  size_t Length = 0;
+};
+
+const std::array<TAnsiCharacter, 256>& AnsiCharacters() {
+  static const auto characters = [] {
+    constexpr std::u16string_view kFrom80 =
+        u"\u20AC\u0081\u201A\u0192\u201E\u2026\u2020\u2021\u02C6\u2030\u0160\u2039\u0152\u008D\u017D\u008F"
+        u"\u0090\u2018\u2019\u201C\u201D\u2022\u2013\u2014\u02DC\u2122\u0161\u203A\u0153\u009D\u017E\u0178";
+    std::array<TAnsiCharacter, 256> all;
+    for (size_t i = 0; i < all.size(); ++i) {
+      std::string text;
+      Text::AppendUtf8(text, i >= 0x80 && i < 0xA0 ? kFrom80[i - 0x80] : char32_t(i));
+      all[i].Length = text.copy(all[i].Bytes, sizeof all[i].Bytes);
+    }
+    return all;
+  }();
+  return characters;
+}
+
+// A huge file that is no text is taken for ANSI, so that each byte must cost little.
+std::string FromAnsi(std::string_view bytes) {
+  const auto& characters = AnsiCharacters();
+  std::string text;
+  text.reserve(bytes.size() + bytes.size() / 2);
+  for (constexpr size_t kStep = 1024; !bytes.empty(); bytes.remove_prefix(std::min(kStep, bytes.size()))) {
+    char block[kStep * sizeof TAnsiCharacter::Bytes];
+    char* end = block;
+    for (const char byte : bytes.substr(0, kStep)) {
+      const TAnsiCharacter& character = characters[static_cast<unsigned char>(byte)];
+      std::memcpy(end, character.Bytes, sizeof character.Bytes);
+      end += character.Length;
+    }
+    text.append(block, end);
+  }
+  return text;
+}
+
+char AnsiByte(std::string_view character) {
+  const char first = character[0];
+  if (character.size() == 1 && !(first & 0x80)) return first;
+  if (character.size() == 2 && first == '\xC2') return character[1];
+  if (character.size() == 2 && first == '\xC3') return char(character[1] + 0x40);
+  for (int byte = 0x80; byte < 0xA0; ++byte) {
+    const TAnsiCharacter& other = AnsiCharacters()[size_t(byte)];
+    if (character == std::string_view(other.Bytes, other.Length)) return char(byte);
+  }
+  return '?';
+}
+
+std::string ToAnsi(std::string_view text) {
+  std::string bytes;
+  bytes.reserve(text.size());
+  for (size_t length = 0; !text.empty(); text.remove_prefix(length)) {
+    length = CharacterLength(text);
+    bytes += AnsiByte(text.substr(0, length));
+  }
+  return bytes;
+}
+
 void SwapBytes(std::u16string& text) {
   for (char16_t& c : text) c = char16_t(c << 8 | c >> 8);
 }
@@ -92,6 +156,7 @@ std::string_view TEncoding::Preamble() const {
 std::string TEncoding::Encode(std::string_view text) const {
   if (*this == UTF8 || *this == ASCII) return std::string(text);
   if (*this == UTF16 || *this == UTF16BE) return Utf16Bytes(text, *this == UTF16BE);
+  if (*this == ANSI) return ToAnsi(text);
   return Convert("UTF-8", IconvName(CodePage), text, [&](std::string_view rest, std::string& out) {
     bool control = KeepsControls(CodePage) && rest.size() > 1 && rest[0] == '\xC2' && static_cast<unsigned char>(rest[1]) < 0xA0;
     out += control ? rest[1] : '?';
@@ -108,6 +173,7 @@ std::string TEncoding::EncodeWhole(std::string_view text) const {
 std::string TEncoding::Decode(std::string_view bytes) const {
   if (*this == UTF8 || *this == ASCII) return Text::Repair(bytes);
   if (*this == UTF16 || *this == UTF16BE) return FromUtf16Bytes(bytes, *this == UTF16BE);
+  if (*this == ANSI) return FromAnsi(bytes);
   return Convert(IconvName(CodePage), "UTF-8", bytes, [&](std::string_view rest, std::string& out) {
     Text::AppendUtf8(out, KeepsControls(CodePage) ? static_cast<unsigned char>(rest[0]) : 0xFFFD);
     return size_t(1);

@@ -54,6 +54,23 @@ int OpenTemporary(const std::string& path, unsigned mode, std::string& name) {
   }
 }
 
+// A folder for temporary files that nobody else may look into.
+std::string MakePrivateFolder(const std::string& path) {
+  std::string name = (std::filesystem::temp_directory_path() / "corvane-XXXXXX").string();
+  if (!mkdtemp(name.data())) Fail<EFCreateError>("Cannot create", path);
+  return name;
+}
+
+void CopyBytes(const std::string& from, const std::string& to, int flags) {
+  const int file = open(to.c_str(), O_WRONLY | O_CLOEXEC | flags, 0600);
+  if (file < 0) Fail<EFCreateError>("Cannot write", to);
+  TFinally closing([&] { close(file); });
+  ReadBlocks(from, {}, [&](std::string_view block) {
+    if (!WriteAll(file, block)) Fail<EFCreateError>("Cannot write", to);
+  });
+  if (fdatasync(file) != 0) Fail<EFCreateError>("Cannot write", to);
+}
+
 }  // namespace
 
 std::string ReadFile(const std::string& path) {
@@ -85,23 +102,6 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
     if (isStopped && isStopped()) Fail<EFOpenError>("Cannot read", path, ECANCELED);
     if (count > 0) use({block.data(), size_t(count)});
   }
-}
-
-// A folder for temporary files that nobody else may look into.
-static std::string MakePrivateFolder(const std::string& path) {
-  std::string name = (std::filesystem::temp_directory_path() / "corvane-XXXXXX").string();
-  if (!mkdtemp(name.data())) Fail<EFCreateError>("Cannot create", path);
-  return name;
-}
-
-static void CopyBytes(const std::string& from, const std::string& to, int flags) {
-  const int file = open(to.c_str(), O_WRONLY | O_CLOEXEC | flags, 0600);
-  if (file < 0) Fail<EFCreateError>("Cannot write", to);
-  TFinally closing([&] { close(file); });
-  ReadBlocks(from, {}, [&](std::string_view block) {
-    if (!WriteAll(file, block)) Fail<EFCreateError>("Cannot write", to);
-  });
-  if (fdatasync(file) != 0) Fail<EFCreateError>("Cannot write", to);
 }
 
 TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo) : FPath(path), FTarget(LinkTarget(path)) {

@@ -19,8 +19,9 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
 
 // Puts the bytes in the place of the file's content: written beside it first, then renamed over it, so that a reader, a crash or a failure finds
 // either the old content or the new one. Where no other file can take the name (the user may write the file but not its folder, or the file is
-// mounted there), the old one is written over, and gets its content back when that fails. An existing file keeps its mode and owner, a symbolic link stays and its target is replaced. `mode` (less
-// the process's mask) is for a file that is new: 0600 for one that holds secrets. Raises EFCreateError.
+// mounted there), the old one is written over, and gets its content back when that fails. An existing file keeps its mode and owner, a symbolic
+// link stays and its target is replaced. `mode` (less the process's mask) is for a file that is new: 0600 for one that holds secrets. Raises
+// EFCreateError.
 void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode = 0666);
 
 // The same for content that comes piece by piece. The file is replaced by Finish; without it the old one stays as it was.

@@ -3,6 +3,10 @@
 #include <locale.h>
 #include <wctype.h>
 
+#include <bit>
+
+#include "Platform/Encoding.h"
+
 namespace Brantex::Text {
 namespace {
 
@@ -282,28 +286,14 @@ bool IsValidUtf8(std::string_view s) {
     uint64_t eight = 0;  // most texts are ASCII for the greater part
     if (pos + sizeof eight <= s.size()) std::memcpy(&eight, s.data() + pos, sizeof eight);
     else eight = ~eight;
-    if (!(eight & 0x8080808080808080)) {
-      pos += sizeof eight;
-      continue;
-    }
-    if (Next(s, pos) == kInvalid) return false;
+    const uint64_t others = eight & 0x8080808080808080;
+    pos += size_t(std::countr_zero(others)) / 8;
+    if (others && Next(s, pos) == kInvalid) return false;
   }
   return true;
 }
 
-std::string FromBytes(std::string_view bytes) {
-  if (IsValidUtf8(bytes)) return std::string(bytes);
-  static constexpr char16_t high[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-                                        0x2039, 0x0152, 0x8D,   0x017D, 0x8F,   0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-                                        0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
-  std::string out;
-  out.reserve(bytes.size() * 2);
-  for (char b : bytes) {
-    auto c = static_cast<unsigned char>(b);
-    AppendUtf8(out, c >= 0x80 && c < 0xA0 ? high[c - 0x80] : c);
-  }
-  return out;
-}
+std::string FromBytes(std::string_view bytes) { return IsValidUtf8(bytes) ? std::string(bytes) : TEncoding::ANSI.Decode(bytes); }
 
 std::string Repair(std::string_view bytes) {
   if (IsValidUtf8(bytes)) return std::string(bytes);

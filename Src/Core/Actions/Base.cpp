@@ -893,12 +893,10 @@ void TMwAction::WarnIfUndefined(const std::string& name) {
   if (!IsVariableDefined(name)) LogWarning("Variable " + name + " is not defined or in scope.");
 }
 
-void TMwAction::SetVariable(const std::string& name, const TVariant& value) {
-  if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value);
-}
+void TMwAction::SetVariable(const std::string& name, const TVariant& value) { SetVariableLiteral(name, value, false); }
 
-void TMwAction::SetVariableLiteral(const std::string& name, const std::string& text) {
-  if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableLiteral(name, text);
+void TMwAction::SetVariableLiteral(const std::string& name, const TVariant& value, bool isLiteral) {
+  if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value, isLiteral);
 }
 
 void TMwAction::KeepSecret(const std::string& secret) {
@@ -996,7 +994,7 @@ std::string TMwAction::SafeExpandExpression(const std::string& value, bool raise
 }
 
 std::string TMwAction::ValueForLog(const std::string& variableName, const TVariant& value) {
-  return GetVariableType(variableName) == TVariableType::btPassword ? "****" : MaskPasswords(value.ToText());
+  return GetVariableType(variableName) == TVariableType::btPassword ? "****" : value.ToText();
 }
 
 std::string TMwAction::MaskPasswords(std::string text) {

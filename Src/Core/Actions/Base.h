@@ -257,9 +257,9 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void ResetLocalVariablesEx(bool flag) {}
   void ResetLocalVariblesForDesignTime();
   virtual bool IsVariableDefined(const std::string& name);
-  virtual void SetVariable(const std::string& name, const TVariant& value);  // nothing happens when it is not defined
+  void SetVariable(const std::string& name, const TVariant& value);  // nothing happens when it is not defined
   void WarnIfUndefined(const std::string& name);
-  void SetVariableLiteral(const std::string& name, const std::string& text);  // one from outside: never taken for an expression
+  void SetVariableLiteral(const std::string& name, const TVariant& value, bool isLiteral = true);  // a text from outside: never taken for an expression
   void KeepSecret(const std::string& secret);  // the log shows it from now on as it shows passwords, whatever variable holds it
   TVariant GetVariableValue(const std::string& name) override;
   std::string GetVariableAsString(const std::string& name);
@@ -275,7 +275,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::string ExpandExpression(const std::string& value, bool raiseExceptions);
   std::string SafeExpandExpression(const std::string& value, bool raiseExceptions);  // for everything that is shown
   std::string ValueForLog(const std::string& variableName, const TVariant& value);  // of a value that the variable gets: "****" for a password
-  std::string MaskPasswords(std::string text) override;  // a text that is already expanded: "****" for the value of every password variable in it
+  std::string MaskPasswords(std::string text);  // a text that is already expanded: "****" for the value of every password variable in it
   std::string ExpandExpressionDefaults(const std::string& value, bool raiseExceptions);
   TVariableExpanderFunc ExpandExpressionFunc();
   bool TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) override;

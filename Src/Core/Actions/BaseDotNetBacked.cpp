@@ -2,6 +2,7 @@
 
 #include "Core/Options/Interfaces.h"
 #include "Core/Utils/ErrorReport.h"
+#include "Core/Utils/RegEx.h"
 #include "Core/Validation.h"
 
 namespace Brantex {
@@ -245,20 +246,15 @@ bool TMwDotNetBackedAction::IsSet(const std::string& propertyName) const {
 
 std::string TMwDotNetBackedAction::GetFormattedDescription() {
   if (FDescriptionTemplate.empty() || FDescriptionTemplate == "{Action Name}") return GetActionName();
-  auto replaceTags = [](const std::string& text, const std::string& open, const std::string& close, const std::function<std::string(const std::string&)>& value) {
-    std::string out;
-    size_t at = 0;
-    for (size_t begin, end; (begin = text.find(open, at)) != text.npos && (end = text.find(close, begin + open.size())) != text.npos; at = end + close.size()) {
-      out += text.substr(at, begin - at) + value(text.substr(begin + open.size(), end - begin - open.size()));
-    }
-    return out + text.substr(at);
-  };
-  std::string text = replaceTags(FDescriptionTemplate, "{?", "?}", [this](const std::string& condition) {
-    auto parts = Text::Split(condition, ':');
+  static const TRegularExpression choices(R"(\{\?(.*?)\?\})", {RegExOption::SingleLine, RegExOption::Compiled});
+  static const TRegularExpression properties(R"(\{([^}]*)\})", {RegExOption::Compiled});
+  std::string text = choices.Replace(FDescriptionTemplate, [this](const TMatch& tag) {
+    auto parts = Text::Split(tag.GroupValue(1), ':');
     parts.resize(std::max<size_t>(parts.size(), 3));
-    return std::string(IsSet(std::string(parts[0])) ? parts[1] : parts[2]);
+    return IsSet(parts[0]) ? parts[1] : parts[2];
   });
-  text = replaceTags(text, "{", "}", [this](const std::string& name) {
+  text = properties.Replace(text, [this](const TMatch& tag) {
+    const std::string name = tag.GroupValue(1);
     if (name == "Action Name") return GetActionName();
     auto item = FPropertyStore->ItemByName(name);
     return item ? item->Value.ToText() : std::string();

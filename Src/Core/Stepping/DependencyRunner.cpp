@@ -5,7 +5,6 @@
 #include "Core/Project/Proxy.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Variables/AntiRecursion.h"
-#include "Core/Variables/Secrets.h"
 #include "Core/Variables/TargetParamValues.h"
 
 namespace Brantex {
@@ -177,11 +176,12 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     const std::string name = parameter->AsVariable()->GetName();
     int index = params->IndexOfName(name);
     if (index < 0) continue;
-    std::string text(Text::Trim(params->GetParameterValueItem(index)->Value));
+    const PTargetParamValue item = params->GetParameterValueItem(index);
+    std::string text(Text::Trim(item->Value));
     if (text.empty()) text = EmptyValueFor(parameter->GetParamType());
     if (text.empty()) continue;  // the default stays
     try {
-      SetParameter(*parameter, text, params->GetParameterValueItem(index)->IsLiteral);
+      SetParameter(*parameter, text, item->IsLiteral);
     } catch (const std::exception& e) {
       Log("Error : Setting Parameter [" + name + "] - [" + e.what() + "]", TStatusTag::Error);
       throw ETargetParameterException(e.what());
@@ -194,8 +194,7 @@ void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const st
   value = Text::Replace(value, kLineBreakToken, "\r\n");
   if (value.empty()) return;
   PVariable variable = parameter.AsVariable();
-  const TVariant typed = ConvertValue(parameter.GetParamType(), value);
-  typed.IsText() && (isLiteral || IsLiteralResult(text, value)) ? variable->SetAsLiteral(typed.ToText()) : variable->SetAsVariant(typed);
+  variable->SetAsVariant(ConvertValue(parameter.GetParamType(), value), isLiteral || IsLiteralResult(text, value));
 
   TVariant shown = variable->GetAsVariant();
   std::string masked = value;
@@ -233,10 +232,9 @@ std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::
   if (!names->IsVariableDefined(parameter)) return "[" + parameter + "] does not exist in [" + target.GetListName() + "] namespace.";
   if (!caller->IsVariableDefined(outVariable)) return "[" + outVariable + "] does not exist in [" + caller->GetName() + "] namespace.";
   TVariant value = names->GetVariableValue(parameter);
-  const bool isLiteral = value.IsText() && names->ResolveVariable(parameter)->GetIsLiteral();
-  isLiteral ? caller->SetVariableLiteral(outVariable, value.ToText()) : caller->SetVariableValue(outVariable, value);
+  caller->SetVariableValue(outVariable, value, names->ResolveVariable(parameter)->GetIsLiteral());
   const bool secret = caller->GetVariableType(outVariable) == TVariableType::btPassword || names->GetVariableType(parameter) == TVariableType::btPassword;
-  std::string shown = secret ? kMasked : value.CanConvertToString() ? MaskSecrets(value.ToText(), caller->GetSecrets()) : "_UnableToConvert_";
+  std::string shown = secret ? kMasked : value.CanConvertToString() ? value.ToText() : "_UnableToConvert_";
   Log("Out variable [" + outVariable + "] was set to [" + shown + "].", TStatusTag::Success);
   return {};
 }

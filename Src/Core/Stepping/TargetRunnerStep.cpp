@@ -38,11 +38,8 @@ void TTargetRunner::DoStep(TStep& step) {
     goesOn = ready && ExecuteStep(step);
   }
   SetNextAction(nullptr);
-  if (!ready) {
-    action.SetActionStatus(TMwActionStatus::bsError);
-    ReportFailure(action);
-    return;
-  }
+  if (!goesOn && action.GetActionStatus() == TMwActionStatus::bsReady) action.SetActionStatus(TMwActionStatus::bsError);  // it never began
+  if (!ready) return ReportFailure(action);
   if (goesOn) {
     FollowFlowControl(step);
     if (!step.Handled) ChooseNextAction(step);
@@ -69,11 +66,7 @@ void TTargetRunner::OpenGate(const PAction& action) {
 // Runs the action with its scripts. False: the run was ended from outside.
 bool TTargetRunner::ExecuteStep(TStep& step) {
   TMwAction& action = *step.Action;
-  const auto interrupted = [&] {
-    if (IsInterrupted() && action.GetActionStatus() == TMwActionStatus::bsReady) action.SetActionStatus(TMwActionStatus::bsError);  // it never began
-    return IsInterrupted();
-  };
-  if (interrupted()) return false;
+  if (IsInterrupted()) return false;
 
   bool ready = step.Skip || action.IsComment() || DoBeforeScript(action, step.Skip);
   if (step.Skip || action.IsComment()) {
@@ -84,7 +77,7 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
     return true;
   }
   if (ready && !IsInterrupted()) step.ActionResult = action.DoExecute();
-  if (interrupted()) return false;
+  if (IsInterrupted()) return false;
 
   // An End settles by itself how a stop that it holds goes on.
   step.Result = step.ActionResult;

@@ -53,7 +53,8 @@ class IVariable {
   virtual TVariableScope GetVariableScope() = 0;
   virtual void SetVariableScope(TVariableScope value) = 0;
   virtual TVariant GetAsVariant() = 0;
-  virtual void SetAsVariant(const TVariant& value) = 0;
+  // `isLiteral`: a text from outside, such as a file's name, which is never taken for an expression when the variable is read.
+  virtual void SetAsVariant(const TVariant& value, bool isLiteral = false) = 0;
   virtual bool GetMakeEnv() = 0;
   virtual void SetMakeEnv(bool value) = 0;
   virtual bool GetIsMacro() = 0;
@@ -83,8 +84,6 @@ class IVariable {
   virtual TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
   virtual std::string GetAsString() = 0;  // a password gives its default text here
   virtual void SetAsString(const std::string& value) = 0;
-  // Sets a text that comes from outside, such as a file's name: it is never taken for an expression when the variable is read.
-  virtual void SetAsLiteral(const std::string& value) = 0;
   virtual bool GetIsLiteral() = 0;  // until another value is set
   // Puts the text behind the current one, after the separator when there is one, in a single step for other threads. The new text; a macro stays as
   // it is.
@@ -138,8 +137,7 @@ class IVariableNameSpace {
   virtual bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) = 0;
   virtual void RemoveVariable(const std::string& variableName) = 0;
   virtual TVariant GetVariableValue(const std::string& variableName) = 0;  // an empty text for an unknown name
-  virtual void SetVariableValue(const std::string& variableName, const TVariant& value) = 0;  // nothing for an unknown name
-  virtual void SetVariableLiteral(const std::string& variableName, const std::string& value) = 0;
+  virtual void SetVariableValue(const std::string& variableName, const TVariant& value, bool isLiteral = false) = 0;  // nothing for an unknown name
   virtual void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral = false) = 0;
   virtual int AddToVariable(const std::string& variableName, int amount) = 0;  // the new number; 0 for an unknown name
   virtual bool CanConvertToString(const std::string& variableName) = 0;

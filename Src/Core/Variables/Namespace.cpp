@@ -196,15 +196,14 @@ std::vector<PVariable> TVariableNamespace::AllVariables(TVariableScopes scopeFil
 std::vector<std::string> TVariableNamespace::GetSecrets() {
   std::vector<std::string> secrets;
   if (!TCustomVariable::ArePasswordsInUse()) return secrets;  // every line of a log asks
-  std::vector<PVariable> passwords;
+  const auto add = [&](const PVariable& variable) { std::ranges::move(variable->GetSecrets(), std::back_inserter(secrets)); };
   {
     std::lock_guard lock(FLock);
     for (auto& [name, variable] : FVariables) {
-      if (variable->GetIsPassword()) passwords.push_back(variable);
+      if (variable->GetIsPassword()) add(variable);
     }
-    if (FKeptSecrets) passwords.push_back(FKeptSecrets);
+    if (FKeptSecrets) add(FKeptSecrets);
   }
-  for (const PVariable& password : passwords) std::ranges::move(password->GetSecrets(), std::back_inserter(secrets));
   if (PVariableNameSpace parent = GetParentNamespace()) std::ranges::move(parent->GetSecrets(), std::back_inserter(secrets));
   return secrets;
 }
@@ -245,17 +244,10 @@ TVariant TVariableNamespace::GetVariableValue(const std::string& variableName) {
   return value.IsEmptyOrNull() ? TVariant("") : value;
 }
 
-void TVariableNamespace::SetVariableValue(const std::string& variableName, const TVariant& value) {
+void TVariableNamespace::SetVariableValue(const std::string& variableName, const TVariant& value, bool isLiteral) {
   PVariable variable = ResolveVariable(variableName);
   if (!variable) return;
-  variable->SetAsVariant(value);
-  ReportChange(variable, value);
-}
-
-void TVariableNamespace::SetVariableLiteral(const std::string& variableName, const std::string& value) {
-  PVariable variable = ResolveVariable(variableName);
-  if (!variable) return;
-  variable->SetAsLiteral(value);
+  variable->SetAsVariant(value, isLiteral);
   ReportChange(variable, value);
 }
 

@@ -66,8 +66,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   TVariableType GetVariableType(const std::string& variableName) override;
   bool CanConvertToString(const std::string& variableName) override;
   TVariant GetVariableValue(const std::string& variableName) override;
-  void SetVariableValue(const std::string& variableName, const TVariant& value) override;
-  void SetVariableLiteral(const std::string& variableName, const std::string& value) override;
+  void SetVariableValue(const std::string& variableName, const TVariant& value, bool isLiteral = false) override;
   void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral = false) override;
   int AddToVariable(const std::string& variableName, int amount) override;
 

@@ -82,7 +82,8 @@ bool IsLiteralResult(std::string_view source, std::string_view text) {
     for (const char* deferring : {"%%", "$$(", "%!", "$(!"}) {
       if (rest.starts_with(deferring)) return false;
     }
-    if (rest[0] == '%' || rest.starts_with("$(")) at = std::min(source.find(rest[0] == '%' ? '%' : ')', at + 1), source.size());  // to the expression's end
+    const char end = rest[0] == '%' ? '%' : rest.starts_with("$(") ? ')' : '\0';
+    if (end) at = std::min(source.find(end, at + 1), source.size());
   }
   return true;
 }
@@ -122,7 +123,7 @@ void TCustomVariable::SetValue(TVariant value, bool isLiteral) {
   std::lock_guard lock(FLock);
   if (GetIsPassword()) KeepSecret(TextOrNothing(FValue));
   FValue = std::move(value);
-  FIsLiteral = isLiteral;
+  FIsLiteral = isLiteral && FValue.IsText();
 }
 
 void TCustomVariable::KeepSecret(std::string secret) {
@@ -133,11 +134,13 @@ void TCustomVariable::KeepSecret(std::string secret) {
 }
 
 std::vector<std::string> TCustomVariable::GetSecrets() {
-  std::string value = FIsMacro ? std::string() : GetAsVariant().ToText();  // a macro gives its default text
+  if (LivesInEnvironment() && !FIsMacro) ReadEnvironment();
   std::lock_guard lock(FLock);
-  std::vector<std::string> secrets = FFormerSecrets;
-  secrets.push_back(std::move(value));
-  secrets.push_back(FDefaultValue);
+  std::vector<std::string> secrets;
+  secrets.reserve(FFormerSecrets.size() + 2);
+  secrets = FFormerSecrets;
+  secrets.push_back(FValue.ToText());
+  if (FDefaultValue != secrets.back()) secrets.push_back(FDefaultValue);
   return secrets;
 }
 
@@ -244,18 +247,11 @@ void TCustomVariable::SetAsString(const std::string& value) {
   Store(typed);
 }
 
-void TCustomVariable::SetAsVariant(const TVariant& value) {
+void TCustomVariable::SetAsVariant(const TVariant& value, bool isLiteral) {
   if (FIsMacro) return;
   TVariant typed = ToOwnType(value);
   std::lock_guard step(FWriteLock);
-  Store(typed);
-}
-
-void TCustomVariable::SetAsLiteral(const std::string& value) {
-  if (FIsMacro) return;
-  TVariant typed = ToOwnType(value);
-  std::lock_guard step(FWriteLock);
-  Store(typed, true);
+  Store(typed, isLiteral);
 }
 
 // The value as it is, not as its format shows it: the format would be applied once more with every change.
@@ -320,7 +316,7 @@ TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander,
                                           bool raiseExceptions) {
   std::string text;
   TVariant value = Evaluate(expander, antiRecursion, raiseExceptions, &text);
-  const bool isLiteral = value.IsText() && expander && !GetIsPassword() && IsLiteralResult(GetDefaultValue(), value.ToText());
+  const bool isLiteral = expander && !GetIsPassword() && IsLiteralResult(GetDefaultValue(), text);
   std::lock_guard step(FWriteLock);
   SetValue(value, isLiteral);
   if (LivesInEnvironment()) {

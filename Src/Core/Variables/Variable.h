@@ -65,8 +65,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   void SetAsString(const std::string& value) override;
-  void SetAsVariant(const TVariant& value) override;
-  void SetAsLiteral(const std::string& value) override;
+  void SetAsVariant(const TVariant& value, bool isLiteral = false) override;
   bool GetIsLiteral() override { return FIsLiteral || HoldsFacts(FVariableScope); }
   std::string Append(const std::string& separator, const std::string& text, bool isLiteral = false) override;
   int Add(int amount) override;
@@ -156,7 +155,7 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   void SetGroupName(const std::string& value) override { FVariable->SetGroupName(value); }
   std::string GetDefaultValue() override { return FVariable->GetDefaultValue(); }
   void SetDefaultValue(const std::string& value) override { FVariable->SetDefaultValue(value); }
-  void SetAsVariant(const TVariant& value) override { FVariable->SetAsVariant(value); }
+  void SetAsVariant(const TVariant& value, bool isLiteral) override { FVariable->SetAsVariant(value, isLiteral); }
   bool GetMakeEnv() override { return FVariable->GetMakeEnv(); }
   void SetMakeEnv(bool value) override { FVariable->SetMakeEnv(value); }
   bool GetIsMacro() override { return FVariable->GetIsMacro(); }
@@ -190,7 +189,6 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   }
   std::string GetAsString() override { return FVariable->GetAsString(); }
   void SetAsString(const std::string& value) override { FVariable->SetAsString(value); }
-  void SetAsLiteral(const std::string& value) override { FVariable->SetAsLiteral(value); }
   bool GetIsLiteral() override { return FVariable->GetIsLiteral(); }
   std::string Append(const std::string& separator, const std::string& text, bool isLiteral) override {
     return FVariable->Append(separator, text, isLiteral);

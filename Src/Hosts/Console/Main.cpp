@@ -112,12 +112,12 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
   names->SetVariableValue("ISCONSOLE", true);
   names->SetVariableValue("ISINTERACTIVE", false);
   for (const PDravelinContextNode& variable : DravelinContext()->GetVariables()->Items()) {
-    if (DravelinContext()->GetAutoLoadVariables()) names->SetVariableLiteral(variable->Text("name"), variable->Text("value"));
+    if (DravelinContext()->GetAutoLoadVariables()) names->SetVariableValue(variable->Text("name"), variable->Text("value"), true);
   }
   for (const auto& [name, value] : arguments.Values) {
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
     try {
-      names->SetVariableLiteral(name, value);
+      names->SetVariableValue(name, value, true);
     } catch (const std::exception& e) {
       throw EExit(rcErrorSettingVariable, e.what());
     }

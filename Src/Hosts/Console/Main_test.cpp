@@ -83,7 +83,7 @@ TEST_F(Runner, NamesTheActionOfEachMessage) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
 action.group.parallel
   trundoscmdaction description=slow ignorefailure=true command="until test -e go; do sleep 0.01; done; echo from slow; exit 3"
-  trundoscmdaction description=quick command="sleep 0.1; echo from quick; touch go"
+  trundoscmdaction description=quick command="sleep 0.1; echo from quick; sleep 0.3; touch go"
 action.raise description=last exceptionmessage="no server"
 )"));
   EXPECT_EQ(Run("-quiet"), rcBuildFailed);

@@ -6,7 +6,7 @@
 
 #include "Platform/DateTime.h"
 #include "Platform/Exception.h"
-#include "Platform/Process.h"
+#include "Platform/FileHandle.h"
 
 // What the actions ask of the file system. Names are taken as the file system knows them; a text that somebody wrote goes through
 // TryExpandPath first. Failures raise EOSError with the system's text.
@@ -51,6 +51,7 @@ bool IsFolder(const std::string& path);
 bool IsFile(const std::string& path);  // anything else that a path leads to
 bool IsLink(const std::string& path);
 bool IsReadOnly(const std::string& path);
+void CheckWritable(const std::string& path);  // raises EFCreateError when a file stands there that is read-only
 bool IsSame(const std::string& path1, const std::string& path2);  // both exist and are one
 // Does nothing to a link, which has no such mark, and makes no folder read-only: it would take no files any more.
 void SetReadOnly(const std::string& path, bool value);

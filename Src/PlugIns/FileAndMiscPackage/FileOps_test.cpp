@@ -161,6 +161,21 @@ TEST_F(TFileOpsTest, ACopyHasTheModeAndTheTimeOfItsSource) {
   Copy("tool", "copy", {});
   EXPECT_EQ(std::filesystem::status("copy").permissions(), std::filesystem::perms(0750));
   EXPECT_EQ(std::filesystem::last_write_time("copy"), std::filesystem::last_write_time("tool"));
+
+  // Also when the folder takes no new files, and the old one is written over.
+  WriteAll("full/copy", "old");
+  for (const char* path : {"tool", "full/copy"}) ASSERT_TRUE(geteuid() != 0 || chown(path, 65534, 65534) == 0);
+  chmod(".", 0755);
+  chmod("full", 0555);
+  const bool isRoot = geteuid() == 0;
+  if (isRoot) seteuid(65534);  // root may write everywhere
+  TFinally restoring([&] {
+    if (isRoot) seteuid(0);
+    chmod("full", 0755);
+  });
+  Copy("tool", "full/copy", {.Replace = true});
+  EXPECT_EQ(std::filesystem::status("full/copy").permissions(), std::filesystem::perms(0750));
+  EXPECT_EQ(std::filesystem::last_write_time("full/copy"), std::filesystem::last_write_time("tool"));
 }
 
 TEST_F(TFileOpsTest, CopiesAndMovesTreatLinksByWhatTheyAre) {

@@ -8,6 +8,7 @@ namespace {
 using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 
 // A red, a green, a blue and a white quarter, from the upper left in the order of reading.
 TImage Quarters(int width, int height) {
@@ -87,7 +88,7 @@ TEST_F(TImageActionsTest, EachStepOfAChangeIsMade) {
        70, ""},
   };
   for (const auto& [options, look, width, height, line] : cases) {
-    EXPECT_THAT(Log(change + options), AllOf(HasSubstr(line), EndsWith("Saved to out/a.png\nok"))) << options;
+    EXPECT_THAT(Log(change + options), AllOf(HasSubstr(line), Not(HasSubstr("title")), EndsWith("Saved to out/a.png\nok"))) << options;
     const TImage image = Read("out/a.png");
     EXPECT_EQ(Look(image), look) << options;
     EXPECT_EQ(std::pair(image.Width(), image.Height()), std::pair(width, height)) << options;
@@ -175,12 +176,27 @@ TEST_F(TImageActionsTest, APhotographIsPutUpright) {
     EXPECT_EQ(ImageFile::GetOrientation(after.Exif), orientation ? 1 : 0);
     EXPECT_EQ(before == ReadAll("photo.jpg"), orientation != 6);
   }
+  std::filesystem::permissions("photo.jpg", std::filesystem::perms::owner_read);
   const std::string copy =
       "tmwjpeglosslesstransformaction inputfilename=photo.jpg outputlocation=ToNewDir outputdir=out transform=jptTranspose "
       "failiffileexistsindir=true";
   EXPECT_EQ(Log(copy), "Processed image: photo.jpg, transpose\nok");
   EXPECT_EQ(Log(copy), "! Error copying file\nfailed");
   EXPECT_EQ(Look(Read("out/photo.jpg")), "RBGW");
+  EXPECT_EQ(unsigned(std::filesystem::status("out/photo.jpg").permissions()), 0600u);
+}
+
+TEST_F(TImageActionsTest, AReadOnlyPictureStaysAsItIs) {
+  for (const char* file : {"a.png", "a.jpg"}) {
+    Write(file, Quarters(16, 16));
+    std::filesystem::permissions(file, std::filesystem::perms::owner_read);
+  }
+  const std::string before = ReadAll("a.png") + ReadAll("a.jpg");
+  EXPECT_THAT(Log("tmwimagesaction outputlocation=EditInputImages mirrorimage=true inputfilename=a.png"),
+              EndsWith("! Error saving image file: a.png\n! Cannot write file \"a.png\". Permission denied\nfailed"));
+  EXPECT_EQ(Log("tmwjpeglosslesstransformaction transform=jptRotate90 inputfilename=a.jpg"),
+            "! Cannot write file \"a.jpg\". Permission denied\nfailed");
+  EXPECT_EQ(ReadAll("a.png") + ReadAll("a.jpg"), before);
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ bool TDateTimeAction::Execute() {
   if (!TryExpandExpression("Manipulation Value", ManipulationValue, amount, false)) return false;
   if (!amount.empty()) Manipulate(date, amount);
   const std::string text = StoreDate(variable, format, date);
-  LogSuccess("Set Variable " + Quoted(variable) + " to " + Quoted(MaskPasswords(text)));
+  LogSuccess("Set Variable " + Quoted(variable) + " to " + Quoted(text));
   return true;
 }
 
@@ -72,7 +72,7 @@ void TDateTimeAction::Manipulate(TDateTime& date, const std::string& amount) {
     LogInfo((isAdded ? "Added " : "Subtracted ") + std::to_string(isAdded ? *number : std::abs(*number)) + " " +
             Text::Lower(EnumName(ManipulationUnit)));
   } catch (const Exception&) {
-    throw EFailAction("Error converting manipulation value to integer: " + MaskPasswords(amount));
+    throw EFailAction("Error converting manipulation value to integer: " + amount);
   }
 }
 

@@ -155,6 +155,7 @@ void TMwImagesAction::Save(const TImage& image, std::string target) {
   if (OutputFormat != ofNoChange) target = std::filesystem::path(target).replace_extension(kExtensions[OutputFormat]).string();
   const std::string bytes = ImageFile::Encode(image, ImageFile::FormatOfName(target));
   if (FailsOnExisting() && FileOps::Exists(target)) throw EFailAction("File already exists: " + target);
+  FileOps::CheckWritable(target);
   ReplaceFile(target, bytes);
   Detail("Saved to " + target);
 }
@@ -171,7 +172,8 @@ std::string TMwImagesAction::GetFormattedDescription() {
     operations.push_back("rotate " + std::to_string(90 * int(RotateImage)) + " deg");
   if (ResizeImage == PixelResize)
     operations.push_back("resize to " + std::to_string(ResizePixelWidth) + "x" + std::to_string(ResizePixelHeight));
-  if (ResizeImage == PercentageResize) operations.push_back("resize to " + std::to_string(ResizePercent) + "%");
+  // A doubled percent sign is one in the log's title, which is expanded.
+  if (ResizeImage == PercentageResize) operations.push_back("resize to " + std::to_string(ResizePercent) + "%%");
   constexpr const char* kFormats[] = {"", " -> gif", " -> jpg", " -> bmp", " -> png", " -> pdf", " -> tiff"};
   const std::string all = Text::Join(operations, ", ");
   return GetActionName() + " [ " + all + (all.empty() ? " " : " : ") + (InputImage == SingleImage ? InputFilename : InputFileset) +

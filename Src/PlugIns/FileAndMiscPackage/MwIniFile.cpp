@@ -33,7 +33,7 @@ bool TCustomIniFileAction::Execute() {
   try {
     return ExecuteOn(path, section);
   } catch (const Exception& e) {
-    return FailWith(*this, {what + " Ini File : " + path, MaskPasswords(e.what())});
+    return FailWith(*this, {what + " Ini File : " + path, e.what()});
   }
 }
 
@@ -87,15 +87,14 @@ bool TReadIniFileAction::ExpandValues() { return Expand(ValueName, "Unable to Re
 
 bool TReadIniFileAction::ExecuteOn(const std::string& path, const std::string& section) {
   if (!Expand(DefaultValue, "Unable to use default Value  : ", FDefault)) return false;
-  const std::string shownDefault = MaskPasswords(FDefault);
   if (GetValueType() == vtBool && !Text::Same(Text::Trim(FDefault), "true") && !Text::Same(Text::Trim(FDefault), "false")) {
     return FailWith(*this, {"Default Value is not True or False and the Value Type is Boolean"});
   }
   if (GetValueType() == vtInteger && !ToInteger(FDefault, kNoDefault)) {
-    return FailWith(*this, {"Default Value : " + shownDefault + " : is not an integer and the Value Type is Integer"});
+    return FailWith(*this, {"Default Value : " + FDefault + " : is not an integer and the Value Type is Integer"});
   }
   const TBrantexIniFile file(path);
-  LogInfo("Reading from IniFile: " + path + " Section : " + section + " ValueName: " + FName + " Default Value : " + shownDefault);
+  LogInfo("Reading from IniFile: " + path + " Section : " + section + " ValueName: " + FName + " Default Value : " + FDefault);
   const TVariant value = ReadValue(file, section);
   LogInfo("New Value : " + ValueForLog(VariableName, value));
   SetVariable(VariableName, value);
@@ -150,7 +149,7 @@ bool TWriteIniFileAction::ExecuteOn(const std::string& path, const std::string& 
   const bool exists = FileOps::IsFile(path);
   if (!exists && !AllowCreate) return FailWith(*this, {"Unable to Write to Ini File : " + path, "File does not Exist!"});
   if (exists && FileOps::IsReadOnly(path)) return FailWith(*this, {"File : " + path + " is marked as Read Only!"});
-  std::string written = FValue, shown = MaskPasswords(FValue);
+  std::string written = FValue, shown = FValue;
   if (GetValueType() == vtBool) {
     const auto value = TryStrToBool(FValue);
     if (!value) throw EConvertError("\"" + FValue + "\" is not a valid boolean value");

@@ -55,7 +55,9 @@ bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const
   const bool isInPlace = target == file;
   try {
     if (!isInPlace || turn.Orientation != TOrientation::None) {
-      TFileReplacement output(target);
+      FileOps::CheckWritable(target);
+      const auto mode = unsigned(std::filesystem::status(file).permissions());  // a private picture's copy is private too
+      TFileReplacement output(target, mode | 0200);
       output.Write(bytes);
       output.Finish(isInPlace || !FailIfFileExistsInDir);
     }

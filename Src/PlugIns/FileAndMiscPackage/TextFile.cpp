@@ -6,7 +6,6 @@
 
 #include "Platform/Files.h"
 #include "Platform/Text.h"
-#include "Platform/Threads.h"
 #include "PlugIns/FileAndMiscPackage/FileOps.h"
 
 namespace Brantex {
@@ -14,10 +13,6 @@ namespace {
 
 [[noreturn]] void FailToWrite(const std::string& path, int error = errno) {
   throw EFCreateError("Cannot write file \"" + path + "\". " + SystemMessage(error), error);
-}
-
-void CheckWritable(const std::string& path) {
-  if (FileOps::IsFile(path) && FileOps::IsReadOnly(path)) FailToWrite(path, EACCES);
 }
 
 std::string ReadBlock(int file, off_t from, size_t size) {
@@ -65,6 +60,7 @@ TTextFile TTextFile::Read(const std::string& path) {
   std::optional<TEncoding> encoding;
   file.Text = DecodeText(bytes, encoding, &file.HasMark);
   file.Encoding = *encoding == TEncoding::ASCII ? TEncoding::UTF8 : *encoding;  // which may get other characters and a mark
+  if (*encoding == TEncoding::ANSI) return file;  // each byte is a character there: nothing can have been lost
   const size_t mark = file.HasMark ? encoding->Preamble().size() : 0;
   const std::string_view content = std::string_view(bytes).substr(mark);
   file.FHoldsAll = content == file.Text || content == encoding->Encode(file.Text);
@@ -73,21 +69,20 @@ TTextFile TTextFile::Read(const std::string& path) {
 
 void TTextFile::Write(const std::string& path, unsigned mode) const {
   if (!FHoldsAll) throw Exception("The file holds bytes that are no text in its encoding: they would be lost.");
-  CheckWritable(path);
+  FileOps::CheckWritable(path);
   ReplaceFile(path, std::string(HasMark ? Encoding.Preamble() : "") + Encoding.EncodeWhole(Text), mode);
 }
 
 void TTextFile::Append(const std::string& path, const std::string& text, TEncoding encoding) {
-  CheckWritable(path);
-  const int file = open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC);
-  if (file < 0) FailToWrite(path);
-  TFinally closing([&] { close(file); });
+  FileOps::CheckWritable(path);
+  const TFileHandle file(open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC));
+  if (!file.IsOpen()) FailToWrite(path);
   struct stat info {};
-  fstat(file, &info);
+  fstat(file.Get(), &info);
   const bool isEmpty = info.st_size == 0;
-  if (!isEmpty) encoding = EncodingForMore(path, file, info.st_size, text);
+  if (!isEmpty) encoding = EncodingForMore(path, file.Get(), info.st_size, text);
   try {
-    AppendBytes(file, info.st_size, encoding.EncodeWhole((isEmpty ? "" : "\r\n") + text));
+    AppendBytes(file.Get(), info.st_size, encoding.EncodeWhole((isEmpty ? "" : "\r\n") + text));
   } catch (const EOSError& e) {
     FailToWrite(path, e.Code);
   }

@@ -41,7 +41,7 @@ bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
 }
 
 bool TMwFileSetLogFilesAction::DoFileSetOperation(IMwFileSet& fileSet) {
-  LogInfo(MaskPasswords(Text::Join(fileSet.GetFileList(), "\r\n")));
+  LogInfo(Text::Join(fileSet.GetFileList(), "\r\n"));
   LogSuccess("Logged " + std::to_string(fileSet.GetCount()) + " files");
   return true;
 }

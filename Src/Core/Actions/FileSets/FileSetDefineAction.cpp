@@ -45,7 +45,7 @@ void TMwFileSetDefineAction::LogFiles(const TMwFileSetObject& files) {
     lines.append(lines.empty() ? "" : "\r\n").append(files.GetFileList()[size_t(i)]);
     if (IncludeDateSizeInLog)
       lines.append(", Size:").append(std::to_string(files.GetFileSize(i))).append(", Date:").append(DateTimeToStr(files.GetFileDate(i)));
-    if ((i + 1) % kMostLines == 0 || i + 1 == files.GetCount()) LogInfo(MaskPasswords(std::exchange(lines, {})));
+    if ((i + 1) % kMostLines == 0 || i + 1 == files.GetCount()) LogInfo(std::exchange(lines, {}));
   }
   EndMessageGroup(TStatusTag::Information);
 }

@@ -50,7 +50,7 @@ bool TMwFileSetDeleteAction::DeleteFiles(const std::vector<std::string>& files) 
       DeleteEntry(path);
       LogDeletion("Deleted: " + path);
     } catch (const EOSError& e) {
-      SendMessage(MaskPasswords("Delete failed (" + e.Message() + ") : " + path),
+      SendMessage("Delete failed (" + e.Message() + ") : " + path,
                   IgnoreDeleteFailures ? TStatusTag::Information : TStatusTag::Error);
       if (!IgnoreDeleteFailures) return false;
     }
@@ -59,7 +59,7 @@ bool TMwFileSetDeleteAction::DeleteFiles(const std::vector<std::string>& files) 
 }
 
 void TMwFileSetDeleteAction::LogDeletion(const std::string& text) {
-  if (LogEachFileDelete) LogInfo(MaskPasswords(text));
+  if (LogEachFileDelete) LogInfo(text);
 }
 
 // What went with its folder has been counted there.

@@ -157,7 +157,7 @@ void TMwBaseIterator::IterateNext() {
 void TMwBaseIterator::SetVariableToCurrentValue() {
   const TVariant value = GetCurrentValue();
   if (FMwVariable.empty()) return;
-  HasLiteralItems() ? SetVariableLiteral(FMwVariable, value.ToText()) : SetVariable(FMwVariable, value);
+  SetVariableLiteral(FMwVariable, value, HasLiteralItems());
   LogInfo("Variable " + FMwVariable + " set to " + ValueForLog(FMwVariable, value));
 }
 

@@ -60,9 +60,7 @@ struct TIncludeProjectAction::TInclusion {
   PVariableNameSpace Names;
   PTarget List;
   TNewIDs OldIDs;
-  std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>();
-  TProjectParameterCollection VariableParameters;
-  std::set<std::string> LiteralParameters;  // names of those that are no expressions in the included project either
+  std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>(), VariableParameters = New<TTargetParamValueList>();
   std::span<const char* const> Counters;
   std::map<std::string, int> CountsBefore;
   std::vector<PVariable> Displaced;  // its own variables that those of the host stand in for
@@ -272,10 +270,9 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
     if (rawName.empty()) continue;
     try {
       const std::string name = ExpandExpression(rawName, true), value = ExpandExpression(parameter->GetValue(), true);
-      const bool isLiteral = IsLiteralResult(parameter->GetValue(), value);
-      if (isLiteral) included.LiteralParameters.insert(std::string(Text::Trim(name)));
-      if (!RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName)) included.ListParameters->AddParamValue(name, value, isLiteral);
-      else included.VariableParameters.Add(name, value, parameter->OutVariableName);
+      const bool isOfList = !RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName);
+      auto& values = isOfList ? included.ListParameters : included.VariableParameters;
+      values->AddParamValue(name, value, IsLiteralResult(parameter->GetValue(), value));
       if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + value + "]");
     } catch (const std::exception& e) {
       LogError("Error expanding variables in Parameter :" + rawName + " : " + e.what());
@@ -287,8 +284,8 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
 
 bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
   bool result = true;
-  for (const PProjectParameter& parameter : included.VariableParameters) {
-    const std::string name(Text::Trim(parameter->Name));
+  for (const PTargetParamValue& parameter : included.VariableParameters->ToList()) {
+    const std::string name(Text::Trim(parameter->VariableName));
     if (name.empty()) continue;
     if (!included.Names->IsVariableDefined(name)) {
       if (FailIfUndefinedVars) {
@@ -299,8 +296,7 @@ bool TIncludeProjectAction::SetParameterVariables(TInclusion& included) {
       continue;
     }
     try {
-      if (included.LiteralParameters.contains(name)) included.Names->SetVariableLiteral(name, parameter->StrValue);
-      else included.Names->SetVariableValue(name, parameter->StrValue);
+      included.Names->SetVariableValue(name, parameter->Value, parameter->IsLiteral);
     } catch (const std::exception& e) {
       LogError(std::string("Error Setting Variable in Included project! : ") + e.what());
       result = false;
@@ -334,9 +330,10 @@ std::string TIncludeProjectAction::UpdateOutputVariable(TInclusion& included, TP
     return "[" + parameter.OutVariableName + "] does not exist in [" + GetVariableNameSpace()->GetName() + "] namespace.";
   }
   const TVariant value = source->AsVariable()->GetAsVariant();
-  const bool isLiteral = value.IsText() && source->AsVariable()->GetIsLiteral();
-  isLiteral ? SetVariableLiteral(parameter.OutVariableName, value.ToText()) : SetVariable(parameter.OutVariableName, value);
-  const std::string shown = source->AsVariable()->GetIsPassword() ? "****" : value.CanConvertToString() ? ValueForLog(parameter.OutVariableName, value) : "_UnableToConvert_";
+  SetVariableLiteral(parameter.OutVariableName, value, source->AsVariable()->GetIsLiteral());
+  const std::string shown = source->AsVariable()->GetIsPassword() ? "****"
+                            : value.CanConvertToString()          ? ValueForLog(parameter.OutVariableName, value)
+                                                                  : "_UnableToConvert_";
   LogSuccess("Out variable [" + parameter.OutVariableName + "] was set to [" + shown + "].");
   return {};
 }

@@ -28,11 +28,10 @@ void TProjectParameterCollection::AddChildObject(const TSerializable& child) {
   if (auto parameter = Supports<TProjectParameter>(child)) Add(parameter);
 }
 
-void TProjectParameterCollection::Add(const std::string& name, const std::string& value, const std::string& outVariableName) {
+void TProjectParameterCollection::Add(const std::string& name, const std::string& value) {
   auto parameter = New<TProjectParameter>();
   parameter->Name = name;
   parameter->StrValue = value;
-  parameter->OutVariableName = outVariableName;
   Add(parameter);
 }
 

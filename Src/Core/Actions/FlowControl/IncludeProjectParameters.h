@@ -23,7 +23,7 @@ class TProjectParameterCollection : public TSerializableObject {
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
   void Add(const PProjectParameter& parameter) { FItems.push_back(parameter); }
-  void Add(const std::string& name, const std::string& value, const std::string& outVariableName = {});
+  void Add(const std::string& name, const std::string& value);
   int Count() const { return int(FItems.size()); }
   void Clear() { FItems.clear(); }
   PProjectParameter GetParamByIndex(int index) const { return index >= 0 && index < Count() ? FItems[size_t(index)] : nullptr; }

@@ -90,11 +90,9 @@ bool TMwExceptAction::ExecuteBlock() {
     SetActionStatus(TMwActionStatus::bsCompletedSkipped);
     return true;
   }
-  if (!ErrorsVariableName.empty()) {
-    const std::string before = AppendErrors ? GetVariableValue(ErrorsVariableName).ToText() : std::string();
-    SetVariableLiteral(ErrorsVariableName, before.empty() ? errors : before + "\r\n" + errors);
-  }
-  if (!ErrorActionVariableName.empty()) SetVariableLiteral(ErrorActionVariableName, FCaughtAction);
+  if (!AppendErrors) SetVariableLiteral(ErrorsVariableName, errors);
+  else if (PVariableNameSpace names = GetVariableNameSpace()) names->AppendToVariable(ErrorsVariableName, "\r\n", errors, true);
+  SetVariableLiteral(ErrorActionVariableName, FCaughtAction);
   return true;
 }
 

@@ -38,17 +38,10 @@ bool TListBaseAction::Expand(const char* caption, TMwListObject::TItem& item) {
   return item.IsLiteral || TryExpandExpression(caption, std::string(item.Text), item.Text, false);
 }
 
-void TListBaseAction::Save(const TVariableName& name, const TMwListObject::TItem& item) {
-  if (!item.IsLiteral) return Save(name, TVariant(item.Text));
+void TListBaseAction::Save(const TVariableName& name, const TVariant& value, bool isLiteral) {
   if (name.empty()) return;
   WarnIfUndefined(name);
-  SetVariableLiteral(name, item.Text);
-}
-
-void TListBaseAction::Save(const TVariableName& name, const TVariant& value) {
-  if (name.empty()) return;
-  WarnIfUndefined(name);
-  SetVariable(name, value);
+  SetVariableLiteral(name, value, isLiteral);
 }
 
 std::string TListBaseAction::GetFormattedDescription() {
@@ -119,7 +112,7 @@ bool TMwListPopAction::WaitForItem() {
 bool TMwListPopAction::HandOver(TMwListObject::TItem item) {
   if (ExpandVars && !Expand("Popped value", item)) return false;
   LogInfo("Item popped: " + ValueForLog(SaveToVariable, item.Text));
-  Save(SaveToVariable, item);
+  Save(SaveToVariable, item.Text, item.IsLiteral);
   return true;
 }
 
@@ -127,7 +120,7 @@ bool TMwListPeekAction::DoListOperation(TMwListObject& list) {
   TMwListObject::TItem item = list.Peek();
   if (ExpandVars && !Expand("Peeked value", item)) return false;
   LogInfo("Item peeked: " + ValueForLog(SaveToVariable, item.Text));
-  Save(SaveToVariable, item);
+  Save(SaveToVariable, item.Text, item.IsLiteral);
   return true;
 }
 

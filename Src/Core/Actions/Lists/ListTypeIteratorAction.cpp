@@ -29,8 +29,8 @@ bool TStackQueueIteratorAction::Execute() {
   if (!item) return true;
   ++FTaken;
   if (MwVariable.empty()) return true;
-  if (item->IsLiteral) SetVariableLiteral(MwVariable, item->Text);
-  else SetVariable(MwVariable, ExpandVariables ? ExpandExpression(item->Text, false) : item->Text);
+  const bool isExpression = ExpandVariables && !item->IsLiteral;
+  SetVariableLiteral(MwVariable, isExpression ? ExpandExpression(item->Text, false) : item->Text, item->IsLiteral);
   return true;
 }
 

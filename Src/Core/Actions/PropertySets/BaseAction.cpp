@@ -32,15 +32,14 @@ bool TPropertySetBaseAction::SetValues(IPropertySet& set, const TStrings& values
     std::string value;
     if (!TryExpandExpression(name, setValuesTo[i], value, false)) return false;
     if (!IsValue(name) || !set.HasProperty(name)) continue;
-    const std::string shown = MaskPasswords(value);
     try {
       set.SetPropertyAsString(name, value, true);
     } catch (const Exception& e) {
-      LogError("Error setting " + name + " to " + shown);
+      LogError("Error setting " + name + " to " + value);
       LogError(e.Message());
       return false;
     }
-    LogInfo("Property " + name + " set to " + shown);
+    LogInfo("Property " + name + " set to " + value);
   }
   return true;
 }
@@ -66,7 +65,7 @@ bool TMwPropertySetIncAction::DoPropertySetOperation(IPropertySet& set) {
 
 bool TMwPropertySetLogAction::DoPropertySetOperation(IPropertySet& set) {
   for (const std::string& name : set.GetMemberNames()) {
-    if (IsValue(name)) LogInfo("Property " + name + " is set to " + MaskPasswords(set.GetPropertyAsString(name, false)));
+    if (IsValue(name)) LogInfo("Property " + name + " is set to " + set.GetPropertyAsString(name, false));
   }
   return true;
 }

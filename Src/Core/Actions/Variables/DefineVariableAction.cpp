@@ -60,8 +60,7 @@ void TMwDefineVariableAction::AddNew(const std::string& name, const std::string&
 }
 
 void TMwDefineVariableAction::SetValue(const std::string& name, const std::string& text) {
-  if (ExpandExpressionBeforeSetting && IsLiteralResult(DefaultValue, text)) SetVariableLiteral(name, text);
-  else SetVariable(name, text);
+  SetVariableLiteral(name, text, ExpandExpressionBeforeSetting && IsLiteralResult(DefaultValue, text));
 }
 
 // A value that the run has changed since stays.

@@ -100,10 +100,9 @@ void TSetVariableAction::Assign() {
   if (CountInOneStep()) return;
   const std::string value = ValueText(), text = ApplyModifier(value);
   // What a modifier made of a secret is no longer found in the log's texts.
-  const bool isSecret = IsSecret() || (text != value && ValueForLog(VariableName, value) != value);
+  const bool isSecret = IsSecret() || (text != value && MaskPasswords(value) != value);
   if (ForceType == TMwSetVariableForceType::ftPassword || Modifier == TMwSetVariableModifier::smDecrypt) KeepSecret(text);
-  const TVariant typed = TypedValue(text);
-  typed.IsText() && GivesLiteral(text) ? SetVariableLiteral(VariableName, typed.ToText()) : SetVariable(VariableName, typed);
+  SetVariableLiteral(VariableName, TypedValue(text), GivesLiteral(text));
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
           (isSecret ? "****" : ValueForLog(VariableName, text)));

@@ -31,7 +31,8 @@ TFileSetFileInfo GetFileSetFileInfo(const std::string& path) {
   const bool exists = statx(AT_FDCWD, path.c_str(), AT_STATX_DONT_SYNC, wanted, &found) == 0 ||
                       statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, wanted, &found) == 0;  // a link that leads nowhere
   if (!exists) return {};
-  return {int64_t(found.stx_size), found.stx_btime.tv_sec, found.stx_mtime.tv_sec, found.stx_atime.tv_sec, found.stx_mode};
+  const int64_t size = S_ISDIR(found.stx_mode) ? 0 : int64_t(found.stx_size);  // how long a folder's own list is tells nobody anything
+  return {size, found.stx_btime.tv_sec, found.stx_mtime.tv_sec, found.stx_atime.tv_sec, found.stx_mode};
 }
 
 // ---- Texts -----------------------------------------------------------------------------------------------------------------------------

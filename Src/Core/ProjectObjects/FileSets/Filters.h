@@ -13,7 +13,8 @@ CORVANE_ENUM(TSizeCompare, "scLess", "scMore", "scEqual")
 enum class TFileSizeUnits { fsuBytes, fsuKBs, fsuMBs, fsuGBs };
 CORVANE_ENUM(TFileSizeUnits, "fsuBytes", "fsuKBs", "fsuMBs", "fsuGBs")
 
-// What the file system says of a file, of a link what it leads to; all 0 when the file is gone. Times are seconds since 1970.
+// What the file system says of a file, of a link what it leads to; all 0 when the file is gone. A folder has no size.
+// Times are seconds since 1970.
 struct TFileSetFileInfo {
   int64_t Size = 0, Created = 0, Modified = 0, Accessed = 0;
   unsigned Mode = 0;

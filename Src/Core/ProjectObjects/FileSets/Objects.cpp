@@ -53,7 +53,7 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   std::string base = FBaseDirectory;
   if (action && !action->TryExpandExpression("BaseDirectory", FBaseDirectory, base, true)) return false;
   FExpandedBaseDirectory = TPathUtils::Native(base);
-  if (action) action->LogInfo("Fileset Base directory is : " + action->MaskPasswords(FExpandedBaseDirectory));
+  if (action) action->LogInfo("Fileset Base directory is : " + FExpandedBaseDirectory);
   for (const auto& filter : FFilterList->Items()) {
     if (!filter->Prepare(action)) return false;
   }

@@ -28,7 +28,6 @@ struct TFakeAction : IMwActionInternal {
   void LogDebug(const std::string& text) override {}
   bool IsStopSignalled() override { return StopAfter-- <= 0; }
   TVariant GetVariableValue(const std::string& name) override { return Variables.contains(name) ? Variables.at(name) : TVariant(""); }
-  std::string MaskPasswords(std::string text) override { return text; }
 
   std::map<std::string, TVariant> Variables;
   std::string Log;
@@ -183,6 +182,8 @@ TEST_F(TFileSetTest, FiltersTestEachFile) {
   EXPECT_EQ(Found(), "");
   size->CompareBy = TSizeCompare::scEqual;
   EXPECT_EQ(Found(), "14.txt");
+  size->Size = 0;
+  EXPECT_EQ(Found(), "dir pipe");
 
   auto date = Filter<TMwFileSetFilterDate>();
   date->FileDateAttrib = TFileDateAttrib::daModified;

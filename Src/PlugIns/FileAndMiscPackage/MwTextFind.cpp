@@ -171,11 +171,13 @@ const TRegularExpression& TMwTextFindAction::Compile() {
   if (!CaseSensitive) options.Include(RegExOption::IgnoreCase);
   // Letters of every language make up words.
   FExpression.emplace((WholeWords && !MatchRegExpr ? "(*UCP)" : "") + pattern, options);
+  FExpression->IsStopped = [this] { return IsEnding(); };
   FPattern = pattern;
   return *FExpression;
 }
 
 bool TMwTextFindAction::SearchInsideSourceString(std::string& text) {
+  FailIfTerminated();
   // Texts in a project break their lines with CR LF. In a text that knows only LF they mean that.
   FLineBreak = text.find('\n') != text.npos && text.find('\r') == text.npos ? "\n" : "\r\n";
   const TRegularExpression& expression = Compile();

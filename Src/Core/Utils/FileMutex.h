@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "Platform/Process.h"
+#include "Platform/FileHandle.h"
 
 namespace Brantex {
 

@@ -6,7 +6,7 @@
 
 #include "Platform/DateTime.h"
 #include "Platform/Exception.h"
-#include "Platform/Process.h"
+#include "Platform/FileHandle.h"
 
 // What the actions ask of the file system. Names are taken as the file system knows them; a text that somebody wrote goes through
 // TryExpandPath first. Failures raise EOSError with the system's text.

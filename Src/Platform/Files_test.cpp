@@ -111,6 +111,10 @@ TEST(Encoding, TellsWhatAFileIsWrittenIn) {
 TEST(Encoding, SubstitutesWhatACodePageLacks) {
   EXPECT_EQ(TEncoding{850}.Encode("\u00e4\u20acz"), "\x84?z");
   EXPECT_EQ(TEncoding{850}.Decode("\x84"), "\u00e4");
+  EXPECT_EQ(TEncoding::ANSI.Encode("\u4e2d\u20ac\u0416"), "?\x80?");
+  std::string bytes;
+  for (int byte = 0; byte < 256; ++byte) bytes += char(byte);
+  EXPECT_EQ(TEncoding::ANSI.Encode(TEncoding::ANSI.Decode(bytes)), bytes);
   EXPECT_EQ(TEncoding{932}.Decode("\x82\xA0\x82"), "\u3042\ufffd");
   EXPECT_EQ(TEncoding::ASCII.Encode("\u00e4"), "\u00e4") << "text must not be lost";
   const std::string many(10000, 'a');

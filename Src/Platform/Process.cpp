@@ -115,10 +115,6 @@ std::vector<pid_t> DirectChildren(pid_t parent) {
 
 }  // namespace
 
-void TFileHandle::Close() {
-  if (FHandle >= 0) close(std::exchange(FHandle, -1));
-}
-
 TChild::TChild(const TStartInfo& info) {
   std::string program = FindProgram(info.Arguments.at(0), info.Environment);
   std::vector<char*> arguments = Pointers(info.Arguments);

@@ -3,30 +3,14 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "Platform/Exception.h"
+#include "Platform/FileHandle.h"
 #include "Platform/User.h"
 
 // The bare start and wait of programs. Actions use Core/Process/Process.h.
 namespace Brantex {
-
-// An open file, pipe or other descriptor of the system, closed with the object.
-class TFileHandle {
- public:
-  TFileHandle() = default;
-  explicit TFileHandle(int handle) : FHandle(handle) {}
-  TFileHandle(TFileHandle&& other) noexcept : FHandle(std::exchange(other.FHandle, -1)) {}
-  TFileHandle& operator=(TFileHandle&& other) noexcept { return std::swap(FHandle, other.FHandle), *this; }
-  ~TFileHandle() { Close(); }
-  void Close();
-  int Get() const { return FHandle; }
-  bool IsOpen() const { return FHandle >= 0; }
-
- private:
-  int FHandle = -1;
-};
 
 struct TStartInfo {
   std::vector<std::string> Arguments;    // the program first; a name without "/" is looked up in the environment's PATH

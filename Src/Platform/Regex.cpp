@@ -17,7 +17,7 @@ PCRE2_SPTR Bytes(std::string_view s) { return reinterpret_cast<PCRE2_SPTR>(s.dat
 const pcre2_code* Code(const std::shared_ptr<void>& code) { return static_cast<const pcre2_code*>(code.get()); }
 
 uint32_t CompileFlags(unsigned options) {
-  uint32_t flags = PCRE2_UTF;
+  uint32_t flags = PCRE2_UTF | PCRE2_USE_OFFSET_LIMIT;
   if (options & TRegex::IgnoreCase) flags |= PCRE2_CASELESS;
   if (options & TRegex::MultiLine) flags |= PCRE2_MULTILINE;
   if (options & TRegex::DotAll) flags |= PCRE2_DOTALL;
@@ -40,7 +40,21 @@ TRegex::TRegex(std::string_view pattern, unsigned options) {
   FCode = std::shared_ptr<void>(code, [](void* p) { pcre2_code_free(static_cast<pcre2_code*>(p)); });
 }
 
-bool TRegex::Search(std::string_view text, std::vector<TSpan>& groups, size_t from, unsigned how) const {
+bool TRegex::Search(std::string_view text, std::vector<TSpan>& groups, size_t from, unsigned how,
+                    const std::function<bool()>& isStopped) const {
+  constexpr size_t kStep = 16 << 20;
+  while (isStopped && from + kStep < text.size()) {
+    size_t next = from + kStep;
+    while (next < text.size() && ((text[next] & 0xC0) == 0x80 || text[next] == '\n')) ++next;  // not within a character or a line end
+    if (SearchUpTo(next - 1, text, groups, from, how)) return true;
+    if (isStopped()) return false;
+    from = next;
+  }
+  return SearchUpTo(PCRE2_UNSET, text, groups, from, how);
+}
+
+// As Search, for a match that begins at `last` or before.
+bool TRegex::SearchUpTo(size_t last, std::string_view text, std::vector<TSpan>& groups, size_t from, unsigned how) const {
   groups.clear();
   if (from > text.size()) return false;
   uint32_t flags = 0;
@@ -48,7 +62,14 @@ bool TRegex::Search(std::string_view text, std::vector<TSpan>& groups, size_t fr
   if (how & KnownAsValid) flags |= PCRE2_NO_UTF_CHECK;
   std::unique_ptr<pcre2_match_data, decltype(&pcre2_match_data_free)> found(pcre2_match_data_create_from_pattern(Code(FCode), nullptr),
                                                                             pcre2_match_data_free);
-  const auto match = [&](uint32_t how) { return pcre2_match(Code(FCode), Bytes(text), text.size(), from, how, found.get(), nullptr); };
+  std::unique_ptr<pcre2_match_context, decltype(&pcre2_match_context_free)> context(nullptr, pcre2_match_context_free);
+  if (last != PCRE2_UNSET) {
+    context.reset(pcre2_match_context_create(nullptr));
+    pcre2_set_offset_limit(context.get(), last);
+  }
+  const auto match = [&](uint32_t how) {
+    return pcre2_match(Code(FCode), Bytes(text), text.size(), from, how, found.get(), context.get());
+  };
   int count = match(flags);
   if (count == PCRE2_ERROR_JIT_STACKLIMIT) count = match(flags | PCRE2_NO_JIT);  // slower, but with all the memory that it needs
   if (count == PCRE2_ERROR_NOMATCH) return false;

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -27,12 +28,15 @@ class TRegex {
 
   explicit TRegex(std::string_view pattern, unsigned options = 0);
 
-  // The first match at or after `from`. `groups` receives the whole match, then every group up to the highest that took part.
-  bool Search(std::string_view text, std::vector<TSpan>& groups, size_t from = 0, unsigned how = 0) const;
+  // The first match at or after `from`. `groups` receives the whole match, then every group up to the highest that took part. `isStopped`
+  // is asked now and then in a long text; it ends the search without a match.
+  bool Search(std::string_view text, std::vector<TSpan>& groups, size_t from = 0, unsigned how = 0,
+              const std::function<bool()>& isStopped = {}) const;
   int GroupCount() const;  // without the whole match
   int GroupNumber(std::string_view name) const;  // -1 when the pattern has no such group
 
  private:
+  bool SearchUpTo(size_t last, std::string_view text, std::vector<TSpan>& groups, size_t from, unsigned how) const;
   std::shared_ptr<void> FCode;
 };
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Platform/Process.h"
+#include "Platform/FileHandle.h"
 
 namespace Brantex {
 

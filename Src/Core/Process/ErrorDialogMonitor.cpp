@@ -6,7 +6,7 @@
 #include <unistd.h>
 
 #include "Core/Process/DialogFinder.h"
-#include "Platform/Process.h"
+#include "Platform/FileHandle.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {

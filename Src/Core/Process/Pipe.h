@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "Platform/Encoding.h"
-#include "Platform/Process.h"
+#include "Platform/FileHandle.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {

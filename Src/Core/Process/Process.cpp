@@ -10,6 +10,7 @@
 #include "Core/Process/Pipe.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Strings.h"
+#include "Platform/Process.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {

@@ -73,10 +73,10 @@ TVariant FileOf(const IMwFileSet& files, const std::vector<TVariant>& arguments)
 // Scripts of parallel branches may share a list through a variable, so a call has the lists that it uses for itself.
 class TListsInUse {
  public:
-  TListsInUse(const std::shared_ptr<TObject>& self, const std::vector<TVariant>& arguments) {
-    Add(self);
+  TListsInUse(const TObject& self, const std::vector<TVariant>& arguments) {
+    Add(&self);
     for (const TVariant& argument : arguments) {
-      if (argument.IsObject()) Add(argument.ToObject());
+      if (argument.IsObject()) Add(argument.ToObject().get());
     }
     for (std::recursive_mutex* lock : FLocks) lock->lock();
   }
@@ -86,9 +86,9 @@ class TListsInUse {
   TListsInUse(const TListsInUse&) = delete;
 
  private:
-  void Add(const std::shared_ptr<TObject>& object) {
+  void Add(const TObject* object) {
     static std::array<std::recursive_mutex, 61> locks;  // so that the many lists of the engine need none of their own
-    if (Supports<TStrings>(object)) FLocks.insert(&locks[std::hash<const TObject*>()(object.get()) / 16 % locks.size()]);
+    if (dynamic_cast<const TStrings*>(object)) FLocks.insert(&locks[reinterpret_cast<uintptr_t>(object) / 16 % locks.size()]);
   }
   std::set<std::recursive_mutex*> FLocks;  // in one order for all
 };
@@ -133,7 +133,7 @@ TVariant TDispatchWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant
   if (auto files = id == 0 && kind != TInvokeKind::Put ? Supports<IMwFileSet>(FObject) : nullptr) return FileOf(*files, arguments);
   for (TVariant& argument : arguments) argument = UnwrapFromScript(argument);
   if (auto* method = ScriptMembers::FindMethod(FObject->ClassType(), id)) CheckArguments(*method, arguments);
-  const TListsInUse lists(FObject, arguments);
+  const TListsInUse lists(*FObject, arguments);
   try {
     const TVariant result = ScriptMembers::Invoke(*FObject, id, kind, arguments);
     const auto action = result.IsObject() ? Supports<TMwAction>(FObject) : nullptr;
@@ -149,7 +149,7 @@ bool TDispatchWrapper::Enumerate(std::vector<TVariant>& items) {
     items.assign(files->GetFileList().begin(), files->GetFileList().end());
     return true;
   }
-  const TListsInUse lists(FObject, {});
+  const TListsInUse lists(*FObject, {});
   const TProperty* count = FObject->ClassType().FindProperty("Count");
   if (!count || MemberKind(0) != TMemberKind::Indexed) return false;
   for (int i = 0; i < count->Get(*FObject).ToInt(); ++i) {

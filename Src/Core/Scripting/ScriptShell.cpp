@@ -9,6 +9,7 @@
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Environment.h"
+#include "Platform/Process.h"
 
 namespace Brantex {
 namespace {

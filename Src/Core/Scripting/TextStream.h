@@ -4,7 +4,7 @@
 
 #include "Core/Scripting/ScriptObject.h"
 #include "Platform/Encoding.h"
-#include "Platform/Process.h"
+#include "Platform/FileHandle.h"
 
 namespace Brantex {
 

@@ -7,11 +7,13 @@ namespace Brantex {
 // The input of one search with all that its matches need: the pattern, how far the search may look, and where the UTF-16 units lie.
 class TSearchedText {
  public:
-  TSearchedText(std::string_view input, std::shared_ptr<const TRegex> regex) : Text(Text::Repair(input)), Stop(Text.size()), Regex(std::move(regex)) {}
+  TSearchedText(std::string_view input, std::shared_ptr<const TRegex> regex, std::function<bool()> isStopped)
+      : Text(Text::Repair(input)), Stop(Text.size()), Regex(std::move(regex)), IsStopped(std::move(isStopped)) {}
 
   std::string Text;
   size_t Stop;
   std::shared_ptr<const TRegex> Regex;
+  std::function<bool()> IsStopped;
 
   std::string_view Part(TRegex::TSpan span) const {
     return span.TookPart() ? std::string_view(Text).substr(span.Start, span.End - span.Start) : std::string_view();
@@ -109,7 +111,7 @@ std::string TGroup::Value() const { return std::string(FText->Part(FSpan)); }
 TMatch::TMatch(std::shared_ptr<const TSearchedText> text, size_t from) : TGroup(std::move(text), {}, false) {
   std::vector<TRegex::TSpan> spans;
   std::string_view visible = std::string_view(FText->Text).substr(0, FText->Stop);
-  if (!FText->Regex->Search(visible, spans, from, TRegex::NotEmpty | TRegex::KnownAsValid)) return;
+  if (!FText->Regex->Search(visible, spans, from, TRegex::NotEmpty | TRegex::KnownAsValid, FText->IsStopped)) return;
   FSpan = spans[0];
   FSuccess = true;
   for (TRegex::TSpan span : spans) FGroups.push_back(TGroup(FText, span, true));
@@ -218,13 +220,13 @@ const TRegex& TRegularExpression::Compile() const {
 
 TMatch TRegularExpression::Match(std::string_view input, int64_t startat) const {
   Compile();
-  auto text = std::make_shared<TSearchedText>(input, FRegex);
+  auto text = std::make_shared<TSearchedText>(input, FRegex, IsStopped);
   return TMatch(text, text->ByteOf(startat));
 }
 
 TMatch TRegularExpression::Match(std::string_view input, int64_t beginning, int64_t length) const {
   Compile();
-  auto text = std::make_shared<TSearchedText>(input, FRegex);
+  auto text = std::make_shared<TSearchedText>(input, FRegex, IsStopped);
   beginning = std::max<int64_t>(beginning, 1);
   length = std::clamp<int64_t>(length, 0, int64_t(text->Text.size()));
   text->Stop = std::min(text->ByteOf(beginning + length), text->Text.size());

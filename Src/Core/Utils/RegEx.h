@@ -76,6 +76,8 @@ class TRegularExpression {
   // is not cut before it, and the first piece is not counted.
   std::vector<std::string> Split(std::string_view input, int count = 100, int64_t startat = 1) const;
 
+  std::function<bool()> IsStopped;  // asked while a long text is searched; true ends the search as if nothing more were found
+
  private:
   const TRegex& Compile() const;
   std::string FPattern;

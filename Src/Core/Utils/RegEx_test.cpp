@@ -116,5 +116,22 @@ TEST(RegEx, SearchesLongTextsToTheirEnd) {
 
 TEST(RegEx, SearchesInvalidBytesSafely) { EXPECT_EQ(RegEx::Match("\xff\xc3x", "x").Index(), 3); }
 
+TEST(RegEx, ALongSearchAsksWhetherItIsStopped) {
+  TRegularExpression expression("^\u00e4!", {RegExOption::MultiLine});
+  for (size_t before : {1, 3}) {  // the first pause would come within the line end, or within the letter
+    std::string text(20 << 20, 'x');
+    const size_t start = (16 << 20) - before;
+    text.replace(start, 5, "\r\n\u00e4!");
+    expression.IsStopped = [] { return false; };
+    EXPECT_EQ(expression.Match(text).ByteStart(), start + 2);
+    text[start] = text[start + 1] = 'x';
+    EXPECT_FALSE(expression.Match(text).Success());
+    text += "\n\u00e4!";
+    EXPECT_TRUE(expression.Match(text).Success());
+    expression.IsStopped = [] { return true; };
+    EXPECT_FALSE(expression.Match(text).Success());
+  }
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -267,8 +267,8 @@ void TRobocopy::HandleExtras(const std::string& target, const std::vector<FileOp
 
 void TRobocopy::Delete(const FileOps::TEntry& entry) {
   CheckStopped();
+  if (!entry.IsFolder || entry.IsLink) return FileOps::Delete(entry.Path, true);
   FileOps::SetReadOnly(entry.Path, false);
-  if (!entry.IsFolder || entry.IsLink) return FileOps::Delete(entry.Path);
   for (const FileOps::TEntry& below : FileOps::Find(entry.Path + "/*", FileOps::Everything)) Delete(below);
   FileOps::DeleteFolder(entry.Path);
 }

@@ -23,7 +23,7 @@ bool TCustomRunProgramAction::GetCommandLine(TCommandLine& builder) {
   FReturnCode = kNoReturnCode;
   try {
     builder.AddArgument(GetCommandLineParams(), {}, qtNone);
-    ExpandExpression(StartInDir, true);  // what is wrong with it is told like this, too
+    ExpandExpression(StartInDir, true);  // only for its errors, which read like those of the parameters
   } catch (const std::exception& e) {
     return FailWith(*this, {"Unable to Execute Program  : ", std::string("--> ") + e.what()});
   }

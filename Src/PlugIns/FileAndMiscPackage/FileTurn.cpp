@@ -30,26 +30,21 @@ std::string RealName(const std::string& path) {
 
 }  // namespace
 
-void TFileTurn::Await(TMwAction& action, const std::string& path) {
-  const std::string name = RealName(path);
+TFileTurn::TFileTurn(TMwAction& action, const std::string& path) : FFile(RealName(path)) {
   TFilesInWork& files = FilesInWork();
   std::unique_lock guard(files.Guard);
-  while (!files.Names.insert(name).second) {
+  while (!files.Names.insert(FFile).second) {
     files.Freed.wait_for(guard, std::chrono::milliseconds(50));
     guard.unlock();
     if (action.GetTerminated() || action.IsStopSignalled()) throw EFailAction("Stopped while another action was changing " + path);
     guard.lock();
   }
-  FFile = name;
 }
 
 TFileTurn::~TFileTurn() {
-  if (FFile.empty()) return;
   TFilesInWork& files = FilesInWork();
-  {
-    std::lock_guard guard(files.Guard);
-    files.Names.erase(FFile);
-  }
+  std::lock_guard guard(files.Guard);
+  files.Names.erase(FFile);
   files.Freed.notify_all();
 }
 

@@ -9,14 +9,13 @@ namespace Brantex {
 // action has one turn at a time.
 class TFileTurn {
  public:
-  TFileTurn() = default;  // of no file yet
+  TFileTurn(TMwAction& action, const std::string& path);  // waits; fails the action when it is to end before that
   TFileTurn(const TFileTurn&) = delete;
   TFileTurn& operator=(const TFileTurn&) = delete;
   ~TFileTurn();
-  void Await(TMwAction& action, const std::string& path);  // fails the action when it is to end before that
 
  private:
-  std::string FFile;
+  const std::string FFile;
 };
 
 }  // namespace Brantex

@@ -103,48 +103,64 @@ struct TBits {
   }
 };
 
-TImage DecodeBmp(std::string_view bytes) {
-  TByteReader header(bytes, 10);
-  const uint32_t start = header.Little(4), headerSize = header.Little(4);
-  const bool isOld = headerSize == 12;
-  const int width = isOld ? int(header.Little(2)) : int(header.Little(4)), rows = isOld ? int(header.Little(2)) : int(header.Little(4));
-  const size_t bits = header.Little(4) >> 16;
-  const uint32_t compression = isOld ? 0 : header.Little(4);
-  const bool hasMasks = compression == 3;
-  if ((bits != 1 && bits != 4 && bits != 8 && bits != 16 && bits != 24 && bits != 32) || (compression != 0 && !hasMasks)) {
-    throw EImageError("This kind of BMP file is not known");
+class TBmpReader {
+ public:
+  explicit TBmpReader(std::string_view bytes) : FBytes(bytes) {
+    TByteReader header(bytes, 10);
+    FStart = header.Little(4), FHeaderSize = header.Little(4);
+    const size_t numberSize = IsOld() ? 2 : 4;
+    FWidth = int(header.Little(numberSize)), FRows = int(header.Little(numberSize));
+    FBits = header.Little(4) >> 16;
+    const uint32_t compression = IsOld() ? 0 : header.Little(4);
+    const bool hasMasks = compression == 3, isKnown = FBits == 1 || FBits == 4 || (FBits % 8 == 0 && FBits >= 8 && FBits <= 32);
+    if (!isKnown || (compression != 0 && !hasMasks)) throw EImageError("This kind of BMP file is not known");
+    if (FBits <= 8) ReadPalette();
+    if (FBits == 16) FRed.Mask = 0x7C00, FGreen.Mask = 0x3E0, FBlue.Mask = 0x1F;
+    if (hasMasks) ReadMasks();
   }
-  std::vector<TPixel> palette;
-  if (bits <= 8) {
-    const uint32_t used = isOld ? 0 : TByteReader(bytes, 46).Little(4);
-    palette = TByteReader(bytes, 14 + headerSize).Palette(used && used < 1u << bits ? used : 1u << bits, isOld ? 3 : 4, true);
-  }
-  TBits red{bits == 16 ? 0x7C00u : 0xFF0000u}, green{bits == 16 ? 0x3E0u : 0xFF00u}, blue{bits == 16 ? 0x1Fu : 0xFFu}, alpha;
-  if (hasMasks) {
-    TByteReader masks(bytes, 54);
-    for (TBits* colour : {&red, &green, &blue}) colour->Mask = masks.Little(4);
-    if (headerSize >= 56) alpha.Mask = masks.Little(4);
-  }
-  const int64_t height = std::abs(int64_t(rows));
-  const size_t stride = (size_t(std::max(width, 0)) * bits + 31) / 32 * 4;
-  TByteReader pixels(bytes, start);
-  TByteReader(pixels).Take(stride * size_t(height));  // before a place is made for what isn't there
-  TImage image(width, int(std::min<int64_t>(height, INT32_MAX)));
-  for (int y = 0; y < image.Height(); ++y) {
-    const std::string_view row = pixels.Take(stride);
-    TPixel* to = image.Row(rows < 0 ? y : image.Height() - 1 - y);
-    for (size_t x = 0; x < size_t(width); ++x) {
-      if (bits <= 8) {
-        const size_t bit = x * bits;
-        to[x] = ColourOf(palette, uint8_t(row[bit / 8]) >> (8 - bits - bit % 8) & ((1u << bits) - 1));
-      } else {
-        const uint32_t pixel = TByteReader(row, x * bits / 8).Little(bits / 8);
-        to[x] = {red.Of(pixel), green.Of(pixel), blue.Of(pixel), alpha.Of(pixel)};
-      }
+
+  TImage Read() const {
+    const int64_t height = std::abs(int64_t(FRows));
+    const size_t stride = (size_t(std::max(FWidth, 0)) * FBits + 31) / 32 * 4;
+    TByteReader pixels(FBytes, FStart);
+    TByteReader(pixels).Take(stride * size_t(height));  // before a place is made for what isn't there
+    TImage image(FWidth, int(std::min<int64_t>(height, INT32_MAX)));
+    for (int y = 0; y < image.Height(); ++y) {
+      const std::string_view row = pixels.Take(stride);
+      TPixel* to = image.Row(FRows < 0 ? y : image.Height() - 1 - y);
+      for (size_t x = 0; x < size_t(FWidth); ++x) to[x] = PixelOf(row, x);
     }
+    return image;
   }
-  return image;
-}
+
+ private:
+  bool IsOld() const { return FHeaderSize == 12; }
+
+  void ReadPalette() {
+    const uint32_t most = 1u << FBits, used = IsOld() ? 0 : TByteReader(FBytes, 46).Little(4);
+    FPalette = TByteReader(FBytes, 14 + FHeaderSize).Palette(used && used < most ? used : most, IsOld() ? 3 : 4, true);
+  }
+
+  void ReadMasks() {
+    TByteReader masks(FBytes, 54);
+    for (TBits* colour : {&FRed, &FGreen, &FBlue}) colour->Mask = masks.Little(4);
+    if (FHeaderSize >= 56) FAlpha.Mask = masks.Little(4);
+  }
+
+  TPixel PixelOf(std::string_view row, size_t x) const {
+    const size_t bit = x * FBits;
+    if (FBits <= 8) return ColourOf(FPalette, uint8_t(row[bit / 8]) >> (8 - FBits - bit % 8) & ((1u << FBits) - 1));
+    const uint32_t pixel = TByteReader(row, bit / 8).Little(FBits / 8);
+    return {FRed.Of(pixel), FGreen.Of(pixel), FBlue.Of(pixel), FAlpha.Of(pixel)};
+  }
+
+  const std::string_view FBytes;
+  uint32_t FStart = 0, FHeaderSize = 0;
+  int FWidth = 0, FRows = 0;  // fewer than none when the first one is the top
+  size_t FBits = 0;           // of a pixel
+  std::vector<TPixel> FPalette;
+  TBits FRed{0xFF0000}, FGreen{0xFF00}, FBlue{0xFF}, FAlpha;
+};
 
 std::string EncodeBmp(const TImage& image) {
   const size_t stride = (size_t(image.Width()) * 3 + 3) / 4 * 4, size = stride * size_t(image.Height());
@@ -472,7 +488,7 @@ TImage Decode(std::string_view bytes) {
   if (bytes.starts_with("\xFF\xD8")) return DecodeJpeg(bytes);
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
   if (bytes.starts_with("GIF8")) return DecodeGif(bytes);
-  if (bytes.starts_with("BM")) return DecodeBmp(bytes);
+  if (bytes.starts_with("BM")) return TBmpReader(bytes).Read();
   if (bytes.starts_with("II*") || bytes.starts_with(std::string_view("MM\0*", 4))) return TTiffReader(bytes).Read();
   throw EImageError("This is no JPEG, PNG, GIF, BMP or TIFF file");
 }

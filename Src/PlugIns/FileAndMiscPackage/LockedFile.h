@@ -2,7 +2,7 @@
 #include <memory>
 #include <string>
 
-#include "Platform/Process.h"
+#include "Platform/FileHandle.h"
 
 namespace Brantex {
 

@@ -5,7 +5,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-#include "Platform/Process.h"
+#include "Platform/FileHandle.h"
 #include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
 
 namespace Brantex {

@@ -17,8 +17,7 @@ bool TConcatAction::Execute() {
   if (!TryGetSource(1, sources[0].Path) || !TryGetSource(2, sources[1].Path)) return false;
   if (sources[1].Path.empty()) sources.pop_back();
   if (!TryGetDestination(sources, target) || !TryOpen(sources)) return false;
-  TFileTurn turn;
-  turn.Await(*this, target);
+  const TFileTurn turn(*this, target);
   try {
     if (DestExistsAction == AppendIfExists && FileOps::IsFile(target)) {
       if (!Append(sources, target)) return false;

@@ -9,7 +9,7 @@ using enum TMwReplaceDataType;
 bool TMwReplaceVariablesAction::Execute() {
   try {
     TTextFile text;
-    TFileTurn turn;
+    std::optional<TFileTurn> turn;
     std::string path;
     if (!ReadSource(text, path, turn)) return false;
     text.Text = Expand(text.Text);
@@ -23,7 +23,7 @@ bool TMwReplaceVariablesAction::Execute() {
   }
 }
 
-bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path, TFileTurn& turn) {
+bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path, std::optional<TFileTurn>& turn) {
   if (SourceType == rfVariable) {
     if (!IsVariableDefined(SourceVariable)) throw EVariableException("Variable not defined: " + SourceVariable);
     LogInfo("Loading data from variable " + SourceVariable);
@@ -34,7 +34,7 @@ bool TMwReplaceVariablesAction::ReadSource(TTextFile& text, std::string& path, T
   if (!TryExpandPath(*this, "Source File Path", SourceFile, path)) return false;
   if (!FileOps::IsFile(path)) throw EVariableException("Source file not found: " + path);
   LogInfo("Loading data from file " + path + "...");
-  if (WriteBackToSource) turn.Await(*this, path);
+  if (WriteBackToSource) turn.emplace(*this, path);
   text = TTextFile::Read(path);
   return true;
 }

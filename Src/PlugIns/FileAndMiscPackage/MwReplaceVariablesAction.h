@@ -29,7 +29,7 @@ class TMwReplaceVariablesAction : public TMwAction {
   bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;  // what stays as it is
 
  private:
-  bool ReadSource(TTextFile& text, std::string& path, TFileTurn& turn);
+  bool ReadSource(TTextFile& text, std::string& path, std::optional<TFileTurn>& turn);
   std::string Expand(const std::string& text);
   bool WriteResult(const TTextFile& text, std::string path);
 };

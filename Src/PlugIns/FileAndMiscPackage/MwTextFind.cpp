@@ -64,13 +64,13 @@ void TMwTextFindAction::CheckSettings() const {
 
 void TMwTextFindAction::ExecuteSingleFindReplace() {
   TTextFile source;
-  TFileTurn turn;
+  std::optional<TFileTurn> turn;
   std::string path;
   if (UseVariable) {
     source.Text = Text::Repair(GetVariableValue(MwVariable).ToText());
   } else {
     path = TPathUtils::Native(Expand(SourcePath, "Could not expand source file path: ", "Source file path is blank."));
-    if (ReplacementMode == trOriginalFile) turn.Await(*this, path);
+    if (ReplacementMode == trOriginalFile) turn.emplace(*this, path);
     source = TTextFile::Read(path);
   }
   const bool isReplaced = SearchInsideSourceString(source.Text);
@@ -124,8 +124,8 @@ void TMwTextFindAction::ExecuteFileSetFindReplace() {
 
 void TMwTextFindAction::SearchInFile(const std::string& path) {
   LogInfo((ReplacementMode == trNone ? "Searching inside file " : "Replacing inside file ") + path + "...");
-  TFileTurn turn;
-  if (ReplacementMode != trNone) turn.Await(*this, path);
+  std::optional<TFileTurn> turn;
+  if (ReplacementMode != trNone) turn.emplace(*this, path);
   TTextFile file = TTextFile::Read(path);
   const bool isReplaced = SearchInsideSourceString(file.Text);
   FailIfTerminated();
@@ -171,11 +171,13 @@ const TRegularExpression& TMwTextFindAction::Compile() {
   if (!CaseSensitive) options.Include(RegExOption::IgnoreCase);
   // Letters of every language make up words.
   FExpression.emplace((WholeWords && !MatchRegExpr ? "(*UCP)" : "") + pattern, options);
+  FExpression->IsStopped = [this] { return IsEnding(); };
   FPattern = pattern;
   return *FExpression;
 }
 
 bool TMwTextFindAction::SearchInsideSourceString(std::string& text) {
+  FailIfTerminated();
   // Texts in a project break their lines with CR LF. In a text that knows only LF they mean that.
   FLineBreak = text.find('\n') != text.npos && text.find('\r') == text.npos ? "\n" : "\r\n";
   const TRegularExpression& expression = Compile();

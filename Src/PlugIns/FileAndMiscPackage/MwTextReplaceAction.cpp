@@ -44,8 +44,7 @@ bool TTextReplaceAction::ReplaceInFile(const std::string& path, const std::strin
   FRemaining = DoRepeat == 0 ? -1 : DoRepeat;
   const std::string target = newPath.empty() ? path : newPath;
   const auto mustWrite = [&] { return !newPath.empty() || FReplaced > 0 || DoReplaceVariables; };
-  TFileTurn turn;
-  turn.Await(*this, target);
+  const TFileTurn turn(*this, target);
   TTextFile file = TTextFile::Read(path);
   if (DoReplaceVariables) file.Text = ExpandExpression(file.Text, true);
   if (DoReplaceText && !ExpandTexts()) return false;

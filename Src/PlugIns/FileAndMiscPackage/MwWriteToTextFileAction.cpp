@@ -15,8 +15,7 @@ bool TMwWriteToTextFileAction::Execute() {
     SendMessage("Nothing to write", IgnoreNoContent ? TStatusTag::Warning : TStatusTag::Error);
     return IgnoreNoContent;
   }
-  TFileTurn turn;
-  turn.Await(*this, path);
+  const TFileTurn turn(*this, path);
   const bool exists = FileOps::IsFile(path);
   if (!exists) {
     if (!CreateIfNotExists) return FailWith(*this, {"ERROR - File doesn't exist: " + path});

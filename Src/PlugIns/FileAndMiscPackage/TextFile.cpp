@@ -6,7 +6,6 @@
 
 #include "Platform/Files.h"
 #include "Platform/Text.h"
-#include "Platform/Threads.h"
 #include "PlugIns/FileAndMiscPackage/FileOps.h"
 
 namespace Brantex {
@@ -76,15 +75,14 @@ void TTextFile::Write(const std::string& path, unsigned mode) const {
 
 void TTextFile::Append(const std::string& path, const std::string& text, TEncoding encoding) {
   FileOps::CheckWritable(path);
-  const int file = open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC);
-  if (file < 0) FailToWrite(path);
-  TFinally closing([&] { close(file); });
+  const TFileHandle file(open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC));
+  if (!file.IsOpen()) FailToWrite(path);
   struct stat info {};
-  fstat(file, &info);
+  fstat(file.Get(), &info);
   const bool isEmpty = info.st_size == 0;
-  if (!isEmpty) encoding = EncodingForMore(path, file, info.st_size, text);
+  if (!isEmpty) encoding = EncodingForMore(path, file.Get(), info.st_size, text);
   try {
-    AppendBytes(file, info.st_size, encoding.EncodeWhole((isEmpty ? "" : "\r\n") + text));
+    AppendBytes(file.Get(), info.st_size, encoding.EncodeWhole((isEmpty ? "" : "\r\n") + text));
   } catch (const EOSError& e) {
     FailToWrite(path, e.Code);
   }

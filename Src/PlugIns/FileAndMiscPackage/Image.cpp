@@ -82,10 +82,14 @@ std::vector<TShare> SharesOf(int from, int to, const TKernel& kernel) {
 
 }  // namespace
 
-TImage::TImage(int width, int height) : FWidth(width), FHeight(height) {
-  if (width < 1 || height < 1 || width > kLargest || height > kLargest || int64_t(width) * height > kMostPixels) {
+void TImage::CheckSize(int64_t width, int64_t height) {
+  if (width < 1 || height < 1 || width > kLargest || height > kLargest || width * height > kMostPixels) {
     throw EImageError("A picture cannot have a size of " + std::to_string(width) + " x " + std::to_string(height));
   }
+}
+
+TImage::TImage(int width, int height) : FWidth(width), FHeight(height) {
+  CheckSize(width, height);
   FPixels.resize(size_t(width) * size_t(height));
 }
 

@@ -51,6 +51,7 @@ struct TPixel {
 class TImage {
  public:
   TImage(int width, int height);  // transparent; raises EImageError for a size that can't be
+  static void CheckSize(int64_t width, int64_t height);  // raises the same
   int Width() const { return FWidth; }
   int Height() const { return FHeight; }
   TPixel* Row(int y) { return &FPixels[size_t(y) * size_t(FWidth)]; }

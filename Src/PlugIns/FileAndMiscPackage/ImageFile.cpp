@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/ImageFile.h"
 
 #include <png.h>
+#include <zlib.h>
 
 #include <bit>
 #include <span>
@@ -180,7 +181,72 @@ std::string EncodeBmp(const TImage& image) {
   return out;
 }
 
-// ---- TIFF: the plain pixels and a table that describes them ----------------------------------------------------------------------------
+// ---- Codes of GIF and TIFF files --------------------------------------------------------------------------------------------------------
+
+// The bytes that codes of growing width stand for. Each code but the first ones is the row of another one and a byte more. TIFF files begin
+// with the upper bits, and widen the codes one earlier than GIF files.
+template <bool isTiff>
+std::vector<uint8_t> ExpandCodes(std::string_view codes, uint32_t firstWidth, size_t count) {
+  constexpr uint32_t kMost = 4096, kNone = kMost;
+  if (firstWidth < 1 || firstWidth > 8) throw EImageError("The picture is damaged");
+  const uint32_t clear = 1u << firstWidth;
+  uint32_t before[kMost], next = 0, width = 0, last = kNone, buffer = 0, bits = 0;
+  uint8_t pixel[kMost];
+  const auto begin = [&] { next = clear + 2, width = firstWidth + 1, last = kNone; };
+  begin();
+  TByteReader reader(codes);
+  std::vector<uint8_t> pixels, row;
+  while (pixels.size() < count) {
+    for (; bits < width; bits += 8) buffer = isTiff ? buffer << 8 | reader.Little(1) : buffer | reader.Little(1) << bits;
+    bits -= width;
+    const uint32_t code = (isTiff ? buffer >> bits : buffer) & ((1u << width) - 1);
+    if (!isTiff) buffer >>= width;
+    if (code == clear) {
+      begin();
+      continue;
+    }
+    const bool isNew = code == next && last != kNone;
+    if (code == clear + 1 || (code >= clear && code >= next && !isNew)) throw EImageError("The picture is damaged");
+    row.clear();
+    uint32_t at = isNew ? last : code;
+    for (; at >= clear; at = before[at]) row.push_back(pixel[at]);
+    row.push_back(uint8_t(at));
+    pixels.insert(pixels.end(), row.rbegin(), row.rend());
+    if (isNew) pixels.push_back(uint8_t(at));
+    if (last != kNone && next < kMost) {
+      before[next] = last;
+      pixel[next] = uint8_t(at);
+      if (++next + isTiff == 1u << width && width < 12) ++width;
+    }
+    last = code;
+  }
+  return pixels;
+}
+
+// ---- TIFF: strips of pixels and a table that describes them ----------------------------------------------------------------------------
+
+std::string ExpandRuns(std::string_view runs, size_t count) {
+  TByteReader reader(runs);
+  std::string bytes;
+  while (bytes.size() < count) {
+    const int length = int8_t(reader.Little(1));
+    if (length >= 0)
+      bytes += reader.Take(size_t(length) + 1);
+    else if (length != -128)
+      bytes.append(size_t(1 - length), reader.Take(1)[0]);
+  }
+  return bytes;
+}
+
+std::string Inflate(std::string_view packed, size_t count) {
+  constexpr size_t kMostOfOneByte = 1032;
+  if (count / kMostOfOneByte > packed.size()) throw EImageError("The end of the picture is missing");  // before a place is made for it
+  std::string bytes(count, '\0');
+  uLongf size = count;
+  const int result = uncompress(reinterpret_cast<Bytef*>(bytes.data()), &size, reinterpret_cast<const Bytef*>(packed.data()), packed.size());
+  if (result != Z_OK || size != count) throw EImageError("The picture is damaged");
+  return bytes;
+}
 
 class TTiffReader {
  public:
@@ -189,17 +255,25 @@ class TTiffReader {
   TImage Read() const {
     const uint32_t width = Value(256, 0), height = Value(257, 0), samples = Value(277, 1), meaning = Value(262, 0);
     const std::vector<uint32_t> bits = Values(258), starts = Values(273), sizes = Values(279);
-    const bool isPlain = Value(259, 1) == 1 && Value(284, 1) == 1 && std::count(bits.begin(), bits.end(), 8u) == std::ssize(bits);
+    const bool isPlain = Value(284, 1) == 1 && std::count(bits.begin(), bits.end(), 8u) == std::ssize(bits);
     if (!isPlain || bits.empty() || meaning > 2 || samples < (meaning == 2 ? 3 : 1) || samples > 4 || starts.size() != sizes.size()) {
       throw EImageError("This kind of TIFF file is not known");
     }
     if (Number(FDirectory + 2 + FCount * 12, 4) != 0) throw EImageError("This TIFF file would lose all pages but the first");
-    const size_t size = size_t(width) * height * samples;
-    TByteReader(FBytes).Take(size);  // before a place is made for what isn't there
+    TImage::CheckSize(width, height);
+    const size_t stride = size_t(width) * samples, size = stride * height, stripSize = stride * std::min(Value(278, height), height);
     std::string data;
-    for (size_t i = 0; i < starts.size() && data.size() < size; ++i) data += TByteReader(FBytes, starts[i]).Take(sizes[i]);
+    for (size_t i = 0; i < starts.size() && data.size() < size; ++i) {
+      const size_t count = std::min(stripSize, size - data.size());
+      data += Expand(TByteReader(FBytes, starts[i]).Take(sizes[i]), count).substr(0, count);
+    }
+    if (data.size() < size) throw EImageError("The end of the picture is missing");  // before a place is made for it
+    constexpr uint32_t kDifferences = 2;  // each pixel is what it adds to the one before
+    if (Value(317, 1) == kDifferences) {
+      for (size_t i = 0; i < size; ++i) data[i] = char(data[i] + (i % stride < samples ? 0 : data[i - samples]));
+    }
     TByteReader pixels(data);
-    TImage image(int(std::min<uint32_t>(width, INT32_MAX)), int(std::min<uint32_t>(height, INT32_MAX)));
+    TImage image{int(width), int(height)};
     const bool hasAlpha = meaning == 2 && samples == 4 && Value(338, 0) == 2;
     for (int y = 0; y < image.Height(); ++y) {
       for (int x = 0; x < image.Width(); ++x) {
@@ -212,6 +286,20 @@ class TTiffReader {
   }
 
  private:
+  std::string Expand(std::string_view strip, size_t count) const {
+    switch (Value(259, 1)) {
+      case 1: return std::string(strip);
+      case 5: {
+        const std::vector<uint8_t> bytes = ExpandCodes<true>(strip, 8, count);
+        return {bytes.begin(), bytes.end()};
+      }
+      case 8:
+      case 32946: return Inflate(strip, count);
+      case 32773: return ExpandRuns(strip, count);
+      default: throw EImageError("This kind of TIFF file is not known");
+    }
+  }
+
   uint32_t Number(size_t at, size_t size) const {
     const uint32_t little = TByteReader(FBytes, at).Little(size);
     return FBytes[0] == 'I' ? little : __builtin_bswap32(little) >> (32 - 8 * size);
@@ -306,43 +394,6 @@ std::string EncodePdf(const TImage& image) {
 
 // ---- GIF -------------------------------------------------------------------------------------------------------------------------------
 
-// The pixels that codes of growing width stand for. Each code but the first ones is the row of another one and a pixel more.
-std::vector<uint8_t> ExpandGifCodes(std::string_view codes, uint32_t firstWidth, size_t count) {
-  constexpr uint32_t kMost = 4096, kNone = kMost;
-  if (firstWidth < 1 || firstWidth > 8) throw EImageError("The picture is damaged");
-  const uint32_t clear = 1u << firstWidth;
-  uint32_t before[kMost], next = 0, width = 0, last = kNone, buffer = 0, bits = 0;
-  uint8_t pixel[kMost];
-  const auto begin = [&] { next = clear + 2, width = firstWidth + 1, last = kNone; };
-  begin();
-  TByteReader reader(codes);
-  std::vector<uint8_t> pixels, row;
-  while (pixels.size() < count) {
-    for (; bits < width; bits += 8) buffer |= reader.Little(1) << bits;
-    const uint32_t code = buffer & ((1u << width) - 1);
-    buffer >>= width, bits -= width;
-    if (code == clear) {
-      begin();
-      continue;
-    }
-    const bool isNew = code == next && last != kNone;
-    if (code == clear + 1 || (code >= clear && code >= next && !isNew)) throw EImageError("The picture is damaged");
-    row.clear();
-    uint32_t at = isNew ? last : code;
-    for (; at >= clear; at = before[at]) row.push_back(pixel[at]);
-    row.push_back(uint8_t(at));
-    pixels.insert(pixels.end(), row.rbegin(), row.rend());
-    if (isNew) pixels.push_back(uint8_t(at));
-    if (last != kNone && next < kMost) {
-      before[next] = last;
-      pixel[next] = uint8_t(at);
-      if (++next == 1u << width && width < 12) ++width;
-    }
-    last = code;
-  }
-  return pixels;
-}
-
 std::string TakeGifBlocks(TByteReader& reader) {
   std::string data;
   while (const uint32_t size = reader.Little(1)) data += reader.Take(size);
@@ -356,7 +407,7 @@ void DrawGifPicture(TByteReader& reader, const std::vector<TPixel>& common, int 
   if (left + width > image.Width() || top + height > image.Height()) throw EImageError("The picture is damaged");
   if (transparent >= 0 && size_t(transparent) < palette.size()) palette[size_t(transparent)] = {};
   const uint32_t firstWidth = reader.Little(1);
-  const std::vector<uint8_t> pixels = ExpandGifCodes(TakeGifBlocks(reader), firstWidth, size_t(width) * size_t(height));
+  const std::vector<uint8_t> pixels = ExpandCodes<false>(TakeGifBlocks(reader), firstWidth, size_t(width) * size_t(height));
   constexpr std::pair<int, int> kAll[] = {{0, 1}}, kInterlaced[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};  // first row and step
   auto from = pixels.begin();
   for (const auto& [first, step] : flags & 0x40 ? std::span<const std::pair<int, int>>(kInterlaced) : kAll) {

@@ -3,7 +3,7 @@
 
 #include "PlugIns/FileAndMiscPackage/Image.h"
 
-// Pictures as the bytes of files. All but PDF files are read, told by their content; of TIFF files only those that are not compressed.
+// Pictures as the bytes of files. All but PDF files are read, told by their content; of TIFF files those with one byte for each colour.
 namespace Brantex::ImageFile {
 
 enum class TFormat { GIF, JPEG, BMP, PNG, PDF, TIFF };

@@ -140,6 +140,52 @@ TEST_F(TImageActionsTest, ColoursOfTwoBytesKeepTheirLight) {
   EXPECT_EQ(int(ImageFile::Decode(grey).Row(0)->Red), 128);
 }
 
+// A grey picture of 40 x 20 pixels in one strip.
+std::string TiffOf(uint32_t compression, const std::string& strip, uint32_t predictor = 1) {
+  const uint32_t tags[][2] = {
+      {256, 40},       {257, 20}, {258, 8}, {259, compression}, {262, 1}, {273, 134}, {277, 1}, {278, 20}, {279, uint32_t(strip.size())},
+      {317, predictor}};
+  std::string out("II*\0\x08\0\0\0\x0A\0", 10);
+  const auto add = [&](uint32_t value, int bytes) {
+    for (int i = 0; i < bytes; ++i) out += char(value >> 8 * i);
+  };
+  for (const auto& [tag, value] : tags) add(tag, 2), add(4, 2), add(1, 4), add(value, 4);
+  add(0, 4);
+  return out + strip;
+}
+
+TEST_F(TImageActionsTest, CompressedTiffFilesAreRead) {
+  std::string pixels, runs, codes;
+  for (int y = 0; y < 20; ++y) {
+    for (int x = 0; x < 40; ++x) pixels += char(y + 5 * x);
+    runs += char(39) + pixels.substr(size_t(y) * 40);
+  }
+  // Each pixel as a code of its own, upper bits first. The table grows all the same, and with it the codes.
+  uint32_t buffer = 0, bits = 0, next = 257;
+  const auto add = [&](uint32_t code) {
+    const uint32_t width = next < 511 ? 9 : next < 1023 ? 10 : 11;
+    buffer = buffer << width | code;
+    for (bits += width; bits >= 8; bits -= 8) codes += char(buffer >> (bits - 8));
+  };
+  add(256);
+  for (const char pixel : pixels) add(uint8_t(pixel)), ++next;
+  codes += char(buffer << (8 - bits));
+  const std::string deflated(
+      "\170\332\255\312\267\001\200\040\000\000\060\054\210\240\140\341\377\137\171\041\003\231\023\242\131\360\255\370\066\174\173\234\353"
+      "\300\227\360\235\370\062\276\202\357\302\167\343\253\370\032\276\007\337\213\357\303\367\343\353\370\006\242\030\017\373",
+      63);
+  for (const std::string& file : {TiffOf(1, pixels), TiffOf(5, codes), TiffOf(32773, runs), TiffOf(8, deflated, 2)}) {
+    const TImage image = ImageFile::Decode(file);
+    std::string read;
+    for (int y = 0; y < 20; ++y) {
+      for (int x = 0; x < 40; ++x) read += char(image.Row(y)[x].Green);
+    }
+    EXPECT_EQ(read, pixels) << file.size();
+    EXPECT_THROW(ImageFile::Decode(file.substr(0, file.size() - 9)), EImageError);
+  }
+  EXPECT_THROW(ImageFile::Decode(TiffOf(7, pixels)), EImageError);
+}
+
 TEST_F(TImageActionsTest, NoPartOfAPictureIsLostInSilence) {
   for (const char* file : {"a.png", "a.jpg", "a.gif", "a.bmp", "a.tiff"}) {
     Write(file, Quarters(64, 64));

@@ -1002,7 +1002,9 @@ std::string TMwAction::MaskPasswords(std::string text) {
   if (PVariableNameSpace names = GetVariableNameSpace()) secrets = names->GetSecrets();
   // An included project may have got its host's as parameters.
   PApplicationInstance instance = FContext ? FContext->GetApplicationInstance() : nullptr;
-  while (instance && (instance = instance->GetParent())) std::ranges::move(instance->GetProject()->GetVariables()->GetSecrets(), std::back_inserter(secrets));
+  while (instance && (instance = instance->GetParent())) {
+    std::ranges::move(instance->GetProject()->GetVariables()->GetSecrets(), std::back_inserter(secrets));
+  }
   return MaskSecrets(std::move(text), secrets);
 }
 

@@ -259,7 +259,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual bool IsVariableDefined(const std::string& name);
   void SetVariable(const std::string& name, const TVariant& value);  // nothing happens when it is not defined
   void WarnIfUndefined(const std::string& name);
-  void SetVariableLiteral(const std::string& name, const TVariant& value, bool isLiteral = true);  // a text from outside: never taken for an expression
+  void SetVariableLiteral(const std::string& name, const TVariant& value, bool isLiteral = true);  // a text from outside: no expression
   void KeepSecret(const std::string& secret);  // the log shows it from now on as it shows passwords, whatever variable holds it
   TVariant GetVariableValue(const std::string& name) override;
   std::string GetVariableAsString(const std::string& name);

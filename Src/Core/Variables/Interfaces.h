@@ -62,7 +62,12 @@ class IVariable {
   virtual bool GetIsPersistent() = 0;
   virtual void SetIsPersistent(bool value) = 0;
   virtual bool GetIsPassword() = 0;
-  virtual std::vector<std::string> GetSecrets() = 0;  // of a password: its value, those that it had before and its default text
+  virtual void AddSecretsTo(std::vector<std::string>& secrets) = 0;  // of a password: its value, those that it had before and its default text
+  std::vector<std::string> GetSecrets() {
+    std::vector<std::string> secrets;
+    AddSecretsTo(secrets);
+    return secrets;
+  }
   virtual bool GetCanonicalizePath() = 0;
   virtual void SetCanonicalizePath(bool value) = 0;
   virtual void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;

@@ -196,13 +196,12 @@ std::vector<PVariable> TVariableNamespace::AllVariables(TVariableScopes scopeFil
 std::vector<std::string> TVariableNamespace::GetSecrets() {
   std::vector<std::string> secrets;
   if (!TCustomVariable::ArePasswordsInUse()) return secrets;  // every line of a log asks
-  const auto add = [&](const PVariable& variable) { std::ranges::move(variable->GetSecrets(), std::back_inserter(secrets)); };
   {
     std::lock_guard lock(FLock);
     for (auto& [name, variable] : FVariables) {
-      if (variable->GetIsPassword()) add(variable);
+      if (variable->GetIsPassword()) variable->AddSecretsTo(secrets);
     }
-    if (FKeptSecrets) add(FKeptSecrets);
+    if (FKeptSecrets) FKeptSecrets->AddSecretsTo(secrets);
   }
   if (PVariableNameSpace parent = GetParentNamespace()) std::ranges::move(parent->GetSecrets(), std::back_inserter(secrets));
   return secrets;

@@ -133,15 +133,12 @@ void TCustomVariable::KeepSecret(std::string secret) {
   FFormerSecrets.push_back(std::move(secret));
 }
 
-std::vector<std::string> TCustomVariable::GetSecrets() {
+void TCustomVariable::AddSecretsTo(std::vector<std::string>& secrets) {
   if (LivesInEnvironment() && !FIsMacro) ReadEnvironment();
   std::lock_guard lock(FLock);
-  std::vector<std::string> secrets;
-  secrets.reserve(FFormerSecrets.size() + 2);
-  secrets = FFormerSecrets;
+  secrets.insert(secrets.end(), FFormerSecrets.begin(), FFormerSecrets.end());
   secrets.push_back(FValue.ToText());
   if (FDefaultValue != secrets.back()) secrets.push_back(FDefaultValue);
-  return secrets;
 }
 
 TVarType TCustomVariable::GetVariantType() { return GetValue().Type(); }

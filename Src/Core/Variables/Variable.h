@@ -48,7 +48,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   bool GetCanonicalizePath() override { return FCanonicalizePath; }
   void SetCanonicalizePath(bool value) override { FCanonicalizePath = value; }
   bool GetIsPassword() override { return FVariableType == TVariableType::btPassword; }
-  std::vector<std::string> GetSecrets() override;
+  void AddSecretsTo(std::vector<std::string>& secrets) override;
   static bool ArePasswordsInUse() { return FPasswordCount > 0; }  // false: no variable of this process is one
   bool GetIsProxy() override { return false; }
   PVariable Proxify() override;
@@ -163,7 +163,7 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   bool GetIsPersistent() override { return FVariable->GetIsPersistent(); }
   void SetIsPersistent(bool value) override { FVariable->SetIsPersistent(value); }
   bool GetIsPassword() override { return FVariable->GetIsPassword(); }
-  std::vector<std::string> GetSecrets() override { return FVariable->GetSecrets(); }
+  void AddSecretsTo(std::vector<std::string>& secrets) override { FVariable->AddSecretsTo(secrets); }
   bool GetCanonicalizePath() override { return FVariable->GetCanonicalizePath(); }
   void SetCanonicalizePath(bool value) override { FVariable->SetCanonicalizePath(value); }
   void Reset(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {

@@ -5,8 +5,8 @@
 #include "Core/Messaging/Channel.h"
 #include "Core/Stepping/ProjectRunner.h"
 
-// A run should take 30,000 steps a second while its log is written, and 100,000 lines of output should take less than half a second, however many
-// passwords are to be kept out of them.
+// A run should take 30,000 steps a second while its log is written, and 100,000 lines of output should take less than half a second,
+// however many passwords are to be kept out of them.
 namespace Brantex {
 namespace {
 
@@ -74,7 +74,8 @@ void Lines(benchmark::State& state) {
   TRun run(false);
   for (int i = 0; i < state.range(0); ++i) {
     const std::string number = std::to_string(i);
-    run.Instance->GetProject()->GetVariables()->AddVariable("PW" + number, {}, TVariableType::btPassword, {}, "a secret " + number, false, false, false);
+    run.Instance->GetProject()->GetVariables()->AddVariable("PW" + number, {}, TVariableType::btPassword, {}, "a secret " + number, false,
+                                                            false, false);
   }
   run.Add(New<TLogLines>(), run.Root);
   for (auto _ : state) run.Run();

@@ -189,8 +189,7 @@ std::string DecodeText(std::string_view bytes, std::optional<TEncoding>& encodin
   if (marked) bytes.remove_prefix(marked->Preamble().size());
   if (!encoding) encoding = marked;
   if (!encoding) {
-    bool ascii = std::all_of(bytes.begin(), bytes.end(), [](char c) { return !(c & 0x80); });
-    encoding = ascii ? TEncoding::ASCII : Text::IsValidUtf8(bytes) ? TEncoding::UTF8 : TEncoding::ANSI;
+    encoding = Text::IsAscii(bytes) ? TEncoding::ASCII : Text::IsValidUtf8(bytes) ? TEncoding::UTF8 : TEncoding::ANSI;
   }
   return encoding->Decode(bytes);
 }

@@ -145,8 +145,8 @@ void TMwLogArchiveDBImpl::StartNewBuild(const TCoreBuildStartMessage& message) {
 
 // Nobody else writes this file, so that the build before has come to its end: without one its process was killed.
 void TMwLogArchiveDBImpl::EndKilledBuild() {
-  TStatement latest =
-      FDatabase->Prepare("SELECT BuildID, LogID FROM MwBuildHistory WHERE LogID = (SELECT max(LogID) FROM MwBuildHistory) AND EndTime IS NULL");
+  TStatement latest = FDatabase->Prepare(
+      "SELECT BuildID, LogID FROM MwBuildHistory WHERE LogID = (SELECT max(LogID) FROM MwBuildHistory) AND EndTime IS NULL");
   if (!latest.Open().Next()) return;
   FCurrentBuildID = latest.Text(0);
   FCurrentBuildLogID = latest.Int(1);

@@ -158,7 +158,8 @@ TEST_F(LogExport, WritesOneListOrAction) {
 TEST_F(LogExport, EscapesEveryAttribute) {
   const std::string name = "a\" b='<&>'";
   StartBuild();
-  Send(TCoreActionStartMessage{.ActionID = name, .ActionInstance = 1, .ActionClassName = name, .OriginalActionID = name, .TargetCurrentID = cMainList});
+  Send(TCoreActionStartMessage{
+      .ActionID = name, .ActionInstance = 1, .ActionClassName = name, .OriginalActionID = name, .TargetCurrentID = cMainList});
   EndBuild();
   TXmlNode action = TXmlDocument::FromText(Export(TExportFormat::efXML, whole)).SelectFirst("//action");
   EXPECT_EQ(action.Attribute("actiontype"), name);

@@ -9,7 +9,9 @@ namespace {
 // Ids by kind of member; 0 is the default member.
 constexpr int kProperties = 1, kMethods = 10000, kIndexed = 20000;
 
-std::string_view NameOf(const TMethod& m, bool publicMethods) { return m.IsRegistered || publicMethods ? std::string_view(m.Name) : std::string_view(); }
+std::string_view NameOf(const TMethod& m, bool publicMethods) {
+  return m.IsRegistered || publicMethods ? std::string_view(m.Name) : std::string_view();
+}
 std::string_view NameOf(const TIndexedProperty& p, bool) { return p.Name; }
 std::string_view NameOf(const TProperty& p, bool) {
   if (!p.IsPublished && !p.IsScriptMember) return {};

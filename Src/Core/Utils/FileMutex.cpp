@@ -19,17 +19,17 @@ std::string LockName(std::string_view fileName) {
   return "file-" + THash::GetHashString(TPathUtils::ExpandRelativePath(fileName), TFileHashAlgorithm::SHA256);
 }
 
-int OpenLock(const std::string& name) {
+TFileHandle OpenLock(const std::string& name) {
   const TFileHandle lockFolder = OpenLockFolder();
   const int folder = lockFolder.Get();
   for (;;) {
     // The system may refuse O_CREAT on another user's file in a shared folder, even when the file is there.
-    int handle = openat(folder, name.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
-    if (handle >= 0) return handle;
+    TFileHandle lock(openat(folder, name.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC));
+    if (lock.IsOpen()) return lock;
     if (errno != ENOENT) Fail(errno);
-    handle = openat(folder, name.c_str(), O_RDONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0444);
-    if (handle >= 0) fchmod(handle, 0444);
-    if (handle >= 0) return handle;
+    lock = TFileHandle(openat(folder, name.c_str(), O_RDONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0444));
+    if (lock.IsOpen()) fchmod(lock.Get(), 0444);
+    if (lock.IsOpen()) return lock;
     if (errno != EEXIST) Fail(errno);
   }
 }
@@ -49,7 +49,7 @@ void TFileMutex::Acquire(std::string_view fileName) {
   Release();
   FHandle = OpenLock(LockName(fileName));
   auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(TimeOut);
-  for (int pause = 1; flock(FHandle, LOCK_EX | LOCK_NB) != 0; pause = std::min(pause * 2, 50)) {
+  for (int pause = 1; flock(FHandle.Get(), LOCK_EX | LOCK_NB) != 0; pause = std::min(pause * 2, 50)) {
     int error = errno;
     if (error == EINTR) continue;
     bool late = std::chrono::steady_clock::now() >= end;
@@ -61,11 +61,6 @@ void TFileMutex::Acquire(std::string_view fileName) {
     if (error != EWOULDBLOCK) throw EOSError(error);
     throw Exception("Timed out waiting " + std::to_string(TimeOut) + "ms for lock on file " + std::string(fileName));
   }
-}
-
-void TFileMutex::Release() {
-  if (FHandle >= 0) close(FHandle);
-  FHandle = -1;
 }
 
 }  // namespace Brantex

@@ -15,15 +15,14 @@ class TFileMutex {
   explicit TFileMutex(std::string_view fileName, int timeOut = 40000) : TimeOut(timeOut) { Acquire(fileName); }
   TFileMutex(const TFileMutex&) = delete;
   TFileMutex& operator=(const TFileMutex&) = delete;
-  ~TFileMutex() { Release(); }
 
   void Acquire(std::string_view fileName);  // raises when the time is over
-  void Release();
+  void Release() { FHandle.Close(); }
 
   int TimeOut = 40000;  // milliseconds
 
  private:
-  int FHandle = -1;
+  TFileHandle FHandle;
 };
 
 // The folder of the locks that all users of the machine share; nobody can remove another's. Raises EOSError.

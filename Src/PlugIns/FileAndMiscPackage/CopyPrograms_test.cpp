@@ -54,7 +54,8 @@ TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
   EXPECT_EQ(Tree("dst"), "a.txt=a sub dir/ sub dir/b ü.log=bb");
   EXPECT_THAT(Log(copy), EndsWith("Done - No changes\nok"));
   WriteAll("dst/old/x.txt", "x");
-  EXPECT_THAT(Log("variable name=Q defaultvalue=b\\\"\n" + copy + "excludedirs=\"%Q% /PURGE c\""), EndsWith("Done - Extra files\nok"));  // no switch
+  EXPECT_THAT(Log("variable name=Q defaultvalue=b\\\"\n" + copy + "excludedirs=\"%Q% /PURGE c\""),
+              EndsWith("Done - Extra files\nok"));  // no switch
   EXPECT_EQ(ReadAll("dst/old/x.txt"), "x");
   WriteAll("dst/keep/y", "y");
   std::filesystem::create_symlink("../src", "dst/link");

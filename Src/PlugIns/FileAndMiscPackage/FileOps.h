@@ -51,7 +51,7 @@ bool IsFolder(const std::string& path);
 bool IsFile(const std::string& path);  // anything else that a path leads to
 bool IsLink(const std::string& path);
 bool IsReadOnly(const std::string& path);
-void CheckWritable(const std::string& path);  // raises EFCreateError when a file stands there that is read-only
+void CheckWritable(const std::string& path);                      // raises EFCreateError when a file stands there that is read-only
 bool IsSame(const std::string& path1, const std::string& path2);  // both exist and are one
 // Does nothing to a link, which has no such mark, and makes no folder read-only: it would take no files any more.
 void SetReadOnly(const std::string& path, bool value);
@@ -76,7 +76,7 @@ void Rename(const std::string& source, const std::string& target, const TTransfe
 // The same; a file goes to another file system by copying it.
 void Move(const std::string& source, const std::string& target, const TTransfer& transfer);
 
-void MakeFolder(const std::string& path);                        // in one that exists
+void MakeFolder(const std::string& path);  // in one that exists
 // A folder for what is copied from another one, with those above it. One that keeps its name lets in whom the other one does.
 void MakeFolderLike(const std::string& folder, const std::string& source);
 void Delete(const std::string& path, bool readOnlyToo = false);  // a file or a link; else fails on one that is read-only

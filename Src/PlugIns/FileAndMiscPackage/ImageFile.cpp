@@ -73,6 +73,7 @@ struct TPng : png_image {
 TImage DecodePng(std::string_view bytes) {
   TPng png;
   png.Check(png_image_begin_read_from_memory(&png, bytes.data(), bytes.size()));
+  png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // else two bytes for a colour that says nothing of its scale come out much too light
   png.format = PNG_FORMAT_RGBA;
   TImage image(int(std::min<uint32_t>(png.width, INT32_MAX)), int(std::min<uint32_t>(png.height, INT32_MAX)));
   png.Check(png_image_finish_read(&png, nullptr, image.Row(0), 0, nullptr));

@@ -132,6 +132,14 @@ TEST_F(TImageActionsTest, SmallBitmapsHaveTheirColoursInAPalette) {
   EXPECT_EQ(look, "BRBRBR");
 }
 
+TEST_F(TImageActionsTest, ColoursOfTwoBytesKeepTheirLight) {
+  const std::string grey(
+      "\211PNG\r\n\032\n\0\0\0\015IHDR\0\0\0\001\0\0\0\001\020\0\0\0\0j\356G\026"
+      "\0\0\0\013IDATx\234chh\0\0\001\203\001\001\0305\042\025\0\0\0\0IEND\256B`\202",
+      68);
+  EXPECT_EQ(int(ImageFile::Decode(grey).Row(0)->Red), 128);
+}
+
 TEST_F(TImageActionsTest, NoPartOfAPictureIsLostInSilence) {
   for (const char* file : {"a.png", "a.jpg", "a.gif", "a.bmp", "a.tiff"}) {
     Write(file, Quarters(64, 64));

@@ -55,7 +55,9 @@ TEST_F(TFileIteratorsTest, AFileSetIsVisitedAsItStandsAfterEachPass) {
 
 TEST_F(TFileIteratorsTest, NamesAreNeverTakenForExpressions) {
   WriteAll("odd/a%20b%20c %F% $(HOME).txt", "it");
-  EXPECT_THAT(Run("variable name=F\ntfileiterator filespec=odd/* mwvariable=F\n  tmovefilesaction filespec=%F% target=odd/found targetisdir=false"), EndsWith("\nok"));
+  EXPECT_THAT(
+      Run("variable name=F\ntfileiterator filespec=odd/* mwvariable=F\n  tmovefilesaction filespec=%F% target=odd/found targetisdir=false"),
+      EndsWith("\nok"));
   EXPECT_EQ(ReadAll("odd/found"), "it");
 }
 
@@ -86,13 +88,16 @@ TEST_F(TFileIteratorsTest, ListsAndLinesGiveTheirItems) {
   }
   EXPECT_EQ(Iterate("tmwlistiterator listofitems=a listseparator=lsCharacter separatorchar="), "\nfailed");
   EXPECT_EQ(Iterate("treadtextfileiterator textfilename=none"), "\nfailed");
-  EXPECT_EQ(Passes(Run("variable name=F variabletype=btPassword\ntmwlistiterator listofitems=\"first!\\nsecond!\" mwvariable=F\n  action.group")),
-            "****|****\nok");
+  EXPECT_EQ(
+      Passes(Run("variable name=F variabletype=btPassword\ntmwlistiterator listofitems=\"first!\\nsecond!\" mwvariable=F\n  action.group")),
+      "****|****\nok");
 }
 
 TEST_F(TFileIteratorsTest, AScriptEndsALoopByResettingIt) {
-  const std::string list = "variable name=F\naction.forloop fromvalue=1 tovalue=2\n  tmwlistiterator listofitems=a\\nb\\nc mwvariable=F\n    action.group\n";
-  const std::string log = Run(list + "    action.script name=OnAfterEachIteration script=\"if (Action.CurrentIteration == 2) Action.Reset()\"");
+  const std::string list =
+      "variable name=F\naction.forloop fromvalue=1 tovalue=2\n  tmwlistiterator listofitems=a\\nb\\nc mwvariable=F\n    action.group\n";
+  const std::string log =
+      Run(list + "    action.script name=OnAfterEachIteration script=\"if (Action.CurrentIteration == 2) Action.Reset()\"");
   EXPECT_EQ(Passes(log), "a|b|a|b\nok") << log;
 }
 

@@ -156,7 +156,9 @@ bool TMwRobocopyMainAction::AddNames(TCommandLine& builder, const char* option, 
   return true;
 }
 
-bool TMwRobocopyMainAction::AddFilesParameter(TCommandLine& builder) { return AddNames(builder, "", *IncludeFiles, "Include file: ", false); }
+bool TMwRobocopyMainAction::AddFilesParameter(TCommandLine& builder) {
+  return AddNames(builder, "", *IncludeFiles, "Include file: ", false);
+}
 
 bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   if (!TMwRobocopyAction::GetCommandLine(builder)) return false;
@@ -182,7 +184,8 @@ bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   addAge(ExcludeNewFiles, "/MINAGE:", UseMinAgeDays, MinAgeDays, MinAgeDate);
   addAge(ExcludeLADOldFiles, "/MAXLAD:", UseMaxLADDays, MaxLADDays, MaxLADDate);
   addAge(ExcludeLADNewFiles, "/MINLAD:", UseMinLADDays, MinLADDays, MinLADDate);
-  if (!AddNames(builder, "/XF", *ExcludeFiles, "Exclude file: ", false) || !AddNames(builder, "/XD", *ExcludeDirs, "Exclude dir: ", true)) return false;
+  if (!AddNames(builder, "/XF", *ExcludeFiles, "Exclude file: ", false) || !AddNames(builder, "/XD", *ExcludeDirs, "Exclude dir: ", true))
+    return false;
   AddSwitches(builder,
               {{IncludeTaggedSame, "/IS"}, {IncludeTaggedTweaked, "/IT"}, {OnlyListFiles, "/L"}, {WaitForSharesToBeDefined, "/TBD"}});
   addNumber(true, "/IPG:", DelayToFreeUpBandwidth);

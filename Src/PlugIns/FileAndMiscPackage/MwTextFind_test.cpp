@@ -37,8 +37,12 @@ TEST_F(TMwTextFindTest, EveryWayToMatchFindsItsTextAndNoOther) {
 TEST_F(TMwTextFindTest, AShortenedTitleIsNoBrokenExpression) {
   WriteAll("a", "x");
   for (const char* text : {"v1.%VERSION%", "v1.$(VERSION)"}) {
-    const std::string log = Run("variable name=VERSION defaultvalue=7\ntmwtextfindaction sourcepath=a searchstring=x replacementmode=trOriginalFile replacementtext=" + std::string(text));
-    EXPECT_THAT(log, testing::AllOf(testing::Not(HasSubstr("title failed")), HasSubstr("with [ " + std::string(text, 8) + "... ]"), EndsWith("ok")));
+    const std::string log =
+        Run("variable name=VERSION defaultvalue=7\ntmwtextfindaction sourcepath=a searchstring=x replacementmode=trOriginalFile "
+            "replacementtext=" +
+            std::string(text));
+    EXPECT_THAT(log, testing::AllOf(testing::Not(HasSubstr("title failed")), HasSubstr("with [ " + std::string(text, 8) + "... ]"),
+                                    EndsWith("ok")));
     WriteAll("a", "x");
   }
 }

@@ -36,7 +36,8 @@ std::shared_ptr<TMwAction> Make(const std::string& text) {
   auto action = std::static_pointer_cast<TMwAction>(TSerializationRegistry::FindClass(std::string(parts[0]), id)->Create());
   for (size_t i = 1; i < parts.size(); ++i) {
     const size_t equals = parts[i].find('=');
-    SetPropAsString(*action, *action->ClassType().FindProperty(parts[i].substr(0, equals)), Text::Replace(parts[i].substr(equals + 1), "_", " "));
+    SetPropAsString(*action, *action->ClassType().FindProperty(parts[i].substr(0, equals)),
+                    Text::Replace(parts[i].substr(equals + 1), "_", " "));
   }
   return action;
 }
@@ -47,7 +48,8 @@ TEST(FilePackage, ItsActionsSayWhatTheyDoAndWhatTheyLack) {
   const std::pair<std::string, std::string> titles[] = {
       {"tfileexistsaction fileset=f usefilespec=false existsmode=feFailIfExists", "Fail If Any File in [ f ] Exists"},
       {"treadregvalueaction regroot=2147483649 regkey=k regvaluename=n mwvariable=V", "Read Registry Value [ HKCU\\k n into V ]"},
-      {"tdatetimeaction datesource=UseUTC manipulationvalue=5 manipulationunit=Hours mwvariable=V", "Put utc date/time (+ 5 hrs) into variable V"},
+      {"tdatetimeaction datesource=UseUTC manipulationvalue=5 manipulationunit=Hours mwvariable=V",
+       "Put utc date/time (+ 5 hrs) into variable V"},
       {"tconcataction sourcefile1=a destinationfile=c destexistsaction=AppendIfExists", "Concatenate Files [a >> c]"},
       {"tconcataction sourcefile1=" + folder + "a sourcefile2=" + folder + "b destinationfile=c", "Concatenate Files [a + b > c]"},
       {"tmwxcopyaction source=a destination=b xcopymode=mdDirStructure", "XCopy [ Create dir structure of a in b ]"},

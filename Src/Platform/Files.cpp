@@ -120,7 +120,6 @@ TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool 
     if (!exists || (e.Code != EACCES && e.Code != EROFS)) throw;
     FPrivateFolder = MakePrivateFolder(path);
     FFile = OpenTemporary(FPrivateFolder + "/", 0600, FTemporary);
-    return;
   }
   if (!exists) return;
   [[maybe_unused]] int kept = fchown(FFile, old.st_uid, old.st_gid);  // only the administrator may; before fchmod, which it would undo
@@ -165,6 +164,12 @@ void TFileReplacement::WriteOver() {
     throw;
   }
   unlink(old.c_str());
+  // As after a rename, the file has the mode and the time of the new one. Only its owner may set them, and the content is there.
+  struct stat info {};
+  if (stat(FTemporary.c_str(), &info) != 0) return;
+  const timespec times[] = {{0, UTIME_OMIT}, info.st_mtim};
+  utimensat(AT_FDCWD, FTarget.c_str(), times, 0);
+  [[maybe_unused]] const int changed = chmod(FTarget.c_str(), info.st_mode & 07777);
 }
 
 void RenameFile(const std::string& from, const std::string& to, bool replace) {

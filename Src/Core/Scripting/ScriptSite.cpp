@@ -56,17 +56,20 @@ TVariant TUserVarWrapper::GetParameter(const std::string& name) const {
   return {};
 }
 
+std::shared_ptr<TObject> TUserVarWrapper::FindSet(const std::string& name) const {
+  const auto propertySets = FAction->GetPropertySetService();
+  if (auto set = propertySets ? propertySets->GetPropertySetByName(name) : nullptr) return Supports<TObject>(set);
+  const auto fileSets = FAction->GetFileSetService();
+  return fileSets ? Supports<TObject>(fileSets->GetFileSetByName(name)) : nullptr;
+}
+
 int TUserVarWrapper::GetIDOfName(std::string_view view) {
   const std::string name(view);
   for (size_t i = 0; i < FParameters.size(); ++i) {
     if (Text::Same(FParameters[i].first, name)) return int(i) + 1;
   }
   if (!FAction) return -1;
-  auto propertySets = FAction->GetPropertySetService();
-  auto fileSets = FAction->GetFileSetService();
-  bool known = (propertySets && propertySets->GetPropertySetByName(name)) || (fileSets && fileSets->GetFileSetByName(name)) ||
-               (FWithVariables && FAction->IsVariableDefined(name));
-  if (!known) return -1;
+  if (!FindSet(name) && !(FWithVariables && FAction->IsVariableDefined(name))) return -1;
   FUsedNames.push_back(name);
   return kFirstOther + int(FUsedNames.size()) - 1;
 }
@@ -78,15 +81,10 @@ TVariant TUserVarWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>
     return isPut ? value = arguments.back() : value;
   }
   const std::string& name = FUsedNames.at(size_t(id - kFirstOther));
-  auto propertySets = FAction->GetPropertySetService();
-  auto fileSets = FAction->GetFileSetService();
-  TVariant object;
-  if (auto set = propertySets ? propertySets->GetPropertySetByName(name) : nullptr)
-    object = WrapShared(*FAction, Supports<TObject>(set));
-  else if (auto files = fileSets ? fileSets->GetFileSetByName(name) : nullptr)
-    object = WrapShared(*FAction, Supports<TObject>(files));
-  if (isPut && !object.IsEmpty()) throw EDispatchError(EDispatchError::MemberNotFound, name + " can not be assigned to");
-  if (!object.IsEmpty()) return object;
+  if (const auto set = FindSet(name)) {
+    if (isPut) throw EDispatchError(EDispatchError::MemberNotFound, name + " can not be assigned to");
+    return WrapShared(*FAction, set);
+  }
   PVariableNameSpace variables = FAction->GetVariableNameSpace();
   if (!isPut) return WrapForScript(variables->GetVariableValue(name));
   variables->SetVariableValue(name, UnwrapFromScript(arguments.back()));

@@ -15,6 +15,7 @@ class TUserVarWrapper : public TObject, public IDispatch {
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
 
  private:
+  std::shared_ptr<TObject> FindSet(const std::string& name) const;  // a property set or file set; else null
   const PAction FAction;
   const bool FWithVariables;
   std::vector<std::pair<std::string, TVariant>> FParameters;

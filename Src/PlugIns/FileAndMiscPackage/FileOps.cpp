@@ -233,21 +233,11 @@ bool CopyToNewFile(int from, const struct stat& info, const std::string& target,
   return true;
 }
 
-// An old file that could only be written over, in a folder that takes no new ones, still has its own time and mode.
-void TakeAfter(const struct stat& info, const std::string& target) {
-  struct stat now {};
-  if (stat(target.c_str(), &now) != 0 || (now.st_mtim.tv_sec == info.st_mtim.tv_sec && now.st_mtim.tv_nsec == info.st_mtim.tv_nsec)) return;
-  const timespec times[] = {{0, UTIME_OMIT}, info.st_mtim};
-  utimensat(AT_FDCWD, target.c_str(), times, 0);  // only the owner may, and the content is there
-  [[maybe_unused]] const int changed = chmod(target.c_str(), info.st_mode & 0777);
-}
-
 void CopyByReplacing(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
   try {
     TFileReplacement to(target, 0600, transfer.ReplaceReadOnly);
     CopyAll(from, info, to.Handle(), transfer);
     to.Finish(transfer.Replace);
-    TakeAfter(info, target);
   } catch (const EFCreateError& e) {
     Fail(e.Code);
   }

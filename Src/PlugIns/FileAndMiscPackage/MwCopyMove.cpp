@@ -66,7 +66,7 @@ bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::str
 }
 
 bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::string& target) {
-  std::string existing;  // the folder of the last destination
+  const std::string folder = FileOps::FolderOf(target);
   for (const FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
     if (GetTerminated()) return false;
     if (entry.IsFolder) continue;
@@ -74,17 +74,14 @@ bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::
       LogWarning("Skipping " + entry.Path + " which is no file with a content");
       continue;
     }
-    const std::string destination = FTargetIsDir ? target + entry.Name : target;
-    const std::string folder = FileOps::FolderOf(destination);
-    if (Force && folder != existing) {
+    if (Force && !folder.empty()) {
       try {
-        FileOps::MakeFolderLike(folder, FileOps::FolderOf(entry.Path));
-        existing = folder;
+        FileOps::MakeFolderLike(folder, FileOps::FolderOf(spec));
       } catch (const EOSError& e) {
         return Fail({"Failed to create directory structure for directory " + Quoted(folder) + ". " + SystemMessage(e.Code)});
       }
     }
-    if (!ProcessFile(entry.Path, destination)) return false;
+    if (!ProcessFile(entry.Path, FTargetIsDir ? target + entry.Name : target)) return false;
   }
   return !GetTerminated();
 }

@@ -101,7 +101,7 @@ void TSetVariableAction::Assign() {
   const std::string value = ValueText(), text = ApplyModifier(value);
   // What a modifier made of a secret is no longer found in the log's texts.
   const bool isSecret = IsSecret() || (text != value && MaskPasswords(value) != value);
-  if (ForceType == TMwSetVariableForceType::ftPassword || Modifier == TMwSetVariableModifier::smDecrypt) KeepSecret(text);
+  if (ForceType == TMwSetVariableForceType::ftPassword) KeepSecret(text);
   SetVariableLiteral(VariableName, TypedValue(text), GivesLiteral(text));
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +

@@ -197,6 +197,9 @@ action.variable.set variablename=N newvalue=0hidden0 forcetype=ftPassword
 
   EXPECT_THAT(Run("variable name=V\naction.variable.set variablename=V newvalue=hidden forcetype=ftPassword\naction.group description=now%V%"),
               ::testing::EndsWith("> now****\nok"));
+  EXPECT_THAT(Run("variable name=V\naction.variable.set variablename=V newvalue=shown modifier=smEncrypt\n"
+                  "action.variable.set variablename=V modifier=smDecrypt applytoexisting=true"),
+              HasSubstr("Variable V set to: shown\n"));  // only a password's value is hidden
 }
 
 TEST_F(TVariablesTest, TextFromOutsideIsHandedOnAsItIs) {

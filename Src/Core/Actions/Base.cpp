@@ -374,7 +374,7 @@ bool TMwAction::DoExecute() {
   }
   if (FExpandActionLogTitle) {
     try {
-      SafeExpandExpression(GetActionLogTitle(), true);
+      SafeExpandExpression(GetLogTitleExpression(), true);
     } catch (const std::exception& e) {
       LogWarning(std::string("Expanding log title failed : ") + e.what());
     }

@@ -71,6 +71,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void SetDescription(const std::string& value);  // a text equal to the automatic one is not kept
   virtual std::string GetActionLogTitle();
   virtual void SetActionLogTitle(const std::string& value);
+  // The same for a log that expands it: signs of the automatic description that begin no expression are doubled.
+  virtual std::string GetLogTitleExpression() { return GetActionLogTitle(); }
   bool GetEnabled() const { return FEnabled; }
   void SetEnabled(bool value) { FEnabled = value; }
   bool GetFiltered() const { return FFiltered; }

@@ -18,7 +18,8 @@ int ParentInstance(TMwAction& action) {
 std::string LogTitle(TMwAction& action) {
   std::string title = action.GetActionLogTitle();
   try {
-    if (action.GetExpandActionLogTitle() && title.find_first_of("%$") != std::string::npos) title = action.SafeExpandExpression(title, true);
+    const bool mayChange = action.GetExpandActionLogTitle() && title.find_first_of("%$") != std::string::npos;
+    if (mayChange) title = action.SafeExpandExpression(action.GetLogTitleExpression(), true);
   } catch (const std::exception&) {
     // It is shown as it was written.
   }

@@ -160,7 +160,12 @@ void TMwImagesAction::Save(const TImage& image, std::string target) {
   Detail("Saved to " + target);
 }
 
-std::string TMwImagesAction::GetFormattedDescription() {
+std::string TMwImagesAction::GetLogTitleExpression() {
+  const std::string title = GetActionLogTitle();
+  return title == MakeDescription("%") ? MakeDescription("%%") : title;
+}
+
+std::string TMwImagesAction::MakeDescription(const char* percentSign) const {
   std::vector<std::string> operations;
   if (MirrorImage) operations.push_back("mirror");
   if (FlipImage) operations.push_back("flip");
@@ -172,8 +177,7 @@ std::string TMwImagesAction::GetFormattedDescription() {
     operations.push_back("rotate " + std::to_string(90 * int(RotateImage)) + " deg");
   if (ResizeImage == PixelResize)
     operations.push_back("resize to " + std::to_string(ResizePixelWidth) + "x" + std::to_string(ResizePixelHeight));
-  // A doubled percent sign is one in the log's title, which is expanded.
-  if (ResizeImage == PercentageResize) operations.push_back("resize to " + std::to_string(ResizePercent) + "%%");
+  if (ResizeImage == PercentageResize) operations.push_back("resize to " + std::to_string(ResizePercent) + percentSign);
   constexpr const char* kFormats[] = {"", " -> gif", " -> jpg", " -> bmp", " -> png", " -> pdf", " -> tiff"};
   const std::string all = Text::Join(operations, ", ");
   return GetActionName() + " [ " + all + (all.empty() ? " " : " : ") + (InputImage == SingleImage ? InputFilename : InputFileset) +

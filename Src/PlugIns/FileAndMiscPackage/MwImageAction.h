@@ -50,7 +50,8 @@ class TMwImagesAction : public TImageFilesAction {
   TMwImagesAction();
   std::string GetActionName() const override { return "Image Manipulation"; }
   std::string GetActionKeywords() const override { return "JPG JPEG BMP TIF PNG GIF Rotate flip mirror resize"; }
-  std::string GetFormattedDescription() override;
+  std::string GetFormattedDescription() override { return MakeDescription("%"); }
+  std::string GetLogTitleExpression() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\ImageManipulate.html"; }
   int GetHelpTopicID() override { return 6750; }
 
@@ -70,6 +71,7 @@ class TMwImagesAction : public TImageFilesAction {
   bool LogsFileSet() const override { return DetailedOutput; }
 
  private:
+  std::string MakeDescription(const char* percentSign) const;
   void Detail(const std::string& text);
   void Rotate(TImage& image);
   void RotateByExif(TImage& image);

@@ -15,13 +15,13 @@ bool TCustomRegAction::Execute() {
   } catch (const std::exception& e) {
     return FailWith(*this, {std::string("Error Expanding String property : ") + e.what()});
   }
+  TRegistry registry(RegRoot);
   try {
-    TRegistry registry(RegRoot);
     if (!registry.OpenKey(key, AllowCreateKey)) return FailWith(*this, {"Key does not exist : [" + key + "]"});
-    return InternalDoRegAction(registry, valueName);
-  } catch (const Exception& e) {  // the registry can't be read or written
+  } catch (const Exception& e) {  // nobody can say whether it exists
     return FailWith(*this, {e.what()});
   }
+  return InternalDoRegAction(registry, valueName);
 }
 
 bool TCustomRegAction::Validate(TMwActionValidationError& error) {

@@ -273,12 +273,17 @@ void TMwTextFindAction::FailIfTerminated() {
   if (IsEnding()) throw EFindReplaceException("Terminated.");
 }
 
-std::string TMwTextFindAction::GetFormattedDescription() {
-  const auto shorten = [](const std::string& text) {
+std::string TMwTextFindAction::GetLogTitleExpression() {
+  const std::string title = GetActionLogTitle();
+  return title == MakeDescription(false) ? MakeDescription(true) : title;
+}
+
+std::string TMwTextFindAction::MakeDescription(bool asExpression) const {
+  const auto shorten = [&](const std::string& text) {
     std::string line = text.substr(0, text.find("\r\n"));
     if (Text::Length(line) > 10) line = Text::SubString(line, 1, 8) + "...";
-    if (line == text) return line;
-    // The log's title is expanded: what is left of an expression that was cut in two stands there as it is.
+    if (!asExpression || line == text) return line;
+    // What is left of an expression that was cut in two means itself.
     if (std::ranges::count(line, '%') % 2 == 1) line.insert(line.rfind('%'), "%");
     const size_t open = line.rfind("$(");
     if (open != line.npos && line.find(')', open) == line.npos) line.insert(open, "$");

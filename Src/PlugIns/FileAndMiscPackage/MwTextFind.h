@@ -27,7 +27,8 @@ class TMwTextFindAction : public TMwAction {
   void InitialiseScriptParams(TBuildScript& script) override;
   std::string GetActionName() const override { return "Text Find / Replace"; }
   std::string GetActionKeywords() const override { return "String Regex"; }
-  std::string GetFormattedDescription() override;
+  std::string GetFormattedDescription() override { return MakeDescription(false); }
+  std::string GetLogTitleExpression() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\TextFind.html"; }
   int GetHelpTopicID() override { return 5180; }
 
@@ -52,6 +53,7 @@ class TMwTextFindAction : public TMwAction {
   bool WriteBOM = false;  // also when the source has none
 
  private:
+  std::string MakeDescription(bool asExpression) const;
   void CheckSettings() const;
   void ExecuteSingleFindReplace();
   void ExecuteFileSetFindReplace();

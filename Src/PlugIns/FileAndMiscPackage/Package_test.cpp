@@ -58,6 +58,8 @@ TEST(FilePackage, ItsActionsSayWhatTheyDoAndWhatTheyLack) {
       {"tmwfilemd5action filename=/a/b failifdifftomd5=true comparetomd5=5", "Calculate File MD5 [b and compare to MD5: 5]"},
       {"tmwtextfindaction searchstring=abcdefghijk replacementmode=trOriginalFile sourcepath=/a/b",
        "Text Replace [ abcdefgh... ] with [  ]  in [ b ]"},
+      {"tmwtextfindaction searchstring=v1.%VERSION% sourcepath=a", "Text Find [ v1.%VERS... ]  in [ a ]"},
+      {"tmwimagesaction resizeimage=PercentageResize resizepercent=50 inputfilename=a", "Image Manipulation [ resize to 50% : a ]"},
       {"tmwsortaction sorttype=stASCII ascending=false outvariable=V", "Sort text list in descending ASCII order, output to %V%"},
   };
   for (const auto& [action, title] : titles) EXPECT_EQ(Make(action)->GetFormattedDescription(), title);

@@ -1,4 +1,5 @@
 #include <signal.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -210,6 +211,21 @@ TEST_F(TProgramActionsTest, RegistryValuesKeepTheirKind) {
   const std::string password = "variable name=X variabletype=btPassword defaultvalue=topsecret\n";
   EXPECT_EQ(Log(set + "regvalue=%X%", password), "Set Value V to : ****\nok");
   EXPECT_EQ(Log(read, password), "Read Value : ****\nok");
+}
+
+TEST_F(TProgramActionsTest, AFailedWriteToTheRegistryEndsTheActionAsAnError) {
+  const TTestSettings settings;
+  const std::string set = "tsetregvalueaction allowcreatekey=true regkey=A regvaluename=";
+  ASSERT_THAT(Log(set + "Large regvalue=" + std::string(100000, 'x')), EndsWith("\nok"));
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit before{};
+  getrlimit(RLIMIT_FSIZE, &before);
+  const rlimit full{50000, before.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  const std::string log = Log(set + "V");
+  setrlimit(RLIMIT_FSIZE, &before);
+  EXPECT_THAT(log, testing::StartsWith("! An Unhandled Exception occured in Action : "));
+  EXPECT_THAT(log, AllOf(HasSubstr("File too large"), EndsWith("failed")));
 }
 
 TEST_F(TProgramActionsTest, OnlyTheNamedKeyIsDeleted) {

@@ -15,6 +15,7 @@ namespace Brantex {
 namespace {
 
 constexpr int64_t kMsPerDay = 86400000;
+constexpr double kSecondsPerDay = 86400;
 constexpr int64_t kUnixEpochDay = 25569;  // 1970-01-01
 
 int64_t DaysFromCivil(int64_t y, int m, int d) {  // days since 1970-01-01
@@ -149,6 +150,30 @@ double ToUnixTime(TDateTime value) {
   local.tm_year = p.Year - 1900, local.tm_mon = p.Month - 1, local.tm_mday = p.Day;
   local.tm_hour = p.Hour, local.tm_min = p.Minute, local.tm_sec = p.Second, local.tm_isdst = -1;
   return double(mktime(&local)) + p.Millisecond / 1000.0;
+}
+
+namespace {
+
+// By how many seconds the clock is put back from the start of one day to the end of another.
+double PutBack(double firstDay, double lastDay) {
+  return ToUnixTime({lastDay + 1}) - ToUnixTime({firstDay}) - (lastDay + 1 - firstDay) * kSecondsPerDay;
+}
+
+}  // namespace
+
+TDateTime TimeBetween(TDateTime start, TDateTime end) {
+  const double firstDay = std::floor(start.Value), lastDay = std::floor(end.Value), byClock = end.Value - start.Value;
+  thread_local double plainDay = -1;  // a log asks for thousands of times of one day
+  if (byClock <= -1) return {};
+  if (firstDay == plainDay && lastDay == plainDay) return {std::max(byClock, 0.0)};
+  const double putBack = PutBack(std::min(firstDay, lastDay), std::max(firstDay, lastDay));
+  if (putBack == 0) {
+    if (firstDay == lastDay) plainDay = firstDay;
+    return {std::max(byClock, 0.0)};
+  }
+  double seconds = ToUnixTime(end) - ToUnixTime(start);
+  if (seconds < 0) seconds += putBack;  // both lie in the hour that came twice
+  return {std::max(seconds, 0.0) / kSecondsPerDay};
 }
 
 TDateTime Now() {

@@ -23,6 +23,8 @@ TDateTime CheckedDateTime(double days);  // raises EConvertError outside the yea
 TDateParts DecodeDateTime(TDateTime value);
 TDateTime FromUnixTime(double seconds);  // UTC to local
 double ToUnixTime(TDateTime value);      // local to UTC
+// What passed from one local time to a later one, also when the clock was changed for summer time in between. 0 when the end lies days before.
+TDateTime TimeBetween(TDateTime start, TDateTime end);
 
 // Moved by a number of months or seconds, of either sign. The day is at most the month's last one. Raise EConvertError beyond the year 9999.
 TDateTime IncMonth(TDateTime value, int64_t count);

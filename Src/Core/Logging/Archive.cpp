@@ -67,6 +67,7 @@ class TMwLogArchive : public IMwLogArchive {
     TLock lock(FLock);
     const std::string current = GetFileName(), fileName = SanitiseLogFileName(newName);
     if (FBuildRunning) throw Exception("Can't close log file while running");
+    CheckLogFileExtension(fileName);  // else the copy would overwrite a file of another kind
     FLogArchiveDBImpl.reset();
     if (fileName == current) {
       FFileName = fileName;

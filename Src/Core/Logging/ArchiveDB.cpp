@@ -56,7 +56,7 @@ int64_t TLogIdCache::TestCache(std::string_view actionID, int instance) const {
 
 TMwLogArchiveDBImpl::TMwLogArchiveDBImpl(const std::string& fileName, bool readOnly, const TDBProgressCallback& progress)
     : FFileName(SanitiseLogFileName(fileName)), FReadOnly(readOnly) {
-  if (!IsMwLogArchiveDB(FFileName)) throw Exception("Log files must have extension : .log5");
+  CheckLogFileExtension(FFileName);
   Connect(readOnly, progress);
 }
 
@@ -355,8 +355,9 @@ void TMwLogArchiveDBImpl::Receiver_EndMessageGroup(const TCoreActionEndMessageGr
 
 void TMwLogArchiveDBImpl::CheckMaximumBuilds(int maxBuilds) {
   std::vector<std::string> old;
+  // By LogID, not by StartTime: a clock that was put back must not make the newest build the oldest.
   TStatement builds =
-      FDatabase->Prepare("SELECT BuildID FROM MwBuildHistory WHERE LogID > 0 AND Deleted = 0 ORDER BY StartTime DESC LIMIT -1 OFFSET ?");
+      FDatabase->Prepare("SELECT BuildID FROM MwBuildHistory WHERE LogID > 0 AND Deleted = 0 ORDER BY LogID DESC LIMIT -1 OFFSET ?");
   for (builds.Open(std::max(maxBuilds, 0)); builds.Next();) old.push_back(builds.Text(0));
   for (const std::string& build : old) DeleteBuildLog(build);
 }

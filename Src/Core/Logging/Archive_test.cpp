@@ -145,6 +145,17 @@ TEST_F(LogArchive, KeepsTheLogOfTheNewestBuildsAndTheHistoryOfAll) {
   EXPECT_EQ(Messages(LatestBuildID(), 1), "hello|");
 }
 
+TEST_F(LogArchive, ABuildAfterAClockWasPutBackIsStillTheNewest) {
+  Archive->SetMaxEntries(2);
+  for (int i = 0; i < 3; ++i) {
+    RunBuild();
+    Time.Value -= 0.1;
+  }
+  const std::string newest = Archive->GetBuildHistoryIDs(true, false).front();  // it has the earliest date
+  EXPECT_EQ(Messages(newest, 1), "hello|");
+  EXPECT_EQ(LatestBuildID(), newest);
+}
+
 TEST_F(LogArchive, WritesNothingWhileItIsReadOnlyOrSwitchedOff) {
   IsDisabled = true;
   RunBuild();
@@ -204,6 +215,9 @@ TEST_F(LogArchive, SaveAsGoesOnWithTheCopy) {
   RunBuild();
   WriteAll(Dir / "taken.log5", "x");
   EXPECT_THROW(Archive->SaveAs(Dir / "taken.log5", false), Exception);
+  WriteAll(Dir / "notes.txt", "mine");
+  EXPECT_THROW(Archive->SaveAs(Dir / "notes.txt", true), Exception);
+  EXPECT_EQ(ReadAll(Dir / "notes.txt"), "mine");
   EXPECT_EQ(Archive->GetFileName(), File);
   ASSERT_TRUE(Archive->SaveAs(Dir / "copy (1).log5", false));
   RunBuild();

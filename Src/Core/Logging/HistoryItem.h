@@ -28,7 +28,7 @@ struct TMwLogItem {
   TDateTime StartTime, EndTime;
   bool Result = false;
   TMwActionStatus Status = TMwActionStatus::bsReady;
-  TDateTime GetRunTime() const { return {std::max(EndTime.Value - StartTime.Value, 0.0)}; }  // 0 until it has ended
+  TDateTime GetRunTime() const { return TimeBetween(StartTime, EndTime); }  // 0 until it has ended
 };
 using TMwLogItemCollection = std::vector<TMwLogItem>;
 

@@ -51,7 +51,7 @@ TLogExporter::TLogExporter(TDatabase& database, const TLogExportRequest& request
     : FRequest(request),
       FBuild(TMwLogHistory(database).GetBuild(request.BuildID)),
       FEndTime(FBuild.EndTime.Value == 0 ? Now() : FBuild.EndTime),
-      FElapsed(DecodeDateTime({std::max(FEndTime.Value - FBuild.StartTime.Value, 0.0)})),
+      FElapsed(DecodeDateTime(TimeBetween(FBuild.StartTime, FEndTime))),
       FDatabase(database),
       FMessages(database.Prepare("SELECT Message, Tag FROM MwMessages WHERE ParentID = ? ORDER BY MessageID")) {}
 

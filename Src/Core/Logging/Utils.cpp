@@ -39,6 +39,10 @@ bool IsMwLogArchiveDB(const std::string& fileName) {
   return Text::Same(extension, ".log5") || Text::Same(extension, ".log4");
 }
 
+void CheckLogFileExtension(const std::string& fileName) {
+  if (!IsMwLogArchiveDB(fileName)) throw Exception("Log files must have extension : .log5");
+}
+
 bool IsLogFileReadOnly(const std::string& fileName) {
   using std::filesystem::perms;
   std::error_code missing;

@@ -9,6 +9,7 @@ std::string SanitiseText(const std::string& fileName);
 std::string SanitiseTextOld(const std::string& fileName);      // the rule of older archives: " " and "-" become "_" too
 std::string SanitiseLogFileName(const std::string& fileName);  // as SanitiseText, with the extension
 bool IsMwLogArchiveDB(const std::string& fileName);            // ends in ".log5" or ".log4"
+void CheckLogFileExtension(const std::string& fileName);       // raises when it has another one
 
 constexpr const char* cLogFileLocked = "Log file is locked by another Corvane instance";
 

@@ -106,7 +106,7 @@ class TXmlLogExporter : public TLogExporter {
   void StartAndEnd(TDateTime start, TDateTime end) {
     Attribute("starttime", TimeText(start));
     Attribute("endtime", TimeText(end));
-    Attribute("runtime", TimeText({std::max(end.Value - start.Value, 0.0)}));
+    Attribute("runtime", TimeText(TimeBetween(start, end)));
   }
   void Times(TDateTime start, TDateTime end) {
     DateOnly(start);

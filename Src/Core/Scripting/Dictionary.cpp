@@ -19,7 +19,7 @@ std::string TDictionary::Fold(const TVariant& key) const {
 
 TDictionary::TEntries::iterator TDictionary::Find(const TVariant& key) {
   auto it = FIndex.find(Fold(key));
-  if (it == FIndex.end()) FailScript(InvalidCall);
+  if (it == FIndex.end()) FailScript(ElementNotFound);
   return it->second;
 }
 

@@ -44,7 +44,7 @@ TEST(RuntimeObjects, KeepItemsInADictionary) {
     d.Add "o", 2
     Check Err.Number, 457
     Err.Clear : d.Remove "none"
-    Check Err.Number, 5
+    Check Err.Number, 32811
   )");
 }
 
@@ -199,6 +199,14 @@ TEST(RuntimeObjects, SearchWithRegularExpressions) {
     Check r.Replace("axb", "-") & r.Test(""), "-a--b-True"
     r.Pattern = "^\u20AC$" : r.Multiline = True
     Check r.Test("a" & vbLf & "€"), True
+
+    ' A dot takes a carriage return, and the end is the very end unless there are many lines.
+    text = "<a>1" & vbCrLf & "2</a>" & vbLf
+    r.Multiline = False
+    r.Pattern = "<a>(.|\n)*?</a>" : Check r.Test(text), True
+    r.Pattern = "a>$" : Check r.Test(text), False
+    r.Multiline = True : Check r.Test(text), True
+    r.Pattern = "^[^.$]+[.$]$" : Check r.Test("a.") & r.Test("ab"), "TrueFalse"
 
     On Error Resume Next
     r.Pattern = "(" : r.Test "x"

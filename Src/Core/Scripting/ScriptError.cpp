@@ -36,6 +36,7 @@ const char* Description(int number) {
     case UndefinedVariable: return "Variable is undefined";
     case IllegalAssignment: return "Illegal assignment";
     case UndefinedClass: return "Class not defined";
+    case ElementNotFound: return "Element not found";
     case SyntaxError: return "Syntax error";
     case ExpectedOpen: return "Expected '('";
     case ExpectedClose: return "Expected ')'";

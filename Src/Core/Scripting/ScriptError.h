@@ -13,7 +13,7 @@ enum TNumber {
   OutOfStackSpace = 28, BadFileMode = 54, FileNotFound = 53, FileExists = 58, DiskFull = 61, InputPastEnd = 62, PermissionDenied = 70,
   PathNotFound = 76, ObjectNotSet = 91, InvalidUseOfNull = 94, ObjectRequired = 424, CannotCreateObject = 429, NoSuchMember = 438,
   NoNamedArguments = 446, WrongArgumentCount = 450, NotACollection = 451, KeyExists = 457, UndefinedVariable = 500,
-  IllegalAssignment = 501, UndefinedClass = 506,
+  IllegalAssignment = 501, UndefinedClass = 506, ElementNotFound = 32811,
   EngineFailure = 9999,  // an exception of the engine that a call raised
 
   SyntaxError = 1002, ExpectedOpen = 1005, ExpectedClose = 1006, ExpectedIdentifier = 1010, ExpectedEqual = 1011, ExpectedTo = 1013,

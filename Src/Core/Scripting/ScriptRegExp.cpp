@@ -7,12 +7,17 @@ namespace {
 
 constexpr int kBadPattern = 5017;
 
-// \u20AC is written \x{20AC} in PCRE.
-std::string ToPcre(std::string_view pattern) {
+// What PCRE reads in another way: \u20AC; a dot, which is anything but a line feed; a dollar, which is not before a last line end.
+std::string ToPcre(std::string_view pattern, bool isMultiline) {
   std::string out;
+  size_t set = pattern.npos;  // where the [ is that isn't closed yet
   for (size_t i = 0; i < pattern.size(); ++i) {
     if (pattern[i] != '\\' || i + 1 == pattern.size()) {
-      out += pattern[i];
+      if (set == pattern.npos && pattern[i] == '.') out += "[^\\n]";
+      else if (set == pattern.npos && pattern[i] == '$' && !isMultiline) out += "\\z";
+      else out += pattern[i];
+      if (set == pattern.npos && pattern[i] == '[') set = i + (pattern.substr(i + 1, 1) == "^");
+      else if (set != pattern.npos && pattern[i] == ']' && i > set + 1) set = pattern.npos;
     } else if (pattern[i + 1] == 'u' && i + 5 < pattern.size() &&
                pattern.substr(i + 2, 4).find_first_not_of("0123456789abcdefABCDEF") == pattern.npos) {
       out.append("\\x{").append(pattern.substr(i + 2, 4)).append("}");
@@ -81,7 +86,7 @@ const TClass& TScriptMatch::Class() {
 std::vector<TScriptRegExp::TSpans> TScriptRegExp::FindAll(const std::string& text, bool all) {
   std::vector<TSpans> found;
   try {
-    if (!FRegex) FRegex.emplace(ToPcre(FPattern), (FIgnoreCase ? TRegex::IgnoreCase : 0u) | (FMultiline ? TRegex::MultiLine : 0u));
+    if (!FRegex) FRegex.emplace(ToPcre(FPattern, FMultiline), (FIgnoreCase ? TRegex::IgnoreCase : 0u) | (FMultiline ? TRegex::MultiLine : 0u));
     TSpans groups;
     for (size_t from = 0; FRegex->Search(text, groups, from, from ? TRegex::KnownAsValid : 0u);) {
       groups.resize(size_t(FRegex->GroupCount()) + 1);

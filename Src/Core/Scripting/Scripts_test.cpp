@@ -57,7 +57,16 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', 1); d.Add('b', 2); var k = new VBArray(d.Keys());"
        "Action.Echo(k.toArray().join() + k.ubound() + k.getItem(1)); try { nothing(); } catch (e) { Action.Echo(e.description + e.number); }"
        "Action.Echo(MwFormatDateTime('yyyy', new Date(2020, 1, 1).getVarDate()));",
-       "a,b1b\nCan't find variable: nothing0\n2020\nok"},
+       "a,b1b\nCan't find variable: nothing-2146823279\n2020\nok"},
+      {"JavaScript",
+       "var d = new ActiveXObject('Scripting.Dictionary'); d('a b') = 1; d.Item('c') = d('a b') + 1; Action.Echo(d('c') + d.Count + 'f(x) = 1');"
+       "function f(x) {} try { f(1) = 2; } catch (e) { Action.Echo(e.name); }",
+       "4f(x) = 1\nReferenceError\nok"},
+      {"JavaScript",
+       "class Own extends Error {}\n"
+       "for (const make of [() => new Error(5, 'five'), () => Error('none'), () => new Own('own'), () => new ActiveXObject('x')])\n"
+       "  try { throw make(); } catch (e) { Action.Echo(e.number + e.description + (e instanceof Own)); }",
+       "5fivefalse\n0nonefalse\n0owntrue\n-2146827859The object can't be created: 'x'false\nok"},
       {"Python",
        "CVVariables.Count += 1\nMwVariables.SetVariable('COUNT', CVVariables['count'] + 1)\n"
        "print(CVVariables.GetVariable('Count'), 'count' in CVVariables, 'none' in CVVariables, MwVariables.GetVariableList().count('COUNT'))",
@@ -132,6 +141,7 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"JavaScript", "Action.Echo(`a\nthrow b`);\nthrow 'c';", "a\nthrow b\n|JavaScript runtime error\r\nc|"},
       {"JavaScript", "StrToDate('x')", "|EConvertError\r\n'x' is not a valid date and time|Line: 2\r\nChar : 10"},
       {"JavaScript", "\nnew ActiveXObject('No.Such')", "|Script runtime error\r\nThe object can't be created: 'No.Such'|Line: 3\r\nChar : 18"},
+      {"JavaScript", "\nthrow new Error(5, 'five');", "|JavaScript runtime error\r\nError: five|Line: 3\r\nChar : 16"},
       {"JavaScript", "\nfor (var x of Action);", "|Script runtime error\r\nObject not a collection|Line: 3\r\nChar : 12"},
       {"JavaScript", "Action.Sleep('x')", "|JavaScript runtime error\r\nType mismatch|Line: 2\r\nChar : 13"},
       {"VBScript", "Action.Echo 1\nx = 1 / 0", "1\n|VBScript runtime error\r\nDivision by zero|Line: 3\r\nChar : 1"},

@@ -3,19 +3,35 @@
 namespace Brantex {
 namespace {
 
+struct TTimeZone {
+  explicit TTimeZone(const char* zone) { Set(zone); }
+  ~TTimeZone() { Old ? Set(Old->c_str()) : (unsetenv("TZ"), tzset()); }
+  static void Set(const char* zone) { setenv("TZ", zone, 1), tzset(); }
+  std::optional<std::string> Old = getenv("TZ") ? std::optional<std::string>(getenv("TZ")) : std::nullopt;
+};
+
 TEST(DateTimeUtils, WritesIso8601WithTheLocalOffset) {
   TDateTime date = EncodeDateTime(2024, 7, 1, 12, 30, 5, 7);
   EXPECT_EQ(TDateTimeUtils::DateToISO8601(date, true), "2024-07-01T12:30:05.007Z");
-  const char* old = getenv("TZ");
-  std::string saved = old ? old : "";
   struct { const char *zone, *end; } cases[] = {{"XXX-2", "+02:00"}, {"XXX3:30", "-03:30"}, {"UTC0", "Z"}};
   for (auto& c : cases) {
-    setenv("TZ", c.zone, 1);
-    tzset();
+    TTimeZone zone(c.zone);
     EXPECT_EQ(TDateTimeUtils::DateToISO8601(date, false), std::string("2024-07-01T12:30:05.007") + c.end);
   }
-  old ? setenv("TZ", saved.c_str(), 1) : unsetenv("TZ");
-  tzset();
+}
+
+TEST(DateTimeUtils, TimeGoesOnWhileTheClockIsChanged) {
+  TTimeZone zone("AAA0BBB,M3.5.0/2,M10.5.0/2");
+  struct { TDateTime start, end; double minutes; } cases[] = {
+      {EncodeDateTime(2024, 3, 31, 1, 59), EncodeDateTime(2024, 3, 31, 3, 1), 2},
+      {EncodeDateTime(2024, 3, 30, 23), EncodeDateTime(2024, 3, 31, 4), 240},
+      {EncodeDateTime(2024, 10, 27, 1, 59), EncodeDateTime(2024, 10, 27, 1, 1), 2},
+      {EncodeDateTime(2024, 10, 27, 0, 30), EncodeDateTime(2024, 10, 27, 3), 210},
+      {EncodeDateTime(2024, 7, 1, 10), EncodeDateTime(2024, 7, 1, 10, 5), 5},
+      {EncodeDateTime(2024, 7, 1, 10), EncodeDateTime(2024, 7, 1, 9), 0},
+      {EncodeDateTime(2024, 7, 1, 10), {2}, 0},
+  };
+  for (auto& c : cases) EXPECT_NEAR(TimeBetween(c.start, c.end).Value * 1440, c.minutes, 1e-4) << DateTimeToStr(c.start);
 }
 
 TEST(DateTimeUtils, ReadsOnlyTheExactForm) {

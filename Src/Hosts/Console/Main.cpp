@@ -117,7 +117,8 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
   for (const auto& [name, value] : arguments.Values) {
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
     try {
-      names->SetVariableValue(name, value, true);
+      // The user writes it as in the project: it may be an expression. A secret is taken as it stands.
+      names->SetVariableValue(name, value, names->GetVariableType(name) == TVariableType::btPassword);
     } catch (const std::exception& e) {
       throw EExit(rcErrorSettingVariable, e.what());
     }

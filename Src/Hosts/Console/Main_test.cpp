@@ -127,22 +127,24 @@ TEST_F(Runner, RunsWithoutStandardStreams) {
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
 }
 
-TEST_F(Runner, TakesWhatComesFromOutsideAsItIsWritten) {
+TEST_F(Runner, EvaluatesWhatItsUserWritesButNothingFromOutside) {
   const std::filesystem::path folder = Settings.Folder / "50% of %CONFIG% $(x) %2F";
   std::filesystem::create_directory(folder);
   WriteAll(folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
 variable name=OUT defaultvalue="%PROJECTDIR%/out"
 variable name=ADDRESS
 variable name=BRANCH
+variable name=PW variabletype=btPassword
 action.group
   tcreatedirectoryaction fileordirectory=%OUT%
   action.variable.set variablename=ADDRESS newvalue="<%CORVANE_TEST_ADDRESS%>"
-  tmwcreatetextfileaction newfilename=%OUT%/address.txt filecontents=%ADDRESS%%BRANCH% encoding=UTF8
+  tmwcreatetextfileaction newfilename=%OUT%/address.txt filecontents=%ADDRESS%%BRANCH%%PW% encoding=UTF8
 )"));
   Environment::Set("CORVANE_TEST_ADDRESS", "http://a/b%20c%20d?$(x)");
   TStrings lines;
-  EXPECT_EQ(RunProcess(TPathUtils::GetAppPath() + "../bin/corvane", "run p.cvp5 -set:BRANCH=50%-%OUT%", true, folder.string(), &lines), rcOK) << lines.GetText();
-  EXPECT_EQ(ReadAll(folder / "out" / "address.txt"), "<http://a/b%20c%20d?$(x)>50%-%OUT%") << lines.GetText();
+  EXPECT_EQ(RunProcess(TPathUtils::GetAppPath() + "../bin/corvane", "run p.cvp5 -set:BRANCH=50%%-%PROJECTEXT%; -set:PW=50%%-%OUT%", true, folder.string(), &lines), rcOK)
+      << lines.GetText();
+  EXPECT_EQ(ReadAll(folder / "out" / "address.txt"), "<http://a/b%20c%20d?$(x)>50%-.cvp5;50%%-%OUT%") << lines.GetText();
   Environment::Remove("CORVANE_TEST_ADDRESS");
 }
 

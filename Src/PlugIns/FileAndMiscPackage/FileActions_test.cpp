@@ -52,12 +52,15 @@ TEST_F(TFileActionsTest, FilesAreMadeReadOnlyAndWritableAgain) {
 // ---- If File/Folder Exists -------------------------------------------------------------------------------------------------------------
 
 TEST_F(TFileActionsTest, WhatExistsDecidesTheResult) {
+  std::filesystem::create_symlink("loop", "loop");
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"fileordirectory=dir", "Found directory \"dir\"\nok", "True"},
       {"fileordirectory=dir/a.txt", "Found file \"dir/a.txt\"\nok", "True"},
       {"fileordirectory=dir/su*", "Found a match (sub) for the File Spec (dir/su*)\nok", "True"},
       {"fileordirectory=dir/none", "! No match found for File Spec (dir/none)\nfailed", "False"},
       {"fileordirectory=dir/none existsmode=feIgnore", "No match found for File Spec (dir/none)\nok", "False"},
+      {"fileordirectory=loop/* existsmode=feIgnore",
+       "? Cannot read folder loop/: Too many levels of symbolic links\nNo match found for File Spec (loop/*)\nok", "False"},
       {"fileordirectory=dir/a.txt failifexists=true", "! Found file \"dir/a.txt\"\nfailed", "True"},
       {"fileset=Set usefilespec=false", "File Exists : dir/a.txt\nFound files from FileSet (Set)\nok", "True"},
       {"fileset=None usefilespec=false existsmode=feFailIfExists", "! Could not find FileSet: None\nok", "False"},

@@ -28,7 +28,12 @@ bool TFileExistsAction::CheckFileMask() {
   }
   LogInfo("Treating [" + spec + "] as a file.");
   if (FileOps::IsFile(spec)) return Answer(true, "Found file " + Quoted(spec));
-  const auto matches = FileOps::Find(TPathUtils::RemoveTrailingPathDelimeter(spec), FileOps::Everything);
+  std::vector<FileOps::TEntry> matches;
+  try {
+    matches = FileOps::Find(TPathUtils::RemoveTrailingPathDelimeter(spec), FileOps::Everything);
+  } catch (const EOSError& e) {
+    LogWarning(e.what());  // for the user of this run there is nothing, but the reader of the log should know why
+  }
   if (matches.empty()) return Answer(false, "No match found for File Spec (" + spec + ")");
   return Answer(true, "Found a match (" + matches.back().Name + ") for the File Spec (" + spec + ")");
 }

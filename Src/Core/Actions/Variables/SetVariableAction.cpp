@@ -99,8 +99,9 @@ void TSetVariableAction::Assign() {
 
   if (CountInOneStep()) return;
   const std::string value = ValueText(), text = ApplyModifier(value);
-  // What a modifier made of a secret is no longer found in the log's texts.
-  const bool isSecret = IsSecret() || (text != value && MaskPasswords(value) != value);
+  // What a modifier made of a secret is no longer found in the log's texts. An encrypted one may be seen.
+  const bool isChanged = text != value && Modifier != TMwSetVariableModifier::smEncrypt;
+  const bool isSecret = IsSecret() || (isChanged && MaskPasswords(value) != value);
   if (ForceType == TMwSetVariableForceType::ftPassword) KeepSecret(text);
   SetVariableLiteral(VariableName, TypedValue(text), GivesLiteral(text));
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};

@@ -200,6 +200,9 @@ action.variable.set variablename=N newvalue=0hidden0 forcetype=ftPassword
   EXPECT_THAT(Run("variable name=V\naction.variable.set variablename=V newvalue=shown modifier=smEncrypt\n"
                   "action.variable.set variablename=V modifier=smDecrypt applytoexisting=true"),
               HasSubstr("Variable V set to: shown\n"));  // only a password's value is hidden
+  const std::string encrypted = Run("variable name=V\nvariable name=PW variabletype=btPassword defaultvalue=hidden\n"
+                                    "action.variable.set variablename=V newvalue=%PW% modifier=smEncrypt");
+  EXPECT_THAT(encrypted, HasSubstr("Variable V set to: " + Variable("V") + "\n"));  // to be copied from the log
 }
 
 TEST_F(TVariablesTest, TextFromOutsideIsHandedOnAsItIs) {

@@ -74,15 +74,21 @@ JSValueRef GetMember(JSContextRef context, JSObjectRef self, JSStringRef nameRef
   });
 }
 
+// What a script writes in brackets or parentheses when it assigns.
+std::vector<TVariant> AssignedIndex(TJavaScriptRuntime& runtime, const std::string& name) {
+  return name == kElement ? runtime.TakeIndex() : std::vector<TVariant>{IndexOf(name)};
+}
+
 bool SetMember(JSContextRef context, JSObjectRef self, JSStringRef nameRef, JSValueRef value, JSValueRef* exception) {
   return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
     const std::string name = TextOf(nameRef);
+    const bool isElement = IsIndex(name) || name == kElement;
     const std::shared_ptr<TObject> target = TargetOf(BoxOf(self));
     IDispatch& object = DispatchOf(target);
     std::vector<TVariant> arguments;
-    if (IsIndex(name)) arguments.push_back(IndexOf(name));
+    if (isElement) arguments = AssignedIndex(runtime, name);
     arguments.push_back(runtime.FromJS(value));
-    const int id = IsIndex(name) ? 0 : object.GetIDOfName(name);
+    const int id = isElement ? 0 : object.GetIDOfName(name);
     if (id == -1) FailScript(ScriptErrors::NoSuchMember, name);
     object.Invoke(id, TInvokeKind::Put, arguments);
     return true;
@@ -118,7 +124,8 @@ JSValueRef GetElement(JSContextRef context, JSObjectRef self, JSStringRef name, 
 
 bool SetElement(JSContextRef context, JSObjectRef self, JSStringRef name, JSValueRef value, JSValueRef* exception) {
   return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
-    std::vector<TVariant> arguments = {IndexOf(TextOf(name)), runtime.FromJS(value)};
+    std::vector<TVariant> arguments = AssignedIndex(runtime, TextOf(name));
+    arguments.push_back(runtime.FromJS(value));
     DispatchOf(BoxOf(self)).Invoke(BoxOf(self).Member, TInvokeKind::Put, arguments);
     return true;
   });
@@ -135,6 +142,28 @@ JSObjectRef Construct(JSContextRef context, JSObjectRef constructor, size_t coun
   return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
     return runtime.Construct(static_cast<const char*>(JSObjectGetPrivate(constructor)), count ? values[0] : JSValueMakeUndefined(context));
   });
+}
+
+// `arguments` is an array. The language's own error takes no number.
+JSObjectRef MakeError(JSContextRef context, JSValueRef constructor, JSValueRef arguments, JSValueRef* exception) {
+  JSObjectRef list = JSValueToObject(context, arguments, nullptr);
+  JSValueRef values[] = {JSObjectGetPropertyAtIndex(context, list, 0, nullptr), JSObjectGetPropertyAtIndex(context, list, 1, nullptr)};
+  const bool hasNumber = JSValueIsNumber(context, values[0]) && JSValueIsString(context, values[1]);
+  JSObjectRef error = JSObjectCallAsConstructor(context, JSValueToObject(context, constructor, nullptr), hasNumber ? 1 : 2,
+                                                hasNumber ? values + 1 : values, exception);
+  if (error && hasNumber) JSObjectSetProperty(context, error, TJSText("number"), values[0], kJSPropertyAttributeDontEnum, nullptr);
+  return error;
+}
+
+// The arguments are those of a proxy's traps.
+JSValueRef ConstructError(JSContextRef context, JSObjectRef, JSObjectRef, size_t, const JSValueRef values[], JSValueRef* exception) {
+  JSObjectRef error = MakeError(context, values[0], values[1], exception);
+  if (error) JSObjectSetPrototype(context, error, GetProperty(context, values[2], "prototype"));
+  return error;
+}
+
+JSValueRef CallError(JSContextRef context, JSObjectRef, JSObjectRef, size_t, const JSValueRef values[], JSValueRef* exception) {
+  return MakeError(context, values[0], values[2], exception);
 }
 
 }  // namespace
@@ -214,6 +243,20 @@ std::shared_ptr<TObject> TargetOf(const TBox& box) {
   if (box.Member == 0) return box.Object;
   std::vector<TVariant> none;
   return DispatchOf(box).Invoke(box.Member, TInvokeKind::Method, none).ToObject();
+}
+
+JSObjectRef IndexFunction(JSContextRef context) {
+  return JSObjectMakeFunctionWithCallback(
+      context, TJSText(kIndex), [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+        return Guarded(c, exception, [&](TJavaScriptRuntime& runtime) {
+          runtime.PutIndex(ArgumentsOf(runtime, count, values));
+          return JSValueMakeString(c, TJSText(kElement));
+        });
+      });
+}
+
+JSObjectRef ErrorFunction(JSContextRef context, bool isNew) {
+  return JSObjectMakeFunctionWithCallback(context, nullptr, isNew ? ConstructError : CallError);
 }
 
 JSObjectRef IterateFunction(JSContextRef context) {

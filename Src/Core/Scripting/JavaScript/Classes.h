@@ -20,6 +20,13 @@ JSClassRef ConstructorClass();  // a class of the Windows Script host; its priva
 
 std::shared_ptr<TObject> TargetOf(const TBox& box);  // the object itself, or the one behind a link
 
+// The function that keeps an index for an assignment, and the name under which the element is assigned to then.
+constexpr const char *kIndex = "CorvaneIndex", *kElement = "CorvaneElement";
+JSObjectRef IndexFunction(JSContextRef context);
+
+// Makes an error, which may have a number before its text: new Error(5, "text") and, as a plain call, Error(5, "text").
+JSObjectRef ErrorFunction(JSContextRef context, bool isNew);
+
 JSObjectRef IterateFunction(JSContextRef context);  // gives an iterator over the collection that it is called on
 
 }  // namespace Brantex::JS

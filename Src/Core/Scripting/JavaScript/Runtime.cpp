@@ -19,9 +19,20 @@ constexpr double kStopInterval = 0.05;  // seconds between two looks at the stop
 // What scripts for the Windows Script host find in every error and date.
 constexpr const char* kPrelude = R"(
 Object.defineProperty(Error.prototype, 'description', { get() { return this.message; }, set(text) { this.message = text; } });
-Object.defineProperty(Error.prototype, 'number', { value: 0, writable: true });
+for (const [type, number] of [[Error, 0], [SyntaxError, -2146827286], [TypeError, -2146823281], [ReferenceError, -2146823279]])
+  Object.defineProperty(type.prototype, 'number', { value: number, writable: true });
 Object.defineProperty(Date.prototype, 'getVarDate', { value() { return this; } });
-)";
+Object.defineProperty(Object.prototype, 'CorvaneElement', { set() { throw new ReferenceError('Cannot assign to a function result'); } });
+(function (construct, apply) {
+  const value = new Proxy(Error, { construct, apply });
+  Object.defineProperty(Error.prototype, 'constructor', { value });
+  Object.defineProperty(globalThis, 'Error', { value });
+}))";
+
+// The numbers of the language and of its objects are the lower half of what a script sees, under a mark of their own.
+constexpr int kNumberMark = int(0x800A0000);
+int NumberForScript(int number) { return number > 0 && number <= 0xFFFF ? kNumberMark | number : number; }
+int NumberOfScript(int number) { return (number & ~0xFFFF) == kNumberMark ? number & 0xFFFF : number; }
 
 // `all` is always an array. What may fail is called by the script itself and not from here, so that an error has the script's line.
 constexpr const char* kHelpers = R"(
@@ -86,6 +97,17 @@ std::string WithThrowsMarked(const std::string& text) {
   return RegEx::Replace(text, pattern, std::string("$1 ") + kThrown + "=", {RegExOption::MultiLine});
 }
 
+// Writes list("a") = 1, which only the Windows Script host knows, as list[CorvaneIndex("a")] = 1.
+std::string WithIndexesMarked(const std::string& text) {
+  static const TRegex assigned(R"re(\)[ \t]*=(?![=>]))re");
+  std::vector<TRegex::TSpan> groups;
+  if (!assigned.Search(text, groups)) return text;
+  static const std::string texts = R"re("(?:[^"\\\n]|\\.)*+"|'(?:[^'\\\n]|\\.)*+')re";
+  static const std::string pattern = "(?:" + texts + R"re(|`(?:[^`\\]|\\.)*+`|//[^\n]*|/\*[^*]*+(?:\*(?!/)[^*]*+)*+\*/)(*SKIP)(*FAIL))re" +
+                                     R"re(|(?<=[\w$)\]])(\((?:[^()"'`\n]++|)re" + texts + R"re(|(?1))*+\))(?=[ \t]*=(?![=>])))re";
+  return RegEx::Replace(text, pattern, std::string("[") + kIndex + "$1]");
+}
+
 }  // namespace
 
 // True ends the script, unless the script is in a call of ours just then. So the limit, which counts once, is set again in any case.
@@ -123,13 +145,19 @@ TJavaScriptRuntime::TWorld::~TWorld() {
   JSGlobalContextRelease(Context);
 }
 
+void TJavaScriptRuntime::Prepare(JSGlobalContextRef context) {
+  JSObjectRef finish = JSValueToObject(context, JSEvaluateScript(context, TJSText(kPrelude), nullptr, nullptr, 1, nullptr), nullptr);
+  JSValueRef functions[] = {ErrorFunction(context, true), ErrorFunction(context, false)};
+  JSObjectCallAsFunction(context, finish, nullptr, 2, functions, nullptr);
+}
+
 void TJavaScriptRuntime::UseWorld(const std::string& text) {
   auto world = std::find_if(FWorlds.begin(), FWorlds.end(), [&](const auto& w) { return w->Text == text; });
   if (world == FWorlds.end()) {
     if (FWorlds.size() == kWorlds) FWorlds.pop_back();
     FWorlds.push_back(std::make_unique<TWorld>(text, JSGlobalContextCreateInGroup(FGroup, GlobalClass())));
     world = std::prev(FWorlds.end());
-    JSEvaluateScript((*world)->Context, TJSText(kPrelude), nullptr, nullptr, 1, nullptr);
+    Prepare((*world)->Context);
     JSObjectSetPrivate(JSContextGetGlobalObject((*world)->Context), this);
   }
   std::rotate(FWorlds.begin(), world, std::next(world));
@@ -152,6 +180,7 @@ void TJavaScriptRuntime::Close() {
     for (TBox* box : FBoxes->Live) objects.push_back(std::move(box->Object));
   }
   FNames.reset();
+  FIndexes.clear();
   FStop = {};
   if (FContext) TidyWorld();
 }
@@ -185,7 +214,7 @@ TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const st
   FPlaces.clear();
   for (const TScriptUnit& unit : units) {
     FPlaces.push_back({line, unit.Name});
-    text.append(WithThrowsMarked(unit.Text)).append("\n");
+    text.append(WithIndexesMarked(WithThrowsMarked(unit.Text))).append("\n");
     line += int(Text::SplitLines(unit.Text, true).size());
   }
   text += "return " + procedure + "; })()";
@@ -231,7 +260,7 @@ void TJavaScriptRuntime::Raise(JSValueRef exception) {
   const JSValueRef source = GetProperty(FContext, exception, "source");
   const bool isSyntax = TextOf(FContext, GetProperty(FContext, exception, "name")) == "SyntaxError";
   const bool isOfHost = JSValueIsString(FContext, source);
-  EScriptError error(isSyntax ? int(ScriptErrors::SyntaxError) : number("number"),
+  EScriptError error(isSyntax ? int(ScriptErrors::SyntaxError) : NumberOfScript(number("number")),
                      TextOf(FContext, isOfHost ? GetProperty(FContext, exception, "message") : exception),
                      isOfHost   ? TextOf(FContext, source)
                      : isSyntax ? "JavaScript compilation error"
@@ -248,6 +277,15 @@ void TJavaScriptRuntime::Raise(JSValueRef exception) {
   throw error;
 }
 
+std::vector<TVariant> TJavaScriptRuntime::TakeIndex() {
+  std::vector<TVariant> index;
+  if (!FIndexes.empty()) {
+    index = std::move(FIndexes.back());
+    FIndexes.pop_back();
+  }
+  return index;
+}
+
 JSValueRef TJavaScriptRuntime::ErrorFrom(const std::exception& e) {
   EScriptError error = AsScriptError(e, "JavaScript runtime error");
   JSValueRef message = JSValueMakeString(FContext, TJSText(error.Message()));
@@ -256,7 +294,7 @@ JSValueRef TJavaScriptRuntime::ErrorFrom(const std::exception& e) {
     JSObjectSetProperty(FContext, object, TJSText(name), value, kJSPropertyAttributeNone, nullptr);
   };
   set("description", message);
-  set("number", JSValueMakeNumber(FContext, error.Number));
+  set("number", JSValueMakeNumber(FContext, NumberForScript(error.Number)));
   set("source", JSValueMakeString(FContext, TJSText(error.Source)));
   return object;
 }
@@ -342,12 +380,13 @@ bool TJavaScriptRuntime::IsOwnName(JSObjectRef global, JSStringRef name) {
 bool TJavaScriptRuntime::IsHostName(JSObjectRef global, JSStringRef name) {
   if (FIsAsking || !FNames || IsOwnName(global, name)) return false;
   const std::string text = TextOf(name);
-  return text == kThrown || ConstructorName(text) || FNames->GetIDOfName(text) != -1;
+  return text == kThrown || text == kIndex || ConstructorName(text) || FNames->GetIDOfName(text) != -1;
 }
 
 JSValueRef TJavaScriptRuntime::GetHostName(JSStringRef name) {
   const std::string text = TextOf(name);
   if (const char* constructor = ConstructorName(text)) return JSObjectMake(FContext, ConstructorClass(), const_cast<char*>(constructor));
+  if (text == kIndex) return IndexFunction(FContext);
   const int id = FNames->GetIDOfName(text);
   if (TMemberKind kind = FNames->MemberKind(id); kind != TMemberKind::Value)
     return MakeMember(std::dynamic_pointer_cast<TObject>(FNames), id, kind);

@@ -38,6 +38,9 @@ class TJavaScriptRuntime : public IScriptRuntime {
   bool IsHostName(JSObjectRef global, JSStringRef name);
   JSValueRef GetHostName(JSStringRef name);
   bool SetHostName(JSObjectRef global, JSStringRef name, JSValueRef value);
+  // What stands in the parentheses of an assignment like list("a") = 1 waits here until its value is known.
+  void PutIndex(std::vector<TVariant> index) { FIndexes.push_back(std::move(index)); }
+  std::vector<TVariant> TakeIndex();
   JSValueRef ErrorFrom(const std::exception& e);
   JSValueRef Iterate(JSValueRef collection);
   JSObjectRef Construct(std::string_view name, JSValueRef argument);
@@ -57,6 +60,7 @@ class TJavaScriptRuntime : public IScriptRuntime {
     const JSGlobalContextRef Context;
     JSObjectRef Helpers = nullptr;
   };
+  static void Prepare(JSGlobalContextRef context);
   void UseWorld(const std::string& text);
   void TidyWorld();
   JSValueRef Execute(const std::string& text);
@@ -78,6 +82,7 @@ class TJavaScriptRuntime : public IScriptRuntime {
   std::stop_token FStop;
   std::vector<TPlace> FPlaces;
   std::vector<JSValueRef> FProtected;  // what engine objects hold of the script
+  std::vector<std::vector<TVariant>> FIndexes;
   uint64_t FScript = 0;                // tells this script from all others
   struct {
     std::string Text;

@@ -154,7 +154,7 @@ TDateTime OnlyTime(TDateTime date) { return {std::fabs(date.Value - std::trunc(d
 
 TVariant Timer(TFrame&, const TValues&) {
   TDateParts p = DecodeDateTime(Now());
-  return TVariant((p.Hour * 60 + p.Minute) * 60 + p.Second + p.Millisecond / 1000.0);
+  return Real((p.Hour * 60 + p.Minute) * 60 + p.Second + p.Millisecond / 1000.0, TVarType::Single);
 }
 
 constexpr TFunction kFunctions[] = {

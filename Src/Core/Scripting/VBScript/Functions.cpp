@@ -16,6 +16,14 @@ TVariant ToWhole(const TVariant& value, int64_t least, int64_t most, TVarType ty
   return TVariant::Typed(type, number);
 }
 
+// "&HFFFF" is -1 in the 16 bits of an Integer.
+TVariant ToInteger(const TVariant& value) {
+  const bool isBits = value.IsText() && Text::Trim(value.Text()).starts_with('&');
+  const int number = LongOf(value);
+  if (isBits && number >= 0 && number <= 65535) return TVariant::Typed(TVarType::SmallInt, int64_t(int16_t(number)));
+  return ToWhole(value, -32768, 32767, TVarType::SmallInt);
+}
+
 TVariant ToCurrency(const TVariant& value) { return Real(std::nearbyint(DoubleOf(value) * 10000) / 10000, TVarType::Currency); }
 
 TVariant ToSingle(const TVariant& value) {
@@ -163,7 +171,7 @@ constexpr TFunction kFunctions[] = {
     {"CCur", 1, 1, [](TFrame&, const TValues& a) { return ToCurrency(a[0]); }},
     {"CDate", 1, 1, [](TFrame&, const TValues& a) { return TVariant(DateOf(a[0])); }},
     {"CDbl", 1, 1, [](TFrame&, const TValues& a) { return TVariant(DoubleOf(a[0])); }},
-    {"CInt", 1, 1, [](TFrame&, const TValues& a) { return ToWhole(a[0], -32768, 32767, TVarType::SmallInt); }},
+    {"CInt", 1, 1, [](TFrame&, const TValues& a) { return ToInteger(a[0]); }},
     {"CLng", 1, 1, [](TFrame&, const TValues& a) { return TVariant(LongOf(a[0])); }},
     {"CSng", 1, 1, [](TFrame&, const TValues& a) { return ToSingle(a[0]); }},
     {"CStr", 1, 1, [](TFrame&, const TValues& a) { return TVariant(a.Text(0)); }},

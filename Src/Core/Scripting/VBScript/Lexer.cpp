@@ -150,7 +150,7 @@ class TLexer {
     if (std::from_chars(FText.data() + start, FText.data() + end, value, hex ? 16 : 8).ec != std::errc())
       FailAt(token.Position, InvalidNumber);
     bool isLong = end < FText.size() && FText[end] == '&';
-    token.Value = value <= 0xFFFF && !isLong ? Whole(int16_t(value)) : Whole(int32_t(value));
+    token.Value = value <= 0xFFFF && !isLong ? Whole(int16_t(value)) : Whole(int32_t(value), TVarType::Integer);
     FPos = end + isLong;
     return true;
   }

@@ -126,6 +126,7 @@ TEST(VBScript, HasFunctionsForDates) {
     Check FormatDateTime(#2026-01-05 15:04#, vbShortTime), "15:04"
     Check IsDate("2014-02-30") & IsDate("12") & IsDate("1/2/2014"), "FalseFalseTrue"
     Check CDate("22/12/2026"), "2026-12-22"
+    Check CDate("Feb 2026") & CDate("2/2026") & (CDate("2/3") = DateSerial(Year(Now), 2, 3)), "2026-02-012026-02-01True"
   )");
 }
 
@@ -135,6 +136,8 @@ TEST(VBScript, HasFunctionsForNumbersAndTypes) {
     Check Round(Rnd, 4), 0.7055
     Check IsNumeric("1,234.5") & IsNumeric("1x") & IsNumeric(Empty) & IsNumeric("&HFF"), "TrueFalseTrueTrue"
     Check CDbl("1,234.5") & CLng("&HFF"), "1234.5255"
+    Check CLng("&HFFFE") & CInt("&HFFFE") & CLng("&HFFFFFFFE") & Hex(&HFFFFFFFE), "65534-2-2FFFFFFFE"
+    Check CSng(1 / 3) & " " & CSng(123456.789) & " " & CSng(1E+20) & " " & TypeName(Timer), "0.3333333 123456.8 1E+20 Single"
     Check TypeName(Array(1)) & VarType(Array()) & VarType("") & TypeName(Nothing), "Variant()82048Nothing"
     Check TypeName(Now) & (Timer >= 0) & RGB(1, 2, 3), "DateTrue197121"
     x = 4
@@ -266,6 +269,7 @@ TEST(VBScript, ReportsErrorsWithTheirPlace) {
       {"Function Main\nx.Foo\nEnd Function", "424 2:1 Object required: 'x'"},
       {"Function Main\nNoSuchSub 1\nEnd Function", "13 2:1 Type mismatch: 'NoSuchSub'"},
       {"Function Main\nMain = CInt(40000)\nEnd Function", "6 2:1 Overflow"},
+      {"Function Main\nMain = CCur(1E15)\nEnd Function", "6 2:1 Overflow"},
       {"Function Main\nMain\nEnd Function", "28 2:1 Out of stack space"},
       {"Option Explicit\nFunction Main\nDim y\ny = x\nEnd Function", "500 4:1 Variable is undefined: 'x'"},
       {"Dim a(), k\nReDim a(1)\nFor Each k In a\nReDim a(2)\nNext", "10 4:1 This array is fixed or temporarily locked: 'a'"},

@@ -194,8 +194,12 @@ TVariant ValueOf(const TVariant& value) {
   }
 }
 
-// An exponent has a sign and two digits: 1E+20, 1.5E-07.
+// An exponent has a sign and two digits: 1E+20, 1.5E-07. A single shows the seven digits that it is sure of.
 static std::string RealText(const TVariant& value) {
+  if (value.Type() == TVarType::Single) {
+    char digits[32];
+    return Text::Upper({digits, std::to_chars(digits, std::end(digits), value.ToDouble(), std::chars_format::general, 7).ptr});
+  }
   std::string text = value.ToText();
   size_t exponent = text.find('E') + 1;
   if (exponent == 0) return text;
@@ -256,7 +260,7 @@ std::optional<double> TryNumber(std::string_view text) {
     uint32_t value = 0;
     auto [end, error] = std::from_chars(text.data() + 2, text.data() + text.size(), value, hex ? 16 : 8);
     if (error != std::errc() || end != text.data() + text.size()) return {};
-    return text.size() <= 6 && hex ? double(int16_t(value)) : double(int32_t(value));
+    return double(int32_t(value));
   }
   // Thousands may be parted by commas.
   size_t comma = text.find(','), point = std::min(text.find('.'), text.size());
@@ -283,8 +287,13 @@ std::optional<TDateTime> TryDate(std::string_view text) {
     month = numbers[1];
     numbers.erase(numbers.begin() + 1);
   }
+  if (month == 0 && numbers.size() == 2 && text.find_first_of("/-") != text.npos) {  // 1/5 and 1/2026
+    month = numbers[0];
+    numbers.erase(numbers.begin());
+  }
   if (month == 0 || numbers.empty() || numbers.size() > 2) return {};
-  int day = numbers[0], year = numbers.size() == 2 ? numbers[1] : DecodeDateTime(Now()).Year;
+  if (numbers.size() == 1) numbers.insert(numbers[0] > 31 ? numbers.begin() : numbers.end(), numbers[0] > 31 ? 1 : DecodeDateTime(Now()).Year);
+  int day = numbers[0], year = numbers[1];
   if (day > 31) std::swap(day, year);
   if (year < 100) year += year < 50 ? 2000 : 1900;
   return TryStrToDateTime(std::to_string(year) + "-" + std::to_string(month) + "-" + std::to_string(day) +
@@ -299,7 +308,8 @@ TVariant Whole(int64_t value, TVarType least) {
 }
 
 TVariant Real(double value, TVarType type) {
-  if (!std::isfinite(value)) Fail(Overflow);
+  constexpr double kCurrencyLimit = 922337203685477.5807;
+  if (!std::isfinite(value) || (type == TVarType::Currency && std::fabs(value) > kCurrencyLimit)) Fail(Overflow);
   return type == TVarType::Date ? TVariant(TDateTime{value}) : TVariant::Typed(type, value);
 }
 

@@ -254,6 +254,24 @@ size_t Length(std::string_view s) {
   return n;
 }
 
+// Goes on from `pos` by so many UTF-16 units. What is left of them lies behind the end or, when it is 1, within a pair.
+static size_t Skip(std::string_view s, size_t pos, uint64_t& units) {
+  constexpr uint64_t kTop = 0x8080808080808080;
+  for (uint64_t eight; units > 2 * sizeof eight && pos + sizeof eight <= s.size(); pos += sizeof eight) {
+    std::memcpy(&eight, s.data() + pos, sizeof eight);
+    const uint64_t second = eight << 1, others = eight & ~second & kTop, pairs = eight & second & (eight << 2) & (eight << 3) & kTop;
+    units -= sizeof eight - uint64_t(std::popcount(others)) + uint64_t(std::popcount(pairs));
+  }
+  for (; pos < s.size(); ++pos) {
+    const auto c = static_cast<unsigned char>(s[pos]);
+    if ((c & 0xC0) == 0x80) continue;
+    const uint64_t size = c < 0xF0 ? 1 : 2;
+    if (units < size) break;
+    units -= size;
+  }
+  return pos;
+}
+
 std::string SubString(std::string_view s, int64_t start, int64_t count) {
   if (start < 1) start = 1;
   if (count <= 0) return {};
@@ -265,7 +283,12 @@ std::string SubString(std::string_view s, int64_t start, int64_t count) {
   // Only what lies before the end of the piece matters.
   size_t end = size_t(start - 1) + size_t(count);
   if (IsAscii(s.substr(0, end))) return std::string(cut(s));
-  std::u16string wide = ToUtf16(s);
+  uint64_t before = uint64_t(start - 1), within = uint64_t(count);
+  const size_t first = Skip(s, 0, before);
+  if (first == s.size()) return {};
+  const size_t last = before ? first : Skip(s, first, within);
+  if (before == 0 && (within == 0 || last == s.size())) return std::string(s.substr(first, last - first));
+  std::u16string wide = ToUtf16(s);  // cuts a pair
   return FromUtf16(cut(wide));
 }
 
@@ -273,9 +296,11 @@ int64_t Position(std::string_view what, std::string_view s, int64_t from) {
   if (what.empty()) return 0;
   if (from < 1) from = 1;
   if (size_t(from) > s.size()) return 0;
-  if (IsAscii(s.substr(0, size_t(from - 1)))) {
-    size_t at = s.find(what, size_t(from - 1));
-    return at == s.npos ? 0 : from + int64_t(Length(s.substr(size_t(from - 1), at - size_t(from - 1))));
+  uint64_t before = uint64_t(from - 1);
+  const size_t first = IsAscii(s.substr(0, before)) ? std::exchange(before, 0) : Skip(s, 0, before);
+  if (before == 0) {
+    const size_t at = s.find(what, first);
+    return at == s.npos ? 0 : from + int64_t(Length(s.substr(first, at - first)));
   }
   size_t at = ToUtf16(s).find(ToUtf16(what), size_t(from - 1));
   return at == std::u16string::npos ? 0 : int64_t(at + 1);

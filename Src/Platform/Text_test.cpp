@@ -15,6 +15,18 @@ TEST(Text, CountsPositionsInUtf16Units) {
   EXPECT_EQ(Text::FromUtf16(Text::ToUtf16(s)), s);
 }
 
+TEST(Text, CutsAndFindsAtEveryPosition) {
+  std::string s;
+  for (int i = 0; i < 12; ++i) s += "a\u00e4\U0001F600\u20ac" + std::string(size_t(i), 'x');
+  const std::u16string wide = Text::ToUtf16(s);
+  for (size_t start = 0; start <= wide.size(); ++start) {
+    for (size_t count : {1, 2, 9, 40, 999}) {
+      EXPECT_EQ(Text::SubString(s, int64_t(start + 1), int64_t(count)), Text::FromUtf16(wide.substr(start, count))) << start << "+" << count;
+    }
+    EXPECT_EQ(Text::Position("\u20acx", s, int64_t(start + 1)), int64_t(wide.find(u"\u20acx", start) + 1)) << start;
+  }
+}
+
 TEST(Text, ReadsOldBytesAsWindows1252AndKeepsUtf8) {
   EXPECT_EQ(Text::FromBytes("caf\xe9 \x80"), "caf\u00e9 \u20ac");
   EXPECT_EQ(Text::FromBytes("caf\u00e9"), "caf\u00e9");

@@ -1,5 +1,6 @@
 #include "Platform/Xml.h"
 
+#include <iconv.h>
 #include <libexslt/exslt.h>
 #include <libxml/parserInternals.h>
 #include <libxml/uri.h>
@@ -123,6 +124,12 @@ void DropLayout(xmlDoc* document) {
 
 // ---- Names and namespaces --------------------------------------------------------------------------------------------------------------
 
+// The library keeps the address of a namespace in the form in which it writes it.
+std::string StoredAddress(std::string_view plain) { return Text::Replace(Text::Replace(plain, "&", "&#38;"), "<", "&#60;"); }
+std::string PlainAddress(const xmlChar* stored) {
+  return stored ? Text::Replace(Text::Replace(reinterpret_cast<const char*>(stored), "&#60;", "<"), "&#38;", "&") : std::string();
+}
+
 std::string QualifiedName(const xmlChar* name, const xmlNs* space) {
   std::string own = reinterpret_cast<const char*>(name ? name : Bytes("")), prefix;
   if (space && space->prefix) prefix = reinterpret_cast<const char*>(space->prefix);
@@ -184,6 +191,29 @@ std::vector<xmlNode*> Evaluate(const TXmlTree& tree, xmlNode* from, std::string_
     if (node->type != XML_NAMESPACE_DECL && node->type != XML_DOCUMENT_NODE) nodes.push_back(node);
   }
   return nodes;
+}
+
+bool CanWrite(const char* encoding, const xmlChar* text) {
+  iconv_t converter = iconv_open(encoding, "UTF-8");
+  if (converter == iconv_t(-1)) return true;  // one that only the XML library knows
+  TFinally closing([&] { iconv_close(converter); });
+  char *in = reinterpret_cast<char*>(const_cast<xmlChar*>(text)), bytes[4096];
+  for (size_t left = strlen(in); left > 0;) {
+    char* out = bytes;
+    size_t room = sizeof bytes;
+    if (iconv(converter, &in, &left, &out, &room) == size_t(-1) && errno != E2BIG) return false;
+  }
+  return true;
+}
+
+// A character that the encoding lacks is written as a reference, which means nothing inside a CDATA section.
+std::vector<xmlNode*> UnwritableSections(xmlDoc* document, const char* encoding) {
+  std::vector<xmlNode*> sections;
+  xmlNode* root = xmlDocGetRootElement(document);
+  for (xmlNode* node = root; node; node = NextInDocument(node, root)) {
+    if (node->type == XML_CDATA_SECTION_NODE && node->content && !CanWrite(encoding, node->content)) sections.push_back(node);
+  }
+  return sections;
 }
 
 std::string Saved(xmlDoc* document, xmlNode* node, const char* encoding, int options) {
@@ -299,8 +329,7 @@ bool TXmlNode::HasAttribute(std::string_view name) const {
 std::string TXmlNode::Attribute(std::string_view name, std::string_view missing) const {
   if (!HasAttribute(name)) return std::string(missing);
   if (!IsDeclaration(name)) return AttributeValue(FindAttribute(Node(FNode), name));
-  const xmlChar* uri = FindDeclaration(Node(FNode), name)->href;
-  return uri ? reinterpret_cast<const char*>(uri) : "";
+  return PlainAddress(FindDeclaration(Node(FNode), name)->href);
 }
 
 void TXmlNode::SetAttribute(std::string_view name, std::string_view value) {
@@ -312,9 +341,9 @@ void TXmlNode::SetAttribute(std::string_view name, std::string_view value) {
     xmlSetProp(node, Bytes(key), Bytes(clean));
   } else if (xmlNs* space = FindDeclaration(node, name)) {
     xmlFree(const_cast<xmlChar*>(space->href));
-    space->href = xmlStrdup(Bytes(clean));
+    space->href = xmlStrdup(Bytes(StoredAddress(clean)));
   } else {
-    space = xmlNewNs(node, Bytes(clean), key == "xmlns" ? nullptr : Bytes(key) + 6);
+    space = xmlNewNs(node, Bytes(StoredAddress(clean)), key == "xmlns" ? nullptr : Bytes(key) + 6);
     if (key == "xmlns" && !node->ns) node->ns = space;
   }
 }
@@ -431,7 +460,7 @@ void TXmlDocument::SetSelectionNamespaces(std::string_view declarations) {
   std::vector<TRegex::TSpan> found;
   for (size_t from = 0; declaration.Search(declarations, found, from); from = found[0].End) {
     auto part = [&](size_t group) { return std::string(declarations.substr(found[group].Start, found[group].End - found[group].Start)); };
-    FTree->Prefixes.emplace_back(part(1), part(3));
+    FTree->Prefixes.emplace_back(part(1), StoredAddress(Text::Replace(part(3), "&amp;", "&")));
   }
 }
 
@@ -441,7 +470,12 @@ std::string TXmlDocument::ToText(bool indent) const {
 
 std::string TXmlDocument::ToBytes(bool indent, const std::string& encoding) const {
   const char* own = reinterpret_cast<const char*>(FTree->Document->encoding);
-  return Saved(FTree->Document, nullptr, !encoding.empty() ? encoding.c_str() : own ? own : "UTF-8", indent ? XML_SAVE_FORMAT : 0);
+  const char* name = !encoding.empty() ? encoding.c_str() : own ? own : "UTF-8";
+  const int options = indent ? XML_SAVE_FORMAT : 0;
+  if (UnwritableSections(FTree->Document, name).empty()) return Saved(FTree->Document, nullptr, name, options);
+  std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> copy(xmlCopyDoc(FTree->Document, 1), xmlFreeDoc);
+  for (xmlNode* section : UnwritableSections(copy.get(), name)) section->type = XML_TEXT_NODE;
+  return Saved(copy.get(), nullptr, name, options);
 }
 
 // ---- XSLT ------------------------------------------------------------------------------------------------------------------------------

@@ -32,6 +32,26 @@ TEST(Xml, ReadsWhatItWrote) {
   EXPECT_THROW(document.ToBytes(false, "no-such-code"), EXmlError);
 }
 
+TEST(Xml, WritesWhatAnEncodingLacksSoThatItReadsBack) {
+  TXmlDocument document;
+  TXmlNode root = document.SetRoot("a");
+  root.AddElement("b").AddCData("x < 5 \u20AC");
+  root.AddElement("c").AddCData("<\u00e4>");
+  std::string bytes = document.ToBytes(true, "ISO-8859-1");
+  TXmlNode read = TXmlDocument::FromBytes(bytes).Root();
+  EXPECT_EQ(read.ChildValue("b"), "x < 5 \u20AC");
+  EXPECT_THAT(bytes, HasSubstr("<![CDATA[<\xE4>]]>"));
+  EXPECT_EQ(root.Child("b").FirstChild().Kind(), TXmlKind::CData) << "the document itself stays";
+}
+
+TEST(Xml, ANamespaceMayHoldAnAmpersand) {
+  TXmlDocument document;
+  document.SetRoot("a").SetAttribute("xmlns:p", "u?a=1&b=2");
+  TXmlDocument read = TXmlDocument::FromText(document.ToText());
+  EXPECT_EQ(read.Root().Attribute("xmlns:p"), "u?a=1&b=2");
+  EXPECT_EQ(read.ToText(), document.ToText());
+}
+
 TEST(Xml, LeavesOutLayoutButNoText) {
   const char* text = "<a>\n  <b> </b>\n  <c>x <i>y</i></c>\n <![CDATA[ ]]> <d xml:space=\"preserve\"> <e/> </d></a>";
   EXPECT_EQ(TXmlDocument::FromText(text).Root().Xml(), "<a><b> </b><c>x <i>y</i></c><![CDATA[ ]]><d xml:space=\"preserve\"> <e/> </d></a>");

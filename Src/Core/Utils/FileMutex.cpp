@@ -63,4 +63,9 @@ void TFileMutex::Acquire(std::string_view fileName) {
   }
 }
 
+void TFileMutex::Release() {
+  if (FHandle.IsOpen()) flock(FHandle.Get(), LOCK_UN);  // a child that a script forked meanwhile holds the same open file
+  FHandle.Close();
+}
+
 }  // namespace Brantex

@@ -13,11 +13,12 @@ class TFileMutex {
   TFileMutex() = default;
   // Holds the lock at once.
   explicit TFileMutex(std::string_view fileName, int timeOut = 40000) : TimeOut(timeOut) { Acquire(fileName); }
+  ~TFileMutex() { Release(); }
   TFileMutex(const TFileMutex&) = delete;
   TFileMutex& operator=(const TFileMutex&) = delete;
 
   void Acquire(std::string_view fileName);  // raises when the time is over
-  void Release() { FHandle.Close(); }
+  void Release();
 
   int TimeOut = 40000;  // milliseconds
 

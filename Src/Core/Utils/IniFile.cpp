@@ -9,8 +9,14 @@ namespace {
 
 std::optional<std::string_view> SectionName(std::string_view line) {
   line = Text::Trim(line);
-  if (line.size() < 2 || line.front() != '[' || line.back() != ']') return {};
-  return Text::Trim(line.substr(1, line.size() - 2));
+  if (line.size() < 2 || line.front() != '[') return {};
+  size_t end = line.size() - 1;
+  if (line.back() != ']') {  // only a comment may follow
+    end = line.find(']');
+    std::string_view rest = end == line.npos ? std::string_view() : Text::TrimLeft(line.substr(end + 1));
+    if (rest.empty() || (rest[0] != ';' && rest[0] != '#')) return {};
+  }
+  return Text::Trim(line.substr(1, end - 1));
 }
 
 std::string_view EntryName(std::string_view line) {  // empty for a blank line and a comment

@@ -1,5 +1,7 @@
 #include "Core/Utils/IniFile.h"
 
+#include <sys/wait.h>
+
 #include "Core/Utils/FileMutex.h"
 #include "Platform/Environment.h"
 
@@ -16,12 +18,13 @@ class IniFile : public testing::Test {
 };
 
 TEST_F(IniFile, ReadsSectionsAndValues) {
-  WriteAll(Dir / "a.ini", "x=0\r\n; note\r\n[One]\r\nName = \"a b\" \r\nbare\r\n;y=1\r\nurl=a=b\r\n\r\n[ two ]\r\nk='\r\n[one]\r\nlost=1\r\n");
+  WriteAll(Dir / "a.ini", "x=0\r\n; note\r\n[One]\r\nName = \"a b\" \r\nbare\r\n;y=1\r\nurl=a=b\r\n\r\n[ two ] ; second\r\nk='\r\n[k]=v\r\n[one]\r\nlost=1\r\n");
   TBrantexIniFile ini(Dir / "a.ini");
   EXPECT_THAT(ini.ReadSections(), ElementsAre("One", "two", "one"));
   EXPECT_THAT(ini.ReadSection("ONE"), ElementsAre("Name", "bare", "url"));
   EXPECT_THAT(ini.ReadSectionValues("one"), ElementsAre("Name=a b", "bare=", "url=a=b"));
   EXPECT_EQ(ini.ReadString("two", "K", "?"), "'");
+  EXPECT_EQ(ini.ReadString("two", "[k]", "?"), "v");
   EXPECT_EQ(ini.ReadString("two", "none", "?"), "?");
   EXPECT_TRUE(TBrantexIniFile(Dir / "none.ini").ReadSections().empty());
 }
@@ -65,6 +68,19 @@ TEST_F(IniFile, MutexKeepsOthersOutUntilReleased) {
   for (const auto& lock : std::filesystem::directory_iterator(Dir / "locks")) {  // which all users can list
     EXPECT_EQ(lock.path().filename().string().find(Dir.Path.filename().string()), std::string::npos) << lock.path();
   }
+}
+
+TEST_F(IniFile, AForkedChildKeepsNoLock) {
+  TFileMutex lock(Dir / "f");
+  pid_t child = fork();
+  if (child == 0) {
+    pause();
+    _exit(0);
+  }
+  lock.Release();
+  EXPECT_NO_THROW(TFileMutex(Dir / "f", 0));
+  kill(child, SIGKILL);
+  waitpid(child, nullptr, 0);
 }
 
 TEST_F(IniFile, ManyWritersLoseNothing) {

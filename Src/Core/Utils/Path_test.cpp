@@ -15,6 +15,7 @@ TEST(Path, ExpandsWithoutMovingTheProcess) {
   EXPECT_EQ(TPathUtils::ExpandRelativePath("sub/", dir / "a"), dir / "a/sub/");
   EXPECT_EQ(TPathUtils::ExpandRelativePath("/etc/./hosts", dir / "a"), "/etc/hosts");
   EXPECT_EQ(TPathUtils::ExpandRelativePath("C:\\x", dir / "a"), "C:/x");
+  EXPECT_EQ(TPathUtils::ExpandRelativePath("a:b", dir / "a"), dir / "a/a:b") << "a name, and no drive";
   EXPECT_EQ(TPathUtils::ExpandRelativePath("x", dir / "missing"), here + "/x");
   EXPECT_EQ(TPathUtils::ExpandRelativePath("x"), here + "/x");
   EXPECT_EQ(fs::current_path().string(), here);

@@ -14,11 +14,21 @@ std::string LineOf(const std::string& file, int line) {
   return line > 0 && size_t(line) <= lines.size() ? std::string(Text::Trim(lines[size_t(line) - 1])) : std::string();
 }
 
+// A "]" in front of "]]>" must go too, or it would make a new end of the section with what stays.
+std::string WithoutCDataEnd(std::string_view s) {
+  std::string out;
+  for (char c : s) {
+    while (c == '>' && out.ends_with("]]")) out.pop_back();
+    out += c;
+  }
+  return out;
+}
+
 }  // namespace
 
 std::string EscapeForXML(std::string_view s, bool escapeQuotes, bool isCData) {
   std::string clean = StripInvalidXML(s);
-  if (isCData) return Text::Replace(clean, "]]>", "]>");
+  if (isCData) return WithoutCDataEnd(clean);
   std::string out;
   for (char c : clean) {
     auto entity = std::find_if(std::begin(kEntities), std::end(kEntities), [&](auto& e) { return e.second == c; });

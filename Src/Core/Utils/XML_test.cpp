@@ -7,14 +7,15 @@ TEST(XML, EscapesAndTakesBack) {
   EXPECT_EQ(EscapeForXML("a&amp;<b>'\"\f\x01", true), "a&amp;amp;&lt;b&gt;&#39;&quot;  ");
   EXPECT_EQ(EscapeForXML("'\"", false), "'\"");
   EXPECT_EQ(EscapeForXML("<&]]>", false, true), "<&]>");
+  EXPECT_EQ(EscapeForXML("a[b[0]]]>1]]", false, true), "a[b[0]>1]]") << "what stays must not end the section either";
   for (std::string text : {"a&amp;b &amp;amp; &amp;lt; <&>", "[[-xy-amp--]] &#39;'", "\u00e4\U0001F600\uFFFD"}) EXPECT_EQ(UnEscapeForXML(EscapeForXML(text, true)), text);
   EXPECT_EQ(UnEscapeForXML("a\nb\r\nc\n"), "a\r\nb\r\nc\r\n");
 }
 
 TEST(XML, NamesTheNamespacesOfADocument) {
-  TXmlDocument document = TXmlDocument::FromText("<a xmlns='U' xmlns:q='V' x='1'><b/></a>");
+  TXmlDocument document = TXmlDocument::FromText("<a xmlns='U?a&amp;b' xmlns:q='V' x='1'><b/></a>");
   std::string spaces = GetNamespacesFromDocumentRootNode(document, "p");
-  EXPECT_EQ(spaces, "xmlns:p=\"U\" xmlns:q=\"V\" ");
+  EXPECT_EQ(spaces, "xmlns:p=\"U?a&amp;b\" xmlns:q=\"V\" ");
   document.SetSelectionNamespaces(spaces);
   EXPECT_TRUE(document.SelectFirst("/p:a/p:b"));
   EXPECT_EQ(GetNamespacesFromDocumentRootNode(TXmlDocument(), "p"), "");

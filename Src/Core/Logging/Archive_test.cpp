@@ -183,6 +183,16 @@ TEST_F(LogArchive, ADamagedFileIsSetAsideAndReplaced) {
   EXPECT_EQ(Archive->GetLogCount(), 1);
 }
 
+TEST_F(LogArchive, AFileWithDamagedTablesIsSetAsideToo) {
+  RunBuild();
+  Archive->Close();
+  TDatabase(File, TDatabase::Exclusive).Execute("ALTER TABLE MwBuildHistory RENAME COLUMN TotalActions TO TotalActionr");
+  ASSERT_TRUE(Archive->Open(File, false));
+  EXPECT_TRUE(std::filesystem::exists(Dir / "build.1.log5"));
+  RunBuild();
+  EXPECT_EQ(Archive->GetLatestBuildHistoryItem()->TotalActions, 1);
+}
+
 TEST_F(LogArchive, ARunThatFindsTheFileDamagedIsInTheNewOne) {
   RunBuild();
   Archive->Close();

@@ -379,12 +379,11 @@ bool TMwApplication::ExportLog(const TLogExportSettings& settings,
   std::string xml;  // the archive chooses a temporary file
   TMwLogExportOptions options = settings.Options;
   options.Include(TMwLogExportOption::eoIncludeXMLRoot);
-  if (!write(TExportFormat::efXML, xml, options)) return false;
   TFinally remove([&] {
     std::error_code ignored;
     fs::remove(xml, ignored);
   });
-  return TransformLog(xml, settings);
+  return write(TExportFormat::efXML, xml, options) && TransformLog(xml, settings);
 }
 
 bool TMwApplication::ExportCurrentLog(const TLogExportSettings& settings) {

@@ -21,6 +21,9 @@ namespace {
     case SQLITE_NOTADB:
       kind = EDatabaseError::Damaged;
       break;
+    case SQLITE_ERROR:
+      kind = EDatabaseError::Unfit;
+      break;
     case SQLITE_READONLY:
       kind = EDatabaseError::ReadOnly;
       break;
@@ -28,7 +31,7 @@ namespace {
       kind = EDatabaseError::Constraint;
       break;
   }
-  std::string message = sqlite3_errmsg(database);
+  std::string message = Text::Repair(sqlite3_errmsg(database));  // it may quote a damaged file
   if (!sql.empty()) message.append(" : ").append(sql);
   throw EDatabaseError(kind, message);
 }

@@ -15,9 +15,9 @@ struct sqlite3_stmt;
 namespace Brantex {
 
 struct EDatabaseError : Exception {
-  enum TKind { Locked, Damaged, ReadOnly, Constraint, Other };
+  enum TKind { Locked, Damaged, Unfit, ReadOnly, Constraint, Other };
   EDatabaseError(TKind kind, const std::string& message) : Exception(message), Kind(kind) {}
-  TKind Kind;  // Locked: another connection has it; Damaged: the file is corrupt or no database at all
+  TKind Kind;  // Locked: another connection has it; Damaged: the file is corrupt or no database at all; Unfit: its tables are not those of the statement
 };
 
 // A prepared statement with "?" for its values, which are bound and never pasted in:

@@ -88,7 +88,8 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FSetTag = FDatabase->Prepare("UPDATE MwMessages SET Tag = ? WHERE MessageID = ?");
   } catch (const EDatabaseError& e) {
     if (e.Kind == EDatabaseError::Locked) throw EMwLogErrorException(e.Kind, cLogFileLocked);
-    throw EMwLogErrorException(e.Kind,
+    const bool isDamaged = e.Kind == EDatabaseError::Unfit;  // every archive has tables that fit the statements above
+    throw EMwLogErrorException(isDamaged ? EDatabaseError::Damaged : e.Kind,
                                "Unable to open log file " + std::filesystem::path(FFileName).stem().string() + "\r\n" + e.Message());
   }
 }

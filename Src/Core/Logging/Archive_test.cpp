@@ -183,6 +183,35 @@ TEST_F(LogArchive, ADamagedFileIsSetAsideAndReplaced) {
   EXPECT_EQ(Archive->GetLogCount(), 1);
 }
 
+TEST_F(LogArchive, AFileWithDamagedTablesIsSetAsideToo) {
+  RunBuild();
+  Archive->Close();
+  TDatabase(File, TDatabase::Exclusive).Execute("ALTER TABLE MwBuildHistory RENAME COLUMN TotalActions TO TotalActionr");
+  ASSERT_TRUE(Archive->Open(File, false));
+  EXPECT_TRUE(std::filesystem::exists(Dir / "build.1.log5"));
+  RunBuild();
+  EXPECT_EQ(Archive->GetLatestBuildHistoryItem()->TotalActions, 1);
+}
+
+TEST_F(LogArchive, ARunThatFindsTheFileDamagedIsInTheNewOne) {
+  RunBuild();
+  Archive->Close();
+  int64_t page = 0;
+  {
+    TDatabase database(File, TDatabase::Exclusive);
+    TStatement rows = database.Prepare("SELECT rootpage FROM sqlite_master WHERE name = 'Log'");
+    if (rows.Open().Next()) page = rows.Int(0);
+  }
+  ASSERT_GT(page, 1);
+  WriteAll(File, ReadAll(File).replace(size_t(page - 1) * 4096, 4096, 4096, '\0'));
+  ASSERT_TRUE(Archive->Open(File, false));  // nothing has read that page yet
+  RunBuild();
+  EXPECT_TRUE(std::filesystem::exists(Dir / "build.1.log5"));
+  EXPECT_TRUE(Receiver->GetHasBuild());
+  EXPECT_EQ(Messages(LatestBuildID(), 1), "hello|");
+  EXPECT_EQ(Reports.size(), 1u);
+}
+
 // It is sound, so it stays where it is.
 TEST_F(LogArchive, AFileInUseIsNeitherOpenedNorMoved) {
   RunBuild();

@@ -52,7 +52,7 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
   // Only a failing database can mean a damaged file, and the archive reports what it did about that. Any other failure, such as a line of
   // an unknown action, goes to the channel.
   template <class T>
-  bool Write(const T& record, void (IMwLogArchive::*operation)(const T&)) {
+  bool Write(const T& record, void (IMwLogArchive::*operation)(const T&), bool isSecondTry = false) {
     auto archive = GetArchive();
     if (!archive) return false;
     try {
@@ -60,10 +60,13 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
       return true;
     } catch (const EDatabaseError& e) {
       try {
-        archive->RecoverFromBrokenLogFile(e);
+        const bool isReplaced = archive->RecoverFromBrokenLogFile(e);
+        // A build that only begins goes into the new file. What comes later hangs on rows that are in the damaged one.
+        const bool isStart = std::is_same_v<T, TCoreBuildStartMessage>;
+        return isStart && isReplaced && !isSecondTry && Write(record, operation, true);
       } catch (const EDatabaseError&) {
+        return false;
       }
-      return false;
     }
   }
 

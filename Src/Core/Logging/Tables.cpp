@@ -95,6 +95,15 @@ void BuildTables(TDatabase& database) {
   database.Execute("COMMIT");
 }
 
+// Raises when a column is not there: damage can lie in the names too.
+void CheckTables(TDatabase& database) {
+  for (const TTable& table : tables) {
+    std::string columns;
+    for (auto& column : table.Columns) columns.append(columns.empty() ? "" : ", ").append(column.first);
+    database.Prepare("SELECT " + columns + " FROM " + table.Name);
+  }
+}
+
 int ReadVersion(TDatabase& database) {
   TStatement version = database.Prepare("SELECT IntValue FROM MwAdmin WHERE Property = 'Version'");
   return version.Open().Next() ? int(version.Int(0)) : 0;
@@ -106,7 +115,7 @@ void PrepareLogTables(TDatabase& database, const TDBProgressCallback& progress) 
   if (Count(database, "SELECT 1 FROM sqlite_master") == 0) return BuildTables(database);
   if (Count(database, "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name IN ('Log', 'MwAdmin')") != 2)
     throw Exception("Table does not exist");
-  if (ReadVersion(database) >= cLogTableVersion) return;
+  if (ReadVersion(database) >= cLogTableVersion) return CheckTables(database);
   if (progress) progress("Upgrading Log File...", 0, false);
   BuildTables(database);
   if (progress) progress("Upgrading Log File...", 100, true);

@@ -1,8 +1,13 @@
+#include <signal.h>
+#include <sys/resource.h>
+
 #include "Core/Actions/System/MetricsActions.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/HostMethods.h"
+#include "Core/Logging/Export.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Files.h"
+#include "Core/Utils/Path.h"
 #include "Platform/Environment.h"
 
 namespace Brantex {
@@ -48,6 +53,22 @@ target name=Other targetid={00000000-0000-0000-0000-00000000000A}
   EXPECT_THAT(File("action.xml"),
               testing::AllOf(HasSubstr("name=\"before\""), HasSubstr("Delay expired"), Not(HasSubstr("mw6log")), Not(HasSubstr("called"))));
   EXPECT_THAT(File("action.html"), testing::AllOf(HasSubstr("<html"), HasSubstr("before"), Not(HasSubstr("called"))));
+}
+
+TEST_F(TSystemTest, AnExportThatFailsLeavesNoTemporaryFile) {
+  RunLogged("action.comment");
+  const std::string old = TPathUtils::GetTemporaryPath();
+  Environment::Set("TMPDIR", Folder / "tmp");
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit all{}, none{};
+  getrlimit(RLIMIT_FSIZE, &all);
+  none = all, none.rlim_cur = 0;
+  TLogExportSettings settings{.FileName = Folder / "log.html", .Format = TExportFormat::efHTML};
+  setrlimit(RLIMIT_FSIZE, &none);  // stands for a full disk
+  EXPECT_THROW(Instance->ExportCurrentLog(settings), ExportIOException);
+  setrlimit(RLIMIT_FSIZE, &all);
+  Environment::Set("TMPDIR", old);
+  EXPECT_TRUE(std::filesystem::is_empty(Folder / "tmp"));
 }
 
 TEST_F(TSystemTest, WhatRanAsACopyIsExportedToo) {

@@ -517,11 +517,13 @@ std::string TXmlDocument::ToText(bool indent) const {
 std::string TXmlDocument::ToBytes(bool indent, const std::string& encoding) const {
   const char* own = reinterpret_cast<const char*>(FTree->Document->encoding);
   const char* name = !encoding.empty() ? encoding.c_str() : own ? own : "UTF-8";
-  const int options = indent ? XML_SAVE_FORMAT : 0;
-  if (UnwritableSections(FTree->Document, name).empty()) return Saved(FTree->Document, nullptr, name, options);
-  std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> copy(xmlCopyDoc(FTree->Document, 1), xmlFreeDoc);
-  for (xmlNode* section : UnwritableSections(copy.get(), name)) section->type = XML_TEXT_NODE;
-  return Saved(copy.get(), nullptr, name, options);
+  const std::vector<xmlNode*> sections = UnwritableSections(FTree->Document, name);
+  auto writeAs = [&](xmlElementType type) {
+    for (xmlNode* section : sections) section->type = type;
+  };
+  writeAs(XML_TEXT_NODE);
+  TFinally restoring([&] { writeAs(XML_CDATA_SECTION_NODE); });
+  return Saved(FTree->Document, nullptr, name, indent ? XML_SAVE_FORMAT : 0);
 }
 
 // ---- XSLT ------------------------------------------------------------------------------------------------------------------------------

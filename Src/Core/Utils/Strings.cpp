@@ -26,6 +26,14 @@ size_t FindLastInside(std::string_view s, std::string_view c, const char* blank)
   return s.size() > c.size() ? s.rfind(c, s.size() - c.size() - 1) : kNone;
 }
 
+// Whatever the case of any letter; plain ones are compared in place.
+bool Begins(std::string_view s, std::string_view prefix) {
+  return Text::IsAscii(prefix) ? Text::StartsWith(s, prefix) : Text::UpperAll(s).starts_with(Text::UpperAll(prefix));
+}
+bool Ends(std::string_view s, std::string_view suffix) {
+  return Text::IsAscii(suffix) ? Text::EndsWith(s, suffix) : Text::UpperAll(s).ends_with(Text::UpperAll(suffix));
+}
+
 std::string Quoted(std::string_view s, bool onlyIfSpaces, char quote) {
   std::string bare = StripQuotes(s);
   return onlyIfSpaces && bare.find(' ') == bare.npos ? bare : quote + bare + quote;
@@ -98,10 +106,11 @@ std::string StrBetween(std::string_view s, std::string_view before, std::string_
   return end == 0 ? std::string() : Text::SubString(s, start, end - start);
 }
 
-std::string StrEnsureLast(std::string_view s, std::string_view suffix) { return std::string(s).append(Text::EndsWith(s, suffix) ? "" : suffix); }
-std::string StrEnsureFirst(std::string_view s, std::string_view prefix) { return std::string(Text::StartsWith(s, prefix) ? "" : prefix).append(s); }
+std::string StrEnsureLast(std::string_view s, std::string_view suffix) { return std::string(s).append(Ends(s, suffix) ? "" : suffix); }
+std::string StrEnsureFirst(std::string_view s, std::string_view prefix) { return std::string(Begins(s, prefix) ? "" : prefix).append(s); }
 std::string StrEnsureLastIsnt(std::string_view s, std::string_view suffix) {
-  return std::string(Text::EndsWith(s, suffix) ? s.substr(0, s.size() - suffix.size()) : s);
+  // A letter and its capital may differ in their number of bytes, but not of UTF-16 units.
+  return Ends(s, suffix) ? Text::SubString(s, 1, int64_t(Text::Length(s) - Text::Length(suffix))) : std::string(s);
 }
 
 void EnsureLastChar(std::string& s, char c) {

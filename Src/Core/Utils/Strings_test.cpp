@@ -41,6 +41,9 @@ TEST(Strings, EnsuresEnds) {
   EXPECT_EQ(StrEnsureLast("a.TXT", ".txt"), "a.TXT");
   EXPECT_EQ(StrEnsureLastIsnt("a.TXT.txt", ".txt"), "a.TXT");
   EXPECT_EQ(StrEnsureFirst("b", "a"), "ab");
+  EXPECT_EQ(StrEnsureLast("x\u00d6", "\u00f6"), "x\u00d6");
+  EXPECT_EQ(StrEnsureLastIsnt("x\u2c65", "\u023a"), "x") << "these two letters are one, of two and three bytes";
+  EXPECT_EQ(StrEnsureFirst("\u2c65x", "\u023a"), "\u2c65x");
   std::string all = "///", same = all, empty;
   EnsureLastCharNot(all, '/');
   EXPECT_EQ(all, "");

@@ -70,7 +70,47 @@ struct TFailure {
     Level = error->level, Line = error->line, Column = error->int2;
     Reason = Text::Trim(error->message ? error->message : "Unknown error");
   }
-  static void Handle(void* failure, xmlError* error) { static_cast<TFailure*>(failure)->Note(error); }
+};
+
+thread_local std::string* messages = nullptr;  // what the library reports while this thread evaluates an XPath or a stylesheet
+
+void NoteMessage(void*, const char* format, ...) {
+  if (!messages) return;
+  char text[2048];
+  va_list arguments;
+  va_start(arguments, format);
+  vsnprintf(text, sizeof text, format, arguments);
+  va_end(arguments);
+  messages->append(text);
+}
+
+void NoteStructured(void*, xmlError* error) { NoteMessage(nullptr, "%s", error->message ? error->message : ""); }
+
+// Collects the library's messages while it lives.
+class TMessages {
+ public:
+  TMessages()
+      : FOldHandler(xmlStructuredError), FOldContext(xmlStructuredErrorContext), FOldPrinter(xmlGenericError), FOldTarget(xmlGenericErrorContext) {
+    messages = &Text;
+    xmlSetStructuredErrorFunc(nullptr, NoteStructured);
+    xmlSetGenericErrorFunc(nullptr, NoteMessage);
+  }
+  ~TMessages() {
+    messages = nullptr;
+    xmlSetStructuredErrorFunc(FOldContext, FOldHandler);
+    xmlSetGenericErrorFunc(FOldTarget, FOldPrinter);
+  }
+  [[noreturn]] void Fail(const char* otherwise) const {
+    std::string_view text = Text::Trim(Text);
+    throw EXslError(text.empty() ? otherwise : std::string(text));
+  }
+  std::string Text;
+
+ private:
+  xmlStructuredErrorFunc FOldHandler;
+  void* FOldContext;
+  xmlGenericErrorFunc FOldPrinter;
+  void* FOldTarget;
 };
 
 // ---- Reading ---------------------------------------------------------------------------------------------------------------------------
@@ -170,12 +210,18 @@ xmlNode* NewElement(xmlDoc* document, xmlNode* parent, const std::string& name) 
 
 // ---- XPath -----------------------------------------------------------------------------------------------------------------------------
 
+// The first thing reported, without the name of the library's function in front.
+std::string XPathFailure(std::string_view reported) {
+  reported = Text::Trim(reported);
+  reported = reported.substr(0, reported.find('\n'));
+  if (reported.starts_with("xmlXPath")) reported.remove_prefix(std::min(reported.find(": "), reported.size() - 2) + 2);
+  return reported.empty() ? "it can't be evaluated" : std::string(reported);
+}
+
 std::vector<xmlNode*> Evaluate(const TXmlTree& tree, xmlNode* from, std::string_view xpath) {
-  TFailure failure;
+  TMessages reported;
   std::unique_ptr<xmlXPathContext, decltype(&xmlXPathFreeContext)> context(xmlXPathNewContext(tree.Document), xmlXPathFreeContext);
   context->node = from;
-  context->error = TFailure::Handle;
-  context->userData = &failure;
   auto add = [&](const xmlChar* prefix, const xmlChar* uri) { xmlXPathRegisterNs(context.get(), prefix, uri); };
   xmlNode* root = xmlDocGetRootElement(tree.Document);
   for (xmlNs* space = root ? root->nsDef : nullptr; space; space = space->next) {
@@ -183,7 +229,7 @@ std::vector<xmlNode*> Evaluate(const TXmlTree& tree, xmlNode* from, std::string_
   }
   for (auto& [prefix, uri] : tree.Prefixes) add(Bytes(prefix), Bytes(uri));
   std::unique_ptr<xmlXPathObject, decltype(&xmlXPathFreeObject)> result(xmlXPathEval(Bytes(std::string(xpath)), context.get()), xmlXPathFreeObject);
-  if (!result) throw EXmlError("Invalid XPath \"" + std::string(xpath) + "\": " + (failure.Reason.empty() ? "it can't be evaluated" : failure.Reason));
+  if (!result) throw EXmlError("Invalid XPath \"" + std::string(xpath) + "\": " + XPathFailure(reported.Text));
   if (result->type != XPATH_NODESET) throw EXmlError("The XPath \"" + std::string(xpath) + "\" does not select nodes");
   std::vector<xmlNode*> nodes;
   for (int i = 0; result->nodesetval && i < result->nodesetval->nodeNr; ++i) {
@@ -481,42 +527,6 @@ std::string TXmlDocument::ToBytes(bool indent, const std::string& encoding) cons
 // ---- XSLT ------------------------------------------------------------------------------------------------------------------------------
 
 namespace {
-
-thread_local std::string* messages = nullptr;  // what the library reports while this thread compiles or runs a stylesheet
-
-void NoteMessage(void*, const char* format, ...) {
-  if (!messages) return;
-  char text[2048];
-  va_list arguments;
-  va_start(arguments, format);
-  vsnprintf(text, sizeof text, format, arguments);
-  va_end(arguments);
-  messages->append(text);
-}
-
-void NoteStructured(void*, xmlError* error) { NoteMessage(nullptr, "%s", error->message ? error->message : ""); }
-
-// Collects the library's messages while it lives.
-class TMessages {
- public:
-  TMessages() : FOldHandler(xmlStructuredError), FOldContext(xmlStructuredErrorContext) {
-    messages = &Text;
-    xmlSetStructuredErrorFunc(nullptr, NoteStructured);
-  }
-  ~TMessages() {
-    messages = nullptr;
-    xmlSetStructuredErrorFunc(FOldContext, FOldHandler);
-  }
-  [[noreturn]] void Fail(const char* otherwise) const {
-    std::string_view text = Text::Trim(Text);
-    throw EXslError(text.empty() ? otherwise : std::string(text));
-  }
-  std::string Text;
-
- private:
-  xmlStructuredErrorFunc FOldHandler;
-  void* FOldContext;
-};
 
 // What a stylesheet includes or asks for with document().
 xmlDoc* LoadForStylesheet(const xmlChar* uri, xmlDict* dictionary, int, void*, xsltLoadType) {

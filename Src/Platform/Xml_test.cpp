@@ -100,9 +100,18 @@ TEST(Xml, SelectsWithXPath) {
   attribute.SetValue("a&b");
   EXPECT_EQ(document.Root().Child("i").Attribute("n"), "a&b");
   EXPECT_FALSE(document.SelectFirst("//d:none"));
-  EXPECT_THROW(document.Select("//["), EXmlError);
-  EXPECT_THROW(document.Select("//q:x"), EXmlError);
-  EXPECT_THROW(document.Select("count(//*)"), EXmlError);
+  struct { const char *xpath, *reason; } wrong[] = {
+      {"//[", "Invalid expression"}, {"//q:x", "Undefined namespace prefix"}, {"//*[no()]", "function no not found"}, {"count(//*)", "does not select nodes"}};
+  for (auto [xpath, reason] : wrong) {
+    testing::internal::CaptureStderr();
+    try {
+      document.Select(xpath);
+      ADD_FAILURE() << xpath;
+    } catch (const EXmlError& e) {
+      EXPECT_THAT(e.Message(), HasSubstr(reason));
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+  }
 }
 
 TEST(Xml, RemovedNodesStayUsable) {

@@ -110,6 +110,10 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
     if (reason == ENOENT && !folder.empty() && ::access(folder.c_str(), W_OK) != 0) reason = errno;  // the library tells why reading failed, not creating
     Fail(database, reason ? fileName + " : " + SystemMessage(reason) : fileName);
   }
+  // The library opens a file that this user may only read all the same, and fails with the first write.
+  if (access == Exclusive && sqlite3_db_readonly(database, "main") == 1) {
+    throw EDatabaseError(EDatabaseError::ReadOnly, "unable to write database file : " + fileName + " : " + SystemMessage(EACCES));
+  }
   sqlite3_busy_timeout(database, 500);
   sqlite3_create_function(database, "ContainsText", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, ContainsText, nullptr, nullptr);
   if (access == Exclusive) Execute("PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; COMMIT");

@@ -231,6 +231,24 @@ TEST_F(LogArchive, AFileInUseIsNeitherOpenedNorMoved) {
   EXPECT_EQ(second->GetLogCount(), 2);
 }
 
+// Its mode doesn't tell: others may write it, this user may not.
+TEST_F(LogArchive, AFileThatThisUserMayNotWriteIsNotOpened) {
+  RunBuild();
+  Archive->Close();
+  std::filesystem::permissions(File, std::filesystem::perms(0466));
+  const uid_t user = geteuid(), nobody = 65534;
+  if (user == 0) {  // the administrator may write any file
+    for (const std::string& path : {Dir.Path.string(), File}) ASSERT_EQ(chown(path.c_str(), nobody, gid_t(-1)), 0);
+    ASSERT_EQ(seteuid(nobody), 0);
+  }
+  std::string reason;
+  EXPECT_FALSE(IsLogFileWritable(File, reason));
+  EXPECT_THROW(Archive->Open(File, false), EDatabaseError);
+  ASSERT_EQ(seteuid(user), 0);
+  EXPECT_NE(reason.find(File + " : Permission denied"), std::string::npos) << reason;
+  EXPECT_FALSE(std::filesystem::exists(Dir / "build.1.log5"));
+}
+
 TEST_F(LogArchive, AFileOfAnotherKindIsLeftAlone) {
   WriteAll(Dir / "notes.txt", "mine");
   EXPECT_THROW(Archive->Open(Dir / "notes.txt", false), Exception);

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Base.h"
+#include "Core/Actions/Stepping.h"
 
 namespace Brantex {
 
@@ -25,6 +26,7 @@ class TMwExceptionFrame {
   PAction HandleStopBuild(bool runResult);
   PAction HandleAction_ExitActionList();
 
+  TRunOutcome Failure;   // the one that the End passes on
   uint32_t Retries = 0;  // kept here because a reset of the list clears the count of the Try
 
  private:

@@ -304,6 +304,13 @@ TEST_F(TProjectRunnerTest, TheNextRunMayBeginWhenOneIsReportedComplete) {
   EXPECT_TRUE(Runner.GetRunResult());
 }
 
+TEST_F(TProjectRunnerTest, AFailureKeepsItsNameWhileAFinallyHandlesAnother) {
+  Bodies["bad"] = [](TTestStep&) { return false; };
+  List("Default", "try(bad) finally(try(fail) catch(a) end) end");
+  EXPECT_EQ(Run(), "fail catch a failed");
+  EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID());
+}
+
 // Also run with CORVANE_STOPPED_RUNS=1000 under the thread sanitizer.
 TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft) {
   auto threads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator()); };

@@ -72,6 +72,7 @@ void TTargetRunner::FollowFlowControl(TStep& step) {
 void TTargetRunner::StepAction_End(TStep& step) {
   if (!step.Result) return;  // the block is malformed
   const bool exits = TopFrame()->GetExitOccurred();
+  const TRunOutcome failure = std::move(TopFrame()->Failure);
   FFrames.pop_back();
   step.Handled = true;
   if (FOutcome.BuildStopped) {
@@ -79,6 +80,8 @@ void TTargetRunner::StepAction_End(TStep& step) {
     SetNextAction(HandleAction_StopBuild(FOutcome.BuildStoppedResult));
     step.Result = FNextAction || FOutcome.BuildStoppedResult;
   } else if (FExceptionOccurred) {
+    FOutcome.ErrorActionID = failure.ErrorActionID;
+    FOutcome.ErrorActionInstance = failure.ErrorActionInstance;
     SetNextAction(HandleAction_RaiseException(*step.Action));
     step.Result = FNextAction != nullptr;
   } else if (exits) {
@@ -117,6 +120,7 @@ PAction TTargetRunner::HandleAction_RaiseException(TMwAction& action) {
     }
   }
   return UnwindTryBlocks([&](TMwExceptionFrame& frame) {
+    frame.Failure = FOutcome;  // what the Finally does may fail and be caught meanwhile
     PAction part = frame.HandleException(description, errors);
     FExceptionOccurred = frame.ExceptionOccurred();
     return part;

@@ -37,6 +37,14 @@ struct TFixture : ::testing::Test {
     subscription->Dispatcher->SetChannel(Channel);
     return subscription;
   }
+  auto SubscribeOnHost(TRecorder& target) {
+    MainThread::Adopt();
+    MainThread::Open();
+    auto dispatcher = TMessageDispatcherFactory::CreateUIDispatcher();
+    dispatcher->SetTarget(&target);
+    dispatcher->SetChannel(Channel);
+    return dispatcher;
+  }
 };
 using Messaging = TFixture;
 
@@ -99,12 +107,8 @@ TEST_F(Messaging, ADestroyedDispatcherGivesItsCountBack) {
 }
 
 TEST_F(Messaging, AHostDispatcherDeliversOnThePumpingThread) {
-  MainThread::Adopt();
-  MainThread::Open();
   TRecorder target;
-  auto d = TMessageDispatcherFactory::CreateUIDispatcher();
-  d->SetTarget(&target);
-  d->SetChannel(Channel);
+  auto d = SubscribeOnHost(target);
   Channel->SetOnError([](const std::string& text) { ADD_FAILURE() << text; });
   Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "bad"});
   Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = "good"});
@@ -115,12 +119,8 @@ TEST_F(Messaging, AHostDispatcherDeliversOnThePumpingThread) {
 }
 
 TEST_F(Messaging, AHostDispatcherNeverKeepsItsHostWaiting) {
-  MainThread::Adopt();
-  MainThread::Open();
   TRecorder target;
-  auto d = TMessageDispatcherFactory::CreateUIDispatcher();
-  d->SetTarget(&target);
-  d->SetChannel(Channel);
+  auto d = SubscribeOnHost(target);
   auto post = [&] {
     for (int i = 0; i < 150; ++i) Channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = std::to_string(i)});
     std::this_thread::sleep_for(std::chrono::milliseconds(20));  // the first of them wait for this thread by now

@@ -62,6 +62,10 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "var d = new ActiveXObject('Scripting.Dictionary'); d('a b') = 1; d.Item('c') = d('a b') + 1; Action.Echo(d('c') + d.Count + 'f(x) = 1');"
        "function f(x) {} try { f(1) = 2; } catch (e) { Action.Echo(e.name); }",
        "4f(x) = 1\nReferenceError\nok"},
+      {"JavaScript",  // an assignment is looked for in code alone
+       "var m = 'KEY  = value'.match(/^(\\w+)(\\s*)= (.*)$/); Action.Echo(m[1] + m[3]);\n"
+       "function f(s) { return /f(x)=/.test(s); } Action.Echo('a\"'.replace(/\"/, 'f(x)=') + f('fx=') + 8 / 2 / f.length);",
+       "KEYvalue\naf(x)=true4\nok"},
       {"JavaScript",
        "class Own extends Error {}\n"
        "for (const make of [() => new Error(5, 'five'), () => Error('none'), () => new Own('own'), () => new ActiveXObject('x')])\n"

@@ -20,7 +20,8 @@ void Describe(TOptionsRegistry& registry, TArguments& result) {
                          .Invoke = [&](const std::string& value) { result.ProjectFile = value; }});
   run.Options.push_back({.LongName = "list", .HelpText = "The name of an action list to run in place of the main list.", .HasValue = true, .Repeatable = true,
                          .Invoke = [&](const std::string& value) { result.Lists.push_back(value); }});
-  run.Options.push_back({.LongName = "set", .HelpText = "<name>=<value>: the value of a project variable for this run, perhaps with expressions (%% for a percent sign).", .HasValue = true, .Repeatable = true,
+  run.Options.push_back({.LongName = "set", .HelpText = "<name>=<value>: the value of a project variable for this run, perhaps with expressions (%% for a percent sign).",
+                         .HasValue = true, .Repeatable = true,
                          .Invoke = [&](const std::string& value) {
                            size_t equals = value.find('=');
                            if (equals == value.npos || equals == 0) throw ECommandLineError("expected <name>=<value>");

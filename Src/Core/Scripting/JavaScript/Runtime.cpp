@@ -102,8 +102,11 @@ std::string WithIndexesMarked(const std::string& text) {
   static const TRegex assigned(R"re(\)[ \t]*=(?![=>]))re");
   std::vector<TRegex::TSpan> groups;
   if (!assigned.Search(text, groups)) return text;
+  // What stands in texts, comments and regular expressions is no code. A slash behind an operator begins one of the latter.
   static const std::string texts = R"re("(?:[^"\\\n]|\\.)*+"|'(?:[^'\\\n]|\\.)*+')re";
-  static const std::string pattern = "(?:" + texts + R"re(|`(?:[^`\\]|\\.)*+`|//[^\n]*|/\*[^*]*+(?:\*(?!/)[^*]*+)*+\*/)(*SKIP)(*FAIL))re" +
+  static const std::string comments = R"re(//[^\n]*|/\*[^*]*+(?:\*(?!/)[^*]*+)*+\*/)re";
+  static const std::string regexes = R"re((?:^|(?<=[-+*%(,=:\[!&|?{};~^<>\n]|\breturn|\btypeof|\bcase))\s*+/(?![/*])(?:[^/\\\[\n]|\\.|\[(?:[^]\\\n]|\\.)*+])++/)re";
+  static const std::string pattern = "(?:" + texts + R"re(|`(?:[^`\\]|\\.)*+`|)re" + comments + "|" + regexes + ")(*SKIP)(*FAIL)" +
                                      R"re(|(?<=[\w$)\]])(\((?:[^()"'`\n]++|)re" + texts + R"re(|(?1))*+\))(?=[ \t]*=(?![=>])))re";
   return RegEx::Replace(text, pattern, std::string("[") + kIndex + "$1]");
 }

@@ -30,7 +30,8 @@ TFileSelection::TFileSelection(std::string_view record) {
 
 std::string TFileSelection::AsString() const {
   auto yesNo = [](bool value) { return value ? "YES" : "NO"; };
-  std::vector<std::string> fields = {FIsFolder ? "FOLDER" : "FILE", FSize, FPath, GetRegExprPattern(), yesNo(FRecurse), FDestination, yesNo(FIsRegExpr)};
+  std::vector<std::string> fields = {
+      FIsFolder ? "FOLDER" : "FILE", FSize, FPath, GetRegExprPattern(), yesNo(FRecurse), FDestination, yesNo(FIsRegExpr)};
   std::ranges::transform(fields, fields.begin(), Quoted);
   return Text::Join(fields, ",");
 }
@@ -42,8 +43,10 @@ std::string TFileSelection::GenerateSelectionString(const std::string& path, con
 }
 
 void TFileSelection::ProcessSelection(TStrings& list) const {
-  if (FIsFolder) ProcessFolder(list, FPath, GetRegExprPattern(), FRecurse, FIsRegExpr, true);
-  else if (std::error_code ignored; std::filesystem::exists(TPathUtils::Native(FPath), ignored)) list.Add(GetSelection());
+  if (FIsFolder)
+    ProcessFolder(list, FPath, GetRegExprPattern(), FRecurse, FIsRegExpr, true);
+  else if (std::error_code ignored; std::filesystem::exists(TPathUtils::Native(FPath), ignored))
+    list.Add(GetSelection());
 }
 
 void TFileSelection::ProcessFolder(TStrings& list, const std::string& folder, const std::string& pattern, bool recurse, bool isRegExpr,
@@ -60,7 +63,8 @@ void TFileSelection::ProcessFolder(TStrings& list, const std::string& folder, co
       if (e.code() == std::errc::no_such_file_or_directory || e.code() == std::errc::not_a_directory) return;
       throw EOSError("Unable to read the folder \"" + path.string() + "\": " + e.code().message(), e.code().value());
     }
-    std::erase_if(entries, [&](const fs::directory_entry& entry) { return !includeHidden && entry.path().filename().native().starts_with('.'); });
+    std::erase_if(entries,
+                  [&](const fs::directory_entry& entry) { return !includeHidden && entry.path().filename().native().starts_with('.'); });
     std::ranges::sort(entries);
     std::error_code ignored;  // an entry that is gone by now
     for (const fs::directory_entry& entry : entries) {
@@ -83,7 +87,8 @@ TFileSelectionList::TFileSelectionList(const std::string& fileName) {
 }
 
 TFileSelection* TFileSelectionList::FindSelection(std::string_view selection, std::string_view destination) {
-  auto found = std::ranges::find_if(FSelections, [&](const TFileSelection& s) { return s.GetSelection() == selection && s.FDestination == destination; });
+  auto found = std::ranges::find_if(
+      FSelections, [&](const TFileSelection& s) { return s.GetSelection() == selection && s.FDestination == destination; });
   return selection.empty() || found == FSelections.end() ? nullptr : &*found;
 }
 

@@ -21,7 +21,8 @@ class TFileSelection {
   // Adds the files that it stands for now. A file that doesn't exist adds nothing, a folder that can't be read raises EOSError.
   void ProcessSelection(TStrings& list) const;
   // The files of a folder, then those of its folders, each by name. Links to files count as files, links to folders are not followed.
-  static void ProcessFolder(TStrings& list, const std::string& folder, const std::string& pattern, bool recurse, bool isRegExpr, bool includeHidden);
+  static void ProcessFolder(TStrings& list, const std::string& folder, const std::string& pattern, bool recurse, bool isRegExpr,
+                            bool includeHidden);
 
   bool FIsFolder = false;
   std::string FSize;  // as editors show it
@@ -41,7 +42,9 @@ class TFileSelectionList {
 
   TFileSelection& AddSelection(std::string_view record) { return FSelections.emplace_back(record); }
   TFileSelection* FindSelection(std::string_view selection, std::string_view destination);  // none for an empty text
-  bool DoesSelectionExist(std::string_view selection, std::string_view destination) { return FindSelection(selection, destination) != nullptr; }
+  bool DoesSelectionExist(std::string_view selection, std::string_view destination) {
+    return FindSelection(selection, destination) != nullptr;
+  }
   void DeleteSelection(std::string_view selection, std::string_view destination);
   int GetSelectionCount() const { return int(FSelections.size()); }
   TFileSelection& GetSelectionAtIndex(int index);  // raises "Index out of bounds"

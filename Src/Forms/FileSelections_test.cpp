@@ -37,7 +37,11 @@ TEST(FileSelections, StandForFiles) {
   for (const char* name : {"b.txt", "a.TXT", "c.log", ".hidden.txt", "sub/deep/d.txt", "sub/README"}) WriteAll(dir / name, "x");
   std::filesystem::create_directory_symlink(dir.Path, dir / "sub/up");
   std::filesystem::create_symlink(dir / "c.log", dir / "link.txt");
-  const struct { const char* pattern; bool recurse, isRegExpr, includeHidden; std::vector<std::string> files; } cases[] = {
+  const struct {
+    const char* pattern;
+    bool recurse, isRegExpr, includeHidden;
+    std::vector<std::string> files;
+  } cases[] = {
       {"*.txt", true, false, true, {".hidden.txt", "a.TXT", "b.txt", "link.txt", "sub/deep/d.txt"}},
       {"*.*", false, false, false, {"a.TXT", "b.txt", "c.log", "link.txt"}},
       {"^r|O", true, true, false, {"c.log", "sub/README"}},
@@ -57,7 +61,8 @@ TEST(FileSelections, StandForFiles) {
 
 TEST(FileSelections, ListsKeepThemInOrder) {
   TFileSelectionList list;
-  for (const char* destination : {"\\", "\\music"}) list.AddSelection("").FPath = "/\u00e4.ogg", list.GetSelectionAtIndex(list.GetSelectionCount() - 1).FDestination = destination;
+  for (const char* destination : {"\\", "\\music"})
+    list.AddSelection("").FPath = "/\u00e4.ogg", list.GetSelectionAtIndex(list.GetSelectionCount() - 1).FDestination = destination;
   TTempDir dir;
   list.SaveSelectionsToFile(dir / "list.txt");
   EXPECT_EQ(ReadAll(dir / "list.txt").substr(0, 4), std::string("\xff\xfe\"\0", 4));

@@ -29,7 +29,8 @@ class TDocument {
   std::string Text() const;
 
   // ---- Changes ----
-  // What was changed since the last call is a step that can be gone back, to the action that was chosen. Steps of one name in a row are one.
+  // What was changed since the last call is a step that can be gone back, to the action that was chosen. Steps of one name in a row are
+  // one.
   void Changed(const std::string& name = {}, const std::string& chosen = {});
   bool CanUndo() const { return !FUndo.empty(); }
   bool CanRedo() const { return !FRedo.empty(); }

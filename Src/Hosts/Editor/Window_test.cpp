@@ -1,4 +1,5 @@
 #include "Core/Actions/Root.h"
+#include "Hosts/Editor/FileSelectionsDialog.h"
 #include "Hosts/Editor/TestWindow.h"
 
 namespace Brantex {
@@ -29,6 +30,22 @@ TEST(Editor, ShowsTheExamples) {
     editor.Picture(QString("5-") + name);
     EXPECT_FALSE(editor.Window->Document()->IsModified());
   }
+}
+
+TEST(Editor, PicksFilesForADisc) {
+  TTestEditor editor;
+  TTempDir dir;
+  WriteAll(dir / "a.txt", "x");
+  TFileSelectionsDialog dialog(editor.Window.get(), {});
+  dialog.show();
+  auto* files = dialog.findChild<QTreeView*>("Files");
+  auto* model = qobject_cast<QFileSystemModel*>(files->model());
+  files->setRootIndex(model->index(Q(dir.Path)));
+  files->setCurrentIndex(model->index(Q(dir / "a.txt")));
+  EXPECT_EQ(dialog.findChild<QLineEdit*>("txtFile")->text(), Q(dir / "a.txt"));
+  dialog.findChild<QPushButton*>("btnAdd")->click();
+  editor.Picture("6-files", dialog);
+  EXPECT_EQ(TFileSelectionList(dialog.Selections()).GetSelectionAtIndex(0).GetSelection(), dir / "a.txt");
 }
 
 // At the width that they have on a laptop's screen.

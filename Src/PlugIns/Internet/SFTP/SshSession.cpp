@@ -148,7 +148,7 @@ void TSshSession::Connect(const TSshSettings& settings, const std::function<bool
     std::erase_if(types, [&](const std::string& type) { return IsSameKind(type, kind); });
   }
   Disconnect();
-  throw ESshError("The server's key is not the expected one");
+  throw ESshError("The server's key is not the expected one. If the server has a new key, enter that as Server Public Key");
 }
 
 // Some servers ask for the password only as a question.

@@ -27,7 +27,9 @@ class TSFTPDownloadFilesAction : public TSFTPDownloadBaseAction {
  public:
   CORVANE_CLASS(TSFTPDownloadFilesAction)
   std::string GetActionName() const override { return "SFTP Download Files"; }
-  std::string GetFormattedDescription() override { return DescriptionWith(" - [" + LocalPath + "] <- [" + RemotePath + "(" + RemoteMask + ")]"); }
+  std::string GetFormattedDescription() override {
+    return DescriptionWith(" - [" + LocalPath + "] <- [" + RemotePath + "(" + RemoteMask + ")]");
+  }
   int GetHelpTopicID() override { return 9730; }
   std::string LocalPath, RemotePath, RemoteMask;
   bool Recursive = false;

@@ -9,6 +9,9 @@
 #include "PlugIns/Internet/SFTP/FileAttributesAction.h"
 #include "PlugIns/Internet/SFTP/RemoteActions.h"
 #include "PlugIns/Internet/SFTP/UploadActions.h"
+#include "PlugIns/Internet/Secrets/AwsSecretsManager.h"
+#include "PlugIns/Internet/Secrets/AzureKeyVault.h"
+#include "PlugIns/Internet/Secrets/HashiCorpVault.h"
 
 namespace Brantex {
 namespace {
@@ -27,6 +30,9 @@ constexpr TActionTypeRow Row(const char* icon, const char* pages = "") {
 // Lists of action types show this order.
 constexpr TActionTypeRow kActionTypes[] = {
     Row<TICQAction>("HICQ", "TICQFrame"),
+    Row<TAzureKVGetSecretAction>("AZUREKV", "TAzureKVGetSecretFrame TAzureKVGetSecretAuthFrame"),
+    Row<TAWSGetSecretAction>("AWSSECRET", "TAWSGetSecretFrame TAWSGetSecretAuthFrame"),
+    Row<THashiCorpVaultGetSecretAction>("HASHICORP", "THashiCorpVaultGetSecretFrame THashiCorpVaultGetSecretAuthFrame"),
     Row<TSFTPConnectAction>("SFTP2", "TSFTPConnectServerFrame TSFTPConnectOptionsFrame"),
     Row<TSFTPDisconnectAction>("SFTP2", "TSFTPDisconnectFrame"),
     Row<TSFTPCheckIfConnectedAction>("SFTP2", "TSFTPCheckIfConnectedFrame"),

@@ -1,17 +1,17 @@
 #include "PlugIns/Internet/Secrets/GetSecretAction.h"
 
 #include "Core/Validation.h"
-#include "PlugIns/Internet/ExpandSecret.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 
-void TGetSecretAction::StopSignalled() {
-  TMwAction::StopSignalled();
+void TGetSecretAction::SignalStop() {
+  TMwAction::SignalStop();
   FStop.Cancel();
 }
 
-void TGetSecretAction::TerminateAction() {
-  TMwAction::TerminateAction();
+void TGetSecretAction::Terminate() {
+  TMwAction::Terminate();
   FStop.Cancel();
 }
 
@@ -35,13 +35,13 @@ bool TGetSecretAction::Fetch(const std::string& variable, const std::string& ann
                              const std::function<std::string(const TStoreCaller& caller)>& getSecret) {
   if (!IsVariableDefined(variable)) return LogError("Variable not defined : " + variable), false;
   FStop.Reset();
-  if (GetStopSignalled() || GetTerminated()) FStop.Cancel();  // it came before
+  if (IsEnding()) FStop.Cancel();  // it came before
   std::stop_callback stopped(GetActionContext()->GetStopToken(), [this] { FStop.Cancel(); });
   LogInfo(announcement);
   try {
     const std::string secret = getSecret({FStop.Token(), [this](const std::string& text) { KeepEverySpelling(text); }});
     KeepEverySpelling(secret);
-    SetVariableLiteral(variable, secret);
+    SetVariable(variable, secret);
   } catch (const std::exception& e) {
     return LogError(failure + e.what()), false;
   }

@@ -8,8 +8,8 @@ namespace Brantex {
 class TGetSecretAction : public TMwAction {
  public:
   CORVANE_CLASS(TGetSecretAction)
-  void StopSignalled() override;
-  void TerminateAction() override;
+  void SignalStop() override;
+  void Terminate() override;
   std::string VariableName;
 
  protected:

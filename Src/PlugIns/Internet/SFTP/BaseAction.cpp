@@ -29,7 +29,7 @@ bool TSFTPConnectionUser::Use(const PSFTPConnection& connection, const std::func
     FUsed = nullptr;
     connection->OnSendMessage = nullptr;
   });
-  if (GetStopSignalled() || GetTerminated()) EndWaits();  // it came before there was anything to end
+  if (IsEnding()) EndWaits();  // it came before there was anything to end
   std::stop_callback stopped(GetActionContext()->GetStopToken(), [this] { EndWaits(); });
   return operation();
 }

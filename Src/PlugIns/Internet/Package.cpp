@@ -3,6 +3,14 @@
 #include "Core/Actions/ActionTypes.h"
 #include "Core/Packages/LoadContext.h"
 
+#include "Core/Options/Service.h"
+#include "Core/Scripting/Service.h"
+#include "PlugIns/Internet/FTP/ConnectAction.h"
+#include "PlugIns/Internet/FTP/FTPOptions.h"
+#include "PlugIns/Internet/FTP/MirrorAction.h"
+#include "PlugIns/Internet/FTP/StepActions.h"
+#include "PlugIns/Internet/FTP/TransferActions.h"
+#include "PlugIns/Internet/FTP/WaitForFileAction.h"
 #include "PlugIns/Internet/ICQAction.h"
 #include "PlugIns/Internet/SFTP/ConnectAction.h"
 #include "PlugIns/Internet/SFTP/DownloadActions.h"
@@ -19,6 +27,25 @@ namespace {
 // Lists of action types show this order.
 constexpr TActionTypeRow kActionTypes[] = {
     Row<TICQAction>("Internet", "HICQ", "TICQFrame"),
+    Row<TFTPConnectionAction>("Internet", "FTPCONNECT", "TFTPConnectFrame TFTPServerFrame TFTPNewProxyFrame"),
+    Row<TFTPUploadFileAction>("Internet", "FTPUPLOAD", "TFTPUploadFileFrame TFTPUploadUpdateFrame"),
+    Row<TFTPDownloadFileAction>("Internet", "FTPDOWNLOAD", "TFTPDownloadFileFrame"),
+    Row<TFTPChangeDirAction>("Internet", "FTPCHANGEDIR", "TFTPChangeDirFrame"),
+    Row<TFTPChangeUpAction>("Internet", "FTPCHANGEUP", "TFTPChangeUpFrame"),
+    Row<TFTPGetRemoteDirAction>("Internet", "FTPGETDIR", "TFTPGetRemoteDirFrame"),
+    Row<TFTPListDirAction>("Internet", "FTPLISTDIR", "TFTPListDirFrame"),
+    Row<TFTPGetFileSizeAction>("Internet", "FTPGETSIZE", "TFTPGetFileSizeFrame"),
+    Row<TFTPCreateDirAction>("Internet", "FTPCREATEDIR", "TFTPCreateDirFrame"),
+    Row<TFTPDeleteDirAction>("Internet", "FTPDELETEDIR", "TFTPDeleteDirFrame"),
+    Row<TFTPDeleteFileAction>("Internet", "FTPDELETEFILE", "TFTPDeleteFileFrame"),
+    Row<TFTPRenameFileAction>("Internet", "FTPRENAMEFILE", "TFTPRenameFileFrame"),
+    Row<TFTPNoopAction>("Internet", "FTPNOOP", "TFTPNoopFrame"),
+    Row<TFTPCheckIfConnectedAction>("Internet", "FTPIFCONNECTED", "TFTPCheckIfConnectedFrame"),
+    Row<TFTPDisconnectAction>("Internet", "FTPDISCONNECT", "TFTPDisconnectFrame"),
+    Row<TFTPWaitForFileAction>("Internet", "FTPWAIT", "TFTPWaitForFileFrame TWaitOptionsFrame"),
+    Row<TFTPSendCMDAction>("Internet", "FTPSENDCMD", "TFTPSendCMDFrame"),
+    Row<TFTPMirrorAction>("Internet", "FTPMIRROR",
+                          "TFTPMirrorFrame TFTPMirrorOptFrame TFTPMirrorExcludeFrame TFTPRetryOptFrame TFTPMirrorLoggingOptFrame"),
     Row<TAzureKVGetSecretAction>("Internet", "AZUREKV", "TAzureKVGetSecretFrame TAzureKVGetSecretAuthFrame"),
     Row<TAWSGetSecretAction>("Internet", "AWSSECRET", "TAWSGetSecretFrame TAWSGetSecretAuthFrame"),
     Row<THashiCorpVaultGetSecretAction>("Internet", "HASHICORP", "THashiCorpVaultGetSecretFrame THashiCorpVaultGetSecretAuthFrame"),
@@ -45,7 +72,12 @@ constexpr TActionTypeRow kActionTypes[] = {
 
 }  // namespace
 
-void RegisterInternetPackage(bool isIDE) { RegisterActionTypes(kActionTypes, isIDE); }
+void RegisterInternetPackage(bool isIDE) {
+  RegisterActionTypes(kActionTypes, isIDE);
+  TSerializationRegistry::RegisterClasses<TFTPRetryOptions, TFTPLoggingOptions>();
+  CoreScriptingService().RegisterEnumeration<TFTPMirrorOperation>();
+  OptionsService().RegisterOptions<TMwFTPOptions>();
+}
 
 }  // namespace Brantex
 

@@ -262,8 +262,16 @@ void TFTPMirrorAction::MeasureClock(TRun& run) {
 // ---- One step --------------------------------------------------------------------------------------------------------------------------
 
 void TFTPMirrorAction::Carry(TRun& run, const TMirrorStep& step) {
-  MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? CarryUp(run, step) : CarryDown(run, step);
-  run.LastCommand = TClock::now();
+  try {
+    MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? CarryUp(run, step) : CarryDown(run, step);
+    run.LastCommand = TClock::now();
+  } catch (const EStopped&) {
+    throw;
+  } catch (const Exception&) {
+    static constexpr const char* kWork[] = {"transferred", "made", "deleted", "deleted"};
+    LogError("Can't be " + std::string(kWork[step.Kind]) + ": " + step.Target);
+    throw;
+  }
 }
 
 void TFTPMirrorAction::CarryUp(TRun& run, const TMirrorStep& step) {

@@ -333,7 +333,7 @@ void TPageView::Browse(TControl& control) {
 
 void TPageView::InsertVariable(QWidget& field) {
   QMenu menu;
-  for (const auto& [name, value] : Variables ? Variables() : std::vector<std::pair<QString, QString>>()) {
+  for (const auto& [name, value] : Variables()) {
     menu.addAction("%" + name + "%\t" + value.left(40))->setData("%" + name + "%");
   }
   if (menu.isEmpty()) menu.addAction("There are no variables yet")->setEnabled(false);
@@ -503,11 +503,17 @@ int TPageView::Choose(const std::vector<std::string>& items) {
   return chosen ? chosen->data().toInt() : -1;
 }
 
-bool TPageView::ShowDialog(QWidget* parent, TForm& form) {
+bool TPageView::ShowForm(TForm& form) {
+  form.SetOpener(&FPage);
+  return ShowDialog(this, form, Variables);
+}
+
+bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& variables) {
   QDialog dialog(parent);
   dialog.setWindowTitle(Q(form.PageName()));
   auto* layout = new QVBoxLayout(&dialog);
   auto* view = new TPageView(form);
+  view->Variables = variables;
   auto* problem = Label({}, "bad");
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   layout->addWidget(view);

@@ -47,6 +47,7 @@ class TPageView : public QWidget, public IPageHost {
   void Browse(TControl& control);
   void EditNewRow();
   void InsertVariable(QWidget& field);
+  void AddContextMenu(TControl& control, QWidget& field);
   void Change(TControl& control, const TVariant& value);
   void Changed(const TControl& control);
   void ShowRow(const TControl& control, TRow& row);

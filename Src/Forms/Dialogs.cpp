@@ -24,8 +24,10 @@ class TMwPathEdit : public TForm {
     std::vector<std::string> entries = Text::Split(path, FSeparator);
     if (entries.back().empty()) entries.pop_back();
     for (const std::string& entry : entries) FList.Rows.push_back({entry});
-    if (settings.Options == TMwPathEditOptions::poSelectDir) FEdit.Folder("Select Directory");
-    else FEdit.File("Select File", settings.FileFilter);
+    if (settings.Options == TMwPathEditOptions::poSelectDir)
+      FEdit.Folder("Select Directory");
+    else
+      FEdit.File("Select File", settings.FileFilter);
     if (settings.NoBrowseButton) FEdit.Browses.clear();
     Rules(nullptr);
   }
@@ -102,8 +104,10 @@ class TFileListEditor : public TForm {
       if (!chosen.Empty()) edit.Value = chosen.Count() == 1 ? chosen[0] : chosen.GetCommaText();
       return;
     }
-    if (edit.Text().find(',') != std::string::npos) chosen.SetCommaText(edit.Text());
-    else chosen.SetText(edit.Text());
+    if (edit.Text().find(',') != std::string::npos)
+      chosen.SetCommaText(edit.Text());
+    else
+      chosen.SetText(edit.Text());
     std::vector<std::string> lines = Text::SplitLines(files.Text());
     lines.insert(lines.end(), chosen.begin(), chosen.end());
     files.Value = Text::Join(lines, "\n");

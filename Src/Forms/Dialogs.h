@@ -20,7 +20,8 @@ bool EditFileList(IPageHost& host, const std::string& title, TStrings& files);
 
 bool SelectFileOrDirectory(IPageHost& host, const std::string& caption, std::string& selection, const std::string& fileFilter);
 
-// `defaults` has a line "name=caption|1" for each item, 0 for one that isn't ticked; `changes` a line "name=1" or "name=0" for each that differs.
+// `defaults` has a line "name=caption|1" for each item, 0 for one that isn't ticked; `changes` a line "name=1" or "name=0" for each that
+// differs.
 bool DisplayCheckListForm(IPageHost& host, const std::string& caption, TStrings& changes, const TStrings& defaults);
 
 }  // namespace Brantex

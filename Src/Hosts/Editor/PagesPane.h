@@ -14,7 +14,7 @@ class TPagesPane : public QWidget {
 
   void Show(const PAction& action);  // null: none is chosen
   const PAction& Action() const { return FAction; }
-  void StoreNew();                   // what the pages propose for a new action
+  void StoreNew();  // what the pages propose for a new action
   void FocusField();
   // "caption=message" for each. What belongs to no field stands above the pages.
   void ShowProblems(const std::vector<std::string>& problems);

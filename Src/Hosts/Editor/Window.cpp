@@ -453,9 +453,9 @@ void TEditorWindow::AddNew(const TClass& type, bool inside) {
 
 bool TEditorWindow::Insert(const std::vector<PAction>& actions, const PAction& parent, int index) {
   return FDocument->CanInsert(actions, parent) && Change([&] {
-    FDocument->Insert(actions, parent, index);
-    ShowList(actions.front()->GetObjectID());
-  });
+           FDocument->Insert(actions, parent, index);
+           ShowList(actions.front()->GetObjectID());
+         });
 }
 
 void TEditorWindow::MoveTo(PAction (TMwAction::*way)() const, int behind) {

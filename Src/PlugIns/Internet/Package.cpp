@@ -3,6 +3,7 @@
 #include "Core/Actions/Service.h"
 #include "Core/Packages/LoadContext.h"
 
+#include "PlugIns/Internet/HTTPGetAction.h"
 #include "PlugIns/Internet/ICQAction.h"
 
 namespace Brantex {
@@ -21,6 +22,7 @@ constexpr TActionTypeRow Row(const char* icon, const char* pages = "") {
 
 // Lists of action types show this order.
 constexpr TActionTypeRow kActionTypes[] = {
+    Row<TMwInetHTTPGetAction>("MWHTTP", "TInetHTTPGetFrame THTTPProxyFrame"),
     Row<TICQAction>("HICQ", "TICQFrame"),
 };
 

@@ -16,6 +16,7 @@ TCurlHandle::TCurlHandle() {
 }
 
 TCurlHandle::~TCurlHandle() {
+  curl_multi_remove_handle(FMulti, FEasy);
   curl_easy_cleanup(FEasy);
   curl_multi_cleanup(FMulti);
 }
@@ -27,6 +28,16 @@ void TCurlHandle::Check(CURLcode code) {
 std::optional<CURLcode> TCurlHandle::Run(int cancelHandle) {
   curl_multi_add_handle(FMulti, FEasy);
   TFinally removing([&] { curl_multi_remove_handle(FMulti, FEasy); });
+  return RunToEnd(cancelHandle);
+}
+
+std::optional<CURLcode> TCurlHandle::Connect(int cancelHandle) {
+  Set(CURLOPT_CONNECT_ONLY, 1L);
+  curl_multi_add_handle(FMulti, FEasy);
+  return RunToEnd(cancelHandle);
+}
+
+std::optional<CURLcode> TCurlHandle::RunToEnd(int cancelHandle) {
   for (int running = 1; running > 0;) {
     curl_waitfd cancelled{cancelHandle, CURL_WAIT_POLLIN, 0};
     curl_multi_poll(FMulti, &cancelled, cancelHandle >= 0, INT_MAX, nullptr);

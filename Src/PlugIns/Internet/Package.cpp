@@ -5,6 +5,7 @@
 
 #include "PlugIns/Internet/HTTPGetAction.h"
 #include "PlugIns/Internet/ICQAction.h"
+#include "PlugIns/Internet/TelnetAction.h"
 
 namespace Brantex {
 namespace {
@@ -23,12 +24,14 @@ constexpr TActionTypeRow Row(const char* icon, const char* pages = "") {
 // Lists of action types show this order.
 constexpr TActionTypeRow kActionTypes[] = {
     Row<TMwInetHTTPGetAction>("MWHTTP", "TInetHTTPGetFrame THTTPProxyFrame"),
+    Row<TTelnetClientAction>("MWTELNET", "TMwTelnetOptFrame TMwTelnetScrptFrame"),
     Row<TICQAction>("HICQ", "TICQFrame"),
 };
 
 }  // namespace
 
 void RegisterInternetPackage(bool isIDE) {
+  TSerializationRegistry::RegisterClasses<TTelnetScriptItem>();
   for (const TActionTypeRow& row : kActionTypes) {
     ActionService().RegisterAction("Internet", row.Class(), row.Icon);
     if (isIDE && *row.Pages) ActionService().RegisterPropertyPages(row.Class(), Text::Split(row.Pages, ' '));

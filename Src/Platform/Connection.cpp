@@ -11,9 +11,7 @@ namespace Brantex {
 
 TConnection::TConnection(const std::string& host, int port, int connectTimeout, int cancelHandle)
     : FCurl(std::make_unique<TCurlHandle>()), FCancelHandle(cancelHandle) {
-  const bool isNumericIPv6 = host.find(':') != host.npos && !host.starts_with('[');
-  FCurl->Set(CURLOPT_URL, "http://" + (isNumericIPv6 ? "[" + host + "]" : host) + ":" + std::to_string(port));
-  FCurl->Set(CURLOPT_PROXY, "");
+  FCurl->SetServer("http", host, port);
   FCurl->Set(CURLOPT_NOSIGNAL, 1L);
   FCurl->Set(CURLOPT_QUICK_EXIT, 1L);
   FCurl->Set(CURLOPT_CONNECTTIMEOUT_MS, long(connectTimeout > 0 ? connectTimeout : INT_MAX));

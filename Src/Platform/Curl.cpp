@@ -25,6 +25,12 @@ void TCurlHandle::Check(CURLcode code) {
   if (code != CURLE_OK) throw Exception(std::string("Could not configure request : ") + curl_easy_strerror(code));
 }
 
+void TCurlHandle::SetServer(const std::string& protocol, const std::string& host, int port) {
+  const bool isIPv6 = host.find(':') != host.npos && !host.starts_with('[');
+  Set(CURLOPT_URL, protocol + "://" + (isIPv6 ? "[" + host + "]" : host) + ":" + std::to_string(port));
+  Set(CURLOPT_PROXY, "");
+}
+
 std::optional<CURLcode> TCurlHandle::Run(int cancelHandle) {
   curl_multi_add_handle(FMulti, FEasy);
   TFinally removing([&] { curl_multi_remove_handle(FMulti, FEasy); });

@@ -27,6 +27,7 @@ class TCurlHandle {
     curl_easy_getinfo(FEasy, what, &value);
     return value;
   }
+  void SetServer(const std::string& protocol, const std::string& host, int port);  // reached without a proxy
   CURL* Easy() const { return FEasy; }
 
   // Runs the transfer that the options describe. Nothing when the descriptor became readable before its end.

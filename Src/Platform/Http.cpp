@@ -257,7 +257,9 @@ class TExchange {
   }
 
   static int OnDebug(CURL*, curl_infotype type, char* data, size_t size, void* self) {
-    if (type == CURLINFO_TEXT) static_cast<TExchange*>(self)->FCall.OnStatus(std::string(Text::Trim({data, size})));
+    static_cast<TExchange*>(self)->Guard(size, [&](TExchange& exchange) {
+      if (type == CURLINFO_TEXT) exchange.FCall.OnStatus(std::string(Text::Trim(std::string_view(data, size))));
+    });
     return 0;
   }
 

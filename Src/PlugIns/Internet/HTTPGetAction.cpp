@@ -7,6 +7,7 @@
 #include "Core/Libraries/HttpClient/Response.h"
 #include "Core/Libraries/HttpClient/Utils.h"
 #include "Core/Libraries/URI.h"
+#include "Core/Utils/Conversions.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Encoding.h"
 
@@ -19,13 +20,11 @@ bool IsEscape(std::string_view text, size_t at) {
 
 // A path and what follows it with only the characters that may stand there; what is escaped already stays as it is.
 std::string Escaped(std::string_view text) {
-  constexpr char kDigits[] = "0123456789ABCDEF";
   std::string escaped;
   for (size_t i = 0; i < text.size(); ++i) {
     const auto byte = static_cast<unsigned char>(text[i]);
     const bool isAllowed = byte > ' ' && byte < 127 && !std::strchr("%\"<>\\^`{|}", byte);
-    escaped += text[i];
-    if (!isAllowed && !IsEscape(text, i)) escaped.back() = '%', escaped += {kDigits[byte >> 4], kDigits[byte & 15]};
+    escaped += isAllowed || IsEscape(text, i) ? std::string(1, text[i]) : "%" + CharToHex(byte);
   }
   return escaped;
 }

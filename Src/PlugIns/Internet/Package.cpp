@@ -1,8 +1,11 @@
 #include "PlugIns/Internet/Package.h"
 
 #include "Core/Actions/Service.h"
+#include "Core/Options/Service.h"
 #include "Core/Packages/LoadContext.h"
+#include "Core/Scripting/Service.h"
 
+#include "PlugIns/Internet/EmailAction.h"
 #include "PlugIns/Internet/HTTPGetAction.h"
 #include "PlugIns/Internet/ICQAction.h"
 #include "PlugIns/Internet/TelnetAction.h"
@@ -23,6 +26,9 @@ constexpr TActionTypeRow Row(const char* icon, const char* pages = "") {
 
 // Lists of action types show this order.
 constexpr TActionTypeRow kActionTypes[] = {
+    Row<TEmailAction>("MWEMAIL",
+                      "TEmailOptionsFrame TEmailWhoFrame TRecipientsFrame TBodyFrame TAttachmentsFrame TCopyToFrame TBlindCopyToFrame "
+                      "TReplyToFrame"),
     Row<TMwInetHTTPGetAction>("MWHTTP", "TInetHTTPGetFrame THTTPProxyFrame"),
     Row<TTelnetClientAction>("MWTELNET", "TMwTelnetOptFrame TMwTelnetScrptFrame"),
     Row<TICQAction>("HICQ", "TICQFrame"),
@@ -31,7 +37,11 @@ constexpr TActionTypeRow kActionTypes[] = {
 }  // namespace
 
 void RegisterInternetPackage(bool isIDE) {
-  TSerializationRegistry::RegisterClasses<TTelnetScriptItem>();
+  TSerializationRegistry::RegisterClasses<TMwEmailAddress, TMwAddressList, TTelnetScriptItem>();
+  OptionsService().RegisterOptions<TMwEmailOptions>();
+  CoreScriptingService().RegisterConstant("emNormal", 0);
+  CoreScriptingService().RegisterConstant("emIndividual", 1);
+  CoreScriptingService().RegisterEnumeration<TIdUseTLS>();
   for (const TActionTypeRow& row : kActionTypes) {
     ActionService().RegisterAction("Internet", row.Class(), row.Icon);
     if (isIDE && *row.Pages) ActionService().RegisterPropertyPages(row.Class(), Text::Split(row.Pages, ' '));

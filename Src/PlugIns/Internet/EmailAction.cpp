@@ -38,14 +38,6 @@ struct TEmailAction::TMail {
 
 namespace {
 
-// What else stands in an address would be read by the mail server as a command of its own.
-std::string Checked(const std::string& text) {
-  const std::string address(Text::Trim(text));
-  const auto isForbidden = [](unsigned char c) { return c < ' ' || c == 127 || c == '<' || c == '>'; };
-  if (std::none_of(address.begin(), address.end(), isForbidden)) return address;
-  throw Exception("No mail address may hold a line break, another control character, \"<\" or \">\": " + address);
-}
-
 std::string WithoutPassword(const std::string& line) { return line.find("pass") == line.npos ? line : "pass xxx"; }
 
 std::string AsPage(const std::string& html) { return Text::StartsWith(html, "<html>") ? html : "<html>" + html + "</html>"; }
@@ -171,7 +163,7 @@ bool TEmailAction::ReadServer() {
 }
 
 TMailbox TEmailAction::Expanded(const TMwEmailAddress& address) {
-  return {ExpandExpression(address.Name, true), Checked(ExpandExpression(address.Address, true))};
+  return {ExpandExpression(address.Name, true), CheckedAddress(ExpandExpression(address.Address, true))};
 }
 
 // What the project's author wrote may hold expressions; what comes from a file or a variable is taken as it is.
@@ -197,7 +189,7 @@ bool TEmailAction::ReadList(const TListInfo& info, std::vector<TMailbox>& mailbo
     }
     for (const PEmailAddress& entry : list) {
       if (!entry->Enabled) continue;
-      const TMailbox mailbox = source == asSpecify ? Expanded(*entry) : TMailbox{entry->Name, Checked(entry->Address)};
+      const TMailbox mailbox = source == asSpecify ? Expanded(*entry) : TMailbox{entry->Name, CheckedAddress(entry->Address)};
       if (!mailbox.Address.empty()) mailboxes.push_back(mailbox);
     }
   } catch (const std::exception& e) {
@@ -313,7 +305,7 @@ bool TEmailAction::AskScript(TMailbox& recipient, std::string& subject, bool& sk
         RunScript(*this, "OnSend", {{"Address", recipient.Address}, {"Name", recipient.Name}, {"Subject", subject}, {"Skip", false}});
     if (!ran) return FailWith(*this, {"Error executing OnSend script"});
     TScriptParams& params = GetScriptByName("OnSend")->GetParams();
-    recipient = {params.GetValue("Name").ToText(), Checked(params.GetValue("Address").ToText())};
+    recipient = {params.GetValue("Name").ToText(), CheckedAddress(params.GetValue("Address").ToText())};
     subject = params.GetValue("Subject").ToText();
     skips = params.GetValue("Skip").ToBool();
     if (recipient.Address.empty() && !skips) throw Exception("It left no address");

@@ -99,14 +99,25 @@ TOwned<GMimeObject> BodyPart(const TMessageContent& content) {
   std::vector<TOwned<GMimeObject>> forms;  // the best comes last
   forms.push_back(TextPart(content.Text, "plain", content.Charset));
   forms.push_back(std::move(page));
+  for (const auto& form : forms) g_mime_object_set_disposition(form.get(), "inline");
   return Multipart("alternative", std::move(forms));
 }
 
 void AddMailbox(GMimeMessage* message, GMimeAddressType type, const TMailbox& mailbox) {
-  if (!mailbox.Address.empty()) g_mime_message_add_mailbox(message, type, mailbox.Name.c_str(), mailbox.Address.c_str());
+  if (mailbox.Address.empty()) return;
+  const TOwned<InternetAddress> address(internet_address_mailbox_new(mailbox.Name.c_str(), mailbox.Address.c_str()));
+  internet_address_set_charset(address.get(), "utf-8");
+  internet_address_list_add(g_mime_message_get_addresses(message, type), address.get());
 }
 
 }  // namespace
+
+std::string CheckedAddress(const std::string& text) {
+  const std::string address(Text::Trim(text));
+  const auto isForbidden = [](unsigned char c) { return c < ' ' || c == 127 || c == '<' || c == '>'; };
+  if (std::none_of(address.begin(), address.end(), isForbidden)) return address;
+  throw Exception("No mail address may hold a line break, another control character, \"<\" or \">\": " + address);
+}
 
 std::string ComposeContent(const TMessageContent& content) {
   StartLibrary();

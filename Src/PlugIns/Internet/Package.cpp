@@ -8,7 +8,9 @@
 #include "PlugIns/Internet/EmailAction.h"
 #include "PlugIns/Internet/HTTPGetAction.h"
 #include "PlugIns/Internet/ICQAction.h"
+#include "PlugIns/Internet/NNTPAction.h"
 #include "PlugIns/Internet/TelnetAction.h"
+#include "PlugIns/Internet/WinSCPAction.h"
 
 namespace Brantex {
 namespace {
@@ -32,6 +34,8 @@ constexpr TActionTypeRow kActionTypes[] = {
     Row<TMwInetHTTPGetAction>("MWHTTP", "TInetHTTPGetFrame THTTPProxyFrame"),
     Row<TTelnetClientAction>("MWTELNET", "TMwTelnetOptFrame TMwTelnetScrptFrame"),
     Row<TICQAction>("HICQ", "TICQFrame"),
+    Row<TMwNNTPAction>("HNNTP", "TNNTPFrame TBodyFrame TAttachmentsFrame"),
+    Row<TWinSCPAction>("WINSCP", "TWinSCPActionFrame TWinSCPScriptFrame"),
 };
 
 }  // namespace
@@ -39,6 +43,7 @@ constexpr TActionTypeRow kActionTypes[] = {
 void RegisterInternetPackage(bool isIDE) {
   TSerializationRegistry::RegisterClasses<TMwEmailAddress, TMwAddressList, TTelnetScriptItem>();
   OptionsService().RegisterOptions<TMwEmailOptions>();
+  OptionsService().RegisterOptions<TWinSCPOptions>();
   CoreScriptingService().RegisterConstant("emNormal", 0);
   CoreScriptingService().RegisterConstant("emIndividual", 1);
   CoreScriptingService().RegisterEnumeration<TIdUseTLS>();

@@ -57,18 +57,18 @@ void InitCore() {
 void ShutDownCore() { CorePackageLoaderService().UnloadPackages(); }
 
 // Failures are told when all packages had their turn.
-static void LoadPackages() {
+static void LoadPackages(bool isEditor) {
   std::vector<std::string> failures;
   TCorePackageLoaderService& loader = CorePackageLoaderService();
   loader.SetErrorCallback([&](TPackageErrorReason reason, const std::string& name, const std::string& error) {
     failures.push_back(reason == TPackageErrorReason::erAlreadyLoaded ? "The package " + name + " is already loaded" : error);
   });
-  loader.LoadPackages(false, false, {}, {});
+  loader.LoadPackages(isEditor, false, {}, {});
   loader.SetErrorCallback({});
   if (!failures.empty()) ReportGlobalError(Text::Join(failures, "\n"));
 }
 
-void StartCore() {
+void StartCore(bool isEditor) {
   static bool started = false;
   if (std::exchange(started, true)) return;
   InitCore();
@@ -78,7 +78,7 @@ void StartCore() {
   RegisterCLROptions();
   RegisterMetrics();
   RegisterMetricsActions();
-  LoadPackages();
+  LoadPackages(isEditor);
   OptionsService().OptionsList();  // damaged settings are told now, not in the middle of a run
 }
 

@@ -121,8 +121,8 @@ bool TMwDotNetBackedAction::ExecuteObject(const std::shared_ptr<ICustomAction>& 
   return !GetTerminated() && object->Execute(*context);  // a terminate before this would not reach it
 }
 
-void TMwDotNetBackedAction::TerminateAction() {
-  TMwAction::TerminateAction();
+void TMwDotNetBackedAction::Terminate() {
+  TMwAction::Terminate();
   std::unique_lock lock(FRunningLock);
   auto object = FRunningObject;
   auto context = FRunningContext;

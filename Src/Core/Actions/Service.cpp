@@ -37,7 +37,7 @@ void TCoreActionService::RegisterAction(const std::string& category, const TClas
   // The bare object answers for its class; it is never initialised.
   auto sample = std::dynamic_pointer_cast<TMwAction>(actionClass.Construct());
   Assert(sample != nullptr, "Only action classes can be registered as action types");
-  Add(std::make_shared<TMwActionTypeData>(TMwActionTypeData{&actionClass, sample->GetActionName(), category, FCurrentPackage, {}, sample->GetActionKeywords()}));
+  Add(std::make_shared<TMwActionTypeData>(TMwActionTypeData{&actionClass, sample->GetActionName(), category, FCurrentPackage, {}, sample->GetActionKeywords(), iconResourceName}));
   TSerializationRegistry::RegisterClass(actionClass);
 }
 

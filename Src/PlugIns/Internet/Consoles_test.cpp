@@ -36,7 +36,7 @@ TEST_F(TConsoleActionsTest, WhatDoesNotComeInTimeFailsWhenItMust) {
   const auto start = std::chrono::steady_clock::now();
   Run(action + "\n  telnet.scriptitem waitfor=never waittimeout=60000", [](TProjectRunner& runner) {
     AwaitAction(runner);
-    runner.TerminateAction();
+    runner.Terminate();
   });
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }

@@ -274,7 +274,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
   const std::vector<TMailbox> recipients = std::exchange(mail.Head.To, {});
   const std::string subject = mail.Head.Subject;
   for (size_t i = 0; i < recipients.size(); ++i) {
-    if ((IsStopSignalled() || GetTerminated())) return false;
+    if (IsEnding()) return false;
     TMailbox recipient = recipients[i];
     mail.Head.Subject = subject;
     bool skips = false;

@@ -1,6 +1,6 @@
 #include "PlugIns/Internet/Package.h"
 
-#include "Core/Actions/Service.h"
+#include "Core/Actions/ActionTypes.h"
 #include "Core/Options/Service.h"
 #include "Core/Packages/LoadContext.h"
 #include "Core/Scripting/Service.h"
@@ -15,27 +15,16 @@
 namespace Brantex {
 namespace {
 
-struct TActionTypeRow {
-  const TClass& (*Class)();
-  const char* Icon;
-  const char* Pages;  // of the editor, in the order of their tabs
-};
-
-template <class T>
-constexpr TActionTypeRow Row(const char* icon, const char* pages = "") {
-  return {&T::Class, icon, pages};
-}
-
 // Lists of action types show this order.
 constexpr TActionTypeRow kActionTypes[] = {
-    Row<TEmailAction>("MWEMAIL",
+    Row<TEmailAction>("Internet", "MWEMAIL",
                       "TEmailOptionsFrame TEmailWhoFrame TRecipientsFrame TBodyFrame TAttachmentsFrame TCopyToFrame TBlindCopyToFrame "
                       "TReplyToFrame"),
-    Row<TMwInetHTTPGetAction>("MWHTTP", "TInetHTTPGetFrame THTTPProxyFrame"),
-    Row<TTelnetClientAction>("MWTELNET", "TMwTelnetOptFrame TMwTelnetScrptFrame"),
-    Row<TICQAction>("HICQ", "TICQFrame"),
-    Row<TMwNNTPAction>("HNNTP", "TNNTPFrame TBodyFrame TAttachmentsFrame"),
-    Row<TWinSCPAction>("WINSCP", "TWinSCPActionFrame TWinSCPScriptFrame"),
+    Row<TMwInetHTTPGetAction>("Internet", "MWHTTP", "TInetHTTPGetFrame THTTPProxyFrame"),
+    Row<TTelnetClientAction>("Internet", "MWTELNET", "TMwTelnetOptFrame TMwTelnetScrptFrame"),
+    Row<TICQAction>("Internet", "HICQ", "TICQFrame"),
+    Row<TMwNNTPAction>("Internet", "HNNTP", "TNNTPFrame TBodyFrame TAttachmentsFrame"),
+    Row<TWinSCPAction>("Internet", "WINSCP", "TWinSCPActionFrame TWinSCPScriptFrame"),
 };
 
 }  // namespace
@@ -47,10 +36,7 @@ void RegisterInternetPackage(bool isIDE) {
   CoreScriptingService().RegisterConstant("emNormal", 0);
   CoreScriptingService().RegisterConstant("emIndividual", 1);
   CoreScriptingService().RegisterEnumeration<TIdUseTLS>();
-  for (const TActionTypeRow& row : kActionTypes) {
-    ActionService().RegisterAction("Internet", row.Class(), row.Icon);
-    if (isIDE && *row.Pages) ActionService().RegisterPropertyPages(row.Class(), Text::Split(row.Pages, ' '));
-  }
+  RegisterActionTypes(kActionTypes, isIDE);
 }
 
 }  // namespace Brantex

@@ -8,13 +8,13 @@ void TServerAction::StartAction(const std::shared_ptr<IMwActionContext>& context
   TMwAction::StartAction(context);
 }
 
-void TServerAction::StopSignalled() {
-  TMwAction::StopSignalled();
+void TServerAction::SignalStop() {
+  TMwAction::SignalStop();
   FEnding.Cancel();
 }
 
-void TServerAction::TerminateAction() {
-  TMwAction::TerminateAction();
+void TServerAction::Terminate() {
+  TMwAction::Terminate();
   FEnding.Cancel();
 }
 

@@ -10,8 +10,8 @@ class TServerAction : public TMwAction {
   CORVANE_CLASS(TServerAction)
   TServerAction() { SetCanTerminate(true); }
   void StartAction(const std::shared_ptr<IMwActionContext>& context) override;
-  void StopSignalled() override;
-  void TerminateAction() override;
+  void SignalStop() override;
+  void Terminate() override;
   bool GetTimedOut() override { return FTimedOut; }
 
  protected:

@@ -81,7 +81,7 @@ bool TTelnetClientAction::Execute() {
 
 bool TTelnetClientAction::Play(TTelnetSession& session) {
   for (size_t i = 0; i < Items.size(); ++i) {
-    if ((IsStopSignalled() || GetTerminated())) return FailWith(*this, {"Action Terminated by user."});
+    if (IsEnding()) return FailWith(*this, {"Action Terminated by user."});
     LogInfo("STATUS: Processing Script Item " + std::to_string(i));
     if (Items[i]->Enabled && !Play(session, *Items[i])) return false;
   }
@@ -103,7 +103,7 @@ bool TTelnetClientAction::AwaitText(TTelnetSession& session, const TTelnetScript
   LogInfo("STATUS: Waiting [" + std::to_string(item.WaitTimeout) + "ms] for " + Quoted(text));
   LogInfo("");
   const bool isFound = WaitForText(session, text, item.WaitTimeout);
-  if ((IsStopSignalled() || GetTerminated())) return FailWith(*this, {"Action Terminated by user."});
+  if (IsEnding()) return FailWith(*this, {"Action Terminated by user."});
   LogInfo((isFound ? "STATUS: Found " : "STATUS: Timed out waiting for ") + Quoted(text));
   if (!isFound && item.FailIfTimedOut) return false;
   LogInfo("");

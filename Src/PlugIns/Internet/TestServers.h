@@ -1,20 +1,14 @@
 #pragma once
-#include "Core/Actions/TestProjectRun.h"
+#include "Core/Actions/TestActions.h"
 #include "Core/Libraries/HttpClient/TestServer.h"
 #include "Core/Utils/Crypto.h"
 #include "PlugIns/Internet/Package.h"
 
 namespace Brantex::Test {
 
-// Runs projects with the package's actions in a new folder that is the current one, against servers of TestData/server.py.
-struct TInternetPackageTest : TProjectRunTest {
-  TInternetPackageTest() {
-    RegisterInternetPackage(false);
-    std::filesystem::current_path(Folder.Path);
-  }
-  ~TInternetPackageTest() override { std::filesystem::current_path("/"); }
-
-  static void WriteAll(const std::string& file, std::string_view text) { Brantex::Test::WriteAll(std::filesystem::absolute(file), text); }
+// Runs projects with the package's actions against servers of TestData/server.py.
+struct TInternetPackageTest : TActionTest {
+  TInternetPackageTest() { RegisterInternetPackage(false); }
 
   // As a project file holds a secret.
   std::string Secret(const std::string& text) {

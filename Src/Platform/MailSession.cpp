@@ -1,5 +1,8 @@
 #include "Platform/MailSession.h"
 
+#include <sys/socket.h>
+#include <unistd.h>
+
 #include <climits>
 
 #include "Platform/Curl.h"
@@ -10,6 +13,7 @@ namespace Brantex {
 // The connection, and what its lines tell beside what the library does.
 struct TMailSession::TWire {
   TWire(TMailServer server, const std::string& protocol) : FServer(std::move(server)), FProtocol(protocol) {}
+  ~TWire() { HearNoMore(); }
 
   void LogIn(const char* command) {
     Prepare();
@@ -59,6 +63,10 @@ struct TMailSession::TWire {
     // The library's own limits are short: a slow answer would make a delivered mail a failure.
     FCurl.Set(CURLOPT_CONNECTTIMEOUT_MS, long(FServer.Timeout > 0 ? FServer.Timeout : INT_MAX));
     FCurl.Set(CURLOPT_SERVER_RESPONSE_TIMEOUT, 3600L);
+    FCurl.Set(CURLOPT_SOCKOPTFUNCTION, &TWire::OnOpened);
+    FCurl.Set(CURLOPT_SOCKOPTDATA, this);
+    FCurl.Set(CURLOPT_CLOSESOCKETFUNCTION, &TWire::OnClose);
+    FCurl.Set(CURLOPT_CLOSESOCKETDATA, this);
     FCurl.Set(CURLOPT_ERRORBUFFER, FError);
     FCurl.Set(CURLOPT_DEBUGFUNCTION, &TWire::OnDebug);
     FCurl.Set(CURLOPT_DEBUGDATA, this);
@@ -76,6 +84,22 @@ struct TMailSession::TWire {
                          : *result == CURLE_LOGIN_DENIED     ? TMailFailure::LoginRefused
                                                              : TMailFailure::Other;
     throw EMailError(!FRefusal.empty() ? FRefusal : *FError ? FError : curl_easy_strerror(*result), failure);
+  }
+
+  // The library says goodbye and would wait for the answer, whatever stops the run.
+  void HearNoMore() {
+    if (FSocket >= 0) shutdown(FSocket, SHUT_RD);
+  }
+
+  static int OnOpened(void* self, curl_socket_t socket, curlsocktype) {
+    static_cast<TWire*>(self)->FSocket = socket;
+    return CURL_SOCKOPT_OK;
+  }
+
+  static int OnClose(void* self, curl_socket_t socket) {
+    int& own = static_cast<TWire*>(self)->FSocket;
+    if (own == socket) own = -1;
+    return close(socket);
   }
 
   static size_t OnRead(char* buffer, size_t, size_t room, void* self) {
@@ -116,7 +140,8 @@ struct TMailSession::TWire {
   void Sent(const std::string& line) {
     FCommand = Text::Upper(line.substr(0, line.find(' ')));
     FIsLoggingIn |= FCommand == "AUTH" || FCommand == "USER" || FCommand == "PASS" || FCommand == "APOP";
-    if (FCommand != "QUIT") FRefusal.clear();
+    if (FCommand == "QUIT") HearNoMore();
+    else FRefusal.clear();
     if (FServer.OnSent) FServer.OnSent(FIsLoggingIn ? "pass xxx" : line);
   }
 
@@ -136,6 +161,7 @@ struct TMailSession::TWire {
   std::string FCommand, FRefusal;          // the last of each
   bool FIsLoggingIn = false, FIsLoggedIn = false, FIsSecure = false;
   std::exception_ptr FRaised;
+  int FSocket = -1;
   char FError[CURL_ERROR_SIZE] = "";
   TCurlHandle FCurl;  // goes first: it still speaks when it ends
 };

@@ -112,13 +112,21 @@ TEST_F(TEmailActionTest, EachRecipientGetsAMailOfItsOwn) {
 }
 
 TEST_F(TEmailActionTest, AStopEndsTheWaitForAServer) {
-  TTestPeer server("smtp", {"deaf"});
+  TTestPeer server("smtp", {"NOOP"});
   const auto start = std::chrono::steady_clock::now();
   const std::string log = Run(Mail(server, "", To("a@there")), [](TProjectRunner& runner) {
     AwaitAction(runner);
     runner.Stop();
   });
   EXPECT_THAT(log, EndsWith("failed"));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
+TEST_F(TEmailActionTest, NobodyWaitsForAGoodbye) {
+  TTestPeer server("smtp", {"QUIT"});
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_THAT(Log(Mail(server, "", To("a@there"))), EndsWith("Message Sent\nok"));
+  EXPECT_THAT(Log(Mail(server, "", To("nobody@there"))), EndsWith("! 550 no such user here\nfailed"));
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 

@@ -1,8 +1,7 @@
 """Servers for tests: server.py KIND FOLDER [WORD ...]. Writes its port as the first line and serves until it is ended.
 
 KIND is smtp, pop3, nntp or telnet. What a client says goes to FOLDER/said, each mail or article to FOLDER/N.eml and what Python reads in it to
-FOLDER/N.txt. The words change what the server does: "auth" wants the login anna with Kolibri-77, "deaf" never answers the command NOOP, "closed"
-takes no articles.
+FOLDER/N.txt. The words change what the server does: "auth" wants the login anna with Kolibri-77, "closed" takes no articles, a command of SMTP is never answered.
 """
 import base64
 import email
@@ -79,10 +78,10 @@ class Client:
                     token = self.hear()
                 self.logged_in = tuple(base64.b64decode(token).decode().split("\0")[1:]) == LOGIN
                 self.say("235 welcome" if self.logged_in else "535 no such login")
+            elif command in words:
+                time.sleep(60)
             elif command == "QUIT":
                 return self.say("221 bye")
-            elif command == "NOOP" and "deaf" in words:
-                time.sleep(60)
             elif not self.logged_in:
                 self.say("530 log in first")
             elif command.startswith("RCPT TO:<NOBODY"):

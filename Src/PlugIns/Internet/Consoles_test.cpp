@@ -97,7 +97,7 @@ TEST_F(TWinSCPActionTest, WithoutAClientTheLogSaysWhatToDo) {
 // ---- Send ICQ Message ------------------------------------------------------------------------------------------------------------------
 
 TEST_F(TConsoleActionsTest, AMessageToAServiceThatIsGoneFails) {
-  const std::string action = "action.icq.post themessage=hello cookie=" + Secret("x") + " ";
+  const std::string action = "action.icq.post themessage=hello cookie=" + Secret("secret") + " ";
   EXPECT_EQ(Log(action + "icqnumber=0 toicqnumber=1"), "! Invalid ICQ Number : 0\nfailed");
   EXPECT_EQ(Log(action + "icqnumber=5 toicqnumber=\"1\\nx\""), "! Invalid ICQ (1): x\nfailed");
   EXPECT_EQ(Log(action + "icqnumber=5 toicqnumber=1"), "! Failed to login\n! The ICQ service does not exist any more\nfailed");

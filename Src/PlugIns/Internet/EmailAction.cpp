@@ -140,12 +140,7 @@ bool TEmailAction::ReadServer() {
   } catch (const std::exception& e) {
     return Fail(step, e);
   }
-  try {
-    FServer.Password = ExpandExpression(GetPassword(), true);
-  } catch (const std::exception&) {  // whose text would show a part of it
-    return FailWith(*this, {"Unable to Set Password", "It holds an expression that can't be expanded"});
-  }
-  KeepSecret(FServer.Password);
+  if (!TryExpandSecret(*this, "Password", GetPassword(), FServer.Password, false)) return FailWith(*this, {"Unable to Set Password"});
   FServer.Port = GetPort();
   FServer.Login = GetAuthenticate();
   // Either setting switches the encryption on. On port 465 no server begins in clear.

@@ -113,8 +113,7 @@ bool TMwInetHTTPGetAction::ReadAddress(THttpCall& call) {
 bool TMwInetHTTPGetAction::ReadLogin(THttpCall& call) {
   if (Username.empty() || Cookie.empty()) return true;
   if (!TryExpandExpression("Username", Username, call.UserName, false)) return FailWith(*this, {"Error expanding Username"});
-  if (!TryExpandExpression("Password", Cookie, call.Password, false)) return FailWith(*this, {"Error expanding Password"});
-  KeepSecret(call.Password);
+  if (!TryExpandSecret(*this, "Password", Cookie, call.Password, false)) return FailWith(*this, {"Error expanding Password"});
   call.AuthType = THttpAuthType::Basic;
   return true;
 }
@@ -149,8 +148,7 @@ bool TMwInetHTTPGetAction::ReadProxy(THttpCall& call) {
   if (!UseProxy) return true;
   THttpProxy proxy;
   std::string server;
-  if (!TryExpandExpression("Proxy Password", ProxyCookie, proxy.Password, false)) return false;
-  KeepSecret(proxy.Password);
+  if (!TryExpandSecret(*this, "Proxy Password", ProxyCookie, proxy.Password, false)) return false;
   if (!TryExpandExpression("Proxy Username", ProxyUsername, proxy.UserName, false)) return false;
   if (!TryExpandExpression("Proxy Server", ProxyServer, server, true)) return false;
   LogInfo("Using Proxy Server : " + server);

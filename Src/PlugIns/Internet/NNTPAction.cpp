@@ -35,10 +35,9 @@ bool TMwNNTPAction::Execute() {
       !TryExpandExpression("Body", Body->GetText(), body, true) || !TryExpandExpression("Subject", Subject, head.Subject, true)) {
     return false;
   }
-  if (Login && (!TryExpandExpression("UserName", UserName, userName, true) || !TryExpandExpression("Password", Password, password, true))) {
+  if (Login && (!TryExpandExpression("UserName", UserName, userName, true) || !TryExpandSecret(*this, "Password", Password, password, true))) {
     return false;
   }
-  KeepSecret(password);
   content.Charset = Text::Lower(content.Charset);
   (HTMLMessage ? content.Html : content.Text) = body;
   head.From.Address = CheckedAddress(head.From.Address);

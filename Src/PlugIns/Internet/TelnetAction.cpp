@@ -60,9 +60,8 @@ std::string Readable(std::string text) {
 bool TTelnetClientAction::Execute() {
   std::string host;
   if (!TryExpandExpression("Host", Host, host, true) || !TryExpandExpression("UserName", UserName, FUserName, false)) return false;
-  if (!TryExpandExpression("Password", Password, FPassword, false)) return false;
+  if (!TryExpandSecret(*this, "Password", Password, FPassword, false)) return false;
   if (std::none_of(Items.begin(), Items.end(), [](const auto& item) { return item->Enabled; })) return false;
-  KeepSecret(FPassword);
   KeepSecret(Readable(FPassword));  // as the console's echo of it is logged
   FReceived.clear();
   FUnlogged.clear();

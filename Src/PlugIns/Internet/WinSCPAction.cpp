@@ -77,8 +77,8 @@ bool TWinSCPAction::SetVariables() {
   };
   for (const auto& [name, caption, field] : fields) {
     std::string value;
-    if (!TryExpandExpression(caption, field, value, false)) return false;
-    if (&field == &EncryptedPassword || &field == &EncryptedPassPhrase) KeepSecret(value);
+    const bool isSecret = &field == &EncryptedPassword || &field == &EncryptedPassPhrase;
+    if (!(isSecret ? TryExpandSecret(*this, caption, field, value, false) : TryExpandExpression(caption, field, value, false))) return false;
     add(name, value);
   }
   return true;

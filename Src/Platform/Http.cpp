@@ -210,7 +210,6 @@ class TExchange {
     Set(CURLOPT_QUICK_EXIT, 1L);  // a cancelled call doesn't wait for the name to be resolved
     Set(CURLOPT_CONNECTTIMEOUT_MS, long(FCall.ConnectTimeout > 0 ? FCall.ConnectTimeout : INT_MAX));
     Set(CURLOPT_TIMEOUT_MS, long(FCall.Timeout));
-    Set(CURLOPT_BUFFERSIZE, 262144L);  // the usual small one makes large downloads slower
     Set(CURLOPT_SSLVERSION, TlsRange(FCall.LowestTls, FCall.HighestTls));
     if (FCall.LowestTls < TTlsVersion::V1_2) Set(CURLOPT_SSL_CIPHER_LIST, "DEFAULT@SECLEVEL=0");  // else the old versions never work
     // Companies have authorities of their own.

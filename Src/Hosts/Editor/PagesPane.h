@@ -10,10 +10,11 @@ class TPagesPane : public QWidget {
   TPagesPane();
   std::function<void(const std::string& change)> OnChange;  // equal ones in a row are one step back
   std::function<void()> OnShowVariables;
-  std::function<bool(const QString& name)> OnNewVariable;
+  std::function<bool(const std::string& name)> OnNewVariable;
 
   void Show(const PAction& action);  // null: none is chosen
-  void StoreNew();                   // what the pages propose for a new action
+  const PAction& Action() const { return FAction; }
+  void StoreNew();  // what the pages propose for a new action
   void FocusField();
   // "caption=message" for each. What belongs to no field stands above the pages.
   void ShowProblems(const std::vector<std::string>& problems);

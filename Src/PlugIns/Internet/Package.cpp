@@ -1,17 +1,21 @@
 #include "PlugIns/Internet/Package.h"
 
 #include "Core/Actions/ActionTypes.h"
-#include "Core/Packages/LoadContext.h"
-
 #include "Core/Options/Service.h"
+#include "Core/Packages/LoadContext.h"
 #include "Core/Scripting/Service.h"
+
+#include "PlugIns/Internet/EmailAction.h"
 #include "PlugIns/Internet/FTP/ConnectAction.h"
 #include "PlugIns/Internet/FTP/FTPOptions.h"
 #include "PlugIns/Internet/FTP/MirrorAction.h"
+#include "PlugIns/Internet/FTP/ScriptAction.h"
 #include "PlugIns/Internet/FTP/StepActions.h"
 #include "PlugIns/Internet/FTP/TransferActions.h"
 #include "PlugIns/Internet/FTP/WaitForFileAction.h"
+#include "PlugIns/Internet/HTTPGetAction.h"
 #include "PlugIns/Internet/ICQAction.h"
+#include "PlugIns/Internet/NNTPAction.h"
 #include "PlugIns/Internet/SFTP/ConnectAction.h"
 #include "PlugIns/Internet/SFTP/DownloadActions.h"
 #include "PlugIns/Internet/SFTP/FileAttributesAction.h"
@@ -20,13 +24,22 @@
 #include "PlugIns/Internet/Secrets/AwsSecretsManager.h"
 #include "PlugIns/Internet/Secrets/AzureKeyVault.h"
 #include "PlugIns/Internet/Secrets/HashiCorpVault.h"
+#include "PlugIns/Internet/TelnetAction.h"
+#include "PlugIns/Internet/WinSCPAction.h"
 
 namespace Brantex {
 namespace {
 
 // Lists of action types show this order.
 constexpr TActionTypeRow kActionTypes[] = {
+    Row<TEmailAction>("Internet", "MWEMAIL",
+                      "TEmailOptionsFrame TEmailWhoFrame TRecipientsFrame TBodyFrame TAttachmentsFrame TCopyToFrame TBlindCopyToFrame "
+                      "TReplyToFrame"),
+    Row<TMwInetHTTPGetAction>("Internet", "MWHTTP", "TInetHTTPGetFrame THTTPProxyFrame"),
+    Row<TTelnetClientAction>("Internet", "MWTELNET", "TMwTelnetOptFrame TMwTelnetScrptFrame"),
+    Row<TFTPAction>("Internet", "MWFTP", "TFTPOptionsFrame TFTPMoreOptionsFrame TFTPProxyFrame TFTPScriptFrame"),
     Row<TICQAction>("Internet", "HICQ", "TICQFrame"),
+    Row<TMwNNTPAction>("Internet", "HNNTP", "TNNTPFrame TBodyFrame TAttachmentsFrame"),
     Row<TFTPConnectionAction>("Internet", "FTPCONNECT", "TFTPConnectFrame TFTPServerFrame TFTPNewProxyFrame"),
     Row<TFTPUploadFileAction>("Internet", "FTPUPLOAD", "TFTPUploadFileFrame TFTPUploadUpdateFrame"),
     Row<TFTPDownloadFileAction>("Internet", "FTPDOWNLOAD", "TFTPDownloadFileFrame"),
@@ -46,6 +59,7 @@ constexpr TActionTypeRow kActionTypes[] = {
     Row<TFTPSendCMDAction>("Internet", "FTPSENDCMD", "TFTPSendCMDFrame"),
     Row<TFTPMirrorAction>("Internet", "FTPMIRROR",
                           "TFTPMirrorFrame TFTPMirrorOptFrame TFTPMirrorExcludeFrame TFTPRetryOptFrame TFTPMirrorLoggingOptFrame"),
+    Row<TWinSCPAction>("Internet", "WINSCP", "TWinSCPActionFrame TWinSCPScriptFrame"),
     Row<TAzureKVGetSecretAction>("Internet", "AZUREKV", "TAzureKVGetSecretFrame TAzureKVGetSecretAuthFrame"),
     Row<TAWSGetSecretAction>("Internet", "AWSSECRET", "TAWSGetSecretFrame TAWSGetSecretAuthFrame"),
     Row<THashiCorpVaultGetSecretAction>("Internet", "HASHICORP", "THashiCorpVaultGetSecretFrame THashiCorpVaultGetSecretAuthFrame"),
@@ -73,10 +87,16 @@ constexpr TActionTypeRow kActionTypes[] = {
 }  // namespace
 
 void RegisterInternetPackage(bool isIDE) {
-  RegisterActionTypes(kActionTypes, isIDE);
-  TSerializationRegistry::RegisterClasses<TFTPRetryOptions, TFTPLoggingOptions>();
-  CoreScriptingService().RegisterEnumeration<TFTPMirrorOperation>();
+  TSerializationRegistry::RegisterClasses<TMwEmailAddress, TMwAddressList, TTelnetScriptItem, TFTPRetryOptions, TFTPLoggingOptions>();
+  RegisterFTPScriptItems();
+  OptionsService().RegisterOptions<TMwEmailOptions>();
   OptionsService().RegisterOptions<TMwFTPOptions>();
+  OptionsService().RegisterOptions<TWinSCPOptions>();
+  CoreScriptingService().RegisterConstant("emNormal", 0);
+  CoreScriptingService().RegisterConstant("emIndividual", 1);
+  CoreScriptingService().RegisterEnumeration<TIdUseTLS>();
+  CoreScriptingService().RegisterEnumeration<TFTPMirrorOperation>();
+  RegisterActionTypes(kActionTypes, isIDE);
 }
 
 }  // namespace Brantex

@@ -77,8 +77,8 @@ bool TSFTPConnectAction::IsUsedHere() const {
   return root && isUsedIn(*root);
 }
 
-// A list that runs as a copy has a connection of its own, so that copies side by side don't work on each other's server. But a list that only
-// connects does so for those who called it.
+// A list that runs as a copy has a connection of its own, so that copies side by side don't work on each other's server. But a list that
+// only connects does so for those who called it.
 std::shared_ptr<IProjectObjectService> TSFTPConnectAction::ServiceOfSteps() const {
   PProject project = GetProject();
   if (IsUsedHere()) return GetProjectObjectService();
@@ -96,7 +96,8 @@ bool TSFTPConnectAction::Execute() {
 bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {
   std::string host, user, password, keyFile, keyPassword, serverKey;
   if (!TryExpandExpression("Hostname", Hostname, host, true) || !TryExpandExpression("UserName", UserName, user, true) ||
-      !TryExpandSecret(*this, "Password", Token, password, false) || !TryExpandExpression("PrivateKeyFile", PrivateKeyFile, keyFile, false) ||
+      !TryExpandSecret(*this, "Password", Token, password, false) ||
+      !TryExpandExpression("PrivateKeyFile", PrivateKeyFile, keyFile, false) ||
       !TryExpandSecret(*this, "PrivateKeyPassword", PrivateToken, keyPassword, false) ||
       !TryExpandExpression("ExpectedServerKey", ServerPublicKey, serverKey, false)) {
     return false;
@@ -119,7 +120,8 @@ bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {
   connection.Fallback = FallbackToHighest;
   connection.SetEnableLegacyKeyExchangeAlgorithms(EnableLegacyKeyExchangeAlgorithms);
   connection.AcceptNewServerKey = CachePublicKey && ServerPublicKey.empty();
-  if (connection.AcceptNewServerKey) connection.ExpectedServerKey = GetProject()->ProjectInfoActionRetrieveValue(GetOriginalActionID(), KeptKeyName(connection));
+  if (connection.AcceptNewServerKey)
+    connection.ExpectedServerKey = GetProject()->ProjectInfoActionRetrieveValue(GetOriginalActionID(), KeptKeyName(connection));
   return true;
 }
 
@@ -134,8 +136,8 @@ bool TSFTPConnectAction::Connect(TSFTPConnectionObject& connection) {
   }
 }
 
-// Whoever connects next must meet the same server: this action, a step that connects again, and the runs to come, which the project's file doesn't
-// tell since no run saves it.
+// Whoever connects next must meet the same server: this action, a step that connects again, and the runs to come, which the project's file
+// doesn't tell since no run saves it.
 void TSFTPConnectAction::KeepServerKey(TSFTPConnectionObject& connection) {
   const std::string key = connection.GetReceivedServerKey();
   if (connection.ExpectedServerKey.empty()) LogInfo("Server public key cached: " + key);

@@ -1,6 +1,7 @@
 #include "PlugIns/Internet/EmailAction.h"
 
 #include "Core/Actions/Root.h"
+#include "Core/Project/Writer.h"
 #include "PlugIns/Internet/TestServers.h"
 
 namespace Brantex {
@@ -17,6 +18,10 @@ struct TEmailActionTest : Test::TInternetPackageTest {
   static std::string Mail(const TTestPeer& server, const std::string& settings, const std::string& lists) {
     return "action.smtp.send host=127.0.0.1 logsent=false logreceived=false port=" + server.Port() + " " + settings +
            "\n  email.address addresstype=from address=build@here\n" + lists;
+  }
+  std::shared_ptr<TEmailAction> FirstAction() {
+    return std::dynamic_pointer_cast<TEmailAction>(
+        Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0));
   }
   static std::string To(const std::string& address, const std::string& listType = "recipients") {
     return "  email.list listtype=" + listType + "\n    email.address address=\"" + address + "\"\n";
@@ -138,11 +143,22 @@ TEST_F(TEmailActionTest, SomeServersWantALoginForReadingFirst) {
   EXPECT_EQ(smtp.Digest(2), "");
 }
 
+TEST_F(TEmailActionTest, AProjectKeepsItsMails) {
+  Open("action.smtp.send password=Kolibri-77 authenticate=true useehlo=false mode=1 recipientssource=asFromFile\n" + To("file@there") +
+       To("c@there", "copyto") + "  email.address addresstype=from name=Me address=me@here\n");
+  const std::string file = SaveProjectFile(Instance->GetProject(), Folder / "saved.cvp5"), text = ReadAll(file);
+  for (const char* lost : {"Kolibri", "file@there"}) EXPECT_THAT(text, Not(HasSubstr(lost)));
+  Instance->LoadProject(file, TProjectLogMode::DontLoad);
+  const auto action = FirstAction();
+  EXPECT_EQ(action->GetPassword() + action->From->GetText() + action->CopyTo->Item(0)->GetText(), "Kolibri-77Me <me@here>c@there");
+  EXPECT_TRUE(action->GetAuthenticate());
+  EXPECT_EQ(action->GetMode(), 1);
+}
+
 TEST_F(TEmailActionTest, ASearchResultIsReplacedWhereItWasFound) {
   Open("action.smtp.send\n  email.address addresstype=from address=x\n" + To("x", "recipients") + To("x", "copyto") + To("x", "blindcopyto") +
        To("x", "replyto"));
-  const auto action = std::dynamic_pointer_cast<TEmailAction>(
-      Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0));
+  const auto action = FirstAction();
   std::vector<std::string> paths;
   action->DoInternalSearch([](const std::string& text) { return text == "x"; },
                            [&](const std::string& path, const std::string&) { paths.push_back(path); });

@@ -122,8 +122,10 @@ bool TEmailAction::ReadAttachments(TMail& mail) {
     for (const std::string& name : Text::SplitLines(names)) {
       if (Text::IsBlank(name)) continue;
       const std::string path = TPathUtils::Native(name);
-      if (TPathUtils::FileExists(path)) mail.Content.Attachments.push_back(path);
-      else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + name});
+      if (TPathUtils::FileExists(path))
+        mail.Content.Attachments.push_back(path);
+      else if (!IgnoreMissingAttachments)
+        return FailWith(*this, {"Attachment missing: " + name});
     }
   }
   return true;
@@ -239,7 +241,8 @@ bool TEmailAction::Connect(TMailSession& session) {
   } catch (const std::exception& e) {
     return Fail(FMode == 0 ? "Unable to Send Message (Connect)" : "Unable to Send Message", e);
   }
-  if (FServer.Tls == TMailTls::WhenOffered && !session.IsSecure()) LogWarning("The server offers no encryption: the mail is sent in clear.");
+  if (FServer.Tls == TMailTls::WhenOffered && !session.IsSecure())
+    LogWarning("The server offers no encryption: the mail is sent in clear.");
   return true;
 }
 
@@ -281,7 +284,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
     } catch (const EMailError& e) {
       LogError("Unable to Send Message to " + recipient.Address);
       // What ends the session for all is no failure of one recipient.
-      if (IgnoreIndivualFailures && e.Failure == TMailFailure::Other) continue;
+      if (IgnoreIndivualFailures && e.Failure == TMailFailure::MailRefused) continue;
       return Fail("Unable to Send Message", e);
     }
     const std::string receiver = recipient.Name + " <" + recipient.Address + ">";
@@ -334,11 +337,10 @@ void TEmailAction::LogMessage(const std::string& head, TMail& mail) {
 
 bool TEmailAction::Validate(TMwActionValidationError& error) {
   bool isValid = Require(error, GetHost(), "Host", "Host has not been set");
-  const auto [what, message] = RecipientsSource == asFromFile ? std::pair(PathOfRecipientFile, "No file to load recipients from has been defined")
-                               : RecipientsSource == asFromVariable
-                                   ? std::pair(RecipientVariable, "No variable to load recipients from has been defined")
-                                   : std::pair(std::string(Recipients->GetCount() > 0 ? "some" : ""), "No recipients have been specified");
-  isValid &= Require(error, what, "Recipients", message);
+  const std::string sources[] = {Recipients->GetCount() > 0 ? "some" : "", PathOfRecipientFile, RecipientVariable};
+  const char* const messages[] = {"No recipients have been specified", "No file to load recipients from has been defined",
+                                  "No variable to load recipients from has been defined"};
+  isValid &= Require(error, sources[RecipientsSource], "Recipients", messages[RecipientsSource]);
   return isValid & Require(error, Subject, "Subject", "Message subject has not been set");
 }
 

@@ -40,7 +40,8 @@ class TEmailAction : public TServerAction,
   void RenameVariableReference(const TStrings& renames) override;
   void SearchForUnusedVariables(TStrings& names) override;
   void DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) override;
-  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) override;
+  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText,
+                         bool ignoreCase) override;
 
   // The server: this action's own, or the machine's with UseGlobalOptions. Writing changes the action's own.
   std::string GetHost() const { return UseGlobalOptions ? EmailOptions()->SMTPHost : FHost; }

@@ -32,18 +32,20 @@ TEST_F(TEmailActionTest, AMailIsReadAsItWasWritten) {
   TTestPeer server("smtp");
   WriteAll("Größe.txt", "ä\n");
   WriteAll("logo.png", std::string(20'000, '\0'));
-  const std::string page = "htmlmessage=true bodyobject=\"<b>Grüße €</b> <img src='cid:logo.png'>\" plainbodyobject=\"Grüße €\\n.\\nFrom me\"";
+  const std::string page =
+      "htmlmessage=true bodyobject=\"<b>Grüße €</b> <img src='cid:logo.png'>\" plainbodyobject=\"Grüße €\\n.\\nFrom me\"";
   const std::string log = Log(Mail(server, "subject=\"Größe: 10 €\" priority=0 attachmentsobject=\"Größe.txt\\nlogo.png\" " + page,
                                    "  email.address addresstype=sender address=robot@here\n"
                                    "  email.list listtype=recipients\n    email.address name=\"Groß, Anna\" address=anna@there\n"
                                    "    email.address address=off@there enabled=false\n" +
                                        To("copy@there", "copyto") + To("hidden@there", "blindcopyto") + To("reply@there", "replyto")));
   EXPECT_THAT(log, EndsWith("Message Sent\nok"));
-  EXPECT_EQ(server.Digest(),
-            "From: build@here\nSender: robot@here\nReply-To: reply@there\nTo: \"Groß, Anna\" <anna@there>\nCc: copy@there\n"
-            "Subject: Größe: 10 €\nX-Priority: 1\n[multipart/mixed]\n[multipart/alternative]\n[text/plain utf-8]\nGrüße €\n.\nFrom me\n"
-            "[text/html utf-8]\n<html><b>Grüße €</b> <img src='cid:logo.png'></html>\n[text/plain utf-8 Größe.txt <Gr%C3%B6%C3%9Fe.txt>]\nä\n"
-            "[image/png logo.png <logo.png>]\n20000 bytes\n");
+  EXPECT_EQ(
+      server.Digest(),
+      "From: build@here\nSender: robot@here\nReply-To: reply@there\nTo: \"Groß, Anna\" <anna@there>\nCc: copy@there\n"
+      "Subject: Größe: 10 €\nX-Priority: 1\n[multipart/mixed]\n[multipart/alternative]\n[text/plain utf-8]\nGrüße €\n.\nFrom me\n"
+      "[text/html utf-8]\n<html><b>Grüße €</b> <img src='cid:logo.png'></html>\n[text/plain utf-8 Größe.txt <Gr%C3%B6%C3%9Fe.txt>]\nä\n"
+      "[image/png logo.png <logo.png>]\n20000 bytes\n");
   EXPECT_THAT(server.Said(), HasSubstr("MAIL FROM:<robot@here>"));
   EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<anna@there>\nRCPT TO:<copy@there>\nRCPT TO:<hidden@there>\nDATA"));
 }
@@ -76,9 +78,10 @@ TEST_F(TEmailActionTest, NothingIsSentThatIsNotWhole) {
 TEST_F(TEmailActionTest, ListsFromFilesAndVariablesAreTakenAsTheyAre) {
   TTestPeer server("smtp");
   WriteAll("list.txt", "100%@there,Anna 100%\n\nb@there\n");
-  EXPECT_THAT(Log(Mail(server, "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST", ""),
-                  "variable name=LIST defaultvalue=\"c@there, d@there\"\n"),
-              EndsWith("Message Sent\nok"));
+  EXPECT_THAT(
+      Log(Mail(server, "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST", ""),
+          "variable name=LIST defaultvalue=\"c@there, d@there\"\n"),
+      EndsWith("Message Sent\nok"));
   EXPECT_THAT(server.Digest(), HasSubstr("To: Anna 100% <100%@there>, b@there\nCc: c@there, d@there\n"));
 }
 
@@ -98,10 +101,13 @@ TEST_F(TEmailActionTest, AMailThatNeedsALoginIsNotSentWithoutIt) {
 
 TEST_F(TEmailActionTest, EachRecipientGetsAMailOfItsOwn) {
   TTestPeer server("smtp");
-  const std::string lists = "  email.list listtype=recipients\n    email.address address=nobody@there\n    email.address name=Anna address=a@there\n"
-                            "    email.address address=skip@there\n    email.address address=b@there\n" + To("copy@there", "copyto");
+  const std::string lists =
+      "  email.list listtype=recipients\n    email.address address=nobody@there\n    email.address name=Anna address=a@there\n"
+      "    email.address address=skip@there\n    email.address address=b@there\n" +
+      To("copy@there", "copyto");
   const std::string script =
-      "  action.script name=OnSend scriptlanguage=JavaScript script=\"Skip = Address == 'skip@there'; if (Name) Subject = 'For ' + Name;\"\n";
+      "  action.script name=OnSend scriptlanguage=JavaScript script=\"Skip = Address == 'skip@there'; if (Name) Subject = 'For ' + "
+      "Name;\"\n";
   const std::string log = Log(Mail(server, "mode=1 subject=all ignoreindivualfailures=true bodyobject=text", lists + script));
   EXPECT_THAT(log, HasSubstr("! Unable to Send Message to nobody@there\n"));
   EXPECT_THAT(log, EndsWith("Message Sent To :Anna <a@there>\nMessage Sent To : <b@there>\nok"));
@@ -156,8 +162,8 @@ TEST_F(TEmailActionTest, AProjectKeepsItsMails) {
 }
 
 TEST_F(TEmailActionTest, ASearchResultIsReplacedWhereItWasFound) {
-  Open("action.smtp.send\n  email.address addresstype=from address=x\n" + To("x", "recipients") + To("x", "copyto") + To("x", "blindcopyto") +
-       To("x", "replyto"));
+  Open("action.smtp.send\n  email.address addresstype=from address=x\n" + To("x", "recipients") + To("x", "copyto") +
+       To("x", "blindcopyto") + To("x", "replyto"));
   const auto action = FirstAction();
   std::vector<std::string> paths;
   action->DoInternalSearch([](const std::string& text) { return text == "x"; },
@@ -171,7 +177,11 @@ TEST_F(TEmailActionTest, ASearchResultIsReplacedWhereItWasFound) {
 
 TEST(TMwEmailAddressTest, ATextHasANameAndAnAddress) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
-      {"Anna <a@x>", "Anna", "a@x"}, {"a@x (Anna)", "Anna", "a@x"}, {"\"'Anna'\" <a@x>", "Anna", "a@x"}, {"a@x", "", "a@x"}, {"a@x>", "", ""},
+      {"Anna <a@x>", "Anna", "a@x"},
+      {"a@x (Anna)", "Anna", "a@x"},
+      {"\"'Anna'\" <a@x>", "Anna", "a@x"},
+      {"a@x", "", "a@x"},
+      {"a@x>", "", ""},
       {"Anna <>", "Anna", ""},
   };
   for (const auto& [text, name, address] : cases) {

@@ -114,8 +114,8 @@ class TEmailAction : public TServerAction,
   bool AskScript(TMailbox& recipient, std::string& subject, bool& skips);
   void Send(TMailSession& session, TMail& mail);
   TMailbox Expanded(const TMwEmailAddress& address);
-  bool Fail(const char* step, const std::exception& error);
-  void LogLine(const char* direction, const std::string& line);
+  bool Fail(const std::string& step, const std::exception& error);
+  void LogTraffic(const char* direction, const std::string& text);
   void LogMessage(const std::string& head, TMail& mail);
 
   std::string FHost, FUserId;

@@ -94,8 +94,8 @@ TEST_F(TEmailActionTest, AMailThatNeedsALoginIsNotSentWithoutIt) {
     EXPECT_THAT(Log(Mail(closed, settings + login + "wrong", To("a@there"))), HasSubstr("! 535 no such login\nfailed"));
   }
   EXPECT_EQ(open.Digest() + closed.Digest(), "");
-  const std::string log = Log(Mail(closed, "logsent=true logreceived=true " + login + "Kolibri-77", To("a@there")));
-  EXPECT_THAT(log, AllOf(HasSubstr("pass xxx\n"), HasSubstr("RCPT TO:<a@there>"), EndsWith("Message Sent\nok")));
+  const std::string log = Log(Mail(closed, "logsent=true logreceived=true bodyobject=text " + login + "Kolibri-77", To("a@there")));
+  EXPECT_THAT(log, AllOf(HasSubstr("pass xxx\n"), HasSubstr("RCPT TO:<a@there>"), HasSubstr("\n\r\ntext"), EndsWith("Message Sent\nok")));
   for (const char* secret : {"Kolibri", "AGFubmEAS29saWJyaS03Nw=="}) EXPECT_THAT(log, Not(HasSubstr(secret)));
 }
 

@@ -99,6 +99,24 @@ TEST_F(TEmailActionTest, AMailThatNeedsALoginIsNotSentWithoutIt) {
   for (const char* secret : {"Kolibri", "AGFubmEAS29saWJyaS03Nw=="}) EXPECT_THAT(log, Not(HasSubstr(secret)));
 }
 
+TEST_F(TEmailActionTest, EitherSettingAsksForEncryption) {
+  TTestPeer server("smtp");
+  EXPECT_THAT(Log(Mail(server, "usessl=true", To("a@there"))), HasSubstr("? The server offers no encryption"));
+  EXPECT_THAT(Log(Mail(server, "usetls=utUseExplicitTLS", To("a@there"))), HasSubstr("? The server offers no encryption"));
+  for (const char* mode : {"utUseRequireTLS", "utUseImplicitTLS"}) {
+    EXPECT_THAT(Log(Mail(server, std::string("usetls=") + mode, To("a@there"))), HasSubstr("! Unable to Send Message (Connect)\n"));
+  }
+  EXPECT_EQ(server.Digest(3), "");
+}
+
+TEST_F(TEmailActionTest, AServerMustShowACertificateThatIsTrusted) {
+  ASSERT_EQ(std::system("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -keyout key -out cert -subj /CN=localhost "
+                        "2>/dev/null && cat key cert > pem"), 0);
+  TTestServer server(SourceDir() / "Src/Core/Libraries/HttpClient/TestData/server.py", {"pem"});
+  const std::string mail = "action.smtp.send host=127.0.0.1 usetls=utUseImplicitTLS port=" + server.Port() + "\n";
+  EXPECT_THAT(Log(mail + To("a@there")), HasSubstr("! Unable to Send Message (Connect)\n! SSL certificate problem"));
+}
+
 TEST_F(TEmailActionTest, EachRecipientGetsAMailOfItsOwn) {
   TTestPeer server("smtp");
   const std::string lists =

@@ -111,7 +111,8 @@ TEST_F(TEmailActionTest, EitherSettingAsksForEncryption) {
 
 TEST_F(TEmailActionTest, AServerMustShowACertificateThatIsTrusted) {
   ASSERT_EQ(std::system("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -keyout key -out cert -subj /CN=localhost "
-                        "2>/dev/null && cat key cert > pem"), 0);
+                        "2>/dev/null && cat key cert > pem"),
+            0);
   TTestServer server(SourceDir() / "Src/Core/Libraries/HttpClient/TestData/server.py", {"pem"});
   const std::string mail = "action.smtp.send host=127.0.0.1 usetls=utUseImplicitTLS port=" + server.Port() + "\n";
   EXPECT_THAT(Log(mail + To("a@there")), HasSubstr("! Unable to Send Message (Connect)\n! SSL certificate problem"));

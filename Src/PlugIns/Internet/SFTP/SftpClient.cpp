@@ -158,7 +158,10 @@ std::string_view TSftpClient::NextPacket() {
   };
   await(4);
   const size_t size = TWireReader(std::string_view(FInput).substr(FInputUsed)).UInt32();
-  if (size > kLargestPacket) throw ESshError("The server sent something that is no SFTP packet");
+  if (size > kLargestPacket) {
+    FSession.Disconnect();  // nobody knows where the next packet begins
+    throw ESshError("The server sent something that is no SFTP packet");
+  }
   await(size + 4);
   const std::string_view packet = std::string_view(FInput).substr(FInputUsed + 4, size);
   FInputUsed += size + 4;

@@ -21,8 +21,10 @@ uint32_t MemberMask(const TProperty& property, const std::string& member) { retu
 
 // A number that the property can't hold would become another one.
 void TakeRange(TControl& control, const TValueType& type) {
-  if (type.Name == "Cardinal") control.Range(0, std::numeric_limits<uint32_t>::max());
-  else if (type.Kind == TValueKind::Integer) control.Range(std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max());
+  if (type.Name == "Cardinal")
+    control.Range(0, std::numeric_limits<uint32_t>::max());
+  else if (type.Kind == TValueKind::Integer)
+    control.Range(std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max());
 }
 
 std::vector<std::string> Cells(const TControl& control, const std::string& line) {

@@ -14,6 +14,7 @@
 #include "Core/Project/Reader.h"
 #include "Core/Project/Writer.h"
 #include "Core/Serialization/BxXML.h"
+#include "Core/Serialization/DSL.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Files.h"
 #include "Core/Utils/IniFile.h"
@@ -63,11 +64,7 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
     FProject->RenewCopiedIDs();
     FProject->SetModified(reader->GetIsModified());
     isOldProject = reader->GetProjectVersion() < cCurrentProjectFileVersion;
-    FProject->SetFileName(fileName);
-    FFileName = fileName;
-    SetParentApplication(parent, hookNamespace);
-    auto lists = FProject->GetActionLists();
-    for (int i = 0; i < lists->GetCount(); ++i) RemoveUndefinedActions(*lists->GetListByIndex(i)->GetRootAction());
+    UseProject(fileName, parent, hookNamespace);
   } catch (const std::exception& e) {
     throw EMwProjectLoadException(e.what());
   }
@@ -76,6 +73,50 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
   SetProjectApplicationVars(fileName);
   LoadSideFiles(isOldProject);
   return true;
+}
+
+void TMwApplication::LoadProjectText(const std::string& text, const std::string& fileName, TProjectLogMode loadLog) {
+  try {
+    FProject = TDSLReader::LoadFromStream(text);
+    FProject->SetModified(false);
+    UseProject(fileName, nullptr, false);
+  } catch (const std::exception& e) {
+    throw EMwProjectLoadException(e.what());
+  }
+  FProjectLoaded = true;
+  OpenProjectLog(fileName.empty() && loadLog != TProjectLogMode::DontLoad ? TProjectLogMode::UseTemp : loadLog, false, {});
+  SetProjectApplicationVars(fileName);
+  if (!fileName.empty()) LoadSideFiles(false);
+}
+
+void TMwApplication::UseProject(const std::string& fileName, const PApplicationInstance& parent, bool hookNamespace) {
+  FProject->SetFileName(fileName);
+  FFileName = fileName;
+  SetParentApplication(parent, hookNamespace);
+  auto lists = FProject->GetActionLists();
+  for (int i = 0; i < lists->GetCount(); ++i) RemoveUndefinedActions(*lists->GetListByIndex(i)->GetRootAction());
+}
+
+void LoadWithAllTypes(IMwApplicationInstance& instance, const std::function<void()>& load) {
+  std::string missing;
+  TSerializationRegistry::ClassNotFoundProc = [&](const std::string& name) { return missing = name, true; };
+  instance.SetMwAPDefnNotFoundProc([&](const std::string& name) { return missing = name, true; });
+  TFinally forget([&] {
+    TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };  // for projects that a run includes
+    instance.SetMwAPDefnNotFoundProc(nullptr);
+  });
+  try {
+    load();
+  } catch (const EMwProjectLoadException&) {
+    if (missing.empty()) throw;
+    throw EMwMissingPackage("The project needs \"" + missing + "\", which no loaded package has");
+  }
+}
+
+void KeepValues(IMwApplicationInstance& instance) {
+  IMwProject& project = *instance.GetProject();
+  project.ProjectInfoUpdatePersistentVariables(project.GetVariables());
+  if (project.GetModified()) instance.SaveProjectInfo();
 }
 
 // The host may refuse a project with custom actions whose package is not there. They keep all that is stored of them, and fail when they run.

@@ -18,6 +18,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   std::shared_ptr<IMwLogArchive> GetLogFile() override { return FLogFile; }
   bool LoadProject(const std::string& fileName, TProjectLogMode loadLog, const PApplicationInstance& parent, bool hookNamespace,
                    const TDBProgressCallback& progress) override;
+  void LoadProjectText(const std::string& text, const std::string& fileName, TProjectLogMode loadLog) override;
   bool SaveProject(const std::string& fileName, bool attachToNewProject) override;
   void SaveProjectInfo() override;
   void LoadProjectInfo() override;
@@ -63,6 +64,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   std::string GetLogFileName(TProjectFileVersion version, TProjectLogMode mode);
 
  private:
+  void UseProject(const std::string& fileName, const PApplicationInstance& parent, bool hookNamespace);
   void RemoveUndefinedActions(TMwAction& parent);
   void MakeStandAlone();
   void MakeIncluded(const PVariableNameSpace& parentNamespace, bool hookNamespace);

@@ -59,7 +59,7 @@ void InitCore() {
 void ShutDownCore() { CorePackageLoaderService().UnloadPackages(); }
 
 // Failures are told when all packages had their turn: the libraries first, whose classes those of custom actions may name.
-static void LoadPackages() {
+static void LoadPackages(bool isEditor) {
   std::vector<std::string> failures;
   const TPackageLoadErrorCallback note = [&](TPackageErrorReason reason, const std::string& name, const std::string& error) {
     if (reason == TPackageErrorReason::erAlreadyLoaded) failures.push_back("The package " + name + " is already loaded");
@@ -67,15 +67,15 @@ static void LoadPackages() {
   };
   TCorePackageLoaderService& loader = CorePackageLoaderService();
   loader.SetErrorCallback(note);
-  loader.LoadPackages(false, false, {}, {});
+  loader.LoadPackages(isEditor, false, {}, {});
   loader.SetErrorCallback({});
   CustomActionServices().SetPackageErrorCallback(note);
-  CustomActionServices().LoadPackages(false, false);
+  CustomActionServices().LoadPackages(isEditor, false);
   CustomActionServices().SetPackageErrorCallback({});
   if (!failures.empty()) ReportGlobalError(Text::Join(failures, "\n"));
 }
 
-void StartCore() {
+void StartCore(bool isEditor) {
   static bool started = false;
   if (std::exchange(started, true)) return;
   InitCore();
@@ -85,7 +85,7 @@ void StartCore() {
   RegisterCLROptions();
   RegisterMetrics();
   RegisterMetricsActions();
-  LoadPackages();
+  LoadPackages(isEditor);
   OptionsService().OptionsList();  // damaged settings are told now, not in the middle of a run
 }
 

@@ -6,7 +6,8 @@ namespace Brantex {
 void InitCore();
 void ShutDownCore();
 
-// What every host does at its start: InitCore, the core's own options, the metrics, and the action packages beside the program.
-void StartCore();
+// What every host does at its start: InitCore, the core's own options, the metrics, and the action packages beside the program. An editor also
+// gets to know which pages the actions have.
+void StartCore(bool isEditor = false);
 
 }  // namespace Brantex

@@ -359,6 +359,8 @@ class IMwApplicationInstance {
   // Raises EMwProjectLoadException when the file cannot be read.
   virtual bool LoadProject(const std::string& fileName, TProjectLogMode loadLog, const std::shared_ptr<IMwApplicationInstance>& parent = nullptr,
                            bool hookNamespace = false, const TDBProgressCallback& progress = {}) = 0;
+  // The same from the text of a project that an editor has open: nothing is read from the file but what lies beside it. It may have no name.
+  virtual void LoadProjectText(const std::string& text, const std::string& fileName, TProjectLogMode loadLog) = 0;
   virtual bool SaveProject(const std::string& fileName, bool attachToNewProject) = 0;
   virtual void SaveProjectInfo() = 0;
   virtual void LoadProjectInfo() = 0;
@@ -405,6 +407,12 @@ using PApplicationInstance = std::shared_ptr<IMwApplicationInstance>;
 
 // A new, closed instance; with `useLogFile` it keeps a log archive.
 PApplicationInstance NewApplicationInstance(bool useLogFile);
+
+// What every host does before and after a run. An action type that no loaded package has is refused by its name.
+struct EMwMissingPackage : EMwProjectLoadException { using EMwProjectLoadException::EMwProjectLoadException; };
+void LoadWithAllTypes(IMwApplicationInstance& instance, const std::function<void()>& load);
+// Persistent variables and what actions keep are there again in the next run. Raises when they won't be.
+void KeepValues(IMwApplicationInstance& instance);
 
 // True in a program without windows: progress is not posted and calls for the host's thread run in place. Set once by the host.
 bool GetIsConsoleProcess();

@@ -20,6 +20,7 @@ struct TMwActionTypeData {
   std::string Name, Category, Package;
   std::string ActionTypeID;  // empty but for custom action types
   std::string Keywords;
+  std::string Icon;  // the name of its picture
   std::string SerializeAs;  // of custom action types
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -51,6 +52,8 @@ class TSerializableObject : public TObject {
   TObjectStates GetObjectStates() const { return FObjectStates; }
   void SetObjectStates(TObjectStates states) { FObjectStates = states; }
   const std::string& GetOriginalClass() const { return FOriginalClass; }
+
+  std::unique_ptr<std::set<const TProperty*>> Held;  // by its file, for an editor only; see TReadingForEditor
 
  protected:
   std::weak_ptr<TSerializableObject> FRootObject;

@@ -179,8 +179,9 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_vie
     }
   }
   const TProperty* property = FindWritableProperty(object, name);
-  if (!property) return true;
+  if (!property) return TReadingForEditor::NoteUnknown(object, name), true;
   if (!read) return false;
+  TReadingForEditor::NoteHeld(object, *property);
   SetStoredProperty(object, *property, Decrypt(*property, value));
   return true;
 }
@@ -197,6 +198,7 @@ std::string TDSLParser::Decrypt(const TProperty& property, const std::string& va
       return DecryptStored(property, TCryptoAlgorithm::Blowfish, value);
     }
   } catch (const Exception&) {
+    TReadingForEditor::NoteUnreadable(property);
     return {};
   }
 }
@@ -229,7 +231,10 @@ bool TDSLParser::MatchScriptProperty(TSerializableObject& object, std::string_vi
   Advance();
   std::string script;
   if (!ReadScript(script)) return false;
-  if (const TProperty* property = FindWritableProperty(object, name)) SetStoredProperty(object, *property, script);
+  const TProperty* property = FindWritableProperty(object, name);
+  if (!property) return TReadingForEditor::NoteUnknown(object, name), true;
+  TReadingForEditor::NoteHeld(object, *property);
+  SetStoredProperty(object, *property, script);
   return true;
 }
 

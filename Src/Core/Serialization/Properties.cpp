@@ -19,6 +19,16 @@ bool HoldsDefault(TSerializableObject& object, const TProperty& property) {
   }
 }
 
+thread_local TReadingForEditor* reading = nullptr;
+
+// Each is made once: what a new object takes from the machine's settings may change, what a file left open stays open.
+bool HoldsValueOfNew(const TSerializableObject& object, const TProperty& property, const std::string& value) {
+  static auto* made = new std::map<const TClass*, TSerializable>;
+  TSerializable& other = (*made)[&object.ClassType()];
+  if (!other) other = CreateSerializable(object.ClassType(), nullptr);
+  return GetPropAsString(*other, property) == value;
+}
+
 }  // namespace
 
 void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyProc& proc, bool withForced) {
@@ -29,6 +39,7 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
     if (!forced && (!p->Stored(object) || HoldsDefault(object, *p))) continue;
     std::string value = GetPropAsString(object, *p);
     if (value.empty() && (kind == TValueKind::String || kind == TValueKind::Strings)) continue;
+    if (object.Held && !object.Held->contains(p) && HoldsValueOfNew(object, *p, value)) continue;
     proc(*p, kind == TValueKind::Boolean ? Text::Lower(value) : std::move(value));
   }
 }
@@ -56,6 +67,23 @@ void SetStoredProperty(TSerializableObject& object, const TProperty& property, c
 const TProperty* FindWritableProperty(const TSerializableObject& object, std::string_view name) {
   const TProperty* property = object.ClassType().FindProperty(name);
   return property && (property->CanWrite() || property->Type.Kind == TValueKind::Strings) ? property : nullptr;
+}
+
+TReadingForEditor::TReadingForEditor() { reading = this; }
+TReadingForEditor::~TReadingForEditor() { reading = nullptr; }
+
+void TReadingForEditor::NoteHeld(TSerializableObject& object, const TProperty& property) {
+  if (!reading) return;
+  if (!object.Held) object.Held = std::make_unique<std::set<const TProperty*>>();
+  object.Held->insert(&property);
+}
+
+void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::string_view property) {
+  if (reading && !object.ClassType().FindProperty(property)) reading->Lost.push_back(GetSerializeName(object) + ": " + std::string(property));
+}
+
+void TReadingForEditor::NoteUnreadable(const TProperty& property) {
+  if (reading) reading->Lost.push_back(property.Name + ", which can't be decrypted");
 }
 
 void CheckNesting(int depth) {

@@ -24,6 +24,22 @@ void SetStoredProperty(TSerializableObject& object, const TProperty& property, c
 // The property that a file's name stands for, without case; null when there is none or it can't be set.
 const TProperty* FindWritableProperty(const TSerializableObject& object, std::string_view name);
 
+// An editor writes a project back as it was. While one of these lives, what this thread reads remembers which properties each object had in its
+// file: a save leaves out the others as long as they have the value of a new object. What can't be taken over is kept as lines.
+class TReadingForEditor {
+ public:
+  TReadingForEditor();
+  ~TReadingForEditor();
+  TReadingForEditor(const TReadingForEditor&) = delete;
+  TReadingForEditor& operator=(const TReadingForEditor&) = delete;
+  std::vector<std::string> Lost;
+
+  // Called by the readers; nothing happens outside an editor.
+  static void NoteHeld(TSerializableObject& object, const TProperty& property);
+  static void NoteUnknown(const TSerializableObject& object, std::string_view property);
+  static void NoteUnreadable(const TProperty& property);
+};
+
 // Raises for an object that lies deeper in its file than a thread's stack can take, here or where the project is used.
 void CheckNesting(int depth);
 

@@ -92,7 +92,7 @@ class TElementReader {
     const TProperty* property = FindWritableProperty(object, name);
     if (property && property->IsPublished) return ReadProperty(object, *property, ValueOf(node));
     std::string id;
-    if (!TSerializationRegistry::FindClass(name, id) && name.find('.') == name.npos) return;  // a property of an older version
+    if (!TSerializationRegistry::FindClass(name, id) && name.find('.') == name.npos) return TReadingForEditor::NoteUnknown(object, name);  // of an older version
     TSerializable child = Create(name, object.Self<TSerializableObject>(), "class : " + name + " not registered");
     if (!child) return;
     child->SetRootObject(root);
@@ -101,10 +101,12 @@ class TElementReader {
   }
 
   void ReadProperty(TSerializableObject& object, const TProperty& property, const std::string& value) {
+    TReadingForEditor::NoteHeld(object, property);
     try {
       SetPropAsString(object, property, DecryptStored(property, FProject->GetCryptoAlgorithm(), value));
     } catch (const Exception& e) {
       std::cout << e.what() << std::endl;
+      if (property.IsEncrypted) TReadingForEditor::NoteUnreadable(property);
     }
   }
 

@@ -52,6 +52,7 @@ std::optional<TArguments> ReadArguments(const std::vector<std::string>& argument
     for (const std::string& error : parsed.Errors) std::fprintf(out, "%s\n", error.c_str());
   }
   for (const std::string& line : registry.Usage("run")) std::fprintf(out, "%s\n", line.c_str());
+  std::fprintf(out, "\ncorvane edit [project file] opens the editor.\n");
   return {};
 }
 

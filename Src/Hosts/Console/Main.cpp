@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstring>
 
 #include "Core/DravelinContext.h"
 #include "Core/Init.h"
@@ -11,6 +12,7 @@
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/TriggerFiles.h"
 #include "Core/Utils/ErrorReport.h"
+#include "Core/Utils/Path.h"
 #include "Core/Version.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Printer.h"
@@ -59,18 +61,12 @@ class TInterrupts {
 };
 
 void OpenProject(IMwApplicationInstance& instance, const std::string& fileName) {
-  std::string missing;
-  TSerializationRegistry::ClassNotFoundProc = [&](const std::string& name) { return missing = name, true; };
-  instance.SetMwAPDefnNotFoundProc([&](const std::string& name) { return missing = name, true; });
-  TFinally forget([&] {
-    TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };  // for projects that a run includes
-    instance.SetMwAPDefnNotFoundProc(nullptr);
-  });
   if (access(fileName.c_str(), F_OK) != 0 || std::filesystem::is_directory(fileName)) throw EExit(rcFileNotFound, "There is no file " + fileName);
   try {
-    instance.LoadProject(fileName, TProjectLogMode::UseConfig);
+    LoadWithAllTypes(instance, [&] { instance.LoadProject(fileName, TProjectLogMode::UseConfig); });
+  } catch (const EMwMissingPackage& e) {
+    throw EExit(rcRequiredPackageNotLoaded, e.what());
   } catch (const EMwProjectLoadException& e) {
-    if (!missing.empty()) throw EExit(rcRequiredPackageNotLoaded, "The project needs \"" + missing + "\", which no loaded package has");
     throw EExit(rcProjectLoadError, e.what());
   } catch (const Exception& e) {
     throw EExit(rcLogFileProblem, e.what());
@@ -162,12 +158,9 @@ int RunProject(const PApplicationInstance& instance, const std::vector<std::stri
   return rcBuildFailed;
 }
 
-// Persistent variables and what actions keep are there again in the next run. False: they will not be.
-bool KeepValues(IMwApplicationInstance& instance) {
-  IMwProject& project = *instance.GetProject();
-  project.ProjectInfoUpdatePersistentVariables(project.GetVariables());
+bool TryKeepValues(IMwApplicationInstance& instance) {
   try {
-    if (project.GetModified()) instance.SaveProjectInfo();
+    KeepValues(instance);
     return true;
   } catch (const std::exception& e) {
     ShowError(e.what());
@@ -204,7 +197,7 @@ int Run(const TArguments& arguments) {
   std::string errors;
   int code = RunProject(instance, lists, errors);
   instance->GetActionMessageChannel()->Flush();
-  if (!KeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
+  if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
   if (!errors.empty() && !printer.HasShownError()) std::printf("%s\n", errors.c_str());  // of actions that show none
 
   const char* colour = !colours ? "" : code == rcOK ? "\033[32m" : "\033[31m";
@@ -253,9 +246,19 @@ void HideValues(std::span<char*> words) {
   }
 }
 
+// The editor is a program of its own beside this one: a run needs none of its libraries.
+int StartEditor(char** words) {
+  const std::string editor = TPathUtils::GetAppPath() + "corvane-edit";
+  execv(editor.c_str(), words);
+  std::fprintf(stderr, "The editor can't be started: %s: %s. It needs the packages libqt6widgets6 and fonts-materialdesignicons-webfont.\n",
+               editor.c_str(), std::strerror(errno));
+  return rcFileNotFound;
+}
+
 }  // namespace Brantex
 
 int main(int count, char** words) {
+  if (count > 1 && std::string_view(words[1]) == "edit") return Brantex::StartEditor(words + 1);
   const std::vector<std::string> read(words + 1, words + count);
   Brantex::HideValues({words + 1, words + count});
   return Brantex::Main(read);

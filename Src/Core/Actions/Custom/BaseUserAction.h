@@ -111,7 +111,8 @@ class TMwBaseUserAction : public TMwAction,
 
   struct TLoop {
     std::shared_ptr<TStrings> Items;
-    int Current = 0;  // from 1
+    int Current = 0;   // from 1
+    int Restarts = 0;  // by retries
     bool Initialised = false, ExitCalled = false, ResetChildren = false;
     std::string PendingError;
   } FLoop;

@@ -1,5 +1,6 @@
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/Custom/Service.h"
+#include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Utils/XML.h"
@@ -180,7 +181,7 @@ TEST_F(TCustomActionsTest, OnePackageDoesNotHarmAnother) {
   const std::string say = Action("Say", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}});
   Load(say);
   const std::string second = Load(say, "second.pkg");
-  EXPECT_THAT(Reports, HasSubstr("second.pkg contains actions which are already loaded."));
+  EXPECT_THAT(Reports, HasSubstr("second.pkg) contains actions which are already loaded."));
   CustomActionServices().UnloadPackage(second);
   EXPECT_EQ(Run("action.say"), "> Say\nok");
   EXPECT_EQ(CustomActionServices().ResolveActionTypeID("{297a4ea8-d222-452b-8757-bbc55790fe20}"), "{C6516A51-70C0-4193-A8D8-6A3BFF720BE5}");

@@ -1,0 +1,59 @@
+#include "Forms/Page.h"
+
+#include "Forms/TestPages.h"
+#include "Forms/UIFunctions.h"
+
+namespace Brantex {
+namespace {
+
+struct TOwnPage : TPropertyPage {
+  TOwnPage() : TPropertyPage("Own") {
+    DropDown("cboVariable", "Variable", "MwVariable").VariablesToSet();
+    Spin("spnRetries", "Retries", "MaxRetryAttempts").Range(1, 100);
+  }
+};
+
+TEST(Pages, KeepNamesAndNumbersThatCouldNotBeChosen) {
+  TPagesTest test("TDateTimeAction");
+  test.Set("MwVariable", "%WHICH%");
+  test.Set("MaxRetryAttempts", "5000");
+  TOwnPage page;
+  page.ReadActionData(*test.Action);
+  EXPECT_EQ(page.Find("cboVariable").Text(), "%WHICH%");
+  const std::vector<std::string> items = page.Find("cboVariable").Items;
+  EXPECT_EQ(std::vector(items.begin(), items.begin() + 3), (std::vector<std::string>{"", "ONE", "TWO"}))
+      << "the project's before the machine's";
+  EXPECT_EQ(items.back(), "%WHICH%");
+  page.ReadActionData(*test.Action);
+  EXPECT_EQ(page.Find("cboVariable").Items, items) << "read again";
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("MwVariable") + test.Get("MaxRetryAttempts"), "%WHICH%5000");
+  page.Change(page.Find("spnRetries"), 5001);
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("MaxRetryAttempts"), "100") << "a user enters no more than the range";
+}
+
+TEST(Browsing, ChangesNoNameOfAFileThatExists) {
+  TTempDir dir;
+  WriteAll(dir / "Makefile", "");
+  const struct {
+    const char *chosen, *filter, *name;
+  } cases[] = {{"Makefile", "Text files|*.txt;*.log|All files|*.*", "Makefile"},
+               {"new", "Text files|*.txt;*.log|All files|*.*", "new.txt"},
+               {"new", "All files (*.*)|*.*", "new"},
+               {"new.ini", "*.pfx", "new.ini"},
+               {"new", "*.pfx", "new.pfx"},
+               {".profile", "*.pfx", ".profile"}};
+  for (const auto& c : cases) {
+    TTestHost host;
+    host.Files = {{dir / c.chosen}};
+    std::string name = dir.Path;
+    EXPECT_TRUE(TUIFunctions::BrowseForFile(host, name, c.filter, "Select File"));
+    EXPECT_EQ(name, dir / c.name) << c.filter;
+    EXPECT_EQ(host.LastDialog.Folder + host.LastDialog.FileName, dir.Path.string());
+  }
+  EXPECT_EQ(TUIFunctions::ParseFilter("Programs (*.exe)|*.EXE|All|*.*")[0].Caption, "All") << "programs have no extension";
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,88 @@
+#pragma once
+#include <deque>
+
+#include "Core/Actions/Root.h"
+#include "Core/Init.h"
+#include "Core/ProjectObjects/DesignService.h"
+#include "Core/Stepping/Target.h"
+#include "Forms/PropertyPage.h"
+
+namespace Brantex::Test {
+
+// Answers the questions of a page from lists, in their order; after the last answer it says "cancel".
+class TTestHost : public IPageHost {
+ public:
+  std::deque<std::vector<std::string>> Files;
+  std::deque<std::string> Texts;       // also folders
+  std::deque<int> Choices;             // of buttons and menus
+  std::function<bool(TForm&)> OnForm;  // what the user does in a dialog
+  std::vector<std::string> Questions;  // that were asked
+  TFileDialog LastDialog;
+
+  std::vector<std::string> ChooseFiles(const TFileDialog& dialog, int& filter) override { return LastDialog = dialog, Next(Files, {}); }
+  bool ChooseFolder(const std::string& title, std::string& folder) override { return TakeText(title, folder); }
+  int Ask(const std::string& title, const std::string& text, const std::vector<std::string>&) override {
+    return Questions.push_back(text), Next(Choices, -1);
+  }
+  bool AskText(const std::string& title, const std::string& prompt, std::string& text) override { return TakeText(prompt, text); }
+  int Choose(const std::vector<std::string>&) override { return Next(Choices, -1); }
+  bool ShowForm(TForm& form) override { return form.SetHost(this), OnForm && OnForm(form); }
+  bool EditFileSelections(TFileSelectionList&) override { return false; }
+  void ShowVariableEditor() override { Questions.push_back("variables"); }
+  void Later(const std::string&, int, const std::function<void()>& call) override { call(); }
+
+ private:
+  template <class T>
+  static T Next(std::deque<T>& answers, T none) {
+    if (answers.empty()) return none;
+    T answer = answers.front();
+    answers.pop_front();
+    return answer;
+  }
+  bool TakeText(const std::string& question, std::string& text) {
+    Questions.push_back(question);
+    if (Texts.empty()) return false;
+    text = Next(Texts, {});
+    return true;
+  }
+};
+
+// An action in a project of its own, as an editor has it, and its pages.
+class TPagesTest {
+ public:
+  explicit TPagesTest(const std::string& actionClass) {
+    StartCore(true);
+    LoadPages();
+    Instance->NewProject();
+    for (const char* name : {"ONE", "TWO"})
+      Instance->GetProject()->GetVariables()->AddVariable(name, {}, TVariableType::btVariant, {}, {}, false, false, false);
+    Instance->ResetVariables();
+    auto design = New<TMwProjectObjectDesignServiceImpl>();
+    design->SetProject(Instance->GetProject());
+    SetMwProjectObjectDesignServices(design);
+    const TClass* type = TSerializationRegistry::FindClassByClassName(actionClass);
+    if (!type) throw Exception("There is no class " + actionClass);
+    PAction root = Instance->GetProject()->GetActionLists()->GetListByIndex(0)->GetRootAction();
+    Action = std::static_pointer_cast<TMwAction>(CreateSerializable(*type, root));
+    Action->SetParent(root);
+  }
+  // The page, with the action's data in it.
+  TPropertyPage& Show(const std::string& name) {
+    FPages.push_back(NewPropertyPage(name));
+    if (!FPages.back()) throw Exception("There is no page " + name);
+    FPages.back()->SetHost(&Host);
+    FPages.back()->ReadActionData(*Action);
+    return *FPages.back();
+  }
+  std::string Get(const std::string& property) { return GetText(*Action, property); }
+  void Set(const std::string& property, const std::string& value) { SetText(*Action, property, value); }
+
+  PApplicationInstance Instance = NewApplicationInstance(false);
+  PAction Action;
+  TTestHost Host;
+
+ private:
+  std::vector<std::unique_ptr<TPropertyPage>> FPages;
+};
+
+}  // namespace Brantex::Test

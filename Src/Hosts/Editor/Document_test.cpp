@@ -1,0 +1,126 @@
+#include "Hosts/Editor/Document.h"
+
+#include "Core/Actions/Root.h"
+#include "Core/Project/Info.h"
+#include "Hosts/Editor/Run.h"
+#include "Hosts/Editor/TestWindow.h"
+
+namespace Brantex {
+namespace {
+
+class Documents : public testing::Test {
+ protected:
+  std::string Copy(const char* example) {
+    const std::string file = Dir / example;
+    std::filesystem::copy_file(SourceDir() / "Examples" / example, file);
+    return file;
+  }
+  static PAction Action(const TDocument& document, int index) { return document.Lists()[0]->GetRootAction()->GetChildAction(index); }
+  static void Describe(TDocument& document, const std::string& text) {
+    document.BeginChange();
+    Action(document, 0)->SetDescription(text);
+    document.EndChange();
+  }
+  static std::vector<std::string> Changes(const std::string& before, const std::string& after) {
+    std::vector<std::string> old = Text::SplitLines(before), changed;
+    for (const std::string& line : Text::SplitLines(after)) {
+      auto found = std::ranges::find(old, line);
+      found == old.end() ? changed.push_back(line) : void(old.erase(found));
+    }
+    return changed;
+  }
+  TTestEditor Editor;  // starts the core
+  TTempDir Dir;
+};
+
+TEST_F(Documents, AreSavedWithWhatTheirFileHeldAndWhatWasChanged) {
+  const std::string file = Dir / "a.cvp5", written =
+                                               "project\nbegin\n  target\n  begin\n    name = Default\n    rootaction\n    begin\n      "
+                                               "tcopyfilesaction\n      begin\n        filespec = a.txt\n"
+                                               "        target = b\n      end\n    end\n  end\nend\n";
+  WriteAll(file, written);
+  auto document = TDocument::Open(file);
+  Describe(*document, "First");
+  document->Save(file);
+  const std::string first = ReadAll(file);
+  EXPECT_TRUE(first.starts_with("project")) << "no byte-order mark where there was none";
+  for (const std::string& line : Changes(written, first)) {
+    EXPECT_TRUE(line.find("id = {") != line.npos || line.find(" = First") != line.npos) << line;
+  }
+  document = TDocument::Open(file);
+  Describe(*document, "Second");
+  document->Save(file);
+  EXPECT_EQ(Changes(first, ReadAll(file)), std::vector<std::string>{"        description = Second"});
+}
+
+TEST_F(Documents, SayWhatASaveWouldLose) {
+  const std::string file = Dir / "a.cvp5";
+  WriteAll(file,
+           "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\naction.group\nbegin\ncolour = red\nend\nend\nend\nend\n");
+  EXPECT_EQ(TDocument::Open(file)->Unreadable(), std::vector<std::string>{"action.group: colour"});
+  WriteAll(file, Text::Replace(ReadAll(file), "action.group", "action.of.nobody"));
+  try {
+    TDocument::Open(file);
+    ADD_FAILURE() << "an action was dropped";
+  } catch (const std::exception& e) {
+    EXPECT_STREQ(e.what(), "The project needs \"action.of.nobody\", which no loaded package has");
+  }
+}
+
+TEST_F(Documents, GoBackAndForth) {
+  auto document = TDocument::Open(Copy("Release.cvp5"));
+  const std::string before = document->Text(), id = Action(*document, 1)->GetObjectID();
+  document->BeginChange("", id);
+  document->Delete({Action(*document, 1), Action(*document, 2)});
+  document->EndChange();
+  const std::string after = document->Text();
+  EXPECT_EQ(document->Undo("other"), id);
+  EXPECT_EQ(document->Text(), before) << "property sets keep their names";
+  EXPECT_FALSE(document->IsModified());
+  EXPECT_EQ(document->Redo(id), "other");
+  EXPECT_EQ(document->Text(), after);
+  EXPECT_TRUE(document->IsModified());
+}
+
+TEST_F(Documents, CopyActionsAsText) {
+  auto document = TDocument::Open(Copy("FlowControl.cvp5")), other = TDocument::New();
+  const std::string text = document->Copy({Action(*document, 1), Action(*document, 2)});
+  EXPECT_TRUE(text.starts_with("action.switch\nbegin\n")) << text;
+  const std::vector<PAction> pasted = other->Read(text);
+  ASSERT_EQ(pasted.size(), 2u);
+  other->Insert(pasted, other->Lists()[0]->GetRootAction(), 0);
+  EXPECT_EQ(Action(*other, 0)->GetChildActionCount(), Action(*document, 1)->GetChildActionCount());
+  EXPECT_NE(Action(*other, 0)->GetObjectID(), Action(*document, 1)->GetObjectID());
+  EXPECT_THROW(other->Read("Dear Anna,"), std::exception);
+}
+
+TEST_F(Documents, RunAsACopyThatKeepsWhatRunsKeep) {
+  const std::string file = Dir / "Count.cvp5";
+  WriteAll(
+      file,
+      "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\naction.variable.set\nbegin\nvariablename = COUNT\n"
+      "newvalue = \"%COUNT%1\"\nend\nend\nend\nvariable\nbegin\nname = COUNT\nispersistent = true\nvariablescope = vtProject\nend\nend\n");
+  const std::string written = ReadAll(file);
+  auto document = TDocument::Open(file);
+  Describe(*document, "In %PROJECTDIR%");
+  struct TMessages : IMessageTarget {
+    void HandleMessage(const IMessage& message) override {
+      if (auto start = message.As<TCoreActionStartMessage>()) Title = start->ActionLogTitle;
+    }
+    std::string Title;
+  } messages;
+  TEditorRun run(messages);
+  for (int i = 0; i < 2; ++i) {
+    run.Start(document->Text(), file);
+    while (!run.Pump()) TTestEditor::Wait(1);
+    EXPECT_TRUE(run.Result) << run.Errors;
+  }
+  EXPECT_EQ(messages.Title, "In " + Dir.Path.string());
+  EXPECT_EQ(ReadAll(file), written);
+  EXPECT_TRUE(std::filesystem::exists(Dir / "Count.log5"));
+  document->Save(file);
+  EXPECT_NE(ReadAll(Dir / "Count.cvpInf").find("11"), std::string::npos) << "a save leaves what the runs kept";
+}
+
+}  // namespace
+}  // namespace Brantex

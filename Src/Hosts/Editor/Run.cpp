@@ -1,0 +1,64 @@
+#include "Hosts/Editor/Run.h"
+
+namespace Brantex {
+
+TEditorRun::TEditorRun(IMessageTarget& target) { FDispatcher->SetTarget(&target); }
+
+TEditorRun::~TEditorRun() {
+  FDispatcher->SetTarget(nullptr);
+  if (FRunner) FRunner->Shutdown();
+}
+
+void TEditorRun::Start(const std::string& text, const std::string& fileName) {
+  PApplicationInstance instance = NewApplicationInstance(true);
+  LoadWithAllTypes(*instance, [&] { instance->LoadProjectText(text, fileName, TProjectLogMode::UseConfig); });
+  instance->SetIsInteractive(true);
+  instance->ResetVariables();
+  for (const char* name : {"ISAUTORUN", "ISCONSOLE"}) instance->GetProject()->GetVariables()->SetVariableValue(name, false);
+  instance->GetProject()->GetVariables()->SetVariableValue("ISINTERACTIVE", true);
+  FCompleted = FStopped = false;
+  FRunner = std::make_unique<TProjectRunner>();
+  FRunner->OnCompleted = [this](TProjectRunner&) { FCompleted = true; };
+  FRunner->SetProject(instance, instance->GetProject());
+  FRunner->GetProjectTask()->EnableBreakPoints = false;
+  FDispatcher->SetChannel(instance->GetActionMessageChannel());
+  FInstance = instance;
+  FRunner->Run();
+}
+
+void TEditorRun::Stop() {
+  if (!FRunner) return;
+  std::exchange(FStopped, true) ? FRunner->TerminateAction() : FRunner->Stop();
+}
+
+bool TEditorRun::Pump() {
+  if (!FInstance) return false;
+  std::string error;
+  try {
+    FRunner->Pump();
+  } catch (const std::exception& e) {
+    error = e.what();
+  }
+  if (!FCompleted && error.empty()) return false;
+  Result = error.empty() && FRunner->GetRunResult();
+  Interrupted = FRunner->GetOutcome().Interrupted;
+  Errors = error.empty() ? FRunner->GetOutcome().Errors : error;
+  End();
+  return true;
+}
+
+// The log is open to other programs again.
+void TEditorRun::End() {
+  PApplicationInstance instance = std::exchange(FInstance, nullptr);
+  instance->GetActionMessageChannel()->Flush();
+  try {
+    if (!instance->GetProjectFileName().empty()) KeepValues(*instance);
+  } catch (const std::exception& e) {
+    Errors += e.what();
+  }
+  FDispatcher->SetChannel(nullptr);
+  FRunner.reset();
+  instance->CloseProject();
+}
+
+}  // namespace Brantex

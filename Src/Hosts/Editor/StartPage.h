@@ -1,0 +1,15 @@
+#pragma once
+#include "Hosts/Editor/Look.h"
+
+namespace Brantex {
+
+// What the editor shows before a project is open: a new one, those of late, and the examples.
+class TStartPage : public QScrollArea {
+ public:
+  std::function<void()> OnNew, OnAsk;
+  std::function<void(const QString& fileName)> OnOpen;
+  void Show();
+  static void Remember(const QString& fileName);
+};
+
+}  // namespace Brantex

@@ -1,0 +1,26 @@
+#pragma once
+#include "Core/Variables/Interfaces.h"
+#include "Hosts/Editor/Look.h"
+
+namespace Brantex {
+
+// The project's variables and their values; the last row takes a new one.
+class TVariableTable : public QTreeWidget {
+ public:
+  TVariableTable();
+  // An empty old name: a new variable.
+  std::function<void(const std::string& oldName, const std::string& name, const std::string& value)> OnChange;
+  std::function<void(const std::string&name)> OnRemove, OnSettings;
+
+  void Show(const std::vector<PVariable>& variables);
+  void BeginNew();
+
+ protected:
+  void contextMenuEvent(QContextMenuEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  std::string CurrentName() const;
+};
+
+}  // namespace Brantex

@@ -120,7 +120,7 @@ class IFileSetService {
 
 // The order matters: some tests compare ordinals.
 enum class TTargetState { asInteruptStopping, asInteruptStopped, asStopped, asStopping, asPausing, asPaused, asStepping, asRunning };
-enum class TSteppingCommand { Run, StepOver, StepInto, Pause, Stop, TerminateAction, SkipPauseInterval };
+enum class TSteppingCommand { Run, StepOver, StepInto, Pause, Stop, Terminate, SkipPauseInterval };
 enum class TSteppingMode { None, SteppingInto, SteppingOver };
 
 enum class TTargetParamType { paString, paInteger, paFloat, paBoolean, paDateTime };

@@ -1,6 +1,7 @@
 #include "Forms/FileSelections.h"
 
-#include "Platform/Exception.h"
+#include "Forms/FileSelectionsForm.h"
+#include "Forms/TestPages.h"
 
 namespace Brantex {
 namespace {
@@ -72,6 +73,36 @@ TEST(FileSelections, ListsKeepThemInOrder) {
   EXPECT_EQ(copy.GetSelectionAtIndex(0).FDestination, "\\");
   EXPECT_TRUE(list.DoesSelectionExist("/\u00e4.ogg", "\\music")) << "another list";
   EXPECT_THROW(copy.GetSelectionAtIndex(1), Exception);
+}
+
+TEST(FileSelections, AreComposed) {
+  TTempDir dir;
+  for (const char* name : {"a.txt", "music/b.ogg", "music/old/c.ogg"}) WriteAll(dir / name, std::string(3000, 'x'));
+  TTestHost host;
+  TFileSelectionsForm form({});
+  form.SetHost(&host);
+  auto count = [&] { return form.GetFileSelections().GetSelectionCount(); };
+  form.Pick(dir / "music");
+  EXPECT_EQ(form.Find("txtDestination").Text(), Text::Replace(dir / "music", "/", "\\"));
+  EXPECT_TRUE(form.Find("chkRecurse").On() && form.Find("btnAdd").Enabled);
+  for (const char* bad : {"music", "\\a:b"}) {
+    form.Change(form.Find("txtDestination"), bad);
+    form.Press(form.Find("btnAdd"));
+  }
+  EXPECT_EQ(count(), 0);
+  EXPECT_THAT(host.Questions, testing::ElementsAre(testing::HasSubstr("must start with"), testing::HasSubstr("can't contain")));
+  form.Change(form.Find("txtDestination"), "\\music");
+  form.Press(form.Find("btnAdd"));
+  EXPECT_FALSE(form.Find("btnAdd").Enabled) << "it is there already";
+  form.AddPicked({dir / "music", dir / "a.txt"}, TFileSelectionsForm::AsFiles);
+  EXPECT_EQ(count(), 4);
+  EXPECT_EQ(TFileSelectionList(form.GetFileSelections()).GetSelectionAtIndex(3).FSize, "2KB");
+  form.Select(form.Find("lstSelections"), {0});
+  form.Change(form.Find("txtFileSpec"), "*.ogg");
+  form.Press(form.Find("btnUpdate"));
+  EXPECT_EQ(form.Find("lstSelections").Rows[0][2], dir / "music" + " <*.ogg>");
+  form.Press(form.Find("btnRemove"));
+  EXPECT_EQ(count(), 3);
 }
 
 }  // namespace

@@ -21,13 +21,7 @@ void TFilesAndDirListFrame::Rules(const TControl*) {
 
 void TFilesAndDirListFrame::Press(TControl& button) {
   if (&button == &FEdit) return EditEntry();
-  if (&button != &FDelete) return AddEntry();
-  TRows rows;
-  for (size_t i = 0; i < FList.Rows.size(); ++i) {
-    if (std::ranges::find(FList.Selected, int(i)) == FList.Selected.end()) rows.push_back(FList.Rows[i]);
-  }
-  FList.Selected.clear();
-  ChangeRows(FList, rows);
+  &button == &FDelete ? DeleteSelected(FList) : AddEntry();
 }
 
 void TFilesAndDirListFrame::AddEntry() {

@@ -17,6 +17,7 @@ class TFileHandle {
     if (FHandle >= 0) close(std::exchange(FHandle, -1));
   }
   int Get() const { return FHandle; }
+  int Release() { return std::exchange(FHandle, -1); }  // somebody else closes it
   bool IsOpen() const { return FHandle >= 0; }
 
  private:

@@ -159,7 +159,7 @@ const std::array<TMwActionInfo::TMember, 49> TMwActionInfo::cMembers = {{
     {"GetScriptEvents", Call<&TMwActionInfo::GetScriptEvents>},
     {"PrivateSendValidationErrorMessage", Call<&TMwActionInfo::SendValidationErrorMessage>},
     {"PrivateGetVariablesList", Call<&TMwActionInfo::GetVariablesList>},
-    {"PrivateSetVariable", Call<&TMwAction::SetVariable>},
+    {"PrivateSetVariable", Call<&TMwAction::SetExpression>},
     {"PrivateGetOptionsObject", Call<&TMwActionInfo::GetOptionsObject>},
     {"PrivateTryExpandExpressionValidate", CallTryExpand<&TMwActionInfo::TryExpandExpressionValidate>},
     {"DecryptString", Call<&TMwAction::DecryptString>},

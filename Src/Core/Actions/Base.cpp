@@ -401,7 +401,7 @@ bool TMwAction::DoExecute() {
     }
     if (output && !FLogToVariable.empty() && !FSuppressStatusMessages) {
       try {
-        SetVariableLiteral(FLogToVariable, *output);
+        SetVariable(FLogToVariable, *output);
       } catch (const std::exception& e) {
         LogError(std::string("Log to Variable failed : ") + e.what());
         result = false;
@@ -527,7 +527,7 @@ std::shared_ptr<TEvent> TMwAction::GetRunEvent() {
   return FRunEvent;
 }
 
-void TMwAction::StopSignalled() {
+void TMwAction::SignalStop() {
   FStopSignalled = true;
   {
     std::lock_guard lock(FEventLock);
@@ -537,7 +537,7 @@ void TMwAction::StopSignalled() {
   SendAtOnce("Stop signalled.");
 }
 
-void TMwAction::TerminateAction() {
+void TMwAction::Terminate() {
   if (!FTerminated.exchange(true)) SendAtOnce("Terminating...");  // before the lines of what ends now
   std::lock_guard lock(FEventLock);
   if (FPauseEvent) FPauseEvent->Set();
@@ -898,9 +898,7 @@ void TMwAction::WarnIfUndefined(const std::string& name) {
   if (!IsVariableDefined(name)) LogWarning("Variable " + name + " is not defined or in scope.");
 }
 
-void TMwAction::SetVariable(const std::string& name, const TVariant& value) { SetVariableLiteral(name, value, false); }
-
-void TMwAction::SetVariableLiteral(const std::string& name, const TVariant& value, bool isLiteral) {
+void TMwAction::SetVariable(const std::string& name, const TVariant& value, bool isLiteral) {
   if (PVariableNameSpace names = GetVariableNameSpace()) names->SetVariableValue(name, value, isLiteral);
 }
 
@@ -1246,7 +1244,7 @@ const TClass& TMwAction::Class() {
       .ScriptMethod<&TMwAction::SendMessageFromScript>("SendLogMessage")
       .ScriptMethod<&TMwAction::ExpandExpressionFromScript>("ExpandExpression")
       .Method<&TMwAction::SetLogTitle>("SetLogTitle", {"value"})
-      .Method<&TMwAction::SetVariable>("SetVariable", {"variableName", "Value"})
+      .Method<&TMwAction::SetExpression>("SetVariable", {"variableName", "Value"})
       .Method<&TMwAction::GetChildAction>("ChildActions", {"index"})
       .Method<&TMwAction::GetParent>("Parent")
       .Method<&TMwAction::SendProgress>("SendProgress", {"statustext", "progress"})

@@ -43,7 +43,7 @@ class TActionStatusMessageScriptImpl : public TObject {
 // derives from it, lists its properties in its class table and implements Execute; everything it says goes through the Log... calls, every
 // property is expanded just before its use with TryExpandExpression.
 //
-// An action is used by one runner thread at a time. StopSignalled, TerminateAction and SkipPause may come from any thread.
+// An action is used by one runner thread at a time. SignalStop, Terminate and SkipPause may come from any thread.
 class TMwAction : public TSerializableObject, public IMwActionInternal {
  public:
   CORVANE_CLASS(TMwAction)
@@ -174,11 +174,12 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   bool DoExecute();
   virtual void EndAction(bool result);
   const std::shared_ptr<IMwActionContext>& GetActionContext() const { return FContext; }  // null outside a run
-  virtual void StopSignalled();    // a running program may end by itself
-  virtual void TerminateAction();  // ends what the action waits for
+  virtual void SignalStop();    // a running program may end by itself
+  virtual void Terminate();  // ends what the action waits for
   virtual bool IsStopSignalled() override { return FStopSignalled; }
   bool GetStopSignalled() const { return FStopSignalled; }
   bool GetTerminated() const { return FTerminated; }
+  bool IsEnding() { return FTerminated || IsStopSignalled(); }  // every loop and every wait asks: it leaves then
   virtual bool GetCanTerminate();
   void SetCanTerminate(bool value);
   using TCanTerminateChangedCallback = std::function<void(bool)>;
@@ -259,9 +260,11 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void ResetLocalVariablesEx(bool flag) {}
   void ResetLocalVariblesForDesignTime();
   virtual bool IsVariableDefined(const std::string& name);
-  void SetVariable(const std::string& name, const TVariant& value);  // nothing happens when it is not defined
+  // Takes a text as it is: no "%" in it is ever evaluated. A text of the project's author that may hold expressions goes through SetExpression.
+  // Nothing happens when the variable is not defined.
+  void SetVariable(const std::string& name, const TVariant& value, bool isLiteral = true);
+  void SetExpression(const std::string& name, const TVariant& value) { SetVariable(name, value, false); }
   void WarnIfUndefined(const std::string& name);
-  void SetVariableLiteral(const std::string& name, const TVariant& value, bool isLiteral = true);  // a text from outside: no expression
   void KeepSecret(const std::string& secret);  // the log shows it from now on as it shows passwords, whatever variable holds it
   TVariant GetVariableValue(const std::string& name) override;
   std::string GetVariableAsString(const std::string& name);
@@ -333,7 +336,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
 
  protected:
   void Sleep(uint32_t milliseconds);  // ends early on a stop or a terminate
-  // Set by TerminateAction; exists while the action executes. A program-running action polls it beside its child.
+  // Set by Terminate; exists while the action executes. A program-running action polls it beside its child.
   std::shared_ptr<TEvent> GetRunEvent();
   void DeclareStandardParams(TBuildScript& script, bool typed);
   virtual void LogCustomProperties() {}  // for those that no class table has, with LogProperty

@@ -100,8 +100,8 @@ bool TMwDotNetBackedAction::Execute() {
   return result;
 }
 
-void TMwDotNetBackedAction::TerminateAction() {
-  TMwAction::TerminateAction();
+void TMwDotNetBackedAction::Terminate() {
+  TMwAction::Terminate();
   FRunning.Terminate(*this);
 }
 

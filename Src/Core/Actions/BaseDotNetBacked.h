@@ -21,7 +21,7 @@ class TMwDotNetBackedAction : public TMwAction,
   ~TMwDotNetBackedAction() override;
   void Init() override;
   bool Execute() override;
-  void TerminateAction() override;
+  void Terminate() override;
   bool Validate(TMwActionValidationError& error) override;
   void Loaded() override;
   void Updated() override;

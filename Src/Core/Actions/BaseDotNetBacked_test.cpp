@@ -103,7 +103,7 @@ TEST_F(DotNetBacked, ATerminateReachesTheObject) {
   EXPECT_THAT(Run("action.backed task=wait",
                   [](TProjectRunner& runner) {
                     AwaitAction(runner);
-                    runner.TerminateAction();
+                    runner.Terminate();
                   }),
               ::testing::AllOf(HasSubstr("! Terminating...\n"), ::testing::EndsWith("failed")));
 }

@@ -81,7 +81,7 @@ bool TBaseWaitAction::Wait() {
     met = PollWaitCondition();
   }
   if (over && !met) return GaveUp();
-  if (IsStopSignalled() || GetTerminated()) {
+  if (IsEnding()) {
     const std::string how = IsStopSignalled() ? "Stopped" : "Terminated";  // a stop terminates too
     LogInfo(how + " after " + ElapsedText());
     SendProgress(how, 0);

@@ -58,7 +58,7 @@ TEST_F(BaseWaitAction, DecidesAboutItsResultAndItsChildren) {
 
 TEST_F(BaseWaitAction, EndsAtOnceWhenItIsStoppedOrTerminated) {
   const std::pair<void (TProjectRunner::*)(), const char*> cases[] = {{&TProjectRunner::Stop, "Stopped after "},
-                                                                      {&TProjectRunner::TerminateAction, "Terminated after "}};
+                                                                      {&TProjectRunner::Terminate, "Terminated after "}};
   for (const auto& [end, line] : cases) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_THAT(Run("action.wait polls=99 pollinterval=600",

@@ -67,7 +67,7 @@ TEST_F(ActionBase, ATerminateEndsWhateverTheActionWaitsFor) {
     EXPECT_THAT(Run(std::string("action.probe ") + wait + "\naction.group description=after",
                     [](TProjectRunner& runner) {
                       AwaitAction(runner);
-                      runner.TerminateAction();
+                      runner.Terminate();
                     }),
                 ::testing::AllOf(::testing::EndsWith("failed"), ::testing::Not(::testing::HasSubstr("> after"))))
         << wait;

@@ -52,7 +52,7 @@ TEST_F(MultiExecAction, ATerminateEndsAllItsPrograms) {
                 [](TProjectRunner& runner) {
                   AwaitAction(runner);
                   runner.Pump(50);
-                  runner.TerminateAction();
+                  runner.Terminate();
                 }),
             "> Two\n! Terminating...\n! Process was terminated.\n! Process was terminated.\nfailed");
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));

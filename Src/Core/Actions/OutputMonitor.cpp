@@ -29,7 +29,7 @@ void TMwActionOutputMonitor::TState::Terminate(TMwAction& action, const std::str
   TFinally resume([&] { action.ResumeMonitoring(); });
   action.LogError(line);
   if (action.GetCanTerminate()) {
-    action.TerminateAction();
+    action.Terminate();
   } else {
     action.LogError("Output Monitor Error : Cannot terminate this action.");
     TerminateFailed = true;
@@ -124,10 +124,10 @@ bool TMwActionOutputMonitor::GetResult(bool actionResult, TMwAction& action) {
   }
   if ((Behaviour == mbFirstMatchToVariable || Behaviour == mbLastMatchToVariable) && found) {
     action.LogInfo("Output Monitor : Matching string for " + quoted + " written to variable " + VariableName);
-    action.SetVariableLiteral(VariableName, FState->MatchedOutput);
+    action.SetVariable(VariableName, FState->MatchedOutput);
   } else if (Behaviour == mbAllMatchesToVariable && found) {
     action.LogInfo("Output Monitor : " + count + " matches for " + quoted + " written to variable " + VariableName);
-    action.SetVariableLiteral(VariableName, FState->MatchedOutput);
+    action.SetVariable(VariableName, FState->MatchedOutput);
   } else if (Behaviour == mbMatchCountToVariable) {
     action.LogInfo("Output Monitor : " + count + " matches for " + quoted + ". Count written to variable " + VariableName);
     action.SetVariable(VariableName, FState->MatchCount);

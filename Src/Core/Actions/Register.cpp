@@ -1,5 +1,6 @@
 #include "Core/Actions/Register.h"
 
+#include "Core/Actions/ActionTypes.h"
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 #include "Core/Actions/FileSets/FileSetDeleteAction.h"
 #include "Core/Actions/FlowControl/CommentAction.h"
@@ -23,7 +24,6 @@
 #include "Core/Actions/PropertySets/DefineAction.h"
 #include "Core/Actions/PropertySets/LoadAction.h"
 #include "Core/Actions/PropertySets/SaveAction.h"
-#include "Core/Actions/Service.h"
 #include "Core/Actions/System/CredentialActions.h"
 #include "Core/Actions/System/ExportLogAction.h"
 #include "Core/Actions/System/SaveProjectAction.h"
@@ -35,71 +35,74 @@
 
 namespace Brantex {
 
-// Within a category the types keep this order.
+// Within a category lists show this order.
+static const TActionTypeRow kActionTypes[] = {
+    Row<TCommentAction>("Misc", "HCOMMENT"),
+    Row<TGroupAction>("Flow Control", "HACTION_GROUP"),
+    Row<TMwParallelGroupAction>("Flow Control", "PARALLELACTIONGROUP"),
+    Row<TWhileAction>("Flow Control", "HWHILE"),
+    Row<TExitLoopAction>("Flow Control", "HEXITLOOP"),
+    Row<TIncludeProjectAction>("Flow Control", "INCLUDEPROJECT"),
+    Row<TRunActionListAction>("Flow Control", "RUNACTIONLIST"),
+    Row<TMwExitActionListAction>("Flow Control", "EXITACTIONLIST"),
+    Row<TMwStopBuildAction>("Flow Control", "STOPBUILDACTION"),
+    Row<TExportLogAction>("Corvane IDE", "EXPORTLOG"),
+    Row<TMwTryAction>("Flow Control", "TRYACTION"),
+    Row<TMwExceptAction>("Flow Control", "CATCHACTION"),
+    Row<TMwFinallyAction>("Flow Control", "FINALLYACTION"),
+    Row<TMwEndBlockAction>("Flow Control", "ENDACTION"),
+    Row<TMwRaiseExceptionAction>("Flow Control", "STOPBUILDACTION"),
+    Row<TMwIfThenAction>("Flow Control", "IFTHENACTION"),
+    Row<TMwElseAction>("Flow Control", "ELSEACTION"),
+    Row<TMwIfPrevFailedAction>("Flow Control", "PREVFAILEDACTION"),
+    Row<TMwSwitchAction>("Flow Control", "SWITCHACTION"),
+    Row<TMwCaseAction>("Flow Control", "CASEACTION"),
+    Row<TMwDelayAction>("Flow Control", "DELAYACTION"),
+    Row<TAppendToVariableAction>("Variables", "HSETVARIABLE"),
+    Row<TSetVariableAction>("Variables", "HSETVARIABLE"),
+    Row<TMwPropertySetDefineAction>("Property Sets", "PROPSETDEFINE"),
+    Row<TMwPropertySetLoadFromINIAction>("Property Sets", "PROPSETLOADINI"),
+    Row<TMwPropertySetLoadFromRegAction>("Property Sets", "PROPSETLOADREG"),
+    Row<TMwPropertySetLoadFromMWDAction>("Property Sets", "PROPSETLOADMWD"),
+    Row<TMwPropertySetSaveToINIAction>("Property Sets", "PROPSETSAVEINI"),
+    Row<TMwPropertySetSaveToRegAction>("Property Sets", "PROPSETSAVEREG"),
+    Row<TMwPropertySetSaveToMWDAction>("Property Sets", "PROPSETSAVEMWD"),
+    Row<TMwPropertySetIncAction>("Property Sets", "PROPSETINC"),
+    Row<TMwPropertySetLogAction>("Property Sets", "PROPSETLOG"),
+    Row<TMwPropertySetSetValuesAction>("Property Sets", "PROPSETSETVALS"),
+    Row<TMwPropertySetToVariableAction>("Property Sets", "PROPSETTOVAR"),
+    Row<TMwForLoop>("Flow Control", "FORLOOPACTION"),
+    Row<TMwIfVariableDefined>("Variables", "IFVARDEFINED"),
+    Row<TMwResetVariableAction>("Variables", "RESETVARIABLE"),
+    Row<TMwDefineVariableAction>("Variables", "DEFINEVARIABLE"),
+    Row<TMwSaveProjectAction>("Corvane IDE", "SAVEPROJECT"),
+    Row<TMwFileSetDefineAction>("File Sets", "FILESET"),
+    Row<TMwFileSetToVariableAction>("File Sets", "FILESETTOVAR"),
+    Row<TMwFileSetLogFilesAction>("File Sets", "FILESETLOG"),
+    Row<TMwFileSetRefreshAction>("File Sets", "FILESETREFRESH"),
+    Row<TMwFileSetDeleteAction>("File Sets", "FILESETDELETE"),
+    Row<TMwSetEstimatedProgressTotalAction>("Corvane IDE", "TOTALPROGRESSACTION"),
+    Row<TMwSetBuildStatusMessage>("Corvane IDE", "BUILDMESSAGEACTION"),
+    Row<TMwListDefineAction>("Stacks & Queues", "QDEFINE"),
+    Row<TMwListLogItemsAction>("Stacks & Queues", "QLOG"),
+    Row<TMwListPushAction>("Stacks & Queues", "QPUSH"),
+    Row<TMwListPopAction>("Stacks & Queues", "QPOP"),
+    Row<TMwListPeekAction>("Stacks & Queues", "QPEEK"),
+    Row<TMwListGetCountAction>("Stacks & Queues", "QCOUNT"),
+    Row<TMwListInsertAction>("Stacks & Queues", "QINSERT"),
+    Row<TMwListIsEmptyAction>("Stacks & Queues", "QISEMPTY"),
+    Row<TMwListClearAction>("Stacks & Queues", "QCLEAR"),
+    Row<TMwListContainsAction>("Stacks & Queues", "QPEEK"),
+    Row<TStackQueueIteratorAction>("Stacks & Queues", "QITERATOR"),
+    Row<TWindowsCredentialReadAction>("Windows", "HWINCREDREAD"),
+    Row<TWindowsCredentialWriteAction>("Windows", "HWINCREDWRITE"),
+    Row<TWindowsCredentialDeleteAction>("Windows", "HWINCREDDELETE"),
+};
+
 void RegisterCoreActions() {
   static bool registered = false;
   if (std::exchange(registered, true)) return;
-  TCoreActionService& service = ActionService();
-  service.RegisterAction<TCommentAction>("Misc", "HCOMMENT");
-  service.RegisterAction<TGroupAction>("Flow Control", "HACTION_GROUP");
-  service.RegisterAction<TMwParallelGroupAction>("Flow Control", "PARALLELACTIONGROUP");
-  service.RegisterAction<TWhileAction>("Flow Control", "HWHILE");
-  service.RegisterAction<TExitLoopAction>("Flow Control", "HEXITLOOP");
-  service.RegisterAction<TIncludeProjectAction>("Flow Control", "INCLUDEPROJECT");
-  service.RegisterAction<TRunActionListAction>("Flow Control", "RUNACTIONLIST");
-  service.RegisterAction<TMwExitActionListAction>("Flow Control", "EXITACTIONLIST");
-  service.RegisterAction<TMwStopBuildAction>("Flow Control", "STOPBUILDACTION");
-  service.RegisterAction<TExportLogAction>("Corvane IDE", "EXPORTLOG");
-  service.RegisterAction<TMwTryAction>("Flow Control", "TRYACTION");
-  service.RegisterAction<TMwExceptAction>("Flow Control", "CATCHACTION");
-  service.RegisterAction<TMwFinallyAction>("Flow Control", "FINALLYACTION");
-  service.RegisterAction<TMwEndBlockAction>("Flow Control", "ENDACTION");
-  service.RegisterAction<TMwRaiseExceptionAction>("Flow Control", "STOPBUILDACTION");
-  service.RegisterAction<TMwIfThenAction>("Flow Control", "IFTHENACTION");
-  service.RegisterAction<TMwElseAction>("Flow Control", "ELSEACTION");
-  service.RegisterAction<TMwIfPrevFailedAction>("Flow Control", "PREVFAILEDACTION");
-  service.RegisterAction<TMwSwitchAction>("Flow Control", "SWITCHACTION");
-  service.RegisterAction<TMwCaseAction>("Flow Control", "CASEACTION");
-  service.RegisterAction<TMwDelayAction>("Flow Control", "DELAYACTION");
-  service.RegisterAction<TAppendToVariableAction>("Variables", "HSETVARIABLE");
-  service.RegisterAction<TSetVariableAction>("Variables", "HSETVARIABLE");
-  service.RegisterAction<TMwPropertySetDefineAction>("Property Sets", "PROPSETDEFINE");
-  service.RegisterAction<TMwPropertySetLoadFromINIAction>("Property Sets", "PROPSETLOADINI");
-  service.RegisterAction<TMwPropertySetLoadFromRegAction>("Property Sets", "PROPSETLOADREG");
-  service.RegisterAction<TMwPropertySetLoadFromMWDAction>("Property Sets", "PROPSETLOADMWD");
-  service.RegisterAction<TMwPropertySetSaveToINIAction>("Property Sets", "PROPSETSAVEINI");
-  service.RegisterAction<TMwPropertySetSaveToRegAction>("Property Sets", "PROPSETSAVEREG");
-  service.RegisterAction<TMwPropertySetSaveToMWDAction>("Property Sets", "PROPSETSAVEMWD");
-  service.RegisterAction<TMwPropertySetIncAction>("Property Sets", "PROPSETINC");
-  service.RegisterAction<TMwPropertySetLogAction>("Property Sets", "PROPSETLOG");
-  service.RegisterAction<TMwPropertySetSetValuesAction>("Property Sets", "PROPSETSETVALS");
-  service.RegisterAction<TMwPropertySetToVariableAction>("Property Sets", "PROPSETTOVAR");
-  service.RegisterAction<TMwForLoop>("Flow Control", "FORLOOPACTION");
-  service.RegisterAction<TMwIfVariableDefined>("Variables", "IFVARDEFINED");
-  service.RegisterAction<TMwResetVariableAction>("Variables", "RESETVARIABLE");
-  service.RegisterAction<TMwDefineVariableAction>("Variables", "DEFINEVARIABLE");
-  service.RegisterAction<TMwSaveProjectAction>("Corvane IDE", "SAVEPROJECT");
-  service.RegisterAction<TMwFileSetDefineAction>("File Sets", "FILESET");
-  service.RegisterAction<TMwFileSetToVariableAction>("File Sets", "FILESETTOVAR");
-  service.RegisterAction<TMwFileSetLogFilesAction>("File Sets", "FILESETLOG");
-  service.RegisterAction<TMwFileSetRefreshAction>("File Sets", "FILESETREFRESH");
-  service.RegisterAction<TMwFileSetDeleteAction>("File Sets", "FILESETDELETE");
-  service.RegisterAction<TMwSetEstimatedProgressTotalAction>("Corvane IDE", "TOTALPROGRESSACTION");
-  service.RegisterAction<TMwSetBuildStatusMessage>("Corvane IDE", "BUILDMESSAGEACTION");
-  service.RegisterAction<TMwListDefineAction>("Stacks & Queues", "QDEFINE");
-  service.RegisterAction<TMwListLogItemsAction>("Stacks & Queues", "QLOG");
-  service.RegisterAction<TMwListPushAction>("Stacks & Queues", "QPUSH");
-  service.RegisterAction<TMwListPopAction>("Stacks & Queues", "QPOP");
-  service.RegisterAction<TMwListPeekAction>("Stacks & Queues", "QPEEK");
-  service.RegisterAction<TMwListGetCountAction>("Stacks & Queues", "QCOUNT");
-  service.RegisterAction<TMwListInsertAction>("Stacks & Queues", "QINSERT");
-  service.RegisterAction<TMwListIsEmptyAction>("Stacks & Queues", "QISEMPTY");
-  service.RegisterAction<TMwListClearAction>("Stacks & Queues", "QCLEAR");
-  service.RegisterAction<TMwListContainsAction>("Stacks & Queues", "QPEEK");
-  service.RegisterAction<TStackQueueIteratorAction>("Stacks & Queues", "QITERATOR");
-  service.RegisterAction<TWindowsCredentialReadAction>("Windows", "HWINCREDREAD");
-  service.RegisterAction<TWindowsCredentialWriteAction>("Windows", "HWINCREDWRITE");
-  service.RegisterAction<TWindowsCredentialDeleteAction>("Windows", "HWINCREDDELETE");
+  RegisterActionTypes(kActionTypes, false);
   TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection, TMwListObject>();
   TMwListTypeRegistry::RegisterListClass(TMwListObject::Class());
   TSerializationRegistry::RegisterClasses<TTrigerFilesIteratorAction>();  // read from files, but not offered

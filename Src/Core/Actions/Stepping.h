@@ -94,8 +94,8 @@ class ITargetRunnerThread {
  public:
   virtual ~ITargetRunnerThread() = default;
   virtual void Start() = 0;
-  virtual void StopSignalled() = 0;    // a thread that was not started runs nothing
-  virtual void TerminateAction() = 0;  // ends its running action, and runs nothing more
+  virtual void SignalStop() = 0;    // a thread that was not started runs nothing
+  virtual void Terminate() = 0;  // ends its running action, and runs nothing more
   virtual bool GetFinished() = 0;
   virtual const TRunOutcome& WaitFor() = 0;  // waits for the end of the thread
 };

@@ -196,7 +196,7 @@ TEST_F(TScriptsTest, EndWhenTheRunIsStoppedOrTheActionTerminated) {
       Set(c.event, c.language, c.text);
       std::string log = RunAgain([&](TProjectRunner& runner) {
         while (!ActionScripts()->IsRunning(*Action())) runner.Pump(1);
-        terminate ? runner.TerminateAction() : runner.Stop();
+        terminate ? runner.Terminate() : runner.Stop();
         EXPECT_TRUE(runner.WaitForCompletion(10000)) << c.text;
       });
       EXPECT_NE(log.find("failed"), log.npos) << log;

@@ -59,7 +59,7 @@ void TProjectRunner::Run() { FRun ? Send(TSteppingCommand::Run) : Start(TSteppin
 void TProjectRunner::StepInto() { FRun ? Send(TSteppingCommand::StepInto) : Start(TSteppingMode::SteppingInto); }
 void TProjectRunner::StepOver() { FRun ? Send(TSteppingCommand::StepOver) : Start(TSteppingMode::SteppingInto); }
 void TProjectRunner::Pause() { Send(TSteppingCommand::Pause); }
-void TProjectRunner::TerminateAction() { Send(TSteppingCommand::TerminateAction); }
+void TProjectRunner::Terminate() { Send(TSteppingCommand::Terminate); }
 void TProjectRunner::SkipPauseInterval() { Send(TSteppingCommand::SkipPauseInterval); }
 
 void TProjectRunner::Stop() {

@@ -29,7 +29,7 @@ class TProjectRunner {
   void StepOver();
   void Pause();
   void Stop();
-  void TerminateAction();  // ends the running action and, with it, the run
+  void Terminate();  // ends the running action and, with it, the run
   void SkipPauseInterval();
 
   bool Pump(int milliseconds = 0);                 // runs what waits for the host's thread; raises the exception that ended a run

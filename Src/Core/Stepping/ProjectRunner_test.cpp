@@ -188,7 +188,7 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
         ASSERT_TRUE(WaitFor([&] { return Runner.GetState().CanTerminateAction; })) << list;
       }
       auto begin = TClock::now();
-      terminate ? Runner.TerminateAction() : Runner.Stop();
+      terminate ? Runner.Terminate() : Runner.Stop();
       EXPECT_TRUE(Runner.WaitForCompletion(5000)) << list;
       EXPECT_LT(TClock::now() - begin, std::chrono::seconds(2)) << list;
       EXPECT_EQ(Trace.Take(), trace) << list;
@@ -343,7 +343,7 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
     if (i == 1) before = threads();
     Runner.Run();
     std::this_thread::sleep_for(std::chrono::microseconds(rand_r(&seed) % 20000));
-    if (i % 3 != 0) Runner.TerminateAction();
+    if (i % 3 != 0) Runner.Terminate();
     if (i % 3 != 1) Runner.Stop();
     ASSERT_TRUE(Runner.WaitForCompletion(20000)) << i;
     Trace.Take();

@@ -65,7 +65,7 @@ bool TTargetRunnerState::CanDo(TSteppingCommand command) const {
     case TSteppingCommand::StepInto: return CanStepInto();
     case TSteppingCommand::Pause: return CanPause();
     case TSteppingCommand::Stop: return CanStop();
-    case TSteppingCommand::TerminateAction: return CanTerminateAction();
+    case TSteppingCommand::Terminate: return CanTerminateAction();
     case TSteppingCommand::SkipPauseInterval: return CanSkipPauseInterval();
   }
   return false;

@@ -55,7 +55,7 @@ void TStepper::HandleCommand(TSteppingCommand command) {
     case TSteppingCommand::StepOver: FCommands.Push(command); break;
     case TSteppingCommand::Pause: FPauseRequested = true; break;
     case TSteppingCommand::Stop: target->InteruptWithStop(); break;
-    case TSteppingCommand::TerminateAction: target->InteruptWithTerminateAction(); break;
+    case TSteppingCommand::Terminate: target->InteruptWithTerminateAction(); break;
     case TSteppingCommand::SkipPauseInterval: target->InteruptWithSkipPauseInterval(); break;
   }
 }

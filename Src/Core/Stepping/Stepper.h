@@ -24,7 +24,7 @@ class TStepper final : public IStepper {
   void ProjectReady(const PApplicationInstance& instance) override;
   bool ReleaseProject(const PApplicationInstance& instance, const PApplicationInstance& parent) override;
 
-  // From any other thread. A command that does not fit the innermost level's state is dropped. Stop and TerminateAction may take a while.
+  // From any other thread. A command that does not fit the innermost level's state is dropped. Stop and Terminate may take a while.
   void HandleCommand(TSteppingCommand command);
   TSummaryState GetSummaryState();
   int TargetCount() const;

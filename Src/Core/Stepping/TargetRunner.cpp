@@ -135,7 +135,7 @@ void TTargetRunner::UpdateRunState(const TRunOutcome& nested) {
 void TTargetRunner::InteruptWithStop() { EndRunningAction(TSteppingCommand::Stop); }
 
 void TTargetRunner::InteruptWithTerminateAction() {
-  if (FState.CanTerminateAction()) EndRunningAction(TSteppingCommand::TerminateAction);
+  if (FState.CanTerminateAction()) EndRunningAction(TSteppingCommand::Terminate);
 }
 
 void TTargetRunner::InteruptWithSkipPauseInterval() {
@@ -150,8 +150,8 @@ void TTargetRunner::EndRunningAction(TSteppingCommand command) {
   TMwAction& action = *FGate.Running;
   FStop.request_stop();
   try {
-    if (command == TSteppingCommand::Stop) action.StopSignalled();
-    if (action.GetCanTerminate()) action.TerminateAction();
+    if (command == TSteppingCommand::Stop) action.SignalStop();
+    if (action.GetCanTerminate()) action.Terminate();
     auto scripts = ActionScripts();
     if (scripts && scripts->IsRunning(action)) scripts->Interrupt(action);
   } catch (const std::exception&) {

@@ -24,11 +24,11 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
   ~TTargetRunnerThread() override { FStop.request_stop(); }
 
   void Start() override { FStart.Set(); }
-  void StopSignalled() override {
+  void SignalStop() override {
     FStop.request_stop();  // also between two actions
     FStepper->HandleCommand(TSteppingCommand::Stop);
   }
-  void TerminateAction() override { StopSignalled(); }  // a stop ends the running action too
+  void Terminate() override { SignalStop(); }  // a stop ends the running action too
   bool GetFinished() override { return FFinished; }
   const TRunOutcome& WaitFor() override {
     if (FThread.joinable()) FThread.join();

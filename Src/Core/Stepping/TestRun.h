@@ -98,15 +98,15 @@ struct TTestStep : TMwAction,
     FExitLoop = false;
   }
 
-  void StopSignalled() override {
-    TMwAction::StopSignalled();
+  void SignalStop() override {
+    TMwAction::SignalStop();
     std::lock_guard lock(FBranchLock);
-    for (auto& branch : FBranches) branch->StopSignalled();
+    for (auto& branch : FBranches) branch->SignalStop();
   }
-  void TerminateAction() override {
-    TMwAction::TerminateAction();
+  void Terminate() override {
+    TMwAction::Terminate();
     std::lock_guard lock(FBranchLock);
-    for (auto& branch : FBranches) branch->TerminateAction();
+    for (auto& branch : FBranches) branch->Terminate();
   }
 
   std::string Caught;

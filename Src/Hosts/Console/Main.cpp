@@ -44,7 +44,7 @@ class TInterrupts {
     signal(SIGPIPE, SIG_IGN);  // nor does it end with who reads its output
     FThread = std::jthread([this, &runner](std::stop_token stop) {
       for (int count = 0; interrupted.Wait(stop); ++count) {
-        MainThread::Post([&runner, count] { count == 0 ? runner.Stop() : runner.TerminateAction(); });
+        MainThread::Post([&runner, count] { count == 0 ? runner.Stop() : runner.Terminate(); });
       }
     });
   }

@@ -1,5 +1,5 @@
 #pragma once
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "Core/Utils/FileOps.h"
 
 namespace Brantex {
 

@@ -17,9 +17,8 @@ class Documents : public testing::Test {
   }
   static PAction Action(const TDocument& document, int index) { return document.Lists()[0]->GetRootAction()->GetChildAction(index); }
   static void Describe(TDocument& document, const std::string& text) {
-    document.BeginChange();
     Action(document, 0)->SetDescription(text);
-    document.EndChange();
+    document.Changed();
   }
   static std::vector<std::string> Changes(const std::string& before, const std::string& after) {
     std::vector<std::string> old = Text::SplitLines(before), changed;
@@ -70,9 +69,8 @@ TEST_F(Documents, SayWhatASaveWouldLose) {
 TEST_F(Documents, GoBackAndForth) {
   auto document = TDocument::Open(Copy("Release.cvp5"));
   const std::string before = document->Text(), id = Action(*document, 1)->GetObjectID();
-  document->BeginChange("", id);
   document->Delete({Action(*document, 1), Action(*document, 2)});
-  document->EndChange();
+  document->Changed("", id);
   const std::string after = document->Text();
   EXPECT_EQ(document->Undo("other"), id);
   EXPECT_EQ(document->Text(), before) << "property sets keep their names";

@@ -44,6 +44,7 @@ class TPageView : public QWidget, public IPageHost {
   QWidget* MakeTable(TControl& control);
   void AddButtons(TControl& control, QLineEdit& edit);
   void Browse(TControl& control);
+  void EditNewRow();
   void InsertVariable(QWidget& field);
   void Change(TControl& control, const TVariant& value);
   void Changed(const TControl& control);

@@ -4,12 +4,11 @@
 
 namespace Brantex {
 
-// The chosen action: its type, what the user calls it, and its pages. It changes the action itself and tells before and after.
+// The chosen action: its type, what the user calls it, and its pages. It changes the action itself and tells its owner.
 class TPagesPane : public QWidget {
  public:
   TPagesPane();
-  std::function<void(const std::string& change)> OnBeforeChange;  // equal ones in a row are one step back
-  std::function<void()> OnChange;
+  std::function<void(const std::string& change)> OnChange;  // equal ones in a row are one step back
   std::function<void()> OnShowVariables;
   std::function<bool(const QString& name)> OnNewVariable;
 

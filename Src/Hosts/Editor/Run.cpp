@@ -28,7 +28,7 @@ void TEditorRun::Start(const std::string& text, const std::string& fileName) {
 
 void TEditorRun::Stop() {
   if (!FRunner) return;
-  std::exchange(FStopped, true) ? FRunner->TerminateAction() : FRunner->Stop();
+  std::exchange(FStopped, true) ? FRunner->Terminate() : FRunner->Stop();
 }
 
 bool TEditorRun::Pump() {

@@ -65,11 +65,12 @@ class TTestEditor {
     Window->Run();
     for (int i = 0; i < 1000 && !Find<QPushButton>("Run")->isEnabled(); ++i) Wait(10);
   }
-  void Picture(const QString& name) {
+  void Picture(const QString& name) { Picture(name, *Window); }
+  static void Picture(const QString& name, QWidget& widget) {
     const QString folder = qEnvironmentVariable("CORVANE_PICTURES");
     if (folder.isEmpty()) return;
     Wait(20);
-    Window->grab().save(folder + "/" + name + ".png");
+    widget.grab().save(folder + "/" + name + ".png");
   }
   std::unique_ptr<TEditorWindow> Window;
 };

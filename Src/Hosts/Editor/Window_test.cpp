@@ -1,3 +1,5 @@
+#include "Core/Actions/Root.h"
+#include "Hosts/Editor/FileSelectionsDialog.h"
 #include "Hosts/Editor/TestWindow.h"
 
 namespace Brantex {
@@ -27,6 +29,49 @@ TEST(Editor, ShowsTheExamples) {
     editor.Press(Qt::Key_Down);
     editor.Picture(QString("5-") + name);
     EXPECT_FALSE(editor.Window->Document()->IsModified());
+  }
+}
+
+TEST(Editor, PicksFilesForADisc) {
+  TTestEditor editor;
+  TTempDir dir;
+  WriteAll(dir / "a.txt", "x");
+  TFileSelectionsDialog dialog(editor.Window.get(), {});
+  dialog.show();
+  auto* files = dialog.findChild<QTreeView*>("Files");
+  auto* model = qobject_cast<QFileSystemModel*>(files->model());
+  files->setRootIndex(model->index(Q(dir.Path)));
+  files->setCurrentIndex(model->index(Q(dir / "a.txt")));
+  EXPECT_EQ(dialog.findChild<QLineEdit*>("txtFile")->text(), Q(dir / "a.txt"));
+  dialog.findChild<QPushButton*>("btnAdd")->click();
+  editor.Picture("6-files", dialog);
+  EXPECT_EQ(TFileSelectionList(dialog.Selections()).GetSelectionAtIndex(0).GetSelection(), dir / "a.txt");
+}
+
+// At the width that they have on a laptop's screen.
+TEST(Editor, ShowsAllPagesOfAllActions) {
+  TTestEditor editor;
+  auto document = TDocument::New();
+  const QString folder = qEnvironmentVariable("CORVANE_PICTURES");
+  for (const auto& category : ActionService().GetCategories()) {
+    for (const auto& type : category->Types) {
+      SCOPED_TRACE(type->ActionClass->Name);
+      PAction action = document->NewAction(*type->ActionClass, document->Lists()[0]);
+      document->Insert({action}, document->Lists()[0]->GetRootAction(), 0);
+      const std::string before = document->Text();
+      TPagesPane pane;
+      pane.OnChange = [](const std::string& change) { ADD_FAILURE() << change; };
+      pane.resize(560, 700);
+      pane.Show(action);
+      pane.show();
+      auto* tabs = pane.findChild<QTabWidget*>("Pages");
+      for (int i = 0; i < tabs->count(); ++i) {
+        tabs->setCurrentIndex(i);
+        if (i == tabs->count() - 1 && i > 0 && type->Name != "Comment" && type->Name != "Copy File(s)") continue;  // the same for all
+        if (!folder.isEmpty()) pane.grab().save(folder + "/page " + Q(Text::Replace(type->Name, "/", "-")) + QString(" %1.png").arg(i));
+      }
+      EXPECT_EQ(document->Text(), before) << "shown";
+    }
   }
 }
 

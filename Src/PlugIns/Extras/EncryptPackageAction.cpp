@@ -1,8 +1,8 @@
 #include "PlugIns/Extras/EncryptPackageAction.h"
 
 #include "Core/Actions/Custom/Types.h"
+#include "Core/Actions/Helpers.h"
 #include "Core/Utils/Path.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 namespace {
@@ -21,9 +21,7 @@ bool Load(TMwUserActionPackageDef& package, const std::string& file, std::string
 
 bool TMwForgebenchEncryptPkgAction::Execute() {
   std::string file, output, error;
-  if (!TryExpandExpression("ActionPackageFile", ActionPackageFile, file, true) || !TryExpandExpression("OutputFile", OutputEncryptedFile, output, true)) return false;
-  file = TPathUtils::Native(file);
-  output = TPathUtils::Native(output);
+  if (!TryExpandPath(*this, "ActionPackageFile", ActionPackageFile, file) || !TryExpandPath(*this, "OutputFile", OutputEncryptedFile, output)) return false;
   KeepSecret(Password);
   TMwUserActionPackageDef package;
   package.PackageVersion = FPackageVersion;
@@ -40,11 +38,9 @@ bool TMwForgebenchEncryptPkgAction::Execute() {
 }
 
 bool TMwForgebenchEncryptPkgAction::Validate(TMwActionValidationError& error) {
-  const size_t before = error.Errors.size();
-  if (ActionPackageFile.empty()) error.AddError("ActionPackageFile", "ActionPackageFile has not been set");
-  if (Password.empty()) error.AddError("Password", "Password has not been set");
-  if (OutputEncryptedFile.empty()) error.AddError("OutputEncryptedFile", "OutputEncryptedFile has not been set");
-  return error.Errors.size() == before;
+  return Require(error, ActionPackageFile, "ActionPackageFile", "ActionPackageFile has not been set") &
+         Require(error, Password, "Password", "Password has not been set") &
+         Require(error, OutputEncryptedFile, "OutputEncryptedFile", "OutputEncryptedFile has not been set");
 }
 
 const TClass& TMwForgebenchEncryptPkgAction::Class() {

@@ -1,8 +1,16 @@
-#include "Core/Actions/Service.h"
+#include "Core/Actions/ActionTypes.h"
 #include "Core/Packages/LoadContext.h"
 #include "PlugIns/Extras/EncryptPackageAction.h"
 
-void MwRegister(Brantex::IPackageLoadContext& context) {
-  using namespace Brantex;
-  ActionService().RegisterAction<TMwForgebenchEncryptPkgAction>("Misc", "HEXPORTMWAP");
-}
+namespace Brantex {
+namespace {
+
+// Lists of action types show this order.
+constexpr TActionTypeRow kActionTypes[] = {
+    Row<TMwForgebenchEncryptPkgAction>("Misc", "HEXPORTMWAP", "TForgebenchEncryptPkgFrame"),
+};
+
+}  // namespace
+}  // namespace Brantex
+
+void MwRegister(Brantex::IPackageLoadContext& context) { Brantex::RegisterActionTypes(Brantex::kActionTypes, context.GetIsIDE()); }

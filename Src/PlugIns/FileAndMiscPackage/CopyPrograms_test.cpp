@@ -107,7 +107,7 @@ TEST_F(TCopyProgramsTest, AStoppedCopyLeavesNothingHalfDone) {
       auto hasBegun = [] { return std::distance(std::filesystem::directory_iterator("dst"), {}) > 1; };
       while (!hasBegun() && std::chrono::steady_clock::now() < limit) runner.Pump(5);
       EXPECT_TRUE(hasBegun());
-      runner.TerminateAction();
+      runner.Terminate();
     };
     EXPECT_THAT(Run(std::string("tmwrobocopycopyaction delaytofreeupbandwidth=1000 sourcedir=src destdir=dst includefiles=") + file,
                     stopWithinCopy),

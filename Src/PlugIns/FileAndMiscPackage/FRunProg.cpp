@@ -4,7 +4,7 @@
 
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Strings.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 

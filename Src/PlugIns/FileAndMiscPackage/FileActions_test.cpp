@@ -2,7 +2,7 @@
 #include <sys/statvfs.h>
 
 #include "Core/Utils/Files.h"
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "Core/Utils/FileOps.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
 
 namespace Brantex {

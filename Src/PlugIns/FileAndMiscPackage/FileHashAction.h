@@ -1,7 +1,7 @@
 #pragma once
 #include "Core/Utils/Hash.h"
 #include "Core/Utils/Path.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 

@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwCleanDirectoryAction.h"
 
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
-#include "PlugIns/FileAndMiscPackage/TreeDeletion.h"
+#include "Core/Utils/FileOps.h"
+#include "Core/Actions/TreeDeletion.h"
 
 namespace Brantex {
 

@@ -6,7 +6,7 @@
 #include <unistd.h>
 
 #include "Platform/FileHandle.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 namespace {
@@ -40,7 +40,7 @@ bool TMwCloseProcessAction::Execute() {
 
 bool TMwCloseProcessAction::EndAfterTimeout(int process) {
   if (HasEndedWithin(process, int64_t(TimeoutLimit) * 1000)) return true;
-  if (IsStopSignalled() || GetTerminated()) return false;
+  if (IsEnding()) return false;
   LogInfo("Timed out waiting for process to close. Terminating process.");
   if (!Signal(process, SIGKILL) && errno != ESRCH) return FailWith(*this, {SystemMessage(errno)});
   return HasEndedWithin(process, 5000) || FailWith(*this, {SystemMessage(ETIMEDOUT)});
@@ -51,7 +51,7 @@ bool TMwCloseProcessAction::HasEndedWithin(int process, int64_t milliseconds) {
   constexpr int kSlice = 100;
   pollfd ended{process, POLLIN, 0};
   for (int64_t waited = 0; poll(&ended, 1, 0) == 0; waited += kSlice) {
-    if (waited >= milliseconds || IsStopSignalled() || GetTerminated()) return false;
+    if (waited >= milliseconds || IsEnding()) return false;
     Sleep(kSlice);
   }
   return true;

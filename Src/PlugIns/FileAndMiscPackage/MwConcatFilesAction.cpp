@@ -5,7 +5,7 @@
 
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
-#include "PlugIns/FileAndMiscPackage/FileTurn.h"
+#include "Core/Actions/FileTurn.h"
 
 namespace Brantex {
 

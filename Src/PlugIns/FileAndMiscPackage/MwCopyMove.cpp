@@ -2,7 +2,7 @@
 
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "Core/Utils/FileOps.h"
 
 namespace Brantex {
 

@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwCreateTextFileAction.h"
 
 #include "Platform/Files.h"
-#include "PlugIns/FileAndMiscPackage/TextFile.h"
+#include "Core/Utils/TextFile.h"
 
 namespace Brantex {
 

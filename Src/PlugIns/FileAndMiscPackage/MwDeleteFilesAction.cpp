@@ -1,8 +1,8 @@
 #include "PlugIns/FileAndMiscPackage/MwDeleteFilesAction.h"
 
 #include "Core/Utils/Path.h"
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
-#include "PlugIns/FileAndMiscPackage/TreeDeletion.h"
+#include "Core/Utils/FileOps.h"
+#include "Core/Actions/TreeDeletion.h"
 
 namespace Brantex {
 

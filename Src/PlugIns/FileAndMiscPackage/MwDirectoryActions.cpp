@@ -2,8 +2,8 @@
 
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
-#include "PlugIns/FileAndMiscPackage/TreeDeletion.h"
+#include "Core/Utils/FileOps.h"
+#include "Core/Actions/TreeDeletion.h"
 
 namespace Brantex {
 

@@ -2,7 +2,7 @@
 
 #include "Core/Utils/RegEx.h"
 #include "Core/Utils/VersionInfo.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 #include "Core/Actions/FlowControl/BaseIterator.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 
@@ -45,7 +45,6 @@ class TFileIterator : public TMwBaseIterator {
  protected:
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override;
-  bool HasLiteralItems() const override { return true; }
   void AfterEachIteration() override;
   void AfterLastIteration() override;
 

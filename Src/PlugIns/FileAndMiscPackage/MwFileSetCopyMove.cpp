@@ -2,7 +2,7 @@
 
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "Core/Actions/FlowControl/BaseIterator.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 
@@ -27,7 +27,6 @@ class TFolderIterator : public TMwBaseIterator {
  protected:
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override { return FFolders.at(size_t(GetCurrentIteration() - 1)); }
-  bool HasLiteralItems() const override { return true; }
   void AfterLastIteration() override { FFolders.clear(); }
 
  private:

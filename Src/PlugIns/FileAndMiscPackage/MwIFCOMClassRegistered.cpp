@@ -2,7 +2,7 @@
 
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Platform/Guid.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 namespace {

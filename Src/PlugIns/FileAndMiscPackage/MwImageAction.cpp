@@ -3,7 +3,7 @@
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 #include "PlugIns/FileAndMiscPackage/ImageFile.h"
 #include "PlugIns/FileAndMiscPackage/JpegFile.h"
 

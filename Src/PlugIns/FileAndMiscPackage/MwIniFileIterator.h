@@ -1,6 +1,6 @@
 #pragma once
 #include "Core/Actions/FlowControl/BaseIterator.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 

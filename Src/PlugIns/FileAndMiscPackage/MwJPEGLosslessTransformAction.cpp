@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwJPEGLosslessTransformAction.h"
 
 #include "Platform/Files.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 #include "PlugIns/FileAndMiscPackage/JpegFile.h"
 
 namespace Brantex {

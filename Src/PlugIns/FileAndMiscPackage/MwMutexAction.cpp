@@ -2,7 +2,7 @@
 
 #include "Core/ProjectRunnerMessageService.h"
 #include "Core/Utils/Path.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 #include "PlugIns/FileAndMiscPackage/LockedFile.h"
 
 namespace Brantex {
@@ -55,7 +55,7 @@ void TMwMutexAction::Release() {
 template <class T>
 bool TMwMutexAction::WaitFor(T& lock) {
   while (!lock.TryLock()) {
-    if (GetTimedOut() || IsStopSignalled() || GetTerminated()) return false;
+    if (GetTimedOut() || IsEnding()) return false;
     Sleep(50);
   }
   return true;

@@ -34,10 +34,8 @@ bool TMwReadTextFileAction::Execute() {
 
 void TMwReadTextFileAction::PutIntoVariable(std::string& text) {
   std::erase(text, '\0');
-  if (EscapeVariables) {
-    LogInfo("Escaping variables...");
-    text = WithoutExpressions(text);
-  }
+  if (!EscapeVariables) return SetExpression(MwVariable, text);  // a template of the project's author
+  LogInfo("Escaping variables...");
   SetVariable(MwVariable, text);
 }
 

@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwRegAction.h"
 
 #include "Core/Scripting/Service.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 

@@ -1,7 +1,7 @@
 #pragma once
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
-#include "PlugIns/FileAndMiscPackage/FileTurn.h"
-#include "PlugIns/FileAndMiscPackage/TextFile.h"
+#include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileTurn.h"
+#include "Core/Utils/TextFile.h"
 
 namespace Brantex {
 

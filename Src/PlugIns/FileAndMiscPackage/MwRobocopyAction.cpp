@@ -3,7 +3,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Strings.h"
 #include "Core/Validation.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 #include "PlugIns/FileAndMiscPackage/MwRobocopyOptions.h"
 
 namespace Brantex {

@@ -5,7 +5,7 @@
 #include "Core/Process/Process.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Process.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 namespace {

@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwTextFind.h"
 
 #include "Core/Utils/Path.h"
-#include "PlugIns/FileAndMiscPackage/FileTurn.h"
+#include "Core/Actions/FileTurn.h"
 
 namespace Brantex {
 

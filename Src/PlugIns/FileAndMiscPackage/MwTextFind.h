@@ -1,7 +1,7 @@
 #pragma once
 #include "Core/Utils/RegEx.h"
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
-#include "PlugIns/FileAndMiscPackage/TextFile.h"
+#include "Core/Actions/Helpers.h"
+#include "Core/Utils/TextFile.h"
 
 namespace Brantex {
 
@@ -71,7 +71,6 @@ class TMwTextFindAction : public TMwAction {
   void SendMatchCount();
   void CheckActionResult();
   void FailIfTerminated();
-  bool IsEnding() { return GetTerminated() || IsStopSignalled(); }
 
   int FMatchCount = 0;
   std::string FLineBreak;  // of the searched text

@@ -1,8 +1,8 @@
 #include "PlugIns/FileAndMiscPackage/MwTextReplaceAction.h"
 
 #include "Core/Utils/RegEx.h"
-#include "PlugIns/FileAndMiscPackage/FileTurn.h"
-#include "PlugIns/FileAndMiscPackage/TextFile.h"
+#include "Core/Actions/FileTurn.h"
+#include "Core/Utils/TextFile.h"
 
 namespace Brantex {
 

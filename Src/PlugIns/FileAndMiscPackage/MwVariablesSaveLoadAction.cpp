@@ -3,7 +3,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/IniFile.h"
-#include "PlugIns/FileAndMiscPackage/TextFile.h"
+#include "Core/Utils/TextFile.h"
 
 namespace Brantex {
 

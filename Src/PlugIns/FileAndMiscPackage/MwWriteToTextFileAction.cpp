@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwWriteToTextFileAction.h"
 
-#include "PlugIns/FileAndMiscPackage/FileTurn.h"
-#include "PlugIns/FileAndMiscPackage/TextFile.h"
+#include "Core/Actions/FileTurn.h"
+#include "Core/Utils/TextFile.h"
 
 namespace Brantex {
 

@@ -101,7 +101,7 @@ TEST_F(TTextFileActionsTest, ATextThatWasReadMeansItself) {
                   "tmwreadtextfileaction filename=a mwvariable=X putcontentsinvar=true\n"
                   "  action.script name=OnReadLine scriptlanguage=VBScript script=\"Action.Echo LineText\"\n"
                   "tmwcreatetextfileaction newfilename=./b filecontents=%X%"),
-              testing::StartsWith("Reading file...\nEscaping variables...\n100%% $$(X) %%X%%\nb\nSuccessfully read file a\n"));
+              testing::StartsWith("Reading file...\nEscaping variables...\n100% $(X) %X%\nb\nSuccessfully read file a\n"));
   EXPECT_EQ(ReadAll("b"), "100% $(X) %X%\r\nb");
   EXPECT_EQ(Log("tmwreadtextfileaction filename=none"), "! ERROR - File does not exists: none\nfailed");
 }

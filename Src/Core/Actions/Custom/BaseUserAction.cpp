@@ -288,8 +288,8 @@ bool TMwBaseUserAction::Execute() {
   return result;
 }
 
-void TMwBaseUserAction::TerminateAction() {
-  TMwAction::TerminateAction();
+void TMwBaseUserAction::Terminate() {
+  TMwAction::Terminate();
   FRunning.Terminate(*this);
 }
 
@@ -440,7 +440,7 @@ void TMwBaseUserAction::SetVariableToCurrentValue(ICustomIteratorAction& work, T
   if (NoMoreIterations()) return;
   const TVariant value = work.OnGetCurrentValue(context, FLoop.Items, FLoop.Current);
   const std::string variable = FPropertyStore->ValueAsString("Variable");
-  if (!variable.empty()) SetVariableLiteral(variable, value);
+  if (!variable.empty()) SetVariable(variable, value);
 }
 
 void TMwBaseUserAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {

@@ -49,7 +49,7 @@ class TMwBaseUserAction : public TMwAction,
   void RenameVariableReference(const TStrings& renames) override;
   void StartAction(const std::shared_ptr<IMwActionContext>& context) override;
   bool Execute() override;
-  void TerminateAction() override;
+  void Terminate() override;
   std::string GetStatusText() override;
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
 

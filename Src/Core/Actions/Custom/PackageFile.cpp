@@ -1,5 +1,6 @@
 #include "Core/Actions/Custom/Types.h"
 #include "Core/Utils/Crypto.h"
+#include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/XML.h"
 #include "Platform/Files.h"
@@ -483,9 +484,7 @@ std::string TMwUserActionPackageDef::SaveToBytes(const std::string& password) {
 }
 
 void ExportActionPackage(TMwUserActionPackageDef& package, const std::string& password, const std::string& fileName) {
-  const auto permissions = std::filesystem::status(fileName).permissions();
-  const bool isReadOnly = (permissions & std::filesystem::perms(0222)) == std::filesystem::perms::none;
-  if (TPathUtils::FileExists(fileName) && isReadOnly) throw Exception("Cannot overwrite read only file!");
+  if (FileOps::IsReadOnly(fileName)) throw Exception("Cannot overwrite read only file!");
   ReplaceFile(fileName, TCryptoUtils::EncryptBytes(package.SaveToBytes(password), TCryptoUtils::KeyText("ActionPackage")));
 }
 

@@ -33,7 +33,7 @@ bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   LogInfo("Setting variable: " + MwVariable);
   WarnIfUndefined(MwVariable);
   const TFileSetQuoteType quote = UseDefaultQuote ? fileSet.GetOutputQuoting() : QuoteType;
-  SetVariableLiteral(MwVariable,
+  SetVariable(MwVariable,
                      hasOwnSeparator ? fileSet.GetFileListAsString(quote, separator)
                                      : fileSet.GetFileListAsString(quote, UseDefaultSeparator ? fileSet.GetOutputSeparator() : SeparatorType));
   LogSuccess("Success");

@@ -22,8 +22,8 @@ bool TMwFileSetDefineAction::Execute() {
     LogError(e.Message());
     return false;
   }
-  if (!IsStopped()) LogFiles(*files);
-  if (IsStopped()) {
+  if (!IsEnding()) LogFiles(*files);
+  if (IsEnding()) {
     LogError("Stop Requested");
     return false;
   }
@@ -41,7 +41,7 @@ void TMwFileSetDefineAction::LogFiles(const TMwFileSetObject& files) {
   if (files.GetCount() == 0) return LogInfo("No files found");
   StartMessageGroup("Found " + std::to_string(files.GetCount()) + " files", TMessageGroupType::gtMessages);
   std::string lines;
-  for (int i = 0; i < files.GetCount() && !IsStopped(); ++i) {
+  for (int i = 0; i < files.GetCount() && !IsEnding(); ++i) {
     lines.append(lines.empty() ? "" : "\r\n").append(files.GetFileList()[size_t(i)]);
     if (IncludeDateSizeInLog)
       lines.append(", Size:").append(std::to_string(files.GetFileSize(i))).append(", Date:").append(DateTimeToStr(files.GetFileDate(i)));
@@ -57,9 +57,9 @@ void TMwFileSetDefineAction::LogSorting(const TMwFileSetObject& files) {
     LogInfo(std::string(texts[size_t(files.SortBy)]) + (files.SortAscending ? "" : " (Descending)"));
 }
 
-void TMwFileSetDefineAction::TerminateAction() {
-  TObjectDefineAction::TerminateAction();
-  StopSignalled();
+void TMwFileSetDefineAction::Terminate() {
+  TObjectDefineAction::Terminate();
+  SignalStop();
 }
 
 void TMwFileSetDefineAction::SetBaseDirectory(const std::string& value) {

@@ -10,7 +10,7 @@ class TMwFileSetDefineAction : public TObjectDefineAction {
   CORVANE_CLASS(TMwFileSetDefineAction)
   TMwFileSetDefineAction() : TObjectDefineAction(TMwFileSetObject::kCategory) { SetCanTerminate(true); }
   bool Execute() override;
-  void TerminateAction() override;
+  void Terminate() override;
   std::string GetActionName() const override { return "FileSet define"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + GetObjectName() + " ]"; }
   std::string GetQuickHelpFilename() override { return "FileSets.html"; }
@@ -28,7 +28,6 @@ class TMwFileSetDefineAction : public TObjectDefineAction {
   bool IncludeDateSizeInLog = true;
 
  private:
-  bool IsStopped() { return GetTerminated() || IsStopSignalled(); }
   void LogFiles(const TMwFileSetObject& files);
   void LogSorting(const TMwFileSetObject& files);
 };

@@ -163,7 +163,7 @@ void TMwBaseIterator::IterateNext() {
 void TMwBaseIterator::SetVariableToCurrentValue() {
   const TVariant value = GetCurrentValue();
   if (FMwVariable.empty()) return;
-  SetVariableLiteral(FMwVariable, value, HasLiteralItems());
+  SetVariable(FMwVariable, value);
   LogInfo("Variable " + FMwVariable + " set to " + ValueForLog(FMwVariable, value));
 }
 

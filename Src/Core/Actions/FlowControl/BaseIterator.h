@@ -52,7 +52,6 @@ class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, pub
  protected:
   virtual bool BeforeFirstIteration() { return true; }  // opens the sequence; false fails the action
   virtual TVariant GetCurrentValue() = 0;               // of the current iteration
-  virtual bool HasLiteralItems() const { return false; }  // they come from outside and are never taken for expressions
   virtual void AfterEachIteration() {}                  // goes on to the next item
   virtual void AfterLastIteration() {}                  // closes the sequence, also one that was left early
   virtual bool NoMoreIterations();                      // iterators that don't know their number override it

@@ -33,9 +33,9 @@ bool TMwDelayAction::WaitSlice(int milliseconds) {
   return !GetTerminated() && !signalled;
 }
 
-void TMwDelayAction::StopSignalled() {
-  TerminateAction();
-  TMwAction::StopSignalled();
+void TMwDelayAction::SignalStop() {
+  Terminate();
+  TMwAction::SignalStop();
 }
 
 void TMwDelayAction::GetPropertyHelp(TStrings& list) {

@@ -9,7 +9,7 @@ class TMwDelayAction : public TMwAction {
   CORVANE_CLASS(TMwDelayAction)
   TMwDelayAction() { SetCanTerminate(true); }
   bool Execute() override;
-  void StopSignalled() override;
+  void SignalStop() override;
   std::string GetActionName() const override { return "Delay"; }
   std::string GetActionKeywords() const override { return "Wait Pause Sleep"; }
   std::string GetFormattedDescription() override;

@@ -654,7 +654,7 @@ target name=Called targetid={L}
     const auto until = std::chrono::steady_clock::now() + std::chrono::microseconds(rand() % 40000);
     RunAgain([&](TProjectRunner& runner) {
       while (std::chrono::steady_clock::now() < until) runner.Pump(1);
-      i % 2 ? runner.Stop() : runner.TerminateAction();
+      i % 2 ? runner.Stop() : runner.Terminate();
     });
     for (const PAction& child : group->ChildActions()) EXPECT_EQ(child->GetParent(), group);
   }

@@ -330,7 +330,7 @@ std::string TIncludeProjectAction::UpdateOutputVariable(TInclusion& included, TP
     return "[" + parameter.OutVariableName + "] does not exist in [" + GetVariableNameSpace()->GetName() + "] namespace.";
   }
   const TVariant value = source->AsVariable()->GetAsVariant();
-  SetVariableLiteral(parameter.OutVariableName, value, source->AsVariable()->GetIsLiteral());
+  SetVariable(parameter.OutVariableName, value, source->AsVariable()->GetIsLiteral());
   const std::string shown = source->AsVariable()->GetIsPassword() ? "****"
                             : value.CanConvertToString()          ? ValueForLog(parameter.OutVariableName, value)
                                                                   : "_UnableToConvert_";

@@ -107,8 +107,8 @@ void TMwParallelGroupAction::RunBranches() {
     const bool stop = IsStopSignalled(), terminate = GetTerminated();
     const bool tellStop = stop && !std::exchange(stopTold, stop), tellTerminate = terminate && !std::exchange(terminateTold, terminate);
     for (const auto& branch : branches) {
-      if (branch && tellStop) branch->Thread->StopSignalled();
-      if (branch && tellTerminate) branch->Thread->TerminateAction();
+      if (branch && tellStop) branch->Thread->SignalStop();
+      if (branch && tellTerminate) branch->Thread->Terminate();
     }
     if (started < children.size() && running < limit && !stop && !terminate) {
       branches[started] = StartBranch(children[started]);
@@ -146,13 +146,13 @@ void TMwParallelGroupAction::AddOutcome(const TRunOutcome& outcome) {
   FResult &= outcome.BuildStoppedResult;
 }
 
-void TMwParallelGroupAction::StopSignalled() {
-  TGroupAction::StopSignalled();
+void TMwParallelGroupAction::SignalStop() {
+  TGroupAction::SignalStop();
   FChanged.Set();
 }
 
-void TMwParallelGroupAction::TerminateAction() {
-  TGroupAction::TerminateAction();
+void TMwParallelGroupAction::Terminate() {
+  TGroupAction::Terminate();
   FChanged.Set();
 }
 

@@ -12,8 +12,8 @@ class TMwParallelGroupAction : public TGroupAction, public IMwAsyncGroupAction, 
   CORVANE_CLASS(TMwParallelGroupAction)
   void Init() override;
   bool Execute() override;
-  void StopSignalled() override;
-  void TerminateAction() override;
+  void SignalStop() override;
+  void Terminate() override;
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
   bool GetBuildStopped() override { return FBuildStopped; }
   void Reset() override { FBuildStopped = false; }

@@ -23,7 +23,7 @@ TVariant TTrigerFilesIteratorAction::GetCurrentValue() {
       {CommentVariable, file->Comment}, {ActionVariable, file->Action}};
   try {
     for (const auto& [variable, value] : fields) {
-      if (!variable.empty()) SetVariableLiteral(variable, value);
+      if (!variable.empty()) SetVariable(variable, value);
     }
   } catch (const std::exception& e) {
     throw EIteratorException(std::string("Error Setting Variable: ") + e.what());

@@ -18,7 +18,6 @@ class TTrigerFilesIteratorAction : public TMwBaseIterator {
  protected:
   bool BeforeFirstIteration() override;
   TVariant GetCurrentValue() override;
-  bool HasLiteralItems() const override { return true; }
 
  private:
   TVariableName FFileNameVariable;

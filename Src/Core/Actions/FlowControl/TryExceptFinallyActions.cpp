@@ -90,9 +90,9 @@ bool TMwExceptAction::ExecuteBlock() {
     SetActionStatus(TMwActionStatus::bsCompletedSkipped);
     return true;
   }
-  if (!AppendErrors) SetVariableLiteral(ErrorsVariableName, errors);
+  if (!AppendErrors) SetVariable(ErrorsVariableName, errors);
   else if (PVariableNameSpace names = GetVariableNameSpace()) names->AppendToVariable(ErrorsVariableName, "\r\n", errors, true);
-  SetVariableLiteral(ErrorActionVariableName, FCaughtAction);
+  SetVariable(ErrorActionVariableName, FCaughtAction);
   return true;
 }
 

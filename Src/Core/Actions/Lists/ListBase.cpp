@@ -41,7 +41,7 @@ bool TListBaseAction::Expand(const char* caption, TMwListObject::TItem& item) {
 void TListBaseAction::Save(const TVariableName& name, const TVariant& value, bool isLiteral) {
   if (name.empty()) return;
   WarnIfUndefined(name);
-  SetVariableLiteral(name, value, isLiteral);
+  SetVariable(name, value, isLiteral);
 }
 
 std::string TListBaseAction::GetFormattedDescription() {

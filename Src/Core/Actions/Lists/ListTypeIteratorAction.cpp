@@ -30,7 +30,7 @@ bool TStackQueueIteratorAction::Execute() {
   ++FTaken;
   if (MwVariable.empty()) return true;
   const bool isExpression = ExpandVariables && !item->IsLiteral;
-  SetVariableLiteral(MwVariable, isExpression ? ExpandExpression(item->Text, false) : item->Text, item->IsLiteral);
+  SetVariable(MwVariable, isExpression ? ExpandExpression(item->Text, false) : item->Text, item->IsLiteral);
   return true;
 }
 

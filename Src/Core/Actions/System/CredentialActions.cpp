@@ -84,8 +84,8 @@ bool TWindowsCredentialReadAction::Execute() {
     const auto credential = TCredentialManager::ReadCredential(application, StoredType(CredentialType));
     if (!credential) return false;
     KeepSecret(credential->Secret);
-    SetVariableLiteral(userNameVariable, credential->UserName);
-    SetVariableLiteral(secretVariable, credential->Secret);
+    SetVariable(userNameVariable, credential->UserName);
+    SetVariable(secretVariable, credential->Secret);
   } catch (const Exception& e) {
     LogError(e.Message());
     return false;

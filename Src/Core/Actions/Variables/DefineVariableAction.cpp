@@ -60,7 +60,7 @@ void TMwDefineVariableAction::AddNew(const std::string& name, const std::string&
 }
 
 void TMwDefineVariableAction::SetValue(const std::string& name, const std::string& text) {
-  SetVariableLiteral(name, text, ExpandExpressionBeforeSetting && IsLiteralResult(DefaultValue, text));
+  SetVariable(name, text, ExpandExpressionBeforeSetting && IsLiteralResult(DefaultValue, text));
 }
 
 // A value that the run has changed since stays.

@@ -7,7 +7,7 @@ bool TMwResetVariableAction::Execute() {
     const TVariableType type = GetVariableType(MwVariable);
     const bool holdsText = type == TVariableType::btVariant || type == TVariableType::btString || type == TVariableType::btPassword;
     if (holdsText) {
-      SetVariable(MwVariable, GetVariableDefaultValue(MwVariable));  // references in it are read with the value
+      SetExpression(MwVariable, GetVariableDefaultValue(MwVariable));  // references in it are read with the value
     } else {
       GetVariableNameSpace()->ResolveVariable(MwVariable)->Reset();
       SetVariable(MwVariable, GetVariableValue(MwVariable));  // so that hosts hear of it

@@ -103,7 +103,7 @@ void TSetVariableAction::Assign() {
   const bool isChanged = text != value && Modifier != TMwSetVariableModifier::smEncrypt;
   const bool isSecret = IsSecret() || (isChanged && MaskPasswords(value) != value);
   if (ForceType == TMwSetVariableForceType::ftPassword) KeepSecret(text);
-  SetVariableLiteral(VariableName, TypedValue(text), GivesLiteral(text));
+  SetVariable(VariableName, TypedValue(text), GivesLiteral(text));
   constexpr const char* kTypes[] = {"", " (string)", " (integer)", " (float)", " (boolean)", " (datetime)", " (password)"};
   LogInfo("Variable " + VariableName + " set to" + kTypes[size_t(ForceType)] + ": " +
           (isSecret ? "****" : ValueForLog(VariableName, text)));

@@ -1,4 +1,4 @@
-#include "PlugIns/FileAndMiscPackage/FileTurn.h"
+#include "Core/Actions/FileTurn.h"
 
 #include <condition_variable>
 #include <filesystem>
@@ -36,7 +36,7 @@ TFileTurn::TFileTurn(TMwAction& action, const std::string& path) : FFile(RealNam
   while (!files.Names.insert(FFile).second) {
     files.Freed.wait_for(guard, std::chrono::milliseconds(50));
     guard.unlock();
-    if (action.GetTerminated() || action.IsStopSignalled()) throw EFailAction("Stopped while another action was changing " + path);
+    if (action.IsEnding()) throw EFailAction("Stopped while another action was changing " + path);
     guard.lock();
   }
 }

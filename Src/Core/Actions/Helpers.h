@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "Core/Actions/Base.h"
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "Core/Utils/FileOps.h"
 
 // What many actions of the package do alike.
 namespace Brantex {

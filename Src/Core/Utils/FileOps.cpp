@@ -1,4 +1,4 @@
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "Core/Utils/FileOps.h"
 
 #include <dirent.h>
 #include <fcntl.h>

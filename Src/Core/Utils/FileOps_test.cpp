@@ -1,4 +1,4 @@
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "Core/Utils/FileOps.h"
 
 #include <fcntl.h>
 #include <signal.h>
@@ -8,14 +8,14 @@
 
 #include "Core/Utils/Files.h"
 #include "Platform/Threads.h"
-#include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
+#include "Core/Actions/TestActions.h"
 
 namespace Brantex {
 namespace {
 
 using namespace FileOps;
 
-struct TFileOpsTest : TFilePackageTest {
+struct TFileOpsTest : TActionTest {
   static std::string Names(const std::string& spec, TIncluded included) {
     std::string names;
     for (const TEntry& entry : Find(spec, included)) names += entry.Name + (entry.IsFolder ? "/ " : " ");

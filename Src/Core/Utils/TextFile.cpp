@@ -1,4 +1,4 @@
-#include "PlugIns/FileAndMiscPackage/TextFile.h"
+#include "Core/Utils/TextFile.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -6,7 +6,7 @@
 
 #include "Platform/Files.h"
 #include "Platform/Text.h"
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "Core/Utils/FileOps.h"
 
 namespace Brantex {
 namespace {

@@ -1,6 +1,6 @@
-#include "PlugIns/FileAndMiscPackage/TreeDeletion.h"
+#include "Core/Actions/TreeDeletion.h"
 
-#include "PlugIns/FileAndMiscPackage/FileOps.h"
+#include "Core/Utils/FileOps.h"
 
 namespace Brantex {
 
@@ -17,7 +17,7 @@ bool IsRootFolder(const std::string& folder) { return FileOps::IsSame(folder, "/
 void TTreeDeletion::DeleteContents(const std::string& folder) {
   const std::string pattern = folder + (folder.ends_with('/') ? "*.*" : "/*.*");
   for (const FileOps::TEntry& entry : FileOps::Find(pattern, FileOps::Everything)) {
-    if (FAction.IsStopSignalled()) throw EOSError(ECANCELED);
+    if (FAction.IsEnding()) throw EOSError(ECANCELED);
     if (!entry.IsFolder || entry.IsLink) {
       DeleteFile(entry.Path);
       continue;

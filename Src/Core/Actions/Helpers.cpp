@@ -1,4 +1,4 @@
-#include "PlugIns/FileAndMiscPackage/ActionHelpers.h"
+#include "Core/Actions/Helpers.h"
 
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
@@ -74,9 +74,9 @@ bool ForEachEntry(TMwAction& action, const std::string& spec, FileOps::TIncluded
   const std::string mask = FileOps::NameOf(spec);
   return FileOps::ForEachFolder(FileOps::FolderOf(spec), walk, [&](const std::string& folder) {
     for (const FileOps::TEntry& entry : find(folder + mask, included)) {
-      if (action.IsStopSignalled() || !process(entry)) return false;
+      if (action.IsEnding() || !process(entry)) return false;
     }
-    return !action.IsStopSignalled();
+    return !action.IsEnding();
   });
 }
 

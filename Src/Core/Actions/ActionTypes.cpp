@@ -1,0 +1,14 @@
+#include "Core/Actions/ActionTypes.h"
+
+#include "Core/Actions/Service.h"
+
+namespace Brantex {
+
+void RegisterActionTypes(std::span<const TActionTypeRow> rows, bool isIDE) {
+  for (const TActionTypeRow& row : rows) {
+    ActionService().RegisterAction(row.Category, row.Class(), row.Icon);
+    if (isIDE && *row.Pages) ActionService().RegisterPropertyPages(row.Class(), Text::Split(row.Pages, ' '));
+  }
+}
+
+}  // namespace Brantex

@@ -1,0 +1,97 @@
+#include "Hosts/Editor/FileSelectionsDialog.h"
+
+#include "Core/Utils/Registry.h"
+
+namespace Brantex {
+namespace {
+
+constexpr const char* kLastPath = "\\Software\\Brantex\\Stonemill\\8.0\\Options\\CDBurner\\LastPath";
+
+void SetUp(QTreeView& view, QFileSystemModel& model) {
+  model.setRootPath("/");
+  view.setModel(&model);
+  view.setProperty("framed", true);
+  view.setRootIndex(model.index("/"));
+}
+
+}  // namespace
+
+TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelectionList& selections) : QDialog(parent), FForm(selections) {
+  setWindowTitle("File Selection");
+  resize(900, 760);
+  SetUp(*FTree, FFolders);
+  SetUp(*FList, FFiles);
+  FFolders.setFilter(QDir::AllDirs | QDir::NoDotAndDotDot | QDir::Hidden);
+  FTree->setObjectName("Folders");
+  FTree->setHeaderHidden(true);
+  FList->setObjectName("Files");
+  for (int column : {1, 2, 3}) FTree->hideColumn(column);
+  FList->setRootIsDecorated(false);
+  FList->setItemsExpandable(false);
+  FList->setSelectionMode(QAbstractItemView::ExtendedSelection);
+  FList->setColumnWidth(0, 300);
+  FHidden->setChecked(true);
+  auto* add = new QPushButton("Add Selected File(s)");
+  add->setToolTip("With Ctrl a folder's files are added one by one, with Ctrl and Shift only its own");
+  FView = new TPageView(FForm);
+  auto* split = new QSplitter;
+  split->addWidget(FTree);
+  split->addWidget(FList);
+  split->setSizes({260, 600});
+  auto* middle = new QHBoxLayout;
+  middle->addWidget(add);
+  middle->addWidget(FHidden, 1);
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(split, 1);
+  layout->addLayout(middle);
+  layout->addWidget(FView);
+  layout->addWidget(buttons);
+
+  connect(FTree->selectionModel(), &QItemSelectionModel::currentChanged, this,
+          [this](const QModelIndex& index) { ShowFolder(FFolders.filePath(index)); });
+  connect(FList->selectionModel(), &QItemSelectionModel::currentChanged, this, [this](const QModelIndex& index) {
+    FForm.Pick(FFiles.filePath(index).toStdString());
+    FView->Show();
+  });
+  connect(FList, &QTreeView::doubleClicked, this, [this](const QModelIndex& index) {
+    if (FFiles.isDir(index)) FTree->setCurrentIndex(FFolders.index(FFiles.filePath(index)));
+  });
+  connect(add, &QPushButton::clicked, this, &TFileSelectionsDialog::AddPicked);
+  connect(FHidden, &QCheckBox::toggled, this, [this](bool on) {
+    const QDir::Filters hidden = on ? QDir::Hidden : QDir::Filters();
+    FFolders.setFilter(QDir::AllDirs | QDir::NoDotAndDotDot | hidden);
+    FFiles.setFilter(QDir::AllEntries | QDir::NoDotAndDotDot | hidden);
+  });
+  connect(buttons, &QDialogButtonBox::accepted, this, &TFileSelectionsDialog::Accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  FFiles.setFilter(QDir::AllEntries | QDir::NoDotAndDotDot | QDir::Hidden);
+  std::string last;
+  if (!RegGetString(HKEY_CURRENT_USER, kLastPath, last) || !QFileInfo(Q(last)).isDir()) last = QDir::homePath().toStdString();
+  FTree->setCurrentIndex(FFolders.index(Q(last)));
+  if (!FForm.Find("lstSelections").Rows.empty()) FForm.Select(FForm.Find("lstSelections"), {0});
+  FView->Show();
+}
+
+void TFileSelectionsDialog::Accept() {
+  RegSetString(HKEY_CURRENT_USER, kLastPath, FFolders.filePath(FTree->currentIndex()).toStdString());
+  accept();
+}
+
+void TFileSelectionsDialog::ShowFolder(const QString& path) {
+  FList->setRootIndex(FFiles.index(path));
+  FForm.Pick(path.toStdString());
+  FView->Show();
+}
+
+void TFileSelectionsDialog::AddPicked() {
+  std::vector<std::string> paths;
+  for (const QModelIndex& index : FList->selectionModel()->selectedRows()) paths.push_back(FFiles.filePath(index).toStdString());
+  const Qt::KeyboardModifiers keys = QGuiApplication::queryKeyboardModifiers();
+  FForm.AddPicked(paths, !(keys & Qt::ControlModifier) ? TFileSelectionsForm::AsFolders
+                         : keys & Qt::ShiftModifier    ? TFileSelectionsForm::AsOwnFilesOnly
+                                                       : TFileSelectionsForm::AsFiles);
+  FView->Show();
+}
+
+}  // namespace Brantex

@@ -1,0 +1,25 @@
+#pragma once
+#include "Forms/FileSelectionsForm.h"
+#include "Hosts/Editor/PageView.h"
+
+namespace Brantex {
+
+// Folders, the files of the chosen one, and below them the selections that are made of both.
+class TFileSelectionsDialog : public QDialog {
+ public:
+  TFileSelectionsDialog(QWidget* parent, const TFileSelectionList& selections);
+  const TFileSelectionList& Selections() const { return FForm.GetFileSelections(); }
+
+ private:
+  void ShowFolder(const QString& path);
+  void AddPicked();
+  void Accept();
+
+  TFileSelectionsForm FForm;
+  TPageView* FView = nullptr;
+  QFileSystemModel FFolders, FFiles;
+  QTreeView *FTree = new QTreeView, *FList = new QTreeView;
+  QCheckBox* FHidden = new QCheckBox("Show Hidden Files and Directories");
+};
+
+}  // namespace Brantex

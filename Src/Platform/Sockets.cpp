@@ -1,0 +1,101 @@
+#include "Platform/Sockets.h"
+
+#include <netdb.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/socket.h>
+
+#include <climits>
+
+#include "Platform/Threads.h"
+
+namespace Brantex {
+namespace {
+
+constexpr int kNoTimeout = -1;
+
+int Remaining(TDeadline deadline) {
+  if (!deadline) return kNoTimeout;
+  auto left = std::chrono::ceil<std::chrono::milliseconds>(*deadline - std::chrono::steady_clock::now()).count();
+  return int(std::clamp<int64_t>(left, 0, INT_MAX));
+}
+
+// A name that is being resolved. The system can't be told to give up, so a thread of its own waits for the answer, whoever still wants it.
+struct TLookup {
+  ~TLookup() {
+    if (Addresses) freeaddrinfo(Addresses);
+  }
+  TEvent Done{TEvent::ManualReset};
+  int Error = 0;
+  addrinfo* Addresses = nullptr;
+};
+
+std::shared_ptr<TLookup> Resolve(const std::string& host, int port, int stopHandle, TDeadline deadline) {
+  auto lookup = std::make_shared<TLookup>();
+  std::thread([lookup, host, port] {
+    addrinfo wanted{};
+    wanted.ai_socktype = SOCK_STREAM;
+    lookup->Error = getaddrinfo(host.c_str(), std::to_string(port).c_str(), &wanted, &lookup->Addresses);
+    lookup->Done.Set();
+  }).detach();
+  if (!WaitForSocket(lookup->Done.Handle(), POLLIN, stopHandle, deadline))
+    throw EConnectionFailed("Timed out looking for the server " + host);
+  if (lookup->Error != 0) throw EConnectionFailed("The server " + host + " was not found: " + gai_strerror(lookup->Error));
+  return lookup;
+}
+
+// The reason why there is no connection, or 0.
+int Connect(int socket, const addrinfo& address, int stopHandle, TDeadline deadline) {
+  if (connect(socket, address.ai_addr, address.ai_addrlen) == 0) return 0;
+  if (errno != EINPROGRESS) return errno;
+  if (!WaitForSocket(socket, POLLOUT, stopHandle, deadline)) return ETIMEDOUT;
+  int error = 0;
+  socklen_t size = sizeof error;
+  getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size);
+  return error;
+}
+
+void SetOption(int socket, int level, int option, int value) { setsockopt(socket, level, option, &value, sizeof value); }
+
+}  // namespace
+
+TDeadline DeadlineIn(int milliseconds) {
+  if (milliseconds <= 0) return {};
+  return std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+}
+
+bool WaitForSocket(int handle, short events, int stopHandle, TDeadline deadline) {
+  for (;;) {
+    pollfd polled[2] = {{handle, events, 0}, {stopHandle, POLLIN, 0}};
+    const int ready = poll(polled, 2, Remaining(deadline));
+    if (polled[1].revents) throw EStopped();
+    if (ready > 0) return true;
+    if (ready == 0) return false;
+    if (errno != EINTR) throw EOSError(errno);
+  }
+}
+
+TFileHandle ConnectToServer(const std::string& host, int port, int stopHandle, TDeadline deadline) {
+  const auto lookup = Resolve(host, port, stopHandle, deadline);
+  int error = 0;
+  for (const addrinfo* address = lookup->Addresses; address; address = address->ai_next) {
+    TFileHandle socket(::socket(address->ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
+    error = socket.IsOpen() ? Connect(socket.Get(), *address, stopHandle, deadline) : errno;
+    if (error != 0) continue;
+    SetOption(socket.Get(), IPPROTO_TCP, TCP_NODELAY, 1);
+    return socket;
+  }
+  throw EConnectionFailed("Could not connect to " + host + " on port " + std::to_string(port) + ": " + SystemMessage(error));
+}
+
+void KeepSocketAlive(int socket, int milliseconds) {
+  constexpr int kQuestions = 6;
+  const int seconds = std::max(1, milliseconds / 1000);
+  SetOption(socket, SOL_SOCKET, SO_KEEPALIVE, 1);
+  SetOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, seconds);
+  SetOption(socket, IPPROTO_TCP, TCP_KEEPINTVL, seconds);
+  SetOption(socket, IPPROTO_TCP, TCP_KEEPCNT, kQuestions);
+}
+
+}  // namespace Brantex

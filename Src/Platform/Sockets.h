@@ -1,0 +1,33 @@
+#pragma once
+#include <chrono>
+#include <optional>
+#include <string>
+
+#include "Platform/Exception.h"
+#include "Platform/FileHandle.h"
+
+// Connections to servers whose every wait ends on a time limit and when a descriptor becomes readable: that of the event that stops the
+// caller.
+namespace Brantex {
+
+struct EStopped : Exception {
+  EStopped() : Exception("Stopped") {}
+};
+struct EConnectionFailed : Exception {
+  using Exception::Exception;
+};
+
+using TDeadline = std::optional<std::chrono::steady_clock::time_point>;  // none: without limit
+TDeadline DeadlineIn(int milliseconds);                                  // 0 and less: without limit
+
+// Waits for any of the poll events of a descriptor. False when the time is over; raises EStopped.
+bool WaitForSocket(int handle, short events, int stopHandle, TDeadline deadline = {});
+
+// Tries the server's addresses one after the other. The socket doesn't block and sends small packets at once. Raises EConnectionFailed and
+// EStopped.
+TFileHandle ConnectToServer(const std::string& host, int port, int stopHandle, TDeadline deadline = {});
+
+// Finds out about a server that has gone while nothing is sent; `milliseconds` pass between two questions.
+void KeepSocketAlive(int socket, int milliseconds);
+
+}  // namespace Brantex

@@ -1,0 +1,215 @@
+#include "PlugIns/Internet/SFTP/TestSshServer.h"
+
+namespace Brantex {
+
+using ::testing::ContainsRegex;
+using ::testing::EndsWith;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+struct TSftpTest : TProjectRunTest {
+  TSftpTest() { RegisterInternetPackage(false); }
+
+  // What follows the connection in the log.
+  std::string LogOf(TTestSshServer& server, const std::string& steps) {
+    const std::string log = Run(server.Connect() + Text::Replace(steps, "sftp.", "action.sftp."));
+    const size_t connected = log.find("\nConnected\n");
+    return connected == log.npos ? log : Text::Replace(log.substr(connected + 11), Folder.Path.string(), "HERE");
+  }
+  // The files below a folder with what they hold.
+  std::string Tree(const std::string& folder) {
+    std::set<std::string> out;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(Folder / folder)) {
+      const std::string name = entry.path().lexically_relative(Folder / folder).string();
+      out.insert(entry.is_directory() ? name + "/" : name + "=" + ReadAll(entry.path()));
+    }
+    return Text::Join({out.begin(), out.end()}, " ");
+  }
+  void Write(const std::string& file, std::string_view text) { WriteAll(Folder / file, text); }
+};
+
+// ---- Connecting ------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TSftpTest, OnlyTheExpectedServerIsTalkedTo) {
+  TTestSshServer server;
+  const std::string md5 = server.Fingerprint("ed25519"), digits = Text::Replace(md5.substr(4), ":", "");
+  const std::string other = server.Fingerprint("ecdsa"), sha256 = server.Fingerprint("ecdsa", "sha256");
+  for (const std::string& key : {Text::Upper(digits), md5, other, sha256}) {
+    EXPECT_THAT(Run(server.Login() + " serverpublickey=" + key), EndsWith("Authenticated successfully.\nStarting SFTP..\nConnected\nok"))
+        << key;
+  }
+  EXPECT_THAT(Run(server.Login() + " serverpublickey=" + std::string(32, '0')), EndsWith("enter that as Server Public Key\nfailed"));
+  EXPECT_THAT(Run(server.Login()), HasSubstr("\nReceived Server Key: " + digits + "\n! There is no server public key"));
+  EXPECT_THAT(ReadAll(server.Folder / "log"), Not(ContainsRegex("Failed|Invalid user")));
+}
+
+TEST_F(TSftpTest, AKeyThatWasCachedIsExpectedFromThenOn) {
+  const std::string connect = " cachepublickey=true id={6A1B2C3D-0000-4000-8000-000000000001}\n";
+  std::optional<TTestSshServer> server(std::in_place);
+  const std::string login = server->Login() + connect;
+  EXPECT_THAT(Run(login + login), ContainsRegex("Server public key cached: [0-9a-f]{32}"));
+  Instance->GetProject()->SaveProjectInfo();
+  const std::string again = Run(login);
+  EXPECT_THAT(again, HasSubstr("Server public key validated: "));
+  EXPECT_THAT(again, Not(HasSubstr("cached")));
+}
+
+// Lists that run beside others do so as copies.
+TEST_F(TSftpTest, AListThatRunsTwiceAtOnceUsesItsOwnConnection) {
+  TTestSshServer server;
+  Write("a", "a");
+  const std::string log = Run(R"(
+action.group.parallel
+  action.target.execute actionlistid={S}
+  action.target.execute actionlistid={S}
+action.target.execute actionlistid={S}
+target name=Send targetid={S}
+  )" + server.Connect() + R"(
+  action.sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/a destinationfile=%PROJECTDIR%/up
+  action.sftp.disconnect connectionname=srv
+)");
+  EXPECT_THAT(log, EndsWith("\nDisconnected\nok"));
+}
+
+TEST_F(TSftpTest, AListThatOnlyConnectsDoesSoForItsCaller) {
+  TTestSshServer server;
+  EXPECT_THAT(Run(R"(
+action.group.parallel
+  action.group
+    action.target.execute actionlistid={C}
+    action.sftp.checkconnected connectionname=srv
+target name=Login targetid={C}
+  )" + server.Connect()),
+              EndsWith("ok"));
+}
+
+// ---- Transfers -------------------------------------------------------------------------------------------------------------------------
+
+TEST_F(TSftpTest, ATreeGoesUpAndComesBack) {
+  TTestSshServer server;
+  std::string large(3'000'001, 'x');
+  for (size_t i = 0; i < large.size(); i += 997) large[i] = char(i);
+  Write("tree/A.TXT", large);
+  Write("tree/sub/Deep/b.txt", "b");
+  Write("tree/sub/empty.txt", "");
+  Write("tree/sub/c.log", "c");
+  std::filesystem::create_directory_symlink(".", Folder / "tree/loop");
+  const std::string download =
+      "sftp.files.download connectionname=srv remotepath=%PROJECTDIR%/up localpath=%PROJECTDIR%/down recursive=true "
+      "caseconvert=ccUpper overwrite=false\n";
+  const std::string log = LogOf(server,
+                                "sftp.files.upload connectionname=srv localpath=%PROJECTDIR%\\tree localmask=*.TXT recursive=true "
+                                "remotepath=%PROJECTDIR%/up caseconvert=ccLower\n" +
+                                    download + download);
+  EXPECT_THAT(log, HasSubstr(R"(> SFTP Upload Files - [HERE\tree(*.TXT) -> [HERE/up]
+? Skipped a link to a directory : HERE/tree/loop
+Uploaded [HERE/tree/sub/Deep/b.txt] to [HERE/up/sub/Deep/b.txt]
+Uploaded [HERE/tree/sub/empty.txt] to [HERE/up/sub/empty.txt]
+Uploaded [HERE/tree/A.TXT] to [HERE/up/a.txt]
+> SFTP Download Files)"));
+  EXPECT_THAT(log, HasSubstr("\nDownloaded : HERE/up/sub/Deep/b.txt\n"));
+  EXPECT_THAT(log, EndsWith("> SFTP Download Files - [HERE/down] <- [HERE/up()]\nok"));  // all are there
+  EXPECT_EQ(Tree("down"), "A.TXT=" + large + " SUB/ SUB/DEEP/ SUB/DEEP/B.TXT=b SUB/EMPTY.TXT=");
+}
+
+TEST_F(TSftpTest, AnExistingFileIsKeptUnlessItMayBeReplaced) {
+  TTestSshServer server;
+  Write("new", "new");
+  Write("there/new", "old");
+  const std::string upload =
+      "sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/new destinationfile=%PROJECTDIR%/there/ overwrite=";
+  EXPECT_THAT(LogOf(server, upload + "false"), EndsWith("ok"));
+  EXPECT_EQ(Tree("there"), "new=old");
+  const std::string download = "sftp.file.download connectionname=srv remotefile=%PROJECTDIR%/new localfile=%PROJECTDIR%/there overwrite=";
+  EXPECT_THAT(LogOf(server, download + "false"), EndsWith("! Error downloading file : File exists and overwrite not set\nfailed"));
+  EXPECT_THAT(LogOf(server, download + "true"), EndsWith("ok"));
+  EXPECT_EQ(Tree("there"), "new=new");
+  EXPECT_THAT(LogOf(server, "sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/none destinationfile=%PROJECTDIR%/there/new"),
+              EndsWith("failed"));
+  EXPECT_EQ(Tree("there"), "new=new");
+}
+
+TEST_F(TSftpTest, ABadServerHarmsNoFile) {
+  TTestSshServer server("/usr/bin/python3 " + (SourceDir() / "Src/PlugIns/Internet/SFTP/TestData/sftp_server.py").string());
+  Write("file", "old");
+  Write("short", "old");
+  const std::string files =
+      "sftp.files.download connectionname=srv localpath=%PROJECTDIR%/in recursive=true ignorefailure=true remotepath=/";
+  const std::string log = LogOf(server, files + "up\n" + files + "slash\n" + files + R"(plain
+sftp.file.download connectionname=srv localfile=%PROJECTDIR%/short remotefile=/short
+sftp.file.download connectionname=srv localfile=%PROJECTDIR%/file remotefile=/lost)");
+  EXPECT_THAT(log, HasSubstr("! The server lists something in /up/ that is no file name\n"));
+  EXPECT_THAT(log, HasSubstr("! The server lists something in /slash/ that is no file name\n"));
+  EXPECT_THAT(log, ContainsRegex("! Error downloading file : The connection was lost.*\nfailed"));
+  EXPECT_EQ(Tree("in"), "..\\back.txt=new bytes");
+  EXPECT_EQ(ReadAll(Folder / "short"), "new bytes");  // came in parts
+  EXPECT_EQ(ReadAll(Folder / "file"), "old");
+}
+
+TEST_F(TSftpTest, AStopEndsTheWaitForAServer) {
+  TTestSshServer server("/usr/bin/python3 " + (SourceDir() / "Src/PlugIns/Internet/SFTP/TestData/sftp_server.py").string());
+  Write("file", "old");
+  const std::string log =
+      Run(server.Connect() + "action.sftp.file.download connectionname=srv localfile=%PROJECTDIR%/file remotefile=/silent",
+          [&](TProjectRunner& runner) {
+            for (int i = 0; i < 100; ++i) runner.Pump(5);
+            runner.Stop();
+          });
+  EXPECT_THAT(log, HasSubstr("Stopped"));
+  EXPECT_EQ(ReadAll(Folder / "file"), "old");
+}
+
+// ---- The server's files ----------------------------------------------------------------------------------------------------------------
+
+TEST_F(TSftpTest, WhatExistsAlreadyIsToldFromOtherFailures) {
+  TTestSshServer server;
+  Write("there/file", "");
+  const std::string make = "sftp.directory.create connectionname=srv newdirectoryname=%PROJECTDIR%/";
+  EXPECT_THAT(LogOf(server, make + "there"), EndsWith("ok"));
+  EXPECT_THAT(LogOf(server, make + "there failifdirectoryexists=true"),
+              EndsWith("! Error : Create Directory failed : File already exists\nfailed"));
+  EXPECT_THAT(LogOf(server, make + "none/new"), EndsWith("! Error : Create Directory failed : No such file\nfailed"));
+  const std::string link = "sftp.symlink.create connectionname=srv targetpath=file failiflinkexists=false linkpath=%PROJECTDIR%/";
+  EXPECT_THAT(LogOf(server, link + "there/file"), EndsWith("ok"));
+  EXPECT_THAT(LogOf(server, link + "none/link"), EndsWith("failed"));
+  EXPECT_THAT(LogOf(server, link + "there/link"), EndsWith("ok"));
+  EXPECT_EQ(std::filesystem::read_symlink(Folder / "there/link"), "file");
+}
+
+TEST_F(TSftpTest, RemovalsStayBesideLinks) {
+  TTestSshServer server;
+  Write("kept/file", "kept");
+  Write("gone/sub/a.txt", "");
+  Write("gone/sub/b.log", "");
+  std::filesystem::create_directory_symlink("../kept", Folder / "gone/link");
+  EXPECT_EQ(LogOf(server, "sftp.files.remove connectionname=srv remotepath=%PROJECTDIR%/gone remotemask=*.TXT recursive=true"),
+            "> SFTP Remove Files - [HERE/gone(*.TXT)]\nRemoved : HERE/gone/sub/a.txt\nok");
+  EXPECT_THAT(LogOf(server, "sftp.directory.remove connectionname=srv path=%PROJECTDIR%/gone"), EndsWith("failed"));
+  EXPECT_THAT(LogOf(server, "sftp.directory.remove connectionname=srv path=%PROJECTDIR%/gone/link/ failifnotempty=false"), EndsWith("ok"));
+  std::filesystem::create_directory_symlink("../kept", Folder / "gone/link");
+  EXPECT_THAT(LogOf(server, "sftp.directory.remove connectionname=srv path=%PROJECTDIR%/gone failifnotempty=false"), EndsWith("ok"));
+  EXPECT_FALSE(std::filesystem::exists(Folder / "gone"));
+  EXPECT_EQ(Tree("kept"), "file=kept");
+}
+
+TEST_F(TSftpTest, FilesAreListedCopiedAndRenamed) {
+  TTestSshServer server;
+  Write("dir/report1.txt", "1");
+  Write("dir/sub/report2.txt", "2");
+  Write("dir/other.log", "log");
+  const std::string log = LogOf(server, R"(
+sftp.remotefile.copy connectionname=srv source=%PROJECTDIR%/dir/report1.txt destination=%PROJECTDIR%/dir/report1.txt allowoverwrite=true ignorefailure=true
+sftp.remotefile.copy connectionname=srv source=%PROJECTDIR%/dir/report1.txt destination=%PROJECTDIR%/dir/sub/copy
+sftp.file.rename connectionname=srv oldremotefile=%PROJECTDIR%/dir/sub/copy newremotefile=%PROJECTDIR%/dir/other.log ignorefailure=true
+sftp.file.rename connectionname=srv oldremotefile=%PROJECTDIR%/dir/sub/copy newremotefile=%PROJECTDIR%/dir/other.log overwrite=true
+sftp.files.list connectionname=srv remotepath=%PROJECTDIR%/dir remotemask=report* recursive=true includedirectories=false
+sftp.files.list connectionname=srv remotepath=%PROJECTDIR%/dir remotemask=*2.txt recursive=true loglistingtovariable=V
+sftp.file.attributes connectionname=srv remotefile=%PROJECTDIR%/dir/other.log attributevariablepairs="group name=V\nuser read=None\nSize=V"
+variable name=V)");
+  EXPECT_EQ(Tree("dir"), "other.log=1 report1.txt=1 sub/ sub/report2.txt=2");
+  EXPECT_THAT(log, HasSubstr("HERE/dir/report1.txt\r\n"));
+  EXPECT_THAT(log, EndsWith("\nAttribute [group name] is not available\n? Variable [None] not defined\n"
+                            "Variable [V] set to attribute [size] : 1\nok"));
+}
+
+}  // namespace Brantex

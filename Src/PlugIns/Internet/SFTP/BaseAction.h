@@ -1,0 +1,67 @@
+#pragma once
+#include "Core/Actions/Base.h"
+#include "PlugIns/Internet/SFTP/ConnectionObject.h"
+
+namespace Brantex {
+
+using PSFTPConnection = std::shared_ptr<TSFTPConnectionObject>;
+
+// Base of the actions that use an SFTP connection. While they do, its lines go to their log, and what ends them ends its waits.
+class TSFTPConnectionUser : public TMwAction {
+ public:
+  CORVANE_CLASS(TSFTPConnectionUser)
+  TSFTPConnectionUser() { SetCanTerminate(true); }
+  std::string GetQuickHelpFilename() override { return "Plugins\\SFTP.html"; }
+  void StopSignalled() override;
+  void TerminateAction() override;
+
+ protected:
+  bool Use(const PSFTPConnection& connection, const std::function<bool()>& operation);  // which the caller holds
+
+ private:
+  void EndWaits();
+
+  std::mutex FUseLock;
+  PSFTPConnection FUsed;
+};
+
+// Base of the steps: finds the connection by its name, holds it for the time of the step, and connects it again when told to.
+class TSFTPBaseAction : public TSFTPConnectionUser {
+ public:
+  CORVANE_CLASS(TSFTPBaseAction)
+  bool Execute() override;
+
+  std::string ConnectionName;
+  bool AutoReConnect = false;  // published by those steps that may do so
+
+ protected:
+  virtual bool DoSFTPOperation(TSFTPConnectionObject& connection) = 0;
+  std::string DescriptionWith(const std::string& suffix) { return TSFTPConnectionUser::GetFormattedDescription() + suffix; }
+  // Runs a request and logs its failure behind a text.
+  bool Attempt(const std::string& failure, const std::function<void()>& request);
+  void Store(const TVariableName& variable, const TVariant& value);  // raises when there is no such variable
+
+ private:
+  bool EnsureConnected(TSFTPConnectionObject& connection);
+};
+
+class TSFTPDisconnectAction : public TSFTPBaseAction {
+ public:
+  CORVANE_CLASS(TSFTPDisconnectAction)
+  std::string GetActionName() const override { return "SFTP Disconnect"; }
+
+ protected:
+  bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
+};
+
+class TSFTPCheckIfConnectedAction : public TSFTPBaseAction {
+ public:
+  CORVANE_CLASS(TSFTPCheckIfConnectedAction)
+  std::string GetActionName() const override { return "SFTP Check if Connected"; }
+  int GetHelpTopicID() override { return 9670; }
+
+ protected:
+  bool DoSFTPOperation(TSFTPConnectionObject&) override { return true; }
+};
+
+}  // namespace Brantex

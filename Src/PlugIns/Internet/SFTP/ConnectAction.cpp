@@ -1,0 +1,181 @@
+#include "PlugIns/Internet/SFTP/ConnectAction.h"
+
+#include "Core/Project/Proxy.h"
+#include "Core/Validation.h"
+#include "PlugIns/Internet/ExpandSecret.h"
+
+namespace Brantex {
+namespace {
+
+constexpr const char* kCategory = TSFTPConnectionObject::kCategory;
+
+}  // namespace
+
+// ---- The object in the project ---------------------------------------------------------------------------------------------------------
+
+TSFTPConnectAction::~TSFTPConnectAction() { UnRegister(); }
+
+void TSFTPConnectAction::BeforeDeletion() {
+  TSFTPConnectionUser::BeforeDeletion();
+  UnRegister();
+}
+
+void TSFTPConnectAction::Loaded() {
+  TSFTPConnectionUser::Loaded();
+  Register();
+}
+
+void TSFTPConnectAction::Register() {
+  if (auto service = FConnectionName.empty() ? nullptr : GetProjectObjectService()) service->RegisterObject(FConnection);
+}
+
+// Another one may bear the name by now.
+bool TSFTPConnectAction::IsRegistered() const {
+  auto service = GetProjectObjectService();
+  return service && service->GetRegisteredObject(FConnectionName, kCategory) == FConnection;
+}
+
+void TSFTPConnectAction::UnRegister() {
+  if (IsRegistered()) GetProjectObjectService()->UnRegisterObject(FConnection);
+}
+
+void TSFTPConnectAction::SetConnectionName(const std::string& value) {
+  if (value.empty()) return;
+  std::string name = value;
+  if (auto service = GetProjectObjectService()) {
+    while (!Text::Same(name, FConnectionName) && service->IsDuplicateObject(name, kCategory)) name.insert(0, "Copy of ");
+  }
+  FConnectionName = name;
+  FConnection->SetName(name);
+  Register();
+}
+
+void TSFTPConnectAction::ResetBuildStatus() {
+  TSFTPConnectionUser::ResetBuildStatus();
+  if (!IsRegistered()) return;
+  TAquiredObject<TSFTPConnectionObject> connection(GetProjectObjectService(), FConnectionName, kCategory);
+  if (connection) connection->Disconnect();
+}
+
+bool TSFTPConnectAction::Validate(TMwActionValidationError& error) {
+  if (IsRegistered()) return true;
+  error.AddError("SFTP Connection Name", "Duplicate SFTP connections named " + FConnectionName + ".");
+  return false;
+}
+
+// ---- Connecting ------------------------------------------------------------------------------------------------------------------------
+
+// Whether a step of the same action list uses the connection.
+bool TSFTPConnectAction::IsUsedHere() const {
+  std::function<bool(const TMwAction&)> isUsedIn = [&](const TMwAction& action) {
+    auto step = dynamic_cast<const TSFTPBaseAction*>(&action);
+    if (step && Text::Same(step->ConnectionName, FConnectionName)) return true;
+    return std::any_of(action.ChildActions().begin(), action.ChildActions().end(), [&](const PAction& child) { return isUsedIn(*child); });
+  };
+  PAction root = GetParent();
+  while (root && root->GetParent()) root = root->GetParent();
+  return root && isUsedIn(*root);
+}
+
+// A list that runs as a copy has a connection of its own, so that copies side by side don't work on each other's server. But a list that only
+// connects does so for those who called it.
+std::shared_ptr<IProjectObjectService> TSFTPConnectAction::ServiceOfSteps() const {
+  PProject project = GetProject();
+  if (IsUsedHere()) return GetProjectObjectService();
+  while (auto proxy = std::dynamic_pointer_cast<TProjectProxy>(project)) project = proxy->RootProject();
+  auto service = project ? project->GetProjectObjectService() : nullptr;
+  return service && service->GetRegisteredObject(FConnectionName, kCategory) ? service : GetProjectObjectService();
+}
+
+bool TSFTPConnectAction::Execute() {
+  TAquiredObject<TSFTPConnectionObject> connection(ServiceOfSteps(), FConnectionName, kCategory);
+  if (!connection) return LogError("Connection object not found: " + FConnectionName), false;
+  return Configure(*connection.Get()) && Use(connection.Get(), [&] { return Connect(*connection.Get()); });
+}
+
+bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {
+  std::string host, user, password, keyFile, keyPassword, serverKey;
+  if (!TryExpandExpression("Hostname", Hostname, host, true) || !TryExpandExpression("UserName", UserName, user, true) ||
+      !TryExpandSecret(*this, "Password", Token, password, false) || !TryExpandExpression("PrivateKeyFile", PrivateKeyFile, keyFile, false) ||
+      !TryExpandSecret(*this, "PrivateKeyPassword", PrivateToken, keyPassword, false) ||
+      !TryExpandExpression("ExpectedServerKey", ServerPublicKey, serverKey, false)) {
+    return false;
+  }
+  LogInfo("Connecting to " + host + " on port " + std::to_string(Port));
+  connection.HostName = Text::Trim(host);
+  connection.Port = Port;
+  connection.UserName = Text::Trim(user);
+  connection.Password = password;
+  connection.PrivateKeyFile = keyFile;
+  connection.PrivateKeyPassword = keyPassword;
+  connection.ExpectedServerKey = serverKey;
+  connection.SocketTimeout = SocketTimeout;
+  connection.KeepAlive = KeepAlive;
+  connection.KeepAlivePeriod = KeepAlivePeriod;
+  connection.DisableCompression = DisableCompression;
+  connection.ForceCompression = ForceCompression;
+  connection.Verbose = VerboseLogging;
+  connection.ProtocolVersion = ProtocolVersion;
+  connection.Fallback = FallbackToHighest;
+  connection.SetEnableLegacyKeyExchangeAlgorithms(EnableLegacyKeyExchangeAlgorithms);
+  connection.AcceptNewServerKey = CachePublicKey && ServerPublicKey.empty();
+  if (connection.AcceptNewServerKey) connection.ExpectedServerKey = GetProject()->ProjectInfoActionRetrieveValue(GetOriginalActionID(), KeptKeyName(connection));
+  return true;
+}
+
+bool TSFTPConnectAction::Connect(TSFTPConnectionObject& connection) {
+  try {
+    connection.Connect();
+    if (connection.AcceptNewServerKey) KeepServerKey(connection);
+    return true;
+  } catch (const std::exception& e) {
+    LogError(e.what());
+    return false;
+  }
+}
+
+// Whoever connects next must meet the same server: this action, a step that connects again, and the runs to come, which the project's file doesn't
+// tell since no run saves it.
+void TSFTPConnectAction::KeepServerKey(TSFTPConnectionObject& connection) {
+  const std::string key = connection.GetReceivedServerKey();
+  if (connection.ExpectedServerKey.empty()) LogInfo("Server public key cached: " + key);
+  ServerPublicKey = connection.ExpectedServerKey = key;
+  connection.AcceptNewServerKey = false;
+  GetProject()->ProjectInfoActionPersistValue(GetOriginalActionID(), KeptKeyName(connection), key);
+}
+
+// The name of an XML attribute.
+std::string TSFTPConnectAction::KeptKeyName(const TSFTPConnectionObject& connection) const {
+  std::string name = "ServerKey-" + connection.HostName + "-" + std::to_string(connection.Port);
+  for (char& c : name) {
+    if (!std::isalnum(uint8_t(c)) && c != '-' && c != '.') c = '_';
+  }
+  return name;
+}
+
+const TClass& TSFTPConnectAction::Class() {
+  using T = TSFTPConnectAction;
+  static const TClass& info = Describe<T, TSFTPConnectionUser>("TSFTPConnectAction")
+      .StoredAs("action.sftp.connect")
+      .Published<&T::GetConnectionName, &T::SetConnectionName>("ConnectionName")
+      .Published<&T::Hostname>("Hostname")
+      .Published<&T::Port>("Port").Default(22)
+      .Published<&T::UserName>("UserName")
+      .Published<&T::Token>("Token").Encrypted()
+      .Published<&T::PrivateKeyFile>("PrivateKeyFile")
+      .Published<&T::PrivateToken>("PrivateToken").Encrypted()
+      .Published<&T::ServerPublicKey>("ServerPublicKey")
+      .Published<&T::CachePublicKey>("CachePublicKey")
+      .Published<&T::KeepAlive>("KeepAlive").Default(true)
+      .Published<&T::KeepAlivePeriod>("KeepAlivePeriod").Default(10000)
+      .Published<&T::SocketTimeout>("SocketTimeout").Default(10000)
+      .Published<&T::ProtocolVersion>("ProtocolVersion").Default(TSFTPProtocolVersion::SFTP6)
+      .Published<&T::FallbackToHighest>("FallbackToHighest").Default(true)
+      .Published<&T::DisableCompression>("DisableCompression").Default(false)
+      .Published<&T::ForceCompression>("ForceCompression").Default(false)
+      .Published<&T::EnableLegacyKeyExchangeAlgorithms>("EnableLegacyKeyExchangeAlgorithms").Default(true)
+      .Published<&T::VerboseLogging>("VerboseLogging").Default(false);
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,66 @@
+#include "PlugIns/Internet/SFTP/DownloadActions.h"
+
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+const TClass& TSFTPDownloadBaseAction::Class() {
+  using T = TSFTPDownloadBaseAction;
+  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPDownloadBaseAction")
+      .Abstract()
+      .Published<&T::AutoReConnect>("AutoReconnect").Default(false)
+      .Published<&T::Overwrite>("Overwrite").Default(true)
+      .Public<&T::GetDownloadMode, &T::SetDownloadMode>("DownloadMode");
+  return info;
+}
+
+bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
+  std::string local, remote;
+  if (!TryExpandExpression("LocalFile", LocalFile, local, true) || !TryExpandExpression("RemoteFile", RemoteFile, remote, true)) return false;
+  std::filesystem::path file = TPathUtils::Native(local);
+  // What doesn't exist yet is a folder when its name has no extension.
+  const bool isFolder = TPathUtils::DirectoryExists(file.string()) || (!file.has_extension() && !TPathUtils::FileExists(file.string()));
+  if (isFolder) file /= ExtractRemoteFileName(remote);
+  LogInfo("Downloading Remote File : " + remote);
+  LogInfo("To Local File : " + file.string());
+  return Attempt("Error downloading file : ", [&] {
+    if (isFolder && !TPathUtils::DirectoryExists(file.parent_path().string())) {
+      connection.RetrieveAttributes(remote);  // no folder for a file that isn't there
+      ForceDirectories(file.parent_path());
+    }
+    connection.DownloadFile(remote, file, Overwrite);
+  });
+}
+
+const TClass& TSFTPDownloadFileAction::Class() {
+  using T = TSFTPDownloadFileAction;
+  static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFileAction")
+      .StoredAs("action.sftp.file.download")
+      .Published<&T::RemoteFile>("RemoteFile")
+      .Published<&T::LocalFile>("LocalFile");
+  return info;
+}
+
+bool TSFTPDownloadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
+  std::string local, remote, mask;
+  if (!TryExpandExpression("LocalPath", LocalPath, local, true) || !TryExpandExpression("RemotePath", RemotePath, remote, true) ||
+      !TryExpandExpression("RemoteMask", RemoteMask, mask, false)) {
+    return false;
+  }
+  return Attempt("", [&] { connection.DownloadFiles(remote, local, {.Mask = mask, .Recursive = Recursive}, Overwrite, CaseConvert); });
+}
+
+const TClass& TSFTPDownloadFilesAction::Class() {
+  using T = TSFTPDownloadFilesAction;
+  static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFilesAction")
+      .StoredAs("action.sftp.files.download")
+      .Published<&T::LocalPath>("LocalPath")
+      .Published<&T::RemotePath>("RemotePath")
+      .Published<&T::RemoteMask>("RemoteMask")
+      .Published<&T::Recursive>("Recursive").Default(false)
+      .Published<&T::CaseConvert>("CaseConvert").Default(TSFTPCaseConversion::ccNone)
+      .Public<&T::CaseConvert>("CaseConversion");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,106 @@
+#include "PlugIns/Internet/SFTP/FileAttributesAction.h"
+
+namespace Brantex {
+namespace {
+
+using TValue = std::optional<TVariant>;  // none: the server didn't tell it
+
+template <class T>
+TValue ValueOf(const std::optional<T>& value) {
+  if (!value) return {};
+  if constexpr (std::is_same_v<T, std::string>) return TVariant(*value);
+  else return TVariant(int64_t(*value));
+}
+
+TValue TimeOf(const std::optional<int64_t>& time) {
+  if (!time) return {};
+  return TVariant(FromUnixTime(double(*time)));
+}
+
+template <uint32_t Bit>
+TValue HasPermission(const TSftpAttributes& a) {
+  if (!a.Permissions) return {};
+  return TVariant((*a.Permissions & Bit) != 0);
+}
+
+using TReader = TValue (*)(const TSftpAttributes&);
+
+const std::map<std::string, TReader>& Readers() {
+  using TA = const TSftpAttributes&;
+  static const std::map<std::string, TReader> readers = {
+      {"allocation size", [](TA a) { return ValueOf(a.AllocationSize); }},
+      {"creation time", [](TA a) { return TimeOf(a.CreateTime); }},
+      {"file type", [](TA a) { return TValue(int(a.Type)); }},
+      {"group execute", HasPermission<0010>},
+      {"group id", [](TA a) { return ValueOf(a.GroupId); }},
+      {"group name", [](TA a) { return ValueOf(a.Group); }},
+      {"group read", HasPermission<0040>},
+      {"group write", HasPermission<0020>},
+      {"is directory", [](TA a) { return TValue(a.Type == TSftpFileType::Directory); }},
+      {"last access time", [](TA a) { return TimeOf(a.AccessTime); }},
+      {"last attribute change time", [](TA a) { return TimeOf(a.ChangeTime); }},
+      {"last modified time", [](TA a) { return TimeOf(a.ModifyTime); }},
+      {"link count", [](TA a) { return ValueOf(a.LinkCount); }},
+      {"mime type", [](TA a) { return ValueOf(a.MimeType); }},
+      {"other execute", HasPermission<0001>},
+      {"other read", HasPermission<0004>},
+      {"other write", HasPermission<0002>},
+      {"owner id", [](TA a) { return ValueOf(a.OwnerId); }},
+      {"owner name", [](TA a) { return ValueOf(a.Owner); }},
+      {"size", [](TA a) { return ValueOf(a.Size); }},
+      {"sticky bit", HasPermission<01000>},
+      {"text hint", [](TA a) { return ValueOf(a.TextHint); }},
+      {"untranslated name", [](TA a) { return ValueOf(a.UntranslatedName); }},
+      {"user execute", HasPermission<0100>},
+      {"user id", [](TA a) { return ValueOf(a.OwnerId); }},
+      {"user read", HasPermission<0400>},
+      {"user write", HasPermission<0200>}};
+  return readers;
+}
+
+}  // namespace
+
+bool TSFTPFileAttributesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
+  std::string file;
+  if (!TryExpandExpression("RemoteFile", RemoteFile, file, true)) return false;
+  bool result = true;
+  const bool isDone = Attempt("", [&] {
+    const TSftpAttributes attributes = connection.RetrieveAttributes(file);
+    for (int i = 0; i < AttributeVariablePairs->Count(); ++i) {
+      const std::string name = Text::Lower(AttributeVariablePairs->GetName(i)), variable = AttributeVariablePairs->GetValueFromIndex(i);
+      if (variable.empty()) continue;
+      if (!Readers().contains(name)) throw Exception("Error in _StrToAttr for : " + name + " : There is no such attribute");
+      result = result && Apply(attributes, name, variable);
+    }
+  });
+  return isDone && result;
+}
+
+bool TSFTPFileAttributesAction::Apply(const TSftpAttributes& attributes, const std::string& name, const std::string& variable) {
+  if (!IsVariableDefined(variable)) {
+    SendMessage("Variable [" + variable + "] not defined", FailOnVariableSetErrors ? TStatusTag::Error : TStatusTag::Warning);
+    return !FailOnVariableSetErrors;
+  }
+  const TValue value = Readers().at(name)(attributes);
+  if (!value) {
+    SendMessage("Attribute [" + name + "] is not available", FailOnAttributeGetErrors ? TStatusTag::Error : TStatusTag::Information);
+    return !FailOnAttributeGetErrors;
+  }
+  Store(variable, *value);
+  LogInfo("Variable [" + variable + "] set to attribute [" + (name == "last access time" ? "AccessTime" : name) + "] : " + value->ToText());
+  return true;
+}
+
+const TClass& TSFTPFileAttributesAction::Class() {
+  using T = TSFTPFileAttributesAction;
+  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPFileAttributesAction")
+      .StoredAs("action.sftp.file.attributes")
+      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
+      .Published<&T::RemoteFile>("RemoteFile")
+      .Published<&T::AttributeVariablePairs>("AttributeVariablePairs")
+      .Published<&T::FailOnVariableSetErrors>("FailOnVariableSetErrors").Default(false)
+      .Published<&T::FailOnAttributeGetErrors>("FailOnAttributeGetErrors").Default(false);
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,22 @@
+#pragma once
+#include "PlugIns/Internet/SFTP/BaseAction.h"
+
+namespace Brantex {
+
+// Puts chosen attributes of a remote file into variables.
+class TSFTPFileAttributesAction : public TSFTPBaseAction {
+ public:
+  CORVANE_CLASS(TSFTPFileAttributesAction)
+  std::string GetActionName() const override { return "SFTP File Attributes"; }
+  std::string RemoteFile;
+  std::shared_ptr<TStrings> AttributeVariablePairs = New<TStrings>();  // lines attribute=variable
+  bool FailOnVariableSetErrors = false, FailOnAttributeGetErrors = false;
+
+ protected:
+  bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
+
+ private:
+  bool Apply(const TSftpAttributes& attributes, const std::string& name, const std::string& variable);
+};
+
+}  // namespace Brantex

@@ -1,0 +1,197 @@
+#include "PlugIns/Internet/SFTP/PrivateKey.h"
+
+#include <argon2.h>
+#include <openssl/crypto.h>
+#include <openssl/evp.h>
+#include <openssl/hmac.h>
+
+#include "PlugIns/Internet/SFTP/SshSession.h"
+#include "PlugIns/Internet/SFTP/WireFormat.h"
+#include "Platform/Files.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+std::string FromBase64(std::string_view text) {
+  std::string out(text.size() / 4 * 3 + 3, '\0');
+  const int size =
+      EVP_DecodeBlock(reinterpret_cast<unsigned char*>(out.data()), reinterpret_cast<const unsigned char*>(text.data()), int(text.size()));
+  if (size < 0) throw ESshError("it holds no Base64 text");
+  const size_t padding = text.ends_with("==") ? 2 : text.ends_with("=");
+  out.resize(size_t(size) - padding);
+  return out;
+}
+
+std::string ToBase64Lines(std::string_view bytes) {
+  std::string text(bytes.size() / 3 * 4 + 5, '\0'), lines;
+  text.resize(size_t(EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()), reinterpret_cast<const unsigned char*>(bytes.data()),
+                                     int(bytes.size()))));
+  for (size_t at = 0; at < text.size(); at += 70) lines += text.substr(at, 70) + "\n";
+  return lines;
+}
+
+std::string FromHex(std::string_view text) {
+  std::string out;
+  for (size_t at = 0; at + 1 < text.size(); at += 2) out += char(std::stoi(std::string(text.substr(at, 2)), nullptr, 16));
+  return out;
+}
+
+std::string Sha1(std::string_view bytes) {
+  std::string out(20, '\0');
+  EVP_Digest(bytes.data(), bytes.size(), reinterpret_cast<unsigned char*>(out.data()), nullptr, EVP_sha1(), nullptr);
+  return out;
+}
+
+std::string Hmac(const EVP_MD* digest, std::string_view key, std::string_view bytes) {
+  std::string out(size_t(EVP_MD_get_size(digest)), '\0');
+  HMAC(digest, key.data(), int(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(),
+       reinterpret_cast<unsigned char*>(out.data()), nullptr);
+  return out;
+}
+
+std::string DecryptAes(std::string_view bytes, std::string_view key, std::string_view start) {
+  auto at = [](const auto& text) { return reinterpret_cast<const unsigned char*>(text.data()); };
+  std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
+  std::string out(bytes.size() + 16, '\0');
+  int size = 0;
+  EVP_DecryptInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, at(key), at(start));
+  EVP_CIPHER_CTX_set_padding(cipher.get(), 0);
+  EVP_DecryptUpdate(cipher.get(), reinterpret_cast<unsigned char*>(out.data()), &size, at(bytes), int(bytes.size()));
+  out.resize(size_t(size));
+  return out;
+}
+
+// A key file of PuTTY: "Name: value" lines, two of which tell how many lines of Base64 follow.
+class TPuttyKey {
+ public:
+  TPuttyKey(std::string_view text, const std::string& passPhrase) {
+    const std::vector<std::string> lines = Text::SplitLines(text);
+    for (size_t i = 0; i < lines.size(); ++i) {
+      const size_t colon = lines[i].find(": ");
+      if (colon == std::string::npos) continue;
+      const std::string name = lines[i].substr(0, colon), value = lines[i].substr(colon + 2);
+      if (!name.ends_with("-Lines")) {
+        FFields[name] = value;
+        continue;
+      }
+      for (int left = std::atoi(value.c_str()); left > 0 && i + 1 < lines.size(); --left) FFields[name] += lines[++i];
+    }
+    FVersion = FFields.contains("PuTTY-User-Key-File-3") ? 3 : 2;
+    FType = FFields["PuTTY-User-Key-File-" + std::to_string(FVersion)];
+    FPublic = FromBase64(FFields["Public-Lines"]);
+    FPrivate = FromBase64(FFields["Private-Lines"]);
+    Decrypt(passPhrase);
+  }
+
+  const std::string& Comment() { return FFields["Comment"]; }
+
+  std::string ToOpenSsh() {
+    TWireWriter secrets;
+    secrets.UInt32(0).UInt32(0).Bytes(FType);  // the first two tell a reader that it has decrypted well
+    AddNumbers(secrets);
+    secrets.Bytes(Comment());
+    for (char padding = 1; secrets.Get().size() % 8 != 0; ++padding) secrets.Byte(uint8_t(padding));
+    TWireWriter file;
+    file.Raw(std::string_view("openssh-key-v1\0", 15)).Bytes("none").Bytes("none").Bytes("").UInt32(1).Bytes(FPublic).Bytes(secrets.Get());
+    return "-----BEGIN OPENSSH PRIVATE KEY-----\n" + ToBase64Lines(file.Get()) + "-----END OPENSSH PRIVATE KEY-----\n";
+  }
+
+ private:
+  void Decrypt(const std::string& passPhrase) {
+    const std::string encryption = FFields["Encryption"];
+    std::string key, start(16, '\0'), macKey;
+    if (encryption == "aes256-cbc") {
+      if (FVersion == 3) {
+        const std::string derived = Derive(passPhrase);
+        key = derived.substr(0, 32), start = derived.substr(32, 16), macKey = derived.substr(48);
+      } else {
+        key = Sha1(std::string(4, '\0') + passPhrase) + Sha1(std::string("\0\0\0\1", 4) + passPhrase);
+      }
+      FPrivate = DecryptAes(FPrivate, key, start);
+    } else if (encryption != "none") {
+      throw ESshError("its encryption is unknown: " + encryption);
+    }
+    if (FVersion == 2) macKey = Sha1("putty-private-key-file-mac-key" + (encryption == "none" ? std::string() : passPhrase));
+    TWireWriter signedPart;
+    signedPart.Bytes(FType).Bytes(encryption).Bytes(Comment()).Bytes(FPublic).Bytes(FPrivate);
+    const std::string mac = Hmac(FVersion == 3 ? EVP_sha256() : EVP_sha1(), macKey, signedPart.Get()),
+                      stored = FromHex(FFields["Private-MAC"]);
+    if (mac.size() == stored.size() && CRYPTO_memcmp(mac.data(), stored.data(), mac.size()) == 0) return;
+    throw ESshError(encryption == "none" ? "the file is damaged" : "its password is another one");
+  }
+
+  std::string Derive(const std::string& passPhrase) {
+    const std::string kind = FFields["Key-Derivation"], salt = FFields["Argon2-Salt"].empty() ? "" : FromHex(FFields["Argon2-Salt"]);
+    auto number = [&](const char* name) { return uint32_t(std::atoi(FFields[name].c_str())); };
+    std::string out(80, '\0');
+    const int error = argon2_hash(number("Argon2-Passes"), number("Argon2-Memory"), number("Argon2-Parallelism"), passPhrase.data(),
+                                  passPhrase.size(), salt.data(), salt.size(), out.data(), out.size(), nullptr, 0,
+                                  kind == "Argon2i"   ? Argon2_i
+                                  : kind == "Argon2d" ? Argon2_d
+                                                      : Argon2_id,
+                                  ARGON2_VERSION_13);
+    if (error != ARGON2_OK) throw ESshError(argon2_error_message(error));
+    return out;
+  }
+
+  // The same numbers in the other's order.
+  void AddNumbers(TWireWriter& to) {
+    TWireReader open(FPublic), secret(FPrivate);
+    open.Bytes();  // the type again
+    if (FType == "ssh-rsa") {
+      const auto e = open.Bytes(), n = open.Bytes(), d = secret.Bytes(), p = secret.Bytes(), q = secret.Bytes(), inverse = secret.Bytes();
+      to.Bytes(n).Bytes(e).Bytes(d).Bytes(inverse).Bytes(p).Bytes(q);
+    } else if (FType == "ssh-ed25519") {
+      const std::string point(open.Bytes());
+      to.Bytes(point).Bytes(std::string(secret.Bytes()) + point);
+    } else if (FType.starts_with("ecdsa-")) {
+      const auto curve = open.Bytes(), point = open.Bytes();
+      to.Bytes(curve).Bytes(point).Bytes(secret.Bytes());
+    } else {
+      throw ESshError("keys of the type " + FType + " are not supported");
+    }
+  }
+
+  std::map<std::string, std::string> FFields;
+  int FVersion;
+  std::string FType, FPublic, FPrivate;
+};
+
+// OpenSSH keeps the comment behind the key's numbers, where only a key without a pass phrase shows it.
+std::string CommentOfOpenSsh(std::string_view text) {
+  const std::vector<std::string> lines = Text::SplitLines(text);
+  std::string base64;
+  for (const std::string& line : lines) {
+    if (!line.starts_with("-----")) base64 += Text::Trim(line);
+  }
+  const std::string file = FromBase64(base64);
+  TWireReader reader(std::string_view(file).substr(std::min<size_t>(15, file.size())));
+  if (reader.Bytes() != "none") return {};
+  reader.Bytes(), reader.Bytes(), reader.UInt32(), reader.Bytes();
+  TWireReader secrets(reader.Bytes());
+  secrets.UInt32(), secrets.UInt32();
+  const std::string_view type = secrets.Bytes();
+  const int numbers = type == "ssh-rsa" ? 6 : type == "ssh-ed25519" ? 2 : type == "ssh-dss" ? 5 : 3;
+  for (int i = 0; i < numbers; ++i) secrets.Bytes();
+  return Text::Repair(secrets.Bytes());
+}
+
+}  // namespace
+
+TPrivateKeyText ReadPrivateKey(const std::string& fileName, const std::string& passPhrase) {
+  const std::string text = ReadFile(fileName);
+  try {
+    if (text.starts_with("PuTTY-User-Key-File-")) {
+      TPuttyKey key(text, passPhrase);
+      return {key.ToOpenSsh(), key.Comment()};
+    }
+    if (text.find("BEGIN SSH2 ENCRYPTED PRIVATE KEY") != text.npos)
+      throw ESshError("this form is not supported; save it as an OpenSSH key");
+    return {text, text.find("BEGIN OPENSSH PRIVATE KEY") != text.npos ? CommentOfOpenSsh(text) : ""};
+  } catch (const std::exception& e) {
+    throw ESshError("The private key file " + fileName + " could not be read: " + e.what());
+  }
+}
+
+}  // namespace Brantex

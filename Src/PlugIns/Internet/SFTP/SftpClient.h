@@ -1,0 +1,119 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "PlugIns/Internet/SFTP/SshSession.h"
+#include "PlugIns/Internet/SFTP/WireFormat.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+
+// How a server answers a request that it doesn't fulfil.
+enum class TSftpStatus : uint32_t {
+  Ok = 0,
+  EndOfFile = 1,
+  NoSuchFile = 2,
+  PermissionDenied = 3,
+  Failure = 4,
+  BadMessage = 5,
+  Unsupported = 8,
+  FileAlreadyExists = 11
+};
+struct ESftpError : Exception {
+  ESftpError(const std::string& message, TSftpStatus status) : Exception(message), Status(status) {}
+  TSftpStatus Status;
+};
+
+enum class TSftpFileType { File, Directory, SymLink, Special, Unknown, Socket, CharacterDevice, BlockDevice, Fifo };
+
+// What a server tells of a file; it leaves out what it doesn't know. Times are seconds since 1970.
+struct TSftpAttributes {
+  TSftpFileType Type = TSftpFileType::Unknown;
+  std::optional<uint64_t> Size, AllocationSize;
+  std::optional<uint32_t> OwnerId, GroupId, Permissions, LinkCount;
+  std::optional<std::string> Owner, Group, MimeType, UntranslatedName;
+  std::optional<int64_t> AccessTime, CreateTime, ModifyTime, ChangeTime;
+  std::optional<uint8_t> TextHint;
+};
+
+struct TSftpEntry {
+  std::string Name;
+  std::string LongName;  // a line as of a long listing
+  TSftpAttributes Attributes;
+};
+
+struct TAvailableSpace {
+  int64_t BytesOnDevice = 0, UnusedBytesOnDevice = 0, BytesAvailableToUser = 0, UnusedBytesAvailableToUser = 0, BytesPerAllocationUnit = 0;
+};
+
+// The file requests of SFTP, versions 3 to 6, over a session that is logged in. Requests that a server refuses raise ESftpError; one that
+// fails because a name is taken always has the status FileAlreadyExists. After any exception but one of a lost connection the next request
+// may follow.
+class TSftpClient {
+ public:
+  // Asks for a version and takes the one that the server answers; without `orLower` it must be the same.
+  TSftpClient(TSshSession& session, uint32_t version, bool orLower);
+
+  uint32_t Version() const { return FVersion; }
+  std::string Extension(const std::string& name) const {  // what the server says of it; empty when it has none
+    return HasExtension(name) ? FExtensions.at(name) : std::string();
+  }
+
+  TSftpAttributes Stat(const std::string& path);                   // follows links
+  TSftpAttributes LStat(const std::string& path);                  // of a link itself
+  std::vector<TSftpEntry> ReadDirectory(const std::string& path);  // as the server sends them, "." and ".." included
+  void MakeDirectory(const std::string& path, std::optional<uint32_t> permissions);
+  void RemoveDirectory(const std::string& path);
+  void RemoveFile(const std::string& path);
+  void Rename(const std::string& oldPath, const std::string& newPath, bool overwrite);
+  void CreateSymLink(const std::string& linkPath, const std::string& targetPath);
+  void CopyFile(const std::string& source, const std::string& destination, bool overwrite);
+  TAvailableSpace QueryAvailableSpace(const std::string& path);
+  std::string QueryHomeDirectory(const std::string& userName, bool isOwnName);
+  std::string RealPath(const std::string& path);
+
+  void Upload(const std::string& localFile, const std::string& remoteFile, bool overwrite);
+  void Download(const std::string& remoteFile, TFileReplacement& to);
+
+ private:
+  struct TPacket {
+    uint8_t Type = 0;
+    uint32_t Id = 0;
+    TWireReader Fields{{}};  // until the next packet is read
+  };
+  class THandle;
+  enum class TOpen { Read, Create, Replace };
+
+  void AddSupported(TWireReader fields, bool isVersion6);
+  bool HasExtension(const std::string& name) const { return FExtensions.contains(name); }
+  bool Exists(const std::string& path);
+
+  uint32_t Send(uint8_t type, const std::string& fields);  // the request's number
+  std::string_view NextPacket();
+  TPacket Receive();
+  TPacket Ask(uint8_t type, const std::string& fields, uint8_t answer);              // raises when the server answers something else
+  void Demand(uint8_t type, const std::string& fields);                              // that something is done
+  void DemandNew(uint8_t type, const std::string& fields, const std::string& path);  // the same for what needs a name that isn't taken
+  void Check(TPacket& packet, uint8_t answer) const;
+  void CheckDone(TPacket& packet) const;
+  [[noreturn]] void ThrowStatus(TWireReader& fields) const;
+  std::string AskForName(uint8_t type, const std::string& fields);
+  TSftpAttributes AskForAttributes(uint8_t type, const std::string& path);
+  THandle Open(const std::string& path, TOpen how);
+
+  TSftpAttributes ReadAttributes(TWireReader& fields) const;
+  std::string NewAttributes(TSftpFileType type, std::optional<uint32_t> permissions) const;
+  TSftpEntry ReadEntry(TWireReader& fields) const;
+
+  TSshSession& FSession;
+  uint32_t FVersion = 0, FLastId = 0;
+  std::map<std::string, std::string> FExtensions;
+  std::string FInput;
+  size_t FInputUsed = 0;
+};
+
+}  // namespace Brantex

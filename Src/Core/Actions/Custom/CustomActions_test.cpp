@@ -115,7 +115,7 @@ TEST_F(TCustomActionsTest, AProgramRunsAsTheScriptsSay) {
   EXPECT_THAT(Run("action.shell as.text=\"sleep 20\"",
                   [](TProjectRunner& runner) {
                     AwaitAction(runner);
-                    runner.TerminateAction();
+                    runner.Terminate();
                   }),
               AllOf(HasSubstr("! Terminat"), EndsWith("failed")));
 }

@@ -38,6 +38,17 @@ bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std
   return true;
 }
 
+bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& secret, bool failIfBlank) {
+  try {
+    secret = action.ExpandExpression(value, true);
+  } catch (const std::exception&) {  // whose reason would quote it
+    return FailWith(action, {"Error expanding " + propertyName + " : It holds an expression that is not valid."});
+  }
+  if (failIfBlank && secret.empty()) return FailWith(action, {propertyName + " is empty"});
+  if (!secret.empty()) action.KeepSecret(secret);
+  return true;
+}
+
 bool HasScript(const TMwAction& action, std::string_view name) { return action.GetScriptToRun(name) != nullptr; }
 
 bool RunScript(TMwAction& action, const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values) {

@@ -25,6 +25,10 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path,
                    bool failIfBlank = true);
 
+// As TMwAction::TryExpandExpression, for a password, token or key: no line of the log shows it, not even when its expression is wrong.
+bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& secret,
+                     bool failIfBlank = true);
+
 // The event scripts of one action. Run sets the values of the parameters beside "Action" first, and answers false when the script failed.
 bool HasScript(const TMwAction& action, std::string_view name);  // that is not blank
 bool RunScript(TMwAction& action, const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values);

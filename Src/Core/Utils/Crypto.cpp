@@ -9,6 +9,7 @@
 #include <openssl/rand.h>
 #include <openssl/sha.h>
 
+#include "Core/Utils/Base64.h"
 #include "Platform/Encoding.h"
 #include "Platform/Environment.h"
 
@@ -17,19 +18,15 @@ namespace {
 
 using TBytes = std::vector<unsigned char>;
 
-std::string ToBase64(const TBytes& bytes) {
-  std::string out(4 * ((bytes.size() + 2) / 3) + 1, 0);
-  out.resize(size_t(EVP_EncodeBlock(reinterpret_cast<unsigned char*>(out.data()), bytes.data(), int(bytes.size()))));
-  return out;
-}
+std::string ToBase64(const TBytes& bytes) { return Brantex::ToBase64({reinterpret_cast<const char*>(bytes.data()), bytes.size()}); }
 
 TBytes FromBase64(const std::string& text) {
-  TBytes out(text.size() / 4 * 3 + 3);
-  int size = text.size() % 4 == 0 ? EVP_DecodeBlock(out.data(), reinterpret_cast<const unsigned char*>(text.data()), int(text.size())) : -1;
-  if (size < 0) throw ECryptoError("The text is not in the encrypted form");
-  size -= text.ends_with("==") ? 2 : text.ends_with("=") ? 1 : 0;
-  out.resize(size_t(size));
-  return out;
+  try {
+    const std::string bytes = Brantex::FromBase64(text);
+    return {bytes.begin(), bytes.end()};
+  } catch (const EConvertError&) {
+    throw ECryptoError("The text is not in the encrypted form");
+  }
 }
 
 // Stored texts were encrypted with keys of 8-bit characters. A key with others keeps all its bytes: as question marks they would be easy to guess.

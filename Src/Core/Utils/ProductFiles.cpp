@@ -23,6 +23,8 @@ std::string GetUserPersistentVarFile() { return UserFile("PersistentVars.xml"); 
 std::string GetUserRegistryFileName() { return UserFile("Registry.xml"); }
 std::string GetMachineRegistryFileName() { return TPathUtils::GetParentDir(GetProductIniFileName()) + "Registry.xml"; }
 std::string GetUserCredentialsFolder() { return UserFile("Credentials/"); }
+std::string GetUserCertificatesFolder() { return UserFile("Certificates/"); }
+std::string GetMachineCertificatesFolder() { return TPathUtils::GetParentDir(GetProductIniFileName()) + "Certificates/"; }
 
 std::string GetDefaultProjectDir() {
   try {

@@ -1,6 +1,6 @@
 #include "PlugIns/Internet/Package.h"
 
-#include "Core/Actions/Service.h"
+#include "Core/Actions/ActionTypes.h"
 #include "Core/Packages/LoadContext.h"
 
 #include "PlugIns/Internet/ICQAction.h"
@@ -9,53 +9,43 @@
 #include "PlugIns/Internet/SFTP/FileAttributesAction.h"
 #include "PlugIns/Internet/SFTP/RemoteActions.h"
 #include "PlugIns/Internet/SFTP/UploadActions.h"
+#include "PlugIns/Internet/Secrets/AwsSecretsManager.h"
+#include "PlugIns/Internet/Secrets/AzureKeyVault.h"
+#include "PlugIns/Internet/Secrets/HashiCorpVault.h"
 
 namespace Brantex {
 namespace {
 
-struct TActionTypeRow {
-  const TClass& (*Class)();
-  const char* Icon;
-  const char* Pages;  // of the editor, in the order of their tabs
-};
-
-template <class T>
-constexpr TActionTypeRow Row(const char* icon, const char* pages = "") {
-  return {&T::Class, icon, pages};
-}
-
 // Lists of action types show this order.
 constexpr TActionTypeRow kActionTypes[] = {
-    Row<TICQAction>("HICQ", "TICQFrame"),
-    Row<TSFTPConnectAction>("SFTP2", "TSFTPConnectServerFrame TSFTPConnectOptionsFrame"),
-    Row<TSFTPDisconnectAction>("SFTP2", "TSFTPDisconnectFrame"),
-    Row<TSFTPCheckIfConnectedAction>("SFTP2", "TSFTPCheckIfConnectedFrame"),
-    Row<TSFTPCreateDirectoryAction>("SFTP2", "TSFTPCreateDirectoryFrame"),
-    Row<TSFTPUploadFilesetAction>("SFTP2", "TSFTPUploadFileSetFrame"),
-    Row<TSFTPUploadFileAction>("SFTP2", "TSFTPUploadFileFrame"),
-    Row<TSFTPUploadFilesAction>("SFTP2", "TSFTPUploadFilesFrame"),
-    Row<TSFTPDownloadFileAction>("SFTP2", "TSFTPDownloadFileFrame"),
-    Row<TSFTPDownloadFilesAction>("SFTP2", "TSFTPDownloadFilesFrame"),
-    Row<TSFTPRemoveFileAction>("SFTP2", "TSFTPRemoveFileFrame"),
-    Row<TSFTPRemoveFilesAction>("SFTP2", "TSFTPRemoveFilesFrame"),
-    Row<TSFTPRenameFileAction>("SFTP2", "TSFTPRenameFileActionFrame"),
-    Row<TSFTPListFilesAction>("SFTP2", "TSFTPListFilesFrame"),
-    Row<TSFTPQueryAvailableSpaceAction>("SFTP2"),
-    Row<TSFTPQueryHomeDirectoryAction>("SFTP2", "TSFTPQueryHomeDirectoryFrame"),
-    Row<TSFTPCopyRemoteFileAction>("SFTP2", "TSFTPCopyRemoteFileFrame"),
-    Row<TSFTPRemoveDirectoryAction>("SFTP2", "TSFTPRemoveDirectoryFrame"),
-    Row<TSFTPFileAttributesAction>("SFTP2", "TSFTPFileAttributesFrame"),
-    Row<TSFTPCreateSymlinkAction>("SFTP2", "TSFTPCreateSymLinkFrame"),
+    Row<TICQAction>("Internet", "HICQ", "TICQFrame"),
+    Row<TAzureKVGetSecretAction>("Internet", "AZUREKV", "TAzureKVGetSecretFrame TAzureKVGetSecretAuthFrame"),
+    Row<TAWSGetSecretAction>("Internet", "AWSSECRET", "TAWSGetSecretFrame TAWSGetSecretAuthFrame"),
+    Row<THashiCorpVaultGetSecretAction>("Internet", "HASHICORP", "THashiCorpVaultGetSecretFrame THashiCorpVaultGetSecretAuthFrame"),
+    Row<TSFTPConnectAction>("Internet", "SFTP2", "TSFTPConnectServerFrame TSFTPConnectOptionsFrame"),
+    Row<TSFTPDisconnectAction>("Internet", "SFTP2", "TSFTPDisconnectFrame"),
+    Row<TSFTPCheckIfConnectedAction>("Internet", "SFTP2", "TSFTPCheckIfConnectedFrame"),
+    Row<TSFTPCreateDirectoryAction>("Internet", "SFTP2", "TSFTPCreateDirectoryFrame"),
+    Row<TSFTPUploadFilesetAction>("Internet", "SFTP2", "TSFTPUploadFileSetFrame"),
+    Row<TSFTPUploadFileAction>("Internet", "SFTP2", "TSFTPUploadFileFrame"),
+    Row<TSFTPUploadFilesAction>("Internet", "SFTP2", "TSFTPUploadFilesFrame"),
+    Row<TSFTPDownloadFileAction>("Internet", "SFTP2", "TSFTPDownloadFileFrame"),
+    Row<TSFTPDownloadFilesAction>("Internet", "SFTP2", "TSFTPDownloadFilesFrame"),
+    Row<TSFTPRemoveFileAction>("Internet", "SFTP2", "TSFTPRemoveFileFrame"),
+    Row<TSFTPRemoveFilesAction>("Internet", "SFTP2", "TSFTPRemoveFilesFrame"),
+    Row<TSFTPRenameFileAction>("Internet", "SFTP2", "TSFTPRenameFileActionFrame"),
+    Row<TSFTPListFilesAction>("Internet", "SFTP2", "TSFTPListFilesFrame"),
+    Row<TSFTPQueryAvailableSpaceAction>("Internet", "SFTP2"),
+    Row<TSFTPQueryHomeDirectoryAction>("Internet", "SFTP2", "TSFTPQueryHomeDirectoryFrame"),
+    Row<TSFTPCopyRemoteFileAction>("Internet", "SFTP2", "TSFTPCopyRemoteFileFrame"),
+    Row<TSFTPRemoveDirectoryAction>("Internet", "SFTP2", "TSFTPRemoveDirectoryFrame"),
+    Row<TSFTPFileAttributesAction>("Internet", "SFTP2", "TSFTPFileAttributesFrame"),
+    Row<TSFTPCreateSymlinkAction>("Internet", "SFTP2", "TSFTPCreateSymLinkFrame"),
 };
 
 }  // namespace
 
-void RegisterInternetPackage(bool isIDE) {
-  for (const TActionTypeRow& row : kActionTypes) {
-    ActionService().RegisterAction("Internet", row.Class(), row.Icon);
-    if (isIDE && *row.Pages) ActionService().RegisterPropertyPages(row.Class(), Text::Split(row.Pages, ' '));
-  }
-}
+void RegisterInternetPackage(bool isIDE) { RegisterActionTypes(kActionTypes, isIDE); }
 
 }  // namespace Brantex
 

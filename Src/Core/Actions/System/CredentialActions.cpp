@@ -1,5 +1,6 @@
 #include "Core/Actions/System/CredentialActions.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Utils/Credentials.h"
 #include "Core/Validation.h"
 
@@ -25,7 +26,7 @@ bool CheckRequired(TMwActionValidationError& error, std::initializer_list<std::p
 bool TWindowsCredentialWriteAction::Execute() {
   TCredential credential{.CredentialType = StoredType(CredentialType)};
   if (!TryExpandExpression("ApplicationName", Application, credential.ApplicationName, true) ||
-      !TryExpandExpression("UserName", UserName, credential.UserName, true) || !TryExpandSecret(credential.Secret)) {
+      !TryExpandExpression("UserName", UserName, credential.UserName, true) || !TryExpandSecret(*this, "Secret", Secret, credential.Secret)) {
     return false;
   }
   try {
@@ -36,18 +37,6 @@ bool TWindowsCredentialWriteAction::Execute() {
   }
   LogSuccess("Wrote credentials for [" + credential.ApplicationName + "] to credential manager");
   return true;
-}
-
-// The reason of a failure would quote the secret.
-bool TWindowsCredentialWriteAction::TryExpandSecret(std::string& secret) {
-  try {
-    secret = ExpandExpression(Secret, true);
-  } catch (const std::exception&) {
-    LogError("Error expanding Secret : It holds an expression that is not valid.");
-    return false;
-  }
-  if (secret.empty()) LogError("Secret is empty");
-  return !secret.empty();
 }
 
 bool TWindowsCredentialWriteAction::Validate(TMwActionValidationError& error) {

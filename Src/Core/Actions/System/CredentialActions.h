@@ -22,9 +22,6 @@ class TWindowsCredentialWriteAction : public TMwAction {
   std::string Application, UserName, Secret;
   TWinCredentialType CredentialType = TWinCredentialType::Generic;
   TWinCredentialPersistence Persistence = TWinCredentialPersistence::LocalMachine;
-
- private:
-  bool TryExpandSecret(std::string& secret);
 };
 
 class TWindowsCredentialReadAction : public TMwAction {

@@ -22,7 +22,7 @@ class TTestServer {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) throw EOSError(errno);
     TFileHandle output(ends[0]), input(ends[1]);
-    arguments.insert(arguments.begin(), {"python3", script});
+    arguments.insert(arguments.begin(), {"/usr/bin/python3", script});
     FChild.emplace(TStartInfo{.Arguments = arguments, .Environment = Environment::All(), .Output = input.Get()});
     input.Close();
     for (char c; read(output.Get(), &c, 1) == 1 && c != '\n';) FPort += c;

@@ -2,13 +2,13 @@
 
 namespace Brantex {
 
-void TSFTPConnectionUser::StopSignalled() {
-  TMwAction::StopSignalled();
+void TSFTPConnectionUser::SignalStop() {
+  TMwAction::SignalStop();
   EndWaits();
 }
 
-void TSFTPConnectionUser::TerminateAction() {
-  TMwAction::TerminateAction();
+void TSFTPConnectionUser::Terminate() {
+  TMwAction::Terminate();
   EndWaits();
 }
 
@@ -29,7 +29,7 @@ bool TSFTPConnectionUser::Use(const PSFTPConnection& connection, const std::func
     FUsed = nullptr;
     connection->OnSendMessage = nullptr;
   });
-  if (GetStopSignalled() || GetTerminated()) EndWaits();  // it came before there was anything to end
+  if (IsEnding()) EndWaits();  // it came before there was anything to end
   std::stop_callback stopped(GetActionContext()->GetStopToken(), [this] { EndWaits(); });
   return operation();
 }
@@ -70,7 +70,7 @@ bool TSFTPBaseAction::Attempt(const std::string& failure, const std::function<vo
 
 void TSFTPBaseAction::Store(const TVariableName& variable, const TVariant& value) {
   if (!IsVariableDefined(variable)) throw Exception("Variable not defined : " + variable);
-  SetVariableLiteral(variable, value);
+  SetVariable(variable, value);
 }
 
 const TClass& TSFTPBaseAction::Class() {

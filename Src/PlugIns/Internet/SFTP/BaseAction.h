@@ -12,8 +12,8 @@ class TSFTPConnectionUser : public TMwAction {
   CORVANE_CLASS(TSFTPConnectionUser)
   TSFTPConnectionUser() { SetCanTerminate(true); }
   std::string GetQuickHelpFilename() override { return "Plugins\\SFTP.html"; }
-  void StopSignalled() override;
-  void TerminateAction() override;
+  void SignalStop() override;
+  void Terminate() override;
 
  protected:
   bool Use(const PSFTPConnection& connection, const std::function<bool()>& operation);  // which the caller holds

@@ -2,7 +2,7 @@
 
 #include "Core/Project/Proxy.h"
 #include "Core/Validation.h"
-#include "PlugIns/Internet/ExpandSecret.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 namespace {

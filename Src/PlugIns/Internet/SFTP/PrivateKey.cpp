@@ -3,8 +3,9 @@
 #include <argon2.h>
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
-#include <openssl/hmac.h>
 
+#include "Core/Utils/Base64.h"
+#include "Core/Utils/Hash.h"
 #include "PlugIns/Internet/SFTP/SshSession.h"
 #include "PlugIns/Internet/SFTP/WireFormat.h"
 #include "Platform/Files.h"
@@ -13,20 +14,8 @@
 namespace Brantex {
 namespace {
 
-std::string FromBase64(std::string_view text) {
-  std::string out(text.size() / 4 * 3 + 3, '\0');
-  const int size =
-      EVP_DecodeBlock(reinterpret_cast<unsigned char*>(out.data()), reinterpret_cast<const unsigned char*>(text.data()), int(text.size()));
-  if (size < 0) throw ESshError("it holds no Base64 text");
-  const size_t padding = text.ends_with("==") ? 2 : text.ends_with("=");
-  out.resize(size_t(size) - padding);
-  return out;
-}
-
-std::string ToBase64Lines(std::string_view bytes) {
-  std::string text(bytes.size() / 3 * 4 + 5, '\0'), lines;
-  text.resize(size_t(EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()), reinterpret_cast<const unsigned char*>(bytes.data()),
-                                     int(bytes.size()))));
+std::string ToLines(const std::string& text) {
+  std::string lines;
   for (size_t at = 0; at < text.size(); at += 70) lines += text.substr(at, 70) + "\n";
   return lines;
 }
@@ -37,18 +26,7 @@ std::string FromHex(std::string_view text) {
   return out;
 }
 
-std::string Sha1(std::string_view bytes) {
-  std::string out(20, '\0');
-  EVP_Digest(bytes.data(), bytes.size(), reinterpret_cast<unsigned char*>(out.data()), nullptr, EVP_sha1(), nullptr);
-  return out;
-}
-
-std::string Hmac(const EVP_MD* digest, std::string_view key, std::string_view bytes) {
-  std::string out(size_t(EVP_MD_get_size(digest)), '\0');
-  HMAC(digest, key.data(), int(key.size()), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(),
-       reinterpret_cast<unsigned char*>(out.data()), nullptr);
-  return out;
-}
+std::string Sha1(const std::string& bytes) { return THash::GetDigest(bytes, TFileHashAlgorithm::SHA1); }
 
 std::string DecryptAes(std::string_view bytes, std::string_view key, std::string_view start) {
   auto at = [](const auto& text) { return reinterpret_cast<const unsigned char*>(text.data()); };
@@ -94,7 +72,7 @@ class TPuttyKey {
     for (char padding = 1; secrets.Get().size() % 8 != 0; ++padding) secrets.Byte(uint8_t(padding));
     TWireWriter file;
     file.Raw(std::string_view("openssh-key-v1\0", 15)).Bytes("none").Bytes("none").Bytes("").UInt32(1).Bytes(FPublic).Bytes(secrets.Get());
-    return "-----BEGIN OPENSSH PRIVATE KEY-----\n" + ToBase64Lines(file.Get()) + "-----END OPENSSH PRIVATE KEY-----\n";
+    return "-----BEGIN OPENSSH PRIVATE KEY-----\n" + ToLines(ToBase64(file.Get())) + "-----END OPENSSH PRIVATE KEY-----\n";
   }
 
  private:
@@ -115,7 +93,7 @@ class TPuttyKey {
     if (FVersion == 2) macKey = Sha1("putty-private-key-file-mac-key" + (encryption == "none" ? std::string() : passPhrase));
     TWireWriter signedPart;
     signedPart.Bytes(FType).Bytes(encryption).Bytes(Comment()).Bytes(FPublic).Bytes(FPrivate);
-    const std::string mac = Hmac(FVersion == 3 ? EVP_sha256() : EVP_sha1(), macKey, signedPart.Get()),
+    const std::string mac = THash::GetHmac(macKey, signedPart.Get(), FVersion == 3 ? TFileHashAlgorithm::SHA256 : TFileHashAlgorithm::SHA1),
                       stored = FromHex(FFields["Private-MAC"]);
     if (mac.size() == stored.size() && CRYPTO_memcmp(mac.data(), stored.data(), mac.size()) == 0) return;
     throw ESshError(encryption == "none" ? "the file is damaged" : "its password is another one");

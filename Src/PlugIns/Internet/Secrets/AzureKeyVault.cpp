@@ -1,0 +1,181 @@
+#include "PlugIns/Internet/Secrets/AzureKeyVault.h"
+
+#include "Platform/Environment.h"
+#include "Platform/Format.h"
+
+namespace Brantex {
+namespace {
+
+using enum TAzureAuthType;
+
+std::string ResourceId() { return "https://" + AzureEndpoints().VaultSuffix; }
+
+}  // namespace
+
+TAzureEndpoints& AzureEndpoints() {
+  static TAzureEndpoints endpoints;
+  return endpoints;
+}
+
+// ---- Tokens ----------------------------------------------------------------------------------------------------------------------------
+
+const std::string& TAzureKeyVaultClient::GetAccessToken() {
+  if (!FAccessToken.empty() && Now() < FTokenExpiry) return FAccessToken;
+  const bool isManaged = std::holds_alternative<TAzureManagedIdentity>(FProof);
+  try {
+    isManaged ? AcquireManagedIdentityToken() : AcquireToken();
+  } catch (const EAzureAuthenticationException&) {
+    throw;
+  } catch (const std::exception& e) {
+    throw EAzureAuthenticationException(std::string(isManaged ? "Error acquiring managed identity token: " : "Error acquiring access token: ") + e.what());
+  }
+  return FAccessToken;
+}
+
+void TAzureKeyVaultClient::AcquireToken() {
+  const std::string endpoint = AzureEndpoints().Login + "/" + EncodePath(FTenantId) + "/oauth2/v2.0/token";
+  const TStoreAnswer answer = TStoreServer(FCaller, endpoint).Send(THttpMethod::POST, "", [&](TRequest& request) {
+    request.WithAccept("application/json")->WithContentType("application/x-www-form-urlencoded");
+    request.WithParameter("grant_type", "client_credentials")->WithParameter("client_id", FClientId)->WithParameter("scope", ResourceId() + "/.default");
+    if (const auto* secret = std::get_if<TAzureClientSecret>(&FProof)) {
+      request.WithParameter("client_secret", secret->Secret);
+    } else {
+      const std::string assertion = BuildClientAssertion(std::get<TAzureCertCredential>(FProof), FClientId, endpoint);
+      FCaller.KeepSecret(assertion);
+      request.WithParameter("client_assertion_type", "urn:ietf:params:oauth:client-assertion-type:jwt-bearer")->WithParameter("client_assertion", assertion);
+    }
+  });
+  if (answer.Status != 200) {
+    throw EAzureAuthenticationException(Format("Failed to acquire access token. HTTP %d: %s", {answer.Status, Text::Repair(answer.Body)}));
+  }
+  const TStoreJson token(answer.Body, "Failed to parse token response");
+  const auto lifetime = TryStrToInt(token.Text("expires_in").value_or(""));
+  KeepToken(token, "token", IncSecond(Now(), lifetime ? *lifetime - 300 : 55 * 60));
+}
+
+void TAzureKeyVaultClient::AcquireManagedIdentityToken() {
+  const std::string endpoint = Environment::Get("IDENTITY_ENDPOINT"), header = Environment::Get("IDENTITY_HEADER");
+  const bool isAppService = !endpoint.empty() && !header.empty();
+  std::string resource = isAppService ? "?api-version=2019-08-01" : "/metadata/identity/oauth2/token?api-version=2018-02-01";
+  resource += "&resource=" + UrlEncode(ResourceId());
+  if (!FClientId.empty()) resource += "&client_id=" + UrlEncode(FClientId);
+  if (isAppService) FCaller.KeepSecret(header);
+  const TStoreAnswer answer = TStoreServer(FCaller, isAppService ? endpoint : AzureEndpoints().Metadata).WithoutProxy().GetPatiently(resource, [&](TRequest& request) {
+    request.WithAccept("application/json")->WithHeader(isAppService ? "X-IDENTITY-HEADER" : "Metadata", isAppService ? header : "true");
+  });
+  if (answer.Status != 200) {
+    throw EAzureAuthenticationException(Format("Failed to acquire managed identity token. HTTP %d: %s", {answer.Status, Text::Repair(answer.Body)}));
+  }
+  const TStoreJson token(answer.Body, "Failed to parse managed identity token response");
+  const int64_t expiry = TryStrToInt(token.Text("expires_on").value_or("")).value_or(0);
+  KeepToken(token, "managed identity", expiry > 0 ? IncSecond(FromUnixTime(double(expiry)), -300) : IncSecond(Now(), 55 * 60));
+}
+
+void TAzureKeyVaultClient::KeepToken(const TStoreJson& answer, const std::string& source, TDateTime expiry) {
+  const auto token = answer.Text("access_token");
+  if (!token) throw EAzureAuthenticationException("access_token not found in " + source + " response");
+  FCaller.KeepSecret(*token);
+  FAccessToken = *token;
+  FTokenExpiry = expiry;
+}
+
+// ---- Secrets ---------------------------------------------------------------------------------------------------------------------------
+
+TStoreAnswer TAzureKeyVaultClient::Read(const std::string& resource) {
+  const std::string token = GetAccessToken();
+  return TStoreServer(FCaller, "https://" + HostLabel(FVaultName) + "." + AzureEndpoints().VaultSuffix).Send(THttpMethod::GET, resource, [&](TRequest& request) {
+    request.WithHeader("Authorization", "Bearer " + token)->WithAccept("application/json");
+  });
+}
+
+std::string TAzureKeyVaultClient::GetSecret(const std::string& name, const std::string& version) {
+  if (name.empty()) throw EAzureKeyVaultException("Secret name cannot be empty");
+  try {
+    const std::string resource = "/secrets/" + EncodePath(name) + (version.empty() ? "" : "/" + EncodePath(version)) + "?api-version=7.4";
+    TStoreAnswer answer = Read(resource);
+    auto fail = [&](const std::string& message) {
+      throw EAzureKeyVaultException(message + Format(" HTTP %d: %s", {answer.Status, Text::Repair(answer.Body)}));
+    };
+    if (answer.Status == 401) {  // the token may have been withdrawn
+      FAccessToken.clear();
+      answer = Read(resource);
+      if (answer.Status != 200) fail("Failed to retrieve secret \"" + name + "\" after token refresh.");
+    }
+    if (answer.Status == 403) fail("Access denied to secret \"" + name + "\". Ensure the application has \"Get\" secret permission on the Key Vault.");
+    if (answer.Status == 404) fail("Secret \"" + name + "\" not found in vault \"" + FVaultName + "\".");
+    if (answer.Status != 200) fail("Failed to retrieve secret \"" + name + "\".");
+    const auto value = TStoreJson(answer.Body, "Failed to parse JSON response").Text("value");
+    if (!value) throw EAzureKeyVaultException("Field \"value\" not found in JSON response");
+    return *value;
+  } catch (const EAzureKeyVaultException&) {
+    throw;
+  } catch (const std::exception& e) {
+    throw EAzureKeyVaultException("Error retrieving secret \"" + name + "\": " + e.what());
+  }
+}
+
+// ---- The action ------------------------------------------------------------------------------------------------------------------------
+
+bool TAzureKVGetSecretAction::ExpandProof(std::string& proof, std::string& password) {
+  switch (AuthType) {
+    case atClientSecret: return TryExpandAll({{"ClientSecret", ClientSecret, proof, true}});
+    case atCertFile:
+      return TryExpandAll({{"CertificateFile", CertificateFile, proof}, {"CertificatePassword", CertificatePassword, password, true}});
+    case atCertStore: return TryExpandAll({{"CertificateThumbprint", CertificateThumbprint, proof}});
+    default: return true;
+  }
+}
+
+TAzureProof TAzureKVGetSecretAction::Proof(const std::string& proof, const std::string& password) const {
+  switch (AuthType) {
+    case atClientSecret: return TAzureClientSecret{proof};
+    case atCertFile: return TAzureCertCredential::CreateFromPfxFile(proof, password);
+    case atCertStore: return TAzureCertCredential::CreateFromStore(proof, CertificateStoreLocation, CertificateStoreName);
+    default: return TAzureManagedIdentity{};
+  }
+}
+
+bool TAzureKVGetSecretAction::Execute() {
+  std::string tenant, client, proof, password, vault, name, variable;
+  if ((HasTenant() && !TryExpandAll({{"TenentId", TenentId, tenant}})) || (HasClient() && !TryExpandAll({{"ClientId", ClientId, client}})) ||
+      !ExpandProof(proof, password) ||
+      !TryExpandAll({{"VaultName", VaultName, vault}, {"SecretName", SecretName, name}, {"VariableName", VariableName, variable}})) {
+    return false;
+  }
+  return Fetch(variable, "Getting secret from keyvault : " + vault, "Error retrieving secret : ", [&](const TStoreCaller& caller) {
+    return TAzureKeyVaultClient(caller, vault, tenant, client, Proof(proof, password)).GetSecret(name);
+  });
+}
+
+bool TAzureKVGetSecretAction::Validate(TMwActionValidationError& error) {
+  bool isValid = RequireAll(error, {{"VaultName", VaultName, "Vault Name is required"},
+                                    {"SecretName", SecretName, "Secret Name is required"},
+                                    {"VariableName", VariableName, "Variable is required"}});
+  if (HasTenant()) isValid &= RequireAll(error, {{"TenentId", TenentId, "TenentId is required"}});
+  if (HasClient()) isValid &= RequireAll(error, {{"ClientId", ClientId, "ClientId is required"}});
+  if (AuthType == atClientSecret) isValid &= RequireAll(error, {{"ClientSecret", ClientSecret, "ClientSecret is required"}});
+  if (AuthType == atCertFile) isValid &= RequireAll(error, {{"CertificateFile", CertificateFile, "CertificateFile is required"}});
+  if (AuthType == atCertStore) isValid &= RequireAll(error, {{"CertificateThumbprint", CertificateThumbprint, "CertificateThumbprint is required"}});
+  return isValid;
+}
+
+const TClass& TAzureKVGetSecretAction::Class() {
+  using T = TAzureKVGetSecretAction;
+  static const TClass& info = Describe<T, TGetSecretAction>("TAzureKVGetSecretAction")
+      .StoredAs("action.azure.kv.getsecret")
+      .Published<&T::AuthType>("AuthType").Default(TAzureAuthType::atClientSecret)
+      .Published<&T::TenentId>("TenentId")
+      .Published<&T::ClientId>("ClientId")
+      .Published<&T::ClientSecret>("ClientSecret").Encrypted()
+      .Published<&T::CertificateFile>("CertificateFile")
+      .Published<&T::CertificatePassword>("CertificatePassword").Encrypted()
+      .Published<&T::CertificateThumbprint>("CertificateThumbprint")
+      .Published<&T::CertificateStoreLocation>("CertificateStoreLocation").Default(TCertificateStoreLocation::CurrentUser)
+      .Published<&T::CertificateStoreName>("CertificateStoreName").Default(TCertificateStoreName::My)
+      .Published<&T::VaultName>("VaultName")
+      .Published<&T::SecretName>("SecretName")
+      .Published<&T::VariableName>("VariableName");
+  return info;
+}
+
+}  // namespace Brantex

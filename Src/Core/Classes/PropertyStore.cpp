@@ -117,6 +117,7 @@ const TVariant& TPropertyStore::Value(std::string_view name) const { return FIte
 void TPropertyStore::SetValue(std::string_view name, const TVariant& value) {
   TItem& item = FItems[Find(name)];
   item.Value = Converted(item.PropertyType, value);
+  if (item.IsEncrypted && OnSecret) OnSecret(item.Value.ToText());
 }
 
 // ---- Scripts ---------------------------------------------------------------------------------------------------------------------------

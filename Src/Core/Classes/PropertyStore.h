@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -46,6 +47,8 @@ class TPropertyStore : public TObject, public IDispatch {
   // These raise for a name that is not defined.
   const TVariant& Value(std::string_view name) const;
   void SetValue(std::string_view name, const TVariant& value);  // raises when the value can't become one of the property's type
+  // Told of each new value of an encrypted property, which others must not see.
+  std::function<void(const std::string& secret)> OnSecret;
   std::string ValueAsString(std::string_view name) const { return Value(name).ToText(); }
   bool ValueAsBoolean(std::string_view name) const { return Value(name).ToBool(); }
 

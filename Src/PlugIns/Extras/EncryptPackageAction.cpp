@@ -43,6 +43,24 @@ bool TMwForgebenchEncryptPkgAction::Validate(TMwActionValidationError& error) {
          Require(error, OutputEncryptedFile, "OutputEncryptedFile", "OutputEncryptedFile has not been set");
 }
 
+void TMwForgebenchEncryptPkgAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  AddLines(list, {"PWDCookie", "PackageVersion"});
+}
+
+void TMwForgebenchEncryptPkgAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Export options]", "ActionPackageFile=Stonemill ActionPackage file", "OutputEncryptedFile=Encrypted output file", "PWDCookie=Password"});
+}
+
+void TMwForgebenchEncryptPkgAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"ActionPackageFile=The package definition to publish, a .pkg file",
+                  "OutputEncryptedFile=The encrypted package to write, a .pkgx file. Its scripts are hidden from a casual look, not safe from somebody who "
+                  "wants to read them: keep no passwords in them.",
+                  "PWDCookie=The password that an editor asks for before it opens the package. Projects use its actions without it."});
+}
+
 const TClass& TMwForgebenchEncryptPkgAction::Class() {
   using T = TMwForgebenchEncryptPkgAction;
   static const TClass& info = Describe<T, TMwAction>("TMwForgebenchEncryptPkgAction")

@@ -12,7 +12,14 @@
 
 namespace Brantex {
 
-TMwBaseUserAction::~TMwBaseUserAction() = default;
+TMwBaseUserAction::~TMwBaseUserAction() { FPropertyStore->OnSecret = nullptr; }  // a script may still hold the properties
+
+void TMwBaseUserAction::Init() {
+  TMwAction::Init();
+  FPropertyStore->OnSecret = [this](const std::string& secret) {
+    if (GetActionContext()) HideSecret(secret);
+  };
+}
 
 // ---- The definition --------------------------------------------------------------------------------------------------------------------
 
@@ -180,7 +187,7 @@ void TMwBaseUserAction::Loaded() {
   TMwAction::Loaded();
   if (!FDefinition || GetObjectStates().Has(TObjectState::osCopying)) return;
   try {
-    if (auto work = Supports<ICustomActionDesignTime>(GetWorkObject())) WithContext([&](const PContext& context) { work->OnLoaded(*context); });
+    if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject())) WithContext([&](const PContext& context) { work->OnLoaded(*context); });
   } catch (const std::exception& e) {
     ReportGlobalError("Error occured in OnLoaded action event:\r\n" + FailureText(e));
   }
@@ -190,7 +197,7 @@ void TMwBaseUserAction::Updated() {
   TMwAction::Updated();
   if (!FDefinition) throw Exception("[PropertiesChanged] Action Definition Missing for this Action!");
   try {
-    if (auto work = Supports<ICustomActionDesignTime>(GetWorkObject())) WithContext([&](const PContext& context) { work->OnPropertiesChanged(*context); });
+    if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject())) WithContext([&](const PContext& context) { work->OnPropertiesChanged(*context); });
   } catch (const std::exception& e) {
     throw Exception("Error calling OnPropertiesChanged : " + FailureText(e));
   }
@@ -199,7 +206,7 @@ void TMwBaseUserAction::Updated() {
 void TMwBaseUserAction::RenameVariableReference(const TStrings& renames) {
   if (!FDefinition) return;
   try {
-    auto work = Supports<ICustomActionRenameVariables>(GetWorkObject());
+    auto work = Supports<ICustomActionRenameVariables>(GetDesignTimeObject());
     if (work) WithContext([&](const PContext& context) { work->RenameVariables(*context, New<TStrings>(renames.Lines())); });
   } catch (const std::exception& e) {
     ReportGlobalError("Error occured in OnRenameVariables action event:\r\n" + FailureText(e));
@@ -252,11 +259,14 @@ bool TMwBaseUserAction::ExecuteImplementation(const PContext& context) {
 void TMwBaseUserAction::KeepSecrets() {
   for (int i = 0; i < FPropertyStore->Count(); ++i) {
     const TPropertyStore::TItem& item = FPropertyStore->Item(i);
-    const std::string text = item.IsEncrypted ? item.Value.ToText() : std::string();
-    if (text.empty()) continue;
-    KeepSecret(text);
-    if (text.find_first_of("%$") != text.npos) KeepSecret(ExpandExpression(text, false));
+    if (item.IsEncrypted) HideSecret(item.Value.ToText());
   }
+}
+
+void TMwBaseUserAction::HideSecret(const std::string& text) {
+  if (text.empty()) return;
+  KeepSecret(text);
+  if (text.find_first_of("%$") != text.npos) KeepSecret(ExpandExpression(text, false));
 }
 
 void TMwBaseUserAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
@@ -273,7 +283,6 @@ void TMwBaseUserAction::LogCustomProperties() {
 
 bool TMwBaseUserAction::Execute() {
   if (!FDefinition) return LogError("Action Definition Missing for this Action!"), false;
-  KeepSecrets();  // a script before the action may have set others
   FDecision = FTimedOut = false;
   bool result = false;
   try {
@@ -330,7 +339,8 @@ bool TMwBaseUserAction::RunProgram(ICustomExecuteAction& work, TCustomActionCont
   process->Executable = program;
   process->StartDir = startDir;
   process->SetCommandLine(*commandLine);
-  if (environment->IsAltered()) process->EnvironmentVariables = environment->Variables().GetEnvironmentBlock();
+  process->IsWholeEnvironment = environment->IsAltered();  // what a script took away is not there
+  if (process->IsWholeEnvironment) process->EnvironmentVariables = environment->Variables().GetEnvironmentBlock();
   process->HideWindow = options.HideWindow;
   process->WaitForCompletion = options.WaitForCompletion;
   process->RedirectStdOut = options.RedirectStdOut;
@@ -367,7 +377,8 @@ bool TMwBaseUserAction::RunProcess(ICustomExecuteAction& work, TCustomActionCont
     TStrings output;
     process.RedirectStdOut = process.RedirectStdErr = true;
     process.Execute(output);
-    work.OnStdOut(context, output.GetText());
+    if (!IsEnding()) work.OnStdOut(context, output.GetText());
+    else if (!output.Empty()) LogInfo(output.GetText());  // no script runs any more
   }
   FTimedOut = process.GetTimedOut();
   if (FTimedOut) LogError("Execution timed out.");

@@ -21,6 +21,7 @@ class TMwBaseUserAction : public TMwAction,
  public:
   CORVANE_CLASS(TMwBaseUserAction)
   ~TMwBaseUserAction() override;
+  void Init() override;
   void SetActionTypeID(const std::string& value) override;  // the same one again changes nothing
   const PMwUserActionDef& GetActionDef() const { return FDefinition; }  // null when there is none
   const std::shared_ptr<TPropertyStore>& GetPropertyStore() const { return FPropertyStore; }
@@ -69,6 +70,7 @@ class TMwBaseUserAction : public TMwAction,
  protected:
   // What does the work: an object with the face that the kind of the action asks for. Null when it can't be had, which was logged then.
   virtual std::shared_ptr<TObject> GetWorkObject() = 0;
+  virtual std::shared_ptr<TObject> GetDesignTimeObject() { return GetWorkObject(); }  // hears of loading and editing; may be null
   virtual void ActionDefChanged() {}  // another definition, or the same one of a package that was loaded again
 
   bool Is(TMwUserActionBaseType type) const { return FDefinition && FDefinition->BaseType == type; }
@@ -86,6 +88,7 @@ class TMwBaseUserAction : public TMwAction,
   void SetStoredActionName(const std::string& value) { FStoredActionName = value; }
   void Bind();
   void KeepSecrets();
+  void HideSecret(const std::string& text);
 
   using PContext = std::shared_ptr<TCustomActionContext>;
   void WithContext(const std::function<void(const PContext&)>& call);

@@ -110,7 +110,7 @@ TEST_F(TCustomActionsTest, AProgramRunsAsTheScriptsSay) {
                {"BeforeExecute", "LiveCapture = Context.Properties.Live; return true;"},
                {"OnStdOut", "Context.SendLogMessage('[' + Data.trim() + ']', 0);"}},
               R"(<property name="Text"/><property name="Live" type="boolean"/>)"));
-  EXPECT_EQ(Run("action.shell as.text=\"echo $GIVEN; echo $TAKEN_AWAY.; exit 0\""), "> Shell\n[a b\n.]\nok");
+  EXPECT_EQ(Run("action.shell as.text=\"echo $GIVEN; echo $TAKEN_AWAY.; exit 0\""), "> Shell\n[a b\r\n.]\nok");
   EXPECT_EQ(Run("action.shell as.live=true as.text=\"echo one; sleep 0.3; echo two >&2; exit 3\""), "> Shell\n[one]\n! two\n! The program returned 3\nfailed");
   EXPECT_THAT(Run("action.shell as.text=\"sleep 20\"",
                   [](TProjectRunner& runner) {
@@ -123,12 +123,13 @@ TEST_F(TCustomActionsTest, AProgramRunsAsTheScriptsSay) {
 TEST_F(TCustomActionsTest, SecretsAreMaskedAndStoredEncrypted) {
   Load(Action("Login", "Standard Action", "JavaScript", {{"OnExecute", "WScript.Echo('with ' + Context.Properties.Token); return true;"}},
                                        R"(<property name="Token" encrypted="True"/><property name="User"/>)", "descriptionformat=\"Login {User}{Token}\""));
-  Open("action.login as.user=me logactionproperties=true");
+  Open("action.login as.user=me logactionproperties=true\n action.script name=BeforeAction scriptlanguage=JavaScript "
+       "script=\"Action.PropertyStore.Token += 'abc'; Action.Echo(Action.PropertyStore.Token);\"");
   FirstAction()->GetPropertyStore()->SetValue("Token", "sesame123");
-  EXPECT_THAT(RunAgain(), AllOf(HasSubstr("> Login me\n"), HasSubstr("Token = ****\nUser = me\n"), HasSubstr("\nwith ****\n"), EndsWith("ok")));
+  EXPECT_THAT(RunAgain(), AllOf(HasSubstr("> Login me\n****\n"), HasSubstr("Token = ****\nUser = me\n"), HasSubstr("\nwith ****\n"), EndsWith("ok")));
   EXPECT_THAT(Saved(), Not(HasSubstr("sesame123")));
   Instance->LoadProject(Folder / "saved.cvp5", TProjectLogMode::DontLoad);
-  EXPECT_EQ(FirstAction()->GetPropertyStore()->ValueAsString("Token"), "sesame123");
+  EXPECT_EQ(FirstAction()->GetPropertyStore()->ValueAsString("Token"), "sesame123abc");
 }
 
 TEST_F(TCustomActionsTest, DoesWhatEveryActionCan) {

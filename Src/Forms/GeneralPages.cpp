@@ -4,11 +4,19 @@
 
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/Service.h"
+#include "Core/Actions/System/ExportLogAction.h"
 #include "Core/Options/Interfaces.h"
 #include "Forms/BuiltInPages.h"
 
 namespace Brantex {
 namespace {
+
+using TPropertyEditors = std::map<std::pair<const TClass*, std::string>, TPropertyEditor>;
+TPropertyEditors& PropertyEditors() {
+  static TPropertyEditors editors = {
+      {{&TExportLogAction::Class(), "OutputFile"}, [](TControl& control) { control.SaveFile("Select File", "All Files(*.*)|*.*"); }}};
+  return editors;
+}
 
 class TGeneralOptionPage : public TOptionPage {
  public:
@@ -108,7 +116,11 @@ TPropertiesPage::TPropertiesPage(TMwAction& action) : TPropertyPage("Settings") 
       return std::pair(kind == TValueKind::Boolean || kind == TValueKind::Enumeration, item.Age);
     });
     if (!Controls().empty()) Heading(section.Caption);
-    for (const TItem& item : section.Items) AddProperty(*item.Property, item.Caption);
+    for (const TItem& item : section.Items) {
+      TControl& control = AddProperty(*item.Property, item.Caption);
+      auto editor = PropertyEditors().find({&type, item.Property->Name});
+      if (editor != PropertyEditors().end()) editor->second(control);
+    }
   }
   if (action.IsComment()) Memo("Description", "Text", "Description");
 }
@@ -118,6 +130,10 @@ TObjectForm::TObjectForm(std::string title, TObject& object) : TForm(std::move(t
     if (CanShow(*property) && property->Name != "ID") AddProperty(*property);
   }
   Read(object);
+}
+
+void RegisterPropertyEditor(const TClass& actionClass, const std::string& property, TPropertyEditor editor) {
+  PropertyEditors()[{&actionClass, property}] = editor;
 }
 
 // ---- Which pages -----------------------------------------------------------------------------------------------------------------------

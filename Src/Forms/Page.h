@@ -180,6 +180,12 @@ class TPage {
 class TForm : public TPage {
  public:
   using TPage::TPage;
+  void SetOpener(TPage* page) { FOpener = page; }  // its variables are those of the dialog, too
+  std::string Expand(const std::string& text) override { return FOpener ? FOpener->Expand(text) : text; }
+  std::string ExpandToShow(const std::string& text) override { return FOpener ? FOpener->ExpandToShow(text) : text; }
+
+ private:
+  TPage* FOpener = nullptr;
 };
 
 // Properties by name, for controls that are not simply bound. Only another value is set.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Core/Utils/Path.h"
+#include "Forms/Page.h"
 #include "Platform/Text.h"
 
 namespace Brantex::TUIFunctions {
@@ -49,6 +50,15 @@ std::vector<std::string> BrowseForFiles(IPageHost& host, const std::string& name
 bool BrowseForDirectory(IPageHost& host, std::string& name, const std::string& title) {
   name = TPathUtils::Native(name);
   return host.ChooseFolder(title, name);
+}
+
+bool EditTextField(IPageHost& host, std::string& text) {
+  struct TTextForm : TForm {
+    explicit TTextForm(const std::string& text) : TForm("Edit text") { Memo("memText", "", "").Value = text; }
+  } form(text);
+  if (!host.ShowForm(form)) return false;
+  text = form.Find("memText").Text();
+  return true;
 }
 
 std::vector<TFilter> ParseFilter(const std::string& text) {

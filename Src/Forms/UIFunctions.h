@@ -10,6 +10,9 @@ bool BrowseForFile(IPageHost& host, std::string& name, const std::string& filter
 std::vector<std::string> BrowseForFiles(IPageHost& host, const std::string& name, const std::string& filter, const std::string& title);
 bool BrowseForDirectory(IPageHost& host, std::string& name, const std::string& title);
 
+// A larger field for a text.
+bool EditTextField(IPageHost& host, std::string& text);
+
 struct TFilter {
   std::string Caption;
   std::vector<std::string> Patterns;  // "*" for every file

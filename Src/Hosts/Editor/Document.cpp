@@ -15,13 +15,6 @@
 namespace Brantex {
 namespace {
 
-void ForEachAction(const PAction& parent, const std::function<void(const PAction&)>& call) {
-  for (const PAction& action : parent->ChildActions()) {
-    call(action);
-    ForEachAction(action, call);
-  }
-}
-
 std::filesystem::file_time_type TimeOf(const std::string& fileName) {
   std::error_code ignored;  // a new project has no file
   return std::filesystem::last_write_time(fileName, ignored);
@@ -36,6 +29,13 @@ std::string Around(const std::string& actions) {
 constexpr const char* kNewFileEncoding = "UTF-8";
 
 }  // namespace
+
+void ForEachAction(const PAction& parent, const std::function<void(const PAction&)>& call) {
+  for (const PAction& action : parent->ChildActions()) {
+    call(action);
+    ForEachAction(action, call);
+  }
+}
 
 // ---- Opening and saving ----------------------------------------------------------------------------------------------------------------
 

@@ -7,6 +7,8 @@
 
 namespace Brantex {
 
+void ForEachAction(const PAction& parent, const std::function<void(const PAction&)>& call);  // below it, each before its children
+
 // The project that the editor has open, and all that changes it. Knows no toolkit.
 //
 // A step back brings the project's text back, and with it new objects: whoever shows actions asks for them again, by their IDs.

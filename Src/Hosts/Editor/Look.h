@@ -30,8 +30,9 @@ QColor Colour(TTone tone);
 TTone ToneOf(const std::string& category);  // of action types
 
 // Pictures are glyphs of an icon font, sharp at any size.
-QIcon Icon(std::string_view name, TTone tone = kText);                   // a name of the font "Material Design Icons"
-QIcon ActionIcon(const std::string& icon, const std::string& category);  // by the name that an action type was registered with
+QIcon Icon(std::string_view name, TTone tone = kText);  // a name of the font "Material Design Icons"
+// By the name that an action type was registered with, else by its own.
+QIcon ActionIcon(const std::string& icon, const std::string& category, const std::string& name);
 
 void SetUpLook(QApplication& program);  // once
 bool IsDark();

@@ -13,7 +13,8 @@ class TPagesPane : public QWidget {
   std::function<bool(const QString& name)> OnNewVariable;
 
   void Show(const PAction& action);  // null: none is chosen
-  void StoreNew();                   // what the pages propose for a new action
+  const PAction& Action() const { return FAction; }
+  void StoreNew();  // what the pages propose for a new action
   void FocusField();
   // "caption=message" for each. What belongs to no field stands above the pages.
   void ShowProblems(const std::vector<std::string>& problems);

@@ -32,6 +32,28 @@ TEST(Editor, ShowsTheExamples) {
   }
 }
 
+TEST(Editor, KeepsWhatIsChangedOnAPage) {
+  TTempDir dir;
+  std::filesystem::copy_file(SourceDir() / "Examples/Backup.cvp5", dir / "Backup.cvp5");
+  {
+    TTestEditor editor;
+    editor.Window->Open(Q(dir / "Backup.cvp5"));
+    editor.Press(Qt::Key_Down);
+    editor.Find<QCheckBox>("chkClearAttributes")->click();
+    EXPECT_TRUE(editor.Window->isWindowModified());
+    editor.Choose("Undo");
+    EXPECT_FALSE(editor.Window->isWindowModified());
+    EXPECT_FALSE(editor.Find<QCheckBox>("chkClearAttributes")->isChecked());
+    editor.Choose("Redo");
+    editor.Choose("Save");
+    EXPECT_FALSE(editor.Window->isWindowModified());
+  }
+  TTestEditor editor;
+  editor.Window->Open(Q(dir / "Backup.cvp5"));
+  editor.Press(Qt::Key_Down);
+  EXPECT_TRUE(editor.Find<QCheckBox>("chkClearAttributes")->isChecked());
+}
+
 TEST(Editor, PicksFilesForADisc) {
   TTestEditor editor;
   TTempDir dir;

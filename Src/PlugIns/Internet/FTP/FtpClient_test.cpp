@@ -1,0 +1,172 @@
+#include "PlugIns/Internet/FTP/FtpClient.h"
+
+#include "PlugIns/Internet/FTP/TestFtpServer.h"
+#include "Platform/Threads.h"
+
+namespace Brantex {
+namespace {
+
+using namespace Test;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+struct TFtpClientTest : testing::Test {
+  void Start(std::vector<std::string> options = {}) {
+    Server.emplace(std::move(options));
+    Settings.Host = "localhost", Settings.UserName = "me", Settings.Password = "secret", Settings.Port = Server->Port();
+  }
+  TFtpClient& Connect() {
+    Client.emplace(Settings, TFtpClient::TEvents{.OnSent = [this](const std::string& line) { Log += line + "\n"; }}, Stop.Handle());
+    Client->Connect();
+    return *Client;
+  }
+  static TFtpClient::TSource Source(const std::string& text) {
+    return [text, at = size_t(0)](char* buffer, size_t size) mutable {
+      const size_t count = text.copy(buffer, size, at);
+      return at += count, count;
+    };
+  }
+  std::string Download(const std::string& path, int64_t from = 0) {
+    std::string text;
+    Client->Download(
+        path, [&](std::string_view bytes) { text += bytes; }, from);
+    return text;
+  }
+  static std::string Kinds(const std::vector<TFtpEntry>& entries) {
+    std::vector<std::string> texts;
+    for (const TFtpEntry& entry : entries) texts.push_back(std::string(1, "FDL?"[entry.Kind]) + " " + entry.Name);
+    std::sort(texts.begin(), texts.end());
+    return Text::Join(texts, ", ");
+  }
+
+  std::optional<TTestFtpServer> Server;
+  TFtpSettings Settings;
+  TEvent Stop{TEvent::ManualReset};
+  std::optional<TFtpClient> Client;
+  std::string Log;
+};
+
+// Over each kind of connection: files go up and down whole, in parts, and the login outlives a refused command.
+TEST_F(TFtpClientTest, TransfersFilesHoweverItIsConnected) {
+  std::string running;
+  struct TCase {
+    const char* Options;
+    bool Passive, Extended, Encrypt;
+  };
+  for (const TCase& c : {TCase{"", true, false, false},
+                         {"", false, false, false},
+                         {"", true, true, false},
+                         {"", false, true, false},
+                         {"tls", true, false, true},
+                         {"tls", false, false, true},
+                         {"tls", true, false, false}}) {
+    SCOPED_TRACE(std::string(c.Options) + (c.Passive ? " passive" : " active") + (c.Extended ? " extended" : ""));
+    if (!Server || std::exchange(running, c.Options) != std::string(c.Options)) Start({c.Options});
+    Settings.Tls = *c.Options ? TFtpSettings::ExplicitTls : TFtpSettings::NoTls;
+    Settings.TlsSettings.AllowSelfSigned = true;
+    Settings.Passive = c.Passive, Settings.Extended = c.Extended, Settings.EncryptData = c.Encrypt;
+    TFtpClient& client = Connect();
+    std::filesystem::remove_all(Server->Files() + "/sub dir");
+    client.MakeFolder("sub dir");
+    client.ChangeFolder("sub dir");
+    const std::string text(3'000'000, 'x');
+    client.Upload(Source(text), "a.bin");
+    EXPECT_THROW(client.DeleteFile("none"), EFtpReply);
+    EXPECT_EQ(client.CurrentFolder(), "/sub dir");
+    EXPECT_EQ(client.SizeOf("a.bin"), 3'000'000);
+    EXPECT_EQ(Download("a.bin").size(), text.size());
+    EXPECT_EQ(Download("a.bin", 2'999'999), "x");
+    client.Upload(Source("yz"), "a.bin", 2'999'999);
+    EXPECT_EQ(Download("a.bin", 2'999'998), "xyz");
+    client.SetModifiedTime("a.bin", 1'000'000'000);
+    EXPECT_EQ(client.ModifiedTime("a.bin"), 1'000'000'000);
+    EXPECT_TRUE(client.IsConnected());
+    EXPECT_THAT(Log, Not(HasSubstr("secret")));
+  }
+}
+
+TEST_F(TFtpClientTest, ListsLinksAsLinksWhateverTheServerCallsThem) {
+  for (const char* option : {"", "lines"}) {
+    Start({option});
+    WriteAll(Server->Files() + "/ two  blanks.txt", "12345");
+    WriteAll(Server->Files() + "/.hidden", "");
+    std::filesystem::create_directory(Server->Files() + "/a -> b");
+    std::filesystem::create_directory_symlink("..", Server->Files() + "/up");
+    const auto entries = Connect().List();
+    EXPECT_EQ(Kinds(entries), "D a -> b, F  two  blanks.txt, F .hidden, L up") << option;
+    for (const TFtpEntry& entry : entries) {
+      if (entry.Name.ends_with(".txt")) {
+        EXPECT_EQ(entry.Size, 5);
+      }
+      EXPECT_NEAR(double(entry.Modified.value_or(0)), double(time(nullptr)), 70);
+    }
+  }
+}
+
+TEST_F(TFtpClientTest, ReadsTheListsOfOtherServers) {
+  const int64_t now = 1'798'000'000;  // 2026-12-22
+  const auto read = [&](const char* line) {
+    const auto entry = ParseFtpListLine(line, now);
+    return entry ? Kinds({*entry}) + " " + std::to_string(entry->Size.value_or(-1)) + " " + std::to_string(entry->Modified.value_or(0))
+                 : "none";
+  };
+  EXPECT_EQ(read("-rw-r--r--   1 me       users        12 Dec 21 10:00 a b"), "F a b 12 1797847200");
+  EXPECT_EQ(read("-rw-r--r--   1 me       12 Dec 31 10:00 last year"), "F last year 12 1767175200");
+  EXPECT_EQ(read("drwxr-xr-x   2 me       users      4096 Jan  1  2001 d"), "D d 4096 978307200");
+  EXPECT_EQ(read("lrwxrwxrwx   1 me       users         1 Jan  1  2001 l -> /etc"), "L l 1 978307200");
+  EXPECT_EQ(read("01-02-01  01:05PM       <DIR>          My Files"), "D My Files -1 978440700");
+  EXPECT_EQ(read("01-02-2001  12:05AM                 7 a.txt"), "F a.txt 7 978393900");
+  EXPECT_EQ(read("total 12"), "none");
+}
+
+TEST_F(TFtpClientTest, CertificatesAreChecked) {
+  Start({"tls"});
+  Settings.Tls = TFtpSettings::ExplicitTls;
+  EXPECT_THROW(Connect(), Exception);
+  EXPECT_THAT(Log, Not(HasSubstr("USER")));
+  Start();  // without TLS: nothing goes on in clear
+  Settings.TlsSettings.AllowSelfSigned = true;
+  Log.clear();
+  EXPECT_THROW(Connect(), Exception);
+  EXPECT_THAT(Log, Not(HasSubstr("USER")));
+}
+
+TEST_F(TFtpClientTest, AnArgumentIsNoFurtherCommand) {
+  Start();
+  WriteAll(Server->Files() + "/keep", "");
+  EXPECT_ANY_THROW(Connect().MakeFolder("x\r\nDELE keep"));
+  EXPECT_TRUE(std::filesystem::exists(Server->Files() + "/keep"));
+}
+
+// The connection can go on after a transfer that was broken off.
+TEST_F(TFtpClientTest, AStopEndsATransferAtOnce) {
+  for (const char* option : {"", "tls"}) {
+    Start({option});
+    Settings.Tls = *option ? TFtpSettings::ExplicitTls : TFtpSettings::NoTls;
+    Settings.TlsSettings.AllowSelfSigned = true;
+    TFtpClient& client = Connect();
+    std::jthread stopper([this] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+      Stop.Set();
+    });
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_THROW(client.Upload([](char*, size_t size) { return size; }, "endless", 0, 1'000'000), EStopped);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+    EXPECT_FALSE(client.SentAll());
+    stopper.join();
+    Stop.Reset();
+    EXPECT_TRUE(client.IsConnected());
+    EXPECT_EQ(client.CurrentFolder(), "/");
+  }
+}
+
+TEST_F(TFtpClientTest, ALostConnectionIsNoticed) {
+  Start({"drop:NOOP"});
+  TFtpClient& client = Connect();
+  EXPECT_TRUE(client.IsConnected());
+  EXPECT_ANY_THROW(client.Send("NOOP"));
+  EXPECT_FALSE(client.IsConnected());
+}
+
+}  // namespace
+}  // namespace Brantex

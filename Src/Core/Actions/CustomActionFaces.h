@@ -1,7 +1,8 @@
 #pragma once
 #include "Core/Actions/ActionInfo.h"
 
-// What an action needs of those who do its work, and gives them: a class of another runtime, of an action library, or the scripts of a package.
+// What an action needs of those who do its work, and gives them: a class of another runtime, of an action library, or the scripts of a
+// package.
 namespace Brantex {
 
 class TCommandLine;
@@ -62,11 +63,13 @@ class ICustomExecuteAction {
   virtual void ChangeEnvironment(TCustomActionContext& context, const std::shared_ptr<TCustomEnvironmentBlock>& environment) {}
   // False ends the action.
   virtual bool GetCommandLine(TCustomActionContext& context, const std::shared_ptr<TCommandLine>& commandLine) = 0;
-  virtual bool BeforeExecute(TCustomActionContext& context, const std::shared_ptr<TCommandLine>& commandLine, TCustomProgramOptions& options) = 0;
+  virtual bool BeforeExecute(TCustomActionContext& context, const std::shared_ptr<TCommandLine>& commandLine,
+                             TCustomProgramOptions& options) = 0;
   virtual bool OnInterpretResult(TCustomActionContext& context, int result) = 0;  // whether OnSuccess or OnFailure follows, which decide
   virtual bool OnSuccess(TCustomActionContext& context, int result) = 0;
   virtual bool OnFailure(TCustomActionContext& context, int result) = 0;
-  virtual void OnStdOut(TCustomActionContext& context, const std::string& text) = 0;  // these two also on other threads, never by two at once
+  virtual void OnStdOut(TCustomActionContext& context,
+                        const std::string& text) = 0;  // these two also on other threads, never by two at once
   virtual void OnStdErr(TCustomActionContext& context, const std::string& text) = 0;
 };
 
@@ -124,8 +127,10 @@ struct ECLRException : Exception {
       : Exception(message), Source(std::move(source)), StackTrace(std::move(stackTrace)) {}
   std::string Source, StackTrace;
 };
-struct EBackingAssemblyLoadException : Exception { using Exception::Exception; };
-std::string FailureText(const std::exception& e);                    // with all that the other runtime knows
+struct EBackingAssemblyLoadException : Exception {
+  using Exception::Exception;
+};
+std::string FailureText(const std::exception& e);                           // with all that the other runtime knows
 void LogImplementationFailure(TMwAction& action, const std::exception& e);  // the same as lines of the action
 
 class IBackingObjectFactory {

@@ -21,7 +21,8 @@ std::string Chosen(const TPropertyStore& properties, const std::string& tag) {
 }
 
 // Puts what `value` gives for it in the place of each text between the marks; one without its end stays.
-std::string ReplaceTags(const std::string& text, std::string_view begin, std::string_view end, const std::function<std::string(const std::string&)>& value) {
+std::string ReplaceTags(const std::string& text, std::string_view begin, std::string_view end,
+                        const std::function<std::string(const std::string&)>& value) {
   std::string out;
   size_t from = 0;
   for (size_t at; (at = text.find(begin, from)) != text.npos;) {
@@ -75,7 +76,8 @@ void TCustomActionValidation::AddOptionsValidationError(const std::string& messa
   if (!FValidationErrors) return;
   const std::string optionsName = options ? options->GetOptionsName() : std::string();
   const bool saysOptions = Text::Lower(optionsName).find("options") != std::string::npos;
-  FValidationErrors->AddError(saysOptions ? optionsName : std::string(Text::Trim(std::string(Text::Trim(optionsName)) + " Options")), message, optionsName);
+  FValidationErrors->AddError(saysOptions ? optionsName : std::string(Text::Trim(std::string(Text::Trim(optionsName)) + " Options")),
+                              message, optionsName);
 }
 
 std::string FailureText(const std::exception& e) {
@@ -118,7 +120,8 @@ std::shared_ptr<TCustomActionContext> TRunningImplementation::Context() {
   return FContext;
 }
 
-bool TRunningImplementation::Execute(TMwAction& action, const std::shared_ptr<ICustomAction>& object, const std::shared_ptr<TCustomActionContext>& context) {
+bool TRunningImplementation::Execute(TMwAction& action, const std::shared_ptr<ICustomAction>& object,
+                                     const std::shared_ptr<TCustomActionContext>& context) {
   action.SetCanTerminate(object->CanTerminate());
   Set(object, context);
   TFinally done([this] { Forget(); });

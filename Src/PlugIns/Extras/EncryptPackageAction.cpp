@@ -21,7 +21,9 @@ bool Load(TMwUserActionPackageDef& package, const std::string& file, std::string
 
 bool TMwForgebenchEncryptPkgAction::Execute() {
   std::string file, output, error;
-  if (!TryExpandPath(*this, "ActionPackageFile", ActionPackageFile, file) || !TryExpandPath(*this, "OutputFile", OutputEncryptedFile, output)) return false;
+  if (!TryExpandPath(*this, "ActionPackageFile", ActionPackageFile, file) ||
+      !TryExpandPath(*this, "OutputFile", OutputEncryptedFile, output))
+    return false;
   KeepSecret(Password);
   TMwUserActionPackageDef package;
   package.PackageVersion = FPackageVersion;
@@ -50,13 +52,15 @@ void TMwForgebenchEncryptPkgAction::GetHiddenProperties(TStrings& list) {
 
 void TMwForgebenchEncryptPkgAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Export options]", "ActionPackageFile=Stonemill ActionPackage file", "OutputEncryptedFile=Encrypted output file", "PWDCookie=Password"});
+  AddLines(list, {"[Export options]", "ActionPackageFile=Stonemill ActionPackage file", "OutputEncryptedFile=Encrypted output file",
+                  "PWDCookie=Password"});
 }
 
 void TMwForgebenchEncryptPkgAction::GetPropertyHelp(TStrings& list) {
   TMwAction::GetPropertyHelp(list);
   AddLines(list, {"ActionPackageFile=The package definition to publish, a .pkg file",
-                  "OutputEncryptedFile=The encrypted package to write, a .pkgx file. Its scripts are hidden from a casual look, not safe from somebody who "
+                  "OutputEncryptedFile=The encrypted package to write, a .pkgx file. Its scripts are hidden from a casual look, not safe "
+                  "from somebody who "
                   "wants to read them: keep no passwords in them.",
                   "PWDCookie=The password that an editor asks for before it opens the package. Projects use its actions without it."});
 }
@@ -64,12 +68,15 @@ void TMwForgebenchEncryptPkgAction::GetPropertyHelp(TStrings& list) {
 const TClass& TMwForgebenchEncryptPkgAction::Class() {
   using T = TMwForgebenchEncryptPkgAction;
   static const TClass& info = Describe<T, TMwAction>("TMwForgebenchEncryptPkgAction")
-      .StoredAs("action.forgebench.package.encrypt")
-      .Published<&T::ActionPackageFile>("ActionPackageFile")
-      .Published<&T::OutputEncryptedFile>("OutputEncryptedFile")
-      .Published<&T::Password>("PWDCookie").Encrypted("EncryptActionPackage")
-      .Published<&T::EncryptForCorvane>("EncryptForCorvane").Default(false)
-      .Published<&T::GetPackageVersion, &T::SetPackageVersion>("PackageVersion").Default(80);
+                                  .StoredAs("action.forgebench.package.encrypt")
+                                  .Published<&T::ActionPackageFile>("ActionPackageFile")
+                                  .Published<&T::OutputEncryptedFile>("OutputEncryptedFile")
+                                  .Published<&T::Password>("PWDCookie")
+                                  .Encrypted("EncryptActionPackage")
+                                  .Published<&T::EncryptForCorvane>("EncryptForCorvane")
+                                  .Default(false)
+                                  .Published<&T::GetPackageVersion, &T::SetPackageVersion>("PackageVersion")
+                                  .Default(80);
   return info;
 }
 

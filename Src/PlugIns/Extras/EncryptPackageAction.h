@@ -3,7 +3,8 @@
 
 namespace Brantex {
 
-// Writes a package of custom actions in the form in which others get it: its scripts can't be read at a glance, and an editor asks for the password.
+// Writes a package of custom actions in the form in which others get it: its scripts can't be read at a glance, and an editor asks for the
+// password.
 class TMwForgebenchEncryptPkgAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwForgebenchEncryptPkgAction)

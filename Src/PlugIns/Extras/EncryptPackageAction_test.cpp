@@ -15,7 +15,8 @@ TEST_F(TProjectRunTest, EncryptsAPackageOrLeavesTheOldOne) {
   const std::string source = Folder / "a.pkg", target = Folder / "a.pkgx";
   auto run = [&] {
     return Run("action.forgebench.package.encrypt actionpackagefile=" + source + " outputencryptedfile=" + target +
-               "\n action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.PWDCookie = 'sesame12'; Action.PackageVersion = 0;\"");
+               "\n action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.PWDCookie = 'sesame12'; Action.PackageVersion "
+               "= 0;\"");
   };
   WriteAll(source, "<mwactionpackage name='Tools'><action name='Do' id='{1}' serialize-as='action.do' type='Script'/></mwactionpackage>");
   EXPECT_EQ(run(), "> Encrypt ActionPackage\nActionPackage encrypted to: " + target + "\nok");

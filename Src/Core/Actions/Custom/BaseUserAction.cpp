@@ -3,6 +3,8 @@
 #include "Core/Actions/Custom/EnvironmentBlock.h"
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Options/Custom.h"
+#include "Core/Options/Service.h"
 #include "Core/Process/CommandLine.h"
 #include "Core/Process/Process.h"
 #include "Core/ProjectObjects/PropertySets/Custom.h"
@@ -57,7 +59,9 @@ void TMwBaseUserAction::ReloadFromPackageDef() {
   if (package == FPackage) return;
   struct TTaker : ICustomPropertyWriter {
     std::vector<TStoredValue> Values;
-    void WriteProperty(const std::string& name, TCustomPropType type, const std::string& value) override { Values.push_back({name, value, type}); }
+    void WriteProperty(const std::string& name, TCustomPropType type, const std::string& value) override {
+      Values.push_back({name, value, type});
+    }
   } taker;
   WriteProperties(taker);
   FStoredActionName = InternalGetActionName();
@@ -132,7 +136,9 @@ std::string TMwBaseUserAction::GetFormattedDescription() {
   return DescribeByFormat(FDefinition->DescriptionFormat, FDefinition->ActionName, *FPropertyStore);
 }
 
-std::string TMwBaseUserAction::GetCopyRight() { return FDefinition && !FDefinition->Copyright.empty() ? FDefinition->Copyright : TMwAction::GetCopyRight(); }
+std::string TMwBaseUserAction::GetCopyRight() {
+  return FDefinition && !FDefinition->Copyright.empty() ? FDefinition->Copyright : TMwAction::GetCopyRight();
+}
 
 TMwActionType TMwBaseUserAction::GetActionType() {
   if (IsLoopAction()) return TMwActionType::atIteratorAction;
@@ -172,7 +178,8 @@ void TMwBaseUserAction::GetNonSearchProperties(TStrings& list) {
 std::string TMwBaseUserAction::GetStatusText() {
   const std::string text = TMwAction::GetStatusText();
   if (!IsLoopAction() || !text.starts_with("Completed")) return text;
-  return GetIteratorStatusText(!FLoop.Initialised || NoMoreIterations(), FLoop.Current, FLoop.Items != nullptr, FLoop.Items ? FLoop.Items->Count() : 0);
+  return GetIteratorStatusText(!FLoop.Initialised || NoMoreIterations(), FLoop.Current, FLoop.Items != nullptr,
+                               FLoop.Items ? FLoop.Items->Count() : 0);
 }
 
 // ---- Calls of the implementation -------------------------------------------------------------------------------------------------------
@@ -187,7 +194,8 @@ void TMwBaseUserAction::Loaded() {
   TMwAction::Loaded();
   if (!FDefinition || GetObjectStates().Has(TObjectState::osCopying)) return;
   try {
-    if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject())) WithContext([&](const PContext& context) { work->OnLoaded(*context); });
+    if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject()))
+      WithContext([&](const PContext& context) { work->OnLoaded(*context); });
   } catch (const std::exception& e) {
     ReportGlobalError("Error occured in OnLoaded action event:\r\n" + FailureText(e));
   }
@@ -197,7 +205,8 @@ void TMwBaseUserAction::Updated() {
   TMwAction::Updated();
   if (!FDefinition) throw Exception("[PropertiesChanged] Action Definition Missing for this Action!");
   try {
-    if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject())) WithContext([&](const PContext& context) { work->OnPropertiesChanged(*context); });
+    if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject()))
+      WithContext([&](const PContext& context) { work->OnPropertiesChanged(*context); });
   } catch (const std::exception& e) {
     throw Exception("Error calling OnPropertiesChanged : " + FailureText(e));
   }
@@ -236,7 +245,8 @@ static std::shared_ptr<T> FaceOf(const std::shared_ptr<TObject>& implementation,
 bool TMwBaseUserAction::ValidateImplementation(TCustomActionContext& context) {
   const auto implementation = GetWorkObject();
   if (!implementation) return AddValidationErrorMessage("Unable to create an instance of ", FDefinition->ProgID), false;
-  if (Is(TMwUserActionBaseType::ExecuteProgramAction)) return FaceOf<ICustomExecuteAction>(implementation, "IMwCustomExecuteAction")->Validate(context);
+  if (Is(TMwUserActionBaseType::ExecuteProgramAction))
+    return FaceOf<ICustomExecuteAction>(implementation, "IMwCustomExecuteAction")->Validate(context);
   if (IsLoopAction()) return FaceOf<ICustomIteratorAction>(implementation, "ICustomIteratorAction")->Validate(context);
   return FaceOf<ICustomAction>(implementation, "IMwCustomAction")->Validate(context);
 }
@@ -244,7 +254,8 @@ bool TMwBaseUserAction::ValidateImplementation(TCustomActionContext& context) {
 bool TMwBaseUserAction::ExecuteImplementation(const PContext& context) {
   const auto implementation = GetWorkObject();
   if (!implementation) return false;
-  if (Is(TMwUserActionBaseType::ExecuteProgramAction)) return RunProgram(*FaceOf<ICustomExecuteAction>(implementation, "IMwCustomExecuteAction"), *context);
+  if (Is(TMwUserActionBaseType::ExecuteProgramAction))
+    return RunProgram(*FaceOf<ICustomExecuteAction>(implementation, "IMwCustomExecuteAction"), *context);
   if (IsLoopAction()) return RunIteration(*FaceOf<ICustomIteratorAction>(implementation, "ICustomIteratorAction"), *context);
   const bool answer = FRunning.Execute(*this, FaceOf<ICustomAction>(implementation, "IMwCustomAction"), context);
   if (!Is(TMwUserActionBaseType::DecisionAction)) return answer;
@@ -255,11 +266,16 @@ bool TMwBaseUserAction::ExecuteImplementation(const PContext& context) {
 
 // ---- A run -----------------------------------------------------------------------------------------------------------------------------
 
-// Scripts get the values of encrypted properties in the clear, and may say them.
+// Scripts get the values of encrypted properties and settings in the clear, and may say them.
 void TMwBaseUserAction::KeepSecrets() {
   for (int i = 0; i < FPropertyStore->Count(); ++i) {
     const TPropertyStore::TItem& item = FPropertyStore->Item(i);
     if (item.IsEncrypted) HideSecret(item.Value.ToText());
+  }
+  if (!FPackage || std::ranges::none_of(FPackage->Options.Properties, &PropertyDefinition::IsEncrypted)) return;
+  auto options = Supports<TMwUserOptionsObject>(OptionsService().FindOptions(FPackage->Options.Category, FPackage->Options.OptionTitle));
+  for (const PropertyDefinition& property : FPackage->Options.Properties) {
+    if (options && property.IsEncrypted) HideSecret(options->GetPropertyStore()->ValueAsString(property.Name));
   }
 }
 
@@ -331,7 +347,8 @@ bool TMwBaseUserAction::RunProgram(ICustomExecuteAction& work, TCustomActionCont
   auto commandLine = New<TCommandLine>();
   if (!work.GetCommandLine(context, commandLine)) return false;
   const bool isName = program.find_first_of("/\\") == program.npos;  // which is looked up in PATH
-  if (!isName && !TPathUtils::FileExists(program)) return LogError("File not found at the provided executable path (" + program + ")"), false;
+  if (!isName && !TPathUtils::FileExists(program))
+    return LogError("File not found at the provided executable path (" + program + ")"), false;
 
   auto process = NewActionProcess();
   TCustomProgramOptions options;
@@ -377,8 +394,10 @@ bool TMwBaseUserAction::RunProcess(ICustomExecuteAction& work, TCustomActionCont
     TStrings output;
     process.RedirectStdOut = process.RedirectStdErr = true;
     process.Execute(output);
-    if (!IsEnding()) work.OnStdOut(context, output.GetText());
-    else if (!output.Empty()) LogInfo(output.GetText());  // no script runs any more
+    if (!IsEnding())
+      work.OnStdOut(context, output.GetText());
+    else if (!output.Empty())
+      LogInfo(output.GetText());  // no script runs any more
   }
   FTimedOut = process.GetTimedOut();
   if (FTimedOut) LogError("Execution timed out.");
@@ -393,9 +412,7 @@ bool TMwBaseUserAction::NoMoreIterations() const {
   return FLoop.ExitCalled || (FLoop.Initialised && FLoop.Current > (FLoop.Items ? FLoop.Items->Count() : 0));
 }
 
-void TMwBaseUserAction::Reset() {
-  FLoop.Initialised = FLoop.ExitCalled = FLoop.ResetChildren = FTimedOut = false;
-}
+void TMwBaseUserAction::Reset() { FLoop.Initialised = FLoop.ExitCalled = FLoop.ResetChildren = FTimedOut = false; }
 
 // The loop is given up, so that a retry begins it anew.
 bool TMwBaseUserAction::FailLoop(const std::string& whatFailed, const std::string& message) {
@@ -416,7 +433,8 @@ bool TMwBaseUserAction::RunIteration(ICustomIteratorAction& work, TCustomActionC
   } catch (const EIteratorException& e) {
     return FailLoop({}, e.what());
   } catch (const std::exception& e) {
-    return FailLoop(isFirst ? "The iterator could not be initialised." : "Error updating iterator status after iteration #" + std::to_string(FLoop.Current) + " : ",
+    return FailLoop(isFirst ? "The iterator could not be initialised."
+                            : "Error updating iterator status after iteration #" + std::to_string(FLoop.Current) + " : ",
                     e.what());
   }
   return true;
@@ -424,7 +442,8 @@ bool TMwBaseUserAction::RunIteration(ICustomIteratorAction& work, TCustomActionC
 
 void TMwBaseUserAction::InitialiseIterator(ICustomIteratorAction& work, TCustomActionContext& context) {
   for (const char* name : {"Variable", "FailIfNoIterations"}) {
-    if (!FPropertyStore->ItemByName(name)) throw EIteratorException(std::string("Iterator action invalid. ") + name + " Property not found.");
+    if (!FPropertyStore->ItemByName(name))
+      throw EIteratorException(std::string("Iterator action invalid. ") + name + " Property not found.");
   }
   CallOnFirstRunScriptEvent(*this);
   FLoop.Items = New<TStrings>();
@@ -432,10 +451,12 @@ void TMwBaseUserAction::InitialiseIterator(ICustomIteratorAction& work, TCustomA
   LogInfo("Iterator initialised with " + std::to_string(FLoop.Items->Count()) + " items");
   FLoop.Current = 1;
   FLoop.Initialised = true;
-  if (FPropertyStore->ValueAsBoolean("FailIfNoIterations") && NoMoreIterations()) throw EIteratorException("Failing because there are no iterations to perform.");
+  if (FPropertyStore->ValueAsBoolean("FailIfNoIterations") && NoMoreIterations())
+    throw EIteratorException("Failing because there are no iterations to perform.");
   const std::string variable = FPropertyStore->ValueAsString("Variable");
   if (variable.empty() && work.IsVariableCompulsory(context)) throw EIteratorException("No variable has been set for the iterator.");
-  if (!variable.empty() && !IsVariableDefined(variable)) throw EIteratorException("Iterator variable " + variable + " has not been defined.");
+  if (!variable.empty() && !IsVariableDefined(variable))
+    throw EIteratorException("Iterator variable " + variable + " has not been defined.");
   SetVariableToCurrentValue(work, context);
   CallOnAfterInitialisationEvent(*this, FLoop.Items->Count());
 }
@@ -460,22 +481,28 @@ void TMwBaseUserAction::GetNextActionSource(TMwNextActionSourceState state, TMwN
   if (!IsLoopAction()) return;
   GetNextActionSourceEx(*this, state, next, FLoop.Initialised, NoMoreIterations(), FLoop.Current, FLoop.ResetChildren, FLoop.PendingError);
   if (!before) FLoop.ExitCalled = false;
-  if (next == TMwNextAction::naFirstChild && !GetFirstExcutableChildAction()) next = TMwNextAction::naSelf;  // the items may be all that matters
+  if (next == TMwNextAction::naFirstChild && !GetFirstExcutableChildAction())
+    next = TMwNextAction::naSelf;  // the items may be all that matters
 }
 
 const TClass& TMwBaseUserAction::Class() {
-  static const TClass& info = Describe<TMwBaseUserAction, TMwAction>("TMwBaseUserAction")
-      .Abstract()
-      .Published<&TMwBaseUserAction::GetActionTypeID, &TMwBaseUserAction::SetActionTypeID>("ActionTypeID")
-      .Published<&TMwBaseUserAction::GetPropertyStore>("PropertyStore")
-      .Published<&TMwBaseUserAction::GetEnableTimeout, &TMwBaseUserAction::SetEnableTimeout>("EnableTimeout")
-      .Published<&TMwBaseUserAction::FTimeoutLength>("TimeoutLength")
-      .Published<&TMwBaseUserAction::FTerminateOnTimeout>("TerminateOnTimeout")
-      .Published<&TMwBaseUserAction::InternalGetActionName, &TMwBaseUserAction::SetStoredActionName>("CustomActionName")
-      .Redeclare("ImpersonateUser").MakePublished()
-      .Redeclare("ImpersonateToken").MakePublished()
-      .Redeclare("ImpersonateUserName").MakePublished()
-      .Redeclare("ImpersonateUseNetCredOnly").MakePublished();
+  static const TClass& info =
+      Describe<TMwBaseUserAction, TMwAction>("TMwBaseUserAction")
+          .Abstract()
+          .Published<&TMwBaseUserAction::GetActionTypeID, &TMwBaseUserAction::SetActionTypeID>("ActionTypeID")
+          .Published<&TMwBaseUserAction::GetPropertyStore>("PropertyStore")
+          .Published<&TMwBaseUserAction::GetEnableTimeout, &TMwBaseUserAction::SetEnableTimeout>("EnableTimeout")
+          .Published<&TMwBaseUserAction::FTimeoutLength>("TimeoutLength")
+          .Published<&TMwBaseUserAction::FTerminateOnTimeout>("TerminateOnTimeout")
+          .Published<&TMwBaseUserAction::InternalGetActionName, &TMwBaseUserAction::SetStoredActionName>("CustomActionName")
+          .Redeclare("ImpersonateUser")
+          .MakePublished()
+          .Redeclare("ImpersonateToken")
+          .MakePublished()
+          .Redeclare("ImpersonateUserName")
+          .MakePublished()
+          .Redeclare("ImpersonateUseNetCredOnly")
+          .MakePublished();
   return info;
 }
 

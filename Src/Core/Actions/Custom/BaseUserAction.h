@@ -4,9 +4,9 @@
 
 namespace Brantex {
 
-// Base of the actions whose type a package of custom actions defines. An action is bound to its definition by its type ID, which gives it its
-// properties and event scripts. Without a definition it keeps what is stored of it and fails when it runs. A descendant does the work, in the way in
-// which the package implements it.
+// Base of the actions whose type a package of custom actions defines. An action is bound to its definition by its type ID, which gives it
+// its properties and event scripts. Without a definition it keeps what is stored of it and fails when it runs. A descendant does the work,
+// in the way in which the package implements it.
 class TMwBaseUserAction : public TMwAction,
                           public ISerializeAs,
                           public ICustomPropertyObject,
@@ -22,7 +22,7 @@ class TMwBaseUserAction : public TMwAction,
   CORVANE_CLASS(TMwBaseUserAction)
   ~TMwBaseUserAction() override;
   void Init() override;
-  void SetActionTypeID(const std::string& value) override;  // the same one again changes nothing
+  void SetActionTypeID(const std::string& value) override;              // the same one again changes nothing
   const PMwUserActionDef& GetActionDef() const { return FDefinition; }  // null when there is none
   const std::shared_ptr<TPropertyStore>& GetPropertyStore() const { return FPropertyStore; }
 

@@ -26,7 +26,8 @@ class TObjectsOfProject : public TObject, public IDispatch {
     if (id == 1) return int(objects.size());
     if (arguments.empty()) throw EDispatchError(EDispatchError::BadParamCount);
     for (size_t i = 0; i < objects.size(); ++i) {
-      const bool isMeant = arguments[0].IsNumber() ? arguments[0].ToInt64() == int64_t(i) : Text::Same(Supports<IProjectObject>(objects[i])->GetName(), arguments[0].ToText());
+      const bool isMeant = arguments[0].IsNumber() ? arguments[0].ToInt64() == int64_t(i)
+                                                   : Text::Same(Supports<IProjectObject>(objects[i])->GetName(), arguments[0].ToText());
       if (isMeant) return ActionScripts()->Shared(*action, objects[i]);
     }
     return nullptr;
@@ -74,9 +75,12 @@ TVariant TMwUserActionInfo::Invoke(int id, TInvokeKind kind, std::vector<TVarian
   if (arguments.size() != size_t(isPut)) throw EDispatchError(EDispatchError::BadParamCount);
   TMwAction& action = Action();
   switch (id) {
-    case kEnabled: return isPut ? (action.SetEnabled(arguments[0].ToBool()), TVariant()) : action.GetEnabled();
-    case kIgnoreFailure: return isPut ? (action.SetIgnoreFailure(arguments[0].ToBool()), TVariant()) : action.GetIgnoreFailure();
-    case kDescription: return isPut ? (action.SetDescription(arguments[0].ToText()), TVariant()) : action.GetDescription();
+    case kEnabled:
+      return isPut ? (action.SetEnabled(arguments[0].ToBool()), TVariant()) : action.GetEnabled();
+    case kIgnoreFailure:
+      return isPut ? (action.SetIgnoreFailure(arguments[0].ToBool()), TVariant()) : action.GetIgnoreFailure();
+    case kDescription:
+      return isPut ? (action.SetDescription(arguments[0].ToText()), TVariant()) : action.GetDescription();
   }
   const std::string name = Properties()->Item(id - kFirstProperty).Name;
   return isPut ? (Properties()->SetValue(name, arguments[0]), TVariant()) : Properties()->Value(name);
@@ -92,8 +96,8 @@ std::vector<std::string> TMwUserActionInfo::MemberNames() {
 // ---- The context -----------------------------------------------------------------------------------------------------------------------
 
 TMwCustomActionContext::TMwCustomActionContext(TMwAction& action, const std::shared_ptr<TPropertyStore>& properties)
-    : TCustomActionContext{New<TMwUserActionInfo>(action, properties), properties, action.GetPropertySetService(), action.GetProjectObjectService(),
-                           action.GetFileSetService()},
+    : TCustomActionContext{New<TMwUserActionInfo>(action, properties), properties, action.GetPropertySetService(),
+                           action.GetProjectObjectService(), action.GetFileSetService()},
       FAction(std::dynamic_pointer_cast<TMwAction>(action.weak_from_this().lock())) {}
 
 void TMwCustomActionContext::Detach() {
@@ -115,7 +119,8 @@ TVariant TMwCustomActionContext::Invoke(int id, TInvokeKind kind, std::vector<TV
   if (id == kAddError) {
     const PAction action = FAction.lock();
     if (arguments.size() != 2) throw EDispatchError(EDispatchError::BadParamCount);
-    if (auto validation = Supports<IMwActionValidation>(action)) validation->AddValidationErrorMessage(arguments[0].ToText(), arguments[1].ToText());
+    if (auto validation = Supports<IMwActionValidation>(action))
+      validation->AddValidationErrorMessage(arguments[0].ToText(), arguments[1].ToText());
     return {};
   }
   if (id == 1) return Properties;

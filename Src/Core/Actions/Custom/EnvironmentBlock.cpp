@@ -18,7 +18,9 @@ int TCustomEnvironmentBlock::GetIDOfName(std::string_view name) {
   return member == std::end(kMembers) ? -1 : kFirstID + int(member - kMembers);
 }
 
-std::vector<std::string> TCustomEnvironmentBlock::MemberNames() { return {"Clear", "LoadCurrentEnvironmentBlock", "AddOrSet", "RemoveVariable"}; }
+std::vector<std::string> TCustomEnvironmentBlock::MemberNames() {
+  return {"Clear", "LoadCurrentEnvironmentBlock", "AddOrSet", "RemoveVariable"};
+}
 
 TVariant TCustomEnvironmentBlock::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   const size_t member = size_t(id - kFirstID);
@@ -27,10 +29,18 @@ TVariant TCustomEnvironmentBlock::Invoke(int id, TInvokeKind kind, std::vector<T
   if (member == 4) return New<TStrings>(FEnvironmentBlock.GetEnvironmentBlock());
   if (member == 5) return FIsAltered;
   switch (member) {
-    case 0: FEnvironmentBlock.Clear(); break;
-    case 1: FEnvironmentBlock.LoadCurrentEnvironmentBlock(); break;
-    case 2: FEnvironmentBlock.AddOrSet(arguments[0].ToText(), arguments[1].ToText()); break;
-    case 3: FEnvironmentBlock.RemoveVariable(arguments[0].ToText()); break;
+    case 0:
+      FEnvironmentBlock.Clear();
+      break;
+    case 1:
+      FEnvironmentBlock.LoadCurrentEnvironmentBlock();
+      break;
+    case 2:
+      FEnvironmentBlock.AddOrSet(arguments[0].ToText(), arguments[1].ToText());
+      break;
+    case 3:
+      FEnvironmentBlock.RemoveVariable(arguments[0].ToText());
+      break;
   }
   FIsAltered = true;
   return {};

@@ -27,7 +27,7 @@ TVariant TMwDotNetCustomAction::InvokeAssemblyMethod(const std::string& name, co
 
 const TClass& TMwDotNetCustomAction::Class() {
   static const TClass& info = Describe<TMwDotNetCustomAction, TMwBaseUserAction>("TMwDotNetCustomAction")
-      .Method<&TMwDotNetCustomAction::InvokeAssemblyMethod>("InvokeAssemblyMethod", {"name", "argument"});
+                                  .Method<&TMwDotNetCustomAction::InvokeAssemblyMethod>("InvokeAssemblyMethod", {"name", "argument"});
   return info;
 }
 

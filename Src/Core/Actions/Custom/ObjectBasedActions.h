@@ -3,7 +3,8 @@
 
 namespace Brantex {
 
-// A custom action whose work a class of a loaded action library does, which the package names as scripts name objects. Each call has a new object.
+// A custom action whose work a class of a loaded action library does, which the package names as scripts name objects. Each call has a new
+// object.
 class TMwComBasedAction : public TMwBaseUserAction {
  public:
   CORVANE_CLASS(TMwComBasedAction)
@@ -13,8 +14,8 @@ class TMwComBasedAction : public TMwBaseUserAction {
   std::shared_ptr<TObject> GetDesignTimeObject() override { return nullptr; }
 };
 
-// A custom action whose work a class of an assembly does. One object serves all calls of the action. Without a runtime for assemblies the action keeps
-// its values and fails when it runs.
+// A custom action whose work a class of an assembly does. One object serves all calls of the action. Without a runtime for assemblies the
+// action keeps its values and fails when it runs.
 class TMwDotNetCustomAction : public TMwBaseUserAction {
  public:
   CORVANE_CLASS(TMwDotNetCustomAction)

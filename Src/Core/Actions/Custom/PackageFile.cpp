@@ -6,7 +6,8 @@
 #include "Platform/Files.h"
 #include "Platform/Guid.h"
 
-// The file of a package. Attributes and texts are escaped once more than XML asks for; texts lie in CDATA sections, and nothing else is read.
+// The file of a package. Attributes and texts are escaped once more than XML asks for; texts lie in CDATA sections, and nothing else is
+// read.
 namespace Brantex {
 namespace {
 
@@ -23,7 +24,9 @@ std::string AttributeOf(const TXmlNode& element, std::string_view name, std::str
 int NumberOf(const TXmlNode& element, std::string_view name, int missing = 0) {
   return int(TryStrToInt(element.Attribute(name), false).value_or(missing));
 }
-bool FlagOf(const TXmlNode& element, std::string_view name, bool missing = false) { return TryStrToBool(element.Attribute(name)).value_or(missing); }
+bool FlagOf(const TXmlNode& element, std::string_view name, bool missing = false) {
+  return TryStrToBool(element.Attribute(name)).value_or(missing);
+}
 
 void Set(const TXmlNode& element, std::string_view name, std::string& value) {
   if (element.HasAttribute(name)) value = element.Attribute(name);
@@ -39,11 +42,13 @@ constexpr TElementRow kElements[] = {
      "description CommonScript CommonVBScript CommonJScript AssociatedBPL propertypages action propertyset options"},
     {"CommonScript", "", "Script"},
     {"action",
-     "name category id serialize-as progid typeenabled searchkeywords codepage propertypagefactory assembly descriptionformat type base version author "
+     "name category id serialize-as progid typeenabled searchkeywords codepage propertypagefactory assembly descriptionformat type base "
+     "version author "
      "copyright autoincver language uilanguage quickhelpfilename helptopicid",
      "description bitmap properties events propertypages scripts"},
     {"properties", "", "property"},
-    {"property", "name type required encrypted stringsubtype ishidden isdesigntimereadonly", "filefilter description defaultvalue category alias"},
+    {"property", "name type required encrypted stringsubtype ishidden isdesigntimereadonly",
+     "filefilter description defaultvalue category alias"},
     {"events", "", "event"},
     {"event", "name", "description parameter"},
     {"parameter", "name type", ""},
@@ -70,14 +75,17 @@ void FindUnknown(const TXmlNode& element, std::vector<std::string>& warnings) {
   if (name == "controls") return;
   auto row = std::ranges::find(kElements, name, &TElementRow::Name);
   const bool isText = row == std::end(kElements) || name == "Script";
-  if (isText && element.FirstChild().Kind() == TXmlKind::Text) warnings.push_back(place + "the text of \"" + name + "\" must stand in a CDATA section");
+  if (isText && element.FirstChild().Kind() == TXmlKind::Text)
+    warnings.push_back(place + "the text of \"" + name + "\" must stand in a CDATA section");
   if (row == std::end(kElements)) return;
   for (const auto& [attribute, value] : element.Attributes()) {
     if (!Lists(row->Attributes, attribute)) warnings.push_back(place + "\"" + name + "\" has no attribute \"" + attribute + "\"");
   }
   for (const TXmlNode& child : element.Elements()) {
-    if (Lists(row->Children, child.Name())) FindUnknown(child, warnings);
-    else if (!isText) warnings.push_back("line " + std::to_string(child.Line()) + ": \"" + name + "\" holds no \"" + child.Name() + "\"");
+    if (Lists(row->Children, child.Name()))
+      FindUnknown(child, warnings);
+    else if (!isText)
+      warnings.push_back("line " + std::to_string(child.Line()) + ": \"" + name + "\" holds no \"" + child.Name() + "\"");
   }
 }
 
@@ -91,7 +99,8 @@ class TPackageReader {
   bool Read(const TXmlNode& root, std::string& error, bool checkVersion, bool includeDisabled) {
     if (!root.HasAttribute("name")) return error = "Missing action package name attribute", false;
     const int version = root.HasAttribute("mwversion") ? NumberOf(root, "mwversion") : 3;
-    if (checkVersion && FPackage.PackageVersion < version) return error = "Invalid Action Package Version: " + std::to_string(version), false;
+    if (checkVersion && FPackage.PackageVersion < version)
+      return error = "Invalid Action Package Version: " + std::to_string(version), false;
     try {
       ReadPackage(root, includeDisabled);
     } catch (const std::exception& e) {
@@ -114,7 +123,8 @@ class TPackageReader {
     FPackage.AssociatedBPL = TextOf(root, "AssociatedBPL");
     if (root.HasAttribute("author")) FPackage.Author = AttributeOf(root, "author");
     if (root.HasAttribute("copyright")) FPackage.Copyright = AttributeOf(root, "copyright");
-    for (const TXmlNode& page : root.Child("propertypages").Elements("propertypage")) FPackage.PropertyPages.push_back(ReadPage(page, TPage::Shared));
+    for (const TXmlNode& page : root.Child("propertypages").Elements("propertypage"))
+      FPackage.PropertyPages.push_back(ReadPage(page, TPage::Shared));
     for (const TXmlNode& element : root.Elements("action")) {
       auto action = ReadAction(element);
       if (includeDisabled || action->Enabled) FPackage.Actions.push_back(std::move(action));
@@ -181,7 +191,8 @@ class TPackageReader {
       property.IsHidden = FlagOf(element, "ishidden");
       property.IsDesignTimeReadOnly = FlagOf(element, "isdesigntimereadonly");
       const int subtype = property.PropertyType == TMwUserActionPropertyType::ptString ? NumberOf(element, "stringsubtype") : 0;
-      if (subtype >= 0 && subtype <= int(TMwStringPropertySubtype::stMwVariable)) property.StringPropertySubType = TMwStringPropertySubtype(subtype);
+      if (subtype >= 0 && subtype <= int(TMwStringPropertySubtype::stMwVariable))
+        property.StringPropertySubType = TMwStringPropertySubtype(subtype);
       if (property.StringPropertySubType == TMwStringPropertySubtype::stFilePath) property.FileFilter = TextOf(element, "filefilter");
     }
     return properties;
@@ -207,7 +218,8 @@ class TPackageReader {
     const std::string type = element.Attribute("scripttype");
     const auto number = TryStrToInt(type, false);
     if (!number || *number < 0 || *number > int(TMwScriptType::stStandalone)) {
-      throw Exception("\"" + type + "\" is no script type of \"" + script.Name + "\": 0 is a function, 1 a procedure, 2 a stand-alone script");
+      throw Exception("\"" + type + "\" is no script type of \"" + script.Name +
+                      "\": 0 is a function, 1 a procedure, 2 a stand-alone script");
     }
     script.ScriptType = TMwScriptType(*number);
     return script;
@@ -222,7 +234,8 @@ class TPackageReader {
     for (const TXmlNode& event : element.Child("controlevents").Elements("controlevent")) {
       TStrings parameters;
       parameters.SetCommaText(event.Attribute("parameters"));
-      page.ControlEvents.push_back({event.Attribute("name"), event.Attribute("controlname"), TextOf(event, "scriptcode"), parameters.Lines()});
+      page.ControlEvents.push_back(
+          {event.Attribute("name"), event.Attribute("controlname"), TextOf(event, "scriptcode"), parameters.Lines()});
     }
     for (TMwUserScriptDef* script : {&page.ReadDataScript, &page.WriteDataScript, &page.ValidateScript}) {
       for (const TXmlNode& code : element.Child("scripts").Elements("script")) {
@@ -257,7 +270,8 @@ class TPackageReader {
     }
     options.OptionsLocation = element.Attribute("optionslocation") == "USER" ? TMwOptionType::ktUser : TMwOptionType::ktMachine;
     for (PropertyDefinition& property : ReadProperties(element)) options.Properties.push_back(std::move(property));
-    for (const TXmlNode& page : element.Child("optionpages").Elements("propertypage")) options.OptionPages.push_back(ReadPage(page, TPage::OfOptions));
+    for (const TXmlNode& page : element.Child("optionpages").Elements("propertypage"))
+      options.OptionPages.push_back(ReadPage(page, TPage::OfOptions));
   }
 
   TMwUserActionPackageDef& FPackage;
@@ -273,11 +287,19 @@ void PutText(TXmlNode parent, std::string_view name, const std::string& value) {
 
 void CopyInto(TXmlNode parent, const TXmlNode& source) {
   switch (source.Kind()) {
-    case TXmlKind::Text: parent.AddText(source.Value()); return;
-    case TXmlKind::CData: parent.AddCData(source.Value()); return;
-    case TXmlKind::Comment: parent.AddComment(source.Value()); return;
-    case TXmlKind::Element: break;
-    default: return;
+    case TXmlKind::Text:
+      parent.AddText(source.Value());
+      return;
+    case TXmlKind::CData:
+      parent.AddCData(source.Value());
+      return;
+    case TXmlKind::Comment:
+      parent.AddComment(source.Value());
+      return;
+    case TXmlKind::Element:
+      break;
+    default:
+      return;
   }
   TXmlNode copy = parent.AddElement(source.Name());
   for (const auto& [name, value] : source.Attributes()) copy.SetAttribute(name, value);
@@ -464,7 +486,8 @@ bool TMwUserActionPackageDef::LoadFromFile(const std::string& fileName, std::str
   return true;
 }
 
-bool TMwUserActionPackageDef::LoadFromBytes(const std::string& bytes, std::string& error, const std::string& password, const std::string& fileName) {
+bool TMwUserActionPackageDef::LoadFromBytes(const std::string& bytes, std::string& error, const std::string& password,
+                                            const std::string& fileName) {
   error.clear();
   if (!Load(*this, bytes, error, true, false, &password)) return false;
   FileName = fileName;
@@ -488,6 +511,8 @@ void ExportActionPackage(TMwUserActionPackageDef& package, const std::string& pa
   ReplaceFile(fileName, TCryptoUtils::EncryptBytes(package.SaveToBytes(password), TCryptoUtils::KeyText("ActionPackage")));
 }
 
-std::string DecryptActionPackage(const std::string& bytes) { return TCryptoUtils::DecryptBytes(bytes, TCryptoUtils::KeyText("ActionPackage")); }
+std::string DecryptActionPackage(const std::string& bytes) {
+  return TCryptoUtils::DecryptBytes(bytes, TCryptoUtils::KeyText("ActionPackage"));
+}
 
 }  // namespace Brantex

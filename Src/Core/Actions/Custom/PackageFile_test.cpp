@@ -47,15 +47,17 @@ constexpr const char* kPackage = R"(<mwactionpackage name="A &amp;amp; B" mwvers
 void CheckPackage(const TMwUserActionPackageDef& package, int version) {
   ASSERT_EQ(package.Actions.size(), 1u);
   const TMwUserActionDef& action = *package.Actions[0];
-  EXPECT_EQ(package.Name + "|" + package.GetCommonScript("javascript") + "|" + action.IconString, "A & B|function f() { return \"x\" }|<icon>");
+  EXPECT_EQ(package.Name + "|" + package.GetCommonScript("javascript") + "|" + action.IconString,
+            "A & B|function f() { return \"x\" }|<icon>");
   EXPECT_EQ(action.ActionVersion, version);
   EXPECT_EQ(action.CodePage, 850);
   EXPECT_EQ(action.Properties.at(0).DefaultValue + action.Properties[0].FileFilter, "a < b*.*");
   EXPECT_TRUE(action.Properties[0].IsEncrypted);
   EXPECT_EQ(action.Events.at(0).Parameters.at(0).ParamType, TMwEventParamType::ptInOut);
   EXPECT_EQ(action.FindScript("OnExecute")->Script, "return a && b;");
-  EXPECT_EQ(action.FindScript("OnExecute")->ScriptType, TMwScriptType::stFunction);  // only the code is taken for those that every action has
-  EXPECT_EQ(action.FindScript("OnValidate")->Script, "");                             // it is there, so that it gets no default
+  EXPECT_EQ(action.FindScript("OnExecute")->ScriptType,
+            TMwScriptType::stFunction);                    // only the code is taken for those that every action has
+  EXPECT_EQ(action.FindScript("OnValidate")->Script, "");  // it is there, so that it gets no default
   EXPECT_THAT(action.GetCommonScriptText(), ::testing::EndsWith("var h;"));
   const TMwUserActionPropertyPageDef& page = package.PropertyPages.at(0);
   EXPECT_THAT(page.ControlsXMLSource, HasSubstr("<edit name=\"e\"/>"));
@@ -93,14 +95,16 @@ TEST_F(TPackageFileTest, SaysWhereAMistakeIs) {
        "raised \"\" is no script type of \"x\": 0 is a function, 1 a procedure, 2 a stand-alone script (line 3)"},
       {"<mwactionpackage name='a'>\n<action serializeas='x'>\n<propertys/></action></mwactionpackage>",
        "line 2: \"action\" has no attribute \"serializeas\"\nline 3: \"action\" holds no \"propertys\""},
-      {"<mwactionpackage name='a'>\n<description>plain</description></mwactionpackage>", "line 2: the text of \"description\" must stand in a CDATA section"},
+      {"<mwactionpackage name='a'>\n<description>plain</description></mwactionpackage>",
+       "line 2: the text of \"description\" must stand in a CDATA section"},
       {"<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><mwactionpackage name='&x;'/>", "line 1"},
   };
   for (const auto& [text, error] : cases) EXPECT_THAT(ErrorOf(text), HasSubstr(error)) << text;
 }
 
 TEST_F(TPackageFileTest, GivesMissingScriptsTheirDefaults) {
-  const std::pair<const char*, const char*> cases[] = {{"JavaScript", "return iRes == 0;"}, {"VBScript", "OnInterpretResult = (iRes = 0)"}, {"Python", "Result = iRes == 0"}};
+  const std::pair<const char*, const char*> cases[] = {
+      {"JavaScript", "return iRes == 0;"}, {"VBScript", "OnInterpretResult = (iRes = 0)"}, {"Python", "Result = iRes == 0"}};
   for (const auto& [language, text] : cases) {
     TMwUserActionDef action;
     action.ActionImplType = TMwUserActionImplType::atScript;
@@ -127,9 +131,11 @@ TEST_F(TPackageFileTest, TellsWhatAnEditorMustMend) {
   package.Actions = {action};
   std::vector<std::string> errors;
   package.Validate(errors);
-  EXPECT_THAT(errors, ElementsAre("Package name is blank", "X: Serialize A cannot be empty", "X: Action ID is blank", "X: Duplicate property name: Dir",
-                                  "X: Property names cannot contain spaces", "X: Property not found from format string : Gone",
-                                  "X: Unterminated property name in Format string : Open", HasSubstr("X: OnExecute script error at line 2, char ")));
+  EXPECT_THAT(
+      errors,
+      ElementsAre("Package name is blank", "X: Serialize A cannot be empty", "X: Action ID is blank", "X: Duplicate property name: Dir",
+                  "X: Property names cannot contain spaces", "X: Property not found from format string : Gone",
+                  "X: Unterminated property name in Format string : Open", HasSubstr("X: OnExecute script error at line 2, char ")));
 }
 
 TEST_F(TPackageFileTest, AnExportIsWholeAndAsksForItsPassword) {

@@ -20,7 +20,8 @@ class TScriptImplementation : public TObject,
   TScriptImplementation(TMwAction& action, PMwUserActionDef definition, const TMwUserActionPackageDef& package)
       : FAction(action),
         FDefinition(std::move(definition)),
-        FCommon{{"Action CommonScript", FDefinition->GetCommonScriptText()}, {"Package Common Script", package.GetCommonScript(FDefinition->ScriptLanguage)}} {}
+        FCommon{{"Action CommonScript", FDefinition->GetCommonScriptText()},
+                {"Package Common Script", package.GetCommonScript(FDefinition->ScriptLanguage)}} {}
 
   bool CanTerminate() override { return true; }
   void Terminate(TContext&) override {}  // the runner ends the scripts of an action
@@ -30,7 +31,8 @@ class TScriptImplementation : public TObject,
     try {
       return Succeeds("OnValidate", context);
     } catch (const std::exception& e) {
-      Supports<IMwActionValidation>(FAction.shared_from_this())->AddValidationErrorMessage("Script", std::string("Script Execution Failed : ") + e.what());
+      Supports<IMwActionValidation>(FAction.shared_from_this())
+          ->AddValidationErrorMessage("Script", std::string("Script Execution Failed : ") + e.what());
       return false;
     }
   }
@@ -41,7 +43,8 @@ class TScriptImplementation : public TObject,
   }
   std::string GetStartDir(TContext& context) override { return Must("GetStartDir", context).Result.ToText(); }
   void ChangeEnvironment(TContext& context, const std::shared_ptr<TCustomEnvironmentBlock>& environment) override {
-    if (!Run("GetEnvironmentBlock", context, {{"EnvironmentBlock", environment}}).HasRun) throw EFailAction("GetEnvironmentVars script failed.");
+    if (!Run("GetEnvironmentBlock", context, {{"EnvironmentBlock", environment}}).HasRun)
+      throw EFailAction("GetEnvironmentVars script failed.");
   }
   bool GetCommandLine(TContext& context, const std::shared_ptr<TCommandLine>& commandLine) override {
     return Succeeds("GetCommandLine", context, {{"CommandLine", commandLine}});
@@ -94,8 +97,8 @@ class TScriptImplementation : public TObject,
     return *script;
   }
 
-  // Every run has its own script object, so that actions of one type don't meet. A blank script doesn't run. What goes wrong in a script is in the log
-  // then; outside a run it is raised.
+  // Every run has its own script object, so that actions of one type don't meet. A blank script doesn't run. What goes wrong in a script is
+  // in the log then; outside a run it is raised.
   TRun Run(const char* name, TContext& context, const TArguments& arguments = {}) {
     const TMwUserScriptDef& definition = Find(name);
     if (Text::IsBlank(definition.Script)) return {};
@@ -105,7 +108,8 @@ class TScriptImplementation : public TObject,
     for (const auto& [parameter, value] : arguments) params.SetValue(parameter, value);
     const auto running = FAction.GetActionContext();
     try {
-      run.HasRun = ActionScripts()->ExecuteOwn(FAction, *run.Script, FCommon, running ? running->GetStopToken() : std::stop_token(), run.Result);
+      run.HasRun =
+          ActionScripts()->ExecuteOwn(FAction, *run.Script, FCommon, running ? running->GetStopToken() : std::stop_token(), run.Result);
     } catch (const EScriptEngineNotAvailable& e) {
       if (!running) throw;
       FAction.LogError(e.what());

@@ -25,9 +25,12 @@ const std::map<std::string, std::string, Text::LessNoCase> kActionTypeAliases = 
 
 const TClass& ClassFor(TMwUserActionImplType type) {
   switch (type) {
-    case TMwUserActionImplType::atComObject: return TMwComBasedAction::Class();
-    case TMwUserActionImplType::atDotNet: return TMwDotNetCustomAction::Class();
-    default: return TMwScriptBasedAction::Class();
+    case TMwUserActionImplType::atComObject:
+      return TMwComBasedAction::Class();
+    case TMwUserActionImplType::atDotNet:
+      return TMwDotNetCustomAction::Class();
+    default:
+      return TMwScriptBasedAction::Class();
   }
 }
 
@@ -45,7 +48,9 @@ std::vector<std::string> NewPackageFiles() {
     std::sort(files.begin() + std::ptrdiff_t(first), files.end());
   }
   // A package that lies beside its encrypted form is one package.
-  std::erase_if(files, [&](const std::string& file) { return Text::EndsWith(file, "x") && std::ranges::find(files, file.substr(0, file.size() - 1)) != files.end(); });
+  std::erase_if(files, [&](const std::string& file) {
+    return Text::EndsWith(file, "x") && std::ranges::find(files, file.substr(0, file.size() - 1)) != files.end();
+  });
   return files;
 }
 
@@ -62,7 +67,9 @@ TMwCustomActionServices& CustomActionServices() {
   return *services;
 }
 
-void RegisterCustomActionClasses() { TSerializationRegistry::RegisterClasses<TMwScriptBasedAction, TMwComBasedAction, TMwDotNetCustomAction>(); }
+void RegisterCustomActionClasses() {
+  TSerializationRegistry::RegisterClasses<TMwScriptBasedAction, TMwComBasedAction, TMwDotNetCustomAction>();
+}
 
 void TMwCustomActionServices::Report(TPackageErrorReason reason, const std::string& name, const std::string& error) const {
   if (FOnError) FOnError(reason, name, error);
@@ -95,7 +102,8 @@ const TMwUserOptionsDef* TMwCustomActionServices::GetOptionsDef(const std::strin
 // ---- Loading ---------------------------------------------------------------------------------------------------------------------------
 
 // What the file defines; null when it can't be had, which is reported.
-static std::shared_ptr<TMwUserActionPackageDef> ReadPackage(const std::function<bool(TMwUserActionPackageDef&, std::string&)>& load, std::string& error) {
+static std::shared_ptr<TMwUserActionPackageDef> ReadPackage(const std::function<bool(TMwUserActionPackageDef&, std::string&)>& load,
+                                                            std::string& error) {
   auto package = std::make_shared<TMwUserActionPackageDef>();
   try {
     if (load(*package, error)) return package;
@@ -158,13 +166,15 @@ bool TMwCustomActionServices::LoadPackageFile(const std::string& fileName, bool 
   return package && RegisterPackage(package, isIDE, description);
 }
 
-TMwCustomActionServices::PPackage TMwCustomActionServices::LoadPackageFromBytes(const std::string& bytes, const std::string& fileName, bool isIDE) {
+TMwCustomActionServices::PPackage TMwCustomActionServices::LoadPackageFromBytes(const std::string& bytes, const std::string& fileName,
+                                                                                bool isIDE) {
   std::string error;
   auto package = ReadPackage([&](auto& p, auto& e) { return p.LoadFromBytes(bytes, e, {}, fileName); }, error);
   return package && RegisterPackage(package, isIDE, {}) ? package : nullptr;
 }
 
-TMwCustomActionServices::PPackage TMwCustomActionServices::LoadEncryptedPackageFromBytes(const std::string& bytes, const std::string& fileName, bool isIDE) {
+TMwCustomActionServices::PPackage TMwCustomActionServices::LoadEncryptedPackageFromBytes(const std::string& bytes,
+                                                                                         const std::string& fileName, bool isIDE) {
   return LoadPackageFromBytes(DecryptActionPackage(bytes), fileName, isIDE);
 }
 
@@ -176,7 +186,8 @@ void TMwCustomActionServices::LoadAssociatedLibrary(const TMwUserActionPackageDe
   if (!CorePackageLoaderService().LoadPackage(package.AssociatedBPL, context)) throw Exception("An unknown error occured.");
 }
 
-bool TMwCustomActionServices::RegisterPackage(const std::shared_ptr<TMwUserActionPackageDef>& package, bool isIDE, const std::string& description) {
+bool TMwCustomActionServices::RegisterPackage(const std::shared_ptr<TMwUserActionPackageDef>& package, bool isIDE,
+                                              const std::string& description) {
   FPackages[package->FileName] = package;
   for (const std::string& warning : package->Warnings) Report(TPackageErrorReason::erCustomErrorMessage, package->FileName, warning);
   try {
@@ -200,15 +211,20 @@ bool TMwCustomActionServices::RegisterActions(const TMwUserActionPackageDef& pac
     if (!FActionIndex.emplace(action->ActionID, package.FileName).second) {
       Report(TPackageErrorReason::erCustomErrorMessage, {},
              "WARNING : " + package.FileName + (description.empty() ? "" : " (" + description + ")") +
-                 " contains actions which are already loaded. The duplicate actions will not be loaded. To rectify, go to Tools -> Package Manager and check "
+                 " contains actions which are already loaded. The duplicate actions will not be loaded. To rectify, go to Tools -> Package "
+                 "Manager and check "
                  "for duplicate files.");
       return false;
     }
     try {
       if (action->ActionID.empty()) throw Exception("Action [" + action->ActionName + "] has no id");
-      ActionService().RegisterCustomAction({.Name = action->ActionName, .Category = action->Category, .Package = package.FileName,
-                                            .ActionClass = &ClassFor(action->ActionImplType), .CustomActionID = action->ActionID,
-                                            .SerializeAs = action->SerializeAs, .SearchKeyWords = action->SearchKeyWords});
+      ActionService().RegisterCustomAction({.Name = action->ActionName,
+                                            .Category = action->Category,
+                                            .Package = package.FileName,
+                                            .ActionClass = &ClassFor(action->ActionImplType),
+                                            .CustomActionID = action->ActionID,
+                                            .SerializeAs = action->SerializeAs,
+                                            .SearchKeyWords = action->SearchKeyWords});
     } catch (const std::exception& e) {
       FActionIndex.erase(action->ActionID);
       Report(TPackageErrorReason::erLoadingError, package.FileName, e.what());
@@ -221,9 +237,13 @@ void TMwCustomActionServices::RegisterOptions(const TMwUserActionPackageDef& pac
   const TMwUserOptionsDef& options = package.Options;
   if (package.Actions.empty() || (options.Properties.empty() && options.OptionPages.empty())) return;
   FOptionIndex[options.OptionGUID] = package.FileName;
-  TUserOptionsDef definition{.ID = options.OptionGUID, .Title = options.OptionTitle, .Category = options.Category,
-                             .SearchKeyWords = options.SearchKeyWords, .Location = options.OptionsLocation};
-  for (const PropertyDefinition& p : options.Properties) definition.Properties.push_back({p.Name, p.PropertyType, p.DefaultValue, p.IsEncrypted});
+  TUserOptionsDef definition{.ID = options.OptionGUID,
+                             .Title = options.OptionTitle,
+                             .Category = options.Category,
+                             .SearchKeyWords = options.SearchKeyWords,
+                             .Location = options.OptionsLocation};
+  for (const PropertyDefinition& p : options.Properties)
+    definition.Properties.push_back({p.Name, p.PropertyType, p.DefaultValue, p.IsEncrypted});
   RegisterCustomOptions(definition);
 }
 

@@ -4,15 +4,15 @@
 
 namespace Brantex {
 
-// The packages of custom actions that this process knows: it finds their files, makes their actions known as action types, their property sets and
-// settings too, and answers for them. A host loads and unloads on its own thread, before it opens a project or while none runs; after that anybody may
-// ask.
+// The packages of custom actions that this process knows: it finds their files, makes their actions known as action types, their property
+// sets and settings too, and answers for them. A host loads and unloads on its own thread, before it opens a project or while none runs;
+// after that anybody may ask.
 class TMwCustomActionServices {
  public:
   using PPackage = std::shared_ptr<const TMwUserActionPackageDef>;
 
-  // The files of `packageList` (parted by commas), or without any those that the settings name and the new ones in the two folders where packages lie.
-  // A file that fails is told to the error callback, and the others load. Only an editor changes the settings.
+  // The files of `packageList` (parted by commas), or without any those that the settings name and the new ones in the two folders where
+  // packages lie. A file that fails is told to the error callback, and the others load. Only an editor changes the settings.
   void LoadPackages(bool isIDE, bool showFileNames, const std::string& packageList = {});
   // Takes up what the file says now. An error leaves what is loaded as it is; true when the package is current afterwards.
   bool ReloadPackage(const std::string& fileName);

@@ -21,19 +21,21 @@ struct TEventRow {
   const char* Params;
 };
 constexpr auto F = TMwScriptType::stFunction, P = TMwScriptType::stProcedure;
-constexpr TEventRow kLast[] = {{"OnLoaded", P, "Context"}, {"OnPropertiesChanged", P, "Context"}, {"OnRenameVariables", P, "Properties,List"}};
+constexpr TEventRow kLast[] = {
+    {"OnLoaded", P, "Context"}, {"OnPropertiesChanged", P, "Context"}, {"OnRenameVariables", P, "Properties,List"}};
 constexpr TEventRow kStandard[] = {{"OnExecute", F, "Context"}, {"OnValidate", F, "Context"}};
-constexpr TEventRow kProgram[] = {{"OnValidate", F, "Context"},
-                                  {"GetExecutablePath", F, "Context"},
-                                  {"GetStartDir", F, "Context"},
-                                  {"GetEnvironmentBlock", F, "Context,EnvironmentBlock"},
-                                  {"GetCommandLine", F, "Context,CommandLine"},
-                                  {"BeforeExecute", F, "Context,CommandLine,*RedirectStdOut,*RedirectStdErr,*LiveCapture,*HideWindow,*WaitForCompletion"},
-                                  {"OnInterpretResult", F, "Context,iRes"},
-                                  {"OnSuccess", F, "Context,iRes"},
-                                  {"OnFailure", F, "Context,iRes"},
-                                  {"OnStdOut", P, "Context,Data"},
-                                  {"OnStdErr", P, "Context,Data"}};
+constexpr TEventRow kProgram[] = {
+    {"OnValidate", F, "Context"},
+    {"GetExecutablePath", F, "Context"},
+    {"GetStartDir", F, "Context"},
+    {"GetEnvironmentBlock", F, "Context,EnvironmentBlock"},
+    {"GetCommandLine", F, "Context,CommandLine"},
+    {"BeforeExecute", F, "Context,CommandLine,*RedirectStdOut,*RedirectStdErr,*LiveCapture,*HideWindow,*WaitForCompletion"},
+    {"OnInterpretResult", F, "Context,iRes"},
+    {"OnSuccess", F, "Context,iRes"},
+    {"OnFailure", F, "Context,iRes"},
+    {"OnStdOut", P, "Context,Data"},
+    {"OnStdErr", P, "Context,Data"}};
 constexpr TEventRow kIterator[] = {{"OnValidate", F, "Context"},
                                    {"OnInitialiseIterator", F, "Context,IteratorList"},
                                    {"OnGetCurrentValue", F, "Context,IteratorList,CurrentIteration"},
@@ -43,9 +45,14 @@ std::vector<TEventRow> EventsOf(TMwUserActionBaseType type) {
   std::vector<TEventRow> rows;
   auto add = [&](const auto& more) { rows.insert(rows.end(), std::begin(more), std::end(more)); };
   switch (type) {
-    case TMwUserActionBaseType::ExecuteProgramAction: add(kProgram); break;
-    case TMwUserActionBaseType::IteratorAction: add(kIterator); break;
-    default: add(kStandard);
+    case TMwUserActionBaseType::ExecuteProgramAction:
+      add(kProgram);
+      break;
+    case TMwUserActionBaseType::IteratorAction:
+      add(kIterator);
+      break;
+    default:
+      add(kStandard);
   }
   add(kLast);
   return rows;
@@ -60,7 +67,8 @@ std::vector<TMwUserActionScriptParamDef> ParamsOf(const std::string& names) {
   return params;
 }
 
-constexpr const char* kBaseTypeNames[] = {"StandardAction", "ExecuteProgramAction", "IteratorAction", "DecisionAction"};  // of the default scripts
+constexpr const char* kBaseTypeNames[] = {"StandardAction", "ExecuteProgramAction", "IteratorAction",
+                                          "DecisionAction"};  // of the default scripts
 
 std::string CommonScriptComment(const std::string& language) {
   auto scripts = ActionScripts();
@@ -80,7 +88,9 @@ TMwUserActionBaseType MwUserActionStringToBaseType(const std::string& text) {
 TMwUserActionPropertyType MwUserPropertyStringToType(const std::string& text) {
   return Named<TMwUserActionPropertyType>(MwUserActionPropertyTypeToString, text, "MwUserActionPropertyType");
 }
-TMwEventParamType MwUserEventStringToType(const std::string& text) { return Named<TMwEventParamType>(MwEventParamTypeToString, text, "MwEventParamType"); }
+TMwEventParamType MwUserEventStringToType(const std::string& text) {
+  return Named<TMwEventParamType>(MwEventParamTypeToString, text, "MwEventParamType");
+}
 
 // ---- Scripts ---------------------------------------------------------------------------------------------------------------------------
 
@@ -115,7 +125,8 @@ void TMwUserActionDef::SetScripts(std::vector<TMwUserScriptDef> given) {
   const std::vector<TEventRow> events = EventsOf(BaseType);
   auto take = [&](const std::string& name) -> std::optional<std::string> {
     std::optional<std::string> text;  // the last one of a name counts
-    std::erase_if(given, [&](TMwUserScriptDef& script) { return Text::Same(script.Name, name) && (text = std::move(script.Script), true); });
+    std::erase_if(given,
+                  [&](TMwUserScriptDef& script) { return Text::Same(script.Name, name) && (text = std::move(script.Script), true); });
     return text;
   };
   for (const TEventRow& event : events) {
@@ -146,7 +157,9 @@ std::string TMwUserActionDef::FormatDescription() const {
   for (const PropertyDefinition& property : Properties) {
     static constexpr const char* kBlank[] = {"", "", "0", "False", "", "0.0"};
     std::string value = property.DefaultValue;
-    if (value.empty()) value = property.PropertyType == TMwUserActionPropertyType::ptDateTime ? TVariant(TDateTime()).ToText() : kBlank[size_t(property.PropertyType)];
+    if (value.empty())
+      value = property.PropertyType == TMwUserActionPropertyType::ptDateTime ? TVariant(TDateTime()).ToText()
+                                                                             : kBlank[size_t(property.PropertyType)];
     text = Text::ReplaceNoCase(text, "{" + property.Name + "}", value);
   }
   return Text::Replace(text, "\r\n", " ");

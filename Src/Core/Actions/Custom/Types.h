@@ -8,7 +8,8 @@
 #include "Core/Classes/PropertyStore.h"
 #include "Core/Options/Store.h"
 
-// What a package of custom actions defines, as its file tells it. Everything keeps the order of the file. PackageFile.h reads and writes it.
+// What a package of custom actions defines, as its file tells it. Everything keeps the order of the file. PackageFile.h reads and writes
+// it.
 namespace Brantex {
 
 // The order is the stored ordinal.
@@ -18,7 +19,8 @@ enum class TMwEventParamType { ptIn, ptInOut };
 enum class TMwScriptType { stFunction, stProcedure, stStandalone };
 
 inline constexpr std::array MwUserActionTypeToString = {"Script", "ComObject", "DotNet", "PowerShell"};
-inline constexpr std::array MwUserActionBaseTypeToString = {"Standard Action", "Execute Program Action", "Iterator Action", "Decision Action"};
+inline constexpr std::array MwUserActionBaseTypeToString = {"Standard Action", "Execute Program Action", "Iterator Action",
+                                                            "Decision Action"};
 inline constexpr std::array MwUserActionPropertyTypeToString = {"string", "strings", "integer", "boolean", "datetime", "double"};
 inline constexpr std::array MwEventParamTypeToString = {"in", "inout"};
 
@@ -69,7 +71,8 @@ class TMwUserActionPackageDef;
 
 // One type of actions.
 struct TMwUserActionDef {
-  std::string ActionName, ActionID, SerializeAs, ActionDescription, DescriptionFormat = "{Action Name}", Category = "Custom", SearchKeyWords, IconString;
+  std::string ActionName, ActionID, SerializeAs, ActionDescription, DescriptionFormat = "{Action Name}", Category = "Custom",
+                                                                    SearchKeyWords, IconString;
   std::string ProgID, Assembly, PropertyPageFactory, ScriptLanguage = "JavaScript", UIScriptLanguage, QuickHelpFilename, Author, Copyright;
   int ActionVersion = 0, CodePage = 1, HelpTopicID = 0;  // code page 1: the default encoding
   bool AutoIncVer = false, Enabled = true;
@@ -80,7 +83,9 @@ struct TMwUserActionDef {
   std::vector<TMwUserActionPropertyPageDef> PropertyPages;
   std::vector<TMwUserScriptDef> Scripts;
 
-  bool IsScripted() const { return ActionImplType == TMwUserActionImplType::atScript || ActionImplType == TMwUserActionImplType::atRuntimeScript; }
+  bool IsScripted() const {
+    return ActionImplType == TMwUserActionImplType::atScript || ActionImplType == TMwUserActionImplType::atRuntimeScript;
+  }
   const TMwUserScriptDef* FindScript(std::string_view name) const;  // without case; null when there is none
   std::string GetCommonScriptText() const;                          // all stand-alone scripts
   const std::string& GetUIScriptLanguage() const;
@@ -140,8 +145,8 @@ class TMwUserActionPackageDef {
   std::string SaveToBytes(const std::string& password);
 };
 
-// Writes the package encrypted. The old file stays until the new one is whole. The key is the same for all packages: their content is hidden from a
-// casual look, not safe.
+// Writes the package encrypted. The old file stays until the new one is whole. The key is the same for all packages: their content is
+// hidden from a casual look, not safe.
 void ExportActionPackage(TMwUserActionPackageDef& package, const std::string& password, const std::string& fileName);
 std::string DecryptActionPackage(const std::string& bytes);
 

@@ -47,7 +47,8 @@ void CheckPages(const std::vector<TMwUserActionPropertyPageDef>& pages, const ch
     if (page.Kind == TMwUserActionPropertyPageDef::SharedPageProxy) continue;
     if (Text::IsBlank(page.Name)) errors.push_back("Property Page name is blank");
     const std::string& own = page.Kind == TMwUserActionPropertyPageDef::OfAction ? language : page.ScriptLanguage;
-    for (const TMwUserScriptDef* script : {&page.ReadDataScript, &page.WriteDataScript, &page.ValidateScript}) CheckScript(*script, own, errors);
+    for (const TMwUserScriptDef* script : {&page.ReadDataScript, &page.WriteDataScript, &page.ValidateScript})
+      CheckScript(*script, own, errors);
     for (const TMwUserActionControlEventDef& event : page.ControlEvents) {
       TMwUserScriptDef script{event.ControlName + event.Name, event.Script, {}, TMwScriptType::stProcedure};
       for (const std::string& name : event.Parameters) script.Params.push_back({name});
@@ -64,7 +65,8 @@ void CheckFormat(const TMwUserActionDef& action, TErrors& errors) {
     const size_t end = format.find('}', at);
     if (end == format.npos) return errors.push_back("Unterminated property name in Format string : " + format.substr(at));
     const std::string name = format.substr(at, end - at);
-    const bool known = Text::Same(name, "Action Name") || std::ranges::any_of(action.Properties, [&](const auto& p) { return Text::Same(p.Name, name); });
+    const bool known =
+        Text::Same(name, "Action Name") || std::ranges::any_of(action.Properties, [&](const auto& p) { return Text::Same(p.Name, name); });
     if (!known) errors.push_back("Property not found from format string : " + name);
     at = end + 1;
   }
@@ -106,8 +108,10 @@ void TMwUserActionPackageDef::Validate(TErrors& errors) const {
   CheckPages(PropertyPages, "shared property page", {}, errors);
   std::set<std::string, Text::LessNoCase> storedNames;
   for (const auto& action : Actions) {
-    if (action->SerializeAs.empty()) errors.push_back(action->ActionName + ": Serialize A cannot be empty");
-    else if (!storedNames.insert(action->SerializeAs).second) errors.push_back(action->ActionName + ": Serialize as is not unique : " + action->SerializeAs);
+    if (action->SerializeAs.empty())
+      errors.push_back(action->ActionName + ": Serialize A cannot be empty");
+    else if (!storedNames.insert(action->SerializeAs).second)
+      errors.push_back(action->ActionName + ": Serialize as is not unique : " + action->SerializeAs);
     TErrors own;
     action->Validate(own);
     for (const std::string& error : own) errors.push_back(action->ActionName + ": " + error);

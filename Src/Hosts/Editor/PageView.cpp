@@ -201,8 +201,8 @@ QWidget* TPageView::MakeCombo(TControl& control) {
   list->setMinimumContentsLength(12);
   auto choose = [this, &control](int index) {
     const bool isText = control.Value.IsText() || control.Kind == TControl::Combo;
-    if (index >= 0 && size_t(index) < control.Items.size())
-      Change(control, isText ? TVariant(control.Items[size_t(index)]) : TVariant(index));
+    if (index >= int(control.Items.size())) return ChooseNewVariable(control);
+    if (index >= 0) Change(control, isText ? TVariant(control.Items[size_t(index)]) : TVariant(index));
   };
   connect(list, &QComboBox::activated, this, choose);
   if (list->isEditable())
@@ -320,6 +320,15 @@ void TPageView::EditNewRow() {
   }
 }
 
+void TPageView::ChooseNewVariable(TControl& control) {
+  std::string name;
+  if (AskText("New variable", "Name", name) && !name.empty() && OnNewVariable(name)) {
+    control.Items.push_back(name);
+    Change(control, name);
+  }
+  Show();
+}
+
 void TPageView::Browse(TControl& control) {
   size_t way = 0;
   if (control.Browses.size() > 1) {
@@ -408,6 +417,8 @@ void TPageView::ShowRow(const TControl& control, TRow& row) {
   } else if (auto* list = qobject_cast<QComboBox*>(row.Widget)) {
     QStringList items;
     for (const std::string& item : control.Items) items << Q(item);
+    const bool isOfVariables = control.Names == TControl::AllVariables || control.Names == TControl::SettableVariables;
+    if (isOfVariables && OnNewVariable) items << "New variable…";
     QStringList shown;
     for (int i = 0; i < list->count(); ++i) shown << list->itemText(i);
     if (items != shown) {

@@ -206,6 +206,7 @@ std::string KeyText(const std::string& keyName) {
       {"EncryptActionPackage", "FQWkDS8DZ1TzMGP"},
       {"ProjectArchive", "qx7tnbvkrlpe;"},
       {"SetVariable", "k7pw2m@x9tq4vb8nz3f"},
+      {"FTPConnect", "w4kq9rz7tmb2x"},
   };
   auto it = defaults.find(keyName);
   if (it == defaults.end()) throw EAssertionFailed("There is no encryption key named " + keyName);

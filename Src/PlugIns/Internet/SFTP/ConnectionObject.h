@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "Core/Interfaces.h"
 #include "Core/Utils/Masks.h"
+#include "PlugIns/Internet/NamedConnection.h"
 #include "PlugIns/Internet/SFTP/SftpClient.h"
 #include "Platform/Threads.h"
 
@@ -36,7 +36,7 @@ std::string ExtractRemoteFileName(const std::string& path);
 
 // A named SFTP connection of a project: where it leads, and what can be done over it. One thread uses it at a time, by the lock that the
 // project has for its objects; only SetStopRequested may come from any thread. Failures are exceptions with the server's words.
-class TSFTPConnectionObject : public IProjectObject {
+class TSFTPConnectionObject : public INamedConnection {
  public:
   static constexpr const char* kCategory = "SFTP";
 
@@ -60,8 +60,8 @@ class TSFTPConnectionObject : public IProjectObject {
   void Connect();
   void Disconnect();
   bool GetIsConnected() { return FClient && FSession.IsConnected(); }
-  const std::string& GetReceivedServerKey() const { return FReceivedServerKey; }  // of the last handshake
-  void SetStopRequested(bool value) { value ? FStop.Set() : FStop.Reset(); }      // ends what runs with "Stopped"
+  const std::string& GetReceivedServerKey() const { return FReceivedServerKey; }       // of the last handshake
+  void SetStopRequested(bool value) override { value ? FStop.Set() : FStop.Reset(); }  // ends what runs with "Stopped"
 
   void UploadFile(const std::string& source, const std::string& destination, bool overwrite);
   void DownloadFile(const std::string& source, const std::string& destination, bool overwrite);

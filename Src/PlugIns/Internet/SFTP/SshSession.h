@@ -54,7 +54,8 @@ class TSshKey {
 };
 
 // One connection to an SSH server, used by one thread: Connect, check the server's key, LogIn, StartSubsystem, then bytes in both
-// directions. Every wait ends when the descriptor becomes readable that it was made with, by EStopped; all other failures are ESshError.
+// directions. Every wait ends when the descriptor becomes readable that it was made with, by EStopped; other failures are
+// ESshError or EConnectionFailed.
 class TSshSession {
  public:
   explicit TSshSession(int stopHandle) : FStopHandle(stopHandle) {}

@@ -37,7 +37,6 @@ constexpr TActionTypeRow kActionTypes[] = {
                       "TReplyToFrame"),
     Row<TMwInetHTTPGetAction>("Internet", "MWHTTP", "TInetHTTPGetFrame THTTPProxyFrame"),
     Row<TTelnetClientAction>("Internet", "MWTELNET", "TMwTelnetOptFrame TMwTelnetScrptFrame"),
-    Row<TFTPAction>("Internet", "MWFTP", "TFTPOptionsFrame TFTPMoreOptionsFrame TFTPProxyFrame TFTPScriptFrame"),
     Row<TICQAction>("Internet", "HICQ", "TICQFrame"),
     Row<TMwNNTPAction>("Internet", "HNNTP", "TNNTPFrame TBodyFrame TAttachmentsFrame"),
     Row<TFTPConnectionAction>("Internet", "FTPCONNECT", "TFTPConnectFrame TFTPServerFrame TFTPNewProxyFrame"),
@@ -82,6 +81,7 @@ constexpr TActionTypeRow kActionTypes[] = {
     Row<TSFTPRemoveDirectoryAction>("Internet", "SFTP2", "TSFTPRemoveDirectoryFrame"),
     Row<TSFTPFileAttributesAction>("Internet", "SFTP2", "TSFTPFileAttributesFrame"),
     Row<TSFTPCreateSymlinkAction>("Internet", "SFTP2", "TSFTPCreateSymLinkFrame"),
+    Row<TFTPAction>("Internet", "MWFTP", "TFTPOptionsFrame TFTPMoreOptionsFrame TFTPProxyFrame TFTPScriptFrame"),
 };
 
 }  // namespace

@@ -158,7 +158,7 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& ro
   const TClass* type = TSerializationRegistry::FindClass(serializeName, id);
   bool raise = !type && TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(serializeName);
   if (raise) throw ESerializableClassNotFound(serializeName, "class : " + serializeName + " not registered");
-  TSerializable child = CreateSerializable(type ? *type : TSerializableObject::Class(), parent.Self<TSerializableObject>());
+  TSerializable child = CreateSerializable(type ? *type : TSerializableObject::Class(), parent.Self<TSerializableObject>(), {}, id);
   child->SetObjectStates({TObjectState::osReading});
   if (type) child->SetRootObject(root);
   bool result = MatchObject(*child, root);

@@ -273,10 +273,19 @@ void TMwBaseUserAction::KeepSecrets() {
     if (item.IsEncrypted) HideSecret(item.Value.ToText());
   }
   if (!FPackage || std::ranges::none_of(FPackage->Options.Properties, &PropertyDefinition::IsEncrypted)) return;
-  auto options = Supports<TMwUserOptionsObject>(OptionsService().FindOptions(FPackage->Options.Category, FPackage->Options.OptionTitle));
+  const auto options = PackageOptions();
   for (const PropertyDefinition& property : FPackage->Options.Properties) {
     if (options && property.IsEncrypted) HideSecret(options->GetPropertyStore()->ValueAsString(property.Name));
   }
+}
+
+std::shared_ptr<TMwUserOptionsObject> TMwBaseUserAction::PackageOptions() const {
+  if (!FPackage) return nullptr;
+  return Supports<TMwUserOptionsObject>(OptionsService().FindOptions(FPackage->Options.Category, FPackage->Options.OptionTitle));
+}
+
+void TMwBaseUserAction::AddOptionsValidationError(const std::string& message, const std::shared_ptr<TMwOptionsObject>& options) {
+  TCustomActionValidation::AddOptionsValidationError(message, options ? options : PackageOptions());
 }
 
 void TMwBaseUserAction::HideSecret(const std::string& text) {

@@ -4,6 +4,8 @@
 
 namespace Brantex {
 
+class TMwUserOptionsObject;
+
 // Base of the actions whose type a package of custom actions defines. An action is bound to its definition by its type ID, which gives it
 // its properties and event scripts. Without a definition it keeps what is stored of it and fails when it runs. A descendant does the work,
 // in the way in which the package implements it.
@@ -47,6 +49,7 @@ class TMwBaseUserAction : public TMwAction,
   void Loaded() override;
   void Updated() override;
   bool Validate(TMwActionValidationError& error) override;
+  void AddOptionsValidationError(const std::string& message, const std::shared_ptr<TMwOptionsObject>& options) override;
   void RenameVariableReference(const TStrings& renames) override;
   void StartAction(const std::shared_ptr<IMwActionContext>& context) override;
   bool Execute() override;
@@ -87,6 +90,7 @@ class TMwBaseUserAction : public TMwAction,
   };
   void SetStoredActionName(const std::string& value) { FStoredActionName = value; }
   void Bind();
+  std::shared_ptr<TMwUserOptionsObject> PackageOptions() const;  // the settings that the package brings; null when there are none
   void KeepSecrets();
   void HideSecret(const std::string& text);
 

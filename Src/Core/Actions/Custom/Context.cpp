@@ -1,13 +1,14 @@
 #include "Core/Actions/Custom/Context.h"
 
 #include "Core/Actions/ActionScripts.h"
+#include "Core/Actions/Custom/EnvironmentBlock.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
 
 namespace Brantex {
 namespace {
 
-constexpr int kEnabled = 999, kIgnoreFailure = 998, kDescription = 997, kFirstProperty = 1000;
+constexpr int kEnabled = 999, kIgnoreFailure = 998, kDescription = 997, kEnvironmentBlock = 996, kFirstProperty = 1000;
 
 constexpr std::array kFaces = {"Properties", "ActionInfo", "PropertySets", "ProjectObjects", "FileSets"};  // their ids count from 1
 constexpr int kAddError = 10;
@@ -64,17 +65,22 @@ int TMwUserActionInfo::GetIDOfName(std::string_view name) {
   if (Text::Same(name, "IgnoreFailure")) return kIgnoreFailure;
   if (Text::Same(name, "Description")) return kDescription;
   if (int index = Properties()->IndexOf(name); index >= 0) return kFirstProperty + index;
+  if (Text::Same(name, "EnvironmentBlock")) return kEnvironmentBlock;
   return FindOperation(name);
 }
 
-TMemberKind TMwUserActionInfo::MemberKind(int id) { return id >= kDescription ? TMemberKind::Value : TMemberKind::Method; }
+TMemberKind TMwUserActionInfo::MemberKind(int id) { return id >= kEnvironmentBlock ? TMemberKind::Value : TMemberKind::Method; }
 
 TVariant TMwUserActionInfo::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
-  if (id < kDescription) return TMwActionInfo::Invoke(id, kind, arguments);
+  if (id < kEnvironmentBlock) return TMwActionInfo::Invoke(id, kind, arguments);
   const bool isPut = kind == TInvokeKind::Put;
   if (arguments.size() != size_t(isPut)) throw EDispatchError(EDispatchError::BadParamCount);
   TMwAction& action = Action();
   switch (id) {
+    case kEnvironmentBlock:
+      if (isPut) throw EDispatchError(EDispatchError::MemberNotFound);
+      if (!FEnvironmentBlock) FEnvironmentBlock = New<TCustomEnvironmentBlock>();
+      return FEnvironmentBlock;
     case kEnabled:
       return isPut ? (action.SetEnabled(arguments[0].ToBool()), TVariant()) : action.GetEnabled();
     case kIgnoreFailure:
@@ -87,7 +93,7 @@ TVariant TMwUserActionInfo::Invoke(int id, TInvokeKind kind, std::vector<TVarian
 }
 
 std::vector<std::string> TMwUserActionInfo::MemberNames() {
-  std::vector<std::string> names = {"Enabled", "IgnoreFailure", "Description"};
+  std::vector<std::string> names = {"Enabled", "IgnoreFailure", "Description", "EnvironmentBlock"};
   for (const std::string& name : Properties()->MemberNames()) names.push_back(name);
   for (const std::string& name : TMwActionInfo::MemberNames()) names.push_back(name);
   return names;

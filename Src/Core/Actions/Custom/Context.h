@@ -12,6 +12,9 @@ class TMwUserActionInfo : public TMwActionInfo {
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
   TMemberKind MemberKind(int id) override;
   std::vector<std::string> MemberNames() override;
+
+ private:
+  std::shared_ptr<TCustomEnvironmentBlock> FEnvironmentBlock;  // made when somebody asks for it
 };
 
 // What an implementation gets with each call. A script knows it as "Context": the properties, the action's info, the sets and objects of

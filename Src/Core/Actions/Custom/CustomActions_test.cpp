@@ -1,4 +1,5 @@
 #include "Core/Actions/Custom/BaseUserAction.h"
+#include "Core/Actions/Custom/EnvironmentBlock.h"
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
@@ -162,7 +163,7 @@ TEST_F(TCustomActionsTest, DoesWhatEveryActionCan) {
                 "const done = Context.GetScriptEvents().ActionEventsByName('OnDone'); done.ParameterValues('Count') = 1;"
                 "Context.ExecuteScriptEvent('OnDone'); Context.SetVariable('N', Context.GetVariable('N') + done.ParameterValues('Count'));"
                 "return Context.GetVariable('N') > 5;"},
-               {"OnValidate", "Context.AddError('Text', 'is wrong'); return false;"}},
+               {"OnValidate", "Context.AddError('Text', 'is wrong'); Context.SendOptionsValidationError('unset'); return false;"}},
               R"(<property name="Text"/>)"));
   const std::string script = "\n action.script name=OnDone scriptlanguage=JavaScript script=\"Count *= 2;\"";
   EXPECT_THAT(Run("variable name=N defaultvalue=0 variabletype=btInteger\naction.count maxretryattempts=2 retrypauseinterval=0" + script),
@@ -170,7 +171,7 @@ TEST_F(TCustomActionsTest, DoesWhatEveryActionCan) {
   EXPECT_EQ(Variable("N"), "6");
   TMwActionValidationError errors;
   EXPECT_FALSE(FirstAction()->Validate(errors));
-  EXPECT_THAT(errors.Errors, ::testing::ElementsAre("Text=is wrong"));
+  EXPECT_THAT(errors.Errors, ::testing::ElementsAre("Text=is wrong", "Options=unset"));
   // In parallel branches each has its own values.
   const std::string branch = "\n action.group\n  action.count as.text=x";
   EXPECT_THAT(Run("variable name=N defaultvalue=9 variabletype=btInteger\naction.group.parallel" + branch + branch + branch),
@@ -235,6 +236,19 @@ TEST_F(TCustomActionsTest, APackageBringsItsSettingsAndPropertySets) {
   EXPECT_EQ(Reports, "");
   EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host custompropertysettypename=Host\naction.deploy"),
               HasSubstr("> Deploy\nalpha:22 ****\n"));
+}
+
+TEST(TCustomEnvironmentBlockTest, TellsWhetherAScriptChangedIt) {
+  TCustomEnvironmentBlock block;
+  block.SetEnvironment(TStrings({"A_NAME=1", "garbage", "EMPTY="}));
+  EXPECT_FALSE(block.IsAltered());
+  const TVariant script = New<TCustomEnvironmentBlock>(block.Variables());
+  DispatchCall(script, "AddOrSet", {"a_name", "2"});
+  EXPECT_THAT(block.Variables().GetEnvironmentBlock(), ::testing::IsSupersetOf({"A_NAME=1", "EMPTY="}));
+  EXPECT_THAT(script.ToObject<TCustomEnvironmentBlock>()->Variables().GetEnvironmentBlock(), ::testing::Contains("A_NAME=2"));
+  EXPECT_TRUE(DispatchCall(script, "PrivateGetIsAltered").ToBool());
+  EXPECT_THROW(DispatchCall(script, "clear"), EDispatchError);
+  EXPECT_THROW(DispatchCall(script, "AddOrSet", {"A"}), EDispatchError);
 }
 
 // As an action library may bring it.

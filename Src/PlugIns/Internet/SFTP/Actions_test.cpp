@@ -80,6 +80,14 @@ TEST_F(TSftpTest, ASilentServerIsNotWaitedForForever) {
               EndsWith("! The server did not answer in time\nfailed"));
 }
 
+TEST_F(TSftpTest, AConnectionIsKeptAliveBetweenTwoSteps) {
+  TTestSshServer server;
+  EXPECT_THAT(Run(server.Login() + " keepaliveperiod=50 pauseinterval=300 serverpublickey=" + server.Fingerprint("ed25519") +
+                  "\naction.sftp.checkconnected connectionname=srv"),
+              EndsWith("ok"));
+  EXPECT_THAT(ReadAll(server.Folder / "log"), HasSubstr("rtype keepalive@openssh.com"));
+}
+
 // Lists that run beside others do so as copies.
 TEST_F(TSftpTest, AListThatRunsTwiceAtOnceUsesItsOwnConnection) {
   TTestSshServer server;

@@ -3,8 +3,12 @@
 namespace Brantex {
 
 bool TSFTPConnectionUser::Use(const PSFTPConnection& connection, const std::function<bool()>& operation) {
+  connection->EndIdling();
   connection->OnSendMessage = [this](const std::string& text, TStatusTag tag) { SendMessage(text, tag); };
-  TFinally silent([&] { connection->OnSendMessage = nullptr; });
+  TFinally leave([&] {
+    connection->OnSendMessage = nullptr;
+    connection->BeginIdling();
+  });
   return TConnectionUser::Use(connection, operation);
 }
 

@@ -59,6 +59,9 @@ class TSFTPConnectionObject : public INamedConnection {
 
   void Connect();
   void Disconnect();
+  // Between two operations a thread of its own answers the server.
+  void BeginIdling();
+  void EndIdling() { FIdling = {}; }
   bool GetIsConnected() { return FClient && FSession.IsConnected(); }
   const std::string& GetReceivedServerKey() const { return FReceivedServerKey; }       // of the last handshake
   void SetStopRequested(bool value) override { value ? FStop.Set() : FStop.Reset(); }  // ends what runs with "Stopped"
@@ -114,6 +117,7 @@ class TSFTPConnectionObject : public INamedConnection {
   TEvent FStop{TEvent::ManualReset};
   TSshSession FSession{FStop.Handle()};
   std::optional<TSftpClient> FClient;
+  std::jthread FIdling;  // uses the others, so it goes first
 };
 
 }  // namespace Brantex

@@ -70,6 +70,9 @@ class TSshSession {
   void StartSubsystem(const std::string& name);
   void Disconnect();
   bool IsConnected();  // false also when the server has closed the connection meanwhile
+  // For a thread that has the session while nobody else does: answers the server, and asks it in turn whether it is there, until the
+  // descriptor becomes readable or the connection is lost. A server may close a connection on which nobody answers.
+  void Idle(int endHandle, int keepAlivePeriod);
 
   void Write(std::string_view bytes);
   void Receive(std::string& to);  // waits until something has come and appends it
@@ -85,6 +88,7 @@ class TSshSession {
   void Open(const TSshSettings& settings, const std::string& hostKeyTypes);
   void SetOptions(const TSshSettings& settings, const std::string& hostKeyTypes);
   int LogInByPassword(const std::string& userName, const std::string& password);
+  int Take(std::string& to);
   void Wait();
   void CheckStop() const;
   template <class F>
@@ -97,6 +101,7 @@ class TSshSession {
   ssh_session_struct* FSession = nullptr;
   ssh_channel_struct* FChannel = nullptr;
   std::string FBanner;
+  std::string FEarly;  // what came while nobody received
 };
 
 }  // namespace Brantex

@@ -22,7 +22,8 @@ class TTestSshServer {
     if (geteuid() == 0) std::filesystem::create_directories("/run/sshd");
     WriteAll(Folder / "config", "Port " + std::to_string(FPort) + "\nListenAddress 127.0.0.1\nHostKey " + (Folder / "ed25519") +
                                     "\nHostKey " + (Folder / "ecdsa") + "\nAuthorizedKeysFile " + (Folder / "authorized") +
-                                    "\nPidFile none\nStrictModes no\nUsePAM no\nPermitRootLogin yes\nSubsystem sftp " + subsystem + "\n");
+                                    "\nPidFile none\nStrictModes no\nUsePAM no\nLogLevel DEBUG1\nPermitRootLogin yes\nSubsystem sftp " +
+                                    subsystem + "\n");
     FServer.emplace(TStartInfo{.Arguments = {"/usr/sbin/sshd", "-D", "-E", Folder / "log", "-f", Folder / "config"},
                                .Environment = Environment::All()});
     for (int tries = 0; tries < 200 && !Answers(); ++tries) std::this_thread::sleep_for(std::chrono::milliseconds(10));

@@ -86,7 +86,7 @@ TEST_F(TFileDependencyTest, RemembersItsLastRun) {
   };
   EXPECT_EQ(runs(action + action), 2) << "two that are alike must not take each other's last run";
   EXPECT_EQ(runs(action + action), 0);
-  const std::string copied = Text::Replace(action, "filenames", "id={0B000000-0000-4000-8000-000000000016} filenames");
+  const std::string copied = Text::Replace(action, "filenames", "description=copy id={0B000000-0000-4000-8000-000000000016} filenames");
   EXPECT_EQ(runs(copied + copied), 2);
   EXPECT_EQ(runs(copied + copied), 0);
   EXPECT_EQ(runs("action.group.parallel\n " + Text::Replace(action, "\n ", "\n  ")), 1);

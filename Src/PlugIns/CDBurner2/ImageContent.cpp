@@ -7,8 +7,13 @@ namespace {
 
 // Of a folder in the image, however it is written; empty for the root.
 std::string PlaceOf(const std::string& folder) {
-  std::string place = std::filesystem::path("/" + TPathUtils::Native(folder)).lexically_normal();
-  if (place.ends_with('/')) place.pop_back();
+  std::string place;
+  for (const std::string& name : Text::Split(TPathUtils::Native(folder), '/')) {
+    if (name == "..")
+      place.resize(std::min(place.rfind('/'), place.size()));
+    else if (!name.empty() && name != ".")
+      place += "/" + name;
+  }
   return place;
 }
 

@@ -23,8 +23,22 @@ int64_t SizeOf(int file) {
   return fstat(file, &info) == 0 ? info.st_size : 0;
 }
 
-// In a list of genisoimage "=" parts the place in the image from the file.
+// For the UDF writer, which ends a name at a character that takes four bytes.
+std::string WithoutRareCharacters(const std::string& text) {
+  std::string out;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool isRare = uint8_t(text[i]) >= 0xF0;
+    out += isRare ? '_' : text[i];
+    if (isRare) i += 3;
+  }
+  return out;
+}
+
+// In its list of files "=" parts the place in the image from the file.
 std::string Escaped(const std::string& path) { return Text::Replace(Text::Replace(path, "\\", "\\\\"), "=", "\\="); }
+std::string GraftLine(const std::string& place, const std::string& file) {
+  return Escaped(WithoutRareCharacters(place.substr(1))) + "=" + Escaped(file) + "\n";
+}
 
 }  // namespace
 
@@ -71,7 +85,7 @@ int64_t TMediaFileSystem::CountBlocks() {
     return std::max<int64_t>(RunUDFWriter({"-print-size"}), 0);
   }
   TXorriso xorriso(FAction);
-  AddTo(xorriso.Add("-outdev", {"stdio:/dev/null"}), false);
+  AddTo(xorriso.Add("-outdev", {"stdio:/dev/null"}).Add("-padding", {"0"}), false);
   if (!xorriso.Add("-print_size").Add("-rollback_end").Run()) return 0;
   return TryStrToInt(Text::Replace(xorriso.ResultAfter("Image size   : "), "s", "")).value_or(0);
 }
@@ -99,8 +113,7 @@ void TMediaFileSystem::CheckNamesForUDF() const {
   auto check = [&](const std::string& place) {
     const std::string name = FileOps::NameOf(place);
     if (name.find('\n') != name.npos) throw EFailAction("An image with UDF can't hold a name with a line break: " + place);
-    const bool hasRareCharacter = std::ranges::any_of(name, [](char c) { return uint8_t(c) >= 0xF0; });
-    if (hasRareCharacter || Text::Length(name) > kLongestName) FAction.LogWarning("UDF changes the name of " + place);
+    if (WithoutRareCharacters(name) != name || Text::Length(name) > kLongestName) FAction.LogWarning("UDF changes the name of " + place);
   };
   for (const std::string& folder : FContent.Folders()) check(folder);
   for (const auto& [place, file] : FContent.Files()) {
@@ -119,13 +132,13 @@ int64_t TMediaFileSystem::RunUDFWriter(const std::vector<std::string>& target) {
     rmdir(empty.c_str());
   });
   std::string lines;
-  for (const std::string& folder : FContent.Folders()) lines += Escaped(folder.substr(1)) + "/=" + Escaped(empty) + "\n";
-  for (const auto& [place, file] : FContent.Files()) lines += Escaped(place.substr(1)) + "=" + Escaped(file) + "\n";
+  for (const std::string& folder : FContent.Folders()) lines += GraftLine(folder + "/", empty);
+  for (const auto& [place, file] : FContent.Files()) lines += GraftLine(place, file);
   std::vector<std::string> arguments = {
       "-quiet", "-udf", "-D", "-l", "-f", "-allow-limited-size", "-input-charset", "utf-8", "-V", FOptions.VolumeName};
   if (FOptions.Joliet) arguments.insert(arguments.end(), {"-J", "-joliet-long"});
   if (!FOptions.BootImageFile.empty()) {
-    lines += "boot.img=" + Escaped(FOptions.BootImageFile) + "\n";
+    lines += GraftLine(kBootImage, FOptions.BootImageFile);
     arguments.insert(arguments.end(), {"-b", "boot.img", "-c", "boot.cat", "-no-emul-boot"});
   }
   ReplaceFile(list, lines, 0600);

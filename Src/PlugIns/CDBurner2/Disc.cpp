@@ -104,7 +104,7 @@ bool TDisc::Verify(TIMAPI2BurnVerificationLevel level) {
   ShowPhase(Verifying, 0);
   if (!Look()) return FailWith(FAction, {kNotVerified});
   TXorriso xorriso(FAction);
-  xorriso.Add("-dev", {FAddress});
+  xorriso.Add("-md5", {"on"}).Add("-dev", {FAddress});
   if (level == Full || FBlocks <= 2 * kQuick) {
     xorriso.Add("-check_media", {"use=outdev", "what=disc", "--"});
   } else {

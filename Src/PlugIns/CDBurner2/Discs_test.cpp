@@ -132,12 +132,13 @@ TEST_F(TDiscTest, AnImageHoldsTheChosenFiles) {
 TEST_F(TDiscTest, AFileSetKeepsItsFoldersAndTakesNamesAsTheyAre) {
   WriteAll("dir/%PATH%\n\"x\".txt", "odd");
   WriteAll("dir/sub/a.txt", "a");
+  std::filesystem::create_directory("dir/empty");
   const std::string log = LogWithFileSet("action.iso.create isofile=a.iso usefileset=true filesetname=Set",
                                          {"dir/%PATH%\n\"x\".txt", "dir/sub", "dir/sub/a.txt", "src/index.txt", "dir/sub/gone/"});
   EXPECT_THAT(log, EndsWith("! Error : dir/sub/gone/ does not exist\n! Failed to create ISO.\nfailed"));
   LogWithFileSet("action.iso.create isofile=a.iso usefileset=true filesetname=Set",
-                 {"dir/%PATH%\n\"x\".txt", "dir/sub/a.txt", "src/index.txt"});
-  EXPECT_EQ(Unpacked("a.iso"), "%PATH%_\"x\".txt=odd src/ src/index.txt=index sub/ sub/a.txt=a");
+                 {"dir/%PATH%\n\"x\".txt", "dir/empty", "dir/sub/a.txt", "src/index.txt"});
+  EXPECT_EQ(Unpacked("a.iso"), "%PATH%_\"x\".txt=odd empty/ src/ src/index.txt=index sub/ sub/a.txt=a");
 }
 
 TEST_F(TDiscTest, FilesThatCannotBeAddedAreToldAndTheRestGoesOn) {
@@ -201,6 +202,31 @@ TEST_F(TDiscTest, AnImageIsBurntByteByByte) {
   EXPECT_THAT(Log("action.burner.burniso cdburner=Disc isofile=none.iso"), EndsWith("! ISO file not found: none.iso\nfailed"));
   EXPECT_THAT(Log("action.burner.burniso cdburner=Disc isofile=any.iso burnverificationlevel=Full"), EndsWith("Burn successful.\nok"));
   EXPECT_EQ(ReadAll("disc.img").substr(0, image.size()), image);
+}
+
+// The program in the place of xorriso writes as it does, and spoils one byte.
+TEST_F(TDiscTest, AVerificationFindsWhatWentWrong) {
+  WriteAll("bin/xorriso", R"(#!/bin/sh
+/usr/bin/xorriso "$@"
+result=$?
+for list; do :; done
+grep -q -e '^-end' -e cdrecord "$list" && printf '\377' | dd of=disc.img bs=1 seek=900000 conv=notrunc 2>/dev/null
+exit $result
+)");
+  std::filesystem::permissions("bin/xorriso", std::filesystem::perms::owner_all);
+  const std::string path = Environment::Get("PATH");
+  TFinally restore([&] { Environment::Set("PATH", path); });
+  auto run = [&](const std::string& action) {
+    Open(action);  // which sets the environment too
+    Environment::Set("PATH", (Folder / "bin:") + path);
+    return RunAgain();
+  };
+  WriteAll("big", std::string(1 << 20, 'x'));
+  const std::string failure = "! The disc did not pass burn verification and may contain corrupt data or be unusable.\nfailed";
+  EXPECT_THAT(run("action.burner.burniso cdburner=Disc isofile=big burnverificationlevel=Full"), EndsWith(failure));
+  run("action.cd-dvd.erase cdburner=Disc");
+  EXPECT_THAT(run("action.burner.burn cdburner=Disc burnverificationlevel=Full fileliststr=\"" + FileRecord("big", "/") + "\""),
+              EndsWith(failure));
 }
 
 TEST_F(TDiscTest, TheStepsOfACheckEndWithADisc) {

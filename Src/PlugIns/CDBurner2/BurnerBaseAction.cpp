@@ -96,6 +96,11 @@ bool TMwCDBurnerBaseAction::RequireBurner(TMwActionValidationError& error) const
   return Require(error, CDBurner, "CD/DVD Burner", "A CD/DVD Burner has not been selected");
 }
 
+void TMwCDBurnerBaseAction::GetReadOnlyProperties(TStrings& list) {
+  TMwAction::GetReadOnlyProperties(list);
+  AddLines(list, {"CDBurner"});  // chosen from the aliases that there are
+}
+
 const TClass& TMwCDBurnerBaseAction::Class() {
   static const TClass& info = Describe<TMwCDBurnerBaseAction, TMwAction>("TMwCDBurnerBaseAction");
   return info;

@@ -16,6 +16,7 @@ class TMwCDBurnerBaseAction : public TMwAction {
   std::string GetObjectLockID() override { return "MagicCDBurner"; }
   void SignalStop() override;
   void Terminate() override;
+  void GetReadOnlyProperties(TStrings& list) override;
 
   // Runs a program that a Debian package of the same name has, and hands over what it says. A stop ends it, if the action can be ended.
   int RunProgram(const std::string& name, const std::vector<std::string>& arguments,
@@ -34,6 +35,16 @@ class TMwCDBurnerBaseAction : public TMwAction {
   TDisc& Disc() { return *FDisc; }
   bool LookForMedium(bool (TDisc::*isFit)() const);
   bool Burn(const std::function<bool()>& write);  // `write` isn't called for a test
+
+  // The properties of an action that writes on a disc.
+  template <class T>
+  static TClassBuilder<T>& WithBurning(TClassBuilder<T>& table) {
+    return table.template Published<&T::CDBurner>("CDBurner")
+        .template Published<&T::CloseDisc>("CloseDisc").Default(false)
+        .template Published<&T::TestWrite>("TestWrite").Default(false)
+        .template Published<&T::EjectAfter>("EjectAfter").Default(false)
+        .template Published<&T::BurnVerificationLevel>("BurnVerificationLevel").Default(TIMAPI2BurnVerificationLevel::None);
+  }
 
  private:
   std::optional<TDisc> FDisc;

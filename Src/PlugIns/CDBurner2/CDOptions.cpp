@@ -41,12 +41,10 @@ std::string TMwCDOptions::AliasToBurner(const std::string& alias) const {
 
 const TClass& TMwCDOptions::Class() {
   static const TClass& info = Describe<TMwCDOptions, TMwOptionsObject>("TMwCDOptions")
-                                  .Published<&TMwCDOptions::CaptureAllDebugMsgs>("CaptureAllDebugMsgs")
-                                  .Published<&TMwCDOptions::DefaultMaxImageSize>("DefaultMaxImageSize")
-                                  .Public<&TMwCDOptions::BurnerAliases>("BurnerAliases")
-                                  .ScriptMember()
-                                  .Public<&TMwCDOptions::BurnerList>("BurnerList")
-                                  .ScriptMember();
+      .Published<&TMwCDOptions::CaptureAllDebugMsgs>("CaptureAllDebugMsgs")
+      .Published<&TMwCDOptions::DefaultMaxImageSize>("DefaultMaxImageSize")
+      .Public<&TMwCDOptions::BurnerAliases>("BurnerAliases").ScriptMember()
+      .Public<&TMwCDOptions::BurnerList>("BurnerList").ScriptMember();
   return info;
 }
 

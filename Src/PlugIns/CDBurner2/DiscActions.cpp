@@ -27,18 +27,8 @@ bool TMwCDBurnISOAction::Validate(TMwActionValidationError& error) {
 
 const TClass& TMwCDBurnISOAction::Class() {
   using T = TMwCDBurnISOAction;
-  static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDBurnISOAction")
-                                  .StoredAs("action.burner.burniso")
-                                  .Published<&T::CDBurner>("CDBurner")
-                                  .Published<&T::CloseDisc>("CloseDisc")
-                                  .Default(false)
-                                  .Published<&T::TestWrite>("TestWrite")
-                                  .Default(false)
-                                  .Published<&T::EjectAfter>("EjectAfter")
-                                  .Default(false)
-                                  .Published<&T::ISOFile>("ISOFile")
-                                  .Published<&T::BurnVerificationLevel>("BurnVerificationLevel")
-                                  .Default(TIMAPI2BurnVerificationLevel::None);
+  static const TClass& info = WithBurning(Describe<T, TMwCDBurnerBaseAction>("TMwCDBurnISOAction").StoredAs("action.burner.burniso"))
+      .Published<&T::ISOFile>("ISOFile");
   return info;
 }
 
@@ -106,24 +96,16 @@ bool TMwCDCheckReadyAction::WaitForMedium() {
 const TClass& TMwCDCheckReadyAction::Class() {
   using T = TMwCDCheckReadyAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDCheckReadyAction")
-                                  .StoredAs("action.burner.checkready")
-                                  .Published<&T::CDBurner>("CDBurner")
-                                  .Published<&T::Action1>("Action1")
-                                  .Default(cdatNothing)
-                                  .Published<&T::Action2>("Action2")
-                                  .Default(cdatNothing)
-                                  .Published<&T::Action3>("Action3")
-                                  .Default(cdatNothing)
-                                  .Published<&T::Action4>("Action4")
-                                  .Default(cdatNothing)
-                                  .Published<&T::Action5>("Action5")
-                                  .Default(cdatNothing)
-                                  .Published<&T::Action6>("Action6")
-                                  .Default(cdatNothing)
-                                  .Published<&T::Action7>("Action7")
-                                  .Default(cdatNothing)
-                                  .Published<&T::Action8>("Action8")
-                                  .Default(cdatNothing);
+      .StoredAs("action.burner.checkready")
+      .Published<&T::CDBurner>("CDBurner")
+      .Published<&T::Action1>("Action1").Default(cdatNothing)
+      .Published<&T::Action2>("Action2").Default(cdatNothing)
+      .Published<&T::Action3>("Action3").Default(cdatNothing)
+      .Published<&T::Action4>("Action4").Default(cdatNothing)
+      .Published<&T::Action5>("Action5").Default(cdatNothing)
+      .Published<&T::Action6>("Action6").Default(cdatNothing)
+      .Published<&T::Action7>("Action7").Default(cdatNothing)
+      .Published<&T::Action8>("Action8").Default(cdatNothing);
   return info;
 }
 
@@ -140,12 +122,10 @@ bool TMwCDEraseCDRWAction::DoAction() {
 const TClass& TMwCDEraseCDRWAction::Class() {
   using T = TMwCDEraseCDRWAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDEraseCDRWAction")
-                                  .StoredAs("action.cd-dvd.erase")
-                                  .Published<&T::EjectAfter>("EjectAfter")
-                                  .Default(false)
-                                  .Published<&T::CDBurner>("CDBurner")
-                                  .Published<&T::QuickErase>("QuickErase")
-                                  .Default(true);
+      .StoredAs("action.cd-dvd.erase")
+      .Published<&T::EjectAfter>("EjectAfter").Default(false)
+      .Published<&T::CDBurner>("CDBurner")
+      .Published<&T::QuickErase>("QuickErase").Default(true);
   return info;
 }
 

@@ -194,4 +194,31 @@ std::string DecodeText(std::string_view bytes, std::optional<TEncoding>& encodin
   return encoding->Decode(bytes);
 }
 
+// "-i" and "-e" only say in which direction the letters stand.
+static std::string WithoutDirection(std::string name) {
+  if (Text::Same(name, "iso-8859-8-i") || Text::Same(name, "iso-8859-8-e")) name.resize(name.size() - 2);
+  return name;
+}
+
+std::optional<std::string> EncodeCharset(const std::string& name, std::string_view text) {
+  try {
+    return Convert("UTF-8", WithoutDirection(name), text, [](std::string_view, std::string&) -> size_t {
+      throw EConvertError("The character set lacks a character of the text.");
+    });
+  } catch (const EConvertError&) {
+    return {};
+  }
+}
+
+std::optional<std::string> DecodeCharset(const std::string& name, std::string_view bytes) {
+  try {
+    return Convert(WithoutDirection(name), "UTF-8", bytes, [](std::string_view, std::string& out) {
+      Text::AppendUtf8(out, 0xFFFD);
+      return size_t(1);
+    });
+  } catch (const EConvertError&) {
+    return {};
+  }
+}
+
 }  // namespace Brantex

@@ -30,4 +30,9 @@ inline constexpr TEncoding TEncoding::UTF16BE{1201};
 // the bytes are valid as such, else ANSI; what was found is handed back.
 std::string DecodeText(std::string_view bytes, std::optional<TEncoding>& encoding, bool* hasByteOrderMark = nullptr);
 
+// The same for a character set that mail or a web server names: "iso-8859-2", "koi8-r". Nothing for one that the machine doesn't know; encoding
+// also gives nothing for a text with a character that the set lacks.
+std::optional<std::string> EncodeCharset(const std::string& name, std::string_view text);
+std::optional<std::string> DecodeCharset(const std::string& name, std::string_view bytes);
+
 }  // namespace Brantex

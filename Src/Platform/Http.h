@@ -56,6 +56,7 @@ struct THttpCall {
   // Told of each redirect, followed or not: how many there were, and where it leads in the server's words.
   std::function<void(int count, const std::string& target)> OnRedirect;
   bool UseHttp2 = false;
+  std::function<void(const std::string& text)> OnStatus;  // what happens on the connection, for a log; without secrets
 
   TTlsVersion LowestTls = TTlsVersion::V1_2, HighestTls = TTlsVersion::V1_2;
   bool AllowUntrustedRoot = false;  // all else about the certificate is still checked

@@ -89,6 +89,7 @@ bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builde
       return false;
     }
   }
+  process.EnvironmentVariables.insert(process.EnvironmentVariables.end(), PlainVariables.begin(), PlainVariables.end());
   BeforeExecute(builder);
   process.Executable = program;
   process.StartDir = startingDir;

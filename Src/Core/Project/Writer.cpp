@@ -17,18 +17,18 @@ std::string WithExtension(const std::string& fileName, const char* extension) {
   return std::filesystem::path(TPathUtils::Native(fileName)).replace_extension(extension).string();
 }
 
-bool IsFileWithoutMark(const std::string& path) {
+bool HasFileMark(const std::string& path) {
   char mark[3] = {};
   std::ifstream file(path, std::ios::binary);
-  return file.read(mark, 3) && std::string_view(mark, 3) != TEncoding::UTF8.Preamble();
+  return file.read(mark, 3) && std::string_view(mark, 3) == TEncoding::UTF8.Preamble();
 }
 
 struct TDSLProjectWriter : IProjectWriter {
-  // A file in UTF-8 that has no byte-order mark gets none.
+  // In UTF-8 only a file that has a byte-order mark keeps one.
   void WriteToFile(const PProject& project, const std::string& fileName, const TEncoding& encoding) override {
     const std::string path = TPathUtils::Native(fileName);
     std::string bytes = WriteToStream(project, encoding, false);
-    if (encoding == TEncoding::UTF8 && IsFileWithoutMark(path)) bytes.erase(0, encoding.Preamble().size());
+    if (encoding == TEncoding::UTF8 && !HasFileMark(path)) bytes.erase(0, encoding.Preamble().size());
     ReplaceFile(path, bytes);
   }
   std::string WriteToStream(const PProject& project, const TEncoding& encoding, bool) override {

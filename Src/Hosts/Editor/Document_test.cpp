@@ -2,6 +2,7 @@
 
 #include "Core/Actions/Root.h"
 #include "Core/Project/Info.h"
+#include "Hosts/Editor/ProjectForms.h"
 #include "Hosts/Editor/Run.h"
 #include "Hosts/Editor/TestWindow.h"
 
@@ -118,6 +119,35 @@ TEST_F(Documents, RunAsACopyThatKeepsWhatRunsKeep) {
   EXPECT_TRUE(std::filesystem::exists(Dir / "Count.log5"));
   document->Save(file);
   EXPECT_NE(ReadAll(Dir / "Count.cvpInf").find("11"), std::string::npos) << "a save leaves what the runs kept";
+}
+
+TEST_F(Documents, HaveListsWithParametersAndVariables) {
+  auto document = TDocument::New();
+  PTarget list = document->AddList("Greet");
+  document->AddList("First");
+  TListForm form(list, document->Lists());
+  form.ChangeRows(form.Find("gridParameters"), {{"NAME", "Text", "Ada", ""}, {"COUNT", "Whole number", "2", "DONE"}, {"", "", "", ""}});
+  form.ChangeRows(form.Find("lstBefore"), {{"First"}});
+  form.Store();
+  TListForm again(list, document->Lists());
+  EXPECT_EQ(again.Find("gridParameters").Rows, (TRows{{"NAME", "Text", "Ada", ""}, {"COUNT", "Whole number", "2", "DONE"}}));
+  EXPECT_EQ(again.Find("lstBefore").Rows, (TRows{{"First"}}));
+  again.ChangeRows(again.Find("gridParameters"), {{"COUNT", "Whole number", "3", ""}});
+  again.ChangeRows(again.Find("lstBefore"), {});
+  again.Store();
+  EXPECT_EQ(list->GetParameters()->ToList().size(), 1u);
+  EXPECT_EQ(list->GetDependencies()->GetCount(), 0);
+
+  document->SetVariable("", "SECRET", "a");
+  PVariableNameSpace names = document->Project()->GetVariables();
+  TVariableForm variable(names->GetVariable("SECRET"));
+  variable.Change(variable.Find("cboType"), int(TVariableType::btPassword));
+  variable.Change(variable.Find("edtPassword"), "s3same");
+  variable.Change(variable.Find("edtName"), "KEY");
+  variable.Store(*names);
+  EXPECT_FALSE(names->ContainsVariable("SECRET"));
+  EXPECT_EQ(names->GetVariable("KEY")->GetDefaultValue(), "s3same");
+  EXPECT_EQ(document->Text().find("s3same"), std::string::npos) << "the project holds it encrypted";
 }
 
 }  // namespace

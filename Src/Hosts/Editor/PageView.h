@@ -14,6 +14,7 @@ class TPageView : public QWidget, public IPageHost {
   using TVariables = std::function<std::vector<std::pair<QString, QString>>()>;  // names with what they hold
   TVariables Variables;                                                          // for fields that may have expressions
   std::function<void()> OnShowVariables;
+  std::function<bool(const std::string& name)> OnNewVariable;  // false: there is none
 
   void Show();                                                     // the widgets as the controls are now
   void ShowProblem(const TControl* control, const QString& text);  // beside the field, until it is called with an empty text
@@ -44,6 +45,7 @@ class TPageView : public QWidget, public IPageHost {
   QWidget* MakeEdit(TControl& control);
   QWidget* MakeTable(TControl& control);
   void AddButtons(TControl& control, QLineEdit& edit);
+  void ChooseNewVariable(TControl& control);
   void Browse(TControl& control);
   void EditNewRow();
   void InsertVariable(QWidget& field);

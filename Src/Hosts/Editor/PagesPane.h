@@ -10,7 +10,7 @@ class TPagesPane : public QWidget {
   TPagesPane();
   std::function<void(const std::string& change)> OnChange;  // equal ones in a row are one step back
   std::function<void()> OnShowVariables;
-  std::function<bool(const QString& name)> OnNewVariable;
+  std::function<bool(const std::string& name)> OnNewVariable;
 
   void Show(const PAction& action);  // null: none is chosen
   const PAction& Action() const { return FAction; }

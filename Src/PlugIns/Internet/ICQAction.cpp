@@ -1,6 +1,6 @@
 #include "PlugIns/Internet/ICQAction.h"
 
-#include "Core/Validation.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 
@@ -8,7 +8,7 @@ bool TICQAction::Execute() {
   std::string number, password, message;
   if (!TryExpandExpression("ICQ Number", ICQNumber, number, true)) return false;
   if (TryStrToInt(number).value_or(0) <= 0) throw EFailAction("Invalid ICQ Number : " + number);
-  if (!TryExpandExpression("Password", Cookie, password, true)) return false;
+  if (!TryExpandSecret(*this, "Password", Cookie, password, true)) return false;
   if (ToICQNumber.empty()) throw EFailAction("To ICQ Number is blank");
   if (!TryExpandExpression("Message", TheMessage, message, true) || !CheckRecipients()) return false;
   LogError("Failed to login");
@@ -28,18 +28,11 @@ bool TICQAction::CheckRecipients() {
 }
 
 bool TICQAction::Validate(TMwActionValidationError& error) {
-  const std::tuple<const std::string&, const char*, const char*> required[] = {
-      {ICQNumber, "ICQ Number", "Your ICQ Number has not been set"},   {Cookie, "Password", "Your ICQ Password has not been set"},
-      {TheMessage, "Message", "The message to send has not been set"}, {Server, "Server", "An ICQ Server has not been set"},
-      {ToICQNumber, "To ICQ", "The ICQ recipient has not been set"},
-  };
-  bool isValid = true;
-  for (const auto& [value, property, message] : required) {
-    if (!value.empty()) continue;
-    error.AddError(property, message);
-    isValid = false;
-  }
-  return isValid;
+  bool isValid = Require(error, ICQNumber, "ICQ Number", "Your ICQ Number has not been set");
+  isValid &= Require(error, Cookie, "Password", "Your ICQ Password has not been set");
+  isValid &= Require(error, TheMessage, "Message", "The message to send has not been set");
+  isValid &= Require(error, Server, "Server", "An ICQ Server has not been set");
+  return isValid & Require(error, ToICQNumber, "To ICQ", "The ICQ recipient has not been set");
 }
 
 void TICQAction::GetHiddenProperties(TStrings& list) {

@@ -34,12 +34,19 @@ std::string TakeToken(std::string_view& text) {
 
 }  // namespace
 
-TContentDisposition::TContentDisposition(std::string_view headerValue) : FDisposition(TakeToken(headerValue)) {
-  while (!headerValue.empty() && FFileName.empty()) {
-    std::string token = TakeToken(headerValue);
-    size_t at = token.find('=');
-    if (at != token.npos && Text::Same(std::string_view(token).substr(0, at), "filename")) FFileName = token.substr(at + 1);
+std::string HeaderParameter(std::string_view headerValue, std::string_view name) {
+  TakeToken(headerValue);
+  while (!headerValue.empty()) {
+    const std::string token = TakeToken(headerValue);
+    const size_t at = token.find('=');
+    if (at != token.npos && Text::Same(std::string_view(token).substr(0, at), name)) return token.substr(at + 1);
   }
+  return {};
+}
+
+TContentDisposition::TContentDisposition(std::string_view headerValue) {
+  FFileName = HeaderParameter(headerValue, "filename");
+  FDisposition = TakeToken(headerValue);
 }
 
 THttpResponse::THttpResponse(const std::string& fileName, int64_t maxResponseSize)

@@ -10,6 +10,9 @@
 
 namespace Brantex {
 
+// What follows a header's value: that of "charset" in "text/html; charset=utf-8". Empty when it isn't there.
+std::string HeaderParameter(std::string_view headerValue, std::string_view name);
+
 // How a server wants its answer to be kept: "attachment; filename=report.pdf".
 class TContentDisposition {
  public:

@@ -34,6 +34,7 @@ class TTestServer {
     poll(&ended, 1, 10000);
   }
 
+  const std::string& Port() const { return FPort; }
   std::string Address(const std::string& scheme = "http") const { return scheme + "://127.0.0.1:" + FPort; }
 
  private:

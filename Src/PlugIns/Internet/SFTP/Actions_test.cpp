@@ -6,6 +6,7 @@ using ::testing::ContainsRegex;
 using ::testing::EndsWith;
 using ::testing::HasSubstr;
 using ::testing::Not;
+using ::testing::StartsWith;
 
 struct TSftpTest : TProjectRunTest {
   TSftpTest() { RegisterInternetPackage(false); }
@@ -157,6 +158,24 @@ TEST_F(TSftpTest, AStopEndsTheWaitForAServer) {
           });
   EXPECT_THAT(log, HasSubstr("Stopped"));
   EXPECT_EQ(ReadAll(Folder / "file"), "old");
+}
+
+// What a ProFTPD server said once.
+TEST_F(TSftpTest, LaterVersionsTellOtherAttributes) {
+  TTestSshServer server("cat " + (SourceDir() / "Src/PlugIns/Internet/SFTP/TestData/version6.bin").string() + "; cat >/dev/null");
+  const std::string log = LogOf(server, R"(
+sftp.file.attributes connectionname=srv remotefile=/a.txt attributevariablepairs="link count=V\nowner name=V\nowner id=V\ngroup id=V\nis directory=V"
+sftp.files.list connectionname=srv remotepath=/ longfilenames=true remotemask=a.*
+variable name=V)");
+  EXPECT_THAT(log, StartsWith(R"(> SFTP File Attributes
+Variable [V] set to attribute [link count] : 1
+Variable [V] set to attribute [owner name] : joe
+Attribute [owner id] is not available
+Variable [V] set to attribute [group id] : 0
+Variable [V] set to attribute [is directory] : False
+> SFTP List Files - [/(a.*)]
+drwxr-xr-x    2 joe      0                4096 )"));
+  EXPECT_THAT(log, ContainsRegex("-rw-r--r--    1 joe      0                   6 2024-[-0-9: ]+ a.txt\r\n\nok"));
 }
 
 // ---- The server's files ----------------------------------------------------------------------------------------------------------------

@@ -1,8 +1,8 @@
 #include "PlugIns/Internet/SFTP/ConnectAction.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Project/Proxy.h"
 #include "Core/Validation.h"
-#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 namespace {
@@ -151,6 +151,11 @@ std::string TSFTPConnectAction::KeptKeyName(const TSFTPConnectionObject& connect
     if (!std::isalnum(uint8_t(c)) && c != '-' && c != '.') c = '_';
   }
   return name;
+}
+
+void TSFTPConnectAction::GetHiddenProperties(TStrings& list) {
+  TSFTPConnectionUser::GetHiddenProperties(list);
+  AddLines(list, {"Token", "PrivateToken"});
 }
 
 const TClass& TSFTPConnectAction::Class() {

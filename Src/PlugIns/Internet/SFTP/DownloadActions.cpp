@@ -19,7 +19,7 @@ bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection)
   if (!TryExpandExpression("LocalFile", LocalFile, local, true) || !TryExpandExpression("RemoteFile", RemoteFile, remote, true)) return false;
   std::filesystem::path file = TPathUtils::Native(local);
   // What doesn't exist yet is a folder when its name has no extension.
-  const bool isFolder = TPathUtils::DirectoryExists(file.string()) || (!file.has_extension() && !TPathUtils::FileExists(file.string()));
+  const bool isFolder = TPathUtils::DirectoryExists(file.string()) || (ExtractRemoteFileName(file).find('.') == std::string::npos && !TPathUtils::FileExists(file.string()));
   if (isFolder) file /= ExtractRemoteFileName(remote);
   LogInfo("Downloading Remote File : " + remote);
   LogInfo("To Local File : " + file.string());

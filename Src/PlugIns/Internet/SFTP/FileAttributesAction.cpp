@@ -91,6 +91,11 @@ bool TSFTPFileAttributesAction::Apply(const TSftpAttributes& attributes, const s
   return true;
 }
 
+void TSFTPFileAttributesAction::GetHiddenProperties(TStrings& list) {
+  TSFTPBaseAction::GetHiddenProperties(list);
+  list.Add("AttributeVariablePairs");
+}
+
 const TClass& TSFTPFileAttributesAction::Class() {
   using T = TSFTPFileAttributesAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPFileAttributesAction")

@@ -85,6 +85,12 @@ TSftpFileType TypeOfMode(uint32_t mode) {
   }
 }
 
+// A server without a name for an owner sends its number.
+std::optional<uint32_t> IdOf(const std::string& owner) {
+  const auto number = TryStrToInt(owner, false);
+  return number ? std::optional(uint32_t(*number)) : std::nullopt;
+}
+
 const char* StatusText(TSftpStatus status) {
   static constexpr const char* kTexts[] = {
       "Success",         "End of file",     "No such file",          "Permission denied", "Failure",      "Bad message",
@@ -126,7 +132,7 @@ class TSftpClient::THandle {
     } catch (const Exception&) {                                             // then the server closes it with the connection
     }
   }
-  void Close() { std::exchange(FClient, nullptr)->Demand(kClose, TWireWriter().Bytes(FName).Get()); }
+  uint32_t Close() { return std::exchange(FClient, nullptr)->Send(kClose, TWireWriter().Bytes(FName).Get()); }  // the request's number
   const std::string& Name() const { return FName; }
 
  private:
@@ -152,7 +158,10 @@ std::string_view TSftpClient::NextPacket() {
   };
   await(4);
   const size_t size = TWireReader(std::string_view(FInput).substr(FInputUsed)).UInt32();
-  if (size > kLargestPacket) throw ESshError("The server sent something that is no SFTP packet");
+  if (size > kLargestPacket) {
+    FSession.Disconnect();  // nobody knows where the next packet begins
+    throw ESshError("The server sent something that is no SFTP packet");
+  }
   await(size + 4);
   const std::string_view packet = std::string_view(FInput).substr(FInputUsed + 4, size);
   FInputUsed += size + 4;
@@ -182,11 +191,15 @@ void TSftpClient::Check(TPacket& packet, uint8_t answer) const {
 }
 
 // Answers to requests that were given up are passed over.
-TSftpClient::TPacket TSftpClient::Ask(uint8_t type, const std::string& fields, uint8_t answer) {
-  const uint32_t id = Send(type, fields);
+TSftpClient::TPacket TSftpClient::Await(uint32_t id) {
   TPacket packet;
   do packet = Receive();
   while (packet.Id != id);
+  return packet;
+}
+
+TSftpClient::TPacket TSftpClient::Ask(uint8_t type, const std::string& fields, uint8_t answer) {
+  TPacket packet = Await(Send(type, fields));
   Check(packet, answer);
   return packet;
 }
@@ -267,7 +280,10 @@ TSftpAttributes TSftpClient::ReadAttributes(TWireReader& fields) const {
     if (type >= 1 && type <= 9) out.Type = TSftpFileType(type - 1);
     if (flags & kSize) out.Size = fields.UInt64();
     if (flags & kAllocationSize) out.AllocationSize = fields.UInt64();
-    if (flags & kOwnerGroup) out.Owner = fields.Bytes(), out.Group = fields.Bytes();
+    if (flags & kOwnerGroup) {
+      out.Owner = fields.Bytes(), out.Group = fields.Bytes();
+      out.OwnerId = IdOf(*out.Owner), out.GroupId = IdOf(*out.Group);
+    }
     if (flags & kPermissions) out.Permissions = fields.UInt32();
     time(kAccessTime, out.AccessTime);
     time(kCreateTime, out.CreateTime);
@@ -424,7 +440,8 @@ void TSftpClient::CopyFile(const std::string& source, const std::string& destina
   THandle to = Open(destination, overwrite ? TOpen::Replace : TOpen::Create);
   constexpr uint64_t kToTheEnd = 0;
   Demand(kExtended, TWireWriter().Bytes("copy-data").Bytes(from.Name()).UInt64(0).UInt64(kToTheEnd).Bytes(to.Name()).UInt64(0).Get());
-  to.Close();
+  TPacket closed = Await(to.Close());
+  CheckDone(closed);
 }
 
 void TSftpClient::Upload(const std::string& localFile, const std::string& remoteFile, bool overwrite) {
@@ -449,8 +466,8 @@ void TSftpClient::Upload(const std::string& localFile, const std::string& remote
     }
   });
   open();
+  underWay.insert(file->Close());  // a server may find only now that a disk is full
   while (!underWay.empty()) takeAnswer();
-  file->Close();
 }
 
 void TSftpClient::Download(const std::string& remoteFile, TFileReplacement& to) {

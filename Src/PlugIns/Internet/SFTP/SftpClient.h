@@ -95,6 +95,7 @@ class TSftpClient {
   uint32_t Send(uint8_t type, const std::string& fields);  // the request's number
   std::string_view NextPacket();
   TPacket Receive();
+  TPacket Await(uint32_t id);
   TPacket Ask(uint8_t type, const std::string& fields, uint8_t answer);              // raises when the server answers something else
   void Demand(uint8_t type, const std::string& fields);                              // that something is done
   void DemandNew(uint8_t type, const std::string& fields, const std::string& path);  // the same for what needs a name that isn't taken

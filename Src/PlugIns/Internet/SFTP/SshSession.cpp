@@ -99,6 +99,7 @@ void TSshSession::SetOptions(const TSshSettings& settings, const std::string& ho
   auto set = [&](ssh_options_e option, const auto* value) {
     if (ssh_options_set(FSession, option, value) != SSH_OK) Fail("The connection could not be prepared");
   };
+  if (settings.Port < 1 || settings.Port > 65535) throw ESshError("There is no port " + std::to_string(settings.Port));
   const bool no = false;
   set(SSH_OPTIONS_PROCESS_CONFIG, &no);  // the user's own files would change the server, the user and more
   set(SSH_OPTIONS_HOST, settings.HostName.c_str());

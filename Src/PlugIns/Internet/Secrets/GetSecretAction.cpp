@@ -1,7 +1,7 @@
 #include "PlugIns/Internet/Secrets/GetSecretAction.h"
 
-#include "Core/Validation.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Validation.h"
 
 namespace Brantex {
 
@@ -13,6 +13,13 @@ void TGetSecretAction::SignalStop() {
 void TGetSecretAction::Terminate() {
   TMwAction::Terminate();
   FStop.Cancel();
+}
+
+void TGetSecretAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  for (const TProperty* property : ClassType().Properties()) {
+    if (property->IsEncrypted) list.Add(property->Name);
+  }
 }
 
 // A server that quotes what it was sent does so as it came: in JSON or in a form.

@@ -10,7 +10,8 @@ class TGetSecretAction : public TMwAction {
   CORVANE_CLASS(TGetSecretAction)
   void SignalStop() override;
   void Terminate() override;
-  std::string VariableName;
+  void GetHiddenProperties(TStrings& list) override;  // those that hold a secret, too
+  TVariableName VariableName;
 
  protected:
   // `failure` goes before the reason why it failed.

@@ -53,6 +53,9 @@ class Handler(http.server.BaseHTTPRequestHandler):
     def on_bytes(self, query):
         self.answer(200, b"x" * int(query["count"]), Content_Disposition='attachment; filename="../all x.bin"')
 
+    def on_text(self, query):
+        self.answer(200, bytes.fromhex(query["hex"]), Content_Type=query["type"])
+
     def on_slow(self, _):
         time.sleep(20)
 

@@ -1,0 +1,33 @@
+#pragma once
+#include "Core/Interfaces.h"
+#include "Forms/Page.h"
+
+// Dialogs about parts of a project that are no actions. Each changes its object when it is told to store.
+namespace Brantex {
+
+class TVariableForm : public TForm {
+ public:
+  explicit TVariableForm(const PVariable& variable);
+  void Store(IVariableNameSpace& names);
+
+ protected:
+  void Rules(const TControl* changed) override;
+
+ private:
+  PVariable FVariable;
+};
+
+// An action list's name, its parameters, and which lists run before it.
+class TListForm : public TForm {
+ public:
+  TListForm(const PTarget& list, const std::vector<PTarget>& all);
+  void Store();
+
+ private:
+  void StoreParameters();
+  void StoreDependencies();
+  PTarget FList;
+  std::vector<PTarget> FOthers;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,32 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "Platform/Exception.h"
+
+namespace Brantex {
+
+class TCurlHandle;
+
+struct EConnectionError : Exception { using Exception::Exception; };
+
+// A plain connection to a server. All waits end with an EConnectionError when the descriptor `cancelHandle` becomes readable.
+class TConnection {
+ public:
+  TConnection(const std::string& host, int port, int connectTimeout, int cancelHandle);  // in milliseconds; 0 is without limit
+  ~TConnection();
+
+  void Send(std::string_view bytes);
+  // What comes within the time; empty when nothing did. The end of the connection is an error too, once all has been read.
+  std::string Receive(int milliseconds);
+
+ private:
+  bool WaitFor(short event, int milliseconds);
+
+  std::unique_ptr<TCurlHandle> FCurl;
+  int FSocket;
+  const int FCancelHandle;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,45 @@
+#pragma once
+#include <curl/curl.h>
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// What our uses of libcurl share; only included by their .cpp files.
+namespace Brantex {
+
+// One transfer after the other. Connections stay open for the next one.
+class TCurlHandle {
+ public:
+  TCurlHandle();
+  ~TCurlHandle();
+  TCurlHandle(const TCurlHandle&) = delete;
+  TCurlHandle& operator=(const TCurlHandle&) = delete;
+
+  template <class T>
+  void Set(CURLoption option, T value) {
+    Check(curl_easy_setopt(FEasy, option, value));
+  }
+  void Set(CURLoption option, const std::string& value) { Set(option, value.c_str()); }
+  template <class T>
+  T Get(CURLINFO what) const {
+    T value{};
+    curl_easy_getinfo(FEasy, what, &value);
+    return value;
+  }
+  void SetServer(const std::string& protocol, const std::string& host, int port);  // reached without a proxy
+  CURL* Easy() const { return FEasy; }
+
+  // Runs the transfer that the options describe. Nothing when the descriptor became readable before its end.
+  std::optional<CURLcode> Run(int cancelHandle);
+  // The same for a connection alone, which then stays open as long as this object.
+  std::optional<CURLcode> Connect(int cancelHandle);
+
+ private:
+  std::optional<CURLcode> RunToEnd(int cancelHandle);
+  static void Check(CURLcode code);
+  CURL* FEasy;
+  CURLM* FMulti;
+};
+
+}  // namespace Brantex

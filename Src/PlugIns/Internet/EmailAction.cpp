@@ -1,0 +1,503 @@
+#include "PlugIns/Internet/EmailAction.h"
+
+#include <climits>
+
+#include "Core/Actions/Helpers.h"
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+
+// One of the four address lists: where it comes from, and how the log and searches call it.
+struct TEmailAction::TListInfo {
+  const char *Prefix, *Caption, *VariableCaption, *NoVariable, *Failure;
+  PAddressList TEmailAction::*List;
+  TEmailAddressSource TEmailAction::*Source;
+  std::string TEmailAction::*File;
+  TVariableName TEmailAction::*Variable;
+};
+
+const TEmailAction::TListInfo TEmailAction::kLists[] = {
+    {"Recipient", "Recipients", "Recipients Variable", "Recipients Variable not specified", "Unable to Set Recipients Address or Name",
+     &TEmailAction::Recipients, &TEmailAction::RecipientsSource, &TEmailAction::PathOfRecipientFile, &TEmailAction::RecipientVariable},
+    {"CopyTo", "Copy To", "Copy To Variable", "Copy To variable not specified.", "Unable to Set CopyTo Address or Name",
+     &TEmailAction::CopyTo, &TEmailAction::CopyToSource, &TEmailAction::PathOfCopyToFile, &TEmailAction::CopyToVariable},
+    {"BlindCopyTo", "Blind Copy To", "BCC Variable", "BCC Variable not specified", "Unable to Set BlindCopyTo Address or Name",
+     &TEmailAction::BlindCopyTo, &TEmailAction::BccSource, &TEmailAction::PathOfBccFile, &TEmailAction::BccVariable},
+    {"ReplyTo", "Reply To", "Reply To Variable", "Reply To Variable not specified", "Unable to Set ReplyTo Address or Name",
+     &TEmailAction::ReplyTo, &TEmailAction::ReplyToSource, &TEmailAction::PathOfReplyToFile, &TEmailAction::ReplyToVariable},
+};
+
+// What is to be sent. The body is the same for all who get the mail, the head may differ.
+struct TEmailAction::TMail {
+  TMessageHead Head;
+  TMessageContent Content;
+  std::vector<TMailbox> HiddenCopies;
+  std::string Body;
+  bool IsBodyLogged = false;
+};
+
+namespace {
+
+std::string WithoutPassword(const std::string& line) { return line.find("pass") == line.npos ? line : "pass xxx"; }
+
+std::string AsPage(const std::string& html) { return Text::StartsWith(html, "<html>") ? html : "<html>" + html + "</html>"; }
+
+}  // namespace
+
+TEmailAction::TEmailAction() {
+  if (const auto options = EmailOptions()) Encoding = options->DefaultEncoding;
+}
+
+void TEmailAction::Init() {
+  TServerAction::Init();
+  InitialiseScriptParams(*AddScript("OnSend"));
+}
+
+void TEmailAction::InitialiseScriptParams(TBuildScript& script) {
+  TServerAction::InitialiseScriptParams(script);
+  if (script.GetName() != "OnSend") return;
+  TScriptParams& params = script.GetParams();
+  params.Clear();
+  params.AddNamedParam("Action", TScriptParamType::ptVar);
+  for (const char* name : {"Address", "Name", "Subject"}) params.AddNamedParam(name, TScriptParamType::ptVar, "string");
+  params.AddNamedParam("Skip", TScriptParamType::ptVar, "Boolean");
+}
+
+void TEmailAction::SetAuthenticate(bool value) {
+  FAuthenticate = value;
+  if (value) FUseEhlo = true;
+}
+
+// A file may hold both in any order, and then the login counts.
+void TEmailAction::SetUseEhlo(bool value) {
+  const bool isReading = GetObjectStates().Has(TObjectState::osReading);
+  FUseEhlo = value || (isReading && FAuthenticate);
+  if (!FUseEhlo) FAuthenticate = false;
+}
+
+bool TEmailAction::Execute() {
+  FTimedOut = false;
+  TMail mail;
+  if (!Prepare(mail)) return false;
+  if (mail.Head.To.empty() && (FMode == 1 || (mail.Head.CopyTo.empty() && mail.HiddenCopies.empty()))) {
+    return FailWith(*this, {"No recipients have been specified"});
+  }
+  if (!LogInToPop()) return false;
+  TMailSession session(FServer);
+  return Connect(session) && (FMode == 0 ? SendToAll(session, mail) : SendToEach(session, mail));
+}
+
+bool TEmailAction::Fail(const char* step, const std::exception& error) {
+  const auto* mailError = dynamic_cast<const EMailError*>(&error);
+  FTimedOut |= EnableTimeout && mailError && mailError->Failure == TMailFailure::TimedOut;
+  return FailWith(*this, {step, error.what()});
+}
+
+// ---- What is sent, and where ----
+
+bool TEmailAction::Prepare(TMail& mail) {
+  mail.Head.Priority = Priority;
+  mail.Head.Program = "Corvane";
+  if (!ReadAttachments(mail) || !ReadServer()) return false;
+  const char* step = "Unable to Set Subject";
+  try {
+    mail.Head.Subject = ExpandExpression(Subject, true);
+    step = "Unable to Set Sender Address or name";
+    mail.Head.Sender = Expanded(*Sender);
+    step = "Unable to Set From Address or name";
+    mail.Head.From = Expanded(*From);
+    step = "Unable to Set Receipt Recipient Address or name";
+    mail.Head.ReceiptTo = Expanded(*ReceiptRecipient);
+  } catch (const std::exception& e) {
+    return Fail(step, e);
+  }
+  return ReadList(kLists[3], mail.Head.ReplyTo) && ReadList(kLists[0], mail.Head.To) && ReadList(kLists[1], mail.Head.CopyTo) &&
+         ReadList(kLists[2], mail.HiddenCopies) && ReadContent(mail);
+}
+
+bool TEmailAction::ReadAttachments(TMail& mail) {
+  for (const std::string& line : *AttachmentsObject) {
+    std::string names;
+    if (!TryExpandExpression("attachment", line, names, false)) return false;
+    for (const std::string& name : Text::SplitLines(names)) {
+      if (Text::IsBlank(name)) continue;
+      const std::string path = TPathUtils::Native(name);
+      if (TPathUtils::FileExists(path)) mail.Content.Attachments.push_back(path);
+      else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + name});
+    }
+  }
+  return true;
+}
+
+bool TEmailAction::ReadServer() {
+  FServer = {};
+  const char* step = "Unable to Set Host";
+  try {
+    FServer.Host = ExpandExpression(GetHost(), true);
+    if (FServer.Host.empty()) throw Exception("Host has not been set");
+    step = "Unable to Set UserId";
+    FServer.UserName = ExpandExpression(GetUserId(), true);
+  } catch (const std::exception& e) {
+    return Fail(step, e);
+  }
+  if (!TryExpandSecret(*this, "Password", GetPassword(), FServer.Password, false)) return FailWith(*this, {"Unable to Set Password"});
+  FServer.Port = GetPort();
+  FServer.Login = GetAuthenticate();
+  // Either setting switches the encryption on. On port 465 no server begins in clear.
+  FServer.Tls = GetUseSSL() && GetUseTLS() == utNoTLSSupport ? TMailTls::WhenOffered : TMailTls(GetUseTLS());
+  if (FServer.Port == 465 && FServer.Tls != TMailTls::Required) FServer.Tls = TMailTls::FromTheStart;
+  if (EnableTimeout) FServer.Timeout = int(std::min<int64_t>(int64_t(FTimeoutLength) * 60000, INT_MAX));
+  FServer.CancelHandle = CancelHandle();
+  if (LogSent) FServer.OnSent = [this](const std::string& line) { LogLine("Sent: ", line); };
+  if (LogReceived) FServer.OnReceived = [this](const std::string& line) { LogLine("Received: ", line); };
+  FServer.OnStatus = [this](const std::string& text) {
+    if (LogSSLNegotiation || text.starts_with("Connected to ")) LogInfo("Status: " + WithoutPassword(text));
+  };
+  FServer.OnProgress = [this](int64_t sent, int64_t total) { FProgress->Report(sent, total); };
+  return true;
+}
+
+TMailbox TEmailAction::Expanded(const TMwEmailAddress& address) {
+  return {ExpandExpression(address.Name, true), CheckedAddress(ExpandExpression(address.Address, true))};
+}
+
+// What the project's author wrote may hold expressions; what comes from a file or a variable is taken as it is.
+bool TEmailAction::ReadList(const TListInfo& info, std::vector<TMailbox>& mailboxes) {
+  TMwAddressList& list = *(this->*info.List);
+  const TEmailAddressSource source = this->*info.Source;
+  try {
+    if (source == asFromVariable) {
+      const std::string& variable = this->*info.Variable;
+      std::string text;
+      if (variable.empty()) return FailWith(*this, {info.NoVariable});
+      if (!TryExpandExpression(info.VariableCaption, "%" + variable + "%", text, false)) return false;
+      list.Clear();
+      list.AddDelimitedList(text, ",");
+    } else if (source == asFromFile) {
+      std::string path;
+      if (!TryExpandPath(*this, std::string(info.Caption) + " File", this->*info.File, path)) return false;
+      if (!TPathUtils::FileExists(path)) {
+        return FailWith(*this, {std::string("File not found while loading ") + info.Caption + " list: " + path});
+      }
+      list.Clear();
+      list.AddFromFile(path);
+    }
+    for (const PEmailAddress& entry : list) {
+      if (!entry->Enabled) continue;
+      const TMailbox mailbox = source == asSpecify ? Expanded(*entry) : TMailbox{entry->Name, CheckedAddress(entry->Address)};
+      if (!mailbox.Address.empty()) mailboxes.push_back(mailbox);
+    }
+  } catch (const std::exception& e) {
+    return Fail(info.Failure, e);
+  }
+  return true;
+}
+
+bool TEmailAction::ReadContent(TMail& mail) {
+  TMessageContent& content = mail.Content;
+  if (!TryExpandExpression("Encoding", Text::Same(Encoding, "default") ? "" : Encoding, content.Charset, false)) return false;
+  content.Charset = Text::Lower(content.Charset);
+  try {
+    const auto read = [&](TStrings& lines) { return std::string(Text::Trim(ExpandExpression(lines.GetText(), true))); };
+    content.Text = read(HTMLMessage ? *PlainBodyObject : *BodyObject);
+    if (HTMLMessage) content.Html = read(*BodyObject);
+    if (HTMLMessage && (!content.Html.empty() || content.Text.empty())) content.Html = AsPage(content.Html);
+  } catch (const std::exception& e) {
+    return Fail("Unable to Set Body", e);
+  }
+  try {
+    mail.Body = ComposeContent(content);
+  } catch (const std::exception& e) {
+    return Fail("Unable to Attach Files", e);
+  }
+  return true;
+}
+
+// ---- Sending ----
+
+bool TEmailAction::LogInToPop() {
+  if (!PopBeforeSMTP) return true;
+  TMailServer server = FServer;
+  try {
+    if (!POPHost.empty()) server.Host = ExpandExpression(POPHost, true);
+    server.Port = POPPort;
+    server.Tls = TMailTls::WhenOffered;
+    server.Login = true;
+    server.Timeout = 10000;
+    TMailSession::LogInToPop3(server);
+  } catch (const std::exception& e) {
+    return Fail("Unable to connect to POP Server", e);
+  }
+  return true;
+}
+
+bool TEmailAction::Connect(TMailSession& session) {
+  if (FMode == 1) SendProgress("Connecting...", 0);
+  LogInfo("Connecting to host [" + FServer.Host + "] on port [" + std::to_string(FServer.Port) + "]");
+  try {
+    session.Connect();
+  } catch (const std::exception& e) {
+    return Fail(FMode == 0 ? "Unable to Send Message (Connect)" : "Unable to Send Message", e);
+  }
+  if (FServer.Tls == TMailTls::WhenOffered && !session.IsSecure()) LogWarning("The server offers no encryption: the mail is sent in clear.");
+  return true;
+}
+
+void TEmailAction::Send(TMailSession& session, TMail& mail) {
+  const std::string head = ComposeHead(mail.Head);
+  if (LogSent) LogMessage(head, mail);
+  std::vector<std::string> addresses;
+  for (const auto* mailboxes : {&mail.Head.To, &mail.Head.CopyTo, &mail.HiddenCopies}) {
+    for (const TMailbox& mailbox : *mailboxes) addresses.push_back(mailbox.Address);
+  }
+  const TMailbox& sender = mail.Head.Sender.Address.empty() ? mail.Head.From : mail.Head.Sender;
+  FProgress.emplace(*this);
+  session.Send(sender.Address, addresses, {head, mail.Body});
+}
+
+bool TEmailAction::SendToAll(TMailSession& session, TMail& mail) {
+  try {
+    Send(session, mail);
+  } catch (const std::exception& e) {
+    return Fail("Unable to Send Message (Send)", e);
+  }
+  LogSuccess("Message Sent");
+  return true;
+}
+
+bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
+  const std::vector<TMailbox> recipients = std::exchange(mail.Head.To, {});
+  const std::string subject = mail.Head.Subject;
+  for (size_t i = 0; i < recipients.size(); ++i) {
+    if (IsEnding()) return false;
+    TMailbox recipient = recipients[i];
+    mail.Head.Subject = subject;
+    bool skips = false;
+    if (!AskScript(recipient, mail.Head.Subject, skips)) return false;
+    if (skips) continue;
+    mail.Head.To = {recipient};
+    try {
+      Send(session, mail);
+    } catch (const EMailError& e) {
+      LogError("Unable to Send Message to " + recipient.Address);
+      // What ends the session for all is no failure of one recipient.
+      if (IgnoreIndivualFailures && e.Failure == TMailFailure::Other) continue;
+      return Fail("Unable to Send Message", e);
+    }
+    const std::string receiver = recipient.Name + " <" + recipient.Address + ">";
+    SendProgress("Message Sent To : " + receiver, int(std::llround(double(i + 1) / double(recipients.size()) * 100)));
+    LogSuccess("Message Sent To :" + receiver);
+  }
+  SendProgress("Done", 100);
+  return true;
+}
+
+// The script may change what one recipient gets, or leave it out.
+bool TEmailAction::AskScript(TMailbox& recipient, std::string& subject, bool& skips) {
+  if (!HasScript(*this, "OnSend")) return true;
+  try {
+    const bool ran =
+        RunScript(*this, "OnSend", {{"Address", recipient.Address}, {"Name", recipient.Name}, {"Subject", subject}, {"Skip", false}});
+    if (!ran) return FailWith(*this, {"Error executing OnSend script"});
+    TScriptParams& params = GetScriptByName("OnSend")->GetParams();
+    recipient = {params.GetValue("Name").ToText(), CheckedAddress(params.GetValue("Address").ToText())};
+    subject = params.GetValue("Subject").ToText();
+    skips = params.GetValue("Skip").ToBool();
+    if (recipient.Address.empty() && !skips) throw Exception("It left no address");
+  } catch (const std::exception& e) {
+    return Fail("Error executing OnSend script", e);
+  }
+  return true;
+}
+
+// ---- Log ----
+
+void TEmailAction::LogLine(const char* direction, const std::string& line) {
+  LogInfo(direction + FServer.Host + ":" + std::to_string(FServer.Port) + " Data: " + WithoutPassword(line));
+}
+
+// As it is sent, but of an attachment only its size, and of what many get only the first.
+void TEmailAction::LogMessage(const std::string& head, TMail& mail) {
+  std::string text = head;
+  if (!std::exchange(mail.IsBodyLogged, true)) {
+    text += "\r\n" + mail.Content.Text + "\r\n" + mail.Content.Html;
+    for (const std::string& file : mail.Content.Attachments) {
+      text += "\r\n" + file + " : " + std::to_string(std::filesystem::file_size(file)) + " bytes";
+    }
+  }
+  std::vector<std::string> lines = Text::SplitLines(text);
+  for (std::string& line : lines) line = WithoutPassword(line);
+  LogLine("Sent: ", Text::Join(lines, "\r\n"));
+}
+
+// ---- What editors ask ----
+
+bool TEmailAction::Validate(TMwActionValidationError& error) {
+  bool isValid = Require(error, GetHost(), "Host", "Host has not been set");
+  const auto [what, message] = RecipientsSource == asFromFile ? std::pair(PathOfRecipientFile, "No file to load recipients from has been defined")
+                               : RecipientsSource == asFromVariable
+                                   ? std::pair(RecipientVariable, "No variable to load recipients from has been defined")
+                                   : std::pair(std::string(Recipients->GetCount() > 0 ? "some" : ""), "No recipients have been specified");
+  isValid &= Require(error, what, "Recipients", message);
+  return isValid & Require(error, Subject, "Subject", "Message subject has not been set");
+}
+
+void TEmailAction::ForEachAddress(const std::function<void(const std::string& path, TMwEmailAddress& address)>& call) {
+  for (const TListInfo& info : kLists) {
+    for (const PEmailAddress& entry : *(this->*info.List)) call(info.Prefix, *entry);
+  }
+  call("Sender", *Sender);
+  call("From", *From);
+  call("ReceiptRecipient", *ReceiptRecipient);
+}
+
+void TEmailAction::DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) {
+  ForEachAddress([&](const std::string& path, TMwEmailAddress& address) {
+    if (test(address.Name)) registerResult(path + ".Name", address.Name);
+    if (test(address.Address)) registerResult(path + ".Address", address.Address);
+  });
+}
+
+void TEmailAction::DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText,
+                                     bool ignoreCase) {
+  ForEachAddress([&](const std::string& path, TMwEmailAddress& address) {
+    for (const auto& [field, value] : {std::pair(".Name", &address.Name), std::pair(".Address", &address.Address)}) {
+      const bool isEqual = ignoreCase ? Text::Same(*value, searchText) : *value == searchText;
+      if (isEqual && propertyPath.ends_with(field) && Text::Same(propertyPath, path + field)) *value = replaceText;
+    }
+  });
+}
+
+void TEmailAction::RenameVariableReference(const TStrings& renames) {
+  for (const TListInfo& info : kLists) {
+    for (const PEmailAddress& entry : *(this->*info.List)) {
+      for (std::string* text : {&entry->Name, &entry->Address}) {
+        for (int i = 0; i < renames.Count(); ++i) {
+          const std::string name = renames.GetName(i), newName = renames.GetValueFromIndex(i);
+          *text = Text::ReplaceNoCase(*text, "%" + name + "%", "%" + newName + "%");
+          *text = Text::ReplaceNoCase(*text, "$(" + name + ")", "$(" + newName + ")");
+        }
+      }
+    }
+  }
+}
+
+void TEmailAction::SearchForUnusedVariables(TStrings& names) {
+  std::string texts;
+  for (const TListInfo& info : kLists) {
+    for (const PEmailAddress& entry : *(this->*info.List)) texts += entry->Name + "\n" + entry->Address + "\n";
+  }
+  std::erase_if(names.Lines(), [&](const std::string& name) {
+    return texts.find("%" + name + "%") != texts.npos || texts.find("$(" + name + ")") != texts.npos;
+  });
+}
+
+void TEmailAction::GetChildren(const TSerializeChildProc& proc) {
+  TServerAction::GetChildren(proc);
+  proc(From);
+  proc(Sender);
+  proc(ReplyTo);
+  proc(ReceiptRecipient);
+  if (RecipientsSource == asSpecify) proc(Recipients);
+  if (CopyToSource == asSpecify) proc(CopyTo);
+  if (BccSource == asSpecify) proc(BlindCopyTo);
+}
+
+void TEmailAction::AddChildObject(const TSerializable& child) {
+  if (auto address = Supports<TMwEmailAddress>(child)) {
+    for (PEmailAddress* own : {&From, &Sender, &ReceiptRecipient}) {
+      if (address->AddressType == (*own)->AddressType) *own = address;
+    }
+  } else if (auto list = Supports<TMwAddressList>(child)) {
+    for (const TListInfo& info : kLists) {
+      if (list->ListType == (this->*info.List)->ListType) this->*info.List = list;
+    }
+  } else {
+    TServerAction::AddChildObject(child);
+  }
+}
+
+void TEmailAction::GetHiddenProperties(TStrings& list) {
+  TServerAction::GetHiddenProperties(list);
+  AddLines(list, {"EncryptedPassword", "Body", "PlainBody", "UseRecipientFile", "UseCopyToFile", "UseBccFile", "UseReplyToFile", "ListType",
+                  "count", "AddressType", "ID"});
+}
+
+void TEmailAction::GetPropertyAlias(TStrings& list) {
+  TServerAction::GetPropertyAlias(list);
+  AddLines(list, {"[Address]", "From", "Sender", "BlindCopyTo", "CopyTo", "Recipients", "ReceiptRecipient", "ReplyTo", "[Server]",
+                  "UserId=UserID", "Password=Password", "Host=Host", "Port=Port", "Authenticate", "POPHost", "POPPort", "POPBeforeSMTP",
+                  "[Message]", "BodyObject=Body", "PlainBodyObject=PlainBody", "AttachmentsObject=Attachments", "Subject=Subject",
+                  "HTMLMessage=HTML Message", "[Behaviour]", "Mode=Mode", "IgnoreMissingAttachments"});
+}
+
+void TEmailAction::GetPropertyHelp(TStrings& list) {
+  TServerAction::GetPropertyHelp(list);
+  AddLines(list, {"HTMLMessage=Message body is html formatted",
+                  "POPBeforeSMTP=Some ISP's enforce a POP before SMTP policy on their SMTP Servers, which means you must connect to the POP "
+                  "Server first before the SMTP Server will relay email for you.",
+                  "POPHost=Host Name or ip address of the pop server, if empty the SMTP Host will be used",
+                  "POPPort=Port No for the POP Server"});
+}
+
+const TClass& TEmailAction::Class() {
+  using T = TEmailAction;
+  static const TClass& info = Describe<T, TServerAction>("TEmailAction")
+      .StoredAs("action.smtp.send")
+      .Published<&T::GetMode, &T::SetMode>("Mode").Default(0)
+      .Published<&T::GetHost, &T::SetHost>("Host")
+      .Published<&T::GetPort, &T::SetPort>("Port").Default(25)
+      .Published<&T::GetUserId, &T::SetUserId>("UserId")
+      .Published<&T::Subject>("Subject")
+      .Published<&T::IsFromFile<&T::RecipientsSource>, &T::UseFile<&T::RecipientsSource>>("UseRecipientFile").NotStored()
+      .Published<&T::IsFromFile<&T::CopyToSource>, &T::UseFile<&T::CopyToSource>>("UseCopyToFile").NotStored()
+      .Published<&T::IsFromFile<&T::BccSource>, &T::UseFile<&T::BccSource>>("UseBccFile").NotStored()
+      .Published<&T::IsFromFile<&T::ReplyToSource>, &T::UseFile<&T::ReplyToSource>>("UseReplyToFile").NotStored()
+      .Published<&T::RecipientsSource>("RecipientsSource")
+      .Published<&T::CopyToSource>("CopyToSource")
+      .Published<&T::BccSource>("BccSource")
+      .Published<&T::ReplyToSource>("ReplyToSource")
+      .Published<&T::PathOfRecipientFile>("PathOfRecipientFile")
+      .Published<&T::PathOfCopyToFile>("PathOfCopyToFile")
+      .Published<&T::PathOfBccFile>("PathOfBccFile")
+      .Published<&T::PathOfReplyToFile>("PathOfReplyToFile")
+      .Published<&T::RecipientVariable>("RecipientVariable")
+      .Published<&T::CopyToVariable>("CopyToVariable")
+      .Published<&T::BccVariable>("BccVariable")
+      .Published<&T::ReplyToVariable>("ReplyToVariable")
+      .Published<&T::EncryptedPassword>("EncryptedPassword").Encrypted()
+      .Published<&T::GetPassword, &T::SetPassword>("Password").NotStored()
+      .Published<&T::AttachmentsObject>("AttachmentsObject")
+      .Published<&T::BodyObject>("BodyObject")
+      .Published<&T::PlainBodyObject>("PlainBodyObject")
+      .Published<&T::GetBody, &T::SetBody>("Body").NotStored()
+      .Published<&T::GetPlainBody, &T::SetPlainBody>("PlainBody").NotStored()
+      .Published<&T::HTMLMessage>("HTMLMessage")
+      .Published<&T::Sender>("Sender").NotStored()
+      .Published<&T::From>("From").NotStored()
+      .Published<&T::ReplyTo>("ReplyTo").NotStored()
+      .Published<&T::ReceiptRecipient>("ReceiptRecipient").NotStored()
+      .Published<&T::Recipients>("Recipients").NotStored()
+      .Published<&T::CopyTo>("CopyTo").NotStored()
+      .Published<&T::BlindCopyTo>("BlindCopyTo").NotStored()
+      .Published<&T::GetAuthenticate, &T::SetAuthenticate>("Authenticate")
+      .Published<&T::GetUseEhlo, &T::SetUseEhlo>("UseEhlo")
+      .Published<&T::UseGlobalOptions>("UseGlobalOptions")
+      .Published<&T::IgnoreMissingAttachments>("IgnoreMissingAttachments").Default(false)
+      .Published<&T::PopBeforeSMTP>("PopBeforeSMTP").Default(false)
+      .Published<&T::POPHost>("POPHost")
+      .Published<&T::POPPort>("POPPort").Default(110)
+      .Published<&T::Encoding>("Encoding")
+      .Published<&T::Priority>("Priority").Default(2)
+      .Published<&T::EnableTimeout>("EnableTimeout").Default(false)
+      .Published<&T::GetTimeoutLength, &T::SetTimeoutLength>("TimeoutLength").Default(1)
+      .Published<&T::IgnoreIndivualFailures>("IgnoreIndivualFailures").Default(false)
+      .Published<&T::GetUseSSL, &T::SetUseSSL>("UseSSL")
+      .Published<&T::GetUseTLS, &T::SetUseTLS>("UseTLS").Default(utNoTLSSupport)
+      .Published<&T::LogSSLNegotiation>("LogSSLNegotiation")
+      .Published<&T::LogSent>("LogSent")
+      .Published<&T::LogReceived>("LogReceived");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,169 @@
+#include "PlugIns/Internet/EmailAction.h"
+
+#include "Core/Actions/Root.h"
+#include "PlugIns/Internet/TestServers.h"
+
+namespace Brantex {
+namespace {
+
+using Test::TTestPeer;
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+struct TEmailActionTest : Test::TInternetPackageTest {
+  // A mail of build@here to the lines of addresses below it, over a quiet connection.
+  static std::string Mail(const TTestPeer& server, const std::string& settings, const std::string& lists) {
+    return "action.smtp.send host=127.0.0.1 logsent=false logreceived=false port=" + server.Port() + " " + settings +
+           "\n  email.address addresstype=from address=build@here\n" + lists;
+  }
+  static std::string To(const std::string& address, const std::string& listType = "recipients") {
+    return "  email.list listtype=" + listType + "\n    email.address address=\"" + address + "\"\n";
+  }
+};
+
+TEST_F(TEmailActionTest, AMailIsReadAsItWasWritten) {
+  TTestPeer server("smtp");
+  WriteAll("Größe.txt", "ä\n");
+  WriteAll("logo.png", std::string(20'000, '\0'));
+  const std::string page = "htmlmessage=true bodyobject=\"<b>Grüße €</b> <img src='cid:logo.png'>\" plainbodyobject=\"Grüße €\\n.\\nFrom me\"";
+  const std::string log = Log(Mail(server, "subject=\"Größe: 10 €\" priority=0 attachmentsobject=\"Größe.txt\\nlogo.png\" " + page,
+                                   "  email.address addresstype=sender address=robot@here\n"
+                                   "  email.list listtype=recipients\n    email.address name=\"Groß, Anna\" address=anna@there\n"
+                                   "    email.address address=off@there enabled=false\n" +
+                                       To("copy@there", "copyto") + To("hidden@there", "blindcopyto") + To("reply@there", "replyto")));
+  EXPECT_THAT(log, EndsWith("Message Sent\nok"));
+  EXPECT_EQ(server.Digest(),
+            "From: build@here\nSender: robot@here\nReply-To: reply@there\nTo: \"Groß, Anna\" <anna@there>\nCc: copy@there\n"
+            "Subject: Größe: 10 €\nX-Priority: 1\n[multipart/mixed]\n[multipart/alternative]\n[text/plain utf-8]\nGrüße €\n.\nFrom me\n"
+            "[text/html utf-8]\n<html><b>Grüße €</b> <img src='cid:logo.png'></html>\n[text/plain utf-8 Größe.txt <Gr%C3%B6%C3%9Fe.txt>]\nä\n"
+            "[image/png logo.png <logo.png>]\n20000 bytes\n");
+  EXPECT_THAT(server.Said(), HasSubstr("MAIL FROM:<robot@here>"));
+  EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<anna@there>\nRCPT TO:<copy@there>\nRCPT TO:<hidden@there>\nDATA"));
+}
+
+TEST_F(TEmailActionTest, TextsHaveTheChosenCharsetWhenItHasAllTheirCharacters) {
+  TTestPeer server("smtp");
+  Run(Mail(server, "encoding=KOI8-R bodyobject=Привет", To("a@there")));
+  Run(Mail(server, "encoding=KOI8-R bodyobject=Größe", To("a@there")));
+  Run(Mail(server, "encoding=Default bodyobject=plain", To("a@there")));
+  EXPECT_THAT(server.Digest(1), EndsWith("[text/plain koi8-r]\nПривет\n"));
+  EXPECT_THAT(server.Digest(2), EndsWith("[text/plain utf-8]\nGröße\n"));
+  EXPECT_THAT(server.Digest(3), EndsWith("[text/plain utf-8]\nplain\n"));
+}
+
+TEST_F(TEmailActionTest, NothingIsSentThatIsNotWhole) {
+  TTestPeer server("smtp");
+  const std::tuple<const char*, std::string, const char*> cases[] = {
+      {"", "", "! No recipients have been specified\nfailed"},
+      {"", To("b@there\\nRCPT TO:<evil@there"), "line break"},
+      {"", To("b@there> SIZE=1 <c@there"), "line break"},
+      {"subject=%NONE%", To("b@there"), "! Unable to Set Subject\n"},
+      {"attachmentsobject=none.txt", To("b@there"), "! Attachment missing: none.txt\nfailed"},
+      {"recipientssource=asFromFile pathofrecipientfile=none.txt", "", "! File not found while loading Recipients list: none.txt\nfailed"},
+      {"recipientssource=asFromVariable", "", "! Recipients Variable not specified\nfailed"},
+  };
+  for (const auto& [settings, lists, message] : cases) EXPECT_THAT(Log(Mail(server, settings, lists)), HasSubstr(message)) << settings;
+  EXPECT_EQ(server.Said(), "");
+}
+
+TEST_F(TEmailActionTest, ListsFromFilesAndVariablesAreTakenAsTheyAre) {
+  TTestPeer server("smtp");
+  WriteAll("list.txt", "100%@there,Anna 100%\n\nb@there\n");
+  EXPECT_THAT(Log(Mail(server, "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST", ""),
+                  "variable name=LIST defaultvalue=\"c@there, d@there\"\n"),
+              EndsWith("Message Sent\nok"));
+  EXPECT_THAT(server.Digest(), HasSubstr("To: Anna 100% <100%@there>, b@there\nCc: c@there, d@there\n"));
+}
+
+TEST_F(TEmailActionTest, AMailThatNeedsALoginIsNotSentWithoutIt) {
+  TTestPeer open("smtp", {}, "open"), closed("smtp", {"auth"}, "closed");
+  const std::string login = "authenticate=true userid=anna password=";
+  for (const char* mode : {"0", "1"}) {
+    const std::string settings = std::string("ignoreindivualfailures=true mode=") + mode + " ";
+    EXPECT_THAT(Log(Mail(open, settings + login + "Kolibri-77", To("a@there"))), HasSubstr("! The server offers no login\nfailed"));
+    EXPECT_THAT(Log(Mail(closed, settings + login + "wrong", To("a@there"))), HasSubstr("! 535 no such login\nfailed"));
+  }
+  EXPECT_EQ(open.Digest() + closed.Digest(), "");
+  const std::string log = Log(Mail(closed, "logsent=true logreceived=true " + login + "Kolibri-77", To("a@there")));
+  EXPECT_THAT(log, AllOf(HasSubstr("pass xxx\n"), HasSubstr("RCPT TO:<a@there>"), EndsWith("Message Sent\nok")));
+  for (const char* secret : {"Kolibri", "AGFubmEAS29saWJyaS03Nw=="}) EXPECT_THAT(log, Not(HasSubstr(secret)));
+}
+
+TEST_F(TEmailActionTest, EachRecipientGetsAMailOfItsOwn) {
+  TTestPeer server("smtp");
+  const std::string lists = "  email.list listtype=recipients\n    email.address address=nobody@there\n    email.address name=Anna address=a@there\n"
+                            "    email.address address=skip@there\n    email.address address=b@there\n" + To("copy@there", "copyto");
+  const std::string script =
+      "  action.script name=OnSend scriptlanguage=JavaScript script=\"Skip = Address == 'skip@there'; if (Name) Subject = 'For ' + Name;\"\n";
+  const std::string log = Log(Mail(server, "mode=1 subject=all ignoreindivualfailures=true bodyobject=text", lists + script));
+  EXPECT_THAT(log, HasSubstr("! Unable to Send Message to nobody@there\n"));
+  EXPECT_THAT(log, EndsWith("Message Sent To :Anna <a@there>\nMessage Sent To : <b@there>\nok"));
+  EXPECT_THAT(server.Digest(1), HasSubstr("To: Anna <a@there>\nCc: copy@there\nSubject: For Anna\n"));
+  EXPECT_THAT(server.Digest(2), HasSubstr("To: b@there\nCc: copy@there\nSubject: all\n"));
+  EXPECT_EQ(server.Digest(3), "");
+  const auto id = [&](int number) {
+    const std::string message = server.Message(number);
+    return message.substr(message.find("Message-Id: "), 50);
+  };
+  EXPECT_NE(id(1), id(2));
+  EXPECT_THAT(Log(Mail(server, "mode=1", lists)), EndsWith("! 550 no such user here\nfailed"));
+}
+
+TEST_F(TEmailActionTest, AStopEndsTheWaitForAServer) {
+  TTestPeer server("smtp", {"NOOP"});
+  const auto start = std::chrono::steady_clock::now();
+  const std::string log = Run(Mail(server, "", To("a@there")), [](TProjectRunner& runner) {
+    AwaitAction(runner);
+    runner.Stop();
+  });
+  EXPECT_THAT(log, EndsWith("failed"));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
+TEST_F(TEmailActionTest, NobodyWaitsForAGoodbye) {
+  TTestPeer server("smtp", {"QUIT"});
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_THAT(Log(Mail(server, "", To("a@there"))), EndsWith("Message Sent\nok"));
+  EXPECT_THAT(Log(Mail(server, "", To("nobody@there"))), EndsWith("! 550 no such user here\nfailed"));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
+TEST_F(TEmailActionTest, SomeServersWantALoginForReadingFirst) {
+  TTestPeer smtp("smtp", {}, "smtp"), pop("pop3", {"auth"}, "pop");
+  const std::string before = "popbeforesmtp=true userid=anna popport=" + pop.Port() + " password=";
+  EXPECT_THAT(Log(Mail(smtp, before + "Kolibri-77", To("a@there"))), EndsWith("Message Sent\nok"));
+  EXPECT_THAT(Log(Mail(smtp, before + "wrong", To("a@there"))), HasSubstr("! Unable to connect to POP Server\n"));
+  EXPECT_EQ(smtp.Digest(2), "");
+}
+
+TEST_F(TEmailActionTest, ASearchResultIsReplacedWhereItWasFound) {
+  Open("action.smtp.send\n  email.address addresstype=from address=x\n" + To("x", "recipients") + To("x", "copyto") + To("x", "blindcopyto") +
+       To("x", "replyto"));
+  const auto action = std::dynamic_pointer_cast<TEmailAction>(
+      Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0));
+  std::vector<std::string> paths;
+  action->DoInternalSearch([](const std::string& text) { return text == "x"; },
+                           [&](const std::string& path, const std::string&) { paths.push_back(path); });
+  EXPECT_EQ(Text::Join(paths, " "), "Recipient.Address CopyTo.Address BlindCopyTo.Address ReplyTo.Address From.Address");
+  for (const std::string& path : paths) action->DoInternalReplace(path, "X", path, true);
+  EXPECT_EQ(action->Recipients->Item(0)->Address + action->CopyTo->Item(0)->Address + action->BlindCopyTo->Item(0)->Address +
+                action->ReplyTo->Item(0)->Address + action->From->Address,
+            Text::Join(paths, ""));
+}
+
+TEST(TMwEmailAddressTest, ATextHasANameAndAnAddress) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"Anna <a@x>", "Anna", "a@x"}, {"a@x (Anna)", "Anna", "a@x"}, {"\"'Anna'\" <a@x>", "Anna", "a@x"}, {"a@x", "", "a@x"}, {"a@x>", "", ""},
+      {"Anna <>", "Anna", ""},
+  };
+  for (const auto& [text, name, address] : cases) {
+    TMwEmailAddress parsed;
+    parsed.SetText(text);
+    EXPECT_EQ(parsed.Name + "|" + parsed.Address, std::string(name) + "|" + address) << text;
+  }
+}
+
+}  // namespace
+}  // namespace Brantex

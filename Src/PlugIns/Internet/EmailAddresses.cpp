@@ -1,0 +1,113 @@
+#include "PlugIns/Internet/EmailAddresses.h"
+
+#include "Core/Utils/Path.h"
+#include "Platform/Encoding.h"
+#include "Platform/Files.h"
+#include "Platform/Strings.h"
+
+namespace Brantex {
+
+std::string TMwEmailAddress::GetText() const { return Name.empty() || Name == Text::Upper(Address) ? Address : Name + " <" + Address + ">"; }
+
+void TMwEmailAddress::SetText(const std::string& value) {
+  const bool isAngled = value.ends_with('>');
+  Address = Name = {};
+  if (!isAngled && !value.ends_with(')')) {
+    Address = value;
+    return;
+  }
+  const size_t opening = value.find(isAngled ? '<' : '(');
+  if (opening == value.npos) return;
+  const std::string before(Text::Trim(value.substr(0, opening)));
+  const std::string inside(Text::Trim(value.substr(opening + 1, value.size() - opening - 2)));
+  Address = isAngled ? inside : before;
+  Name = isAngled ? before : inside;
+  while (Name.size() > 1 && Name.front() == Name.back() && (Name.front() == '"' || Name.front() == '\'')) {
+    Name = Name.substr(1, Name.size() - 2);
+  }
+}
+
+PEmailAddress TMwAddressList::Item(int index) const { return index < 0 || index >= GetCount() ? nullptr : FEntries[size_t(index)]; }
+
+PEmailAddress TMwAddressList::Add(const std::string& name, const std::string& address, bool enabled) {
+  auto entry = New<TMwEmailAddress>();
+  entry->Name = name;
+  entry->Address = address;
+  entry->Enabled = enabled;
+  return FEntries.emplace_back(entry);
+}
+
+TVariant TMwAddressList::AddFromScript(std::vector<TVariant>& arguments) {
+  if (arguments.size() != 2 && arguments.size() != 3) return TVariant::Null();
+  return TVariant(Add(arguments[0].ToText(), arguments[1].ToText(), arguments.size() == 2 || arguments[2].ToBool()));
+}
+
+bool TMwAddressList::AddDelimitedList(const std::string& text, const std::string& delimiter) {
+  const std::string mark(Text::Trim(delimiter));
+  if (mark.size() != 1) throw Exception("Delimiter must be a single character: <" + mark + ">");
+  TStrings items;
+  items.Delimiter = mark[0];
+  items.SetDelimitedText(text);
+  for (const std::string& item : items) {
+    if (!item.empty()) Add({}, item);
+  }
+  return true;
+}
+
+bool TMwAddressList::AddFromFile(const std::string& fileName) {
+  const std::string path = TPathUtils::Native(fileName);
+  if (!TPathUtils::FileExists(path)) return false;
+  std::optional<TEncoding> encoding;
+  for (const std::string& line : Text::SplitLines(DecodeText(ReadFile(path), encoding))) {
+    if (Text::IsBlank(line)) continue;
+    const size_t comma = line.find(',');
+    Add(comma == line.npos ? "" : line.substr(comma + 1), line.substr(0, comma));
+  }
+  return true;
+}
+
+void TMwAddressList::RemoveItem(int index) {
+  if (Item(index)) FEntries.erase(FEntries.begin() + index);
+}
+
+void TMwAddressList::Remove(const std::string& address) {
+  const auto isIt = [&](const PEmailAddress& entry) { return Text::Same(entry->Address, address); };
+  if (auto found = std::find_if(FEntries.begin(), FEntries.end(), isIt); found != FEntries.end()) FEntries.erase(found);
+}
+
+void TMwAddressList::GetChildren(const TSerializeChildProc& proc) {
+  for (const PEmailAddress& entry : FEntries) proc(entry);
+}
+
+void TMwAddressList::AddChildObject(const TSerializable& child) {
+  if (auto entry = Supports<TMwEmailAddress>(child)) FEntries.push_back(entry);
+}
+
+const TClass& TMwEmailAddress::Class() {
+  using T = TMwEmailAddress;
+  static const TClass& info = Describe<T, TSerializableObject>("TMwEmailAddress")
+      .StoredAs("email.address")
+      .Published<&T::Name>("Name")
+      .Published<&T::Address>("Address")
+      .Published<&T::AddressType>("AddressType")
+      .Published<&T::Enabled>("Enabled").Default(true);
+  return info;
+}
+
+const TClass& TMwAddressList::Class() {
+  using T = TMwAddressList;
+  static const TClass& info = Describe<T, TSerializableObject>("TMwAddressList")
+      .StoredAs("email.list")
+      .Published<&T::ListType>("ListType")
+      .Published<&T::GetCount>("Count").NotStored()
+      .ScriptMethod<&T::AddFromScript>("Add")
+      .Method<&T::Item>("Item", {"index"})
+      .Method<&T::Clear>("Clear")
+      .Method<&T::RemoveItem>("RemoveItem", {"index"})
+      .Method<&T::AddDelimitedList>("AddDelimitedList", {"text", "delimiter"})
+      .Method<&T::AddFromFile>("AddFromFile", {"fileName"})
+      .Method<&T::Remove>("Remove", {"address"});
+  return info;
+}
+
+}  // namespace Brantex

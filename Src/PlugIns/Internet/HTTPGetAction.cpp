@@ -1,0 +1,272 @@
+#include "PlugIns/Internet/HTTPGetAction.h"
+
+#include <climits>
+#include <cstring>
+
+#include "Core/Actions/Helpers.h"
+#include "Core/Libraries/HttpClient/Response.h"
+#include "Core/Libraries/HttpClient/Utils.h"
+#include "Core/Libraries/URI.h"
+#include "Core/Utils/Conversions.h"
+#include "Core/Utils/Path.h"
+#include "Platform/Encoding.h"
+
+namespace Brantex {
+namespace {
+
+bool IsEscape(std::string_view text, size_t at) {
+  return text[at] == '%' && at + 2 < text.size() && std::isxdigit(text[at + 1]) && std::isxdigit(text[at + 2]);
+}
+
+// A path and what follows it with only the characters that may stand there; what is escaped already stays as it is.
+std::string Escaped(std::string_view text) {
+  std::string escaped;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const auto byte = static_cast<unsigned char>(text[i]);
+    const bool isAllowed = byte > ' ' && byte < 127 && !std::strchr("%\"<>\\^`{|}", byte);
+    escaped += isAllowed || IsEscape(text, i) ? std::string(1, text[i]) : "%" + CharToHex(byte);
+  }
+  return escaped;
+}
+
+// The last element of the path, as a person would write it.
+std::string DocumentOf(const std::string& url) {
+  std::string path = TUriImpl(url).GetPath();
+  return UrlDecode(Text::Replace(path.substr(path.rfind('/') + 1), "+", "%2B"));
+}
+
+// The charset that the server names, else what the bytes say.
+std::string TextOf(const THttpAnswer& answer, const std::string& bytes) {
+  THttpResponse response;
+  response.SetHeaders(answer.Headers);
+  const std::string charset = HeaderParameter(response.GetContentType(), "charset");
+  if (auto text = charset.empty() ? std::nullopt : DecodeCharset(charset, bytes)) return *text;
+  std::optional<TEncoding> encoding;
+  return DecodeText(bytes, encoding);
+}
+
+}  // namespace
+
+bool TMwInetHTTPGetAction::Execute() {
+  FResponseCode = 0;
+  FTimedOut = false;
+  FStarted = std::chrono::steady_clock::now();
+  THttpCall call;
+  if (!ReadAddress(call) || !ReadLogin(call) || !ReadTarget() || !ReadProxy(call)) return false;
+  SetConnection(call);
+  try {
+    THttpSession session;
+    if (DownloadTo == dSaveToFile && UseServerFileName) ResolveFileName(session, call);
+    Download(session, call);
+  } catch (const EHttpError& e) {
+    FTimedOut = EnableTimeout && e.Failure == THttpFailure::Timeout;
+    if (FTimedOut) LogError("Action Timed Out");
+    LogError(std::string("Error retrieving url : ") + e.what());
+    if (e.Status >= 400) LogError("Response Code : " + std::to_string(e.Status));
+    return false;
+  } catch (const EOSError& e) {
+    return FailWith(*this, {std::string("Error retrieving url : ") + e.what()});
+  }
+  LogSuccess("URL Retrieved: " + std::to_string(FResponseCode));
+  return true;
+}
+
+// An address that was copied from a browser holds escapes such as "%20". They begin no variable, unless one has such a name.
+std::string TMwInetHTTPGetAction::GetExpression() {
+  std::string expression;
+  for (size_t i = 0; i < URL.size(); ++i) {
+    expression += URL[i];
+    if (URL[i] != '%') continue;
+    const std::string name = URL.substr(i + 1, URL.find_first_of("%.([", i + 1) - i - 1);
+    if (IsEscape(URL, i) && !IsVariableDefined(name)) {
+      expression += '%';
+      continue;
+    }
+    const size_t end = std::min(URL.find('%', i + 1), URL.size() - 1);  // which begins nothing
+    expression += URL.substr(i + 1, end - i);
+    i = end;
+  }
+  return expression;
+}
+
+bool TMwInetHTTPGetAction::ReadAddress(THttpCall& call) {
+  std::string url;
+  if (!TryExpandExpression("URL", GetExpression(), url, true)) return FailWith(*this, {"Error expanding URL"});
+  if (!url.starts_with("http://") && !url.starts_with("https://")) {
+    return FailWith(*this, {"Error - URL doesn't start with http:// or https://"});
+  }
+  const size_t path = std::min(url.find_first_of("/?#", url.find("://") + 3), url.size());
+  try {
+    TUriImpl server(url.substr(0, path));
+    KeepSecret(server.GetPassword());
+    const std::string resource = Escaped(url.substr(path));
+    LogInfo("URL : " + url.substr(0, path) + resource);
+    const bool isSecure = url.starts_with("https:");
+    server.SetPort(isSecure && Port == 80 ? 443 : !isSecure && Port == 443 ? 80 : Port);
+    call.Url = server.GetAbsoluteUri() + resource;
+  } catch (const std::exception& e) {
+    return FailWith(*this, {std::string("Error encoding URL : ") + e.what()});
+  }
+  return true;
+}
+
+bool TMwInetHTTPGetAction::ReadLogin(THttpCall& call) {
+  if (Username.empty() || Cookie.empty()) return true;
+  if (!TryExpandExpression("Username", Username, call.UserName, false)) return FailWith(*this, {"Error expanding Username"});
+  if (!TryExpandSecret(*this, "Password", Cookie, call.Password, false)) return FailWith(*this, {"Error expanding Password"});
+  call.AuthType = THttpAuthType::Basic;
+  return true;
+}
+
+void TMwInetHTTPGetAction::CheckVariable(const std::string& name) {
+  if (!name.empty() && !IsVariableDefined(name)) throw EFailAction("Variable : " + name + " - is not defined!");
+}
+
+void TMwInetHTTPGetAction::CheckOverwriting(const std::string& file) {
+  if (!OverwriteFile && TPathUtils::FileExists(file)) throw EFailAction("Error - file already exists: " + file);
+}
+
+bool TMwInetHTTPGetAction::ReadTarget() {
+  if (!TryExpandExpression("SaveFileNameToVariable", SaveFileNameToVariable, FNameVariable, false)) {
+    return FailWith(*this, {"Error expanding SaveFileNameToVariable Filename"});
+  }
+  CheckVariable(FNameVariable);
+  if (DownloadTo == dSaveToMwVariable) {
+    if (!TryExpandExpression("DownloadTo", DownloadToVar, FTarget, true)) return FailWith(*this, {"Error expanding Download to Var"});
+    CheckVariable(FTarget);
+  }
+  if (DownloadTo != dSaveToFile) return true;
+  if (!TryExpandPath(*this, "DownloadTo", DownloadToFile, FTarget, !UseServerFileName)) {
+    return FailWith(*this, {"Error expanding Download Filename"});
+  }
+  if (!UseServerFileName) CheckOverwriting(FTarget);
+  else if (!FTarget.empty() && !TPathUtils::DirectoryExists(FTarget)) throw EFailAction("Error - [" + FTarget + "] is not a valid directory");
+  return true;
+}
+
+bool TMwInetHTTPGetAction::ReadProxy(THttpCall& call) {
+  if (!UseProxy) return true;
+  THttpProxy proxy;
+  std::string server;
+  if (!TryExpandSecret(*this, "Proxy Password", ProxyCookie, proxy.Password, false)) return false;
+  if (!TryExpandExpression("Proxy Username", ProxyUsername, proxy.UserName, false)) return false;
+  if (!TryExpandExpression("Proxy Server", ProxyServer, server, true)) return false;
+  LogInfo("Using Proxy Server : " + server);
+  proxy.Url = server + ":" + std::to_string(ProxyPort);
+  call.Proxy = proxy;
+  return true;
+}
+
+void TMwInetHTTPGetAction::SetConnection(THttpCall& call) {
+  call.Headers = {"Accept: */*"};
+  call.UserAgent = UserAgent.empty() ? kUserAgent : UserAgent;
+  call.FollowRedirects = AcceptRedirects;
+  call.AllowHttpDowngrade = true;
+  call.OnRedirect = [this](int count, const std::string& target) { LogInfo("Redirection " + std::to_string(count) + " : " + target); };
+  if (VerboseLogging) call.OnStatus = [this](const std::string& text) { LogInfo(text); };
+  call.CancelHandle = CancelHandle();
+  // With the old versions the library accepts weak ciphers for the whole call: they are only offered to servers that know nothing else.
+  if (AllowedTLSVersions.Mask && !AllowedTLSVersions.Has(tlsV1_2)) {
+    call.LowestTls = AllowedTLSVersions.Has(tlsV1) ? TTlsVersion::V1_0 : TTlsVersion::V1_1;
+    call.HighestTls = AllowedTLSVersions.Has(tlsV1_1) ? TTlsVersion::V1_1 : TTlsVersion::V1_0;
+  }
+}
+
+// All calls of one run share its time.
+THttpAnswer TMwInetHTTPGetAction::Send(THttpSession& session, THttpCall call, const THttpSession::TReceiver& receive) {
+  if (EnableTimeout) {
+    const auto used = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - FStarted).count();
+    call.Timeout = int(std::clamp<int64_t>(int64_t(TimeoutLength) * 60000 - used, 1, INT_MAX));
+  }
+  const THttpAnswer answer = session.Send(call, receive);
+  const bool isWanted = answer.Status < 300 || (answer.Status < 400 && DownloadTo == dCheckExists);
+  if (!isWanted) throw EHttpError(HttpResultString(answer.Status), THttpFailure::InvalidAnswer, answer.Status);
+  return answer;
+}
+
+void TMwInetHTTPGetAction::ResolveFileName(THttpSession& session, THttpCall call) {
+  LogInfo("Sending HEAD request to determine filename...");
+  call.Method = "HEAD";
+  THttpResponse head;
+  head.SetHeaders(Send(session, call, [](std::string_view) {}).Headers);
+  const std::pair<const char*, std::string> sources[] = {
+      {"Content-Disposition, filename : ", head.GetContentDisposition() ? head.GetContentDisposition()->GetFileName() : ""},
+      {"Content-Type, name : ", HeaderParameter(head.GetContentType(), "name")},
+      {"Url Document : ", DocumentOf(call.Url)},
+  };
+  std::string name;
+  for (const auto& [source, value] : sources) {
+    if (!name.empty()) break;
+    LogInfo(source + value);
+    name = FileNameOnly(value);  // the server must not choose the folder
+  }
+  if (name.empty()) throw EFailAction("Unable to determine server set file name.");
+  LogInfo("Server FileName resolved to : " + name);
+  FTarget = std::filesystem::path(FTarget) / name;
+  CheckOverwriting(FTarget);
+}
+
+void TMwInetHTTPGetAction::Download(THttpSession& session, const THttpCall& call) {
+  if (DownloadTo == dCheckExists) {
+    FResponseCode = Send(session, call, [](std::string_view) {}).Status;
+  } else if (DownloadTo == dSaveToFile) {
+    DownloadFile(session, call);
+  } else {
+    std::string body;
+    const THttpAnswer answer = Send(session, call, [&](std::string_view bytes) { body += bytes; });
+    FResponseCode = answer.Status;
+    SetResult(*this, FTarget, TextOf(answer, body));
+  }
+}
+
+void TMwInetHTTPGetAction::DownloadFile(THttpSession& session, const THttpCall& call) {
+  if (VerboseLogging) LogInfo("Saving file to : " + FTarget);
+  TFileReplacement file(FTarget);
+  FResponseCode = Send(session, call, [&](std::string_view bytes) { file.Write(bytes); }).Status;
+  file.Finish(OverwriteFile);
+  if (!FNameVariable.empty()) SetResult(*this, FNameVariable, TPathUtils::ExpandRelativePath(FTarget));
+}
+
+bool TMwInetHTTPGetAction::Validate(TMwActionValidationError& error) {
+  bool isValid = Require(error, URL, "URL", "The URL to retrieve has not been set");
+  if (DownloadTo == dSaveToFile) isValid &= Require(error, DownloadToFile, "Save to File", "The Save To filename has not been set");
+  if (UseProxy) isValid &= Require(error, ProxyServer, "Proxy Server", "The proxy server has not been set");
+  return isValid;
+}
+
+void TMwInetHTTPGetAction::GetHiddenProperties(TStrings& list) {
+  TServerAction::GetHiddenProperties(list);
+  AddLines(list, {"Cookie", "ResponseCode"});
+}
+
+const TClass& TMwInetHTTPGetAction::Class() {
+  using T = TMwInetHTTPGetAction;
+  static const TClass& info = Describe<T, TServerAction>("TMwInetHTTPGetAction")
+      .StoredAs("action.inet.http.get")
+      .Published<&T::URL>("URL")
+      .Published<&T::Port>("Port").Default(80)
+      .Published<&T::Username>("Username")
+      .Published<&T::Cookie>("Cookie").Encrypted()
+      .Published<&T::DownloadTo>("DownloadTo").Default(dCheckExists)
+      .Published<&T::DownloadToFile>("DownloadToFile")
+      .Published<&T::DownloadToVar>("DownloadToVar")
+      .Published<&T::OverwriteFile>("OverwriteFile").Default(false)
+      .Published<&T::UseServerFileName>("UseServerFileName").Default(false)
+      .Published<&T::SaveFileNameToVariable>("SaveFileNameToVariable")
+      .Published<&T::UnblockDownloadedFile>("UnblockDownloadedFile").Default(false)
+      .Published<&T::AcceptRedirects>("AcceptRedirects").Default(false)
+      .Published<&T::AllowedTLSVersions>("AllowedTLSVersions")
+      .Published<&T::UseProxy>("UseProxy").Default(false)
+      .Published<&T::ProxyServer>("ProxyServer")
+      .Published<&T::ProxyPort>("ProxyPort").Default(80)
+      .Published<&T::ProxyUsername>("ProxyUsername")
+      .Published<&T::ProxyCookie>("ProxyCookie").Encrypted()
+      .Published<&T::EnableTimeout>("EnableTimeout").Default(false)
+      .Published<&T::TimeoutLength>("TimeoutLength").Default(2)
+      .Published<&T::VerboseLogging>("VerboseLogging").Default(false)
+      .Published<&T::UserAgent>("UserAgent")
+      .Published<&T::GetResponseCode>("ResponseCode");
+  return info;
+}
+
+}  // namespace Brantex

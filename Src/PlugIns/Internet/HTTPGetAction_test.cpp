@@ -1,0 +1,84 @@
+#include "PlugIns/Internet/TestServers.h"
+
+namespace Brantex {
+namespace {
+
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+struct THTTPGetActionTest : Test::TInternetPackageTest {
+  // The port of the address is replaced by that of the action.
+  std::string Get(const std::string& resource, const std::string& settings = {}) {
+    return Log("action.inet.http.get url=\"http://127.0.0.1:1" + resource + "\" port=" + Server.Port() + " " + settings,
+               "variable name=V defaultvalue=old\n");
+  }
+  TTestServer Server{SourceDir() / "Src/Core/Libraries/HttpClient/TestData/server.py"};
+};
+
+TEST_F(THTTPGetActionTest, OnlyAWholeAnswerIsASuccess) {
+  const std::string save = "downloadto=dSaveToFile downloadtofile=f overwritefile=true", keep = "downloadto=dSaveToMwVariable downloadtovar=V";
+  const std::string elsewhere = "/redirect?code=302&to=/status%3Fcode%3D200";
+  const std::tuple<std::string, std::string, const char*> cases[] = {
+      {"/status?code=200", "", "URL Retrieved: 200\nok"},
+      {"/status?code=400", "", "! Error retrieving url : Bad Request\n! Response Code : 400\nfailed"},
+      {"/status?code=404", save, "! Error retrieving url : Not Found\n! Response Code : 404\nfailed"},
+      {elsewhere, "", "Redirection 1 : /status?code=200\nURL Retrieved: 302\nok"},
+      {elsewhere, save, "! Error retrieving url : Moved Temporarily\nfailed"},
+      {elsewhere, keep, "! Error retrieving url : Moved Temporarily\nfailed"},
+      {"/broken", save, "failed"},
+  };
+  WriteAll("f", "old");
+  for (const auto& [resource, settings, end] : cases) EXPECT_THAT(Get(resource, settings), EndsWith(end)) << resource << settings;
+  EXPECT_EQ(ReadAll("f") + Variable("V"), "oldold");
+  EXPECT_THAT(Get(elsewhere, save + " acceptredirects=true"), EndsWith("URL Retrieved: 200\nok"));
+  EXPECT_EQ(ReadAll("f"), "as you like");
+}
+
+TEST_F(THTTPGetActionTest, TheServerNamesTheFileButNotItsFolder) {
+  const std::string settings = "downloadto=dSaveToFile downloadtofile=in useserverfilename=true savefilenametovariable=V";
+  EXPECT_THAT(Get("/bytes?count=10", settings), EndsWith("! Error - [in] is not a valid directory\nfailed"));
+  std::filesystem::create_directory("in");
+  EXPECT_THAT(Get("/bytes?count=10", settings), AllOf(HasSubstr("Server FileName resolved to : all x.bin\n"), EndsWith("ok")));
+  EXPECT_EQ(Variable("V"), Folder / "in/all x.bin");
+  EXPECT_THAT(Get("/bytes?count=20", settings), EndsWith("! Error - file already exists: in/all x.bin\nfailed"));
+  EXPECT_EQ(ReadAll("in/all x.bin"), "xxxxxxxxxx");
+  EXPECT_THAT(Get("/text/a%20b+c.txt?hex=31&type=text/plain", settings), EndsWith("ok"));
+  EXPECT_EQ(ReadAll("in/a b+c.txt"), "1");
+}
+
+TEST_F(THTTPGetActionTest, TextsAreReadAsTheServerWroteThem) {
+  const std::string keep = "downloadto=dSaveToMwVariable downloadtovar=V";
+  Get("/text?hex=F025562524285629&type=text/plain;charset=koi8-r", keep);
+  EXPECT_EQ(Variable("V"), "П%V%$(V)");
+  Get("/text?hex=C3BC&type=text/plain", keep);
+  EXPECT_EQ(Variable("V"), "ü");
+}
+
+TEST_F(THTTPGetActionTest, APasswordIsSentButNeverShown) {
+  EXPECT_THAT(Get("/basic", "username=me cookie=" + Secret("wrong")), HasSubstr("! Response Code : 401"));
+  const std::string log = Get("/basic", "username=me verboselogging=true downloadto=dSaveToMwVariable downloadtovar=V cookie=" + Secret("pa:ss"));
+  EXPECT_THAT(log, AllOf(EndsWith("ok"), Not(HasSubstr("pa:ss")), HasSubstr("Connected to 127.0.0.1")));
+  EXPECT_EQ(Variable("V"), "welcome");
+}
+
+TEST_F(THTTPGetActionTest, AnAddressMayBeWrittenAsItIsRead) {
+  const std::string keep = "downloadto=dSaveToMwVariable downloadtovar=V";
+  Get("/ä b/%41%20/%V%?x=%C3%A4#there", keep);
+  EXPECT_THAT(Variable("V"), HasSubstr("GET /%C3%A4%20b/%41%20/old?x=%C3%A4\n"));
+  EXPECT_THAT(Log("action.inet.http.get url=HTTP://here"), "! Error - URL doesn't start with http:// or https://\nfailed");
+}
+
+TEST_F(THTTPGetActionTest, AStopEndsTheWaitForAServer) {
+  const auto start = std::chrono::steady_clock::now();
+  const std::string log = Run("action.inet.http.get url=http://127.0.0.1/slow port=" + Server.Port(), [](TProjectRunner& runner) {
+    AwaitAction(runner);
+    runner.Stop();
+  });
+  EXPECT_THAT(log, EndsWith("failed"));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
+}  // namespace
+}  // namespace Brantex

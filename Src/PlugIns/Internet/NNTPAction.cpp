@@ -1,0 +1,133 @@
+#include "PlugIns/Internet/NNTPAction.h"
+
+#include <climits>
+
+#include "Core/Actions/Helpers.h"
+#include "Core/Utils/Path.h"
+#include "PlugIns/Internet/MailMessage.h"
+#include "PlugIns/Internet/NewsSession.h"
+#include "PlugIns/Internet/UploadProgress.h"
+
+namespace Brantex {
+namespace {
+
+// "a, b" as the servers want it: "a,b".
+std::string GroupList(const std::string& text) {
+  TStrings groups;
+  groups.SetDelimitedText(text);
+  std::erase_if(groups.Lines(), [](const std::string& group) { return group.empty(); });
+  for (const std::string& group : groups) {
+    if (!Text::IsAscii(group)) throw EFailAction("Invalid newsgroup : " + group);
+  }
+  return Text::Join(groups.Lines(), ",");
+}
+
+}  // namespace
+
+bool TMwNNTPAction::Execute() {
+  TMessageHead head;
+  TMessageContent content;
+  std::string replyTo, server, groups, body, userName, password;
+  if (!TryExpandExpression("Encoding", Text::Same(Encoding, "default") ? "" : Encoding, content.Charset, false) ||
+      !TryExpandExpression("Email Address", EmailAddress, head.From.Address, true) ||
+      !TryExpandExpression("Replyto", ReplyTo, replyTo, false) || !TryExpandExpression("Sender", SenderName, head.From.Name, true) ||
+      !TryExpandExpression("News Server", NewsServer, server, true) || !TryExpandExpression("News Groups", Groups, groups, true) ||
+      !TryExpandExpression("Body", Body->GetText(), body, true) || !TryExpandExpression("Subject", Subject, head.Subject, true)) {
+    return false;
+  }
+  if (Login && (!TryExpandExpression("UserName", UserName, userName, true) || !TryExpandSecret(*this, "Password", Password, password, true))) {
+    return false;
+  }
+  content.Charset = Text::Lower(content.Charset);
+  (HTMLMessage ? content.Html : content.Text) = body;
+  head.From.Address = CheckedAddress(head.From.Address);
+  if (!replyTo.empty()) head.ReplyTo = {{head.From.Name, CheckedAddress(replyTo)}};
+  head.Newsgroups = GroupList(groups);
+  head.Program = "Corvane";
+  if (!ReadAttachments(content)) return false;
+  std::string article;
+  try {
+    article = ComposeHead(head) + ComposeContent(content);
+  } catch (const std::exception& e) {
+    return FailWith(*this, {"Unable to Attach Files", e.what()});
+  }
+  return Post(server, userName, password, article);
+}
+
+bool TMwNNTPAction::ReadAttachments(TMessageContent& content) {
+  for (const std::string& line : *Attachments) {
+    std::string path;
+    if (!TryExpandPath(*this, "attachment", line, path, false)) return false;
+    if (path.empty() || (IgnoreMissingAttachments && !TPathUtils::FileExists(path))) continue;
+    content.Attachments.push_back(path);
+  }
+  return true;
+}
+
+bool TMwNNTPAction::Post(const std::string& server, const std::string& userName, const std::string& password, const std::string& article) {
+  const std::string label = server + ":" + std::to_string(Port);
+  const auto log = [&](const std::string& line) { LogInfo(label + " : " + (line.find("pass") == line.npos ? line : "pass xxx")); };
+  TUploadProgress progress(*this);
+  try {
+    const int timeout = int(std::clamp<int64_t>(int64_t(TimeOut) * 1000, 0, INT_MAX));
+    TNewsSession session(server, int(Port), timeout, CancelHandle(), {userName, password}, log);
+    session.Post(article, [&](int64_t sent) { progress.Report(sent, int64_t(article.size())); });
+    session.Quit();
+  } catch (const EConnectionError& e) {
+    return FailWith(*this, {std::string("Error posting message : ") + e.what()});
+  }
+  return true;
+}
+
+bool TMwNNTPAction::Validate(TMwActionValidationError& error) {
+  bool isValid = Require(error, EmailAddress, "Email Address", "The Sender Email Address has not been specified");
+  isValid &= Require(error, SenderName, "Sender", "The Sender has not been set");
+  isValid &= Require(error, NewsServer, "News Server", "The NNTP Host has not been set");
+  isValid &= Require(error, Groups, "News Groups", "Newsgroups to post to has not been set");
+  isValid &= Require(error, Body->GetText(), "Body", "The Message Body has not been set");
+  isValid &= Require(error, Subject, "Subject", "The Message Subject has not been set");
+  if (!Login) return isValid;
+  isValid &= Require(error, UserName, "UserName", "The UserName has not been set");
+  return isValid & Require(error, Password, "Password", "The Password has not been set");
+}
+
+bool TMwNNTPAction::ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) {
+  return propertyName != "Token" && TServerAction::ShowInCodeCompleteEx(typeName, propertyName);
+}
+
+void TMwNNTPAction::GetHiddenProperties(TStrings& list) {
+  TServerAction::GetHiddenProperties(list);
+  list.Add("Token");
+}
+
+void TMwNNTPAction::GetPropertyAlias(TStrings& list) {
+  TServerAction::GetPropertyAlias(list);
+  AddLines(list, {"[Message]", "Subject", "Body", "SenderName", "EmailAddress", "ReplyTo", "UserName", "Password", "Attachments",
+                  "IgnoreMissingAttachments", "[Server]", "NewsServer", "Groups", "Port", "TimeOut"});
+}
+
+const TClass& TMwNNTPAction::Class() {
+  using T = TMwNNTPAction;
+  static const TClass& info = Describe<T, TServerAction>("TMwNNTPAction")
+      .StoredAs("action.nntp.post")
+      .Published<&T::Subject>("Subject")
+      .Published<&T::Body>("Body")
+      .Published<&T::SenderName>("SenderName")
+      .Published<&T::EmailAddress>("EmailAddress")
+      .Published<&T::ReplyTo>("ReplyTo")
+      .Published<&T::UserName>("UserName")
+      .Published<&T::Password>("Password").NotStored()
+      .Published<&T::Password>("Token").Encrypted()
+      .Published<&T::NewsServer>("NewsServer")
+      .Published<&T::Groups>("Groups")
+      .Published<&T::Port>("Port")
+      .Published<&T::TimeOut>("TimeOut")
+      .Published<&T::Attachments>("Attachments")
+      .Published<&T::IgnoreMissingAttachments>("IgnoreMissingAttachments")
+      .Published<&T::Login>("Login")
+      .Published<&T::HTMLMessage>("HTMLMessage")
+      .Published<&T::Encoding>("Encoding");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,36 @@
+#pragma once
+#include "PlugIns/Internet/ServerAction.h"
+
+namespace Brantex {
+
+struct TMessageContent;
+
+// Posts an article to newsgroups.
+class TMwNNTPAction : public TServerAction {
+ public:
+  CORVANE_CLASS(TMwNNTPAction)
+  bool Execute() override;
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "NNTP News Post"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\PostToNewsgroup.html"; }
+  int GetHelpTopicID() override { return 2780; }
+  void GetHiddenProperties(TStrings& list) override;
+  void GetPropertyAlias(TStrings& list) override;
+  bool ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) override;
+
+  std::string Subject;
+  std::shared_ptr<TStrings> Body = New<TStrings>(), Attachments = New<TStrings>();
+  std::string SenderName, EmailAddress, ReplyTo;
+  std::string UserName, Password;
+  std::string NewsServer, Groups;  // the groups parted by commas
+  uint32_t Port = 119;
+  int TimeOut = 0;  // for connecting, in seconds; 0 is without limit
+  bool IgnoreMissingAttachments = false, Login = false, HTMLMessage = false;
+  std::string Encoding;
+
+ private:
+  bool ReadAttachments(TMessageContent& content);
+  bool Post(const std::string& server, const std::string& userName, const std::string& password, const std::string& article);
+};
+
+}  // namespace Brantex

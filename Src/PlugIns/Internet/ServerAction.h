@@ -1,0 +1,26 @@
+#pragma once
+#include "Core/Actions/Base.h"
+#include "Core/Libraries/CancellationToken.h"
+
+namespace Brantex {
+
+// Base of actions that wait for a server: what they wait on ends with a stop and with a terminate.
+class TServerAction : public TMwAction {
+ public:
+  CORVANE_CLASS(TServerAction)
+  TServerAction() { SetCanTerminate(true); }
+  void StartAction(const std::shared_ptr<IMwActionContext>& context) override;
+  void SignalStop() override;
+  void Terminate() override;
+  bool GetTimedOut() override { return FTimedOut; }
+
+ protected:
+  int CancelHandle() const { return FEnding.GetHandle(); }  // readable once the action should leave
+
+  bool FTimedOut = false;
+
+ private:
+  TCancellationToken FEnding;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,207 @@
+#include "PlugIns/Internet/TelnetAction.h"
+
+#include <sys/types.h>
+
+#include <libtelnet.h>
+
+#include "Core/Actions/Helpers.h"
+#include "Platform/Connection.h"
+
+namespace Brantex {
+
+// A connection to a Telnet server that lets the server echo and refuses all other options.
+class TTelnetSession {
+ public:
+  TTelnetSession(const std::string& host, int port, int cancelHandle)
+      : FConnection(host, port, 0, cancelHandle), FTelnet(telnet_init(kOptions, &TTelnetSession::OnEvent, 0, this), &telnet_free) {}
+
+  void SendLine(const std::string& line) {
+    const std::string ended = line + "\r\n";
+    telnet_send(FTelnet.get(), ended.data(), ended.size());
+    Flush();
+  }
+
+  // What comes within the time, which may be nothing to read.
+  std::string Receive(int milliseconds) {
+    const std::string bytes = FConnection.Receive(milliseconds);
+    telnet_recv(FTelnet.get(), bytes.data(), bytes.size());
+    Flush();
+    return std::exchange(FText, {});
+  }
+
+ private:
+  static constexpr telnet_telopt_t kOptions[] = {
+      {TELNET_TELOPT_ECHO, TELNET_WONT, TELNET_DO}, {TELNET_TELOPT_SGA, TELNET_WILL, TELNET_DO}, {-1, 0, 0}};
+
+  void Flush() { FConnection.Send(std::exchange(FAnswers, {})); }
+
+  // No exception may cross the library, so that nothing is sent from here.
+  static void OnEvent(telnet_t*, telnet_event_t* event, void* self) {
+    auto& session = *static_cast<TTelnetSession*>(self);
+    if (event->type == TELNET_EV_DATA) session.FText.append(event->data.buffer, event->data.size);
+    if (event->type == TELNET_EV_SEND) session.FAnswers.append(event->data.buffer, event->data.size);
+  }
+
+  TConnection FConnection;
+  std::string FText, FAnswers;
+  std::unique_ptr<telnet_t, decltype(&telnet_free)> FTelnet;
+};
+
+namespace {
+
+// A console sends bells, colours and worse; the log gets letters, digits and common signs.
+std::string Readable(std::string text) {
+  std::erase_if(text, [](char c) { return (c < 32 || c > 122) && c != '\r' && c != '\n'; });
+  return text;
+}
+
+}  // namespace
+
+bool TTelnetClientAction::Execute() {
+  std::string host;
+  if (!TryExpandExpression("Host", Host, host, true) || !TryExpandExpression("UserName", UserName, FUserName, false)) return false;
+  if (!TryExpandSecret(*this, "Password", Password, FPassword, false)) return false;
+  if (std::none_of(Items.begin(), Items.end(), [](const auto& item) { return item->Enabled; })) return false;
+  KeepSecret(Readable(FPassword));  // as the console's echo of it is logged
+  FReceived.clear();
+  FUnlogged.clear();
+  std::optional<TTelnetSession> session;
+  try {
+    LogInfo("STATUS: Connecting to " + host + ".");
+    session.emplace(host, Port, CancelHandle());
+    LogInfo("STATUS: Connected.");
+  } catch (const EConnectionError& e) {
+    return FailWith(*this, {std::string("STATUS: Error while Connecting : ") + e.what()});
+  }
+  const bool result = Play(*session);
+  LogReceived(true);
+  return result;
+}
+
+bool TTelnetClientAction::Play(TTelnetSession& session) {
+  for (size_t i = 0; i < Items.size(); ++i) {
+    if (IsEnding()) return FailWith(*this, {"Action Terminated by user."});
+    LogInfo("STATUS: Processing Script Item " + std::to_string(i));
+    if (Items[i]->Enabled && !Play(session, *Items[i])) return false;
+  }
+  return true;
+}
+
+bool TTelnetClientAction::Play(TTelnetSession& session, const TTelnetScriptItem& item) {
+  return AwaitText(session, item) && Send(session, item);
+}
+
+bool TTelnetClientAction::AwaitText(TTelnetSession& session, const TTelnetScriptItem& item) {
+  std::string text;
+  try {
+    text = ExpandExpression(item.WaitFor, true);
+  } catch (const std::exception& e) {
+    return FailWith(*this, {e.what()});
+  }
+  if (text.empty()) return true;
+  LogInfo("STATUS: Waiting [" + std::to_string(item.WaitTimeout) + "ms] for " + Quoted(text));
+  LogInfo("");
+  const bool isFound = WaitForText(session, text, item.WaitTimeout);
+  if (IsEnding()) return FailWith(*this, {"Action Terminated by user."});
+  LogInfo((isFound ? "STATUS: Found " : "STATUS: Timed out waiting for ") + Quoted(text));
+  if (!isFound && item.FailIfTimedOut) return false;
+  LogInfo("");
+  return true;
+}
+
+// What came before the wait counts too. Then all that has come is forgotten, so that no later wait is met by it.
+bool TTelnetClientAction::WaitForText(TTelnetSession& session, const std::string& text, int milliseconds) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+  bool isFound = false;
+  try {
+    while (!(isFound = FReceived.find(text) != FReceived.npos)) {
+      const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - std::chrono::steady_clock::now()).count();
+      if (left <= 0) break;
+      Receive(session, int(left));
+    }
+    Receive(session, 0);
+  } catch (const EConnectionError&) {
+    // A server that has closed the connection sends nothing more; what is sent to it fails.
+  }
+  LogReceived(true);
+  FReceived.clear();
+  return isFound;
+}
+
+void TTelnetClientAction::Receive(TTelnetSession& session, int milliseconds) {
+  const std::string text = session.Receive(milliseconds);
+  FReceived += text;
+  FUnlogged += Readable(text);
+  LogReceived(false);
+}
+
+// Whole lines, and at the end of a wait also what has come of the last one, which is often a prompt.
+void TTelnetClientAction::LogReceived(bool isAll) {
+  const size_t end = isAll ? FUnlogged.size() : FUnlogged.rfind('\n') + 1;  // npos + 1 is 0
+  for (const std::string& line : Text::SplitLines(FUnlogged.substr(0, end))) LogInfo("<< " + line);
+  FUnlogged.erase(0, end);
+}
+
+bool TTelnetClientAction::Send(TTelnetSession& session, const TTelnetScriptItem& item) {
+  const bool isPassword = Text::Same(item.SendText, "@PASSWORD");
+  std::string line;
+  try {
+    line = isPassword ? FPassword : Text::Same(item.SendText, "@USERNAME") ? FUserName : ExpandExpression(item.SendText, true);
+  } catch (const std::exception& e) {
+    return FailWith(*this, {"STATUS: Error Expanding script text", std::string("STATUS: ") + e.what()});
+  }
+  if (line.empty()) return true;
+  try {
+    session.SendLine(line);
+  } catch (const EConnectionError&) {
+    return FailWith(*this, {"STATUS: Error Sending script text"});
+  }
+  LogInfo(">> " + (isPassword ? "@PASSWORD" : line));
+  return true;
+}
+
+bool TTelnetClientAction::Validate(TMwActionValidationError& error) {
+  return Require(error, Host, "Host", "Host has not been set") &
+         Require(error, Items.empty() ? "" : "some", "Telnet Script", "No Telnet actions have been specified");
+}
+
+void TTelnetClientAction::GetHiddenProperties(TStrings& list) {
+  TServerAction::GetHiddenProperties(list);
+  list.Add("EncryptedPassword");
+}
+
+void TTelnetClientAction::GetChildren(const TSerializeChildProc& proc) {
+  TServerAction::GetChildren(proc);
+  for (const auto& item : Items) proc(item);
+}
+
+void TTelnetClientAction::AddChildObject(const TSerializable& child) {
+  if (auto item = Supports<TTelnetScriptItem>(child)) Items.push_back(item);
+  else TServerAction::AddChildObject(child);
+}
+
+const TClass& TTelnetScriptItem::Class() {
+  using T = TTelnetScriptItem;
+  static const TClass& info = Describe<T, TSerializableObject>("TTelnetScriptItem")
+      .StoredAs("telnet.scriptitem")
+      .Published<&T::WaitFor>("WaitFor")
+      .Published<&T::SendText>("SendText")
+      .Published<&T::WaitTimeout>("WaitTimeout").Default(2000)
+      .Published<&T::Enabled>("Enabled").Default(true)
+      .Published<&T::FailIfTimedOut>("FailIfTimedOut").Default(false);
+  return info;
+}
+
+const TClass& TTelnetClientAction::Class() {
+  using T = TTelnetClientAction;
+  static const TClass& info = Describe<T, TServerAction>("TTelnetClientAction")
+      .StoredAs("telnet.client")
+      .Published<&T::Host>("Host")
+      .Published<&T::Port>("Port").Default(23)
+      .Published<&T::UserName>("UserName")
+      .Published<&T::Password>("Password").NotStored()
+      .Published<&T::Password>("EncryptedPassword").Encrypted();
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,146 @@
+#include "PlugIns/Internet/WinSCPAction.h"
+
+#include "Core/Actions/Helpers.h"
+#include "Core/Options/Service.h"
+#include "Core/Utils/Files.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/RegEx.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+namespace {
+
+constexpr char kMark = '\1';  // stands for "%" in a token while the script is expanded
+
+// $NAME$ becomes the client's own %NAME%. A dollar sign before a parenthesis begins an expression and ends no token.
+std::string WithMarkedTokens(const std::string& script) {
+  static const TRegularExpression token(R"(\$([\w\-]*)\$(?!\())", {RegExOption::Compiled});
+  return token.Replace(script, [](const TMatch& match) { return kMark + match.GroupValue(1) + kMark; });
+}
+
+const char* SchemeOf(TWinSCPProtocol protocol) {
+  static const char* const schemes[] = {"ftp", "ftp", "ftpes", "scp", "sftp", "s3", "http", "https", "http", "https"};
+  return schemes[int(protocol)];
+}
+
+}  // namespace
+
+void TWinSCPOptions::LoadOptions(const TMwOptionsStore& reader) {
+  TMwOptionsObject::LoadOptions(reader);
+  if (WinSCPLocation.empty()) TPathUtils::SearchPath({}, "WinSCP.com", WinSCPLocation);
+  ClearModified();
+}
+
+TWinSCPAction::TWinSCPAction() {
+  Script = "open $WINSCP_PROTOCOL$://$WINSCP_USER$:$WINSCP_PASSWORD$@$WINSCP_HOST$:$WINSCP_PORT$\"\r\n# add script commands here\r\nexit";
+  SetLogProcessParameters(false);
+  RedirectStdErr = true;
+}
+
+std::string TWinSCPAction::GetExecutable() { return OptionsService().Find<TWinSCPOptions>()->WinSCPLocation; }
+
+bool TWinSCPAction::BeforeGetCommandLine() {
+  if (!GetExecutable().empty()) return true;
+  return FailWith(*this, {"No client for these scripts is known: its location is the setting WinSCPLocation in the section WinSCP of the "
+                          "machine's options.",
+                          "The SFTP and FTP actions do the same transfers without it."});
+}
+
+bool TWinSCPAction::GetCommandLine(TCommandLine& builder) {
+  FScriptFile = TFileInfo::GetTemporaryFileName("Corvane_");
+  builder.DefaultValueSeparator = "=";
+  builder.AddArgument("/nointeractiveinput", {}, qtNone);
+  builder.AddArgument("/newinstance", {}, qtNone);
+  builder.AddArgument("/script", FScriptFile, qtAutoDouble);
+  return SetVariables() && WriteScript() && AddArguments(builder);
+}
+
+bool TWinSCPAction::SetVariables() {
+  PlainVariables.clear();
+  const auto add = [&](const char* name, const std::string& value) {
+    if (!value.empty()) PlainVariables.push_back(std::string("WINSCP_") + name + "=" + value);
+  };
+  add("PROTOCOL", SchemeOf(Protocol));
+  if (Protocol == TWinSCPProtocol::FTP) add("PASSIVE", Passive ? "on" : "off");
+  add("PORT", std::to_string(Port));
+  const std::tuple<const char*, const char*, const std::string&> fields[] = {
+      {"USER", "UserName", UserName},
+      {"PASSWORD", "Password", EncryptedPassword},
+      {"HOST", "Host", HostName},
+      {"LOCALDIR", "LocalDirectory", LocalDirectory},
+      {"REMOTEDIR", "RemoteDirectory", RemoteDirectory},
+      {"HOSTKEY", "HostKey", HostKey},
+      {"PRIVATEKEY", "PrivateKey", PrivateKeyFile},
+      {"CLIENTCERT", "Client Certificate File", ClientCertificateFile},
+      {"CERTIFICATE", "Server Fingerprint", ServerCertificate},
+      {"PASSPHRASE", "Passphrase", EncryptedPassPhrase},
+  };
+  for (const auto& [name, caption, field] : fields) {
+    std::string value;
+    const bool isSecret = &field == &EncryptedPassword || &field == &EncryptedPassPhrase;
+    if (!(isSecret ? TryExpandSecret(*this, caption, field, value, false) : TryExpandExpression(caption, field, value, false))) return false;
+    add(name, value);
+  }
+  return true;
+}
+
+bool TWinSCPAction::WriteScript() {
+  std::string text = Script, path;
+  if (Source == TWinSCPScriptSource::ssFile) {
+    if (!TryExpandPath(*this, "Script file", ScriptFile, path)) return false;
+    text = TFileReader::LoadFromFile(path);
+  }
+  if (!TryExpandExpression("Script", WithMarkedTokens(text), text, true)) return false;
+  text = Text::Replace(text, std::string(1, kMark), "%") + "\r\nexit";
+  ReplaceFile(FScriptFile, std::string(TEncoding::UTF8.Preamble()) + text, 0600);
+  return true;
+}
+
+bool TWinSCPAction::AddArguments(TCommandLine& builder) {
+  if (Arguments->Empty()) return true;
+  builder.AddArgument("/parameter", {}, qtNone);
+  for (int i = 0; i < Arguments->Count(); ++i) {
+    std::string value;
+    if (!TryExpandExpression("Arg " + std::to_string(i + 1), std::string(Text::Trim(Arguments->Get(i))), value, false)) return false;
+    if (!value.empty()) builder.AddArgument({}, value, qtAutoDouble);
+  }
+  return true;
+}
+
+void TWinSCPAction::AfterExecute(bool result) {
+  if (!FScriptFile.empty()) std::filesystem::remove(std::exchange(FScriptFile, {}));
+  PlainVariables.clear();
+  TMwExecuteAbstractAction::AfterExecute(result);
+}
+
+const TClass& TWinSCPOptions::Class() {
+  static const TClass& info = Describe<TWinSCPOptions, TMwOptionsObject>("TWinSCPOptions")
+      .Published<&TWinSCPOptions::WinSCPLocation>("WinSCPLocation");
+  return info;
+}
+
+const TClass& TWinSCPAction::Class() {
+  using T = TWinSCPAction;
+  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TWinSCPAction")
+      .StoredAs("action.winscp.runscript")
+      .Published<&T::Arguments>("Arguments")
+      .Published<&T::Source>("Source")
+      .Published<&T::Script>("Script")
+      .Published<&T::ScriptFile>("ScriptFile")
+      .Published<&T::UserName>("UserName")
+      .Published<&T::HostName>("HostName")
+      .Published<&T::Port>("Port").Default(21)
+      .Published<&T::Protocol>("Protocol")
+      .Published<&T::Passive>("Passive").Default(true)
+      .Published<&T::EncryptedPassword>("EncryptedPassword").Encrypted()
+      .Published<&T::LocalDirectory>("LocalDirectory")
+      .Published<&T::RemoteDirectory>("RemoteDirectory")
+      .Published<&T::HostKey>("HostKey")
+      .Published<&T::PrivateKeyFile>("PrivateKeyFile")
+      .Published<&T::ClientCertificateFile>("ClientCertificateFile")
+      .Published<&T::ServerCertificate>("ServerCertificate")
+      .Published<&T::EncryptedPassPhrase>("EncryptedPassPhrase").Encrypted();
+  return info;
+}
+
+}  // namespace Brantex

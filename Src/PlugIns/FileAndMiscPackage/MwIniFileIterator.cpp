@@ -67,11 +67,6 @@ bool TIniFileIterator::Validate(TMwActionValidationError& error) {
   return hasFile && hasVariable;
 }
 
-void TIniFileIterator::GetHiddenProperties(TStrings& list) {
-  TMwBaseIterator::GetHiddenProperties(list);
-  AddLines(list, {"ItemCount", "ItemIndex", "MwVariable"});
-}
-
 const TClass& TIniFileIterator::Class() {
   using T = TIniFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TIniFileIterator")
@@ -82,9 +77,9 @@ const TClass& TIniFileIterator::Class() {
       .Published<&T::SectionName>("SectionName")
       .Published<&T::NameVariable>("NameVariable")
       .Published<&T::ValueVariable>("ValueVariable")
-      .Published<&T::GetIterationCount>("ItemCount").NotStored()
-      .Published<&T::GetCurrentIteration>("ItemIndex").NotStored()
-      .Redeclare("MwVariable").NotStored()
+      .Published<&T::GetIterationCount>("ItemCount").NotStored().Hidden()
+      .Published<&T::GetCurrentIteration>("ItemIndex").NotStored().Hidden()
+      .Redeclare("MwVariable").NotStored().Hidden()
       .Method<&T::Reset>("Reset");
   return info;
 }

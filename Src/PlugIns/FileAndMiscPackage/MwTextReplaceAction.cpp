@@ -170,30 +170,24 @@ bool TTextReplaceAction::Validate(TMwActionValidationError& error) {
   return Require(error, Filename, "Filename", "A filename has not been specified");
 }
 
-void TTextReplaceAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Replace Options]", "DoReplaceVariables=Replace Variables?", "DoReplaceText=Replace Explicit Text?", "Filename=Filename",
-                  "NewFilename=NewFilename", "SearchText=Search Text", "ReplaceText=Replace Text", "DoRepeat=Repeat Replace?",
-                  "CaseSensitive=Case Sensitive", "WholeWordsOnly=Replace whole words only"});
-}
-
 const TClass& TTextReplaceAction::Class() {
   using T = TTextReplaceAction;
   static const TClass& info = Describe<T, TMwAction>("TTextReplaceAction")
       .StoredAs("ttextreplaceaction")
-      .Published<&T::Filename>("Filename")
-      .Published<&T::SearchText>("SearchText")
-      .Published<&T::ReplaceText>("ReplaceText")
-      .Published<&T::DoRepeat>("DoRepeat")
-      .Published<&T::DoReplaceText>("DoReplaceText")
-      .Published<&T::DoReplaceVariables>("DoReplaceVariables")
-      .Published<&T::CaseSensitive>("CaseSensitive")
-      .Published<&T::NewFileName>("NewFileName")
-      .Published<&T::WholeWordsOnly>("WholeWordsOnly")
       .Published<&T::MatchRegularExpression>("MatchRegularExpression")
       .Published<&T::FailOnFewReplacements>("FailOnFewReplacements")
       .Published<&T::FailMinimumCount>("FailMinimumCount")
-      .Published<&T::WriteBOM>("WriteBOM");
+      .Published<&T::WriteBOM>("WriteBOM")
+      .Section("Replace Options")
+      .Published<&T::DoReplaceVariables>("DoReplaceVariables").Caption("Replace Variables?")
+      .Published<&T::DoReplaceText>("DoReplaceText").Caption("Replace Explicit Text?")
+      .Published<&T::Filename>("Filename").Caption("Filename")
+      .Published<&T::NewFileName>("NewFileName").Caption("NewFilename")
+      .Published<&T::SearchText>("SearchText").Caption("Search Text")
+      .Published<&T::ReplaceText>("ReplaceText").Caption("Replace Text")
+      .Published<&T::DoRepeat>("DoRepeat").Caption("Repeat Replace?")
+      .Published<&T::CaseSensitive>("CaseSensitive").Caption("Case Sensitive")
+      .Published<&T::WholeWordsOnly>("WholeWordsOnly").Caption("Replace whole words only");
   return info;
 }
 

@@ -2,15 +2,13 @@
 
 namespace Brantex {
 
-void TCustomCommentAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  for (const char* name : {"IgnoreFailure", "PauseInterval", "Enabled"}) list.Add(name);
-}
-
 const TClass& TCustomCommentAction::Class() {
   static const TClass& info = Describe<TCustomCommentAction, TMwAction>("TCustomCommentAction")
       .Abstract()
-      .Redeclare("ActionTextColor").Default(0x808000);  // what a new one has
+      .Redeclare("ActionTextColor").Default(0x808000)  // what a new one has
+      .Redeclare("IgnoreFailure").Hidden()
+      .Redeclare("PauseInterval").Hidden()
+      .Redeclare("Enabled").Hidden();
   return info;
 }
 

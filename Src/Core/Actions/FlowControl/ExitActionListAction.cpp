@@ -17,20 +17,11 @@ bool TMwStopBuildAction::Execute() {
   return BuildResult;
 }
 
-void TMwStopBuildAction::GetPropertyAlias(TStrings& list) {
-  TMwFlowControlAction::GetPropertyAlias(list);
-  list.Add("BuildResult=Run Result");
-}
-
-void TMwStopBuildAction::GetPropertyHelp(TStrings& list) {
-  TMwFlowControlAction::GetPropertyHelp(list);
-  list.Add("BuildResult=Sets the result of the action so you can control if the build should stop in error or success");
-}
-
 const TClass& TMwStopBuildAction::Class() {
   static const TClass& info = Describe<TMwStopBuildAction, TMwFlowControlAction>("TMwStopBuildAction")
       .StoredAs("action.build.stop")
-      .Published<&TMwStopBuildAction::BuildResult>("BuildResult");
+      .Published<&TMwStopBuildAction::BuildResult>("BuildResult").Caption("Run Result")
+          .Help("Sets the result of the action so you can control if the build should stop in error or success");
   return info;
 }
 

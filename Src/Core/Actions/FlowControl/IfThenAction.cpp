@@ -213,18 +213,14 @@ void TMwIfThenAction::GetNextActionSource(TMwNextActionSourceState state, TMwNex
   if (state == TMwNextActionSourceState::nsBeforeChildren && !FTestResult) next = TMwNextAction::naDelegateToParent;
 }
 
-void TMwIfThenAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  for (const char* name : {"OperatorsStorageString", "LHSStorageString", "RHSStorageString"}) list.Add(name);
-}
-
 const TClass& TMwIfThenAction::Class() {
   static const TClass& info = Describe<TMwIfThenAction, TMwAction>("TMwIfThenAction")
       .StoredAs("action.ifthen")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&TMwIfThenAction::GetOperatorsStorageString, &TMwIfThenAction::SetOperatorsStorageString>("OperatorsStorageString")
-      .Published<&TMwIfThenAction::GetLHSStorageString, &TMwIfThenAction::SetLHSStorageString>("LHSStorageString")
-      .Published<&TMwIfThenAction::GetRHSStorageString, &TMwIfThenAction::SetRHSStorageString>("RHSStorageString")
+          .Hidden()
+      .Published<&TMwIfThenAction::GetLHSStorageString, &TMwIfThenAction::SetLHSStorageString>("LHSStorageString").Hidden()
+      .Published<&TMwIfThenAction::GetRHSStorageString, &TMwIfThenAction::SetRHSStorageString>("RHSStorageString").Hidden()
       .Published<&TMwIfThenAction::LHSValues>("LHSValues").NotStored()
       .Published<&TMwIfThenAction::RHSValues>("RHSValues").NotStored()
       .Published<&TMwIfThenAction::TermJoiner>("TermJoiner")

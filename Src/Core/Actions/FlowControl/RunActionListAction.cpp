@@ -123,26 +123,16 @@ std::string TRunActionListAction::GetFormattedDescription() {
   return GetActionName() + " [ " + (list ? list->GetListName() : "") + " ]";
 }
 
-void TRunActionListAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  list.Add("ActionListID=Action List");
-  list.Add("Parameters=Action List Parameters");
-}
-
-void TRunActionListAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  list.Add("ActionListID=The name of the Action List to run");
-  list.Add("Parameters=Sets the Action List parameters to specific values");
-}
-
 const TClass& TRunActionListAction::Class() {
   static const TClass& info = Describe<TRunActionListAction, TMwAction>("TRunActionListAction")
       .StoredAs("action.target.execute")
       .AlsoReadAs("action.actionlist.run")
-      .Published<&TRunActionListAction::ActionListID>("ActionListID")
-      .Published<&TRunActionListAction::GetParameters, &TRunActionListAction::SetParameters>("Parameters").NotStored()
       .Published<&TRunActionListAction::FailIfActionListEmpty>("FailIfActionListEmpty").Default(false)
       .Published<&TRunActionListAction::ResetDependencyChain>("ResetDependencyChain").Default(false)
+      .Published<&TRunActionListAction::ActionListID>("ActionListID").Caption("Action List").Help("The name of the Action List to run")
+      .Published<&TRunActionListAction::GetParameters, &TRunActionListAction::SetParameters>("Parameters").NotStored()
+          .Caption("Action List Parameters")
+          .Help("Sets the Action List parameters to specific values")
       .Method<&TRunActionListAction::SetActionListByName>("SetActionListByName", {"name"});
   return info;
 }

@@ -31,15 +31,10 @@ TVariant TTrigerFilesIteratorAction::GetCurrentValue() {
   return file->FileName;
 }
 
-void TTrigerFilesIteratorAction::GetHiddenProperties(TStrings& list) {
-  TMwBaseIterator::GetHiddenProperties(list);
-  list.Add("MwVariable");
-}
-
 const TClass& TTrigerFilesIteratorAction::Class() {
   static const TClass& info = Describe<TTrigerFilesIteratorAction, TMwBaseIterator>("TTrigerFilesIteratorAction")
       .StoredAs("action.mwserver.triggerfiles.iterate")
-      .Redeclare("MwVariable").NotStored()
+      .Redeclare("MwVariable").NotStored().Hidden()
       .Published<&TTrigerFilesIteratorAction::GetFileNameVariable, &TTrigerFilesIteratorAction::SetFileNameVariable>("FileNameVariable")
       .Published<&TTrigerFilesIteratorAction::VersionVariable>("VersionVariable")
       .Published<&TTrigerFilesIteratorAction::UserNameVariable>("UserNameVariable")

@@ -168,20 +168,11 @@ bool TMwRaiseExceptionAction::Execute() {
   return false;
 }
 
-void TMwRaiseExceptionAction::GetPropertyAlias(TStrings& list) {
-  TMwFlowControlAction::GetPropertyAlias(list);
-  list.Add("ExceptionMessage=Exception Message");
-}
-
-void TMwRaiseExceptionAction::GetPropertyHelp(TStrings& list) {
-  TMwFlowControlAction::GetPropertyHelp(list);
-  list.Add("ExceptionMessage=A message to store in the log when the action runs");
-}
-
 const TClass& TMwRaiseExceptionAction::Class() {
   static const TClass& info = Describe<TMwRaiseExceptionAction, TMwFlowControlAction>("TMwRaiseExceptionAction")
       .StoredAs("action.raise")
-      .Published<&TMwRaiseExceptionAction::ExceptionMessage>("ExceptionMessage");
+      .Published<&TMwRaiseExceptionAction::ExceptionMessage>("ExceptionMessage").Caption("Exception Message")
+          .Help("A message to store in the log when the action runs");
   return info;
 }
 

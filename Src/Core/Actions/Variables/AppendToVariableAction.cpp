@@ -41,7 +41,6 @@ bool TAppendToVariableAction::Validate(TMwActionValidationError& error) {
 
 void TAppendToVariableAction::GetHiddenProperties(TStrings& list) {
   TMwAction::GetHiddenProperties(list);
-  for (const char* name : {"SeparateWithCRLF", "SeparateWithTAB", "TheVariable"}) list.Add(name);
   // The property log of a run must not tell a secret.
   if (GetActionContext() && IsSecret()) list.Add("NewValue");
 }
@@ -49,9 +48,9 @@ void TAppendToVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TAppendToVariableAction::Class() {
   static const TClass& info = Describe<TAppendToVariableAction, TMwAction>("TAppendToVariableAction")
       .StoredAs("action.variable.append")
-      .Published<&TAppendToVariableAction::SeparateWithCRLF>("SeparateWithCRLF").NotStored()
-      .Published<&TAppendToVariableAction::SeparateWithTAB>("SeparateWithTAB").NotStored()
-      .Published<&TAppendToVariableAction::VariableName>("TheVariable").NotStored()  // its older name
+      .Published<&TAppendToVariableAction::SeparateWithCRLF>("SeparateWithCRLF").NotStored().Hidden()
+      .Published<&TAppendToVariableAction::SeparateWithTAB>("SeparateWithTAB").NotStored().Hidden()
+      .Published<&TAppendToVariableAction::VariableName>("TheVariable").NotStored().Hidden()  // its older name
       .Published<&TAppendToVariableAction::ExpandVariables>("ExpandVariables")
       .Published<&TAppendToVariableAction::NewValue>("NewValue")
       .Published<&TAppendToVariableAction::VariableName>("VariableName")

@@ -15,7 +15,6 @@ class TSFTPConnectAction : public TSFTPConnectionUser {
   void ResetBuildStatus() override;
   bool Validate(TMwActionValidationError& error) override;
   bool Execute() override;
-  void GetHiddenProperties(TStrings& list) override;
 
   const std::string& GetConnectionName() const { return FConnectionName; }
   void SetConnectionName(const std::string& value);  // "Copy of " goes before a name that is taken; an empty one changes nothing

@@ -115,7 +115,7 @@ class TMessages {
 
 // ---- Reading ---------------------------------------------------------------------------------------------------------------------------
 
-constexpr int kParseOptions = XML_PARSE_NONET | XML_PARSE_HUGE;
+constexpr int kParseOptions = XML_PARSE_NONET | XML_PARSE_HUGE | XML_PARSE_BIG_LINES;
 
 TFailure& FailureOf(void* context) { return *static_cast<TFailure*>(static_cast<xmlParserCtxt*>(context)->_private); }
 
@@ -308,6 +308,8 @@ TXmlKind TXmlNode::Kind() const {
     default: return TXmlKind::None;
   }
 }
+
+int TXmlNode::Line() const { return FNode ? int(std::max(0l, xmlGetLineNo(Node(FNode)))) : 0; }
 
 std::string TXmlNode::Name() const {
   if (!FNode) return {};

@@ -151,6 +151,7 @@ const TClass* FindFilterType(std::string_view typeName) {
 }  // namespace
 
 void TMwFileSetFilterRegistry::RegisterFilter(const TClass& type) {
+  TSerializationRegistry::RegisterClass(type);
   const std::string name = std::static_pointer_cast<TMwFileSetFilter>(type.Create())->GetFilterTypeName();
   if (!FindFilterType(name)) FilterTypes().emplace_back(name, &type);
 }
@@ -236,6 +237,15 @@ const TClass& TMwFileSetFilterList::Class() {
       .Method<&TMwFileSetFilterList::IndexOf>("IndexOf", {"filter"})
       .Method<&TMwFileSetFilterList::GetItemForScript>("GetFilter", {"index"});
   return info;
+}
+
+// In the order in which editors offer them.
+void TMwFileSetFilterRegistry::RegisterFilters() {
+  constexpr const TClass& (*kFilters[])() = {
+      &TMwFileSetFilterContains::Class, &TMwFileSetFilterPathContains::Class, &TMwFileSetFilterAttribs::Class,
+      &TMwFileSetFilterDate::Class,     &TMwFileSetFilterSize::Class,
+  };
+  for (auto type : kFilters) RegisterFilter(type());
 }
 
 }  // namespace Brantex

@@ -74,4 +74,10 @@ class TBuildScript : public TSerializableObject {
   void (*FDeclareParams)(TBuildScript&) = nullptr;
 };
 
+// A text whose functions a script may use: "Project Global Script", "Action CommonScript", ...
+struct TCommonScript {
+  std::string Name;  // as errors call it
+  std::string Text;
+};
+
 }  // namespace Brantex

@@ -129,14 +129,15 @@ void KeepValues(IMwApplicationInstance& instance) {
   if (project.GetModified()) instance.SaveProjectInfo();
 }
 
-// Custom actions whose package is not there go from the project, unless the host wants it to fail.
+// The host may refuse a project with custom actions whose package is not there. They keep all that is stored of them, and fail when they run.
 void TMwApplication::RemoveUndefinedActions(TMwAction& parent) {
   for (const PAction& child : std::vector(parent.ChildActions())) {
     RemoveUndefinedActions(*child);
-    if (!child->GetActionTypeID().empty() || !Supports<IMwCustomUserAction>(child)) continue;
+    auto custom = Supports<IMwCustomUserAction>(child);
+    if (!custom || custom->HasDefinition()) continue;
     const std::string name = child->InternalGetActionName();
     if (FDefinitionNotFound && FDefinitionNotFound(name)) throw Exception("MWAP Definition not found for action: " + name);
-    child->SetParent(nullptr);
+    if (child->GetActionTypeID().empty()) child->SetParent(nullptr);  // nothing tells what it was
   }
 }
 

@@ -1,6 +1,7 @@
 #include "Core/Init.h"
 
 #include "Core/ActionScript.h"
+#include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Register.h"
@@ -51,20 +52,26 @@ void InitCore() {
   RegisterOptionsFunctions();
   RegisterDravelinContext();
   RegisterCoreActions();
+  RegisterCustomActionClasses();
   MwMetricsRegistry().SetRegisterConstant([](const std::string& name, const std::string& value) { CoreScriptingService().RegisterConstant(name, value); });
 }
 
 void ShutDownCore() { CorePackageLoaderService().UnloadPackages(); }
 
-// Failures are told when all packages had their turn.
+// Failures are told when all packages had their turn: the libraries first, whose classes those of custom actions may name.
 static void LoadPackages(bool isEditor) {
   std::vector<std::string> failures;
+  const TPackageLoadErrorCallback note = [&](TPackageErrorReason reason, const std::string& name, const std::string& error) {
+    if (reason == TPackageErrorReason::erAlreadyLoaded) failures.push_back("The package " + name + " is already loaded");
+    else failures.push_back(error.find(name) == error.npos ? name + ": " + error : error);
+  };
   TCorePackageLoaderService& loader = CorePackageLoaderService();
-  loader.SetErrorCallback([&](TPackageErrorReason reason, const std::string& name, const std::string& error) {
-    failures.push_back(reason == TPackageErrorReason::erAlreadyLoaded ? "The package " + name + " is already loaded" : error);
-  });
+  loader.SetErrorCallback(note);
   loader.LoadPackages(isEditor, false, {}, {});
   loader.SetErrorCallback({});
+  CustomActionServices().SetPackageErrorCallback(note);
+  CustomActionServices().LoadPackages(isEditor, false);
+  CustomActionServices().SetPackageErrorCallback({});
   if (!failures.empty()) ReportGlobalError(Text::Join(failures, "\n"));
 }
 

@@ -19,6 +19,14 @@ const TProperty& GetProperty(TObject& object, std::string_view name) {
 
 uint32_t MemberMask(const TProperty& property, const std::string& member) { return 1u << property.Type.Enum->Find(member); }
 
+// A number that the property can't hold would become another one.
+void TakeRange(TControl& control, const TValueType& type) {
+  if (type.Name == "Cardinal")
+    control.Range(0, std::numeric_limits<uint32_t>::max());
+  else if (type.Kind == TValueKind::Integer)
+    control.Range(std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max());
+}
+
 std::vector<std::string> Cells(const TControl& control, const std::string& line) {
   if (control.Kind != TControl::Grid) return {line};
   const size_t mark = std::min(line.find('='), line.size());
@@ -140,6 +148,7 @@ void TPage::ReadControl(TControl& control, TObject& object) {
   const TProperty* property = control.Bindings.empty() ? nullptr : FindProperty(object, control.Bindings[0].Property);
   control.IsMissing = !property && !control.Bindings.empty();
   if (!property || control.Kind == TControl::Radio) return;
+  if (control.Kind == TControl::Spin && control.Max <= control.Min) TakeRange(control, property->Type);
   if (!control.Bindings[0].Value.empty()) {
     control.Value = std::ranges::all_of(control.Bindings, [&](const auto& binding) { return Holds(object, binding); });
   } else if (property->Type.Kind == TValueKind::Strings) {

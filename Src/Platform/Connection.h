@@ -9,7 +9,9 @@ namespace Brantex {
 
 class TCurlHandle;
 
-struct EConnectionError : Exception { using Exception::Exception; };
+struct EConnectionError : Exception {
+  using Exception::Exception;
+};
 
 // A plain connection to a server. All waits end with an EConnectionError when the descriptor `cancelHandle` becomes readable.
 class TConnection {

@@ -10,6 +10,19 @@
 
 namespace Brantex {
 
+static TMailFailure FailureOf(CURLcode code) {
+  switch (code) {
+    case CURLE_OPERATION_TIMEDOUT: return TMailFailure::TimedOut;
+    case CURLE_COULDNT_RESOLVE_HOST:
+    case CURLE_COULDNT_CONNECT:
+    case CURLE_SSL_CONNECT_ERROR:
+    case CURLE_PEER_FAILED_VERIFICATION:
+    case CURLE_USE_SSL_FAILED:
+    case CURLE_LOGIN_DENIED: return TMailFailure::NoSession;
+    default: return TMailFailure::MailRefused;
+  }
+}
+
 // The connection, and what its lines tell beside what the library does.
 struct TMailSession::TWire {
   TWire(TMailServer server, const std::string& protocol) : FServer(std::move(server)), FProtocol(protocol) {}
@@ -20,7 +33,7 @@ struct TMailSession::TWire {
     FCurl.Set(CURLOPT_CUSTOMREQUEST, command);
     FCurl.Set(CURLOPT_NOBODY, 1L);
     Run();
-    if (FServer.Login && !FIsLoggedIn) throw EMailError("The server offers no login", TMailFailure::LoginRefused);
+    if (FServer.Login && !FIsLoggedIn) throw EMailError("The server offers no login", TMailFailure::NoSession);
   }
 
   void Send(const std::string& sender, const std::vector<std::string>& recipients, const std::vector<std::string_view>& message) {
@@ -80,10 +93,7 @@ struct TMailSession::TWire {
     if (FRaised) std::rethrow_exception(std::exchange(FRaised, nullptr));
     if (!result) throw EMailError("The connection was stopped", TMailFailure::Stopped);
     if (*result == CURLE_OK) return;
-    const auto failure = *result == CURLE_OPERATION_TIMEDOUT ? TMailFailure::TimedOut
-                         : *result == CURLE_LOGIN_DENIED     ? TMailFailure::LoginRefused
-                                                             : TMailFailure::Other;
-    throw EMailError(!FRefusal.empty() ? FRefusal : *FError ? FError : curl_easy_strerror(*result), failure);
+    throw EMailError(!FRefusal.empty() ? FRefusal : *FError ? FError : curl_easy_strerror(*result), FailureOf(*result));
   }
 
   // The library says goodbye and would wait for the answer, whatever stops the run.
@@ -140,8 +150,10 @@ struct TMailSession::TWire {
   void Sent(const std::string& line) {
     FCommand = Text::Upper(line.substr(0, line.find(' ')));
     FIsLoggingIn |= FCommand == "AUTH" || FCommand == "USER" || FCommand == "PASS" || FCommand == "APOP";
-    if (FCommand == "QUIT") HearNoMore();
-    else FRefusal.clear();
+    if (FCommand == "QUIT")
+      HearNoMore();
+    else
+      FRefusal.clear();
     if (FServer.OnSent) FServer.OnSent(FIsLoggingIn ? "pass xxx" : line);
   }
 
@@ -171,7 +183,8 @@ TMailSession::~TMailSession() = default;
 void TMailSession::Connect() { FWire->LogIn("NOOP"); }
 bool TMailSession::IsSecure() const { return FWire->IsSecure(); }
 
-void TMailSession::Send(const std::string& sender, const std::vector<std::string>& recipients, const std::vector<std::string_view>& message) {
+void TMailSession::Send(const std::string& sender, const std::vector<std::string>& recipients,
+                        const std::vector<std::string_view>& message) {
   FWire->Send(sender, recipients, message);
 }
 

@@ -9,7 +9,7 @@
 
 namespace Brantex {
 
-enum class TMailFailure { Other, Stopped, TimedOut, LoginRefused };
+enum class TMailFailure { MailRefused, NoSession, TimedOut, Stopped };  // NoSession: no connection or no login
 struct EMailError : Exception {
   EMailError(const std::string& message, TMailFailure failure) : Exception(message), Failure(failure) {}
   TMailFailure Failure;
@@ -28,8 +28,8 @@ struct TMailServer {
 
   // For a log, without the login.
   std::function<void(const std::string& line)> OnSent, OnReceived;  // commands and answers
-  std::function<void(const std::string& text)> OnStatus;            // what happens on the connection
-  std::function<void(int64_t sent, int64_t total)> OnProgress;      // of a message
+  std::function<void(const std::string& text)> OnStatus;           // what happens on the connection
+  std::function<void(int64_t sent, int64_t total)> OnProgress;     // of a message
 };
 
 // Sends mails over one connection to an SMTP server. Every failure is an EMailError in the server's own words, if it had any.

@@ -333,6 +333,8 @@ void TXmlNode::SetValue(std::string_view text) {
   }
 }
 
+int TXmlNode::Line() const { return FNode ? int(std::max(xmlGetLineNo(Node(FNode)), 0L)) : 0; }
+
 TXmlNode TXmlNode::Parent() const {
   xmlNode* parent = FNode ? Node(FNode)->parent : nullptr;
   return parent && parent->type == XML_ELEMENT_NODE ? TXmlNode(FTree, parent) : TXmlNode();

@@ -37,6 +37,8 @@ class TXmlNode {
   std::string Value() const;  // the node's own text; of an element, all text below it
   void SetValue(std::string_view text);  // an element loses what it held
 
+  int Line() const;  // where it stands in the text that was read; 0 when it was added
+
   TXmlNode Parent() const;  // none for the root element
   TXmlNode FirstChild() const;
   TXmlNode NextSibling() const;

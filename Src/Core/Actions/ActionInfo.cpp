@@ -179,6 +179,13 @@ int TMwActionInfo::GetIDOfName(std::string_view name) {
   return at == cMembers.end() ? -1 : cFirstID + int(at - cMembers.begin());
 }
 
+int TMwActionInfo::FindOperation(std::string_view name) {
+  auto at = std::ranges::find_if(cMembers, [&](const TMember& member) {
+    return Text::Same(member.Name, name) || (member.Name.starts_with("Private") && Text::Same(member.Name.substr(7), name));
+  });
+  return at == cMembers.end() ? -1 : cFirstID + int(at - cMembers.begin());
+}
+
 TVariant TMwActionInfo::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   const size_t index = size_t(id - cFirstID);
   if (kind == TInvokeKind::Put || index >= cMembers.size()) throw EDispatchError(EDispatchError::MemberNotFound);

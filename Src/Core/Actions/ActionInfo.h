@@ -15,6 +15,12 @@ class TMwActionInfo : public TObject, public IDispatch {
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
   TMemberKind MemberKind(int id) override { return TMemberKind::Method; }
   std::vector<std::string> MemberNames() override;
+  // What scripts call, which need neither the case nor the word "Private" in front; -1 when there is none.
+  static int FindOperation(std::string_view name);
+
+ protected:
+  TMwAction& Action() const;  // raises once it is detached
+  const std::shared_ptr<TPropertyStore>& Properties() const { return FPropertyStore; }
 
  private:
   struct TMember;
@@ -23,7 +29,6 @@ class TMwActionInfo : public TObject, public IDispatch {
   static TVariant Call(TMwActionInfo& info, std::vector<TVariant>& arguments);
   template <auto F>
   static TVariant CallTryExpand(TMwActionInfo& info, std::vector<TVariant>& arguments);
-  TMwAction& Action() const;
   template <class T>
   T* Face() const {
     return dynamic_cast<T*>(&Action());

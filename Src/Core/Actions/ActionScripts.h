@@ -21,6 +21,17 @@ class IActionScripts {
   // Runs an event script together with the project's global script of its language; its parameter values are read and written in place.
   // False: it failed, `error` says why. Raises when no engine could be had.
   virtual bool Execute(TMwAction& action, TBuildScript& script, const std::stop_token& stop, TVariant& result, std::string& error) = 0;
+  // Runs a script of the action's implementation with the texts that its package has for it. It sees no variable by its name alone; the result is the
+  // value as the script gave it. Where nothing logs what went wrong, it is raised.
+  virtual bool ExecuteOwn(TMwAction& action, TBuildScript& script, const std::vector<TCommonScript>& common, const std::stop_token& stop,
+                          TVariant& result) {
+    return false;
+  }
+  virtual std::string CheckSyntax(TBuildScript& script) { return {}; }  // what is wrong with the text, or empty; raises when no engine could be had
+  virtual std::string CommentToken(const std::string& language) { return "#"; }
+  virtual std::shared_ptr<TObject> CreateObject(const std::string& name) { return nullptr; }  // as a script makes it by its name; raises for an unknown one
+  // A file set or property set of the action's project, as its scripts may use it beside parallel branches.
+  virtual TVariant Shared(TMwAction& action, const std::shared_ptr<TObject>& set) { return set; }
   // From any thread: whether any script runs for the action, also one that the action started by itself, and its end.
   virtual bool IsRunning(const TMwAction& action) = 0;
   virtual void Interrupt(const TMwAction& action) = 0;

@@ -152,7 +152,7 @@ bool TMwAction::IsHiddenFromLog() {
 std::string TMwAction::GetCopyRight() { return "Copyright " + std::to_string(DecodeDateTime(Now()).Year) + " Corvane"; }
 
 std::string TMwAction::GetActionPackage() {
-  if (FActionPackage.empty()) FActionPackage = ActionService().GetPackageByName(GetActionName());
+  if (FActionPackage.empty()) FActionPackage = FActionTypeID.empty() ? ActionService().GetPackageByName(GetActionName()) : ActionService().GetPackageByTypeKey(FActionTypeID);
   return FActionPackage;
 }
 
@@ -501,18 +501,23 @@ void TMwAction::LogProperties() {
     for (const TProperty* p : ClassType().Properties()) {
       const bool canWrite = p->CanWrite() || p->Type.Kind == TValueKind::Strings;
       if (!p->IsPublished || !canWrite || !p->Stored(*this) || hidden.IndexOf(p->Name) >= 0) continue;
-      std::string value = MaskPasswords(GetPropAsString(*this, *p));  // before it is cut
-      if (p->IsEncrypted && !value.empty()) value = "****";
-      if (Text::Length(value) > 50) value = Text::SubString(value, 1, 50) + "...";
-      for (char& c : value) {
-        if (c == '\r' || c == '\n') c = ' ';
-      }
-      LogInfo(p->Name + " = " + value);
+      LogProperty(p->Name, GetPropAsString(*this, *p), p->IsEncrypted);
     }
+    LogCustomProperties();
   } catch (const std::exception& e) {
     LogError(std::string("Error logging action properties: ") + e.what());
   }
   EndMessageGroup(TStatusTag::Information);
+}
+
+void TMwAction::LogProperty(const std::string& name, const std::string& text, bool isSecret) {
+  std::string value = MaskPasswords(text);  // before it is cut
+  if (isSecret && !value.empty()) value = "****";
+  if (Text::Length(value) > 50) value = Text::SubString(value, 1, 50) + "...";
+  for (char& c : value) {
+    if (c == '\r' || c == '\n') c = ' ';
+  }
+  LogInfo(name + " = " + value);
 }
 
 std::shared_ptr<TEvent> TMwAction::GetRunEvent() {

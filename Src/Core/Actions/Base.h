@@ -336,6 +336,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   // Set by Terminate; exists while the action executes. A program-running action polls it beside its child.
   std::shared_ptr<TEvent> GetRunEvent();
   void DeclareStandardParams(TBuildScript& script, bool typed);
+  virtual void LogCustomProperties() {}  // for those that no class table has, with LogProperty
+  void LogProperty(const std::string& name, const std::string& value, bool isSecret);
   void InternalSetDescription(const std::string& value) { FDescription = value; }
   const PAction& GetInjectedAction() const { return FInjectedAction; }
 

@@ -1,8 +1,6 @@
 #include "Core/Actions/BaseDotNetBacked.h"
 
-#include "Core/Options/Interfaces.h"
 #include "Core/Utils/ErrorReport.h"
-#include "Core/Utils/RegEx.h"
 #include "Core/Validation.h"
 
 namespace Brantex {
@@ -10,16 +8,19 @@ namespace {
 
 std::shared_ptr<IBackingObjectFactory> factory;
 
-// What a failed call says, with all that the other runtime knows.
-std::string FailureText(const std::exception& e) {
-  auto clr = dynamic_cast<const ECLRException*>(&e);
-  if (!clr) return e.what();
-  return std::string(e.what()) + "\r\nSource : " + clr->Source + (clr->StackTrace.empty() ? "" : "\r\nStackTrace : " + clr->StackTrace);
-}
-
 }  // namespace
 
 void SetBackingObjectFactory(const std::shared_ptr<IBackingObjectFactory>& value) { factory = value; }
+
+std::shared_ptr<TObject> NewBackingObject(TMwAction& action, const std::string& assembly, const std::string& className) {
+  try {
+    if (factory && factory->LoadAssembly(assembly)) return factory->CreateObject(assembly, className);
+  } catch (const ECLRException& e) {
+    throw EBackingAssemblyLoadException(e.what());
+  }
+  action.LogError("Failed to load Assembly " + assembly);
+  return nullptr;
+}
 
 TVariant TMwActionMailboxOpener::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   if (id != 200 || kind == TInvokeKind::Put) throw EDispatchError(EDispatchError::MemberNotFound);
@@ -37,7 +38,7 @@ void TMwDotNetBackedAction::Init() {
   };
   SetCanTerminate(true);
   for (const PropertyDefinition& definition : GetPropertyDefinitions()) {
-    FPropertyStore->AddProperty(definition.Name, definition.PropertyType, definition.DefaultValue);
+    FPropertyStore->AddProperty(definition);
   }
 }
 
@@ -54,14 +55,8 @@ TMwDotNetBackedAction::~TMwDotNetBackedAction() {
 // ---- The backing object ----------------------------------------------------------------------------------------------------------------
 
 std::shared_ptr<TObject> TMwDotNetBackedAction::GetActionObject() {
-  if (FBackingObject) return FBackingObject;
-  const std::string assembly = GetBackingAssemblyName();
-  try {
-    if (!factory || !factory->LoadAssembly(assembly)) return LogError("Failed to load Assembly " + assembly), nullptr;
-    return FBackingObject = factory->CreateObject(assembly, GetBackingClassName());
-  } catch (const ECLRException& e) {
-    throw EBackingAssemblyLoadException(e.what());
-  }
+  if (!FBackingObject) FBackingObject = NewBackingObject(*this, GetBackingAssemblyName(), GetBackingClassName());
+  return FBackingObject;
 }
 
 std::shared_ptr<ICustomAction> TMwDotNetBackedAction::GetCustomAction() {
@@ -74,8 +69,8 @@ std::shared_ptr<ICustomAction> TMwDotNetBackedAction::GetCustomAction() {
 void TMwDotNetBackedAction::NotifyUnloadPending() {
   CleanUp();
   FBackingObject = nullptr;
-  std::lock_guard lock(FRunningLock);
-  FRunningObject = nullptr;
+  FRunning.Forget();
+  std::lock_guard lock(FOutputLock);
   FOutputReceiver = nullptr;
 }
 
@@ -97,49 +92,23 @@ bool TMwDotNetBackedAction::Execute() {
   bool result = false;
   try {
     WithContext([&](const PContext& context) {
-      if (auto object = GetCustomAction()) result = ExecuteObject(object, context);
+      if (auto object = GetCustomAction()) result = FRunning.Execute(*this, object, context);
     });
-  } catch (const ECLRException& e) {
-    LogError(std::string("Error executing Action : ") + e.what());
-    LogError("Source     : " + e.Source);
-    if (!e.StackTrace.empty()) LogError("StackTrace : " + e.StackTrace);
   } catch (const std::exception& e) {
-    LogError(std::string("Error executing Action : ") + e.what());
+    LogImplementationFailure(*this, e);
   }
   return result;
 }
 
-bool TMwDotNetBackedAction::ExecuteObject(const std::shared_ptr<ICustomAction>& object, const PContext& context) {
-  auto setRunning = [&](const std::shared_ptr<ICustomAction>& running, const PContext& with) {
-    std::lock_guard lock(FRunningLock);
-    FRunningObject = running;
-    FRunningContext = with;
-  };
-  SetCanTerminate(object->CanTerminate());
-  setRunning(object, context);
-  TFinally done([&] { setRunning(nullptr, nullptr); });
-  return !GetTerminated() && object->Execute(*context);  // a terminate before this would not reach it
-}
-
 void TMwDotNetBackedAction::Terminate() {
   TMwAction::Terminate();
-  std::unique_lock lock(FRunningLock);
-  auto object = FRunningObject;
-  auto context = FRunningContext;
-  lock.unlock();
-  if (object && GetCanTerminate()) object->Terminate(*context);
-}
-
-void TMwDotNetBackedAction::SetTimeoutOptions(TMwProcess& process) {
-  if (!GetEnableTimeout() || FTimeoutLength == 0) return;
-  process.Timeout = unsigned(std::min<int64_t>(int64_t(FTimeoutLength) * 60000, INT32_MAX));
-  process.TerminateOnTimeout = true;
+  FRunning.Terminate(*this);
 }
 
 void TMwDotNetBackedAction::TakeOutput(const std::string& text, void (ICustomActionOutput::*receive)(const std::string&, TCustomActionContext&)) {
-  std::unique_lock lock(FRunningLock);
+  const PContext context = FRunning.Context();
+  std::unique_lock lock(FOutputLock);
   auto receiver = FForwardOutput ? FOutputReceiver : nullptr;
-  auto context = FRunningContext;
   if (!receiver || !context) {
     FOutputBuffer.Add(text);
     return;
@@ -163,17 +132,6 @@ bool TMwDotNetBackedAction::Validate(TMwActionValidationError& error) {
     AddValidationErrorMessage("Error Validating action :", Text::Replace(e.what(), "\r\n", " "));
   }
   return result;
-}
-
-void TMwDotNetBackedAction::AddValidationErrorMessage(const std::string& propName, const std::string& message) {
-  if (FValidationErrors) FValidationErrors->AddError(propName, message);
-}
-
-void TMwDotNetBackedAction::AddOptionsValidationError(const std::string& message, const std::shared_ptr<TMwOptionsObject>& options) {
-  if (!FValidationErrors) return;
-  const std::string optionsName = options ? options->GetOptionsName() : std::string();
-  const bool saysOptions = Text::Lower(optionsName).find("options") != std::string::npos;
-  FValidationErrors->AddError(saysOptions ? optionsName : std::string(Text::Trim(std::string(Text::Trim(optionsName)) + " Options")), message, optionsName);
 }
 
 // ---- Editing ---------------------------------------------------------------------------------------------------------------------------
@@ -210,58 +168,25 @@ void TMwDotNetBackedAction::Updated() {
 
 void TMwDotNetBackedAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
-  std::string category;
-  for (const PropertyDefinition& definition : GetPropertyDefinitions()) {
-    if (definition.Category != category) list.Add("[" + (category = definition.Category) + "]");
-    list.Add(definition.Alias.empty() ? definition.Name : definition.Name + "=" + definition.Alias);
-  }
+  AddPropertyAliases(GetPropertyDefinitions(), list);
 }
 
 void TMwDotNetBackedAction::GetPropertyHelp(TStrings& list) {
   TMwAction::GetPropertyHelp(list);
-  for (const PropertyDefinition& definition : GetPropertyDefinitions()) {
-    if (!definition.Description.empty()) list.Add(definition.Name + "=" + definition.Description);
-  }
+  AddPropertyHelp(GetPropertyDefinitions(), list);
 }
 
 void TMwDotNetBackedAction::GetHiddenProperties(TStrings& list) {
   TMwAction::GetHiddenProperties(list);
-  for (const PropertyDefinition& definition : GetPropertyDefinitions()) {
-    if (definition.IsHidden) list.Add(definition.Name);
-  }
+  AddPropertiesWith(&PropertyDefinition::IsHidden, GetPropertyDefinitions(), list);
 }
 
 void TMwDotNetBackedAction::GetReadOnlyProperties(TStrings& list) {
   TMwAction::GetReadOnlyProperties(list);
-  for (const PropertyDefinition& definition : GetPropertyDefinitions()) {
-    if (definition.IsDesignTimeReadOnly) list.Add(definition.Name);
-  }
+  AddPropertiesWith(&PropertyDefinition::IsDesignTimeReadOnly, GetPropertyDefinitions(), list);
 }
 
-bool TMwDotNetBackedAction::IsSet(const std::string& propertyName) const {
-  auto item = FPropertyStore->ItemByName(propertyName);
-  if (!item) return false;
-  return item->Value.IsText() ? !item->Value.Text().empty() : item->Value.ToDouble() != 0;
-}
-
-std::string TMwDotNetBackedAction::GetFormattedDescription() {
-  if (FDescriptionTemplate.empty() || FDescriptionTemplate == "{Action Name}") return GetActionName();
-  static const TRegularExpression choices(R"(\{\?(.*?)\?\})", {RegExOption::SingleLine, RegExOption::Compiled});
-  static const TRegularExpression properties(R"(\{([^}]*)\})", {RegExOption::Compiled});
-  std::string text = choices.Replace(FDescriptionTemplate, [this](const TMatch& tag) {
-    auto parts = Text::Split(tag.GroupValue(1), ':');
-    parts.resize(std::max<size_t>(parts.size(), 3));
-    return IsSet(parts[0]) ? parts[1] : parts[2];
-  });
-  text = properties.Replace(text, [this](const TMatch& tag) {
-    const std::string name = tag.GroupValue(1);
-    if (name == "Action Name") return GetActionName();
-    auto item = FPropertyStore->ItemByName(name);
-    return item ? item->Value.ToText() : std::string();
-  });
-  for (const char* lineBreak : {"\r\n", "\r", "\n"}) text = Text::Replace(text, lineBreak, " ");
-  return text;
-}
+std::string TMwDotNetBackedAction::GetFormattedDescription() { return DescribeByFormat(FDescriptionTemplate, GetActionName(), *FPropertyStore); }
 
 // ---- Mail ------------------------------------------------------------------------------------------------------------------------------
 

@@ -169,6 +169,7 @@ class IMwCustomActionEvents {  // has event scripts that its definition adds
 class IMwCustomUserAction {
  public:
   virtual ~IMwCustomUserAction() = default;
+  virtual bool HasDefinition() const = 0;
   virtual void ReloadFromPackageDef() = 0;
 };
 

@@ -92,8 +92,10 @@ void TCoreActionService::EndCustomActionChanges() {
 void TCoreActionService::RegisterCustomAction(const TCustomActionRegoRec& rec) {
   if (FByKey.contains(rec.CustomActionID)) return;
   if (rec.SerializeAs.empty()) throw Exception("Action [" + rec.Name + "] had no serialize as value");
-  Add(std::make_shared<TMwActionTypeData>(TMwActionTypeData{rec.ActionClass, rec.Name, rec.Category, rec.Package, rec.CustomActionID, rec.SearchKeyWords}));
   TSerializationRegistry::RegisterProxy(*rec.ActionClass, rec.SerializeAs, rec.CustomActionID);
+  Add(std::make_shared<TMwActionTypeData>(
+      TMwActionTypeData{.ActionClass = rec.ActionClass, .Name = rec.Name, .Category = rec.Category, .Package = rec.Package,
+                        .ActionTypeID = rec.CustomActionID, .Keywords = rec.SearchKeyWords, .SerializeAs = rec.SerializeAs}));
 }
 
 void TCoreActionService::UnregisterCustomAction(const std::string& name, const std::string& category, const std::string& customActionID) {
@@ -102,6 +104,7 @@ void TCoreActionService::UnregisterCustomAction(const std::string& name, const s
   auto it = index.find(customActionID.empty() ? name : customActionID);
   if (it == index.end() || it->second->ActionTypeID.empty()) return;  // built-in types stay
   auto type = it->second;
+  TSerializationRegistry::UnregisterProxy(type->SerializeAs);
   std::erase_if(FByName, [&](auto& entry) { return entry.second == type; });
   std::erase_if(FByKey, [&](auto& entry) { return entry.second == type; });
   for (auto& c : FCategories) std::erase(c->Types, type);

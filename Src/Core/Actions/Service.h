@@ -21,6 +21,7 @@ struct TMwActionTypeData {
   std::string ActionTypeID;  // empty but for custom action types
   std::string Keywords;
   std::string Icon;  // the name of its picture
+  std::string SerializeAs;  // of custom action types
 };
 
 struct TCustomActionRegoRec {

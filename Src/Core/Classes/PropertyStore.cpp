@@ -5,7 +5,65 @@ namespace {
 
 using enum TMwUserActionPropertyType;
 
-constexpr int cValue = 0, cCount = 1, cItems = 2;  // ids for scripts
+// What scripts find beside the properties themselves; the place is the id.
+struct TStoreMember {
+  std::string_view Name;
+  TMemberKind Kind;
+  size_t Arguments;
+};
+enum { cValue, cCount, cValueAsString, cValueAsBoolean, cSetValue, cItem, cItemByName, cIndexOf, cItems };
+constexpr TStoreMember cMembers[] = {
+    {"Value", TMemberKind::Indexed, 1},          {"Count", TMemberKind::Value, 0},   {"ValueAsString", TMemberKind::Method, 1},
+    {"ValueAsBoolean", TMemberKind::Method, 1},  {"SetValue", TMemberKind::Method, 2}, {"Item", TMemberKind::Method, 1},
+    {"ItemByName", TMemberKind::Method, 1},      {"IndexOf", TMemberKind::Method, 1}};
+
+// One property with all that is known of it.
+class TStoreProperty : public TObject {
+ public:
+  CORVANE_CLASS(TStoreProperty)
+  TStoreProperty(std::shared_ptr<TPropertyStore> store, int index) : FStore(std::move(store)), FIndex(index) {}
+
+ private:
+  const TPropertyStore::TItem& Item() const { return FStore->Item(FIndex); }
+  template <auto Field>
+  auto Get() const {
+    return Item().*Field;
+  }
+  TVariant GetValue() { return Item().Value; }
+  void SetValue(const TVariant& value) { FStore->SetValue(Item().Name, value); }
+  std::string AsString() { return Item().Value.ToText(); }
+  int AsInteger() { return Item().Value.ToInt(); }
+  bool AsBoolean() { return Item().Value.ToBool(); }
+  double AsFloat() { return Item().Value.ToDouble(); }
+  void SetText(const std::string& value) { SetValue(value); }
+  int GetPropertyType() { return int(Item().PropertyType); }
+  int GetStringSubtype() { return int(Item().StringPropertySubType); }
+
+  const std::shared_ptr<TPropertyStore> FStore;
+  const int FIndex;
+};
+
+const TClass& TStoreProperty::Class() {
+  using T = TStoreProperty;
+  using P = TPropertyStore::TItem;
+  static const TClass& info = Describe<T>("TStoreProperty")
+      .Published<&T::Get<&P::Name>>("Name")
+      .Published<&T::GetPropertyType>("PropertyType")
+      .Published<&T::GetValue, &T::SetValue>("Value")
+      .Published<&T::AsString, &T::SetText>("AsString")
+      .Published<&T::AsInteger>("AsInteger")
+      .Published<&T::AsBoolean>("AsBoolean")
+      .Published<&T::AsFloat>("AsFloat")
+      .Published<&T::Get<&P::Category>>("Category")
+      .Published<&T::Get<&P::Alias>>("Alias")
+      .Published<&T::Get<&P::Description>>("Description")
+      .Published<&T::Get<&P::FileFilter>>("FileFilter")
+      .Published<&T::GetStringSubtype>("StringSubtype")
+      .Published<&T::Get<&P::IsHidden>>("Hidden")
+      .Published<&T::Get<&P::IsDesignTimeReadOnly>>("ReadOnly")
+      .Published<&T::Get<&P::IsEncrypted>>("Encrypted");
+  return info;
+}
 
 TVariant Converted(TMwUserActionPropertyType type, const TVariant& value) {
   switch (type) {
@@ -29,10 +87,10 @@ TVariant Beginning(TMwUserActionPropertyType type) {
 
 }  // namespace
 
-void TPropertyStore::AddProperty(const std::string& name, TMwUserActionPropertyType type, const std::string& defaultValue) {
-  TItem& item = FItems.emplace_back(TItem{name, type, Beginning(type)});
+void TPropertyStore::AddProperty(const PropertyDefinition& definition) {
+  TItem& item = FItems.emplace_back(TItem{definition, Beginning(definition.PropertyType)});
   try {
-    item.Value = Converted(type, defaultValue);
+    item.Value = Converted(definition.PropertyType, definition.DefaultValue);
   } catch (const EConvertError&) {
     // It keeps the type's beginning.
   }
@@ -58,25 +116,38 @@ const TVariant& TPropertyStore::Value(std::string_view name) const { return FIte
 
 void TPropertyStore::SetValue(std::string_view name, const TVariant& value) {
   TItem& item = FItems[Find(name)];
-  item.Value = Converted(item.Type, value);
+  item.Value = Converted(item.PropertyType, value);
+  if (item.IsEncrypted && OnSecret) OnSecret(item.Value.ToText());
 }
 
 // ---- Scripts ---------------------------------------------------------------------------------------------------------------------------
 
 int TPropertyStore::GetIDOfName(std::string_view name) {
   if (int index = IndexOf(name); index >= 0) return cItems + index;
-  return Text::Same(name, "Value") ? cValue : Text::Same(name, "Count") ? cCount : -1;
+  auto member = std::ranges::find_if(cMembers, [&](const TStoreMember& m) { return Text::Same(m.Name, name); });
+  return member == std::end(cMembers) ? -1 : int(member - cMembers);
 }
 
-TMemberKind TPropertyStore::MemberKind(int id) { return id == cValue ? TMemberKind::Indexed : TMemberKind::Value; }
+TMemberKind TPropertyStore::MemberKind(int id) { return id >= cItems ? TMemberKind::Value : cMembers[size_t(std::max(id, 0))].Kind; }
 
 TVariant TPropertyStore::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   const bool isPut = kind == TInvokeKind::Put;
-  if (arguments.size() != size_t(isPut) + size_t(id == cValue)) throw EDispatchError(EDispatchError::BadParamCount);
-  if (id == cCount && isPut) throw EDispatchError(EDispatchError::MemberNotFound);
-  if (id == cCount) return Count();
-  const std::string name = id == cValue ? arguments[0].ToText() : Item(id - cItems).Name;
-  if (!isPut) return Value(name);
+  if (arguments.size() != size_t(isPut) + (id >= cItems ? 0 : cMembers[size_t(std::max(id, 0))].Arguments)) throw EDispatchError(EDispatchError::BadParamCount);
+  if (isPut && id != cValue && id < cItems) throw EDispatchError(EDispatchError::MemberNotFound);
+  auto property = [&](int index) -> TVariant {
+    if (index < 0 || index >= Count()) return nullptr;
+    return New<TStoreProperty>(Self<TPropertyStore>(), index);
+  };
+  switch (id) {
+    case cCount: return Count();
+    case cItem: return property(arguments[0].ToInt());
+    case cItemByName: return property(IndexOf(arguments[0].ToText()));
+    case cIndexOf: return IndexOf(arguments[0].ToText());
+    case cValueAsString: return ValueAsString(arguments[0].ToText());
+    case cValueAsBoolean: return ValueAsBoolean(arguments[0].ToText());
+  }
+  const std::string name = id < cItems ? arguments[0].ToText() : Item(id - cItems).Name;
+  if (!isPut && id != cSetValue) return Value(name);
   SetValue(name, arguments.back());
   return {};
 }

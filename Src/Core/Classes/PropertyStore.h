@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,18 +12,31 @@ namespace Brantex {
 enum class TMwUserActionPropertyType { ptString, ptStrings, ptInteger, ptBoolean, ptDateTime, ptDouble };
 CORVANE_ENUM(TMwUserActionPropertyType, "ptString", "ptStrings", "ptInteger", "ptBoolean", "ptDateTime", "ptDouble")
 
+enum class TMwStringPropertySubtype { stDefault, stFilePath, stFolderPath, stMwVariable };
+CORVANE_ENUM(TMwStringPropertySubtype, "stDefault", "stFilePath", "stFolderPath", "stMwVariable")
+
+// A value that a package or an action's implementation defines, and how an editor shows it.
+struct PropertyDefinition {
+  std::string Name;
+  TMwUserActionPropertyType PropertyType = TMwUserActionPropertyType::ptString;
+  std::string DefaultValue, Description, Category, Alias, FileFilter;
+  TMwStringPropertySubtype StringPropertySubType = TMwStringPropertySubtype::stDefault;
+  bool IsHidden = false, IsDesignTimeReadOnly = false, IsRequired = false, IsEncrypted = false;
+};
+
 // Named values of fixed types, in the order of their definition. Names have no case. Scripts read and write a value as a member of its name, or as
-// Value(name), and count them with Count.
+// Value(name), count them with Count, and reach what else is known of one through Item(index) or ItemByName(name).
 class TPropertyStore : public TObject, public IDispatch {
  public:
-  struct TItem {
-    std::string Name;
-    TMwUserActionPropertyType Type;
+  struct TItem : PropertyDefinition {
     TVariant Value;
   };
 
   // The default is a text whatever the type; one that means nothing gives the type's own beginning.
-  void AddProperty(const std::string& name, TMwUserActionPropertyType type, const std::string& defaultValue);
+  void AddProperty(const PropertyDefinition& definition);
+  void AddProperty(const std::string& name, TMwUserActionPropertyType type, const std::string& defaultValue) {
+    AddProperty({.Name = name, .PropertyType = type, .DefaultValue = defaultValue});
+  }
   void Clear() { FItems.clear(); }
 
   int Count() const { return int(FItems.size()); }
@@ -33,6 +47,8 @@ class TPropertyStore : public TObject, public IDispatch {
   // These raise for a name that is not defined.
   const TVariant& Value(std::string_view name) const;
   void SetValue(std::string_view name, const TVariant& value);  // raises when the value can't become one of the property's type
+  // Told of each new value of an encrypted property, which others must not see.
+  std::function<void(const std::string& secret)> OnSecret;
   std::string ValueAsString(std::string_view name) const { return Value(name).ToText(); }
   bool ValueAsBoolean(std::string_view name) const { return Value(name).ToBool(); }
 

@@ -53,7 +53,14 @@ TMwOptionsObject::TEntries TMwUserOptionsObject::Entries() {
 }
 
 void RegisterCustomOptions(const TUserOptionsDef& definition) {
-  OptionsService().RegisterOptions([definition] { return POptionsObject(New<TMwUserOptionsObject>(definition)); });
+  static std::map<std::string, std::shared_ptr<TUserOptionsDef>, Text::LessNoCase> registered;
+  auto& known = registered[definition.ID];
+  if (known && !definition.ID.empty()) {
+    *known = definition;
+    return OptionsService().ResetRegisteredOptionsList();
+  }
+  known = std::make_shared<TUserOptionsDef>(definition);
+  OptionsService().RegisterOptions([own = known] { return POptionsObject(New<TMwUserOptionsObject>(*own)); });
 }
 
 }  // namespace Brantex

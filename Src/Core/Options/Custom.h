@@ -37,6 +37,7 @@ class TMwUserOptionsObject : public TMwOptionsObject {
   std::shared_ptr<TPropertyStore> FPropertyStore = New<TPropertyStore>();
 };
 
+// Those of the same ID take the place of the earlier ones.
 void RegisterCustomOptions(const TUserOptionsDef& definition);
 
 }  // namespace Brantex

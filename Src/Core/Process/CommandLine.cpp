@@ -120,6 +120,7 @@ const TClass& TCommandLine::Class() {
   static const TClass& info = Describe<TCommandLine>("TCommandLine")
       .Published<&TCommandLine::GetCount>("Count")
       .Published<&TCommandLine::GetAsString>("AsString")
+      .Published<&TCommandLine::GetAsString, &TCommandLine::SetText>("CommandLine")
       .Published<&TCommandLine::DefaultValueSeparator>("DefaultValueSeparator")
       .Published<&TCommandLine::DefaultArgumentSeparator>("DefaultArgumentSeparator")
       .Method<&TCommandLine::AddArgument>("AddArgument", {"name", "value", "Quoted"})

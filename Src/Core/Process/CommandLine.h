@@ -55,6 +55,10 @@ class TCommandLine : public TObject {
   void RemoveArgument(const TArgumentRef& argument);
   void RemoveArgumentByName(std::string_view name);
   void Clear() { FArguments.clear(); }
+  void SetText(const std::string& text) {  // in the place of all arguments; it is parted as a person would read it
+    Clear();
+    if (!text.empty()) AddArgument(text, {}, qtNone);
+  }
 
   int GetCount() const { return int(FArguments.size()); }
   TArgumentRef GetArgument(int index) const;                    // none when out of range

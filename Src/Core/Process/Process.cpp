@@ -116,6 +116,10 @@ TStartInfo TMwProcess::Describe() {
   info.Folder = TPathUtils::Native(StartDir);
   info.Nice = kNice[ThreadPriority];
   TEnvBlock environment;
+  if (IsWholeEnvironment) {
+    environment.Clear();
+    environment.ApplyValues(EnvironmentVariables);
+  }
   if (ImpersonateUser && !ImpersonateUserNetCredsOnly) {
     try {
       info.User = LogOn(AccountName(ImpersonateUserName), ImpersonateUserPassword);
@@ -125,7 +129,7 @@ TStartInfo TMwProcess::Describe() {
     const TUser& user = *info.User;
     environment.ApplyValues({"HOME=" + user.Home, "USER=" + user.Name, "LOGNAME=" + user.Name, "SHELL=" + user.Shell});
   }
-  environment.ApplyValues(EnvironmentVariables);
+  if (!IsWholeEnvironment) environment.ApplyValues(EnvironmentVariables);
   info.Environment = environment.GetEnvironmentBlock();
   return info;
 }

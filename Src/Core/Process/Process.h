@@ -57,6 +57,7 @@ class TMwProcess {
 
   std::string StartDir;                           // empty: the engine's current folder
   std::vector<std::string> EnvironmentVariables;  // "NAME=value" lines that are laid over the engine's environment
+  bool IsWholeEnvironment = false;                // these are all that the program gets
   std::string InputFile;                          // its content becomes the standard input
   bool RedirectStdOut = true;                     // these two hold only with a callback or a captured run
   bool RedirectStdErr = true;

@@ -1,7 +1,9 @@
 #include "Core/Scripting/ActionScriptRunner.h"
 
 #include "Core/Project/GlobalScript.h"
+#include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Scripting/Provider.h"
+#include "Core/Scripting/RuntimeObjects.h"
 
 namespace Brantex {
 namespace {
@@ -39,6 +41,38 @@ class TActionScriptRunner : public IActionScripts {
       common.push_back({"Project Global Script", project->GetProjectGlobalScript(language)->GetScript()});
     return TBorrowedEngine(action, language, stop)->ExecuteScript(script, common, result, error);
   }
+
+  bool ExecuteOwn(TMwAction& action, TBuildScript& script, const std::vector<TCommonScript>& common, const std::stop_token& stop, TVariant& result) override {
+    const bool hasResult = Text::Same(script.GetScriptLanguage(), "Python");  // which has no functions here, but a variable
+    if (hasResult) script.GetParams().AddNamedParam("Result", TScriptParamType::ptVar).ParamValue = true;
+    TBorrowedEngine engine(action, script.GetScriptLanguage(), stop);
+    engine->SetDisableVariables(true);
+    std::string error;
+    if (!engine->ExecuteScript(script, common, result, error)) return false;
+    if (hasResult) result = script.GetParams().GetValue("Result");
+    return true;
+  }
+
+  std::string CheckSyntax(TBuildScript& script) override {
+    const TScriptEngineClass* type = TCoreScripting::Provider().GetEngineClass(script.GetScriptLanguage());
+    const PScriptEngine engine = TCoreScripting::Provider().GetEngine(script.GetScriptLanguage());
+    TFinally release([&] { TCoreScripting::Provider().ReleaseEngine(engine, true); });
+    TScriptParams& params = script.GetParams();
+    int line = 0, column = 0;
+    std::string message;
+    const std::string text =
+        type->GetScriptHeader(script.GetName(), params, false) + "\r\n" + script.GetScript() + "\r\n" + type->GetScriptFooter(params.ScriptType);
+    if (engine->CheckScriptSyntax(text, line, column, message)) return {};
+    return script.GetName() + " script error at line " + std::to_string(line) + ", char " + std::to_string(column) + ": " + message;
+  }
+
+  std::string CommentToken(const std::string& language) override {
+    const TScriptEngineClass* type = TCoreScripting::Provider().GetEngineClass(language);
+    return type ? type->GetCommentToken() : "#";
+  }
+
+  std::shared_ptr<TObject> CreateObject(const std::string& name) override { return UnwrapFromScript(CreateScriptObject(name)).ToObject(); }
+  TVariant Shared(TMwAction& action, const std::shared_ptr<TObject>& set) override { return WrapShared(action, set); }
 
   bool IsRunning(const TMwAction& action) override {
     auto engines = TCoreScripting::Provider().GetEnginesForAction(action);

@@ -31,7 +31,7 @@ std::string TMwScriptEngine::ReportFailure(const std::string& scriptName, const 
   const std::string text = scriptError ? scriptError->TextWithSource() : failure.what();
   const std::string place = scriptError ? scriptError->Place() : std::string();
   const std::string title = "Error Executing script : " + scriptName;
-  if (!FAction) throw Exception(title + "\r\n" + text + (place.empty() ? "" : "\r\n" + place));
+  if (!FAction || !FAction->GetActionContext()) throw Exception(title + "\r\n" + text + (place.empty() ? "" : "\r\n" + place));
   FAction->LogError(title);
   FAction->LogError(text);
   if (!place.empty()) FAction->LogError(place);

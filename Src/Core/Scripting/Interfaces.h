@@ -10,12 +10,6 @@
 
 namespace Brantex {
 
-// A text whose functions the script of an action may use: "Project Global Script", "Action CommonScript", ...
-struct TCommonScript {
-  std::string Name;  // as errors call it
-  std::string Text;
-};
-
 // Runs the scripts of one language, one after another, each for the action that is set. An engine belongs to one thread at a time;
 // InterruptScript and IsRunning may be called from any.
 class TMwScriptEngine {
@@ -32,7 +26,7 @@ class TMwScriptEngine {
   void SetStopToken(std::stop_token value) { FStopToken = std::move(value); }
 
   // Runs the script as one procedure with its parameters; their values are read, and those of the kind ptVar written back after a success.
-  // False: it failed; the action has logged why, and `error` says it. Without an action a failure is raised instead. A blank script
+  // False: it failed; the action has logged why, and `error` says it. Without an action that runs a failure is raised instead. A blank script
   // succeeds.
   virtual bool ExecuteScript(TBuildScript& script, const std::vector<TCommonScript>& commonScripts, TVariant& result,
                              std::string& error) = 0;
@@ -60,7 +54,7 @@ class TMwScriptEngine {
   };
   // Gives the parameters by reference their new values, all or none: one that does not fit is a failure of the script.
   static void SetVarParams(TScriptParams& params, std::vector<TVariant> values);
-  // Logs the failure on the action, or raises it where there is none. The text without its place.
+  // Logs the failure on the action, or raises it where none runs. The text without its place.
   std::string ReportFailure(const std::string& scriptName, const std::exception& failure) const;
 
   PAction FAction;

@@ -4,6 +4,7 @@
 #include "Core/Scripting/FileSystemObject.h"
 #include "Core/Scripting/ScriptRegExp.h"
 #include "Core/Scripting/ScriptShell.h"
+#include "Core/Scripting/Service.h"
 
 namespace Brantex {
 
@@ -14,6 +15,8 @@ std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_tok
   if (Text::Same(name, "Scripting.FileSystemObject")) return New<TFileSystemObject>();
   if (Text::Same(name, "WScript.Shell")) return New<TScriptShell>(std::move(stop));
   if (Text::Same(name, "VBScript.RegExp")) return New<TScriptRegExp>();
+  const auto& classes = CoreScriptingService().Classes();
+  if (auto it = classes.find(std::string(name)); it != classes.end()) return WrapForScript(it->second->Create()).ToObject();
   FailScript(CannotCreateObject, name);
 }
 

@@ -10,7 +10,7 @@
 namespace Brantex {
 
 // The objects that scripts of every language make by name: "Scripting.FileSystemObject", "Scripting.Dictionary", "WScript.Shell" and
-// "VBScript.RegExp". Each is an IDispatch. An unknown name raises EScriptError 429; a stop ends the waits of the object with
+// "VBScript.RegExp", and the classes that packages make known. Each is an IDispatch. An unknown name raises EScriptError 429; a stop ends the waits of the object with
 // EScriptStopped.
 std::shared_ptr<TObject> CreateScriptObject(std::string_view name, std::stop_token stop = {});
 

@@ -129,10 +129,12 @@ std::string GetSerializeName(const TSerializableObject& object) {
   return TSerializationRegistry::FindSerializeName(object.ClassType());
 }
 
-TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass) {
+TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass, const std::string& definition) {
   auto object = type.Construct ? std::dynamic_pointer_cast<TSerializableObject>(type.Construct()) : nullptr;
   if (!object) throw Exception("Invalid Implememtation Class : " + type.Name);
   object->InitEx(parent, originalClass);
+  const TProperty* typeID = definition.empty() ? nullptr : type.FindProperty("ActionTypeID");
+  if (typeID) typeID->Set(*object, definition);
   return object;
 }
 

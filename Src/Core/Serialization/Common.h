@@ -12,8 +12,8 @@
 // What every stored object is, and the process-wide map between the type names written into files and the classes.
 namespace Brantex {
 
-enum class TObjectState { osReading, osWriting, osDestroying };
-CORVANE_ENUM(TObjectState, "osReading", "osWriting", "osDestroying")
+enum class TObjectState { osReading, osWriting, osDestroying, osCopying };  // a copy is being read, too
+CORVANE_ENUM(TObjectState, "osReading", "osWriting", "osDestroying", "osCopying")
 using TObjectStates = TSet<TObjectState>;
 
 // The declared kind of a custom property.
@@ -121,8 +121,8 @@ extern TClassNotFoundProc ClassNotFoundProc;
 // The stored type name of an object: its own choice, else that of its class.
 std::string GetSerializeName(const TSerializableObject& object);
 
-// An object as readers make it. Raises for a class that can't be stored.
-TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass = {});
+// An object as readers make it. Raises for a class that can't be stored. `definition`: the id that the stored name has (see RegisterProxy).
+TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass = {}, const std::string& definition = {});
 
 // How project files are written: "UTF-16", or "UTF-8". Set while the core starts.
 extern std::string FileEncoding;

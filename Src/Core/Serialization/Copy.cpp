@@ -34,7 +34,7 @@ void CopyProperties(TSerializableObject& from, TSerializableObject& to) {
 TSerializable CopyObject(const TSerializable& source, const TSerializable& parent, const TSerializable& newRoot) {
   TSerializable object = source->GetImplementation();
   TSerializable copy = CreateSerializable(object->ClassType(), parent);
-  copy->SetObjectStates({TObjectState::osReading});
+  copy->SetObjectStates({TObjectState::osReading, TObjectState::osCopying});
   copy->SetRootObject(newRoot);
   CopyProperties(*object, *copy);
   copy->SetObjectID(object->GetObjectID());

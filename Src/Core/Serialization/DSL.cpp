@@ -215,7 +215,7 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& ro
   if (!type) TReadingProblems::AddUnknownType(serializeName);
   bool raise = !type && TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(serializeName);
   if (raise) throw ESerializableClassNotFound(serializeName, "class : " + serializeName + " not registered");
-  TSerializable child = CreateSerializable(type ? *type : TSerializableObject::Class(), parent.Self<TSerializableObject>());
+  TSerializable child = CreateSerializable(type ? *type : TSerializableObject::Class(), parent.Self<TSerializableObject>(), {}, id);
   child->SetObjectStates({TObjectState::osReading});
   if (type) child->SetRootObject(root);
   bool result = MatchObject(*child, root, serializeName);

@@ -67,7 +67,7 @@ class TElementReader {
  private:
   static TSerializable Create(const std::string& name, const TSerializable& parent, const std::string& missing) {
     std::string id;
-    if (const TClass* type = TSerializationRegistry::FindClass(name, id)) return CreateSerializable(*type, parent);
+    if (const TClass* type = TSerializationRegistry::FindClass(name, id)) return CreateSerializable(*type, parent, {}, id);
     TReadingProblems::AddUnknownType(name);
     if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name))
       throw ESerializableClassNotFound(name, missing);

@@ -17,7 +17,8 @@ std::string ToBase64(std::string_view bytes) {
 
 std::string FromBase64(std::string_view text) {
   std::string out(text.size() / 4 * 3 + 3, 0);
-  const int size = text.size() % 4 == 0 ? EVP_DecodeBlock(reinterpret_cast<unsigned char*>(out.data()), BytesOf(text), int(text.size())) : -1;
+  const int size =
+      text.size() % 4 == 0 ? EVP_DecodeBlock(reinterpret_cast<unsigned char*>(out.data()), BytesOf(text), int(text.size())) : -1;
   if (size < 0) throw EConvertError("This is no Base64 text");
   out.resize(size_t(size) - (text.ends_with("==") ? 2 : text.ends_with('=')));
   return out;

@@ -2,7 +2,9 @@
 #define OPENSSL_SUPPRESS_DEPRECATED
 #include "Core/Utils/Crypto.h"
 
+#include <crypt.h>
 #include <openssl/blowfish.h>
+#include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 #include <openssl/sha.h>
@@ -132,6 +134,15 @@ std::string Decrypt(TCryptoAlgorithm algorithm, const std::string& value, const 
   return Text::FromBytes({reinterpret_cast<const char*>(plain.data()), plain.size()});
 }
 
+constexpr const char* cHashMark = "$y$";  // yescrypt
+
+std::string Hashed(const std::string& password, const std::string& setting) {
+  auto data = std::make_unique<crypt_data>();
+  const char* hash = crypt_rn(password.c_str(), setting.c_str(), data.get(), sizeof(crypt_data));
+  if (!hash) throw ECryptoError("The password cannot be hashed");
+  return hash;
+}
+
 constexpr size_t cNonceSize = 12, cTagSize = 16, cSealKeySize = 32;
 
 }  // namespace
@@ -140,6 +151,17 @@ std::string RandomBytes(size_t count) {
   std::string bytes(count, 0);
   if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), int(count)) != 1) throw ECryptoError("The system gives no random numbers");
   return bytes;
+}
+
+std::string HashPassword(const std::string& password) {
+  std::unique_ptr<char, decltype(&std::free)> setting(crypt_gensalt_ra(cHashMark, 0, nullptr, 0), std::free);
+  if (!setting) throw ECryptoError("The password cannot be hashed");
+  return Hashed(password, setting.get());
+}
+
+bool IsPassword(const std::string& password, const std::string& stored) {
+  const std::string own = stored.starts_with(cHashMark) ? Hashed(password, stored) : password;
+  return own.size() == stored.size() && CRYPTO_memcmp(own.data(), stored.data(), own.size()) == 0;
 }
 
 // AES-256-GCM: the nonce, the tag, then the encrypted bytes.
@@ -181,8 +203,10 @@ std::string KeyText(const std::string& keyName) {
       {"AES256", "hN3%xW8qLp#Tz2Rv!Ym6Bc&Jd9Gs^Ka4"},
       {"ImpersonateToken", "r8Lw2#kVq5Zt"},
       {"ActionPackage", "Wq#83vT!zbn&Lm"},
+      {"EncryptActionPackage", "FQWkDS8DZ1TzMGP"},
       {"ProjectArchive", "qx7tnbvkrlpe;"},
       {"SetVariable", "k7pw2m@x9tq4vb8nz3f"},
+      {"FTPConnect", "w4kq9rz7tmb2x"},
   };
   auto it = defaults.find(keyName);
   if (it == defaults.end()) throw EAssertionFailed("There is no encryption key named " + keyName);

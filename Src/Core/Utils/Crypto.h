@@ -22,6 +22,9 @@ std::string DecryptBytes(const std::string& bytes, const std::string& key);
 std::string SealBytes(const std::string& bytes, const std::string& key);
 std::string UnsealBytes(const std::string& sealed, const std::string& key);  // raises ECryptoError
 std::string RandomBytes(size_t count);
+// For a password that is only ever compared. What was stored before in the clear is a password too.
+std::string HashPassword(const std::string& password);
+bool IsPassword(const std::string& password, const std::string& stored);
 // The text of a built-in key by its name, as set for this machine; class tables name keys in Encrypted("..."). Raises for an unknown name.
 std::string KeyText(const std::string& keyName);
 constexpr const char* cKeyVariables = "CORVANE_KEY_";  // how the environment variables begin that set them

@@ -7,11 +7,13 @@ namespace {
 TEST(TExamplesTest, AllRun) {
   TTempDir folder;
   std::filesystem::copy(SourceDir() / "Examples", folder.Path, std::filesystem::copy_options::recursive);
+  std::filesystem::create_directories(folder.Path / "machine/Brantex/Corvane5");
+  std::filesystem::copy(folder.Path / "ActionPackages", folder.Path / "machine/Brantex/Corvane5/ActionPackages", std::filesystem::copy_options::recursive);
   const auto runner = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/corvane";
   int count = 0;
   for (const auto& entry : std::filesystem::directory_iterator(folder.Path)) {
     if (entry.path().extension() != ".cvp5") continue;
-    const std::string command = "HOME='" + folder.Path.string() + "' '" + runner.string() + "' run '" + entry.path().string() + "' -quiet </dev/null";
+    const std::string command = "HOME='" + folder.Path.string() + "' CORVANE_MACHINE_DIR='" + (folder / "machine") + "' '" + runner.string() + "' run '" + entry.path().string() + "' -quiet </dev/null";
     EXPECT_EQ(std::system(command.c_str()), 0) << entry.path().filename();
     ++count;
   }

@@ -22,6 +22,7 @@ class TPagesPane : public QWidget {
 
  private:
   void AddPage(int index);
+  void ShowProblem(const TPage& page, const TControl& control, const QString& text);
   void WritePage(TPropertyPage& page, const TControl& control);
   std::vector<std::pair<QString, QString>> Variables() const;
 

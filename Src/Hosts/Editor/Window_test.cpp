@@ -75,6 +75,7 @@ TEST(Editor, ShowsAllPagesOfAllActions) {
   TTestEditor editor;
   auto document = TDocument::New();
   const QString folder = qEnvironmentVariable("CORVANE_PICTURES");
+  if (folder.isEmpty()) qApp->setStyleSheet({});  // it costs most of the time
   for (const auto& category : ActionService().GetCategories()) {
     for (const auto& type : category->Types) {
       SCOPED_TRACE(type->ActionClass->Name);
@@ -85,16 +86,19 @@ TEST(Editor, ShowsAllPagesOfAllActions) {
       pane.OnChange = [](const std::string& change) { ADD_FAILURE() << change; };
       pane.resize(560, 700);
       pane.Show(action);
-      pane.show();
+      if (!folder.isEmpty()) pane.show();
       auto* tabs = pane.findChild<QTabWidget*>("Pages");
       for (int i = 0; i < tabs->count(); ++i) {
         tabs->setCurrentIndex(i);
-        if (i == tabs->count() - 1 && i > 0 && type->Name != "Comment" && type->Name != "Copy File(s)") continue;  // the same for all
+        const bool isOfAll = tabs->tabText(i) == "Runtime" || tabs->tabText(i) == "Scripts";
+        if (isOfAll && type->Name != "Copy File(s)" && type->Name != "Run Script") continue;
         if (!folder.isEmpty()) pane.grab().save(folder + "/page " + Q(Text::Replace(type->Name, "/", "-")) + QString(" %1.png").arg(i));
       }
       EXPECT_EQ(document->Text(), before) << "shown";
+      document->Delete({action});
     }
   }
+  ApplyTheme(false);
 }
 
 }  // namespace

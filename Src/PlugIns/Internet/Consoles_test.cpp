@@ -17,7 +17,8 @@ struct TConsoleActionsTest : Test::TInternetPackageTest {};
 
 TEST_F(TConsoleActionsTest, AConsoleIsAnsweredWhenItAsks) {
   TTestPeer server("telnet");
-  const std::string action = "telnet.client host=127.0.0.1 username=anna port=" + server.Port() + " encryptedpassword=" + Secret("Kolibri-77") + "\n";
+  const std::string action =
+      "telnet.client host=127.0.0.1 username=anna port=" + server.Port() + " encryptedpassword=" + Secret("Kolibri-77") + "\n";
   const std::string log = Log(action +
                               "  telnet.scriptitem waitfor=Όνομα: sendtext=@UserName waittimeout=10000\n"
                               "  telnet.scriptitem waitfor=a{b: sendtext=@password waittimeout=10000\n"
@@ -46,12 +47,15 @@ TEST_F(TConsoleActionsTest, WhatDoesNotComeInTimeFailsWhenItMust) {
 TEST_F(TConsoleActionsTest, AnArticleIsPostedWhole) {
   TTestPeer server("nntp", {"auth"});
   WriteAll("a.txt", "attached");
-  const std::string action = "action.nntp.post newsserver=127.0.0.1 groups=\"a.b, c.d\" subject=Größe sendername=Jürgen emailaddress=j@here "
-                             "body=\".\\n..ü\" attachments=a.txt login=true username=anna port=" + server.Port() + " token=";
+  const std::string action =
+      "action.nntp.post newsserver=127.0.0.1 groups=\"a.b, c.d\" subject=Größe sendername=Jürgen emailaddress=j@here "
+      "body=\".\\n..ü\" attachments=a.txt login=true username=anna port=" +
+      server.Port() + " token=";
   EXPECT_THAT(Log(action + Secret("wrong")), HasSubstr("! Error posting message : 481 no\nfailed"));
   EXPECT_THAT(Log(action + Secret("Kolibri-77")), AllOf(EndsWith("240 posted\nok"), Not(HasSubstr("Kolibri"))));
-  EXPECT_EQ(server.Digest(), "From: Jürgen <j@here>\nNewsgroups: a.b,c.d\nSubject: Größe\n[multipart/mixed]\n[text/plain utf-8]\n.\n..ü\n"
-                             "[text/plain a.txt <a.txt>]\nattached\n");
+  EXPECT_EQ(server.Digest(),
+            "From: Jürgen <j@here>\nNewsgroups: a.b,c.d\nSubject: Größe\n[multipart/mixed]\n[text/plain utf-8]\n.\n..ü\n"
+            "[text/plain a.txt <a.txt>]\nattached\n");
 }
 
 TEST_F(TConsoleActionsTest, AnArticleThatIsRefusedFails) {
@@ -65,7 +69,8 @@ TEST_F(TConsoleActionsTest, AnArticleThatIsRefusedFails) {
 // In place of the client: a script that shows what it was given.
 struct TWinSCPActionTest : TConsoleActionsTest {
   TWinSCPActionTest() {
-    WriteAll("client", "#!/bin/sh\nfor a in \"$@\"; do echo \"[$a]\"; done\nenv | grep ^WINSCP_ | sort\ncat \"${3#/script=}\"\nexit ${CODE:-0}\n");
+    WriteAll("client",
+             "#!/bin/sh\nfor a in \"$@\"; do echo \"[$a]\"; done\nenv | grep ^WINSCP_ | sort\ncat \"${3#/script=}\"\nexit ${CODE:-0}\n");
     std::filesystem::permissions("client", std::filesystem::perms(0755));
     OptionsService().Find<TWinSCPOptions>()->WinSCPLocation = Folder / "client";
   }
@@ -73,13 +78,15 @@ struct TWinSCPActionTest : TConsoleActionsTest {
 };
 
 TEST_F(TWinSCPActionTest, SettingsReachTheClientInItsEnvironment) {
-  std::string log = Log("action.winscp.runscript hostname=here username=me protocol=SFTP port=22 encryptedpassword=" + Secret("x%%y$z$") + " "
-                              "arguments=\"one two\\n\\nthree\" script=\"open $WINSCP_USER$ $1$ $$ $ $\\n%V% $(V) $$(V)\"",
-                              "variable name=V defaultvalue=a$b$c\n");
+  std::string log = Log("action.winscp.runscript hostname=here username=me protocol=SFTP port=22 encryptedpassword=" + Secret("x%%y$z$") +
+                            " "
+                            "arguments=\"one two\\n\\nthree\" script=\"open $WINSCP_USER$ $1$ $$ $ $\\n%V% $(V) $$(V)\"",
+                        "variable name=V defaultvalue=a$b$c\n");
   log = Text::Replace(log, "\r\n", "\n");
   EXPECT_THAT(log, HasSubstr("[/nointeractiveinput]\n[/newinstance]\n[/script="));
-  EXPECT_THAT(log, HasSubstr("[/parameter]\n[one two]\n[three]\nWINSCP_HOST=here\nWINSCP_PASSWORD=****\nWINSCP_PORT=22\nWINSCP_PROTOCOL=sftp\n"
-                             "WINSCP_USER=me\n"));
+  EXPECT_THAT(log,
+              HasSubstr("[/parameter]\n[one two]\n[three]\nWINSCP_HOST=here\nWINSCP_PASSWORD=****\nWINSCP_PORT=22\nWINSCP_PROTOCOL=sftp\n"
+                        "WINSCP_USER=me\n"));
   EXPECT_THAT(log, HasSubstr("open %WINSCP_USER% %1% %% $ $"));
   EXPECT_THAT(log, HasSubstr("a$b$c a$b$c $(V)"));
   EXPECT_THAT(log, EndsWith("exit\nok"));

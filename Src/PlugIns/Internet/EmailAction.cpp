@@ -38,7 +38,13 @@ struct TEmailAction::TMail {
 
 namespace {
 
-std::string WithoutPassword(const std::string& line) { return line.find("pass") == line.npos ? line : "pass xxx"; }
+std::string WithoutPasswords(const std::string& text) {
+  std::vector<std::string> lines = Text::SplitLines(text);
+  for (std::string& line : lines) {
+    if (line.find("pass") != line.npos) line = "pass xxx";
+  }
+  return Text::Join(lines, "\r\n");
+}
 
 std::string AsPage(const std::string& html) { return Text::StartsWith(html, "<html>") ? html : "<html>" + html + "</html>"; }
 
@@ -87,7 +93,7 @@ bool TEmailAction::Execute() {
   return Connect(session) && (FMode == 0 ? SendToAll(session, mail) : SendToEach(session, mail));
 }
 
-bool TEmailAction::Fail(const char* step, const std::exception& error) {
+bool TEmailAction::Fail(const std::string& step, const std::exception& error) {
   const auto* mailError = dynamic_cast<const EMailError*>(&error);
   FTimedOut |= EnableTimeout && mailError && mailError->Failure == TMailFailure::TimedOut;
   return FailWith(*this, {step, error.what()});
@@ -122,8 +128,10 @@ bool TEmailAction::ReadAttachments(TMail& mail) {
     for (const std::string& name : Text::SplitLines(names)) {
       if (Text::IsBlank(name)) continue;
       const std::string path = TPathUtils::Native(name);
-      if (TPathUtils::FileExists(path)) mail.Content.Attachments.push_back(path);
-      else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + name});
+      if (TPathUtils::FileExists(path))
+        mail.Content.Attachments.push_back(path);
+      else if (!IgnoreMissingAttachments)
+        return FailWith(*this, {"Attachment missing: " + name});
     }
   }
   return true;
@@ -148,10 +156,10 @@ bool TEmailAction::ReadServer() {
   if (FServer.Port == 465 && FServer.Tls != TMailTls::Required) FServer.Tls = TMailTls::FromTheStart;
   if (EnableTimeout) FServer.Timeout = int(std::min<int64_t>(int64_t(FTimeoutLength) * 60000, INT_MAX));
   FServer.CancelHandle = CancelHandle();
-  if (LogSent) FServer.OnSent = [this](const std::string& line) { LogLine("Sent: ", line); };
-  if (LogReceived) FServer.OnReceived = [this](const std::string& line) { LogLine("Received: ", line); };
+  if (LogSent) FServer.OnSent = [this](const std::string& line) { LogTraffic("Sent: ", line); };
+  if (LogReceived) FServer.OnReceived = [this](const std::string& line) { LogTraffic("Received: ", line); };
   FServer.OnStatus = [this](const std::string& text) {
-    if (LogSSLNegotiation || text.starts_with("Connected to ")) LogInfo("Status: " + WithoutPassword(text));
+    if (LogSSLNegotiation || text.starts_with("Connected to ")) LogInfo("Status: " + WithoutPasswords(text));
   };
   FServer.OnProgress = [this](int64_t sent, int64_t total) { FProgress->Report(sent, total); };
   return true;
@@ -239,7 +247,8 @@ bool TEmailAction::Connect(TMailSession& session) {
   } catch (const std::exception& e) {
     return Fail(FMode == 0 ? "Unable to Send Message (Connect)" : "Unable to Send Message", e);
   }
-  if (FServer.Tls == TMailTls::WhenOffered && !session.IsSecure()) LogWarning("The server offers no encryption: the mail is sent in clear.");
+  if (FServer.Tls == TMailTls::WhenOffered && !session.IsSecure())
+    LogWarning("The server offers no encryption: the mail is sent in clear.");
   return true;
 }
 
@@ -279,10 +288,11 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
     try {
       Send(session, mail);
     } catch (const EMailError& e) {
-      LogError("Unable to Send Message to " + recipient.Address);
+      const std::string failure = "Unable to Send Message to " + recipient.Address;
       // What ends the session for all is no failure of one recipient.
-      if (IgnoreIndivualFailures && e.Failure == TMailFailure::Other) continue;
-      return Fail("Unable to Send Message", e);
+      if (!IgnoreIndivualFailures || e.Failure != TMailFailure::MailRefused) return Fail(failure, e);
+      LogError(failure);
+      continue;
     }
     const std::string receiver = recipient.Name + " <" + recipient.Address + ">";
     SendProgress("Message Sent To : " + receiver, int(std::llround(double(i + 1) / double(recipients.size()) * 100)));
@@ -312,8 +322,8 @@ bool TEmailAction::AskScript(TMailbox& recipient, std::string& subject, bool& sk
 
 // ---- Log ----
 
-void TEmailAction::LogLine(const char* direction, const std::string& line) {
-  LogInfo(direction + FServer.Host + ":" + std::to_string(FServer.Port) + " Data: " + WithoutPassword(line));
+void TEmailAction::LogTraffic(const char* direction, const std::string& text) {
+  LogInfo(direction + FServer.Host + ":" + std::to_string(FServer.Port) + " Data: " + WithoutPasswords(text));
 }
 
 // As it is sent, but of an attachment only its size, and of what many get only the first.
@@ -325,20 +335,17 @@ void TEmailAction::LogMessage(const std::string& head, TMail& mail) {
       text += "\r\n" + file + " : " + std::to_string(std::filesystem::file_size(file)) + " bytes";
     }
   }
-  std::vector<std::string> lines = Text::SplitLines(text);
-  for (std::string& line : lines) line = WithoutPassword(line);
-  LogLine("Sent: ", Text::Join(lines, "\r\n"));
+  LogTraffic("Sent: ", text);
 }
 
 // ---- What editors ask ----
 
 bool TEmailAction::Validate(TMwActionValidationError& error) {
   bool isValid = Require(error, GetHost(), "Host", "Host has not been set");
-  const auto [what, message] = RecipientsSource == asFromFile ? std::pair(PathOfRecipientFile, "No file to load recipients from has been defined")
-                               : RecipientsSource == asFromVariable
-                                   ? std::pair(std::string(RecipientVariable), "No variable to load recipients from has been defined")
-                                   : std::pair(std::string(Recipients->GetCount() > 0 ? "some" : ""), "No recipients have been specified");
-  isValid &= Require(error, what, "Recipients", message);
+  const std::string sources[] = {Recipients->GetCount() > 0 ? "some" : "", PathOfRecipientFile, RecipientVariable};
+  const char* const messages[] = {"No recipients have been specified", "No file to load recipients from has been defined",
+                                  "No variable to load recipients from has been defined"};
+  isValid &= Require(error, sources[RecipientsSource], "Recipients", messages[RecipientsSource]);
   return isValid & Require(error, Subject, "Subject", "Message subject has not been set");
 }
 

@@ -37,7 +37,8 @@ class TEmailAction : public TServerAction,
   void RenameVariableReference(const TStrings& renames) override;
   void SearchForUnusedVariables(TStrings& names) override;
   void DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) override;
-  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) override;
+  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText,
+                         bool ignoreCase) override;
 
   // The server: this action's own, or the machine's with UseGlobalOptions. Writing changes the action's own.
   std::string GetHost() const { return UseGlobalOptions ? EmailOptions()->SMTPHost : FHost; }
@@ -110,8 +111,8 @@ class TEmailAction : public TServerAction,
   bool AskScript(TMailbox& recipient, std::string& subject, bool& skips);
   void Send(TMailSession& session, TMail& mail);
   TMailbox Expanded(const TMwEmailAddress& address);
-  bool Fail(const char* step, const std::exception& error);
-  void LogLine(const char* direction, const std::string& line);
+  bool Fail(const std::string& step, const std::exception& error);
+  void LogTraffic(const char* direction, const std::string& text);
   void LogMessage(const std::string& head, TMail& mail);
 
   std::string FHost, FUserId;

@@ -1,6 +1,7 @@
 #include "PlugIns/Internet/EmailAction.h"
 
 #include "Core/Actions/Root.h"
+#include "Core/Project/Writer.h"
 #include "PlugIns/Internet/TestServers.h"
 
 namespace Brantex {
@@ -18,6 +19,10 @@ struct TEmailActionTest : Test::TInternetPackageTest {
     return "action.smtp.send host=127.0.0.1 logsent=false logreceived=false port=" + server.Port() + " " + settings +
            "\n  email.address addresstype=from address=build@here\n" + lists;
   }
+  std::shared_ptr<TEmailAction> FirstAction() {
+    return std::dynamic_pointer_cast<TEmailAction>(
+        Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0));
+  }
   static std::string To(const std::string& address, const std::string& listType = "recipients") {
     return "  email.list listtype=" + listType + "\n    email.address address=\"" + address + "\"\n";
   }
@@ -27,18 +32,20 @@ TEST_F(TEmailActionTest, AMailIsReadAsItWasWritten) {
   TTestPeer server("smtp");
   WriteAll("Größe.txt", "ä\n");
   WriteAll("logo.png", std::string(20'000, '\0'));
-  const std::string page = "htmlmessage=true bodyobject=\"<b>Grüße €</b> <img src='cid:logo.png'>\" plainbodyobject=\"Grüße €\\n.\\nFrom me\"";
+  const std::string page =
+      "htmlmessage=true bodyobject=\"<b>Grüße €</b> <img src='cid:logo.png'>\" plainbodyobject=\"Grüße €\\n.\\nFrom me\"";
   const std::string log = Log(Mail(server, "subject=\"Größe: 10 €\" priority=0 attachmentsobject=\"Größe.txt\\nlogo.png\" " + page,
                                    "  email.address addresstype=sender address=robot@here\n"
                                    "  email.list listtype=recipients\n    email.address name=\"Groß, Anna\" address=anna@there\n"
                                    "    email.address address=off@there enabled=false\n" +
                                        To("copy@there", "copyto") + To("hidden@there", "blindcopyto") + To("reply@there", "replyto")));
   EXPECT_THAT(log, EndsWith("Message Sent\nok"));
-  EXPECT_EQ(server.Digest(),
-            "From: build@here\nSender: robot@here\nReply-To: reply@there\nTo: \"Groß, Anna\" <anna@there>\nCc: copy@there\n"
-            "Subject: Größe: 10 €\nX-Priority: 1\n[multipart/mixed]\n[multipart/alternative]\n[text/plain utf-8]\nGrüße €\n.\nFrom me\n"
-            "[text/html utf-8]\n<html><b>Grüße €</b> <img src='cid:logo.png'></html>\n[text/plain utf-8 Größe.txt <Gr%C3%B6%C3%9Fe.txt>]\nä\n"
-            "[image/png logo.png <logo.png>]\n20000 bytes\n");
+  EXPECT_EQ(
+      server.Digest(),
+      "From: build@here\nSender: robot@here\nReply-To: reply@there\nTo: \"Groß, Anna\" <anna@there>\nCc: copy@there\n"
+      "Subject: Größe: 10 €\nX-Priority: 1\n[multipart/mixed]\n[multipart/alternative]\n[text/plain utf-8]\nGrüße €\n.\nFrom me\n"
+      "[text/html utf-8]\n<html><b>Grüße €</b> <img src='cid:logo.png'></html>\n[text/plain utf-8 Größe.txt <Gr%C3%B6%C3%9Fe.txt>]\nä\n"
+      "[image/png logo.png <logo.png>]\n20000 bytes\n");
   EXPECT_THAT(server.Said(), HasSubstr("MAIL FROM:<robot@here>"));
   EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<anna@there>\nRCPT TO:<copy@there>\nRCPT TO:<hidden@there>\nDATA"));
 }
@@ -71,9 +78,10 @@ TEST_F(TEmailActionTest, NothingIsSentThatIsNotWhole) {
 TEST_F(TEmailActionTest, ListsFromFilesAndVariablesAreTakenAsTheyAre) {
   TTestPeer server("smtp");
   WriteAll("list.txt", "100%@there,Anna 100%\n\nb@there\n");
-  EXPECT_THAT(Log(Mail(server, "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST", ""),
-                  "variable name=LIST defaultvalue=\"c@there, d@there\"\n"),
-              EndsWith("Message Sent\nok"));
+  EXPECT_THAT(
+      Log(Mail(server, "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST", ""),
+          "variable name=LIST defaultvalue=\"c@there, d@there\"\n"),
+      EndsWith("Message Sent\nok"));
   EXPECT_THAT(server.Digest(), HasSubstr("To: Anna 100% <100%@there>, b@there\nCc: c@there, d@there\n"));
 }
 
@@ -86,17 +94,39 @@ TEST_F(TEmailActionTest, AMailThatNeedsALoginIsNotSentWithoutIt) {
     EXPECT_THAT(Log(Mail(closed, settings + login + "wrong", To("a@there"))), HasSubstr("! 535 no such login\nfailed"));
   }
   EXPECT_EQ(open.Digest() + closed.Digest(), "");
-  const std::string log = Log(Mail(closed, "logsent=true logreceived=true " + login + "Kolibri-77", To("a@there")));
-  EXPECT_THAT(log, AllOf(HasSubstr("pass xxx\n"), HasSubstr("RCPT TO:<a@there>"), EndsWith("Message Sent\nok")));
+  const std::string log = Log(Mail(closed, "logsent=true logreceived=true bodyobject=text " + login + "Kolibri-77", To("a@there")));
+  EXPECT_THAT(log, AllOf(HasSubstr("pass xxx\n"), HasSubstr("RCPT TO:<a@there>"), HasSubstr("\n\r\ntext"), EndsWith("Message Sent\nok")));
   for (const char* secret : {"Kolibri", "AGFubmEAS29saWJyaS03Nw=="}) EXPECT_THAT(log, Not(HasSubstr(secret)));
+}
+
+TEST_F(TEmailActionTest, EitherSettingAsksForEncryption) {
+  TTestPeer server("smtp");
+  EXPECT_THAT(Log(Mail(server, "usessl=true", To("a@there"))), HasSubstr("? The server offers no encryption"));
+  EXPECT_THAT(Log(Mail(server, "usetls=utUseExplicitTLS", To("a@there"))), HasSubstr("? The server offers no encryption"));
+  for (const char* mode : {"utUseRequireTLS", "utUseImplicitTLS"}) {
+    EXPECT_THAT(Log(Mail(server, std::string("usetls=") + mode, To("a@there"))), HasSubstr("! Unable to Send Message (Connect)\n"));
+  }
+  EXPECT_EQ(server.Digest(3), "");
+}
+
+TEST_F(TEmailActionTest, AServerMustShowACertificateThatIsTrusted) {
+  ASSERT_EQ(std::system("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -keyout key -out cert -subj /CN=localhost "
+                        "2>/dev/null && cat key cert > pem"),
+            0);
+  TTestServer server(SourceDir() / "Src/Core/Libraries/HttpClient/TestData/server.py", {"pem"});
+  const std::string mail = "action.smtp.send host=127.0.0.1 usetls=utUseImplicitTLS port=" + server.Port() + "\n";
+  EXPECT_THAT(Log(mail + To("a@there")), HasSubstr("! Unable to Send Message (Connect)\n! SSL certificate problem"));
 }
 
 TEST_F(TEmailActionTest, EachRecipientGetsAMailOfItsOwn) {
   TTestPeer server("smtp");
-  const std::string lists = "  email.list listtype=recipients\n    email.address address=nobody@there\n    email.address name=Anna address=a@there\n"
-                            "    email.address address=skip@there\n    email.address address=b@there\n" + To("copy@there", "copyto");
+  const std::string lists =
+      "  email.list listtype=recipients\n    email.address address=nobody@there\n    email.address name=Anna address=a@there\n"
+      "    email.address address=skip@there\n    email.address address=b@there\n" +
+      To("copy@there", "copyto");
   const std::string script =
-      "  action.script name=OnSend scriptlanguage=JavaScript script=\"Skip = Address == 'skip@there'; if (Name) Subject = 'For ' + Name;\"\n";
+      "  action.script name=OnSend scriptlanguage=JavaScript script=\"Skip = Address == 'skip@there'; if (Name) Subject = 'For ' + "
+      "Name;\"\n";
   const std::string log = Log(Mail(server, "mode=1 subject=all ignoreindivualfailures=true bodyobject=text", lists + script));
   EXPECT_THAT(log, HasSubstr("! Unable to Send Message to nobody@there\n"));
   EXPECT_THAT(log, EndsWith("Message Sent To :Anna <a@there>\nMessage Sent To : <b@there>\nok"));
@@ -138,11 +168,22 @@ TEST_F(TEmailActionTest, SomeServersWantALoginForReadingFirst) {
   EXPECT_EQ(smtp.Digest(2), "");
 }
 
+TEST_F(TEmailActionTest, AProjectKeepsItsMails) {
+  Open("action.smtp.send password=Kolibri-77 authenticate=true useehlo=false mode=1 recipientssource=asFromFile\n" + To("file@there") +
+       To("c@there", "copyto") + "  email.address addresstype=from name=Me address=me@here\n");
+  const std::string file = SaveProjectFile(Instance->GetProject(), Folder / "saved.cvp5"), text = ReadAll(file);
+  for (const char* lost : {"Kolibri", "file@there"}) EXPECT_THAT(text, Not(HasSubstr(lost)));
+  Instance->LoadProject(file, TProjectLogMode::DontLoad);
+  const auto action = FirstAction();
+  EXPECT_EQ(action->GetPassword() + action->From->GetText() + action->CopyTo->Item(0)->GetText(), "Kolibri-77Me <me@here>c@there");
+  EXPECT_TRUE(action->GetAuthenticate());
+  EXPECT_EQ(action->GetMode(), 1);
+}
+
 TEST_F(TEmailActionTest, ASearchResultIsReplacedWhereItWasFound) {
-  Open("action.smtp.send\n  email.address addresstype=from address=x\n" + To("x", "recipients") + To("x", "copyto") + To("x", "blindcopyto") +
-       To("x", "replyto"));
-  const auto action = std::dynamic_pointer_cast<TEmailAction>(
-      Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0));
+  Open("action.smtp.send\n  email.address addresstype=from address=x\n" + To("x", "recipients") + To("x", "copyto") +
+       To("x", "blindcopyto") + To("x", "replyto"));
+  const auto action = FirstAction();
   std::vector<std::string> paths;
   action->DoInternalSearch([](const std::string& text) { return text == "x"; },
                            [&](const std::string& path, const std::string&) { paths.push_back(path); });
@@ -155,7 +196,11 @@ TEST_F(TEmailActionTest, ASearchResultIsReplacedWhereItWasFound) {
 
 TEST(TMwEmailAddressTest, ATextHasANameAndAnAddress) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
-      {"Anna <a@x>", "Anna", "a@x"}, {"a@x (Anna)", "Anna", "a@x"}, {"\"'Anna'\" <a@x>", "Anna", "a@x"}, {"a@x", "", "a@x"}, {"a@x>", "", ""},
+      {"Anna <a@x>", "Anna", "a@x"},
+      {"a@x (Anna)", "Anna", "a@x"},
+      {"\"'Anna'\" <a@x>", "Anna", "a@x"},
+      {"a@x", "", "a@x"},
+      {"a@x>", "", ""},
       {"Anna <>", "Anna", ""},
   };
   for (const auto& [text, name, address] : cases) {

@@ -7,7 +7,9 @@
 
 namespace Brantex {
 
-std::string TMwEmailAddress::GetText() const { return Name.empty() || Name == Text::Upper(Address) ? Address : Name + " <" + Address + ">"; }
+std::string TMwEmailAddress::GetText() const {
+  return Name.empty() || Name == Text::Upper(Address) ? Address : Name + " <" + Address + ">";
+}
 
 void TMwEmailAddress::SetText(const std::string& value) {
   const bool isAngled = value.ends_with('>');

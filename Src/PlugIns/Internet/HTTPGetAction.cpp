@@ -139,8 +139,10 @@ bool TMwInetHTTPGetAction::ReadTarget() {
   if (!TryExpandPath(*this, "DownloadTo", DownloadToFile, FTarget, !UseServerFileName)) {
     return FailWith(*this, {"Error expanding Download Filename"});
   }
-  if (!UseServerFileName) CheckOverwriting(FTarget);
-  else if (!FTarget.empty() && !TPathUtils::DirectoryExists(FTarget)) throw EFailAction("Error - [" + FTarget + "] is not a valid directory");
+  if (!UseServerFileName)
+    CheckOverwriting(FTarget);
+  else if (!FTarget.empty() && !TPathUtils::DirectoryExists(FTarget))
+    throw EFailAction("Error - [" + FTarget + "] is not a valid directory");
   return true;
 }
 

@@ -10,7 +10,7 @@ CORVANE_ENUM(TDownloadTo, "dCheckExists", "dSaveToFile", "dSaveToMwVariable")
 enum TAllowedTlsVersion { tlsV1, tlsV1_1, tlsV1_2 };
 CORVANE_ENUM(TAllowedTlsVersion, "tlsV1", "tlsV1_1", "tlsV1_2")
 
-// Fetches what stands at an address: to see whether it is there, into a file or into a variable. A file is only replaced by a whole download.
+// Fetches what stands at an address: to see whether it is there, into a file or into a variable. Only a whole download replaces a file.
 class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
  public:
   CORVANE_CLASS(TMwInetHTTPGetAction)

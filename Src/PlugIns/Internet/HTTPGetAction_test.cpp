@@ -18,7 +18,8 @@ struct THTTPGetActionTest : Test::TInternetPackageTest {
 };
 
 TEST_F(THTTPGetActionTest, OnlyAWholeAnswerIsASuccess) {
-  const std::string save = "downloadto=dSaveToFile downloadtofile=f overwritefile=true", keep = "downloadto=dSaveToMwVariable downloadtovar=V";
+  const std::string save = "downloadto=dSaveToFile downloadtofile=f overwritefile=true",
+                    keep = "downloadto=dSaveToMwVariable downloadtovar=V";
   const std::string elsewhere = "/redirect?code=302&to=/status%3Fcode%3D200";
   const std::tuple<std::string, std::string, const char*> cases[] = {
       {"/status?code=200", "", "URL Retrieved: 200\nok"},
@@ -58,7 +59,8 @@ TEST_F(THTTPGetActionTest, TextsAreReadAsTheServerWroteThem) {
 
 TEST_F(THTTPGetActionTest, APasswordIsSentButNeverShown) {
   EXPECT_THAT(Get("/basic", "username=me cookie=" + Secret("wrong")), HasSubstr("! Response Code : 401"));
-  const std::string log = Get("/basic", "username=me verboselogging=true downloadto=dSaveToMwVariable downloadtovar=V cookie=" + Secret("pa:ss"));
+  const std::string log =
+      Get("/basic", "username=me verboselogging=true downloadto=dSaveToMwVariable downloadtovar=V cookie=" + Secret("pa:ss"));
   EXPECT_THAT(log, AllOf(EndsWith("ok"), Not(HasSubstr("pa:ss")), HasSubstr("Connected to 127.0.0.1")));
   EXPECT_EQ(Variable("V"), "welcome");
 }

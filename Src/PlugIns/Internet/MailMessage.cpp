@@ -78,14 +78,14 @@ std::string ContentID(const std::string& fileName) {
 }
 
 TOwned<GMimeObject> FilePart(const std::string& path) {
-  const std::string name = Text::Repair(path.substr(path.rfind('/') + 1)), extension = Text::Lower(name.substr(std::min(name.rfind('.'), name.size())));
+  const std::string name = Text::Repair(path.substr(path.rfind('/') + 1));
   const std::string type = MimeTypeOf(name), bytes = ReadFile(path);
   GMimePart* part = g_mime_part_new_with_type(type.substr(0, type.find('/')).c_str(), type.substr(type.find('/') + 1).c_str());
   TOwned<GMimeObject> object(GMIME_OBJECT(part));
   if (type.starts_with("text/") && !Text::IsAscii(bytes) && Text::IsValidUtf8(bytes)) {
     g_mime_object_set_content_type_parameter(object.get(), "charset", "utf-8");
   }
-  g_mime_object_set_disposition(object.get(), extension == ".txt" ? "inline" : "attachment");
+  g_mime_object_set_disposition(object.get(), Text::EndsWith(name, ".txt") ? "inline" : "attachment");
   g_mime_part_set_filename(part, name.c_str());
   g_mime_object_set_content_id(object.get(), ContentID(name).c_str());
   SetContent(part, bytes, GMIME_CONTENT_ENCODING_BASE64);

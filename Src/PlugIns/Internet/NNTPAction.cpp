@@ -35,7 +35,8 @@ bool TMwNNTPAction::Execute() {
       !TryExpandExpression("Body", Body->GetText(), body, true) || !TryExpandExpression("Subject", Subject, head.Subject, true)) {
     return false;
   }
-  if (Login && (!TryExpandExpression("UserName", UserName, userName, true) || !TryExpandSecret(*this, "Password", Password, password, true))) {
+  if (Login &&
+      (!TryExpandExpression("UserName", UserName, userName, true) || !TryExpandSecret(*this, "Password", Password, password, true))) {
     return false;
   }
   content.Charset = Text::Lower(content.Charset);

@@ -6,6 +6,13 @@
 #include "Core/Scripting/Service.h"
 
 #include "PlugIns/Internet/EmailAction.h"
+#include "PlugIns/Internet/FTP/ConnectAction.h"
+#include "PlugIns/Internet/FTP/FTPOptions.h"
+#include "PlugIns/Internet/FTP/MirrorAction.h"
+#include "PlugIns/Internet/FTP/ScriptAction.h"
+#include "PlugIns/Internet/FTP/StepActions.h"
+#include "PlugIns/Internet/FTP/TransferActions.h"
+#include "PlugIns/Internet/FTP/WaitForFileAction.h"
 #include "PlugIns/Internet/HTTPGetAction.h"
 #include "PlugIns/Internet/ICQAction.h"
 #include "PlugIns/Internet/NNTPAction.h"
@@ -32,6 +39,25 @@ constexpr TActionTypeRow kActionTypes[] = {
     Row<TTelnetClientAction>("Internet", "MWTELNET", "TMwTelnetOptFrame TMwTelnetScrptFrame"),
     Row<TICQAction>("Internet", "HICQ", "TICQFrame"),
     Row<TMwNNTPAction>("Internet", "HNNTP", "TNNTPFrame TBodyFrame TAttachmentsFrame"),
+    Row<TFTPConnectionAction>("Internet", "FTPCONNECT", "TFTPConnectFrame TFTPServerFrame TFTPNewProxyFrame"),
+    Row<TFTPUploadFileAction>("Internet", "FTPUPLOAD", "TFTPUploadFileFrame TFTPUploadUpdateFrame"),
+    Row<TFTPDownloadFileAction>("Internet", "FTPDOWNLOAD", "TFTPDownloadFileFrame"),
+    Row<TFTPChangeDirAction>("Internet", "FTPCHANGEDIR", "TFTPChangeDirFrame"),
+    Row<TFTPChangeUpAction>("Internet", "FTPCHANGEUP", "TFTPChangeUpFrame"),
+    Row<TFTPGetRemoteDirAction>("Internet", "FTPGETDIR", "TFTPGetRemoteDirFrame"),
+    Row<TFTPListDirAction>("Internet", "FTPLISTDIR", "TFTPListDirFrame"),
+    Row<TFTPGetFileSizeAction>("Internet", "FTPGETSIZE", "TFTPGetFileSizeFrame"),
+    Row<TFTPCreateDirAction>("Internet", "FTPCREATEDIR", "TFTPCreateDirFrame"),
+    Row<TFTPDeleteDirAction>("Internet", "FTPDELETEDIR", "TFTPDeleteDirFrame"),
+    Row<TFTPDeleteFileAction>("Internet", "FTPDELETEFILE", "TFTPDeleteFileFrame"),
+    Row<TFTPRenameFileAction>("Internet", "FTPRENAMEFILE", "TFTPRenameFileFrame"),
+    Row<TFTPNoopAction>("Internet", "FTPNOOP", "TFTPNoopFrame"),
+    Row<TFTPCheckIfConnectedAction>("Internet", "FTPIFCONNECTED", "TFTPCheckIfConnectedFrame"),
+    Row<TFTPDisconnectAction>("Internet", "FTPDISCONNECT", "TFTPDisconnectFrame"),
+    Row<TFTPWaitForFileAction>("Internet", "FTPWAIT", "TFTPWaitForFileFrame TWaitOptionsFrame"),
+    Row<TFTPSendCMDAction>("Internet", "FTPSENDCMD", "TFTPSendCMDFrame"),
+    Row<TFTPMirrorAction>("Internet", "FTPMIRROR",
+                          "TFTPMirrorFrame TFTPMirrorOptFrame TFTPMirrorExcludeFrame TFTPRetryOptFrame TFTPMirrorLoggingOptFrame"),
     Row<TWinSCPAction>("Internet", "WINSCP", "TWinSCPActionFrame TWinSCPScriptFrame"),
     Row<TAzureKVGetSecretAction>("Internet", "AZUREKV", "TAzureKVGetSecretFrame TAzureKVGetSecretAuthFrame"),
     Row<TAWSGetSecretAction>("Internet", "AWSSECRET", "TAWSGetSecretFrame TAWSGetSecretAuthFrame"),
@@ -55,17 +81,21 @@ constexpr TActionTypeRow kActionTypes[] = {
     Row<TSFTPRemoveDirectoryAction>("Internet", "SFTP2", "TSFTPRemoveDirectoryFrame"),
     Row<TSFTPFileAttributesAction>("Internet", "SFTP2", "TSFTPFileAttributesFrame"),
     Row<TSFTPCreateSymlinkAction>("Internet", "SFTP2", "TSFTPCreateSymLinkFrame"),
+    Row<TFTPAction>("Internet", "MWFTP", "TFTPOptionsFrame TFTPMoreOptionsFrame TFTPProxyFrame TFTPScriptFrame"),
 };
 
 }  // namespace
 
 void RegisterInternetPackage(bool isIDE) {
-  TSerializationRegistry::RegisterClasses<TMwEmailAddress, TMwAddressList, TTelnetScriptItem>();
+  TSerializationRegistry::RegisterClasses<TMwEmailAddress, TMwAddressList, TTelnetScriptItem, TFTPRetryOptions, TFTPLoggingOptions>();
+  RegisterFTPScriptItems();
   OptionsService().RegisterOptions<TMwEmailOptions>();
+  OptionsService().RegisterOptions<TMwFTPOptions>();
   OptionsService().RegisterOptions<TWinSCPOptions>();
   CoreScriptingService().RegisterConstant("emNormal", 0);
   CoreScriptingService().RegisterConstant("emIndividual", 1);
   CoreScriptingService().RegisterEnumeration<TIdUseTLS>();
+  CoreScriptingService().RegisterEnumeration<TFTPMirrorOperation>();
   RegisterActionTypes(kActionTypes, isIDE);
 }
 

@@ -171,8 +171,10 @@ void TTelnetClientAction::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TTelnetClientAction::AddChildObject(const TSerializable& child) {
-  if (auto item = Supports<TTelnetScriptItem>(child)) Items.push_back(item);
-  else TServerAction::AddChildObject(child);
+  if (auto item = Supports<TTelnetScriptItem>(child))
+    Items.push_back(item);
+  else
+    TServerAction::AddChildObject(child);
 }
 
 const TClass& TTelnetScriptItem::Class() {

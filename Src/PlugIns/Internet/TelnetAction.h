@@ -9,8 +9,8 @@ class TTelnetSession;
 class TTelnetScriptItem : public TSerializableObject {
  public:
   CORVANE_CLASS(TTelnetScriptItem)
-  std::string WaitFor;   // empty: don't wait
-  std::string SendText;  // "@USERNAME" and "@PASSWORD" stand for the action's
+  std::string WaitFor;     // empty: don't wait
+  std::string SendText;    // "@USERNAME" and "@PASSWORD" stand for the action's
   int WaitTimeout = 2000;  // milliseconds
   bool Enabled = true, FailIfTimedOut = false;
 };

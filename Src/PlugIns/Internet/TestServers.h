@@ -11,9 +11,7 @@ struct TInternetPackageTest : TActionTest {
   TInternetPackageTest() { RegisterInternetPackage(false); }
 
   // As a project file holds a secret.
-  std::string Secret(const std::string& text) {
-    return TCryptoUtils::EncryptString(Open("")->GetProject()->GetCryptoAlgorithm(), text);
-  }
+  std::string Secret(const std::string& text) { return TCryptoUtils::EncryptString(Open("")->GetProject()->GetCryptoAlgorithm(), text); }
 
   // What an action logs after its title, and how the run ended.
   std::string Log(const std::string& action, const std::string& before = {}) {
@@ -32,7 +30,7 @@ class TTestPeer {
   std::string Port() const { return FServer->Port(); }
   std::string Said() const { return ReadAll(FFolder + "/said"); }
   std::string Message(int number = 1) const { return ReadAll(FFolder + "/" + std::to_string(number) + ".eml"); }
-  std::string Digest(int number = 1) const { return ReadAll(FFolder + "/" + std::to_string(number) + ".txt"); }  // empty when it didn't come
+  std::string Digest(int number = 1) const { return ReadAll(FFolder + "/" + std::to_string(number) + ".txt"); }  // empty until it came
 
  private:
   const std::string FFolder;

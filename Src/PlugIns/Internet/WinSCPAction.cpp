@@ -78,7 +78,8 @@ bool TWinSCPAction::SetVariables() {
   for (const auto& [name, caption, field] : fields) {
     std::string value;
     const bool isSecret = &field == &EncryptedPassword || &field == &EncryptedPassPhrase;
-    if (!(isSecret ? TryExpandSecret(*this, caption, field, value, false) : TryExpandExpression(caption, field, value, false))) return false;
+    if (!(isSecret ? TryExpandSecret(*this, caption, field, value, false) : TryExpandExpression(caption, field, value, false)))
+      return false;
     add(name, value);
   }
   return true;
@@ -108,7 +109,8 @@ bool TWinSCPAction::AddArguments(TCommandLine& builder) {
 }
 
 void TWinSCPAction::AfterExecute(bool result) {
-  if (!FScriptFile.empty()) std::filesystem::remove(std::exchange(FScriptFile, {}));
+  std::error_code ignored;
+  std::filesystem::remove(std::exchange(FScriptFile, {}), ignored);
   PlainVariables.clear();
   TMwExecuteAbstractAction::AfterExecute(result);
 }

@@ -20,8 +20,8 @@ CORVANE_ENUM(TWinSCPScriptSource, "ssScript", "ssFile")
 enum class TWinSCPProtocol { FTP, FTPS, FTPES, SCP, SFTP, S3, HTTP, HTTPS, WEBDAV, WEBDAVS };
 CORVANE_ENUM(TWinSCPProtocol, "FTP", "FTPS", "FTPES", "SCP", "SFTP", "S3", "HTTP", "HTTPS", "WEBDAV", "WEBDAVS")
 
-// Runs a transfer script through the client. The script names the connection's settings as $WINSCP_HOST$ and the like: they reach the client in
-// its environment, so that no password stands in the script or on the command line.
+// Runs a transfer script through the client. The script names the connection's settings as $WINSCP_HOST$ and the like: they reach the
+// client in its environment, so that no password stands in the script or on the command line.
 class TWinSCPAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TWinSCPAction)

@@ -69,6 +69,11 @@ void GetNextActionSourceEx(TMwAction& action, TMwNextActionSourceState state, TM
   }
 }
 
+bool MayRestart(TMwAction& action, int& restarts) {
+  restarts = action.GetRetryCount() == 0 ? 0 : restarts + 1;
+  return uint32_t(restarts) <= action.GetMaxRetryAttempts();
+}
+
 std::string GetIteratorStatusText(bool finished, int currentIteration, bool countKnown, int iterationCount) {
   if (finished) return "Completed x " + std::to_string(std::max(0, std::min(currentIteration, iterationCount)));
   const std::string iteration = std::to_string(currentIteration), count = std::to_string(iterationCount);
@@ -91,6 +96,7 @@ void TMwBaseIterator::InitialiseScriptParams(TBuildScript& script) {
 bool TMwBaseIterator::Execute() {
   if (std::string error = std::exchange(FPendingError, {}); !error.empty()) return Fail({}, error);
   if (std::exchange(FResetChildren, false)) ResetChildrenAtRuntime(true);
+  if (!FState.Initialised && !MayRestart(*this, FRestarts)) return false;
   std::string whatFailed = "The iterator could not be initialised.";
   try {
     if (!FState.Initialised) {

@@ -18,6 +18,8 @@ void CallOnBeforeEachIterationScript(TMwAction& action, int iteration);
 // script failed: the iterator runs again then, to report it.
 void GetNextActionSourceEx(TMwAction& action, TMwNextActionSourceState state, TMwNextAction& next, bool initialised, bool noMoreIterations,
                            int currentIteration, bool& resetChildren, std::string& errorText);
+// A retry begins a loop anew, which would never end where the same pass fails each time. `restarts` is the loop's own count.
+bool MayRestart(TMwAction& action, int& restarts);
 std::string GetIteratorStatusText(bool finished, int currentIteration, bool countKnown, int iterationCount);
 
 // Base of the actions that run their children once for each item of a sequence. It executes once for each pass, and once more to find the end. A
@@ -67,6 +69,7 @@ class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, pub
   TVariableName FMwVariable;
   TState FState;
   std::string FPendingError;
+  int FRestarts = 0;
   bool FResetChildren = false, FSequenceIsOpen = false;
 };
 

@@ -15,6 +15,12 @@ constexpr int kFirstMethod = 1, kFirstProperty = 10;  // ids; 0 would be a defau
 
 }  // namespace
 
+TCustomPropType StoredKindOf(TMwUserActionPropertyType type) {
+  static constexpr TCustomPropType kinds[] = {TCustomPropType::ptString, TCustomPropType::ptStrings,  TCustomPropType::ptInteger,
+                                              TCustomPropType::ptString, TCustomPropType::ptDateTime, TCustomPropType::ptDouble};
+  return kinds[size_t(type)];
+}
+
 std::string TUserPropertySetDef::GetSerializeName() const { return SerializeNameOf(TypeName); }
 
 void TMwCustomPropertySetObject::Setup(const TUserPropertySetDef& definition) {
@@ -46,7 +52,7 @@ bool TMwCustomPropertySetObject::CanAcceptValue(const std::string& name, const s
   typeName.clear();
   const TPropertyStore::TItem* item = FStore.ItemByName(name);
   if (!item) return false;
-  switch (item->Type) {
+  switch (item->PropertyType) {
     case TMwUserActionPropertyType::ptString: case TMwUserActionPropertyType::ptStrings: typeName = "String"; return true;
     case TMwUserActionPropertyType::ptInteger: typeName = "Integer"; return StrIsInt(value);
     case TMwUserActionPropertyType::ptBoolean: typeName = "Boolean"; return value.empty() || StrIsBool(value);
@@ -76,11 +82,9 @@ void TMwCustomPropertySetObject::UpdateProperty(const std::string& name, const s
 }
 
 void TMwCustomPropertySetObject::WriteProperties(ICustomPropertyWriter& writer) {
-  static constexpr TCustomPropType types[] = {TCustomPropType::ptString, TCustomPropType::ptStrings,  TCustomPropType::ptInteger,
-                                              TCustomPropType::ptString, TCustomPropType::ptDateTime, TCustomPropType::ptDouble};
   for (int i = 0; i < FStore.Count(); ++i) {
     const TPropertyStore::TItem& item = FStore.Item(i);
-    writer.WriteProperty(item.Name, types[size_t(item.Type)], item.Value.ToText());
+    writer.WriteProperty(item.Name, StoredKindOf(item.PropertyType), item.Value.ToText());
   }
 }
 

@@ -4,6 +4,8 @@
 
 namespace Brantex {
 
+TCustomPropType StoredKindOf(TMwUserActionPropertyType type);  // in project files
+
 // A type of property sets that a package of custom actions defines.
 struct TUserPropertySetDef {
   struct TProperty {
@@ -13,6 +15,7 @@ struct TUserPropertySetDef {
   };
   std::string TypeName;
   std::vector<TProperty> Properties;
+  std::string ID;  // a later definition of the same one takes its place
   std::string GetSerializeName() const;
 };
 

@@ -31,6 +31,10 @@ void TMwPropertySetTypeRegistry::RegisterPropertySetClass(const TClass& type) {
 }
 
 void TMwPropertySetTypeRegistry::RegisterUserPropertySet(const TUserPropertySetDef& definition) {
+  for (TType& type : Types()) {
+    const bool isSame = type.Definition && !definition.ID.empty() && Text::Same(type.Definition->ID, definition.ID);
+    if (isSame && Text::Same(type.Name, definition.TypeName)) type.Definition = definition;
+  }
   if (Find(definition.TypeName)) return;
   Types().push_back({definition.TypeName, &TMwCustomPropertySetObject::Class(), definition});
   TSerializationRegistry::RegisterClass(TMwCustomPropertySetObject::Class(), definition.GetSerializeName());

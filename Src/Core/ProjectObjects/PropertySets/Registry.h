@@ -6,7 +6,7 @@ namespace Brantex {
 // The types of property sets by name, without case: those of the system and those that packages define. Filled while the core and its
 // packages start.
 namespace TMwPropertySetTypeRegistry {
-// The first type of a name stays.
+// The first type of a name stays, but for one that its package defines anew.
 void RegisterPropertySetClass(const TClass& type);
 void RegisterUserPropertySet(const TUserPropertySetDef& definition);
 

@@ -1,5 +1,6 @@
 #include "Core/Scripting/JavaScript/Runtime.h"
 
+#include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Scripting/JavaScript/Classes.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/ScriptEngines.h"
@@ -335,6 +336,7 @@ JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
     if (own->Script != FScript) throw Exception("The object belongs to a script that has ended");
     return own->Value;
   }
+  if (!Supports<IDispatch>(object)) object = WrapForScript(value).ToObject();
   auto dispatch = Supports<IDispatch>(object);
   JSObjectRef box = MakeBox(dispatch && dispatch->MemberKind(0) != TMemberKind::Value ? ListClass() : ObjectClass(), object, 0);
   JSObjectSetPrototype(FContext, box, Helper("Prototype"));

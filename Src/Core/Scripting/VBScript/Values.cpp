@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "Core/Scripting/DispatchWrapper.h"
 #include "Platform/Text.h"
 
 namespace Brantex::VB {
@@ -168,7 +169,9 @@ void Fail(int number, std::string_view about) { throw EScriptError(number, Scrip
 
 TVariant InvokeMember(IDispatch& object, std::string_view name, int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   try {
-    return object.Invoke(id, kind, arguments);
+    TVariant result = object.Invoke(id, kind, arguments);
+    const bool isBare = result.IsObject() && result.ToObject() && !result.ToObject<IDispatch>();
+    return isBare ? WrapForScript(result) : result;
   } catch (const EDispatchError& e) {
     if (e.Code == EDispatchError::BadParamCount) Fail(WrongArgumentCount, name);
     if (e.Code == EDispatchError::TypeMismatch) Fail(TypeMismatch, name);

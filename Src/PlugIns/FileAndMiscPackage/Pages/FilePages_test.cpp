@@ -63,5 +63,31 @@ TEST(XCopyPages, ListWhatIsExcluded) {
   EXPECT_EQ(test.Get("ExcludeFiles"), "/tmp/b.txt\r\n");
 }
 
+TEST(RobocopyPages, SetLoseOrKeepAttributes) {
+  TPagesTest test("TMwRobocopyCopyAction");
+  test.Set("SetAttribInCopiedFiles", "[aHidden,aReadOnly]");
+  test.Set("TurnOffAttribInCopiedFiles", "[aHidden,aSystem]");
+  TPropertyPage& page = test.Show("TRobocopyCopyOptionsFrame");
+  EXPECT_TRUE(page.Find("chkHidden").Value.IsNull() && page.Find("chkReadOnly").On() && !page.Find("chkSystem").On());
+  page.Change(page.Find("chkArchive"), false);
+  page.Change(page.Find("chkEmptyDirs"), true);
+  EXPECT_TRUE(page.Find("chkSubDirs").On());
+  page.Change(page.Find("chkSec"), true);
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("SetAttribInCopiedFiles") + test.Get("TurnOffAttribInCopiedFiles"), "[aReadOnly][aSystem,aArchive]");
+  EXPECT_THAT(test.Get("CopyFlags"), testing::HasSubstr("cfSecurity"));
+}
+
+TEST(RobocopyPages, KeepLimitsThatAreNotInUse) {
+  TPagesTest test("TMwRobocopyMirrorAction");
+  test.Set("MaxFileSizeBytes", "50000000");
+  TPropertyPage& page = test.Show("TRobocopyExcludeFrame");
+  EXPECT_FALSE(page.Find("spiLMDOldDays").IsUsable());
+  page.Change(page.Find("chkLMDOld"), true);
+  EXPECT_TRUE(page.Find("spiLMDOldDays").IsUsable());
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("MaxFileSizeBytes") + test.Get("MinFileSizeBytes"), "500000000");
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -498,6 +498,7 @@ void TFtpClient::Transfer(const std::string& command, int64_t from, bool ascii, 
   TDataConnection connection(*this);
   if (from > 0) Require("REST " + std::to_string(from), 350);
   if (const TFtpReply reply = Send(command); reply.Code / 100 != 1) throw EFtpReply(reply);
+  FHasBegun = true;
   std::string reason;
   try {
     exchange(connection.Open());
@@ -577,7 +578,7 @@ class TLineEnds {
 }  // namespace
 
 void TFtpClient::Upload(const TSource& source, const std::string& path, int64_t from, int bytesPerSecond) {
-  FSentAll = false;
+  FHasBegun = FSentAll = false;
   Transfer("STOR " + path, from, FSettings.Ascii, [&](TSocket& data) {
     TLineEnds lineEnds(FSettings.Ascii);
     const size_t block = bytesPerSecond > 0 ? std::clamp<size_t>(size_t(bytesPerSecond) / 4, 1, kBlock) : kBlock;

@@ -95,7 +95,10 @@ class TFtpClient {
   // Writes from a position on; the server keeps what lies before it.
   void Upload(const TSource& source, const std::string& path, int64_t from = 0, int bytesPerSecond = 0);
   void Download(const std::string& path, const TTarget& target, int64_t from = 0);
-  bool SentAll() const { return FSentAll; }  // the last upload had handed every byte over, whatever came of it
+  // Of the last upload, whatever came of it: whether the server took it on, so that its file is no longer the old one, and whether every
+  // byte went.
+  bool HasBegun() const { return FHasBegun; }
+  bool SentAll() const { return FSentAll; }
 
  private:
   class TDataConnection;
@@ -120,7 +123,7 @@ class TFtpClient {
   std::string FReceived;  // and not yet read as a line
   std::set<std::string, std::less<>> FFeatures;
   std::optional<bool> FIsAscii;  // the type that the server has been told
-  bool FSentAll = false;
+  bool FHasBegun = false, FSentAll = false;
 };
 
 // Lines of a LIST as Unix and Windows servers write them; `now` says which year a date without one means.

@@ -1,3 +1,4 @@
+#include "Core/Utils/Crypto.h"
 #include "PlugIns/Internet/SFTP/TestSshServer.h"
 
 namespace Brantex {
@@ -53,6 +54,38 @@ TEST_F(TSftpTest, AKeyThatWasCachedIsExpectedFromThenOn) {
   const std::string again = Run(login);
   EXPECT_THAT(again, HasSubstr("Server public key validated: "));
   EXPECT_THAT(again, Not(HasSubstr("cached")));
+}
+
+TEST_F(TSftpTest, KeysOfPuttyOpenTheDoorToo) {
+  TTestSshServer server;
+  const std::string data = SourceDir() / "Src/PlugIns/Internet/SFTP/TestData/";
+  WriteAll(server.Folder / "authorized", ReadAll(data + "ppk.pub"));
+  for (const char* version : {"2", "3"}) {
+    for (const char* password : {"pass wörd", "wrong"}) {
+      const std::string secret = TCryptoUtils::EncryptString(Open("")->GetProject()->GetCryptoAlgorithm(), password);
+      const std::string log = Run(server.Connect("privatekeyfile=" + data + "version" + version + ".ppk privatetoken=" + secret));
+      EXPECT_THAT(log, EndsWith(password[0] == 'p' ? "\nConnected\nok" : "could not be read: its password is another one\nfailed"));
+    }
+  }
+}
+
+TEST_F(TSftpTest, ASilentServerIsNotWaitedForForever) {
+  TFileHandle silent(socket(AF_INET, SOCK_STREAM, 0));
+  ASSERT_EQ(listen(silent.Get(), 1), 0);
+  sockaddr_in address{};
+  socklen_t size = sizeof address;
+  getsockname(silent.Get(), reinterpret_cast<sockaddr*>(&address), &size);
+  EXPECT_THAT(Run("action.sftp.connect connectionname=srv hostname=127.0.0.1 username=me sockettimeout=200 port=" +
+                  std::to_string(ntohs(address.sin_port))),
+              EndsWith("! The server did not answer in time\nfailed"));
+}
+
+TEST_F(TSftpTest, AConnectionIsKeptAliveBetweenTwoSteps) {
+  TTestSshServer server;
+  EXPECT_THAT(Run(server.Login() + " keepaliveperiod=50 pauseinterval=300 serverpublickey=" + server.Fingerprint("ed25519") +
+                  "\naction.sftp.checkconnected connectionname=srv"),
+              EndsWith("ok"));
+  EXPECT_THAT(ReadAll(server.Folder / "log"), HasSubstr("rtype keepalive@openssh.com"));
 }
 
 // Lists that run beside others do so as copies.
@@ -116,18 +149,18 @@ Uploaded [HERE/tree/A.TXT] to [HERE/up/a.txt]
 TEST_F(TSftpTest, AnExistingFileIsKeptUnlessItMayBeReplaced) {
   TTestSshServer server;
   Write("new", "new");
-  Write("there/new", "old");
-  const std::string upload =
-      "sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/new destinationfile=%PROJECTDIR%/there/ overwrite=";
-  EXPECT_THAT(LogOf(server, upload + "false"), EndsWith("ok"));
-  EXPECT_EQ(Tree("there"), "new=old");
-  const std::string download = "sftp.file.download connectionname=srv remotefile=%PROJECTDIR%/new localfile=%PROJECTDIR%/there overwrite=";
-  EXPECT_THAT(LogOf(server, download + "false"), EndsWith("! Error downloading file : File exists and overwrite not set\nfailed"));
-  EXPECT_THAT(LogOf(server, download + "true"), EndsWith("ok"));
-  EXPECT_EQ(Tree("there"), "new=new");
-  EXPECT_THAT(LogOf(server, "sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/none destinationfile=%PROJECTDIR%/there/new"),
-              EndsWith("failed"));
-  EXPECT_EQ(Tree("there"), "new=new");
+  Write("up/new", "old");
+  Write("down/new", "old");
+  Write("replaced/new", "old");
+  const std::string log = LogOf(server, R"(
+sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/new destinationfile=%PROJECTDIR%/up/ overwrite=false
+sftp.file.upload connectionname=srv sourcefile=%PROJECTDIR%/none destinationfile=%PROJECTDIR%/up/new ignorefailure=true
+sftp.file.download connectionname=srv remotefile=%PROJECTDIR%/new localfile=%PROJECTDIR%/down overwrite=false ignorefailure=true
+sftp.file.download connectionname=srv remotefile=%PROJECTDIR%/new localfile=%PROJECTDIR%/replaced)");
+  EXPECT_THAT(log, HasSubstr("\n! Error uploading  [HERE/none] to [HERE/up/new] : "));
+  EXPECT_THAT(log, HasSubstr("\n! Error downloading file : File exists and overwrite not set\n"));
+  EXPECT_THAT(log, EndsWith("\nok"));
+  EXPECT_EQ(Tree("up") + " " + Tree("down") + " " + Tree("replaced"), "new=old new=old new=new");
 }
 
 TEST_F(TSftpTest, ABadServerHarmsNoFile) {
@@ -183,15 +216,24 @@ drwxr-xr-x    2 joe      0                4096 )"));
 TEST_F(TSftpTest, WhatExistsAlreadyIsToldFromOtherFailures) {
   TTestSshServer server;
   Write("there/file", "");
-  const std::string make = "sftp.directory.create connectionname=srv newdirectoryname=%PROJECTDIR%/";
-  EXPECT_THAT(LogOf(server, make + "there"), EndsWith("ok"));
-  EXPECT_THAT(LogOf(server, make + "there failifdirectoryexists=true"),
-              EndsWith("! Error : Create Directory failed : File already exists\nfailed"));
-  EXPECT_THAT(LogOf(server, make + "none/new"), EndsWith("! Error : Create Directory failed : No such file\nfailed"));
-  const std::string link = "sftp.symlink.create connectionname=srv targetpath=file failiflinkexists=false linkpath=%PROJECTDIR%/";
-  EXPECT_THAT(LogOf(server, link + "there/file"), EndsWith("ok"));
-  EXPECT_THAT(LogOf(server, link + "none/link"), EndsWith("failed"));
-  EXPECT_THAT(LogOf(server, link + "there/link"), EndsWith("ok"));
+  const std::string make = "sftp.directory.create connectionname=srv description=make ignorefailure=true newdirectoryname=%PROJECTDIR%/";
+  const std::string link =
+      "sftp.symlink.create connectionname=srv description=link ignorefailure=true targetpath=file failiflinkexists=false "
+      "linkpath=%PROJECTDIR%/";
+  EXPECT_EQ(LogOf(server, make + "there\n" + make + "there failifdirectoryexists=true\n" + make + "none/new\n" + link + "there/file\n" +
+                              link + "none/link\n" + link + "there/link"),
+            R"(> make
+> make
+! Error : Create Directory failed : File already exists
+> make
+! Error : Create Directory failed : No such file
+> link
+Symlink created  [HERE/there/file] -> [file]
+> link
+! Symlink creation failed, possibly already exists
+> link
+Symlink created  [HERE/there/link] -> [file]
+ok)");
   EXPECT_EQ(std::filesystem::read_symlink(Folder / "there/link"), "file");
 }
 
@@ -200,14 +242,20 @@ TEST_F(TSftpTest, RemovalsStayBesideLinks) {
   Write("kept/file", "kept");
   Write("gone/sub/a.txt", "");
   Write("gone/sub/b.log", "");
-  std::filesystem::create_directory_symlink("../kept", Folder / "gone/link");
-  EXPECT_EQ(LogOf(server, "sftp.files.remove connectionname=srv remotepath=%PROJECTDIR%/gone remotemask=*.TXT recursive=true"),
-            "> SFTP Remove Files - [HERE/gone(*.TXT)]\nRemoved : HERE/gone/sub/a.txt\nok");
-  EXPECT_THAT(LogOf(server, "sftp.directory.remove connectionname=srv path=%PROJECTDIR%/gone"), EndsWith("failed"));
-  EXPECT_THAT(LogOf(server, "sftp.directory.remove connectionname=srv path=%PROJECTDIR%/gone/link/ failifnotempty=false"), EndsWith("ok"));
-  std::filesystem::create_directory_symlink("../kept", Folder / "gone/link");
-  EXPECT_THAT(LogOf(server, "sftp.directory.remove connectionname=srv path=%PROJECTDIR%/gone failifnotempty=false"), EndsWith("ok"));
-  EXPECT_FALSE(std::filesystem::exists(Folder / "gone"));
+  for (const char* name : {"link", "gone/link"}) std::filesystem::create_directory_symlink(Folder / "kept", Folder / name);
+  const std::string remove = "sftp.directory.remove connectionname=srv description=remove ignorefailure=true path=%PROJECTDIR%/";
+  EXPECT_EQ(LogOf(server, "sftp.files.remove connectionname=srv remotepath=%PROJECTDIR%/gone remotemask=*.TXT recursive=true\n" + remove +
+                              "gone\n" + remove + "link/ failifnotempty=false\n" + remove + "gone failifnotempty=false"),
+            R"(> SFTP Remove Files - [HERE/gone(*.TXT)]
+Removed : HERE/gone/sub/a.txt
+> remove
+! Removed Directory failed : Failure
+> remove
+Remote directory [HERE/link/] removed
+> remove
+Remote directory [HERE/gone] removed
+ok)");
+  for (const char* name : {"link", "gone"}) EXPECT_FALSE(std::filesystem::exists(Folder / name));
   EXPECT_EQ(Tree("kept"), "file=kept");
 }
 

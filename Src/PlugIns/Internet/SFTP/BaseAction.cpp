@@ -2,40 +2,18 @@
 
 namespace Brantex {
 
-void TSFTPConnectionUser::SignalStop() {
-  TMwAction::SignalStop();
-  EndWaits();
-}
-
-void TSFTPConnectionUser::Terminate() {
-  TMwAction::Terminate();
-  EndWaits();
-}
-
-void TSFTPConnectionUser::EndWaits() {
-  std::lock_guard lock(FUseLock);
-  if (FUsed) FUsed->SetStopRequested(true);
-}
-
 bool TSFTPConnectionUser::Use(const PSFTPConnection& connection, const std::function<bool()>& operation) {
-  connection->SetStopRequested(false);
+  connection->EndIdling();
   connection->OnSendMessage = [this](const std::string& text, TStatusTag tag) { SendMessage(text, tag); };
-  {
-    std::lock_guard lock(FUseLock);
-    FUsed = connection;
-  }
   TFinally leave([&] {
-    std::lock_guard lock(FUseLock);
-    FUsed = nullptr;
     connection->OnSendMessage = nullptr;
+    connection->BeginIdling();
   });
-  if (IsEnding()) EndWaits();  // it came before there was anything to end
-  std::stop_callback stopped(GetActionContext()->GetStopToken(), [this] { EndWaits(); });
-  return operation();
+  return TConnectionUser::Use(connection, operation);
 }
 
 const TClass& TSFTPConnectionUser::Class() {
-  static const TClass& info = Describe<TSFTPConnectionUser, TMwAction>("TSFTPConnectionUser").Abstract();
+  static const TClass& info = Describe<TSFTPConnectionUser, TConnectionUser>("TSFTPConnectionUser").Abstract();
   return info;
 }
 

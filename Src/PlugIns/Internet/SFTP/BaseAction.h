@@ -1,28 +1,18 @@
 #pragma once
-#include "Core/Actions/Base.h"
 #include "PlugIns/Internet/SFTP/ConnectionObject.h"
 
 namespace Brantex {
 
 using PSFTPConnection = std::shared_ptr<TSFTPConnectionObject>;
 
-// Base of the actions that use an SFTP connection. While they do, its lines go to their log, and what ends them ends its waits.
-class TSFTPConnectionUser : public TMwAction {
+// Base of the actions that use an SFTP connection. While they do, its lines go to their log.
+class TSFTPConnectionUser : public TConnectionUser {
  public:
   CORVANE_CLASS(TSFTPConnectionUser)
-  TSFTPConnectionUser() { SetCanTerminate(true); }
   std::string GetQuickHelpFilename() override { return "Plugins\\SFTP.html"; }
-  void SignalStop() override;
-  void Terminate() override;
 
  protected:
   bool Use(const PSFTPConnection& connection, const std::function<bool()>& operation);  // which the caller holds
-
- private:
-  void EndWaits();
-
-  std::mutex FUseLock;
-  PSFTPConnection FUsed;
 };
 
 // Base of the steps: finds the connection by its name, holds it for the time of the step, and connects it again when told to.

@@ -1,102 +1,44 @@
 #include "PlugIns/Internet/SFTP/ConnectAction.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Project/Proxy.h"
 #include "Core/Validation.h"
 
 namespace Brantex {
-namespace {
-
-constexpr const char* kCategory = TSFTPConnectionObject::kCategory;
-
-}  // namespace
-
-// ---- The object in the project ---------------------------------------------------------------------------------------------------------
-
-TSFTPConnectAction::~TSFTPConnectAction() { UnRegister(); }
-
-void TSFTPConnectAction::BeforeDeletion() {
-  TSFTPConnectionUser::BeforeDeletion();
-  UnRegister();
-}
 
 void TSFTPConnectAction::Loaded() {
   TSFTPConnectionUser::Loaded();
-  Register();
+  FPlace.Register();
 }
 
-void TSFTPConnectAction::Register() {
-  if (auto service = FConnectionName.empty() ? nullptr : GetProjectObjectService()) service->RegisterObject(FConnection);
-}
-
-// Another one may bear the name by now.
-bool TSFTPConnectAction::IsRegistered() const {
-  auto service = GetProjectObjectService();
-  return service && service->GetRegisteredObject(FConnectionName, kCategory) == FConnection;
-}
-
-void TSFTPConnectAction::UnRegister() {
-  if (IsRegistered()) GetProjectObjectService()->UnRegisterObject(FConnection);
-}
-
-void TSFTPConnectAction::SetConnectionName(const std::string& value) {
-  if (value.empty()) return;
-  std::string name = value;
-  if (auto service = GetProjectObjectService()) {
-    while (!Text::Same(name, FConnectionName) && service->IsDuplicateObject(name, kCategory)) name.insert(0, "Copy of ");
-  }
-  FConnectionName = name;
-  FConnection->SetName(name);
-  Register();
+void TSFTPConnectAction::BeforeDeletion() {
+  TSFTPConnectionUser::BeforeDeletion();
+  FPlace.UnRegister();
 }
 
 void TSFTPConnectAction::ResetBuildStatus() {
   TSFTPConnectionUser::ResetBuildStatus();
-  if (!IsRegistered()) return;
-  TAquiredObject<TSFTPConnectionObject> connection(GetProjectObjectService(), FConnectionName, kCategory);
+  if (!FPlace.IsRegistered()) return;
+  TAquiredObject<TSFTPConnectionObject> connection(GetProjectObjectService(), GetConnectionName(), TSFTPConnectionObject::kCategory);
   if (connection) connection->Disconnect();
 }
 
 bool TSFTPConnectAction::Validate(TMwActionValidationError& error) {
-  if (IsRegistered()) return true;
-  error.AddError("SFTP Connection Name", "Duplicate SFTP connections named " + FConnectionName + ".");
+  if (FPlace.IsRegistered()) return true;
+  error.AddError("SFTP Connection Name", "Duplicate SFTP connections named " + GetConnectionName() + ".");
   return false;
 }
 
-// ---- Connecting ------------------------------------------------------------------------------------------------------------------------
-
-// Whether a step of the same action list uses the connection.
-bool TSFTPConnectAction::IsUsedHere() const {
-  std::function<bool(const TMwAction&)> isUsedIn = [&](const TMwAction& action) {
-    auto step = dynamic_cast<const TSFTPBaseAction*>(&action);
-    if (step && Text::Same(step->ConnectionName, FConnectionName)) return true;
-    return std::any_of(action.ChildActions().begin(), action.ChildActions().end(), [&](const PAction& child) { return isUsedIn(*child); });
-  };
-  PAction root = GetParent();
-  while (root && root->GetParent()) root = root->GetParent();
-  return root && isUsedIn(*root);
-}
-
-// A list that runs as a copy has a connection of its own, so that copies side by side don't work on each other's server. But a list that only
-// connects does so for those who called it.
-std::shared_ptr<IProjectObjectService> TSFTPConnectAction::ServiceOfSteps() const {
-  PProject project = GetProject();
-  if (IsUsedHere()) return GetProjectObjectService();
-  while (auto proxy = std::dynamic_pointer_cast<TProjectProxy>(project)) project = proxy->RootProject();
-  auto service = project ? project->GetProjectObjectService() : nullptr;
-  return service && service->GetRegisteredObject(FConnectionName, kCategory) ? service : GetProjectObjectService();
-}
-
 bool TSFTPConnectAction::Execute() {
-  TAquiredObject<TSFTPConnectionObject> connection(ServiceOfSteps(), FConnectionName, kCategory);
-  if (!connection) return LogError("Connection object not found: " + FConnectionName), false;
+  TAquiredObject<TSFTPConnectionObject> connection(FPlace.ServiceOfSteps(), GetConnectionName(), TSFTPConnectionObject::kCategory);
+  if (!connection) return FailWith(*this, {"Connection object not found: " + GetConnectionName()});
   return Configure(*connection.Get()) && Use(connection.Get(), [&] { return Connect(*connection.Get()); });
 }
 
 bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {
   std::string host, user, password, keyFile, keyPassword, serverKey;
   if (!TryExpandExpression("Hostname", Hostname, host, true) || !TryExpandExpression("UserName", UserName, user, true) ||
-      !TryExpandSecret(*this, "Password", Token, password, false) || !TryExpandExpression("PrivateKeyFile", PrivateKeyFile, keyFile, false) ||
+      !TryExpandSecret(*this, "Password", Token, password, false) ||
+      !TryExpandExpression("PrivateKeyFile", PrivateKeyFile, keyFile, false) ||
       !TryExpandSecret(*this, "PrivateKeyPassword", PrivateToken, keyPassword, false) ||
       !TryExpandExpression("ExpectedServerKey", ServerPublicKey, serverKey, false)) {
     return false;
@@ -119,7 +61,8 @@ bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {
   connection.Fallback = FallbackToHighest;
   connection.SetEnableLegacyKeyExchangeAlgorithms(EnableLegacyKeyExchangeAlgorithms);
   connection.AcceptNewServerKey = CachePublicKey && ServerPublicKey.empty();
-  if (connection.AcceptNewServerKey) connection.ExpectedServerKey = GetProject()->ProjectInfoActionRetrieveValue(GetOriginalActionID(), KeptKeyName(connection));
+  if (connection.AcceptNewServerKey)
+    connection.ExpectedServerKey = GetProject()->ProjectInfoActionRetrieveValue(GetOriginalActionID(), KeptKeyName(connection));
   return true;
 }
 
@@ -134,8 +77,8 @@ bool TSFTPConnectAction::Connect(TSFTPConnectionObject& connection) {
   }
 }
 
-// Whoever connects next must meet the same server: this action, a step that connects again, and the runs to come, which the project's file doesn't
-// tell since no run saves it.
+// Whoever connects next must meet the same server: this action, a step that connects again, and the runs to come, which the project's file
+// doesn't tell since no run saves it.
 void TSFTPConnectAction::KeepServerKey(TSFTPConnectionObject& connection) {
   const std::string key = connection.GetReceivedServerKey();
   if (connection.ExpectedServerKey.empty()) LogInfo("Server public key cached: " + key);

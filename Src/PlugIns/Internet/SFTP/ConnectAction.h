@@ -7,7 +7,7 @@ namespace Brantex {
 class TSFTPConnectAction : public TSFTPConnectionUser {
  public:
   CORVANE_CLASS(TSFTPConnectAction)
-  ~TSFTPConnectAction() override;
+  ~TSFTPConnectAction() override { FPlace.UnRegister(); }
   std::string GetActionName() const override { return "SFTP Connect"; }
   int GetHelpTopicID() override { return 9650; }
   void Loaded() override;
@@ -16,8 +16,8 @@ class TSFTPConnectAction : public TSFTPConnectionUser {
   bool Validate(TMwActionValidationError& error) override;
   bool Execute() override;
 
-  const std::string& GetConnectionName() const { return FConnectionName; }
-  void SetConnectionName(const std::string& value);  // "Copy of " goes before a name that is taken; an empty one changes nothing
+  const std::string& GetConnectionName() const { return FPlace.Name(); }
+  void SetConnectionName(const std::string& value) { FPlace.SetName(value); }
 
   std::string Hostname, UserName, Token, PrivateKeyFile, PrivateToken, ServerPublicKey;
   int Port = 22, KeepAlivePeriod = 10000, SocketTimeout = 10000;
@@ -26,18 +26,12 @@ class TSFTPConnectAction : public TSFTPConnectionUser {
   TSFTPProtocolVersion ProtocolVersion = TSFTPProtocolVersion::SFTP6;
 
  private:
-  void Register();
-  void UnRegister();
-  bool IsRegistered() const;
-  bool IsUsedHere() const;
-  std::shared_ptr<IProjectObjectService> ServiceOfSteps() const;
   bool Configure(TSFTPConnectionObject& connection);
   bool Connect(TSFTPConnectionObject& connection);
   void KeepServerKey(TSFTPConnectionObject& connection);
   std::string KeptKeyName(const TSFTPConnectionObject& connection) const;
 
-  std::string FConnectionName;
-  PSFTPConnection FConnection = std::make_shared<TSFTPConnectionObject>();
+  TConnectionPlace FPlace{*this, std::make_shared<TSFTPConnectionObject>()};
 };
 
 }  // namespace Brantex

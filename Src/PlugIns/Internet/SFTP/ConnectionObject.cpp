@@ -73,7 +73,18 @@ void TSFTPConnectionObject::Connect() {
   }
 }
 
+void TSFTPConnectionObject::BeginIdling() {
+  if (!FClient) return;
+  FIdling = std::jthread([this, period = KeepAlive ? KeepAlivePeriod : 0](const std::stop_token& stop) {
+    SetThreadName("SFTP idle");
+    TEvent end(TEvent::ManualReset);
+    std::stop_callback ending(stop, [&] { end.Set(); });
+    FSession.Idle(end.Handle(), period);
+  });
+}
+
 void TSFTPConnectionObject::Disconnect() {
+  EndIdling();
   FClient.reset();
   FSession.Disconnect();
 }

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "Core/Interfaces.h"
 #include "Core/Utils/Masks.h"
+#include "PlugIns/Internet/NamedConnection.h"
 #include "PlugIns/Internet/SFTP/SftpClient.h"
 #include "Platform/Threads.h"
 
@@ -36,7 +36,7 @@ std::string ExtractRemoteFileName(const std::string& path);
 
 // A named SFTP connection of a project: where it leads, and what can be done over it. One thread uses it at a time, by the lock that the
 // project has for its objects; only SetStopRequested may come from any thread. Failures are exceptions with the server's words.
-class TSFTPConnectionObject : public IProjectObject {
+class TSFTPConnectionObject : public INamedConnection {
  public:
   static constexpr const char* kCategory = "SFTP";
 
@@ -59,9 +59,12 @@ class TSFTPConnectionObject : public IProjectObject {
 
   void Connect();
   void Disconnect();
+  // Between two operations a thread of its own answers the server.
+  void BeginIdling();
+  void EndIdling() { FIdling = {}; }
   bool GetIsConnected() { return FClient && FSession.IsConnected(); }
-  const std::string& GetReceivedServerKey() const { return FReceivedServerKey; }  // of the last handshake
-  void SetStopRequested(bool value) { value ? FStop.Set() : FStop.Reset(); }      // ends what runs with "Stopped"
+  const std::string& GetReceivedServerKey() const { return FReceivedServerKey; }       // of the last handshake
+  void SetStopRequested(bool value) override { value ? FStop.Set() : FStop.Reset(); }  // ends what runs with "Stopped"
 
   void UploadFile(const std::string& source, const std::string& destination, bool overwrite);
   void DownloadFile(const std::string& source, const std::string& destination, bool overwrite);
@@ -114,6 +117,7 @@ class TSFTPConnectionObject : public IProjectObject {
   TEvent FStop{TEvent::ManualReset};
   TSshSession FSession{FStop.Handle()};
   std::optional<TSftpClient> FClient;
+  std::jthread FIdling;  // uses the others, so it goes first
 };
 
 }  // namespace Brantex

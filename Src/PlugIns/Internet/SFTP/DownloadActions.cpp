@@ -16,10 +16,12 @@ const TClass& TSFTPDownloadBaseAction::Class() {
 
 bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string local, remote;
-  if (!TryExpandExpression("LocalFile", LocalFile, local, true) || !TryExpandExpression("RemoteFile", RemoteFile, remote, true)) return false;
+  if (!TryExpandExpression("LocalFile", LocalFile, local, true) || !TryExpandExpression("RemoteFile", RemoteFile, remote, true))
+    return false;
   std::filesystem::path file = TPathUtils::Native(local);
   // What doesn't exist yet is a folder when its name has no extension.
-  const bool isFolder = TPathUtils::DirectoryExists(file.string()) || (ExtractRemoteFileName(file).find('.') == std::string::npos && !TPathUtils::FileExists(file.string()));
+  const bool isFolder = TPathUtils::DirectoryExists(file.string()) ||
+                        (ExtractRemoteFileName(file).find('.') == std::string::npos && !TPathUtils::FileExists(file.string()));
   if (isFolder) file /= ExtractRemoteFileName(remote);
   LogInfo("Downloading Remote File : " + remote);
   LogInfo("To Local File : " + file.string());

@@ -8,8 +8,10 @@ using TValue = std::optional<TVariant>;  // none: the server didn't tell it
 template <class T>
 TValue ValueOf(const std::optional<T>& value) {
   if (!value) return {};
-  if constexpr (std::is_same_v<T, std::string>) return TVariant(*value);
-  else return TVariant(int64_t(*value));
+  if constexpr (std::is_same_v<T, std::string>)
+    return TVariant(*value);
+  else
+    return TVariant(int64_t(*value));
 }
 
 TValue TimeOf(const std::optional<int64_t>& time) {
@@ -27,34 +29,33 @@ using TReader = TValue (*)(const TSftpAttributes&);
 
 const std::map<std::string, TReader>& Readers() {
   using TA = const TSftpAttributes&;
-  static const std::map<std::string, TReader> readers = {
-      {"allocation size", [](TA a) { return ValueOf(a.AllocationSize); }},
-      {"creation time", [](TA a) { return TimeOf(a.CreateTime); }},
-      {"file type", [](TA a) { return TValue(int(a.Type)); }},
-      {"group execute", HasPermission<0010>},
-      {"group id", [](TA a) { return ValueOf(a.GroupId); }},
-      {"group name", [](TA a) { return ValueOf(a.Group); }},
-      {"group read", HasPermission<0040>},
-      {"group write", HasPermission<0020>},
-      {"is directory", [](TA a) { return TValue(a.Type == TSftpFileType::Directory); }},
-      {"last access time", [](TA a) { return TimeOf(a.AccessTime); }},
-      {"last attribute change time", [](TA a) { return TimeOf(a.ChangeTime); }},
-      {"last modified time", [](TA a) { return TimeOf(a.ModifyTime); }},
-      {"link count", [](TA a) { return ValueOf(a.LinkCount); }},
-      {"mime type", [](TA a) { return ValueOf(a.MimeType); }},
-      {"other execute", HasPermission<0001>},
-      {"other read", HasPermission<0004>},
-      {"other write", HasPermission<0002>},
-      {"owner id", [](TA a) { return ValueOf(a.OwnerId); }},
-      {"owner name", [](TA a) { return ValueOf(a.Owner); }},
-      {"size", [](TA a) { return ValueOf(a.Size); }},
-      {"sticky bit", HasPermission<01000>},
-      {"text hint", [](TA a) { return ValueOf(a.TextHint); }},
-      {"untranslated name", [](TA a) { return ValueOf(a.UntranslatedName); }},
-      {"user execute", HasPermission<0100>},
-      {"user id", [](TA a) { return ValueOf(a.OwnerId); }},
-      {"user read", HasPermission<0400>},
-      {"user write", HasPermission<0200>}};
+  static const std::map<std::string, TReader> readers = {{"allocation size", [](TA a) { return ValueOf(a.AllocationSize); }},
+                                                         {"creation time", [](TA a) { return TimeOf(a.CreateTime); }},
+                                                         {"file type", [](TA a) { return TValue(int(a.Type)); }},
+                                                         {"group execute", HasPermission<0010>},
+                                                         {"group id", [](TA a) { return ValueOf(a.GroupId); }},
+                                                         {"group name", [](TA a) { return ValueOf(a.Group); }},
+                                                         {"group read", HasPermission<0040>},
+                                                         {"group write", HasPermission<0020>},
+                                                         {"is directory", [](TA a) { return TValue(a.Type == TSftpFileType::Directory); }},
+                                                         {"last access time", [](TA a) { return TimeOf(a.AccessTime); }},
+                                                         {"last attribute change time", [](TA a) { return TimeOf(a.ChangeTime); }},
+                                                         {"last modified time", [](TA a) { return TimeOf(a.ModifyTime); }},
+                                                         {"link count", [](TA a) { return ValueOf(a.LinkCount); }},
+                                                         {"mime type", [](TA a) { return ValueOf(a.MimeType); }},
+                                                         {"other execute", HasPermission<0001>},
+                                                         {"other read", HasPermission<0004>},
+                                                         {"other write", HasPermission<0002>},
+                                                         {"owner id", [](TA a) { return ValueOf(a.OwnerId); }},
+                                                         {"owner name", [](TA a) { return ValueOf(a.Owner); }},
+                                                         {"size", [](TA a) { return ValueOf(a.Size); }},
+                                                         {"sticky bit", HasPermission<01000>},
+                                                         {"text hint", [](TA a) { return ValueOf(a.TextHint); }},
+                                                         {"untranslated name", [](TA a) { return ValueOf(a.UntranslatedName); }},
+                                                         {"user execute", HasPermission<0100>},
+                                                         {"user id", [](TA a) { return ValueOf(a.OwnerId); }},
+                                                         {"user read", HasPermission<0400>},
+                                                         {"user write", HasPermission<0200>}};
   return readers;
 }
 

@@ -80,7 +80,8 @@ const TClass& TSFTPRemoveFileAction::Class() {
 
 bool TSFTPRemoveFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path, mask;
-  if (!TryExpandExpression("RemotePath", RemotePath, path, true) || !TryExpandExpression("RemoteMask", RemoteMask, mask, true)) return false;
+  if (!TryExpandExpression("RemotePath", RemotePath, path, true) || !TryExpandExpression("RemoteMask", RemoteMask, mask, true))
+    return false;
   return Attempt("Remove failed : ", [&] { connection.RemoveRemoteFiles(path, {mask, CaseSensitive, Recursive}); });
 }
 
@@ -118,7 +119,8 @@ const TClass& TSFTPRenameFileAction::Class() {
 
 bool TSFTPCopyRemoteFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string source, destination;
-  if (!TryExpandExpression("Source", Source, source, true) || !TryExpandExpression("Destination", Destination, destination, true)) return false;
+  if (!TryExpandExpression("Source", Source, source, true) || !TryExpandExpression("Destination", Destination, destination, true))
+    return false;
   return Attempt("Remote Copy failed : ", [&] {
     connection.RemoteFileCopy(source, destination, AllowOverwrite);
     LogSuccess("[" + source + "] copied to [" + destination + "]");

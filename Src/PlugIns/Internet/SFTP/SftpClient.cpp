@@ -63,6 +63,7 @@ enum TRenameFlag : uint32_t { kOverwrite = 1, kAtomic = 2 };
 constexpr uint32_t kBlockSize = 32768;    // what every server takes
 constexpr size_t kRequestsUnderWay = 64;  // so that a transfer doesn't wait for the way there and back
 constexpr size_t kLargestPacket = 16 << 20;
+constexpr int64_t kFirstTime = -62'135'500'000, kLastTime = 253'402'200'000;  // the years 1 to 9999; no date can hold others
 
 TSftpFileType TypeOfMode(uint32_t mode) {
   switch (mode & S_IFMT) {
@@ -273,7 +274,8 @@ TSftpAttributes TSftpClient::ReadAttributes(TWireReader& fields) const {
   } else {
     auto time = [&](TAttributeFlag flag, std::optional<int64_t>& to) {
       if (!(flags & flag)) return;
-      to = int64_t(fields.UInt64());
+      const int64_t seconds = int64_t(fields.UInt64());
+      if (seconds > kFirstTime && seconds < kLastTime) to = seconds;
       if (flags & kSubSeconds) fields.UInt32();
     };
     const uint8_t type = fields.Byte();

@@ -1,6 +1,7 @@
 #include "PlugIns/Internet/SFTP/SshSession.h"
 
 #include <libssh/libssh.h>
+#include <libssh/server.h>  // the keep-alive message is declared there
 #include <poll.h>
 
 #include "PlugIns/Internet/SFTP/PrivateKey.h"
@@ -195,14 +196,37 @@ void TSshSession::StartSubsystem(const std::string& name) {
 }
 
 void TSshSession::Disconnect() {
+  FEarly.clear();
   if (FChannel) ssh_channel_free(std::exchange(FChannel, nullptr));
   if (!FSession) return;
   ssh_disconnect(FSession);
   ssh_free(std::exchange(FSession, nullptr));
 }
 
+// What has come, at most a block of it: the number of bytes, negative when nothing will come any more.
+int TSshSession::Take(std::string& to) {
+  char block[65536];
+  const int count = FChannel ? ssh_channel_read_nonblocking(FChannel, block, sizeof block, 0) : SSH_ERROR;
+  if (count > 0) to.append(block, size_t(count));
+  if (count != 0) return count;
+  return ssh_is_connected(FSession) && ssh_channel_is_open(FChannel) && !ssh_channel_is_eof(FChannel) ? 0 : SSH_ERROR;
+}
+
 bool TSshSession::IsConnected() {
-  return FChannel && ssh_channel_poll(FChannel, 0) >= 0 && ssh_is_connected(FSession) && ssh_channel_is_open(FChannel);
+  constexpr size_t kMostUnasked = 1 << 20;
+  int count;
+  while ((count = Take(FEarly)) > 0 && FEarly.size() < kMostUnasked) {
+  }
+  return count == 0;
+}
+
+void TSshSession::Idle(int endHandle, int keepAlivePeriod) {
+  try {
+    while (IsConnected()) {  // which answers what the server has asked
+      if (!WaitForSocket(ssh_get_fd(FSession), POLLIN, endHandle, DeadlineIn(keepAlivePeriod))) ssh_send_keepalive(FSession);
+    }
+  } catch (const Exception&) {  // somebody needs the session, or it is lost, which that one will find out
+  }
 }
 
 void TSshSession::CheckStop() const {
@@ -228,14 +252,13 @@ void TSshSession::Write(std::string_view bytes) {
 
 void TSshSession::Receive(std::string& to) {
   CheckStop();
-  char block[65536];
-  int count = 0;
-  while (FChannel && (count = ssh_channel_read_nonblocking(FChannel, block, sizeof block, 0)) == 0) {
-    if (ssh_channel_is_eof(FChannel) || !ssh_is_connected(FSession)) break;
-    Wait();
+  if (!FEarly.empty()) {
+    to += std::exchange(FEarly, {});
+    return;
   }
-  if (count <= 0) Fail("The connection was lost");
-  to.append(block, size_t(count));
+  int count;
+  while ((count = Take(to)) == 0) Wait();
+  if (count < 0) Fail("The connection was lost");
 }
 
 std::string TSshSession::ServerVersion() const {

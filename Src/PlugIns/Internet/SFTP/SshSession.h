@@ -54,7 +54,8 @@ class TSshKey {
 };
 
 // One connection to an SSH server, used by one thread: Connect, check the server's key, LogIn, StartSubsystem, then bytes in both
-// directions. Every wait ends when the descriptor becomes readable that it was made with, by EStopped; all other failures are ESshError.
+// directions. Every wait ends when the descriptor becomes readable that it was made with, by EStopped; other failures are
+// ESshError or EConnectionFailed.
 class TSshSession {
  public:
   explicit TSshSession(int stopHandle) : FStopHandle(stopHandle) {}
@@ -69,6 +70,9 @@ class TSshSession {
   void StartSubsystem(const std::string& name);
   void Disconnect();
   bool IsConnected();  // false also when the server has closed the connection meanwhile
+  // For a thread that has the session while nobody else does: answers the server, and asks it in turn whether it is there, until the
+  // descriptor becomes readable or the connection is lost. A server may close a connection on which nobody answers.
+  void Idle(int endHandle, int keepAlivePeriod);
 
   void Write(std::string_view bytes);
   void Receive(std::string& to);  // waits until something has come and appends it
@@ -84,6 +88,7 @@ class TSshSession {
   void Open(const TSshSettings& settings, const std::string& hostKeyTypes);
   void SetOptions(const TSshSettings& settings, const std::string& hostKeyTypes);
   int LogInByPassword(const std::string& userName, const std::string& password);
+  int Take(std::string& to);
   void Wait();
   void CheckStop() const;
   template <class F>
@@ -96,6 +101,7 @@ class TSshSession {
   ssh_session_struct* FSession = nullptr;
   ssh_channel_struct* FChannel = nullptr;
   std::string FBanner;
+  std::string FEarly;  // what came while nobody received
 };
 
 }  // namespace Brantex

@@ -18,10 +18,12 @@ class TTestSshServer {
   explicit TTestSshServer(const std::string& subsystem = "internal-sftp") : FPort(FreePort()) {
     for (const char* type : {"ed25519", "ecdsa"}) Run({"ssh-keygen", "-q", "-t", type, "-N", "", "-C", "me", "-f", Folder / type});
     std::filesystem::copy(Folder / "ed25519", Folder / "id");
+    std::filesystem::copy(Folder / "ed25519.pub", Folder / "authorized");
     if (geteuid() == 0) std::filesystem::create_directories("/run/sshd");
     WriteAll(Folder / "config", "Port " + std::to_string(FPort) + "\nListenAddress 127.0.0.1\nHostKey " + (Folder / "ed25519") +
-                                    "\nHostKey " + (Folder / "ecdsa") + "\nAuthorizedKeysFile " + (Folder / "ed25519.pub") +
-                                    "\nPidFile none\nStrictModes no\nUsePAM no\nPermitRootLogin yes\nSubsystem sftp " + subsystem + "\n");
+                                    "\nHostKey " + (Folder / "ecdsa") + "\nAuthorizedKeysFile " + (Folder / "authorized") +
+                                    "\nPidFile none\nStrictModes no\nUsePAM no\nLogLevel DEBUG1\nPermitRootLogin yes\nSubsystem sftp " +
+                                    subsystem + "\n");
     FServer.emplace(TStartInfo{.Arguments = {"/usr/sbin/sshd", "-D", "-E", Folder / "log", "-f", Folder / "config"},
                                .Environment = Environment::All()});
     for (int tries = 0; tries < 200 && !Answers(); ++tries) std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -37,12 +39,12 @@ class TTestSshServer {
          "ssh-keygen -E " + digest + " -lf '" + (Folder / (type + ".pub")) + "' | cut -d' ' -f2 > '" + (Folder / "fingerprint") + "'"});
     return std::string(Text::Trim(ReadAll(Folder / "fingerprint")));
   }
-  // The properties of an action that connects "srv" to it.
-  std::string Login() const {
+  // An action that connects "srv" to it, without the key that it shall show.
+  std::string Login(const std::string& key = {}) const {
     return "action.sftp.connect connectionname=srv hostname=localhost port=" + std::to_string(FPort) +
-           " username=" + TOSInfo::GetUserName() + " privatekeyfile=" + (Folder / "id");
+           " username=" + TOSInfo::GetUserName() + " " + (key.empty() ? "privatekeyfile=" + (Folder / "id") : key);
   }
-  std::string Connect() { return Login() + " serverpublickey=" + Fingerprint("ed25519") + "\n"; }
+  std::string Connect(const std::string& key = {}) { return Login(key) + " serverpublickey=" + Fingerprint("ed25519") + "\n"; }
 
   TTempDir Folder;
 

@@ -20,8 +20,8 @@ bool TSFTPUploadBaseAction::UploadFileList(TSFTPConnectionObject& connection, co
   return isDone = UploadEach(connection, baseDirectory, files, remoteRoot);
 }
 
-bool TSFTPUploadBaseAction::UploadEach(TSFTPConnectionObject& connection, const std::string& baseDirectory, const std::vector<std::string>& files,
-                                       const std::string& remoteRoot) {
+bool TSFTPUploadBaseAction::UploadEach(TSFTPConnectionObject& connection, const std::string& baseDirectory,
+                                       const std::vector<std::string>& files, const std::string& remoteRoot) {
   TSFTPConnectionObject::TCreatedDirectories created;
   for (const std::string& file : files) {
     const std::string remote = RemotePath(file, baseDirectory, remoteRoot);
@@ -38,7 +38,8 @@ bool TSFTPUploadBaseAction::UploadEach(TSFTPConnectionObject& connection, const 
   return true;
 }
 
-std::string TSFTPUploadBaseAction::RemotePath(const std::string& file, const std::string& baseDirectory, const std::string& remoteRoot) const {
+std::string TSFTPUploadBaseAction::RemotePath(const std::string& file, const std::string& baseDirectory,
+                                              const std::string& remoteRoot) const {
   const std::string base = TPathUtils::EnsureTrailingDelimiter(baseDirectory);
   const std::filesystem::path relative = file.starts_with(base) ? file.substr(base.size()) : ExtractRemoteFileName(file);
   std::string path = (relative.parent_path() / ConvertCase(relative.filename(), CaseConvert)).string();

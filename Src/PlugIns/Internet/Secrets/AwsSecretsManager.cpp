@@ -77,7 +77,8 @@ void TAwsSecretsManagerClient::FindCredentials() {
 
 void TAwsSecretsManagerClient::FindRegion(const std::string& profile) {
   if (FRegion.empty()) FRegion = FirstOf({"AWS_REGION", "AWS_DEFAULT_REGION"});
-  if (FRegion.empty()) FRegion = TAwsProfile("AWS_CONFIG_FILE", "config", profile == "default" ? profile : "profile " + profile).Get("region");
+  if (FRegion.empty())
+    FRegion = TAwsProfile("AWS_CONFIG_FILE", "config", profile == "default" ? profile : "profile " + profile).Get("region");
   if (!FRegion.empty()) return;
   throw EAwsAuthenticationException("AWS region not specified and could not be resolved from environment variables or config file.");
 }
@@ -86,22 +87,22 @@ void TAwsSecretsManagerClient::FetchInstanceRoleCredentials() try {
   constexpr const char* kRoles = "/latest/meta-data/iam/security-credentials/";
   TStoreServer server(FCaller, AwsEndpoints().Metadata);
   server.WithoutProxy();
-  const TStoreAnswer session = server.Send(THttpMethod::PUT, "/latest/api/token", [](TRequest& request) {
-    request.WithHeader("X-aws-ec2-metadata-token-ttl-seconds", "21600");
-  });
+  const TStoreAnswer session = server.Send(THttpMethod::PUT, "/latest/api/token",
+                                           [](TRequest& request) { request.WithHeader("X-aws-ec2-metadata-token-ttl-seconds", "21600"); });
   const std::string token(session.Status == 200 ? Text::Trim(session.Body) : "");  // older services know none
   FCaller.KeepSecret(token);
   auto ask = [&](const std::string& resource, const char* type, const std::string& failure) {
-    const TStoreAnswer answer = server.GetPatiently(resource, [&](TRequest& request) {
-      request.WithAccept(type)->WithHeader("X-aws-ec2-metadata-token", token);
-    });
+    const TStoreAnswer answer =
+        server.GetPatiently(resource, [&](TRequest& request) { request.WithAccept(type)->WithHeader("X-aws-ec2-metadata-token", token); });
     if (answer.Status == 200) return answer.Body;
     throw EAwsAuthenticationException(failure + Format(". HTTP %d: %s", {answer.Status, Text::Repair(answer.Body)}));
   };
   const std::string role(Text::Trim(ask(kRoles, "text/plain", "Failed to get IAM role name from IMDS")));
-  if (role.empty()) throw EAwsAuthenticationException("No IAM role name returned from IMDS. Ensure the EC2 instance has an IAM role attached.");
-  const TStoreJson answer(ask(kRoles + EncodePath(role), "application/json", "Failed to get credentials from IMDS for role \"" + role + "\""),
-                          "Failed to parse IMDS credential response");
+  if (role.empty())
+    throw EAwsAuthenticationException("No IAM role name returned from IMDS. Ensure the EC2 instance has an IAM role attached.");
+  const TStoreJson answer(
+      ask(kRoles + EncodePath(role), "application/json", "Failed to get credentials from IMDS for role \"" + role + "\""),
+      "Failed to parse IMDS credential response");
   auto member = [&](const char* name) {
     const auto value = answer.Text(name);
     if (!value) throw EAwsAuthenticationException(std::string(name) + " not found in IMDS response");
@@ -144,7 +145,8 @@ void TAwsSecretsManagerClient::ThrowAnswer(const std::string& id, const TStoreAn
   } catch (const Exception&) {  // it is no JSON
   }
   if (type) throw EAwsSecretsManagerException(Format("AWS error [%s]: %s (HTTP %d)", {*type, message, answer.Status}));
-  throw EAwsSecretsManagerException(Format("Failed to retrieve secret \"%s\". HTTP %d: %s", {id, answer.Status, Text::Repair(answer.Body)}));
+  throw EAwsSecretsManagerException(
+      Format("Failed to retrieve secret \"%s\". HTTP %d: %s", {id, answer.Status, Text::Repair(answer.Body)}));
 }
 
 std::string TAwsSecretsManagerClient::GetSecret(const std::string& id, const std::string& versionId, const std::string& versionStage) {
@@ -152,8 +154,10 @@ std::string TAwsSecretsManagerClient::GetSecret(const std::string& id, const std
   try {
     FindCredentials();
     std::string body;
-    for (const auto& [name, value] : {std::pair("SecretId", id), std::pair("VersionId", versionId), std::pair("VersionStage", versionStage)}) {
-      if (!value.empty()) body += (body.empty() ? "{\"" : ",\"") + std::string(name) + "\":\"" + TYAMLCharUtils::EscapeStringForJSON(value) + "\"";
+    for (const auto& [name, value] :
+         {std::pair("SecretId", id), std::pair("VersionId", versionId), std::pair("VersionStage", versionStage)}) {
+      if (!value.empty())
+        body += (body.empty() ? "{\"" : ",\"") + std::string(name) + "\":\"" + TYAMLCharUtils::EscapeStringForJSON(value) + "\"";
     }
     return Ask(id, body + "}");
   } catch (const EAwsSecretsManagerException&) {
@@ -168,8 +172,8 @@ std::string TAwsSecretsManagerClient::GetSecret(const std::string& id, const std
 bool TAWSGetSecretAction::Execute() {
   std::string region, name, version, stage, variable, profile;
   TAwsCredentials credentials;
-  if (!TryExpandExpression("Region", Region, region, AuthType != DefaultCredentials) || !TryExpandExpression("SecretName", SecretName, name, true) ||
-      !TryExpandExpression("SecretVersion", SecretVersion, version, false) ||
+  if (!TryExpandExpression("Region", Region, region, AuthType != DefaultCredentials) ||
+      !TryExpandExpression("SecretName", SecretName, name, true) || !TryExpandExpression("SecretVersion", SecretVersion, version, false) ||
       !TryExpandExpression("SecretVersionStage", SecretVersionStage, stage, false) ||
       !TryExpandExpression("VariableName", VariableName, variable, true)) {
     return false;
@@ -185,10 +189,12 @@ bool TAWSGetSecretAction::Execute() {
 }
 
 bool TAWSGetSecretAction::Validate(TMwActionValidationError& error) {
-  bool isValid = RequireAll(error, {{"SecretName", SecretName, "Secret Name is required"}, {"VariableName", VariableName, "Variable is required"}});
+  bool isValid =
+      RequireAll(error, {{"SecretName", SecretName, "Secret Name is required"}, {"VariableName", VariableName, "Variable is required"}});
   if (AuthType != DefaultCredentials) isValid &= RequireAll(error, {{"Region", Region, "Region is required"}});
   if (AuthType != StaticCredentials) return isValid;
-  return RequireAll(error, {{"AccessKey", AccessKey, "AccessKey is required"}, {"SecretKey", SecretKey, "SecretKey is required"}}) && isValid;
+  return RequireAll(error, {{"AccessKey", AccessKey, "AccessKey is required"}, {"SecretKey", SecretKey, "SecretKey is required"}}) &&
+         isValid;
 }
 
 const TClass& TAWSGetSecretAction::Class() {

@@ -4,8 +4,12 @@
 
 namespace Brantex {
 
-struct EAwsSecretsManagerException : Exception { using Exception::Exception; };
-struct EAwsAuthenticationException : EAwsSecretsManagerException { using EAwsSecretsManagerException::EAwsSecretsManagerException; };
+struct EAwsSecretsManagerException : Exception {
+  using Exception::Exception;
+};
+struct EAwsAuthenticationException : EAwsSecretsManagerException {
+  using EAwsSecretsManagerException::EAwsSecretsManagerException;
+};
 
 // Where the services are.
 struct TAwsEndpoints {
@@ -24,9 +28,15 @@ struct TAwsCredentials {
 // Reads secrets of one region. Failures are EAwsSecretsManagerException.
 class TAwsSecretsManagerClient {
  public:
-  // The credentials are for the type StaticCredentials, the profile (of the user's AWS files; empty: the usual one) is for DefaultCredentials.
-  TAwsSecretsManagerClient(const TStoreCaller& caller, TAwsAuthType authType, std::string region, TAwsCredentials credentials, std::string profile)
-      : FCaller(caller), FAuthType(authType), FRegion(std::move(region)), FCredentials(std::move(credentials)), FProfile(std::move(profile)) {}
+  // The credentials are for the type StaticCredentials, the profile (of the user's AWS files; empty: the usual one) is for
+  // DefaultCredentials.
+  TAwsSecretsManagerClient(const TStoreCaller& caller, TAwsAuthType authType, std::string region, TAwsCredentials credentials,
+                           std::string profile)
+      : FCaller(caller),
+        FAuthType(authType),
+        FRegion(std::move(region)),
+        FCredentials(std::move(credentials)),
+        FProfile(std::move(profile)) {}
   std::string GetSecret(const std::string& id, const std::string& versionId, const std::string& versionStage);
 
  private:

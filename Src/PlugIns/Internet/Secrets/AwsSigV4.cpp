@@ -20,8 +20,8 @@ std::string TAwsSigV4Signer::SignRequest(const TRequest& request, const std::str
     lines += name + ":" + value + "\n";
     names += (names.empty() ? "" : ";") + name;
   }
-  const std::string canonical = request.Method + "\n" + (request.Path.empty() ? "/" : request.Path) + "\n" + request.Query + "\n" + lines + "\n" + names +
-                                "\n" + Hash(request.Body);
+  const std::string canonical = request.Method + "\n" + (request.Path.empty() ? "/" : request.Path) + "\n" + request.Query + "\n" + lines +
+                                "\n" + names + "\n" + Hash(request.Body);
   const std::string date = amzDate.substr(0, 8), scope = date + "/" + FRegion + "/" + FService + "/aws4_request";
   const std::string key = Sign(Sign(Sign(Sign("AWS4" + FSecretAccessKey, date), FRegion), FService), "aws4_request");
   const std::string signature = THash::ToHex(Sign(key, "AWS4-HMAC-SHA256\n" + amzDate + "\n" + scope + "\n" + Hash(canonical)));

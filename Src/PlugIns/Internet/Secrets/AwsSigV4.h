@@ -8,7 +8,10 @@ namespace Brantex {
 class TAwsSigV4Signer {
  public:
   TAwsSigV4Signer(std::string accessKeyId, std::string secretAccessKey, std::string region, std::string service)
-      : FAccessKeyId(std::move(accessKeyId)), FSecretAccessKey(std::move(secretAccessKey)), FRegion(std::move(region)), FService(std::move(service)) {}
+      : FAccessKeyId(std::move(accessKeyId)),
+        FSecretAccessKey(std::move(secretAccessKey)),
+        FRegion(std::move(region)),
+        FService(std::move(service)) {}
 
   struct TRequest {
     std::string Method, Path, Query, Body;

@@ -92,7 +92,8 @@ TAzureCertCredential TAzureCertCredential::CreateFromPfxFile(const std::string& 
 
 bool TAzureCertCredential::ReadPem(const std::string& fileName) {
   const std::string text = ReadFile(fileName);
-  const TOwned<BIO> certificate(BIO_new_mem_buf(text.data(), int(text.size())), BIO_free_all), key(BIO_new_mem_buf(text.data(), int(text.size())), BIO_free_all);
+  const TOwned<BIO> certificate(BIO_new_mem_buf(text.data(), int(text.size())), BIO_free_all),
+      key(BIO_new_mem_buf(text.data(), int(text.size())), BIO_free_all);
   FCertificate.reset(PEM_read_bio_X509(certificate.get(), nullptr, nullptr, nullptr));
   char noPassword[] = "";  // else it would be asked for at the terminal
   FKey.reset(PEM_read_bio_PrivateKey(key.get(), nullptr, nullptr, noPassword));
@@ -146,8 +147,9 @@ std::string BuildClientAssertion(const TAzureCertCredential& credential, const s
   const std::string header = R"({"alg":"RS256","typ":"JWT","x5t":")" + Base64UrlEncode(credential.Thumbprint()) + "\"}";
   const std::string client = TYAMLCharUtils::EscapeStringForJSON(clientId);
   const int64_t now = std::llround(std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count());
-  const std::string payload = Format(R"({"aud":"%s","iss":"%s","sub":"%s","jti":"%s","nbf":%d,"exp":%d})",
-                                     {TYAMLCharUtils::EscapeStringForJSON(endpoint), client, client, NewGUIDString().substr(1, 36), now, now + 600});
+  const std::string payload =
+      Format(R"({"aud":"%s","iss":"%s","sub":"%s","jti":"%s","nbf":%d,"exp":%d})",
+             {TYAMLCharUtils::EscapeStringForJSON(endpoint), client, client, NewGUIDString().substr(1, 36), now, now + 600});
   const std::string text = Base64UrlEncode(header) + "." + Base64UrlEncode(payload);
   return text + "." + Base64UrlEncode(credential.SignRS256(text));
 }

@@ -9,8 +9,12 @@
 
 namespace Brantex {
 
-struct EAzureCertificateException : Exception { using Exception::Exception; };
-struct EAzureJWTException : Exception { using Exception::Exception; };
+struct EAzureCertificateException : Exception {
+  using Exception::Exception;
+};
+struct EAzureJWTException : Exception {
+  using Exception::Exception;
+};
 
 enum class TCertificateStoreLocation { CurrentUser, LocalMachine };
 CORVANE_ENUM(TCertificateStoreLocation, "CurrentUser", "LocalMachine")
@@ -28,7 +32,8 @@ std::string HexToBytes(const std::string& text);  // blanks don't count; raises 
 class TAzureCertCredential {
  public:
   static TAzureCertCredential CreateFromPfxFile(const std::string& fileName, const std::string& password);
-  static TAzureCertCredential CreateFromStore(const std::string& thumbprint, TCertificateStoreLocation location, TCertificateStoreName store);
+  static TAzureCertCredential CreateFromStore(const std::string& thumbprint, TCertificateStoreLocation location,
+                                              TCertificateStoreName store);
 
   std::string Thumbprint() const;  // 20 bytes: the SHA-1 digest
   std::string SignRS256(const std::string& text) const;

@@ -27,7 +27,8 @@ const std::string& TAzureKeyVaultClient::GetAccessToken() {
   } catch (const EAzureAuthenticationException&) {
     throw;
   } catch (const std::exception& e) {
-    throw EAzureAuthenticationException(std::string(isManaged ? "Error acquiring managed identity token: " : "Error acquiring access token: ") + e.what());
+    throw EAzureAuthenticationException(
+        std::string(isManaged ? "Error acquiring managed identity token: " : "Error acquiring access token: ") + e.what());
   }
   return FAccessToken;
 }
@@ -36,13 +37,16 @@ void TAzureKeyVaultClient::AcquireToken() {
   const std::string endpoint = AzureEndpoints().Login + "/" + EncodePath(FTenantId) + "/oauth2/v2.0/token";
   const TStoreAnswer answer = TStoreServer(FCaller, endpoint).Send(THttpMethod::POST, "", [&](TRequest& request) {
     request.WithAccept("application/json")->WithContentType("application/x-www-form-urlencoded");
-    request.WithParameter("grant_type", "client_credentials")->WithParameter("client_id", FClientId)->WithParameter("scope", ResourceId() + "/.default");
+    request.WithParameter("grant_type", "client_credentials")
+        ->WithParameter("client_id", FClientId)
+        ->WithParameter("scope", ResourceId() + "/.default");
     if (const auto* secret = std::get_if<TAzureClientSecret>(&FProof)) {
       request.WithParameter("client_secret", secret->Secret);
     } else {
       const std::string assertion = BuildClientAssertion(std::get<TAzureCertCredential>(FProof), FClientId, endpoint);
       FCaller.KeepSecret(assertion);
-      request.WithParameter("client_assertion_type", "urn:ietf:params:oauth:client-assertion-type:jwt-bearer")->WithParameter("client_assertion", assertion);
+      request.WithParameter("client_assertion_type", "urn:ietf:params:oauth:client-assertion-type:jwt-bearer")
+          ->WithParameter("client_assertion", assertion);
     }
   });
   if (answer.Status != 200) {
@@ -60,11 +64,15 @@ void TAzureKeyVaultClient::AcquireManagedIdentityToken() {
   resource += "&resource=" + UrlEncode(ResourceId());
   if (!FClientId.empty()) resource += "&client_id=" + UrlEncode(FClientId);
   if (isAppService) FCaller.KeepSecret(header);
-  const TStoreAnswer answer = TStoreServer(FCaller, isAppService ? endpoint : AzureEndpoints().Metadata).WithoutProxy().GetPatiently(resource, [&](TRequest& request) {
-    request.WithAccept("application/json")->WithHeader(isAppService ? "X-IDENTITY-HEADER" : "Metadata", isAppService ? header : "true");
-  });
+  const TStoreAnswer answer = TStoreServer(FCaller, isAppService ? endpoint : AzureEndpoints().Metadata)
+                                  .WithoutProxy()
+                                  .GetPatiently(resource, [&](TRequest& request) {
+                                    request.WithAccept("application/json")
+                                        ->WithHeader(isAppService ? "X-IDENTITY-HEADER" : "Metadata", isAppService ? header : "true");
+                                  });
   if (answer.Status != 200) {
-    throw EAzureAuthenticationException(Format("Failed to acquire managed identity token. HTTP %d: %s", {answer.Status, Text::Repair(answer.Body)}));
+    throw EAzureAuthenticationException(
+        Format("Failed to acquire managed identity token. HTTP %d: %s", {answer.Status, Text::Repair(answer.Body)}));
   }
   const TStoreJson token(answer.Body, "Failed to parse managed identity token response");
   const int64_t expiry = TryStrToInt(token.Text("expires_on").value_or("")).value_or(0);
@@ -83,9 +91,9 @@ void TAzureKeyVaultClient::KeepToken(const TStoreJson& answer, const std::string
 
 TStoreAnswer TAzureKeyVaultClient::Read(const std::string& resource) {
   const std::string token = GetAccessToken();
-  return TStoreServer(FCaller, "https://" + HostLabel(FVaultName) + "." + AzureEndpoints().VaultSuffix).Send(THttpMethod::GET, resource, [&](TRequest& request) {
-    request.WithHeader("Authorization", "Bearer " + token)->WithAccept("application/json");
-  });
+  return TStoreServer(FCaller, "https://" + HostLabel(FVaultName) + "." + AzureEndpoints().VaultSuffix)
+      .Send(THttpMethod::GET, resource,
+            [&](TRequest& request) { request.WithHeader("Authorization", "Bearer " + token)->WithAccept("application/json"); });
 }
 
 std::string TAzureKeyVaultClient::GetSecret(const std::string& name, const std::string& version) {
@@ -101,7 +109,8 @@ std::string TAzureKeyVaultClient::GetSecret(const std::string& name, const std::
       answer = Read(resource);
       if (answer.Status != 200) fail("Failed to retrieve secret \"" + name + "\" after token refresh.");
     }
-    if (answer.Status == 403) fail("Access denied to secret \"" + name + "\". Ensure the application has \"Get\" secret permission on the Key Vault.");
+    if (answer.Status == 403)
+      fail("Access denied to secret \"" + name + "\". Ensure the application has \"Get\" secret permission on the Key Vault.");
     if (answer.Status == 404) fail("Secret \"" + name + "\" not found in vault \"" + FVaultName + "\".");
     if (answer.Status != 200) fail("Failed to retrieve secret \"" + name + "\".");
     const auto value = TStoreJson(answer.Body, "Failed to parse JSON response").Text("value");
@@ -118,27 +127,34 @@ std::string TAzureKeyVaultClient::GetSecret(const std::string& name, const std::
 
 bool TAzureKVGetSecretAction::ExpandProof(std::string& proof, std::string& password) {
   switch (AuthType) {
-    case atClientSecret: return TryExpandAll({{"ClientSecret", ClientSecret, proof, true}});
+    case atClientSecret:
+      return TryExpandAll({{"ClientSecret", ClientSecret, proof, true}});
     case atCertFile:
       return TryExpandAll({{"CertificateFile", CertificateFile, proof}, {"CertificatePassword", CertificatePassword, password, true}});
-    case atCertStore: return TryExpandAll({{"CertificateThumbprint", CertificateThumbprint, proof}});
-    default: return true;
+    case atCertStore:
+      return TryExpandAll({{"CertificateThumbprint", CertificateThumbprint, proof}});
+    default:
+      return true;
   }
 }
 
 TAzureProof TAzureKVGetSecretAction::Proof(const std::string& proof, const std::string& password) const {
   switch (AuthType) {
-    case atClientSecret: return TAzureClientSecret{proof};
-    case atCertFile: return TAzureCertCredential::CreateFromPfxFile(proof, password);
-    case atCertStore: return TAzureCertCredential::CreateFromStore(proof, CertificateStoreLocation, CertificateStoreName);
-    default: return TAzureManagedIdentity{};
+    case atClientSecret:
+      return TAzureClientSecret{proof};
+    case atCertFile:
+      return TAzureCertCredential::CreateFromPfxFile(proof, password);
+    case atCertStore:
+      return TAzureCertCredential::CreateFromStore(proof, CertificateStoreLocation, CertificateStoreName);
+    default:
+      return TAzureManagedIdentity{};
   }
 }
 
 bool TAzureKVGetSecretAction::Execute() {
   std::string tenant, client, proof, password, vault, name, variable;
-  if ((HasTenant() && !TryExpandAll({{"TenentId", TenentId, tenant}})) || (HasClient() && !TryExpandAll({{"ClientId", ClientId, client}})) ||
-      !ExpandProof(proof, password) ||
+  if ((HasTenant() && !TryExpandAll({{"TenentId", TenentId, tenant}})) ||
+      (HasClient() && !TryExpandAll({{"ClientId", ClientId, client}})) || !ExpandProof(proof, password) ||
       !TryExpandAll({{"VaultName", VaultName, vault}, {"SecretName", SecretName, name}, {"VariableName", VariableName, variable}})) {
     return false;
   }
@@ -155,7 +171,8 @@ bool TAzureKVGetSecretAction::Validate(TMwActionValidationError& error) {
   if (HasClient()) isValid &= RequireAll(error, {{"ClientId", ClientId, "ClientId is required"}});
   if (AuthType == atClientSecret) isValid &= RequireAll(error, {{"ClientSecret", ClientSecret, "ClientSecret is required"}});
   if (AuthType == atCertFile) isValid &= RequireAll(error, {{"CertificateFile", CertificateFile, "CertificateFile is required"}});
-  if (AuthType == atCertStore) isValid &= RequireAll(error, {{"CertificateThumbprint", CertificateThumbprint, "CertificateThumbprint is required"}});
+  if (AuthType == atCertStore)
+    isValid &= RequireAll(error, {{"CertificateThumbprint", CertificateThumbprint, "CertificateThumbprint is required"}});
   return isValid;
 }
 

@@ -7,8 +7,12 @@
 
 namespace Brantex {
 
-struct EAzureKeyVaultException : Exception { using Exception::Exception; };
-struct EAzureAuthenticationException : EAzureKeyVaultException { using EAzureKeyVaultException::EAzureKeyVaultException; };
+struct EAzureKeyVaultException : Exception {
+  using Exception::Exception;
+};
+struct EAzureAuthenticationException : EAzureKeyVaultException {
+  using EAzureKeyVaultException::EAzureKeyVaultException;
+};
 
 // Where the services are.
 struct TAzureEndpoints {
@@ -19,7 +23,9 @@ struct TAzureEndpoints {
 TAzureEndpoints& AzureEndpoints();
 
 // Who asks.
-struct TAzureClientSecret { std::string Secret; };
+struct TAzureClientSecret {
+  std::string Secret;
+};
 struct TAzureManagedIdentity {};  // of this machine; with a client ID one that a user has assigned to it
 using TAzureProof = std::variant<TAzureClientSecret, TAzureCertCredential, TAzureManagedIdentity>;
 
@@ -27,7 +33,11 @@ using TAzureProof = std::variant<TAzureClientSecret, TAzureCertCredential, TAzur
 class TAzureKeyVaultClient {
  public:
   TAzureKeyVaultClient(const TStoreCaller& caller, std::string vaultName, std::string tenantId, std::string clientId, TAzureProof proof)
-      : FCaller(caller), FVaultName(std::move(vaultName)), FTenantId(std::move(tenantId)), FClientId(std::move(clientId)), FProof(std::move(proof)) {}
+      : FCaller(caller),
+        FVaultName(std::move(vaultName)),
+        FTenantId(std::move(tenantId)),
+        FClientId(std::move(clientId)),
+        FProof(std::move(proof)) {}
   std::string GetSecret(const std::string& name, const std::string& version = {});
 
  private:

@@ -54,12 +54,14 @@ void THashiCorpVaultClient::LogIn() {
   const std::string body = isRole ? "{\"role_id\":" + InJson(FLogin.Name) + ",\"secret_id\":" + InJson(FLogin.Secret) + "}"
                                   : "{\"password\":" + InJson(FLogin.Secret) + "}";
   try {
-    const std::string resource = "/v1/auth/" + EncodePath(FLogin.AuthMountPath, true) + "/login" + (isRole ? "" : "/" + EncodePath(FLogin.Name));
+    const std::string resource =
+        "/v1/auth/" + EncodePath(FLogin.AuthMountPath, true) + "/login" + (isRole ? "" : "/" + EncodePath(FLogin.Name));
     const TStoreAnswer answer = Call(THttpMethod::POST, resource, [&](TRequest& request) {
       request.WithAccept("application/json")->WithContentType("application/json")->WithBody(body);
     });
     if (answer.Status != 200) {
-      throw EHashiCorpVaultAuthException(Format("Failed to authenticate with %s. HTTP %d: %s", {method, answer.Status, ExtractErrorMessage(answer.Body)}));
+      throw EHashiCorpVaultAuthException(
+          Format("Failed to authenticate with %s. HTTP %d: %s", {method, answer.Status, ExtractErrorMessage(answer.Body)}));
     }
     const auto auth = TStoreJson(answer.Body, "Failed to parse " + method + " login response").Member("auth");
     if (!auth) throw EHashiCorpVaultAuthException("Field \"auth\" not found in login response");
@@ -78,7 +80,8 @@ void THashiCorpVaultClient::LogIn() {
 
 TStoreAnswer THashiCorpVaultClient::Read(const std::string& resource) {
   const std::string token = GetToken();
-  return Call(THttpMethod::GET, resource, [&](TRequest& request) { request.WithHeader("X-Vault-Token", token)->WithAccept("application/json"); });
+  return Call(THttpMethod::GET, resource,
+              [&](TRequest& request) { request.WithHeader("X-Vault-Token", token)->WithAccept("application/json"); });
 }
 
 std::string THashiCorpVaultClient::ReadSecretResponse(const std::string& path, int64_t version) {
@@ -124,7 +127,8 @@ std::string THashiCorpVaultClient::GetSecret(const std::string& path, const std:
 bool THashiCorpVaultGetSecretAction::ExpandLogin(THashiCorpVaultLogin& login) {
   login.AuthType = AuthType;
   switch (AuthType) {
-    case Token: return TryExpandAll({{"VaultToken", VaultToken, login.Secret, true}});
+    case Token:
+      return TryExpandAll({{"VaultToken", VaultToken, login.Secret, true}});
     case AppRole:
       login.AuthMountPath = "approle";
       return TryExpandAll({{"RoleId", RoleId, login.Name}, {"SecretId", SecretdId, login.Secret, true}});

@@ -1,0 +1,518 @@
+#include "Core/Actions/Custom/BaseUserAction.h"
+
+#include "Core/Actions/Custom/EnvironmentBlock.h"
+#include "Core/Actions/Custom/Service.h"
+#include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Options/Custom.h"
+#include "Core/Options/Service.h"
+#include "Core/Process/CommandLine.h"
+#include "Core/Process/Process.h"
+#include "Core/ProjectObjects/PropertySets/Custom.h"
+#include "Core/Utils/ErrorReport.h"
+#include "Core/Utils/Path.h"
+#include "Core/Validation.h"
+
+namespace Brantex {
+
+TMwBaseUserAction::~TMwBaseUserAction() { FPropertyStore->OnSecret = nullptr; }  // a script may still hold the properties
+
+void TMwBaseUserAction::Init() {
+  TMwAction::Init();
+  FPropertyStore->OnSecret = [this](const std::string& secret) {
+    if (GetActionContext()) HideSecret(secret);
+  };
+}
+
+// ---- The definition --------------------------------------------------------------------------------------------------------------------
+
+void TMwBaseUserAction::SetActionTypeID(const std::string& value) {
+  const std::string id = CustomActionServices().ResolveActionTypeID(value);
+  if (id == GetActionTypeID()) return;
+  // A package may have got new IDs since the project was written: the stored name counts then.
+  const bool isKnownByName = FDefinition && GetObjectStates().Has(TObjectState::osReading);
+  if (isKnownByName && !CustomActionServices().GetActionDef(id)) return;
+  const bool wasBound = FDefinition != nullptr;
+  if (wasBound) ClearScripts();
+  TMwAction::SetActionTypeID(id);
+  FPropertyStore->Clear();
+  FStoredValues.clear();
+  Bind();
+}
+
+void TMwBaseUserAction::Bind() {
+  FPackage = CustomActionServices().GetActionPackage(GetActionTypeID());
+  FDefinition = FPackage ? FPackage->FindActionByID(GetActionTypeID()) : nullptr;
+  FCanTimeout = Is(TMwUserActionBaseType::ExecuteProgramAction);
+  FPropertyStore->Clear();
+  if (!FDefinition) return;
+  FSerializeAs = FDefinition->SerializeAs;
+  for (const PropertyDefinition& property : FDefinition->Properties) FPropertyStore->AddProperty(property);
+  if (IsLoopAction()) AddIteratorScriptsInConstructor(*this);
+  FBaseEventCount = GetScriptCount();
+  for (const TMwUserActionEventDef& event : FDefinition->Events) InitialiseScriptParams(*AddScript(event.Name));
+  for (const TStoredValue& value : std::exchange(FStoredValues, {})) UpdateProperty(value.Name, value.Text);
+  ActionDefChanged();
+}
+
+void TMwBaseUserAction::ReloadFromPackageDef() {
+  const auto package = CustomActionServices().GetActionPackage(GetActionTypeID());
+  if (package == FPackage) return;
+  struct TTaker : ICustomPropertyWriter {
+    std::vector<TStoredValue> Values;
+    void WriteProperty(const std::string& name, TCustomPropType type, const std::string& value) override {
+      Values.push_back({name, value, type});
+    }
+  } taker;
+  WriteProperties(taker);
+  FStoredActionName = InternalGetActionName();
+  FStoredValues = std::move(taker.Values);
+  std::vector<std::shared_ptr<TBuildScript>> scripts;
+  for (int i = 0; i < GetScriptCount(); ++i) scripts.push_back(GetScript(i));
+  if (package && package->FindActionByID(GetActionTypeID())) ClearScripts();
+  Bind();
+  if (!FDefinition) return;
+  for (const auto& old : scripts) {
+    auto script = GetScriptByName(old->GetName());
+    if (!script) continue;
+    script->SetScriptLanguage(old->GetScriptLanguage());
+    script->SetScript(old->GetScript());
+    for (int i = 0; i < old->GetBreakPointCount(); ++i) script->AddBreakPoint(old->GetBreakPoint(i));
+  }
+}
+
+void TMwBaseUserAction::InitialiseScriptParams(TBuildScript& script) {
+  TMwAction::InitialiseScriptParams(script);
+  if (!FDefinition) return;
+  if (IsLoopAction()) InitialiseIteratorScriptParams(script);
+  for (const TMwUserActionEventDef& event : FDefinition->Events) {
+    if (!Text::Same(event.Name, script.GetName())) continue;
+    TScriptParams& params = script.GetParams();
+    params.Clear();
+    params.AddNamedParam("Action", TScriptParamType::ptConst);
+    params.AddNamedParam("ActionProperties", TScriptParamType::ptConst, "PropertyStore");
+    for (const TMwUserActionScriptParamDef& param : event.Parameters) {
+      params.AddNamedParam(param.Name, param.ParamType == TMwEventParamType::ptInOut ? TScriptParamType::ptVar : TScriptParamType::ptConst);
+    }
+    return;
+  }
+}
+
+// ---- What is stored --------------------------------------------------------------------------------------------------------------------
+
+std::string TMwBaseUserAction::GetSerializeAs() const { return FSerializeAs.empty() ? Text::Lower(ClassType().Name) : FSerializeAs; }
+
+bool TMwBaseUserAction::HasProperty(const std::string& name) const { return !FDefinition || FPropertyStore->IndexOf(name) >= 0; }
+
+void TMwBaseUserAction::UpdateProperty(const std::string& name, const std::string& value) {
+  if (!FDefinition) {
+    std::erase_if(FStoredValues, [&](const TStoredValue& old) { return Text::Same(old.Name, name); });
+    FStoredValues.push_back({name, value});
+    return;
+  }
+  const TPropertyStore::TItem* item = FPropertyStore->ItemByName(name);
+  if (!item) return;
+  try {
+    FPropertyStore->SetValue(name, item->IsEncrypted ? DecryptString(value) : value);
+  } catch (const Exception&) {
+    // The definition gave the property another type since, or the secret is of another machine: its default stays.
+  }
+}
+
+void TMwBaseUserAction::WriteProperties(ICustomPropertyWriter& writer) {
+  for (const TStoredValue& value : FStoredValues) writer.WriteProperty(value.Name, value.Type, value.Text);
+  for (int i = 0; i < FPropertyStore->Count(); ++i) {
+    const TPropertyStore::TItem& item = FPropertyStore->Item(i);
+    const std::string text = item.Value.ToText();
+    writer.WriteProperty(item.Name, StoredKindOf(item.PropertyType), item.IsEncrypted ? EncryptString(text) : text);
+  }
+}
+
+// ---- What hosts see --------------------------------------------------------------------------------------------------------------------
+
+std::string TMwBaseUserAction::InternalGetActionName() const { return FDefinition ? FDefinition->ActionName : FStoredActionName; }
+
+std::string TMwBaseUserAction::GetFormattedDescription() {
+  if (!FDefinition) return "Invalid Action (Action Definition Not Found)";
+  return DescribeByFormat(FDefinition->DescriptionFormat, FDefinition->ActionName, *FPropertyStore);
+}
+
+std::string TMwBaseUserAction::GetCopyRight() {
+  return FDefinition && !FDefinition->Copyright.empty() ? FDefinition->Copyright : TMwAction::GetCopyRight();
+}
+
+TMwActionType TMwBaseUserAction::GetActionType() {
+  if (IsLoopAction()) return TMwActionType::atIteratorAction;
+  return Is(TMwUserActionBaseType::DecisionAction) ? TMwActionType::atIfThenAction : TMwActionType::atStandardAction;
+}
+
+void TMwBaseUserAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  if (FDefinition) AddPropertyAliases(FDefinition->Properties, list);
+}
+
+void TMwBaseUserAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  if (FDefinition) AddPropertyHelp(FDefinition->Properties, list);
+}
+
+void TMwBaseUserAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  for (const char* name : {"ActionTypeID", "PropertyStore"}) list.Add(name);
+  if (!FCanTimeout) {
+    for (const char* name : {"EnableTimeout", "TimeoutLength", "TerminateOnTimeout"}) list.Add(name);
+  }
+  if (FDefinition) AddPropertiesWith(&PropertyDefinition::IsHidden, FDefinition->Properties, list);
+}
+
+void TMwBaseUserAction::GetReadOnlyProperties(TStrings& list) {
+  TMwAction::GetReadOnlyProperties(list);
+  list.Add("CustomActionName");
+  if (FDefinition) AddPropertiesWith(&PropertyDefinition::IsDesignTimeReadOnly, FDefinition->Properties, list);
+}
+
+void TMwBaseUserAction::GetNonSearchProperties(TStrings& list) {
+  TMwAction::GetNonSearchProperties(list);
+  for (const char* name : {"ActionTypeID", "CustomActionName"}) list.Add(name);
+}
+
+std::string TMwBaseUserAction::GetStatusText() {
+  const std::string text = TMwAction::GetStatusText();
+  if (!IsLoopAction() || !text.starts_with("Completed")) return text;
+  return GetIteratorStatusText(!FLoop.Initialised || NoMoreIterations(), FLoop.Current, FLoop.Items != nullptr,
+                               FLoop.Items ? FLoop.Items->Count() : 0);
+}
+
+// ---- Calls of the implementation -------------------------------------------------------------------------------------------------------
+
+void TMwBaseUserAction::WithContext(const std::function<void(const PContext&)>& call) {
+  auto context = New<TMwCustomActionContext>(*this, FPropertyStore);
+  TFinally detach([&] { context->Detach(); });
+  call(context);
+}
+
+void TMwBaseUserAction::Loaded() {
+  TMwAction::Loaded();
+  if (!FDefinition || GetObjectStates().Has(TObjectState::osCopying)) return;
+  try {
+    if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject()))
+      WithContext([&](const PContext& context) { work->OnLoaded(*context); });
+  } catch (const std::exception& e) {
+    ReportGlobalError("Error occured in OnLoaded action event:\r\n" + FailureText(e));
+  }
+}
+
+void TMwBaseUserAction::Updated() {
+  TMwAction::Updated();
+  if (!FDefinition) throw Exception("[PropertiesChanged] Action Definition Missing for this Action!");
+  try {
+    if (auto work = Supports<ICustomActionDesignTime>(GetDesignTimeObject()))
+      WithContext([&](const PContext& context) { work->OnPropertiesChanged(*context); });
+  } catch (const std::exception& e) {
+    throw Exception("Error calling OnPropertiesChanged : " + FailureText(e));
+  }
+}
+
+void TMwBaseUserAction::RenameVariableReference(const TStrings& renames) {
+  if (!FDefinition) return;
+  try {
+    auto work = Supports<ICustomActionRenameVariables>(GetDesignTimeObject());
+    if (work) WithContext([&](const PContext& context) { work->RenameVariables(*context, New<TStrings>(renames.Lines())); });
+  } catch (const std::exception& e) {
+    ReportGlobalError("Error occured in OnRenameVariables action event:\r\n" + FailureText(e));
+  }
+}
+
+bool TMwBaseUserAction::Validate(TMwActionValidationError& error) {
+  if (!FDefinition) return error.AddError("Action", "Action Definition (mwap) Missing for this action."), false;
+  FValidationErrors = &error;
+  TFinally done([this] { FValidationErrors = nullptr; });
+  bool result = false;
+  try {
+    WithContext([&](const PContext& context) { result = ValidateImplementation(*context); });
+  } catch (const std::exception& e) {
+    error.AddError("Error Validating action :", Text::Replace(FailureText(e), "\r\n", " "));
+  }
+  return result;
+}
+
+template <class T>
+static std::shared_ptr<T> FaceOf(const std::shared_ptr<TObject>& implementation, const char* name) {
+  auto face = Supports<T>(implementation);
+  if (!face) throw Exception(std::string("Action does not implement the ") + name + " interface");
+  return face;
+}
+
+bool TMwBaseUserAction::ValidateImplementation(TCustomActionContext& context) {
+  const auto implementation = GetWorkObject();
+  if (!implementation) return AddValidationErrorMessage("Unable to create an instance of ", FDefinition->ProgID), false;
+  if (Is(TMwUserActionBaseType::ExecuteProgramAction))
+    return FaceOf<ICustomExecuteAction>(implementation, "IMwCustomExecuteAction")->Validate(context);
+  if (IsLoopAction()) return FaceOf<ICustomIteratorAction>(implementation, "ICustomIteratorAction")->Validate(context);
+  return FaceOf<ICustomAction>(implementation, "IMwCustomAction")->Validate(context);
+}
+
+bool TMwBaseUserAction::ExecuteImplementation(const PContext& context) {
+  const auto implementation = GetWorkObject();
+  if (!implementation) return false;
+  if (Is(TMwUserActionBaseType::ExecuteProgramAction))
+    return RunProgram(*FaceOf<ICustomExecuteAction>(implementation, "IMwCustomExecuteAction"), *context);
+  if (IsLoopAction()) return RunIteration(*FaceOf<ICustomIteratorAction>(implementation, "ICustomIteratorAction"), *context);
+  const bool answer = FRunning.Execute(*this, FaceOf<ICustomAction>(implementation, "IMwCustomAction"), context);
+  if (!Is(TMwUserActionBaseType::DecisionAction)) return answer;
+  FDecision = answer;
+  if (!FDecision) SetActionStatus(TMwActionStatus::bsCompletedSkipped);
+  return !GetTerminated();
+}
+
+// ---- A run -----------------------------------------------------------------------------------------------------------------------------
+
+// Scripts get the values of encrypted properties and settings in the clear, and may say them.
+void TMwBaseUserAction::KeepSecrets() {
+  for (int i = 0; i < FPropertyStore->Count(); ++i) {
+    const TPropertyStore::TItem& item = FPropertyStore->Item(i);
+    if (item.IsEncrypted) HideSecret(item.Value.ToText());
+  }
+  if (!FPackage || std::ranges::none_of(FPackage->Options.Properties, &PropertyDefinition::IsEncrypted)) return;
+  const auto options = PackageOptions();
+  for (const PropertyDefinition& property : FPackage->Options.Properties) {
+    if (options && property.IsEncrypted) HideSecret(options->GetPropertyStore()->ValueAsString(property.Name));
+  }
+}
+
+std::shared_ptr<TMwUserOptionsObject> TMwBaseUserAction::PackageOptions() const {
+  if (!FPackage) return nullptr;
+  return Supports<TMwUserOptionsObject>(OptionsService().FindOptions(FPackage->Options.Category, FPackage->Options.OptionTitle));
+}
+
+void TMwBaseUserAction::AddOptionsValidationError(const std::string& message, const std::shared_ptr<TMwOptionsObject>& options) {
+  TCustomActionValidation::AddOptionsValidationError(message, options ? options : PackageOptions());
+}
+
+void TMwBaseUserAction::HideSecret(const std::string& text) {
+  if (text.empty()) return;
+  KeepSecret(text);
+  if (text.find_first_of("%$") != text.npos) KeepSecret(ExpandExpression(text, false));
+}
+
+void TMwBaseUserAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
+  TMwAction::StartAction(context);
+  KeepSecrets();
+}
+
+void TMwBaseUserAction::LogCustomProperties() {
+  for (int i = 0; i < FPropertyStore->Count(); ++i) {
+    const TPropertyStore::TItem& item = FPropertyStore->Item(i);
+    if (!item.IsHidden) LogProperty(item.Name, item.Value.ToText(), item.IsEncrypted);
+  }
+}
+
+bool TMwBaseUserAction::Execute() {
+  if (!FDefinition) return LogError("Action Definition Missing for this Action!"), false;
+  FDecision = FTimedOut = false;
+  bool result = false;
+  try {
+    WithContext([&](const PContext& context) { result = ExecuteImplementation(context); });
+  } catch (const EFailAction&) {
+    throw;
+  } catch (const ECLRException& e) {
+    LogImplementationFailure(*this, e);
+  } catch (const std::exception& e) {
+    LogError(std::string("Error executing action : ") + e.what());
+  }
+  return result;
+}
+
+void TMwBaseUserAction::Terminate() {
+  TMwAction::Terminate();
+  FRunning.Terminate(*this);
+}
+
+// ---- Programs --------------------------------------------------------------------------------------------------------------------------
+
+std::unique_ptr<TMwProcess> TMwBaseUserAction::NewActionProcess() {
+  auto process = std::make_unique<TMwProcess>();
+  process->ImpersonateUser = ImpersonateUser;
+  process->ImpersonateUserNetCredsOnly = ImpersonateUseNetCredOnly;
+  if (ImpersonateUser) {
+    process->ImpersonateUserName = ExpandExpression(ImpersonateUserName, true);
+    process->ImpersonateUserPassword = ImpersonateToken;
+  }
+  if (FDefinition->CodePage != 1) process->Encoding = TEncoding{FDefinition->CodePage};
+  process->TerminateEvent = GetRunEvent();
+  SetTimeoutOptions(*process);
+  return process;
+}
+
+bool TMwBaseUserAction::RunProgram(ICustomExecuteAction& work, TCustomActionContext& context) {
+  SetCanTerminate(true);
+  std::string program;
+  const std::string path = work.GetExecutablePath(context);
+  if (!path.empty() && !TryExpandExpression("Executable Path", path, program, false)) return false;
+  if (Text::IsBlank(program)) return LogError("No path to the executable has been provided."), false;
+  std::string startDir = work.GetStartDir(context);
+  if (startDir.empty()) startDir = program.substr(0, program.find_last_of("/\\") + 1);
+  auto environment = New<TCustomEnvironmentBlock>();
+  work.ChangeEnvironment(context, environment);
+  auto commandLine = New<TCommandLine>();
+  if (!work.GetCommandLine(context, commandLine)) return false;
+  const bool isName = program.find_first_of("/\\") == program.npos;  // which is looked up in PATH
+  if (!isName && !TPathUtils::FileExists(program))
+    return LogError("File not found at the provided executable path (" + program + ")"), false;
+
+  auto process = NewActionProcess();
+  TCustomProgramOptions options;
+  if (!work.BeforeExecute(context, commandLine, options)) return false;
+  process->Executable = program;
+  process->StartDir = startDir;
+  process->SetCommandLine(*commandLine);
+  process->IsWholeEnvironment = environment->IsAltered();  // what a script took away is not there
+  if (process->IsWholeEnvironment) process->EnvironmentVariables = environment->Variables().GetEnvironmentBlock();
+  process->HideWindow = options.HideWindow;
+  process->WaitForCompletion = options.WaitForCompletion;
+  process->RedirectStdOut = options.RedirectStdOut;
+  process->RedirectStdErr = options.RedirectStdErr;
+  try {
+    return RunProcess(work, context, *process, options.LiveCapture);
+  } catch (const std::exception& e) {
+    LogError(std::string("Error executing program : ") + e.what());
+    return false;
+  }
+}
+
+namespace {
+
+// Hands on what a program writes while it runs.
+struct TLiveOutput : IStdIOCallback {
+  TLiveOutput(ICustomExecuteAction& work, TCustomActionContext& context) : Work(work), Context(context) {}
+  void OnStdOutData(TMwProcess&, const std::string& text) override { Work.OnStdOut(Context, text); }
+  void OnStdErrData(TMwProcess&, const std::string& text) override { Work.OnStdErr(Context, text); }
+  ICustomExecuteAction& Work;
+  TCustomActionContext& Context;
+};
+
+}  // namespace
+
+bool TMwBaseUserAction::RunProcess(ICustomExecuteAction& work, TCustomActionContext& context, TMwProcess& process, bool isLive) {
+  TLiveOutput live(work, context);
+  if (!process.WaitForCompletion) {
+    process.Execute();
+  } else if (isLive) {
+    process.CallBack = &live;
+    process.Execute();
+  } else {
+    TStrings output;
+    process.RedirectStdOut = process.RedirectStdErr = true;
+    process.Execute(output);
+    if (!IsEnding())
+      work.OnStdOut(context, output.GetText());
+    else if (!output.Empty())
+      LogInfo(output.GetText());  // no script runs any more
+  }
+  FTimedOut = process.GetTimedOut();
+  if (FTimedOut) LogError("Execution timed out.");
+  if (GetTerminated()) return LogError("Terminated"), false;
+  const int result = process.GetLastReturn();
+  return work.OnInterpretResult(context, result) ? work.OnSuccess(context, result) : work.OnFailure(context, result);
+}
+
+// ---- Loops -----------------------------------------------------------------------------------------------------------------------------
+
+bool TMwBaseUserAction::NoMoreIterations() const {
+  return FLoop.ExitCalled || (FLoop.Initialised && FLoop.Current > (FLoop.Items ? FLoop.Items->Count() : 0));
+}
+
+void TMwBaseUserAction::Reset() { FLoop.Initialised = FLoop.ExitCalled = FLoop.ResetChildren = FTimedOut = false; }
+
+// The loop is given up, so that a retry begins it anew.
+bool TMwBaseUserAction::FailLoop(const std::string& whatFailed, const std::string& message) {
+  for (const std::string& line : {whatFailed, message}) {
+    if (!line.empty()) LogError(line);
+  }
+  Reset();
+  return false;
+}
+
+bool TMwBaseUserAction::RunIteration(ICustomIteratorAction& work, TCustomActionContext& context) {
+  if (std::string error = std::exchange(FLoop.PendingError, {}); !error.empty()) return FailLoop({}, error);
+  if (std::exchange(FLoop.ResetChildren, false)) ResetChildrenAtRuntime(true);
+  const bool isFirst = !FLoop.Initialised;
+  if (isFirst && !MayRestart(*this, FLoop.Restarts)) return false;
+  try {
+    isFirst ? InitialiseIterator(work, context) : IterateNext(work, context);
+  } catch (const EIteratorException& e) {
+    return FailLoop({}, e.what());
+  } catch (const std::exception& e) {
+    return FailLoop(isFirst ? "The iterator could not be initialised."
+                            : "Error updating iterator status after iteration #" + std::to_string(FLoop.Current) + " : ",
+                    e.what());
+  }
+  return true;
+}
+
+void TMwBaseUserAction::InitialiseIterator(ICustomIteratorAction& work, TCustomActionContext& context) {
+  for (const char* name : {"Variable", "FailIfNoIterations"}) {
+    if (!FPropertyStore->ItemByName(name))
+      throw EIteratorException(std::string("Iterator action invalid. ") + name + " Property not found.");
+  }
+  CallOnFirstRunScriptEvent(*this);
+  FLoop.Items = New<TStrings>();
+  if (!work.OnInitialiseIterator(context, FLoop.Items)) throw Exception("");
+  LogInfo("Iterator initialised with " + std::to_string(FLoop.Items->Count()) + " items");
+  FLoop.Current = 1;
+  FLoop.Initialised = true;
+  if (FPropertyStore->ValueAsBoolean("FailIfNoIterations") && NoMoreIterations())
+    throw EIteratorException("Failing because there are no iterations to perform.");
+  const std::string variable = FPropertyStore->ValueAsString("Variable");
+  if (variable.empty() && work.IsVariableCompulsory(context)) throw EIteratorException("No variable has been set for the iterator.");
+  if (!variable.empty() && !IsVariableDefined(variable))
+    throw EIteratorException("Iterator variable " + variable + " has not been defined.");
+  SetVariableToCurrentValue(work, context);
+  CallOnAfterInitialisationEvent(*this, FLoop.Items->Count());
+}
+
+void TMwBaseUserAction::IterateNext(ICustomIteratorAction& work, TCustomActionContext& context) {
+  CallOnAfterEachIterationScript(*this, FLoop.Current);
+  if (!FLoop.Initialised) return;  // the script has reset the loop
+  ++FLoop.Current;
+  SetVariableToCurrentValue(work, context);
+}
+
+void TMwBaseUserAction::SetVariableToCurrentValue(ICustomIteratorAction& work, TCustomActionContext& context) {
+  if (NoMoreIterations()) return;
+  const TVariant value = work.OnGetCurrentValue(context, FLoop.Items, FLoop.Current);
+  const std::string variable = FPropertyStore->ValueAsString("Variable");
+  if (!variable.empty()) SetVariable(variable, value);
+}
+
+void TMwBaseUserAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
+  const bool before = state == TMwNextActionSourceState::nsBeforeChildren;
+  if (Is(TMwUserActionBaseType::DecisionAction) && before && !FDecision) next = TMwNextAction::naDelegateToParent;
+  if (!IsLoopAction()) return;
+  GetNextActionSourceEx(*this, state, next, FLoop.Initialised, NoMoreIterations(), FLoop.Current, FLoop.ResetChildren, FLoop.PendingError);
+  if (!before) FLoop.ExitCalled = false;
+  if (next == TMwNextAction::naFirstChild && !GetFirstExcutableChildAction())
+    next = TMwNextAction::naSelf;  // the items may be all that matters
+}
+
+const TClass& TMwBaseUserAction::Class() {
+  static const TClass& info =
+      Describe<TMwBaseUserAction, TMwAction>("TMwBaseUserAction")
+          .Abstract()
+          .Published<&TMwBaseUserAction::GetActionTypeID, &TMwBaseUserAction::SetActionTypeID>("ActionTypeID")
+          .Published<&TMwBaseUserAction::GetPropertyStore>("PropertyStore")
+          .Published<&TMwBaseUserAction::GetEnableTimeout, &TMwBaseUserAction::SetEnableTimeout>("EnableTimeout")
+          .Published<&TMwBaseUserAction::FTimeoutLength>("TimeoutLength")
+          .Published<&TMwBaseUserAction::FTerminateOnTimeout>("TerminateOnTimeout")
+          .Published<&TMwBaseUserAction::InternalGetActionName, &TMwBaseUserAction::SetStoredActionName>("CustomActionName")
+          .Redeclare("ImpersonateUser")
+          .MakePublished()
+          .Redeclare("ImpersonateToken")
+          .MakePublished()
+          .Redeclare("ImpersonateUserName")
+          .MakePublished()
+          .Redeclare("ImpersonateUseNetCredOnly")
+          .MakePublished();
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,284 @@
+#include "Core/Actions/Custom/BaseUserAction.h"
+#include "Core/Actions/Custom/EnvironmentBlock.h"
+#include "Core/Actions/Custom/Service.h"
+#include "Core/Actions/Root.h"
+#include "Core/Actions/Service.h"
+#include "Core/Actions/TestProjectRun.h"
+#include "Core/Options/TestSettings.h"
+#include "Core/Scripting/Service.h"
+#include "Core/Utils/XML.h"
+#include "Core/Validation.h"
+#include "Platform/Environment.h"
+
+namespace Brantex {
+namespace {
+
+using ::testing::AllOf;
+using ::testing::EndsWith;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+struct TScriptText {
+  const char *Name, *Code;
+};
+
+std::string Element(const std::string& name, const std::string& text) {
+  return "<" + name + "><![CDATA[" + EscapeForXML(text, true) + "]]></" + name + ">";
+}
+
+// Whole packages as a person would write them, used by projects.
+struct TCustomActionsTest : Test::TProjectRunTest {
+  TCustomActionsTest() {
+    CustomActionServices().SetPackageErrorCallback(
+        [this](TPackageErrorReason, const std::string& name, const std::string& error) { Reports += name + ": " + error + "\n"; });
+  }
+  ~TCustomActionsTest() override {
+    Instance = nullptr;
+    for (const std::string& file : Files) CustomActionServices().UnloadPackage(file);
+    CustomActionServices().SetPackageErrorCallback({});
+  }
+
+  // The type of `name` is stored as "action.name".
+  static std::string Action(const std::string& name, const std::string& base, const std::string& language,
+                            const std::vector<TScriptText>& scripts, const std::string& properties = {}, const std::string& more = {}) {
+    std::string text = "<action name=\"" + name + "\" id=\"{" + name + "}\" serialize-as=\"action." + Text::Lower(name) +
+                       "\" type=\"Script\" base=\"" + base + "\" language=\"" + language + "\" " + more + "><properties>" + properties +
+                       "</properties><events><event name=\"OnDone\">" +
+                       "<parameter name=\"Count\" type=\"inout\"/></event></events><scripts>";
+    for (const TScriptText& script : scripts)
+      text += std::string("<script name=\"") + script.Name + "\" scripttype=\"0\">" + Element("scriptcode", script.Code) + "</script>";
+    return text + "</scripts></action>";
+  }
+  std::string Load(const std::string& actions, const std::string& fileName = "test.pkg") {
+    const std::string file = Folder / fileName;
+    WriteAll(file, "<mwactionpackage name=\"Test\">" + actions + "</mwactionpackage>");
+    Files.push_back(file);
+    CustomActionServices().LoadPackages(false, false, file);
+    return file;
+  }
+
+  std::shared_ptr<TMwBaseUserAction> FirstAction() {
+    return Supports<TMwBaseUserAction>(
+        Instance->GetProject()->GetActionLists()->GetListByName("Default")->GetRootAction()->GetChildAction(0));
+  }
+  std::string Saved() {
+    const std::string file = Folder / "saved.cvp5";
+    Instance->SaveProject(file, false);
+    std::optional<TEncoding> encoding;
+    return DecodeText(ReadAll(file), encoding);
+  }
+
+  std::vector<std::string> Files;
+  std::string Reports;
+};
+
+constexpr const char* kLoopProperties = R"(<property name="Variable" type="string"/><property name="FailIfNoIterations" type="boolean"/>)";
+
+TEST_F(TCustomActionsTest, ScriptsOfEachLanguageDoTheWork) {
+  Load(Action("One", "Standard Action", "JavaScript",
+              {{"OnExecute", "Context.SetVariable('V', Context.Properties.Size + 1); return true;"}},
+              R"(<property name="Size" type="integer"/>)") +
+       Action("Two", "Standard Action", "VBScript",
+              {{"OnExecute", "Context.SendLogMessage Context.GetVariable(\"V\") & \"!\", 2\nOnExecute = True"}}) +
+       Action("Three", "Standard Action", "Python",
+              {{"OnExecute", "Context.ActionInfo.Description = 'new'\nContext.SendLogMessage(Context.ActionInfo.Description, 0)"}}) +
+       Action("Four", "Standard Action", "JavaScript", {{"OnExecute", ""}}) +
+       Action("Five", "Standard Action", "JavaScript", {{"OnExecute", "\n\nnothing.here();"}}));
+  EXPECT_EQ(Reports, "");
+  EXPECT_EQ(Run("variable name=V\naction.one as.size=4\naction.two\naction.three"), "> One\n> Two\n? 5!\n> Three\nnew\nok");
+  EXPECT_THAT(Run("action.four"), "> Four\n! OnExecute script failed.\nfailed");
+  EXPECT_THAT(Run("action.five"), AllOf(HasSubstr("! Error Executing script : OnExecute\n"), HasSubstr("! Line: 4"), EndsWith("failed")));
+}
+
+TEST_F(TCustomActionsTest, ADecisionThatBreaksIsNoNo) {
+  Load(Action("Ask", "Decision Action", "JavaScript", {{"OnExecute", "return eval(Context.Properties.Answer);"}},
+              R"(<property name="Answer"/>)"));
+  EXPECT_EQ(Run("action.ask as.answer=true\n action.group description=yes\naction.else\n action.group description=no"),
+            "> Ask\n> yes\n> Else\nok");
+  EXPECT_EQ(Run("action.ask as.answer=false\n action.group description=yes\naction.else\n action.group description=no"),
+            "> Ask\n> Else\n> no\nok");
+  EXPECT_THAT(Run("action.ask as.answer=broken\n action.group description=yes"), AllOf(Not(HasSubstr("> yes")), EndsWith("failed")));
+}
+
+TEST_F(TCustomActionsTest, ALoopRunsOncePerItem) {
+  const char* items = "for (const w of Context.Properties.Items.split(' ')) if (w) IteratorList.Add(w); return true;";
+  const char* value =
+      "if (IteratorList.Strings(CurrentIteration - 1) == 'bad') throw 'no value'; return IteratorList.Strings(CurrentIteration - 1);";
+  Load(Action("Each", "Iterator Action", "JavaScript", {{"OnInitialiseIterator", items}, {"OnGetCurrentValue", value}},
+              std::string(R"(<property name="Items"/>)") + kLoopProperties));
+  const std::string variables = "variable name=W\nvariable name=ALL\nvariable name=SECRET defaultvalue=hidden\n";
+  const std::string body = "\n action.variable.append variablename=ALL newvalue=\"(%W%)\"";
+  EXPECT_THAT(Run(variables + "action.each as.variable=W as.items=\"a %SECRET% c\"" + body), EndsWith("ok"));
+  EXPECT_EQ(Variable("ALL"), "(a)(%SECRET%)(c)");  // what a loop finds is never an expression
+  EXPECT_THAT(Run(variables + "action.each as.variable=W as.items=\"a bad c\" maxretryattempts=1 retrypauseinterval=0" + body),
+              EndsWith("failed"));
+  EXPECT_EQ(Variable("ALL"), "(a)(a)");  // a retry begins the loop anew, and no pass has a wrong value
+  EXPECT_THAT(Run(variables + "action.each as.variable=W as.failifnoiterations=true" + body),
+              HasSubstr("! Failing because there are no iterations to perform."));
+  EXPECT_THAT(Run(variables + "action.each as.variable=X as.items=a" + body), HasSubstr("! Iterator variable X has not been defined."));
+  EXPECT_THAT(Run(variables + "action.each as.variable=W as.items=\"a b\"" + body + "\n action.loop.exit"), EndsWith("ok"));
+  EXPECT_EQ(Variable("ALL"), "(a)");
+  EXPECT_EQ(Run(variables + "action.each as.variable=W as.items=\"a b\""),
+            "> Each\nIterator initialised with 2 items\n> Each\n> Each\nok");  // also without children
+}
+
+TEST_F(TCustomActionsTest, AProgramRunsAsTheScriptsSay) {
+  Environment::Set("TAKEN_AWAY", "secret");
+  Load(Action(
+      "Shell", "Execute Program Action", "JavaScript",
+      {{"GetExecutablePath", "return '/bin/sh';"},
+       {"GetEnvironmentBlock", "EnvironmentBlock.AddOrSet('GIVEN', 'a b'); EnvironmentBlock.RemoveVariable('TAKEN_AWAY'); return true;"},
+       {"GetCommandLine", "CommandLine.AddArgument('-c', Context.Properties.Text, 2); return true;"},
+       {"BeforeExecute", "LiveCapture = Context.Properties.Live; return true;"},
+       {"OnStdOut", "Context.SendLogMessage('[' + Data.trim() + ']', 0);"}},
+      R"(<property name="Text"/><property name="Live" type="boolean"/>)"));
+  EXPECT_EQ(Run("action.shell as.text=\"echo $GIVEN; echo $TAKEN_AWAY.; exit 0\""), "> Shell\n[a b\r\n.]\nok");
+  EXPECT_EQ(Run("action.shell as.live=true as.text=\"echo one; sleep 0.3; echo two >&2; exit 3\""),
+            "> Shell\n[one]\n! two\n! The program returned 3\nfailed");
+  EXPECT_THAT(Run("action.shell as.text=\"sleep 20\"",
+                  [](TProjectRunner& runner) {
+                    AwaitAction(runner);
+                    runner.Terminate();
+                  }),
+              AllOf(HasSubstr("! Terminat"), EndsWith("failed")));
+}
+
+TEST_F(TCustomActionsTest, SecretsAreMaskedAndStoredEncrypted) {
+  Load(Action("Login", "Standard Action", "JavaScript", {{"OnExecute", "WScript.Echo('with ' + Context.Properties.Token); return true;"}},
+              R"(<property name="Token" encrypted="True"/><property name="User"/>)", "descriptionformat=\"Login {User}{Token}\""));
+  Open(
+      "action.login as.user=me logactionproperties=true\n action.script name=BeforeAction scriptlanguage=JavaScript "
+      "script=\"Action.PropertyStore.Token += 'abc'; Action.Echo(Action.PropertyStore.Token);\"");
+  FirstAction()->GetPropertyStore()->SetValue("Token", "sesame123");
+  EXPECT_THAT(RunAgain(),
+              AllOf(HasSubstr("> Login me\n****\n"), HasSubstr("Token = ****\nUser = me\n"), HasSubstr("\nwith ****\n"), EndsWith("ok")));
+  EXPECT_THAT(Saved(), Not(HasSubstr("sesame123")));
+  Instance->LoadProject(Folder / "saved.cvp5", TProjectLogMode::DontLoad);
+  EXPECT_EQ(FirstAction()->GetPropertyStore()->ValueAsString("Token"), "sesame123abc");
+}
+
+TEST_F(TCustomActionsTest, DoesWhatEveryActionCan) {
+  Load(Action("Count", "Standard Action", "JavaScript",
+              {{"OnExecute",
+                "const done = Context.GetScriptEvents().ActionEventsByName('OnDone'); done.ParameterValues('Count') = 1;"
+                "Context.ExecuteScriptEvent('OnDone'); Context.SetVariable('N', Context.GetVariable('N') + done.ParameterValues('Count'));"
+                "return Context.GetVariable('N') > 5;"},
+               {"OnValidate", "Context.AddError('Text', 'is wrong'); Context.SendOptionsValidationError('unset'); return false;"}},
+              R"(<property name="Text"/>)"));
+  const std::string script = "\n action.script name=OnDone scriptlanguage=JavaScript script=\"Count *= 2;\"";
+  EXPECT_THAT(Run("variable name=N defaultvalue=0 variabletype=btInteger\naction.count maxretryattempts=2 retrypauseinterval=0" + script),
+              AllOf(HasSubstr("? Retrying action (2 of 2)...\n"), EndsWith("ok")));
+  EXPECT_EQ(Variable("N"), "6");
+  TMwActionValidationError errors;
+  EXPECT_FALSE(FirstAction()->Validate(errors));
+  EXPECT_THAT(errors.Errors, ::testing::ElementsAre("Text=is wrong", "Options=unset"));
+  // In parallel branches each has its own values.
+  const std::string branch = "\n action.group\n  action.count as.text=x";
+  EXPECT_THAT(Run("variable name=N defaultvalue=9 variabletype=btInteger\naction.group.parallel" + branch + branch + branch),
+              EndsWith("ok"));
+  EXPECT_EQ(Variable("N"), "12");
+}
+
+TEST_F(TCustomActionsTest, AReloadKeepsWhatProjectsHold) {
+  const std::string properties = R"(<property name="Text"/><property name="Old"/>)";
+  const std::string file =
+      Load(Action("Say", "Standard Action", "JavaScript",
+                  {{"OnExecute", "Context.SendLogMessage('1 ' + Context.Properties.Text, 0); return true;"}}, properties));
+  EXPECT_EQ(Run("action.say as.text=hello as.old=gone\n action.script name=OnDone script=\"x();\""), "> Say\n1 hello\nok");
+  auto reload = [&](const std::string& text) {
+    WriteAll(file, text);
+    std::filesystem::last_write_time(file, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
+    const bool isLoaded = CustomActionServices().ReloadPackage(file);
+    Instance->GetProject()->ReloadAllCustomActionsFromPackageDefs();
+    return isLoaded;
+  };
+  EXPECT_FALSE(reload("<mwactionpackage name='Test'><action"));  // a typing error costs nothing
+  EXPECT_THAT(Reports, HasSubstr("line 1"));
+  EXPECT_EQ(RunAgain(), "> Say\n1 hello\nok");
+  const std::string second =
+      Action("Say", "Standard Action", "JavaScript",
+             {{"OnExecute", "Context.SendLogMessage('2 ' + Context.Properties.Text + Context.Properties.New, 0); return true;"}},
+             R"(<property name="Text"/><property name="New"><defaultvalue><![CDATA[!]]></defaultvalue></property>)");
+  EXPECT_TRUE(reload("<mwactionpackage name='Test'>" + second + "</mwactionpackage>"));
+  EXPECT_EQ(RunAgain(), "> Say\n2 hello!\nok");
+  EXPECT_EQ(FirstAction()->GetScriptByName("OnDone")->GetScript(), "x();");
+  EXPECT_TRUE(reload("<mwactionpackage name='Test'/>"));  // the type is gone: its actions wait for it
+  EXPECT_THAT(RunAgain(), HasSubstr("! Action Definition Missing for this Action!\nfailed"));
+  EXPECT_THAT(Saved(), AllOf(HasSubstr("action.say"), HasSubstr("actiontypeid = {Say}"), HasSubstr("as.text = hello"), HasSubstr("x();")));
+  EXPECT_TRUE(reload("<mwactionpackage name='Test'>" + second + "</mwactionpackage>"));
+  EXPECT_EQ(RunAgain(), "> Say\n2 hello!\nok");
+}
+
+TEST_F(TCustomActionsTest, OnePackageDoesNotHarmAnother) {
+  const std::string say = Action("Say", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}});
+  Load(say);
+  const std::string second = Load(say, "second.pkg");
+  EXPECT_THAT(Reports, HasSubstr("second.pkg) contains actions which are already loaded."));
+  CustomActionServices().UnloadPackage(second);
+  EXPECT_EQ(Run("action.say"), "> Say\nok");
+  EXPECT_EQ(CustomActionServices().ResolveActionTypeID("{297a4ea8-d222-452b-8757-bbc55790fe20}"), "{C6516A51-70C0-4193-A8D8-6A3BFF720BE5}");
+  Load("<action name=\"Net\" id=\"{Net}\" serialize-as=\"action.net\" assembly=\"Work\"/>", "net.pkg");
+  EXPECT_EQ(Run("action.net"), "> Net\n! Failed to load Assembly Work\nfailed");
+}
+
+TEST_F(TCustomActionsTest, APackageBringsItsSettingsAndPropertySets) {
+  const TTestSettings settings;
+  WriteAll(settings.MachineFile, "[Deployment]\nServer=alpha\n");
+  Load(
+      Action("Deploy", "Standard Action", "JavaScript",
+             {{"OnExecute",
+               "const o = GetOptionsObject('Deployment'); const s = Context.PropertySets('Target');"
+               "s.Port += 1; WScript.Echo(o.Server + ':' + s.Port + ' ' + o.Key); return true;"}}) +
+      R"(<propertyset typename="Host" id="{Host}"><properties><property name="Port" type="integer"><defaultvalue><![CDATA[21]]></defaultvalue></property>
+            </properties></propertyset>
+          <options title="Deployment" guid="{Options}" category="Test"><properties><property name="Server" type="string"/>
+            <property name="Key" type="string" encrypted="True"><defaultvalue><![CDATA[opensesame]]></defaultvalue></property></properties></options>)");
+  EXPECT_EQ(Reports, "");
+  EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host custompropertysettypename=Host\naction.deploy"),
+              HasSubstr("> Deploy\nalpha:22 ****\n"));
+}
+
+TEST(TCustomEnvironmentBlockTest, TellsWhetherAScriptChangedIt) {
+  TCustomEnvironmentBlock block;
+  block.SetEnvironment(TStrings({"A_NAME=1", "garbage", "EMPTY="}));
+  EXPECT_FALSE(block.IsAltered());
+  const TVariant script = New<TCustomEnvironmentBlock>(block.Variables());
+  DispatchCall(script, "AddOrSet", {"a_name", "2"});
+  EXPECT_THAT(block.Variables().GetEnvironmentBlock(), ::testing::IsSupersetOf({"A_NAME=1", "EMPTY="}));
+  EXPECT_THAT(script.ToObject<TCustomEnvironmentBlock>()->Variables().GetEnvironmentBlock(), ::testing::Contains("A_NAME=2"));
+  EXPECT_TRUE(DispatchCall(script, "PrivateGetIsAltered").ToBool());
+  EXPECT_THROW(DispatchCall(script, "clear"), EDispatchError);
+  EXPECT_THROW(DispatchCall(script, "AddOrSet", {"A"}), EDispatchError);
+}
+
+// As an action library may bring it.
+struct TThing : TObject, ICustomAction {
+  CORVANE_CLASS(TThing)
+  bool CanTerminate() override { return false; }
+  bool Execute(TCustomActionContext& context) override {
+    return DispatchCall(context.ActionInfo, "PrivateSendLogMessage", {"thing", 0}), true;
+  }
+  bool Validate(TCustomActionContext&) override { return true; }
+  void Terminate(TCustomActionContext&) override {}
+};
+const TClass& TThing::Class() {
+  static const TClass& info = Describe<TThing>("TThing");
+  return info;
+}
+
+TEST_F(TCustomActionsTest, AClassOfALibraryDoesTheWork) {
+  CoreScriptingService().RegisterClass("Vendor.Thing", TThing::Class());
+  auto action = [](const std::string& name, const std::string& more) {
+    return "<action name=\"" + name + "\" id=\"{" + name + "}\" serialize-as=\"action." + Text::Lower(name) + "\" type=\"ComObject\" " +
+           more + "/>";
+  };
+  Load(action("Com", "progid=\"Vendor.Thing\"") + action("Prog", "progid=\"Vendor.Thing\" base=\"Execute Program Action\"") +
+       action("None", ""));
+  EXPECT_EQ(Run("action.com"), "> Com\nthing\nok");
+  EXPECT_EQ(Run("action.prog"),
+            "> Prog\n! Error executing action : Action does not implement the IMwCustomExecuteAction interface\nfailed");
+  EXPECT_EQ(Run("action.none"), "> None\n! ProgID not set in Action definition!\nfailed");
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,34 @@
+#include "Core/Actions/Custom/ObjectBasedActions.h"
+
+#include "Core/Actions/ActionScripts.h"
+#include "Core/Actions/BaseDotNetBacked.h"
+
+namespace Brantex {
+
+std::shared_ptr<TObject> TMwComBasedAction::GetWorkObject() {
+  if (FDefinition->ProgID.empty()) throw EFailAction("ProgID not set in Action definition!");
+  return ActionScripts()->CreateObject(FDefinition->ProgID);
+}
+
+const TClass& TMwComBasedAction::Class() {
+  static const TClass& info = Describe<TMwComBasedAction, TMwBaseUserAction>("TMwComBasedAction");
+  return info;
+}
+
+std::shared_ptr<TObject> TMwDotNetCustomAction::GetWorkObject() {
+  if (!FObject) FObject = NewBackingObject(*this, FDefinition->Assembly, FDefinition->ProgID);
+  return FObject;
+}
+
+TVariant TMwDotNetCustomAction::InvokeAssemblyMethod(const std::string& name, const TVariant& argument) {
+  if (!FDefinition) throw Exception("Could not find ActionDef for this action.");
+  return DispatchCall(GetWorkObject(), name, {argument});
+}
+
+const TClass& TMwDotNetCustomAction::Class() {
+  static const TClass& info = Describe<TMwDotNetCustomAction, TMwBaseUserAction>("TMwDotNetCustomAction")
+                                  .Method<&TMwDotNetCustomAction::InvokeAssemblyMethod>("InvokeAssemblyMethod", {"name", "argument"});
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,83 @@
+#include "PlugIns/Extras/EncryptPackageAction.h"
+
+#include "Core/Actions/Custom/Types.h"
+#include "Core/Actions/Helpers.h"
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+namespace {
+
+bool Load(TMwUserActionPackageDef& package, const std::string& file, std::string& error) {
+  if (!TPathUtils::FileExists(file)) return error = "The file does not exist", false;
+  try {
+    return package.LoadFromXMLFile(file, error, false, false);
+  } catch (const std::exception& e) {
+    error = e.what();
+    return false;
+  }
+}
+
+}  // namespace
+
+bool TMwForgebenchEncryptPkgAction::Execute() {
+  std::string file, output, error;
+  if (!TryExpandPath(*this, "ActionPackageFile", ActionPackageFile, file) ||
+      !TryExpandPath(*this, "OutputFile", OutputEncryptedFile, output))
+    return false;
+  KeepSecret(Password);
+  TMwUserActionPackageDef package;
+  package.PackageVersion = FPackageVersion;
+  if (!Load(package, file, error)) return LogError("Error loading action package: " + file + "\r\n" + error), false;
+  for (const std::string& warning : package.Warnings) LogWarning(file + ": " + warning);
+  try {
+    ExportActionPackage(package, Password, output);
+  } catch (const std::exception& e) {
+    LogError(std::string("Error: ") + e.what());
+    return false;
+  }
+  LogSuccess("ActionPackage encrypted to: " + output);
+  return true;
+}
+
+bool TMwForgebenchEncryptPkgAction::Validate(TMwActionValidationError& error) {
+  return Require(error, ActionPackageFile, "ActionPackageFile", "ActionPackageFile has not been set") &
+         Require(error, Password, "Password", "Password has not been set") &
+         Require(error, OutputEncryptedFile, "OutputEncryptedFile", "OutputEncryptedFile has not been set");
+}
+
+void TMwForgebenchEncryptPkgAction::GetHiddenProperties(TStrings& list) {
+  TMwAction::GetHiddenProperties(list);
+  AddLines(list, {"PWDCookie", "PackageVersion"});
+}
+
+void TMwForgebenchEncryptPkgAction::GetPropertyAlias(TStrings& list) {
+  TMwAction::GetPropertyAlias(list);
+  AddLines(list, {"[Export options]", "ActionPackageFile=Stonemill ActionPackage file", "OutputEncryptedFile=Encrypted output file",
+                  "PWDCookie=Password"});
+}
+
+void TMwForgebenchEncryptPkgAction::GetPropertyHelp(TStrings& list) {
+  TMwAction::GetPropertyHelp(list);
+  AddLines(list, {"ActionPackageFile=The package definition to publish, a .pkg file",
+                  "OutputEncryptedFile=The encrypted package to write, a .pkgx file. Its scripts are hidden from a casual look, not safe "
+                  "from somebody who "
+                  "wants to read them: keep no passwords in them.",
+                  "PWDCookie=The password that an editor asks for before it opens the package. Projects use its actions without it."});
+}
+
+const TClass& TMwForgebenchEncryptPkgAction::Class() {
+  using T = TMwForgebenchEncryptPkgAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwForgebenchEncryptPkgAction")
+                                  .StoredAs("action.forgebench.package.encrypt")
+                                  .Published<&T::ActionPackageFile>("ActionPackageFile")
+                                  .Published<&T::OutputEncryptedFile>("OutputEncryptedFile")
+                                  .Published<&T::Password>("PWDCookie")
+                                  .Encrypted("EncryptActionPackage")
+                                  .Published<&T::EncryptForCorvane>("EncryptForCorvane")
+                                  .Default(false)
+                                  .Published<&T::GetPackageVersion, &T::SetPackageVersion>("PackageVersion")
+                                  .Default(80);
+  return info;
+}
+
+}  // namespace Brantex

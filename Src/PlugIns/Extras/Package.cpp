@@ -1,0 +1,16 @@
+#include "Core/Actions/ActionTypes.h"
+#include "Core/Packages/LoadContext.h"
+#include "PlugIns/Extras/EncryptPackageAction.h"
+
+namespace Brantex {
+namespace {
+
+// Lists of action types show this order.
+constexpr TActionTypeRow kActionTypes[] = {
+    Row<TMwForgebenchEncryptPkgAction>("Misc", "HEXPORTMWAP", "TForgebenchEncryptPkgFrame"),
+};
+
+}  // namespace
+}  // namespace Brantex
+
+void MwRegister(Brantex::IPackageLoadContext& context) { Brantex::RegisterActionTypes(Brantex::kActionTypes, context.GetIsIDE()); }

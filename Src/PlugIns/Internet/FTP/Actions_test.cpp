@@ -1,0 +1,180 @@
+#include "Core/Actions/TestActions.h"
+#include "PlugIns/Internet/FTP/TestFtpServer.h"
+#include "PlugIns/Internet/Package.h"
+
+namespace Brantex {
+namespace {
+
+using namespace Test;
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+struct TFTPActionsTest : TActionTest {
+  TFTPActionsTest() { RegisterInternetPackage(false); }
+
+  void Start(std::vector<std::string> options = {}) {
+    Server.emplace(std::move(options));
+    std::filesystem::create_directory_symlink(Server->Files(), "server");
+  }
+  std::string Login() const {
+    return "localhost " + std::string(FtpPort) + "=" + std::to_string(Server->Port()) + " passive=true userid=me";
+  }
+  std::string WithPassword() const { return "\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Password = 'secret'\"\n"; }
+  std::string Connect(const std::string& more = {}) const {
+    return "action.ftp.connect ftpconnectionname=S ftphost=" + Login() + " " + more + WithPassword();
+  }
+  std::string RunWith(const std::string& actions, const std::string& more = {}) { return Run(Connect(more) + actions); }
+
+  const char* FtpPort = "ftpport";
+  std::optional<TTestFtpServer> Server;
+};
+
+TEST_F(TFTPActionsTest, StepsShareOneLoginAndSayWhatFailed) {
+  Start();
+  WriteAll("server/old", "12345");
+  EXPECT_THAT(RunWith("variable name=SIZE\nvariable name=DIR\n"
+                      "action.ftp.dir.create connectionname=S newdirectory=in\n"
+                      "action.ftp.changedir connectionname=S remotedir=in\n"
+                      "action.ftp.remotdir.get connectionname=S mwvariable=DIR\n"
+                      "action.ftp.changeup connectionname=S\n"
+                      "action.ftp.file.rename connectionname=S filename=old newname=%DIR%/new\n"
+                      "action.ftp.file.getsize connectionname=S filename=in/new mwvariable=SIZE\n"
+                      "action.ftp.sendcmd connectionname=S thecmd=\"CWD %SIZE%\" responsecode=250"),
+              AllOf(HasSubstr("Remote directory is /in\n"), HasSubstr("File Renamed from old to /in/new\n"), HasSubstr("in/new is 5 bytes\n"),
+                    HasSubstr("! Send command failed.\n! Error code: 550\n"), EndsWith("failed"), Not(HasSubstr("secret"))));
+  // 550 also answers what isn't allowed.
+  EXPECT_THAT(RunWith("action.ftp.dir.create connectionname=S newdirectory=in nofailifdirexists=true\n"
+                      "action.ftp.dir.create connectionname=S newdirectory=none/sub nofailifdirexists=true"),
+              AllOf(HasSubstr("Directory already exists\n"), HasSubstr("! Directory creation failed: none/sub\n"), EndsWith("failed")));
+  EXPECT_THAT(RunWith("action.ftp.dir.delete connectionname=S directory=in recursive=true"), EndsWith("Directory Deleted: in\nok"));
+  EXPECT_FALSE(std::filesystem::exists("server/in"));
+  EXPECT_THAT(Run("action.ftp.noop connectionname=none"), HasSubstr("Connection object not found: none\n"));
+  EXPECT_THAT(RunWith("action.ftp.disconnect connectionname=S\naction.ftp.noop connectionname=S"), EndsWith("Not connected\nfailed"));
+}
+
+TEST_F(TFTPActionsTest, ALinkIsDeletedAndNotWhatItLeadsTo) {
+  Start();
+  for (const char* file : {"server/keep/a", "server/dir/b"}) WriteAll(file, "");
+  std::filesystem::create_directory_symlink("../keep", "server/dir/link");
+  std::filesystem::create_directory_symlink("keep", "server/top");
+  EXPECT_THAT(RunWith("action.ftp.dir.delete connectionname=S directory=dir recursive=true\n"
+                      "action.ftp.dir.delete connectionname=S directory=top recursive=true"),
+              EndsWith("ok"));
+  EXPECT_EQ(Tree("server/."), "keep/ keep/a=");
+}
+
+TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
+  Start();
+  for (const char* file : {"loc/a.txt", "loc/b.bin", "loc/sub/c.txt", "loc/sub/d/e.txt"}) WriteAll(file, file);
+  std::filesystem::create_directory("server/in");
+  EXPECT_THAT(RunWith("action.ftp.changedir connectionname=S remotedir=in\n"
+                      "action.ftp.upload.file connectionname=S localdir=loc filespec=*.txt recursive=true\n"
+                      "action.ftp.upload.file connectionname=S localdir=loc filespec=b.bin remotefile=x/y/new.bin\n"
+                      "action.ftp.upload.file connectionname=S localdir=loc filespec=*.zip"),
+              AllOf(HasSubstr("Successfully uploaded 3 items.\n"), EndsWith("! Upload failed.\n! File *.zip not found!\nfailed")));
+  EXPECT_EQ(Tree("server/in"), "a.txt=loc/a.txt sub/ sub/c.txt=loc/sub/c.txt sub/d/ sub/d/e.txt=loc/sub/d/e.txt x/ x/y/ x/y/new.bin=loc/b.bin");
+
+  WriteAll("server/f", "0123456789");
+  std::filesystem::last_write_time("server/f", std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+  const std::string get = "action.ftp.file.download connectionname=S filename=f downloaddir=out downloadfilename=f";
+  WriteAll("out/f", "old");
+  EXPECT_THAT(RunWith(get), EndsWith("! File Download failed.\n! File already exists: out/f\nfailed"));
+  EXPECT_EQ(ReadAll("out/f"), "old");
+  EXPECT_THAT(RunWith(get + " allowresume=true"), EndsWith("File Downloaded : 7 bytes\nok"));
+  EXPECT_EQ(ReadAll("out/f"), "old3456789");
+  EXPECT_THAT(RunWith(get + " allowoverwrite=true"), EndsWith("File Downloaded : 10 bytes\nok"));
+  // A file that has changed since its first part came is another one.
+  WriteAll("out/f", "01");
+  std::filesystem::last_write_time("out/f", std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));
+  EXPECT_THAT(RunWith(get + " allowresume=true"), HasSubstr("has changed on the server"));
+  EXPECT_EQ(ReadAll("out/f"), "01");
+}
+
+TEST_F(TFTPActionsTest, AFailedDownloadLeavesTheOldFile) {
+  Start({"drop:RETR"});
+  WriteAll("server/f", "new");
+  WriteAll("out/f", "old");
+  EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=f downloaddir=out usefilename=true allowoverwrite=true"), EndsWith("failed"));
+  EXPECT_EQ(Tree("out"), "f=old");
+}
+
+// The login's own folder may hold other files of the same names.
+TEST_F(TFTPActionsTest, ANewLoginGoesBackToTheFolder) {
+  Start({"drop:NOOP"});
+  WriteAll("server/f", "");
+  WriteAll("server/in/f", "");
+  EXPECT_THAT(RunWith("action.ftp.changedir connectionname=S remotedir=in\n"
+                      "action.ftp.noop connectionname=S ignorefailure=true\n"
+                      "action.ftp.file.delete connectionname=S filename=f autoreconnect=true"),
+              HasSubstr("Connected OK.\nFile deleted: f\nok"));
+  EXPECT_EQ(Tree("server/."), "f= in/");
+}
+
+TEST_F(TFTPActionsTest, ConnectsSecurelyOrNotAtAll) {
+  Start({"tls"});
+  const std::string step = "action.ftp.noop connectionname=S";
+  EXPECT_THAT(RunWith(step, "usessl=true"), AllOf(HasSubstr("! Error Connecting to : localhost\n! The server's certificate is refused: "), EndsWith("failed")));
+  EXPECT_THAT(RunWith(step, "usessl=true allowselfsignedcertificate=true encryptdatachannel=true"), EndsWith("NOOP\nok"));
+}
+
+TEST_F(TFTPActionsTest, WaitsForFiles) {
+  Start();
+  WriteAll("server/here", "1");
+  const std::string wait = "action.ftp.waitforfile connectionname=S pollinterval=0 enabletimeout=true timeout=1 filename=";
+  EXPECT_THAT(RunWith(wait + "here\n" + wait + "none waittype=wfFileDoesntExist\n" + wait + "here waittype=wfFileStoppedChanging"), EndsWith("ok"));
+  EXPECT_THAT(RunWith(wait + "none"), AllOf(HasSubstr("Timed out after 1 seconds."), EndsWith("failed")));
+}
+
+TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
+  Start();
+  for (const char* file : {"loc/a.txt", "loc/sub/b.txt", "loc/tmp/x.o", "server/old/c", "server/readme"}) WriteAll(file, file);
+  const std::string mirror = "action.ftp.mirror connectionname=S localdir=loc recursive=true deleteorphans=true checkfilesize=true checkfiledate=true "
+                             "mirrordatetime=true logfiles=true excludelist=\"File Mask=*/tmp/*\"";
+  EXPECT_THAT(RunWith(mirror), EndsWith("FTP Mirror succeeded\nok"));
+  EXPECT_EQ(Tree("server/."), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt");
+  EXPECT_THAT(RunWith(mirror), AllOf(Not(HasSubstr("Uploading [")), Not(HasSubstr("Deleted")), EndsWith("FTP Mirror succeeded\nok")));
+  const std::string down = mirror + " mirroroperation=moRemoteToLocal";
+  WriteAll("server/sub/new", "n");
+  EXPECT_THAT(RunWith(down), EndsWith("FTP Mirror succeeded\nok"));
+  EXPECT_EQ(Tree("loc"), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt sub/new=n");
+  EXPECT_THAT(RunWith(down), AllOf(Not(HasSubstr("Downloading [")), Not(HasSubstr("Deleted"))));
+}
+
+TEST_F(TFTPActionsTest, AMirrorTriesAgainAndBelievesOnlyWhatItSent) {
+  WriteAll("loc/a", "new!");
+  const std::string mirror = "action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true checkfilecrc=false checkfiledate=true mirrordatetime=true\n"
+                             "  ftp.retry.options transfermaxretries=2 retrytransferonallerrors=true";
+  Start({"drop:STOR"});
+  EXPECT_THAT(RunWith(mirror), AllOf(HasSubstr("Upload retry [1] of [2] for [a]"), EndsWith("FTP Mirror succeeded\nok")));
+  EXPECT_EQ(Tree("server/."), "a=new!");
+  // A file of the same size stands there, but the server takes no new one.
+  std::filesystem::remove("server");
+  Start({"refuse:STOR"});
+  WriteAll("server/a", "old!");
+  std::filesystem::last_write_time("server/a", std::filesystem::file_time_type::clock::now() - std::chrono::hours(9));
+  EXPECT_THAT(RunWith(mirror), AllOf(HasSubstr("! FTP Mirror failed."), EndsWith("failed")));
+  EXPECT_EQ(ReadAll("server/a"), "old!");
+}
+
+TEST_F(TFTPActionsTest, TheOlderClientPlaysItsScript) {
+  Start();
+  for (const char* file : {"loc/1.txt", "loc/2.txt"}) WriteAll(file, file);
+  EXPECT_THAT(Run("variable name=L\naction.ftp.script host=" + std::string("localhost port=") + std::to_string(Server->Port()) +
+                  " passive=true userid=me" + WithPassword() +
+                  "  action.script name=OnUploadCompleted scriptlanguage=JavaScript script=\"Action.Echo('sent ' + RemoteFile)\"\n"
+                  "  ftp.script.makedir remotedir=up\n"
+                  "  ftp.script.deletedir remotedir=none ignoreerror=true\n"
+                  "  ftp.script.changedir remotedir=up\n"
+                  "  ftp.script.uploadfile localfile=loc/*.txt comparefilesize=true\n"
+                  "  ftp.script.deltefile remotefile=1.txt\n"
+                  "  ftp.script.listdir variablename=L\n"
+                  "  ftp.script.downloadfile remotefile=2.txt localfile=back\n"
+                  "action.variable.set variablename=L newvalue=<%L%>"),
+              AllOf(HasSubstr("sent 2.txt\n"), HasSubstr("Disconnected!\n"), HasSubstr("<2.txt>"), EndsWith("ok")));
+  EXPECT_EQ(ReadAll("back"), "loc/2.txt");
+}
+
+}  // namespace
+}  // namespace Brantex

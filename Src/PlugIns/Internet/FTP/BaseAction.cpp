@@ -1,0 +1,70 @@
+#include "PlugIns/Internet/FTP/BaseAction.h"
+
+#include "Core/Actions/Helpers.h"
+
+namespace Brantex {
+
+bool TFTPBaseAction::Execute() {
+  FToldAbort = false;
+  if (ConnectionName.empty()) return FailWith(*this, {"Connection name is not set"});
+  TAquiredObject<TFTPConnectObject> found(GetProjectObjectService(), ConnectionName, TFTPConnectObject::kCategory);
+  if (!found) return FailWith(*this, {"Connection object not found: " + ConnectionName});
+  TFTPConnectObject& connection = *found.Get();
+  return Use(found.Get(), [&] {
+    if (!EnsureConnected(connection)) return false;
+    if (DetailedLogging) connection.OnMessage = [this](const std::string& text) { LogInfo(text); };
+    FIsWorking = true;
+    TFinally leave([&] {
+      FIsWorking = false;
+      connection.OnMessage = nullptr;
+      connection.Progress = {};
+    });
+    return DoFTPOperation(connection);
+  });
+}
+
+void TFTPBaseAction::Terminate() {
+  if (FIsWorking) LogInfo("Aborting FTP operation...");
+  TConnectionUser::Terminate();
+}
+
+bool TFTPBaseAction::EnsureConnected(TFTPConnectObject& connection) {
+  if (connection.IsConnected()) return true;
+  if (!AutoReConnect) return LogInfo("Not connected"), false;
+  LogInfo("Not connected, attempting auto reconnect");
+  try {
+    connection.Reconnect();
+  } catch (const Exception& e) {
+    connection.Disconnect();
+    return LogInfo("Error reconnecting : " + e.Message()), false;
+  }
+  return LogInfo("Connected OK."), true;
+}
+
+bool TFTPBaseAction::IsAborted() {
+  if (!IsEnding()) return false;
+  if (!std::exchange(FToldAbort, true)) LogInfo("User aborted operation. Stopping...");
+  return true;
+}
+
+bool TFTPBaseAction::Attempt(const std::string& failure, const std::function<void()>& request) {
+  try {
+    return request(), true;
+  } catch (const Exception& e) {
+    return FailWith(*this, {failure, e.Message()});
+  }
+}
+
+const TClass& TFTPBaseAction::Class() {
+  using T = TFTPBaseAction;
+  static const TClass& info = Describe<T, TConnectionUser>("TFTPBaseAction")
+                                  .Abstract()
+                                  .Published<&T::AutoReConnect>("AutoReConnect")
+                                  .Default(false)
+                                  .Published<&T::ConnectionName>("ConnectionName")
+                                  .Published<&T::DetailedLogging>("DetailedLogging")
+                                  .Default(false);
+  return info;
+}
+
+}  // namespace Brantex

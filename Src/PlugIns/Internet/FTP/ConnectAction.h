@@ -1,0 +1,61 @@
+#pragma once
+#include "PlugIns/Internet/FTP/ConnectionObject.h"
+
+namespace Brantex {
+
+enum class TFTPTransferType { ftASCII, ftBinary };
+CORVANE_ENUM(TFTPTransferType, "ftASCII", "ftBinary")
+enum class TFTPProxyType { fpcmNone, fpcmUserSite, fpcmSite, fpcmOpen, fpcmUserPass, fpcmTransparent };
+CORVANE_ENUM(TFTPProxyType, "fpcmNone", "fpcmUserSite", "fpcmSite", "fpcmOpen", "fpcmUserPass", "fpcmTransparent")
+enum class TTLSMode { ImplicitTLS, ExplicitTLS, RequireTLS };
+CORVANE_ENUM(TTLSMode, "ImplicitTLS", "ExplicitTLS", "RequireTLS")
+enum class TFTPTlsVersion { tlsV1, tlsV1_1, tlsV1_2 };
+CORVANE_ENUM(TFTPTlsVersion, "tlsV1", "tlsV1_1", "tlsV1_2")
+
+// Brings a named connection into the project and connects it. The steps find it by its name.
+class TFTPConnectionAction : public TConnectionUser {
+ public:
+  CORVANE_CLASS(TFTPConnectionAction)
+  ~TFTPConnectionAction() override { FPlace.UnRegister(); }
+  std::string GetActionName() const override { return "FTP Connect"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + GetConnectionName() + " ]"; }
+  int GetHelpTopicID() override { return 5800; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\FTPActions.html"; }
+  void GetHiddenProperties(TStrings& list) override;
+  void Loaded() override;
+  void BeforeDeletion() override;
+  void ResetBuildStatus() override;
+  bool Validate(TMwActionValidationError& error) override;
+  bool Execute() override;
+
+  const std::string& GetConnectionName() const { return FPlace.Name(); }
+  void SetConnectionName(const std::string& value) { FPlace.SetName(value); }
+
+  // The action's own settings; with UseGlobalOpt those of the machine take their place in a run.
+  bool UseGlobalOpt = false;
+  std::string FTPHost, UserID, Password;
+  int FTPPort = 21;
+
+  int ConnectTimeoutInSec = 0;
+  bool EnableKeepAlives = false, Passive = false, DetailedLogging = false, UseHOST = true, UseEPSV = false;
+  TFTPTransferType TransferType = TFTPTransferType::ftBinary;
+  bool UseProxy = false;
+  std::string ProxyUsername, ProxyPassword, ProxyServer;
+  int ProxyPort = 0;
+  TFTPProxyType ProxyType = TFTPProxyType::fpcmNone;
+  bool UseSSL = false, LogSSLNegotiation = false, AllowSelfSignedCertificate = false, EncryptDataChannel = false;
+  TSet<TFTPTlsVersion> AllowedTLSVersions = {TFTPTlsVersion::tlsV1, TFTPTlsVersion::tlsV1_1, TFTPTlsVersion::tlsV1_2};
+  std::string SSLCipherList, ClientCertificateFile, ClientCertificatePassword;
+  TTLSMode TLSMode = TTLSMode::ExplicitTLS;
+
+ private:
+  bool Configure(TFTPConnectObject& connection);
+  bool ConfigureServer(TFtpSettings& settings);
+  bool ConfigureProxy(TFtpSettings& settings);
+  bool ConfigureTls(TFtpSettings& settings);
+  bool Connect(TFTPConnectObject& connection);
+
+  TConnectionPlace FPlace{*this, std::make_shared<TFTPConnectObject>()};
+};
+
+}  // namespace Brantex

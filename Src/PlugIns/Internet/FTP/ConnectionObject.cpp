@@ -1,0 +1,214 @@
+#include "PlugIns/Internet/FTP/ConnectionObject.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include "Core/Utils/FileOps.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+
+std::string JoinRemotePath(const std::string& folder, const std::string& name) {
+  return folder + (folder.empty() || folder.ends_with('/') ? "" : "/") + name;
+}
+
+std::string TFTPConnectObject::GetName() const {
+  std::lock_guard lock(FNameLock);
+  return FName;
+}
+
+void TFTPConnectObject::SetName(const std::string& name) {
+  std::lock_guard lock(FNameLock);
+  FName = name;
+}
+
+void TFTPConnectObject::Log(const std::string& kind, const std::string& text) const {
+  if (OnMessage) OnMessage(kind + TimeToStr(Now()) + " : " + text);
+}
+
+TFtpClient& TFTPConnectObject::Client() {
+  if (!FClient) throw ESocketError("Not connected");
+  return *FClient;
+}
+
+void TFTPConnectObject::Connect(int timeoutSeconds) {
+  Disconnect();
+  TFtpSettings settings = Settings;
+  settings.ConnectTimeout = timeoutSeconds * 1000;
+  settings.TlsSettings.OnStatus = [this](const std::string& text) {
+    if (LogTls && OnMessage) OnMessage("Status: " + text);
+  };
+  FClient.emplace(settings,
+                  TFtpClient::TEvents{.OnSent = [this](const std::string& line) { Log("Sent: ", line); },
+                                      .OnReceived = [this](const std::string& line) { Log("Recv: ", line); },
+                                      .OnWork =
+                                          [this](int64_t done) {
+                                            if (Progress.Work) Progress.Work(done);
+                                          }},
+                  FStop.Handle());
+  try {
+    FClient->Connect();
+  } catch (...) {
+    FClient.reset();
+    throw;
+  }
+}
+
+void TFTPConnectObject::Reconnect() {
+  Connect();
+  if (!FFolder.empty()) Client().ChangeFolder(FFolder);
+}
+
+void TFTPConnectObject::Disconnect() {
+  if (FClient) FClient->Disconnect();
+  FClient.reset();
+}
+
+void TFTPConnectObject::ChangeDir(const std::string& path) {
+  Client().ChangeFolder(path);
+  FFolder = GetRemoteDir();
+}
+
+// Some servers take a step only at the second try.
+void TFTPConnectObject::ChangeUpDir() {
+  const auto folder = [this] {
+    std::string path = GetRemoteDir();
+    if (path.ends_with('/')) path.pop_back();
+    if (path.ends_with('\\')) path.pop_back();
+    return path;
+  };
+  const std::string before = folder();
+  Client().ChangeUp();
+  if (const std::string after = folder(); !after.empty() && Text::Same(after, before)) Client().ChangeUp();
+  FFolder = GetRemoteDir();
+}
+
+// ---- Deleting --------------------------------------------------------------------------------------------------------------------------
+
+void TFTPConnectObject::DeleteDir(const std::string& path, bool recursive) {
+  if (!recursive) return Client().RemoveFolder(path);
+  const std::string before = GetRemoteDir();
+  std::string top = path.starts_with('/') ? path : JoinRemotePath(before, path);
+  while (top.size() > 1 && top.ends_with('/')) top.pop_back();
+  const size_t slash = top.rfind('/');
+  const std::string name = top.substr(slash + 1);
+  if (name.empty() || name == "." || name == "..") throw Exception("This folder can't be deleted: " + path);
+  TFinally goBack([&] {
+    try {
+      if (IsConnected()) Client().ChangeFolder(before);
+    } catch (const Exception&) {  // it was deleted
+    }
+  });
+  Client().ChangeFolder(top.substr(0, std::max<size_t>(slash, 1)));
+  const auto entries = Client().List();
+  const bool isLink = std::any_of(entries.begin(), entries.end(),
+                                  [&](const TFtpEntry& entry) { return entry.Name == name && entry.Kind == TFtpEntry::Link; });
+  isLink ? Client().DeleteFile(top) : DeleteContents(top);
+}
+
+// By full paths only: where a link has led once, ".." is another folder.
+void TFTPConnectObject::DeleteContents(const std::string& path) {
+  const auto log = [this](const char* text, const std::string& name) {
+    if (OnMessage) OnMessage(std::string(text) + " : " + name);
+  };
+  try {
+    Client().RemoveFolder(path);
+    return log("Deleted directory", path);
+  } catch (const EFtpReply&) {  // it isn't empty, or something else that the next steps tell
+  }
+  Client().ChangeFolder(path);
+  log("Directory not empty, will delete sub directories and files", path);
+  log("Changed into directory", path);
+  for (const TFtpEntry& entry : Client().List()) {
+    const std::string entryPath = JoinRemotePath(path, entry.Name);
+    if (entry.Kind == TFtpEntry::Folder) {
+      DeleteContents(entryPath);
+      continue;
+    }
+    try {
+      Client().DeleteFile(entryPath);
+    } catch (const EFtpReply& e) {
+      throw Exception("Unable to delete file: " + e.Message());
+    }
+    log("Deleted file", entryPath);
+  }
+  Client().ChangeFolder(path + "/..");
+  Client().RemoveFolder(path);
+  log("Deleted directory", path);
+}
+
+// ---- Transfers -------------------------------------------------------------------------------------------------------------------------
+
+void TFTPConnectObject::UploadFile(const std::string& source, const std::string& name, int bytesPerSecond, int64_t from) {
+  const TFileHandle file = FileOps::OpenSource(source);
+  if (Progress.Begin) Progress.Begin(FileOps::SizeOf(source));
+  if (from > 0 && lseek(file.Get(), from, SEEK_SET) < 0) throw EOSError(errno);
+  Client().Upload(
+      [&](char* buffer, size_t size) {
+        ssize_t count;
+        do count = read(file.Get(), buffer, size);
+        while (count < 0 && errno == EINTR);
+        if (count < 0) throw EOSError(errno);
+        return size_t(count);
+      },
+      name, from, bytesPerSecond);
+  if (Progress.End) Progress.End();
+}
+
+int64_t TFTPConnectObject::Receive(const std::string& source, const TFtpClient::TTarget& target, int64_t from, int64_t size) {
+  if (Progress.Begin) Progress.Begin(size >= 0 ? size : Client().SizeOf(source).value_or(-1));
+  int64_t count = 0;
+  Client().Download(
+      source,
+      [&](std::string_view bytes) {
+        count += int64_t(bytes.size());
+        target(bytes);
+      },
+      from);
+  if (Progress.End) Progress.End();
+  return count;
+}
+
+// A file that is there is replaced when the new one is whole. Only one that may be continued grows in its place, so that the next try finds
+// it.
+int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::string& target, TDownload allowed) {
+  const bool exists = FileOps::Exists(target), canResume = allowed.Resume && !Settings.Ascii;
+  int64_t from = 0;
+  if (exists && canResume) {
+    const int64_t size = FileOps::SizeOf(target);
+    const bool isPart = Client().SizeOf(source).value_or(size) >= size;
+    const bool isSame = double(Client().ModifiedTime(source).value_or(0)) <= ToUnixTime(FileOps::LastWriteTime(target)) + 1;
+    if (isPart && isSame)
+      from = size;
+    else if (!allowed.Overwrite)
+      throw Exception("The file has changed on the server since its first part came: " + target);
+  } else if (exists && !allowed.Overwrite) {
+    throw Exception("File already exists: " + target);
+  }
+  if (!canResume || (exists && from == 0)) {
+    TFileReplacement file(target);
+    const int64_t count = Receive(
+        source, [&](std::string_view bytes) { file.Write(bytes); }, 0, allowed.Size);
+    file.Finish();
+    return count;
+  }
+  const TFileHandle file(open(target.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC | O_CREAT, 0666));
+  if (!file.IsOpen()) throw EOSError(errno);
+  try {
+    return Receive(
+        source,
+        [&](std::string_view bytes) {
+          while (!bytes.empty()) {
+            const ssize_t count = write(file.Get(), bytes.data(), bytes.size());
+            if (count < 0 && errno != EINTR) throw EOSError(errno);
+            if (count > 0) bytes.remove_prefix(size_t(count));
+          }
+        },
+        from, allowed.Size);
+  } catch (...) {
+    if (!exists && FileOps::SizeOf(target) == 0) unlink(target.c_str());  // nothing that could be continued
+    throw;
+  }
+}
+
+}  // namespace Brantex

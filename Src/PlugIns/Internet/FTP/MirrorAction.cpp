@@ -1,0 +1,561 @@
+#include "PlugIns/Internet/FTP/MirrorAction.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include "Core/Actions/Helpers.h"
+#include "Core/Utils/FileOps.h"
+#include "Core/Utils/Files.h"
+#include "Core/Utils/Masks.h"
+#include "Core/Utils/RegEx.h"
+#include "Core/Validation.h"
+#include "PlugIns/Internet/FTP/TransferActions.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+namespace {
+
+using TClock = std::chrono::steady_clock;
+
+int64_t MillisecondsSince(TClock::time_point time) {
+  return std::chrono::duration_cast<std::chrono::milliseconds>(TClock::now() - time).count();
+}
+
+// For people: bytes stay bytes, since two sizes are compared.
+std::string Bytes(int64_t count) { return std::to_string(count) + " bytes"; }
+
+}  // namespace
+
+// What one run of the action knows.
+struct TFTPMirrorAction::TRun {
+  TFTPConnectObject& Connection;
+  std::string LocalRoot, RemoteRoot;
+  std::vector<std::string> Extensions;
+  struct TExclusion {
+    std::string Name;  // of a file, for rules of this kind
+    std::optional<TMask> Mask;
+    std::optional<TRegularExpression> Expression;
+  };
+  std::vector<TExclusion> Exclusions;
+  bool HasChecksums = false;
+  int64_t ClockSkew = 0, SetDateSkew = 0;  // seconds that the server is ahead; what a date needs to be shown as it was set
+  TRemoteFolders Folders{Connection};
+  TClock::time_point LastCommand = TClock::now();
+
+  // Progress.
+  int64_t Total = 0, Done = 0, FileSize = 0, Speed = 0;
+  TClock::time_point Started, Reported, Logged;
+  int LoggedPercentage = 0;
+};
+
+// ---- The run ---------------------------------------------------------------------------------------------------------------------------
+
+bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
+  std::string localRoot;
+  if (!TryExpandPath(*this, "Local Directory", LocalDir, localRoot)) return false;
+  while (localRoot.size() > 1 && localRoot.ends_with('/')) localRoot.pop_back();
+  if (!FileOps::IsFolder(localRoot)) return FailWith(*this, {"Local Directory " + localRoot + " does not exist."});
+  TRun run{.Connection = connection, .LocalRoot = localRoot};
+  std::optional<TTimeoutMonitorThread> limit;
+  if (EnableTimeout) limit.emplace(*this);
+  std::string before;
+  TFinally goBack([&] {
+    try {
+      if (!before.empty() && connection.IsConnected()) connection.Client().ChangeFolder(before);
+    } catch (const Exception&) {  // the next step tells
+    }
+  });
+  try {
+    before = connection.GetRemoteDir();
+    Mirror(run);
+    if (!IsAborted()) return LogSuccess("FTP Mirror succeeded"), true;
+  } catch (const EStopped&) {
+  } catch (const EFtpReply& e) {
+    if (!IsAborted()) {
+      return FailWith(*this,
+                      {"FTP Mirror failed with reply error [" + e.Message() + "] and response code [" + std::to_string(e.Reply.Code) + "].",
+                       "Reply errors are typically caused by the server responding to a request incorrectly."});
+    }
+  } catch (const ESocketError& e) {
+    if (!IsAborted()) {
+      return FailWith(*this,
+                      {"FTP Mirror failed with socket error [" + e.Message() + "].",
+                       "Socket errors are typically caused by the server disconnecting, or a firewall interrupting the connection."});
+    }
+  } catch (const Exception& e) {
+    if (!IsAborted()) return FailWith(*this, {"FTP Mirror failed. " + e.Message()});
+  }
+  IsAborted();
+  return FailWith(*this, {"FTP Mirror aborted"});
+}
+
+void TFTPMirrorAction::Mirror(TRun& run) {
+  TFtpClient& client = run.Connection.Client();
+  run.HasChecksums = CheckFileCRC && client.Has("XCRC");
+  if (CheckFileCRC && !run.HasChecksums) LogWarning("CRC is not supported by this FTP Server.");
+  ReadRules(run);
+  if (SpecifyRemoteDir) {
+    std::string folder;
+    if (!TryExpandExpression("Remote Directory", RemoteDir, folder, true)) throw Exception("The remote directory is not known.");
+    client.ChangeFolder(folder);
+  }
+  run.RemoteRoot = run.Connection.GetRemoteDir();
+  MeasureClock(run);
+
+  const TMirrorPlan plan = MakePlan(run);
+  run.Total = plan.BytesToTransfer();
+  HookProgress(run);
+  const auto start = TClock::now();
+  LogInfo(MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? "Uploading Files..." : "Downloading Files...");
+  for (const TMirrorStep& step : plan.Steps()) {
+    GoOn(run);
+    Carry(run, step);
+  }
+  LogInfo("Mirror completed in [" + std::to_string(MillisecondsSince(start)) + "] ms");
+}
+
+// Asked between two steps: ends the run, and keeps the connection alive while this machine is busy.
+void TFTPMirrorAction::GoOn(TRun& run) {
+  if (IsAborted()) throw EStopped();
+  const auto now = TClock::now();
+  if (now - run.LastCommand <= std::chrono::milliseconds(NOOPTimeoutMS)) return;
+  run.LastCommand = now;
+  if (!NOOPsEnabled) return;
+  if (NOOPLogged) LogInfo("Keep Alive Timeout: Sending NOOP");
+  try {
+    run.Connection.Client().Send("NOOP");
+  } catch (const EStopped&) {
+    throw;
+  } catch (const Exception& e) {
+    LogInfo("Keep Alive Failed with message : [" + e.Message() + "]");
+    throw;
+  }
+}
+
+TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
+  const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote, checkDate = CheckFileDate && MirrorDateTime;
+  TLocalSide local(run.LocalRoot);
+  TRemoteSide remote(run.Connection, run.RemoteRoot,
+                     {.ExactTimes = checkDate, .LocalNames = !isUpload, .OnList = [&](const std::string& folder) {
+                        run.LastCommand = TClock::now();
+                        if (LogFiles) LogInfo("Listing Files in [" + folder + "]");
+                      }});
+  IMirrorSide &source = isUpload ? static_cast<IMirrorSide&>(local) : remote,
+              &target = isUpload ? static_cast<IMirrorSide&>(remote) : local;
+  LogInfo(isUpload ? "Evaluating Remote Differences..." : "Evaluating Local Differences...");
+  const auto start = TClock::now();
+  const TMirrorPlan plan(
+      source, target,
+      {.Recursive = Recursive,
+       .EmptyFolders = IncludeEmptyDirs,
+       .DeleteOrphans = DeleteOrphans,
+       .CheckSize = CheckFileSize,
+       .CheckDate = checkDate,
+       .CheckSum = run.HasChecksums,
+       .TargetClock = isUpload && !run.Connection.Client().CanSetModifiedTime() ? run.ClockSkew : 0},
+      {.Judge = [&](const std::string& path, const TMirrorEntry& entry) { return Judge(run, path, entry); }, .GoOn = [&] { GoOn(run); }});
+  LogInfo("Evaluating Differences in [" + std::to_string(MillisecondsSince(start)) + " milliseconds]");
+  if (LogDifferences) {
+    std::string lines;
+    for (const TMirrorStep& step : plan.Steps()) {
+      const bool isOrphan = step.Kind == TMirrorStep::DeleteFile || step.Kind == TMirrorStep::DeleteFolder;
+      lines += (lines.empty() ? "" : "\r\n") + target.FullPath(step.Target) + (isOrphan ? " [Orphaned]" : " [Changed]");
+    }
+    if (!lines.empty()) LogInfo(lines);
+  }
+  return plan;
+}
+
+// ---- What is mirrored ------------------------------------------------------------------------------------------------------------------
+
+static std::string Piped(std::string path) {
+  std::replace(path.begin(), path.end(), '/', '|');
+  return path;
+}
+
+void TFTPMirrorAction::ReadRules(TRun& run) {
+  std::string extensions;
+  if (UseFileSpec && !TryExpandExpression("File Spec", FileSpec, extensions, true)) throw Exception("The files to mirror are not known.");
+  for (const std::string& extension : Text::Split(extensions, ',')) run.Extensions.emplace_back(Text::Trim(extension));
+  for (int i = 0; i < ExcludeList->Count(); ++i) {
+    const std::string kind = ExcludeList->GetName(i);
+    std::string value;
+    if (!TryExpandExpression("Excluded Value", ExcludeList->GetValueFromIndex(i), value, false))
+      throw Exception("An exclusion is not known.");
+    if (kind.empty() || value.empty()) continue;
+    TRun::TExclusion& rule = run.Exclusions.emplace_back();
+    if (kind == "File Name")
+      rule.Name = value;
+    else if (kind == "File Mask")
+      rule.Mask.emplace(Piped(Text::Replace(value, "\\", "/")));
+    else if (kind == "RegEx")
+      rule.Expression.emplace(Text::Replace(value, "/", "|"), RegExOptions{RegExOption::IgnoreCase});
+    else
+      throw Exception("An exclusion is of an unknown kind: " + kind);
+  }
+}
+
+TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::string& path, const TMirrorEntry& entry) {
+  const bool isFolder = entry.Kind == TMirrorEntry::Folder;
+  if (UseFileSpec) {
+    const size_t dot = entry.Name.rfind('.');
+    const std::string extension = dot == entry.Name.npos ? "" : entry.Name.substr(dot);
+    const bool isListed =
+        std::any_of(run.Extensions.begin(), run.Extensions.end(), [&](const std::string& e) { return Text::Same(e, extension); });
+    if (!isListed) return isFolder ? TMirrorPlan::TRules::OutOfScope : TMirrorPlan::TRules::Excluded;
+  }
+  const std::string piped = "|" + Piped(path);
+  const auto matches = [&](const TRun::TExclusion& rule, const std::string& text) {
+    return rule.Mask ? rule.Mask->Matches(text) : rule.Expression ? rule.Expression->IsMatch(text) : Text::Same(rule.Name, entry.Name);
+  };
+  for (const TRun::TExclusion& rule : run.Exclusions) {
+    if (!matches(rule, piped) && !(isFolder && matches(rule, piped + "|"))) continue;
+    if (LogExcludedFiles) LogInfo("Excluded: " + entry.Name);
+    return TMirrorPlan::TRules::Excluded;
+  }
+  return TMirrorPlan::TRules::Included;
+}
+
+// A small file on the server tells how far its clock is ahead, and whether a date that is set is shown as it was set.
+void TFTPMirrorAction::MeasureClock(TRun& run) {
+  if (SkipSkewCheck) return LogInfo("Skipped Calculation of Server Time Skew");
+  LogInfo("Calculating Server Time Skew...");
+  TFtpClient& client = run.Connection.Client();
+  const std::string probe = TFileInfo::GetTemporaryFileName("mw"), name = FileOps::NameOf(probe);
+  TFinally deleteProbe([&] { unlink(probe.c_str()); });
+  const auto dateOfProbe = [&]() -> std::optional<int64_t> {
+    if (client.Has("MDTM")) return client.ModifiedTime(name);
+    for (const TFtpEntry& entry : client.List()) {
+      if (entry.Name == name) return entry.Modified;
+    }
+    return {};
+  };
+  try {
+    run.Connection.UploadFile(probe, name);
+  } catch (const EFtpReply& e) {
+    return LogWarning("The server takes no file for the check of its clock, which counts as right: " + e.Message());
+  }
+  TFinally deleteRemoteProbe([&] {
+    try {
+      client.DeleteFile(name);
+    } catch (const Exception& e) {
+      LogWarning("The file for the check of the clock stays on the server: " + name + ": " + e.Message());
+    }
+  });
+  const int64_t now = time(nullptr), shown = dateOfProbe().value_or(now);
+  run.ClockSkew = shown - now;
+  if (std::abs(run.ClockSkew) <= 1) run.ClockSkew = 0;
+  if (MirrorDateTime && client.CanSetModifiedTime()) {
+    try {
+      client.SetModifiedTime(name, shown);
+      run.SetDateSkew = shown - dateOfProbe().value_or(shown);
+    } catch (const EFtpReply&) {
+      LogWarning("Skew check failed to alter time on file on remote server.");
+      LogWarning("Skew time between local and remote is now set to zero.");
+      run.ClockSkew = run.SetDateSkew = 0;
+    }
+  }
+  LogInfo("Server Time Skew : " + std::to_string(run.ClockSkew) + " seconds");
+  if (MirrorDateTime) LogInfo("Server Set File Date & Time Skew : " + std::to_string(run.SetDateSkew) + " seconds");
+}
+
+// ---- One step --------------------------------------------------------------------------------------------------------------------------
+
+void TFTPMirrorAction::Carry(TRun& run, const TMirrorStep& step) {
+  try {
+    MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? CarryUp(run, step) : CarryDown(run, step);
+    run.LastCommand = TClock::now();
+  } catch (const EStopped&) {
+    throw;
+  } catch (const Exception&) {
+    static constexpr const char* kWork[] = {"transferred", "made", "deleted", "deleted"};
+    LogError("Can't be " + std::string(kWork[step.Kind]) + ": " + step.Target);
+    throw;
+  }
+}
+
+void TFTPMirrorAction::CarryUp(TRun& run, const TMirrorStep& step) {
+  const std::string path = JoinRemotePath(run.RemoteRoot, step.Target);
+  switch (step.Kind) {
+    case TMirrorStep::Transfer:
+      Upload(run, JoinRemotePath(run.LocalRoot, step.Source), path, step.Entry.Size);
+      if (MirrorDateTime) SetRemoteDate(run, path, step.Entry.Modified);
+      return;
+    case TMirrorStep::MakeFolder:
+      return run.Folders.Enter(path);
+    case TMirrorStep::DeleteFile:
+      run.Connection.Client().DeleteFile(path);
+      break;
+    case TMirrorStep::DeleteFolder:
+      run.Folders.Enter(run.RemoteRoot);  // nobody deletes the folder in which he is
+      run.Connection.Client().RemoveFolder(path);
+      break;
+  }
+  if (LogFiles) LogInfo("Deleted remote orphan [" + path + "]");
+}
+
+void TFTPMirrorAction::SetRemoteDate(TRun& run, const std::string& path, int64_t time) {
+  if (!run.Connection.Client().CanSetModifiedTime()) return;
+  try {
+    run.Connection.Client().SetModifiedTime(path, time + run.SetDateSkew);
+  } catch (const EFtpReply&) {  // the file is there; a server that refuses dates does so for all
+  }
+}
+
+void TFTPMirrorAction::CarryDown(TRun& run, const TMirrorStep& step) {
+  const std::string path = JoinRemotePath(run.LocalRoot, step.Target), source = JoinRemotePath(run.RemoteRoot, step.Source);
+  switch (step.Kind) {
+    case TMirrorStep::Transfer: {
+      ForceDirectories(FileOps::FolderOf(path));
+      if (LogFiles) LogInfo("Downloading [" + source + "] to [" + path + "]");
+      const auto start = TClock::now();
+      run.Connection.DownloadFile(source, path, {.Overwrite = true, .Size = step.Entry.Size});
+      if (LogFiles) LogInfo("Downloaded [" + source + "] to [" + path + "] in " + std::to_string(MillisecondsSince(start)) + " ms");
+      if (MirrorDateTime && step.Entry.Modified >= 0) {
+        const timespec times[] = {{0, UTIME_NOW}, {time_t(step.Entry.Modified), 0}};
+        utimensat(AT_FDCWD, path.c_str(), times, 0);
+      }
+      return;
+    }
+    case TMirrorStep::MakeFolder:
+      return ForceDirectories(path);
+    case TMirrorStep::DeleteFile:
+      FileOps::Delete(path);
+      break;
+    case TMirrorStep::DeleteFolder:
+      FileOps::DeleteFolder(path);
+      break;
+  }
+  if (LogFiles) LogInfo("Deleted local orphan [" + path + "]");
+}
+
+// ---- Uploads and their retries ---------------------------------------------------------------------------------------------------------
+
+void TFTPMirrorAction::Upload(TRun& run, const std::string& source, const std::string& target, int64_t size) {
+  const std::string name = FileOps::NameOf(target), folder = target.substr(0, std::max<size_t>(target.rfind('/'), 1));
+  const int attempts = RetryOptions->Attempts();
+  int64_t from = 0;
+  for (int attempt = 1;; ++attempt) {
+    const auto start = TClock::now();
+    std::string reason;
+    try {
+      run.Folders.Enter(folder);
+      if (LogFiles) {
+        LogInfo(from > 0 ? "Resuming [" + source + "] to [" + name + "] at [" + Bytes(from) + "]."
+                         : "Uploading [" + source + "] to [" + name + "].");
+      }
+      run.Connection.UploadFile(source, name, 0, from);
+      if (LogFiles) LogInfo("Uploaded [" + source + "] to [" + target + "] in " + std::to_string(MillisecondsSince(start)) + " ms");
+      return;
+    } catch (const EStopped&) {
+      LogError("Uploading [" + target + "] was broken off: the file on the server may be incomplete.");
+      throw;
+    } catch (const Exception& e) {
+      reason = e.Message();
+    }
+    // What the server says of the file counts only for what this attempt did to it.
+    const bool hasBegun = run.Connection.Client().HasBegun(), sentAll = run.Connection.Client().SentAll();
+    LogInfo("Uploading [" + name + "] failed : [" + reason + "].");
+    const std::string prefix = "Upload retry [" + std::to_string(attempt) + "] of [" + std::to_string(attempts) + "] for [" + name + "]";
+    LogWarning(prefix);
+    if (RetryOptions->EnableRetryDelay) {
+      LogWarning(prefix + " : Delaying for [" + std::to_string(RetryOptions->RetryDelay) + "] ms before attempting reconnect.");
+      Sleep(uint32_t(std::max(RetryOptions->RetryDelay, 0)));
+    }
+    if (IsAborted()) throw EStopped();
+    const bool isBack = ReconnectForUpload(run, prefix);
+    std::optional<int64_t> there;
+    if (isBack && hasBegun) there = run.Connection.Client().SizeOf(target);
+    if (sentAll && there == size) {
+      LogWarning(prefix + " : File [" + name + "] has expected size [" + Bytes(size) + "]. Upload complete.");
+      return;
+    }
+    if (there) LogWarning(prefix + " : File [" + name + "] size [" + Bytes(*there) + "] does not match.");
+    if (attempt < attempts) {
+      from = RetryOptions->ResumeOnFailedTransfer && there.value_or(0) < size ? there.value_or(0) : 0;
+      continue;
+    }
+    if (hasBegun && isBack) {  // half a file would count as one that is there
+      try {
+        run.Connection.Client().DeleteFile(target);
+      } catch (const EFtpReply&) {
+      }
+    } else if (hasBegun) {
+      LogError("The file on the server is incomplete: " + target);
+    }
+    throw Exception("[" + target + "]: " + reason);
+  }
+}
+
+bool TFTPMirrorAction::ReconnectForUpload(TRun& run, const std::string& prefix) {
+  LogWarning(prefix + " : Attempting to reset connection...");
+  run.Folders = TRemoteFolders(run.Connection);
+  try {
+    run.Connection.Connect(10);
+    run.Connection.Client().ChangeFolder(run.RemoteRoot);
+    return LogWarning(prefix + " : Connected."), true;
+  } catch (const EStopped&) {
+    throw;
+  } catch (const Exception& e) {
+    return LogWarning(prefix + " : Connect errored with [" + e.Message() + "]"), false;
+  }
+}
+
+// ---- Progress --------------------------------------------------------------------------------------------------------------------------
+
+void TFTPMirrorAction::HookProgress(TRun& run) {
+  run.Started = run.Logged = TClock::now();
+  const bool isPerFile =
+      LoggingOptions->ProgressLoggingEnabled && LoggingOptions->ProgressLoggingMode == TFileTransferProgressMode::OnFilePercentage;
+  run.Connection.Progress.Begin = [this, &run, isPerFile](int64_t size) {
+    run.Reported = {};
+    run.LoggedPercentage = 0;
+    run.FileSize = std::max<int64_t>(size, 0);
+    if (isPerFile) run.Started = TClock::now();
+  };
+  run.Connection.Progress.Work = [this, &run](int64_t done) {
+    if (TClock::now() - run.Reported >= std::chrono::seconds(1)) LogProgress(run, done, false);
+  };
+  run.Connection.Progress.End = [this, &run] {
+    LogProgress(run, run.FileSize, LoggingOptions->ProgressLoggingEnabled);
+    run.Done += run.FileSize;
+  };
+}
+
+void TFTPMirrorAction::LogProgress(TRun& run, int64_t count, bool force) {
+  const TFTPLoggingOptions& options = *LoggingOptions;
+  const auto now = run.Reported = TClock::now();
+  const bool isPerFile = options.ProgressLoggingEnabled && options.ProgressLoggingMode == TFileTransferProgressMode::OnFilePercentage;
+  const int64_t total = isPerFile ? run.FileSize : run.Total, done = isPerFile ? count : count + run.Done;
+  const double seconds = std::chrono::duration<double>(now - run.Started).count();
+  if (seconds > 0) run.Speed = int64_t(double(done) / seconds);
+  const int percentage = total > 0 ? int(double(done) / double(total) * 100 + 0.5) : 0;
+  const std::string line = "Prog: " + FormatDateTime("dd/mm/yyyy h:nn:ss ampm", Now()) + " : " +
+                           (MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? "Upload" : "Download") +
+                           " speed : " + SizeText(run.Speed) + "/s " + SizeText(done) + "/" + SizeText(total) + " (" +
+                           std::to_string(percentage) + "%) Transfered";
+  SendProgress(line, percentage);
+  if (!options.ProgressLoggingEnabled) return;
+  const bool isDue = options.ProgressLoggingMode == TFileTransferProgressMode::OnTimeElapsed
+                         ? MillisecondsSince(run.Logged) > options.ProgressMillisecondInterval
+                         : percentage > run.LoggedPercentage + int(options.ProgressPercInterval);
+  if (!force && !isDue) return;
+  run.Logged = now, run.LoggedPercentage = percentage;
+  LogInfo(line);
+}
+
+void TFTPMirrorAction::DoTimeout() {
+  LogError("FTP Sync Timed Out after " + std::to_string(TimeoutLength) + " minutes.");
+  Terminate();
+}
+
+// ---- The action in its project ---------------------------------------------------------------------------------------------------------
+
+std::string TFTPMirrorAction::GetFormattedDescription() {
+  return GetActionName() + " [" + ConnectionName + "] [" +
+         (MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? "Local To Remote" : "Remote To Local") + "]";
+}
+
+bool TFTPMirrorAction::Validate(TMwActionValidationError& error) {
+  bool isValid = Require(error, ConnectionName, "FTP Connection", "No FTP connection specified.");
+  isValid &= Require(error, LocalDir, "Local Directory", "No local directory specified.");
+  if (SpecifyRemoteDir) isValid &= Require(error, RemoteDir, "Remote Directory", "No remote directory specified.");
+  if (UseFileSpec) isValid &= Require(error, FileSpec, "Include Items", "Must provide at least one file extension to include.");
+  return isValid;
+}
+
+void TFTPMirrorAction::GetChildren(const TSerializeChildProc& proc) {
+  TFTPBaseAction::GetChildren(proc);
+  proc(RetryOptions);
+  proc(LoggingOptions);
+}
+
+void TFTPMirrorAction::AddChildObject(const TSerializable& child) {
+  if (auto retry = Supports<TFTPRetryOptions>(child))
+    RetryOptions = retry;
+  else if (auto logging = Supports<TFTPLoggingOptions>(child))
+    LoggingOptions = logging;
+  else
+    TFTPBaseAction::AddChildObject(child);
+}
+
+void TFTPMirrorAction::GetPropertyAlias(TStrings& list) {
+  TFTPBaseAction::GetPropertyAlias(list);
+  AddLines(list, {"MirrorOperation=Mirror Operation", "LocalDir=Local Directory", "SpecifyRemoteDir=Specify Remote Directory",
+                  "RemoteDir=Remote Directory", "Recursive=Recursive", "IncludeEmptyDirs=Include Empty Directories",
+                  "MirrorDateTime=Mirror Date Time", "DeleteOrphans=Delete Orphans", "LogFiles=Log Files",
+                  "SkipSkewCheck=Skip Server Skew Check", "[Overwrite Behaviour]", "CheckFileCRC=Check File CRC",
+                  "CheckFileSize=Check File Size", "CheckFileDate=Check File Date", "[Include/Exclude Files]", "UseFileSpec=Use File Spec",
+                  "FileSpec=File Spec", "ExcludeList=Exclude List", "LogExcludedFiles=Log Excluded Files"});
+}
+
+void TFTPMirrorAction::GetPropertyHelp(TStrings& list) {
+  TFTPBaseAction::GetPropertyHelp(list);
+  AddLines(
+      list,
+      {"MirrorOperation=Direction of Mirror Operation", "LocalDir=Local Directory to Mirror",
+       "SpecifyRemoteDir=Specify the FTP base directory rather than using FTP Connection current directory", "RemoteDir=FTP base directory",
+       "Recursive=Perform Recursive Mirror", "IncludeEmptyDirs=Mirror Empty Directories",
+       "MirrorDateTime=Mirrors the date and time from one source to the other. Without this option typically the download date and time is "
+       "used.",
+       "DeleteOrphans=Delete items from destination that do not exist in source", "LogFiles=Log each file affected by mirror operation",
+       "SkipSkewCheck=Disables the check for Server Time Skew which cannot be calculated if the user had read only access to FTP Server",
+       "CheckFileCRC=Overwrite existing files if CRC doesn't match", "CheckFileSize=Overwrite existing files based on size",
+       "CheckFileDate=Overwrite existing files if source file is newer",
+       "UseFileSpec=Only mirror files where the extension matches the extension specified",
+       "FileSpec=Comma delimited list of file extensions to be mirrored. i.e .cs,.sln,.csproj",
+       "ExcludeList=List of exclusions for mirror operation", "LogExcludedFiles=Log files that are excluded from mirror operation"});
+}
+
+const TClass& TFTPMirrorAction::Class() {
+  using T = TFTPMirrorAction;
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPMirrorAction")
+                                  .StoredAs("action.ftp.mirror")
+                                  .Published<&T::MirrorOperation>("MirrorOperation")
+                                  .Default(TFTPMirrorOperation::moLocalToRemote)
+                                  .Published<&T::LocalDir>("LocalDir")
+                                  .Published<&T::SpecifyRemoteDir>("SpecifyRemoteDir")
+                                  .Default(false)
+                                  .Published<&T::RemoteDir>("RemoteDir")
+                                  .Published<&T::Recursive>("Recursive")
+                                  .Default(false)
+                                  .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs")
+                                  .Default(false)
+                                  .Published<&T::MirrorDateTime>("MirrorDateTime")
+                                  .Default(false)
+                                  .Published<&T::DeleteOrphans>("DeleteOrphans")
+                                  .Default(false)
+                                  .Published<&T::LogFiles>("LogFiles")
+                                  .Default(false)
+                                  .Published<&T::CheckFileCRC>("CheckFileCRC")
+                                  .Default(false)
+                                  .Published<&T::CheckFileSize>("CheckFileSize")
+                                  .Default(false)
+                                  .Published<&T::CheckFileDate>("CheckFileDate")
+                                  .Default(false)
+                                  .Published<&T::UseFileSpec>("UseFileSpec")
+                                  .Default(false)
+                                  .Published<&T::FileSpec>("FileSpec")
+                                  .Published<&T::ExcludeList>("ExcludeList")
+                                  .Published<&T::LogExcludedFiles>("LogExcludedFiles")
+                                  .Default(false)
+                                  .Published<&T::SkipSkewCheck>("SkipSkewCheck")
+                                  .Default(false)
+                                  .Published<&T::NOOPTimeoutMS>("NOOPTimeoutMS")
+                                  .Default(2000)
+                                  .Published<&T::NOOPLogged>("NOOPLogged")
+                                  .Default(false)
+                                  .Published<&T::NOOPsEnabled>("NOOPsEnabled")
+                                  .Default(true)
+                                  .Published<&T::LogSourceFiles>("LogSourceFiles")
+                                  .Default(false)
+                                  .Published<&T::LogDifferences>("LogDifferences")
+                                  .Default(false)
+                                  .Public<&T::EnableTimeout>("EnableTimeout")
+                                  .ScriptMember()
+                                  .Public<&T::TimeoutLength>("TimeoutLength")
+                                  .ScriptMember();
+  return info;
+}
+
+}  // namespace Brantex

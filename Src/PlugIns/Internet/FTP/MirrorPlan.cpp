@@ -1,0 +1,129 @@
+#include "PlugIns/Internet/FTP/MirrorPlan.h"
+
+#include "Platform/Exception.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+std::string Join(const std::string& folder, const std::string& name) { return folder.empty() ? name : folder + "/" + name; }
+
+// For each entry of the source the one of the target that is meant: of equal name, else of a name that differs in case only.
+std::vector<TMirrorEntry*> Pair(const std::vector<TMirrorEntry>& source, std::vector<TMirrorEntry>& target, std::vector<bool>& isPaired) {
+  std::vector<TMirrorEntry*> pairs(source.size());
+  isPaired.assign(target.size(), false);
+  for (const bool exactly : {true, false}) {
+    std::unordered_map<std::string, size_t> places;
+    for (size_t i = 0; i < target.size(); ++i) {
+      if (!isPaired[i]) places.emplace(exactly ? target[i].Name : Text::LowerAll(target[i].Name), i);
+    }
+    for (size_t i = 0; i < source.size(); ++i) {
+      const auto found = pairs[i] ? places.end() : places.find(exactly ? source[i].Name : Text::LowerAll(source[i].Name));
+      if (found == places.end() || isPaired[found->second]) continue;
+      isPaired[found->second] = true;
+      pairs[i] = &target[found->second];
+    }
+  }
+  return pairs;
+}
+
+}  // namespace
+
+TMirrorPlan::TMirrorPlan(IMirrorSide& source, IMirrorSide& target, TOptions options, TRules rules)
+    : FSource(source), FTarget(target), FOptions(options), FRules(std::move(rules)) {
+  Compare({}, {}, {true, true});
+  FSteps.insert(FSteps.end(), FOrphans.begin(), FOrphans.end());
+}
+
+int64_t TMirrorPlan::BytesToTransfer() const {
+  int64_t bytes = 0;
+  for (const TMirrorStep& step : FSteps) {
+    if (step.Kind == TMirrorStep::Transfer) bytes += std::max<int64_t>(step.Entry.Size, 0);
+  }
+  return bytes;
+}
+
+void TMirrorPlan::Compare(const std::string& source, const std::string& target, TTargetFolder folder) {
+  FRules.GoOn();
+  const auto byName = [](const TMirrorEntry& a, const TMirrorEntry& b) { return a.Name < b.Name; };
+  std::vector<TMirrorEntry> from = FSource.List(source), to;
+  if (folder.Exists) to = FTarget.List(target);
+  std::sort(from.begin(), from.end(), byName);
+  std::sort(to.begin(), to.end(), byName);
+  std::vector<bool> isPaired;
+  const std::vector<TMirrorEntry*> pairs = Pair(from, to, isPaired);
+
+  for (const bool folders : {false, true}) {
+    for (size_t i = 0; i < from.size(); ++i) {
+      const TMirrorEntry& entry = from[i];
+      if ((entry.Kind == TMirrorEntry::Folder) != folders || entry.Kind == TMirrorEntry::Other) continue;
+      FRules.GoOn();
+      const std::string path = Join(source, entry.Name), targetPath = Join(target, pairs[i] ? pairs[i]->Name : entry.Name);
+      const TRules::TVerdict verdict = FRules.Judge(path, entry);
+      if (verdict == TRules::Included) {
+        if (folders)
+          CompareFolder(path, targetPath, entry, pairs[i], folder.IsSafe);
+        else
+          CompareFile(path, targetPath, entry, pairs[i], folder.IsSafe);
+      } else if (verdict == TRules::Excluded && pairs[i]) {
+        isPaired[size_t(pairs[i] - to.data())] = false;  // there is no such thing in the source, as far as the mirror is concerned
+      }
+    }
+  }
+  if (!FOptions.DeleteOrphans || !folder.IsSafe) return;
+  for (size_t i = 0; i < to.size(); ++i) {
+    if (isPaired[i] || (to[i].Kind == TMirrorEntry::Folder && !FOptions.Recursive)) continue;
+    const std::string path = Join(target, to[i].Name);
+    if (to[i].Kind == TMirrorEntry::Folder && FRules.Judge(path, to[i]) == TRules::OutOfScope) continue;
+    Delete(path, to[i], FOrphans);
+  }
+}
+
+void TMirrorPlan::CompareFile(const std::string& source, const std::string& target, const TMirrorEntry& entry, const TMirrorEntry* there,
+                              bool isSafe) {
+  if (there && there->Kind != TMirrorEntry::File)
+    MakeRoom(source, target, *there, isSafe);
+  else if (there && !IsChanged(source, target, entry, *there))
+    return;
+  FSteps.push_back({TMirrorStep::Transfer, source, target, entry});
+}
+
+void TMirrorPlan::CompareFolder(const std::string& source, const std::string& target, const TMirrorEntry& entry, const TMirrorEntry* there,
+                                bool isSafe) {
+  if (!FOptions.Recursive) return;
+  const bool exists = there && there->Kind == TMirrorEntry::Folder;
+  if (there && !exists) MakeRoom(source, target, *there, isSafe);
+  if (!exists && FOptions.EmptyFolders) FSteps.push_back({TMirrorStep::MakeFolder, source, target, entry});
+  Compare(source, target, {exists, isSafe && !(there && there->IsLink)});
+}
+
+bool TMirrorPlan::IsChanged(const std::string& source, const std::string& target, const TMirrorEntry& from, const TMirrorEntry& to) {
+  if (FOptions.CheckSize && from.Size != to.Size) return true;
+  if (FOptions.CheckDate && from.Modified >= 0) {
+    const int64_t precision = std::max(from.Precision, to.Precision);
+    if (to.Modified < 0 || from.Modified / precision > (to.Modified - FOptions.TargetClock) / precision) return true;
+  }
+  if (!FOptions.CheckSum) return false;
+  const auto there = FTarget.Checksum(target);
+  const auto here = there ? FSource.Checksum(source) : std::nullopt;
+  return here && *here != *there;
+}
+
+// Links go, and what they lead to stays.
+void TMirrorPlan::Delete(const std::string& target, const TMirrorEntry& entry, std::vector<TMirrorStep>& steps) {
+  FRules.GoOn();
+  const bool isFolder = entry.Kind == TMirrorEntry::Folder && !entry.IsLink;
+  if (isFolder) {
+    for (const TMirrorEntry& child : FTarget.List(target)) Delete(Join(target, child.Name), child, steps);
+  }
+  steps.push_back({isFolder ? TMirrorStep::DeleteFolder : TMirrorStep::DeleteFile, {}, target, entry});
+}
+
+void TMirrorPlan::MakeRoom(const std::string& source, const std::string& target, const TMirrorEntry& there, bool isSafe) {
+  if (!FOptions.DeleteOrphans || !FOptions.Recursive || !isSafe) {
+    throw Exception("One is a folder and the other is not: " + FSource.FullPath(source) + " and " + FTarget.FullPath(target));
+  }
+  Delete(target, there, FSteps);
+}
+
+}  // namespace Brantex

@@ -1,0 +1,71 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace Brantex {
+
+struct TMirrorEntry {
+  enum TKind { File, Folder, Other };
+  std::string Name;
+  TKind Kind = File;
+  bool IsLink = false;               // to what the kind says; of kind Other when nobody may follow it
+  int64_t Size = -1, Modified = -1;  // seconds since 1970; -1: not known
+  int Precision = 1;                 // of the time, in seconds
+};
+
+// One of the two folders that a mirror compares. Paths are relative to it, with "/"; the empty one is the folder itself.
+class IMirrorSide {
+ public:
+  virtual ~IMirrorSide() = default;
+  virtual std::vector<TMirrorEntry> List(const std::string& folder) = 0;  // raises when it can't see all
+  virtual std::optional<uint32_t> Checksum(const std::string& path) = 0;
+  virtual std::string FullPath(const std::string& path) const = 0;  // for people
+};
+
+struct TMirrorStep {
+  enum TKind { Transfer, MakeFolder, DeleteFile, DeleteFolder } Kind;
+  std::string Source, Target;  // paths on the two sides, whose names may differ in case
+  TMirrorEntry Entry;          // of the source, or what is deleted
+};
+
+// What makes the target like the source. It is known before anything is done: a folder that can't be read ends the mirror with nothing
+// changed.
+class TMirrorPlan {
+ public:
+  struct TOptions {
+    bool Recursive = false, EmptyFolders = false, DeleteOrphans = false;
+    bool CheckSize = false, CheckDate = false, CheckSum = false;
+    int64_t TargetClock = 0;  // how many seconds the times of the target are ahead
+  };
+  struct TRules {
+    enum TVerdict { Included, Excluded, OutOfScope };  // what is out of scope is neither brought nor taken away
+    std::function<TVerdict(const std::string& path, const TMirrorEntry& entry)> Judge;
+    std::function<void()> GoOn;  // asked before each folder and file; raises to end the comparison
+  };
+  TMirrorPlan(IMirrorSide& source, IMirrorSide& target, TOptions options, TRules rules);
+
+  const std::vector<TMirrorStep>& Steps() const { return FSteps; }  // deletions last, but for those that make room
+  int64_t BytesToTransfer() const;
+
+ private:
+  struct TTargetFolder {
+    bool Exists, IsSafe;  // Safe: no link leads there, so that deleting in it deletes in the target
+  };
+  void Compare(const std::string& source, const std::string& target, TTargetFolder folder);
+  void CompareFile(const std::string& source, const std::string& target, const TMirrorEntry& entry, const TMirrorEntry* there, bool isSafe);
+  void CompareFolder(const std::string& source, const std::string& target, const TMirrorEntry& entry, const TMirrorEntry* there,
+                     bool isSafe);
+  bool IsChanged(const std::string& source, const std::string& target, const TMirrorEntry& from, const TMirrorEntry& to);
+  void Delete(const std::string& target, const TMirrorEntry& entry, std::vector<TMirrorStep>& steps);
+  void MakeRoom(const std::string& source, const std::string& target, const TMirrorEntry& there, bool isSafe);
+
+  IMirrorSide &FSource, &FTarget;
+  const TOptions FOptions;
+  const TRules FRules;
+  std::vector<TMirrorStep> FSteps, FOrphans;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,106 @@
+#include "PlugIns/Internet/FTP/MirrorPlan.h"
+
+#include <gmock/gmock.h>
+
+#include "Platform/Exception.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+// "a.txt:5@100 d/ d/x l@>" : a file with its size and time, a folder with what is in it, a link to a folder.
+struct TSide : IMirrorSide {
+  explicit TSide(const std::string& text) {
+    for (const std::string& word : Text::Split(text, ' ')) {
+      if (word.empty()) continue;
+      const size_t mark = std::min(word.find_first_of(":@", word.find_last_of('/', word.size() - 2) + 1), word.size());
+      std::string path = word.substr(0, mark);
+      TMirrorEntry entry;
+      if (path.ends_with('/')) entry.Kind = TMirrorEntry::Folder, path.pop_back();
+      if (word.ends_with("@>")) entry.Kind = TMirrorEntry::Folder, entry.IsLink = true;
+      int size = 1, time = 0;
+      sscanf(word.c_str() + mark, ":%d@%d", &size, &time);
+      entry.Size = size, entry.Modified = time;
+      const size_t slash = path.rfind('/');
+      entry.Name = path.substr(slash + 1);
+      Folders[slash == path.npos ? "" : path.substr(0, slash)].push_back(entry);
+      if (entry.Kind == TMirrorEntry::Folder) Folders[path];
+    }
+  }
+  std::vector<TMirrorEntry> List(const std::string& folder) override {
+    if (folder == Unreadable) throw Exception("Unreadable");
+    return Folders.at(folder);
+  }
+  std::optional<uint32_t> Checksum(const std::string&) override { return {}; }
+  std::string FullPath(const std::string& path) const override { return path; }
+  std::map<std::string, std::vector<TMirrorEntry>> Folders{{"", {}}};
+  std::string Unreadable = "none";
+};
+
+struct TCase {
+  const char *Source, *Target, *Options, *Steps;
+};
+
+std::string Plan(const TCase& c) {
+  TSide source(c.Source), target(c.Target);
+  const std::string options = c.Options;
+  const auto has = [&](char option) { return options.find(option) != options.npos; };
+  if (has('!')) target.Unreadable = "d";
+  TMirrorPlan::TRules rules{.Judge =
+                                [&](const std::string& path, const TMirrorEntry& entry) {
+                                  if (path.find("excluded") != path.npos) return TMirrorPlan::TRules::Excluded;
+                                  const bool isIn = !has('h') || path.ends_with(".html");
+                                  if (isIn) return TMirrorPlan::TRules::Included;
+                                  return entry.Kind == TMirrorEntry::Folder ? TMirrorPlan::TRules::OutOfScope
+                                                                            : TMirrorPlan::TRules::Excluded;
+                                },
+                            .GoOn = [] {}};
+  try {
+    const TMirrorPlan plan(
+        source, target,
+        {.Recursive = has('r'), .EmptyFolders = has('e'), .DeleteOrphans = has('o'), .CheckSize = has('s'), .CheckDate = has('t')}, rules);
+    std::string steps;
+    for (const TMirrorStep& step : plan.Steps()) steps += std::string(steps.empty() ? "" : " ") + "+/--"[step.Kind] + step.Target;
+    return steps;
+  } catch (const Exception& e) {
+    return e.Message();
+  }
+}
+
+// r: recursive, o: delete orphans, e: empty folders, s and t: compare sizes and times, h: only ".html"
+TEST(MirrorPlan, BringsWhatIsMissingAndDeletesOnlyWhatIsSurplus) {
+  for (const TCase& c : {
+           TCase{"a b d/ d/x", "b", "r", "+a +d/x"},
+           {"a b d/ d/x", "b", "", "+a"},
+           {"a d/", "a e f/ f/y", "ro", "-e -f/y -f"},
+           // Without Recursive folders are left alone on both sides.
+           {"a d/ d/x", "a d/ d/y f/ f/y z", "o", "-z"},
+           {"d/ e/", "d/", "re", "/e"},
+           // Equal names are pairs first; the rest may differ in case, and keeps its name.
+           {"a.txt", "a.txt A.txt", "ro", "-A.txt"},
+           {"a.txt:5@0", "A.txt:4@0", "ros", "+A.txt"},
+           {"a.txt", "A.txt", "ros", ""},
+           {"a:1@100", "a:1@99", "rt", "+a"},
+           {"a:1@100", "a:1@100", "rt", ""},
+           {"a:1@100", "a:2@200", "rt", ""},
+           {"a:1@100", "a:2@200", "r", ""},
+           // What a link leads to is never deleted, nor what lies behind one.
+           {"", "l@> ", "ro", "-l"},
+           {"d/ d/x", "d@>", "ro", "+d/x"},
+           // A file here and a folder there.
+           {"n", "n/ n/x", "ro", "-n/x -n +n"},
+           {"n", "n/ n/x", "r", "One is a folder and the other is not: n and n"},
+           {"n/ n/x", "n", "ro", "-n +n/x"},
+           {"n/ n/x", "n", "o", ""},
+           // What can't be seen is not empty.
+           {"d/", "d/ d/x z", "ro!", "Unreadable"},
+           // An excluded file is none of the source; folders that only the list of extensions leaves out stay.
+           {"a excluded", "excluded", "ro", "+a -excluded"},
+           {"a.html b.css img/ img/x.png", "b.css img/ img/x.png old.html more/ more/y", "roh", "+a.html -b.css -old.html"},
+       }) {
+    EXPECT_EQ(Plan(c), c.Steps) << c.Source << " => " << c.Target << " " << c.Options;
+  }
+}
+
+}  // namespace
+}  // namespace Brantex

@@ -1,0 +1,68 @@
+#include "PlugIns/Internet/FTP/MirrorSides.h"
+
+#include <sys/stat.h>
+
+#include "Core/Utils/FileOps.h"
+#include "Core/Utils/Files.h"
+
+namespace Brantex {
+
+// A link to a folder counts as one unless it leads back up, where a walk would never end.
+static bool LeadsUp(const std::string& path) {
+  std::error_code error;
+  const auto target = std::filesystem::canonical(path, error),
+             folder = std::filesystem::canonical(std::filesystem::path(path).parent_path(), error);
+  return error || (folder.string() + "/").starts_with(target.string() + (target == "/" ? "" : "/"));
+}
+
+std::vector<TMirrorEntry> TLocalSide::List(const std::string& folder) {
+  std::vector<TMirrorEntry> entries;
+  std::error_code error;
+  const std::string path = FullPath(folder);
+  std::filesystem::directory_iterator found(path.empty() ? "." : path, error);
+  if (error) throw EOSError("The folder " + path + " can't be read: " + SystemMessage(error.value()), error.value());
+  for (const std::filesystem::directory_entry& item : found) {
+    struct stat state;
+    TMirrorEntry entry{.Name = item.path().filename().string(), .Kind = TMirrorEntry::Other, .IsLink = item.is_symlink(error)};
+    if (stat(item.path().c_str(), &state) == 0) {
+      if (S_ISREG(state.st_mode)) entry.Kind = TMirrorEntry::File;
+      if (S_ISDIR(state.st_mode) && !(entry.IsLink && LeadsUp(item.path()))) entry.Kind = TMirrorEntry::Folder;
+      entry.Size = state.st_size;
+      entry.Modified = state.st_mtime;
+    }
+    entries.push_back(std::move(entry));
+  }
+  return entries;
+}
+
+std::optional<uint32_t> TLocalSide::Checksum(const std::string& path) {
+  return uint32_t(std::stoul(TFileInfo::GetFileCRC(FullPath(path)).substr(1), nullptr, 16));
+}
+
+std::vector<TMirrorEntry> TRemoteSide::List(const std::string& folder) {
+  const std::string path = FullPath(folder);
+  TFtpClient& client = FConnection.Client();
+  if (FNeeds.OnList) FNeeds.OnList(path);
+  client.ChangeFolder(path);
+  std::vector<TMirrorEntry> entries;
+  for (const TFtpEntry& item : client.List()) {
+    if (FNeeds.LocalNames && item.Name.find('\\') != item.Name.npos) {
+      throw Exception("The server has a file whose name can't be used here: " + JoinRemotePath(path, item.Name));
+    }
+    TMirrorEntry entry{.Name = item.Name, .Kind = TMirrorEntry::Other, .IsLink = item.Kind == TFtpEntry::Link};
+    if (item.Kind == TFtpEntry::File) entry.Kind = TMirrorEntry::File;
+    if (item.Kind == TFtpEntry::Folder) entry.Kind = TMirrorEntry::Folder;
+    entry.Size = item.Size.value_or(-1);
+    entry.Modified = item.Modified.value_or(-1);
+    entry.Precision = item.Precision;
+    if (FNeeds.ExactTimes && entry.Kind == TMirrorEntry::File && entry.Precision > 1 && client.Has("MDTM")) {
+      if (const auto time = client.ModifiedTime(item.Name)) entry.Modified = *time, entry.Precision = 1;
+    }
+    entries.push_back(std::move(entry));
+  }
+  return entries;
+}
+
+std::optional<uint32_t> TRemoteSide::Checksum(const std::string& path) { return FConnection.Client().ChecksumOf(FullPath(path)); }
+
+}  // namespace Brantex

@@ -1,0 +1,37 @@
+#pragma once
+#include "PlugIns/Internet/FTP/ConnectionObject.h"
+#include "PlugIns/Internet/FTP/MirrorPlan.h"
+
+namespace Brantex {
+
+class TLocalSide : public IMirrorSide {
+ public:
+  explicit TLocalSide(std::string root) : FRoot(std::move(root)) {}
+  std::vector<TMirrorEntry> List(const std::string& folder) override;
+  std::optional<uint32_t> Checksum(const std::string& path) override;
+  std::string FullPath(const std::string& path) const override { return JoinRemotePath(FRoot, path); }
+
+ private:
+  const std::string FRoot;
+};
+
+class TRemoteSide : public IMirrorSide {
+ public:
+  struct TNeeds {
+    bool ExactTimes = false;  // one question more for each file where the server's list has them only roughly
+    bool LocalNames = false;  // the files are to come to this machine
+    std::function<void(const std::string& folder)> OnList;
+  };
+  TRemoteSide(TFTPConnectObject& connection, std::string root, TNeeds needs)
+      : FConnection(connection), FRoot(std::move(root)), FNeeds(std::move(needs)) {}
+  std::vector<TMirrorEntry> List(const std::string& folder) override;
+  std::optional<uint32_t> Checksum(const std::string& path) override;
+  std::string FullPath(const std::string& path) const override { return JoinRemotePath(FRoot, path); }
+
+ private:
+  TFTPConnectObject& FConnection;
+  const std::string FRoot;
+  const TNeeds FNeeds;
+};
+
+}  // namespace Brantex

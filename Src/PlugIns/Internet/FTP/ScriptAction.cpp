@@ -1,0 +1,374 @@
+#include "PlugIns/Internet/FTP/ScriptAction.h"
+
+#include "Core/Actions/Helpers.h"
+#include "Core/Utils/FileOps.h"
+#include "Core/Utils/Path.h"
+#include "Core/Validation.h"
+#include "PlugIns/Internet/FTP/FTPOptions.h"
+#include "PlugIns/Internet/FTP/TransferActions.h"
+
+namespace Brantex {
+
+TFTPAction::TFTPAction() {
+  for (const char* name : {"OnConnect", "OnDisconnect", "OnChangeDir", "OnUploadCompleted", "OnDownloadCompleted"}) {
+    InitialiseScriptParams(*AddScript(name));
+  }
+}
+
+void TFTPAction::InitialiseScriptParams(TBuildScript& script) {
+  TConnectionUser::InitialiseScriptParams(script);
+  static const std::map<std::string, std::vector<const char*>> kEvents = {{"OnConnect", {}},
+                                                                          {"OnDisconnect", {}},
+                                                                          {"OnChangeDir", {"CurrentDir"}},
+                                                                          {"OnUploadCompleted", {"LocalFile", "RemoteFile"}},
+                                                                          {"OnDownloadCompleted", {"LocalFile", "RemoteFile"}}};
+  const auto event = kEvents.find(script.GetName());
+  if (event == kEvents.end()) return;
+  script.GetParams().Clear();
+  script.GetParams().AddNamedParam("Action", TScriptParamType::ptConst);
+  for (const char* name : event->second) script.GetParams().AddNamedParam(name, TScriptParamType::ptConst, "string");
+}
+
+void TFTPAction::GetHiddenProperties(TStrings& list) {
+  TConnectionUser::GetHiddenProperties(list);
+  AddLines(list, {"EncryptedPassword", "ProxyCookie"});
+}
+
+void TFTPAction::GetChildren(const TSerializeChildProc& proc) {
+  TConnectionUser::GetChildren(proc);
+  for (const auto& item : Items) proc(item);
+}
+
+void TFTPAction::AddChildObject(const TSerializable& child) {
+  if (auto item = Supports<TFTPScriptItem>(child)) Items.push_back(item);
+  else TConnectionUser::AddChildObject(child);
+}
+
+bool TFTPAction::Validate(TMwActionValidationError& error) {
+  const auto options = UseGlobalOptions ? FTPOptions() : nullptr;
+  const bool hasHost = Require(error, options ? options->FTPServer : Host, "Host", "Host has not been set");
+  return Require(error, Items.empty() ? "" : "items", "FTP Script", "No FTP actions have been specified") && hasHost;
+}
+
+// ---- One run ---------------------------------------------------------------------------------------------------------------------------
+
+bool TFTPAction::Execute() {
+  const auto connection = std::make_shared<TFTPConnectObject>();
+  if (!Configure(connection->Settings)) return false;
+  return Use(connection, [&] {
+    if (!Connect(*connection)) return false;
+    const bool result = Play(*connection);
+    LogInfo("Disconnecting from Host....");
+    connection->Disconnect();
+    RunEvent("OnDisconnect");
+    LogSuccess("Disconnected!");
+    return result;
+  });
+}
+
+bool TFTPAction::Configure(TFtpSettings& settings) {
+  const auto options = UseGlobalOptions ? FTPOptions() : nullptr;
+  settings.Port = options ? options->FTPPort : Port;
+  settings.Passive = Passive;
+  settings.Ascii = TransferType == TFTPTransferType::ftASCII;
+  if (!TryExpandExpression("Host", options ? options->FTPServer : Host, settings.Host, true) ||
+      !TryExpandExpression("UserID", options ? options->FTPUser : UserID, settings.UserName, false) ||
+      !TryExpandSecret(*this, "Password", options ? options->FTPPassword : Password, settings.Password, false)) {
+    return false;
+  }
+  if (!UseProxy) return true;
+  settings.ProxyType = TFtpProxyType(ProxyType);
+  settings.ProxyPort = ProxyPort;
+  return TryExpandSecret(*this, "Proxy Password", ProxyPassword, settings.ProxyPassword, false) &&
+         TryExpandExpression("Proxy Username", ProxyUsername, settings.ProxyUserName, false) &&
+         TryExpandExpression("Proxy Server", ProxyServer, settings.ProxyHost, true);
+}
+
+bool TFTPAction::Connect(TFTPConnectObject& connection) {
+  if (DetailedLogging) connection.OnMessage = [this](const std::string& text) { LogInfo(text); };
+  LogInfo("Connection to host : " + connection.Settings.Host);
+  try {
+    connection.Connect();
+  } catch (const Exception& e) {
+    return FailWith(*this, {"Error Connecting to : " + connection.Settings.Host, e.Message()});
+  }
+  FFolder = "/";
+  HookProgress(connection);
+  RunEvent("OnConnect");
+  return LogInfo("Connected!"), true;
+}
+
+bool TFTPAction::Play(TFTPConnectObject& connection) {
+  for (const auto& item : Items) {
+    if (IsEnding()) return FailWith(*this, {"User Aborted Action!"});
+    if (!item->Enabled) continue;
+    try {
+      item->Perform(*this, connection);
+    } catch (const Exception& e) {
+      LogError(e.Message());
+      if (!item->IgnoreError) return false;
+    }
+  }
+  return !IsEnding() || FailWith(*this, {"User Aborted Action!"});
+}
+
+void TFTPAction::HookProgress(TFTPConnectObject& connection) {
+  struct TState {
+    int64_t Size = 0;
+    std::chrono::steady_clock::time_point Reported;
+  };
+  auto state = std::make_shared<TState>();
+  connection.Progress.Begin = [state](int64_t size) { *state = {size, {}}; };
+  connection.Progress.Work = [this, state](int64_t done) {
+    const auto now = std::chrono::steady_clock::now();
+    if (now - state->Reported < std::chrono::seconds(1)) return;
+    state->Reported = now;
+    SendProgress(std::to_string(done / 1024) + "/" + std::to_string(std::max<int64_t>(state->Size, 0) / 1024) + " KBytes Transferred",
+                 state->Size > 0 ? int(done * 100 / state->Size) : 0);
+  };
+}
+
+std::string TFTPAction::ExpandPath(const std::string& text) { return TPathUtils::Native(Expand(text)); }
+
+void TFTPAction::EnterFolder(const std::string& folder) {
+  FFolder = folder;
+  LogInfo("Current Directory is : " + folder);
+  RunEvent("OnChangeDir", {{"CurrentDir", folder}});
+}
+
+void TFTPAction::RunEvent(const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values) {
+  if (HasScript(*this, name) && !RunScript(*this, name, values)) throw EFailAction("The script \"" + name + "\" failed.");
+}
+
+// ---- The items -------------------------------------------------------------------------------------------------------------------------
+
+void TFTPScriptGetCurrentDir::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  action.LogInfo("Retrieving Current Directory into Variable : " + VariableName);
+  const std::string folder = connection.GetRemoteDir();
+  action.Store(VariableName, folder);
+  action.EnterFolder(folder);
+}
+
+void TFTPScriptChangeDir::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  const std::string folder = action.Expand(RemoteDir);
+  action.LogInfo("Changing Directory to : " + folder);
+  connection.ChangeDir(folder);
+  action.EnterFolder(folder);
+}
+
+void TFTPScriptChangeDirUp::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  action.LogInfo("Changing Directory Up");
+  connection.Client().ChangeUp();
+  action.EnterFolder(connection.GetRemoteDir());
+}
+
+void TFTPScriptListDir::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  action.LogInfo("Listing Directory : " + action.CurrentFolder() + " /" + Spec);
+  const TStrings lines(Text::SplitLines(connection.Client().ListText(Spec, Details)));
+  action.Store(VariableName, lines.GetCommaText());
+}
+
+void TFTPScriptMakeDir::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  const std::string folder = action.Expand(RemoteDir);
+  action.LogInfo("Creating Directory : " + folder);
+  connection.Client().MakeFolder(folder);
+  action.LogSuccess("Directory Created!");
+}
+
+void TFTPScriptDeleteDir::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  const std::string folder = action.Expand(RemoteDir);
+  action.LogInfo("Delete Directory : " + folder);
+  connection.Client().RemoveFolder(folder);
+  action.LogSuccess("Directory Deleted!");
+}
+
+void TFTPScriptFileSize::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  const std::string file = action.Expand(RemoteFile);
+  action.LogInfo("Getting File Size for :" + file);
+  const auto size = connection.Client().SizeOf(file);
+  if (!size) throw Exception("The server names no size of the file " + file);
+  if (!action.IsVariableDefined(VariableName)) return action.LogInfo("File Size is : " + std::to_string(*size));
+  action.Store(VariableName, *size);
+  action.LogInfo("Variable : " + VariableName + " set to : " + std::to_string(*size));
+}
+
+void TFTPScriptDeleteFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  const std::string file = action.Expand(RemoteFile);
+  action.LogInfo("Delete File : " + file);
+  connection.Client().DeleteFile(file);
+  action.LogSuccess("File(s) Deleted");
+}
+
+void TFTPScriptRenameFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  const std::string from = action.Expand(RemoteFile), to = action.Expand(NewName);
+  action.LogInfo("Renaming File : " + from + " to : " + to);
+  connection.Client().Rename(from, to);
+  action.LogSuccess("File Renamed!");
+}
+
+void TFTPScriptUploadFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  const std::string source = action.ExpandPath(LocalFile), target = action.Expand(RemoteFile);
+  if (!FileOps::HasWildcards(source) || FileOps::IsFile(source)) {
+    if (!FileOps::IsFile(source)) throw Exception("File " + source + " not found!");
+    return Upload(action, connection, source, target.empty() ? FileOps::NameOf(source) : target);
+  }
+  for (const FileOps::TEntry& file : FileOps::Find(source, FileOps::OnlyFiles)) {
+    if (action.IsEnding()) return;
+    Upload(action, connection, file.Path, file.Name);
+  }
+}
+
+void TFTPScriptUploadFile::Upload(TFTPAction& action, TFTPConnectObject& connection, const std::string& source, const std::string& target) {
+  action.LogInfo("Uploading File : " + source + " to : " + target);
+  connection.UploadFile(source, target);
+  const int64_t size = FileOps::SizeOf(source);
+  if (CompareFileSize) {
+    action.LogInfo("Checking FileSize");
+    const int64_t there = connection.Client().SizeOf(target).value_or(-1);
+    if (there != size) {
+      throw Exception("Uploaded File :" + FileOps::NameOf(source) + " file size(" + std::to_string(there) + ") is not the same as local file(" +
+                      std::to_string(size) + ")");
+    }
+  }
+  action.LogSuccess("File Uploaded : " + std::to_string(size) + " bytes" + (CompareFileSize ? " - size ok" : ""));
+  action.RunEvent("OnUploadCompleted", {{"LocalFile", source}, {"RemoteFile", target}});
+}
+
+void TFTPScriptDownloadFile::Perform(TFTPAction& action, TFTPConnectObject& connection) {
+  const std::string source = action.Expand(RemoteFile), target = action.ExpandPath(LocalFile);
+  action.LogInfo("Downloading File : " + source + " to : " + target);
+  const int64_t count = connection.DownloadFile(source, target, {.Overwrite = true});
+  action.LogSuccess("File Downloaded : " + std::to_string(count) + " bytes");
+  action.RunEvent("OnDownloadCompleted", {{"LocalFile", target}, {"RemoteFile", source}});
+}
+
+// ---- Class tables ----------------------------------------------------------------------------------------------------------------------
+
+const TClass& TFTPScriptItem::Class() {
+  using T = TFTPScriptItem;
+  static const TClass& info = Describe<T, TSerializableObject>("TFTPScriptItem")
+      .Abstract()
+      .Published<&T::IgnoreError>("IgnoreError").Default(false)
+      .Published<&T::Enabled>("Enabled").Default(true);
+  return info;
+}
+
+const TClass& TFTPScriptIntoVariable::Class() {
+  using T = TFTPScriptIntoVariable;
+  static const TClass& info =
+      Describe<T, TFTPScriptItem>("TFTPScriptIntoVariable").Abstract().Published<&T::VariableName>("VariableName");
+  return info;
+}
+
+const TClass& TFTPScriptRemoteDir::Class() {
+  using T = TFTPScriptRemoteDir;
+  static const TClass& info = Describe<T, TFTPScriptItem>("TFTPScriptRemoteDir").Abstract().Published<&T::RemoteDir>("RemoteDir");
+  return info;
+}
+
+const TClass& TFTPScriptRemoteFile::Class() {
+  using T = TFTPScriptRemoteFile;
+  static const TClass& info = Describe<T, TFTPScriptItem>("TFTPScriptRemoteFile").Abstract().Published<&T::RemoteFile>("RemoteFile");
+  return info;
+}
+
+const TClass& TFTPScriptGetCurrentDir::Class() {
+  static const TClass& info =
+      Describe<TFTPScriptGetCurrentDir, TFTPScriptIntoVariable>("TFTPScriptGetCurrentDir").StoredAs("ftp.script.getcurrentdir");
+  return info;
+}
+
+const TClass& TFTPScriptChangeDir::Class() {
+  static const TClass& info = Describe<TFTPScriptChangeDir, TFTPScriptRemoteDir>("TFTPScriptChangeDir").StoredAs("ftp.script.changedir");
+  return info;
+}
+
+const TClass& TFTPScriptChangeDirUp::Class() {
+  static const TClass& info = Describe<TFTPScriptChangeDirUp, TFTPScriptItem>("TFTPScriptChangeDirUp").StoredAs("ftp.script.changeup");
+  return info;
+}
+
+const TClass& TFTPScriptListDir::Class() {
+  using T = TFTPScriptListDir;
+  static const TClass& info = Describe<T, TFTPScriptIntoVariable>("TFTPScriptListDir")
+      .StoredAs("ftp.script.listdir")
+      .Published<&T::Spec>("Spec")
+      .Published<&T::Details>("Details").Default(false);
+  return info;
+}
+
+const TClass& TFTPScriptMakeDir::Class() {
+  static const TClass& info = Describe<TFTPScriptMakeDir, TFTPScriptRemoteDir>("TFTPScriptMakeDir").StoredAs("ftp.script.makedir");
+  return info;
+}
+
+const TClass& TFTPScriptDeleteDir::Class() {
+  static const TClass& info = Describe<TFTPScriptDeleteDir, TFTPScriptRemoteDir>("TFTPScriptDeleteDir").StoredAs("ftp.script.deletedir");
+  return info;
+}
+
+const TClass& TFTPScriptFileSize::Class() {
+  using T = TFTPScriptFileSize;
+  static const TClass& info = Describe<T, TFTPScriptRemoteFile>("TFTPScriptFileSize")
+      .StoredAs("ftp.script.filesize")
+      .Published<&T::VariableName>("VariableName");
+  return info;
+}
+
+const TClass& TFTPScriptDeleteFile::Class() {  // stored as it was once misspelt
+  static const TClass& info = Describe<TFTPScriptDeleteFile, TFTPScriptRemoteFile>("TFTPScriptDeleteFile").StoredAs("ftp.script.deltefile");
+  return info;
+}
+
+const TClass& TFTPScriptRenameFile::Class() {
+  using T = TFTPScriptRenameFile;
+  static const TClass& info = Describe<T, TFTPScriptRemoteFile>("TFTPScriptRenameFile")
+      .StoredAs("ftp.script.renamefile")
+      .Published<&T::NewName>("NewName");
+  return info;
+}
+
+const TClass& TFTPScriptUploadFile::Class() {
+  using T = TFTPScriptUploadFile;
+  static const TClass& info = Describe<T, TFTPScriptRemoteFile>("TFTPScriptUploadFile")
+      .StoredAs("ftp.script.uploadfile")
+      .Published<&T::LocalFile>("LocalFile")
+      .Published<&T::CompareFileSize>("CompareFileSize").Default(false);
+  return info;
+}
+
+const TClass& TFTPScriptDownloadFile::Class() {
+  static const TClass& info =
+      Describe<TFTPScriptDownloadFile, TFTPScriptUploadFile>("TFTPScriptDownloadFile").StoredAs("ftp.script.downloadfile");
+  return info;
+}
+
+void RegisterFTPScriptItems() {
+  TSerializationRegistry::RegisterClasses<TFTPScriptGetCurrentDir, TFTPScriptChangeDir, TFTPScriptChangeDirUp, TFTPScriptListDir,
+                                          TFTPScriptMakeDir, TFTPScriptDeleteDir, TFTPScriptFileSize, TFTPScriptDeleteFile,
+                                          TFTPScriptRenameFile, TFTPScriptUploadFile, TFTPScriptDownloadFile>();
+}
+
+const TClass& TFTPAction::Class() {
+  using T = TFTPAction;
+  static const TClass& info = Describe<T, TConnectionUser>("TFTPAction")
+      .StoredAs("action.ftp.script")
+      .Published<&T::Host>("Host")
+      .Published<&T::Port>("Port").Default(21)
+      .Published<&T::UserID>("UserID")
+      .Published<&T::Passive>("Passive").Default(false)
+      .Published<&T::DetailedLogging>("DetailedLogging").Default(false)
+      .Published<&T::Password>("EncryptedPassword").Encrypted()
+      .Published<&T::TransferType>("TransferType").Default(TFTPTransferType::ftBinary)
+      .Published<&T::UseGlobalOptions>("UseGlobalOptions").Default(false)
+      .Published<&T::UseProxy>("UseProxy").Default(false)
+      .Published<&T::ProxyUsername>("ProxyUsername")
+      .Published<&T::ProxyServer>("ProxyServer")
+      .Published<&T::ProxyPort>("ProxyPort").Default(0)
+      .Published<&T::ProxyType>("ProxyType").Default(TFTPProxyType::fpcmNone)
+      .Published<&T::ProxyPassword>("ProxyCookie").Encrypted()
+      .Public<&T::Password>("Password").ScriptMember();
+  return info;
+}
+
+}  // namespace Brantex

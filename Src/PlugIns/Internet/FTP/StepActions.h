@@ -1,0 +1,155 @@
+#pragma once
+#include "PlugIns/Internet/FTP/BaseAction.h"
+
+// The steps that are one command or two.
+namespace Brantex {
+
+class TFTPChangeDirAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPChangeDirAction)
+  std::string GetActionName() const override { return "FTP Change Directory"; }
+  std::string GetFormattedDescription() override { return DescriptionWith(RemoteDir); }
+  std::string RemoteDir;
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPChangeUpAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPChangeUpAction)
+  std::string GetActionName() const override { return "FTP Change Up Directory"; }
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPCreateDirAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPCreateDirAction)
+  std::string GetActionName() const override { return "FTP Create Directory"; }
+  std::string GetFormattedDescription() override { return DescriptionWith(NewDirectory); }
+  std::string NewDirectory;
+  bool NoFailIfDirExists = false;
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPDeleteDirAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPDeleteDirAction)
+  std::string GetActionName() const override { return "FTP Delete Directory"; }
+  std::string GetFormattedDescription() override { return DescriptionWith(Directory); }
+  std::string Directory;
+  bool Recursive = false;
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPDeleteFileAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPDeleteFileAction)
+  std::string GetActionName() const override { return "FTP Delete File"; }
+  std::string GetFormattedDescription() override { return DescriptionWith(FileName); }
+  std::string FileName;
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPRenameFileAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPRenameFileAction)
+  std::string GetActionName() const override { return "FTP Rename File"; }
+  std::string FileName, NewName;
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPDisconnectAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPDisconnectAction)
+  std::string GetActionName() const override { return "FTP Disconnect"; }
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPGetFileSizeAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPGetFileSizeAction)
+  std::string GetActionName() const override { return "FTP Get File Size"; }
+  std::string GetFormattedDescription() override { return DescriptionWith(FileName); }
+  std::string FileName;
+  TVariableName MwVariable;
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPGetRemoteDirAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPGetRemoteDirAction)
+  std::string GetActionName() const override { return "FTP Get Remote Directory"; }
+  TVariableName MwVariable;
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPListDirAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPListDirAction)
+  std::string GetActionName() const override { return "FTP List Directory"; }
+  std::string FileSpec;
+  TVariableName MwVariable;
+  bool ListToMwLog = false, DetailedListing = false;
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPNoopAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPNoopAction)
+  std::string GetActionName() const override { return "FTP No-op"; }
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+class TFTPSendCMDAction : public TFTPBaseAction {
+ public:
+  CORVANE_CLASS(TFTPSendCMDAction)
+  std::string GetActionName() const override { return "FTP Send Command"; }
+  std::string GetFormattedDescription() override { return DescriptionWith(TheCMD); }
+  std::string TheCMD, ResponseCode;
+
+ protected:
+  bool DoFTPOperation(TFTPConnectObject& connection) override;
+};
+
+// Runs its children when the connection had to be made anew.
+class TFTPCheckIfConnectedAction : public TConnectionUser, public IDecisionAction {
+ public:
+  CORVANE_CLASS(TFTPCheckIfConnectedAction)
+  std::string GetActionName() const override { return "FTP Check If Connected"; }
+  int GetHelpTopicID() override { return 5800; }
+  TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
+  bool Execute() override;
+  bool TestResult() override { return FWasLost; }
+  void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
+
+  bool FailIfNotConnected = false;
+  std::string ConnectionName;
+
+ private:
+  bool Check(TFTPConnectObject& connection);
+  bool Reconnect(TFTPConnectObject& connection);
+  bool FWasLost = false;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,263 @@
+#include "PlugIns/Internet/FTP/TransferActions.h"
+
+#include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/FileSet.h"
+#include "Core/Utils/FileOps.h"
+#include "Core/Utils/Path.h"
+#include "Core/Validation.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+
+std::string SizeText(int64_t bytes) {
+  if (bytes > 1 << 30) return std::to_string(bytes >> 30) + " GB";
+  if (bytes > 1 << 20) return std::to_string(bytes >> 20) + " MB";
+  if (bytes <= 1024) return std::to_string(bytes) + " bytes";
+  return std::to_string(bytes >> 10) + " KB";
+}
+
+void TRemoteFolders::Enter(const std::string& path) {
+  if (path == FCurrent) return;
+  TFtpClient& client = FConnection->Client();
+  try {
+    client.ChangeFolder(path);
+  } catch (const EFtpReply&) {
+    const size_t slash = path.find_last_not_of('/') == path.npos ? 0 : path.rfind('/', path.find_last_not_of('/'));
+    if (slash == path.npos || path == "/") throw;
+    if (slash > 0) Enter(path.substr(0, slash));
+    client.MakeFolder(path);
+    client.ChangeFolder(path);
+  }
+  FCurrent = path;
+}
+
+// ---- Progress and time limit -----------------------------------------------------------------------------------------------------------
+
+bool TFTPTransferAction::Transfer(TFTPConnectObject& connection, TDirection direction, int64_t total,
+                                  const std::function<bool()>& operation) {
+  FDirection = direction, FTotal = total, FTimedOut = false;
+  FDone = FFile = FFileSize = 0;
+  FStarted = FReported = std::chrono::steady_clock::now();
+  connection.Progress.Begin = [this](int64_t size) {
+    FFile = 0, FFileSize = std::max<int64_t>(size, 0);
+    Report(true);
+  };
+  connection.Progress.Work = [this](int64_t done) {
+    FFile = done;
+    Report(false);
+  };
+  connection.Progress.End = [this] { FDone += FFile.exchange(0); };
+  std::optional<TTimeoutMonitorThread> limit;
+  if (EnableTimeout) limit.emplace(*this);
+  return operation();
+}
+
+void TFTPTransferAction::Report(bool atOnce) {
+  const auto now = std::chrono::steady_clock::now();
+  if (!atOnce && now - FReported < std::chrono::seconds(1)) return;
+  FReported = now;
+  const int64_t done = FDone + FFile, total = std::max<int64_t>(FTotal, FDone + FFileSize);
+  const double seconds = std::chrono::duration<double>(now - FStarted).count();
+  const int64_t speed = seconds > 0.1 ? int64_t(double(done) / seconds) : 0;
+  SendProgress(std::string(FDirection == Up ? "Upload" : "Download") + " speed : " + SizeText(speed) + "/s,  " + SizeText(done) + "/" +
+                   SizeText(total) + " Transferred",
+               total > 0 ? int(done * 100 / total) : 0);
+}
+
+void TFTPTransferAction::DoTimeout() {
+  FTimedOut = true;
+  LogError(std::string("FTP ") + (FDirection == Up ? "Upload" : "Download") + " Timed Out after " + std::to_string(TimeoutLength) +
+           " minutes.");
+  LogInfo(std::to_string(FFile) + " / " + std::to_string(FFileSize) + (FDirection == Up ? " bytes sent." : " bytes downloaded."));
+  Terminate();
+}
+
+const TClass& TFTPTransferAction::Class() {
+  using T = TFTPTransferAction;
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPTransferAction")
+                                  .Abstract()
+                                  .Published<&T::EnableTimeout>("EnableTimeout")
+                                  .Default(false)
+                                  .Published<&T::TimeoutLength>("TimeoutLength")
+                                  .Default(10);
+  return info;
+}
+
+// ---- Upload ----------------------------------------------------------------------------------------------------------------------------
+
+bool TFTPUploadFileAction::Validate(TMwActionValidationError& error) {
+  return UseFileSpec || Require(error, FileSetName, "File Set", "A File Set must be specified");
+}
+
+TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFolder(std::string& mask) {
+  std::string folder, spec;
+  if (!TryExpandPath(*this, "Local upload directory", LocalDir, folder) || !TryExpandPath(*this, "Filespec", FileSpec, spec)) {
+    throw Exception("The files to upload are not known.");
+  }
+  spec = JoinRemotePath(folder, spec);
+  const std::string top = FileOps::FolderOf(spec);
+  mask = FileOps::NameOf(spec);
+  TItems items;
+  FileOps::ForEachFolder(top.empty() ? "." : top, {.Recurse = Recursive}, [&](const std::string& path) {
+    const std::string below = path.size() > top.size() ? path.substr(top.size()) : std::string();
+    for (const FileOps::TEntry& entry : FileOps::Find(JoinRemotePath(path, mask), FileOps::Everything)) {
+      if (entry.IsFolder && !Recursive) continue;
+      items.push_back({entry.Path, below, entry.Name, entry.IsFolder, entry.IsFolder ? 0 : FileOps::SizeOf(entry.Path)});
+    }
+    return !IsAborted();
+  });
+  return items;
+}
+
+TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFileSet() {
+  std::string name;
+  if (!TryExpandExpression("File Set", FileSetName, name, false) || name.empty()) throw Exception("FileSet Name not specified!");
+  TAquiredObject<IMwFileSet> set(GetProjectObjectService(), name, "FileSetObject");
+  if (!set) throw Exception("Could not find File Set: " + name);
+  const std::string base = JoinRemotePath(set->GetExpandedBaseDirectory(), "");
+  TItems items;
+  for (const std::string& path : set->GetFileList()) {
+    if (!FileOps::Exists(path)) continue;
+    const std::string below = path.starts_with(base) ? path.substr(base.size()) : FileOps::NameOf(path);
+    const bool isFolder = FileOps::IsFolder(path);
+    items.push_back({path, FileOps::FolderOf(below), FileOps::NameOf(below), isFolder, isFolder ? 0 : FileOps::SizeOf(path)});
+  }
+  return items;
+}
+
+bool TFTPUploadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
+  std::string remoteFile, mask;
+  if (!TryExpandExpression("Remote filename", RemoteFile, remoteFile, false)) return false;
+  return Attempt("Upload failed.",
+                 [&] {
+                   TItems items = UseFileSpec ? FromFolder(mask) : FromFileSet();
+                   if (items.empty()) {
+                     if (FailIfNoFiles)
+                       throw Exception(UseFileSpec ? "File " + mask + " not found!" : "Fileset " + FileSetName + " returned no files!");
+                     return LogInfo(UseFileSpec ? "No files matched the filespec." : "The fileset is empty.");
+                   }
+                   // A folder's files come before the folders in it.
+                   std::sort(items.begin(), items.end(),
+                             [](const TItem& a, const TItem& b) { return std::tie(a.Folder, a.Name) < std::tie(b.Folder, b.Name); });
+                   int64_t total = 0;
+                   for (const TItem& item : items) total += item.Size;
+                   LogInfo("Total upload size will be " + SizeText(total));
+                   Transfer(connection, Up, total, [&] { return Upload(connection, items, std::string(Text::Trim(remoteFile))), true; });
+                 }) &&
+         !IsAborted();
+}
+
+// Into the folder in which the connection is, and back to it, whatever happens.
+void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& items, const std::string& remoteFile) {
+  const std::string root = connection.GetRemoteDir();
+  TFinally goBack([&] {
+    try {
+      if (connection.IsConnected()) connection.Client().ChangeFolder(root);
+    } catch (const Exception&) {  // the next step tells
+    }
+  });
+  if (items.size() > 1 && !remoteFile.empty()) LogInfo("Remote filename ignored since multiple files will be uploaded");
+  if (items.size() > 1) LogInfo("Uploading files...");
+  TRemoteFolders folders(connection);
+  for (const TItem& item : items) {
+    if (IsAborted()) return;
+    std::string path = JoinRemotePath(item.Folder, item.Name);
+    if (items.size() == 1 && !remoteFile.empty()) path = Text::Replace(remoteFile, "\\", "/");
+    path = JoinRemotePath(root, path.substr(std::min(path.find_first_not_of('/'), path.size())));
+    if (item.IsFolder) {
+      folders.Enter(path);
+      continue;
+    }
+    const auto start = std::chrono::steady_clock::now();
+    const size_t slash = path.rfind('/');
+    folders.Enter(path.substr(0, std::max<size_t>(slash, 1)));
+    connection.UploadFile(item.Path, path.substr(slash + 1));
+    const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count();
+    LogInfo("Uploaded [" + item.Path + "] to [" + path + "] in " + std::to_string(time) + " ms");
+  }
+  if (items.size() > 1) LogInfo("Successfully uploaded " + std::to_string(items.size()) + " items.");
+}
+
+const TClass& TFTPUploadFileAction::Class() {
+  using T = TFTPUploadFileAction;
+  static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
+                                  .StoredAs("action.ftp.upload.file")
+                                  .Published<&T::UseFileSpec>("UseFileSpec")
+                                  .Default(true)
+                                  .Published<&T::LocalDir>("LocalDir")
+                                  .Published<&T::FileSpec>("FileSpec")
+                                  .Published<&T::Recursive>("Recursive")
+                                  .Default(false)
+                                  .Published<&T::RemoteFile>("RemoteFile")
+                                  .Published<&T::FileSetName>("FileSetName")
+                                  .Published<&T::FailIfNoFiles>("FailIfNoFiles")
+                                  .Default(true)
+                                  .Published<&T::CheckFileSizes>("CheckFileSizes")
+                                  .Default(false)
+                                  .Published<&T::RetryIfUploadFails>("RetryIfUploadFails")
+                                  .Default(false)
+                                  .Published<&T::ThrottleUpload>("ThrottleUpload")
+                                  .Default(false)
+                                  .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed")
+                                  .Default(128)
+                                  .Published<&T::UpdateOnly>("UpdateOnly")
+                                  .Default(false)
+                                  .Published<&T::ServerClockSkew>("ServerClockSkew")
+                                  .Default(0)
+                                  .Published<&T::AutoUpdateSkew>("AutoUpdateSkew")
+                                  .Default(true)
+                                  .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate")
+                                  .Default(true)
+                                  .Published<&T::AllowGap>("AllowGap")
+                                  .Default(true)
+                                  .Published<&T::GapLength>("GapLength")
+                                  .Default(5);
+  return info;
+}
+
+// ---- Download --------------------------------------------------------------------------------------------------------------------------
+
+bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
+  if (IsAborted()) return false;
+  std::string remote, folder, name;
+  if (!TryExpandExpression("Remote filename", FileName, remote, true) || !TryExpandPath(*this, "Download directory", DownloadDir, folder) ||
+      (!UseFileName && !TryExpandPath(*this, "Local filename", DownloadFileName, name))) {
+    return false;
+  }
+  const std::string target =
+      JoinRemotePath(folder, UseFileName ? remote.substr(std::min(remote.find_first_not_of('/'), remote.size())) : name);
+  return Attempt("File Download failed.",
+                 [&] {
+                   TFTPConnectObject::TDownload allowed{AllowOverwrite, AllowResume};
+                   const auto size = connection.Client().SizeOf(remote);
+                   if (AllowOverwrite && AllowResume && FileOps::Exists(target)) {
+                     allowed.Resume = size.value_or(-1) > FileOps::SizeOf(target);
+                     LogInfo(allowed.Resume ? "(Both resume & overwrite are enabled. Incomplete local file will be resumed.)"
+                                            : "(Both resume & overwrite are enabled. Intact local file will be overwritten.)");
+                   }
+                   ForceDirectories(FileOps::FolderOf(target));
+                   int64_t count = 0;
+                   Transfer(connection, Down, size.value_or(0),
+                            [&] { return count = connection.DownloadFile(remote, target, allowed), true; });
+                   LogSuccess("File Downloaded : " + std::to_string(count) + " bytes");
+                 }) &&
+         !IsAborted();
+}
+
+const TClass& TFTPDownloadFileAction::Class() {
+  using T = TFTPDownloadFileAction;
+  static const TClass& info = Describe<T, TFTPTransferAction>("TFTPDownloadFileAction")
+                                  .StoredAs("action.ftp.file.download")
+                                  .Published<&T::FileName>("FileName")
+                                  .Published<&T::DownloadDir>("DownloadDir")
+                                  .Published<&T::UseFileName>("UseFileName")
+                                  .Default(false)
+                                  .Published<&T::DownloadFileName>("DownloadFileName")
+                                  .Published<&T::AllowResume>("AllowResume")
+                                  .Default(false)
+                                  .Published<&T::AllowOverwrite>("AllowOverwrite")
+                                  .Default(false);
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,121 @@
+#include "PlugIns/Internet/FTP/WaitForFileAction.h"
+
+namespace Brantex {
+
+void TFTPWaitForFileAction::SignalStop() {
+  TBaseWaitAction::SignalStop();
+  EndWaits();
+}
+
+void TFTPWaitForFileAction::Terminate() {
+  TBaseWaitAction::Terminate();
+  EndWaits();
+}
+
+void TFTPWaitForFileAction::EndWaits() {
+  std::lock_guard lock(FUseLock);
+  if (FConnection && *FConnection) (*FConnection)->SetStopRequested(true);
+}
+
+void TFTPWaitForFileAction::InitialiseWaitFunction() {
+  TBaseWaitAction::InitialiseWaitFunction();
+  try {
+    Acquire();
+    EnsureConnected();
+    static constexpr const char* kAims[] = {"exist.", "not exist.", "change.", "stop changing."};
+    const std::string text = "Waiting for file " + FFile + " to " + kAims[int(WaitType)];
+    LogInfo(text);
+    SendProgress(text, 0);
+    if (WaitType == TFTPWaitType::wfFileStoppedChanging) FLast = {-50, 0};  // the first look can't count as the second
+    if (WaitType == TFTPWaitType::wfFileChanged) FLast = ReadState();
+  } catch (...) {
+    FinalizeWaitFunction();
+    throw;
+  }
+}
+
+void TFTPWaitForFileAction::Acquire() {
+  std::string name;
+  if (ConnectionName.empty()) throw EWaitException("Error : No FTP connection specified.");
+  if (!TryExpandExpression("Connection Name", ConnectionName, name, true)) throw EWaitException("Could not expand connection name.");
+  if (!TryExpandExpression("File Name", FileName, FFile, true)) throw EWaitException("Could not expand file name.");
+  std::lock_guard lock(FUseLock);
+  FConnection.emplace(GetProjectObjectService(), name, TFTPConnectObject::kCategory);
+  if (!*FConnection) throw EWaitException("Connection object not found: " + ConnectionName);
+  (*FConnection)->SetStopRequested(IsEnding());
+}
+
+void TFTPWaitForFileAction::EnsureConnected() {
+  TFTPConnectObject& connection = *FConnection->Get();
+  if (connection.IsConnected()) return;
+  if (!AutoReConnect) throw EWaitException("Connection " + ConnectionName + " is not connected.");
+  LogInfo("Not Connected, attempting to reconnect.");
+  try {
+    connection.Reconnect();
+  } catch (const Exception& e) {
+    throw EWaitException("Error attempting reconnect on  " + ConnectionName + " : " + e.Message());
+  }
+  LogInfo("Connected OK.");
+}
+
+void TFTPWaitForFileAction::FinalizeWaitFunction() {
+  std::lock_guard lock(FUseLock);
+  FConnection.reset();
+}
+
+// Some servers say 550 when nothing matches, some 450, some send an empty list.
+bool TFTPWaitForFileAction::Exists() {
+  try {
+    return !Text::Trim((*FConnection)->Client().ListText(FFile, false)).empty();
+  } catch (const EFtpReply& e) {
+    if (e.Reply.Code == 550 || e.Reply.Code == 450) return false;
+    throw EWaitException("An FTP error occurred : " + e.Message());
+  } catch (const Exception& e) {
+    throw EWaitException("Could not list directory : " + e.Message());
+  }
+}
+
+TFTPWaitForFileAction::TState TFTPWaitForFileAction::ReadState() {
+  try {
+    TFtpClient& client = (*FConnection)->Client();
+    const auto size = client.SizeOf(FFile), modified = client.ModifiedTime(FFile);
+    if (!size && FailIfDoesntExist) throw EWaitException("File not found : " + FFile);
+    return {size.value_or(0), modified.value_or(0)};
+  } catch (const EWaitException&) {
+    throw;
+  } catch (const Exception& e) {
+    throw EWaitException("Unable to get file details : " + e.Message());
+  }
+}
+
+bool TFTPWaitForFileAction::PollWaitCondition() {
+  if (WaitType == TFTPWaitType::wfFileExists) return Exists();
+  if (WaitType == TFTPWaitType::wfFileDoesntExist) return !Exists();
+  const TState state = ReadState();
+  if (WaitType == TFTPWaitType::wfFileChanged) {
+    if (state == FLast) return false;
+    return LogInfo("File has changed."), true;
+  }
+  const bool isThere = state.Size > 0 || state.Modified > 0;
+  if (!isThere || std::exchange(FLast, state) != state) return false;
+  return LogInfo("File has stopped changing."), true;
+}
+
+const TClass& TFTPWaitForFileAction::Class() {
+  using T = TFTPWaitForFileAction;
+  static const TClass& info = Describe<T, TBaseWaitAction>("TFTPWaitForFileAction")
+                                  .StoredAs("action.ftp.waitforfile")
+                                  .Published<&T::ConnectionName>("ConnectionName")
+                                  .Published<&T::FileName>("FileName")
+                                  .Published<&T::WaitType>("WaitType")
+                                  .Default(TFTPWaitType::wfFileExists)
+                                  .Published<&T::FailIfDoesntExist>("FailIfDoesntExist")
+                                  .Default(false)
+                                  .Published<&T::AutoReConnect>("AutoReConnect")
+                                  .Default(false)
+                                  .Redeclare("PollInterval")
+                                  .Default(5);
+  return info;
+}
+
+}  // namespace Brantex

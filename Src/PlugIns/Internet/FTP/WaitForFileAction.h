@@ -1,0 +1,48 @@
+#pragma once
+#include "Core/Actions/BaseWaitAction.h"
+#include "PlugIns/Internet/FTP/ConnectionObject.h"
+
+namespace Brantex {
+
+enum class TFTPWaitType { wfFileExists, wfFileDoesntExist, wfFileChanged, wfFileStoppedChanging };
+CORVANE_ENUM(TFTPWaitType, "wfFileExists", "wfFileDoesntExist", "wfFileChanged", "wfFileStoppedChanging")
+
+// Waits until a file on the server is there, is gone, changes or stops changing.
+class TFTPWaitForFileAction : public TBaseWaitAction {
+ public:
+  CORVANE_CLASS(TFTPWaitForFileAction)
+  TFTPWaitForFileAction() { PollInterval = 5; }
+  std::string GetActionName() const override { return "FTP Wait For File"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + ConnectionName + " ] [ " + FileName + " ]"; }
+  int GetHelpTopicID() override { return 5800; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\FTPWaitFor.html"; }
+  void SignalStop() override;
+  void Terminate() override;
+
+  std::string ConnectionName, FileName;
+  TFTPWaitType WaitType = TFTPWaitType::wfFileExists;
+  bool FailIfDoesntExist = false, AutoReConnect = false;
+
+ protected:
+  void InitialiseWaitFunction() override;
+  bool PollWaitCondition() override;
+  void FinalizeWaitFunction() override;
+
+ private:
+  struct TState {
+    int64_t Size = 0, Modified = 0;
+    bool operator==(const TState&) const = default;
+  };
+  void Acquire();
+  void EnsureConnected();
+  bool Exists();
+  TState ReadState();
+  void EndWaits();
+
+  std::mutex FUseLock;
+  std::optional<TAquiredObject<TFTPConnectObject>> FConnection;
+  std::string FFile;
+  TState FLast;
+};
+
+}  // namespace Brantex

@@ -309,8 +309,6 @@ TXmlKind TXmlNode::Kind() const {
   }
 }
 
-int TXmlNode::Line() const { return FNode ? int(std::max(0l, xmlGetLineNo(Node(FNode)))) : 0; }
-
 std::string TXmlNode::Name() const {
   if (!FNode) return {};
   bool attribute = Kind() == TXmlKind::Attribute;

@@ -33,7 +33,6 @@ class TXmlNode {
   TXmlKind Kind() const;
   bool IsElement() const { return Kind() == TXmlKind::Element; }
   std::string Name() const;   // as it is written, with its prefix
-  int Line() const;           // in the text that was read, from 1; of an element, where its start tag ends. 0 for one that was added
   std::string Value() const;  // the node's own text; of an element, all text below it
   void SetValue(std::string_view text);  // an element loses what it held
 

@@ -112,12 +112,16 @@ class TDSLParser {
   std::string Decrypt(const TProperty& property, const std::string& value);
 
   bool Error(const std::string& expected);  // "Expected ..." but got the current token; always false
-  void Report(const std::string& message) { ReportAt(FToken, message); }
-  void ReportAt(const TDSLToken& token, const std::string& message) {
-    const size_t known = FErrors.Items().size();
-    FErrors.Report(message, FLexer.Text(token), FLexer.Text(token.Start == FToken.Start ? FPrevious : token), FLexer.Text(token));
+  void Report(const std::string& message) {
+    FErrors.Report(message, FLexer.Text(FToken), FLexer.Text(FPrevious), FLexer.Text(FToken));
+    FPlace = FToken;
+    TReadingProblems::AddError(message);
+  }
+  void ReportAt(const TDSLToken& token, const std::string& message) {  // of a token that lies behind
+    const std::string_view place = FLexer.All().substr(token.Start, 0);
+    FErrors.Report(message, place, place, place);
     FPlace = token;
-    if (FErrors.Items().size() > known) TReadingProblems::AddError(message);
+    TReadingProblems::AddError(message);
   }
   size_t IndentOf(const TDSLToken& token) const {
     const size_t lineStart = FLexer.All().find_last_of("\r\n", token.Start) + 1;  // 0 when there is none

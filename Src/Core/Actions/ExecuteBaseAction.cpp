@@ -213,7 +213,8 @@ const TClass& TMwExecuteAbstractAction::Class() {
                 "that are added by the action")
       .Published<&TMwExecuteAbstractAction::GetLogProcessParameters, &TMwExecuteAbstractAction::SetLogProcessParameters>("LogProcessParameters").Default(true)
           .Help("Allows you to disable logging the process parameters in the action output.")
-      .Published<&TMwExecuteAbstractAction::EnvironmentVariables>("EnvironmentVariables").StoredIf<&TMwExecuteAbstractAction::AreEnvironmentVariablesStored>();
+      .Published<&TMwExecuteAbstractAction::EnvironmentVariables>("EnvironmentVariables").StoredIf<&TMwExecuteAbstractAction::AreEnvironmentVariablesStored>()
+          .Help("What the program sees in its environment besides, as lines NAME=value");
   return info;
 }
 

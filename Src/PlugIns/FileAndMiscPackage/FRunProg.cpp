@@ -68,22 +68,24 @@ const TClass& TCustomRunProgramAction::Class() {
   using T = TCustomRunProgramAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TCustomRunProgramAction")
       .Abstract()
-      .Published<&T::Params>("Params")
-      .Published<&T::StartInDir>("StartInDir")
-      .Published<&T::CaptureOutput>("LogOutput").Default(true)
+      .Published<&T::Params>("Params").Help("What stands behind the program on its command line")
+      .Published<&T::StartInDir>("StartInDir").Names<TFolderName>().Help("The folder in which the program starts")
+      .Published<&T::CaptureOutput>("LogOutput").Default(true).Help("Whether the log shows what the program says")
       .Published<&T::CaptureOutput>("CaptureOutput").Default(true).Hidden()
-      .Published<&T::WaitForCompletion>("WaitForCompletion").Default(true)
-      .Published<&T::HideWindow>("HideWindow").Default(true)
+      .Published<&T::WaitForCompletion>("WaitForCompletion").Default(true).Help("Whether the run waits until the program has ended")
+      .Published<&T::HideWindow>("HideWindow").Default(true).Help("Whether the program shows no window")
       .Published<&T::GetReturnCodeToCheck, &T::SetSuccessRC>("SuccessRC").NotStored().Hidden()
       .Published<&T::GetReturnCode>("ReturnCode").Hidden()
-      .Published<&T::RedirectStdErr>("RedirectStdErr").Default(true)
+      .Published<&T::RedirectStdErr>("RedirectStdErr").Default(true).Help("Whether its error output counts as its output")
       .Published<&T::LiveCapture>("EnableLiveCapture").Default(true)
-      .Published<&T::InputFile>("InputFile")
+          .Help("Whether each line is logged at once and not when the program has ended")
+      .Published<&T::InputFile>("InputFile").Names<TFileName>().Help("A file that the program reads as its input")
       .Published<&T::OutputCodePage>("OutputCodePage").Default(kDefaultCodePage)
-      .Published<&T::EnableReturnCodeCheck>("EnableReturnCodeCheck").Default(true)
-      .Published<&T::ReturnCodeToCheck>("ReturnCodeToCheck").Default(0)
-      .Published<&T::ReturnCodeComparator>("ReturnCodeComparator").Default(rcEqualTo)
-      .Published<&T::GetProcessID>("ProcessID");
+          .Help("The encoding of its output, as a number; 65001 is UTF-8")
+      .Published<&T::EnableReturnCodeCheck>("EnableReturnCodeCheck").Default(true).Help("Whether a wrong return code is a failure")
+      .Published<&T::ReturnCodeToCheck>("ReturnCodeToCheck").Default(0).Help("The return code of a success")
+      .Published<&T::ReturnCodeComparator>("ReturnCodeComparator").Default(rcEqualTo).Help("How to compare the return code with it")
+      .Published<&T::GetProcessID>("ProcessID").Help("Gets the number of the process");
   return info;
 }
 
@@ -102,8 +104,9 @@ bool TRunProgramAction::Validate(TMwActionValidationError& error) {
 const TClass& TRunProgramAction::Class() {
   static const TClass& info = Describe<TRunProgramAction, TCustomRunProgramAction>("TRunProgramAction")
       .StoredAs("trunprogramaction")
+      .Summary("Runs a program, logs what it says and fails when its return code is wrong.")
       .Section("Program")
-      .Published<&TRunProgramAction::ProgramName>("ProgramName").Caption("Program File").Help("Fully qualified path to the Program File")
+      .Published<&TRunProgramAction::ProgramName>("ProgramName").Names<TFileName>().Caption("Program File").Help("Fully qualified path to the Program File")
       .Redeclare("Params").Caption("Parameters").Help("Command line Parameters to pass to the program")
       .Redeclare("StartInDir").Caption("Start In Directory").Help("Start In Directory")
       .Redeclare("WaitForCompletion").Caption("Wait For Completion").Help("Wait For program to terminate before continuing build.")
@@ -175,6 +178,7 @@ const TClass& TCustomRunDosCMDAction::Class() {
 const TClass& TRunDosCMDAction::Class() {
   static const TClass& info = Describe<TRunDosCMDAction, TCustomRunDosCMDAction>("TRunDosCMDAction")
       .StoredAs("trundoscmdaction")
+      .Summary("Runs a command of the shell, logs what it says and fails when its return code is wrong.")
       .Published<&TRunDosCMDAction::Params>("Command").Caption("DOS Command or batch file to run (including parameters)")
           .Help("DOS Command to execute");
   return info;

@@ -83,11 +83,11 @@ const TClass& TFileChecksumAction::Class() {
   static const TClass& info = Describe<T, TMwAction>("TFileChecksumAction")
       .Abstract()
       .Section("File {kind}")
-      .Published<&T::FileName>("FileName").Caption("Filename").Help("Name of file to calculate the {kind}")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("Name of file to calculate the {kind}")
       .Published<&T::MwVariable>("MwVariable").Caption("Variable").Help("Save the value of the file's {kind} to the variable")
       .Published<&T::FailIfDiffToFile>("FailIfDiffToFile").Caption("Fail if Different to File")
           .Help("The action will fail if the {kind} of the main file is different from the {kind} of the comparison file")
-      .Published<&T::CompareToFile>("CompareToFile").Caption("Comparison filename")
+      .Published<&T::CompareToFile>("CompareToFile").Names<TFileName>().Caption("Comparison filename")
           .Help("The name of the 2nd file to calculate the {kind} of");
   return info;
 }
@@ -107,6 +107,7 @@ const TClass& TMwFileCRCAction::Class() {
   using T = TMwFileCRCAction;
   static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileCRCAction")
       .StoredAs("tmwfilecrcaction")
+      .Summary("Computes the CRC32 of a file, and compares it.")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToCRC").Caption("Fail if Different to CRC")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
       .Published<&T::CompareToValue>("CompareToCRC").Caption("Comparison CRC").Help("The comparison {kind}")
@@ -122,6 +123,7 @@ const TClass& TMwFileMD5Action::Class() {
   using T = TMwFileMD5Action;
   static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileMD5Action")
       .StoredAs("tmwfilemd5action")
+      .Summary("Computes the MD5 sum of a file, and compares it.")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToMD5").Caption("Fail if Different to MD5")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
       .Published<&T::CompareToValue>("CompareToMD5").Caption("Comparison MD5").Help("The comparison {kind}");

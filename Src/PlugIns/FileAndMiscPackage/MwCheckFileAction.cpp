@@ -69,10 +69,11 @@ const TClass& TFileExistsAction::Class() {
   using T = TFileExistsAction;
   static const TClass& info = Describe<T, TMwAction>("TFileExistsAction")
       .StoredAs("tfileexistsaction")
+      .Summary("Tells whether a file or folder is there.")
       .Published<&T::GetFailIfExists, &T::SetFailIfExists>("FailIfExists").NotStored().Hidden()
       .Section("Check if File/Dir Exists")
       .Published<&T::FileOrDirectory>("FileOrDirectory").Caption("File or Directory").Help("The File or Directory to check for")
-      .Published<&T::FileSet>("FileSet").Caption("FileSet").Help("The name of your FileSet to check")
+      .Published<&T::FileSet>("FileSet").Names<TFileSetName>().Caption("FileSet").Help("The name of your FileSet to check")
       .Published<&T::ExistsMode>("ExistsMode").Caption("Behaviour if exists/missing.")
           .Help("The action can be set to fail if the file/dir exists, the file/dir is missing, or never fail")
       .Published<&T::Variable>("Variable").Caption("Variable").Help("Store the boolean result in a variable")

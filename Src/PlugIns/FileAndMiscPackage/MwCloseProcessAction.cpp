@@ -65,6 +65,7 @@ const TClass& TMwCloseProcessAction::Class() {
   using T = TMwCloseProcessAction;
   static const TClass& info = Describe<T, TMwAction>("TMwCloseProcessAction")
       .StoredAs("tmwcloseprocessaction")
+      .Summary("Asks a program to end.")
       .Published<&T::ProcessIDInt>("ProcessIDInt").NotStored().Hidden()
       .Section("Close Process")
       .Published<&T::ProcessID>("ProcessID").Caption("Process ID")

@@ -121,11 +121,12 @@ const TClass& TConcatAction::Class() {
   using T = TConcatAction;
   static const TClass& info = Describe<T, TMwAction>("TConcatAction")
       .StoredAs("tconcataction")
+      .Summary("Puts two files behind each other into one.")
       .Section("Concatenate Files")
-      .Published<&T::SourceFile1>("SourceFile1").Caption("Source File 1").Help("Source file 1 path/name")
-      .Published<&T::SourceFile2>("SourceFile2").Caption("Source File 2")
+      .Published<&T::SourceFile1>("SourceFile1").Names<TFileName>().Caption("Source File 1").Help("Source file 1 path/name")
+      .Published<&T::SourceFile2>("SourceFile2").Names<TFileName>().Caption("Source File 2")
           .Help("Source file 2 path/name (optional if appending to destination file)")
-      .Published<&T::DestinationFile>("DestinationFile").Caption("Destination File").Help("Destination file path/name")
+      .Published<&T::DestinationFile>("DestinationFile").Names<TFileName>().Caption("Destination File").Help("Destination file path/name")
       .Published<&T::DestExistsAction>("DestExistsAction").Caption("If Destination Exists")
           .Help("The action to take if the destination file already exists, either Fail the action, append to the destination file, or "
                 "overwrite destination file.");

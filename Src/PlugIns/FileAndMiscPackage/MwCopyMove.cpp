@@ -168,12 +168,12 @@ const TClass& TCustomCopyFilesAction::Class() {
   using T = TCustomCopyFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TCustomCopyFilesAction")
       .Abstract()
-      .Published<&T::Overwrite>("Overwrite")
+      .Published<&T::Overwrite>("Overwrite").Help("Whether files that are there are replaced")
       .Published<&T::GetFilesAffected>("FilesAffected").Hidden()
       .Section("{verb} Files")
       .Published<&T::Force>("Force").Caption("Force Directories")
           .Help("Use force directories to create a directory and all parent directories that do not already exist.")
-      .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Caption("File Specification")
+      .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Names<TFileName>().Caption("File Specification")
           .Help("The file specification of the files to {verb}. Wildcards (*, ?) may be used")
       .Published<&T::Target>("Target").Caption("Destination").Help("The destination file or directory")
       .Published<&T::GetTargetIsDir, &T::SetTargetIsDir>("TargetIsDir").Caption("Destination is a directory")
@@ -183,6 +183,7 @@ const TClass& TCustomCopyFilesAction::Class() {
       .Published<&T::ClearAttributes>("ClearAttributes").Caption("Clear attributes")
           .Help("Clear the files attribute flags after the {verb}")
       .Published<&T::FailIfZeroFiles>("FailIfZeroFiles").Caption("Fail if zero files affected")
+          .Help("Whether it is a failure when no file matches")
       .Section("Logging")
       .Published<&T::LogFilesAffected>("LogFilesAffected").Caption("Log each file affected")
           .Help("Logs the full name/path of the file before and after the {verb}");
@@ -192,6 +193,7 @@ const TClass& TCustomCopyFilesAction::Class() {
 const TClass& TCopyFilesAction::Class() {
   static const TClass& info = Describe<TCopyFilesAction, TCustomCopyFilesAction>("TCopyFilesAction")
       .StoredAs("tcopyfilesaction")
+      .Summary("Copies files or folders.")
       .Section("{verb} Files")
       .Published<&TCopyFilesAction::GetRecurse, &TCopyFilesAction::SetRecurse>("Recurse").Caption("Recurse subdirectories")
           .Help("{verb} files in subdirectories also");
@@ -199,7 +201,8 @@ const TClass& TCopyFilesAction::Class() {
 }
 
 const TClass& TMoveFilesAction::Class() {
-  static const TClass& info = Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction");
+  static const TClass& info = Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction")
+      .Summary("Moves files or folders.");
   return info;
 }
 

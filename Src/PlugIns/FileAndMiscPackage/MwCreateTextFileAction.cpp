@@ -45,14 +45,15 @@ const TClass& TMwCreateTextFileAction::Class() {
   using T = TMwCreateTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwCreateTextFileAction")
       .StoredAs("tmwcreatetextfileaction")
-      .Published<&T::Encoding>("Encoding")
-      .Published<&T::WriteBOM>("WriteBOM")
+      .Summary("Makes a text file.")
+      .Published<&T::Encoding>("Encoding").Help("The encoding of the file")
+      .Published<&T::WriteBOM>("WriteBOM").Help("Whether it begins with a byte-order mark")
       .Section("Create Text File")
       .Published<&T::FileContents>("FileContents").Caption("File Contents")
           .Help("This text will be written to the file.  Any variables used will be expanded.")
       .Published<&T::OverwriteExisting>("OverwriteExisting").Caption("Overwrite Existing File")
           .Help("Overwrite existing file if it already exists")
-      .Published<&T::NewFileName>("NewFileName").Caption("New Filename").Help("The location and name of the new file")
+      .Published<&T::NewFileName>("NewFileName").Names<TFileName>().Caption("New Filename").Help("The location and name of the new file")
       .Published<&T::CreateDirectory>("CreateDirectory").Caption("Create Directory if required")
           .Help("Automatically create any directories if required");
   return info;

@@ -107,7 +107,8 @@ const TClass& TDateTimeAction::Class() {
   using T = TDateTimeAction;
   static const TClass& info = Describe<T, TMwAction>("TDateTimeAction")
       .StoredAs("tdatetimeaction")
-      .Published<&T::DateSource>("DateSource")
+      .Summary("Puts a date and time into a variable, in any form, perhaps some time earlier or later.")
+      .Published<&T::DateSource>("DateSource").Help("Which date to begin with")
       .Section("DateTime")
       .Published<&T::DateFormat>("DateFormat").Caption("Date Format").Help("Date Format - eg. dd/mm/yyyy, d mmm yy, etc.")
       .Published<&T::TheDate>("TheDate").Caption("The Date").Help("The Date to use")
@@ -116,7 +117,7 @@ const TClass& TDateTimeAction::Class() {
       .Published<&T::MwVariable>("MwVariable").Caption("Output Variable").Help("Variable to set")
       .Published<&T::ForceSeparators>("ForceSeparators").Caption("ForceSeparators")
           .Help("Ignore regional settings for the separators and literally use the separators specified in Date Format")
-      .Published<&T::InputVariable>("InputVariable").Caption("Input Variable")
+      .Published<&T::InputVariable>("InputVariable").Caption("Input Variable").Help("The variable with the date")
       .Published<&T::ManipulationType>("ManipulationType").Caption("Manipulation Type")
           .Help("Add or Subtract a value to/from the date/time")
       .Published<&T::ManipulationUnit>("ManipulationUnit").Caption("Manipulation Unit")

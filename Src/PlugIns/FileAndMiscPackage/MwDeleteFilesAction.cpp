@@ -56,8 +56,9 @@ const TClass& TDeleteFilesAction::Class() {
   using T = TDeleteFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TDeleteFilesAction")
       .StoredAs("tdeletefilesaction")
+      .Summary("Deletes files.")
       .Section("Delete Files")
-      .Published<&T::FileSpec>("FileSpec").Caption("File specification")
+      .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File specification")
           .Help("Either specify the name/path of a file, or use a file specification that includes wild cards (* or ?)")
       .Published<&T::DeleteReadOnly>("DeleteReadOnly").Caption("Delete read only files")
           .Help("Force deletion of files marked as Read Only")

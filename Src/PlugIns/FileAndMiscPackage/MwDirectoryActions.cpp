@@ -10,7 +10,7 @@ namespace Brantex {
 const TClass& TFileOrDirectoryAction::Class() {
   static const TClass& info = Describe<TFileOrDirectoryAction, TMwAction>("TFileOrDirectoryAction")
       .Abstract()
-      .Published<&TFileOrDirectoryAction::FileOrDirectory>("FileOrDirectory")
+      .Published<&TFileOrDirectoryAction::FileOrDirectory>("FileOrDirectory").Names<TFolderName>().Help("The folder")
       .Published<&TFileOrDirectoryAction::Force>("Force")
           .Help("Use Force Directories to create a directory and all parent directories that do not already exist.");
   return info;
@@ -46,6 +46,7 @@ bool TCreateDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TCreateDirectoryAction::Class() {
   static const TClass& info = Describe<TCreateDirectoryAction, TFileOrDirectoryAction>("TCreateDirectoryAction")
       .StoredAs("tcreatedirectoryaction")
+      .Summary("Makes a folder.")
       .Section("Create Directory")
       .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the new directory to create.")
       .Redeclare("Force").Caption("Force Directories")
@@ -97,8 +98,9 @@ const TClass& TDeleteDirectoryAction::Class() {
   using T = TDeleteDirectoryAction;
   static const TClass& info = Describe<T, TFileOrDirectoryAction>("TDeleteDirectoryAction")
       .StoredAs("tdeletedirectoryaction")
-      .Published<&T::EnableDelay>("EnableDelay")
-      .Published<&T::FailIfNoDirectory>("FailIfNoDirectory")
+      .Summary("Deletes a folder.")
+      .Published<&T::EnableDelay>("EnableDelay").Help("Whether to pause a moment before each folder goes")
+      .Published<&T::FailIfNoDirectory>("FailIfNoDirectory").Help("Whether a missing folder is a failure")
       .Redeclare("Force").Hidden()
       .Section("Delete Directory")
       .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the directory to delete")

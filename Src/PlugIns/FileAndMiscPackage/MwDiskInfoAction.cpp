@@ -52,11 +52,12 @@ const TClass& TDiskInfoAction::Class() {
   using T = TDiskInfoAction;
   static const TClass& info = Describe<T, TMwAction>("TDiskInfoAction")
       .StoredAs("tdiskinfoaction")
+      .Summary("Puts the free space of a disk into a variable.")
       .Section("Drive")
       .Published<&T::GetDrive, &T::SetDrive>("Drive").Caption("Drive Letter")
           .Help("The Drive Letter to query for disk free space (just the letter, without a colon)")
-      .Published<&T::DriveVariable>("DriveVariable").Caption("Drive Variable")
-      .Published<&T::DriveFromVariable>("DriveFromVariable").Caption("Get Drive From Variable")
+      .Published<&T::DriveVariable>("DriveVariable").Caption("Drive Variable").Help("The variable with the path or drive")
+      .Published<&T::DriveFromVariable>("DriveFromVariable").Caption("Get Drive From Variable").Help("Whether a variable says which disk")
       .Section("Variable")
       .Published<&T::MwVariable>("MwVariable").Caption("Variable To Set")
           .Help("Name of the Variable to set with the value of the disk free space");

@@ -86,8 +86,9 @@ const TClass& TMwExtractFileVerInfoAction::Class() {
   using T = TMwExtractFileVerInfoAction;
   static const TClass& info = Describe<T, TMwAction>("TMwExtractFileVerInfoAction")
       .StoredAs("tmwextractfileverinfoaction")
-      .Published<&T::IgnoreVerBlockMissing>("IgnoreVerBlockMissing")
-      .Published<&T::FileName>("FileName").Caption("Filename").Help("The name of the file to query for version information")
+      .Summary("Reads the version information of a Windows program or library.")
+      .Published<&T::IgnoreVerBlockMissing>("IgnoreVerBlockMissing").Help("Whether a file without version information is no failure")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The name of the file to query for version information")
       .Published<&T::VerInfoList>("VerInfoList").Caption("Version Info List")
           .Help("Name=Value pairs of the information to retrieve and the variable to set")
       .Published<&T::IgnoreIfNotFound>("IgnoreIfNotFound").Caption("Ignore If Not Found")

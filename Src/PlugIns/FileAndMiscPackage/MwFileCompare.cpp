@@ -94,9 +94,10 @@ const TClass& TMwFileCompareAction::Class() {
   using T = TMwFileCompareAction;
   static const TClass& info = Describe<T, TMwAction>("TMwFileCompareAction")
       .StoredAs("tmwfilecompareaction")
+      .Summary("Compares two files.")
       .Section("File Compare")
-      .Published<&T::FileA>("FileA").Caption("File A").Help("The path/name to File A")
-      .Published<&T::FileB>("FileB").Caption("File B").Help("The path/name to File B")
+      .Published<&T::FileA>("FileA").Names<TFileName>().Caption("File A").Help("The path/name to File A")
+      .Published<&T::FileB>("FileB").Names<TFileName>().Caption("File B").Help("The path/name to File B")
       .Published<&T::CompareDate>("CompareDate").Caption("Compare File Dates")
           .Help("The files will be compared by last modified date/time")
       .Published<&T::CompareSize>("CompareSize").Caption("Compare File Sizes").Help("The files will be compared by file size")

@@ -113,7 +113,8 @@ const TClass& TMwFileSetCopyMoveAction::Class() {
   using T = TMwFileSetCopyMoveAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetCopyMoveAction")
       .StoredAs("tmwfilesetcopymoveaction")
-      .Published<&T::DestinationFolder>("DestinationFolder").Caption("Destination Folder")
+      .Summary("Copies or moves the files of a file set into a folder.")
+      .Published<&T::DestinationFolder>("DestinationFolder").Names<TFolderName>().Caption("Destination Folder")
           .Help("The new location to move or copy the files to")
       .Published<&T::RecreateHierarchy>("RecreateHierarchy").Caption("Recreate Hierarchy")
           .Help("If this option is not set, then all the files in the FileSet (regardless of their path) will be placed in the "

@@ -60,9 +60,10 @@ const TClass& TFolderIterator::Class() {
   using T = TFolderIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TFolderIterator")
       .StoredAs("tfolderiterator")
+      .Summary("Runs its children once for each folder in a folder.")
       .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").Caption("Iterator Variable")
           .Help("The name of the variable to set to the folder name for each iteration")
-      .Published<&T::StartingFolder>("StartingFolder").Caption("Starting Folder").Help("Enter the root folder to begin the search from.")
+      .Published<&T::StartingFolder>("StartingFolder").Names<TFolderName>().Caption("Starting Folder").Help("Enter the root folder to begin the search from.")
       .Published<&T::GetRecurse, &T::SetRecurse>("Recurse").Caption("Recurse").Help("Select recurse to recurse into subfolders.")
       .Published<&T::GetIncludeFolderPath, &T::SetIncludeFolderPath>("IncludeFolderPath").Caption("Include Folder Path")
           .Help("The variable gets the complete path of the folder (eg. \"/var/data/logs\") and not only its name (\"logs\").")

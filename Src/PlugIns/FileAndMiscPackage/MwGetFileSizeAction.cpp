@@ -69,9 +69,10 @@ const TClass& TMwGetFileSizeAction::Class() {
   using T = TMwGetFileSizeAction;
   static const TClass& info = Describe<T, TMwAction>("TMwGetFileSizeAction")
       .StoredAs("tmwgetfilesizeaction")
+      .Summary("Measures files.")
       .Section("File Size")
-      .Published<&T::FileName>("FileName").Caption("Filename").Help("Name of the file or a file specification (eg. c:\\my files\\*.txt)")
-      .Published<&T::FileSetName>("FileSetName").Caption("FileSet Name").Help("The name of the FileSet if Use FileSet is selected")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("Name of the file or a file specification (eg. c:\\my files\\*.txt)")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("FileSet Name").Help("The name of the FileSet if Use FileSet is selected")
       .Published<&T::UseFileSet>("UseFileSet").Caption("Use FileSet").Help("Indicates if using a FileSet")
       .Published<&T::FormattedSizeVariable>("FormattedSizeVariable").Caption("Formatted Size Variable")
           .Help("The name of the variable to save the human readable formatted size string to.")

@@ -63,7 +63,7 @@ const TClass& TCustomIniFileAction::Class() {
   static const TClass& info = Describe<T, TMwAction>("TCustomIniFileAction")
       .Abstract()
       .Section("Ini File")
-      .Published<&T::IniFile>("IniFile").Caption("Ini File").Help("The fully qualified path to the ini file.")
+      .Published<&T::IniFile>("IniFile").Names<TFileName>().Caption("Ini File").Help("The fully qualified path to the ini file.")
       .Published<&T::Section>("Section").Caption("Section").Help("The ini file section to read or write");
   return info;
 }
@@ -111,7 +111,8 @@ const TClass& TReadIniFileAction::Class() {
   using T = TReadIniFileAction;
   static const TClass& info = Describe<T, TCustomIniFileAction>("TReadIniFileAction")
       .StoredAs("treadinifileaction")
-      .Published<&T::ExpandVariablesInValue>("ExpandVariablesInValue")
+      .Summary("Reads a value of an ini file into a variable.")
+      .Published<&T::ExpandVariablesInValue>("ExpandVariablesInValue").Help("Whether variables in the value that was read are replaced")
       .Section("Ini File")
       .Published<&T::ValueName>("ValueName").Caption("Value Name").Help("The name of the value to read")
       .Published<&T::GetValueType, &T::SetValueType>("ValueType").Caption("Value Type").Help("The type of the value to read")
@@ -162,7 +163,8 @@ const TClass& TWriteIniFileAction::Class() {
   using T = TWriteIniFileAction;
   static const TClass& info = Describe<T, TCustomIniFileAction>("TWriteIniFileAction")
       .StoredAs("twriteinifileaction")
-      .Published<&T::DeleteIfBlank>("DeleteIfBlank")
+      .Summary("Writes a value into an ini file.")
+      .Published<&T::DeleteIfBlank>("DeleteIfBlank").Help("Whether an empty value deletes the entry")
       .Section("Ini File")
       .Published<&T::ValueName>("ValueName").Caption("Value Name").Help("The name of the value to write")
       .Published<&T::GetValueType, &T::SetValueType>("ValueType").Caption("Value Type").Help("The type of the value to write")
@@ -183,7 +185,8 @@ bool TEraseIniFileSectionAction::ExecuteOn(const std::string& path, const std::s
 
 const TClass& TEraseIniFileSectionAction::Class() {
   static const TClass& info =
-      Describe<TEraseIniFileSectionAction, TCustomIniFileAction>("TEraseIniFileSectionAction").StoredAs("teraseinifilesectionaction");
+      Describe<TEraseIniFileSectionAction, TCustomIniFileAction>("TEraseIniFileSectionAction").StoredAs("teraseinifilesectionaction")
+      .Summary("Deletes a section of an ini file.");
   return info;
 }
 

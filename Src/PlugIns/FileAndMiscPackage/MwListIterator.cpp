@@ -42,6 +42,7 @@ const TClass& TMwListIterator::Class() {
   using T = TMwListIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TMwListIterator")
       .StoredAs("tmwlistiterator")
+      .Summary("Runs its children once for each item of a list that is written here or stands in a variable.")
       .Published<&T::GetItemCount>("ItemCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("ItemIndex").NotStored().Hidden()
       .Published<&T::ListOfItems>("ListOfItems").Caption("Item List").Help("The list of items to iterate over")

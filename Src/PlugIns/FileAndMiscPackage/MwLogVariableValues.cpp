@@ -56,6 +56,7 @@ const TClass& TMwLogVariablesAction::Class() {
   using T = TMwLogVariablesAction;
   static const TClass& info = Describe<T, TMwAction>("TMwLogVariablesAction")
       .StoredAs("tmwlogvariablesaction")
+      .Summary("Writes the values of variables into the log.")
       .Published<&T::GetVariableStorageString, &T::SetVariableStorageString>("VariableStorageString").Hidden()
       .Section("Log Variable Values")
       .Published<&T::VariablesToLog>("VariablesToLog").NotStored().Caption("Variables To Log").Help("A list of all the variables to log")

@@ -59,9 +59,10 @@ const TClass& TMwReadTextFileAction::Class() {
   using T = TMwReadTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwReadTextFileAction")
       .StoredAs("tmwreadtextfileaction")
-      .Published<&T::AllowSharedReading>("AllowSharedReading")
+      .Summary("Reads a text file into a variable or the log.")
+      .Published<&T::AllowSharedReading>("AllowSharedReading").Help("Whether others may write to the file meanwhile")
       .Section("Read Text File")
-      .Published<&T::FileName>("FileName").Caption("File Name").Help("Name of file to read")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("File Name").Help("Name of file to read")
       .Published<&T::MwVariable>("MwVariable").Caption("Variable").Help("Variable to hold contents of file")
       .Published<&T::PutContentsInVar>("PutContentsInVar").Caption("Put File Contents in Variable")
           .Help("Put the contents of the file into a variable")

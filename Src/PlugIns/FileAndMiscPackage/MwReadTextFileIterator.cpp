@@ -27,8 +27,9 @@ const TClass& TReadTextFileIterator::Class() {
   using T = TReadTextFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TReadTextFileIterator")
       .StoredAs("treadtextfileiterator")
+      .Summary("Runs its children once for each line of a text file.")
       .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").NotStored().Hidden()
-      .Published<&T::TextFileName>("TextFileName")
+      .Published<&T::TextFileName>("TextFileName").Names<TFileName>().Help("The text file")
       .Published<&T::GetIterationCount>("LineCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("LineIndex").NotStored().Hidden()
       .Method<&T::Reset>("Reset");

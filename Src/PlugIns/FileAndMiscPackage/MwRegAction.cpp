@@ -43,6 +43,7 @@ const TClass& TCustomRegAction::Class() {
       .Published<&T::RegKey>("RegKey").Caption("Key Name").Help("Registry Key containing the value")
       .Published<&T::RegValType>("RegValType").Caption("Value Type").Help("The Value Type, ie integer or string")
       .Published<&T::RegValueName>("RegValueName").Caption("Value Name")
+          .Help("The name of the value; empty for the default value of the key")
       .Published<&T::Read64BitKey>("Read64BitKey").Caption("Read 64-bit Key")
           .Help("Read the 64-bit key if running a 64-bit operating system");
   return info;
@@ -77,6 +78,7 @@ TVariant TReadRegValueAction::Read(const TRegistry& registry, const std::string&
 const TClass& TReadRegValueAction::Class() {
   static const TClass& info = Describe<TReadRegValueAction, TCustomRegAction>("TReadRegValueAction")
       .StoredAs("treadregvalueaction")
+      .Summary("Reads a value of the registry into a variable.")
       .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Variable to set");
   return info;
 }
@@ -109,6 +111,7 @@ bool TSetRegValueAction::InternalDoRegAction(TRegistry& registry, const std::str
 const TClass& TSetRegValueAction::Class() {
   static const TClass& info = Describe<TSetRegValueAction, TCustomRegAction>("TSetRegValueAction")
       .StoredAs("tsetregvalueaction")
+      .Summary("Writes a value into the registry.")
       .Published<&TSetRegValueAction::AllowCreateKey>("AllowCreateKey").Caption("AllowCreate")
           .Help("Allow the Registry Key to be Created if it does not already Exist")
       .Published<&TSetRegValueAction::RegValue>("RegValue").Caption("Value").Help("The new value");
@@ -155,8 +158,9 @@ bool TDeleteRegValueAction::Validate(TMwActionValidationError& error) {
 const TClass& TDeleteRegValueAction::Class() {
   static const TClass& info = Describe<TDeleteRegValueAction, TCustomRegAction>("TDeleteRegValueAction")
       .StoredAs("tdeleteregvalueaction")
-      .Published<&TDeleteRegValueAction::DeleteKey>("DeleteKey")
-      .Published<&TDeleteRegValueAction::Recursive>("Recursive");
+      .Summary("Deletes a value or a key of the registry.")
+      .Published<&TDeleteRegValueAction::DeleteKey>("DeleteKey").Help("Whether the whole key goes")
+      .Published<&TDeleteRegValueAction::Recursive>("Recursive").Help("Whether the keys below it go too");
   return info;
 }
 

@@ -30,9 +30,10 @@ const TClass& TMwMoveDirectoryAction::Class() {
   using T = TMwMoveDirectoryAction;
   static const TClass& info = Describe<T, TMwAction>("TMwMoveDirectoryAction")
       .StoredAs("tmwmovedirectoryaction")
+      .Summary("Moves a folder.")
       .Section("Move Directory")
-      .Published<&T::Directory>("Directory").Caption("Source Directory").Help("Source directory to move")
-      .Published<&T::DestinationDirectory>("DestinationDirectory").Caption("Destination Directory")
+      .Published<&T::Directory>("Directory").Names<TFolderName>().Caption("Source Directory").Help("Source directory to move")
+      .Published<&T::DestinationDirectory>("DestinationDirectory").Names<TFolderName>().Caption("Destination Directory")
           .Help("New complete path for the directory");
   return info;
 }
@@ -75,12 +76,13 @@ const TClass& TRenameDirAction::Class() {
   using T = TRenameDirAction;
   static const TClass& info = Describe<T, TMwAction>("TRenameDirAction")
       .StoredAs("trenamediraction")
-      .Published<&T::OverWriteExisting>("OverWriteExisting")
+      .Summary("Gives a file or folder another name.")
+      .Published<&T::OverWriteExisting>("OverWriteExisting").Help("Whether a file that has the name is replaced")
       .Section("Rename File or Directory")
-      .Published<&T::SourceDirectory>("SourceDirectory").Caption("Source Directory")
+      .Published<&T::SourceDirectory>("SourceDirectory").Names<TFolderName>().Caption("Source Directory")
           .Help("The name of the source directory if renaming a directory")
       .Published<&T::NewDirName>("NewDirName").Caption("New Name").Help("The new name of the file or directory")
-      .Published<&T::SourceFile>("SourceFile").Caption("Source File").Help("The name of the file if renaming a file")
+      .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Caption("Source File").Help("The name of the file if renaming a file")
       .Published<&T::RenameDir>("RenameDir").Caption("Rename Directory").Help("Choose to rename a file or a directory");
   return info;
 }

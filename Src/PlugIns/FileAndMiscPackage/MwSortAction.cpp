@@ -83,8 +83,9 @@ const TClass& TMwSortAction::Class() {
   using T = TMwSortAction;
   static const TClass& info = Describe<T, TMwAction>("TMwSortAction")
       .StoredAs("tmwsortaction")
+      .Summary("Sorts the lines of a text.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName").Caption("FileName").Help("Specify the name of a text file to read")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("FileName").Help("Specify the name of a text file to read")
       .Published<&T::UseFile>("UseFile").Caption("Use Input File")
           .Help("Check this option to read from a text file, otherwise enter text to sort in Source Text")
       .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The text list to sort")

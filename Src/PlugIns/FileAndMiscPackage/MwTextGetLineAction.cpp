@@ -73,12 +73,13 @@ const TClass& TMwTextGetLineAction::Class() {
   using T = TMwTextGetLineAction;
   static const TClass& info = Describe<T, TMwAction>("TMwTextGetLineAction")
       .StoredAs("tmwtextgetlineaction")
+      .Summary("Puts one line of a text into a variable.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName").Caption("Filename").Help("Specify the name of a text file to read")
-      .Published<&T::UseFile>("UseFile").Caption("Use Input File")
-      .Published<&T::SourceText>("SourceText").Caption("Source Text")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("Specify the name of a text file to read")
+      .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the text stands in a file")
+      .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The text")
       .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables").Help("Check this option to expand variables in the source text")
-      .Published<&T::OutVariable>("OutVariable").Caption("Variable")
+      .Published<&T::OutVariable>("OutVariable").Caption("Variable").Help("Gets the line")
       .Published<&T::LineToGet>("LineToGet").Caption("Line To Get")
           .Help("The line type of return. Allows for getting the first, last or a specific index line.")
       .Published<&T::LineIndex>("LineIndex").Caption("Line Index").Help("The index line to return if index line type is choosen.")

@@ -49,9 +49,10 @@ const TClass& TMwVariablesSaveLoadAction::Class() {
   static const TClass& info = Describe<T, TMwAction>("TMwVariablesSaveLoadAction")
       .Abstract()
       .Published<&T::EncryptionKey>("EncryptionKey").NotStored().Forced()
+          .Help("By which texts in the file are encrypted; empty: only passwords are")
       .Published<&T::GetCookie, &T::SetCookie>("Cookie").Hidden()
       .Section("INI File")
-      .Published<&T::INIFile>("INIFile").Caption("INI filename").Help("The name/path of the INI file")
+      .Published<&T::INIFile>("INIFile").Names<TFileName>().Caption("INI filename").Help("The name/path of the INI file")
       .Published<&T::Variables>("Variables").Caption("Variables").Help("Listing of the variables to load/save")
       .Published<&T::SectionName>("SectionName").Caption("Section Name").Help("The INI file section name");
   return info;
@@ -123,7 +124,8 @@ const TClass& TMwVariablesSaveAction::Class() {
   using T = TMwVariablesSaveAction;
   static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesSaveAction")
       .StoredAs("tmwvariablessaveaction")
-      .Published<&T::SaveAll>("SaveAll")
+      .Summary("Writes the values of variables to an ini file.")
+      .Published<&T::SaveAll>("SaveAll").Help("Whether all variables are written and not only the chosen ones")
       .Published<&T::EraseSection>("EraseSection").Caption("Erase Section")
           .Help("Erase section in INI file before saving values - a good way to clean out the section of other variables");
   return info;
@@ -214,6 +216,7 @@ const TClass& TMwVariablesLoadAction::Class() {
   using T = TMwVariablesLoadAction;
   static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesLoadAction")
       .StoredAs("tmwvariablesloadaction")
+      .Summary("Reads the values of variables from an ini file.")
       .Published<&T::FailIfVariableNotDefined>("FailIfVariableNotDefined").Caption("Fail if Variable not defined")
           .Help("Fail the action if the specified variable is not defined in the project or as a user variable")
       .Published<&T::FailIfVariableNotInIniFile>("FailIfVariableNotInIniFile").Caption("Fail if Variable not in INI file")

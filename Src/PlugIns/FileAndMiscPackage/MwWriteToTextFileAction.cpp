@@ -65,16 +65,17 @@ const TClass& TMwWriteToTextFileAction::Class() {
   using T = TMwWriteToTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwWriteToTextFileAction")
       .StoredAs("tmwwritetotextfileaction")
+      .Summary("Adds a text to a text file, at its end or its start, or replaces what it holds.")
       .Published<&T::GetUnicode, &T::SetUnicode>("Unicode").NotStored().Hidden()
-      .Published<&T::IgnoreNoContent>("IgnoreNoContent")
-      .Published<&T::ExpandVariables>("ExpandVariables")
-      .Published<&T::Encoding>("Encoding")
-      .Published<&T::WriteBOM>("WriteBOM")
+      .Published<&T::IgnoreNoContent>("IgnoreNoContent").Help("Whether an empty text is no failure")
+      .Published<&T::ExpandVariables>("ExpandVariables").Help("Whether variables in the text are replaced")
+      .Published<&T::Encoding>("Encoding").Help("The encoding of a new file")
+      .Published<&T::WriteBOM>("WriteBOM").Help("Whether a new file begins with a byte-order mark")
       .Section("Write to Text File")
       .Published<&T::NewContent>("NewContent").Caption("New content")
           .Help("This text will be written to the file.  Any variables used will be expanded.")
       .Published<&T::CreateIfNotExists>("CreateIfNotExists").Caption("Create file missing").Help("Create the file if it doesn't exist")
-      .Published<&T::FileName>("FileName").Caption("Filename").Help("The location and name of the file")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The location and name of the file")
       .Published<&T::WriteToPosition>("WriteToPosition").Caption("Write Position")
           .Help("Specify either Start or End to write the new content to");
   return info;

@@ -76,14 +76,16 @@ const TClass& TMwFileSetDefineAction::Class() {
   using T = TMwFileSetDefineAction;
   static const TClass& info = Describe<T, TObjectDefineAction>("TMwFileSetDefineAction")
       .StoredAs("action.fileset.define")
+      .Summary("Names a set of files by patterns and filters, for the actions that follow.")
       .Published<&T::GetFileSet>("FileSetObject")
-      .Published<&T::IncludeDateSizeInLog>("IncludeDateSizeInLog")
+      .Published<&T::IncludeDateSizeInLog>("IncludeDateSizeInLog").Help("Whether the log shows the date and size of each file")
       .Published<&T::GetFileSet>("FileSet").Hidden()
       .Published<&T::GetObjectName, &T::SetObjectName>("FileSetName").Caption("FileSet Name")
           .Help("The name of the FileSet.  Use this name in other actions that refer to the FileSet")
       .Published<&T::FailIfNoFiles>("FailIfNoFiles").Caption("Fail if no files found")
           .Help("Fail the action if no files found that match the patterns and filters when the action runs")
-      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").NotStored().Caption("Base Directory");
+      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").NotStored().Caption("Base Directory")
+          .Help("The folder in which the patterns begin");
   return info;
 }
 

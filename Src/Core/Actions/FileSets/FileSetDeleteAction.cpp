@@ -108,7 +108,8 @@ const TClass& TMwFileSetDeleteAction::Class() {
   using T = TMwFileSetDeleteAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction")
       .StoredAs("action.fileset.deletefiles")
-      .Published<&T::PurgeFolders>("PurgeFolders")
+      .Summary("Deletes the files of a file set.")
+      .Published<&T::PurgeFolders>("PurgeFolders").Help("Whether folders that have become empty go too")
       .Published<&T::IgnoreDeleteFailures>("IgnoreDeleteFailures").Caption("Ignore delete failures")
           .Help("Do not fail the action or stop deleting files if a file fails to be deleted")
       .Published<&T::LogEachFileDelete>("LogEachFileDelete").Caption("Log each file deleted")

@@ -13,7 +13,8 @@ const TClass& TCustomCommentAction::Class() {
 }
 
 const TClass& TCommentAction::Class() {
-  static const TClass& info = Describe<TCommentAction, TCustomCommentAction>("TCommentAction").StoredAs("action.comment");
+  static const TClass& info = Describe<TCommentAction, TCustomCommentAction>("TCommentAction").StoredAs("action.comment")
+      .Summary("A remark. It does nothing.");
   return info;
 }
 

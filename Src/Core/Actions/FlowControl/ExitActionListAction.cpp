@@ -8,7 +8,8 @@ bool TMwExitActionListAction::Execute() {
 }
 
 const TClass& TMwExitActionListAction::Class() {
-  static const TClass& info = Describe<TMwExitActionListAction, TMwAction>("TMwExitActionListAction").StoredAs("action.actionlist.exit");
+  static const TClass& info = Describe<TMwExitActionListAction, TMwAction>("TMwExitActionListAction").StoredAs("action.actionlist.exit")
+      .Summary("Leaves the action list. The run goes on where the list was called.");
   return info;
 }
 
@@ -20,6 +21,7 @@ bool TMwStopBuildAction::Execute() {
 const TClass& TMwStopBuildAction::Class() {
   static const TClass& info = Describe<TMwStopBuildAction, TMwFlowControlAction>("TMwStopBuildAction")
       .StoredAs("action.build.stop")
+      .Summary("Ends the whole run, as a success or as a failure.")
       .Published<&TMwStopBuildAction::BuildResult>("BuildResult").Caption("Run Result")
           .Help("Sets the result of the action so you can control if the build should stop in error or success");
   return info;

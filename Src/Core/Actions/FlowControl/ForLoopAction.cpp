@@ -68,7 +68,8 @@ std::string TMwForLoop::GetFormattedDescription() {
 const TClass& TMwForLoop::Class() {
   static const TClass& info = Describe<TMwForLoop, TMwBaseIterator>("TMwForLoop")
       .StoredAs("action.forloop")
-      .Published<&TMwForLoop::LoopValueInLogTitle>("LoopValueInLogTitle")
+      .Summary("Runs its children once for each number from one to another.")
+      .Published<&TMwForLoop::LoopValueInLogTitle>("LoopValueInLogTitle").Help("Whether the log shows the number of each pass")
       .Section("For Loop")
       .Published<&TMwForLoop::FromValue>("FromValue").Caption("From Value").Help("From Value (integer)")
       .Published<&TMwForLoop::ToValue>("ToValue").Caption("To Value").Help("To Value (integer)")

@@ -408,9 +408,11 @@ std::string TIncludeProjectAction::GetFormattedDescription() {
 const TClass& TIncludeProjectAction::Class() {
   static const TClass& info = Describe<TIncludeProjectAction, TMwAction>("TIncludeProjectAction")
       .StoredAs("action.project.include")
+      .Summary("Runs another project as a part of this one.")
       .Published<&TIncludeProjectAction::LogParameters>("LogParameters")
+          .Help("Whether the log shows the values that the other project gets")
       .Section("Include Project")
-      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile").Caption("Project File").Help("The Corvane Project File to include")
+      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile").Names<TFileName>().Caption("Project File").Help("The Corvane Project File to include")
       .Published<&TIncludeProjectAction::ShareHostVariableNameSpace>("ShareHostVariableNameSpace").Caption("Share Host Variable NameSpace")
           .Help("Specifies that the host project and the Included project will share one variable namespace")
       .Published<&TIncludeProjectAction::FailIfUndefinedVars>("FailIfUndefinedVars").Caption("Fail if Undefined Variables")

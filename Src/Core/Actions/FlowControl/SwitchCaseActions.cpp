@@ -28,7 +28,8 @@ bool TMwSwitchAction::TestValue(const std::string& caseValue, bool useRegex) {
 const TClass& TMwSwitchAction::Class() {
   static const TClass& info = Describe<TMwSwitchAction, TMwFlowControlAction>("TMwSwitchAction")
       .StoredAs("action.switch")
-      .Published<&TMwSwitchAction::AllowBlankValue>("AllowBlankValue")
+      .Summary("Runs the first Case among its children that has its value.")
+      .Published<&TMwSwitchAction::AllowBlankValue>("AllowBlankValue").Help("Whether the value may be empty")
       .Published<&TMwSwitchAction::SwitchValue>("SwitchValue").Caption("Switch Value")
           .Help("The value that will be tested against each case");
   return info;
@@ -63,8 +64,9 @@ void TMwCaseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextA
 const TClass& TMwCaseAction::Class() {
   static const TClass& info = Describe<TMwCaseAction, TMwFlowControlAction>("TMwCaseAction")
       .StoredAs("action.case")
+      .Summary("Runs its children when the value of the Switch around it matches.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&TMwCaseAction::UseRegex>("UseRegex")
+      .Published<&TMwCaseAction::UseRegex>("UseRegex").Help("Whether the value is a regular expression")
       .Published<&TMwCaseAction::CaseValue>("CaseValue").Caption("Case Value")
           .Help("The value that will be compared with the switch value");
   return info;

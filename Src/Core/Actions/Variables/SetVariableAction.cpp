@@ -230,6 +230,7 @@ void TSetVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TSetVariableAction::Class() {
   static const TClass& info = Describe<TSetVariableAction, TMwAction>("TSetVariableAction")
       .StoredAs("action.variable.set")
+      .Summary("Gives a variable a new value.")
       .Published<&TSetVariableAction::NewValue>("Token").Encrypted().StoredIf<&TSetVariableAction::IsPasswordStored>()
       .Section("Variable")
       .Published<&TSetVariableAction::VariableName>("VariableName").Caption("Variable Name").Help("The name of the variable to set")

@@ -27,7 +27,7 @@ struct TLookup {
     if (Addresses) freeaddrinfo(Addresses);
   }
   TEvent Done{TEvent::ManualReset};
-  int Error = 0;
+  std::atomic<int> Error = 0;  // is written last
   addrinfo* Addresses = nullptr;
 };
 

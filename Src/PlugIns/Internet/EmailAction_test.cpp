@@ -135,7 +135,7 @@ TEST_F(TEmailActionTest, EachRecipientGetsAMailOfItsOwn) {
   EXPECT_EQ(server.Digest(3), "");
   const auto id = [&](int number) {
     const std::string message = server.Message(number);
-    return message.substr(message.find("Message-Id: "), 50);
+    return message.substr(message.find("Message-ID: <"), 50);
   };
   EXPECT_NE(id(1), id(2));
   EXPECT_THAT(Log(Mail(server, "mode=1", lists)), EndsWith("! 550 no such user here\nfailed"));

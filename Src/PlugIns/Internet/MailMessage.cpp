@@ -87,7 +87,7 @@ TOwned<GMimeObject> FilePart(const std::string& path) {
   }
   g_mime_object_set_disposition(object.get(), Text::EndsWith(name, ".txt") ? "inline" : "attachment");
   g_mime_part_set_filename(part, name.c_str());
-  g_mime_object_set_content_id(object.get(), ContentID(name).c_str());
+  g_mime_object_append_header(object.get(), "Content-ID", ("<" + ContentID(name) + ">").c_str(), nullptr);
   SetContent(part, bytes, GMIME_CONTENT_ENCODING_BASE64);
   return object;
 }
@@ -142,11 +142,10 @@ std::string ComposeHead(const TMessageHead& head) {
   g_mime_message_set_subject(message.get(), head.Subject.c_str(), "utf-8");
   const std::unique_ptr<GDateTime, decltype(&g_date_time_unref)> now(g_date_time_new_now_local(), &g_date_time_unref);
   g_mime_message_set_date(message.get(), now.get());
-  const std::string id = NewGUIDString();
-  g_mime_message_set_message_id(message.get(), (id.substr(1, id.size() - 2) + "@Corvane").c_str());
   const auto add = [&](const char* name, const std::string& value) {
     if (!value.empty()) g_mime_object_append_header(GMIME_OBJECT(message.get()), name, value.c_str(), "utf-8");
   };
+  add("Message-ID", "<" + NewGUIDString().substr(1, 36) + "@Corvane>");  // without the braces
   add("Newsgroups", head.Newsgroups);
   add("Disposition-Notification-To", head.ReceiptTo.Address);
   if (head.Priority != 2) {

@@ -50,13 +50,15 @@ std::string KindOf(const TProperty& property) {
 }
 
 std::string DefaultOf(TObject& object, const TProperty& property) {
-  if (property.IsEncrypted || property.Type.Kind == TValueKind::Strings) return {};
+  const bool isMadeUp = property.IsStored && !property.Stored(object);  // such as an automatic description
+  if (property.IsEncrypted || property.Type.Kind == TValueKind::Strings || isMadeUp) return {};
   std::string value = GetPropAsString(object, property);
-  return value.empty() ? value : "; " + (property.Type.Kind == TValueKind::Boolean ? Text::Lower(value) : value) + " unless it is said";
+  return value.empty() ? value : "; default: " + (property.Type.Kind == TValueKind::Boolean ? Text::Lower(value) : value);
 }
 
+// An editor hides the encrypted form of a secret, but it is what a project holds.
 bool IsWritten(const TProperty& property) {
-  return property.IsPublished && property.CanWrite() && !property.IsHidden && property.Type.Kind != TValueKind::Object &&
+  return property.IsPublished && property.CanWrite() && (!property.IsHidden || property.IsEncrypted) && property.Type.Kind != TValueKind::Object &&
          property.Type.Kind != TValueKind::Variant;
 }
 
@@ -138,7 +140,8 @@ void ShowType(const TMwActionTypeData& type) {
   action->GetHiddenProperties(hidden);
   auto describe = [&](const char* title, bool common) {
     const TRows rows = DescribeProperties(*action, captions, help, [&](const TProperty& property) {
-      return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" && hidden.IndexOf(property.Name) < 0;
+      return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" &&
+             (property.IsEncrypted || hidden.IndexOf(property.Name) < 0);
     });
     if (rows.empty()) return;
     std::printf("\n%s\n\n", title);

@@ -127,7 +127,7 @@ void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
 
 // ---- One type --------------------------------------------------------------------------------------------------------------------------
 
-std::string SummaryOf(const TMwActionTypeData& type) { return type.ActionClass->Summary; }
+std::string SummaryOf(const TMwActionTypeData& type) { return std::string(type.ActionClass->Summary); }
 
 void ShowType(const TMwActionTypeData& type) {
   auto action = NewAction(type);
@@ -163,7 +163,7 @@ void ShowObject(TObject& object, const std::string& title, const std::string& ab
   std::printf("%s\n", title.c_str());
   if (!about.empty()) std::printf("  %s\n", about.c_str());
   TStrings help, captions;
-  for (const TProperty* property : object.ClassType().Properties()) help.Add(property->Name + "=" + property->Help);
+  for (const TProperty* property : object.ClassType().Properties()) help.Add((property->Name + "=").append(property->Help));
   ShowColumns(DescribeProperties(object, captions, help, [](const TProperty&) { return true; }), 4);
   std::printf("\n");
 }

@@ -106,14 +106,15 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
   if (IsValid(action)) return {};
   for (const TProperty* property : texts) SetPropAsString(action, *property, SampleOf(*property));
   if (!IsValid(action)) return {};
-  std::vector<const TProperty*> required;
-  for (const TProperty* property : texts) {
-    SetPropAsString(action, *property, "");
-    if (IsValid(action)) continue;
-    SetPropAsString(action, *property, SampleOf(*property));
-    required.push_back(property);
+  for (size_t i = texts.size(); i-- > 0;) {  // of two that can stand for each other, the first stays
+    SetPropAsString(action, *texts[i], "");
+    if (IsValid(action)) {
+      texts.erase(texts.begin() + int(i));
+    } else {
+      SetPropAsString(action, *texts[i], SampleOf(*texts[i]));
+    }
   }
-  return required;
+  return texts;
 }
 
 void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {

@@ -34,7 +34,6 @@ void TMwCDBurnerBaseAction::Terminate() {
 
 bool TMwCDBurnerBaseAction::InitBurner() {
   const std::string name = CDOptions()->AliasToBurner(CDBurner);
-  if (!TRecorders::IsName(name)) return FailWith(*this, {"Error : invalid Burner Alias format - please redefine your alias"});
   std::vector<TRecorder> recorders;
   auto address = TRecorders::AddressOf(name, recorders);  // of a file, without a look at the drives
   if (!address) address = TRecorders::AddressOf(name, recorders = TRecorders::Find(*this));
@@ -43,10 +42,12 @@ bool TMwCDBurnerBaseAction::InitBurner() {
     LogInfo("Using burner [" + name + "]");
     return true;
   }
-  LogError("Unabled to match Burner Alias : [" + CDBurner +
-           "] to a burner on this machine! Check your configured burner aliases in the options.");
+  LogError(TRecorders::IsName(name) ? "Unabled to match Burner Alias : [" + CDBurner +
+                                          "] to a burner on this machine! Check your configured burner aliases in the options."
+                                    : "Error : invalid Burner Alias format - please redefine your alias");
   for (const TRecorder& recorder : recorders) LogInfo("Burner on this machine : [" + recorder.Name() + "]");
   if (recorders.empty()) LogInfo("No CD Burners were found on this computer.");
+  LogInfo("The machine's options name them in the section CDBurning, as BurnerAlias0=Writer and Burner0=/dev/sr0 DVD-RW DRIVE");
   return false;
 }
 

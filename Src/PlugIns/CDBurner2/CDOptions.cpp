@@ -42,9 +42,11 @@ std::string TMwCDOptions::AliasToBurner(const std::string& alias) const {
 const TClass& TMwCDOptions::Class() {
   static const TClass& info = Describe<TMwCDOptions, TMwOptionsObject>("TMwCDOptions")
       .Published<&TMwCDOptions::CaptureAllDebugMsgs>("CaptureAllDebugMsgs")
-      .Published<&TMwCDOptions::DefaultMaxImageSize>("DefaultMaxImageSize")
+      .Published<&TMwCDOptions::DefaultMaxImageSize>("DefaultMaxImageSize").Help("Megabytes; of every new action that makes an image")
       .Public<&TMwCDOptions::BurnerAliases>("BurnerAliases").ScriptMember()
-      .Public<&TMwCDOptions::BurnerList>("BurnerList").ScriptMember();
+      .Public<&TMwCDOptions::BurnerList>("BurnerList").ScriptMember()
+          .Help("The recorder of each alias, in the machine's file Burner0, Burner1 ...: \"/dev/sr0 DVD-RW DRIVE\", its device and "
+                "product. \"stdio:/path/disc.img\" is a file that serves as a disc");
   return info;
 }
 

@@ -27,8 +27,9 @@ bool TMwCDBurnISOAction::Validate(TMwActionValidationError& error) {
 
 const TClass& TMwCDBurnISOAction::Class() {
   using T = TMwCDBurnISOAction;
-  static const TClass& info = WithBurning(Describe<T, TMwCDBurnerBaseAction>("TMwCDBurnISOAction").StoredAs("action.burner.burniso"))
-      .Published<&T::ISOFile>("ISOFile");
+  static const TClass& info = WithBurning(Describe<T, TMwCDBurnerBaseAction>("TMwCDBurnISOAction")
+          .StoredAs("action.burner.burniso").Summary("Writes an image file on a disc.").Section("Burn ISO"))
+      .Published<&T::ISOFile>("ISOFile").Names<TFileName>().Caption("ISO Filename").Help("The filename of the ISO image to burn");
   return info;
 }
 
@@ -97,15 +98,18 @@ const TClass& TMwCDCheckReadyAction::Class() {
   using T = TMwCDCheckReadyAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDCheckReadyAction")
       .StoredAs("action.burner.checkready")
-      .Published<&T::CDBurner>("CDBurner")
-      .Published<&T::Action1>("Action1").Default(cdatNothing)
-      .Published<&T::Action2>("Action2").Default(cdatNothing)
-      .Published<&T::Action3>("Action3").Default(cdatNothing)
-      .Published<&T::Action4>("Action4").Default(cdatNothing)
-      .Published<&T::Action5>("Action5").Default(cdatNothing)
-      .Published<&T::Action6>("Action6").Default(cdatNothing)
-      .Published<&T::Action7>("Action7").Default(cdatNothing)
-      .Published<&T::Action8>("Action8").Default(cdatNothing);
+      .Summary("Opens and closes the tray of a recorder and waits for a disc.")
+      .Section("Check Ready")
+      .Published<&T::CDBurner>("CDBurner").Caption("CD/DVD Burner Alias")
+          .Help("The alias of the CD/DVD Burner, see the CD/DVD Burner options")
+      .Published<&T::Action1>("Action1").Default(cdatNothing).Caption("Action 1")
+      .Published<&T::Action2>("Action2").Default(cdatNothing).Caption("Action 2")
+      .Published<&T::Action3>("Action3").Default(cdatNothing).Caption("Action 3")
+      .Published<&T::Action4>("Action4").Default(cdatNothing).Caption("Action 4")
+      .Published<&T::Action5>("Action5").Default(cdatNothing).Caption("Action 5")
+      .Published<&T::Action6>("Action6").Default(cdatNothing).Caption("Action 6")
+      .Published<&T::Action7>("Action7").Default(cdatNothing).Caption("Action 7")
+      .Published<&T::Action8>("Action8").Default(cdatNothing).Caption("Action 8");
   return info;
 }
 
@@ -123,9 +127,14 @@ const TClass& TMwCDEraseCDRWAction::Class() {
   using T = TMwCDEraseCDRWAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDEraseCDRWAction")
       .StoredAs("action.cd-dvd.erase")
+      .Summary("Erases a disc that can be written again.")
+      .Section("Erase CDRW")
       .Published<&T::EjectAfter>("EjectAfter").Default(false)
-      .Published<&T::CDBurner>("CDBurner")
-      .Published<&T::QuickErase>("QuickErase").Default(true);
+      .Published<&T::CDBurner>("CDBurner").Caption("CD/DVD Burner Alias")
+          .Help("The alias of the CD/DVD Burner, see the CD/DVD Burner options")
+      .Published<&T::QuickErase>("QuickErase").Default(true).Caption("Quick Erase")
+          .Help("Quick erase will erase the media quickly i.e., data is still on the media, just the File and Directory descriptor "
+                "information is deleted.");
   return info;
 }
 

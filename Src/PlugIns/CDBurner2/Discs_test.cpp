@@ -80,7 +80,7 @@ TEST_F(TDiscTest, AnAliasWithoutRecorderFailsTheAction) {
       Log("action.burner.checkready cdburner=Old"),
       StartsWith(
           "! Unabled to match Burner Alias : [Old] to a burner on this machine! Check your configured burner aliases in the options."));
-  EXPECT_EQ(Log("action.burner.checkready cdburner=None"), "! Error : invalid Burner Alias format - please redefine your alias\nfailed");
+  EXPECT_THAT(Log("action.burner.checkready cdburner=None"), StartsWith("! Error : invalid Burner Alias format - please redefine your alias\n"));
   EXPECT_EQ(Log("action.burner.checkready cdburner=DISC"), "Using burner [stdio:" + (Folder / "disc.img") + "]\nok");
 }
 

@@ -148,23 +148,25 @@ const TClass& TMwSpellCheckAction::Class() {
   using T = TMwSpellCheckAction;
   static const TClass& info = Describe<T, TMwAction>("TMwSpellCheckAction")
       .StoredAs("action.spellcheck")
+      .Summary("Looks for words that no dictionary knows in a file, a file set or a text.")
       .Published<&T::Source>("Source").Default(scFile)
-      .Published<&T::SourceFile>("SourceFile")
-      .Published<&T::SourceFileSet>("SourceFileSet")
+      .Published<&T::SourceFile>("SourceFile").Names<TFileName>()
+      .Published<&T::SourceFileSet>("SourceFileSet").Names<TFileSetName>()
       .Published<&T::SourceText>("SourceText")
       .Published<&T::FailIfUnknownWordsFound>("FailIfUnknownWordsFound").Default(true)
       .Published<&T::WriteUnknownWordsToFile>("WriteUnknownWordsToFile").Default(false)
-      .Published<&T::UnknownWordFile>("UnknownWordFile")
+      .Published<&T::UnknownWordFile>("UnknownWordFile").Names<TFileName>().Help("Gets the unknown words beside those that it has")
       .Published<&T::IgnoreWordsInFile>("IgnoreWordsInFile").Default(false)
-      .Published<&T::IgnoreWordsFile>("IgnoreWordsFile")
+      .Published<&T::IgnoreWordsFile>("IgnoreWordsFile").Names<TFileName>().Help("One word on each line")
       .Published<&T::IgnoreWordsInText>("IgnoreWordsInText").Default(false)
-      .Published<&T::IgnoreWordsText>("IgnoreWordsText")
+      .Published<&T::IgnoreWordsText>("IgnoreWordsText").Help("One word on each line")
       .Published<&T::LogUnknownWords>("LogUnknownWords").Default(false)
       .Published<&T::IgnoreHTML>("IgnoreHTML").Default(true)
       .Published<&T::IgnoreURL>("IgnoreURL").Default(true)
       .Published<&T::IgnoreNumbers>("IgnoreNumbers").Default(true)
       .Published<&T::IgnoreUppercase>("IgnoreUppercase").Default(false)
-      .Published<&T::Dictionaries>("Dictionaries");
+      .Published<&T::Dictionaries>("Dictionaries")
+          .Help("One file on each line: dictionaries of hunspell, as /usr/share/hunspell/en_US.dic, or lists of own words");
   return info;
 }
 

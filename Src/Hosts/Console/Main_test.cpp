@@ -105,6 +105,25 @@ wait $run
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("Stop signalled."), HasSubstr("</mw6log>")));
 }
 
+TEST_F(Runner, EndsWithAnActionThatHearsNoStop) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.group\n  tmwreadtextfileaction filename=pipe\n"));
+  WriteAll(Settings.Folder / "hang.sh", R"(mkfifo pipe
+sleep 30 > pipe &
+"$1" run p.cvp5 > out &
+run=$!
+for i in $(seq 100); do grep -q Reading out && break; sleep 0.05; done
+kill -INT $run
+sleep 0.2
+kill -INT $run
+wait $run
+code=$?
+kill %1
+exit $code
+)");
+  EXPECT_EQ(RunProcess("/bin/bash", "hang.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcRunAborted);
+  EXPECT_THAT(ReadAll(Settings.Folder / "out"), HasSubstr("did not end by itself"));
+}
+
 TEST_F(Runner, GoesOnWhenNobodyReadsItsOutputAnyMore) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.delay delay=300 description=first\naction.group description=second\n"));
   WriteAll(Settings.Folder / "pipe.sh", R"("$1" run p.cvp5 -logxml:log.xml | head -n 1 > out

@@ -2,6 +2,7 @@
 
 #include "Core/Actions/Service.h"
 #include "Core/Init.h"
+#include "Core/Serialization/Common.h"
 
 namespace Brantex {
 namespace {

@@ -51,13 +51,15 @@ std::string KindOf(const TProperty& property) {
 }
 
 std::string DefaultOf(TObject& object, const TProperty& property) {
-  if (property.IsEncrypted || property.Type.Kind == TValueKind::Strings) return {};
+  const bool isMadeUp = property.IsStored && !property.Stored(object);  // such as an automatic description
+  if (property.IsEncrypted || property.Type.Kind == TValueKind::Strings || isMadeUp) return {};
   std::string value = GetPropAsString(object, property);
-  return value.empty() ? value : "; " + (property.Type.Kind == TValueKind::Boolean ? Text::Lower(value) : value) + " unless it is said";
+  return value.empty() ? value : "; default: " + (property.Type.Kind == TValueKind::Boolean ? Text::Lower(value) : value);
 }
 
+// An editor hides the encrypted form of a secret, but it is what a project holds.
 bool IsWritten(const TProperty& property) {
-  return property.IsPublished && property.CanWrite() && !property.IsHidden && property.Type.Kind != TValueKind::Object &&
+  return property.IsPublished && property.CanWrite() && (!property.IsHidden || property.IsEncrypted) && property.Type.Kind != TValueKind::Object &&
          property.Type.Kind != TValueKind::Variant;
 }
 
@@ -105,14 +107,15 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
   if (IsValid(action)) return {};
   for (const TProperty* property : texts) SetPropAsString(action, *property, SampleOf(*property));
   if (!IsValid(action)) return {};
-  std::vector<const TProperty*> required;
-  for (const TProperty* property : texts) {
-    SetPropAsString(action, *property, "");
-    if (IsValid(action)) continue;
-    SetPropAsString(action, *property, SampleOf(*property));
-    required.push_back(property);
+  for (size_t i = texts.size(); i-- > 0;) {  // of two that can stand for each other, the first stays
+    SetPropAsString(action, *texts[i], "");
+    if (IsValid(action)) {
+      texts.erase(texts.begin() + int(i));
+    } else {
+      SetPropAsString(action, *texts[i], SampleOf(*texts[i]));
+    }
   }
-  return required;
+  return texts;
 }
 
 void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
@@ -132,7 +135,7 @@ void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
 
 std::string SummaryOf(const TMwActionTypeData& type) {
   const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
-  return custom ? custom->ActionDescription : type.ActionClass->Summary;
+  return custom ? custom->ActionDescription : std::string(type.ActionClass->Summary);
 }
 
 // What a package defines, under the names that projects have for it.
@@ -163,7 +166,8 @@ void ShowType(const TMwActionTypeData& type) {
   action->GetHiddenProperties(hidden);
   auto describe = [&](const char* title, bool common) {
     const TRows rows = DescribeProperties(*action, captions, help, [&](const TProperty& property) {
-      return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" && hidden.IndexOf(property.Name) < 0;
+      return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" &&
+             (property.IsEncrypted || hidden.IndexOf(property.Name) < 0);
     });
     if (rows.empty()) return;
     std::printf("\n%s\n\n", title);
@@ -189,7 +193,7 @@ void ShowObject(TObject& object, const std::string& title, const std::string& ab
   std::printf("%s\n", title.c_str());
   if (!about.empty()) std::printf("  %s\n", about.c_str());
   TStrings help, captions;
-  for (const TProperty* property : object.ClassType().Properties()) help.Add(property->Name + "=" + property->Help);
+  for (const TProperty* property : object.ClassType().Properties()) help.Add((property->Name + "=").append(property->Help));
   ShowColumns(DescribeProperties(object, captions, help, [](const TProperty&) { return true; }), 4);
   std::printf("\n");
 }

@@ -7,6 +7,7 @@
 #include "Core/DravelinContext.h"
 #include "Core/Init.h"
 #include "Core/Interfaces.h"
+#include "Core/Logging/Archive.h"
 #include "Core/Logging/Export.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/ReturnCodes.h"
@@ -52,7 +53,7 @@ class TInterrupts {
     if (signal(SIGHUP, SIG_IGN) != SIG_IGN) sigaction(SIGHUP, &action, nullptr);  // under nohup the run goes on
     signal(SIGPIPE, SIG_IGN);  // nor does it end with who reads its output
     FThread = std::jthread([&runner, &instance](std::stop_token stop) {
-      for (int patience = 5000; interrupted.Wait(stop); patience = 2000) {
+      for (int patience = 5000; interrupted.Wait(stop); patience = 1000) {
         MainThread::Post([&runner] { runner.Stop(); });
         if (interrupted.Wait(stop, patience)) interrupted.Set();  // the next round's
         else if (!stop.stop_requested()) MainThread::Post([&] {
@@ -209,6 +210,8 @@ int Run(const TArguments& arguments) {
   int code = RunProject(instance, lists, warnings, errors);
   instance->GetActionMessageChannel()->Flush();
   if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
+  const auto receiver = instance->GetLogReceiver();
+  if (code == rcOK && receiver && receiver->GetIsIncomplete()) code = rcLogFileProblem;  // a good run that nobody can look up
   if (!errors.empty() && !printer.HasShownError()) std::printf("%s\n", errors.c_str());  // of actions that show none
 
   const char* colour = !colours ? "" : code == rcOK ? "\033[32m" : "\033[31m";

@@ -14,7 +14,7 @@ class TTextFindFrame : public TPropertyPage {
     Radio("rbFileSet", "Search in files from FileSet:", "UseFileSet=True UseVariable=False");
     DropDown("cbFileSet", "", "FileSetName").ProjectObjects("FileSetObject");
     Heading("Search string");
-    Memo("memSearch", "", "SearchString").IsCode = true;
+    Memo("memSearch", "", "SearchString").Code(3);
     Check("chkCase", "Case sensitive", "CaseSensitive");
     Check("chkRegExpr", "Match as regular expression", "MatchRegExpr");
     Check("chkWords", "Whole words only", "WholeWords");
@@ -51,7 +51,7 @@ class TTextFindReplaceFrame : public TPropertyPage {
     Radio("rbVariable", "", "ReplacementMode=trDestinationVariable");
     DropDown("cbVariable", "", "DestinationVariable").VariablesToSet();
     Heading("Replacement string");
-    Memo("memReplacement", "", "ReplacementText").IsCode = true;
+    Memo("memReplacement", "", "ReplacementText").Code(3);
     Check("chkExpand", "Expand variable names in replacement string", "ExpandVarsWhenReplacing");
     Check("chkSubstitute", "", "Substitute");
     Check("chkBOM", "Always write Byte Order Mark. (Turn off to keep input file setting)", "WriteBOM");
@@ -83,9 +83,9 @@ class TTextFindBehaviourFrame : public TPropertyPage {
     Heading("Behaviour");
     Radio("rbDontFail", "Don't fail based on number of matches", "TextFindBehaviour=tfDontFail");
     Radio("rbLess", "", "TextFindBehaviour=tfFailOnLess");
-    Spin("spLess", "", "FailMatchCount").Range(0, std::numeric_limits<int>::max()).Beside();
+    Spin("spLess", "", "FailMatchCount").Range(0, std::numeric_limits<int>::max()).WithUnit("matches.").Beside();
     Radio("rbMore", "", "TextFindBehaviour=tfFailOnMore");
-    Spin("spMore", "", "FailOnMoreMatchCount").Range(0, std::numeric_limits<int>::max()).Beside();
+    Spin("spMore", "", "FailOnMoreMatchCount").Range(0, std::numeric_limits<int>::max()).WithUnit("matches.").Beside();
     Radio("rbVariable", "Put match count into variable", "TextFindBehaviour=tfPutIntoVar");
     DropDown("cbVariable", "", "PutCountIntoVar").VariablesToSet().Beside();
     BeginPanel("panMatches");

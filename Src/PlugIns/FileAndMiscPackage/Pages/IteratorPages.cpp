@@ -96,7 +96,7 @@ class TListIteratorFrame : public TPropertyPage {
     DropDown("cbVars", "", "MwVariable").VariablesToSet();
     Button("btnAddVariable", "Variables...").Beside();
     Heading("List of items");
-    Memo("memItems", "", "ListOfItems").IsCode = true;
+    Memo("memItems", "", "ListOfItems").Code(10);
     Heading("Options");
     Check("btnSkipBlank", "Skip blank entries", "SkipBlankLines");
   }

@@ -33,7 +33,7 @@ class TCreateFileFrame : public TPropertyPage {
     Check("chkOverwrite", "Overwrite existing file", "OverwriteExisting");
     Check("chkCreateDir", "Create directory if required", "CreateDirectory");
     Heading("File contents");
-    Memo("memFileContents", "", "FileContents").IsCode = true;
+    Memo("memFileContents", "", "FileContents").Code(10);
     DropDown("cboEncoding", "Encoding", "Encoding").WithItems(kEncodings);
     Check("chkBOM", "Write byte order mark", "WriteBOM");
   }
@@ -50,7 +50,7 @@ class TWriteToTextFileFrame : public TPropertyPage {
     Radio("rbOverwrite", "Overwrite File", "WriteToPosition=toOverwrite");
     Check("chkCreate", "Create file if missing", "CreateIfNotExists");
     Heading("New content");
-    Memo("memFileContents", "", "NewContent").IsCode = true;
+    Memo("memFileContents", "", "NewContent").Code(10);
     Check("chkExpandVariables", "Expand variables in content", "ExpandVariables");
     DropDown("cboEncoding", "Encoding", "Encoding").WithItems(kEncodings);
     Check("chkBOM", "Write byte order mark", "WriteBOM");

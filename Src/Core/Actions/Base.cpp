@@ -96,7 +96,13 @@ void TMwAction::CloneBreakPoint(const std::shared_ptr<TActionBreakPoint>& value)
 
 // ---- Identity --------------------------------------------------------------------------------------------------------------------------
 
+void TMwAction::SetObjectID(const std::string& id) {
+  TSerializableObject::SetObjectID(id);
+  FHasStoredID = true;
+}
+
 void TMwAction::ResetID() {
+  FHasStoredID = false;
   FOriginalActionID = FId;
   TSerializableObject::ResetID();
 }

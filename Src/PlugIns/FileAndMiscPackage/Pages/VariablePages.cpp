@@ -5,11 +5,8 @@ namespace {
 
 // The chosen names first, also those of no variable: they may come with a run, or be expressions.
 std::vector<std::string> NamesToChoose(TMwAction& action, const std::vector<std::string>& chosen, bool onlyToSet = false) {
-  TStrings variables;
-  action.GetVariablesList(variables, onlyToSet);
-  variables.Sort();
   std::vector<std::string> names = chosen;
-  std::ranges::copy_if(variables, std::back_inserter(names), [&](const std::string& name) {
+  std::ranges::copy_if(VariableNames(action, onlyToSet), std::back_inserter(names), [&](const std::string& name) {
     return std::ranges::none_of(chosen, [&](const std::string& other) { return Text::Same(other, name); });
   });
   return names;

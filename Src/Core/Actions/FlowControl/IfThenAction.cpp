@@ -1,5 +1,6 @@
 #include "Core/Actions/FlowControl/IfThenAction.h"
 
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/RegEx.h"
 
 namespace Brantex {
@@ -96,6 +97,17 @@ TMwIfOperator TMwIfThenAction::GetOperatorFromString(std::string_view text) {
   if (text == "matches RegExp") return TMwIfOperator::coRegExpMatch;
   if (text == "does not match RegExp") return TMwIfOperator::coNotRegExpMatch;
   return TMwIfOperator::coEqual;
+}
+
+void TMwIfThenAction::SetOperatorsStorageString(const std::string& value) {
+  FOperators.SetText(value);
+  for (const std::string& text : FOperators) {
+    const bool isKnown = Text::Trim(text) == "=" || GetOperatorFromString(text) != TMwIfOperator::coEqual;
+    if (isKnown || Text::IsBlank(text)) continue;
+    std::string known;
+    for (const TOperatorText& one : kOperators) known += (known.empty() ? "" : ", ") + std::string(one.Text);
+    TReadingProblems::AddError("There is no operator \"" + text + "\". There are: " + known);
+  }
 }
 
 // ---- The decision ----------------------------------------------------------------------------------------------------------------------
@@ -213,26 +225,27 @@ void TMwIfThenAction::GetNextActionSource(TMwNextActionSourceState state, TMwNex
   if (state == TMwNextActionSourceState::nsBeforeChildren && !FTestResult) next = TMwNextAction::naDelegateToParent;
 }
 
-void TMwIfThenAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  for (const char* name : {"OperatorsStorageString", "LHSStorageString", "RHSStorageString"}) list.Add(name);
-}
-
 const TClass& TMwIfThenAction::Class() {
   static const TClass& info = Describe<TMwIfThenAction, TMwAction>("TMwIfThenAction")
       .StoredAs("action.ifthen")
+      .Summary("Runs its children when the values that it compares are as they should be.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&TMwIfThenAction::GetOperatorsStorageString, &TMwIfThenAction::SetOperatorsStorageString>("OperatorsStorageString")
-      .Published<&TMwIfThenAction::GetLHSStorageString, &TMwIfThenAction::SetLHSStorageString>("LHSStorageString")
-      .Published<&TMwIfThenAction::GetRHSStorageString, &TMwIfThenAction::SetRHSStorageString>("RHSStorageString")
-      .Published<&TMwIfThenAction::LHSValues>("LHSValues").NotStored()
-      .Published<&TMwIfThenAction::RHSValues>("RHSValues").NotStored()
-      .Published<&TMwIfThenAction::TermJoiner>("TermJoiner")
+          .Hidden()
+      .Published<&TMwIfThenAction::GetLHSStorageString, &TMwIfThenAction::SetLHSStorageString>("LHSStorageString").Hidden()
+      .Published<&TMwIfThenAction::GetRHSStorageString, &TMwIfThenAction::SetRHSStorageString>("RHSStorageString").Hidden()
+      .Published<&TMwIfThenAction::LHSValues>("LHSValues").NotStored().Help("The left value of each comparison, one in each line")
+      .Published<&TMwIfThenAction::RHSValues>("RHSValues").NotStored().Help("The right value of each comparison, one in each line")
+      .Published<&TMwIfThenAction::TermJoiner>("TermJoiner").Help("Whether all comparisons must hold or one of them")
       .Published<&TMwIfThenAction::ShortCircuitEvaluation>("ShortCircuitEvaluation")
-      .Published<&TMwIfThenAction::ResultInLogTitle>("ResultInLogTitle")
+          .Help("Whether it stops comparing when the result is known")
+      .Published<&TMwIfThenAction::ResultInLogTitle>("ResultInLogTitle").Help("Whether the log shows the result behind the title")
       .Published<&TMwIfThenAction::GetOperator, &TMwIfThenAction::SetOperator>("Operator").NotStored()
+          .Help("How the first two values are compared; coIsSubstring: the left one stands in the right one")
       .Published<&TMwIfThenAction::GetValue1, &TMwIfThenAction::SetValue1>("Value1").NotStored()
+          .Help("The left value of the first comparison, for example %CONFIG%")
       .Published<&TMwIfThenAction::GetValue2, &TMwIfThenAction::SetValue2>("Value2").NotStored()
+          .Help("The right value of the first comparison")
       .Public<&TMwIfThenAction::GetTermCount>("TermCount");
   return info;
 }
@@ -270,7 +283,8 @@ void TMwElseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextA
 }
 
 const TClass& TMwElseAction::Class() {
-  static const TClass& info = Describe<TMwElseAction, TMwFlowControlAction>("TMwElseAction").StoredAs("action.else");
+  static const TClass& info = Describe<TMwElseAction, TMwFlowControlAction>("TMwElseAction").StoredAs("action.else")
+      .Summary("Runs its children when the decision before it did not hold, or when no Case of the Switch around it matched.");
   return info;
 }
 
@@ -291,7 +305,8 @@ bool TMwIfPrevFailedAction::Execute() {
 }
 
 const TClass& TMwIfPrevFailedAction::Class() {
-  static const TClass& info = Describe<TMwIfPrevFailedAction, TMwFlowControlAction>("TMwIfPrevFailedAction").StoredAs("action.if.prevfailed");
+  static const TClass& info = Describe<TMwIfPrevFailedAction, TMwFlowControlAction>("TMwIfPrevFailedAction").StoredAs("action.if.prevfailed")
+      .Summary("Runs its children when the action before it failed and the run went on.");
   return info;
 }
 

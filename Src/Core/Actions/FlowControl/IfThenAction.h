@@ -27,7 +27,6 @@ class TMwIfThenAction : public TMwAction, public IDecisionAction {
   std::string GetQuickHelpFilename() override { return "IfThenAction.html"; }
   int GetHelpTopicID() override { return 2900; }
   TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
-  void GetHiddenProperties(TStrings& list) override;
 
   int GetTermCount();  // gives every term all three parts
   void DeleteTerm(int index);
@@ -45,7 +44,7 @@ class TMwIfThenAction : public TMwAction, public IDecisionAction {
   void SetValue2(const std::string& value) { SetFirstOf(*RHSValues, value); }
 
   std::string GetOperatorsStorageString() const { return FOperators.GetText(); }
-  void SetOperatorsStorageString(const std::string& value) { FOperators.SetText(value); }
+  void SetOperatorsStorageString(const std::string& value);
   std::string GetLHSStorageString() const { return LHSValues->GetText(); }
   void SetLHSStorageString(const std::string& value) { LHSValues->SetText(value); }
   std::string GetRHSStorageString() const { return RHSValues->GetText(); }

@@ -3,6 +3,7 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -97,7 +98,11 @@ bool TIncludeProjectAction::Open(TInclusion& included) {
     if (!included.Instance) {
       PApplicationInstance instance = NewApplicationInstance(false);
       instance->SetMwAPDefnNotFoundProc([](const std::string&) { return true; });
+      TReadingProblems problems;
       if (!instance->LoadProject(file, TProjectLogMode::DontLoad, included.Host, ShareHostVariableNameSpace)) throw Exception("Failed to load project: " + file);
+      const std::string name = std::filesystem::path(file).filename().string();
+      if (problems.HasErrors()) throw Exception(problems.ToText(name, true));
+      for (const auto& problem : problems.Items) LogWarning(problem.ToText(name));
       included.Instance = instance;
     }
   } catch (const std::exception& e) {
@@ -405,37 +410,24 @@ std::string TIncludeProjectAction::GetFormattedDescription() {
   return GetActionName() + " - [ " + ProjectFile + (RunActionList.empty() ? "" : " : " + RunActionList) + " ]";
 }
 
-void TIncludeProjectAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  for (const char* line : {"[Include Project]", "ProjectFile=Project File", "ShareHostVariableNameSpace=Share Host Variable NameSpace",
-                           "FailIfUndefinedVars=Fail if Undefined Variables", "RunActionList=Run Action List", "Parameters=Set Variables"}) {
-    list.Add(line);
-  }
-}
-
-void TIncludeProjectAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  for (const char* line :
-       {"ProjectFile=The Corvane Project File to include",
-        "ShareHostVariableNameSpace=Specifies that the host project and the Included project will share one variable namespace",
-        "FailIfUndefinedVars=The action will fail if any variables to be set do not exist in the included project. Otherwise, a warning will be shown but the "
-        "project will execute.",
-        "RunActionList=Only run the selected Action List of the specified project",
-        "Parameters=If the variables namespace is not shared, it is possible to define individual variables to set in the included project. Specify the name of "
-        "any variables in the included project, and the values to set them to."}) {
-    list.Add(line);
-  }
-}
-
 const TClass& TIncludeProjectAction::Class() {
   static const TClass& info = Describe<TIncludeProjectAction, TMwAction>("TIncludeProjectAction")
       .StoredAs("action.project.include")
-      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile")
-      .Published<&TIncludeProjectAction::ShareHostVariableNameSpace>("ShareHostVariableNameSpace")
-      .Published<&TIncludeProjectAction::RunActionList>("RunActionList")
-      .Published<&TIncludeProjectAction::FailIfUndefinedVars>("FailIfUndefinedVars")
+      .Summary("Runs another project as a part of this one.")
       .Published<&TIncludeProjectAction::LogParameters>("LogParameters")
-      .Published<&TIncludeProjectAction::GetParameters>("Parameters").NotStored();
+          .Help("Whether the log shows the values that the other project gets")
+      .Section("Include Project")
+      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile").Names<TFileName>().Caption("Project File").Help("The Corvane Project File to include")
+      .Published<&TIncludeProjectAction::ShareHostVariableNameSpace>("ShareHostVariableNameSpace").Caption("Share Host Variable NameSpace")
+          .Help("Specifies that the host project and the Included project will share one variable namespace")
+      .Published<&TIncludeProjectAction::FailIfUndefinedVars>("FailIfUndefinedVars").Caption("Fail if Undefined Variables")
+          .Help("The action will fail if any variables to be set do not exist in the included project. Otherwise, a warning will be shown "
+                "but the project will execute.")
+      .Published<&TIncludeProjectAction::RunActionList>("RunActionList").Caption("Run Action List")
+          .Help("Only run the selected Action List of the specified project")
+      .Published<&TIncludeProjectAction::GetParameters>("Parameters").NotStored().Caption("Set Variables")
+          .Help("If the variables namespace is not shared, it is possible to define individual variables to set in the included project. "
+                "Specify the name of any variables in the included project, and the values to set them to.");
   return info;
 }
 

@@ -19,7 +19,7 @@ std::optional<TVariant> OtherValue(const TControl& control) {
     case TControl::Spin:
       return control.Value.ToInt64() == control.Min + 1 ? control.Min + 2 : control.Min + 1;
     case TControl::Date:
-      return TDateTime{std::floor(control.Value.ToDouble()) + 40000};
+      return TDateTime{control.Value.ToDouble() + 40000};
     case TControl::Time:
       return TDateTime{control.Value.ToDouble() + 0.25};
     case TControl::DropDown:

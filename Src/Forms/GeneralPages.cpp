@@ -84,7 +84,7 @@ TScriptsPage::TScriptsPage() : TPropertyPage("Scripts") {
   DropDown("cboEvent", "Event", "");
   DropDown("cboLanguage", "Language", "").WithItems(TCoreScripting::Provider().GetLanguages()).Beside();
   Note("lblParameters", "");
-  Memo("memScript", "", "").IsCode = true;
+  Memo("memScript", "", "").Code(14);
 }
 
 void TScriptsPage::ReadActionData(TMwAction& action) {

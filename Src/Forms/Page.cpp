@@ -160,6 +160,7 @@ void TPage::ReadControl(TControl& control, TObject& object) {
       for (const std::string& line : lines) control.Rows.push_back(Cells(control, line));
   } else {
     control.Value = property->Get(object);
+    if (control.Kind == TControl::Memo) control.Value = Text::Replace(control.Text(), "\r\n", "\n");
   }
 }
 
@@ -212,7 +213,7 @@ void TPage::WriteControl(const TControl& control, TObject& object) {
     const double date = control.Kind == TControl::Date ? value : old, time = control.Kind == TControl::Time ? value : old;
     property->Set(object, TDateTime{std::floor(date) + time - std::floor(time)});
   } else {
-    property->Set(object, control.Value);
+    property->Set(object, control.Kind == TControl::Memo ? Text::Replace(control.Text(), "\n", "\r\n") : control.Value);
   }
 }
 

@@ -50,6 +50,7 @@ struct TControl {
   bool IsBeside = false;  // in the line of the control before it
   bool HasThreeStates = false;
   bool IsCode = false;      // a memo that takes tabs and shows every character as wide as the next
+  int Lines = 3;            // that a memo shows at least
   bool IsWhenLeft = false;  // written when the field is left: on the way to a name there are others that exist
   bool IsMissing = false;   // the object that is shown has no such property
   TControl* Container = nullptr;
@@ -65,6 +66,7 @@ struct TControl {
   TControl& WithItems(std::vector<std::string> items) { return Items = std::move(items), *this; }
   TControl& Range(int64_t min, int64_t max) { return Min = min, Max = max, *this; }
   TControl& Beside() { return IsBeside = true, *this; }
+  TControl& Code(int lines) { return IsCode = true, Lines = lines, *this; }
   TControl& WhenLeft() { return IsWhenLeft = true, *this; }
   TControl& File(std::string title, std::string filter) { return AddBrowse({TBrowse::Open, title, filter}); }
   TControl& SaveFile(std::string title, std::string filter) { return AddBrowse({TBrowse::Save, title, filter}); }

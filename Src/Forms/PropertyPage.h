@@ -10,6 +10,9 @@ namespace Brantex {
 class TMwOptionsObject;
 class TPropertyPages;
 
+// The variables that an action sees: first the project's own, then the many of the machine.
+std::vector<std::string> VariableNames(TMwAction& action, bool onlyToSet, TVariableTypes types = {});
+
 // A page of an action's settings: its controls are bound to the action's published properties.
 class TPropertyPage : public TPage {
  public:

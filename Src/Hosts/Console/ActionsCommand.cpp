@@ -2,6 +2,7 @@
 
 #include "Core/ActionScript.h"
 #include "Core/Actions/Base.h"
+#include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/Service.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
@@ -123,12 +124,36 @@ void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
   for (const TProperty* property : RequiredProperties(*action)) {
     std::printf("    %s = \"%s\"\n", Text::Lower(property->Name).c_str(), EscapeString(SampleOf(*property)).c_str());
   }
+  const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
+  for (const PropertyDefinition& property : custom ? custom->Properties : std::vector<PropertyDefinition>()) {
+    if (property.IsRequired) std::printf("    as.%s = ...\n", Text::Lower(property.Name).c_str());
+  }
   std::printf("  end\n");
 }
 
 // ---- One type --------------------------------------------------------------------------------------------------------------------------
 
-std::string SummaryOf(const TMwActionTypeData& type) { return std::string(type.ActionClass->Summary); }
+std::string SummaryOf(const TMwActionTypeData& type) {
+  const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
+  return custom ? custom->ActionDescription : std::string(type.ActionClass->Summary);
+}
+
+// What a package defines, under the names that projects have for it.
+TRows DescribeCustomProperties(const TMwActionTypeData& type) {
+  constexpr const char* kKinds[] = {"text", "lines", "whole number", "true or false", "date and time", "number"};
+  constexpr const char* kTexts[] = {"text", "path of a file", "path of a folder", "name of a variable, without %"};
+  TRows rows;
+  const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
+  for (const PropertyDefinition& property : custom ? custom->Properties : std::vector<PropertyDefinition>()) {
+    if (property.IsHidden) continue;
+    const bool isText = property.PropertyType == TMwUserActionPropertyType::ptString;
+    const std::string about = !property.Description.empty() ? property.Description : property.Alias;
+    const std::string kind = property.IsEncrypted ? "secret" : isText ? kTexts[size_t(property.StringPropertySubType)] : kKinds[size_t(property.PropertyType)];
+    const std::string value = property.DefaultValue.empty() || property.IsEncrypted ? "" : "; default: " + property.DefaultValue;
+    rows.emplace_back("as." + Text::Lower(property.Name), about + (about.empty() ? "" : "\n") + "(" + kind + value + (property.IsRequired ? "; needed)" : ")"));
+  }
+  return rows;
+}
 
 void ShowType(const TMwActionTypeData& type) {
   auto action = NewAction(type);
@@ -148,6 +173,10 @@ void ShowType(const TMwActionTypeData& type) {
     std::printf("\n%s\n\n", title);
     ShowColumns(rows);
   };
+  if (const TRows rows = DescribeCustomProperties(type); !rows.empty()) {
+    std::printf("\nWhat its package defines:\n\n");
+    ShowColumns(rows);
+  }
   describe("Its own properties:", false);
   describe("Those of every action:", true);
   if (action->GetCanHaveScripts() && action->GetScriptCount()) {

@@ -204,11 +204,10 @@ TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
   EXPECT_EQ(Run(), rcProjectLoadError) << Output;
   EXPECT_THAT(Output, HasSubstr("There is no operator \"!=\""));
   Write("trundoscmdaction comand=ls command=\"echo ran\"\n");
-  EXPECT_EQ(Run("-logtext:log.txt"), rcOK);
+  EXPECT_EQ(Run(), rcOK);
   const char* warning = "trundoscmdaction has no property \"comand\"; did you mean \"command\"?";
   EXPECT_THAT(Output, HasSubstr(warning));
-  EXPECT_EQ(Run("-logxml:log.xml"), rcOK);
-  EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), HasSubstr("has no property"));
+  EXPECT_THAT(ReadAll(Settings.Folder / "p.log5"), HasSubstr("has no property"));
 }
 
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
@@ -252,7 +251,7 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
   WriteAll(Settings.Folder / "ask.sh", "printf 'top secret\\n' | \"$1\" encrypt p.cvp5 > line\n");
   EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
   std::string project = Brantex::Test::TProjectText::From("variable name=PW variabletype=btPassword\ntrundoscmdaction command=\"test '%PW%' = 'top secret'\"\n");
-  project.insert(project.find("name = PW"), ReadAll(Settings.Folder / "line"));
+  project.insert(project.find("name = \"PW\""), ReadAll(Settings.Folder / "line"));
   WriteAll(Settings.Folder / "p.cvp5", project);
   EXPECT_EQ(Run(), rcOK) << Output << project;
   EXPECT_EQ(Call("encrypt p.cvp5 tconcataction.sourcefile1"), rcInvalidArgs);

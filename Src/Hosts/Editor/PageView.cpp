@@ -12,7 +12,7 @@ const QDate kDayZero(1899, 12, 30);
 
 bool IsBox(const TControl& control) { return control.Kind == TControl::CheckBox || control.Kind == TControl::Radio; }
 bool IsWide(const TControl& control) {
-  static constexpr auto kinds = {TControl::Heading, TControl::Edit,      TControl::Password, TControl::Memo,
+  static constexpr auto kinds = {TControl::Heading, TControl::Edit,      TControl::Password, TControl::Memo, TControl::Combo,
                                  TControl::List,    TControl::CheckList, TControl::Grid,     TControl::Note};
   return std::ranges::find(kinds, control.Kind) != kinds.end();
 }
@@ -189,6 +189,7 @@ QWidget* TPageView::MakeWidget(TControl& control) {
     case TControl::Time: {
       auto* edit = new QTimeEdit;
       edit->setDisplayFormat("HH:mm:ss");
+      edit->setButtonSymbols(QAbstractSpinBox::NoButtons);
       connect(edit, &QTimeEdit::timeChanged, this,
               [this, &control](QTime time) { Change(control, TDateTime{time.msecsSinceStartOfDay() / 86400000.0}); });
       return edit;
@@ -210,7 +211,7 @@ QWidget* TPageView::MakeMemo(TControl& control) {
     memo->setLineWrapMode(QPlainTextEdit::NoWrap);
     memo->setTabStopDistance(memo->fontMetrics().horizontalAdvance("  "));
   }
-  const int least = control.IsCode ? 14 : 3, most = control.IsCode ? 40 : 14;
+  const int least = control.Lines, most = std::max(14, 3 * least);
   auto fit = [=] { memo->setFixedHeight(memo->fontMetrics().lineSpacing() * std::clamp(memo->blockCount() + 1, least, most) + 18); };
   fit();
   AddContextMenu(control, *memo);
@@ -282,20 +283,18 @@ void TPageView::AddButtons(TControl& control, QLineEdit& edit) {
 }
 
 QWidget* TPageView::MakeTable(TControl& control) {
-  auto* table = new QTableWidget(0, std::max(int(control.Columns.size()), 1));
+  auto* table = new QTableWidget;
   table->setProperty("framed", true);
   table->setShowGrid(false);
   table->verticalHeader()->hide();
-  table->horizontalHeader()->setVisible(!control.Columns.empty());
   table->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
   table->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
   table->horizontalHeader()->setHighlightSections(false);
+  table->horizontalHeader()->setMinimumSectionSize(28);
   table->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   table->setSelectionBehavior(QAbstractItemView::SelectRows);
   table->setSelectionMode(QAbstractItemView::ExtendedSelection);
   table->setEditTriggers(control.Kind == TControl::Grid ? QAbstractItemView::AllEditTriggers : QAbstractItemView::NoEditTriggers);
-  for (size_t i = 0; i < control.Columns.size(); ++i)
-    table->setHorizontalHeaderItem(int(i), new QTableWidgetItem(Q(control.Columns[i].Caption)));
   table->setItemDelegate(new TCellDelegate(control, table));
   connect(table, &QTableWidget::itemChanged, this, [this, &control, table] {
     const TRows rows = RowsOf(control, *table);
@@ -459,6 +458,7 @@ void TPageView::ShowRow(const TControl& control, TRow& row) {
     if (auto* browse = edit->findChild<QAction*>("browse")) browse->setVisible(!control.Browses.empty());
     if (auto* variables = edit->findChild<QAction*>("variables")) variables->setVisible(bool(Variables));
   }
+  if (row.Unit) row.Unit->setText(Q(control.Unit));
   if (!row.Value) return;
   const bool hasExpression = control.Kind == TControl::Edit && text.contains('%');
   const QString value = hasExpression ? Q(FPage.ExpandToShow(control.Text())) : text;
@@ -475,6 +475,14 @@ void TPageView::ShowTable(const TControl& control, QTableWidget& table) {
   const int height = table.fontMetrics().height() + 12, most = control.Kind == TControl::Grid ? 8 : 12;
   table.verticalHeader()->setDefaultSectionSize(height);
   table.setFixedHeight(height * (std::clamp(int(rows.size()) + 1, 4, most) + !control.Columns.empty()) + 4);
+  if (table.columnCount() != std::max(int(control.Columns.size()), 1)) {
+    table.setColumnCount(std::max(int(control.Columns.size()), 1));
+    table.horizontalHeader()->setVisible(!control.Columns.empty());
+    for (int c = 0; c < int(control.Columns.size()); ++c) {
+      table.setHorizontalHeaderItem(c, new QTableWidgetItem(Q(control.Columns[size_t(c)].Caption)));
+      if (control.Columns[size_t(c)].Caption.empty()) table.horizontalHeader()->setSectionResizeMode(c, QHeaderView::ResizeToContents);
+    }
+  }
   table.setRowCount(int(rows.size()));
   for (int r = 0; r < table.rowCount(); ++r) {
     for (int c = 0; c < table.columnCount(); ++c) {

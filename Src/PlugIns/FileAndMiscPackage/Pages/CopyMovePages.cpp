@@ -47,7 +47,29 @@ class TCopyFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TCopyFrame>("TCopyFrame")};
+class TFileSetCopyMoveFrame : public TPropertyPage {
+ public:
+  TFileSetCopyMoveFrame() : TPropertyPage("FileSet Copy") {
+    Heading("FileSet");
+    DropDown("cbFileSet", "", "FileSetName").ProjectObjects("FileSetObject");
+    Heading("Destination directory");
+    Edit("txtDestination", "", "DestinationFolder").Folder("Select Destination Directory");
+    Heading("Options");
+    Radio("rbCopy", "Copy files", "Move=False");
+    Radio("rbMove", "Move files", "Move=True").Beside();
+    Check("chkRefresh", "Refresh file set before starting", "RefreshBefore");
+    Check("chkRecreate", "Recreate source hierarchy (relative to FileSet base directory)", "RecreateHierarchy");
+    Check("chkFailIfNotFound", "Fail if any files not found", "FailIfFileNotFound");
+    Check("chkClearAttributes", "Clear attributes of created files", "ClearAttributes");
+    Heading("Existing files");
+    Radio("rbFail", "Fail if any destination files exist", "OverwriteMode=owFail");
+    Radio("rbSkip", "Skip existing files", "OverwriteMode=owIgnore");
+    Radio("rbOverwrite", "Overwrite existing files", "OverwriteMode=owOverwrite");
+    Radio("rbOverwriteReadOnly", "Overwrite existing files, read-only ones too", "OverwriteMode=owReadOnly");
+  }
+};
+
+const TPageClasses kPages = {Page<TCopyFrame>("TCopyFrame"), Page<TFileSetCopyMoveFrame>("TFileSetCopyMoveFrame")};
 
 }  // namespace
 }  // namespace Brantex

@@ -1,3 +1,5 @@
+#include "Core/Actions/Service.h"
+#include "Forms/GeneralPages.h"
 #include "Forms/TestPages.h"
 
 namespace Brantex {
@@ -87,6 +89,125 @@ TEST(RobocopyPages, KeepLimitsThatAreNotInUse) {
   EXPECT_TRUE(page.Find("spiLMDOldDays").IsUsable());
   page.WriteActionData(*test.Action);
   EXPECT_EQ(test.Get("MaxFileSizeBytes") + test.Get("MinFileSizeBytes"), "500000000");
+}
+
+TEST(FilePages, AreThereForAllActions) {
+  TPagesTest test("TCopyFilesAction");
+  int count = 0;
+  for (const auto& category : ActionService().GetCategories()) {
+    for (const auto& type : category->Types) {
+      for (const std::string& name : ActionService().GetPropertyPages(*type->ActionClass)) {
+        if (type->Package.find("MwFile") == std::string::npos) continue;
+        EXPECT_TRUE(NewPropertyPage(name)) << name;
+        ++count;
+      }
+    }
+  }
+  EXPECT_GT(count, 50);
+}
+
+TEST(FilePages, FollowWhatIsChosen) {
+  const struct {
+    const char *Action, *Page, *Changed;
+    TVariant Value;
+    const char *Follows, *State;  // usable, locked, hidden, or a value
+  } cases[] = {
+      {"TFileExistsAction", "TCheckFileFrame", "RadioButtonFileSet", true, "edtFileOrDir", "locked"},
+      {"TSetFileAttributesAction", "TFileAttributeFrame", "rbFileSet", true, "chkRecurse", "locked"},
+      {"TTouchFilesAction", "TTouchFrame", "chkUseNow", true, "dteDate", "locked"},
+      {"TRenameDirAction", "TRenameDirFrame", "rbFile", true, "chkOverwrite", "usable"},
+      {"TDiskInfoAction", "TDiskFreeSpaceFrame", "rbDriveLetterVariable", true, "cbDrive", "locked"},
+      {"TRunProgramAction", "TRunProgramFrame", "chkWaitFor", false, "txtSuccess", "locked"},
+      {"TRunProgramAction", "TRunProgramFrame", "txtParams", "-a\n-b", "txtParams", "-a -b"},
+      {"TRunProgramAction", "TRunProgramFrame", "cboCodePage", 2, "txtCustomCodePage", "hidden"},
+      {"TRunProgramAction", "TRunProgramFrame", "cboCodePage", 3, "txtCustomCodePage", "usable"},
+      {"TMwIfCOMClassRegistered", "TMwIfCOMClassRegFrame", "txtClassID", "no GUID", "lblWarning", "usable"},
+      {"TMwIfCOMClassRegistered", "TMwIfCOMClassRegFrame", "txtClassID", "%ID%", "lblWarning", "hidden"},
+      {"TDeleteRegValueAction", "TReadRegistryFrame", "chkDeleteKey", true, "txtValueName", "locked"},
+      {"TFileIterator", "TFileIteratorFrame", "chkPath", false, "chkRecurse", "False"},
+      {"TFolderIterator", "TFolderIteratorFrame", "chkRecurse", true, "chkIncludeFolderPath", "True"},
+      {"TDateDiffAction", "TDateDiffActionFrame", "cbOutputFormat", 1, "cbFormatType", "locked"},
+      {"TMwSortAction", "TSortFrame", "cbSortType", 3, "rbAscending", "locked"},
+      {"TMwTextGetLineAction", "TMwTextGetLineFrame", "cmbLineToGet", 1, "speIndexToGet", "usable"},
+      {"TTextReplaceAction", "TfrmTextReplace", "chkText", true, "txtSearch", "usable"},
+      {"TMwReplaceVariablesAction", "TReplaceVariablesFrame", "chkWriteBack", false, "txtDestination", "usable"},
+      {"TMwMutexAction", "TMutexActionFrame", "rbMutex", true, "txtFile", "locked"},
+      {"TMwImagesAction", "TImagesResizeFrame", "rbPercent", true, "spPercent", "usable"},
+  };
+  for (const auto& [action, name, changed, value, follows, state] : cases) {
+    TPagesTest test(action);
+    TPropertyPage& page = test.Show(name);
+    page.Change(page.Find(changed), value);
+    const TControl& control = page.Find(follows);
+    const std::string found = !control.IsShown() ? "hidden" : control.IsUsable() ? "usable" : "locked";
+    EXPECT_THAT(state, testing::AnyOf(found, control.Text())) << name << " " << changed;
+  }
+}
+
+TEST(IniPages, CarryTheValueToAnotherType) {
+  TPagesTest test("TReadIniFileAction");
+  test.Set("DefaultValue", " TRUE ");
+  TPropertyPage& page = test.Show("TReadIniFrame");
+  std::string values;
+  for (const char* type : {"optBoolean", "optInteger", "optBoolean", "optString"}) {
+    page.Change(page.Find(type), true);
+    values += page.Find("txtValue").Text() + " ";
+  }
+  EXPECT_EQ(values, "True 1 True True ");
+  page.Change(page.Find("txtValue"), "%ONE%");
+  page.Change(page.Find("optInteger"), true);
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("DefaultValue") + test.Get("ValueType"), "%ONE%vtInteger");
+}
+
+TEST(FindPages, KnowEachOther) {
+  TPagesTest test("TMwTextFindAction");
+  const auto all = PagesOf(*test.Action);
+  TPropertyPages& pages = *all;
+  for (int i = 0; i < pages.Count(); ++i) pages[i].SetHost(&test.Host);
+  pages.Read(*test.Action);
+  pages[0].Change(pages[0].Find("rbFileSet"), true);
+  pages[1].Activated();
+  pages[2].Activated();
+  EXPECT_TRUE(!pages[1].Find("rbFile").Enabled && pages[2].Find("rbEach").IsUsable());
+  pages[2].Change(pages[2].Find("rbLess"), true);
+  pages[2].Change(pages[2].Find("spLess"), 2);
+  EXPECT_EQ(pages[2].Find("rbLess").Caption + " 2 " + pages[2].Find("spLess").Unit, "Fail if there are LESS than 2 matches.");
+}
+
+TEST(VariablePages, KeepNamesThatAreNoVariables) {
+  TPagesTest test("TMwVariablesLoadAction");
+  test.Set("Variables", "LATER\r\nTWO\r\n");
+  test.Set("VariableTypes", "Integer\r\nBoolean\r\n");
+  TPropertyPage& page = test.Show("TVariablesSaveLoadForm");
+  TControl& grid = page.Find("gridVariables");
+  TRows rows = grid.Rows;
+  auto one = std::ranges::find(rows, "ONE", [](const auto& row) { return row[1]; });
+  ASSERT_TRUE(one != rows.end());
+  (*one)[0] = "1";
+  page.ChangeRows(grid, rows);
+  EXPECT_EQ(page.Find("lblCount").Caption, "3 variables selected");
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("Variables") + test.Get("VariableTypes"), "LATER\r\nTWO\r\nONE\r\nInteger\r\nBoolean\r\nString\r\n");
+}
+
+TEST(TextPages, StoreLinesAsFilesHaveThem) {
+  TPagesTest test("TMwCreateTextFileAction");
+  TPropertyPage& page = test.Show("TCreateFileFrame");
+  page.Change(page.Find("memFileContents"), "a\nb");
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("FileContents"), "a\r\nb");
+  EXPECT_EQ(test.Show("TCreateFileFrame").Find("memFileContents").Text(), "a\nb");
+}
+
+TEST(DatePages, AskForVariables) {
+  TPagesTest test("TDateTimeAction");
+  TPropertyPage& page = test.Show("TGetDateTimeFrame");
+  page.Change(page.Find("rbUseVariable"), true);
+  EXPECT_EQ(page.Validate().Text, "No Input variable selected\nNo Output variable selected");
+  page.Change(page.Find("rbUTC"), true);
+  page.Change(page.Find("cbVariables"), "ONE");
+  EXPECT_EQ(page.Validate().Text, "");
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "Core/Project/Writer.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/DSL.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Files.h"
 #include "Core/Utils/IniFile.h"
@@ -33,6 +34,15 @@ namespace fs = std::filesystem;
 bool IsReadOnly(const std::string& fileName) {
   struct stat info{};
   return stat(fileName.c_str(), &info) == 0 && !(info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));
+}
+
+// Errors in a project refuse it, unless the host asks about them.
+PProject ReadWithoutErrors(IProjectReader& reader, const std::string& fileName) {
+  if (TReadingProblems::IsAsked()) return reader.LoadFromFile(fileName);
+  TReadingProblems problems;
+  PProject project = reader.LoadFromFile(fileName);
+  if (problems.HasErrors()) throw Exception(problems.ToText(fs::path(fileName).filename().string(), true));
+  return project;
 }
 
 std::string FolderOf(const std::string& fileName) { return fs::path(fileName).parent_path().string(); }
@@ -59,7 +69,7 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
     auto reader = TProjectReaderFactory::CreateReader(fileName);
     {
       TFileMutex mutex(fileName);
-      FProject = reader->LoadFromFile(fileName);
+      FProject = ReadWithoutErrors(*reader, fileName);
     }
     FProject->RenewCopiedIDs();
     FProject->SetModified(reader->GetIsModified());

@@ -56,6 +56,21 @@ const TProperty* TClass::FindProperty(std::string_view name) const {
   return it == FByName.end() ? nullptr : it->second;
 }
 
+std::vector<const TProperty*> TClass::PropertiesAsShown() const {
+  std::vector<const TProperty*> shown;
+  if (Parent) shown = Parent->PropertiesAsShown();
+  for (const TProperty& p : FOwnProperties) {
+    auto known = std::find_if(shown.begin(), shown.end(), [&](const TProperty* other) { return Text::Same(other->Name, p.Name); });
+    if (known != shown.end() && p.KeepsPlace) {
+      *known = &p;
+      continue;
+    }
+    if (known != shown.end()) shown.erase(known);
+    shown.push_back(&p);
+  }
+  return shown;
+}
+
 const TMethod* TClass::FindMethod(std::string_view name) const {
   for (const TMethod* m : FMethods) {
     if (Text::Same(m->Name, name)) return m;
@@ -85,13 +100,20 @@ TClassBuilderBase::TClassBuilderBase(std::string_view name, const TClass* parent
 TProperty& TClassBuilderBase::AddProperty(std::string_view name) {
   TProperty& p = FClass->FOwnProperties.emplace_back();
   p.Name = name;
+  p.Section = FSection;
   return p;
 }
 
 TProperty& TClassBuilderBase::Redeclared(std::string_view name) {
   const TProperty* inherited = FClass->Parent ? FClass->Parent->FindProperty(name) : nullptr;
   if (!inherited) throw EAssertionFailed("No inherited property " + std::string(name) + " in " + FClass->Name);
-  return FClass->FOwnProperties.emplace_back(*inherited);
+  TProperty& p = FClass->FOwnProperties.emplace_back(*inherited);
+  p.KeepsPlace = true;
+  return p;
+}
+
+void TClassBuilderBase::PlaceLast() {
+  if (std::exchange(FLast->KeepsPlace, false)) FLast->Section = FSection;
 }
 
 void TClassBuilderBase::Finish() {
@@ -109,6 +131,18 @@ void TClassBuilderBase::Finish() {
     for (const TIndexedProperty* p : parent->FIndexed) FClass->FIndexed.push_back(p);
   }
   std::sort(FClass->FProperties.begin(), FClass->FProperties.end(), [](auto* a, auto* b) { return Text::Compare(a->Name, b->Name) < 0; });
+}
+
+void CopyLines(const TVariant& list, const TVariant& lines) {
+  auto target = list.ToObject<TStrings>();
+  auto source = lines.IsObject() ? lines.ToObject<TStrings>() : nullptr;
+  if (!target || !(source || lines.IsArray() || lines.IsText())) throw EDispatchError(EDispatchError::TypeMismatch);
+  if (lines.IsText()) return target->SetText(lines.Text());
+  std::vector<std::string> texts;
+  if (source) texts = source->Lines();
+  else for (const TVariant& item : lines.ToArray()->Items) texts.push_back(item.ToText());
+  target->Clear();
+  for (const std::string& text : texts) target->Add(text);
 }
 
 std::string GetPropAsString(TObject& object, const TProperty& property) {

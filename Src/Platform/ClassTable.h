@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <initializer_list>
 #include <limits>
 #include <map>
@@ -20,8 +21,11 @@
 //   const TClass& TConnectAction::Class() {
 //     static const TClass& info = Describe<TConnectAction, TMwAction>("TConnectAction")
 //         .StoredAs("action.connect")
-//         .Published<&TConnectAction::GetPort, &TConnectAction::SetPort>("Port").Default(21)
-//         .Published<&TConnectAction::FPassword>("Password").Encrypted()
+//         .Summary("Connects to a server, for the actions that follow.")
+//         .Section("Connection")
+//         .Published<&TConnectAction::GetPort, &TConnectAction::SetPort>("Port").Default(21).Caption("Port number")
+//         .Published<&TConnectAction::FPassword>("Password").Encrypted().Help("Of the user; empty for a server that asks for none")
+//         .Published<&TConnectAction::Cookie>("Cookie").Hidden()
 //         .Method<&TConnectAction::Disconnect>("Disconnect");
 //     return info;
 //   }
@@ -85,6 +89,36 @@ struct TSet {
 std::string SetToString(const TEnumInfo& info, uint32_t mask);               // "[a,b]"
 uint32_t StringToSet(const TEnumInfo& info, std::string_view text);          // raises "Invalid Enum Value!"
 
+// ---- Names -----------------------------------------------------------------------------------------------------------------------------
+
+// What a text names. Editors offer it and checks look for it; files and scripts see a plain text.
+enum class TNameKind : uint8_t { None, Variable, File, Folder, FileSet, PropertySet, Connection, Object };
+
+// A text that names something, to be used like any other: `TVariableName MwVariable;`
+template <TNameKind K>
+struct TNameOf : std::string {
+  static constexpr TNameKind Kind = K;
+  TNameOf() = default;
+  TNameOf(const char* text) : std::string(text) {}
+  TNameOf(std::string text) : std::string(std::move(text)) {}
+  using std::string::operator=;
+  TNameOf& operator=(const std::string& text) { return std::string::operator=(text), *this; }
+  TNameOf& operator=(std::string&& text) { return std::string::operator=(std::move(text)), *this; }
+};
+using TVariableName = TNameOf<TNameKind::Variable>;
+using TFileName = TNameOf<TNameKind::File>;  // or a mask of files
+using TFolderName = TNameOf<TNameKind::Folder>;
+using TFileSetName = TNameOf<TNameKind::FileSet>;
+using TPropertySetName = TNameOf<TNameKind::PropertySet>;
+using TConnectionName = TNameOf<TNameKind::Connection>;  // of the category that the table names: `.Category("SFTP")`
+using TObjectName = TNameOf<TNameKind::Object>;          // any other object of the project, a category likewise
+
+template <class T>
+constexpr TNameKind NameKindOf() {
+  if constexpr (requires { T::Kind; }) return T::Kind;
+  else return TNameKind::None;
+}
+
 // ---- Values of properties and parameters ----------------------------------------------------------------------------------------------
 
 enum class TValueKind : uint8_t { None, Integer, Int64, Boolean, Enumeration, Float, DateTime, String, Set, Strings, Object, Variant };
@@ -94,6 +128,7 @@ struct TValueType {
   TVarType VarType = TVarType::Empty;  // what an argument of this type must fit; Empty: no script can pass one
   std::string Name;                    // "Integer", "string", "TStatusTag", ...
   const TEnumInfo* Enum = nullptr;     // enumerations and sets
+  TNameKind Names = TNameKind::None;   // texts
 };
 
 template <class T>
@@ -126,7 +161,7 @@ TValueType ValueTypeOf() {
   else if constexpr (TIsSharedObject<T>::value) return {TValueKind::Object, TVarType::Dispatch, "TObject"};
   else {
     static_assert(std::is_convertible_v<T, std::string>, "this type has no place in a class table");
-    return {TValueKind::String, TVarType::String, "string"};
+    return {TValueKind::String, TVarType::String, "string", nullptr, NameKindOf<T>()};
   }
 }
 
@@ -182,6 +217,15 @@ struct TProperty {
   bool IsScriptMember = false;  // visible to scripts although it is only public
   std::string KeyName;        // which encryption key; empty: the cipher's own
   std::string Alias;          // the name for scripts
+
+  // For people.
+  std::string Section;     // the heading under which it stands; empty: that of the property before it
+  std::string Caption;     // empty: its name does
+  std::string Help;        // what to write
+  std::string Category;    // of the project objects that its text names
+  bool IsHidden = false;   // neither shown nor logged
+  bool KeepsPlace = false; // declared again without a caption: it stands where it stood
+
   bool CanWrite() const { return Set != nullptr; }
   bool Stored(TObject& object) const { return !IsStored || IsStored(object); }
 };
@@ -218,12 +262,15 @@ class TClass {
   std::string SerializeName;                  // empty: not stored under a name of its own
   std::vector<std::string> SerializeAliases;  // older stored names, also read
   std::vector<std::string> ClassAliases;      // older class names, read by the legacy form
+  std::string Summary;                        // one sentence for people: what it does
   // The bare object; the caller runs Init. None for an abstract class.
   std::shared_ptr<TObject> (*Construct)() = nullptr;
 
   // All properties, inherited ones included, by name without case; the most derived declaration of a name holds.
   const std::vector<const TProperty*>& Properties() const { return FProperties; }
   const TProperty* FindProperty(std::string_view name) const;
+  // The same in the order in which they are shown: those of the parents first, each class's as its table has them.
+  std::vector<const TProperty*> PropertiesAsShown() const;
   // Own and inherited; most derived first.
   const std::vector<const TMethod*>& Methods() const { return FMethods; }
   const TMethod* FindMethod(std::string_view name) const;
@@ -261,6 +308,9 @@ std::string GetPropAsString(TObject& object, const TProperty& property);
 // Boolean unchanged.
 void SetPropAsString(TObject& object, const TProperty& property, std::string_view text);
 
+// What a list property does with a value, since it is filled and never replaced: takes the lines of a list, an array or a text.
+void CopyLines(const TVariant& list, const TVariant& lines);
+
 // ---- Building a table ------------------------------------------------------------------------------------------------------------------
 
 class TClassBuilderBase {
@@ -268,12 +318,14 @@ class TClassBuilderBase {
   TClassBuilderBase(std::string_view name, const TClass* parent);
   TProperty& AddProperty(std::string_view name);
   TProperty& Redeclared(std::string_view name);
+  void PlaceLast();
   void Finish();
   static std::deque<TProperty>& OwnProperties(TClass& c) { return c.FOwnProperties; }
   static std::deque<TMethod>& OwnMethods(TClass& c) { return c.FOwnMethods; }
   static std::deque<TIndexedProperty>& OwnIndexed(TClass& c) { return c.FOwnIndexed; }
   TClass* FClass;  // lives for the whole process
   TProperty* FLast = nullptr;
+  std::string FSection;
 };
 
 // Views become texts, since a converted argument must be kept somewhere.
@@ -309,7 +361,11 @@ class TClassBuilder : TClassBuilderBase {
   TClassBuilder& StoredAs(std::string_view name) { return FClass->SerializeName = Text::Lower(name), *this; }
   TClassBuilder& AlsoReadAs(std::string_view name) { return FClass->SerializeAliases.push_back(Text::Lower(name)), *this; }
   TClassBuilder& OldClassName(std::string_view name) { return FClass->ClassAliases.emplace_back(name), *this; }
+  TClassBuilder& Summary(std::string_view text) { return FClass->Summary = text, *this; }
   TClassBuilder& Abstract() { return FClass->Construct = nullptr, *this; }
+
+  // The heading of the properties that follow.
+  TClassBuilder& Section(std::string_view heading) { return FSection = heading, *this; }
 
   // A field, a getter alone (read only), or a getter (or field) with a setter.
   template <auto Get, auto Set = nullptr>
@@ -320,7 +376,7 @@ class TClassBuilder : TClassBuilderBase {
     FLast->Type = ValueTypeOf<Value>();
     if constexpr (Traits::IsField) {
       FLast->Get = [](TObject& o) { return ToVariant<Value>(static_cast<T&>(o).*Get); };
-      // A list or object property is filled, never replaced.
+      // A list or an object is filled, never replaced.
       if constexpr (!TIsSharedObject<Value>::value) FLast->Set = [](TObject& o, const TVariant& v) { static_cast<T&>(o).*Get = FromVariant<Value>(v); };
     } else {
       FLast->Get = [](TObject& o) { return ToVariant<Value>((static_cast<T&>(o).*Get)()); };
@@ -328,6 +384,9 @@ class TClassBuilder : TClassBuilderBase {
     if constexpr (!std::is_null_pointer_v<decltype(Set)>) {
       using Argument = std::tuple_element_t<0, typename TMemberTraits<decltype(Set)>::Arguments>;
       FLast->Set = [](TObject& o, const TVariant& v) { (static_cast<T&>(o).*Set)(FromVariant<Argument>(v)); };
+      if (FLast->Type.Names == TNameKind::None) FLast->Type.Names = NameKindOf<Argument>();
+    } else if constexpr (std::is_same_v<Value, std::shared_ptr<TStrings>>) {
+      FLast->Set = [](TObject& o, const TVariant& v) { CopyLines(ToVariant<Value>(std::invoke(Get, static_cast<T&>(o))), v); };
     }
     return *this;
   }
@@ -352,6 +411,13 @@ class TClassBuilder : TClassBuilderBase {
   TClassBuilder& Script() { return FLast->IsScript = true, *this; }
   TClassBuilder& Forced() { return FLast->IsForced = true, *this; }
   TClassBuilder& MakePublished() { return FLast->IsPublished = true, *this; }
+  // Beginning with a caption, what people read of it.
+  TClassBuilder& Caption(std::string_view text) { return PlaceLast(), FLast->Caption = text, *this; }
+  TClassBuilder& Help(std::string_view text) { return FLast->Help = text, *this; }
+  TClassBuilder& Hidden() { return FLast->IsHidden = true, *this; }
+  template <class Name>  // `.Names<TFileName>()`, where the getter gives a plain text
+  TClassBuilder& Names() { return FLast->Type.Names = Name::Kind, *this; }
+  TClassBuilder& Category(std::string_view ofObjects) { return FLast->Category = ofObjects, *this; }
   TClassBuilder& ScriptMember(std::string_view alias = {}) { return FLast->IsScriptMember = true, FLast->Alias = alias, *this; }
 
   // A typed method that every script may call; arguments are checked and converted.

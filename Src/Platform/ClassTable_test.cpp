@@ -78,6 +78,62 @@ TEST(ClassTable, CallsMethodsWithConvertedArguments) {
   EXPECT_THROW(o->ClassType().FindMethod("Sum")->Call(*o, arguments), EDispatchError);
 }
 
+class TConnect : public TBase {
+ public:
+  CORVANE_CLASS(TConnect)
+  TFileName KeyFile = "~/.ssh/id";
+  TVariableName Result;
+  std::string FFolder;
+  std::string GetFolder() { return FFolder; }
+  void SetFolder(const TFolderName& value) { FFolder = value + "/"; }
+};
+const TClass& TConnect::Class() {
+  static const TClass& info = Describe<TConnect, TBase>("TConnect")
+      .Summary("Connects.")
+      .Redeclare("On").NotStored()
+      .Published<&TConnect::Result>("Result")
+      .Section("Server")
+      .Redeclare("Port").Caption("Port number").Help("Where it listens")
+      .Published<&TConnect::KeyFile>("KeyFile").Caption("Key").Hidden()
+      .Published<&TConnect::GetFolder, &TConnect::SetFolder>("Folder");
+  return info;
+}
+
+TEST(ClassTable, ShowsPropertiesInTheOrderOfTheTable) {
+  std::string shown;
+  for (const TProperty* p : TConnect::Class().PropertiesAsShown()) shown += p->Section + ":" + p->Name + (p->Caption.empty() ? " " : "=" + p->Caption + " ");
+  EXPECT_EQ(shown, ":ID :Twice :Color :Colors :On :Rate :Lines :Result Server:Port=Port number Server:KeyFile=Key Server:Folder ");
+  EXPECT_EQ(TBase::Class().FindProperty("Port")->Caption, "");
+  EXPECT_TRUE(TConnect::Class().FindProperty("KeyFile")->IsHidden);
+}
+
+TEST(ClassTable, KnowsWhatATextNames) {
+  auto o = New<TConnect>();
+  auto& table = o->ClassType();
+  EXPECT_EQ(table.FindProperty("KeyFile")->Type.Names, TNameKind::File);
+  EXPECT_EQ(table.FindProperty("KeyFile")->Type.Name, "string");
+  EXPECT_EQ(table.FindProperty("Result")->Type.Names, TNameKind::Variable);
+  EXPECT_EQ(table.FindProperty("Folder")->Type.Names, TNameKind::Folder);
+  SetPropAsString(*o, *table.FindProperty("Folder"), "a");
+  SetPropAsString(*o, *table.FindProperty("KeyFile"), "b");
+  o->Result = o->KeyFile.empty() ? o->KeyFile : o->GetFolder();  // used like any text
+  EXPECT_EQ(GetPropAsString(*o, *table.FindProperty("Result")), "a/");
+  EXPECT_EQ(GetPropAsString(*o, *table.FindProperty("KeyFile")), "b");
+}
+
+TEST(ClassTable, AListTakesLinesAndStaysItself) {
+  auto o = New<TBase>();
+  const auto list = o->Lines;
+  auto set = [&](const TVariant& value) { o->ClassType().FindProperty("Lines")->Set(*o, value); return o->Lines->GetCommaText(); };
+  EXPECT_EQ(set(New<TStrings>(std::vector<std::string>{"a", "b"})), "a,b");
+  EXPECT_EQ(set(list), "a,b");
+  EXPECT_EQ(set(TVariant::Array({1, "x"})), "1,x");
+  EXPECT_EQ(set("c\nd"), "c,d");
+  EXPECT_THROW(set(o), EDispatchError);
+  EXPECT_THROW(set(5), EDispatchError);
+  EXPECT_EQ(o->Lines, list);
+}
+
 TEST(Strings, CommaTextQuotesWhatItMust) {
   TStrings list({"a", "b c", "d\"e", ""});
   EXPECT_EQ(list.GetCommaText(), "a,\"b c\",\"d\"\"e\",");

@@ -115,7 +115,7 @@ class TMessages {
 
 // ---- Reading ---------------------------------------------------------------------------------------------------------------------------
 
-constexpr int kParseOptions = XML_PARSE_NONET | XML_PARSE_HUGE;
+constexpr int kParseOptions = XML_PARSE_NONET | XML_PARSE_HUGE | XML_PARSE_BIG_LINES;
 
 TFailure& FailureOf(void* context) { return *static_cast<TFailure*>(static_cast<xmlParserCtxt*>(context)->_private); }
 

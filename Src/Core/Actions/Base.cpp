@@ -1128,45 +1128,42 @@ void TMwAction::LoadDynamicProperties() {
 
 // ---- What editors, searches and the property log go by ---------------------------------------------------------------------------------
 
+// A property under a heading stands there also without a caption.
 void TMwAction::GetPropertyAlias(TStrings& list) {
   list.Clear();
-  for (const char* line : {"[Behaviour]", "Enabled", "IgnoreFailure=Ignore Failure", "PauseInterval=Pause Interval", "MaxRetryAttempts=Retry Attempts",
-                           "RetryPauseInterval=Retry Pause Interval", "[Run As User]", "ImpersonateUser=Enable Run As User", "ImpersonateUserName=Username",
-                           "ImpersonateUseNetCredOnly=Use Network Credentials Only", "[Logging]", "ActionLogTitle=Action Log Title",
-                           "ExpandActionLogTitle=Expand Action Log Title", "LogToVariable=Log To Variable", "LogActionProperties=Log Action Properties",
-                           "HideActionFromLog=Hide Action From Log", "SuppressStatusMessages=Suppress Log Messages", "[Identity]", "ActionName=Action Name",
-                           "ActionPackage=Package", "[Description]", "Description", "ActionComment=Comment"}) {
-    list.Add(line);
+  std::string heading;
+  auto begin = [&](const std::string& section) {
+    if (!section.empty() && section != heading) list.Add("[" + (heading = section) + "]");
+  };
+  bool isCommon = true;  // to all actions
+  for (const TProperty* p : ClassType().PropertiesAsShown()) {
+    const TProperty* common = Class().FindProperty(p->Name);
+    if (isCommon && !(common && (p == common || p->KeepsPlace))) {
+      isCommon = false;
+      begin(InternalGetActionName());
+    }
+    begin(p->Section);
+    if (!p->Caption.empty()) list.Add(p->Name + "=" + p->Caption);
+    else if (!p->Section.empty() && !p->IsHidden) list.Add(p->Name);
   }
-  list.Add("[" + InternalGetActionName() + "]");
+  if (isCommon) begin(InternalGetActionName());
 }
 
 void TMwAction::GetPropertyHelp(TStrings& list) {
-  for (const char* line :
-       {"Description=Describes the purpose of the action.\r\n\r\nClear this property to revert to an automatic description.",
-        "ActionComment=Allows you to add documentation to the action instance\r\n\r\nThis property is visible in the Runtime tab of the action property page.",
-        "Enabled=Enables/Disables the Action",
-        "IgnoreFailure=If set, failure of the action will be ignored (the action will always be treated as if it succeeded.)",
-        "PauseInterval=Interval (ms) to pause after completing action", "MaxRetryAttempts=The number of retry attempts to make if the action fails",
-        "ActionLogTitle=Sets a different title for the action for logging purposes. This title is only ever used in the Log.\r\n\r\nClear this property to revert to "
-        "the Description.",
-        "ExpandActionLogTitle=Expand variables in the Action Log Title", "LogToVariable=Sets the value of the specified variable to the output of the action",
-        "LogActionProperties=Records the properties of the action to the log before the action runs",
-        "HideActionFromLog=Hide the action from the log unless it executes in error", "RetryPauseInterval=The length of time to wait between retries (in ms)",
-        "SuppressStatusMessages=Prevents logging of the action messages", "ActionPackage=The action is loaded from this action package file.",
-        "ActionName=The action name, as shown in the Action Types list."}) {
-    list.Add(line);
+  for (const TProperty* p : ClassType().PropertiesAsShown()) {
+    if (!p->Help.empty()) list.Add(p->Name + "=" + p->Help);
   }
 }
 
 void TMwAction::GetHiddenProperties(TStrings& list) {
-  for (const char* name : {"ActionTypeID", "NodeCollapsed", "ChildActionCount", "IsAction", "ActionTextColor"}) list.Add(name);
-  if (!GetCanIgnoreFailure()) list.Add("IgnoreFailure");
-  list.Add("ImpersonateToken");
-  if (!CanImpersonateUser()) {
-    for (const char* name : {"ImpersonateUser", "ImpersonateUsername", "ImpersonatePassword", "ImpersonateUseNetCredOnly"}) list.Add(name);
+  for (const TProperty* p : ClassType().Properties()) {
+    if (p->IsHidden) list.Add(p->Name);
   }
-  for (const char* name : {"ActionDescription", "InstanceID", "OutputMonitors", "Password", "Errors", "ErrorCount"}) list.Add(name);
+  if (!GetCanIgnoreFailure()) list.Add("IgnoreFailure");
+  if (!CanImpersonateUser()) {
+    for (const char* name : {"ImpersonateUser", "ImpersonateUserName", "ImpersonateUseNetCredOnly"}) list.Add(name);
+  }
+  list.Add("Password");  // whatever class has one
 }
 
 void TMwAction::GetReadOnlyProperties(TStrings& list) { list.Add("ActionPackage"); }
@@ -1208,39 +1205,68 @@ const TClass& TMwAction::Class() {
   static const TClass& info = Describe<TMwAction, TSerializableObject>("TMwAction")
       .Abstract()
       .Published<&TMwAction::GetObjectID, &TMwAction::SetObjectID>("ID")
-      .Published<&TMwAction::GetDescription, &TMwAction::SetDescription>("Description").StoredIf<&TMwAction::IsDescriptionStored>()
-      .Published<&TMwAction::GetIgnoreFailure, &TMwAction::SetIgnoreFailure>("IgnoreFailure").Default(false)
-      .Published<&TMwAction::GetEnabled, &TMwAction::SetEnabled>("Enabled").Default(true)
       .Published<&TMwAction::GetLocked, &TMwAction::SetLocked>("Locked").Default(false)
-      .Published<&TMwAction::GetNodeCollapsed, &TMwAction::SetNodeCollapsed>("NodeCollapsed").NotStored()
-      .Published<&TMwAction::GetActionLogTitle, &TMwAction::SetActionLogTitle>("ActionLogTitle").StoredIf<&TMwAction::IsActionLogTitleStored>()
-      .Published<&TMwAction::GetPauseInterval, &TMwAction::SetPauseInterval>("PauseInterval").Default(0)
-      .Published<&TMwAction::GetChildActionCount>("ChildActionCount")
+      .Published<&TMwAction::GetNodeCollapsed, &TMwAction::SetNodeCollapsed>("NodeCollapsed").NotStored().Hidden()
+      .Published<&TMwAction::GetChildActionCount>("ChildActionCount").Hidden()
       .Published<&TMwAction::GetHasChildActions>("HasChildActions")
-      .Published<&TMwAction::InternalGetActionName>("ActionName")
-      .Published<&TMwAction::GetActionComment, &TMwAction::SetActionComment>("ActionComment")
-      .Published<&TMwAction::GetSuppressStatusMessages, &TMwAction::SetSuppressStatusMessages>("SuppressStatusMessages").Default(false)
-      .Published<&TMwAction::GetLogToVariable, &TMwAction::SetLogToVariable>("LogToVariable")
-      .Published<&TMwAction::GetMaxRetryAttempts, &TMwAction::SetMaxRetryAttempts>("MaxRetryAttempts").Default(0)
-      .Published<&TMwAction::GetRetryPauseInterval, &TMwAction::SetRetryPauseInterval>("RetryPauseInterval").Default(1000)
-      .Published<&TMwAction::GetExpandActionLogTitle, &TMwAction::SetExpandActionLogTitle>("ExpandActionLogTitle").Default(true)
-      .Published<&TMwAction::GetActionTextColor, &TMwAction::SetActionTextColor>("ActionTextColor").Default(0).Forced()
-      .Published<&TMwAction::GetActionDescription, &TMwAction::SetActionDescription>("ActionDescription").NotStored().Forced()
-      .Published<&TMwAction::GetInstanceID>("InstanceID")
-      .Published<&TMwAction::GetLogActionProperties, &TMwAction::SetLogActionProperties>("LogActionProperties").Default(false)
-      .Published<&TMwAction::GetHideActionFromLog, &TMwAction::SetHideActionFromLog>("HideActionFromLog").Default(false)
-      .Published<&TMwAction::GetActionPackage>("ActionPackage")
-      .Published<&TMwAction::GetErrorCount>("ErrorCount")
-      .Published<&TMwAction::GetErrors>("Errors")
+      .Published<&TMwAction::GetActionTextColor, &TMwAction::SetActionTextColor>("ActionTextColor").Default(0).Forced().Hidden()
+      .Published<&TMwAction::GetActionDescription, &TMwAction::SetActionDescription>("ActionDescription").NotStored().Forced().Hidden()
+      .Published<&TMwAction::GetInstanceID>("InstanceID").Hidden()
+      .Published<&TMwAction::GetErrorCount>("ErrorCount").Hidden()
+      .Published<&TMwAction::GetErrors>("Errors").Hidden()
       .Published<&TMwAction::GetTimedOut>("TimedOut")
       .Published<&TMwAction::GetRetryCount>("RetryCount")
       .Public<&TMwAction::ClassMemberActionID>("ActionId").ScriptMember()
-      .Public<&TMwAction::ImpersonateUser>("ImpersonateUser")
-      .Public<&TMwAction::ImpersonateUserName>("ImpersonateUserName")
-      .Public<&TMwAction::ImpersonateToken>("ImpersonateToken").Encrypted("ImpersonateToken")
-      .Public<&TMwAction::ImpersonateUseNetCredOnly>("ImpersonateUseNetCredOnly")
+      .Public<&TMwAction::ImpersonateToken>("ImpersonateToken").Encrypted("ImpersonateToken").Hidden()
       .Public<&TMwAction::ExpandImpersonationToken>("ExpandImpersonationToken")
       .Public<&TMwAction::RequireWindowStation>("RequireWindowStation")
+      .Section("Behaviour")
+      .Published<&TMwAction::GetEnabled, &TMwAction::SetEnabled>("Enabled").Default(true)
+          .Help("Enables/Disables the Action")
+      .Published<&TMwAction::GetIgnoreFailure, &TMwAction::SetIgnoreFailure>("IgnoreFailure").Default(false).Caption("Ignore Failure")
+          .Help("If set, failure of the action will be ignored (the action will always be treated as if it succeeded.)")
+      .Published<&TMwAction::GetPauseInterval, &TMwAction::SetPauseInterval>("PauseInterval").Default(0).Caption("Pause Interval")
+          .Help("Interval (ms) to pause after completing action")
+      .Published<&TMwAction::GetMaxRetryAttempts, &TMwAction::SetMaxRetryAttempts>("MaxRetryAttempts").Default(0).Caption("Retry Attempts")
+          .Help("The number of retry attempts to make if the action fails")
+      .Published<&TMwAction::GetRetryPauseInterval, &TMwAction::SetRetryPauseInterval>("RetryPauseInterval").Default(1000)
+          .Caption("Retry Pause Interval")
+          .Help("The length of time to wait between retries (in ms)")
+      .Section("Run As User")
+      .Public<&TMwAction::ImpersonateUser>("ImpersonateUser").Caption("Enable Run As User")
+      .Public<&TMwAction::ImpersonateUserName>("ImpersonateUserName").Caption("Username")
+      .Public<&TMwAction::ImpersonateUseNetCredOnly>("ImpersonateUseNetCredOnly").Caption("Use Network Credentials Only")
+      .Section("Logging")
+      .Published<&TMwAction::GetActionLogTitle, &TMwAction::SetActionLogTitle>("ActionLogTitle").StoredIf<&TMwAction::IsActionLogTitleStored>()
+          .Caption("Action Log Title")
+          .Help("Sets a different title for the action for logging purposes. This title is only ever used in the Log.\r\n\r\nClear this property "
+                "to revert to the Description.")
+      .Published<&TMwAction::GetExpandActionLogTitle, &TMwAction::SetExpandActionLogTitle>("ExpandActionLogTitle").Default(true)
+          .Caption("Expand Action Log Title")
+          .Help("Expand variables in the Action Log Title")
+      .Published<&TMwAction::GetLogToVariable, &TMwAction::SetLogToVariable>("LogToVariable").Names<TVariableName>()
+          .Caption("Log To Variable")
+          .Help("Sets the value of the specified variable to the output of the action")
+      .Published<&TMwAction::GetLogActionProperties, &TMwAction::SetLogActionProperties>("LogActionProperties").Default(false)
+          .Caption("Log Action Properties")
+          .Help("Records the properties of the action to the log before the action runs")
+      .Published<&TMwAction::GetHideActionFromLog, &TMwAction::SetHideActionFromLog>("HideActionFromLog").Default(false)
+          .Caption("Hide Action From Log")
+          .Help("Hide the action from the log unless it executes in error")
+      .Published<&TMwAction::GetSuppressStatusMessages, &TMwAction::SetSuppressStatusMessages>("SuppressStatusMessages").Default(false)
+          .Caption("Suppress Log Messages")
+          .Help("Prevents logging of the action messages")
+      .Section("Identity")
+      .Published<&TMwAction::InternalGetActionName>("ActionName").Caption("Action Name")
+          .Help("The action name, as shown in the Action Types list.")
+      .Published<&TMwAction::GetActionPackage>("ActionPackage").Caption("Package")
+          .Help("The action is loaded from this action package file.")
+      .Section("Description")
+      .Published<&TMwAction::GetDescription, &TMwAction::SetDescription>("Description").StoredIf<&TMwAction::IsDescriptionStored>()
+          .Help("Describes the purpose of the action.\r\n\r\nClear this property to revert to an automatic description.")
+      .Published<&TMwAction::GetActionComment, &TMwAction::SetActionComment>("ActionComment").Caption("Comment")
+          .Help("Allows you to add documentation to the action instance\r\n\r\nThis property is visible in the Runtime tab of the action "
+                "property page.")
       .ScriptMethod<&TMwAction::SendMessageFromScript>("SendLogMessage")
       .ScriptMethod<&TMwAction::ExpandExpressionFromScript>("ExpandExpression")
       .Method<&TMwAction::SetLogTitle>("SetLogTitle", {"value"})

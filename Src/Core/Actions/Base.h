@@ -19,9 +19,6 @@ class TMwProcess;
 // An action fails by returning false from Execute or by raising this; its message becomes one error line.
 struct EFailAction : Exception { using Exception::Exception; };
 
-// Names a variable; editors offer the defined ones.
-using TVariableName = std::string;
-
 // What follows an action, see TMwAction::GetNextActionSource.
 enum class TMwNextAction { naNone, naFirstChild, naSelf, naDelegateToParent, naParentNextSibling };
 enum class TMwNextActionSourceState { nsBeforeChildren, nsAfterChildren };

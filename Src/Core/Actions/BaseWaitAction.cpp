@@ -127,10 +127,10 @@ bool TBaseWaitAction::Succeeded() {
 const TClass& TBaseWaitAction::Class() {
   static const TClass& info = Describe<TBaseWaitAction, TMwAction>("TBaseWaitAction")
       .Abstract()
-      .Published<&TBaseWaitAction::PollInterval>("PollInterval").Default(2)
-      .Published<&TBaseWaitAction::EnableTimeout>("EnableTimeout").Default(false)
-      .Published<&TBaseWaitAction::Timeout>("Timeout").Default(90)
-      .Published<&TBaseWaitAction::FailIfTimedOut>("FailIfTimedOut").Default(true);
+      .Published<&TBaseWaitAction::PollInterval>("PollInterval").Default(2).Help("How often to look, in seconds")
+      .Published<&TBaseWaitAction::EnableTimeout>("EnableTimeout").Default(false).Help("Whether the waiting has a limit")
+      .Published<&TBaseWaitAction::Timeout>("Timeout").Default(90).Help("The limit")
+      .Published<&TBaseWaitAction::FailIfTimedOut>("FailIfTimedOut").Default(true).Help("Whether it fails when the time is over");
   return info;
 }
 

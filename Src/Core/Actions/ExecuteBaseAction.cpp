@@ -202,35 +202,19 @@ bool TMwExecuteAbstractAction::RunInterpretScript(bool result) {
   return false;
 }
 
-void TMwExecuteAbstractAction::GetPropertyAlias(TStrings& list) {
-  TMwMultiExecAction::GetPropertyAlias(list);
-  for (const char* line : {"[MSBuild]", "BuildFile=Build File", "Properties=Properties", "LogLevel=Log Level", "OutputToLog=Output To Log", "Targets=Targets",
-                           "NoLogo=No Logo", "StructuredLogging=Structured Logging", "MaxCPUCount=Max CPU Count",
-                           "DesignTimeShowAllTargets=Design Time Show All Targets", "DesignTimeShowAllProperties=Design Time Show All Properties",
-                           "DisableNodeReuse=Disable Node Reuse", "MSBuildVersion=MSBuild Version", "WorkingDirectory=Working Directory"}) {
-    list.Add(line);
-  }
-}
-
-void TMwExecuteAbstractAction::GetPropertyHelp(TStrings& list) {
-  TMwMultiExecAction::GetPropertyHelp(list);
-  for (const char* line :
-       {"ExtraCmdLineParamsAtStart=Allows you to specify additional command line parameters - they are added before any other command line parameters that are "
-        "added by the action",
-        "ExtraCmdLineParamsAtEnd=Allows you to specify additional command line parameters - they are added after all the other command line parameters that are "
-        "added by the action",
-        "LogProcessParameters=Allows you to disable logging the process parameters in the action output."}) {
-    list.Add(line);
-  }
-}
-
 const TClass& TMwExecuteAbstractAction::Class() {
   static const TClass& info = Describe<TMwExecuteAbstractAction, TMwMultiExecAction>("TMwExecuteAbstractAction")
       .Abstract()
       .Published<&TMwExecuteAbstractAction::ExtraCmdLineParamsAtStart>("ExtraCmdLineParamsAtStart")
+          .Help("Allows you to specify additional command line parameters - they are added before any other command line parameters that "
+                "are added by the action")
       .Published<&TMwExecuteAbstractAction::ExtraCmdLineParamsAtEnd>("ExtraCmdLineParamsAtEnd")
+          .Help("Allows you to specify additional command line parameters - they are added after all the other command line parameters "
+                "that are added by the action")
       .Published<&TMwExecuteAbstractAction::GetLogProcessParameters, &TMwExecuteAbstractAction::SetLogProcessParameters>("LogProcessParameters").Default(true)
-      .Published<&TMwExecuteAbstractAction::EnvironmentVariables>("EnvironmentVariables").StoredIf<&TMwExecuteAbstractAction::AreEnvironmentVariablesStored>();
+          .Help("Allows you to disable logging the process parameters in the action output.")
+      .Published<&TMwExecuteAbstractAction::EnvironmentVariables>("EnvironmentVariables").StoredIf<&TMwExecuteAbstractAction::AreEnvironmentVariablesStored>()
+          .Help("What the program sees in its environment besides, as lines NAME=value");
   return info;
 }
 

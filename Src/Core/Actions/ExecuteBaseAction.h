@@ -13,8 +13,6 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
   bool Execute() override;
   void AddActionScripts() override;
   void InitialiseScriptParams(TBuildScript& script) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
   const std::string& LastCommandLine() const { return FLastCommandLine; }
   int GetProcessID() const { return FProcessID; }  // of a program that was not waited for
 

@@ -10,6 +10,10 @@ void AddLines(TStrings& list, std::initializer_list<std::string> lines) {
   for (const std::string& line : lines) list.Add(line);
 }
 
+void FillIn(TStrings& list, std::string_view mark, std::string_view text) {
+  for (std::string& line : list.Lines()) line = Text::Replace(line, mark, text);
+}
+
 bool FailWith(TMwAction& action, std::initializer_list<std::string> errors) {
   for (const std::string& error : errors) action.LogError(error);
   return false;

@@ -72,44 +72,31 @@ bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process, std::string&
   return closed;
 }
 
-void TMwMultiExecAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  for (const char* line : {"[Timeout]", "EnableTimeout=Enable Timeout", "TimeoutLength=Timeout Length", "[Process]", "ProcessPriority=Priority",
-                           "ProcessorAffinity=Processor Affinity", "UseErrorDialogMonitor=Monitor For Error Dialogs"}) {
-    list.Add(line);
-  }
-}
-
-void TMwMultiExecAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  for (const char* line :
-       {"EnableTimeout=Enables a timeout on the executable.",
-        "TimeoutLength=Timeout length in minutes. The process will be terminated if it has run for this many minutes without exiting.",
-        "TerminateOnTimeout=If true, the executable will be terminated and the action will fail if it times out. If false, Stonemill will leave the action to "
-        "complete on its own.",
-        "ProcessorAffinity=This is a bit mask of the processors on which the process will be allowed to run.",
-        "ProcessPriority=This specifies the priority at which the child process will run.",
-        "ImpersonateUser=Enable this option to have the action run as a different user.",
-        "UseErrorDialogMonitor=Enable this option to automatically watch for an error dialog which has stalled the target process. The dialog will be closed, and "
-        "if this is not possible the process will be terminated. This option will not work with all applications."}) {
-    list.Add(line);
-  }
-}
-
 const TClass& TMwMultiExecAction::Class() {
   static const TClass& info = Describe<TMwMultiExecAction, TMwAction>("TMwMultiExecAction")
       .Abstract()
-      .Published<&TMwMultiExecAction::EnableTimeout>("EnableTimeout").Default(false)
-      .Published<&TMwMultiExecAction::TimeoutLength>("TimeoutLength").Default(2)
       .Published<&TMwMultiExecAction::TerminateOnTimeout>("TerminateOnTimeout").Default(false)
-      .Published<&TMwMultiExecAction::ProcessPriority>("ProcessPriority").Default(tpNormal)
-      .Published<&TMwMultiExecAction::GetProcessorAffinity, &TMwMultiExecAction::SetProcessorAffinity>("ProcessorAffinity").Default(0)
-      .Redeclare("ImpersonateUser").MakePublished().Default(false)
+          .Help("If true, the executable will be terminated and the action will fail if it times out. If false, Stonemill will leave the "
+                "action to complete on its own.")
+      .Redeclare("ImpersonateUser").MakePublished().Default(false).Help("Enable this option to have the action run as a different user.")
       .Redeclare("ImpersonateToken").MakePublished()
       .Redeclare("ImpersonateUserName").MakePublished()
       .Redeclare("ImpersonateUseNetCredOnly").MakePublished().Default(false)
       .Redeclare("ExpandImpersonationToken").MakePublished().Default(false)
-      .Published<&TMwMultiExecAction::UseErrorDialogMonitor>("UseErrorDialogMonitor").Default(false);
+      .Section("Timeout")
+      .Published<&TMwMultiExecAction::EnableTimeout>("EnableTimeout").Default(false).Caption("Enable Timeout")
+          .Help("Enables a timeout on the executable.")
+      .Published<&TMwMultiExecAction::TimeoutLength>("TimeoutLength").Default(2).Caption("Timeout Length")
+          .Help("Timeout length in minutes. The process will be terminated if it has run for this many minutes without exiting.")
+      .Section("Process")
+      .Published<&TMwMultiExecAction::ProcessPriority>("ProcessPriority").Default(tpNormal).Caption("Priority")
+          .Help("This specifies the priority at which the child process will run.")
+      .Published<&TMwMultiExecAction::GetProcessorAffinity, &TMwMultiExecAction::SetProcessorAffinity>("ProcessorAffinity").Default(0)
+          .Caption("Processor Affinity")
+          .Help("This is a bit mask of the processors on which the process will be allowed to run.")
+      .Published<&TMwMultiExecAction::UseErrorDialogMonitor>("UseErrorDialogMonitor").Default(false).Caption("Monitor For Error Dialogs")
+          .Help("Enable this option to automatically watch for an error dialog which has stalled the target process. The dialog will be "
+                "closed, and if this is not possible the process will be terminated. This option will not work with all applications.");
   return info;
 }
 

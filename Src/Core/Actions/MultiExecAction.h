@@ -19,8 +19,6 @@ class TMwMultiExecAction : public TMwAction, public IMwTimeoutAction {
   void SetTimeoutLength(uint32_t value) override { TimeoutLength = value; }
   uint32_t GetProcessorAffinity() { return FProcessorAffinity; }
   void SetProcessorAffinity(uint32_t value);  // keeps only processors that the machine has
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   bool EnableTimeout = false;
   uint32_t TimeoutLength = 2;  // minutes

@@ -30,13 +30,13 @@ void TParseErrors::Report(std::string_view message, std::string_view place, std:
   FItems.push_back({"[Expression Error]: " + std::string(message) + " [" + before + "‸" + after + "]", start});
 }
 
-TParseErrors::TPosition TParseErrors::PositionOf(const TError& error) const {
+TParseErrors::TPosition TParseErrors::PositionOf(size_t offset) const {
   int line = 1;
   size_t lineStart = 0;
-  for (size_t i = 0; i < error.Start; ++i) {
+  for (size_t i = 0; i < offset; ++i) {
     if (FText[i] == '\n' || (FText[i] == '\r' && FText.substr(i, 2) != "\r\n")) ++line, lineStart = i + 1;
   }
-  return {line, int(Text::Length(FText.substr(lineStart, error.Start - lineStart))) + 1};
+  return {line, int(Text::Length(FText.substr(lineStart, offset - lineStart))) + 1};
 }
 
 }  // namespace Brantex

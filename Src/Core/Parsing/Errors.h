@@ -21,7 +21,8 @@ class TParseErrors {
   // one error.
   void Report(std::string_view message, std::string_view place, std::string_view previous, std::string_view current);
   const std::vector<TError>& Items() const { return FItems; }
-  TPosition PositionOf(const TError& error) const;
+  TPosition PositionOf(const TError& error) const { return PositionOf(error.Start); }
+  TPosition PositionOf(size_t offset) const;
 
  private:
   size_t OffsetOf(std::string_view part) const { return size_t(part.data() - FText.data()); }

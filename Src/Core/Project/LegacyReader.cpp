@@ -93,7 +93,7 @@ PProject TBxXMLProjectReader::LoadFromStream(std::string_view bytes) {
     if (auto project = Supports<IMwProject>(object))
       project->GetActionLists()->RemoveActionList(project->GetActionLists()->GetStartActionList());
   };
-  auto project = Supports<IMwProject>(TBxXMLReader::ReadRootObject(document, dropEmptyList));
+  auto project = Supports<IMwProject>(TBxXMLReader::ReadRootObject(document, dropEmptyList, bytes));
   if (!project) throw Exception("Invalid project file");
   UpgradeActionLists(project);
   return project;

@@ -17,7 +17,7 @@ struct TDSLProjectReader : IProjectReader {
 
 struct TXMLProjectReader : IProjectReader {
   using IProjectReader::IProjectReader;
-  PProject LoadFromStream(std::string_view bytes) override { return TXMLReader::ReadProject(LoadProjectXml(bytes)); }
+  PProject LoadFromStream(std::string_view bytes) override { return TXMLReader::ReadProject(LoadProjectXml(bytes), bytes); }
 };
 
 struct TZipProjectReader : IProjectReader {

@@ -1,5 +1,6 @@
 #include "Core/Serialization/BxXML.h"
 
+#include "Core/Serialization/Problems.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/Strings.h"
 #include "Core/Utils/XML.h"
@@ -50,16 +51,20 @@ void ReadProperty(TSerializableObject& object, const TXmlNode& node) {
 TSerializable CreateObject(const TXmlNode& node, const TSerializable& parent) {
   std::string name = node.Attribute("Class");
   if (const TClass* type = TSerializationRegistry::FindClassByClassName(name)) return CreateSerializable(*type, parent, name);
+  TReadingProblems::AddUnknownType(name);
   if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name)) {
     throw ESerializableClassNotFound(name, "class : " + name + " not registered");
   }
   return nullptr;
 }
 
-void ReadData(TSerializableObject& object, const TXmlNode& element, const TSerializable& root, int depth = 1) {
+// `place` is the element that is being read.
+void ReadData(TSerializableObject& object, const TXmlNode& element, const TSerializable& root, TXmlNode& place, int depth = 1) {
   CheckNesting(depth);
   TObjectStateScope state(object, TObjectState::osReading);
+  TReadingProblems::NoteObject(object, element.Line());
   for (const TXmlNode& node : element.Elements()) {
+    place = node;
     if (node.Name() == "Property") {
       ReadProperty(object, node);
     } else if (node.Name() == "CustomProperty") {
@@ -68,7 +73,7 @@ void ReadData(TSerializableObject& object, const TXmlNode& element, const TSeria
       TSerializable child = CreateObject(node, object.Self<TSerializableObject>());
       if (!child) continue;
       child->SetRootObject(root);
-      ReadData(*child, node, root, depth + 1);
+      ReadData(*child, node, root, place, depth + 1);
       object.AddChildObject(child);
     }
   }
@@ -108,12 +113,14 @@ void TBxXMLWriter::WriteProperty(const std::string& name, TCustomPropType propTy
   element.SetAttribute("type", EnumName(propType));
 }
 
-TSerializable TBxXMLReader::ReadRootObject(const TXmlDocument& document, const std::function<void(const TSerializable&)>& begin) {
-  TXmlNode element = document.Root().FirstChild();
+TSerializable TBxXMLReader::ReadRootObject(const TXmlDocument& document, const std::function<void(const TSerializable&)>& begin,
+                                           std::string_view text) {
+  TXmlNode element = document.Root().FirstChild(), place = element;
+  const TReadingProblems::TReader reader([&] { return PlaceOf(place, text); });
   TSerializable object = element.Name() == "Object" ? CreateObject(element, nullptr) : nullptr;
   if (!object) return nullptr;
   if (begin) begin(object);
-  ReadData(*object, element, object);
+  ReadData(*object, element, object, place);
   return object;
 }
 

@@ -21,8 +21,9 @@ class TBxXMLWriter : ICustomPropertyWriter {
 
 namespace TBxXMLReader {
 // The first object of the document; null when there is none or its class is not known. Properties whose type or name has changed are passed
-// over. `begin` is called with the new object before its content is read.
-TSerializable ReadRootObject(const TXmlDocument& document, const std::function<void(const TSerializable&)>& begin = {});
+// over. `begin` is called with the new object before its content is read. `text`: what the document was read from, for the places of problems.
+TSerializable ReadRootObject(const TXmlDocument& document, const std::function<void(const TSerializable&)>& begin = {},
+                             std::string_view text = {});
 }  // namespace TBxXMLReader
 
 }  // namespace Brantex

@@ -96,6 +96,12 @@ const TClass* FindClass(std::string_view serializeName, std::string& id) {
   return it->second.Type;
 }
 
+std::vector<std::string> GetStoredNames() {
+  std::vector<std::string> names;
+  for (const auto& [name, entry] : Maps().Types) names.push_back(name);
+  return names;
+}
+
 std::string GetClassAlias(std::string_view className) {
   auto it = Maps().ClassAliases.find(std::string(className));
   return it == Maps().ClassAliases.end() ? std::string(className) : it->second;

@@ -110,6 +110,7 @@ const TClass* FindClass(std::string_view serializeName, std::string& id);  // nu
 const TClass* FindClassByClassName(std::string_view className);
 std::string GetClassAlias(std::string_view className);
 std::string FindSerializeName(const TClass& type);  // empty when not registered
+std::vector<std::string> GetStoredNames();          // of all types, older ones included
 const TConversion* GetTypeConvertor(std::string_view oldTypeName, std::string_view newTypeName);
 
 // Asked when a file names a type that is not registered: true raises ESerializableClassNotFound, false skips the object. Unset: skipped.

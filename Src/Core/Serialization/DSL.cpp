@@ -2,6 +2,7 @@
 
 #include "Core/Parsing/Errors.h"
 #include "Core/Parsing/Lexer.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/Crypto.h"
 #include "Platform/Format.h"
@@ -10,6 +11,7 @@ namespace Brantex {
 namespace {
 
 constexpr std::string_view kSpecial = "\"+=>";
+constexpr std::string_view kNoClosingQuote = "The text that begins here has no closing quote";
 
 enum class TDSLTokenKind {
   Project, Equals, Text, QuotedText, Begin, BeginScript, End, EndScript, WhiteSpace, LineEnd, GreaterThan, Plus, EndOfText,
@@ -76,7 +78,7 @@ class TDSLParser {
     FProject = type ? Supports<IMwProject>(type->Create()) : nullptr;
     if (!FProject) return Report("Could not load the project seralization class."), nullptr;
     Advance();
-    MatchObject(*FProject->AsSerializable(), FProject->AsSerializable());
+    if (MatchObject(*FProject->AsSerializable(), FProject->AsSerializable(), "project")) CheckRest();
     return FProject;
   }
   const TParseErrors& Errors() const { return FErrors; }
@@ -90,49 +92,97 @@ class TDSLParser {
     while ((blanks && FToken.Kind == TDSLTokenKind::WhiteSpace) || (lineEnds && FToken.Kind == TDSLTokenKind::LineEnd)) Advance();
   }
 
-  bool MatchObject(TSerializableObject& object, const TSerializable& root);
-  bool MatchObjectEnd();
+  // A block whose `begin` stands elsewhere than its `end`: the text was most likely indented before the one of them was lost.
+  struct TBlock {
+    std::string Name;
+    TDSLToken Begin, End;
+  };
+
+  bool MatchObject(TSerializableObject& object, const TSerializable& root, const std::string& serializeName);
+  bool MatchObjectEnd(const TBlock& block);
+  void CheckRest();
   bool MatchProperty(TSerializableObject& object, const TSerializable& root);
   bool MatchChild(TSerializableObject& parent, const TSerializable& root, const std::string& serializeName);
   bool MatchPropertyValue(TSerializableObject& object, std::string_view name);
   bool MatchScriptProperty(TSerializableObject& object, std::string_view name);
-  bool ReadPropertyValue(std::string& value);
+  bool ReadPropertyValue(std::string_view name, std::string& value);
+  bool ReadQuotedText(std::string& value);
+  bool MatchLineEnd(std::string_view name, const TDSLToken& value);
   bool ReadScript(std::string& script);
   std::string Decrypt(const TProperty& property, const std::string& value);
 
   bool Error(const std::string& expected);  // "Expected ..." but got the current token; always false
   void Report(const std::string& message) {
     FErrors.Report(message, FLexer.Text(FToken), FLexer.Text(FPrevious), FLexer.Text(FToken));
+    FPlace = FToken;
+    TReadingProblems::AddError(message);
   }
+  void ReportAt(const TDSLToken& token, const std::string& message) {  // of a token that lies behind
+    const std::string_view place = FLexer.All().substr(token.Start, 0);
+    FErrors.Report(message, place, place, place);
+    FPlace = token;
+    TReadingProblems::AddError(message);
+  }
+  size_t IndentOf(const TDSLToken& token) const {
+    const size_t lineStart = FLexer.All().find_last_of("\r\n", token.Start) + 1;  // 0 when there is none
+    return token.Start - lineStart;
+  }
+  // Places are asked for in the order of the text, but for a few.
+  TReadingProblems::TPlace PlaceNow() {
+    const std::string_view text = FLexer.All();
+    if (FPlace.Start < FLineStart) FLine = 1, FLineStart = 0;
+    for (size_t i = FLineStart; i < FPlace.Start; ++i) {
+      if (text[i] == '\n' || (text[i] == '\r' && text.substr(i, 2) != "\r\n")) ++FLine, FLineStart = i + 1;
+    }
+    return {FLine, int(Text::Length(text.substr(FLineStart, FPlace.Start - FLineStart))) + 1};
+  }
+  int LineOf(const TDSLToken& token) const { return FErrors.PositionOf(token.Start).Line; }
 
   TDSLLexer FLexer;
   TDSLToken FToken, FPrevious;
   PProject FProject;
   TParseErrors FErrors;
   int FDepth = 0;
+  TDSLToken FPlace;                // what a problem is about
+  std::optional<TBlock> FMisfit;   // the first one
+  TReadingProblems::TReader FReader{[this] { return PlaceNow(); }};
+  size_t FLineStart = 0;  // of the last place that somebody asked for
+  int FLine = 1;
 };
 
-bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& root) {
+bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& root, const std::string& serializeName) {
   Skip(true, true);
   if (FToken.Kind != TDSLTokenKind::Begin) return Error("Expected begin");
+  TReadingProblems::NoteObject(object, PlaceNow().Line);
+  const TBlock block{serializeName, FToken, {}};
   CheckNesting(++FDepth);
   Advance();
-  bool result = true;
-  while (result && FToken.Kind != TDSLTokenKind::EndOfText) {
+  bool result = true, isOpen = true;
+  while (result && isOpen) {
     Skip(true, true);
-    if (FToken.Kind == TDSLTokenKind::End) {
-      result = MatchObjectEnd();
-      break;
+    switch (FToken.Kind) {
+      case TDSLTokenKind::End:
+        result = MatchObjectEnd(block);
+        isOpen = false;
+        break;
+      case TDSLTokenKind::EndOfText: {
+        const TBlock& open = FMisfit && IndentOf(FMisfit->End) < IndentOf(FMisfit->Begin) ? *FMisfit : block;
+        ReportAt(open.Begin, "The block \"" + open.Name + "\" that begins here has no end");
+        result = false;
+        break;
+      }
+      default: result = FToken.Kind == TDSLTokenKind::Text ? MatchProperty(object, root) : Error("Expected end");
     }
-    result = FToken.Kind == TDSLTokenKind::Text ? MatchProperty(object, root) : Error("Expected end");
   }
   --FDepth;
+  FPlace = block.Begin;
   object.Loaded();
   object.SetObjectStates({});
   return result;
 }
 
-bool TDSLParser::MatchObjectEnd() {
+bool TDSLParser::MatchObjectEnd(const TBlock& block) {
+  if (!FMisfit && IndentOf(FToken) != IndentOf(block.Begin)) FMisfit = {block.Name, block.Begin, FToken};
   Advance();
   Skip(true, false);
   if (FToken.Kind == TDSLTokenKind::EndOfText) return true;
@@ -141,7 +191,17 @@ bool TDSLParser::MatchObjectEnd() {
   return true;
 }
 
+// An `end` too many closes the project, and all that follows would be lost.
+void TDSLParser::CheckRest() {
+  while (FToken.Kind != TDSLTokenKind::End && FToken.Kind != TDSLTokenKind::EndOfText) Advance();
+  if (FToken.Kind == TDSLTokenKind::EndOfText) return;
+  if (!FMisfit) return Report("There is no block that this end could close");
+  ReportAt(FMisfit->End, "This end closes the block \"" + FMisfit->Name + "\" of line " + std::to_string(LineOf(FMisfit->Begin)) +
+                             "; there are more ends than blocks");
+}
+
 bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable& root) {
+  FPlace = FToken;
   std::string_view name = FLexer.Text(FToken);
   Advance();
   Skip(true, false);
@@ -156,21 +216,21 @@ bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable&
 bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& root, const std::string& serializeName) {
   std::string id;
   const TClass* type = TSerializationRegistry::FindClass(serializeName, id);
+  if (!type) TReadingProblems::AddUnknownType(serializeName);
   bool raise = !type && TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(serializeName);
   if (raise) throw ESerializableClassNotFound(serializeName, "class : " + serializeName + " not registered");
   TSerializable child = CreateSerializable(type ? *type : TSerializableObject::Class(), parent.Self<TSerializableObject>(), {}, id);
   child->SetObjectStates({TObjectState::osReading});
   if (type) child->SetRootObject(root);
-  bool result = MatchObject(*child, root);
+  bool result = MatchObject(*child, root, serializeName);
   if (type && result) parent.AddChildObject(child);  // a block of an unknown type is read past
   return result;
 }
 
 bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_view name) {
   std::string value;
-  bool read = ReadPropertyValue(value);
+  if (!ReadPropertyValue(name, value)) return false;
   if (Text::StartsWith(name, "as.")) {
-    if (!read) return false;
     name.remove_prefix(3);
     if (auto custom = dynamic_cast<ICustomPropertyObject*>(&object)) {
       std::string own = Text::Lower(name);
@@ -180,7 +240,6 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_vie
   }
   const TProperty* property = FindWritableProperty(object, name);
   if (!property) return TReadingForEditor::NoteUnknown(object, name), true;
-  if (!read) return false;
   TReadingForEditor::NoteHeld(object, *property);
   SetStoredProperty(object, *property, Decrypt(*property, value));
   return true;
@@ -203,28 +262,52 @@ std::string TDSLParser::Decrypt(const TProperty& property, const std::string& va
   }
 }
 
-bool TDSLParser::ReadPropertyValue(std::string& value) {
+bool TDSLParser::ReadPropertyValue(std::string_view name, std::string& value) {
   Advance();
   Skip(true, false);
+  TDSLToken last = FToken;
   if (FToken.Kind == TDSLTokenKind::Text) {
     value = UnEscapeString(FLexer.Text(FToken));
     Advance();
   } else if (FToken.Kind == TDSLTokenKind::QuotedText) {
-    value = UnEscapeString(FLexer.Text(FToken));
-    for (;;) {
-      Advance();
-      Skip(true, false);
-      if (FToken.Kind != TDSLTokenKind::Plus) break;
+    if (!ReadQuotedText(value)) return false;
+    while (FToken.Kind == TDSLTokenKind::Plus) {
       Advance();
       Skip(true, true);
-      if (FToken.Kind != TDSLTokenKind::QuotedText) break;
-      value += "\r\n" + UnEscapeString(FLexer.Text(FToken));
+      if (FToken.Kind != TDSLTokenKind::QuotedText) return Error("Expected Text");
+      last = FToken;
+      value += "\r\n";
+      if (!ReadQuotedText(value)) return false;
     }
   } else {
     return Error("Expected Text");
   }
-  Skip(false, true);
+  return MatchLineEnd(name, last);
+}
+
+bool TDSLParser::ReadQuotedText(std::string& value) {
+  if (FToken.End >= FLexer.All().size()) return Report(std::string(kNoClosingQuote)), false;
+  value += UnEscapeString(FLexer.Text(FToken));
+  Advance();
+  Skip(true, false);
   return true;
+}
+
+// A quoted text that ran into another one ends in the midst of a line.
+bool TDSLParser::MatchLineEnd(std::string_view name, const TDSLToken& value) {
+  Skip(true, false);
+  if (FToken.Kind == TDSLTokenKind::LineEnd || FToken.Kind == TDSLTokenKind::EndOfText) return Skip(false, true), true;
+  const std::string_view text = FLexer.Text(value);
+  if (value.Kind == TDSLTokenKind::QuotedText && text.find_first_of("\r\n") != text.npos) {
+    ReportAt(value, std::string(kNoClosingQuote));
+  } else if (value.Kind == TDSLTokenKind::Text) {
+    const std::string_view rest = FLexer.All().substr(value.Start);
+    const std::string_view line = Text::Trim(rest.substr(0, rest.find_first_of("\r\n")));
+    ReportAt(value, "A text with blanks needs quotes: " + std::string(name) + " = \"" + std::string(line) + "\"");
+  } else {
+    return Error("Expected CRLF");
+  }
+  return false;
 }
 
 bool TDSLParser::MatchScriptProperty(TSerializableObject& object, std::string_view name) {

@@ -1,5 +1,7 @@
 #include "Core/Serialization/DSL.h"
 
+#include "Core/Serialization/Problems.h"
+
 #include "Core/Project/TestProject.h"
 
 namespace Brantex {
@@ -185,9 +187,64 @@ TEST_F(TTextForm, SyntaxErrorsTellTheirPlace) {
   EXPECT_THAT(ErrorOf(cases[0].first), ::testing::StartsWith("Error parsing project. Errors Reported: Error 1 "));
 }
 
-TEST_F(TTextForm, AFileThatBreaksOffBehindALineIsWhole) {
-  EXPECT_EQ(Read("project\nbegin\n name = A\n variable\n begin\n  name = V\n")->GetVariables()->GetCount(), 1);
+TEST_F(TTextForm, WhatWouldLoseTheRestOfAFileIsAnError) {
+  const std::string variable = "  variable\n  begin\n    name = V\n  end\n", project = "project\nbegin\n";
+  const std::tuple<std::string, int, const char*> cases[] = {
+      {project + "  name = \"A\n" + variable + "end", 3, "The text that begins here has no closing quote"},
+      {project + "  name = \"A\n  projectnotes = \"B\"\nend", 3, "The text that begins here has no closing quote"},
+      {project + "  name = Two Words\nend", 3, "A text with blanks needs quotes: name = \"Two Words\""},
+      {project + variable + "  variable\n  begin\n    name = W\n" + variable + "end", 8, "The block \"variable\" that begins here has no end"},
+      {project + variable, 2, "The block \"project\" that begins here has no end"},
+      {project + "  variable\n  begin\n    end\n  end\n" + variable + "end", 5,
+       "This end closes the block \"variable\" of line 4; there are more ends than blocks"},
+  };
+  for (const auto& [text, line, message] : cases) {
+    TReadingProblems problems;
+    EXPECT_THROW(Read(text), Exception) << text;
+    ASSERT_EQ(problems.Items.size(), 1u) << text << problems.ToText("p");
+    EXPECT_EQ(problems.Items[0].Place.Line, line) << text;
+    EXPECT_EQ(problems.Items[0].Text, message);
+  }
   EXPECT_EQ(Read("project\nbegin\n name = A\nend\nanything")->GetName(), "A");
+}
+
+TEST_F(TTextForm, SaysWhichValuesAndNamesThereAre) {
+  TReadingProblems problems;
+  PProject project = Read(R"(project
+begin
+  naem = x
+  variable
+  begin
+    name = V
+    ismacro = yes
+    ispersistent = perhaps
+    variabletype = btText
+  end
+  target
+  begin
+    name = default
+    rootaction
+    begin
+      action.test
+      begin
+        number = %KEEP%
+        enabled = off
+      end
+    end
+  end
+end)");
+  EXPECT_THAT(problems.ToText("a.cvp5"), ::testing::AllOf(
+      ::testing::HasSubstr("a.cvp5:3: project has no property \"naem\"; did you mean \"name\"?\n"),
+      ::testing::HasSubstr("a.cvp5:8: ispersistent takes true or false, not \"perhaps\"\n"),
+      ::testing::HasSubstr("a.cvp5:9: variabletype takes btVariant, btString, "),
+      ::testing::HasSubstr("a.cvp5:18: number takes a whole number, not \"%KEEP%\"")));
+  EXPECT_EQ(problems.Items.size(), 4u);
+  EXPECT_FALSE(problems.Items[0].IsError);
+  EXPECT_TRUE(problems.HasErrors());
+  EXPECT_EQ(problems.Items[3].Place.Column, 9);
+  EXPECT_TRUE(project->GetVariables()->GetVariable("V")->GetIsMacro());
+  EXPECT_FALSE(FirstAction(project)->GetEnabled());
+  EXPECT_EQ(problems.Lines[FirstAction(project).get()], 16);
 }
 
 TEST_F(TTextForm, AnObjectOfAnUnknownTypeIsSkippedUnlessTheHostObjects) {

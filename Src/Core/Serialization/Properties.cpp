@@ -2,6 +2,7 @@
 
 #include <iostream>
 
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/Crypto.h"
 
 namespace Brantex {
@@ -57,8 +58,9 @@ std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm,
 }
 
 void SetStoredProperty(TSerializableObject& object, const TProperty& property, const std::string& value) {
+  const std::string checked = CheckStoredValue(property, value);
   try {
-    SetPropAsString(object, property, value);
+    SetPropAsString(object, property, checked);
   } catch (const Exception& e) {
     std::cout << e.what() << std::endl;
   }
@@ -79,7 +81,14 @@ void TReadingForEditor::NoteHeld(TSerializableObject& object, const TProperty& p
 }
 
 void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::string_view property) {
-  if (reading && !object.ClassType().FindProperty(property)) reading->Lost.push_back(GetSerializeName(object) + ": " + std::string(property));
+  const TClass& type = object.ClassType();
+  if (type.FindProperty(property) || &type == &TSerializableObject::Class()) return;  // read only, or an object that is passed over
+  if (reading) reading->Lost.push_back(GetSerializeName(object) + ": " + std::string(property));
+  std::vector<std::string> known;
+  for (const TProperty* other : type.Properties()) {
+    if (other->IsPublished) known.push_back(Text::Lower(other->Name));
+  }
+  TReadingProblems::AddWarning(GetSerializeName(object) + " has no property" + QuotedWithGuess(std::string(property), known));
 }
 
 void TReadingForEditor::NoteUnreadable(const TProperty& property) {

@@ -2,6 +2,7 @@
 
 #include <iostream>
 
+#include "Core/Serialization/Problems.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/Strings.h"
 #include "Core/Utils/XML.h"
@@ -52,6 +53,8 @@ class TElementWriter : public ICustomPropertyWriter {
 
 class TElementReader {
  public:
+  explicit TElementReader(std::string_view text) : FText(text) {}
+
   PProject ReadProject(const TXmlNode& element) {
     auto object = element.IsElement() ? Create(element.Name(), nullptr, "class not found for : " + element.Name()) : nullptr;
     FProject = Supports<IMwProject>(object);
@@ -65,6 +68,7 @@ class TElementReader {
   static TSerializable Create(const std::string& name, const TSerializable& parent, const std::string& missing) {
     std::string id;
     if (const TClass* type = TSerializationRegistry::FindClass(name, id)) return CreateSerializable(*type, parent, {}, id);
+    TReadingProblems::AddUnknownType(name);
     if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name))
       throw ESerializableClassNotFound(name, missing);
     return nullptr;
@@ -74,6 +78,7 @@ class TElementReader {
     CheckNesting(++FDepth);
     TFinally leave([this] { --FDepth; });
     TObjectStateScope state(object, TObjectState::osReading);
+    TReadingProblems::NoteObject(object, element.Line());
     if (!element.FirstChild()) return;
     for (const TXmlNode& node : element.Children()) {
       if (!node.IsElement()) throw Exception("Invalid project file");
@@ -83,6 +88,7 @@ class TElementReader {
   }
 
   void ReadEntry(TSerializableObject& object, const TXmlNode& node, const TSerializable& root) {
+    FNode = node;
     std::string name = Text::Lower(node.Name());
     if (name.starts_with("as.")) {
       name.erase(0, 3);
@@ -103,7 +109,7 @@ class TElementReader {
   void ReadProperty(TSerializableObject& object, const TProperty& property, const std::string& value) {
     TReadingForEditor::NoteHeld(object, property);
     try {
-      SetPropAsString(object, property, DecryptStored(property, FProject->GetCryptoAlgorithm(), value));
+      SetPropAsString(object, property, CheckStoredValue(property, DecryptStored(property, FProject->GetCryptoAlgorithm(), value)));
     } catch (const Exception& e) {
       std::cout << e.what() << std::endl;
       if (property.IsEncrypted) TReadingForEditor::NoteUnreadable(property);
@@ -112,8 +118,11 @@ class TElementReader {
 
   static std::string ValueOf(const TXmlNode& node) { return UnEscapeForXML(node.FirstChild().Value()); }
 
+  std::string_view FText;
   PProject FProject;
   int FDepth = 0;
+  TXmlNode FNode;  // that is being read
+  TReadingProblems::TReader FReader{[this] { return PlaceOf(FNode, FText); }};
 };
 
 }  // namespace
@@ -124,9 +133,9 @@ TXmlDocument TXMLWriter::WriteProject(const PProject& project) {
   return document;
 }
 
-PProject TXMLReader::ReadProject(const TXmlDocument& document) {
+PProject TXMLReader::ReadProject(const TXmlDocument& document, std::string_view text) {
   if (!Text::Same(document.Root().Name(), "corvane")) throw Exception("Invalid project file");
-  return TElementReader().ReadProject(document.Root().FirstChild());
+  return TElementReader(text).ReadProject(document.Root().FirstChild());
 }
 
 }  // namespace Brantex

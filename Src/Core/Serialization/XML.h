@@ -11,7 +11,8 @@ TXmlDocument WriteProject(const PProject& project);  // raises for an object wit
 
 namespace TXMLReader {
 // Raises "Invalid project file" for a document that holds no project. What doesn't convert leaves the property as it is.
-PProject ReadProject(const TXmlDocument& document);
+// `text`: what the document was read from, for the places of problems.
+PProject ReadProject(const TXmlDocument& document, std::string_view text = {});
 }
 
 }  // namespace Brantex

@@ -62,6 +62,7 @@ PAction TProjectTask::GetFirstAction() const {
 
 TRunOutcome TProjectTask::Run(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode) {
   TRunOutcome outcome;
+  if (auto own = Supports<TStepper>(stepper)) own->Warnings = Warnings;
   SendStartMessage();
   try {
     if (FSelectedActions.empty()) RunTargets(stepper, mode, FProject, FTargetsToRun, outcome);

@@ -24,6 +24,7 @@ class TProjectTask {
   TRunOutcome Run(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode);
   PAction GetFirstAction() const;  // null when nothing would run
 
+  std::vector<std::string> Warnings;  // of the host, for the log
   bool IsAutoBuild = false;
   bool EnableBreakPoints = true;
 

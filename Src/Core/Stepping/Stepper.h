@@ -34,6 +34,7 @@ class TStepper final : public IStepper {
   std::optional<TSteppingCommand> WaitForCommand();  // nothing when the run is stopped
   bool TakePauseRequest() { return FPauseRequested && FPauseRequested.exchange(false); }
   unsigned GetCommandCount() const { return FCommandCount; }
+  std::vector<std::string> Warnings;  // that the first list is to log
 
  private:
   std::shared_ptr<IStepperTarget> PeekTarget() const;

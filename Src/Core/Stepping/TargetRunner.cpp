@@ -52,6 +52,7 @@ void TTargetRunner::Begin(const PAction& firstAction) {
   FState.SetTo(TTargetState::asRunning);
   SetNextAction(firstAction);
   SendActionListStart();
+  for (const std::string& text : std::exchange(FStepper->Warnings, {})) SendActionListStatus(text, TStatusTag::Warning);
 }
 
 void TTargetRunner::End() {

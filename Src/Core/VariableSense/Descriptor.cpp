@@ -6,7 +6,6 @@ namespace Brantex {
 namespace {
 
 using TArguments = std::vector<std::string>;
-using TMembers = std::map<std::string_view, TExpressionMember::TFunction, Text::LessNoCase>;
 
 TVariant SubString(const TVariant& text, const TArguments& arguments) {
   if (arguments.size() < 2) return text;
@@ -22,61 +21,72 @@ TVariant Dummy(const TVariant& text, const TArguments& arguments) {
   return arguments.empty() || own.empty() ? own : own + arguments[0];
 }
 
-const TMembers kTextFunctions = {
-    {"ToUpper", [](const TVariant& text, const TArguments&) { return TVariant(Text::Upper(text.ToText())); }},
-    {"ToLower", [](const TVariant& text, const TArguments&) { return TVariant(Text::Lower(text.ToText())); }},
-    {"Trim", [](const TVariant& text, const TArguments&) { return TVariant(Text::Trim(text.ToText())); }},
-    {"TrimLeft", [](const TVariant& text, const TArguments&) { return TVariant(Text::TrimLeft(text.ToText())); }},
-    {"TrimRight", [](const TVariant& text, const TArguments&) { return TVariant(Text::TrimRight(text.ToText())); }},
-    {"SubString", SubString},
-    {"Dummy", Dummy},
-};
-
-const TMembers kNumberFunctions = {
-    {"Round", [](const TVariant& number, const TArguments&) { return TVariant(number.ToInt64()); }},
-    {"Floor", [](const TVariant& number, const TArguments&) { return TVariant(TVariant(std::floor(number.ToDouble())).ToInt64()); }},
-    {"Ceil", [](const TVariant& number, const TArguments&) { return TVariant(TVariant(std::ceil(number.ToDouble())).ToInt64()); }},
-};
-
 constexpr double kUnixEpochDay = 25569;  // 1970-01-01
 constexpr double kSecondsPerDay = 86400;
 
-std::optional<TExpressionMember> DateMember(TDateTime date, std::string_view name) {
-  if (Text::Same(name, "Format")) {
-    return TExpressionMember{{}, [](const TVariant& value, const TArguments& arguments) {
-      return TVariant(arguments.empty() ? DateTimeToStr(value.ToDateTime()) : FormatDateTime(arguments[0], value.ToDateTime()));
-    }};
-  }
-  if (Text::Same(name, "ToUTC")) return TExpressionMember{TDateTime{ToUnixTime(date) / kSecondsPerDay + kUnixEpochDay}};
-  if (Text::Same(name, "ToLocal")) return TExpressionMember{FromUnixTime((date.Value - kUnixEpochDay) * kSecondsPerDay)};
-  TDateParts parts = DecodeDateTime(date);
-  const std::pair<std::string_view, int> values[] = {{"Day", parts.Day},   {"Month", parts.Month},   {"Year", parts.Year},
-                                                     {"Hour", parts.Hour}, {"Minute", parts.Minute}, {"Second", parts.Second}};
-  for (auto& [part, value] : values) {
-    if (Text::Same(name, part)) return TExpressionMember{double(value)};
-  }
-  return {};
+template <int TDateParts::*Part>
+TVariant PartOf(const TVariant& date, const TArguments&) {
+  return double(DecodeDateTime(date.ToDateTime()).*Part);
 }
 
-std::optional<TExpressionMember> Find(const TMembers& functions, std::string_view name) {
-  auto it = functions.find(name);
-  if (it == functions.end()) return {};
-  return TExpressionMember{{}, it->second};
-}
+using enum TExpressionFunction::TOwner;
+
+// clang-format off
+constexpr TExpressionFunction kFunctions[] = {
+    {OfText, "ToUpper", "", "In capital letters",
+     [](const TVariant& text, const TArguments&) { return TVariant(Text::Upper(text.ToText())); }},
+    {OfText, "ToLower", "", "In small letters",
+     [](const TVariant& text, const TArguments&) { return TVariant(Text::Lower(text.ToText())); }},
+    {OfText, "Trim", "", "Without the blanks at both ends",
+     [](const TVariant& text, const TArguments&) { return TVariant(Text::Trim(text.ToText())); }},
+    {OfText, "TrimLeft", "", "Without the blanks at its start",
+     [](const TVariant& text, const TArguments&) { return TVariant(Text::TrimLeft(text.ToText())); }},
+    {OfText, "TrimRight", "", "Without the blanks at its end",
+     [](const TVariant& text, const TArguments&) { return TVariant(Text::TrimRight(text.ToText())); }},
+    {OfText, "SubString", "start, length", "A part of it; the first character is 1", SubString},
+    {OfText, "Contains", "text", "Whether the text stands in it: True or False", Contains},
+    {OfText, "Length", nullptr, "The number of its characters",
+     [](const TVariant& text, const TArguments&) { return TVariant(int64_t(Text::Length(text.ToText()))); }},
+    {OfText, "Dummy", "text", "With another text behind it, unless it is empty", Dummy},
+    {OfNumber, "Round", "", "The nearest whole number",
+     [](const TVariant& number, const TArguments&) { return TVariant(number.ToInt64()); }},
+    {OfNumber, "Floor", "", "The whole number below it",
+     [](const TVariant& number, const TArguments&) { return TVariant(TVariant(std::floor(number.ToDouble())).ToInt64()); }},
+    {OfNumber, "Ceil", "", "The whole number above it",
+     [](const TVariant& number, const TArguments&) { return TVariant(TVariant(std::ceil(number.ToDouble())).ToInt64()); }},
+    {OfDate, "Format", "form", "As the form says, for example yyyy-mm-dd",
+     [](const TVariant& date, const TArguments& arguments) {
+       return TVariant(arguments.empty() ? DateTimeToStr(date.ToDateTime()) : FormatDateTime(arguments[0], date.ToDateTime()));
+     }},
+    {OfDate, "ToUTC", nullptr, "The same moment in universal time",
+     [](const TVariant& date, const TArguments&) { return TVariant(TDateTime{ToUnixTime(date.ToDateTime()) / kSecondsPerDay + kUnixEpochDay}); }},
+    {OfDate, "ToLocal", nullptr, "The same moment in this machine's time, from universal time",
+     [](const TVariant& date, const TArguments&) { return TVariant(FromUnixTime((date.ToDouble() - kUnixEpochDay) * kSecondsPerDay)); }},
+    {OfDate, "Year", nullptr, "Its year", PartOf<&TDateParts::Year>},
+    {OfDate, "Month", nullptr, "Its month, from 1", PartOf<&TDateParts::Month>},
+    {OfDate, "Day", nullptr, "Its day of the month", PartOf<&TDateParts::Day>},
+    {OfDate, "Hour", nullptr, "Its hour, up to 23", PartOf<&TDateParts::Hour>},
+    {OfDate, "Minute", nullptr, "Its minute", PartOf<&TDateParts::Minute>},
+    {OfDate, "Second", nullptr, "Its second", PartOf<&TDateParts::Second>},
+};
+// clang-format on
 
 }  // namespace
 
+std::span<const TExpressionFunction> GetExpressionFunctions() { return kFunctions; }
+
 std::optional<TExpressionMember> FindExpressionMember(const TVariant& owner, std::string_view name, bool isResult) {
   if (auto object = owner.ToObject<TObjectDescriptor>()) return object->FindMember(name);
-  if (owner.IsDate()) return DateMember(owner.ToDateTime(), name);
-  if (owner.IsFloat()) return Find(kNumberFunctions, name);
-  if (!owner.IsText()) return {};
-  if (Text::Same(name, "Length")) {
-    int64_t length = int64_t(Text::Length(owner.ToText()));
-    return TExpressionMember{isResult ? TVariant(double(length)) : TVariant(length)};
+  if (!owner.IsDate() && !owner.IsFloat() && !owner.IsText()) return {};
+  const auto kind = owner.IsDate() ? OfDate : owner.IsFloat() ? OfNumber : OfText;
+  for (const TExpressionFunction& function : kFunctions) {
+    if (function.Owner != kind || !Text::Same(name, function.Name)) continue;
+    if (isResult && function.Function == Contains) return {};
+    if (function.Parameters) return TExpressionMember{{}, function.Function};
+    const TVariant value = function.Function(owner, {});
+    return TExpressionMember{isResult && kind == OfText ? TVariant(value.ToDouble()) : value};
   }
-  if (Text::Same(name, "Contains") && !isResult) return TExpressionMember{{}, Contains};
-  return Find(kTextFunctions, name);
+  return {};
 }
 
 std::string ExpressionText(const TVariant& value) {

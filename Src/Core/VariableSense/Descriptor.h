@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,6 +26,15 @@ class TObjectDescriptor : public TObject {
 
 // Members of texts, numbers, dates and objects. The result of a function has those of its type too, but such a text can't be searched.
 std::optional<TExpressionMember> FindExpressionMember(const TVariant& owner, std::string_view name, bool isResult);
+
+// What these values can be asked in an expression. A new one is a line in the table of Descriptor.cpp.
+struct TExpressionFunction {
+  enum TOwner { OfText, OfNumber, OfDate } Owner;
+  const char *Name, *Parameters;  // null: it is written without parentheses
+  const char* Help;
+  TExpressionMember::TFunction Function;
+};
+std::span<const TExpressionFunction> GetExpressionFunctions();
 
 std::string ExpressionText(const TVariant& value);  // raises what the object raises
 

@@ -7,15 +7,20 @@ namespace Brantex {
 
 // What the command line asks for.
 struct TArguments {
+  std::string Command;  // "run", "check", ...
   std::string ProjectFile;
   std::vector<std::string> Lists;                           // by name, in the order to run
   std::vector<std::pair<std::string, std::string>> Values;  // of project variables
   std::string LogXML, LogText, LogHTML;
   std::string CIContext, TriggerFile;
   bool Quiet = false;
+  std::vector<std::string> Words;  // of what to look for
+  std::string Property;            // "type.property"
+  int Run = 0;                     // its number in the log, 1: the last one; 0: not said
+  bool OnlyFailed = false;
 };
 
-// Nothing when there is nothing to run: the usage was asked for, or the arguments are wrong. Then the usage is on the screen.
+// Nothing when there is nothing to do any more: the usage was asked for, or the arguments are wrong. Then the usage is on the screen.
 std::optional<TArguments> ReadArguments(const std::vector<std::string>& arguments, int& exitCode);
 
 }  // namespace Brantex

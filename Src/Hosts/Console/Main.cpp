@@ -15,16 +15,11 @@
 #include "Core/Utils/Path.h"
 #include "Core/Version.h"
 #include "Hosts/Console/Arguments.h"
+#include "Hosts/Console/Commands.h"
 #include "Hosts/Console/Printer.h"
 
 namespace Brantex {
 namespace {
-
-// Ends the program with a code and a text.
-struct EExit : Exception {
-  EExit(int code, const std::string& message) : Exception(message), Code(code) {}
-  int Code;
-};
 
 void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); }
 
@@ -59,19 +54,6 @@ class TInterrupts {
  private:
   std::jthread FThread;
 };
-
-void OpenProject(IMwApplicationInstance& instance, const std::string& fileName) {
-  if (access(fileName.c_str(), F_OK) != 0 || std::filesystem::is_directory(fileName)) throw EExit(rcFileNotFound, "There is no file " + fileName);
-  try {
-    LoadWithAllTypes(instance, [&] { instance.LoadProject(fileName, TProjectLogMode::UseConfig); });
-  } catch (const EMwMissingPackage& e) {
-    throw EExit(rcRequiredPackageNotLoaded, e.what());
-  } catch (const EMwProjectLoadException& e) {
-    throw EExit(rcProjectLoadError, e.what());
-  } catch (const Exception& e) {
-    throw EExit(rcLogFileProblem, e.what());
-  }
-}
 
 std::vector<std::string> FindLists(IMwProject& project, const std::vector<std::string>& names) {
   std::vector<std::string> ids;
@@ -139,11 +121,12 @@ void Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
 }
 
 // `errors`: why the run failed.
-int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists, std::string& errors) {
+int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists, const std::vector<std::string>& warnings, std::string& errors) {
   TProjectRunner runner;
   runner.SetProject(instance, instance->GetProject());
   runner.SetTargetsToRun(lists);
   runner.GetProjectTask()->EnableBreakPoints = false;
+  runner.GetProjectTask()->Warnings = warnings;
   TInterrupts interrupts(runner);
   try {
     runner.Run();
@@ -176,11 +159,21 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
   return text;
 }
 
+// Answers what the run is to warn of. A project with errors is not run at all.
+std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::string& fileName) {
+  TReadingProblems problems;
+  OpenProject(instance, fileName, TProjectLogMode::UseConfig, problems);
+  if (problems.HasErrors()) throw EExit(rcProjectLoadError, problems.ToText(NameOf(fileName)));
+  std::vector<std::string> warnings;
+  for (const auto& item : problems.Items) warnings.push_back(item.ToText(NameOf(fileName)));
+  return warnings;
+}
+
 int Run(const TArguments& arguments) {
   PApplicationInstance instance = NewApplicationInstance(true);
   auto start = std::chrono::steady_clock::now();
   const bool colours = isatty(STDOUT_FILENO);
-  OpenProject(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
+  const std::vector<std::string> warnings = OpenToRun(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
   LoadContext(arguments);
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
   SetVariables(*instance, arguments);
@@ -195,7 +188,7 @@ int Run(const TArguments& arguments) {
     dispatcher->SetTarget(nullptr);
   });
   std::string errors;
-  int code = RunProject(instance, lists, errors);
+  int code = RunProject(instance, lists, warnings, errors);
   instance->GetActionMessageChannel()->Flush();
   if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
   if (!errors.empty() && !printer.HasShownError()) std::printf("%s\n", errors.c_str());  // of actions that show none
@@ -207,6 +200,15 @@ int Run(const TArguments& arguments) {
   Export(*instance, arguments.LogText, TExportFormat::efText);
   Export(*instance, arguments.LogHTML, TExportFormat::efHTML);
   return code;
+}
+
+int Execute(const TArguments& arguments) {
+  constexpr std::pair<const char*, int (*)(const TArguments&)> kCommands[] = {
+      {"run", Run}, {"check", CheckProject}, {"actions", ShowActions}, {"lists", ShowLists}, {"log", ShowLog}, {"encrypt", EncryptSecret}};
+  for (const auto& [name, execute] : kCommands) {
+    if (arguments.Command == name) return execute(arguments);
+  }
+  return rcInvalidArgs;
 }
 
 }  // namespace
@@ -221,7 +223,7 @@ int Main(const std::vector<std::string>& words) {
     SetIsConsoleProcess(true);
     AssignGlobalErrorReportingProcedure(ShowError);
     StartCore();
-    code = Run(*arguments);
+    code = Execute(*arguments);
     ShutDownCore();
   } catch (const EExit& e) {
     std::fflush(stdout);

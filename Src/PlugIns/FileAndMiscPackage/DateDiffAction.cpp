@@ -80,12 +80,13 @@ const TClass& TDateDiffAction::Class() {
   using T = TDateDiffAction;
   static const TClass& info = Describe<T, TMwAction>("TDateDiffAction")
       .StoredAs("tdatediffaction")
-      .Published<&T::StartDateVariableName>("StartDateVariableName")
-      .Published<&T::EndDateVariableName>("EndDateVariableName")
-      .Published<&T::EndDateSource>("EndDateSource")
-      .Published<&T::ResultVariableName>("ResultVariableName")
-      .Published<&T::ResultType>("ResultType")
-      .Published<&T::TimeFormat>("TimeFormat");
+      .Summary("Measures the time between two dates.")
+      .Published<&T::StartDateVariableName>("StartDateVariableName").Help("The variable with the first date")
+      .Published<&T::EndDateVariableName>("EndDateVariableName").Help("The variable with the second date")
+      .Published<&T::EndDateSource>("EndDateSource").Help("Whether the second date is now or that of a variable")
+      .Published<&T::ResultVariableName>("ResultVariableName").Help("Gets the time between them")
+      .Published<&T::ResultType>("ResultType").Help("The unit of the result")
+      .Published<&T::TimeFormat>("TimeFormat").Help("How a formatted result looks");
   return info;
 }
 

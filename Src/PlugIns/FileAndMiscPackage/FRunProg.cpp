@@ -64,30 +64,28 @@ void TCustomRunProgramAction::ReportResult(bool success) {
   SendMessage("Program returned code  : " + code, success ? good : TStatusTag::Error);
 }
 
-void TCustomRunProgramAction::GetHiddenProperties(TStrings& list) {
-  TMwExecuteAbstractAction::GetHiddenProperties(list);
-  AddLines(list, {"ReturnCode", "CaptureOutput", "SuccessRC"});
-}
-
 const TClass& TCustomRunProgramAction::Class() {
   using T = TCustomRunProgramAction;
-  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TCustomRunProgramAction").Abstract()
-      .Published<&T::Params>("Params")
-      .Published<&T::StartInDir>("StartInDir")
-      .Published<&T::CaptureOutput>("LogOutput").Default(true)
-      .Published<&T::CaptureOutput>("CaptureOutput").Default(true)
-      .Published<&T::WaitForCompletion>("WaitForCompletion").Default(true)
-      .Published<&T::HideWindow>("HideWindow").Default(true)
-      .Published<&T::GetReturnCodeToCheck, &T::SetSuccessRC>("SuccessRC").NotStored()
-      .Published<&T::GetReturnCode>("ReturnCode")
-      .Published<&T::RedirectStdErr>("RedirectStdErr").Default(true)
+  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TCustomRunProgramAction")
+      .Abstract()
+      .Published<&T::Params>("Params").Help("What stands behind the program on its command line")
+      .Published<&T::StartInDir>("StartInDir").Names<TFolderName>().Help("The folder in which the program starts")
+      .Published<&T::CaptureOutput>("LogOutput").Default(true).Help("Whether the log shows what the program says")
+      .Published<&T::CaptureOutput>("CaptureOutput").Default(true).Hidden()
+      .Published<&T::WaitForCompletion>("WaitForCompletion").Default(true).Help("Whether the run waits until the program has ended")
+      .Published<&T::HideWindow>("HideWindow").Default(true).Help("Whether the program shows no window")
+      .Published<&T::GetReturnCodeToCheck, &T::SetSuccessRC>("SuccessRC").NotStored().Hidden()
+      .Published<&T::GetReturnCode>("ReturnCode").Hidden()
+      .Published<&T::RedirectStdErr>("RedirectStdErr").Default(true).Help("Whether its error output counts as its output")
       .Published<&T::LiveCapture>("EnableLiveCapture").Default(true)
-      .Published<&T::InputFile>("InputFile")
+          .Help("Whether each line is logged at once and not when the program has ended")
+      .Published<&T::InputFile>("InputFile").Names<TFileName>().Help("A file that the program reads as its input")
       .Published<&T::OutputCodePage>("OutputCodePage").Default(kDefaultCodePage)
-      .Published<&T::EnableReturnCodeCheck>("EnableReturnCodeCheck").Default(true)
-      .Published<&T::ReturnCodeToCheck>("ReturnCodeToCheck").Default(0)
-      .Published<&T::ReturnCodeComparator>("ReturnCodeComparator").Default(rcEqualTo)
-      .Published<&T::GetProcessID>("ProcessID");
+          .Help("The encoding of its output, as a number; 65001 is UTF-8")
+      .Published<&T::EnableReturnCodeCheck>("EnableReturnCodeCheck").Default(true).Help("Whether a wrong return code is a failure")
+      .Published<&T::ReturnCodeToCheck>("ReturnCodeToCheck").Default(0).Help("The return code of a success")
+      .Published<&T::ReturnCodeComparator>("ReturnCodeComparator").Default(rcEqualTo).Help("How to compare the return code with it")
+      .Published<&T::GetProcessID>("ProcessID").Help("Gets the number of the process");
   return info;
 }
 
@@ -103,30 +101,26 @@ bool TRunProgramAction::Validate(TMwActionValidationError& error) {
   return Require(error, ProgramName, "Program", "The program to execute has not been set");
 }
 
-void TRunProgramAction::GetPropertyAlias(TStrings& list) {
-  TCustomRunProgramAction::GetPropertyAlias(list);
-  AddLines(list, {"[Program]", "ProgramName=Program File", "Params=Parameters", "StartInDir=Start In Directory",
-                  "WaitForCompletion=Wait For Completion", "LogOutput=Log Output", "EnableLiveCapture=Live Output Capture",
-                  "HideWindow=Hide Window", "[Return Code]", "EnableReturnCodeCheck=Check Return Code", "ReturnCodeToCheck=Value",
-                  "ReturnCodeComparator=Comparator"});
-}
-
-void TRunProgramAction::GetPropertyHelp(TStrings& list) {
-  TCustomRunProgramAction::GetPropertyHelp(list);
-  AddLines(list,
-           {"ProgramName=Fully qualified path to the Program File", "Params=Command line Parameters to pass to the program",
-            "StartInDir=Start In Directory",
-            "LogOutput=Capture Output and send to action log. (Wait For Completion must be enabled for this option to work.)",
-            "HideWindow=Hide program's Window while running", "WaitForCompletion=Wait For program to terminate before continuing build.",
-            "EnableReturnCodeCheck=Enable this option to check the return code from the program (Wait For Completion must be enabled.)",
-            "EnableLiveCapture=Enable this option to capture output \"Live\" from the program. (Both Wait For Completion and Capture "
-            "Output must be enabled for this option to work.)"});
-}
-
 const TClass& TRunProgramAction::Class() {
   static const TClass& info = Describe<TRunProgramAction, TCustomRunProgramAction>("TRunProgramAction")
       .StoredAs("trunprogramaction")
-      .Published<&TRunProgramAction::ProgramName>("ProgramName");
+      .Summary("Runs a program, logs what it says and fails when its return code is wrong.")
+      .Section("Program")
+      .Published<&TRunProgramAction::ProgramName>("ProgramName").Names<TFileName>().Caption("Program File").Help("Fully qualified path to the Program File")
+      .Redeclare("Params").Caption("Parameters").Help("Command line Parameters to pass to the program")
+      .Redeclare("StartInDir").Caption("Start In Directory").Help("Start In Directory")
+      .Redeclare("WaitForCompletion").Caption("Wait For Completion").Help("Wait For program to terminate before continuing build.")
+      .Redeclare("LogOutput").Caption("Log Output")
+          .Help("Capture Output and send to action log. (Wait For Completion must be enabled for this option to work.)")
+      .Redeclare("EnableLiveCapture").Caption("Live Output Capture")
+          .Help("Enable this option to capture output \"Live\" from the program. (Both Wait For Completion and Capture Output must be "
+                "enabled for this option to work.)")
+      .Redeclare("HideWindow").Caption("Hide Window").Help("Hide program's Window while running")
+      .Section("Return Code")
+      .Redeclare("EnableReturnCodeCheck").Caption("Check Return Code")
+          .Help("Enable this option to check the return code from the program (Wait For Completion must be enabled.)")
+      .Redeclare("ReturnCodeToCheck").Caption("Value")
+      .Redeclare("ReturnCodeComparator").Caption("Comparator");
   return info;
 }
 
@@ -167,32 +161,26 @@ bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
   return Require(error, Params, "DOS Command", "The DOS command has not been set");
 }
 
-void TCustomRunDosCMDAction::GetHiddenProperties(TStrings& list) {
-  TCustomRunProgramAction::GetHiddenProperties(list);
-  AddLines(list, {"ProgramName", "Params", "SuccessRC"});
-}
-
-void TCustomRunDosCMDAction::GetPropertyAlias(TStrings& list) {
-  TCustomRunProgramAction::GetPropertyAlias(list);
-  AddLines(list, {"[Dos Command]", "StartInDir=Start In Directory", "LogOutput=Capture Output", "HideWindow=Hide Window",
-                  "Command=DOS Command or batch file to run (including parameters)", "WaitForCompletion=Wait For Completion",
-                  "EnableLiveCapture=Live Output Capture"});
-}
-
-void TCustomRunDosCMDAction::GetPropertyHelp(TStrings& list) {
-  TCustomRunProgramAction::GetPropertyHelp(list);
-  AddLines(list, {"Command=DOS Command to execute", "SuccessRC=Minimum return code to be considered a successfull execution"});
-}
-
 const TClass& TCustomRunDosCMDAction::Class() {
-  static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction").Abstract();
+  static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction")
+      .Abstract()
+      .Redeclare("SuccessRC").Hidden().Help("Minimum return code to be considered a successfull execution")
+      .Redeclare("Params").Hidden()
+      .Section("Dos Command")
+      .Redeclare("StartInDir").Caption("Start In Directory")
+      .Redeclare("LogOutput").Caption("Capture Output")
+      .Redeclare("HideWindow").Caption("Hide Window")
+      .Redeclare("WaitForCompletion").Caption("Wait For Completion")
+      .Redeclare("EnableLiveCapture").Caption("Live Output Capture");
   return info;
 }
 
 const TClass& TRunDosCMDAction::Class() {
   static const TClass& info = Describe<TRunDosCMDAction, TCustomRunDosCMDAction>("TRunDosCMDAction")
       .StoredAs("trundoscmdaction")
-      .Published<&TRunDosCMDAction::Params>("Command");
+      .Summary("Runs a command of the shell, logs what it says and fails when its return code is wrong.")
+      .Published<&TRunDosCMDAction::Params>("Command").Caption("DOS Command or batch file to run (including parameters)")
+          .Help("DOS Command to execute");
   return info;
 }
 

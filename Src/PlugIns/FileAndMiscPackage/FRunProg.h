@@ -12,7 +12,6 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TCustomRunProgramAction)
   TCustomRunProgramAction() { RedirectStdErr = true; }
-  void GetHiddenProperties(TStrings& list) override;
   uint32_t GetReturnCode() const { return FReturnCode; }  // of the last run
   void SetSuccessRC(uint32_t value);                      // older projects: the greatest exit code that is a success
   uint32_t GetReturnCodeToCheck() const { return ReturnCodeToCheck; }
@@ -48,8 +47,6 @@ class TRunProgramAction : public TCustomRunProgramAction {
   std::string GetQuickHelpFilename() override { return "Plugins\\RunProgram.html"; }
   int GetHelpTopicID() override { return 511; }
   bool Validate(TMwActionValidationError& error) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string ProgramName;
 
@@ -66,9 +63,6 @@ class TCustomRunDosCMDAction : public TCustomRunProgramAction {
   std::string GetQuickHelpFilename() override { return "Plugins\\RunDosCommand.html"; }
   int GetHelpTopicID() override { return 512; }
   bool Validate(TMwActionValidationError& error) override;
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
  protected:
   std::string GetExecutable() override { return "%DOSCMD%"; }

@@ -70,28 +70,25 @@ bool TFileChecksumAction::Validate(TMwActionValidationError& error) {
 
 void TFileChecksumAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
-  const std::string kind = Kind();
-  AddLines(list, {"[File " + LongKind() + "]", "FileName=Filename", "MwVariable=Variable", "FailIfDiffToFile=Fail if Different to File",
-                  "CompareToFile=Comparison filename", "FailIfDiffTo" + kind + "=Fail if Different to " + kind,
-                  "CompareTo" + kind + "=Comparison " + kind});
+  FillIn(list, "{kind}", LongKind());
 }
 
 void TFileChecksumAction::GetPropertyHelp(TStrings& list) {
   TMwAction::GetPropertyHelp(list);
-  const std::string kind = LongKind(), fails = "=The action will fail if the " + kind + " of the main file is different from ";
-  AddLines(list, {"FileName=Name of file to calculate the " + kind, "MwVariable=Save the value of the file's " + kind + " to the variable",
-                  "FailIfDiffToFile" + fails + "the " + kind + " of the comparison file",
-                  "CompareToFile=The name of the 2nd file to calculate the " + kind + " of",
-                  "FailIfDiffTo" + Kind() + fails + "this specified " + kind, "CompareTo" + Kind() + "=The comparison " + kind});
+  FillIn(list, "{kind}", LongKind());
 }
 
 const TClass& TFileChecksumAction::Class() {
   using T = TFileChecksumAction;
-  static const TClass& info = Describe<T, TMwAction>("TFileChecksumAction").Abstract()
-      .Published<&T::FileName>("FileName")
-      .Published<&T::MwVariable>("MwVariable")
-      .Published<&T::FailIfDiffToFile>("FailIfDiffToFile")
-      .Published<&T::CompareToFile>("CompareToFile");
+  static const TClass& info = Describe<T, TMwAction>("TFileChecksumAction")
+      .Abstract()
+      .Section("File {kind}")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("Name of file to calculate the {kind}")
+      .Published<&T::MwVariable>("MwVariable").Caption("Variable").Help("Save the value of the file's {kind} to the variable")
+      .Published<&T::FailIfDiffToFile>("FailIfDiffToFile").Caption("Fail if Different to File")
+          .Help("The action will fail if the {kind} of the main file is different from the {kind} of the comparison file")
+      .Published<&T::CompareToFile>("CompareToFile").Names<TFileName>().Caption("Comparison filename")
+          .Help("The name of the 2nd file to calculate the {kind} of");
   return info;
 }
 
@@ -106,25 +103,17 @@ std::string TMwFileCRCAction::GetChecksum(const std::string& path, const std::st
   }
 }
 
-void TMwFileCRCAction::GetPropertyAlias(TStrings& list) {
-  TFileChecksumAction::GetPropertyAlias(list);
-  AddLines(list, {"UseDecimal=Use Decimal"});
-}
-
-void TMwFileCRCAction::GetPropertyHelp(TStrings& list) {
-  TFileChecksumAction::GetPropertyHelp(list);
-  AddLines(list,
-           {"UseDecimal=CRCs can be presented as in hexadecimal or decimal - checking this option will use the decimal format, otherwise "
-            "hexadecimal will be used"});
-}
-
 const TClass& TMwFileCRCAction::Class() {
   using T = TMwFileCRCAction;
   static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileCRCAction")
       .StoredAs("tmwfilecrcaction")
-      .Published<&T::FailIfDiffToValue>("FailIfDiffToCRC")
-      .Published<&T::CompareToValue>("CompareToCRC")
-      .Published<&T::UseDecimal>("UseDecimal");
+      .Summary("Computes the CRC32 of a file, and compares it.")
+      .Published<&T::FailIfDiffToValue>("FailIfDiffToCRC").Caption("Fail if Different to CRC")
+          .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
+      .Published<&T::CompareToValue>("CompareToCRC").Caption("Comparison CRC").Help("The comparison {kind}")
+      .Published<&T::UseDecimal>("UseDecimal").Caption("Use Decimal")
+          .Help("CRCs can be presented as in hexadecimal or decimal - checking this option will use the decimal format, otherwise "
+                "hexadecimal will be used");
   return info;
 }
 
@@ -134,8 +123,10 @@ const TClass& TMwFileMD5Action::Class() {
   using T = TMwFileMD5Action;
   static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileMD5Action")
       .StoredAs("tmwfilemd5action")
-      .Published<&T::FailIfDiffToValue>("FailIfDiffToMD5")
-      .Published<&T::CompareToValue>("CompareToMD5");
+      .Summary("Computes the MD5 sum of a file, and compares it.")
+      .Published<&T::FailIfDiffToValue>("FailIfDiffToMD5").Caption("Fail if Different to MD5")
+          .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
+      .Published<&T::CompareToValue>("CompareToMD5").Caption("Comparison MD5").Help("The comparison {kind}");
   return info;
 }
 

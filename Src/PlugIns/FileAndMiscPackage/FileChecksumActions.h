@@ -42,8 +42,6 @@ class TMwFileCRCAction : public TFileChecksumAction {
   std::string GetActionName() const override { return "Calculate File CRC32"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\FileCRC.html"; }
   int GetHelpTopicID() override { return 3290; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   bool UseDecimal = false;
 

@@ -27,10 +27,11 @@ const TClass& TFileHashAction::Class() {
   using T = TFileHashAction;
   static const TClass& info = Describe<T, TMwAction>("TFileHashAction")
       .StoredAs("tfilehashaction")
-      .Published<&T::FileName>("FileName")
-      .Published<&T::Variable>("Variable")
-      .Published<&T::Algorithm>("Algorithm")
-      .Published<&T::UpperCase>("UpperCase");
+      .Summary("Computes a hash of a file.")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Help("The file")
+      .Published<&T::Variable>("Variable").Help("Gets the hash")
+      .Published<&T::Algorithm>("Algorithm").Help("How it is computed")
+      .Published<&T::UpperCase>("UpperCase").Help("Whether it is written in capital letters");
   return info;
 }
 

@@ -65,35 +65,19 @@ bool TFileExistsAction::Validate(TMwActionValidationError& error) {
                      : Require(error, FileSet, "File Set", "A File Set must be provided");
 }
 
-void TFileExistsAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  AddLines(list, {"FailIfExists"});
-}
-
-void TFileExistsAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Check if File/Dir Exists]", "FileOrDirectory=File or Directory", "FileSet=FileSet",
-                  "ExistsMode=Behaviour if exists/missing.", "Variable=Variable", "UseFileSpec=Use FileSpec"});
-}
-
-void TFileExistsAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list,
-           {"FileOrDirectory=The File or Directory to check for", "FileSet=The name of your FileSet to check",
-            "ExistsMode=The action can be set to fail if the file/dir exists, the file/dir is missing, or never fail",
-            "Variable=Store the boolean result in a variable", "UseFileSpec=If Use FileSpec is false, then the action uses the FileSet"});
-}
-
 const TClass& TFileExistsAction::Class() {
   using T = TFileExistsAction;
   static const TClass& info = Describe<T, TMwAction>("TFileExistsAction")
       .StoredAs("tfileexistsaction")
-      .Published<&T::FileOrDirectory>("FileOrDirectory")
-      .Published<&T::FileSet>("FileSet")
-      .Published<&T::GetFailIfExists, &T::SetFailIfExists>("FailIfExists").NotStored()
-      .Published<&T::ExistsMode>("ExistsMode")
-      .Published<&T::Variable>("Variable")
-      .Published<&T::UseFileSpec>("UseFileSpec");
+      .Summary("Tells whether a file or folder is there.")
+      .Published<&T::GetFailIfExists, &T::SetFailIfExists>("FailIfExists").NotStored().Hidden()
+      .Section("Check if File/Dir Exists")
+      .Published<&T::FileOrDirectory>("FileOrDirectory").Caption("File or Directory").Help("The File or Directory to check for")
+      .Published<&T::FileSet>("FileSet").Names<TFileSetName>().Caption("FileSet").Help("The name of your FileSet to check")
+      .Published<&T::ExistsMode>("ExistsMode").Caption("Behaviour if exists/missing.")
+          .Help("The action can be set to fail if the file/dir exists, the file/dir is missing, or never fail")
+      .Published<&T::Variable>("Variable").Caption("Variable").Help("Store the boolean result in a variable")
+      .Published<&T::UseFileSpec>("UseFileSpec").Caption("Use FileSpec").Help("If Use FileSpec is false, then the action uses the FileSet");
   return info;
 }
 

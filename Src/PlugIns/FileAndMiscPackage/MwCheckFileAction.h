@@ -17,9 +17,6 @@ class TFileExistsAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\CheckFileExists.html"; }
   int GetHelpTopicID() override { return 551; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   // How older projects say it.
   bool GetFailIfExists() const { return ExistsMode == TFileExistsMode::feFailIfExists; }

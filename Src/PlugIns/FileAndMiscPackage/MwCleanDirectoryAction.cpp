@@ -30,9 +30,10 @@ const TClass& TCleanDirectoryAction::Class() {
   using T = TCleanDirectoryAction;
   static const TClass& info = Describe<T, TMwAction>("TCleanDirectoryAction")
       .StoredAs("tcleandirectoryaction")
-      .Published<&T::Directory>("Directory")
-      .Published<&T::FailIfNoDirectory>("FailIfNoDirectory")
-      .Published<&T::EnableDelay>("EnableDelay");
+      .Summary("Deletes all that lies in a folder.")
+      .Published<&T::Directory>("Directory").Names<TFolderName>().Help("The folder to empty")
+      .Published<&T::FailIfNoDirectory>("FailIfNoDirectory").Help("Whether a missing folder is a failure")
+      .Published<&T::EnableDelay>("EnableDelay").Help("Whether to pause a moment before each folder goes");
   return info;
 }
 

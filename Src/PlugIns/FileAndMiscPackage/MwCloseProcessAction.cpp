@@ -61,33 +61,19 @@ std::string TMwCloseProcessAction::GetFormattedDescription() {
   return (SendWMClose ? "Close" : "Quit") + (" Process [ PID:" + std::to_string(ProcessIDInt) + " ]");
 }
 
-void TMwCloseProcessAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  list.Add("ProcessIDInt");
-}
-
-void TMwCloseProcessAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Close Process]", "ProcessID=Process ID", "Timeout=Timeout", "TimeoutLimit=Timeout Limit", "SendWMClose=Send Close"});
-}
-
-void TMwCloseProcessAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"ProcessID=The Windows Process ID of the process to send the close process message to",
-                  "Timeout=Set to true to close the process if it doesn't quit in a resonable time",
-                  "TimeoutLimit=The time to wait before closing the process",
-                  "SendWMClose=Set this to send a WM_Close message, otherwise a WM_Quit will be sent"});
-}
-
 const TClass& TMwCloseProcessAction::Class() {
   using T = TMwCloseProcessAction;
   static const TClass& info = Describe<T, TMwAction>("TMwCloseProcessAction")
       .StoredAs("tmwcloseprocessaction")
-      .Published<&T::ProcessID>("ProcessID")
-      .Published<&T::ProcessIDInt>("ProcessIDInt").NotStored()
-      .Published<&T::Timeout>("Timeout")
-      .Published<&T::TimeoutLimit>("TimeoutLimit")
-      .Published<&T::SendWMClose>("SendWMClose");
+      .Summary("Asks a program to end.")
+      .Published<&T::ProcessIDInt>("ProcessIDInt").NotStored().Hidden()
+      .Section("Close Process")
+      .Published<&T::ProcessID>("ProcessID").Caption("Process ID")
+          .Help("The Windows Process ID of the process to send the close process message to")
+      .Published<&T::Timeout>("Timeout").Caption("Timeout").Help("Set to true to close the process if it doesn't quit in a resonable time")
+      .Published<&T::TimeoutLimit>("TimeoutLimit").Caption("Timeout Limit").Help("The time to wait before closing the process")
+      .Published<&T::SendWMClose>("SendWMClose").Caption("Send Close")
+          .Help("Set this to send a WM_Close message, otherwise a WM_Quit will be sent");
   return info;
 }
 

@@ -13,9 +13,6 @@ class TMwCloseProcessAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\CloseProcess.html"; }
   int GetHelpTopicID() override { return 5550; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string ProcessID;
   uint32_t ProcessIDInt = 0;  // as last executed

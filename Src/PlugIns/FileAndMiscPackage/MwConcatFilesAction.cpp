@@ -117,29 +117,19 @@ bool TConcatAction::Validate(TMwActionValidationError& error) {
   return Require(error, DestinationFile, "Destination File", "The destination file has not been set") && hasSource;
 }
 
-void TConcatAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Concatenate Files]]", "SourceFile1=Source File 1", "SourceFile2=Source File 2", "DestinationFile=Destination File",
-                  "DestExistsAction=If Destination Exists"});
-}
-
-void TConcatAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list,
-           {"SourceFile1=Source file 1 path/name", "SourceFile2=Source file 2 path/name (optional if appending to destination file)",
-            "DestinationFile=Destination file path/name",
-            "DestExistsAction=The action to take if the destination file already exists, either Fail the action, append to the destination "
-            "file, or overwrite destination file."});
-}
-
 const TClass& TConcatAction::Class() {
   using T = TConcatAction;
   static const TClass& info = Describe<T, TMwAction>("TConcatAction")
       .StoredAs("tconcataction")
-      .Published<&T::SourceFile1>("SourceFile1")
-      .Published<&T::SourceFile2>("SourceFile2")
-      .Published<&T::DestinationFile>("DestinationFile")
-      .Published<&T::DestExistsAction>("DestExistsAction");
+      .Summary("Puts two files behind each other into one.")
+      .Section("Concatenate Files")
+      .Published<&T::SourceFile1>("SourceFile1").Names<TFileName>().Caption("Source File 1").Help("Source file 1 path/name")
+      .Published<&T::SourceFile2>("SourceFile2").Names<TFileName>().Caption("Source File 2")
+          .Help("Source file 2 path/name (optional if appending to destination file)")
+      .Published<&T::DestinationFile>("DestinationFile").Names<TFileName>().Caption("Destination File").Help("Destination file path/name")
+      .Published<&T::DestExistsAction>("DestExistsAction").Caption("If Destination Exists")
+          .Help("The action to take if the destination file already exists, either Fail the action, append to the destination file, or "
+                "overwrite destination file.");
   return info;
 }
 

@@ -18,8 +18,6 @@ class TConcatAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\ConcatenateFiles.html"; }
   int GetHelpTopicID() override { return 1610; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string SourceFile1, SourceFile2, DestinationFile;
   TDestExistsAct DestExistsAction = TDestExistsAct::FailIfExists;

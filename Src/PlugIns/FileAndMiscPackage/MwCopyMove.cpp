@@ -154,57 +154,55 @@ bool TCustomCopyFilesAction::Validate(TMwActionValidationError& error) {
   return Require(error, Target, "Target", "The target file/directory has not been set") && hasSpec;
 }
 
-void TCustomCopyFilesAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  AddLines(list, {"ErrorCount", "FilesAffected"});
-}
-
 void TCustomCopyFilesAction::GetPropertyAlias(TStrings& list) {
   TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[" + Verb() + " Files]", "Force=Force Directories", "FileSpec=File Specification", "Target=Destination",
-                  "TargetIsDir=Destination is a directory", "FailIfExists=Fail if file exists", "OverwriteReadOnly=Overwrite read only",
-                  "Recurse=Recurse subdirectories", "ClearAttributes=Clear attributes", "FailIfZeroFiles=Fail if zero files affected",
-                  "[Logging]", "LogFilesAffected=Log each file affected"});
+  FillIn(list, "{verb}", Verb());
 }
 
 void TCustomCopyFilesAction::GetPropertyHelp(TStrings& list) {
   TMwAction::GetPropertyHelp(list);
-  const std::string verb = Text::Lower(Verb());
-  AddLines(list, {"Force=Use force directories to create a directory and all parent directories that do not already exist.",
-                  "FileSpec=The file specification of the files to " + verb + ". Wildcards (*, ?) may be used",
-                  "Target=The destination file or directory", "TargetIsDir=Specifies that the destination is a directory",
-                  "FailIfExists=Fail if the target file exists", "OverwriteReadOnly=Overwrite read only files",
-                  "Recurse=" + verb + " files in subdirectories also", "ClearAttributes=Clear the files attribute flags after the " + verb,
-                  "LogFilesAffected=Logs the full name/path of the file before and after the " + verb});
+  FillIn(list, "{verb}", Text::Lower(Verb()));
 }
 
 const TClass& TCustomCopyFilesAction::Class() {
   using T = TCustomCopyFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TCustomCopyFilesAction")
       .Abstract()
-      .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec")
-      .Published<&T::Target>("Target")
-      .Published<&T::Force>("Force")
-      .Published<&T::GetTargetIsDir, &T::SetTargetIsDir>("TargetIsDir")
-      .Published<&T::FailIfExists>("FailIfExists")
-      .Published<&T::Overwrite>("Overwrite")
-      .Published<&T::OverwriteReadOnly>("OverwriteReadOnly")
-      .Published<&T::ClearAttributes>("ClearAttributes")
-      .Published<&T::FailIfZeroFiles>("FailIfZeroFiles")
-      .Published<&T::GetFilesAffected>("FilesAffected")
-      .Published<&T::LogFilesAffected>("LogFilesAffected");
+      .Published<&T::Overwrite>("Overwrite").Help("Whether files that are there are replaced")
+      .Published<&T::GetFilesAffected>("FilesAffected").Hidden()
+      .Section("{verb} Files")
+      .Published<&T::Force>("Force").Caption("Force Directories")
+          .Help("Use force directories to create a directory and all parent directories that do not already exist.")
+      .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Names<TFileName>().Caption("File Specification")
+          .Help("The file specification of the files to {verb}. Wildcards (*, ?) may be used")
+      .Published<&T::Target>("Target").Caption("Destination").Help("The destination file or directory")
+      .Published<&T::GetTargetIsDir, &T::SetTargetIsDir>("TargetIsDir").Caption("Destination is a directory")
+          .Help("Specifies that the destination is a directory")
+      .Published<&T::FailIfExists>("FailIfExists").Caption("Fail if file exists").Help("Fail if the target file exists")
+      .Published<&T::OverwriteReadOnly>("OverwriteReadOnly").Caption("Overwrite read only").Help("Overwrite read only files")
+      .Published<&T::ClearAttributes>("ClearAttributes").Caption("Clear attributes")
+          .Help("Clear the files attribute flags after the {verb}")
+      .Published<&T::FailIfZeroFiles>("FailIfZeroFiles").Caption("Fail if zero files affected")
+          .Help("Whether it is a failure when no file matches")
+      .Section("Logging")
+      .Published<&T::LogFilesAffected>("LogFilesAffected").Caption("Log each file affected")
+          .Help("Logs the full name/path of the file before and after the {verb}");
   return info;
 }
 
 const TClass& TCopyFilesAction::Class() {
   static const TClass& info = Describe<TCopyFilesAction, TCustomCopyFilesAction>("TCopyFilesAction")
       .StoredAs("tcopyfilesaction")
-      .Published<&TCopyFilesAction::GetRecurse, &TCopyFilesAction::SetRecurse>("Recurse");
+      .Summary("Copies files or folders.")
+      .Section("{verb} Files")
+      .Published<&TCopyFilesAction::GetRecurse, &TCopyFilesAction::SetRecurse>("Recurse").Caption("Recurse subdirectories")
+          .Help("{verb} files in subdirectories also");
   return info;
 }
 
 const TClass& TMoveFilesAction::Class() {
-  static const TClass& info = Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction");
+  static const TClass& info = Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction")
+      .Summary("Moves files or folders.");
   return info;
 }
 

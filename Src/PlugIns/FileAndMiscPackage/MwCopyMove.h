@@ -12,7 +12,6 @@ class TCustomCopyFilesAction : public TMwAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + FFileSpec + " -> " + Target + " ]"; }
-  void GetHiddenProperties(TStrings& list) override;
   void GetPropertyAlias(TStrings& list) override;
   void GetPropertyHelp(TStrings& list) override;
 

@@ -41,29 +41,21 @@ std::string TMwCreateTextFileAction::GetFormattedDescription() {
   return GetActionName() + " [ " + NewFileName.substr(NewFileName.find_last_of("/\\") + 1) + " ]";
 }
 
-void TMwCreateTextFileAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Create Text File]", "FileContents=File Contents", "OverwriteExisting=Overwrite Existing File",
-                  "NewFileName=New Filename", "CreateDirectory=Create Directory if required"});
-}
-
-void TMwCreateTextFileAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"FileContents=This text will be written to the file.  Any variables used will be expanded.",
-                  "OverwriteExisting=Overwrite existing file if it already exists", "NewFileName=The location and name of the new file",
-                  "CreateDirectory=Automatically create any directories if required"});
-}
-
 const TClass& TMwCreateTextFileAction::Class() {
   using T = TMwCreateTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwCreateTextFileAction")
       .StoredAs("tmwcreatetextfileaction")
-      .Published<&T::FileContents>("FileContents")
-      .Published<&T::OverwriteExisting>("OverwriteExisting")
-      .Published<&T::NewFileName>("NewFileName")
-      .Published<&T::CreateDirectory>("CreateDirectory")
-      .Published<&T::Encoding>("Encoding")
-      .Published<&T::WriteBOM>("WriteBOM");
+      .Summary("Makes a text file.")
+      .Published<&T::Encoding>("Encoding").Help("The encoding of the file")
+      .Published<&T::WriteBOM>("WriteBOM").Help("Whether it begins with a byte-order mark")
+      .Section("Create Text File")
+      .Published<&T::FileContents>("FileContents").Caption("File Contents")
+          .Help("This text will be written to the file.  Any variables used will be expanded.")
+      .Published<&T::OverwriteExisting>("OverwriteExisting").Caption("Overwrite Existing File")
+          .Help("Overwrite existing file if it already exists")
+      .Published<&T::NewFileName>("NewFileName").Names<TFileName>().Caption("New Filename").Help("The location and name of the new file")
+      .Published<&T::CreateDirectory>("CreateDirectory").Caption("Create Directory if required")
+          .Help("Automatically create any directories if required");
   return info;
 }
 

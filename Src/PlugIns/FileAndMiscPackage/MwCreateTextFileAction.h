@@ -15,8 +15,6 @@ class TMwCreateTextFileAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\CreateTextFile.html"; }
   int GetHelpTopicID() override { return 3220; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string NewFileName, FileContents;
   bool OverwriteExisting = false, CreateDirectory = true;

@@ -103,42 +103,27 @@ std::string TDateTimeAction::GetFormattedDescription() {
   return "Put " + sources[int(DateSource)] + " date/time " + change + "into variable " + MwVariable;
 }
 
-void TDateTimeAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  AddLines(list, {"UseNow"});
-}
-
-void TDateTimeAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[DateTime]", "DateFormat=Date Format", "TheDate=The Date", "UseNow=Use Now", "MwVariable=Output Variable",
-                  "ForceSeparators=ForceSeparators", "InputVariable=Input Variable", "ManipulationType=Manipulation Type",
-                  "ManipulationUnit=Manipulation Unit", "ManipulationValue=Manipulation Value"});
-}
-
-void TDateTimeAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"DateFormat=Date Format - eg. dd/mm/yyyy, d mmm yy, etc.", "TheDate=The Date to use",
-                  "UseNow=Uses the current datetime instead of \"The Date\"", "MwVariable=Variable to set",
-                  "ForceSeparators=Ignore regional settings for the separators and literally use the separators specified in Date Format",
-                  "ManipulationType=Add or Subtract a value to/from the date/time",
-                  "ManipulationUnit=The date/time unit to add or subtract from the date/time",
-                  "ManipulationValue=The amount of units to add or subtract from the date/time"});
-}
-
 const TClass& TDateTimeAction::Class() {
   using T = TDateTimeAction;
   static const TClass& info = Describe<T, TMwAction>("TDateTimeAction")
       .StoredAs("tdatetimeaction")
-      .Published<&T::DateFormat>("DateFormat")
-      .Published<&T::DateSource>("DateSource")
-      .Published<&T::TheDate>("TheDate")
-      .Published<&T::GetUseNow, &T::SetUseNow>("UseNow").NotStored()
-      .Published<&T::MwVariable>("MwVariable")
-      .Published<&T::ForceSeparators>("ForceSeparators")
-      .Published<&T::InputVariable>("InputVariable")
-      .Published<&T::ManipulationType>("ManipulationType")
-      .Published<&T::ManipulationUnit>("ManipulationUnit")
-      .Published<&T::ManipulationValue>("ManipulationValue");
+      .Summary("Puts a date and time into a variable, in any form, perhaps some time earlier or later.")
+      .Published<&T::DateSource>("DateSource").Help("Which date to begin with")
+      .Section("DateTime")
+      .Published<&T::DateFormat>("DateFormat").Caption("Date Format").Help("Date Format - eg. dd/mm/yyyy, d mmm yy, etc.")
+      .Published<&T::TheDate>("TheDate").Caption("The Date").Help("The Date to use")
+      .Published<&T::GetUseNow, &T::SetUseNow>("UseNow").NotStored().Caption("Use Now").Hidden()
+          .Help("Uses the current datetime instead of \"The Date\"")
+      .Published<&T::MwVariable>("MwVariable").Caption("Output Variable").Help("Variable to set")
+      .Published<&T::ForceSeparators>("ForceSeparators").Caption("ForceSeparators")
+          .Help("Ignore regional settings for the separators and literally use the separators specified in Date Format")
+      .Published<&T::InputVariable>("InputVariable").Caption("Input Variable").Help("The variable with the date")
+      .Published<&T::ManipulationType>("ManipulationType").Caption("Manipulation Type")
+          .Help("Add or Subtract a value to/from the date/time")
+      .Published<&T::ManipulationUnit>("ManipulationUnit").Caption("Manipulation Unit")
+          .Help("The date/time unit to add or subtract from the date/time")
+      .Published<&T::ManipulationValue>("ManipulationValue").Caption("Manipulation Value")
+          .Help("The amount of units to add or subtract from the date/time");
   return info;
 }
 

@@ -20,9 +20,6 @@ class TDateTimeAction : public TMwAction {
   std::string GetQuickHelpFilename() override { return "Plugins\\GetDateTime.html"; }
   int GetHelpTopicID() override { return 1560; }
   std::string GetCopyRight() override { return "Get DateTime into Variable"; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   // How older projects say it.
   bool GetUseNow() const { return DateSource == TDateSource::UseCurrent; }

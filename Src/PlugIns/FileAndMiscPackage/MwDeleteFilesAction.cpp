@@ -52,29 +52,19 @@ bool TDeleteFilesAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileSpec, "File Spec", "The file spec has not been set");
 }
 
-void TDeleteFilesAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Delete Files]", "FileSpec=File specification", "DeleteReadOnly=Delete read only files",
-                  "DeleteHidden=Delete hidden files", "FailIfNoFile=Fail if no file", "LogFilesDeleted=Log deleted files"});
-}
-
-void TDeleteFilesAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list,
-           {"FileSpec=Either specify the name/path of a file, or use a file specification that includes wild cards (* or ?)",
-            "DeleteReadOnly=Force deletion of files marked as Read Only", "DeleteHidden=Force deletion of files marked as Hidden",
-            "FailIfNoFile=Force the action to fail if no files are deleted", "LogFilesDeleted=Log each file that is actually deleted"});
-}
-
 const TClass& TDeleteFilesAction::Class() {
   using T = TDeleteFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TDeleteFilesAction")
       .StoredAs("tdeletefilesaction")
-      .Published<&T::FileSpec>("FileSpec")
-      .Published<&T::DeleteReadOnly>("DeleteReadOnly")
-      .Published<&T::DeleteHidden>("DeleteHidden")
-      .Published<&T::FailIfNoFile>("FailIfNoFile")
-      .Published<&T::LogFilesDeleted>("LogFilesDeleted");
+      .Summary("Deletes files.")
+      .Section("Delete Files")
+      .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File specification")
+          .Help("Either specify the name/path of a file, or use a file specification that includes wild cards (* or ?)")
+      .Published<&T::DeleteReadOnly>("DeleteReadOnly").Caption("Delete read only files")
+          .Help("Force deletion of files marked as Read Only")
+      .Published<&T::DeleteHidden>("DeleteHidden").Caption("Delete hidden files").Help("Force deletion of files marked as Hidden")
+      .Published<&T::FailIfNoFile>("FailIfNoFile").Caption("Fail if no file").Help("Force the action to fail if no files are deleted")
+      .Published<&T::LogFilesDeleted>("LogFilesDeleted").Caption("Log deleted files").Help("Log each file that is actually deleted");
   return info;
 }
 

@@ -13,8 +13,6 @@ class TDeleteFilesAction : public TMwAction {
   std::string GetFormattedDescription() override { return "Delete File(s) [ " + FileSpec + " ]"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\DeleteFiles.html"; }
   int GetHelpTopicID() override { return 550; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string FileSpec;
   bool DeleteReadOnly = false;

@@ -7,15 +7,12 @@
 
 namespace Brantex {
 
-void TFileOrDirectoryAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"Force=Use Force Directories to create a directory and all parent directories that do not already exist."});
-}
-
 const TClass& TFileOrDirectoryAction::Class() {
-  static const TClass& info = Describe<TFileOrDirectoryAction, TMwAction>("TFileOrDirectoryAction").Abstract()
-      .Published<&TFileOrDirectoryAction::FileOrDirectory>("FileOrDirectory")
-      .Published<&TFileOrDirectoryAction::Force>("Force");
+  static const TClass& info = Describe<TFileOrDirectoryAction, TMwAction>("TFileOrDirectoryAction")
+      .Abstract()
+      .Published<&TFileOrDirectoryAction::FileOrDirectory>("FileOrDirectory").Names<TFolderName>().Help("The folder")
+      .Published<&TFileOrDirectoryAction::Force>("Force")
+          .Help("Use Force Directories to create a directory and all parent directories that do not already exist.");
   return info;
 }
 
@@ -46,20 +43,14 @@ bool TCreateDirectoryAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileOrDirectory, "Directory", "The name of the directory to create has not been set");
 }
 
-void TCreateDirectoryAction::GetPropertyAlias(TStrings& list) {
-  TFileOrDirectoryAction::GetPropertyAlias(list);
-  AddLines(list, {"[Create Directory]", "FileOrDirectory=Directory", "Force=Force Directories"});
-}
-
-void TCreateDirectoryAction::GetPropertyHelp(TStrings& list) {
-  TFileOrDirectoryAction::GetPropertyHelp(list);
-  AddLines(list, {"FileOrDirectory=The name of the new directory to create.",
-                  "Force=Force directories will create the directory and all parent directories that do not already exist."});
-}
-
 const TClass& TCreateDirectoryAction::Class() {
-  static const TClass& info =
-      Describe<TCreateDirectoryAction, TFileOrDirectoryAction>("TCreateDirectoryAction").StoredAs("tcreatedirectoryaction");
+  static const TClass& info = Describe<TCreateDirectoryAction, TFileOrDirectoryAction>("TCreateDirectoryAction")
+      .StoredAs("tcreatedirectoryaction")
+      .Summary("Makes a folder.")
+      .Section("Create Directory")
+      .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the new directory to create.")
+      .Redeclare("Force").Caption("Force Directories")
+          .Help("Force directories will create the directory and all parent directories that do not already exist.");
   return info;
 }
 
@@ -103,39 +94,24 @@ bool TDeleteDirectoryAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileOrDirectory, "Directory", "The directory to delete has not been set");
 }
 
-void TDeleteDirectoryAction::GetHiddenProperties(TStrings& list) {
-  TFileOrDirectoryAction::GetHiddenProperties(list);
-  AddLines(list, {"Force"});
-}
-
-void TDeleteDirectoryAction::GetPropertyAlias(TStrings& list) {
-  TFileOrDirectoryAction::GetPropertyAlias(list);
-  AddLines(list,
-           {"[Delete Directory]", "FileOrDirectory=Directory", "DeleteTree=Delete Tree", "DeleteReadOnly=Delete read only directories",
-            "DeleteHidden=Delete hidden directories", "LogDeletedFiles=Log Deleted Files"});
-}
-
-void TDeleteDirectoryAction::GetPropertyHelp(TStrings& list) {
-  TFileOrDirectoryAction::GetPropertyHelp(list);
-  AddLines(
-      list,
-      {"FileOrDirectory=The name of the directory to delete",
-       "DeleteTree=Set this if the directory is not empty and all files and subdirectories will also be deleted",
-       "DeleteReadOnly=Delete Read Only Files, only has any affect when Delete Tree is True",
-       "DeleteHidden=Hidden directories will usually cause the action to fail, setting this will force hidden directories to be deleted",
-       "LogDeletedFiles=Records the name of each file and subdirectory deleted"});
-}
-
 const TClass& TDeleteDirectoryAction::Class() {
   using T = TDeleteDirectoryAction;
   static const TClass& info = Describe<T, TFileOrDirectoryAction>("TDeleteDirectoryAction")
       .StoredAs("tdeletedirectoryaction")
-      .Published<&T::DeleteTree>("DeleteTree")
-      .Published<&T::DeleteReadOnly>("DeleteReadOnly")
-      .Published<&T::DeleteHidden>("DeleteHidden")
-      .Published<&T::LogDeletedFiles>("LogDeletedFiles")
-      .Published<&T::EnableDelay>("EnableDelay")
-      .Published<&T::FailIfNoDirectory>("FailIfNoDirectory");
+      .Summary("Deletes a folder.")
+      .Published<&T::EnableDelay>("EnableDelay").Help("Whether to pause a moment before each folder goes")
+      .Published<&T::FailIfNoDirectory>("FailIfNoDirectory").Help("Whether a missing folder is a failure")
+      .Redeclare("Force").Hidden()
+      .Section("Delete Directory")
+      .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the directory to delete")
+      .Published<&T::DeleteTree>("DeleteTree").Caption("Delete Tree")
+          .Help("Set this if the directory is not empty and all files and subdirectories will also be deleted")
+      .Published<&T::DeleteReadOnly>("DeleteReadOnly").Caption("Delete read only directories")
+          .Help("Delete Read Only Files, only has any affect when Delete Tree is True")
+      .Published<&T::DeleteHidden>("DeleteHidden").Caption("Delete hidden directories")
+          .Help("Hidden directories will usually cause the action to fail, setting this will force hidden directories to be deleted")
+      .Published<&T::LogDeletedFiles>("LogDeletedFiles").Caption("Log Deleted Files")
+          .Help("Records the name of each file and subdirectory deleted");
   return info;
 }
 

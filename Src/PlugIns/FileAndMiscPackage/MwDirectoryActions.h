@@ -8,7 +8,6 @@ class TFileOrDirectoryAction : public TMwAction {
  public:
   CORVANE_CLASS(TFileOrDirectoryAction)
   std::string GetActionKeywords() const override { return "Folder"; }
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string FileOrDirectory;
   bool Force = false;
@@ -24,8 +23,6 @@ class TCreateDirectoryAction : public TFileOrDirectoryAction {
   std::string GetFormattedDescription() override { return "Create Directory [ " + FileOrDirectory + " ]"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\CreateDirectory.html"; }
   int GetHelpTopicID() override { return 552; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 };
 
 // Deletes an empty folder, or one with all that is in it. The root of the file system is refused.
@@ -38,9 +35,6 @@ class TDeleteDirectoryAction : public TFileOrDirectoryAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\DeleteDirectory.html"; }
   int GetHelpTopicID() override { return 553; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   bool DeleteTree = false;
   bool DeleteReadOnly = false;

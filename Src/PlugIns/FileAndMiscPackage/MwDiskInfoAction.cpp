@@ -48,26 +48,19 @@ bool TDiskInfoAction::Validate(TMwActionValidationError& error) {
   return Require(error, MwVariable, "Variable", "The Variable to save the disk free space to has not been set") && hasDrive;
 }
 
-void TDiskInfoAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Drive]", "Drive=Drive Letter", "DriveVariable=Drive Variable", "DriveFromVariable=Get Drive From Variable",
-                  "[Variable]", "MwVariable=Variable To Set"});
-}
-
-void TDiskInfoAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"Drive=The Drive Letter to query for disk free space (just the letter, without a colon)",
-                  "MwVariable=Name of the Variable to set with the value of the disk free space"});
-}
-
 const TClass& TDiskInfoAction::Class() {
   using T = TDiskInfoAction;
   static const TClass& info = Describe<T, TMwAction>("TDiskInfoAction")
       .StoredAs("tdiskinfoaction")
-      .Published<&T::GetDrive, &T::SetDrive>("Drive")
-      .Published<&T::MwVariable>("MwVariable")
-      .Published<&T::DriveVariable>("DriveVariable")
-      .Published<&T::DriveFromVariable>("DriveFromVariable");
+      .Summary("Puts the free space of a disk into a variable.")
+      .Section("Drive")
+      .Published<&T::GetDrive, &T::SetDrive>("Drive").Caption("Drive Letter")
+          .Help("The Drive Letter to query for disk free space (just the letter, without a colon)")
+      .Published<&T::DriveVariable>("DriveVariable").Caption("Drive Variable").Help("The variable with the path or drive")
+      .Published<&T::DriveFromVariable>("DriveFromVariable").Caption("Get Drive From Variable").Help("Whether a variable says which disk")
+      .Section("Variable")
+      .Published<&T::MwVariable>("MwVariable").Caption("Variable To Set")
+          .Help("Name of the Variable to set with the value of the disk free space");
   return info;
 }
 

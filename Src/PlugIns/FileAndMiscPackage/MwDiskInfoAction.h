@@ -15,8 +15,6 @@ class TDiskInfoAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\DiskFreeSpace.html"; }
   int GetHelpTopicID() override { return 1570; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   const std::string& GetDrive() const { return FDrive; }
   void SetDrive(const std::string& value) { FDrive = Text::SubString(value, 1, 1); }

@@ -82,26 +82,17 @@ bool TMwExtractFileVerInfoAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileName, "File Name", "Filename has not been set");
 }
 
-void TMwExtractFileVerInfoAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"FileName=Filename", "VerInfoList=Version Info List", "IgnoreIfNotFound=Ignore If Not Found"});
-}
-
-void TMwExtractFileVerInfoAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"FileName=The name of the file to query for version information",
-                  "VerInfoList=Name=Value pairs of the information to retrieve and the variable to set",
-                  "IgnoreIfNotFound=Set to true to ignore any version information names that aren't found in the file."});
-}
-
 const TClass& TMwExtractFileVerInfoAction::Class() {
   using T = TMwExtractFileVerInfoAction;
   static const TClass& info = Describe<T, TMwAction>("TMwExtractFileVerInfoAction")
       .StoredAs("tmwextractfileverinfoaction")
-      .Published<&T::FileName>("FileName")
-      .Published<&T::VerInfoList>("VerInfoList")
-      .Published<&T::IgnoreIfNotFound>("IgnoreIfNotFound")
-      .Published<&T::IgnoreVerBlockMissing>("IgnoreVerBlockMissing");
+      .Summary("Reads the version information of a Windows program or library.")
+      .Published<&T::IgnoreVerBlockMissing>("IgnoreVerBlockMissing").Help("Whether a file without version information is no failure")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The name of the file to query for version information")
+      .Published<&T::VerInfoList>("VerInfoList").Caption("Version Info List")
+          .Help("Name=Value pairs of the information to retrieve and the variable to set")
+      .Published<&T::IgnoreIfNotFound>("IgnoreIfNotFound").Caption("Ignore If Not Found")
+          .Help("Set to true to ignore any version information names that aren't found in the file.");
   return info;
 }
 

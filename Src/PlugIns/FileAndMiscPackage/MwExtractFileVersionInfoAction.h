@@ -14,8 +14,6 @@ class TMwExtractFileVerInfoAction : public TMwAction, public IActionRenameVariab
   std::string GetFormattedDescription() override { return GetActionName() + " [" + FileName + "]"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\ExtractFileVersion.html"; }
   int GetHelpTopicID() override { return 3280; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string FileName;
   std::shared_ptr<TStrings> VerInfoList = New<TStrings>();  // lines entry=variable

@@ -87,36 +87,25 @@ bool TSetFileAttributesAction::Validate(TMwActionValidationError& error) {
                     : Require(error, FileSpec, "File Spec", "The file spec has not been set");
 }
 
-void TSetFileAttributesAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Attributes]", "ReadOnly=Read Only", "SystemFile=System File", "Archive=Archive", "Hidden=Hidden File",
-                  "Recurse=Recurse Directories", "FileSpec=File Specification", "FailIfFileNotFound=Fail if file not found", "[Logging]",
-                  "LogAllFiles=Log All Files"});
-}
-
-void TSetFileAttributesAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"ReadOnly=Determines what to do to the Read Only flag", "SystemFile=Determines what to do to the System File flag",
-                  "Archive=Determines what to do to the Archive flag", "Hidden=Determines what to do to the Hidden flag",
-                  "Recurse=Recurse Sub Directories", "LogAllFiles=Log All Files processed to the output panel.",
-                  "FileSpec=The file specification of the files to process. Wildcards (*, ?) may be used",
-                  "FailIfFileNotFound=If no files are found specified by the file spec then the action will fail"});
-}
-
 const TClass& TSetFileAttributesAction::Class() {
   using T = TSetFileAttributesAction;
   static const TClass& info = Describe<T, TMwAction>("TSetFileAttributesAction")
       .StoredAs("tsetfileattributesaction")
-      .Published<&T::FileSpec>("FileSpec")
-      .Published<&T::FileSetName>("FileSetName")
-      .Published<&T::Recurse>("Recurse")
-      .Published<&T::LogAllFiles>("LogAllFiles")
-      .Published<&T::FailIfFileNotFound>("FailIfFileNotFound")
-      .Published<&T::UseFileSet>("UseFileSet")
-      .Published<&T::ReadOnly>("ReadOnly")
-      .Published<&T::Archive>("Archive")
-      .Published<&T::SystemFile>("SystemFile")
-      .Published<&T::Hidden>("Hidden");
+      .Summary("Sets or takes away attributes of files, such as read-only.")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set")
+      .Published<&T::UseFileSet>("UseFileSet").Help("Whether a file set says which files")
+      .Section("Attributes")
+      .Published<&T::ReadOnly>("ReadOnly").Caption("Read Only").Help("Determines what to do to the Read Only flag")
+      .Published<&T::SystemFile>("SystemFile").Caption("System File").Help("Determines what to do to the System File flag")
+      .Published<&T::Archive>("Archive").Caption("Archive").Help("Determines what to do to the Archive flag")
+      .Published<&T::Hidden>("Hidden").Caption("Hidden File").Help("Determines what to do to the Hidden flag")
+      .Published<&T::Recurse>("Recurse").Caption("Recurse Directories").Help("Recurse Sub Directories")
+      .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File Specification")
+          .Help("The file specification of the files to process. Wildcards (*, ?) may be used")
+      .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Caption("Fail if file not found")
+          .Help("If no files are found specified by the file spec then the action will fail")
+      .Section("Logging")
+      .Published<&T::LogAllFiles>("LogAllFiles").Caption("Log All Files").Help("Log All Files processed to the output panel.");
   return info;
 }
 

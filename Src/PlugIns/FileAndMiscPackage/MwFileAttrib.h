@@ -21,8 +21,6 @@ class TSetFileAttributesAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\SetFileAttributes.html"; }
   int GetHelpTopicID() override { return 556; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string FileSpec, FileSetName;
   bool Recurse = false;

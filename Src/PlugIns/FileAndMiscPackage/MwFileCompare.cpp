@@ -90,34 +90,24 @@ bool TMwFileCompareAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileA.empty() ? FileA : FileB, "File Name", "Missing file name.");
 }
 
-void TMwFileCompareAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[File Compare]", "FileA=File A", "FileB=File B", "CompareDate=Compare File Dates", "CompareSize=Compare File Sizes",
-                  "CompareMD5=Compare MD5 Hashes", "Fail=Fail Action", "Inverted=Inverted Behaviour"});
-}
-
-void TMwFileCompareAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list,
-           {"FileA=The path/name to File A", "FileB=The path/name to File B",
-            "CompareDate=The files will be compared by last modified date/time", "CompareSize=The files will be compared by file size",
-            "CompareMD5=MD5 Hashes will be calculated for both files and then compared",
-            "Fail=If this is set, then the action will fail depending on if the files are the same or not.  If this is not set, then child "
-            "actions will be run depending on if the files are the same or not.",
-            "Inverted=This determines what action is taken if the files are the same or not"});
-}
-
 const TClass& TMwFileCompareAction::Class() {
   using T = TMwFileCompareAction;
   static const TClass& info = Describe<T, TMwAction>("TMwFileCompareAction")
       .StoredAs("tmwfilecompareaction")
-      .Published<&T::FileA>("FileA")
-      .Published<&T::FileB>("FileB")
-      .Published<&T::CompareDate>("CompareDate")
-      .Published<&T::CompareSize>("CompareSize")
-      .Published<&T::CompareMD5>("CompareMD5")
-      .Published<&T::Fail>("Fail")
-      .Published<&T::Inverted>("Inverted");
+      .Summary("Compares two files.")
+      .Section("File Compare")
+      .Published<&T::FileA>("FileA").Names<TFileName>().Caption("File A").Help("The path/name to File A")
+      .Published<&T::FileB>("FileB").Names<TFileName>().Caption("File B").Help("The path/name to File B")
+      .Published<&T::CompareDate>("CompareDate").Caption("Compare File Dates")
+          .Help("The files will be compared by last modified date/time")
+      .Published<&T::CompareSize>("CompareSize").Caption("Compare File Sizes").Help("The files will be compared by file size")
+      .Published<&T::CompareMD5>("CompareMD5").Caption("Compare MD5 Hashes")
+          .Help("MD5 Hashes will be calculated for both files and then compared")
+      .Published<&T::Fail>("Fail").Caption("Fail Action")
+          .Help("If this is set, then the action will fail depending on if the files are the same or not.  If this is not set, then child "
+                "actions will be run depending on if the files are the same or not.")
+      .Published<&T::Inverted>("Inverted").Caption("Inverted Behaviour")
+          .Help("This determines what action is taken if the files are the same or not");
   return info;
 }
 

@@ -14,8 +14,6 @@ class TMwFileCompareAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\FileCompare.html"; }
   int GetHelpTopicID() override { return 6090; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string FileA, FileB;
   bool CompareDate = false, CompareSize = false, CompareMD5 = true;

@@ -159,47 +159,31 @@ bool TFileIterator::Validate(TMwActionValidationError& error) {
   return hasSource && hasOnePath;
 }
 
-void TFileIterator::GetHiddenProperties(TStrings& list) {
-  TMwBaseIterator::GetHiddenProperties(list);
-  AddLines(list, {"FileIndex", "FileCount"});
-}
-
-void TFileIterator::GetPropertyAlias(TStrings& list) {
-  TMwBaseIterator::GetPropertyAlias(list);
-  AddLines(list, {"FileSpec=File Spec", "Recurse=Recurse", "IncludeFilePath=Include File Path", "FindAnyFile=Find Any File",
-                  "UseFileSet=Use FileSet", "FileSetName=FileSet Name", "FileSetRefreshBefore=Refresh FileSet Before",
-                  "FileSetRefreshAfterEach=Refresh FileSet After"});
-}
-
-void TFileIterator::GetPropertyHelp(TStrings& list) {
-  TMwBaseIterator::GetPropertyHelp(list);
-  AddLines(
-      list,
-      {"FileSpec=File specification to use to find files (eg. c:\\temp\\*.pdf)", "Recurse=Recurse subdirectories",
-       "IncludeFilePath=Include the file path when setting the variable", "FindAnyFile=Include hidden and system files in the search",
-       "UseFileSet=Use a pre-defined FileSet instead of specifying a file specification", "FileSetName=The name of the pre-defined FileSet",
-       "FileSetRefreshBefore=Refresh the FileSet contents before the first iteration",
-       "FileSetRefreshAfterEach=Refresh the FileSet contents after each iteration"});
-}
-
 const TClass& TFileIterator::Class() {
   using T = TFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TFileIterator")
       .StoredAs("tfileiterator")
-      .Published<&T::FileSpec>("FileSpec")
-      .Published<&T::GetRecurse, &T::SetRecurse>("Recurse")
-      .Published<&T::GetIncludeFilePath, &T::SetIncludeFilePath>("IncludeFilePath")
-      .Published<&T::GetFileCount>("FileCount").NotStored()
-      .Published<&T::GetFileIndex>("FileIndex").NotStored()
-      .Published<&T::FindAnyFile>("FindAnyFile")
-      .Published<&T::UseFileSet>("UseFileSet")
-      .Published<&T::FileSetName>("FileSetName")
-      .Published<&T::FileSetRefreshBefore>("FileSetRefreshBefore")
-      .Published<&T::FileSetRefreshAfterEach>("FileSetRefreshAfterEach")
-      .Published<&T::StrictExtensionMatch>("StrictExtensionMatch")
+      .Summary("Runs its children once for each file that matches a pattern or belongs to a file set.")
+      .Published<&T::GetFileCount>("FileCount").NotStored().Hidden()
+      .Published<&T::GetFileIndex>("FileIndex").NotStored().Hidden()
+      .Published<&T::StrictExtensionMatch>("StrictExtensionMatch").Help("Whether *.htm leaves out page.html")
       .Published<&T::GetIncludeRelativePath, &T::SetIncludeRelativePath>("IncludeRelativePath")
-      .Published<&T::IncludedAttributes>("IncludedAttributes")
+          .Help("Whether the variable gets the path below the folder of the pattern")
+      .Published<&T::IncludedAttributes>("IncludedAttributes").Help("Only files with these attributes")
       .Published<&T::GetDirectoriesOnly, &T::SetDirectoriesOnly>("DirectoriesOnly").NotStored()
+          .Help("Whether it finds folders and no files")
+      .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File Spec").Help("File specification to use to find files (eg. c:\\temp\\*.pdf)")
+      .Published<&T::GetRecurse, &T::SetRecurse>("Recurse").Caption("Recurse").Help("Recurse subdirectories")
+      .Published<&T::GetIncludeFilePath, &T::SetIncludeFilePath>("IncludeFilePath").Caption("Include File Path")
+          .Help("Include the file path when setting the variable")
+      .Published<&T::FindAnyFile>("FindAnyFile").Caption("Find Any File").Help("Include hidden and system files in the search")
+      .Published<&T::UseFileSet>("UseFileSet").Caption("Use FileSet")
+          .Help("Use a pre-defined FileSet instead of specifying a file specification")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("FileSet Name").Help("The name of the pre-defined FileSet")
+      .Published<&T::FileSetRefreshBefore>("FileSetRefreshBefore").Caption("Refresh FileSet Before")
+          .Help("Refresh the FileSet contents before the first iteration")
+      .Published<&T::FileSetRefreshAfterEach>("FileSetRefreshAfterEach").Caption("Refresh FileSet After")
+          .Help("Refresh the FileSet contents after each iteration")
       .Method<&T::Reset>("Reset");
   return info;
 }

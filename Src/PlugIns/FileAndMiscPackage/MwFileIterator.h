@@ -16,9 +16,6 @@ class TFileIterator : public TMwBaseIterator {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\FileIterator.html"; }
   int GetHelpTopicID() override { return 950; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   int GetFileCount() const { return int(FFiles.size()); }
   int GetFileIndex() const { return GetCurrentIteration() - 1; }

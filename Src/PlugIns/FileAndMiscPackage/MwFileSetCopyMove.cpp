@@ -109,40 +109,27 @@ std::string TMwFileSetCopyMoveAction::GetFormattedDescription() {
   return (Move ? "FileSet Move [ " : "FileSet Copy [ ") + FileSetName + " ]";
 }
 
-void TMwFileSetCopyMoveAction::GetPropertyAlias(TStrings& list) {
-  TFileSetBaseAction::GetPropertyAlias(list);
-  AddLines(list, {"DestinationFolder=Destination Folder", "RecreateHierarchy=Recreate Hierarchy", "Move=Move Files",
-                  "FailIfFileNotFound=Fail if file not found", "RefreshBefore=Refresh before copy/move", "OverwriteMode=Overwrite mode",
-                  "ClearAttributes=Clear attributes", "FileSetName=FileSet name"});
-}
-
-void TMwFileSetCopyMoveAction::GetPropertyHelp(TStrings& list) {
-  TFileSetBaseAction::GetPropertyHelp(list);
-  AddLines(
-      list,
-      {"DestinationFolder=The new location to move or copy the files to",
-       "RecreateHierarchy=If this option is not set, then all the files in the FileSet (regardless of their path) will be placed in the "
-       "destination directory",
-       "Move=Set this to Move files, otherwise a copy will be performed",
-       "FailIfFileNotFound=The action will fail if any of the files in the FileSet are not found when performing the copy or move",
-       "RefreshBefore=If this option is set the FileSet will be refreshed before this action runs.  This means it will be recreated by "
-       "using the patterns/filters from the FileSet Define action.",
-       "OverwriteMode=Select what you would like the action to do if files of the same name are found in the destination directory",
-       "ClearAttributes=This option removes the following flags from the newly created files: ReadOnly, System, Hidden, Archive",
-       "FileSetName=The name of the FileSet to use"});
-}
-
 const TClass& TMwFileSetCopyMoveAction::Class() {
   using T = TMwFileSetCopyMoveAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetCopyMoveAction")
       .StoredAs("tmwfilesetcopymoveaction")
-      .Published<&T::DestinationFolder>("DestinationFolder")
-      .Published<&T::RecreateHierarchy>("RecreateHierarchy")
-      .Published<&T::Move>("Move")
-      .Published<&T::FailIfFileNotFound>("FailIfFileNotFound")
-      .Published<&T::RefreshBefore>("RefreshBefore")
-      .Published<&T::OverwriteMode>("OverwriteMode")
-      .Published<&T::ClearAttributes>("ClearAttributes");
+      .Summary("Copies or moves the files of a file set into a folder.")
+      .Published<&T::DestinationFolder>("DestinationFolder").Names<TFolderName>().Caption("Destination Folder")
+          .Help("The new location to move or copy the files to")
+      .Published<&T::RecreateHierarchy>("RecreateHierarchy").Caption("Recreate Hierarchy")
+          .Help("If this option is not set, then all the files in the FileSet (regardless of their path) will be placed in the "
+                "destination directory")
+      .Published<&T::Move>("Move").Caption("Move Files").Help("Set this to Move files, otherwise a copy will be performed")
+      .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Caption("Fail if file not found")
+          .Help("The action will fail if any of the files in the FileSet are not found when performing the copy or move")
+      .Published<&T::RefreshBefore>("RefreshBefore").Caption("Refresh before copy/move")
+          .Help("If this option is set the FileSet will be refreshed before this action runs.  This means it will be recreated by using "
+                "the patterns/filters from the FileSet Define action.")
+      .Published<&T::OverwriteMode>("OverwriteMode").Caption("Overwrite mode")
+          .Help("Select what you would like the action to do if files of the same name are found in the destination directory")
+      .Published<&T::ClearAttributes>("ClearAttributes").Caption("Clear attributes")
+          .Help("This option removes the following flags from the newly created files: ReadOnly, System, Hidden, Archive")
+      .Redeclare("FileSetName").Caption("FileSet name").Help("The name of the FileSet to use");
   return info;
 }
 

@@ -13,8 +13,6 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   CORVANE_CLASS(TMwFileSetCopyMoveAction)
   TMwFileSetCopyMoveAction() : TFileSetBaseAction("FileSet Copy/Move", 6330) { SetCanTerminate(true); }
   std::string GetFormattedDescription() override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string DestinationFolder;
   bool RecreateHierarchy = true;

@@ -56,31 +56,19 @@ bool TFolderIterator::Validate(TMwActionValidationError& error) {
   return Require(error, StartingFolder, "Starting Folder", "A starting folder has not been set");
 }
 
-void TFolderIterator::GetPropertyAlias(TStrings& list) {
-  TMwBaseIterator::GetPropertyAlias(list);
-  AddLines(list, {"VariableName=Iterator Variable", "StartingFolder=Starting Folder", "Recurse=Recurse",
-                  "IncludeFolderPath=Include Folder Path", "IncludeHiddenSystem=Include Hidden and System"});
-}
-
-void TFolderIterator::GetPropertyHelp(TStrings& list) {
-  TMwBaseIterator::GetPropertyHelp(list);
-  AddLines(
-      list,
-      {"VariableName=The name of the variable to set to the folder name for each iteration",
-       "StartingFolder=Enter the root folder to begin the search from.", "Recurse=Select recurse to recurse into subfolders.",
-       "IncludeFolderPath=The variable gets the complete path of the folder (eg. \"/var/data/logs\") and not only its name (\"logs\").",
-       "IncludeHiddenSystem=Set this option to also include directories marked with the hidden and/or system attributes."});
-}
-
 const TClass& TFolderIterator::Class() {
   using T = TFolderIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TFolderIterator")
       .StoredAs("tfolderiterator")
-      .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName")
-      .Published<&T::StartingFolder>("StartingFolder")
-      .Published<&T::GetRecurse, &T::SetRecurse>("Recurse")
-      .Published<&T::GetIncludeFolderPath, &T::SetIncludeFolderPath>("IncludeFolderPath")
-      .Published<&T::IncludeHiddenSystem>("IncludeHiddenSystem")
+      .Summary("Runs its children once for each folder in a folder.")
+      .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").Caption("Iterator Variable")
+          .Help("The name of the variable to set to the folder name for each iteration")
+      .Published<&T::StartingFolder>("StartingFolder").Names<TFolderName>().Caption("Starting Folder").Help("Enter the root folder to begin the search from.")
+      .Published<&T::GetRecurse, &T::SetRecurse>("Recurse").Caption("Recurse").Help("Select recurse to recurse into subfolders.")
+      .Published<&T::GetIncludeFolderPath, &T::SetIncludeFolderPath>("IncludeFolderPath").Caption("Include Folder Path")
+          .Help("The variable gets the complete path of the folder (eg. \"/var/data/logs\") and not only its name (\"logs\").")
+      .Published<&T::IncludeHiddenSystem>("IncludeHiddenSystem").Caption("Include Hidden and System")
+          .Help("Set this option to also include directories marked with the hidden and/or system attributes.")
       .Method<&T::Reset>("Reset");
   return info;
 }

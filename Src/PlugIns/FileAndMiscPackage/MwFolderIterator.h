@@ -13,8 +13,6 @@ class TFolderIterator : public TMwBaseIterator {
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + StartingFolder + " ]"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\FolderIterator.html"; }
   int GetHelpTopicID() override { return 3210; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   bool GetRecurse() const { return FRecurse; }
   void SetRecurse(bool value);

@@ -65,29 +65,19 @@ bool TMwGetFileSizeAction::Validate(TMwActionValidationError& error) {
                     : Require(error, FileName, "FileName", "File name is blank");
 }
 
-void TMwGetFileSizeAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[File Size]", "FileName=Filename", "FileSetName=FileSet Name", "UseFileSet=Use FileSet",
-                  "FormattedSizeVariable=Formatted Size Variable", "ValueInBytesVariable=Value In Bytes Variable"});
-}
-
-void TMwGetFileSizeAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"FileName=Name of the file or a file specification (eg. c:\\my files\\*.txt)",
-                  "FileSetName=The name of the FileSet if Use FileSet is selected", "UseFileSet=Indicates if using a FileSet",
-                  "FormattedSizeVariable=The name of the variable to save the human readable formatted size string to.",
-                  "ValueInBytesVariable=The name of the variable to save the total size value to"});
-}
-
 const TClass& TMwGetFileSizeAction::Class() {
   using T = TMwGetFileSizeAction;
   static const TClass& info = Describe<T, TMwAction>("TMwGetFileSizeAction")
       .StoredAs("tmwgetfilesizeaction")
-      .Published<&T::FileName>("FileName")
-      .Published<&T::FileSetName>("FileSetName")
-      .Published<&T::UseFileSet>("UseFileSet")
-      .Published<&T::FormattedSizeVariable>("FormattedSizeVariable")
-      .Published<&T::ValueInBytesVariable>("ValueInBytesVariable");
+      .Summary("Measures files.")
+      .Section("File Size")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("Name of the file or a file specification (eg. c:\\my files\\*.txt)")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("FileSet Name").Help("The name of the FileSet if Use FileSet is selected")
+      .Published<&T::UseFileSet>("UseFileSet").Caption("Use FileSet").Help("Indicates if using a FileSet")
+      .Published<&T::FormattedSizeVariable>("FormattedSizeVariable").Caption("Formatted Size Variable")
+          .Help("The name of the variable to save the human readable formatted size string to.")
+      .Published<&T::ValueInBytesVariable>("ValueInBytesVariable").Caption("Value In Bytes Variable")
+          .Help("The name of the variable to save the total size value to");
   return info;
 }
 

@@ -14,8 +14,6 @@ class TMwGetFileSizeAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\GetFileSize.html"; }
   int GetHelpTopicID() override { return 8230; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string FileName, FileSetName;
   bool UseFileSet = false;

@@ -52,14 +52,14 @@ std::string TImageFilesAction::TargetOf(const std::string& file, const std::stri
 const TClass& TImageFilesAction::Class() {
   using T = TImageFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TImageFilesAction")
-      .Published<&T::InputImage>("InputImage")
-      .Published<&T::InputFilename>("InputFilename")
-      .Published<&T::InputFileset>("InputFileset")
-      .Published<&T::OutputLocation>("OutputLocation")
-      .Published<&T::OutputDir>("OutputDir")
-      .Published<&T::OutputFilename>("OutputFilename")
-      .Published<&T::OutputPreserveDirs>("OutputPreserveDirs")
-      .Published<&T::FailIfFileExistsInDir>("FailIfFileExistsInDir");
+      .Published<&T::InputImage>("InputImage").Help("Whether it takes one file or a file set")
+      .Published<&T::InputFilename>("InputFilename").Names<TFileName>().Help("The image, perhaps with wildcards")
+      .Published<&T::InputFileset>("InputFileset").Names<TFileSetName>().Help("The name of the file set")
+      .Published<&T::OutputLocation>("OutputLocation").Help("Where the new images go")
+      .Published<&T::OutputDir>("OutputDir").Names<TFolderName>().Help("The folder of the new images")
+      .Published<&T::OutputFilename>("OutputFilename").Names<TFileName>().Help("The file of the new image")
+      .Published<&T::OutputPreserveDirs>("OutputPreserveDirs").Help("Whether the new folder gets the same folders below it")
+      .Published<&T::FailIfFileExistsInDir>("FailIfFileExistsInDir").Help("Whether it fails when a new file is there already");
   return info;
 }
 
@@ -188,19 +188,20 @@ const TClass& TMwImagesAction::Class() {
   using T = TMwImagesAction;
   static const TClass& info = Describe<T, TImageFilesAction>("TMwImagesAction")
       .StoredAs("tmwimagesaction")
-      .Published<&T::OutputFormat>("OutputFormat")
-      .Published<&T::ResizeImage>("ResizeImage")
-      .Published<&T::ResizeWhen>("ResizeWhen")
-      .Published<&T::ResizePixelWidth>("ResizePixelWidth")
-      .Published<&T::ResizePixelHeight>("ResizePixelHeight")
-      .Published<&T::ResizePercent>("ResizePercent")
-      .Published<&T::ResizeAlgorithm>("ResizeAlgorithm")
-      .Published<&T::MaintainAspectRatio>("MaintainAspectRatio")
-      .Published<&T::RotateImage>("RotateImage")
-      .Published<&T::CustomRotate>("CustomRotate")
-      .Published<&T::MirrorImage>("MirrorImage")
-      .Published<&T::FlipImage>("FlipImage")
-      .Published<&T::DetailedOutput>("DetailedOutput");
+      .Summary("Resizes, turns or converts images.")
+      .Published<&T::OutputFormat>("OutputFormat").Help("The form of the new images")
+      .Published<&T::ResizeImage>("ResizeImage").Help("Whether and how to resize")
+      .Published<&T::ResizeWhen>("ResizeWhen").Help("Which images to resize")
+      .Published<&T::ResizePixelWidth>("ResizePixelWidth").Help("The new width in pixels")
+      .Published<&T::ResizePixelHeight>("ResizePixelHeight").Help("The new height in pixels")
+      .Published<&T::ResizePercent>("ResizePercent").Help("The new size in percent of the old one")
+      .Published<&T::ResizeAlgorithm>("ResizeAlgorithm").Help("How pixels are computed")
+      .Published<&T::MaintainAspectRatio>("MaintainAspectRatio").Help("Whether width and height keep their ratio")
+      .Published<&T::RotateImage>("RotateImage").Help("How far to turn")
+      .Published<&T::CustomRotate>("CustomRotate").Help("The angle in degrees")
+      .Published<&T::MirrorImage>("MirrorImage").Help("Whether left becomes right")
+      .Published<&T::FlipImage>("FlipImage").Help("Whether the top becomes the bottom")
+      .Published<&T::DetailedOutput>("DetailedOutput").Help("Whether the log says more about each image");
   return info;
 }
 

@@ -58,21 +58,13 @@ bool TCustomIniFileAction::Validate(TMwActionValidationError& error) {
   return Require(error, Section, "Section", "The section has not been set") && hasFile;
 }
 
-void TCustomIniFileAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Ini File]", "IniFile=Ini File", "Section=Section", "ValueName=Value Name", "ValueType=Value Type"});
-}
-
-void TCustomIniFileAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"IniFile=The fully qualified path to the ini file.", "Section=The ini file section to read or write",
-                  "ValueName=The name of the value to read/write", "ValueType=The type of the value to read/write"});
-}
-
 const TClass& TCustomIniFileAction::Class() {
   using T = TCustomIniFileAction;
-  static const TClass& info =
-      Describe<T, TMwAction>("TCustomIniFileAction").Abstract().Published<&T::IniFile>("IniFile").Published<&T::Section>("Section");
+  static const TClass& info = Describe<T, TMwAction>("TCustomIniFileAction")
+      .Abstract()
+      .Section("Ini File")
+      .Published<&T::IniFile>("IniFile").Names<TFileName>().Caption("Ini File").Help("The fully qualified path to the ini file.")
+      .Published<&T::Section>("Section").Caption("Section").Help("The ini file section to read or write");
   return info;
 }
 
@@ -115,26 +107,19 @@ bool TReadIniFileAction::Validate(TMwActionValidationError& error) {
   return Require(error, VariableName, "Variable", "The variable name has not been set") && hasSection && hasName;
 }
 
-void TReadIniFileAction::GetPropertyAlias(TStrings& list) {
-  TCustomIniFileAction::GetPropertyAlias(list);
-  AddLines(list, {"[Ini File]", "VariableName=Variable Name", "DefaultValue=Default Value"});
-}
-
-void TReadIniFileAction::GetPropertyHelp(TStrings& list) {
-  TCustomIniFileAction::GetPropertyHelp(list);
-  AddLines(list, {"VariableName=Name of the Variable which will store the ini file value",
-                  "DefaultValue=The default value to apply if the value is not present in the ini file."});
-}
-
 const TClass& TReadIniFileAction::Class() {
   using T = TReadIniFileAction;
   static const TClass& info = Describe<T, TCustomIniFileAction>("TReadIniFileAction")
       .StoredAs("treadinifileaction")
-      .Published<&T::ValueName>("ValueName")
-      .Published<&T::GetValueType, &T::SetValueType>("ValueType")
-      .Published<&T::VariableName>("VariableName")
-      .Published<&T::DefaultValue>("DefaultValue")
-      .Published<&T::ExpandVariablesInValue>("ExpandVariablesInValue");
+      .Summary("Reads a value of an ini file into a variable.")
+      .Published<&T::ExpandVariablesInValue>("ExpandVariablesInValue").Help("Whether variables in the value that was read are replaced")
+      .Section("Ini File")
+      .Published<&T::ValueName>("ValueName").Caption("Value Name").Help("The name of the value to read")
+      .Published<&T::GetValueType, &T::SetValueType>("ValueType").Caption("Value Type").Help("The type of the value to read")
+      .Published<&T::VariableName>("VariableName").Caption("Variable Name")
+          .Help("Name of the Variable which will store the ini file value")
+      .Published<&T::DefaultValue>("DefaultValue").Caption("Default Value")
+          .Help("The default value to apply if the value is not present in the ini file.");
   return info;
 }
 
@@ -174,26 +159,17 @@ bool TWriteIniFileAction::Validate(TMwActionValidationError& error) {
   return Require(error, ValueName, "Value Name", "The value name has not been set") && hasSection;
 }
 
-void TWriteIniFileAction::GetPropertyAlias(TStrings& list) {
-  TCustomIniFileAction::GetPropertyAlias(list);
-  AddLines(list, {"[Ini File]", "NewValue=New Value", "AllowCreate=AllowCreate"});
-}
-
-void TWriteIniFileAction::GetPropertyHelp(TStrings& list) {
-  TCustomIniFileAction::GetPropertyHelp(list);
-  AddLines(list, {"NewValue=The new value to write to the ini file. It may contain variables.",
-                  "AllowCreate=Allow the Ini File to be created if it does not exist."});
-}
-
 const TClass& TWriteIniFileAction::Class() {
   using T = TWriteIniFileAction;
   static const TClass& info = Describe<T, TCustomIniFileAction>("TWriteIniFileAction")
       .StoredAs("twriteinifileaction")
-      .Published<&T::ValueName>("ValueName")
-      .Published<&T::GetValueType, &T::SetValueType>("ValueType")
-      .Published<&T::NewValue>("NewValue")
-      .Published<&T::AllowCreate>("AllowCreate")
-      .Published<&T::DeleteIfBlank>("DeleteIfBlank");
+      .Summary("Writes a value into an ini file.")
+      .Published<&T::DeleteIfBlank>("DeleteIfBlank").Help("Whether an empty value deletes the entry")
+      .Section("Ini File")
+      .Published<&T::ValueName>("ValueName").Caption("Value Name").Help("The name of the value to write")
+      .Published<&T::GetValueType, &T::SetValueType>("ValueType").Caption("Value Type").Help("The type of the value to write")
+      .Published<&T::NewValue>("NewValue").Caption("New Value").Help("The new value to write to the ini file. It may contain variables.")
+      .Published<&T::AllowCreate>("AllowCreate").Caption("AllowCreate").Help("Allow the Ini File to be created if it does not exist.");
   return info;
 }
 
@@ -209,7 +185,8 @@ bool TEraseIniFileSectionAction::ExecuteOn(const std::string& path, const std::s
 
 const TClass& TEraseIniFileSectionAction::Class() {
   static const TClass& info =
-      Describe<TEraseIniFileSectionAction, TCustomIniFileAction>("TEraseIniFileSectionAction").StoredAs("teraseinifilesectionaction");
+      Describe<TEraseIniFileSectionAction, TCustomIniFileAction>("TEraseIniFileSectionAction").StoredAs("teraseinifilesectionaction")
+      .Summary("Deletes a section of an ini file.");
   return info;
 }
 

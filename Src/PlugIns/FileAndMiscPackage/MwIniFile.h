@@ -15,8 +15,6 @@ class TCustomIniFileAction : public TMwAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + IniFile + " ]"; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   TIniValueType GetValueType() const { return FValueType; }
   virtual void SetValueType(TIniValueType value) { FValueType = value; }
@@ -44,8 +42,6 @@ class TReadIniFileAction : public TCustomIniFileAction {
   std::string GetActionName() const override { return "Read Ini File"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\ReadIniFile.html"; }
   int GetHelpTopicID() override { return 930; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
   void SetValueType(TIniValueType value) override;
 
   TVariableName VariableName;
@@ -70,8 +66,6 @@ class TWriteIniFileAction : public TCustomIniFileAction {
   std::string GetActionName() const override { return "Write Ini File"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\WriteIniFile.html"; }
   int GetHelpTopicID() override { return 940; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string NewValue;
   bool AllowCreate = false;    // a file that does not exist

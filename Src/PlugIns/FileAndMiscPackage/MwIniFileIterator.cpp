@@ -67,24 +67,20 @@ bool TIniFileIterator::Validate(TMwActionValidationError& error) {
   return hasFile && hasVariable;
 }
 
-void TIniFileIterator::GetHiddenProperties(TStrings& list) {
-  TMwBaseIterator::GetHiddenProperties(list);
-  AddLines(list, {"ItemCount", "ItemIndex", "MwVariable"});
-}
-
 const TClass& TIniFileIterator::Class() {
   using T = TIniFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TIniFileIterator")
       .StoredAs("tinifileiterator")
-      .Published<&T::IniFilename>("IniFilename")
-      .Published<&T::IteratorMode>("IteratorMode")
-      .Published<&T::SectionsVar>("SectionsVar")
-      .Published<&T::SectionName>("SectionName")
-      .Published<&T::NameVariable>("NameVariable")
-      .Published<&T::ValueVariable>("ValueVariable")
-      .Published<&T::GetIterationCount>("ItemCount").NotStored()
-      .Published<&T::GetCurrentIteration>("ItemIndex").NotStored()
-      .Redeclare("MwVariable").NotStored()
+      .Summary("Runs its children once for each section of an ini file, or for each entry of one section.")
+      .Published<&T::IniFilename>("IniFilename").Names<TFileName>().Help("The ini file")
+      .Published<&T::IteratorMode>("IteratorMode").Help("Whether it goes through the sections or through the entries of one")
+      .Published<&T::SectionsVar>("SectionsVar").Help("Gets the name of the section")
+      .Published<&T::SectionName>("SectionName").Help("The section whose entries to go through")
+      .Published<&T::NameVariable>("NameVariable").Help("Gets the name of the entry")
+      .Published<&T::ValueVariable>("ValueVariable").Help("Gets its value")
+      .Published<&T::GetIterationCount>("ItemCount").NotStored().Hidden()
+      .Published<&T::GetCurrentIteration>("ItemIndex").NotStored().Hidden()
+      .Redeclare("MwVariable").NotStored().Hidden()
       .Method<&T::Reset>("Reset");
   return info;
 }

@@ -17,7 +17,6 @@ class TIniFileIterator : public TMwBaseIterator {
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + IniFilename + " ]"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\IniFileIterator.html"; }
   int GetHelpTopicID() override { return 3330; }
-  void GetHiddenProperties(TStrings& list) override;
 
   std::string IniFilename;
   TIniIteratorMode IteratorMode = TIniIteratorMode::iiSections;

@@ -71,7 +71,8 @@ bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const
 const TClass& TMwJPEGLosslessTransformAction::Class() {
   static const TClass& info = Describe<TMwJPEGLosslessTransformAction, TImageFilesAction>("TMwJPEGLosslessTransformAction")
       .StoredAs("tmwjpeglosslesstransformaction")
-      .Published<&TMwJPEGLosslessTransformAction::Transform>("Transform");
+      .Summary("Turns or mirrors JPEG images without any loss.")
+      .Published<&TMwJPEGLosslessTransformAction::Transform>("Transform").Help("What to do with the image");
   return info;
 }
 

@@ -38,33 +38,19 @@ bool TMwListIterator::ReadItems() {
   return true;
 }
 
-void TMwListIterator::GetHiddenProperties(TStrings& list) {
-  TMwBaseIterator::GetHiddenProperties(list);
-  AddLines(list, {"ItemIndex", "ItemCount"});
-}
-
-void TMwListIterator::GetPropertyAlias(TStrings& list) {
-  TMwBaseIterator::GetPropertyAlias(list);
-  AddLines(list, {"ListOfItems=Item List", "SkipBlankLines=Skip blank lines", "ListSeparator=Separator", "SeparatorChar=Custom separator"});
-}
-
-void TMwListIterator::GetPropertyHelp(TStrings& list) {
-  TMwBaseIterator::GetPropertyHelp(list);
-  AddLines(list, {"ListOfItems=The list of items to iterate over", "SkipBlankLines=Blank items will be skipped if this option is checked",
-                  "ListSeparator=The character that separates each item in the list",
-                  "SeparatorChar=The character that separates each item in the list if Separator property is set to IsCharacter"});
-}
-
 const TClass& TMwListIterator::Class() {
   using T = TMwListIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TMwListIterator")
       .StoredAs("tmwlistiterator")
-      .Published<&T::ListOfItems>("ListOfItems")
-      .Published<&T::GetItemCount>("ItemCount").NotStored()
-      .Published<&T::GetCurrentIteration>("ItemIndex").NotStored()
-      .Published<&T::SkipBlankLines>("SkipBlankLines")
-      .Published<&T::ListSeparator>("ListSeparator")
-      .Published<&T::SeparatorChar>("SeparatorChar")
+      .Summary("Runs its children once for each item of a list that is written here or stands in a variable.")
+      .Published<&T::GetItemCount>("ItemCount").NotStored().Hidden()
+      .Published<&T::GetCurrentIteration>("ItemIndex").NotStored().Hidden()
+      .Published<&T::ListOfItems>("ListOfItems").Caption("Item List").Help("The list of items to iterate over")
+      .Published<&T::SkipBlankLines>("SkipBlankLines").Caption("Skip blank lines")
+          .Help("Blank items will be skipped if this option is checked")
+      .Published<&T::ListSeparator>("ListSeparator").Caption("Separator").Help("The character that separates each item in the list")
+      .Published<&T::SeparatorChar>("SeparatorChar").Caption("Custom separator")
+          .Help("The character that separates each item in the list if Separator property is set to IsCharacter")
       .Method<&T::Reset>("Reset");
   return info;
 }

@@ -15,9 +15,6 @@ class TMwListIterator : public TMwBaseIterator {
   std::string GetFormattedDescription() override { return GetActionName() + " [Iterator variable: " + GetMwVariable() + "]"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\ListIterator.html"; }
   int GetHelpTopicID() override { return 3140; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   int GetItemCount() const { return int(FItems.size()); }
 

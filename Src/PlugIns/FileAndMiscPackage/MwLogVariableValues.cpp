@@ -52,32 +52,18 @@ std::string TMwLogVariablesAction::GetFormattedDescription() {
   return GetActionName() + (LogAllVariables ? " [All Variables]" : " [Variables: " + VariablesToLog->GetCommaText() + "]");
 }
 
-void TMwLogVariablesAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  AddLines(list, {"VariableStorageString"});
-}
-
-void TMwLogVariablesAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Log Variable Values]", "VariablesToLog=Variables To Log", "FailIfNotDefined=Fail If Not Defined",
-                  "LogAllVariables=Log All Variables"});
-}
-
-void TMwLogVariablesAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"VariablesToLog=A list of all the variables to log",
-                  "FailIfNotDefined=Fail the action if a selected variable isn't defined when the action runs",
-                  "LogAllVariables=Log all variables that exist when the action runs"});
-}
-
 const TClass& TMwLogVariablesAction::Class() {
   using T = TMwLogVariablesAction;
   static const TClass& info = Describe<T, TMwAction>("TMwLogVariablesAction")
       .StoredAs("tmwlogvariablesaction")
-      .Published<&T::VariablesToLog>("VariablesToLog").NotStored()
-      .Published<&T::GetVariableStorageString, &T::SetVariableStorageString>("VariableStorageString")
-      .Published<&T::FailIfNotDefined>("FailIfNotDefined")
-      .Published<&T::LogAllVariables>("LogAllVariables");
+      .Summary("Writes the values of variables into the log.")
+      .Published<&T::GetVariableStorageString, &T::SetVariableStorageString>("VariableStorageString").Hidden()
+      .Section("Log Variable Values")
+      .Published<&T::VariablesToLog>("VariablesToLog").NotStored().Caption("Variables To Log").Help("A list of all the variables to log")
+      .Published<&T::FailIfNotDefined>("FailIfNotDefined").Caption("Fail If Not Defined")
+          .Help("Fail the action if a selected variable isn't defined when the action runs")
+      .Published<&T::LogAllVariables>("LogAllVariables").Caption("Log All Variables")
+          .Help("Log all variables that exist when the action runs");
   return info;
 }
 

@@ -12,9 +12,6 @@ class TMwLogVariablesAction : public TMwAction, public IActionRenameVariableRefe
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\LogVariableValues.html"; }
   int GetHelpTopicID() override { return 6170; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
   void RenameVariableReference(const TStrings& renames) override;
 
   std::string GetVariableStorageString() const { return VariablesToLog->GetText(); }

@@ -119,14 +119,15 @@ const TClass& TMwMutexAction::Class() {
   using T = TMwMutexAction;
   static const TClass& info = Describe<T, TMwAction>("TMwMutexAction")
       .StoredAs("tmwmutexaction")
-      .Published<&T::Mode>("Mode")
-      .Published<&T::FileName>("FileName")
-      .Published<&T::MutexName>("MutexName")
-      .Published<&T::CreateNewFile>("CreateNewFile")
-      .Published<&T::DeleteOnUnlock>("DeleteOnUnlock")
-      .Published<&T::CreateNewMutex>("CreateNewMutex")
-      .Published<&T::TimeoutLength>("TimeoutLength")
-      .Published<&T::EnableTimeout>("EnableTimeout");
+      .Summary("Runs its children while no other project or branch runs those of a container with the same lock.")
+      .Published<&T::Mode>("Mode").Help("Whether the lock is a file or a name")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Help("The file")
+      .Published<&T::MutexName>("MutexName").Help("The name")
+      .Published<&T::CreateNewFile>("CreateNewFile").Help("Whether a missing file is made")
+      .Published<&T::DeleteOnUnlock>("DeleteOnUnlock").Help("Whether the file goes when the lock does")
+      .Published<&T::CreateNewMutex>("CreateNewMutex").Help("Whether a name that nobody uses yet is made")
+      .Published<&T::TimeoutLength>("TimeoutLength").Help("How long to wait for the lock, in minutes")
+      .Published<&T::EnableTimeout>("EnableTimeout").Help("Whether the waiting has a limit");
   return info;
 }
 

@@ -29,10 +29,11 @@ const TClass& TMwRandomNumberAction::Class() {
   using T = TMwRandomNumberAction;
   static const TClass& info = Describe<T, TMwAction>("TMwRandomNumberAction")
       .StoredAs("tmwrandomnumberaction")
-      .Published<&T::Variable>("Variable")
-      .Published<&T::RandInt>("RandInt")
-      .Published<&T::LowerRange>("LowerRange")
-      .Published<&T::Range>("Range");
+      .Summary("Puts a random number into a variable.")
+      .Published<&T::Variable>("Variable").Help("Gets the number")
+      .Published<&T::RandInt>("RandInt").Help("Whether it is a whole number; otherwise it lies between 0 and 1")
+      .Published<&T::LowerRange>("LowerRange").Help("The smallest number")
+      .Published<&T::Range>("Range").Help("The number that it stays below");
   return info;
 }
 

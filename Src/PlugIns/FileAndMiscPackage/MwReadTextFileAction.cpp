@@ -55,28 +55,19 @@ std::string TMwReadTextFileAction::GetFormattedDescription() {
   return GetActionName() + " [ " + FileName.substr(FileName.find_last_of("/\\") + 1) + " ]";
 }
 
-void TMwReadTextFileAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Read Text File]", "FileName=File Name", "MwVariable=Variable", "PutContentsInVar=Put File Contents in Variable",
-                  "EscapeVariables=Escape Variables"});
-}
-
-void TMwReadTextFileAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"FileName=Name of file to read", "MwVariable=Variable to hold contents of file",
-                  "PutContentsInVar=Put the contents of the file into a variable",
-                  "EscapeVariables=All variable markers will be escaped in the text"});
-}
-
 const TClass& TMwReadTextFileAction::Class() {
   using T = TMwReadTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwReadTextFileAction")
       .StoredAs("tmwreadtextfileaction")
-      .Published<&T::FileName>("FileName")
-      .Published<&T::MwVariable>("MwVariable")
-      .Published<&T::PutContentsInVar>("PutContentsInVar")
-      .Published<&T::EscapeVariables>("EscapeVariables")
-      .Published<&T::AllowSharedReading>("AllowSharedReading");
+      .Summary("Reads a text file into a variable or the log.")
+      .Published<&T::AllowSharedReading>("AllowSharedReading").Help("Whether others may write to the file meanwhile")
+      .Section("Read Text File")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("File Name").Help("Name of file to read")
+      .Published<&T::MwVariable>("MwVariable").Caption("Variable").Help("Variable to hold contents of file")
+      .Published<&T::PutContentsInVar>("PutContentsInVar").Caption("Put File Contents in Variable")
+          .Help("Put the contents of the file into a variable")
+      .Published<&T::EscapeVariables>("EscapeVariables").Caption("Escape Variables")
+          .Help("All variable markers will be escaped in the text");
   return info;
 }
 

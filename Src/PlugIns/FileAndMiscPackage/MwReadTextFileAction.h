@@ -15,8 +15,6 @@ class TMwReadTextFileAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\ReadTextFile.html"; }
   int GetHelpTopicID() override { return 3260; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string FileName;
   TVariableName MwVariable;

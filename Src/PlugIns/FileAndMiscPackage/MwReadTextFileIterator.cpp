@@ -23,19 +23,15 @@ bool TReadTextFileIterator::Validate(TMwActionValidationError& error) {
   return Require(error, TextFileName, "Filename", "A filename has not been set");
 }
 
-void TReadTextFileIterator::GetHiddenProperties(TStrings& list) {
-  TMwBaseIterator::GetHiddenProperties(list);
-  AddLines(list, {"LineIndex", "LineCount", "VariableName"});
-}
-
 const TClass& TReadTextFileIterator::Class() {
   using T = TReadTextFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TReadTextFileIterator")
       .StoredAs("treadtextfileiterator")
-      .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").NotStored()
-      .Published<&T::TextFileName>("TextFileName")
-      .Published<&T::GetIterationCount>("LineCount").NotStored()
-      .Published<&T::GetCurrentIteration>("LineIndex").NotStored()
+      .Summary("Runs its children once for each line of a text file.")
+      .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").NotStored().Hidden()
+      .Published<&T::TextFileName>("TextFileName").Names<TFileName>().Help("The text file")
+      .Published<&T::GetIterationCount>("LineCount").NotStored().Hidden()
+      .Published<&T::GetCurrentIteration>("LineIndex").NotStored().Hidden()
       .Method<&T::Reset>("Reset");
   return info;
 }

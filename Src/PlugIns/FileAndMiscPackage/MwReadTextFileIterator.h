@@ -12,7 +12,6 @@ class TReadTextFileIterator : public TMwBaseIterator {
   std::string GetActionName() const override { return "File Contents Iterator"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\ReadFileIterator.html"; }
   int GetHelpTopicID() override { return 3270; }
-  void GetHiddenProperties(TStrings& list) override;
 
   std::string TextFileName;
 

@@ -35,28 +35,17 @@ std::string TCustomRegAction::GetFormattedDescription() {
   return GetActionName() + " [ " + root + "\\" + RegKey + GetExtraDescription() + " ]";
 }
 
-void TCustomRegAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Registry]", "RegRoot=Root", "RegKey=Key Name", "RegValType=Value Type", "RegValueName=Value Name",
-                  "Read64BitKey=Read 64-bit Key", "AllowCreateKey=AllowCreate"});
-}
-
-void TCustomRegAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list,
-           {"RegRoot=The root value in the registry", "RegKey=Registry Key containing the value",
-            "RegValType=The Value Type, ie integer or string", "Read64BitKey=Read the 64-bit key if running a 64-bit operating system",
-            "AllowCreateKey=Allow the Registry Key to be Created if it does not already Exist", "RegValue=Registry Value to read"});
-}
-
 const TClass& TCustomRegAction::Class() {
   using T = TCustomRegAction;
   static const TClass& info = Describe<T, TMwAction>("TCustomRegAction")
-      .Published<&T::RegRoot>("RegRoot")
-      .Published<&T::RegKey>("RegKey")
-      .Published<&T::RegValType>("RegValType")
-      .Published<&T::RegValueName>("RegValueName")
-      .Published<&T::Read64BitKey>("Read64BitKey");
+      .Section("Registry")
+      .Published<&T::RegRoot>("RegRoot").Caption("Root").Help("The root value in the registry")
+      .Published<&T::RegKey>("RegKey").Caption("Key Name").Help("Registry Key containing the value")
+      .Published<&T::RegValType>("RegValType").Caption("Value Type").Help("The Value Type, ie integer or string")
+      .Published<&T::RegValueName>("RegValueName").Caption("Value Name")
+          .Help("The name of the value; empty for the default value of the key")
+      .Published<&T::Read64BitKey>("Read64BitKey").Caption("Read 64-bit Key")
+          .Help("Read the 64-bit key if running a 64-bit operating system");
   return info;
 }
 
@@ -86,20 +75,11 @@ TVariant TReadRegValueAction::Read(const TRegistry& registry, const std::string&
   throw Exception("Invalid value type");
 }
 
-void TReadRegValueAction::GetPropertyAlias(TStrings& list) {
-  TCustomRegAction::GetPropertyAlias(list);
-  list.Add("MwVariable=Variable");
-}
-
-void TReadRegValueAction::GetPropertyHelp(TStrings& list) {
-  TCustomRegAction::GetPropertyHelp(list);
-  list.Add("MwVariable=Variable to set");
-}
-
 const TClass& TReadRegValueAction::Class() {
   static const TClass& info = Describe<TReadRegValueAction, TCustomRegAction>("TReadRegValueAction")
       .StoredAs("treadregvalueaction")
-      .Published<&TReadRegValueAction::MwVariable>("MwVariable");
+      .Summary("Reads a value of the registry into a variable.")
+      .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Variable to set");
   return info;
 }
 
@@ -128,21 +108,13 @@ bool TSetRegValueAction::InternalDoRegAction(TRegistry& registry, const std::str
   return true;
 }
 
-void TSetRegValueAction::GetPropertyAlias(TStrings& list) {
-  TCustomRegAction::GetPropertyAlias(list);
-  list.Add("RegValue=Value");
-}
-
-void TSetRegValueAction::GetPropertyHelp(TStrings& list) {
-  TCustomRegAction::GetPropertyHelp(list);
-  list.SetValue("RegValue", "The new value");
-}
-
 const TClass& TSetRegValueAction::Class() {
   static const TClass& info = Describe<TSetRegValueAction, TCustomRegAction>("TSetRegValueAction")
       .StoredAs("tsetregvalueaction")
-      .Published<&TSetRegValueAction::RegValue>("RegValue")
-      .Published<&TSetRegValueAction::AllowCreateKey>("AllowCreateKey");
+      .Summary("Writes a value into the registry.")
+      .Published<&TSetRegValueAction::AllowCreateKey>("AllowCreateKey").Caption("AllowCreate")
+          .Help("Allow the Registry Key to be Created if it does not already Exist")
+      .Published<&TSetRegValueAction::RegValue>("RegValue").Caption("Value").Help("The new value");
   return info;
 }
 
@@ -186,8 +158,9 @@ bool TDeleteRegValueAction::Validate(TMwActionValidationError& error) {
 const TClass& TDeleteRegValueAction::Class() {
   static const TClass& info = Describe<TDeleteRegValueAction, TCustomRegAction>("TDeleteRegValueAction")
       .StoredAs("tdeleteregvalueaction")
-      .Published<&TDeleteRegValueAction::DeleteKey>("DeleteKey")
-      .Published<&TDeleteRegValueAction::Recursive>("Recursive");
+      .Summary("Deletes a value or a key of the registry.")
+      .Published<&TDeleteRegValueAction::DeleteKey>("DeleteKey").Help("Whether the whole key goes")
+      .Published<&TDeleteRegValueAction::Recursive>("Recursive").Help("Whether the keys below it go too");
   return info;
 }
 

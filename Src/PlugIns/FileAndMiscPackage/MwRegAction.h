@@ -18,8 +18,6 @@ class TCustomRegAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return FQuickHelp; }
   int GetHelpTopicID() override { return 1260; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   uint32_t RegRoot = HKEY_LOCAL_MACHINE;
   std::string RegKey, RegValueName;
@@ -39,8 +37,6 @@ class TReadRegValueAction : public TCustomRegAction {
  public:
   CORVANE_CLASS(TReadRegValueAction)
   TReadRegValueAction() : TCustomRegAction("Read Registry Value", "Plugins\\ReadRegValue.html") {}
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   TVariableName MwVariable;
 
@@ -56,8 +52,6 @@ class TSetRegValueAction : public TCustomRegAction {
  public:
   CORVANE_CLASS(TSetRegValueAction)
   TSetRegValueAction() : TCustomRegAction("Set Registry Value", "Plugins\\SetRegValue.html") {}
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string RegValue;
 

@@ -26,22 +26,15 @@ bool TMwMoveDirectoryAction::Validate(TMwActionValidationError& error) {
   return Require(error, DestinationDirectory, "Destination directory", "A destination directory has not been specified") && hasSource;
 }
 
-void TMwMoveDirectoryAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Move Directory]", "Directory=Source Directory", "DestinationDirectory=Destination Directory"});
-}
-
-void TMwMoveDirectoryAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"Directory=Source directory to move", "DestinationDirectory=New complete path for the directory"});
-}
-
 const TClass& TMwMoveDirectoryAction::Class() {
   using T = TMwMoveDirectoryAction;
   static const TClass& info = Describe<T, TMwAction>("TMwMoveDirectoryAction")
       .StoredAs("tmwmovedirectoryaction")
-      .Published<&T::Directory>("Directory")
-      .Published<&T::DestinationDirectory>("DestinationDirectory");
+      .Summary("Moves a folder.")
+      .Section("Move Directory")
+      .Published<&T::Directory>("Directory").Names<TFolderName>().Caption("Source Directory").Help("Source directory to move")
+      .Published<&T::DestinationDirectory>("DestinationDirectory").Names<TFolderName>().Caption("Destination Directory")
+          .Help("New complete path for the directory");
   return info;
 }
 
@@ -79,28 +72,18 @@ bool TRenameDirAction::Validate(TMwActionValidationError& error) {
   return Require(error, NewDirName, "New name", "The new name of the directory or file has not been set") && hasSource;
 }
 
-void TRenameDirAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Rename File or Directory]", "SourceDirectory=Source Directory", "NewDirName=New Name", "SourceFile=Source File",
-                  "RenameDir=Rename Directory"});
-}
-
-void TRenameDirAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list,
-           {"SourceDirectory=The name of the source directory if renaming a directory", "NewDirName=The new name of the file or directory",
-            "SourceFile=The name of the file if renaming a file", "RenameDir=Choose to rename a file or a directory"});
-}
-
 const TClass& TRenameDirAction::Class() {
   using T = TRenameDirAction;
   static const TClass& info = Describe<T, TMwAction>("TRenameDirAction")
       .StoredAs("trenamediraction")
-      .Published<&T::SourceDirectory>("SourceDirectory")
-      .Published<&T::NewDirName>("NewDirName")
-      .Published<&T::SourceFile>("SourceFile")
-      .Published<&T::RenameDir>("RenameDir")
-      .Published<&T::OverWriteExisting>("OverWriteExisting");
+      .Summary("Gives a file or folder another name.")
+      .Published<&T::OverWriteExisting>("OverWriteExisting").Help("Whether a file that has the name is replaced")
+      .Section("Rename File or Directory")
+      .Published<&T::SourceDirectory>("SourceDirectory").Names<TFolderName>().Caption("Source Directory")
+          .Help("The name of the source directory if renaming a directory")
+      .Published<&T::NewDirName>("NewDirName").Caption("New Name").Help("The new name of the file or directory")
+      .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Caption("Source File").Help("The name of the file if renaming a file")
+      .Published<&T::RenameDir>("RenameDir").Caption("Rename Directory").Help("Choose to rename a file or a directory");
   return info;
 }
 

@@ -14,8 +14,6 @@ class TMwMoveDirectoryAction : public TMwAction {
   std::string GetFormattedDescription() override { return GetActionName() + " [" + Directory + " -> " + DestinationDirectory + "]"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\MoveDirectory.html"; }
   int GetHelpTopicID() override { return 3110; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string Directory, DestinationDirectory;
 };
@@ -30,8 +28,6 @@ class TRenameDirAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\RenameDirectory.html"; }
   int GetHelpTopicID() override { return 2460; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string SourceDirectory, SourceFile, NewDirName;
   bool RenameDir = true;

@@ -80,17 +80,18 @@ const TClass& TMwReplaceVariablesAction::Class() {
   using T = TMwReplaceVariablesAction;
   static const TClass& info = Describe<T, TMwAction>("TMwReplaceVariablesAction")
       .StoredAs("tmwreplacevariablesaction")
-      .Published<&T::SourceFile>("SourceFile")
-      .Published<&T::SourceType>("SourceType")
-      .Published<&T::SourceVariable>("SourceVariable")
-      .Published<&T::WriteBackToSource>("WriteBackToSource")
-      .Published<&T::DestType>("DestType")
-      .Published<&T::DestFile>("DestFile")
-      .Published<&T::DestVariable>("DestVariable")
-      .Published<&T::FailOnVariableErrors>("FailOnVariableErrors")
-      .Published<&T::WriteToLog>("WriteToLog")
-      .Published<&T::IgnoreDollarExpressions>("IgnoreDollarExpressions")
-      .Published<&T::IgnorePercentExpressions>("IgnorePercentExpressions");
+      .Summary("Replaces the variables in a file or a variable by their values: a template is filled in.")
+      .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Help("The file with the template")
+      .Published<&T::SourceType>("SourceType").Help("Whether the template is a file or a variable")
+      .Published<&T::SourceVariable>("SourceVariable").Help("The variable with the template")
+      .Published<&T::WriteBackToSource>("WriteBackToSource").Help("Whether the result takes the place of the template")
+      .Published<&T::DestType>("DestType").Help("Whether the result goes into a file or a variable")
+      .Published<&T::DestFile>("DestFile").Names<TFileName>().Help("The file that gets the result")
+      .Published<&T::DestVariable>("DestVariable").Help("The variable that gets the result")
+      .Published<&T::FailOnVariableErrors>("FailOnVariableErrors").Help("Whether a name that means nothing is a failure")
+      .Published<&T::WriteToLog>("WriteToLog").Help("Whether the log shows the result")
+      .Published<&T::IgnoreDollarExpressions>("IgnoreDollarExpressions").Help("Whether $(...) stays as it is")
+      .Published<&T::IgnorePercentExpressions>("IgnorePercentExpressions").Help("Whether %...% stays as it is");
   return info;
 }
 

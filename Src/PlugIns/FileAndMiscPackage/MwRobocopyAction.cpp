@@ -97,24 +97,24 @@ bool TMwRobocopyAction::InterpretResult(int exitCode) {
 const TClass& TMwRobocopyAction::Class() {
   using T = TMwRobocopyAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Abstract()
-      .Published<&T::SourceDir>("SourceDir")
-      .Published<&T::DestDir>("DestDir")
-      .Published<&T::Retries>("Retries")
-      .Published<&T::RetryWaitSec>("RetryWaitSec")
-      .Published<&T::ExtraCmdLine>("ExtraCmdLine")
-      .Published<&T::HideWindow>("HideWindow")
-      .Published<&T::ReportExtraFiles>("ReportExtraFiles")
-      .Published<&T::VerboseOutput>("VerboseOutput")
-      .Published<&T::DisplayFileTimestamps>("DisplayFileTimestamps")
-      .Published<&T::DisplayFullPathnames>("DisplayFullPathnames")
-      .Published<&T::SuppressFileClasses>("SuppressFileClasses")
-      .Published<&T::SuppressFileDirSizes>("SuppressFileDirSizes")
-      .Published<&T::DisableLoggingDirNames>("DisableLoggingDirNames")
-      .Published<&T::DisableLoggingFileNames>("DisableLoggingFileNames")
-      .Published<&T::DisableLoggingJobHeader>("DisableLoggingJobHeader")
-      .Published<&T::DisableLoggingJobSummary>("DisableLoggingJobSummary")
-      .Published<&T::LogFile>("LogFile")
-      .Published<&T::AppendToLogFile>("AppendToLogFile");
+      .Published<&T::SourceDir>("SourceDir").Names<TFolderName>().Help("The folder to copy from")
+      .Published<&T::DestDir>("DestDir").Names<TFolderName>().Help("The folder to copy to")
+      .Published<&T::Retries>("Retries").Help("How often to try again when a file can't be copied")
+      .Published<&T::RetryWaitSec>("RetryWaitSec").Help("How long to wait before that, in seconds")
+      .Published<&T::ExtraCmdLine>("ExtraCmdLine").Help("Further options, as they stand")
+      .Published<&T::HideWindow>("HideWindow").Help("Whether no window is shown")
+      .Published<&T::ReportExtraFiles>("ReportExtraFiles").Help("Whether the log names files that only the target has")
+      .Published<&T::VerboseOutput>("VerboseOutput").Help("Whether it names files that were passed over")
+      .Published<&T::DisplayFileTimestamps>("DisplayFileTimestamps").Help("Whether it shows their dates")
+      .Published<&T::DisplayFullPathnames>("DisplayFullPathnames").Help("Whether it shows their whole paths")
+      .Published<&T::SuppressFileClasses>("SuppressFileClasses").Help("Whether it leaves out what kind of file each is")
+      .Published<&T::SuppressFileDirSizes>("SuppressFileDirSizes").Help("Whether it leaves out sizes")
+      .Published<&T::DisableLoggingDirNames>("DisableLoggingDirNames").Help("Whether it leaves out folders")
+      .Published<&T::DisableLoggingFileNames>("DisableLoggingFileNames").Help("Whether it leaves out files")
+      .Published<&T::DisableLoggingJobHeader>("DisableLoggingJobHeader").Help("Whether it leaves out the head of the report")
+      .Published<&T::DisableLoggingJobSummary>("DisableLoggingJobSummary").Help("Whether it leaves out the summary")
+      .Published<&T::LogFile>("LogFile").Names<TFileName>().Help("A file for the report")
+      .Published<&T::AppendToLogFile>("AppendToLogFile").Help("Whether the report goes behind what the file holds");
   return info;
 }
 
@@ -136,7 +136,8 @@ bool TMwRobocopyJobAction::GetCommandLine(TCommandLine& builder) {
 const TClass& TMwRobocopyJobAction::Class() {
   static const TClass& info = Describe<TMwRobocopyJobAction, TMwRobocopyAction>("TMwRobocopyJobAction")
       .StoredAs("tmwrobocopyjobaction")
-      .Published<&TMwRobocopyJobAction::JobFiles>("JobFiles");
+      .Summary("Copies as one or more job files say.")
+      .Published<&TMwRobocopyJobAction::JobFiles>("JobFiles").Help("The job files, one in each line");
   return info;
 }
 
@@ -195,46 +196,48 @@ bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
 const TClass& TMwRobocopyMainAction::Class() {
   using T = TMwRobocopyMainAction;
   static const TClass& info = Describe<T, TMwRobocopyAction>("TMwRobocopyMainAction").Abstract()
-      .Published<&T::DoIncludeUsingAttrib>("DoIncludeUsingAttrib")
-      .Published<&T::IncludeFilesAttrib>("IncludeFilesAttrib")
+      .Published<&T::DoIncludeUsingAttrib>("DoIncludeUsingAttrib").Help("Whether only files with some attributes are meant")
+      .Published<&T::IncludeFilesAttrib>("IncludeFilesAttrib").Help("Those attributes")
       .Published<&T::OnlyArchiveFilesAndClearArchiveBit>("OnlyArchiveFilesAndClearArchiveBit")
-      .Published<&T::IncludeTaggedSame>("IncludeTaggedSame")
-      .Published<&T::IncludeTaggedTweaked>("IncludeTaggedTweaked")
-      .Published<&T::IncludeFiles>("IncludeFiles")
-      .Published<&T::ExcludeFilesAttrib>("ExcludeFilesAttrib")
-      .Published<&T::ExcludeJunctionPoints>("ExcludeJunctionPoints")
-      .Published<&T::ExcludeFiles>("ExcludeFiles")
-      .Published<&T::ExcludeDirs>("ExcludeDirs")
-      .Published<&T::ExcludeTaggedChanged>("ExcludeTaggedChanged")
-      .Published<&T::ExcludeTaggedNewer>("ExcludeTaggedNewer")
-      .Published<&T::ExcludeTaggedOlder>("ExcludeTaggedOlder")
-      .Published<&T::ExcludeTaggedExtra>("ExcludeTaggedExtra")
-      .Published<&T::ExcludeTaggedLonely>("ExcludeTaggedLonely")
-      .Published<&T::ExcludeLargeFiles>("ExcludeLargeFiles")
-      .Published<&T::MaxFileSizeBytes>("MaxFileSizeBytes")
-      .Published<&T::ExcludeSmallFiles>("ExcludeSmallFiles")
-      .Published<&T::MinFileSizeBytes>("MinFileSizeBytes")
-      .Published<&T::ExcludeOldFiles>("ExcludeOldFiles")
-      .Published<&T::MaxAgeDays>("MaxAgeDays")
-      .Published<&T::MaxAgeDate>("MaxAgeDate")
-      .Published<&T::UseMaxAgeDays>("UseMaxAgeDays")
-      .Published<&T::ExcludeNewFiles>("ExcludeNewFiles")
-      .Published<&T::MinAgeDays>("MinAgeDays")
-      .Published<&T::MinAgeDate>("MinAgeDate")
-      .Published<&T::UseMinAgeDays>("UseMinAgeDays")
-      .Published<&T::ExcludeLADOldFiles>("ExcludeLADOldFiles")
-      .Published<&T::MaxLADDays>("MaxLADDays")
-      .Published<&T::MaxLADDate>("MaxLADDate")
-      .Published<&T::UseMaxLADDays>("UseMaxLADDays")
-      .Published<&T::ExcludeLADNewFiles>("ExcludeLADNewFiles")
-      .Published<&T::MinLADDays>("MinLADDays")
-      .Published<&T::MinLADDate>("MinLADDate")
-      .Published<&T::UseMinLADDays>("UseMinLADDays")
-      .Published<&T::OnlyListFiles>("OnlyListFiles")
-      .Published<&T::WaitForSharesToBeDefined>("WaitForSharesToBeDefined")
+          .Help("Whether only files with the archive attribute are meant, which they lose")
+      .Published<&T::IncludeTaggedSame>("IncludeTaggedSame").Help("Whether files that are the same are copied too")
+      .Published<&T::IncludeTaggedTweaked>("IncludeTaggedTweaked").Help("Whether files are copied too of which only the attributes differ")
+      .Published<&T::IncludeFiles>("IncludeFiles").Help("Which files, one pattern in each line; empty: all")
+      .Published<&T::ExcludeFilesAttrib>("ExcludeFilesAttrib").Help("Files with these attributes are passed over")
+      .Published<&T::ExcludeJunctionPoints>("ExcludeJunctionPoints").Help("Whether links to folders are passed over")
+      .Published<&T::ExcludeFiles>("ExcludeFiles").Help("Files to pass over, one pattern in each line")
+      .Published<&T::ExcludeDirs>("ExcludeDirs").Help("Folders to pass over, one in each line")
+      .Published<&T::ExcludeTaggedChanged>("ExcludeTaggedChanged").Help("Whether changed files are passed over")
+      .Published<&T::ExcludeTaggedNewer>("ExcludeTaggedNewer").Help("Whether files are passed over that are newer than those of the target")
+      .Published<&T::ExcludeTaggedOlder>("ExcludeTaggedOlder").Help("Whether files are passed over that are older than those of the target")
+      .Published<&T::ExcludeTaggedExtra>("ExcludeTaggedExtra").Help("Whether files that only the target has are left alone")
+      .Published<&T::ExcludeTaggedLonely>("ExcludeTaggedLonely").Help("Whether files that the target lacks are passed over")
+      .Published<&T::ExcludeLargeFiles>("ExcludeLargeFiles").Help("Whether big files are passed over")
+      .Published<&T::MaxFileSizeBytes>("MaxFileSizeBytes").Help("The greatest size in bytes")
+      .Published<&T::ExcludeSmallFiles>("ExcludeSmallFiles").Help("Whether small files are passed over")
+      .Published<&T::MinFileSizeBytes>("MinFileSizeBytes").Help("The smallest size in bytes")
+      .Published<&T::ExcludeOldFiles>("ExcludeOldFiles").Help("Whether files are passed over that were changed long ago")
+      .Published<&T::MaxAgeDays>("MaxAgeDays").Help("The greatest age in days")
+      .Published<&T::MaxAgeDate>("MaxAgeDate").Help("The earliest date of the change")
+      .Published<&T::UseMaxAgeDays>("UseMaxAgeDays").Help("Whether the limit is an age and not a date")
+      .Published<&T::ExcludeNewFiles>("ExcludeNewFiles").Help("Whether files are passed over that were changed lately")
+      .Published<&T::MinAgeDays>("MinAgeDays").Help("The smallest age in days")
+      .Published<&T::MinAgeDate>("MinAgeDate").Help("The latest date of the change")
+      .Published<&T::UseMinAgeDays>("UseMinAgeDays").Help("Whether the limit is an age and not a date")
+      .Published<&T::ExcludeLADOldFiles>("ExcludeLADOldFiles").Help("Whether files are passed over that were used long ago")
+      .Published<&T::MaxLADDays>("MaxLADDays").Help("How many days ago they may have been used")
+      .Published<&T::MaxLADDate>("MaxLADDate").Help("The earliest date of their use")
+      .Published<&T::UseMaxLADDays>("UseMaxLADDays").Help("Whether the limit is a number of days and not a date")
+      .Published<&T::ExcludeLADNewFiles>("ExcludeLADNewFiles").Help("Whether files are passed over that were used lately")
+      .Published<&T::MinLADDays>("MinLADDays").Help("How many days ago they must have been used")
+      .Published<&T::MinLADDate>("MinLADDate").Help("The latest date of their use")
+      .Published<&T::UseMinLADDays>("UseMinLADDays").Help("Whether the limit is a number of days and not a date")
+      .Published<&T::OnlyListFiles>("OnlyListFiles").Help("Whether it only says what it would do")
+      .Published<&T::WaitForSharesToBeDefined>("WaitForSharesToBeDefined").Help("Whether it waits for network shares that aren't there yet")
       .Published<&T::DelayToFreeUpBandwidth>("DelayToFreeUpBandwidth")
-      .Published<&T::IncludeSubDirs>("IncludeSubDirs")
-      .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs");
+          .Help("How long to pause between packets, in ms, for others in the network")
+      .Published<&T::IncludeSubDirs>("IncludeSubDirs").Help("Whether folders below are copied too")
+      .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs").Help("Empty ones too");
   return info;
 }
 
@@ -270,25 +273,28 @@ const TClass& TMwRobocopyCopyAction::Class() {
   using T = TMwRobocopyCopyAction;
   static const TClass& info = Describe<T, TMwRobocopyMainAction>("TMwRobocopyCopyAction")
       .StoredAs("tmwrobocopycopyaction")
-      .Published<&T::CopyFlags>("CopyFlags")
-      .Published<&T::SetAttribInCopiedFiles>("SetAttribInCopiedFiles")
-      .Published<&T::TurnOffAttribInCopiedFiles>("TurnOffAttribInCopiedFiles")
-      .Published<&T::FATFileNames>("FATFileNames")
-      .Published<&T::FATFileTimes>("FATFileTimes")
-      .Published<&T::RestartableMode>("RestartableMode");
+      .Summary("Copies a folder; only what has changed since the last time.")
+      .Published<&T::CopyFlags>("CopyFlags").Help("What is copied of each file")
+      .Published<&T::SetAttribInCopiedFiles>("SetAttribInCopiedFiles").Help("Attributes that the copies get")
+      .Published<&T::TurnOffAttribInCopiedFiles>("TurnOffAttribInCopiedFiles").Help("Attributes that the copies lose")
+      .Published<&T::FATFileNames>("FATFileNames").Help("Whether the copies get short names, 8.3")
+      .Published<&T::FATFileTimes>("FATFileTimes").Help("Whether a difference of two seconds counts as none")
+      .Published<&T::RestartableMode>("RestartableMode").Help("Whether a copy that broke off goes on where it was");
   return info;
 }
 
 const TClass& TMwRobocopyMoveAction::Class() {
   static const TClass& info = Describe<TMwRobocopyMoveAction, TMwRobocopyMainAction>("TMwRobocopyMoveAction")
       .StoredAs("tmwrobocopymoveaction")
-      .Published<&TMwRobocopyMoveAction::PreserveSourceDirTree>("PreserveSourceDirTree");
+      .Summary("Moves the files of a folder into another one.")
+      .Published<&TMwRobocopyMoveAction::PreserveSourceDirTree>("PreserveSourceDirTree").Help("Whether the folders stay where they were");
   return info;
 }
 
 const TClass& TMwRobocopyMirrorAction::Class() {
   static const TClass& info = Describe<TMwRobocopyMirrorAction, TMwRobocopyMainAction>("TMwRobocopyMirrorAction")
-      .StoredAs("tmwrobocopymirroraction");
+      .StoredAs("tmwrobocopymirroraction")
+      .Summary("Makes a folder the same as another one: what the other lacks is deleted.");
   return info;
 }
 

@@ -32,7 +32,8 @@ const TClass& TMwCustomScriptAction::Class() {
 }
 
 const TClass& TMwScriptAction::Class() {
-  static const TClass& info = Describe<TMwScriptAction, TMwCustomScriptAction>("TMwScriptAction").StoredAs("tmwscriptaction");
+  static const TClass& info = Describe<TMwScriptAction, TMwCustomScriptAction>("TMwScriptAction").StoredAs("tmwscriptaction")
+      .Summary("Runs a script in JavaScript, VBScript or Python.");
   return info;
 }
 

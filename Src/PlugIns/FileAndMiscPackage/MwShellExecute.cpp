@@ -66,7 +66,7 @@ const TClass& TMwShellExecute::Class() {
   using T = TMwShellExecute;
   static const TClass& info = Describe<T, TMwAction>("TMwShellExecute")
       .StoredAs("tmwshellexecute")
-      .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec")
+      .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Names<TFileName>()
       .Published<&T::Action>("Action")
       .Published<&T::Parameters>("Parameters")
       .Published<&T::WorkingDir>("WorkingDir")

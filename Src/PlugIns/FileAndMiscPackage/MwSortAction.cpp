@@ -79,34 +79,21 @@ std::string TMwSortAction::GetFormattedDescription() {
   return "Sort " + (UseFile ? "file [" + FileName + "] " : "text list ") + SortText() + ", output to %" + OutVariable + "%";
 }
 
-void TMwSortAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"FileName=FileName", "UseFile=Use Input File", "SourceText=Source Text", "ExpandVars=Expand Variables",
-                  "SortType=Sort Method", "Ascending=Ascending Order", "OutVariable=Variable"});
-}
-
-void TMwSortAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"FileName=Specify the name of a text file to read",
-                  "UseFile=Check this option to read from a text file, otherwise enter text to sort in Source Text",
-                  "SourceText=The text list to sort", "ExpandVars=Check this option to expand variables in the source text",
-                  "SortType=Choose the sorting algorithm.  Natural sorts like Explorer.",
-                  "Ascending=Check this to sort in ascending order, otherwise sort in descending order.",
-                  "OutVariable=Specify the variable to write the resultant sorted text to"});
-}
-
 const TClass& TMwSortAction::Class() {
   using T = TMwSortAction;
   static const TClass& info = Describe<T, TMwAction>("TMwSortAction")
       .StoredAs("tmwsortaction")
+      .Summary("Sorts the lines of a text.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName")
-      .Published<&T::UseFile>("UseFile")
-      .Published<&T::SourceText>("SourceText")
-      .Published<&T::ExpandVars>("ExpandVars")
-      .Published<&T::SortType>("SortType")
-      .Published<&T::Ascending>("Ascending")
-      .Published<&T::OutVariable>("OutVariable");
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("FileName").Help("Specify the name of a text file to read")
+      .Published<&T::UseFile>("UseFile").Caption("Use Input File")
+          .Help("Check this option to read from a text file, otherwise enter text to sort in Source Text")
+      .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The text list to sort")
+      .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables").Help("Check this option to expand variables in the source text")
+      .Published<&T::SortType>("SortType").Caption("Sort Method").Help("Choose the sorting algorithm.  Natural sorts like Explorer.")
+      .Published<&T::Ascending>("Ascending").Caption("Ascending Order")
+          .Help("Check this to sort in ascending order, otherwise sort in descending order.")
+      .Published<&T::OutVariable>("OutVariable").Caption("Variable").Help("Specify the variable to write the resultant sorted text to");
   return info;
 }
 

@@ -17,8 +17,6 @@ class TMwSortAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\SortText.html"; }
   int GetHelpTopicID() override { return 33000; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string FileName, SourceText;
   bool UseFile = false, ExpandVars = true;

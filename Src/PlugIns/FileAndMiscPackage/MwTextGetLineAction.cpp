@@ -69,36 +69,24 @@ std::string TMwTextGetLineAction::GetFormattedDescription() {
   return "Get [" + PositionText() + "] from [" + (UseFile ? FileName : "text list") + "], output to [%" + OutVariable + "%]";
 }
 
-void TMwTextGetLineAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list,
-           {"FileName=Filename", "UseFile=Use Input File", "SourceText=Source Text", "ExpandVars=Expand Variables", "OutVariable=Variable",
-            "LineToGet=Line To Get", "LineIndex=Line Index", "LineSepType=Seperator Type", "CustomLineSepChar=Custom Seperator Char"});
-}
-
-void TMwTextGetLineAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"FileName=Specify the name of a text file to read", "ExpandVars=Check this option to expand variables in the source text",
-                  "LineToGet=The line type of return. Allows for getting the first, last or a specific index line.",
-                  "LineIndex=The index line to return if index line type is choosen.",
-                  "LineSepType=The type of seperator to use to determine a line has been counted in the list.",
-                  "CustomLineSepChar=The custom seperator character to use to determine a line has been counted."});
-}
-
 const TClass& TMwTextGetLineAction::Class() {
   using T = TMwTextGetLineAction;
   static const TClass& info = Describe<T, TMwAction>("TMwTextGetLineAction")
       .StoredAs("tmwtextgetlineaction")
+      .Summary("Puts one line of a text into a variable.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName")
-      .Published<&T::UseFile>("UseFile")
-      .Published<&T::SourceText>("SourceText")
-      .Published<&T::LineToGet>("LineToGet")
-      .Published<&T::LineIndex>("LineIndex")
-      .Published<&T::ExpandVars>("ExpandVars")
-      .Published<&T::OutVariable>("OutVariable")
-      .Published<&T::LineSepType>("LineSepType")
-      .Published<&T::GetCustomLineSepChar, &T::SetCustomLineSepChar>("CustomLineSepChar");
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("Specify the name of a text file to read")
+      .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the text stands in a file")
+      .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The text")
+      .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables").Help("Check this option to expand variables in the source text")
+      .Published<&T::OutVariable>("OutVariable").Caption("Variable").Help("Gets the line")
+      .Published<&T::LineToGet>("LineToGet").Caption("Line To Get")
+          .Help("The line type of return. Allows for getting the first, last or a specific index line.")
+      .Published<&T::LineIndex>("LineIndex").Caption("Line Index").Help("The index line to return if index line type is choosen.")
+      .Published<&T::LineSepType>("LineSepType").Caption("Seperator Type")
+          .Help("The type of seperator to use to determine a line has been counted in the list.")
+      .Published<&T::GetCustomLineSepChar, &T::SetCustomLineSepChar>("CustomLineSepChar").Caption("Custom Seperator Char")
+          .Help("The custom seperator character to use to determine a line has been counted.");
   return info;
 }
 

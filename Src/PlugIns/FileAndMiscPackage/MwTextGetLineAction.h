@@ -17,8 +17,6 @@ class TMwTextGetLineAction : public TMwAction {
   bool Validate(TMwActionValidationError& error) override;
   std::string GetActionName() const override { return "Get Text At Index"; }
   std::string GetFormattedDescription() override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   const std::string& GetCustomLineSepChar() const { return FCustomLineSepChar; }
   void SetCustomLineSepChar(const std::string& value) { FCustomLineSepChar = Text::SubString(value, 1, 1); }

@@ -170,30 +170,26 @@ bool TTextReplaceAction::Validate(TMwActionValidationError& error) {
   return Require(error, Filename, "Filename", "A filename has not been specified");
 }
 
-void TTextReplaceAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Replace Options]", "DoReplaceVariables=Replace Variables?", "DoReplaceText=Replace Explicit Text?", "Filename=Filename",
-                  "NewFilename=NewFilename", "SearchText=Search Text", "ReplaceText=Replace Text", "DoRepeat=Repeat Replace?",
-                  "CaseSensitive=Case Sensitive", "WholeWordsOnly=Replace whole words only"});
-}
-
 const TClass& TTextReplaceAction::Class() {
   using T = TTextReplaceAction;
   static const TClass& info = Describe<T, TMwAction>("TTextReplaceAction")
       .StoredAs("ttextreplaceaction")
-      .Published<&T::Filename>("Filename")
-      .Published<&T::SearchText>("SearchText")
-      .Published<&T::ReplaceText>("ReplaceText")
-      .Published<&T::DoRepeat>("DoRepeat")
-      .Published<&T::DoReplaceText>("DoReplaceText")
-      .Published<&T::DoReplaceVariables>("DoReplaceVariables")
-      .Published<&T::CaseSensitive>("CaseSensitive")
-      .Published<&T::NewFileName>("NewFileName")
-      .Published<&T::WholeWordsOnly>("WholeWordsOnly")
-      .Published<&T::MatchRegularExpression>("MatchRegularExpression")
-      .Published<&T::FailOnFewReplacements>("FailOnFewReplacements")
-      .Published<&T::FailMinimumCount>("FailMinimumCount")
-      .Published<&T::WriteBOM>("WriteBOM");
+      .Summary("Replaces a text in a file. Text Find / Replace does the same and more.")
+      .Published<&T::MatchRegularExpression>("MatchRegularExpression").Help("Whether the text to look for is a regular expression")
+      .Published<&T::FailOnFewReplacements>("FailOnFewReplacements").Help("Whether too few replacements are a failure")
+      .Published<&T::FailMinimumCount>("FailMinimumCount").Help("How many there must be")
+      .Published<&T::WriteBOM>("WriteBOM").Help("Whether the new file begins with a byte-order mark")
+      .Section("Replace Options")
+      .Published<&T::DoReplaceVariables>("DoReplaceVariables").Caption("Replace Variables?")
+          .Help("Whether variables in the file are replaced by their values")
+      .Published<&T::DoReplaceText>("DoReplaceText").Caption("Replace Explicit Text?").Help("Whether a text is replaced by another one")
+      .Published<&T::Filename>("Filename").Names<TFileName>().Caption("Filename").Help("The file")
+      .Published<&T::NewFileName>("NewFileName").Names<TFileName>().Caption("NewFilename").Help("Where the new text goes; empty: the file itself")
+      .Published<&T::SearchText>("SearchText").Caption("Search Text").Help("The text to look for")
+      .Published<&T::ReplaceText>("ReplaceText").Caption("Replace Text").Help("What takes its place")
+      .Published<&T::DoRepeat>("DoRepeat").Caption("Repeat Replace?").Help("How many to replace at most; 0: all")
+      .Published<&T::CaseSensitive>("CaseSensitive").Caption("Case Sensitive").Help("Whether capital letters must match")
+      .Published<&T::WholeWordsOnly>("WholeWordsOnly").Caption("Replace whole words only").Help("Whether only whole words count");
   return info;
 }
 

@@ -15,7 +15,6 @@ class TTextReplaceAction : public TMwAction {
   std::string GetActionName() const override { return "Text Replace (Deprecated)"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\TextReplace.html"; }
   int GetHelpTopicID() override { return 1290; }
-  void GetPropertyAlias(TStrings& list) override;
 
   std::string Filename, NewFileName;  // without a new one the file itself is changed
   std::string SearchText, ReplaceText;

@@ -94,42 +94,27 @@ bool TTouchFilesAction::Validate(TMwActionValidationError& error) {
                     : Require(error, FileSpec, "File Spec", "File spec has not been set");
 }
 
-void TTouchFilesAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  AddLines(list, {"DateTime", "FileCount", "DateTimeAsString"});
-}
-
-void TTouchFilesAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Touch]", "FileSpec=File Specification", "TouchDate=Touch Date", "TouchTime=Touch Time", "TouchReadOnly=Touch Read Only",
-                  "Recurse=Recurse Directories", "UseNow=Use Now", "[Logging]", "LogFilesAffected=Log Files Affected"});
-}
-
-void TTouchFilesAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"FileSpec=File Specification (wildcards may be used)", "TouchDate=Touch File Date", "TouchTime=Touch File Time",
-                  "TouchReadOnly=Touch Read Only Files", "Recurse=Recurse Directories", "UseNow=Use Now for Date Time",
-                  "LogFilesAffected=Log each file touched"});
-}
-
 const TClass& TTouchFilesAction::Class() {
   using T = TTouchFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TTouchFilesAction")
       .StoredAs("ttouchfilesaction")
-      .Published<&T::DateTime>("DateTime")
-      .Published<&T::FileSpec>("FileSpec")
-      .Published<&T::TouchDate>("TouchDate")
-      .Published<&T::TouchTime>("TouchTime")
-      .Published<&T::TouchReadOnly>("TouchReadOnly")
-      .Published<&T::Recurse>("Recurse")
-      .Published<&T::GetFileCount>("FileCount")
-      .Published<&T::UseNow>("UseNow")
-      .Published<&T::GetDateTimeAsString, &T::SetDateTimeAsString>("DateTimeAsString").NotStored()
-      .Published<&T::LogFilesAffected>("LogFilesAffected")
-      .Published<&T::FileSetName>("FileSetName")
-      .Published<&T::UseFileSet>("UseFileSet")
-      .Published<&T::TouchOperation>("TouchOperation")
-      .Published<&T::VariableName>("VariableName");
+      .Summary("Sets the date of files and folders.")
+      .Published<&T::DateTime>("DateTime").Hidden()
+      .Published<&T::GetFileCount>("FileCount").Hidden()
+      .Published<&T::GetDateTimeAsString, &T::SetDateTimeAsString>("DateTimeAsString").NotStored().Hidden()
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set")
+      .Published<&T::UseFileSet>("UseFileSet").Help("Whether a file set says which files")
+      .Published<&T::TouchOperation>("TouchOperation").Help("Whether files, folders or both are meant")
+      .Published<&T::VariableName>("VariableName").Help("The variable with the date")
+      .Section("Touch")
+      .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File Specification").Help("File Specification (wildcards may be used)")
+      .Published<&T::TouchDate>("TouchDate").Caption("Touch Date").Help("Touch File Date")
+      .Published<&T::TouchTime>("TouchTime").Caption("Touch Time").Help("Touch File Time")
+      .Published<&T::TouchReadOnly>("TouchReadOnly").Caption("Touch Read Only").Help("Touch Read Only Files")
+      .Published<&T::Recurse>("Recurse").Caption("Recurse Directories").Help("Recurse Directories")
+      .Published<&T::UseNow>("UseNow").Caption("Use Now").Help("Use Now for Date Time")
+      .Section("Logging")
+      .Published<&T::LogFilesAffected>("LogFilesAffected").Caption("Log Files Affected").Help("Log each file touched");
   return info;
 }
 

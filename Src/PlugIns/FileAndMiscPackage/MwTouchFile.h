@@ -17,9 +17,6 @@ class TTouchFilesAction : public TMwAction {
   std::string GetFormattedDescription() override { return GetActionName() + " [" + (UseFileSet ? FileSetName : FileSpec) + "]"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\TouchFiles.html"; }
   int GetHelpTopicID() override { return 980; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   int GetFileCount() const { return FFileCount; }
   std::string GetDateTimeAsString() const { return DateTimeToStr(DateTime); }

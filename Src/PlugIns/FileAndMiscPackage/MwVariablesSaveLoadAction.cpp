@@ -44,31 +44,17 @@ std::string TMwVariablesSaveLoadAction::GetFormattedDescription() {
   return WithoutFolders(GetActionName() + " [" + INIFile + ", Variables: " + Variables->GetCommaText() + "]", {INIFile});
 }
 
-void TMwVariablesSaveLoadAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  AddLines(list, {"Cookie"});
-}
-
-void TMwVariablesSaveLoadAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[INI File]", "INIFile=INI filename", "Variables=Variables", "SectionName=Section Name"});
-}
-
-void TMwVariablesSaveLoadAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"INIFile=The name/path of the INI file", "Variables=Listing of the variables to load/save",
-                  "SectionName=The INI file section name"});
-}
-
 const TClass& TMwVariablesSaveLoadAction::Class() {
   using T = TMwVariablesSaveLoadAction;
   static const TClass& info = Describe<T, TMwAction>("TMwVariablesSaveLoadAction")
       .Abstract()
-      .Published<&T::INIFile>("INIFile")
-      .Published<&T::Variables>("Variables")
-      .Published<&T::SectionName>("SectionName")
       .Published<&T::EncryptionKey>("EncryptionKey").NotStored().Forced()
-      .Published<&T::GetCookie, &T::SetCookie>("Cookie");
+          .Help("By which texts in the file are encrypted; empty: only passwords are")
+      .Published<&T::GetCookie, &T::SetCookie>("Cookie").Hidden()
+      .Section("INI File")
+      .Published<&T::INIFile>("INIFile").Names<TFileName>().Caption("INI filename").Help("The name/path of the INI file")
+      .Published<&T::Variables>("Variables").Caption("Variables").Help("Listing of the variables to load/save")
+      .Published<&T::SectionName>("SectionName").Caption("Section Name").Help("The INI file section name");
   return info;
 }
 
@@ -134,22 +120,14 @@ void TMwVariablesSaveAction::Write(const std::string& path, const std::string& s
   file.Write(path, hasSecrets ? 0600 : 0666);
 }
 
-void TMwVariablesSaveAction::GetPropertyAlias(TStrings& list) {
-  TMwVariablesSaveLoadAction::GetPropertyAlias(list);
-  AddLines(list, {"EraseSection=Erase Section"});
-}
-
-void TMwVariablesSaveAction::GetPropertyHelp(TStrings& list) {
-  TMwVariablesSaveLoadAction::GetPropertyHelp(list);
-  AddLines(list, {"EraseSection=Erase section in INI file before saving values - a good way to clean out the section of other variables"});
-}
-
 const TClass& TMwVariablesSaveAction::Class() {
   using T = TMwVariablesSaveAction;
   static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesSaveAction")
       .StoredAs("tmwvariablessaveaction")
-      .Published<&T::EraseSection>("EraseSection")
-      .Published<&T::SaveAll>("SaveAll");
+      .Summary("Writes the values of variables to an ini file.")
+      .Published<&T::SaveAll>("SaveAll").Help("Whether all variables are written and not only the chosen ones")
+      .Published<&T::EraseSection>("EraseSection").Caption("Erase Section")
+          .Help("Erase section in INI file before saving values - a good way to clean out the section of other variables");
   return info;
 }
 
@@ -234,31 +212,21 @@ std::string TMwVariablesLoadAction::ReadText(const std::string& name, const std:
   }
 }
 
-void TMwVariablesLoadAction::GetPropertyAlias(TStrings& list) {
-  TMwVariablesSaveLoadAction::GetPropertyAlias(list);
-  AddLines(list, {"FailIfVariableNotDefined=Fail if Variable not defined", "FailIfVariableNotInIniFile=Fail if Variable not in INI file",
-                  "VariableTypes=Variable Types", "CreateVarInINIifNotExists=Create Var in INI if not exists",
-                  "IgnoreFileNotFound=Ignore INI file missing"});
-}
-
-void TMwVariablesLoadAction::GetPropertyHelp(TStrings& list) {
-  TMwVariablesSaveLoadAction::GetPropertyHelp(list);
-  AddLines(list, {"FailIfVariableNotDefined=Fail the action if the specified variable is not defined in the project or as a user variable",
-                  "FailIfVariableNotInIniFile=Fail the action if the specified Variable is not in the INI file",
-                  "VariableTypes=List of the variable types (string, integer, or boolean) that match up to the variable names",
-                  "CreateVarInINIifNotExists=Create the variable in the INI file if it's not found",
-                  "IgnoreFileNotFound=Do not fail the action if the INI file can't be found"});
-}
-
 const TClass& TMwVariablesLoadAction::Class() {
   using T = TMwVariablesLoadAction;
   static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesLoadAction")
       .StoredAs("tmwvariablesloadaction")
-      .Published<&T::FailIfVariableNotDefined>("FailIfVariableNotDefined")
-      .Published<&T::FailIfVariableNotInIniFile>("FailIfVariableNotInIniFile")
-      .Published<&T::VariableTypes>("VariableTypes")
-      .Published<&T::CreateVarInINIifNotExists>("CreateVarInINIifNotExists")
-      .Published<&T::IgnoreFileNotFound>("IgnoreFileNotFound");
+      .Summary("Reads the values of variables from an ini file.")
+      .Published<&T::FailIfVariableNotDefined>("FailIfVariableNotDefined").Caption("Fail if Variable not defined")
+          .Help("Fail the action if the specified variable is not defined in the project or as a user variable")
+      .Published<&T::FailIfVariableNotInIniFile>("FailIfVariableNotInIniFile").Caption("Fail if Variable not in INI file")
+          .Help("Fail the action if the specified Variable is not in the INI file")
+      .Published<&T::VariableTypes>("VariableTypes").Caption("Variable Types")
+          .Help("List of the variable types (string, integer, or boolean) that match up to the variable names")
+      .Published<&T::CreateVarInINIifNotExists>("CreateVarInINIifNotExists").Caption("Create Var in INI if not exists")
+          .Help("Create the variable in the INI file if it's not found")
+      .Published<&T::IgnoreFileNotFound>("IgnoreFileNotFound").Caption("Ignore INI file missing")
+          .Help("Do not fail the action if the INI file can't be found");
   return info;
 }
 

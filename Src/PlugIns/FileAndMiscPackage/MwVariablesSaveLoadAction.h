@@ -12,9 +12,6 @@ class TMwVariablesSaveLoadAction : public TMwAction, public IActionRenameVariabl
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\VariablesSaveLoad.html"; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
   void RenameVariableReference(const TStrings& renames) override { RenameVariables(*Variables, renames); }
   void SearchForUnusedVariables(TStrings& names) override;
 
@@ -39,8 +36,6 @@ class TMwVariablesSaveAction : public TMwVariablesSaveLoadAction {
   bool Execute() override;
   std::string GetActionName() const override { return "Save Variables to INI"; }
   int GetHelpTopicID() override { return 3170; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   bool EraseSection = true;  // what else it held
   bool SaveAll = false;
@@ -58,8 +53,6 @@ class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction {
   bool Execute() override;
   std::string GetActionName() const override { return "Load Variables from INI"; }
   int GetHelpTopicID() override { return 3180; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::shared_ptr<TStrings> VariableTypes = New<TStrings>();  // for each variable: "String", "Integer" or "Boolean"
   bool FailIfVariableNotDefined = true, FailIfVariableNotInIniFile = true;

@@ -61,37 +61,23 @@ bool TMwWriteToTextFileAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileName, "File Name", "New filename has not been set");
 }
 
-void TMwWriteToTextFileAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  AddLines(list, {"Unicode"});
-}
-
-void TMwWriteToTextFileAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Write to Text File]", "NewContent=New content", "CreateIfNotExists=Create file missing", "FileName=Filename",
-                  "WriteToPosition=Write Position"});
-}
-
-void TMwWriteToTextFileAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"NewContent=This text will be written to the file.  Any variables used will be expanded.",
-                  "CreateIfNotExists=Create the file if it doesn't exist", "FileName=The location and name of the file",
-                  "WriteToPosition=Specify either Start or End to write the new content to"});
-}
-
 const TClass& TMwWriteToTextFileAction::Class() {
   using T = TMwWriteToTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwWriteToTextFileAction")
       .StoredAs("tmwwritetotextfileaction")
-      .Published<&T::FileName>("FileName")
-      .Published<&T::NewContent>("NewContent")
-      .Published<&T::CreateIfNotExists>("CreateIfNotExists")
-      .Published<&T::WriteToPosition>("WriteToPosition")
-      .Published<&T::GetUnicode, &T::SetUnicode>("Unicode").NotStored()
-      .Published<&T::IgnoreNoContent>("IgnoreNoContent")
-      .Published<&T::ExpandVariables>("ExpandVariables")
-      .Published<&T::Encoding>("Encoding")
-      .Published<&T::WriteBOM>("WriteBOM");
+      .Summary("Adds a text to a text file, at its end or its start, or replaces what it holds.")
+      .Published<&T::GetUnicode, &T::SetUnicode>("Unicode").NotStored().Hidden()
+      .Published<&T::IgnoreNoContent>("IgnoreNoContent").Help("Whether an empty text is no failure")
+      .Published<&T::ExpandVariables>("ExpandVariables").Help("Whether variables in the text are replaced")
+      .Published<&T::Encoding>("Encoding").Help("The encoding of a new file")
+      .Published<&T::WriteBOM>("WriteBOM").Help("Whether a new file begins with a byte-order mark")
+      .Section("Write to Text File")
+      .Published<&T::NewContent>("NewContent").Caption("New content")
+          .Help("This text will be written to the file.  Any variables used will be expanded.")
+      .Published<&T::CreateIfNotExists>("CreateIfNotExists").Caption("Create file missing").Help("Create the file if it doesn't exist")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The location and name of the file")
+      .Published<&T::WriteToPosition>("WriteToPosition").Caption("Write Position")
+          .Help("Specify either Start or End to write the new content to");
   return info;
 }
 

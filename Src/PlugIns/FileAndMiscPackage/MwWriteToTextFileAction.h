@@ -18,9 +18,6 @@ class TMwWriteToTextFileAction : public TMwAction {
   std::string GetFormattedDescription() override { return GetActionName() + " [" + FileName + "]"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\WriteToTextFile.html"; }
   int GetHelpTopicID() override { return 3230; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   // How older projects say it.
   bool GetUnicode() const { return Encoding == TEncodingType::UTF16; }

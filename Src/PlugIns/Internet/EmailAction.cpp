@@ -424,42 +424,14 @@ void TEmailAction::AddChildObject(const TSerializable& child) {
   }
 }
 
-void TEmailAction::GetHiddenProperties(TStrings& list) {
-  TServerAction::GetHiddenProperties(list);
-  AddLines(list, {"EncryptedPassword", "Body", "PlainBody", "UseRecipientFile", "UseCopyToFile", "UseBccFile", "UseReplyToFile", "ListType",
-                  "count", "AddressType", "ID"});
-}
-
-void TEmailAction::GetPropertyAlias(TStrings& list) {
-  TServerAction::GetPropertyAlias(list);
-  AddLines(list, {"[Address]", "From", "Sender", "BlindCopyTo", "CopyTo", "Recipients", "ReceiptRecipient", "ReplyTo", "[Server]",
-                  "UserId=UserID", "Password=Password", "Host=Host", "Port=Port", "Authenticate", "POPHost", "POPPort", "POPBeforeSMTP",
-                  "[Message]", "BodyObject=Body", "PlainBodyObject=PlainBody", "AttachmentsObject=Attachments", "Subject=Subject",
-                  "HTMLMessage=HTML Message", "[Behaviour]", "Mode=Mode", "IgnoreMissingAttachments"});
-}
-
-void TEmailAction::GetPropertyHelp(TStrings& list) {
-  TServerAction::GetPropertyHelp(list);
-  AddLines(list, {"HTMLMessage=Message body is html formatted",
-                  "POPBeforeSMTP=Some ISP's enforce a POP before SMTP policy on their SMTP Servers, which means you must connect to the POP "
-                  "Server first before the SMTP Server will relay email for you.",
-                  "POPHost=Host Name or ip address of the pop server, if empty the SMTP Host will be used",
-                  "POPPort=Port No for the POP Server"});
-}
-
 const TClass& TEmailAction::Class() {
   using T = TEmailAction;
   static const TClass& info = Describe<T, TServerAction>("TEmailAction")
       .StoredAs("action.smtp.send")
-      .Published<&T::GetMode, &T::SetMode>("Mode").Default(0)
-      .Published<&T::GetHost, &T::SetHost>("Host")
-      .Published<&T::GetPort, &T::SetPort>("Port").Default(25)
-      .Published<&T::GetUserId, &T::SetUserId>("UserId")
-      .Published<&T::Subject>("Subject")
-      .Published<&T::IsFromFile<&T::RecipientsSource>, &T::UseFile<&T::RecipientsSource>>("UseRecipientFile").NotStored()
-      .Published<&T::IsFromFile<&T::CopyToSource>, &T::UseFile<&T::CopyToSource>>("UseCopyToFile").NotStored()
-      .Published<&T::IsFromFile<&T::BccSource>, &T::UseFile<&T::BccSource>>("UseBccFile").NotStored()
-      .Published<&T::IsFromFile<&T::ReplyToSource>, &T::UseFile<&T::ReplyToSource>>("UseReplyToFile").NotStored()
+      .Published<&T::IsFromFile<&T::RecipientsSource>, &T::UseFile<&T::RecipientsSource>>("UseRecipientFile").NotStored().Hidden()
+      .Published<&T::IsFromFile<&T::CopyToSource>, &T::UseFile<&T::CopyToSource>>("UseCopyToFile").NotStored().Hidden()
+      .Published<&T::IsFromFile<&T::BccSource>, &T::UseFile<&T::BccSource>>("UseBccFile").NotStored().Hidden()
+      .Published<&T::IsFromFile<&T::ReplyToSource>, &T::UseFile<&T::ReplyToSource>>("UseReplyToFile").NotStored().Hidden()
       .Published<&T::RecipientsSource>("RecipientsSource")
       .Published<&T::CopyToSource>("CopyToSource")
       .Published<&T::BccSource>("BccSource")
@@ -472,28 +444,11 @@ const TClass& TEmailAction::Class() {
       .Published<&T::CopyToVariable>("CopyToVariable")
       .Published<&T::BccVariable>("BccVariable")
       .Published<&T::ReplyToVariable>("ReplyToVariable")
-      .Published<&T::EncryptedPassword>("EncryptedPassword").Encrypted()
-      .Published<&T::GetPassword, &T::SetPassword>("Password").NotStored()
-      .Published<&T::AttachmentsObject>("AttachmentsObject")
-      .Published<&T::BodyObject>("BodyObject")
-      .Published<&T::PlainBodyObject>("PlainBodyObject")
-      .Published<&T::GetBody, &T::SetBody>("Body").NotStored()
-      .Published<&T::GetPlainBody, &T::SetPlainBody>("PlainBody").NotStored()
-      .Published<&T::HTMLMessage>("HTMLMessage")
-      .Published<&T::Sender>("Sender").NotStored()
-      .Published<&T::From>("From").NotStored()
-      .Published<&T::ReplyTo>("ReplyTo").NotStored()
-      .Published<&T::ReceiptRecipient>("ReceiptRecipient").NotStored()
-      .Published<&T::Recipients>("Recipients").NotStored()
-      .Published<&T::CopyTo>("CopyTo").NotStored()
-      .Published<&T::BlindCopyTo>("BlindCopyTo").NotStored()
-      .Published<&T::GetAuthenticate, &T::SetAuthenticate>("Authenticate")
+      .Published<&T::EncryptedPassword>("EncryptedPassword").Encrypted().Hidden()
+      .Published<&T::GetBody, &T::SetBody>("Body").NotStored().Hidden()
+      .Published<&T::GetPlainBody, &T::SetPlainBody>("PlainBody").NotStored().Hidden()
       .Published<&T::GetUseEhlo, &T::SetUseEhlo>("UseEhlo")
       .Published<&T::UseGlobalOptions>("UseGlobalOptions")
-      .Published<&T::IgnoreMissingAttachments>("IgnoreMissingAttachments").Default(false)
-      .Published<&T::PopBeforeSMTP>("PopBeforeSMTP").Default(false)
-      .Published<&T::POPHost>("POPHost")
-      .Published<&T::POPPort>("POPPort").Default(110)
       .Published<&T::Encoding>("Encoding")
       .Published<&T::Priority>("Priority").Default(2)
       .Published<&T::EnableTimeout>("EnableTimeout").Default(false)
@@ -503,7 +458,39 @@ const TClass& TEmailAction::Class() {
       .Published<&T::GetUseTLS, &T::SetUseTLS>("UseTLS").Default(utNoTLSSupport)
       .Published<&T::LogSSLNegotiation>("LogSSLNegotiation")
       .Published<&T::LogSent>("LogSent")
-      .Published<&T::LogReceived>("LogReceived");
+      .Published<&T::LogReceived>("LogReceived")
+      .Redeclare("ListType").Hidden()
+      .Redeclare("count").Hidden()
+      .Redeclare("AddressType").Hidden()
+      .Redeclare("ID").Hidden()
+      .Section("Address")
+      .Published<&T::From>("From").NotStored()
+      .Published<&T::Sender>("Sender").NotStored()
+      .Published<&T::BlindCopyTo>("BlindCopyTo").NotStored()
+      .Published<&T::CopyTo>("CopyTo").NotStored()
+      .Published<&T::Recipients>("Recipients").NotStored()
+      .Published<&T::ReceiptRecipient>("ReceiptRecipient").NotStored()
+      .Published<&T::ReplyTo>("ReplyTo").NotStored()
+      .Section("Server")
+      .Published<&T::GetUserId, &T::SetUserId>("UserId").Caption("UserID")
+      .Published<&T::GetPassword, &T::SetPassword>("Password").NotStored().Caption("Password")
+      .Published<&T::GetHost, &T::SetHost>("Host").Caption("Host")
+      .Published<&T::GetPort, &T::SetPort>("Port").Default(25).Caption("Port")
+      .Published<&T::GetAuthenticate, &T::SetAuthenticate>("Authenticate")
+      .Published<&T::POPHost>("POPHost").Help("Host Name or ip address of the pop server, if empty the SMTP Host will be used")
+      .Published<&T::POPPort>("POPPort").Default(110).Help("Port No for the POP Server")
+      .Published<&T::PopBeforeSMTP>("PopBeforeSMTP").Default(false)
+          .Help("Some ISP's enforce a POP before SMTP policy on their SMTP Servers, which means you must connect to the POP Server first "
+                "before the SMTP Server will relay email for you.")
+      .Section("Message")
+      .Published<&T::BodyObject>("BodyObject").Caption("Body")
+      .Published<&T::PlainBodyObject>("PlainBodyObject").Caption("PlainBody")
+      .Published<&T::AttachmentsObject>("AttachmentsObject").Caption("Attachments")
+      .Published<&T::Subject>("Subject").Caption("Subject")
+      .Published<&T::HTMLMessage>("HTMLMessage").Caption("HTML Message").Help("Message body is html formatted")
+      .Section("Behaviour")
+      .Published<&T::GetMode, &T::SetMode>("Mode").Default(0).Caption("Mode")
+      .Published<&T::IgnoreMissingAttachments>("IgnoreMissingAttachments").Default(false);
   return info;
 }
 

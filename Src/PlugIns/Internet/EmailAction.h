@@ -27,9 +27,6 @@ class TEmailAction : public TServerAction,
   std::string GetActionName() const override { return "Send Email"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\SendEmail.html"; }
   int GetHelpTopicID() override { return 800; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
   bool GetCanTimeout() override { return true; }

@@ -236,11 +236,6 @@ bool TMwInetHTTPGetAction::Validate(TMwActionValidationError& error) {
   return isValid;
 }
 
-void TMwInetHTTPGetAction::GetHiddenProperties(TStrings& list) {
-  TServerAction::GetHiddenProperties(list);
-  AddLines(list, {"Cookie", "ResponseCode"});
-}
-
 const TClass& TMwInetHTTPGetAction::Class() {
   using T = TMwInetHTTPGetAction;
   static const TClass& info = Describe<T, TServerAction>("TMwInetHTTPGetAction")
@@ -248,7 +243,7 @@ const TClass& TMwInetHTTPGetAction::Class() {
       .Published<&T::URL>("URL")
       .Published<&T::Port>("Port").Default(80)
       .Published<&T::Username>("Username")
-      .Published<&T::Cookie>("Cookie").Encrypted()
+      .Published<&T::Cookie>("Cookie").Encrypted().Hidden()
       .Published<&T::DownloadTo>("DownloadTo").Default(dCheckExists)
       .Published<&T::DownloadToFile>("DownloadToFile")
       .Published<&T::DownloadToVar>("DownloadToVar")
@@ -267,7 +262,7 @@ const TClass& TMwInetHTTPGetAction::Class() {
       .Published<&T::TimeoutLength>("TimeoutLength").Default(2)
       .Published<&T::VerboseLogging>("VerboseLogging").Default(false)
       .Published<&T::UserAgent>("UserAgent")
-      .Published<&T::GetResponseCode>("ResponseCode");
+      .Published<&T::GetResponseCode>("ResponseCode").Hidden();
   return info;
 }
 

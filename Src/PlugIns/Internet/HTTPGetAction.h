@@ -19,7 +19,6 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   std::string GetActionName() const override { return "HTTP Get File"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\HTTPGet.html"; }
   int GetHelpTopicID() override { return 2320; }
-  void GetHiddenProperties(TStrings& list) override;
   bool GetCanTimeout() override { return true; }
   bool GetEnableTimeout() override { return EnableTimeout; }
   void SetEnableTimeout(bool value) override { EnableTimeout = value; }

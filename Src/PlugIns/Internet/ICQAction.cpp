@@ -35,17 +35,12 @@ bool TICQAction::Validate(TMwActionValidationError& error) {
   return isValid & Require(error, ToICQNumber, "To ICQ", "The ICQ recipient has not been set");
 }
 
-void TICQAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  list.Add("Cookie");
-}
-
 const TClass& TICQAction::Class() {
   using T = TICQAction;
   static const TClass& info = Describe<T, TMwAction>("TICQAction")
       .StoredAs("action.icq.post")
       .Published<&T::ICQNumber>("ICQNumber")
-      .Published<&T::Cookie>("Cookie").Encrypted()
+      .Published<&T::Cookie>("Cookie").Encrypted().Hidden()
       .Published<&T::ToICQNumber>("ToICQNumber")
       .Published<&T::TheMessage>("TheMessage")
       .Published<&T::Server>("Server")

@@ -13,7 +13,6 @@ class TICQAction : public TMwAction {
   std::string GetActionName() const override { return "Send ICQ Message"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\SendICQMessage.html"; }
   int GetHelpTopicID() override { return 2340; }
-  void GetHiddenProperties(TStrings& list) override;
 
   std::string ICQNumber, Cookie, TheMessage;
   std::string ToICQNumber;  // one recipient a line; phone numbers with SendSMS

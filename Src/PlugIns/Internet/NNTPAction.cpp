@@ -96,21 +96,15 @@ bool TMwNNTPAction::ShowInCodeCompleteEx(const std::string& typeName, const std:
   return propertyName != "Token" && TServerAction::ShowInCodeCompleteEx(typeName, propertyName);
 }
 
-void TMwNNTPAction::GetHiddenProperties(TStrings& list) {
-  TServerAction::GetHiddenProperties(list);
-  list.Add("Token");
-}
-
-void TMwNNTPAction::GetPropertyAlias(TStrings& list) {
-  TServerAction::GetPropertyAlias(list);
-  AddLines(list, {"[Message]", "Subject", "Body", "SenderName", "EmailAddress", "ReplyTo", "UserName", "Password", "Attachments",
-                  "IgnoreMissingAttachments", "[Server]", "NewsServer", "Groups", "Port", "TimeOut"});
-}
-
 const TClass& TMwNNTPAction::Class() {
   using T = TMwNNTPAction;
   static const TClass& info = Describe<T, TServerAction>("TMwNNTPAction")
       .StoredAs("action.nntp.post")
+      .Published<&T::Password>("Token").Encrypted().Hidden()
+      .Published<&T::Login>("Login")
+      .Published<&T::HTMLMessage>("HTMLMessage")
+      .Published<&T::Encoding>("Encoding")
+      .Section("Message")
       .Published<&T::Subject>("Subject")
       .Published<&T::Body>("Body")
       .Published<&T::SenderName>("SenderName")
@@ -118,16 +112,13 @@ const TClass& TMwNNTPAction::Class() {
       .Published<&T::ReplyTo>("ReplyTo")
       .Published<&T::UserName>("UserName")
       .Published<&T::Password>("Password").NotStored()
-      .Published<&T::Password>("Token").Encrypted()
+      .Published<&T::Attachments>("Attachments")
+      .Published<&T::IgnoreMissingAttachments>("IgnoreMissingAttachments")
+      .Section("Server")
       .Published<&T::NewsServer>("NewsServer")
       .Published<&T::Groups>("Groups")
       .Published<&T::Port>("Port")
-      .Published<&T::TimeOut>("TimeOut")
-      .Published<&T::Attachments>("Attachments")
-      .Published<&T::IgnoreMissingAttachments>("IgnoreMissingAttachments")
-      .Published<&T::Login>("Login")
-      .Published<&T::HTMLMessage>("HTMLMessage")
-      .Published<&T::Encoding>("Encoding");
+      .Published<&T::TimeOut>("TimeOut");
   return info;
 }
 

@@ -14,8 +14,6 @@ class TMwNNTPAction : public TServerAction {
   std::string GetActionName() const override { return "NNTP News Post"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\PostToNewsgroup.html"; }
   int GetHelpTopicID() override { return 2780; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
   bool ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) override;
 
   std::string Subject;

@@ -165,11 +165,6 @@ bool TTelnetClientAction::Validate(TMwActionValidationError& error) {
          Require(error, Items.empty() ? "" : "some", "Telnet Script", "No Telnet actions have been specified");
 }
 
-void TTelnetClientAction::GetHiddenProperties(TStrings& list) {
-  TServerAction::GetHiddenProperties(list);
-  list.Add("EncryptedPassword");
-}
-
 void TTelnetClientAction::GetChildren(const TSerializeChildProc& proc) {
   TServerAction::GetChildren(proc);
   for (const auto& item : Items) proc(item);
@@ -202,7 +197,7 @@ const TClass& TTelnetClientAction::Class() {
       .Published<&T::Port>("Port").Default(23)
       .Published<&T::UserName>("UserName")
       .Published<&T::Password>("Password").NotStored()
-      .Published<&T::Password>("EncryptedPassword").Encrypted();
+      .Published<&T::Password>("EncryptedPassword").Encrypted().Hidden();
   return info;
 }
 

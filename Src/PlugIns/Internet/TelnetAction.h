@@ -24,7 +24,6 @@ class TTelnetClientAction : public TServerAction {
   std::string GetActionName() const override { return "Telnet Client"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\Telnet.html"; }
   int GetHelpTopicID() override { return 2310; }
-  void GetHiddenProperties(TStrings& list) override;
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
 

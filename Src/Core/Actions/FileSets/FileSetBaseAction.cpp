@@ -63,7 +63,7 @@ bool TMwFileSetRefreshAction::DoFileSetOperation(IMwFileSet& fileSet) {
 const TClass& TFileSetBaseAction::Class() {
   static const TClass& info = Describe<TFileSetBaseAction, TMwAction>("TFileSetBaseAction")
       .Abstract()
-      .Published<&TFileSetBaseAction::FileSetName>("FileSetName");
+      .Published<&TFileSetBaseAction::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set, as its Define action has it");
   return info;
 }
 
@@ -71,24 +71,27 @@ const TClass& TMwFileSetToVariableAction::Class() {
   using T = TMwFileSetToVariableAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetToVariableAction")
       .StoredAs("action.fileset.tovariable")
-      .Published<&T::MwVariable>("MwVariable")
-      .Published<&T::QuoteType>("QuoteType")
-      .Published<&T::UseDefaultQuote>("UseDefaultQuote")
-      .Published<&T::SeparatorType>("SeparatorType")
-      .Published<&T::SeparatorChar>("SeparatorChar")
-      .Published<&T::UseDefaultSeparator>("UseDefaultSeparator");
+      .Summary("Puts the names of a file set into a variable, as one text.")
+      .Published<&T::MwVariable>("MwVariable").Help("Gets the names")
+      .Published<&T::QuoteType>("QuoteType").Help("The quotes around each name")
+      .Published<&T::UseDefaultQuote>("UseDefaultQuote").Help("Whether the file set says which quotes")
+      .Published<&T::SeparatorType>("SeparatorType").Help("What stands between the names")
+      .Published<&T::SeparatorChar>("SeparatorChar").Help("The separator itself, when it is none of the others")
+      .Published<&T::UseDefaultSeparator>("UseDefaultSeparator").Help("Whether the file set says what stands between the names");
   return info;
 }
 
 const TClass& TMwFileSetLogFilesAction::Class() {
   static const TClass& info = Describe<TMwFileSetLogFilesAction, TFileSetBaseAction>("TMwFileSetLogFilesAction")
-      .StoredAs("action.fileset.logfiles");
+      .StoredAs("action.fileset.logfiles")
+      .Summary("Writes the names of a file set into the log.");
   return info;
 }
 
 const TClass& TMwFileSetRefreshAction::Class() {
   static const TClass& info = Describe<TMwFileSetRefreshAction, TFileSetBaseAction>("TMwFileSetRefreshAction")
-      .StoredAs("action.fileset.refresh");
+      .StoredAs("action.fileset.refresh")
+      .Summary("Looks again which files belong to a file set.");
   return info;
 }
 

@@ -68,23 +68,6 @@ void TMwFileSetDefineAction::SetBaseDirectory(const std::string& value) {
 
 // ---- What editors and files see of it --------------------------------------------------------------------------------------------------
 
-void TMwFileSetDefineAction::GetPropertyAlias(TStrings& list) {
-  TObjectDefineAction::GetPropertyAlias(list);
-  for (const char* line : {"FileSetName=FileSet Name", "FailIfNoFiles=Fail if no files found", "BaseDirectory=Base Directory"})
-    list.Add(line);
-}
-
-void TMwFileSetDefineAction::GetPropertyHelp(TStrings& list) {
-  TObjectDefineAction::GetPropertyHelp(list);
-  list.Add("FileSetName=The name of the FileSet.  Use this name in other actions that refer to the FileSet");
-  list.Add("FailIfNoFiles=Fail the action if no files found that match the patterns and filters when the action runs");
-}
-
-void TMwFileSetDefineAction::GetHiddenProperties(TStrings& list) {
-  TObjectDefineAction::GetHiddenProperties(list);
-  list.Add("FileSet");
-}
-
 bool TMwFileSetDefineAction::ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) {
   return !Text::Same(propertyName, "FileSetObject") && !Text::Same(propertyName, "FileSet");
 }
@@ -93,12 +76,16 @@ const TClass& TMwFileSetDefineAction::Class() {
   using T = TMwFileSetDefineAction;
   static const TClass& info = Describe<T, TObjectDefineAction>("TMwFileSetDefineAction")
       .StoredAs("action.fileset.define")
-      .Published<&T::GetObjectName, &T::SetObjectName>("FileSetName")
+      .Summary("Names a set of files by patterns and filters, for the actions that follow.")
       .Published<&T::GetFileSet>("FileSetObject")
-      .Published<&T::FailIfNoFiles>("FailIfNoFiles")
-      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").NotStored()
-      .Published<&T::IncludeDateSizeInLog>("IncludeDateSizeInLog")
-      .Published<&T::GetFileSet>("FileSet");
+      .Published<&T::IncludeDateSizeInLog>("IncludeDateSizeInLog").Help("Whether the log shows the date and size of each file")
+      .Published<&T::GetFileSet>("FileSet").Hidden()
+      .Published<&T::GetObjectName, &T::SetObjectName>("FileSetName").Caption("FileSet Name")
+          .Help("The name of the FileSet.  Use this name in other actions that refer to the FileSet")
+      .Published<&T::FailIfNoFiles>("FailIfNoFiles").Caption("Fail if no files found")
+          .Help("Fail the action if no files found that match the patterns and filters when the action runs")
+      .Published<&T::GetBaseDirectory, &T::SetBaseDirectory>("BaseDirectory").NotStored().Caption("Base Directory")
+          .Help("The folder in which the patterns begin");
   return info;
 }
 

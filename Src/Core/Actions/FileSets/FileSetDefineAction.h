@@ -15,9 +15,6 @@ class TMwFileSetDefineAction : public TObjectDefineAction {
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + GetObjectName() + " ]"; }
   std::string GetQuickHelpFilename() override { return "FileSets.html"; }
   int GetHelpTopicID() override { return 6230; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
-  void GetHiddenProperties(TStrings& list) override;
   bool ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) override;
 
   std::shared_ptr<TMwFileSetObject> GetFileSet() const { return std::dynamic_pointer_cast<TMwFileSetObject>(GetObject()); }

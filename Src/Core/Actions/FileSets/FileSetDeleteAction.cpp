@@ -104,29 +104,17 @@ void TMwFileSetDeleteAction::DeleteFolder(const std::string& folder) {
   Check(rmdir(folder.c_str()));
 }
 
-void TMwFileSetDeleteAction::GetPropertyAlias(TStrings& list) {
-  TFileSetBaseAction::GetPropertyAlias(list);
-  for (const char* line :
-       {"IgnoreDeleteFailures=Ignore delete failures", "LogEachFileDelete=Log each file deleted", "FileSetName=FileSet name"})
-    list.Add(line);
-}
-
-void TMwFileSetDeleteAction::GetPropertyHelp(TStrings& list) {
-  TFileSetBaseAction::GetPropertyHelp(list);
-  for (const char* line : {"IgnoreDeleteFailures=Do not fail the action or stop deleting files if a file fails to be deleted",
-                           "LogEachFileDelete=Write the filename to the log for each file as it's being deleted",
-                           "FileSetName=The name of the FileSet to use"}) {
-    list.Add(line);
-  }
-}
-
 const TClass& TMwFileSetDeleteAction::Class() {
   using T = TMwFileSetDeleteAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction")
       .StoredAs("action.fileset.deletefiles")
-      .Published<&T::IgnoreDeleteFailures>("IgnoreDeleteFailures")
-      .Published<&T::LogEachFileDelete>("LogEachFileDelete")
-      .Published<&T::PurgeFolders>("PurgeFolders");
+      .Summary("Deletes the files of a file set.")
+      .Published<&T::PurgeFolders>("PurgeFolders").Help("Whether folders that have become empty go too")
+      .Published<&T::IgnoreDeleteFailures>("IgnoreDeleteFailures").Caption("Ignore delete failures")
+          .Help("Do not fail the action or stop deleting files if a file fails to be deleted")
+      .Published<&T::LogEachFileDelete>("LogEachFileDelete").Caption("Log each file deleted")
+          .Help("Write the filename to the log for each file as it's being deleted")
+      .Redeclare("FileSetName").Caption("FileSet name").Help("The name of the FileSet to use");
   return info;
 }
 

@@ -8,8 +8,6 @@ class TMwFileSetDeleteAction : public TFileSetBaseAction {
  public:
   CORVANE_CLASS(TMwFileSetDeleteAction)
   TMwFileSetDeleteAction() : TFileSetBaseAction("FileSet Delete Files", 7570) {}
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   bool IgnoreDeleteFailures = false, LogEachFileDelete = false;
   bool PurgeFolders = false;  // folders go with all that is in them

@@ -215,32 +215,16 @@ std::string TMwBaseIterator::GetStatusText() {
   return GetIteratorStatusText(!FState.Initialised || NoMoreIterations(), GetCurrentIteration(), FState.CountKnown, GetIterationCount());
 }
 
-void TMwBaseIterator::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  for (const char* name : {"IterationCount", "CurrentIteration", "VariableNotCompulsory"}) list.Add(name);
-}
-
-void TMwBaseIterator::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  for (const std::string& line : {"[" + GetActionName() + "]", std::string("MwVariable=Loop Value Variable"), std::string("FailIfNoIterations=Fail if no iterations")}) {
-    list.Add(line);
-  }
-}
-
-void TMwBaseIterator::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  list.Add("MwVariable=The name of the variable that is set to the loop value for each iteration");
-  list.Add("FailIfNoIterations=Fail the action if no iterations will be performed");
-}
-
 const TClass& TMwBaseIterator::Class() {
   static const TClass& info = Describe<TMwBaseIterator, TMwAction>("TMwBaseIterator")
       .Abstract()
-      .Published<&TMwBaseIterator::GetMwVariable, &TMwBaseIterator::SetMwVariable>("MwVariable")
-      .Published<&TMwBaseIterator::FailIfNoIterations>("FailIfNoIterations")
-      .Published<&TMwBaseIterator::GetIterationCount, &TMwBaseIterator::SetIterationCount>("IterationCount").NotStored()
-      .Published<&TMwBaseIterator::GetCurrentIteration>("CurrentIteration").NotStored()
-      .Published<&TMwBaseIterator::VariableNotCompulsory>("VariableNotCompulsory").NotStored();
+      .Published<&TMwBaseIterator::GetMwVariable, &TMwBaseIterator::SetMwVariable>("MwVariable").Caption("Loop Value Variable")
+          .Help("The name of the variable that is set to the loop value for each iteration")
+      .Published<&TMwBaseIterator::FailIfNoIterations>("FailIfNoIterations").Caption("Fail if no iterations")
+          .Help("Fail the action if no iterations will be performed")
+      .Published<&TMwBaseIterator::GetIterationCount, &TMwBaseIterator::SetIterationCount>("IterationCount").NotStored().Hidden()
+      .Published<&TMwBaseIterator::GetCurrentIteration>("CurrentIteration").NotStored().Hidden()
+      .Published<&TMwBaseIterator::VariableNotCompulsory>("VariableNotCompulsory").NotStored().Hidden();
   return info;
 }
 

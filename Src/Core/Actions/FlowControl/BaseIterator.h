@@ -33,9 +33,6 @@ class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, pub
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
   TMwActionType GetActionType() override { return TMwActionType::atIteratorAction; }
   std::string GetStatusText() override;
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
   void Reset() override;  // the next run starts the sequence again
   void ExitLoop() override;
   bool IsLoopAction() override { return true; }

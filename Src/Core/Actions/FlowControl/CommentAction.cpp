@@ -2,20 +2,19 @@
 
 namespace Brantex {
 
-void TCustomCommentAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  for (const char* name : {"IgnoreFailure", "PauseInterval", "Enabled"}) list.Add(name);
-}
-
 const TClass& TCustomCommentAction::Class() {
   static const TClass& info = Describe<TCustomCommentAction, TMwAction>("TCustomCommentAction")
       .Abstract()
-      .Redeclare("ActionTextColor").Default(0x808000);  // what a new one has
+      .Redeclare("ActionTextColor").Default(0x808000)  // what a new one has
+      .Redeclare("IgnoreFailure").Hidden()
+      .Redeclare("PauseInterval").Hidden()
+      .Redeclare("Enabled").Hidden();
   return info;
 }
 
 const TClass& TCommentAction::Class() {
-  static const TClass& info = Describe<TCommentAction, TCustomCommentAction>("TCommentAction").StoredAs("action.comment");
+  static const TClass& info = Describe<TCommentAction, TCustomCommentAction>("TCommentAction").StoredAs("action.comment")
+      .Summary("A remark. It does nothing.");
   return info;
 }
 

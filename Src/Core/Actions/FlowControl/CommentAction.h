@@ -16,7 +16,6 @@ class TCustomCommentAction : public TMwAction {
   bool IsComment() const override { return true; }
   bool GetCanIgnoreFailure() override { return false; }
   bool GetCanHaveScripts() override { return false; }
-  void GetHiddenProperties(TStrings& list) override;
 };
 
 class TCommentAction : public TCustomCommentAction {

@@ -15,7 +15,6 @@ class TMwDelayAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Delay.html"; }
   int GetHelpTopicID() override { return 2930; }
-  void GetPropertyHelp(TStrings& list) override;
 
   uint32_t Delay = 1000;  // milliseconds
 

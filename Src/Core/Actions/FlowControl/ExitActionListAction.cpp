@@ -8,7 +8,8 @@ bool TMwExitActionListAction::Execute() {
 }
 
 const TClass& TMwExitActionListAction::Class() {
-  static const TClass& info = Describe<TMwExitActionListAction, TMwAction>("TMwExitActionListAction").StoredAs("action.actionlist.exit");
+  static const TClass& info = Describe<TMwExitActionListAction, TMwAction>("TMwExitActionListAction").StoredAs("action.actionlist.exit")
+      .Summary("Leaves the action list. The run goes on where the list was called.");
   return info;
 }
 
@@ -17,20 +18,12 @@ bool TMwStopBuildAction::Execute() {
   return BuildResult;
 }
 
-void TMwStopBuildAction::GetPropertyAlias(TStrings& list) {
-  TMwFlowControlAction::GetPropertyAlias(list);
-  list.Add("BuildResult=Run Result");
-}
-
-void TMwStopBuildAction::GetPropertyHelp(TStrings& list) {
-  TMwFlowControlAction::GetPropertyHelp(list);
-  list.Add("BuildResult=Sets the result of the action so you can control if the build should stop in error or success");
-}
-
 const TClass& TMwStopBuildAction::Class() {
   static const TClass& info = Describe<TMwStopBuildAction, TMwFlowControlAction>("TMwStopBuildAction")
       .StoredAs("action.build.stop")
-      .Published<&TMwStopBuildAction::BuildResult>("BuildResult");
+      .Summary("Ends the whole run, as a success or as a failure.")
+      .Published<&TMwStopBuildAction::BuildResult>("BuildResult").Caption("Run Result")
+          .Help("Sets the result of the action so you can control if the build should stop in error or success");
   return info;
 }
 

@@ -28,8 +28,6 @@ class TMwStopBuildAction : public TMwFlowControlAction {
   std::string GetQuickHelpFilename() override { return "StopBuild.html"; }
   int GetHelpTopicID() override { return 2910; }
   TMwActionType GetActionType() override { return TMwActionType::atStopAction; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   bool BuildResult = false;
 };

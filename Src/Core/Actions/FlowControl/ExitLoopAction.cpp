@@ -28,7 +28,8 @@ PAction TExitLoopAction::GetNextAction(const std::shared_ptr<IMwActionContext>& 
 }
 
 const TClass& TExitLoopAction::Class() {
-  static const TClass& info = Describe<TExitLoopAction, TMwAction>("TExitLoopAction").StoredAs("action.loop.exit");
+  static const TClass& info = Describe<TExitLoopAction, TMwAction>("TExitLoopAction").StoredAs("action.loop.exit")
+      .Summary("Leaves the loop around it.");
   return info;
 }
 

@@ -2,13 +2,12 @@
 
 namespace Brantex {
 
-void TMwFlowControlAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  for (const char* name : {"MaxRetryAttempts", "RetryCount", "RetryPauseInterval"}) list.Add(name);
-}
-
 const TClass& TMwFlowControlAction::Class() {
-  static const TClass& info = Describe<TMwFlowControlAction, TMwAction>("TMwFlowControlAction").Abstract();
+  static const TClass& info = Describe<TMwFlowControlAction, TMwAction>("TMwFlowControlAction")
+      .Abstract()
+      .Redeclare("MaxRetryAttempts").Hidden()
+      .Redeclare("RetryCount").Hidden()
+      .Redeclare("RetryPauseInterval").Hidden();
   return info;
 }
 

@@ -10,7 +10,6 @@ class TMwFlowControlAction : public TMwAction {
   bool GetCanHaveScripts() override { return false; }
   bool GetCanIgnoreFailure() override { return false; }
   bool GetIsErrorFatal() override { return true; }
-  void GetHiddenProperties(TStrings& list) override;
 };
 
 }  // namespace Brantex

@@ -65,41 +65,25 @@ std::string TMwForLoop::GetFormattedDescription() {
   return text + " Step [ " + (UseStepVariable ? StepVariable : std::to_string(StepValue)) + " ]";
 }
 
-void TMwForLoop::GetPropertyAlias(TStrings& list) {
-  TMwBaseIterator::GetPropertyAlias(list);
-  for (const char* line : {"[For Loop]", "FromValue=From Value", "ToValue=To Value", "StepValue=Step Value", "UseFromVariable=Use From Variable",
-                           "UseToVariable=Use To Variable", "UseStepVariable=Use Step Variable", "FromVariable=From Variable", "ToVariable=To Variable",
-                           "StepVariable=Step Variable", "SubtractOneFromVar=Subtract One From To Variable"}) {
-    list.Add(line);
-  }
-}
-
-void TMwForLoop::GetPropertyHelp(TStrings& list) {
-  TMwBaseIterator::GetPropertyHelp(list);
-  for (const char* line :
-       {"FromValue=From Value (integer)", "ToValue=To Value (integer)", "StepValue=Step Value (integer)",
-        "UseFromVariable=Use From Variable (instead of the From value)", "UseToVariable=Use To Variable (instead of the To value)",
-        "UseStepVariable=Use Step Variable (instead of the Step value)", "FromVariable=Variable representing the From value",
-        "ToVariable=Variable representing the To value", "StepVariable=Variable respresenting the Step value",
-        "SubtractOneFromVar=Subtracts 1 From the value of the To variable"}) {
-    list.Add(line);
-  }
-}
-
 const TClass& TMwForLoop::Class() {
   static const TClass& info = Describe<TMwForLoop, TMwBaseIterator>("TMwForLoop")
       .StoredAs("action.forloop")
-      .Published<&TMwForLoop::FromValue>("FromValue")
-      .Published<&TMwForLoop::ToValue>("ToValue")
-      .Published<&TMwForLoop::StepValue>("StepValue")
-      .Published<&TMwForLoop::UseFromVariable>("UseFromVariable")
-      .Published<&TMwForLoop::UseToVariable>("UseToVariable")
-      .Published<&TMwForLoop::UseStepVariable>("UseStepVariable")
-      .Published<&TMwForLoop::FromVariable>("FromVariable")
-      .Published<&TMwForLoop::ToVariable>("ToVariable")
-      .Published<&TMwForLoop::StepVariable>("StepVariable")
-      .Published<&TMwForLoop::SubtractOneFromVar>("SubtractOneFromVar")
-      .Published<&TMwForLoop::LoopValueInLogTitle>("LoopValueInLogTitle");
+      .Summary("Runs its children once for each number from one to another.")
+      .Published<&TMwForLoop::LoopValueInLogTitle>("LoopValueInLogTitle").Help("Whether the log shows the number of each pass")
+      .Section("For Loop")
+      .Published<&TMwForLoop::FromValue>("FromValue").Caption("From Value").Help("From Value (integer)")
+      .Published<&TMwForLoop::ToValue>("ToValue").Caption("To Value").Help("To Value (integer)")
+      .Published<&TMwForLoop::StepValue>("StepValue").Caption("Step Value").Help("Step Value (integer)")
+      .Published<&TMwForLoop::UseFromVariable>("UseFromVariable").Caption("Use From Variable")
+          .Help("Use From Variable (instead of the From value)")
+      .Published<&TMwForLoop::UseToVariable>("UseToVariable").Caption("Use To Variable").Help("Use To Variable (instead of the To value)")
+      .Published<&TMwForLoop::UseStepVariable>("UseStepVariable").Caption("Use Step Variable")
+          .Help("Use Step Variable (instead of the Step value)")
+      .Published<&TMwForLoop::FromVariable>("FromVariable").Caption("From Variable").Help("Variable representing the From value")
+      .Published<&TMwForLoop::ToVariable>("ToVariable").Caption("To Variable").Help("Variable representing the To value")
+      .Published<&TMwForLoop::StepVariable>("StepVariable").Caption("Step Variable").Help("Variable respresenting the Step value")
+      .Published<&TMwForLoop::SubtractOneFromVar>("SubtractOneFromVar").Caption("Subtract One From To Variable")
+          .Help("Subtracts 1 From the value of the To variable");
   return info;
 }
 

@@ -13,8 +13,6 @@ class TMwForLoop : public TMwBaseIterator {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "ForLoop.html"; }
   int GetHelpTopicID() override { return 5020; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   int FromValue = 0, ToValue = 0, StepValue = 1;
   bool UseFromVariable = false, UseToVariable = false, UseStepVariable = false;

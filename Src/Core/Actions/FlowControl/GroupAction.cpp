@@ -63,7 +63,8 @@ void TGroupAction::DoInternalReplace(const std::string& propertyPath, const std:
 }
 
 const TClass& TGroupAction::Class() {
-  static const TClass& info = Describe<TGroupAction, TMwAction>("TGroupAction").StoredAs("action.group");
+  static const TClass& info = Describe<TGroupAction, TMwAction>("TGroupAction").StoredAs("action.group")
+      .Summary("Keeps actions together. It may have variables of its own.");
   return info;
 }
 

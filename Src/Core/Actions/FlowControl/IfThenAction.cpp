@@ -213,26 +213,28 @@ void TMwIfThenAction::GetNextActionSource(TMwNextActionSourceState state, TMwNex
   if (state == TMwNextActionSourceState::nsBeforeChildren && !FTestResult) next = TMwNextAction::naDelegateToParent;
 }
 
-void TMwIfThenAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  for (const char* name : {"OperatorsStorageString", "LHSStorageString", "RHSStorageString"}) list.Add(name);
-}
-
 const TClass& TMwIfThenAction::Class() {
   static const TClass& info = Describe<TMwIfThenAction, TMwAction>("TMwIfThenAction")
       .StoredAs("action.ifthen")
+      .Summary("Runs its children when the values that it compares are as they should be.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&TMwIfThenAction::GetOperatorsStorageString, &TMwIfThenAction::SetOperatorsStorageString>("OperatorsStorageString")
-      .Published<&TMwIfThenAction::GetLHSStorageString, &TMwIfThenAction::SetLHSStorageString>("LHSStorageString")
-      .Published<&TMwIfThenAction::GetRHSStorageString, &TMwIfThenAction::SetRHSStorageString>("RHSStorageString")
-      .Published<&TMwIfThenAction::LHSValues>("LHSValues").NotStored()
-      .Published<&TMwIfThenAction::RHSValues>("RHSValues").NotStored()
-      .Published<&TMwIfThenAction::TermJoiner>("TermJoiner")
+          .Hidden()
+      .Published<&TMwIfThenAction::GetLHSStorageString, &TMwIfThenAction::SetLHSStorageString>("LHSStorageString").Hidden()
+      .Published<&TMwIfThenAction::GetRHSStorageString, &TMwIfThenAction::SetRHSStorageString>("RHSStorageString").Hidden()
+      .Published<&TMwIfThenAction::LHSValues>("LHSValues").NotStored().Help("The left value of each comparison, one in each line")
+      .Published<&TMwIfThenAction::RHSValues>("RHSValues").NotStored().Help("The right value of each comparison, one in each line")
+      .Published<&TMwIfThenAction::TermJoiner>("TermJoiner").Help("Whether all comparisons must hold or one of them")
       .Published<&TMwIfThenAction::ShortCircuitEvaluation>("ShortCircuitEvaluation")
-      .Published<&TMwIfThenAction::ResultInLogTitle>("ResultInLogTitle")
+          .Help("Whether it stops comparing when the result is known")
+      .Published<&TMwIfThenAction::ResultInLogTitle>("ResultInLogTitle").Help("Whether the log shows the result behind the title")
       .Published<&TMwIfThenAction::GetOperator, &TMwIfThenAction::SetOperator>("Operator").NotStored()
+          .Help("How to compare the first two values: =, <>, <, <=, >, >=, \"is in\" (one text in the other), \"is in CSV\", \"starts "
+                "with\", \"ends with\" or \"matches Regular Expression\"")
       .Published<&TMwIfThenAction::GetValue1, &TMwIfThenAction::SetValue1>("Value1").NotStored()
+          .Help("The left value of the first comparison, for example %CONFIG%")
       .Published<&TMwIfThenAction::GetValue2, &TMwIfThenAction::SetValue2>("Value2").NotStored()
+          .Help("The right value of the first comparison")
       .Public<&TMwIfThenAction::GetTermCount>("TermCount");
   return info;
 }
@@ -270,7 +272,8 @@ void TMwElseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextA
 }
 
 const TClass& TMwElseAction::Class() {
-  static const TClass& info = Describe<TMwElseAction, TMwFlowControlAction>("TMwElseAction").StoredAs("action.else");
+  static const TClass& info = Describe<TMwElseAction, TMwFlowControlAction>("TMwElseAction").StoredAs("action.else")
+      .Summary("Runs its children when the decision before it did not hold, or when no Case of the Switch around it matched.");
   return info;
 }
 
@@ -291,7 +294,8 @@ bool TMwIfPrevFailedAction::Execute() {
 }
 
 const TClass& TMwIfPrevFailedAction::Class() {
-  static const TClass& info = Describe<TMwIfPrevFailedAction, TMwFlowControlAction>("TMwIfPrevFailedAction").StoredAs("action.if.prevfailed");
+  static const TClass& info = Describe<TMwIfPrevFailedAction, TMwFlowControlAction>("TMwIfPrevFailedAction").StoredAs("action.if.prevfailed")
+      .Summary("Runs its children when the action before it failed and the run went on.");
   return info;
 }
 

@@ -27,7 +27,6 @@ class TMwIfThenAction : public TMwAction, public IDecisionAction {
   std::string GetQuickHelpFilename() override { return "IfThenAction.html"; }
   int GetHelpTopicID() override { return 2900; }
   TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
-  void GetHiddenProperties(TStrings& list) override;
 
   int GetTermCount();  // gives every term all three parts
   void DeleteTerm(int index);

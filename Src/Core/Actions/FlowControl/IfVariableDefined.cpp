@@ -24,6 +24,7 @@ void TMwIfVariableDefined::GetNextActionSource(TMwNextActionSourceState state, T
 const TClass& TMwIfVariableDefined::Class() {
   static const TClass& info = Describe<TMwIfVariableDefined, TMwAction>("TMwIfVariableDefined")
       .StoredAs("action.variable.ifdefined")
+      .Summary("Runs its children when there is a variable of a name.")
       .Published<&TMwIfVariableDefined::FailIfNotDefined>("FailIfNotDefined")
       .Published<&TMwIfVariableDefined::MwVariable>("MwVariable")
       .Published<&TMwIfVariableDefined::Invert>("Invert");

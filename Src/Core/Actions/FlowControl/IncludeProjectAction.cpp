@@ -405,37 +405,24 @@ std::string TIncludeProjectAction::GetFormattedDescription() {
   return GetActionName() + " - [ " + ProjectFile + (RunActionList.empty() ? "" : " : " + RunActionList) + " ]";
 }
 
-void TIncludeProjectAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  for (const char* line : {"[Include Project]", "ProjectFile=Project File", "ShareHostVariableNameSpace=Share Host Variable NameSpace",
-                           "FailIfUndefinedVars=Fail if Undefined Variables", "RunActionList=Run Action List", "Parameters=Set Variables"}) {
-    list.Add(line);
-  }
-}
-
-void TIncludeProjectAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  for (const char* line :
-       {"ProjectFile=The Corvane Project File to include",
-        "ShareHostVariableNameSpace=Specifies that the host project and the Included project will share one variable namespace",
-        "FailIfUndefinedVars=The action will fail if any variables to be set do not exist in the included project. Otherwise, a warning will be shown but the "
-        "project will execute.",
-        "RunActionList=Only run the selected Action List of the specified project",
-        "Parameters=If the variables namespace is not shared, it is possible to define individual variables to set in the included project. Specify the name of "
-        "any variables in the included project, and the values to set them to."}) {
-    list.Add(line);
-  }
-}
-
 const TClass& TIncludeProjectAction::Class() {
   static const TClass& info = Describe<TIncludeProjectAction, TMwAction>("TIncludeProjectAction")
       .StoredAs("action.project.include")
-      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile")
-      .Published<&TIncludeProjectAction::ShareHostVariableNameSpace>("ShareHostVariableNameSpace")
-      .Published<&TIncludeProjectAction::RunActionList>("RunActionList")
-      .Published<&TIncludeProjectAction::FailIfUndefinedVars>("FailIfUndefinedVars")
+      .Summary("Runs another project as a part of this one.")
       .Published<&TIncludeProjectAction::LogParameters>("LogParameters")
-      .Published<&TIncludeProjectAction::GetParameters>("Parameters").NotStored();
+          .Help("Whether the log shows the values that the other project gets")
+      .Section("Include Project")
+      .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile").Names<TFileName>().Caption("Project File").Help("The Corvane Project File to include")
+      .Published<&TIncludeProjectAction::ShareHostVariableNameSpace>("ShareHostVariableNameSpace").Caption("Share Host Variable NameSpace")
+          .Help("Specifies that the host project and the Included project will share one variable namespace")
+      .Published<&TIncludeProjectAction::FailIfUndefinedVars>("FailIfUndefinedVars").Caption("Fail if Undefined Variables")
+          .Help("The action will fail if any variables to be set do not exist in the included project. Otherwise, a warning will be shown "
+                "but the project will execute.")
+      .Published<&TIncludeProjectAction::RunActionList>("RunActionList").Caption("Run Action List")
+          .Help("Only run the selected Action List of the specified project")
+      .Published<&TIncludeProjectAction::GetParameters>("Parameters").NotStored().Caption("Set Variables")
+          .Help("If the variables namespace is not shared, it is possible to define individual variables to set in the included project. "
+                "Specify the name of any variables in the included project, and the values to set them to.");
   return info;
 }
 

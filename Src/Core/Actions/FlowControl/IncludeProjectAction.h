@@ -21,8 +21,6 @@ class TIncludeProjectAction : public TMwAction, public IActionSearchInternals, p
   std::string GetQuickHelpFilename() override { return "IncludeMwProject.html"; }
   int GetHelpTopicID() override { return 501; }
   TMwActionType GetActionType() override { return TMwActionType::atIncludeProjectAction; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::shared_ptr<TStrings> GetParameters();  // older form of Params, a line "name=value" for each
   void DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) override;

@@ -179,11 +179,14 @@ std::string TMwParallelGroupAction::GetFormattedDescription() {
 const TClass& TMwParallelGroupAction::Class() {
   static const TClass& info = Describe<TMwParallelGroupAction, TGroupAction>("TMwParallelGroupAction")
       .StoredAs("action.group.parallel")
-      .Published<&TMwParallelGroupAction::DisableAsync>("DisableAsync")
+      .Summary("Runs its children at the same time and waits for all of them.")
+      .Published<&TMwParallelGroupAction::DisableAsync>("DisableAsync").Help("Whether the children run one after another all the same")
       .Published<&TMwParallelGroupAction::GetThreadStartDelay, &TMwParallelGroupAction::SetThreadStartDelay>("ThreadStartDelay").NotStored()
-      .Published<&TMwParallelGroupAction::ThreadStartDelayMs>("ThreadStartDelayMs")
-      .Published<&TMwParallelGroupAction::LimitThreads>("LimitThreads")
-      .Published<&TMwParallelGroupAction::GetMaxThreads, &TMwParallelGroupAction::SetMaxThreads>("MaxThreads");
+          .Help("Whether to wait between the starts of the children")
+      .Published<&TMwParallelGroupAction::ThreadStartDelayMs>("ThreadStartDelayMs").Help("How long to wait between the starts, in ms")
+      .Published<&TMwParallelGroupAction::LimitThreads>("LimitThreads").Help("Whether only some of the children run at a time")
+      .Published<&TMwParallelGroupAction::GetMaxThreads, &TMwParallelGroupAction::SetMaxThreads>("MaxThreads")
+          .Help("How many children run at a time");
   return info;
 }
 

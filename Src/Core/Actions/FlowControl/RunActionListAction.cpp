@@ -123,26 +123,19 @@ std::string TRunActionListAction::GetFormattedDescription() {
   return GetActionName() + " [ " + (list ? list->GetListName() : "") + " ]";
 }
 
-void TRunActionListAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  list.Add("ActionListID=Action List");
-  list.Add("Parameters=Action List Parameters");
-}
-
-void TRunActionListAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  list.Add("ActionListID=The name of the Action List to run");
-  list.Add("Parameters=Sets the Action List parameters to specific values");
-}
-
 const TClass& TRunActionListAction::Class() {
   static const TClass& info = Describe<TRunActionListAction, TMwAction>("TRunActionListAction")
       .StoredAs("action.target.execute")
       .AlsoReadAs("action.actionlist.run")
-      .Published<&TRunActionListAction::ActionListID>("ActionListID")
-      .Published<&TRunActionListAction::GetParameters, &TRunActionListAction::SetParameters>("Parameters").NotStored()
+      .Summary("Runs another action list of the project, with values for its parameters.")
       .Published<&TRunActionListAction::FailIfActionListEmpty>("FailIfActionListEmpty").Default(false)
+          .Help("Whether a list without actions is a failure")
       .Published<&TRunActionListAction::ResetDependencyChain>("ResetDependencyChain").Default(false)
+          .Help("Whether the lists that it depends on run again, also when they ran earlier in this run")
+      .Published<&TRunActionListAction::ActionListID>("ActionListID").Caption("Action List").Help("The name of the Action List to run")
+      .Published<&TRunActionListAction::GetParameters, &TRunActionListAction::SetParameters>("Parameters").NotStored()
+          .Caption("Action List Parameters")
+          .Help("Sets the Action List parameters to specific values")
       .Method<&TRunActionListAction::SetActionListByName>("SetActionListByName", {"name"});
   return info;
 }

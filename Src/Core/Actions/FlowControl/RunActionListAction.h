@@ -21,8 +21,6 @@ class TRunActionListAction : public TMwAction, public IActionSearchInternals, pu
   std::string GetQuickHelpFilename() override { return "RunActionList.html"; }
   int GetHelpTopicID() override { return 1650; }
   TMwActionType GetActionType() override { return TMwActionType::atRunActionListAction; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   void SetActionListByName(const std::string& name);  // for scripts
   // Older form of the values, a line "name=value" for each.

@@ -25,21 +25,13 @@ bool TMwSwitchAction::TestValue(const std::string& caseValue, bool useRegex) {
   return matches;
 }
 
-void TMwSwitchAction::GetPropertyAlias(TStrings& list) {
-  TMwFlowControlAction::GetPropertyAlias(list);
-  list.Add("SwitchValue=Switch Value");
-}
-
-void TMwSwitchAction::GetPropertyHelp(TStrings& list) {
-  TMwFlowControlAction::GetPropertyHelp(list);
-  list.Add("SwitchValue=The value that will be tested against each case");
-}
-
 const TClass& TMwSwitchAction::Class() {
   static const TClass& info = Describe<TMwSwitchAction, TMwFlowControlAction>("TMwSwitchAction")
       .StoredAs("action.switch")
-      .Published<&TMwSwitchAction::SwitchValue>("SwitchValue")
-      .Published<&TMwSwitchAction::AllowBlankValue>("AllowBlankValue");
+      .Summary("Runs the first Case among its children that has its value.")
+      .Published<&TMwSwitchAction::AllowBlankValue>("AllowBlankValue").Help("Whether the value may be empty")
+      .Published<&TMwSwitchAction::SwitchValue>("SwitchValue").Caption("Switch Value")
+          .Help("The value that will be tested against each case");
   return info;
 }
 
@@ -69,22 +61,14 @@ void TMwCaseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextA
   if (state == TMwNextActionSourceState::nsAfterChildren && FMatched) next = TMwNextAction::naParentNextSibling;
 }
 
-void TMwCaseAction::GetPropertyAlias(TStrings& list) {
-  TMwFlowControlAction::GetPropertyAlias(list);
-  list.Add("CaseValue=Case Value");
-}
-
-void TMwCaseAction::GetPropertyHelp(TStrings& list) {
-  TMwFlowControlAction::GetPropertyHelp(list);
-  list.Add("CaseValue=The value that will be compared with the switch value");
-}
-
 const TClass& TMwCaseAction::Class() {
   static const TClass& info = Describe<TMwCaseAction, TMwFlowControlAction>("TMwCaseAction")
       .StoredAs("action.case")
+      .Summary("Runs its children when the value of the Switch around it matches.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&TMwCaseAction::CaseValue>("CaseValue")
-      .Published<&TMwCaseAction::UseRegex>("UseRegex");
+      .Published<&TMwCaseAction::UseRegex>("UseRegex").Help("Whether the value is a regular expression")
+      .Published<&TMwCaseAction::CaseValue>("CaseValue").Caption("Case Value")
+          .Help("The value that will be compared with the switch value");
   return info;
 }
 

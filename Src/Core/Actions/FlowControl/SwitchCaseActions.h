@@ -16,8 +16,6 @@ class TMwSwitchAction : public TMwFlowControlAction, public IMwSwitchAction {
   std::string GetQuickHelpFilename() override { return "SwitchCase.html"; }
   int GetHelpTopicID() override { return 3020; }
   TMwActionType GetActionType() override { return TMwActionType::atSwitchAction; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string SwitchValue;
   bool AllowBlankValue = false;
@@ -38,8 +36,6 @@ class TMwCaseAction : public TMwFlowControlAction {
   std::string GetQuickHelpFilename() override { return "SwitchCase.html"; }
   int GetHelpTopicID() override { return 3030; }
   TMwActionType GetActionType() override { return TMwActionType::atCaseAction; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string CaseValue;
   bool UseRegex = false;

@@ -31,20 +31,17 @@ TVariant TTrigerFilesIteratorAction::GetCurrentValue() {
   return file->FileName;
 }
 
-void TTrigerFilesIteratorAction::GetHiddenProperties(TStrings& list) {
-  TMwBaseIterator::GetHiddenProperties(list);
-  list.Add("MwVariable");
-}
-
 const TClass& TTrigerFilesIteratorAction::Class() {
   static const TClass& info = Describe<TTrigerFilesIteratorAction, TMwBaseIterator>("TTrigerFilesIteratorAction")
       .StoredAs("action.mwserver.triggerfiles.iterate")
-      .Redeclare("MwVariable").NotStored()
+      .Summary("Runs its children once for each file whose change started the run.")
+      .Redeclare("MwVariable").NotStored().Hidden()
       .Published<&TTrigerFilesIteratorAction::GetFileNameVariable, &TTrigerFilesIteratorAction::SetFileNameVariable>("FileNameVariable")
-      .Published<&TTrigerFilesIteratorAction::VersionVariable>("VersionVariable")
-      .Published<&TTrigerFilesIteratorAction::UserNameVariable>("UserNameVariable")
-      .Published<&TTrigerFilesIteratorAction::CommentVariable>("CommentVariable")
-      .Published<&TTrigerFilesIteratorAction::ActionVariable>("ActionVariable");
+          .Help("Gets the name of the file")
+      .Published<&TTrigerFilesIteratorAction::VersionVariable>("VersionVariable").Help("Gets its version")
+      .Published<&TTrigerFilesIteratorAction::UserNameVariable>("UserNameVariable").Help("Gets the name of who changed it")
+      .Published<&TTrigerFilesIteratorAction::CommentVariable>("CommentVariable").Help("Gets what was said about the change")
+      .Published<&TTrigerFilesIteratorAction::ActionVariable>("ActionVariable").Help("Gets what was done to it");
   return info;
 }
 

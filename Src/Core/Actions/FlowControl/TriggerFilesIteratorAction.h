@@ -9,7 +9,6 @@ class TTrigerFilesIteratorAction : public TMwBaseIterator {
   CORVANE_CLASS(TTrigerFilesIteratorAction)
   std::string GetActionName() const override { return "Trigger Files Iterator"; }
   int GetHelpTopicID() override { return 0; }
-  void GetHiddenProperties(TStrings& list) override;
   const TVariableName& GetFileNameVariable() const { return FFileNameVariable; }
   void SetFileNameVariable(const TVariableName& value);  // it is the loop variable too
 

@@ -69,7 +69,8 @@ bool TMwTryAction::ExecuteBlock() {
 }
 
 const TClass& TMwTryAction::Class() {
-  static const TClass& info = Describe<TMwTryAction, TMwExceptionBlockAction>("TMwTryAction").StoredAs("action.try");
+  static const TClass& info = Describe<TMwTryAction, TMwExceptionBlockAction>("TMwTryAction").StoredAs("action.try")
+      .Summary("Runs its children. When one fails, Catch and Finally behind it say what follows.");
   return info;
 }
 
@@ -108,9 +109,10 @@ void TMwExceptAction::ResetBuildStatus() {
 const TClass& TMwExceptAction::Class() {
   static const TClass& info = Describe<TMwExceptAction, TMwExceptionBlockAction>("TMwExceptAction")
       .StoredAs("action.catch")
-      .Published<&TMwExceptAction::ErrorsVariableName>("ErrorsVariableName")
-      .Published<&TMwExceptAction::ErrorActionVariableName>("ErrorActionVariableName")
-      .Published<&TMwExceptAction::AppendErrors>("AppendErrors");
+      .Summary("Runs its children when the Try before it failed.")
+      .Published<&TMwExceptAction::ErrorsVariableName>("ErrorsVariableName").Help("Gets the lines of the error")
+      .Published<&TMwExceptAction::ErrorActionVariableName>("ErrorActionVariableName").Help("Gets the title of the action that failed")
+      .Published<&TMwExceptAction::AppendErrors>("AppendErrors").Help("Whether the lines go behind what the variable holds");
   return info;
 }
 
@@ -124,7 +126,8 @@ void TMwFinallyAction::CheckProjectStructure() {
 }
 
 const TClass& TMwFinallyAction::Class() {
-  static const TClass& info = Describe<TMwFinallyAction, TMwExceptionBlockAction>("TMwFinallyAction").StoredAs("action.finally");
+  static const TClass& info = Describe<TMwFinallyAction, TMwExceptionBlockAction>("TMwFinallyAction").StoredAs("action.finally")
+      .Summary("Runs its children behind a Try, whether that failed or not.");
   return info;
 }
 
@@ -156,7 +159,8 @@ void TMwEndBlockAction::ResetBuildStatus() {
 }
 
 const TClass& TMwEndBlockAction::Class() {
-  static const TClass& info = Describe<TMwEndBlockAction, TMwExceptionBlockAction>("TMwEndBlockAction").StoredAs("action.end");
+  static const TClass& info = Describe<TMwEndBlockAction, TMwExceptionBlockAction>("TMwEndBlockAction").StoredAs("action.end")
+      .Summary("Ends a Try with its Catch and Finally.");
   return info;
 }
 
@@ -168,20 +172,12 @@ bool TMwRaiseExceptionAction::Execute() {
   return false;
 }
 
-void TMwRaiseExceptionAction::GetPropertyAlias(TStrings& list) {
-  TMwFlowControlAction::GetPropertyAlias(list);
-  list.Add("ExceptionMessage=Exception Message");
-}
-
-void TMwRaiseExceptionAction::GetPropertyHelp(TStrings& list) {
-  TMwFlowControlAction::GetPropertyHelp(list);
-  list.Add("ExceptionMessage=A message to store in the log when the action runs");
-}
-
 const TClass& TMwRaiseExceptionAction::Class() {
   static const TClass& info = Describe<TMwRaiseExceptionAction, TMwFlowControlAction>("TMwRaiseExceptionAction")
       .StoredAs("action.raise")
-      .Published<&TMwRaiseExceptionAction::ExceptionMessage>("ExceptionMessage");
+      .Summary("Fails with a message.")
+      .Published<&TMwRaiseExceptionAction::ExceptionMessage>("ExceptionMessage").Caption("Exception Message")
+          .Help("A message to store in the log when the action runs");
   return info;
 }
 

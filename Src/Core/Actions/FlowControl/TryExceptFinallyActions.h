@@ -103,8 +103,6 @@ class TMwRaiseExceptionAction : public TMwFlowControlAction {
   std::string GetFormattedDescription() override { return GetActionName() + " [" + ExceptionMessage + "]"; }
   std::string GetQuickHelpFilename() override { return "RaiseException.html"; }
   int GetHelpTopicID() override { return 3190; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
   std::string ExceptionMessage = "Exception raised";
 };

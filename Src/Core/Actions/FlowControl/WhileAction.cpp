@@ -32,7 +32,8 @@ std::string TWhileAction::GetFormattedDescription() {
 }
 
 const TClass& TWhileAction::Class() {
-  static const TClass& info = Describe<TWhileAction, TMwAction>("TWhileAction").StoredAs("action.while");
+  static const TClass& info = Describe<TWhileAction, TMwAction>("TWhileAction").StoredAs("action.while")
+      .Summary("Runs its children again and again while its condition holds.");
   return info;
 }
 

@@ -51,7 +51,8 @@ std::string TListBaseAction::GetFormattedDescription() {
 
 const TClass& TListBaseAction::Class() {
   static const TClass& info =
-      Describe<TListBaseAction, TMwAction>("TListBaseAction").Abstract().Published<&TListBaseAction::ListName>("ListName");
+      Describe<TListBaseAction, TMwAction>("TListBaseAction").Abstract().Published<&TListBaseAction::ListName>("ListName").Names<TObjectName>().Category(TMwListObject::kCategory)
+          .Help("The name of the stack or queue, as its Define action has it");
   return info;
 }
 
@@ -181,71 +182,80 @@ bool TMwListContainsAction::DoListOperation(TMwListObject& list) {
 
 const TClass& TMwListLogItemsAction::Class() {
   static const TClass& info =
-      Describe<TMwListLogItemsAction, TListBaseAction>("TMwListLogItemsAction").StoredAs("action.stack-queue.logitems");
+      Describe<TMwListLogItemsAction, TListBaseAction>("TMwListLogItemsAction").StoredAs("action.stack-queue.logitems")
+      .Summary("Writes the items of a stack or queue into the log.");
   return info;
 }
 
 const TClass& TMwListPushAction::Class() {
   static const TClass& info = Describe<TMwListPushAction, TListBaseAction>("TMwListPushAction")
       .StoredAs("action.stack-queue.push")
-      .Published<&TMwListPushAction::Item>("Item")
-      .Published<&TMwListPushAction::ExpandVars>("ExpandVars")
-      .Published<&TMwListPushAction::AddMultipleItems>("AddMultipleItems");
+      .Summary("Puts an item into a stack or queue.")
+      .Published<&TMwListPushAction::Item>("Item").Help("The item")
+      .Published<&TMwListPushAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced")
+      .Published<&TMwListPushAction::AddMultipleItems>("AddMultipleItems").Help("Whether each line is an item");
   return info;
 }
 
 const TClass& TMwListPopAction::Class() {
   static const TClass& info = Describe<TMwListPopAction, TListBaseAction>("TMwListPopAction")
       .StoredAs("action.stack-queue.pop")
-      .Published<&TMwListPopAction::SaveToVariable>("SaveToVariable")
-      .Published<&TMwListPopAction::ExpandVars>("ExpandVars")
-      .Published<&TMwListPopAction::WaitTime>("WaitTime");
+      .Summary("Takes the next item out of a stack or queue into a variable.")
+      .Published<&TMwListPopAction::SaveToVariable>("SaveToVariable").Help("Gets the item")
+      .Published<&TMwListPopAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced")
+      .Published<&TMwListPopAction::WaitTime>("WaitTime").Help("How long to wait for one in a parallel group, in seconds");
   return info;
 }
 
 const TClass& TMwListPeekAction::Class() {
   static const TClass& info = Describe<TMwListPeekAction, TListBaseAction>("TMwListPeekAction")
       .StoredAs("action.stack-queue.peek")
-      .Published<&TMwListPeekAction::SaveToVariable>("SaveToVariable")
-      .Published<&TMwListPeekAction::ExpandVars>("ExpandVars");
+      .Summary("Reads the next item of a stack or queue and leaves it there.")
+      .Published<&TMwListPeekAction::SaveToVariable>("SaveToVariable").Help("Gets the item")
+      .Published<&TMwListPeekAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced");
   return info;
 }
 
 const TClass& TMwListGetCountAction::Class() {
   static const TClass& info = Describe<TMwListGetCountAction, TListBaseAction>("TMwListGetCountAction")
       .StoredAs("action.stack-queue.count")
-      .Published<&TMwListGetCountAction::SaveToVariable>("SaveToVariable");
+      .Summary("Counts the items of a stack or queue.")
+      .Published<&TMwListGetCountAction::SaveToVariable>("SaveToVariable").Help("Gets the number");
   return info;
 }
 
 const TClass& TMwListInsertAction::Class() {
   static const TClass& info = Describe<TMwListInsertAction, TListBaseAction>("TMwListInsertAction")
       .StoredAs("action.stack-queue.insert")
-      .Published<&TMwListInsertAction::Item>("Item")
-      .Published<&TMwListInsertAction::Index>("Index")
-      .Published<&TMwListInsertAction::ExpandVars>("ExpandVars");
+      .Summary("Puts an item at a place of a stack or queue.")
+      .Published<&TMwListInsertAction::Item>("Item").Help("The item")
+      .Published<&TMwListInsertAction::Index>("Index").Help("Its place; 0 is the item that is taken next")
+      .Published<&TMwListInsertAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced");
   return info;
 }
 
 const TClass& TMwListIsEmptyAction::Class() {
   static const TClass& info = Describe<TMwListIsEmptyAction, TListBaseAction>("TMwListIsEmptyAction")
       .StoredAs("action.stack-queue.isempty")
-      .Published<&TMwListIsEmptyAction::SaveToVariable>("SaveToVariable")
-      .Published<&TMwListIsEmptyAction::FailIfCondition>("FailIfCondition");
+      .Summary("Tells whether a stack or queue is empty.")
+      .Published<&TMwListIsEmptyAction::SaveToVariable>("SaveToVariable").Help("Gets the answer")
+      .Published<&TMwListIsEmptyAction::FailIfCondition>("FailIfCondition").Help("Which answer is a failure");
   return info;
 }
 
 const TClass& TMwListClearAction::Class() {
-  static const TClass& info = Describe<TMwListClearAction, TListBaseAction>("TMwListClearAction").StoredAs("action.stack-queue.clear");
+  static const TClass& info = Describe<TMwListClearAction, TListBaseAction>("TMwListClearAction").StoredAs("action.stack-queue.clear")
+      .Summary("Takes all items out of a stack or queue.");
   return info;
 }
 
 const TClass& TMwListContainsAction::Class() {
   static const TClass& info = Describe<TMwListContainsAction, TListBaseAction>("TMwListContainsAction")
       .StoredAs("action.stack-queue.contains")
-      .Published<&TMwListContainsAction::SaveToVariable>("SaveToVariable")
-      .Published<&TMwListContainsAction::ContainsValue>("ContainsValue")
-      .Published<&TMwListContainsAction::FailIfCondition>("FailIfCondition");
+      .Summary("Tells whether a stack or queue has an item.")
+      .Published<&TMwListContainsAction::SaveToVariable>("SaveToVariable").Help("Gets the answer")
+      .Published<&TMwListContainsAction::ContainsValue>("ContainsValue").Help("The item to look for")
+      .Published<&TMwListContainsAction::FailIfCondition>("FailIfCondition").Help("Which answer is a failure");
   return info;
 }
 

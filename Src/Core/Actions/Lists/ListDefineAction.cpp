@@ -30,9 +30,13 @@ std::string TMwListDefineAction::GetFormattedDescription() {
 const TClass& TMwListDefineAction::Class() {
   static const TClass& info = Describe<TMwListDefineAction, TObjectDefineAction>("TMwListDefineAction")
       .StoredAs("action.stack-queue.define")
+      .Summary("Makes a stack or a queue for the actions that follow.")
       .Published<&TMwListDefineAction::GetObjectName, &TMwListDefineAction::SetObjectName>("ListName")
+          .Help("By which other actions name it")
       .Published<&TMwListDefineAction::GetIsStack, &TMwListDefineAction::SetIsStack>("IsStack").NotStored()
-      .Published<&TMwListDefineAction::GetIsQueue, &TMwListDefineAction::SetIsQueue>("IsQueue").NotStored();
+          .Help("Whether the last item comes out first")
+      .Published<&TMwListDefineAction::GetIsQueue, &TMwListDefineAction::SetIsQueue>("IsQueue").NotStored()
+          .Help("Whether the first item comes out first");
   return info;
 }
 

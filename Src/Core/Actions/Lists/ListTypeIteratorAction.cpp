@@ -56,12 +56,13 @@ std::string TStackQueueIteratorAction::GetFormattedDescription() {
 const TClass& TStackQueueIteratorAction::Class() {
   static const TClass& info = Describe<TStackQueueIteratorAction, TMwAction>("TStackQueueIteratorAction")
       .StoredAs("action.stack-queue.iterator")
-      .OldClassName("TListIteratorAction")
-      .Published<&TStackQueueIteratorAction::ListName>("ListName")
-      .Published<&TStackQueueIteratorAction::ExpandVariables>("ExpandVariables")
-      .Published<&TStackQueueIteratorAction::MwVariable>("MwVariable")
+      .OldClassName("TListIteratorAction").Summary("Runs its children once for each item, and takes the items out of the stack or queue.")
+      .Published<&TStackQueueIteratorAction::ListName>("ListName").Help("The name of the stack or queue")
+      .Published<&TStackQueueIteratorAction::ExpandVariables>("ExpandVariables").Help("Whether variables in the items are replaced")
+      .Published<&TStackQueueIteratorAction::MwVariable>("MwVariable").Help("Gets the item of each pass")
       .Published<&TStackQueueIteratorAction::VariableNotCompulsory>("VariableNotCompulsory").NotStored()
-      .Published<&TStackQueueIteratorAction::FailIfNoIterations>("FailIfNoIterations");
+          .Help("Whether it needs no variable")
+      .Published<&TStackQueueIteratorAction::FailIfNoIterations>("FailIfNoIterations").Help("Whether an empty list is a failure");
   return info;
 }
 

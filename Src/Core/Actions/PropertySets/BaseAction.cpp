@@ -113,29 +113,34 @@ bool TMwPropertySetToVariableAction::Validate(TMwActionValidationError& error) {
 const TClass& TPropertySetBaseAction::Class() {
   static const TClass& info = Describe<TPropertySetBaseAction, TMwAction>("TPropertySetBaseAction")
       .Abstract()
-      .Published<&TPropertySetBaseAction::PropertySetName>("PropertySetName");
+      .Published<&TPropertySetBaseAction::PropertySetName>("PropertySetName").Names<TPropertySetName>()
+          .Help("The name of the property set, as its Define action has it");
   return info;
 }
 
 const TClass& TMwPropertySetIncAction::Class() {
   static const TClass& info = Describe<TMwPropertySetIncAction, TPropertySetBaseAction>("TMwPropertySetIncAction")
       .StoredAs("action.propertyset.incvalue")
-      .Published<&TMwPropertySetIncAction::TheProperty>("TheProperty")
-      .Published<&TMwPropertySetIncAction::IncrementBy>("IncrementBy");
+      .Summary("Adds to a number of a property set.")
+      .Published<&TMwPropertySetIncAction::TheProperty>("TheProperty").Help("The number to change")
+      .Published<&TMwPropertySetIncAction::IncrementBy>("IncrementBy").Help("How much to add; less than 0 takes away");
   return info;
 }
 
 const TClass& TMwPropertySetLogAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLogAction, TPropertySetBaseAction>("TMwPropertySetLogAction")
-      .StoredAs("action.propertyset.logvalues");
+      .StoredAs("action.propertyset.logvalues")
+      .Summary("Writes the values of a property set into the log.");
   return info;
 }
 
 const TClass& TMwPropertySetSetValuesAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSetValuesAction, TPropertySetBaseAction>("TMwPropertySetSetValuesAction")
       .StoredAs("action.propertyset.setvalues")
-      .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet")
-      .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo");
+      .Summary("Gives values to a property set.")
+      .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("Which values to set, as lines property=True")
+      .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo")
+          .Help("What to set them to, as lines property=value in the same order");
   return info;
 }
 
@@ -143,13 +148,14 @@ const TClass& TMwPropertySetToVariableAction::Class() {
   using T = TMwPropertySetToVariableAction;
   static const TClass& info = Describe<T, TPropertySetBaseAction>("TMwPropertySetToVariableAction")
       .StoredAs("action.propertyset.tovariable")
-      .Published<&T::ChosenProperties>("ChosenProperties")
-      .Published<&T::MwVariable>("MwVariable")
-      .Published<&T::Prefix>("Prefix")
-      .Published<&T::Suffix>("Suffix")
-      .Published<&T::Separator>("Separator")
-      .Published<&T::PadLength>("PadLength")
-      .Published<&T::PadCharacter>("PadCharacter");
+      .Summary("Joins values of a property set to one text, such as 5.02.17.")
+      .Published<&T::ChosenProperties>("ChosenProperties").Help("The values, one property in each line")
+      .Published<&T::MwVariable>("MwVariable").Help("Gets the text")
+      .Published<&T::Prefix>("Prefix").Help("What stands before it")
+      .Published<&T::Suffix>("Suffix").Help("What stands behind it")
+      .Published<&T::Separator>("Separator").Help("What stands between the values")
+      .Published<&T::PadLength>("PadLength").Help("How long each value is at least")
+      .Published<&T::PadCharacter>("PadCharacter").Help("What fills up a shorter one");
   return info;
 }
 

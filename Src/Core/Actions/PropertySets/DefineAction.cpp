@@ -30,8 +30,9 @@ const TClass& TMwPropertySetDefineAction::Class() {
   using T = TMwPropertySetDefineAction;
   static const TClass& info = Describe<T, TObjectDefineAction>("TMwPropertySetDefineAction")
       .StoredAs("action.propertyset.define")
-      .Published<&T::GetObjectName, &T::SetObjectName>("PropertySetName")
-      .Published<&T::ExcludedProperties>("ExcludedProperties")
+      .Summary("Names a set of values that belong together, such as a version, for the actions that follow.")
+      .Published<&T::GetObjectName, &T::SetObjectName>("PropertySetName").Help("By which other actions name it")
+      .Published<&T::ExcludedProperties>("ExcludedProperties").Help("Properties that this set does not have, one in each line")
       .Public<&T::GetPropertySet>("PropertySetObject").ScriptMember();
   return info;
 }

@@ -69,32 +69,38 @@ const TClass& TMwPropertySetLoadAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadAction, TPropertySetBaseAction>("TMwPropertySetLoadAction")
       .Abstract()
       .Published<&TMwPropertySetLoadAction::ValuesToSet>("ValuesToSet")
-      .Published<&TMwPropertySetLoadAction::SetValuesTo>("SetValuesTo");
+          .Help("Which values to set when there are none to read, as lines property=True")
+      .Published<&TMwPropertySetLoadAction::SetValuesTo>("SetValuesTo")
+          .Help("What to set them to, as lines property=value in the same order");
   return info;
 }
 
 const TClass& TMwPropertySetLoadFromINIAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadFromINIAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromINIAction")
       .StoredAs("action.propertyset.loadfromini")
-      .Published<&TMwPropertySetLoadFromINIAction::FailIfFileMissing>("FailIfFileMissing")
-      .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename")
-      .Published<&TMwPropertySetLoadFromINIAction::Section>("Section");
+      .Summary("Reads the values of a property set from an ini file.")
+      .Published<&TMwPropertySetLoadFromINIAction::FailIfFileMissing>("FailIfFileMissing").Help("Whether a missing file is a failure")
+      .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
+      .Published<&TMwPropertySetLoadFromINIAction::Section>("Section").Help("Its section");
   return info;
 }
 
 const TClass& TMwPropertySetLoadFromRegAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadFromRegAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromRegAction")
       .StoredAs("action.propertyset.loadfromreg")
-      .Published<&TMwPropertySetLoadFromRegAction::RegRoot>("RegRoot")
-      .Published<&TMwPropertySetLoadFromRegAction::RegKey>("RegKey")
-      .Published<&TMwPropertySetLoadFromRegAction::FailIfRegKeyMissing>("FailIfRegKeyMissing");
+      .Summary("Reads the values of a property set from the registry.")
+      .Published<&TMwPropertySetLoadFromRegAction::RegRoot>("RegRoot").Help("The root of the key, as a number")
+      .Published<&TMwPropertySetLoadFromRegAction::RegKey>("RegKey").Help("The key")
+      .Published<&TMwPropertySetLoadFromRegAction::FailIfRegKeyMissing>("FailIfRegKeyMissing").Help("Whether a missing key is a failure");
   return info;
 }
 
 const TClass& TMwPropertySetLoadFromMWDAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadFromMWDAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromMWDAction")
       .StoredAs("action.propertyset.loadfrommwd")
-      .Published<&TMwPropertySetLoadFromMWDAction::FailIfFileMissing>("FailIfFileMissing");
+      .Summary("Reads the values that an earlier run kept beside the project.")
+      .Published<&TMwPropertySetLoadFromMWDAction::FailIfFileMissing>("FailIfFileMissing")
+          .Help("Whether it is a failure when nothing was kept");
   return info;
 }
 

@@ -69,23 +69,26 @@ const TClass& TMwPropertySetSaveAction::Class() {
 const TClass& TMwPropertySetSaveToINIAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSaveToINIAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToINIAction")
       .StoredAs("action.propertyset.savetoini")
-      .Published<&TMwPropertySetSaveToINIAction::INIFilename>("INIFilename")
-      .Published<&TMwPropertySetSaveToINIAction::Section>("Section");
+      .Summary("Writes the values of a property set to an ini file.")
+      .Published<&TMwPropertySetSaveToINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
+      .Published<&TMwPropertySetSaveToINIAction::Section>("Section").Help("Its section");
   return info;
 }
 
 const TClass& TMwPropertySetSaveToRegAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSaveToRegAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToRegAction")
       .StoredAs("action.propertyset.savetoregistry")
-      .Published<&TMwPropertySetSaveToRegAction::RegRoot>("RegRoot")
-      .Published<&TMwPropertySetSaveToRegAction::RegKey>("RegKey");
+      .Summary("Writes the values of a property set to the registry.")
+      .Published<&TMwPropertySetSaveToRegAction::RegRoot>("RegRoot").Help("The root of the key, as a number")
+      .Published<&TMwPropertySetSaveToRegAction::RegKey>("RegKey").Help("The key");
   return info;
 }
 
 const TClass& TMwPropertySetSaveToMWDAction::Class() {
   static const TClass& info =
       Describe<TMwPropertySetSaveToMWDAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToMWDAction")
-      .StoredAs("action.propertyset.savetomwd");
+      .StoredAs("action.propertyset.savetomwd")
+      .Summary("Keeps the values of a property set beside the project, for the next run.");
   return info;
 }
 

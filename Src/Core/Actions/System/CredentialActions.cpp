@@ -47,11 +47,12 @@ const TClass& TWindowsCredentialWriteAction::Class() {
   using T = TWindowsCredentialWriteAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialWriteAction")
       .StoredAs("action.windows.cred.write")
-      .Published<&T::Application>("Application")
-      .Published<&T::UserName>("UserName")
-      .Published<&T::Secret>("Secret").Encrypted()
-      .Published<&T::CredentialType>("CredentialType")
-      .Published<&T::Persistence>("Persistence");
+      .Summary("Keeps a user name and a secret in the credential store of the user who runs the project.")
+      .Published<&T::Application>("Application").Help("By which the entry is known")
+      .Published<&T::UserName>("UserName").Help("The user name to keep")
+      .Published<&T::Secret>("Secret").Encrypted().Help("The secret to keep, for example %PASSWORD%")
+      .Published<&T::CredentialType>("CredentialType").Help("The type of the entry; another type is another entry")
+      .Published<&T::Persistence>("Persistence").Help("How long it is kept");
   return info;
 }
 
@@ -92,10 +93,11 @@ const TClass& TWindowsCredentialReadAction::Class() {
   using T = TWindowsCredentialReadAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialReadAction")
       .StoredAs("action.windows.cred.read")
-      .Published<&T::Application>("Application")
-      .Published<&T::UserNameVariable>("UserNameVariable")
-      .Published<&T::SecretVariable>("SecretVariable")
-      .Published<&T::CredentialType>("CredentialType");
+      .Summary("Reads a user name and a secret from the credential store of the user.")
+      .Published<&T::Application>("Application").Help("By which the entry is known")
+      .Published<&T::UserNameVariable>("UserNameVariable").Help("Gets the user name")
+      .Published<&T::SecretVariable>("SecretVariable").Help("Gets the secret: a password variable")
+      .Published<&T::CredentialType>("CredentialType").Help("The type of the entry; another type is another entry");
   return info;
 }
 
@@ -122,8 +124,9 @@ const TClass& TWindowsCredentialDeleteAction::Class() {
   using T = TWindowsCredentialDeleteAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialDeleteAction")
       .StoredAs("action.windows.cred.delete")
-      .Published<&T::Application>("Application")
-      .Published<&T::CredentialType>("CredentialType");
+      .Summary("Deletes an entry of the credential store of the user.")
+      .Published<&T::Application>("Application").Help("By which the entry is known")
+      .Published<&T::CredentialType>("CredentialType").Help("The type of the entry; another type is another entry");
   return info;
 }
 

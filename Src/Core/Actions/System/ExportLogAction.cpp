@@ -123,72 +123,50 @@ std::string TExportLogAction::GetFormattedDescription() {
   return std::string("Export log as ") + kFormats[size_t(ExportFormat)] + " to file: " + OutputFile;
 }
 
-void TExportLogAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  for (const char* line :
-       {"[Export Log]", "OutputFile=Output File", "ExportFormat=Export Format", "IncludeOutput=Include Output",
-        "ErrorActionsOnly=Error Actions Only", "IncludeActionType=Include Action Name", "IncludeActionStartTime=Include Action Start Time",
-        "IncludeActionEndTime=Include Action End Time", "IncludeActionRunTime=Include Action Run Time", "IncludeSummary=Include Summary",
-        "IncludeHeading=Include Heading", "IncludeHiddenActions=Include Hidden Actions", "IncludeSearch=Include Search",
-        "IncludeLineNumbers=Include Line Numbers", "OtherParameters=Other Parameters", "TemplateFile=Template File",
-        "ExportFragment=Export Log Fragment", "RecursiveActions=Actions Recursive", "NoHeaderForFragment=No header for fragments"}) {
-    list.Add(line);
-  }
-}
-
-void TExportLogAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  for (const char* line :
-       {"OutputFile=The path/filename of the log file to create", "ExportFormat=Choose the export format (either XML, HTML or Text)",
-        "IncludeOutput=Include action output messages in log", "ErrorActionsOnly=Only failed actions will be included in the log",
-        "IncludeActionType=Include action name column in log (doesn't apply to XML format)",
-        "IncludeActionStartTime=Include action start time column in log (doesn't apply to XML format)",
-        "IncludeActionEndTime=Include action end time column in log (doesn't apply to XML format)",
-        "IncludeActionRunTime=Include action run time column in log (doesn't apply to XML format)",
-        "IncludeSummary=Include run summary information at top of log (doesn't apply to XML format)",
-        "IncludeHeading=Include heading at top of log (doesn't apply to XML format)",
-        "OtherParameters=XSL parameters to pass to custom XSLT stylesheet", "TemplateFile=Use a custom XSLT stylesheet",
-        "ExportFragment=Export either the entire log, or a portion (either an ActionList or Action)",
-        "RecursiveActions=Recursively export Actions if Export Fragment is set to export an Action",
-        "NoHeaderForFragment=Don't output the top XML element for exported log fragments (other Output Options don't take effect)"}) {
-    list.Add(line);
-  }
-}
-
-void TExportLogAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  for (const char* name : {"ActionListID", "ActionID"}) list.Add(name);
-}
-
 const TClass& TExportLogAction::Class() {
   using T = TExportLogAction;
   static const TClass& info = Describe<T, TMwAction>("TExportLogAction")
       .StoredAs("action.log.export")
-      .Published<&T::OutputFile>("OutputFile")
-      .Published<&T::ExportFormat>("ExportFormat")
-      .Published<&T::IncludeOutput>("IncludeOutput")
-      .Published<&T::ErrorActionsOnly>("ErrorActionsOnly")
-      .Published<&T::IncludeActionType>("IncludeActionType")
-      .Published<&T::IncludeActionStartTime>("IncludeActionStartTime")
-      .Published<&T::IncludeActionEndTime>("IncludeActionEndTime")
-      .Published<&T::IncludeActionRunTime>("IncludeActionRunTime")
-      .Published<&T::IncludeHiddenActions>("IncludeHiddenActions")
-      .Published<&T::IncludeSummary>("IncludeSummary")
-      .Published<&T::IncludeHeading>("IncludeHeading")
-      .Published<&T::IncludeLineNumbers>("IncludeLineNumbers")
-      .Published<&T::IncludeSearch>("IncludeSearch")
-      .Published<&T::OtherParameters>("OtherParameters")
-      .Published<&T::TemplateFile>("TemplateFile")
-      .Published<&T::ExportFragment>("ExportFragment")
-      .Published<&T::ActionListID>("ActionListID")
-      .Published<&T::FragmentActionID>("ActionID").NotStored()  // its older name
-      .Published<&T::FragmentActionID>("FragmentActionID")
-      .Published<&T::RecursiveActions>("RecursiveActions")
-      .Published<&T::NoHeaderForFragment>("NoHeaderForFragment")
-      .Published<&T::ExportFromRoot>("ExportFromRoot")
+      .Summary("Writes the log of the run, as far as it is, to a file.")
+      .Published<&T::ActionListID>("ActionListID").Hidden()
+      .Published<&T::FragmentActionID>("ActionID").NotStored().Hidden()  // its older name
+      .Published<&T::FragmentActionID>("FragmentActionID").Help("The ID of the action whose part to export")
+      .Published<&T::ExportFromRoot>("ExportFromRoot").Help("Whether an included project exports the log of the whole run")
       .Published<&T::ExportFromParentTarget>("ExportFromParentTarget")
-      .Published<&T::HTMLStyle>("HTMLStyle")
-      .Published<&T::HTMLTheme>("HTMLTheme");
+          .Help("Whether an included project exports the log of the list that includes it")
+      .Published<&T::HTMLStyle>("HTMLStyle").Help("The look of a page")
+      .Published<&T::HTMLTheme>("HTMLTheme").Help("Dark or light")
+      .Section("Export Log")
+      .Published<&T::OutputFile>("OutputFile").Names<TFileName>().Caption("Output File").Help("The path/filename of the log file to create")
+      .Published<&T::ExportFormat>("ExportFormat").Caption("Export Format").Help("Choose the export format (either XML, HTML or Text)")
+      .Published<&T::IncludeOutput>("IncludeOutput").Caption("Include Output").Help("Include action output messages in log")
+      .Published<&T::ErrorActionsOnly>("ErrorActionsOnly").Caption("Error Actions Only")
+          .Help("Only failed actions will be included in the log")
+      .Published<&T::IncludeActionType>("IncludeActionType").Caption("Include Action Name")
+          .Help("Include action name column in log (doesn't apply to XML format)")
+      .Published<&T::IncludeActionStartTime>("IncludeActionStartTime").Caption("Include Action Start Time")
+          .Help("Include action start time column in log (doesn't apply to XML format)")
+      .Published<&T::IncludeActionEndTime>("IncludeActionEndTime").Caption("Include Action End Time")
+          .Help("Include action end time column in log (doesn't apply to XML format)")
+      .Published<&T::IncludeActionRunTime>("IncludeActionRunTime").Caption("Include Action Run Time")
+          .Help("Include action run time column in log (doesn't apply to XML format)")
+      .Published<&T::IncludeSummary>("IncludeSummary").Caption("Include Summary")
+          .Help("Include run summary information at top of log (doesn't apply to XML format)")
+      .Published<&T::IncludeHeading>("IncludeHeading").Caption("Include Heading")
+          .Help("Include heading at top of log (doesn't apply to XML format)")
+      .Published<&T::IncludeHiddenActions>("IncludeHiddenActions").Caption("Include Hidden Actions")
+          .Help("Whether actions that are left out of the log are in it")
+      .Published<&T::IncludeSearch>("IncludeSearch").Caption("Include Search").Help("Whether a page can be searched")
+      .Published<&T::IncludeLineNumbers>("IncludeLineNumbers").Caption("Include Line Numbers").Help("Whether its lines have numbers")
+      .Published<&T::OtherParameters>("OtherParameters").Caption("Other Parameters")
+          .Help("XSL parameters to pass to custom XSLT stylesheet")
+      .Published<&T::TemplateFile>("TemplateFile").Names<TFileName>().Caption("Template File").Help("Use a custom XSLT stylesheet")
+      .Published<&T::ExportFragment>("ExportFragment").Caption("Export Log Fragment")
+          .Help("Export either the entire log, or a portion (either an ActionList or Action)")
+      .Published<&T::RecursiveActions>("RecursiveActions").Caption("Actions Recursive")
+          .Help("Recursively export Actions if Export Fragment is set to export an Action")
+      .Published<&T::NoHeaderForFragment>("NoHeaderForFragment").Caption("No header for fragments")
+          .Help("Don't output the top XML element for exported log fragments (other Output Options don't take effect)");
   return info;
 }
 

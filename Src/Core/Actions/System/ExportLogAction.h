@@ -20,9 +20,6 @@ class TExportLogAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "ExportLog.html"; }
   int GetHelpTopicID() override { return 1340; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
-  void GetHiddenProperties(TStrings& list) override;
 
   std::string OutputFile;
   TExportFormat ExportFormat = TExportFormat::efHTML;

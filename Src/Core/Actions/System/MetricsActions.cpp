@@ -48,15 +48,11 @@ std::string TMwSetMetricsAction::GetFormattedDescription() {
   return GetActionName() + " [" + Text::Join(metrics, ",") + "]";
 }
 
-void TMwSetMetricsAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  list.Add("MetricsList");
-}
-
 const TClass& TMwSetMetricsAction::Class() {
   static const TClass& info = Describe<TMwSetMetricsAction, TMwAction>("TMwSetMetricsAction")
       .StoredAs("action.metrics.record")
-      .Published<&TMwSetMetricsAction::MetricsList>("MetricsList");
+      .Summary("Records figures of the run.")
+      .Published<&TMwSetMetricsAction::MetricsList>("MetricsList").Hidden();
   return info;
 }
 

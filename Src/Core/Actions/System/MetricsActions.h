@@ -10,7 +10,6 @@ class TMwSetMetricsAction : public TMwAction {
   bool Execute() override;
   std::string GetActionName() const override { return "Set Metrics"; }
   std::string GetFormattedDescription() override;
-  void GetHiddenProperties(TStrings& list) override;
 
   std::shared_ptr<TStrings> MetricsList = New<TStrings>();
 

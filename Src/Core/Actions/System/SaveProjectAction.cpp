@@ -32,8 +32,9 @@ bool TMwSaveProjectAction::Execute() {
 const TClass& TMwSaveProjectAction::Class() {
   static const TClass& info = Describe<TMwSaveProjectAction, TMwAction>("TMwSaveProjectAction")
       .StoredAs("action.saveproject")
-      .Published<&TMwSaveProjectAction::SaveAs>("SaveAs")
-      .Published<&TMwSaveProjectAction::TargetPath>("TargetPath");
+      .Summary("Saves the running project, or a copy of it.")
+      .Published<&TMwSaveProjectAction::SaveAs>("SaveAs").Help("Whether to save a copy under another name")
+      .Published<&TMwSaveProjectAction::TargetPath>("TargetPath").Names<TFileName>().Help("The file of the copy");
   return info;
 }
 

@@ -38,6 +38,7 @@ bool TMwSetEstimatedProgressTotalAction::Execute() {
 const TClass& TMwSetBuildStatusMessage::Class() {
   static const TClass& info = Describe<TMwSetBuildStatusMessage, TMwAction>("TMwSetBuildStatusMessage")
       .StoredAs("action.setstatus")
+      .Summary("Shows a message as the state of the run, where the host has a place for it.")
       .Published<&TMwSetBuildStatusMessage::StatusMessage>("StatusMessage")
       .Published<&TMwSetBuildStatusMessage::SetBold>("SetBold")
       .Published<&TMwSetBuildStatusMessage::IsBold>("IsBold")
@@ -49,7 +50,8 @@ const TClass& TMwSetBuildStatusMessage::Class() {
 const TClass& TMwSetEstimatedProgressTotalAction::Class() {
   static const TClass& info = Describe<TMwSetEstimatedProgressTotalAction, TMwAction>("TMwSetEstimatedProgressTotalAction")
       .StoredAs("action.setprogress")
-      .Published<&TMwSetEstimatedProgressTotalAction::EstimatedProgressTotal>("EstimatedProgressTotal");
+      .Summary("Says to how many steps the progress display counts.")
+      .Published<&TMwSetEstimatedProgressTotalAction::EstimatedProgressTotal>("EstimatedProgressTotal").Help("The number of steps");
   return info;
 }
 

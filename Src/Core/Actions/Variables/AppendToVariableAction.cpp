@@ -41,7 +41,6 @@ bool TAppendToVariableAction::Validate(TMwActionValidationError& error) {
 
 void TAppendToVariableAction::GetHiddenProperties(TStrings& list) {
   TMwAction::GetHiddenProperties(list);
-  for (const char* name : {"SeparateWithCRLF", "SeparateWithTAB", "TheVariable"}) list.Add(name);
   // The property log of a run must not tell a secret.
   if (GetActionContext() && IsSecret()) list.Add("NewValue");
 }
@@ -49,13 +48,14 @@ void TAppendToVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TAppendToVariableAction::Class() {
   static const TClass& info = Describe<TAppendToVariableAction, TMwAction>("TAppendToVariableAction")
       .StoredAs("action.variable.append")
-      .Published<&TAppendToVariableAction::SeparateWithCRLF>("SeparateWithCRLF").NotStored()
-      .Published<&TAppendToVariableAction::SeparateWithTAB>("SeparateWithTAB").NotStored()
-      .Published<&TAppendToVariableAction::VariableName>("TheVariable").NotStored()  // its older name
-      .Published<&TAppendToVariableAction::ExpandVariables>("ExpandVariables")
-      .Published<&TAppendToVariableAction::NewValue>("NewValue")
-      .Published<&TAppendToVariableAction::VariableName>("VariableName")
-      .Published<&TAppendToVariableAction::Separator>("Separator");
+      .Summary("Adds a text at the end of a variable.")
+      .Published<&TAppendToVariableAction::SeparateWithCRLF>("SeparateWithCRLF").NotStored().Hidden()
+      .Published<&TAppendToVariableAction::SeparateWithTAB>("SeparateWithTAB").NotStored().Hidden()
+      .Published<&TAppendToVariableAction::VariableName>("TheVariable").NotStored().Hidden()  // its older name
+      .Published<&TAppendToVariableAction::ExpandVariables>("ExpandVariables").Help("Whether variables in the text are replaced")
+      .Published<&TAppendToVariableAction::NewValue>("NewValue").Help("The text to add")
+      .Published<&TAppendToVariableAction::VariableName>("VariableName").Help("The variable to change")
+      .Published<&TAppendToVariableAction::Separator>("Separator").Help("What stands between the old text and the new one");
   return info;
 }
 

@@ -90,30 +90,6 @@ void TMwDefineVariableAction::ChangeOptions(const std::string& name) {
 
 // ---- What editors and the log see ------------------------------------------------------------------------------------------------------
 
-void TMwDefineVariableAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  for (const char* line : {"[Define Variable]", "MwVariable=New Variable Name", "VariableType=Variable Type", "DefaultValue=Default Value",
-                           "EnvironmentVariable=Environment Variable", "Macro=Is Macro", "Persistent=Is Persistent",
-                           "FailIfAlreadyDefined=Fail if already defined", "SetDefaultIfUndefined=Set default if defined",
-                           "ExpandExpressionBeforeSetting=Expand expression before setting"}) {
-    list.Add(line);
-  }
-}
-
-void TMwDefineVariableAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  for (const char* line :
-       {"MwVariable=The name of the new variable to define", "DefaultValue=The default value to assign to the variable",
-        "EnvironmentVariable=Make available as an Windows Environment Variable",
-        "Macro=Macro variables are fully re-evaluated ever time they are used",
-        "Persistent=The value of a persistent variable is automatically saved and loaded when the project is closed and opened",
-        "FailIfAlreadyDefined=Fail the action if the variable is already defined",
-        "SetDefaultIfUndefined=If the variable is already defined, then set it's value to the default value specified",
-        "ExpandExpressionBeforeSetting=Determins if the variable value will be expanded or not"}) {
-    list.Add(line);
-  }
-}
-
 void TMwDefineVariableAction::GetHiddenProperties(TStrings& list) {
   TMwAction::GetHiddenProperties(list);
   if (GetActionContext() && BasicType == TVariableType::btPassword) list.Add("DefaultValue");  // the property log of a run must not tell it
@@ -122,17 +98,29 @@ void TMwDefineVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TMwDefineVariableAction::Class() {
   static const TClass& info = Describe<TMwDefineVariableAction, TMwAction>("TMwDefineVariableAction")
       .StoredAs("action.variable.define")
-      .Published<&TMwDefineVariableAction::MwVariable>("MwVariable")
-      .Published<&TMwDefineVariableAction::DefaultValue>("DefaultValue")
-      .Published<&TMwDefineVariableAction::EnvironmentVariable>("EnvironmentVariable")
-      .Published<&TMwDefineVariableAction::Macro>("Macro")
-      .Published<&TMwDefineVariableAction::Persistent>("Persistent")
-      .Published<&TMwDefineVariableAction::FailIfAlreadyDefined>("FailIfAlreadyDefined")
-      .Published<&TMwDefineVariableAction::SetDefaultIfUndefined>("SetDefaultIfUndefined")
+      .Summary("Makes a variable while the project runs. A variable of the project itself does the same and is easier to find.")
       .Published<&TMwDefineVariableAction::SetOptionsIfDefined>("SetOptionsIfDefined")
+          .Help("Whether a variable that is there already takes over these settings")
+      .Published<&TMwDefineVariableAction::FormatString>("FormatString").Help("How its value is shown, for example yyyy-mm-dd")
+      .Section("Define Variable")
+      .Published<&TMwDefineVariableAction::MwVariable>("MwVariable").Caption("New Variable Name")
+          .Help("The name of the new variable to define")
+      .Published<&TMwDefineVariableAction::BasicType>("BasicType").Caption("Variable Type").Help("What it holds")
+      .Published<&TMwDefineVariableAction::DefaultValue>("DefaultValue").Caption("Default Value")
+          .Help("The default value to assign to the variable")
+      .Published<&TMwDefineVariableAction::EnvironmentVariable>("EnvironmentVariable").Caption("Environment Variable")
+          .Help("Make available as an Windows Environment Variable")
+      .Published<&TMwDefineVariableAction::Macro>("Macro").Caption("Is Macro")
+          .Help("Macro variables are fully re-evaluated ever time they are used")
+      .Published<&TMwDefineVariableAction::Persistent>("Persistent").Caption("Is Persistent")
+          .Help("The value of a persistent variable is automatically saved and loaded when the project is closed and opened")
+      .Published<&TMwDefineVariableAction::FailIfAlreadyDefined>("FailIfAlreadyDefined").Caption("Fail if already defined")
+          .Help("Fail the action if the variable is already defined")
+      .Published<&TMwDefineVariableAction::SetDefaultIfUndefined>("SetDefaultIfUndefined").Caption("Set default if defined")
+          .Help("If the variable is already defined, then set it's value to the default value specified")
       .Published<&TMwDefineVariableAction::ExpandExpressionBeforeSetting>("ExpandExpressionBeforeSetting")
-      .Published<&TMwDefineVariableAction::BasicType>("BasicType")
-      .Published<&TMwDefineVariableAction::FormatString>("FormatString");
+          .Caption("Expand expression before setting")
+          .Help("Determins if the variable value will be expanded or not");
   return info;
 }
 

@@ -12,8 +12,6 @@ class TMwDefineVariableAction : public TMwAction {
   std::string GetFormattedDescription() override { return GetActionName() + " [ Project : " + MwVariable + "]"; }
   std::string GetQuickHelpFilename() override { return "DefineVariable.html"; }
   int GetHelpTopicID() override { return 5240; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
   void GetHiddenProperties(TStrings& list) override;
 
   std::string MwVariable, DefaultValue, FormatString;

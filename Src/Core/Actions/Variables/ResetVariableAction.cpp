@@ -23,7 +23,8 @@ bool TMwResetVariableAction::Execute() {
 const TClass& TMwResetVariableAction::Class() {
   static const TClass& info = Describe<TMwResetVariableAction, TMwAction>("TMwResetVariableAction")
       .StoredAs("action.variable.reset")
-      .Published<&TMwResetVariableAction::MwVariable>("MwVariable");
+      .Summary("Gives a variable the value that it began with.")
+      .Published<&TMwResetVariableAction::MwVariable>("MwVariable").Help("The variable");
   return info;
 }
 

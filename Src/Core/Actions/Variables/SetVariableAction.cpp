@@ -222,30 +222,6 @@ std::string TSetVariableAction::GetFormattedDescription() {
   return "Force variable " + VariableName + " to a " + EnumName(ForceType).substr(2);
 }
 
-void TSetVariableAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  for (const char* line : {"[Variable]", "VariableName=Variable Name", "NewValue=New Value", "Modifier=Modifier",
-                           "ApplyToExisting=Apply To Existing", "ForceType=Force Type", "DoExpandExpression=Expand Expression"}) {
-    list.Add(line);
-  }
-}
-
-void TSetVariableAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  for (const char* line : {"VariableName=The name of the variable to set",
-                           "NewValue=The new value to set the variable to, this may include variables (e.g %PROJECTDIR%\\test ",
-                           "Modifier=Modifiers can change the value in some way - for example the Trim modifier will remove white space "
-                           "from the variable on both the left and "
-                           "right hand side before setting the value",
-                           "ApplyToExisting=The modifier is applied to the current value of the variable, rather than using the New Value",
-                           "ForceType=Use this to force Corvane to set the variable as a specific type (eg. Integer, Boolean).  Use this "
-                           "when the variable is going to be used "
-                           "in a script or the condition property of an action",
-                           "DoExpandExpression=Variables in the New Value field will be expanded if this option is checked"}) {
-    list.Add(line);
-  }
-}
-
 void TSetVariableAction::GetHiddenProperties(TStrings& list) {
   TMwAction::GetHiddenProperties(list);
   if (GetActionContext() && IsSecret()) list.Add("NewValue");  // the property log of a run must not tell it
@@ -254,13 +230,22 @@ void TSetVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TSetVariableAction::Class() {
   static const TClass& info = Describe<TSetVariableAction, TMwAction>("TSetVariableAction")
       .StoredAs("action.variable.set")
-      .Published<&TSetVariableAction::NewValue>("NewValue").StoredIf<&TSetVariableAction::IsNewValueStored>()
+      .Summary("Gives a variable a new value.")
       .Published<&TSetVariableAction::NewValue>("Token").Encrypted().StoredIf<&TSetVariableAction::IsPasswordStored>()
-      .Published<&TSetVariableAction::VariableName>("VariableName")
-      .Published<&TSetVariableAction::Modifier>("Modifier")
-      .Published<&TSetVariableAction::ApplyToExisting>("ApplyToExisting")
-      .Published<&TSetVariableAction::ForceType>("ForceType")
-      .Published<&TSetVariableAction::DoExpandExpression>("DoExpandExpression");
+      .Section("Variable")
+      .Published<&TSetVariableAction::VariableName>("VariableName").Caption("Variable Name").Help("The name of the variable to set")
+      .Published<&TSetVariableAction::NewValue>("NewValue").StoredIf<&TSetVariableAction::IsNewValueStored>().Caption("New Value")
+          .Help("The new value to set the variable to, this may include variables (e.g %PROJECTDIR%\\test ")
+      .Published<&TSetVariableAction::Modifier>("Modifier").Caption("Modifier")
+          .Help("Modifiers can change the value in some way - for example the Trim modifier will remove white space from the variable on "
+                "both the left and right hand side before setting the value")
+      .Published<&TSetVariableAction::ApplyToExisting>("ApplyToExisting").Caption("Apply To Existing")
+          .Help("The modifier is applied to the current value of the variable, rather than using the New Value")
+      .Published<&TSetVariableAction::ForceType>("ForceType").Caption("Force Type")
+          .Help("Use this to force Corvane to set the variable as a specific type (eg. Integer, Boolean).  Use this when the variable is "
+                "going to be used in a script or the condition property of an action")
+      .Published<&TSetVariableAction::DoExpandExpression>("DoExpandExpression").Caption("Expand Expression")
+          .Help("Variables in the New Value field will be expanded if this option is checked");
   return info;
 }
 

@@ -30,8 +30,6 @@ class TSetVariableAction : public TMwAction {
   std::string GetFormattedDescription() override;
   std::string GetQuickHelpFilename() override { return "Plugins\\SetVariable.html"; }
   int GetHelpTopicID() override { return 510; }
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
   void GetHiddenProperties(TStrings& list) override;
 
   std::string ApplyModifier(const std::string& text);

@@ -151,6 +151,7 @@ const TClass* FindFilterType(std::string_view typeName) {
 }  // namespace
 
 void TMwFileSetFilterRegistry::RegisterFilter(const TClass& type) {
+  TSerializationRegistry::RegisterClass(type);
   const std::string name = std::static_pointer_cast<TMwFileSetFilter>(type.Create())->GetFilterTypeName();
   if (!FindFilterType(name)) FilterTypes().emplace_back(name, &type);
 }
@@ -184,44 +185,45 @@ const TClass& TMwFileSetFilter::Class() {
 const TClass& TMwFileSetFilterContains::Class() {
   static const TClass& info = Describe<TMwFileSetFilterContains, TMwFileSetFilter>("TMwFileSetFilterContains")
       .StoredAs("fileset.filter.contains")
-      .Published<&TMwFileSetFilterContains::CompareText>("CompareText")
-      .Published<&TMwFileSetFilterContains::CaseSensitive>("CaseSensitive");
+      .Published<&TMwFileSetFilterContains::CompareText>("CompareText").Help("The text that a file must hold")
+      .Published<&TMwFileSetFilterContains::CaseSensitive>("CaseSensitive").Help("Whether capital letters must match");
   return info;
 }
 
 const TClass& TMwFileSetFilterPathContains::Class() {
   static const TClass& info = Describe<TMwFileSetFilterPathContains, TMwFileSetFilter>("TMwFileSetFilterPathContains")
       .StoredAs("fileset.filter.pathcontains")
-      .Published<&TMwFileSetFilterPathContains::CompareText>("CompareText")
-      .Published<&TMwFileSetFilterPathContains::CaseSensitive>("CaseSensitive")
-      .Published<&TMwFileSetFilterPathContains::IsRegExp>("IsRegExp");
+      .Published<&TMwFileSetFilterPathContains::CompareText>("CompareText").Help("The text that the path must hold")
+      .Published<&TMwFileSetFilterPathContains::CaseSensitive>("CaseSensitive").Help("Whether capital letters must match")
+      .Published<&TMwFileSetFilterPathContains::IsRegExp>("IsRegExp").Help("Whether the text is a regular expression");
   return info;
 }
 
 const TClass& TMwFileSetFilterAttribs::Class() {
   static const TClass& info = Describe<TMwFileSetFilterAttribs, TMwFileSetFilter>("TMwFileSetFilterAttribs")
       .StoredAs("fileset.filter.attribs")
-      .Published<&TMwFileSetFilterAttribs::GetAttribs, &TMwFileSetFilterAttribs::SetAttribs>("Attribs");
+      .Published<&TMwFileSetFilterAttribs::GetAttribs, &TMwFileSetFilterAttribs::SetAttribs>("Attribs")
+          .Help("Attributes that a file must have or lack");
   return info;
 }
 
 const TClass& TMwFileSetFilterDate::Class() {
   static const TClass& info = Describe<TMwFileSetFilterDate, TMwFileSetFilter>("TMwFileSetFilterDate")
       .StoredAs("fileset.filter.date")
-      .Published<&TMwFileSetFilterDate::TheDateTime>("TheDateTime")
-      .Published<&TMwFileSetFilterDate::TheDateTimeAsStr>("TheDateTimeAsStr")
-      .Published<&TMwFileSetFilterDate::When>("When")
-      .Published<&TMwFileSetFilterDate::Granularity>("Granularity")
-      .Published<&TMwFileSetFilterDate::FileDateAttrib>("FileDateAttrib");
+      .Published<&TMwFileSetFilterDate::TheDateTime>("TheDateTime").Help("The date to compare with")
+      .Published<&TMwFileSetFilterDate::TheDateTimeAsStr>("TheDateTimeAsStr").Help("The date as a text; it may hold variables")
+      .Published<&TMwFileSetFilterDate::When>("When").Help("Whether the file must be older, newer or as old")
+      .Published<&TMwFileSetFilterDate::Granularity>("Granularity").Help("How exactly to compare")
+      .Published<&TMwFileSetFilterDate::FileDateAttrib>("FileDateAttrib").Help("Which date of the file to compare");
   return info;
 }
 
 const TClass& TMwFileSetFilterSize::Class() {
   static const TClass& info = Describe<TMwFileSetFilterSize, TMwFileSetFilter>("TMwFileSetFilterSize")
       .StoredAs("fileset.filter.size")
-      .Published<&TMwFileSetFilterSize::Size>("Size")
-      .Published<&TMwFileSetFilterSize::CompareBy>("CompareBy")
-      .Published<&TMwFileSetFilterSize::Units>("Units");
+      .Published<&TMwFileSetFilterSize::Size>("Size").Help("The size to compare with")
+      .Published<&TMwFileSetFilterSize::CompareBy>("CompareBy").Help("Whether the file must be smaller, bigger or as big")
+      .Published<&TMwFileSetFilterSize::Units>("Units").Help("The unit of the size");
   return info;
 }
 
@@ -236,6 +238,15 @@ const TClass& TMwFileSetFilterList::Class() {
       .Method<&TMwFileSetFilterList::IndexOf>("IndexOf", {"filter"})
       .Method<&TMwFileSetFilterList::GetItemForScript>("GetFilter", {"index"});
   return info;
+}
+
+// In the order in which editors offer them.
+void TMwFileSetFilterRegistry::RegisterFilters() {
+  constexpr const TClass& (*kFilters[])() = {
+      &TMwFileSetFilterContains::Class, &TMwFileSetFilterPathContains::Class, &TMwFileSetFilterAttribs::Class,
+      &TMwFileSetFilterDate::Class,     &TMwFileSetFilterSize::Class,
+  };
+  for (auto type : kFilters) RegisterFilter(type());
 }
 
 }  // namespace Brantex

@@ -135,7 +135,8 @@ class TMwFileSetFilterList : public TFileSetItemList<TMwFileSetFilter> {
 
 // The types of filters by name. Filled while the core and its packages start.
 namespace TMwFileSetFilterRegistry {
-void RegisterFilter(const TClass& type);  // nothing when its type name is taken
+void RegisterFilters();                     // those of the system: a table at the end of Filters.cpp
+void RegisterFilter(const TClass& type);    // one of a package, also for project files; the first of a type name stays
 std::vector<std::string> GetFilterTypes();  // in the order of registration
 std::shared_ptr<TMwFileSetFilter> CreateFilter(std::string_view typeName);  // null when there is none
 }  // namespace TMwFileSetFilterRegistry

@@ -190,11 +190,7 @@ std::vector<std::shared_ptr<TMwFileSetObject>> GetFileSets() { return DesignObje
 
 void RegisterFileSetTypes() {
   TSerializationRegistry::RegisterClasses<TMwFileSetObject, TMwFileSetPatternList, TMwFileSetPattern, TMwFileSetFilterList>();
-  for (const TClass* type : {&TMwFileSetFilterContains::Class(), &TMwFileSetFilterPathContains::Class(), &TMwFileSetFilterAttribs::Class(),
-                             &TMwFileSetFilterDate::Class(), &TMwFileSetFilterSize::Class()}) {
-    TSerializationRegistry::RegisterClass(*type);
-    TMwFileSetFilterRegistry::RegisterFilter(*type);
-  }
+  TMwFileSetFilterRegistry::RegisterFilters();
 }
 
 }  // namespace Brantex

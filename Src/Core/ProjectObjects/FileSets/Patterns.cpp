@@ -30,10 +30,11 @@ std::shared_ptr<TMwFileSetPattern> TMwFileSetPatternList::AddPattern() {
 const TClass& TMwFileSetPattern::Class() {
   static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern")
       .StoredAs("fileset.pattern")
-      .Published<&TMwFileSetPattern::Item>("Item")
-      .Published<&TMwFileSetPattern::Comment>("Comment")
-      .Published<&TMwFileSetPattern::Recurse>("Recurse")
+      .Published<&TMwFileSetPattern::Item>("Item").Help("A path with wildcards; ** stands for any folders")
+      .Published<&TMwFileSetPattern::Comment>("Comment").Help("What it is for")
+      .Published<&TMwFileSetPattern::Recurse>("Recurse").Help("Whether folders below are searched too")
       .Published<&TMwFileSetPattern::GetDirectoriesOnly, &TMwFileSetPattern::SetDirectoriesOnly>("DirectoriesOnly").NotStored()
+          .Help("Whether it finds folders and no files")
       .Published<&TMwFileSetPattern::IncludedAttributes>("IncludedAttributes");
   return info;
 }

@@ -96,11 +96,6 @@ std::string TSFTPConnectAction::KeptKeyName(const TSFTPConnectionObject& connect
   return name;
 }
 
-void TSFTPConnectAction::GetHiddenProperties(TStrings& list) {
-  TSFTPConnectionUser::GetHiddenProperties(list);
-  AddLines(list, {"Token", "PrivateToken"});
-}
-
 const TClass& TSFTPConnectAction::Class() {
   using T = TSFTPConnectAction;
   static const TClass& info = Describe<T, TSFTPConnectionUser>("TSFTPConnectAction")
@@ -109,9 +104,9 @@ const TClass& TSFTPConnectAction::Class() {
       .Published<&T::Hostname>("Hostname")
       .Published<&T::Port>("Port").Default(22)
       .Published<&T::UserName>("UserName")
-      .Published<&T::Token>("Token").Encrypted()
+      .Published<&T::Token>("Token").Encrypted().Hidden()
       .Published<&T::PrivateKeyFile>("PrivateKeyFile")
-      .Published<&T::PrivateToken>("PrivateToken").Encrypted()
+      .Published<&T::PrivateToken>("PrivateToken").Encrypted().Hidden()
       .Published<&T::ServerPublicKey>("ServerPublicKey")
       .Published<&T::CachePublicKey>("CachePublicKey")
       .Published<&T::KeepAlive>("KeepAlive").Default(true)

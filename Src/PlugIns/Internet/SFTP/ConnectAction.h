@@ -15,7 +15,6 @@ class TSFTPConnectAction : public TSFTPConnectionUser {
   void ResetBuildStatus() override;
   bool Validate(TMwActionValidationError& error) override;
   bool Execute() override;
-  void GetHiddenProperties(TStrings& list) override;
 
   const std::string& GetConnectionName() const { return FPlace.Name(); }
   void SetConnectionName(const std::string& value) { FPlace.SetName(value); }

@@ -92,18 +92,13 @@ bool TSFTPFileAttributesAction::Apply(const TSftpAttributes& attributes, const s
   return true;
 }
 
-void TSFTPFileAttributesAction::GetHiddenProperties(TStrings& list) {
-  TSFTPBaseAction::GetHiddenProperties(list);
-  list.Add("AttributeVariablePairs");
-}
-
 const TClass& TSFTPFileAttributesAction::Class() {
   using T = TSFTPFileAttributesAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPFileAttributesAction")
       .StoredAs("action.sftp.file.attributes")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::RemoteFile>("RemoteFile")
-      .Published<&T::AttributeVariablePairs>("AttributeVariablePairs")
+      .Published<&T::AttributeVariablePairs>("AttributeVariablePairs").Hidden()
       .Published<&T::FailOnVariableSetErrors>("FailOnVariableSetErrors").Default(false)
       .Published<&T::FailOnAttributeGetErrors>("FailOnAttributeGetErrors").Default(false);
   return info;

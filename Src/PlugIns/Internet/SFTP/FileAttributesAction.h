@@ -8,7 +8,6 @@ class TSFTPFileAttributesAction : public TSFTPBaseAction {
  public:
   CORVANE_CLASS(TSFTPFileAttributesAction)
   std::string GetActionName() const override { return "SFTP File Attributes"; }
-  void GetHiddenProperties(TStrings& list) override;
   std::string RemoteFile;
   std::shared_ptr<TStrings> AttributeVariablePairs = New<TStrings>();  // lines attribute=variable
   bool FailOnVariableSetErrors = false, FailOnAttributeGetErrors = false;

@@ -1,0 +1,130 @@
+#include "Core/Serialization/Problems.h"
+
+#include "Core/Serialization/Common.h"
+
+namespace Brantex {
+namespace {
+
+thread_local TReadingProblems* asked = nullptr;
+thread_local TReadingProblems::TReader* reader = nullptr;
+constexpr size_t kMostProblems = 1000;  // nobody reads more of them
+
+std::string ListOf(const std::vector<std::string>& names) {
+  std::string text;
+  for (size_t i = 0; i < names.size(); ++i) text += (i == 0 ? "" : i + 1 == names.size() ? " or " : ", ") + names[i];
+  return text;
+}
+
+// How many letters must be changed, put in, taken out or swapped to make one of the other.
+size_t Distance(std::string_view a, std::string_view b) {
+  std::vector<std::vector<size_t>> d(a.size() + 1, std::vector<size_t>(b.size() + 1));
+  for (size_t i = 0; i <= a.size(); ++i) {
+    for (size_t j = 0; j <= b.size(); ++j) {
+      if (i == 0 || j == 0) {
+        d[i][j] = i + j;
+        continue;
+      }
+      d[i][j] = std::min({d[i - 1][j] + 1, d[i][j - 1] + 1, d[i - 1][j - 1] + (a[i - 1] != b[j - 1])});
+      if (i > 1 && j > 1 && a[i - 1] == b[j - 2] && a[i - 2] == b[j - 1]) d[i][j] = std::min(d[i][j], d[i - 2][j - 2] + 1);
+    }
+  }
+  return d[a.size()][b.size()];
+}
+
+bool Fits(const TProperty& property, const std::string& value) {
+  switch (property.Type.Kind) {
+    case TValueKind::Integer: case TValueKind::Int64: {
+      const auto number = TryStrToInt(value);
+      const bool isSmall = number && *number >= std::numeric_limits<int32_t>::min() && *number <= std::numeric_limits<uint32_t>::max();
+      return number && (property.Type.Kind == TValueKind::Int64 || isSmall);
+    }
+    case TValueKind::Boolean: return TryStrToBool(value).has_value();
+    case TValueKind::Enumeration: return property.Type.Enum->Find(value) >= 0;
+    case TValueKind::Float: case TValueKind::DateTime: return TryStrToFloat(value) || Text::Same(value, "nan") || Text::Same(value, "inf");
+    case TValueKind::Set:
+      try {
+        return StringToSet(*property.Type.Enum, value), true;
+      } catch (const EConvertError&) {
+        return false;
+      }
+    default: return true;
+  }
+}
+
+std::string Expected(const TProperty& property) {
+  switch (property.Type.Kind) {
+    case TValueKind::Integer: case TValueKind::Int64: return "a whole number";
+    case TValueKind::Boolean: return "true or false";
+    case TValueKind::Enumeration: return ListOf(property.Type.Enum->Members);
+    case TValueKind::Set: return "any of [" + Text::Join(property.Type.Enum->Members, ",") + "]";
+    default: return "a number";
+  }
+}
+
+}  // namespace
+
+TReadingProblems::TReadingProblems() : FOuter(std::exchange(asked, this)) {}
+TReadingProblems::~TReadingProblems() { asked = FOuter; }
+TReadingProblems::TReader::TReader(std::function<TPlace()> place) : FPlace(std::move(place)), FOuter(std::exchange(reader, this)) {}
+TReadingProblems::TReader::~TReader() { reader = FOuter; }
+
+void TReadingProblems::Add(const std::string& text, bool isError) {
+  if (asked && reader && asked->Items.size() < kMostProblems) asked->Items.push_back({reader->FPlace(), isError, text});
+}
+
+void TReadingProblems::AddUnknownType(const std::string& storedName) {
+  AddError("There is no action type or other object" + QuotedWithGuess(storedName, TSerializationRegistry::GetStoredNames()));
+}
+
+void TReadingProblems::NoteObject(const TObject& object, int line) {
+  if (asked) asked->Lines[&object] = line;
+}
+
+bool TReadingProblems::IsAsked() { return asked != nullptr; }
+
+bool TReadingProblems::HasErrors() const { return std::ranges::any_of(Items, &TItem::IsError); }
+
+std::string TReadingProblems::ToText(const std::string& fileName, bool onlyErrors) const {
+  std::string text;
+  for (const TItem& item : Items) {
+    if (item.IsError || !onlyErrors) text += (text.empty() ? "" : "\n") + item.ToText(fileName);
+  }
+  return text;
+}
+
+std::string TReadingProblems::TItem::ToText(const std::string& fileName) const {
+  return fileName + (Place.Line ? ":" + std::to_string(Place.Line) : "") + ": " + Text;
+}
+
+TReadingProblems::TPlace PlaceOf(const TXmlNode& element, std::string_view text) {
+  const int line = element.Line();
+  size_t start = 0;
+  for (int i = 1; i < line && start != text.npos; ++i) start = text.find('\n', start) + 1;
+  const std::string_view content = text.substr(std::min(start, text.size()));
+  const size_t tag = content.substr(0, content.find('\n')).find("<" + element.Name());
+  return {line, tag == content.npos ? 0 : int(Text::Length(content.substr(0, tag))) + 1};
+}
+
+std::string CheckStoredValue(const TProperty& property, const std::string& value) {
+  if (property.Type.Kind == TValueKind::Boolean) {
+    for (const char* word : {"yes", "on"}) if (Text::Same(value, word)) return "True";
+    for (const char* word : {"no", "off"}) if (Text::Same(value, word)) return "False";
+  }
+  if (!value.empty() && !Fits(property, value)) {
+    TReadingProblems::AddError(Text::Lower(property.Name) + " takes " + Expected(property) + ", not \"" + value + "\"");
+  }
+  return value;
+}
+
+std::string QuotedWithGuess(const std::string& name, const std::vector<std::string>& known) {
+  const std::string wanted = Text::Lower(name);
+  size_t nearest = std::max<size_t>(2, wanted.size() / 4) + 1;
+  std::string guess;
+  for (const std::string& other : known) {
+    const size_t distance = Distance(wanted, Text::Lower(other));
+    if (distance < nearest) nearest = distance, guess = other;
+  }
+  return " \"" + name + "\"" + (guess.empty() ? "" : "; did you mean \"" + guess + "\"?");
+}
+
+}  // namespace Brantex

@@ -1,0 +1,72 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "Platform/ClassTable.h"
+#include "Platform/Xml.h"
+
+namespace Brantex {
+
+// What was typed wrong in a project file. While one of these lives, all that this thread reads tells it here, with its place, and reads on: who
+// opens the project decides what follows. What the system itself has written gives none.
+class TReadingProblems {
+ public:
+  struct TPlace {
+    int Line = 0, Column = 0;  // from 1; 0: not known
+  };
+  struct TItem {
+    TPlace Place;
+    bool IsError;  // a warning: another version may have written it
+    std::string Text;
+    std::string ToText(const std::string& fileName) const;  // Build.cvp5:12: ...
+  };
+
+  TReadingProblems();
+  ~TReadingProblems();
+  TReadingProblems(const TReadingProblems&) = delete;
+  TReadingProblems& operator=(const TReadingProblems&) = delete;
+  bool HasErrors() const;
+  std::string ToText(const std::string& fileName, bool onlyErrors = false) const;  // a line for each
+  std::vector<TItem> Items;
+  std::unordered_map<const TObject*, int> Lines;  // in which each object of the project begins
+
+  // For readers, and for objects that find a fault in what they are given. Outside of a reading, or for a project that nobody asks about,
+  // nothing happens.
+  static void AddError(const std::string& text) { Add(text, true); }
+  static void AddWarning(const std::string& text) { Add(text, false); }
+  static void AddUnknownType(const std::string& storedName);
+  static void NoteObject(const TObject& object, int line);
+  static bool IsAsked();  // whether one lives
+
+  // How a reader tells where it is.
+  class TReader {
+   public:
+    explicit TReader(std::function<TPlace()> place);
+    ~TReader();
+    TReader(const TReader&) = delete;
+    TReader& operator=(const TReader&) = delete;
+
+   private:
+    friend class TReadingProblems;
+    std::function<TPlace()> FPlace;
+    TReader* FOuter;
+  };
+
+ private:
+  static void Add(const std::string& text, bool isError);
+  TReadingProblems* FOuter;
+};
+
+// `text` is what the document was read from; without it only the line is known.
+TReadingProblems::TPlace PlaceOf(const TXmlNode& element, std::string_view text);
+
+// The value as its property takes it: a Boolean may be written "yes", "no", "on" or "off" too. Tells what is wrong with one that it can't hold.
+std::string CheckStoredValue(const TProperty& property, const std::string& value);
+
+// ` "name"; did you mean "other"?`, or without the question when none of the known names is like it.
+std::string QuotedWithGuess(const std::string& name, const std::vector<std::string>& known);
+
+}  // namespace Brantex

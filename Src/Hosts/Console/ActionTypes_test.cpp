@@ -1,0 +1,33 @@
+#include <regex>
+
+#include "Core/Actions/Service.h"
+#include "Core/Init.h"
+
+namespace Brantex {
+namespace {
+
+// Types that no list offers, on purpose.
+const std::set<std::string> kUnregistered = {};
+
+// A class that stores its objects but is in no table of action types could be in no project. The sources tell which there are.
+TEST(ActionTypes, EveryStoredClassIsRegistered) {
+  StartCore();
+  const std::regex storedAs(R"re(\.StoredAs\("([^"]+)"\))re");
+  std::string missing;
+  int count = 0;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(SourceDir() / "Src")) {
+    const std::string name = entry.path().filename().string();
+    if (entry.path().extension() != ".cpp" || name.ends_with("_test.cpp")) continue;
+    const std::string source = ReadAll(entry.path());
+    for (std::sregex_iterator it(source.begin(), source.end(), storedAs), end; it != end; ++it, ++count) {
+      const std::string type = (*it)[1];
+      std::string id;
+      if (!TSerializationRegistry::FindClass(type, id) && !kUnregistered.contains(type)) missing += name + ": " + type + "\n";
+    }
+  }
+  EXPECT_GT(count, 150);
+  EXPECT_EQ(missing, "") << "Each needs a Row in the table of its package, see Core/Actions/ActionTypes.h";
+}
+
+}  // namespace
+}  // namespace Brantex

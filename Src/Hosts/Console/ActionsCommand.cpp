@@ -1,0 +1,237 @@
+#include <cstdio>
+
+#include "Core/ActionScript.h"
+#include "Core/Actions/Base.h"
+#include "Core/Actions/Service.h"
+#include "Core/ProjectObjects/FileSets/Filters.h"
+#include "Core/ProjectObjects/PropertySets/Registry.h"
+#include "Core/ReturnCodes.h"
+#include "Core/Serialization/DSL.h"
+#include "Core/Validation.h"
+#include "Core/VariableSense/Descriptor.h"
+#include "Hosts/Console/Commands.h"
+
+namespace Brantex {
+namespace {
+
+using TRows = std::vector<std::pair<std::string, std::string>>;
+
+std::shared_ptr<TMwAction> NewAction(const TMwActionTypeData& type) {
+  auto action = Supports<TMwAction>(type.ActionClass->Create());
+  if (action && !type.ActionTypeID.empty()) action->SetActionTypeID(type.ActionTypeID);
+  return action;
+}
+
+// ---- What may stand in a property ------------------------------------------------------------------------------------------------------
+
+std::string KindOf(const TProperty& property) {
+  if (property.IsScript) return "script";
+  if (property.IsEncrypted) return "secret, see corvane encrypt";
+  switch (property.Type.Kind) {
+    case TValueKind::Integer: case TValueKind::Int64: return "whole number";
+    case TValueKind::Float: return "number";
+    case TValueKind::DateTime: return "date and time, in days since 1899-12-30";
+    case TValueKind::Boolean: return "true or false";
+    case TValueKind::Enumeration: return Text::Join(property.Type.Enum->Members, ", ");
+    case TValueKind::Set: return "any of [" + Text::Join(property.Type.Enum->Members, ",") + "]";
+    case TValueKind::Strings: return "lines";
+    default: break;
+  }
+  switch (property.Type.Names) {
+    case TNameKind::Variable: return "name of a variable, without %";
+    case TNameKind::File: return "path of a file";
+    case TNameKind::Folder: return "path of a folder";
+    case TNameKind::FileSet: return "name of a file set";
+    case TNameKind::PropertySet: return "name of a property set";
+    case TNameKind::Connection: return "name of a connection";
+    case TNameKind::Object: return "name of an object that another action defines";
+    default: return "text";
+  }
+}
+
+std::string DefaultOf(TObject& object, const TProperty& property) {
+  if (property.IsEncrypted || property.Type.Kind == TValueKind::Strings) return {};
+  std::string value = GetPropAsString(object, property);
+  return value.empty() ? value : "; " + (property.Type.Kind == TValueKind::Boolean ? Text::Lower(value) : value) + " unless it is said";
+}
+
+bool IsWritten(const TProperty& property) {
+  return property.IsPublished && property.CanWrite() && !property.IsHidden && property.Type.Kind != TValueKind::Object &&
+         property.Type.Kind != TValueKind::Variant;
+}
+
+// The help may depend on the object, such as a verb in it.
+TRows DescribeProperties(TObject& object, const TStrings& captions, const TStrings& help, const std::function<bool(const TProperty&)>& isShown) {
+  TRows rows;
+  for (const TProperty* property : object.ClassType().PropertiesAsShown()) {
+    if (!IsWritten(*property) || !isShown(*property)) continue;
+    std::string text = help.GetValue(property->Name);
+    if (text.empty()) text = captions.GetValue(property->Name);
+    rows.emplace_back(Text::Lower(property->Name), text + (text.empty() ? "" : "\n") + "(" + KindOf(*property) + DefaultOf(object, *property) + ")");
+  }
+  return rows;
+}
+
+// ---- Project text to copy --------------------------------------------------------------------------------------------------------------
+
+std::string SampleOf(const TProperty& property) {
+  const std::string name = Text::Lower(property.Name);
+  switch (property.Type.Names) {
+    case TNameKind::Variable: return "NAME";
+    case TNameKind::File: return "%PROJECTDIR%/file.txt";
+    case TNameKind::Folder: return "%PROJECTDIR%/folder";
+    case TNameKind::None: return property.IsEncrypted ? "" : "...";
+    default: return "Name";
+  }
+}
+
+bool IsValid(TMwAction& action) {
+  TMwActionValidationError error;
+  try {
+    return action.Validate(error);
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+// The fewest texts with which the action says that it could run.
+std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
+  std::vector<const TProperty*> texts;
+  for (const TProperty* property : action.ClassType().PropertiesAsShown()) {
+    const bool isText = property->Type.Kind == TValueKind::String || property->Type.Kind == TValueKind::Strings;
+    if (isText && IsWritten(*property) && !TMwAction::Class().FindProperty(property->Name) && !property->IsScript) texts.push_back(property);
+  }
+  if (IsValid(action)) return {};
+  for (const TProperty* property : texts) SetPropAsString(action, *property, SampleOf(*property));
+  if (!IsValid(action)) return {};
+  std::vector<const TProperty*> required;
+  for (const TProperty* property : texts) {
+    SetPropAsString(action, *property, "");
+    if (IsValid(action)) continue;
+    SetPropAsString(action, *property, SampleOf(*property));
+    required.push_back(property);
+  }
+  return required;
+}
+
+void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
+  auto action = NewAction(type);
+  std::printf("\nIn a project:\n\n  %s\n  begin\n", storedName.c_str());
+  for (const TProperty* property : RequiredProperties(*action)) {
+    std::printf("    %s = \"%s\"\n", Text::Lower(property->Name).c_str(), EscapeString(SampleOf(*property)).c_str());
+  }
+  std::printf("  end\n");
+}
+
+// ---- One type --------------------------------------------------------------------------------------------------------------------------
+
+std::string SummaryOf(const TMwActionTypeData& type) { return type.ActionClass->Summary; }
+
+void ShowType(const TMwActionTypeData& type) {
+  auto action = NewAction(type);
+  const std::string storedName = GetSerializeName(*action);
+  std::printf("%s  (%s, %s)\n", type.Name.c_str(), storedName.c_str(), type.Category.c_str());
+  if (const std::string summary = SummaryOf(type); !summary.empty()) std::printf("\n%s\n", summary.c_str());
+  TStrings captions, help, hidden;
+  action->GetPropertyAlias(captions);
+  action->GetPropertyHelp(help);
+  action->GetHiddenProperties(hidden);
+  auto describe = [&](const char* title, bool common) {
+    const TRows rows = DescribeProperties(*action, captions, help, [&](const TProperty& property) {
+      return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" && hidden.IndexOf(property.Name) < 0;
+    });
+    if (rows.empty()) return;
+    std::printf("\n%s\n\n", title);
+    ShowColumns(rows);
+  };
+  describe("Its own properties:", false);
+  describe("Those of every action:", true);
+  if (action->GetCanHaveScripts() && action->GetScriptCount()) {
+    std::string events;
+    for (int i = 0; i < action->GetScriptCount(); ++i) events += (i ? ", " : "") + action->GetScript(i)->GetName();
+    std::printf("\nScripts: %s\n", events.c_str());
+  }
+  ShowSample(type, storedName);
+}
+
+// ---- What else there is ----------------------------------------------------------------------------------------------------------------
+
+void ShowObject(TObject& object, const std::string& title, const std::string& about) {
+  std::printf("%s\n", title.c_str());
+  if (!about.empty()) std::printf("  %s\n", about.c_str());
+  TStrings help, captions;
+  for (const TProperty* property : object.ClassType().Properties()) help.Add(property->Name + "=" + property->Help);
+  ShowColumns(DescribeProperties(object, captions, help, [](const TProperty&) { return true; }), 4);
+  std::printf("\n");
+}
+
+void ShowFilters() {
+  std::printf("Filters of file sets:\n\n");
+  for (const std::string& name : TMwFileSetFilterRegistry::GetFilterTypes()) {
+    auto filter = TMwFileSetFilterRegistry::CreateFilter(name);
+    ShowObject(*filter, GetSerializeName(*filter), filter->GetFilterInfo());
+  }
+}
+
+void ShowPropertySets() {
+  std::printf("Property sets:\n\n");
+  for (const std::string& name : TMwPropertySetTypeRegistry::GetPropertySetTypeNames()) {
+    ShowObject(*TMwPropertySetTypeRegistry::CreatePropertySet(name), name, {});
+  }
+}
+
+void ShowFunctions() {
+  constexpr const char* kOwners[] = {"Of texts: %NAME.Trim()%", "Of numbers: %SIZE.Round()%", "Of dates: %WHEN.Format(yyyy-mm-dd)%"};
+  for (int owner = 0; owner < int(std::size(kOwners)); ++owner) {
+    TRows rows;
+    for (const TExpressionFunction& function : GetExpressionFunctions()) {
+      if (function.Owner != owner) continue;
+      rows.emplace_back(function.Name + (function.Parameters ? "(" + std::string(function.Parameters) + ")" : ""), function.Help);
+    }
+    std::printf("%s%s\n\n", owner ? "\n" : "", kOwners[owner]);
+    ShowColumns(rows);
+  }
+}
+
+const std::pair<const char*, void (*)()> kOtherLists[] = {{"filters", ShowFilters}, {"propertysets", ShowPropertySets}, {"functions", ShowFunctions}};
+
+// ---- Looking for types -----------------------------------------------------------------------------------------------------------------
+
+// Each of the words stands somewhere in what people read of the type.
+bool Matches(const TMwActionTypeData& type, const std::string& storedName, const std::vector<std::string>& words) {
+  const std::string all = Text::Lower(type.Name + " " + type.Category + " " + type.Keywords + " " + storedName + " " + SummaryOf(type));
+  return std::ranges::all_of(words, [&](const std::string& word) { return all.find(Text::Lower(word)) != all.npos; });
+}
+
+}  // namespace
+
+int ShowActions(const TArguments& arguments) {
+  const std::string wanted = Text::Join(arguments.Words, " ");
+  for (const auto& [name, show] : kOtherLists) {
+    if (Text::Same(wanted, name)) return show(), rcOK;
+  }
+  std::vector<std::string> names;
+  std::vector<std::pair<std::string, TRows>> found;  // by category
+  for (const auto& category : ActionService().GetCategories()) {
+    TRows rows;
+    for (const auto& type : category->Types) {
+      auto action = NewAction(*type);
+      if (!action) continue;
+      const std::string storedName = GetSerializeName(*action), summary = SummaryOf(*type);
+      if (!wanted.empty() && (Text::Same(wanted, storedName) || Text::Same(wanted, type->Name))) return ShowType(*type), rcOK;
+      names.insert(names.end(), {storedName, type->Name});
+      if (Matches(*type, storedName, arguments.Words)) rows.emplace_back(storedName, type->Name + (summary.empty() ? "" : ": " + summary));
+    }
+    if (!rows.empty()) found.emplace_back(category->Name, std::move(rows));
+  }
+  if (found.empty()) throw EExit(rcInvalidArgs, "There is no action type" + QuotedWithGuess(wanted, names));
+  for (const auto& [category, rows] : found) {
+    std::printf("%s\n", category.c_str());
+    ShowColumns(rows);
+    std::printf("\n");
+  }
+  std::printf("corvane actions <name> shows all about one of them; corvane actions filters, propertysets or functions what else there is.\n");
+  return rcOK;
+}
+
+}  // namespace Brantex

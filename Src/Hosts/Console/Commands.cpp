@@ -1,0 +1,61 @@
+#include "Hosts/Console/Commands.h"
+
+#include <sys/ioctl.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "Core/ReturnCodes.h"
+
+namespace Brantex {
+namespace {
+
+size_t ConsoleWidth() {
+  winsize size{};
+  return isatty(STDOUT_FILENO) && ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) == 0 && size.ws_col > 40 ? size.ws_col : 120;
+}
+
+}  // namespace
+
+std::string NameOf(const std::string& path) { return std::filesystem::path(path).filename().string(); }
+
+void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, TProjectLogMode log, TReadingProblems& problems) {
+  if (access(fileName.c_str(), F_OK) != 0 || std::filesystem::is_directory(fileName)) throw EExit(rcFileNotFound, "There is no file " + fileName);
+  auto reason = [&](const std::exception& e) { return problems.HasErrors() ? problems.ToText(NameOf(fileName)) : e.what(); };
+  try {
+    LoadWithAllTypes(instance, [&] { instance.LoadProject(fileName, log); });
+  } catch (const EMwMissingPackage& e) {
+    throw EExit(rcRequiredPackageNotLoaded, reason(e));
+  } catch (const EMwProjectLoadException& e) {
+    throw EExit(rcProjectLoadError, reason(e));
+  } catch (const Exception& e) {
+    throw EExit(rcLogFileProblem, e.what());
+  }
+}
+
+void ShowColumns(const std::vector<std::pair<std::string, std::string>>& rows, size_t indent) {
+  constexpr size_t kWidest = 34;  // a longer name has a line of its own
+  size_t width = 0;
+  for (const auto& [name, text] : rows) {
+    if (const size_t length = Text::Length(name); length <= kWidest) width = std::max(width, length);
+  }
+  const size_t start = indent + width + 2, room = std::max<size_t>(ConsoleWidth(), start + 30) - start - 1;
+  for (const auto& [name, text] : rows) {
+    std::string line = std::string(indent, ' ') + name;
+    if (Text::Length(name) > width && !text.empty()) std::printf("%s\n", line.c_str()), line.clear();
+    for (const std::string& paragraph : Text::SplitLines(text)) {
+      std::string_view rest = Text::Trim(paragraph);
+      while (!rest.empty()) {
+        const size_t blank = rest.size() <= room ? rest.size() : rest.rfind(' ', room);
+        const std::string_view part = rest.substr(0, blank == rest.npos ? rest.find(' ') : blank);
+        if (const size_t length = Text::Length(line); length < start) line.append(start - length, ' ');
+        std::printf("%s%.*s\n", line.c_str(), int(part.size()), part.data());
+        line.clear();
+        rest = Text::TrimLeft(rest.substr(part.size()));
+      }
+    }
+    if (!line.empty()) std::printf("%s\n", line.c_str());
+  }
+}
+
+}  // namespace Brantex

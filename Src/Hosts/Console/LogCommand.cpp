@@ -1,0 +1,105 @@
+#include <cstdio>
+
+#include "Core/Application.h"
+#include "Core/Logging/Archive.h"
+#include "Core/Logging/Utils.h"
+#include "Core/ReturnCodes.h"
+#include "Core/Utils/Path.h"
+#include "Hosts/Console/Commands.h"
+
+namespace Brantex {
+namespace {
+
+std::string TimeText(TDateTime time) {
+  const int seconds = int(std::lround(time.Value * 86400));
+  char text[32];
+  std::snprintf(text, sizeof text, "%d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
+  return text;
+}
+
+// The archive of a project, held only as long as the command reads: a run that starts meanwhile needs it.
+std::shared_ptr<IMwLogArchive> OpenLog(const std::string& project) {
+  auto instance = New<TMwApplication>(false);
+  instance->SetProjectFileName(std::filesystem::absolute(project).lexically_normal().string());
+  const std::string name = SanitiseLogFileName(instance->GetLogFileName(TProjectFileVersion::pfInvalid, TProjectLogMode::UseConfig));
+  instance->SetProjectFileName("");
+  if (!TPathUtils::FileExists(name)) {
+    throw EExit(TPathUtils::FileExists(project) ? rcOK : rcFileNotFound, "There is no log of " + project + ": it hasn't run yet");
+  }
+  std::string error;
+  const bool isReadOnly = IsLogFileReadOnly(name);
+  if (!isReadOnly && !IsLogFileWritable(name, error)) {
+    throw EExit(rcLogFileProblem, error == cLogFileLocked ? "A run holds the log of " + project + " at the moment" : error);
+  }
+  auto archive = NewLogArchive();
+  if (!archive->Open(name, true)) throw EExit(rcLogFileProblem, archive->GetErrorMessage());
+  return archive;
+}
+
+void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project, const std::string& fileName, TExportFormat format) {
+  using enum TMwLogExportOption;
+  if (fileName.empty()) return;
+  TLogExportSettings settings;
+  settings.FileName = fileName;
+  settings.Format = format;
+  settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionEndTime, eoIncludeActionRunTime,
+                      eoIncludeXMLRoot, eoIncludeSummary, eoIncludeHeading, eoIncludeSearch};
+  const bool isPage = format == TExportFormat::efHTML;
+  std::string written = isPage ? "" : fileName;  // the archive chooses a temporary file
+  TFinally remove([&] {
+    std::error_code ignored;
+    if (isPage) std::filesystem::remove(written, ignored);
+  });
+  std::string error = "the log cannot be written";
+  try {
+    if (archive.ExportBuildLog(isPage ? TExportFormat::efXML : format, run.BuildID, NameOf(project), project, written, settings.Options) &&
+        (!isPage || TransformLog(written, settings))) {
+      return;
+    }
+  } catch (const std::exception& e) {
+    error = e.what();
+  }
+  throw EExit(rcLogFileProblem, fileName + ": " + error);
+}
+
+void ShowRun(IMwLogArchive& archive, int number, const TMwBuildHistoryItem& run) {
+  const bool isRunning = !run.EndTime.Value;
+  std::printf("%4d  %s  %8s  %s", number, FormatDateTime("yyyy-mm-dd hh:nn:ss", run.StartTime).c_str(), TimeText(run.GetRunTime()).c_str(),
+              isRunning ? "broke off" : run.Result ? "succeeded" : "failed");
+  if (!run.Result && !run.Deleted) {
+    const auto failed = archive.GetLastErrorAction(run.BuildID);
+    if (!failed.empty()) std::printf(": %s", failed.front().LogTitle.c_str());
+  }
+  std::printf("\n");
+}
+
+}  // namespace
+
+int ShowLog(const TArguments& arguments) {
+  auto archive = OpenLog(arguments.ProjectFile);
+  TFinally close([&] { archive->Close(); });
+  std::vector<std::pair<int, TMwBuildHistoryItem>> runs;  // the last one first
+  for (const std::string& id : archive->GetBuildHistoryIDs(true, true)) {
+    auto run = archive->GetBuildHistoryItemByID(id);
+    if (run) runs.emplace_back(int(runs.size()) + 1, std::move(*run));
+  }
+  if (arguments.Run > int(runs.size())) throw EExit(rcInvalidArgs, "The log has only " + std::to_string(runs.size()) + " runs");
+  if (arguments.Run) runs = {runs[size_t(arguments.Run) - 1]};
+  if (arguments.OnlyFailed) std::erase_if(runs, [](const auto& run) { return run.second.Result; });
+
+  const bool exports = !(arguments.LogXML + arguments.LogText + arguments.LogHTML).empty();
+  if (!exports) {
+    for (const auto& [number, run] : runs) ShowRun(*archive, number, run);
+    if (runs.empty()) std::printf("%s\n", arguments.OnlyFailed ? "No run has failed." : "The log is empty.");
+    return rcOK;
+  }
+  if (runs.empty()) throw EExit(rcInvalidArgs, "There is no such run");
+  const TMwBuildHistoryItem& run = runs.front().second;
+  if (run.Deleted || !run.LogID) throw EExit(rcLogFileProblem, "Of this run only its result is kept");
+  Export(*archive, run, arguments.ProjectFile, arguments.LogXML, TExportFormat::efXML);
+  Export(*archive, run, arguments.ProjectFile, arguments.LogText, TExportFormat::efText);
+  Export(*archive, run, arguments.ProjectFile, arguments.LogHTML, TExportFormat::efHTML);
+  return rcOK;
+}
+
+}  // namespace Brantex

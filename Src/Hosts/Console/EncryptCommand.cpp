@@ -7,6 +7,7 @@
 #include "Core/ReturnCodes.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Properties.h"
+#include "Core/Utils/Crypto.h"
 #include "Hosts/Console/Commands.h"
 
 namespace Brantex {

@@ -13,8 +13,10 @@ TEST(TExamplesTest, AllRun) {
   int count = 0;
   for (const auto& entry : std::filesystem::directory_iterator(folder.Path)) {
     if (entry.path().extension() != ".cvp5") continue;
-    const std::string command = "HOME='" + folder.Path.string() + "' CORVANE_MACHINE_DIR='" + (folder / "machine") + "' '" + runner.string() + "' run '" + entry.path().string() + "' -quiet </dev/null";
-    EXPECT_EQ(std::system(command.c_str()), 0) << entry.path().filename();
+    const std::string start = "HOME='" + folder.Path.string() + "' CORVANE_MACHINE_DIR='" + (folder / "machine") + "' '" + runner.string() + "' ";
+    for (const char* command : {"check", "run -quiet"}) {
+      EXPECT_EQ(std::system((start + command + " '" + entry.path().string() + "' </dev/null").c_str()), 0) << command << entry.path().filename();
+    }
     ++count;
   }
   EXPECT_GT(count, 0);

@@ -6,6 +6,7 @@
 #include "Core/ReturnCodes.h"
 #include "Core/Utils/Path.h"
 #include "Hosts/Console/Commands.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {

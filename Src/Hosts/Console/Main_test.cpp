@@ -163,5 +163,87 @@ TEST_F(Runner, SaysWhatIsWrongWithTheInstallationAndRuns) {
   EXPECT_THAT(Output, HasSubstr("<Debug|0|>"));
 }
 
+// The runner's other commands, each with its own arguments.
+struct Commands : Runner {
+  int Call(const std::string& arguments) {
+    TStrings lines;
+    const int code = RunProcess(TPathUtils::GetAppPath() + "../bin/corvane", arguments, true, Settings.Folder.Path.string(), &lines);
+    Output = lines.GetText();
+    return code;
+  }
+  void Write(const std::string& actions) { WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(actions)); }
+};
+
+TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
+  Write("action.forloop fromvalue=%KEEP%\naction.group description=ran\n");
+  EXPECT_EQ(Run(), rcProjectLoadError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("p.cvp5:"), HasSubstr("fromvalue takes a whole number, not \"%KEEP%\""), Not(HasSubstr("\nran"))));
+  Write("trundoscmdactoin command=ls\n");
+  EXPECT_EQ(Run(), rcRequiredPackageNotLoaded);
+  EXPECT_THAT(Output, HasSubstr("\"trundoscmdactoin\"; did you mean \"trundoscmdaction\"?"));
+  Write("action.ifthen operatorsstoragestring=!= value1=a value2=b\n");
+  EXPECT_EQ(Run(), rcProjectLoadError) << Output;
+  EXPECT_THAT(Output, HasSubstr("There is no operator \"!=\""));
+  Write("trundoscmdaction comand=ls command=\"echo ran\"\n");
+  EXPECT_EQ(Run("-logtext:log.txt"), rcOK);
+  const char* warning = "trundoscmdaction has no property \"comand\"; did you mean \"command\"?";
+  EXPECT_THAT(Output, HasSubstr(warning));
+  EXPECT_EQ(Run("-logxml:log.xml"), rcOK);
+  EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), HasSubstr("has no property"));
+}
+
+TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
+  Write("variable name=RESULT\naction.variable.set variablename=RESLT newvalue=1\ntconcataction sourcefile1=a\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("variablename names no variable: \"RESLT\"; did you mean \"RESULT\"?"),
+                                     HasSubstr("The destination file has not been set")));
+  Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  EXPECT_EQ(Call("chek p.cvp5"), rcInvalidArgs);
+  EXPECT_THAT(Output, HasSubstr("did you mean \"check\"?"));
+}
+
+TEST_F(Commands, ActionsTellsAllAboutOne) {
+  EXPECT_EQ(Call("actions copy file"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("tcopyfilesaction"));
+  EXPECT_EQ(Call("actions \"Copy File(s)\""), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("Copies files or folders."), HasSubstr("filespec"), HasSubstr("    target = \""), HasSubstr("BeforeAction")));
+  EXPECT_EQ(Call("actions tconcataction"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("  tconcataction\r\n  begin\r\n    sourcefile1 = \"%PROJECTDIR%/file.txt\"\r\n    destinationfile = "));
+  for (const char* list : {"filters", "propertysets", "functions"}) EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
+  EXPECT_THAT(Output, HasSubstr("SubString(start, length)"));
+}
+
+TEST_F(Commands, ListsAndLogShowWhatAProjectHasAndDid) {
+  Write("variable name=CONFIG defaultvalue=Debug comment=\"What to build\"\naction.raise description=\"Package it\"\n");
+  EXPECT_EQ(Call("lists p.cvp5"), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("Default"), HasSubstr("CONFIG = Debug"), HasSubstr("What to build")));
+  EXPECT_EQ(Call("log p.cvp5"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("hasn't run yet"));
+  EXPECT_EQ(Run(), rcBuildFailed);
+  EXPECT_EQ(Call("log p.cvp5 -failed"), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("   1  "), HasSubstr("failed: Package it")));
+  EXPECT_EQ(Call("log p.cvp5 1 -loghtml:a.html -logtext:a.txt"), rcOK) << Output;
+  EXPECT_THAT(ReadAll(Settings.Folder / "a.html"), HasSubstr("Package it"));
+  EXPECT_EQ(Call("log p.cvp5 2"), rcInvalidArgs);
+}
+
+TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
+  Write("action.group\n");
+  WriteAll(Settings.Folder / "ask.sh", "printf 'top secret\\n' | \"$1\" encrypt p.cvp5 > line\n");
+  EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
+  std::string project = Brantex::Test::TProjectText::From("variable name=PW variabletype=btPassword\ntrundoscmdaction command=\"test '%PW%' = 'top secret'\"\n");
+  project.insert(project.find("name = PW"), ReadAll(Settings.Folder / "line"));
+  WriteAll(Settings.Folder / "p.cvp5", project);
+  EXPECT_EQ(Run(), rcOK) << Output << project;
+  EXPECT_EQ(Call("encrypt p.cvp5 tconcataction.sourcefile1"), rcInvalidArgs);
+}
+
+TEST_F(Commands, HelpIsEverywhere) {
+  for (const char* words : {"help", "--help", "-h", "run --help", "log -h", "--version"}) EXPECT_EQ(Call(words), rcOK) << words;
+  EXPECT_EQ(Call("help"), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("Return codes:"), HasSubstr("  actions"), HasSubstr("-loghtml")));
+}
+
 }  // namespace
 }  // namespace Brantex

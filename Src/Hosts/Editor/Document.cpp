@@ -8,6 +8,7 @@
 #include "Core/Project/Writer.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Serialization/DSL.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Validation.h"
 #include "Platform/Files.h"
@@ -53,9 +54,13 @@ std::unique_ptr<TDocument> TDocument::Open(const std::string& fileName) {
   std::unique_ptr<TDocument> document(new TDocument);
   PApplicationInstance instance = NewApplicationInstance(false);
   TReadingForEditor reading;
+  TReadingProblems problems;
   LoadWithAllTypes(*instance, [&] { instance->LoadProject(fileName, TProjectLogMode::DontLoad); });
   FileEncoding = ReadFile(fileName).starts_with(TEncoding::UTF16.Preamble()) ? "UTF-16" : kNewFileEncoding;
   document->FUnreadable = std::move(reading.Lost);
+  for (const auto& problem : problems.Items) {
+    if (problem.IsError) document->FUnreadable.push_back(problem.ToText(std::filesystem::path(fileName).filename().string()));
+  }
   document->FFileName = fileName;
   document->FFileTime = TimeOf(fileName);
   document->Use(instance);

@@ -490,7 +490,8 @@ const TClass& TEmailAction::Class() {
       .Published<&T::GetTimeoutLength, &T::SetTimeoutLength>("TimeoutLength").Default(1).Help("Minutes for connecting and for each mail")
       .Published<&T::LogSent>("LogSent")
       .Published<&T::LogReceived>("LogReceived")
-      .Published<&T::LogSSLNegotiation>("LogSSLNegotiation");
+      .Published<&T::LogSSLNegotiation>("LogSSLNegotiation")
+      .Redeclare("ID").Hidden();
   return info;
 }
 

@@ -93,7 +93,8 @@ const TClass& TMwEmailAddress::Class() {
       .Published<&T::Name>("Name")
       .Published<&T::Address>("Address")
       .Published<&T::AddressType>("AddressType").Hidden()
-      .Published<&T::Enabled>("Enabled").Default(true);
+      .Published<&T::Enabled>("Enabled").Default(true)
+      .Redeclare("ID").Hidden();
   return info;
 }
 

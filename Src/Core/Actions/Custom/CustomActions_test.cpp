@@ -238,6 +238,23 @@ TEST_F(TCustomActionsTest, APackageBringsItsSettingsAndPropertySets) {
               HasSubstr("> Deploy\nalpha:22 ****\n"));
 }
 
+TEST_F(TCustomActionsTest, ARunLeavesTheListOfPackagesAlone) {
+  const TTestSettings settings;
+  const std::string folder = settings.Folder / "machine/Brantex/Corvane5/ActionPackages/", gone = Folder / "gone.pkg";
+  const std::string list = "[KnownPackages]\n" + gone + "=Gone\n";
+  WriteAll(settings.MachineFile, list);
+  WriteAll(folder + "new.PKG", "<mwactionpackage name='New'>" + Action("New", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}}) + "</mwactionpackage>");
+  WriteAll(folder + "new.txt", "no package");
+  Files.push_back(folder + "new.PKG");
+  CustomActionServices().LoadPackages(false, false);
+  EXPECT_EQ(Reports, gone + ": WARNING : Package file " + gone + " not found.\n");
+  EXPECT_EQ(Run("action.new"), "> New\nok");
+  EXPECT_EQ(ReadAll(settings.MachineFile), list);
+  CustomActionServices().UnloadPackage(Files.back());
+  CustomActionServices().LoadPackages(true, false);  // an editor
+  EXPECT_THAT(ReadAll(settings.MachineFile), AllOf(HasSubstr("new.PKG=New"), Not(HasSubstr("=Gone"))));
+}
+
 TEST(TCustomEnvironmentBlockTest, TellsWhetherAScriptChangedIt) {
   TCustomEnvironmentBlock block;
   block.SetEnvironment(TStrings({"A_NAME=1", "garbage", "EMPTY="}));

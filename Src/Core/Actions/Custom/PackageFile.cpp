@@ -75,8 +75,8 @@ void FindUnknown(const TXmlNode& element, std::vector<std::string>& warnings) {
   if (name == "controls") return;
   auto row = std::ranges::find(kElements, name, &TElementRow::Name);
   const bool isText = row == std::end(kElements) || name == "Script";
-  if (isText && element.FirstChild().Kind() == TXmlKind::Text)
-    warnings.push_back(place + "the text of \"" + name + "\" must stand in a CDATA section");
+  if (isText && element.FirstChild() && element.FirstChild().Kind() != TXmlKind::CData)
+    warnings.push_back(place + "the text of \"" + name + "\" must stand in a CDATA section, and nothing before it");
   if (row == std::end(kElements)) return;
   for (const auto& [attribute, value] : element.Attributes()) {
     if (!Lists(row->Attributes, attribute)) warnings.push_back(place + "\"" + name + "\" has no attribute \"" + attribute + "\"");
@@ -106,7 +106,8 @@ class TPackageReader {
     } catch (const std::exception& e) {
       throw Exception(std::string(e.what()) + " (line " + std::to_string(FLine) + ")");
     }
-    FindUnknown(root, FPackage.Warnings);
+    const bool isOlder = root.HasAttribute("mwversion") && version < FPackage.PackageVersion;  // and may hold what has gone since
+    if (!isOlder) FindUnknown(root, FPackage.Warnings);
     FPackage.LastLoaded = Now();
     return true;
   }
@@ -482,6 +483,7 @@ bool TMwUserActionPackageDef::LoadFromFile(const std::string& fileName, std::str
   FileName.clear();
   if (!Text::EndsWith(fileName, ".pkgx")) return LoadFromXMLFile(fileName, error, true, false);
   if (!Load(*this, DecryptActionPackage(ReadFile(fileName)), error, true, false)) return false;
+  Warnings.clear();  // nobody can mend them there
   FileName = fileName;
   return true;
 }

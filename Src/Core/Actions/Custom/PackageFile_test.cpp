@@ -104,7 +104,7 @@ TEST_F(TPackageFileTest, SaysWhereAMistakeIs) {
 
 TEST_F(TPackageFileTest, GivesMissingScriptsTheirDefaults) {
   const std::pair<const char*, const char*> cases[] = {
-      {"JavaScript", "return iRes == 0;"}, {"VBScript", "OnInterpretResult = (iRes = 0)"}, {"Python", "Result = iRes == 0"}};
+      {"JavaScript", "return iRes == 0 ||"}, {"VBScript", "OnInterpretResult = (iRes = 0 Or"}, {"Python", "Result = iRes in (0, 259)"}};
   for (const auto& [language, text] : cases) {
     TMwUserActionDef action;
     action.ActionImplType = TMwUserActionImplType::atScript;
@@ -112,7 +112,7 @@ TEST_F(TPackageFileTest, GivesMissingScriptsTheirDefaults) {
     action.ScriptLanguage = language;
     action.SetScripts({});
     ASSERT_NE(action.FindScript("OnInterpretResult"), nullptr);
-    EXPECT_EQ(action.FindScript("OnInterpretResult")->Script, text);
+    EXPECT_THAT(action.FindScript("OnInterpretResult")->Script, ::testing::StartsWith(text));
     std::vector<std::string> errors;
     action.ActionName = action.ActionID = "x";
     action.Validate(errors);

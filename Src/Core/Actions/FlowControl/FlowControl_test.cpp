@@ -2,6 +2,7 @@
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Utils/RegEx.h"
 
 namespace Brantex {
 namespace {
@@ -659,6 +660,15 @@ target name=Called targetid={L}
     for (const PAction& child : group->ChildActions()) EXPECT_EQ(child->GetParent(), group);
   }
   EXPECT_THAT(RunAgain(), ::testing::EndsWith("ok"));
+}
+
+// The retry begins the loop anew, and its second pass fails again.
+TEST_F(TFlowControlTest, ARetriedLoopEndsWhereItAlwaysFails) {
+  const std::string log = Run(
+      "variable name=N\naction.forloop fromvalue=1 tovalue=3 mwvariable=N maxretryattempts=2 retrypauseinterval=0\n"
+      " action.group description=pass\n action.script name=OnAfterEachIteration scriptlanguage=VBScript script=\"Err.Raise 5\"");
+  EXPECT_THAT(log, ::testing::EndsWith("failed"));
+  EXPECT_EQ(RegEx::Matches(log, "> pass").size(), 3u);
 }
 
 }  // namespace

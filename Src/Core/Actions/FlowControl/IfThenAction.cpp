@@ -1,5 +1,6 @@
 #include "Core/Actions/FlowControl/IfThenAction.h"
 
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/RegEx.h"
 
 namespace Brantex {
@@ -96,6 +97,17 @@ TMwIfOperator TMwIfThenAction::GetOperatorFromString(std::string_view text) {
   if (text == "matches RegExp") return TMwIfOperator::coRegExpMatch;
   if (text == "does not match RegExp") return TMwIfOperator::coNotRegExpMatch;
   return TMwIfOperator::coEqual;
+}
+
+void TMwIfThenAction::SetOperatorsStorageString(const std::string& value) {
+  FOperators.SetText(value);
+  for (const std::string& text : FOperators) {
+    const bool isKnown = Text::Trim(text) == "=" || GetOperatorFromString(text) != TMwIfOperator::coEqual;
+    if (isKnown || Text::IsBlank(text)) continue;
+    std::string known;
+    for (const TOperatorText& one : kOperators) known += (known.empty() ? "" : ", ") + std::string(one.Text);
+    TReadingProblems::AddError("There is no operator \"" + text + "\". There are: " + known);
+  }
 }
 
 // ---- The decision ----------------------------------------------------------------------------------------------------------------------
@@ -229,8 +241,7 @@ const TClass& TMwIfThenAction::Class() {
           .Help("Whether it stops comparing when the result is known")
       .Published<&TMwIfThenAction::ResultInLogTitle>("ResultInLogTitle").Help("Whether the log shows the result behind the title")
       .Published<&TMwIfThenAction::GetOperator, &TMwIfThenAction::SetOperator>("Operator").NotStored()
-          .Help("How to compare the first two values: =, <>, <, <=, >, >=, \"is in\" (one text in the other), \"is in CSV\", \"starts "
-                "with\", \"ends with\" or \"matches Regular Expression\"")
+          .Help("How the first two values are compared; coIsSubstring: the left one stands in the right one")
       .Published<&TMwIfThenAction::GetValue1, &TMwIfThenAction::SetValue1>("Value1").NotStored()
           .Help("The left value of the first comparison, for example %CONFIG%")
       .Published<&TMwIfThenAction::GetValue2, &TMwIfThenAction::SetValue2>("Value2").NotStored()

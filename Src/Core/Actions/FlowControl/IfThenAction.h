@@ -44,7 +44,7 @@ class TMwIfThenAction : public TMwAction, public IDecisionAction {
   void SetValue2(const std::string& value) { SetFirstOf(*RHSValues, value); }
 
   std::string GetOperatorsStorageString() const { return FOperators.GetText(); }
-  void SetOperatorsStorageString(const std::string& value) { FOperators.SetText(value); }
+  void SetOperatorsStorageString(const std::string& value);
   std::string GetLHSStorageString() const { return LHSValues->GetText(); }
   void SetLHSStorageString(const std::string& value) { LHSValues->SetText(value); }
   std::string GetRHSStorageString() const { return RHSValues->GetText(); }

@@ -271,7 +271,9 @@ class IMwProject {
   virtual std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(int index) = 0;
   virtual int GetProjectGlobalScriptCount() = 0;
   virtual std::vector<std::string> ValidateProjectIDs() = 0;  // makes IDs unique and says what it changed
-  virtual void RenewCopiedIDs() = 0;  // does so for blocks that were copied in the project's text; what names a list's ID means the first one
+  // For a project that was just read. Does so for blocks that were copied in its text, where what names a list's ID means the first one, and
+  // gives actions without an ID in the file the same one at each load.
+  virtual void RenewCopiedIDs() = 0;
   virtual std::shared_ptr<ITargetCollection> GetActionLists() = 0;
   virtual PVariableNameSpace GetVariables() = 0;
   virtual std::shared_ptr<IProjectObjectService> GetProjectObjectService() = 0;

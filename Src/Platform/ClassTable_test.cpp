@@ -101,7 +101,7 @@ const TClass& TConnect::Class() {
 
 TEST(ClassTable, ShowsPropertiesInTheOrderOfTheTable) {
   std::string shown;
-  for (const TProperty* p : TConnect::Class().PropertiesAsShown()) shown += p->Section + ":" + p->Name + (p->Caption.empty() ? " " : "=" + p->Caption + " ");
+  for (const TProperty* p : TConnect::Class().PropertiesAsShown()) shown += std::string(p->Section) + ":" + p->Name + (p->Caption.empty() ? " " : "=" + std::string(p->Caption) + " ");
   EXPECT_EQ(shown, ":ID :Twice :Color :Colors :On :Rate :Lines :Result Server:Port=Port number Server:KeyFile=Key Server:Folder ");
   EXPECT_EQ(TBase::Class().FindProperty("Port")->Caption, "");
   EXPECT_TRUE(TConnect::Class().FindProperty("KeyFile")->IsHidden);

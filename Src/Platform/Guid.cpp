@@ -17,9 +17,13 @@ std::string NewGUIDString() {
     }
     used = 0;
   }
-  unsigned char b[16];
-  std::memcpy(b, pool.data() + used, 16);
   used += 16;
+  return MakeGUIDString({reinterpret_cast<const char*>(pool.data() + used - 16), 16});
+}
+
+std::string MakeGUIDString(std::string_view bytes) {
+  unsigned char b[16];
+  std::memcpy(b, bytes.data(), 16);
   b[6] = (b[6] & 0x0F) | 0x40;
   b[8] = (b[8] & 0x3F) | 0x80;
   static constexpr char digits[] = "0123456789ABCDEF";

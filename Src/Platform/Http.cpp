@@ -1,5 +1,6 @@
 #include "Platform/Http.h"
 
+#include <array>
 #include <openssl/ssl.h>
 
 #include <climits>
@@ -99,7 +100,10 @@ class TExchange {
     Set(CURLOPT_DEBUGDATA, this);
     Set(CURLOPT_VERBOSE, long(FCall.OnStatus != nullptr));
   }
-  ~TExchange() { curl_slist_free_all(FHeaders); }
+  ~TExchange() {
+    curl_slist_free_all(FHeaders);
+    curl_slist_free_all(FPublicHeaders);
+  }
   TExchange(const TExchange&) = delete;
   TExchange& operator=(const TExchange&) = delete;
 
@@ -169,8 +173,16 @@ class TExchange {
   void SetHeaders() {
     RefuseLineBreaks(FCall.UserAgent);
     for (const std::string& line : FCall.Headers) RefuseLineBreaks(line);
-    auto add = [&](const std::string& line) { FHeaders = curl_slist_append(FHeaders, line.c_str()); };
-    for (const std::string& line : FCall.Headers) add(line);
+    auto add = [&](const std::string& line) {
+      FHeaders = curl_slist_append(FHeaders, line.c_str());
+      const bool isPublic = Text::StartsWith(line, "Accept") || Text::StartsWith(line, "Content-Type:") || line.ends_with(':');
+      if (isPublic) FPublicHeaders = curl_slist_append(FPublicHeaders, line.c_str());
+    };
+    for (const std::string& line : FCall.Headers) {
+      const std::string_view packing = Text::StartsWith(line, "Accept-Encoding:") ? Text::Trim(std::string_view(line).substr(16)) : "";
+      if (Text::Same(packing, "gzip") || Text::Same(packing, "deflate")) Set(CURLOPT_ACCEPT_ENCODING, std::string(packing));  // which unpacks it
+      else add(line);
+    }
     for (std::string name : {"Accept:", "Content-Type:", "Expect:"}) {  // would be added unasked
       bool given = std::any_of(FCall.Headers.begin(), FCall.Headers.end(), [&](auto& line) { return Text::StartsWith(line, name); });
       if (!given) add(name);
@@ -237,8 +249,25 @@ class TExchange {
     if (Get<long>(CURLINFO_RESPONSE_CODE) == 303) Set(CURLOPT_CUSTOMREQUEST, static_cast<const char*>(nullptr));  // what follows is a GET
   }
 
-  void TellOfRedirect(std::string_view target) const {
+  // Whether an address, perhaps a relative one, leads to where the call went.
+  bool IsSameServer(const std::string& target) const {
+    std::array<std::string, 2> places;
+    std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
+    const std::string urls[] = {Get<const char*>(CURLINFO_EFFECTIVE_URL), target};
+    for (size_t i = 0; i < places.size(); ++i) {
+      if (curl_url_set(url.get(), CURLUPART_URL, urls[i].c_str(), 0) != CURLUE_OK) return false;
+      for (const CURLUPart part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT}) {
+        char* text = nullptr;
+        if (curl_url_get(url.get(), part, &text, CURLU_DEFAULT_PORT) == CURLUE_OK) places[i] += Text::Lower(text) + " ";
+        curl_free(text);
+      }
+    }
+    return places[0] == places[1];
+  }
+
+  void TellOfRedirect(std::string_view target) {
     bool redirects = Get<long>(CURLINFO_RESPONSE_CODE) / 100 == 3;
+    if (redirects && !IsSameServer(std::string(target))) Set(CURLOPT_HTTPHEADER, FPublicHeaders);  // others may be secrets
     int count = int(Get<long>(CURLINFO_REDIRECT_COUNT)) + 1;
     if (FCall.OnRedirect && redirects) FCall.OnRedirect(count, std::string(target));
   }
@@ -282,6 +311,7 @@ class TExchange {
   const THttpSession::TReceiver& FReceive;
   bool FNegotiate;
   curl_slist* FHeaders = nullptr;
+  curl_slist* FPublicHeaders = nullptr;
   char FMessage[CURL_ERROR_SIZE] = "";
   CURLcode FResult = CURLE_OK;
   std::string FAnswerHeaders;

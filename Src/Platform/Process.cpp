@@ -197,6 +197,12 @@ std::vector<int> ProgramsOfThread(int threadId) {
   return {std::istream_iterator<int>(children), {}};
 }
 
+void KillAllPrograms() {
+  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+    for (int program : ProgramsOfThread(std::stoi(thread.path().filename()))) KillTree(program);
+  }
+}
+
 uint64_t ProcessorMask() {
   cpu_set_t processors;
   uint64_t mask = 0;

@@ -44,6 +44,7 @@ class TChild {
 
 std::vector<int> ProgramsOfThread(int threadId);  // which a thread of this process has started itself
 void KillTree(int program);                        // with all that it has started
+void KillAllPrograms();                            // that this process has started, with theirs
 
 // The processors that the engine may use, a bit for each.
 uint64_t ProcessorMask();

@@ -33,6 +33,10 @@ struct TLookup {
 
 std::shared_ptr<TLookup> Resolve(const std::string& host, int port, int stopHandle, TDeadline deadline) {
   auto lookup = std::make_shared<TLookup>();
+  addrinfo digits{};
+  digits.ai_socktype = SOCK_STREAM;
+  digits.ai_flags = AI_NUMERICHOST;
+  if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &digits, &lookup->Addresses) == 0) return lookup;  // nobody needs to be asked
   std::thread([lookup, host, port] {
     addrinfo wanted{};
     wanted.ai_socktype = SOCK_STREAM;

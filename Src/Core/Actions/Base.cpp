@@ -96,7 +96,13 @@ void TMwAction::CloneBreakPoint(const std::shared_ptr<TActionBreakPoint>& value)
 
 // ---- Identity --------------------------------------------------------------------------------------------------------------------------
 
+void TMwAction::SetObjectID(const std::string& id) {
+  TSerializableObject::SetObjectID(id);
+  FHasStoredID = true;
+}
+
 void TMwAction::ResetID() {
+  FHasStoredID = false;
   FOriginalActionID = FId;
   TSerializableObject::ResetID();
 }
@@ -1132,7 +1138,7 @@ void TMwAction::LoadDynamicProperties() {
 void TMwAction::GetPropertyAlias(TStrings& list) {
   list.Clear();
   std::string heading;
-  auto begin = [&](const std::string& section) {
+  auto begin = [&](std::string_view section) {
     if (!section.empty() && section != heading) list.Add("[" + (heading = section) + "]");
   };
   bool isCommon = true;  // to all actions
@@ -1143,7 +1149,7 @@ void TMwAction::GetPropertyAlias(TStrings& list) {
       begin(InternalGetActionName());
     }
     begin(p->Section);
-    if (!p->Caption.empty()) list.Add(p->Name + "=" + p->Caption);
+    if (!p->Caption.empty()) list.Add((p->Name + "=").append(p->Caption));
     else if (!p->Section.empty() && !p->IsHidden) list.Add(p->Name);
   }
   if (isCommon) begin(InternalGetActionName());
@@ -1151,7 +1157,7 @@ void TMwAction::GetPropertyAlias(TStrings& list) {
 
 void TMwAction::GetPropertyHelp(TStrings& list) {
   for (const TProperty* p : ClassType().PropertiesAsShown()) {
-    if (!p->Help.empty()) list.Add(p->Name + "=" + p->Help);
+    if (!p->Help.empty()) list.Add((p->Name + "=").append(p->Help));
   }
 }
 

@@ -150,6 +150,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void Inject(const PAction& value) { FInjectedAction = value; }  // mirrors this action's status and run count
 
   // ---- Identity ----
+  void SetObjectID(const std::string& id) override;
+  bool HasStoredID() const { return FHasStoredID; }  // after reading: its file says who it is
   void ResetID() override;
   void ResetAllIDs() override;
   void RestoreID() override;
@@ -374,7 +376,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   std::string FOriginalActionID, FActionTypeID, FActionLogTitle, FActionComment, FDescription, FActionPackage;
   bool FEnabled = true, FFiltered = false, FLocked = false, FIgnoreFailure = false, FNodeCollapsed = false, FSuppressStatusMessages = false;
   bool FLogActionProperties = false, FHideActionFromLog = false, FExpandActionLogTitle = true, FValidating = false, FHasParent = false,
-       FWasListed = false, FHasScripts = false;
+       FWasListed = false, FHasScripts = false, FHasStoredID = false;
   uint32_t FPauseInterval = 0, FMaxRetryAttempts = 0, FRetryPauseInterval = 1000, FActionTextColor = 0;
   int FImageIndex = -1, FRunCount = 0, FRetryCount = 0, FLastProgress = 254;
   TVariableName FLogToVariable;

@@ -43,7 +43,7 @@ std::vector<TQueryParam> SplitQuery(std::string_view text) {
   for (const std::string& item : Text::Split(text, '&')) {
     if (item.empty()) continue;
     size_t at = std::min(item.find('='), item.size());
-    out.push_back({item.substr(0, at), item.substr(std::min(at + 1, item.size()))});
+    out.push_back({item.substr(0, at), item.substr(std::min(at + 1, item.size())), at < item.size()});
   }
   return out;
 }
@@ -97,6 +97,8 @@ void TUriImpl::ReadAuthority(std::string_view text) {
   }
   if (FHost.empty()) FHost = text;
   if (FHost.empty()) throw Exception("No host segment found");
+  const bool isClean = std::none_of(FHost.begin(), FHost.end(), [](char c) { return uint8_t(c) <= ' ' || c == 0x7F; });
+  if (!isClean) throw Exception("A host's name holds no blanks or control characters");  // a zero would end it for the system
 }
 
 void TUriImpl::ReadResource(std::string_view text) {
@@ -126,7 +128,7 @@ std::string TUriImpl::GetBaseUriString() const { return FScheme + "://" + FHost 
 
 std::string TUriImpl::GetQueryString() const {
   std::string out;
-  for (const TQueryParam& param : FQueryParams) out += (out.empty() ? "" : "&") + param.Name + "=" + param.Value;
+  for (const TQueryParam& param : FQueryParams) out += (out.empty() ? "" : "&") + param.Name + (param.HasValue ? "=" : "") + param.Value;
   return out;
 }
 

@@ -14,6 +14,7 @@ struct EArgumentOutOfRangeException : EArgumentException { using EArgumentExcept
 
 struct TQueryParam {
   std::string Name, Value;
+  bool HasValue = true;  // an "=" stands behind the name
   bool operator==(const TQueryParam&) const = default;
 };
 

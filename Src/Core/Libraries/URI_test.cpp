@@ -24,7 +24,7 @@ TEST(URI, FallsIntoItsParts) {
       {"https://host:8443/a/b?x=1&y=2#top", "https|||host|8443|a/b|x=1&y=2|top"},
       {"http://host", "http|||host|80|||"},
       {"http://host?x=1", "http|||host|80||x=1|"},
-      {"http://host/?token=abc==&&flag", "http|||host|80||token=abc==&flag=|"},
+      {"http://host/?token=abc==&&flag", "http|||host|80||token=abc==&flag|"},
       {"HTTP://host", "HTTP|||host|-1|||"},
       {"http://me:secret@host/", "http|me|secret|host|80|||"},
       {"http://me:sec:ret@host", "http|me:sec:ret||host|80|||"},

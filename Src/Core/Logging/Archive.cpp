@@ -317,7 +317,7 @@ class TMwLogArchive : public IMwLogArchive {
     SetThreadName("LogCommit");
     TLock lock(FLock);
     while (FBuildChanged.wait(lock, stop, [this] { return FBuildRunning.load(); }) && !stop.stop_requested()) {
-      FBuildChanged.wait_for(lock, stop, std::chrono::seconds(2), [this] { return !FBuildRunning; });
+      FBuildChanged.wait_for(lock, stop, std::chrono::milliseconds(1500), [this] { return !FBuildRunning; });
       try {
         Write(&TMwLogArchiveDBImpl::Receiver_CommitLog);
       } catch (const std::exception& e) {

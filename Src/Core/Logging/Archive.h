@@ -99,6 +99,7 @@ class IMwLogReceiver {
   virtual bool GetFinished() = 0;  // false from a build's start until its end is written
   // Waits until all that was logged so far is written; an export of the running build calls it first. False when no build is being written.
   virtual bool WaitForExportReady() = 0;
+  virtual bool GetIsIncomplete() = 0;  // something of the last run could not be written
   virtual bool GetHasBuild() = 0;  // false when nothing of the last run was written: the archive's latest build is an earlier one
 };
 

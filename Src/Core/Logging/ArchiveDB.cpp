@@ -130,6 +130,7 @@ void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& mess
   FCounters = {};
   FDatabase->Execute("BEGIN");
   if (!message.IsRestart || !ContinueLatestBuild()) StartNewBuild(message);
+  Receiver_CommitLog();  // a run that is killed at once was there all the same
 }
 
 void TMwLogArchiveDBImpl::StartNewBuild(const TCoreBuildStartMessage& message) {
@@ -139,8 +140,8 @@ void TMwLogArchiveDBImpl::StartNewBuild(const TCoreBuildStartMessage& message) {
                  message.MessageDateTime, message.ProjectFile);
   FCurrentBuildLogID = FDatabase->LastInsertID();
   FDatabase->Run(
-      "INSERT INTO MwBuildHistory(BuildID, LogID, StartTime, BuildTitle, BuildAutoStarted, Deleted, StartedBy, Result)"
-      " VALUES(?, ?, ?, ?, ?, 0, ?, 1)",
+      "INSERT INTO MwBuildHistory(BuildID, LogID, StartTime, BuildTitle, BuildAutoStarted, Deleted, StartedBy, Result, LastError)"
+      " VALUES(?, ?, ?, ?, ?, 0, ?, 1, 'The log of this run is incomplete.')",
       FCurrentBuildID, FCurrentBuildLogID, message.MessageDateTime, message.ProjectFile, message.IsAutoStart, message.StartedBy);
 }
 

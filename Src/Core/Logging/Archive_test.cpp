@@ -329,6 +329,16 @@ TEST_F(LogArchive, AKilledRunLeavesAllButTheLastTwoSeconds) {
   EXPECT_TRUE(Archive->GetLatestBuildHistoryItem()->Result);
 }
 
+// What a killed process leaves behind is what a copy of the file holds.
+TEST_F(LogArchive, ARunIsInTheHistoryFromItsFirstMoment) {
+  StartBuild();
+  Flush();
+  std::filesystem::copy(File, Dir / "copy.log5");
+  auto copy = NewLogArchive();
+  copy->Open(Dir / "copy.log5", false);
+  EXPECT_EQ(copy->GetLogCount(), 1);
+}
+
 TEST_F(LogArchive, ATerminatedBuildIsMarked) {
   StartBuild();
   Start(1);

@@ -31,6 +31,7 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
     return channel && channel->Flush() && !FFinished && FHasBuild;
   }
   bool GetHasBuild() override { return FHasBuild; }
+  bool GetIsIncomplete() override { return FIsIncomplete; }
 
   void HandleMessage(const IMessage& message) override {
     if (auto m = message.As<TCoreBuildStartMessage>()) return StartBuild(*m);
@@ -65,14 +66,14 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
         const bool isStart = std::is_same_v<T, TCoreBuildStartMessage>;
         return isStart && isReplaced && !isSecondTry && Write(record, operation, true);
       } catch (const EDatabaseError&) {
+        FIsIncomplete = true;
         return false;
       }
     }
   }
 
   void StartBuild(const TCoreBuildStartMessage& message) {
-    FFinished = false;
-    FHasBuild = false;
+    FFinished = FHasBuild = FIsIncomplete = false;
     FWriteToLogFile = !FIsDisabled();
     FHasBuild = FWriteToLogFile && Write(message, &IMwLogArchive::Receiver_StartBuild);
   }
@@ -84,7 +85,7 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
 
   std::mutex FLock;  // of the pointer; the archive has a lock of its own
   std::shared_ptr<IMwLogArchive> FArchive;
-  std::atomic<bool> FFinished = true, FWriteToLogFile = true, FHasBuild = true;
+  std::atomic<bool> FFinished = true, FWriteToLogFile = true, FHasBuild = true, FIsIncomplete = false;
   std::function<bool()> FIsDisabled;
   std::weak_ptr<IMessageChannel> FChannel;
   std::shared_ptr<TMessageDispatcher> FMessageDispatcher;

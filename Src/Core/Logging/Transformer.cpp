@@ -28,9 +28,10 @@ std::vector<std::pair<std::string, std::string>> ParametersOf(const TLogExportSe
   std::vector<std::pair<std::string, std::string>> parameters;
   auto expand = [&](const std::string& text) { return settings.Expand ? settings.Expand(text) : text; };
   for (const std::string& entry : settings.OtherXMLParameters) {
-    size_t equals = std::min(entry.find('='), entry.size());
+    const size_t equals = entry.find('=');
+    if (equals == entry.npos) continue;
     std::string name = expand(entry.substr(0, equals));
-    if (!name.empty()) parameters.emplace_back(name, expand(entry.substr(std::min(equals + 1, entry.size()))));
+    if (!name.empty()) parameters.emplace_back(name, expand(entry.substr(equals + 1)));
   }
   using O = TMwLogExportOption;
   static constexpr std::pair<const char*, O> options[] = {
@@ -47,7 +48,12 @@ std::vector<std::pair<std::string, std::string>> ParametersOf(const TLogExportSe
   };
   for (auto& [name, option] : options) parameters.emplace_back(name, settings.Options.Has(option) ? "1" : "0");
   if (settings.HTMLTheme != TLogExportHtmlTheme::Unset) parameters.emplace_back("Theme", EnumName(settings.HTMLTheme));
-  return parameters;
+  const std::map<std::string, std::string> last = [&] {  // of a name that is given twice the last value counts
+    std::map<std::string, std::string> values;
+    for (const auto& [name, value] : parameters) values[name] = value;
+    return values;
+  }();
+  return {last.begin(), last.end()};
 }
 
 TXmlDocument LoadLog(const std::string& fileName) {

@@ -67,7 +67,7 @@ TEST_F(LogPage, ARunThatGoesOnHasNotSucceededYet) {
 }
 
 TEST_F(LogPage, ParametersReachAnOwnStylesheetAsTheyAre) {
-  Settings.OtherXMLParameters = {"Note=it's \"%WHO%\" = x", "=nameless"};
+  Settings.OtherXMLParameters = {"IncludeSearch=0", "Note=first", "nothing", "Note=it's \"%WHO%\" = x", "=nameless"};
   Settings.Expand = [](const std::string& text) { return Text::Replace(text, "%WHO%", "Ann"); };
   UseTemplateFor("Note");
   EXPECT_EQ(Page(), "it's \"Ann\" = x");

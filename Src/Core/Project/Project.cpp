@@ -3,9 +3,11 @@
 #include "Core/Actions/Root.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Crypto.h"
+#include "Core/Utils/Hash.h"
 #include "Core/Utils/IoC.h"
 #include "Core/Validation.h"
 #include "Core/Variables/Namespace.h"
+#include "Platform/Guid.h"
 
 namespace Brantex {
 namespace {
@@ -32,6 +34,24 @@ void RenewMetIDs(const TSerializable& parent, std::unordered_set<std::string>& s
     }
     RenewMetIDs(child, seen, messages);
   });
+}
+
+// What an action keeps from one run to the next is found by its ID. One whose file gives it none, or that of another action, gets the same one at
+// each load: it is made of where the action stands, what it is, and its number among those that are alike.
+void GiveLastingIDs(const TMwAction& parent, const std::string& place, std::unordered_set<std::string>& taken) {
+  std::unordered_map<std::string, int> counts;
+  for (const PAction& action : parent.ChildActions()) {
+    if (!action->HasStoredID()) {
+      const std::string name = place + "\n" + GetSerializeName(*action) + "\n" + action->GetDescription() + "\n";
+      std::string id;
+      int& count = counts[name];
+      do id = MakeGUIDString(THash::GetDigest(name + std::to_string(++count), TFileHashAlgorithm::SHA256));
+      while (!taken.insert(id).second);
+      action->SetObjectID(id);
+      action->SetOriginalActionID(id);
+    }
+    GiveLastingIDs(*action, action->GetObjectID(), taken);
+  }
 }
 
 }  // namespace
@@ -146,7 +166,7 @@ TProjectDebuggingInfo& TMwProject::DebuggingInfo() {
 
 // ---- All action lists ------------------------------------------------------------------------------------------------------------------
 
-std::vector<std::string> TMwProject::MakeIDsUnique(bool moveReferences) {
+std::vector<std::string> TMwProject::MakeIDsUnique(bool isLoading) {
   std::vector<std::string> messages;
   std::unordered_set<std::string> seen;
   TRenamedIDs renamed;
@@ -160,7 +180,7 @@ std::vector<std::string> TMwProject::MakeIDsUnique(bool moveReferences) {
     seen.insert(target->GetTargetID());
   }
   if (!renamed.empty()) FActionLists->FixUpIds();
-  if (!renamed.empty() && moveReferences) {
+  if (!renamed.empty() && !isLoading) {
     for (const PTarget& target : Targets()) {
       for (const auto& dependency : target->GetDependencies()->GetItems()) {
         auto it = renamed.find(dependency->GetTargetID());
@@ -171,6 +191,9 @@ std::vector<std::string> TMwProject::MakeIDsUnique(bool moveReferences) {
   }
   seen = {FId};
   RenewMetIDs(Self<TMwProject>(), seen, messages);
+  if (isLoading) {
+    for (const PTarget& target : Targets()) GiveLastingIDs(*target->GetRootAction(), target->GetListName(), seen);
+  }
   return messages;
 }
 

@@ -37,8 +37,8 @@ class TMwProject : public TSerializableObject, public IMwProject {
   std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(const std::string& scriptLanguage) override;
   std::shared_ptr<TMwProjectGlobalScript> GetProjectGlobalScript(int index) override;
   int GetProjectGlobalScriptCount() override;
-  std::vector<std::string> ValidateProjectIDs() override { return MakeIDsUnique(true); }
-  void RenewCopiedIDs() override { MakeIDsUnique(false); }
+  std::vector<std::string> ValidateProjectIDs() override { return MakeIDsUnique(false); }
+  void RenewCopiedIDs() override { MakeIDsUnique(true); }
   std::shared_ptr<ITargetCollection> GetActionLists() override { return FActionLists; }
   PVariableNameSpace GetVariables() override { return FVariables; }
   std::shared_ptr<IProjectObjectService> GetProjectObjectService() override { return FProjectObjectService; }
@@ -115,7 +115,7 @@ class TMwProject : public TSerializableObject, public IMwProject {
   void SetCryptoLevel(int value) { FCryptoAlgorithm = value == 1 ? TCryptoAlgorithm::AES256 : TCryptoAlgorithm::Blowfish; }
   TProjectDebuggingInfo& DebuggingInfo();
   std::vector<PTarget> Targets() const;
-  std::vector<std::string> MakeIDsUnique(bool moveReferences);
+  std::vector<std::string> MakeIDsUnique(bool isLoading);
 
   std::shared_ptr<ITargetCollection> FActionLists;
   PVariableNameSpace FVariables, FRuntimeDefinedVariables;

@@ -1,5 +1,6 @@
 #include "Core/Scripting/ActiveScriptingEngine.h"
 
+#include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Scripting/Provider.h"
 #include "Core/Scripting/ScriptSite.h"
 #include "Core/Scripting/VariablesCollection.h"
@@ -24,13 +25,50 @@ std::string IncludedName(std::string_view rest) {
 // One use of the interpreter, from Open to Close.
 class TMwActiveScriptEngine::TSession {
  public:
-  explicit TSession(TMwActiveScriptEngine& engine) : FRuntime(*engine.FRuntime), FRun(engine) {}
+  explicit TSession(TMwActiveScriptEngine& engine)
+      : FRuntime(*engine.FRuntime), FRun(engine), FEnd(engine.FEnd = {}), FEndWithRun(FRun.Stop(), [end = FEnd]() mutable { end.request_stop(); }) {
+    engine.FQuitCode.reset();
+  }
   ~TSession() { FRuntime.Close(); }
-  std::stop_token Stop() const { return FRun.Stop(); }
+  std::stop_token Stop() const { return FEnd.get_token(); }
 
  private:
   IScriptRuntime& FRuntime;
   TRun FRun;
+  std::stop_source FEnd;
+  const std::stop_callback<std::function<void()>> FEndWithRun;
+};
+
+// The action under the name that scripts know from elsewhere, with what these call most: Echo of several values, and Quit, which ends the script
+// whatever it does about errors.
+class TMwActiveScriptEngine::TWScript : public TObject, public IDispatch {
+ public:
+  TWScript(TMwActiveScriptEngine& engine, const PAction& action) : FEngine(engine), FAction(WrapForScript(action)) {}
+  const TClass& ClassType() const override { return FAction.ToObject()->ClassType(); }
+  int GetIDOfName(std::string_view name) override {
+    return Text::Same(name, "Quit") ? kQuit : Text::Same(name, "Echo") ? kEcho : Action().GetIDOfName(name);
+  }
+  TMemberKind MemberKind(int id) override { return id == kQuit || id == kEcho ? TMemberKind::Method : Action().MemberKind(id); }
+  std::vector<std::string> MemberNames() override { return Action().MemberNames(); }
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override {
+    if (id == kQuit) {
+      FEngine.FQuitCode = arguments.empty() ? 0 : arguments[0].ToInt();
+      FEngine.FEnd.request_stop();
+      throw EScriptStopped();
+    }
+    if (id == kEcho && arguments.size() != 1) {
+      std::vector<std::string> texts;
+      for (const TVariant& argument : arguments) texts.push_back(argument.ToText());
+      arguments = {TVariant(Text::Join(texts, " "))};
+    }
+    return Action().Invoke(id == kEcho ? Action().GetIDOfName("Echo") : id, kind, arguments);
+  }
+
+ private:
+  static constexpr int kQuit = 0x7F000001, kEcho = 0x7F000002;
+  IDispatch& Action() const { return *dynamic_cast<IDispatch*>(FAction.ToObject().get()); }
+  TMwActiveScriptEngine& FEngine;
+  const TVariant FAction;
 };
 
 void TMwActiveScriptEngine::SetAction(const PAction& value) {
@@ -40,7 +78,7 @@ void TMwActiveScriptEngine::SetAction(const PAction& value) {
   auto variables = New<TMwVariablesScriptObject>(value->GetVariableNameSpace());
   for (const char* name : {"MwVariables", "CVVariables", "MwVars", "CVVars"}) AddItem(name, variables, false);
   AddItem("MwTriggerFiles", TriggerFiles(), false);
-  AddItem("WScript", value, false);
+  AddItem("WScript", std::static_pointer_cast<TObject>(std::make_shared<TWScript>(*this, value)), false);
 }
 
 void TMwActiveScriptEngine::Open(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names) {
@@ -106,7 +144,9 @@ bool TMwActiveScriptEngine::ExecuteScript(TBuildScript& script, const std::vecto
     result = CallProcedure(session.Stop(), script, commonScripts);
     return true;
   } catch (const std::exception& e) {
-    error = ReportFailure(script.GetName(), e);
+    if (FQuitCode == 0) return true;
+    error = FQuitCode ? ReportFailure(script.GetName(), Exception("The script ended itself with the code " + std::to_string(*FQuitCode)))
+                      : ReportFailure(script.GetName(), e);
     return false;
   }
 }

@@ -28,6 +28,7 @@ class TMwActiveScriptEngine : public TMwScriptEngine {
     bool GlobalMembers;
   };
   class TSession;
+  class TWScript;
   void Open(const std::stop_token& stop, const std::shared_ptr<TUserVarWrapper>& names);
   std::vector<TScriptUnit> JoinTexts(TBuildScript& script, const std::vector<TCommonScript>& commonScripts);
   void AddIncludes(std::vector<TScriptUnit>& units);
@@ -36,6 +37,8 @@ class TMwActiveScriptEngine : public TMwScriptEngine {
   const TScriptEngineClass& FClass;
   const std::unique_ptr<IScriptRuntime> FRuntime;
   std::vector<TItem> FItems;
+  std::optional<int> FQuitCode;  // the script has ended itself
+  std::stop_source FEnd;         // of the present run
 };
 
 }  // namespace Brantex

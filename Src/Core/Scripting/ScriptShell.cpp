@@ -38,6 +38,7 @@ std::unique_ptr<TChild> Start(const std::string& command, int input = -1, int ou
   if (Text::IsBlank(command)) FailScript(InvalidCall);
   TStartInfo info;
   info.Arguments = NeedsShell(command) ? std::vector<std::string>{"/bin/sh", "-c", command} : SplitArguments(command);
+  if (!NeedsShell(command)) info.Arguments[0] = TPathUtils::Native(info.Arguments[0]);
   info.Environment = Environment::All();
   info.Input = input;
   info.Output = output;

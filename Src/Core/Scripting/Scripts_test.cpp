@@ -53,6 +53,8 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "b=12d1\nb=1\nd\nok"},
       {"JavaScript", "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {n: 5}); Action.Echo(d.Item('a').n + d.Count);",
        "6\nok"},
+      {"VBScript", "On Error Resume Next\nWScript.Echo \"a\", 5\nWScript.Quit\nWScript.Echo \"still here\"", "a 5\nok"},
+      {"JavaScript", "WScript.Echo(1, 2); try { WScript.Quit(0); } catch (e) { while (true); }", "1 2\nok"},
       {"JavaScript",
        "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', 1); d.Add('b', 2); var k = new VBArray(d.Keys());"
        "Action.Echo(k.toArray().join() + k.ubound() + k.getItem(1)); try { nothing(); } catch (e) { Action.Echo(e.description + e.number); }"

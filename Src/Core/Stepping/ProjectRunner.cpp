@@ -5,7 +5,7 @@ namespace Brantex {
 // One active run. The thread "ProjectRunner" passes the host's commands on, because a stop may have to wait for a log that is behind; the thread
 // that it starts runs the lists. Both have ended when the host hears of the completion.
 struct TProjectRunner::TRun {
-  std::stop_source Stop;
+  const std::shared_ptr<TRunStops> Stops = std::make_shared<TRunStops>();
   std::shared_ptr<TStepper> Stepper;
   TMessageQueue<TSteppingCommand> Commands;
   TRunOutcome Outcome;
@@ -63,8 +63,12 @@ void TProjectRunner::Terminate() { Send(TSteppingCommand::Terminate); }
 void TProjectRunner::SkipPauseInterval() { Send(TSteppingCommand::SkipPauseInterval); }
 
 void TProjectRunner::Stop() {
-  if (FRun) FRun->Stop.request_stop();  // first: no further action begins
+  if (FRun && !FRun->Stops->First.request_stop()) FRun->Stops->Second.request_stop();  // before the command: no further action begins
   Send(TSteppingCommand::Stop);
+}
+
+bool TProjectRunner::IsHanging() const {
+  return FRun && FRun->Stops->First.stop_requested() && (FRun->Stops->Busy > 0 || FRun->Stops->Second.stop_requested());
 }
 
 void TProjectRunner::Send(TSteppingCommand command) {
@@ -75,7 +79,7 @@ void TProjectRunner::Start(TSteppingMode mode) {
   if (!FTask) return;
   if (!FTask->SetupDone()) SetupTargets();
   FRun = std::make_shared<TRun>();
-  FRun->Stepper = std::make_shared<TStepper>(FRun->Stop.get_token(), StepperEvents);
+  FRun->Stepper = std::make_shared<TStepper>(FRun->Stops, StepperEvents);
   FRun->Thread = std::jthread([this, run = FRun.get(), weak = std::weak_ptr(FRun), mode] {
     run->PassCommands(*FTask, mode);
     MainThread::Post([this, weak] {

@@ -28,12 +28,13 @@ class TProjectRunner {
   void StepInto();
   void StepOver();
   void Pause();
-  void Stop();
+  void Stop();  // ends the running action, then runs the Finally blocks that it is in; a second one ends these too
   void Terminate();  // ends the running action and, with it, the run
   void SkipPauseInterval();
 
   bool Pump(int milliseconds = 0);                 // runs what waits for the host's thread; raises the exception that ended a run
   bool WaitForCompletion(int milliseconds = kForever);  // pumps until no run is active; false: the time is over
+  bool IsHanging() const;                          // an action still executes although it was told to end
   void Shutdown();                                 // stops a run and waits for its end, pumping
 
   bool GetRunResult() const;  // of the last run

@@ -164,7 +164,7 @@ TEST_F(TProjectRunnerTest, BranchesRunSideBySideAndAStopInOneStopsTheRun) {
 }
 
 TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
-  for (const char* list : {"wait a", "try(wait) catch(a) finally(a) end", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a", "program a"}) {
+  for (const char* list : {"wait a", "try(wait) catch(a) end a", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a", "program a"}) {
     for (bool terminate : {false, true}) {
       List("Sub", "wait");
       List("Default", list);
@@ -202,6 +202,36 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
   Runner.Stop();
   Runner.WaitForCompletion();
   EXPECT_FALSE(Runner.GetRunResult());
+}
+
+TEST_F(TProjectRunnerTest, AStopTakesDownWhatTryBlocksHaveSetUp) {
+  List("Sub", "try(wait) catch(x) finally(i call:Clean) end x");
+  List("Clean", "c");
+  for (const auto& [list, before, after] : {std::tuple{"try(wait x) catch(x) finally(f) end x", "wait", "wait f"},
+                                            {"try(try(wait) finally(i) end x) finally(o) end x", "wait", "wait i o"},
+                                            {"try(call:Sub x) finally(o) end x", "wait", "wait i c o"},
+                                            {"try(par(group(call:Sub))) finally(o) end x", "wait", "wait i c o"},
+                                            {"try(a) finally(wait f) end x", "a wait", "a wait f"},
+                                            {"try(fail) catch(wait) finally(f) end x", "fail catch wait", "fail catch wait f"}}) {
+    List("Default", list);
+    Runner.Run();
+    ASSERT_TRUE(WaitForTrace(before)) << list << ": " << Trace.Take();
+    Runner.Stop();
+    EXPECT_TRUE(Runner.WaitForCompletion(5000)) << list;
+    EXPECT_EQ(Trace.Take(), after) << list;
+    EXPECT_TRUE(Runner.GetOutcome().Interrupted) << list;
+  }
+  // A second stop ends them, in branches too.
+  for (const char* list : {"try(wait) finally(wait x) end x", "par(group(try(wait) finally(wait x) end x))"}) {
+    List("Default", list);
+    Runner.Run();
+    ASSERT_TRUE(WaitForTrace("wait")) << list;
+    Runner.Stop();
+    ASSERT_TRUE(WaitForTrace("wait wait")) << list;
+    Runner.Stop();
+    EXPECT_TRUE(Runner.WaitForCompletion(5000)) << list;
+    EXPECT_EQ(Trace.Take(), "wait wait") << list;
+  }
 }
 
 TEST_F(TProjectRunnerTest, AHostThatLeavesStillAnswersItsRun) {

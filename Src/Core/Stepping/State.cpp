@@ -3,13 +3,10 @@
 #include "Core/Actions/ActionScripts.h"
 
 namespace Brantex {
-namespace {
 
 bool ContainsRun(TMwActionType type) {
   return type == TMwActionType::atAsyncAction || type == TMwActionType::atRunActionListAction || type == TMwActionType::atIncludeProjectAction;
 }
-
-}  // namespace
 
 // The old action is released outside the lock: its end may run code of its own.
 void TTargetRunnerState::SetCurrentAction(PAction value) {

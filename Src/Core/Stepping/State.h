@@ -6,6 +6,8 @@
 
 namespace Brantex {
 
+bool ContainsRun(TMwActionType type);  // an action of this type runs others on levels of their own
+
 // Where a level of a run stands, and which commands fit. Its run's thread changes it, any thread reads it.
 class TTargetRunnerState {
  public:

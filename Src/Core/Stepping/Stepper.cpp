@@ -60,7 +60,12 @@ void TStepper::HandleCommand(TSteppingCommand command) {
   }
 }
 
-std::optional<TSteppingCommand> TStepper::WaitForCommand() { return FCommands.Pop(FStop); }
+bool TStepper::BeginCleanup() {
+  if (FStops->Second.stop_requested()) return false;
+  return FIsCleaningUp = true;
+}
+
+std::optional<TSteppingCommand> TStepper::WaitForCommand() { return FCommands.Pop(GetStopToken()); }
 
 PApplicationInstance TStepper::OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace) {
   PApplicationInstance instance;

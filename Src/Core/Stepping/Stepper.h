@@ -11,15 +11,23 @@ struct TStepperEvents {
   std::function<void(const PApplicationInstance& instance)> OnProjectReady;
 };
 
+// The two stops of a run: the first ends it through the Finally blocks of what it has entered, the second ends these too.
+struct TRunStops {
+  std::stop_source First, Second;
+  std::atomic<int> Busy = 0;  // actions that execute and that only the first stop can have met
+};
+
 // The stepper of one run, or of one branch of a parallel group. It keeps the levels that are active and hands the host's commands to the
 // innermost one. All levels run on one thread by plain recursion; a paused level waits here for the next command.
 class TStepper final : public IStepper {
  public:
-  explicit TStepper(std::stop_token stop, TStepperEvents events = {}) : FStop(std::move(stop)), FEvents(std::move(events)) {}
+  explicit TStepper(std::shared_ptr<TRunStops> stops, TStepperEvents events = {})
+      : FStops(std::move(stops)), FStop(FStops->First.get_token()), FEvents(std::move(events)) {}
+  TStepper(const TStepper& run, std::stop_token stop) : FStops(run.FStops), FStop(std::move(stop)) {}  // of a branch
 
   TRunOutcome ProcessCommands(const std::shared_ptr<IStepperTarget>& target, TSteppingMode mode, const PAction& firstAction = nullptr) override;
   TSteppingMode GetStepMode() override { return FStepMode; }
-  std::stop_token GetStopToken() override { return FStop; }
+  std::stop_token GetStopToken() override { return FIsCleaningUp ? FStops->Second.get_token() : FStop; }
   PApplicationInstance OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace) override;
   void ProjectReady(const PApplicationInstance& instance) override;
   bool ReleaseProject(const PApplicationInstance& instance, const PApplicationInstance& parent) override;
@@ -29,7 +37,11 @@ class TStepper final : public IStepper {
   TSummaryState GetSummaryState();
   int TargetCount() const;
 
-  // For the level that runs.
+  // For the level that runs. Once a stopped one goes on with its Finally blocks, only the second stop counts.
+  bool BeginCleanup();  // false: it has come already
+  bool IsCleaningUp() const { return FIsCleaningUp; }
+  std::stop_token GetSecondStop() const { return FStops->Second.get_token(); }
+  std::atomic<int>& Busy() { return FStops->Busy; }
   void DropCommands() { FCommands.Clear(); }         // a command is meant for the halt that the user saw
   std::optional<TSteppingCommand> WaitForCommand();  // nothing when the run is stopped
   bool TakePauseRequest() { return FPauseRequested && FPauseRequested.exchange(false); }
@@ -38,6 +50,7 @@ class TStepper final : public IStepper {
 
  private:
   std::shared_ptr<IStepperTarget> PeekTarget() const;
+  const std::shared_ptr<TRunStops> FStops;
   const std::stop_token FStop;
   const TStepperEvents FEvents;
   mutable std::mutex FTargetStackLock;
@@ -45,7 +58,7 @@ class TStepper final : public IStepper {
   TMessageQueue<TSteppingCommand> FCommands;
   std::atomic<TSteppingMode> FStepMode = TSteppingMode::None;
   std::atomic<unsigned> FCommandCount = 0;
-  std::atomic<bool> FPauseRequested = false;
+  std::atomic<bool> FPauseRequested = false, FIsCleaningUp = false;
 };
 
 }  // namespace Brantex

@@ -21,8 +21,9 @@ TTargetRunner::TTargetRunner(const TActionListCall& call)
     : FCall(call),
       FStepper(StepperOf(call)),
       FChannel(call.Application ? call.Application->GetActionMessageChannel() : nullptr),
-      FTarget(call.Target),
-      FStopWithStepper(FStepper->GetStopToken(), [this] { FStop.request_stop(); }) {}
+      FTarget(call.Target) {
+  FStopWithStepper.emplace(FStepper->GetStopToken(), [this] { FStop.request_stop(); });
+}
 
 // ---- The loop --------------------------------------------------------------------------------------------------------------------------
 
@@ -48,7 +49,7 @@ void TTargetRunner::Begin(const PAction& firstAction) {
   FCallStack.clear();
   FGroupNames.clear();
   FRetriedTry = nullptr;
-  FExceptionOccurred = false;
+  FExceptionOccurred = FWasInterrupted = false;
   FState.SetTo(TTargetState::asRunning);
   SetNextAction(firstAction);
   SendActionListStart();
@@ -56,7 +57,7 @@ void TTargetRunner::Begin(const PAction& firstAction) {
 }
 
 void TTargetRunner::End() {
-  if (IsInterrupted()) {
+  if (IsInterrupted() || FWasInterrupted) {
     FOutcome.RunResult = FOutcome.BuildStoppedResult = false;
     FOutcome.BuildStopped = FOutcome.Interrupted = true;
   }
@@ -73,11 +74,17 @@ void TTargetRunner::Run() {
     FOutcome.RunResult = false;
     return;
   }
+  RunActions();
+  if (IsInterrupted() && LeaveThroughFinally()) RunActions();
+}
+
+void TTargetRunner::RunActions() {
   while (FNextAction && FOutcome.RunResult) {
     PAction next = FNextAction;
     if (MustHalt(*next)) Halt(*next);
     if (IsInterrupted()) return;
     unsigned commands = FStepper->GetCommandCount();
+    FLastAction = next;
     LockAndStep(next);
     // A list that the action called may have halted: its last command counts here too.
     if (FStepper->GetCommandCount() != commands) FStepping = FStepper->GetStepMode() != TSteppingMode::None;

@@ -70,6 +70,8 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   // ---- The loop ----
   void Begin(const PAction& firstAction);
   void Run();
+  void RunActions();
+  bool LeaveThroughFinally();
   void End();
   void LockAndStep(const PAction& action);
   bool MustHalt(TMwAction& next);
@@ -122,12 +124,13 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   TTargetRunnerState FState;
   TRunOutcome FOutcome;
 
-  PAction FNextAction;
+  PAction FNextAction, FLastAction;
   std::vector<PAction> FCallStack;  // the action stepped last and those of its ancestors that were stepped too
   std::vector<TMwExceptionFrame> FFrames;
   PAction FRetriedTry;              // comes next because its block runs again
   bool FExceptionOccurred = false;  // a failure is on its way through Try blocks
   bool FStepping = false;           // halt before the next action
+  bool FWasInterrupted = false;     // what runs since then are Finally blocks
   std::vector<std::string> FGroupNames;
 
   // A stop or a terminate reaches an action only while it executes.
@@ -136,7 +139,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
     PAction Running;  // null while the gate is closed
   } FGate;
   std::stop_source FStop;  // requested by a stop of the run and by a terminate
-  const std::stop_callback<std::function<void()>> FStopWithStepper;
+  std::optional<std::stop_callback<std::function<void()>>> FStopWithStepper;
 };
 
 }  // namespace Brantex

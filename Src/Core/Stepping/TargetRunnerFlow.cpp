@@ -127,6 +127,34 @@ PAction TTargetRunner::HandleAction_RaiseException(TMwAction& action) {
   });
 }
 
+// What a Try block has set up is taken down although the run was stopped. Its actions run as always: for them the stop is over.
+bool TTargetRunner::LeaveThroughFinally() {
+  if (FFrames.empty() || !FStepper->BeginCleanup()) return false;
+  FStopWithStepper.reset();
+  {
+    std::lock_guard lock(FGate.Lock);
+    FStop = {};
+  }
+  FStopWithStepper.emplace(FStepper->GetStopToken(), [this] { FStop.request_stop(); });
+  FWasInterrupted = true;
+  FExceptionOccurred = false;
+  FRetriedTry = nullptr;
+  const bool wasInFinally = TopFrame()->GetCurrentBlock() == TMwExceptionBlockType::ebFinally;
+  PAction next;
+  if (wasInFinally) {  // it goes on behind the action that was stopped
+    next = FLastAction->GetNextAction(shared_from_this(), FLastAction);
+    const PAction end = TopFrame()->HandleStopBuild(false);
+    if (!next) next = end;
+  } else {
+    next = HandleAction_StopBuild(false);
+  }
+  FOutcome.BuildStopped = !wasInFinally;
+  FOutcome.BuildStoppedResult = wasInFinally;
+  FOutcome.RunResult = true;
+  SetNextAction(next);
+  return next != nullptr;
+}
+
 PAction TTargetRunner::HandleAction_StopBuild(bool runResult) {
   return UnwindTryBlocks([&](TMwExceptionFrame& frame) { return frame.HandleStopBuild(runResult); });
 }

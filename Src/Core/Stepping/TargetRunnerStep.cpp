@@ -76,7 +76,15 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
     if (dynamic_cast<IMwIteratorAction*>(&action)) action.ResetChildrenAtRuntime(true);
     return true;
   }
-  if (ready && !IsInterrupted()) step.ActionResult = action.DoExecute();
+  if (ready && !IsInterrupted()) {
+    // Those that run others end when these have cleaned up.
+    const bool counts = !FStepper->IsCleaningUp() && !ContainsRun(step.Type);
+    if (counts) ++FStepper->Busy();
+    TFinally done([&] {
+      if (counts) --FStepper->Busy();
+    });
+    step.ActionResult = action.DoExecute();
+  }
   if (IsInterrupted()) return false;
 
   // An End settles by itself how a stop that it holds goes on.

@@ -8,7 +8,7 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
  public:
   TTargetRunnerThread(IMwActionContext& context, const PTarget& target, const PVariableNameSpace& variableNameSpace, std::function<void()> onTerminate)
       : FStopWithRun(context.GetStopToken(), [this] { FStop.request_stop(); }),
-        FStepper(std::make_shared<TStepper>(FStop.get_token())),
+        FStepper(std::make_shared<TStepper>(*Supports<TStepper>(context.GetStepper()), FStop.get_token())),
         FTargetRunner(std::make_shared<TTargetRunner>(TActionListCall{.Application = context.GetApplicationInstance(),
                                                                       .Project = context.GetProject(),
                                                                       .Target = target,
@@ -20,12 +20,14 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
                                                                       .IsAsync = true,
                                                                       .EnableBreakPoints = false})),
         FOnTerminate(std::move(onTerminate)),
+        FSecondStop(FStepper->GetSecondStop(), [this] { FStepper->HandleCommand(TSteppingCommand::Stop); }),
         FThread([this] { Execute(); }) {}
-  ~TTargetRunnerThread() override { FStop.request_stop(); }
+  ~TTargetRunnerThread() override { SignalStop(); }
 
   void Start() override { FStart.Set(); }
   void SignalStop() override {
-    FStop.request_stop();  // also between two actions
+    if (FIsStopTold.exchange(true)) return;  // what runs since then are Finally blocks
+    FStop.request_stop();                    // also between two actions
     FStepper->HandleCommand(TSteppingCommand::Stop);
   }
   void Terminate() override { SignalStop(); }  // a stop ends the running action too
@@ -54,8 +56,9 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
   const std::shared_ptr<TStepper> FStepper;
   const std::shared_ptr<TTargetRunner> FTargetRunner;
   const std::function<void()> FOnTerminate;
+  const std::stop_callback<std::function<void()>> FSecondStop;
   TEvent FStart{TEvent::ManualReset};
-  std::atomic<bool> FFinished = false;
+  std::atomic<bool> FFinished = false, FIsStopTold = false;
   TRunOutcome FOutcome;
   std::jthread FThread;  // last: it uses all the others
 };

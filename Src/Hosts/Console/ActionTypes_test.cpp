@@ -2,6 +2,7 @@
 
 #include "Core/Actions/Service.h"
 #include "Core/Init.h"
+#include "Core/Serialization/Common.h"
 
 namespace Brantex {
 namespace {
@@ -17,7 +18,7 @@ TEST(ActionTypes, EveryStoredClassIsRegistered) {
   int count = 0;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(SourceDir() / "Src")) {
     const std::string name = entry.path().filename().string();
-    if (entry.path().extension() != ".cpp" || name.ends_with("_test.cpp")) continue;
+    if (entry.path().extension() != ".cpp" || name.ends_with("_test.cpp") || name.starts_with("Test")) continue;
     const std::string source = ReadAll(entry.path());
     for (std::sregex_iterator it(source.begin(), source.end(), storedAs), end; it != end; ++it, ++count) {
       const std::string type = (*it)[1];

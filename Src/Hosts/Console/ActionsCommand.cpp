@@ -2,6 +2,7 @@
 
 #include "Core/ActionScript.h"
 #include "Core/Actions/Base.h"
+#include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/Service.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
@@ -50,13 +51,15 @@ std::string KindOf(const TProperty& property) {
 }
 
 std::string DefaultOf(TObject& object, const TProperty& property) {
-  if (property.IsEncrypted || property.Type.Kind == TValueKind::Strings) return {};
+  const bool isMadeUp = property.IsStored && !property.Stored(object);  // such as an automatic description
+  if (property.IsEncrypted || property.Type.Kind == TValueKind::Strings || isMadeUp) return {};
   std::string value = GetPropAsString(object, property);
-  return value.empty() ? value : "; " + (property.Type.Kind == TValueKind::Boolean ? Text::Lower(value) : value) + " unless it is said";
+  return value.empty() ? value : "; default: " + (property.Type.Kind == TValueKind::Boolean ? Text::Lower(value) : value);
 }
 
+// An editor hides the encrypted form of a secret, but it is what a project holds.
 bool IsWritten(const TProperty& property) {
-  return property.IsPublished && property.CanWrite() && !property.IsHidden && property.Type.Kind != TValueKind::Object &&
+  return property.IsPublished && property.CanWrite() && (!property.IsHidden || property.IsEncrypted) && property.Type.Kind != TValueKind::Object &&
          property.Type.Kind != TValueKind::Variant;
 }
 
@@ -104,14 +107,15 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
   if (IsValid(action)) return {};
   for (const TProperty* property : texts) SetPropAsString(action, *property, SampleOf(*property));
   if (!IsValid(action)) return {};
-  std::vector<const TProperty*> required;
-  for (const TProperty* property : texts) {
-    SetPropAsString(action, *property, "");
-    if (IsValid(action)) continue;
-    SetPropAsString(action, *property, SampleOf(*property));
-    required.push_back(property);
+  for (size_t i = texts.size(); i-- > 0;) {  // of two that can stand for each other, the first stays
+    SetPropAsString(action, *texts[i], "");
+    if (IsValid(action)) {
+      texts.erase(texts.begin() + int(i));
+    } else {
+      SetPropAsString(action, *texts[i], SampleOf(*texts[i]));
+    }
   }
-  return required;
+  return texts;
 }
 
 void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
@@ -120,12 +124,36 @@ void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
   for (const TProperty* property : RequiredProperties(*action)) {
     std::printf("    %s = \"%s\"\n", Text::Lower(property->Name).c_str(), EscapeString(SampleOf(*property)).c_str());
   }
+  const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
+  for (const PropertyDefinition& property : custom ? custom->Properties : std::vector<PropertyDefinition>()) {
+    if (property.IsRequired) std::printf("    as.%s = ...\n", Text::Lower(property.Name).c_str());
+  }
   std::printf("  end\n");
 }
 
 // ---- One type --------------------------------------------------------------------------------------------------------------------------
 
-std::string SummaryOf(const TMwActionTypeData& type) { return type.ActionClass->Summary; }
+std::string SummaryOf(const TMwActionTypeData& type) {
+  const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
+  return custom ? custom->ActionDescription : std::string(type.ActionClass->Summary);
+}
+
+// What a package defines, under the names that projects have for it.
+TRows DescribeCustomProperties(const TMwActionTypeData& type) {
+  constexpr const char* kKinds[] = {"text", "lines", "whole number", "true or false", "date and time", "number"};
+  constexpr const char* kTexts[] = {"text", "path of a file", "path of a folder", "name of a variable, without %"};
+  TRows rows;
+  const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
+  for (const PropertyDefinition& property : custom ? custom->Properties : std::vector<PropertyDefinition>()) {
+    if (property.IsHidden) continue;
+    const bool isText = property.PropertyType == TMwUserActionPropertyType::ptString;
+    const std::string about = !property.Description.empty() ? property.Description : property.Alias;
+    const std::string kind = property.IsEncrypted ? "secret" : isText ? kTexts[size_t(property.StringPropertySubType)] : kKinds[size_t(property.PropertyType)];
+    const std::string value = property.DefaultValue.empty() || property.IsEncrypted ? "" : "; default: " + property.DefaultValue;
+    rows.emplace_back("as." + Text::Lower(property.Name), about + (about.empty() ? "" : "\n") + "(" + kind + value + (property.IsRequired ? "; needed)" : ")"));
+  }
+  return rows;
+}
 
 void ShowType(const TMwActionTypeData& type) {
   auto action = NewAction(type);
@@ -138,12 +166,17 @@ void ShowType(const TMwActionTypeData& type) {
   action->GetHiddenProperties(hidden);
   auto describe = [&](const char* title, bool common) {
     const TRows rows = DescribeProperties(*action, captions, help, [&](const TProperty& property) {
-      return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" && hidden.IndexOf(property.Name) < 0;
+      return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" &&
+             (property.IsEncrypted || hidden.IndexOf(property.Name) < 0);
     });
     if (rows.empty()) return;
     std::printf("\n%s\n\n", title);
     ShowColumns(rows);
   };
+  if (const TRows rows = DescribeCustomProperties(type); !rows.empty()) {
+    std::printf("\nWhat its package defines:\n\n");
+    ShowColumns(rows);
+  }
   describe("Its own properties:", false);
   describe("Those of every action:", true);
   if (action->GetCanHaveScripts() && action->GetScriptCount()) {
@@ -160,7 +193,7 @@ void ShowObject(TObject& object, const std::string& title, const std::string& ab
   std::printf("%s\n", title.c_str());
   if (!about.empty()) std::printf("  %s\n", about.c_str());
   TStrings help, captions;
-  for (const TProperty* property : object.ClassType().Properties()) help.Add(property->Name + "=" + property->Help);
+  for (const TProperty* property : object.ClassType().Properties()) help.Add((property->Name + "=").append(property->Help));
   ShowColumns(DescribeProperties(object, captions, help, [](const TProperty&) { return true; }), 4);
   std::printf("\n");
 }

@@ -107,7 +107,7 @@ TCommandDefinition Log(TArguments& result) {
 TCommandDefinition Encrypt(TArguments& result) {
   TCommandDefinition encrypt{.Name = "encrypt", .Description = "Asks for a secret and shows the line that holds it in a project.",
                              .Usage = "encrypt <project file> [type.property]"};
-  encrypt.Examples = {"encrypt Build.cvp5", "encrypt Build.cvp5 tsftpconnectaction.password"};
+  encrypt.Examples = {"encrypt Build.cvp5", "encrypt Build.cvp5 action.sftp.connect.token"};
   AddProject(encrypt, "The project that is to hold the secret.", result);
   AddParameter(encrypt, "type.property", "The type of action or object and its property; without it, the value of a password variable.", false,
                [&](const std::string& value) { result.Property = value; });

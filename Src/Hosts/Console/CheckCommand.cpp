@@ -66,9 +66,9 @@ class TChecker {
   }
 
   void CheckObject(TMwAction& action, const TProperty& property, const std::string& name) {
-    const std::string category = property.Type.Names == TNameKind::FileSet       ? TMwFileSetObject::kCategory
+    const std::string category = property.Type.Names == TNameKind::FileSet       ? std::string(TMwFileSetObject::kCategory)
                                  : property.Type.Names == TNameKind::PropertySet ? TMwPropertySetObject::kCategory
-                                                                                 : property.Category;
+                                                                                 : std::string(property.Category);
     if (category.empty()) return;  // files and folders may come with the run
     std::vector<std::string> known;
     for (const PProjectObject& object : FInstance->GetObjectList(category)) known.push_back(object->GetName());

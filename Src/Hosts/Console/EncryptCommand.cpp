@@ -39,7 +39,7 @@ const TProperty& FindSecret(const std::string& name) {
   const TClass* type = dot == name.npos ? nullptr : TSerializationRegistry::FindClass(name.substr(0, dot), id);
   if (!type) {
     throw EExit(rcInvalidArgs, "There is no type" + QuotedWithGuess(name.substr(0, dot), TSerializationRegistry::GetStoredNames()) +
-                                   "\nExpected its name in a project and its property, for example tsftpconnectaction.password");
+                                   "\nExpected its name in a project and its property, for example action.sftp.connect.token");
   }
   const TProperty* property = type->FindProperty(name.substr(dot + 1));
   if (property && property->IsEncrypted) return *property;

@@ -7,7 +7,9 @@
 #include "Core/DravelinContext.h"
 #include "Core/Init.h"
 #include "Core/Interfaces.h"
+#include "Core/Logging/Archive.h"
 #include "Core/Logging/Export.h"
+#include "Core/Messaging/Messages.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/TriggerFiles.h"
@@ -17,6 +19,7 @@
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Commands.h"
 #include "Hosts/Console/Printer.h"
+#include "Platform/Process.h"
 
 namespace Brantex {
 namespace {
@@ -26,10 +29,22 @@ void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", messag
 TEvent& interrupted = *new TEvent;  // outlives every handler
 void OnInterrupt(int) { interrupted.Set(); }
 
-// The first Ctrl-C, or the end of the terminal, stops the run, each further one ends the running action. None keeps the log from being written.
+// For an action that hears no stop: its programs end, the log gets its end, and so does the runner. Nothing can be waited for any more.
+[[noreturn]] void GiveUp(IMwApplicationInstance& instance) {
+  KillAllPrograms();
+  auto channel = instance.GetActionMessageChannel();
+  channel->Send(TCoreBuildEndMessage{.BuildResult = false, .BuildStopped = true});
+  channel->Flush({}, 2000);
+  std::printf("Stopped: the running action did not end by itself.\n");
+  std::fflush(stdout);
+  _exit(rcRunAborted);
+}
+
+// The first Ctrl-C, or the end of the terminal, stops the run; its Finally blocks still run. The second one ends these too. None keeps the log from
+// being written.
 class TInterrupts {
  public:
-  explicit TInterrupts(TProjectRunner& runner) {
+  TInterrupts(TProjectRunner& runner, IMwApplicationInstance& instance) {
     struct sigaction action{};
     action.sa_handler = OnInterrupt;
     action.sa_flags = SA_RESTART;
@@ -37,9 +52,13 @@ class TInterrupts {
     sigaction(SIGTERM, &action, nullptr);
     if (signal(SIGHUP, SIG_IGN) != SIG_IGN) sigaction(SIGHUP, &action, nullptr);  // under nohup the run goes on
     signal(SIGPIPE, SIG_IGN);  // nor does it end with who reads its output
-    FThread = std::jthread([this, &runner](std::stop_token stop) {
-      for (int count = 0; interrupted.Wait(stop); ++count) {
-        MainThread::Post([&runner, count] { count == 0 ? runner.Stop() : runner.Terminate(); });
+    FThread = std::jthread([&runner, &instance](std::stop_token stop) {
+      for (int patience = 5000; interrupted.Wait(stop); patience = 1000) {
+        MainThread::Post([&runner] { runner.Stop(); });
+        if (interrupted.Wait(stop, patience)) interrupted.Set();  // the next round's
+        else if (!stop.stop_requested()) MainThread::Post([&] {
+          if (runner.IsHanging()) GiveUp(instance);
+        });
       }
     });
   }
@@ -127,7 +146,7 @@ int RunProject(const PApplicationInstance& instance, const std::vector<std::stri
   runner.SetTargetsToRun(lists);
   runner.GetProjectTask()->EnableBreakPoints = false;
   runner.GetProjectTask()->Warnings = warnings;
-  TInterrupts interrupts(runner);
+  TInterrupts interrupts(runner, *instance);
   try {
     runner.Run();
     runner.WaitForCompletion();
@@ -191,6 +210,8 @@ int Run(const TArguments& arguments) {
   int code = RunProject(instance, lists, warnings, errors);
   instance->GetActionMessageChannel()->Flush();
   if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
+  const auto receiver = instance->GetLogReceiver();
+  if (code == rcOK && receiver && receiver->GetIsIncomplete()) code = rcLogFileProblem;  // a good run that nobody can look up
   if (!errors.empty() && !printer.HasShownError()) std::printf("%s\n", errors.c_str());  // of actions that show none
 
   const char* colour = !colours ? "" : code == rcOK ? "\033[32m" : "\033[31m";

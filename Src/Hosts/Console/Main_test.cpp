@@ -105,6 +105,25 @@ wait $run
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("Stop signalled."), HasSubstr("</mw6log>")));
 }
 
+TEST_F(Runner, EndsWithAnActionThatHearsNoStop) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.group\n  tmwreadtextfileaction filename=pipe\n"));
+  WriteAll(Settings.Folder / "hang.sh", R"(mkfifo pipe
+sleep 30 > pipe &
+"$1" run p.cvp5 > out &
+run=$!
+for i in $(seq 100); do grep -q Reading out && break; sleep 0.05; done
+kill -INT $run
+sleep 0.2
+kill -INT $run
+wait $run
+code=$?
+kill %1
+exit $code
+)");
+  EXPECT_EQ(RunProcess("/bin/bash", "hang.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcRunAborted);
+  EXPECT_THAT(ReadAll(Settings.Folder / "out"), HasSubstr("did not end by itself"));
+}
+
 TEST_F(Runner, GoesOnWhenNobodyReadsItsOutputAnyMore) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.delay delay=300 description=first\naction.group description=second\n"));
   WriteAll(Settings.Folder / "pipe.sh", R"("$1" run p.cvp5 -logxml:log.xml | head -n 1 > out
@@ -185,11 +204,10 @@ TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
   EXPECT_EQ(Run(), rcProjectLoadError) << Output;
   EXPECT_THAT(Output, HasSubstr("There is no operator \"!=\""));
   Write("trundoscmdaction comand=ls command=\"echo ran\"\n");
-  EXPECT_EQ(Run("-logtext:log.txt"), rcOK);
+  EXPECT_EQ(Run(), rcOK);
   const char* warning = "trundoscmdaction has no property \"comand\"; did you mean \"command\"?";
   EXPECT_THAT(Output, HasSubstr(warning));
-  EXPECT_EQ(Run("-logxml:log.xml"), rcOK);
-  EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), HasSubstr("has no property"));
+  EXPECT_THAT(ReadAll(Settings.Folder / "p.log5"), HasSubstr("has no property"));
 }
 
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
@@ -233,7 +251,7 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
   WriteAll(Settings.Folder / "ask.sh", "printf 'top secret\\n' | \"$1\" encrypt p.cvp5 > line\n");
   EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
   std::string project = Brantex::Test::TProjectText::From("variable name=PW variabletype=btPassword\ntrundoscmdaction command=\"test '%PW%' = 'top secret'\"\n");
-  project.insert(project.find("name = PW"), ReadAll(Settings.Folder / "line"));
+  project.insert(project.find("name = \"PW\""), ReadAll(Settings.Folder / "line"));
   WriteAll(Settings.Folder / "p.cvp5", project);
   EXPECT_EQ(Run(), rcOK) << Output << project;
   EXPECT_EQ(Call("encrypt p.cvp5 tconcataction.sourcefile1"), rcInvalidArgs);

@@ -45,38 +45,22 @@ bool TMwForgebenchEncryptPkgAction::Validate(TMwActionValidationError& error) {
          Require(error, OutputEncryptedFile, "OutputEncryptedFile", "OutputEncryptedFile has not been set");
 }
 
-void TMwForgebenchEncryptPkgAction::GetHiddenProperties(TStrings& list) {
-  TMwAction::GetHiddenProperties(list);
-  AddLines(list, {"PWDCookie", "PackageVersion"});
-}
-
-void TMwForgebenchEncryptPkgAction::GetPropertyAlias(TStrings& list) {
-  TMwAction::GetPropertyAlias(list);
-  AddLines(list, {"[Export options]", "ActionPackageFile=Stonemill ActionPackage file", "OutputEncryptedFile=Encrypted output file",
-                  "PWDCookie=Password"});
-}
-
-void TMwForgebenchEncryptPkgAction::GetPropertyHelp(TStrings& list) {
-  TMwAction::GetPropertyHelp(list);
-  AddLines(list, {"ActionPackageFile=The package definition to publish, a .pkg file",
-                  "OutputEncryptedFile=The encrypted package to write, a .pkgx file. Its scripts are hidden from a casual look, not safe "
-                  "from somebody who "
-                  "wants to read them: keep no passwords in them.",
-                  "PWDCookie=The password that an editor asks for before it opens the package. Projects use its actions without it."});
-}
-
 const TClass& TMwForgebenchEncryptPkgAction::Class() {
   using T = TMwForgebenchEncryptPkgAction;
+  // clang-format off
   static const TClass& info = Describe<T, TMwAction>("TMwForgebenchEncryptPkgAction")
-                                  .StoredAs("action.forgebench.package.encrypt")
-                                  .Published<&T::ActionPackageFile>("ActionPackageFile")
-                                  .Published<&T::OutputEncryptedFile>("OutputEncryptedFile")
-                                  .Published<&T::Password>("PWDCookie")
-                                  .Encrypted("EncryptActionPackage")
-                                  .Published<&T::EncryptForCorvane>("EncryptForCorvane")
-                                  .Default(false)
-                                  .Published<&T::GetPackageVersion, &T::SetPackageVersion>("PackageVersion")
-                                  .Default(80);
+      .StoredAs("action.forgebench.package.encrypt")
+      .Summary("Publishes a package of custom actions as an encrypted file; PWDCookie is the password that an editor asks for.")
+      .Section("Export options")
+      .Published<&T::ActionPackageFile>("ActionPackageFile").Caption("Stonemill ActionPackage file").Help("The package definition to publish, a .pkg file")
+      .Published<&T::OutputEncryptedFile>("OutputEncryptedFile").Caption("Encrypted output file")
+          .Help("The encrypted package to write, a .pkgx file. Its scripts are hidden from a casual look, not safe from somebody who wants to read them: "
+                "keep no passwords in them.")
+      .Published<&T::Password>("PWDCookie").Encrypted("EncryptActionPackage").Caption("Password").Hidden()
+          .Help("The password that an editor asks for before it opens the package. Projects use its actions without it.")
+      .Published<&T::EncryptForCorvane>("EncryptForCorvane").Default(false).Help("Kept for older projects: there is one form of encrypted packages.")
+      .Published<&T::GetPackageVersion, &T::SetPackageVersion>("PackageVersion").Default(80).Hidden();
+  // clang-format on
   return info;
 }
 

@@ -13,11 +13,9 @@ class TMwForgebenchEncryptPkgAction : public TMwAction {
   std::string GetActionName() const override { return "Encrypt ActionPackage"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\EncryptPkgAction.html"; }
   int GetHelpTopicID() override { return 7750; }
-  void GetHiddenProperties(TStrings& list) override;
-  void GetPropertyAlias(TStrings& list) override;
-  void GetPropertyHelp(TStrings& list) override;
 
-  std::string ActionPackageFile, OutputEncryptedFile, Password;
+  TFileName ActionPackageFile, OutputEncryptedFile;
+  std::string Password;
   bool EncryptForCorvane = false;  // kept for projects that have it: there is one form only
   int GetPackageVersion() const { return FPackageVersion; }
   void SetPackageVersion(int value) { FPackageVersion = value == 0 ? 80 : value; }

@@ -79,7 +79,7 @@ bool TConcatAction::TryOpen(std::vector<TSource>& sources) {
 }
 
 bool TConcatAction::Append(const std::vector<TSource>& sources, const std::string& path) {
-  const TFileHandle file(open(path.c_str(), O_WRONLY | O_CLOEXEC));
+  const TFileHandle file(open(path.c_str(), O_WRONLY | O_CLOEXEC | O_NONBLOCK));
   if (!file.IsOpen()) return FailWith(*this, {"Failed to open " + path, "Error: " + SystemMessage(errno)});
   const off_t size = lseek(file.Get(), 0, SEEK_END);
   try {

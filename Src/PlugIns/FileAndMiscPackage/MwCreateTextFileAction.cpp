@@ -11,8 +11,7 @@ bool TMwCreateTextFileAction::Execute() {
   if (CreateDirectory) {
     const std::string folder = path.substr(0, path.rfind('/') + 1);
     try {
-      if (folder.empty()) throw Exception("Unable to create directory");
-      ForceDirectories(folder);
+      if (!folder.empty()) ForceDirectories(folder);  // a bare name lies in the current one
     } catch (const Exception& e) {
       return FailWith(*this, {"Failed to create directory " + Quoted(folder) + ": " + e.what()});
     }

@@ -33,7 +33,9 @@ bool TCreateDirectoryAction::Execute() {
   try {
     Force ? ForceDirectories(folder) : FileOps::MakeFolder(folder);
   } catch (const EOSError& e) {
-    return FailWith(*this, {"Unable to create directory: " + folder, SystemMessage(e.Code)});
+    if (!FileOps::IsFolder(folder)) return FailWith(*this, {"Unable to create directory: " + folder, SystemMessage(e.Code)});
+    LogSuccess("Directory already exists: " + folder);  // another branch was faster
+    return true;
   }
   LogSuccess("Created directory: " + folder);
   return true;

@@ -24,7 +24,7 @@ bool TDiskInfoAction::Execute() {
   if (!IsVariableDefined(variable)) return FailWith(*this, {"Variable :" + variable + " - is not defined!"});
   const int64_t free = FreeSpace(drive);
   if (free < 0) return FailWith(*this, {"Error getting drive info : " + std::to_string(free)});
-  SetVariable(variable, free);
+  SetResult(*this, variable, free);
   LogSuccess("Set Variable " + Quoted(variable) + " to " + Quoted(std::to_string(free)));
   return true;
 }

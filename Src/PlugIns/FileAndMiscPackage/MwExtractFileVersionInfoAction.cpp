@@ -65,7 +65,7 @@ bool TMwExtractFileVerInfoAction::Execute() {
 }
 
 void TMwExtractFileVerInfoAction::SetVariables(const std::vector<std::string>& values) {
-  for (size_t i = 0; i < values.size(); ++i) SetVariable(VerInfoList->GetValueFromIndex(int(i)), values[i]);
+  for (size_t i = 0; i < values.size(); ++i) SetResult(*this, VerInfoList->GetValueFromIndex(int(i)), values[i]);
   LogSuccess("Version information successfully retrieved");
 }
 

@@ -67,7 +67,9 @@ bool TSetFileAttributesAction::InGroup(const std::function<void()>& change) {
 
 void TSetFileAttributesAction::ProcessFile(const std::string& path) {
   try {
-    if (ReadOnly != asNone) FileOps::SetReadOnly(path, ReadOnly == asSet);
+    std::error_code error;  // a link has no such mark: it is the file that it leads to
+    const std::string file = FileOps::IsLink(path) ? std::filesystem::canonical(path, error).string() : path;
+    if (ReadOnly != asNone) FileOps::SetReadOnly(error ? path : file, ReadOnly == asSet);
   } catch (const EOSError& e) {
     throw EFileAttributeException("Error Processing File " + path + ": " + e.what());
   }

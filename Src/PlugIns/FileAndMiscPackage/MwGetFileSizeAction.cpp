@@ -20,8 +20,8 @@ bool TMwGetFileSizeAction::Execute() {
   LogInfo("Total Files : " + std::to_string(total.Files));
   LogInfo("Total Size in Bytes : " + std::to_string(total.Bytes));
   LogInfo("Total formatted size : " + formatted);
-  if (!ValueInBytesVariable.empty()) SetVariable(ValueInBytesVariable, total.Bytes);
-  if (!FormattedSizeVariable.empty()) SetVariable(FormattedSizeVariable, formatted);
+  if (!ValueInBytesVariable.empty()) SetResult(*this, ValueInBytesVariable, total.Bytes);
+  if (!FormattedSizeVariable.empty()) SetResult(*this, FormattedSizeVariable, formatted);
   LogSuccess("Success");
   return true;
 }

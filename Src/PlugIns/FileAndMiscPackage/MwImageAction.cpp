@@ -87,9 +87,9 @@ bool TMwImagesAction::ProcessImage(const std::string& file, const std::string& b
       image = image.Turned(TOrientation::FlipVertical);
       Detail("Flipped image");
     }
-    Rotate(image);
-    if (ResizeImage != NoResize && IsResized(image)) Resize(image);
-    Save(image, TargetOf(file, baseDir));
+    bool isChanged = Rotate(image) || MirrorImage || FlipImage;
+    if (ResizeImage != NoResize && IsResized(image)) Resize(image), isChanged = true;
+    Save(image, file, TargetOf(file, baseDir), isChanged);
   } catch (const EFailAction&) {
     throw;
   } catch (const std::exception& e) {
@@ -98,15 +98,16 @@ bool TMwImagesAction::ProcessImage(const std::string& file, const std::string& b
   return true;
 }
 
-void TMwImagesAction::Rotate(TImage& image) {
-  if (RotateImage == NoRotate) return;
+bool TMwImagesAction::Rotate(TImage& image) {
+  if (RotateImage == NoRotate) return false;
   if (RotateImage == AutoRotate) return RotateByExif(image);
   const int degrees = RotateImage == FreeRotate ? CustomRotate : 90 * int(RotateImage);
   image = image.Rotated(degrees);
   Detail("Rotate image " + std::to_string(degrees) + " degrees");
+  return degrees % 360 != 0;
 }
 
-void TMwImagesAction::RotateByExif(TImage& image) {
+bool TMwImagesAction::RotateByExif(TImage& image) {
   constexpr const char* kTexts[] = {"No rotation necessary",
                                     "No rotation necessary",
                                     "Top right side - flip horizontal",
@@ -118,9 +119,10 @@ void TMwImagesAction::RotateByExif(TImage& image) {
                                     "Bottom left side - rotate 270"};
   const int orientation = ImageFile::GetOrientation(image.Exif);
   ImageFile::SetOrientation(image.Exif, 1);
-  if (orientation >= int(std::size(kTexts))) return;
+  if (orientation >= int(std::size(kTexts))) return false;
   if (orientation > 1) image = image.Turned(TOrientation(orientation));
   Detail(std::string("Autorotate - ") + kTexts[orientation]);
+  return orientation > 1;
 }
 
 bool TMwImagesAction::IsResized(const TImage& image) {
@@ -150,10 +152,13 @@ void TMwImagesAction::Resize(TImage& image) {
   image = image.Resized(width, height, ResizeAlgorithm);
 }
 
-void TMwImagesAction::Save(const TImage& image, std::string target) {
+// A picture that needs no change is the same file, not one more compression of it.
+void TMwImagesAction::Save(const TImage& image, const std::string& file, std::string target, bool isChanged) {
   constexpr const char* kExtensions[] = {"", ".gif", ".jpg", ".bmp", ".png", ".pdf", ".tiff"};
   if (OutputFormat != ofNoChange) target = std::filesystem::path(target).replace_extension(kExtensions[OutputFormat]).string();
-  const std::string bytes = ImageFile::Encode(image, ImageFile::FormatOfName(target));
+  const bool isSame = !isChanged && ImageFile::FormatOfName(target) == ImageFile::FormatOfName(file);
+  if (isSame && FileOps::IsSame(file, target)) return Detail("Nothing to change in " + target);
+  const std::string bytes = isSame ? ReadFile(file) : ImageFile::Encode(image, ImageFile::FormatOfName(target));
   if (FailsOnExisting() && FileOps::Exists(target)) throw EFailAction("File already exists: " + target);
   FileOps::CheckWritable(target);
   ReplaceFile(target, bytes);

@@ -73,11 +73,11 @@ class TMwImagesAction : public TImageFilesAction {
  private:
   std::string MakeDescription(const char* percentSign) const;
   void Detail(const std::string& text);
-  void Rotate(TImage& image);
-  void RotateByExif(TImage& image);
+  bool Rotate(TImage& image);  // whether it had to be turned
+  bool RotateByExif(TImage& image);
   void Resize(TImage& image);
   bool IsResized(const TImage& image);
-  void Save(const TImage& image, std::string target);
+  void Save(const TImage& image, const std::string& file, std::string target, bool isChanged);
 };
 
 }  // namespace Brantex

@@ -43,7 +43,7 @@ void TMwReadTextFileAction::RunScriptForLines(const std::string& text) {
   if (!HasScript(*this, "OnReadLine")) return;
   for (const std::string& line : Text::SplitLines(text)) {
     if (IsStopSignalled()) return;
-    RunScript(*this, "OnReadLine", {{"LineText", line}});
+    if (!RunScript(*this, "OnReadLine", {{"LineText", line}})) throw Exception("The script \"OnReadLine\" failed.");
   }
 }
 

@@ -59,7 +59,7 @@ bool TReadRegValueAction::InternalDoRegAction(TRegistry& registry, const std::st
   } catch (const Exception& e) {
     return FailWith(*this, {e.what()});
   }
-  SetVariable(MwVariable, value);
+  SetResult(*this, MwVariable, value);
   LogInfo("Read Value : " + ValueForLog(MwVariable, value));
   return true;
 }

@@ -58,6 +58,7 @@ bool TTextReplaceAction::ReplaceInFile(const std::string& path, const std::strin
   }
   if (DoReplaceVariables) LogInfo("Variables replaced in file : " + path);
   if (DoReplaceText) {
+    if (FFound == 0) LogWarning("The text was not found in file : " + path);
     LogInfo(std::to_string(FFound) + " matches found, " + std::to_string(FReplaced) + " replaced in file : " + path);
   }
   if (!FailOnFewReplacements || FReplaced >= FailMinimumCount) return true;

@@ -29,6 +29,8 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
   if (!TryExpandExpression("Source", Source, source, true)) return false;
   builder.AddArgument({}, source, qtDouble);
   if (!TryExpandExpression("Destination", Destination, destination, true)) return false;
+  const bool isQuoted = destination.size() > 1 && destination.starts_with('"') && destination.ends_with('"');
+  if (isQuoted) destination = destination.substr(1, destination.size() - 2);
   builder.AddArgument({}, TPathUtils::EnsureTrailingDelimiter(destination), qtDouble);
   auto add = [&](std::initializer_list<std::pair<bool, const char*>> switches) {
     for (const auto& [isOn, name] : switches) {

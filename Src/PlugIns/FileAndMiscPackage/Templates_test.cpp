@@ -166,7 +166,7 @@ TEST_F(TTemplatesTest, TheOlderReplaceWorksLineByLine) {
     EXPECT_EQ(ReadAll("a"), after) << options;
   }
   EXPECT_EQ(Log(replace + "searchtext=none newfilename=c failonfewreplacements=true"),
-            "0 matches found, 0 replaced in file : a\n! Failing because less than 1 replacements were made.\nfailed");
+            "? The text was not found in file : a\n0 matches found, 0 replaced in file : a\n! Failing because less than 1 replacements were made.\nfailed");
   EXPECT_EQ(ReadAll("c"), ReadAll("a"));
   EXPECT_EQ(Log("ttextreplaceaction filename=none"), "! File does not exist: none\nfailed");
 }

@@ -69,8 +69,8 @@ TEST_F(TTextFileActionsTest, FilesAreMadeWithTheirFolders) {
   EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=x/y/a.txt filecontents=c overwriteexisting=true encoding=UFT16BE writebom=true"),
             "Existing file found and will be overwritten\nok");
   EXPECT_EQ(ReadAll("x/y/a.txt"), "\xFE\xFF\0c"s);
-  EXPECT_THAT(Log("tmwcreatetextfileaction newfilename=b"), HasSubstr("! Failed to create directory \"\": "));
-  EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=b createdirectory=false"), "ok");
+  EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=b"), "ok");
+  EXPECT_THAT(Log("tmwreadtextfileaction filename=x/y/a.txt\n  action.script name=OnReadLine scriptlanguage=VBScript script=\"None.Sense\""), EndsWith("failed"));
 }
 
 TEST_F(TTextFileActionsTest, ParallelBranchesLoseNoneOfEachOthersChanges) {

@@ -3,6 +3,7 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -97,7 +98,11 @@ bool TIncludeProjectAction::Open(TInclusion& included) {
     if (!included.Instance) {
       PApplicationInstance instance = NewApplicationInstance(false);
       instance->SetMwAPDefnNotFoundProc([](const std::string&) { return true; });
+      TReadingProblems problems;
       if (!instance->LoadProject(file, TProjectLogMode::DontLoad, included.Host, ShareHostVariableNameSpace)) throw Exception("Failed to load project: " + file);
+      const std::string name = std::filesystem::path(file).filename().string();
+      if (problems.HasErrors()) throw Exception(problems.ToText(name, true));
+      for (const auto& problem : problems.Items) LogWarning(problem.ToText(name));
       included.Instance = instance;
     }
   } catch (const std::exception& e) {

@@ -61,7 +61,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
   settings.HTMLTheme = HTMLTheme;
   settings.Options = GetOptions();
   settings.OtherXMLParameters = OtherParameters->Lines();
-  settings.Expand = [this](const std::string& text) { return ExpandExpression(text, true); };
+  settings.Expand = [this](const std::string& text) { return ExpandExpression(text, false); };
   settings.WaitForCompletion = true;
   GetActionContext()->SendExportLogMessage();
 

@@ -103,10 +103,10 @@ TEST_F(HttpClient, RedirectsKeepWhatWasSent) {
   THttpSession().Send(call, [](std::string_view) {});
   EXPECT_EQ(told, (std::vector<std::string>{"1 /redirect?code=307&to=/there", "2 /there"}));
 
-  TTestServer other(kScript);  // a password goes to nobody else, other headers do
+  TTestServer other(kScript);  // secrets go to nobody else
   auto away = redirect("307", other.Address())->WithHeader("Authorization", "Bearer x")->WithHeader("X-Vault-Token", "t");
   echo = Client->Get(away)->GetResponse();
-  EXPECT_NE(echo.find("X-Vault-Token: t"), echo.npos) << echo;
+  EXPECT_EQ(echo.find("X-Vault-Token"), echo.npos) << echo;
   EXPECT_EQ(echo.find("Bearer"), echo.npos) << echo;
 }
 
@@ -152,9 +152,13 @@ TEST_F(HttpClient, BodiesAreBoundedAndGoToFiles) {
   TTempDir dir;
   Client->MaxResponseSize = 100000;
   WriteAll(dir / "saved", "old");
+  WriteAll(dir / "kept", "old");
+  IHttpResponse response = Client->Get(Client->CreateRequest("/status?code=404")->WillSaveAsFile(dir / "kept"));
+  EXPECT_EQ(response->GetResponse(), "as you like");
+  EXPECT_EQ(ReadAll(dir / "kept"), "old");
   EXPECT_EQ(Send(Client, Client->CreateRequest("/bytes?count=100001")->WillSaveAsFile(dir / "saved")), "1 : Unknown Error 0x00000001");
   EXPECT_EQ(ReadAll(dir / "saved"), "old");
-  IHttpResponse response = Client->Get(Client->CreateRequest("/bytes?count=100000")->WillSaveAsFile(dir / "saved"));
+  response = Client->Get(Client->CreateRequest("/bytes?count=100000")->WillSaveAsFile(dir / "saved"));
   EXPECT_EQ(ReadAll(dir / "saved").size(), 100000u);
   EXPECT_EQ(response->GetContentLength(), 0);
 

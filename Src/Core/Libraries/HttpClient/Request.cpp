@@ -23,6 +23,7 @@ IHttpRequest TRequest::WithContentType(std::string_view value, std::string_view 
 
 IHttpRequest TRequest::WithParameter(std::string_view name, std::string_view value) {
   FParameters.SetValue(name, value);
+  FSetParameters.SetValue(name, value);
   return shared_from_this();
 }
 
@@ -94,12 +95,32 @@ void TRequest::BuildBody() {
   FBody = Built;
 }
 
-std::string TRequest::EncodedParameters() const {
+static std::string Encoded(const TStrings& parameters) {
   std::string out;
-  for (int i = 0; i < FParameters.Count(); ++i) {
-    out += (i ? "&" : "") + UrlEncode(FParameters.GetName(i)) + "=" + UrlEncode(FParameters.GetValueFromIndex(i));
+  for (int i = 0; i < parameters.Count(); ++i) {
+    out += (i ? "&" : "") + UrlEncode(parameters.GetName(i)) + "=" + UrlEncode(parameters.GetValueFromIndex(i));
   }
   return out;
+}
+
+std::string TRequest::EncodedParameters() const { return Encoded(FParameters); }
+
+// That of the address as it is written, but for what was set since, and then this.
+std::string TRequest::Query() const {
+  std::vector<std::string> parts;
+  for (const std::string& part : Text::Split(std::string_view(FURI->GetQueryString()).substr(FURI->GetQueryString().starts_with('?')), '&')) {
+    if (!part.empty() && FSetParameters.IndexOfName(UrlDecode(part.substr(0, part.find('=')))) < 0) parts.push_back(part);
+  }
+  if (!FSetParameters.Empty()) parts.push_back(Encoded(FSetParameters));
+  return Text::Join(parts, "&");
+}
+
+// It stands for a part of the path, and must not lead out of it or begin a query.
+static std::string SegmentValue(const std::string& value) {
+  for (const std::string& part : Text::Split(value, '/')) {
+    if (part == "..") throw EArgumentException("A segment of the address may not lead upwards: " + value);
+  }
+  return Text::Replace(value, "?", "%3F");
 }
 
 std::string TRequest::GetCharSet() const {
@@ -117,11 +138,12 @@ std::string TRequest::GetTarget() const {
   std::string target = GetResource();
   if (HttpMethod == THttpMethod::GET) {
     for (int i = 0; i < FUrlSegments.Count(); ++i) {
-      target = Text::ReplaceNoCase(target, "{" + FUrlSegments.GetName(i) + "}", FUrlSegments.GetValueFromIndex(i));
+      target = Text::ReplaceNoCase(target, "{" + FUrlSegments.GetName(i) + "}", SegmentValue(FUrlSegments.GetValueFromIndex(i)));
     }
   }
   bool inUrl = HttpMethod == THttpMethod::GET || FBody == Own;
-  return inUrl && !FParameters.Empty() ? target + "?" + EncodedParameters() : target;
+  const std::string query = inUrl ? Query() : "";
+  return query.empty() ? target : target + "?" + query;
 }
 
 }  // namespace Brantex

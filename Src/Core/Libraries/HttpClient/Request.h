@@ -60,6 +60,7 @@ class TRequest : public std::enable_shared_from_this<TRequest> {
  private:
   TReference SetBody(std::string bytes, std::optional<TEncoding> encoding);
   std::string EncodedParameters() const;
+  std::string Query() const;
   void BuildBody();
 
   struct TFile {
@@ -69,6 +70,7 @@ class TRequest : public std::enable_shared_from_this<TRequest> {
 
   IUri FURI;
   TStrings FHeaders, FParameters, FUrlSegments;
+  TStrings FSetParameters;  // beside those of the address, which stay as they are written
   std::vector<TFile> FFiles;
   bool FForceFormData = false;
   TBody FBody = None;

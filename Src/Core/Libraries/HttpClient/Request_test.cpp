@@ -10,8 +10,9 @@ TEST(HttpRequest, ResourcesAreJoinedToTheClientsAddress) {
       {"", "/msi/token"},
       {"items/x", "/items/x"},
       {"/items/x", "/items/x"},
-      {"?version=1&resource=https://vault/", "/msi/token?version=1&resource=https%3A%2F%2Fvault%2F"},
-      {"/a?b=x%20y+z&empty=&b=last%2B", "/a?b=last%2B"},
+      {"?version=1&resource=https://vault/", "/msi/token?version=1&resource=https://vault/"},
+      {"/a?b=x%20y+z&empty=&b=last%2B", "/a?b=x%20y+z&empty=&b=last%2B"},
+      {"/x?list&a=", "/x?list&a="},
   };
   for (auto& [resource, target] : cases) EXPECT_EQ(client->CreateRequest(resource)->GetTarget(), target) << resource;
   EXPECT_THROW(THttpClientFactory::CreateClient("not a uri"), EArgumentOutOfRangeException);

@@ -92,7 +92,16 @@ void THttpResponse::WriteBuffer(std::string_view bytes) {
 }
 
 void THttpResponse::FinalizeContent() {
-  if (FFile) FFile->Finish();
+  if (!FFile) return;
+  // Only a document takes the file's place: an error's page is read from memory, as without a file.
+  const bool isDocument = IsSuccess(FStatusCode) && (FTotalBytesReceived > 0 || (FStatusCode == 200 && !TPathUtils::FileExists(FFileName)));
+  if (isDocument) {
+    FFile->Finish();
+  } else {
+    std::ifstream written("/proc/self/fd/" + std::to_string(FFile->Handle()), std::ios::binary);
+    FContent.assign(std::istreambuf_iterator<char>(written), {});
+    FFileName.clear();
+  }
   FFile.reset();
 }
 

@@ -48,6 +48,7 @@ TEST(HttpResponse, AFileIsReplacedOnlyByAWholeBody) {
   std::string file = dir / "new/body";
   {
     THttpResponse response(file, 10);
+    response.SetStatusCode(200);
     response.WriteBuffer("first");
     response.FinalizeContent();
     EXPECT_EQ(response.GetFileName(), file);

@@ -70,6 +70,10 @@ void TYAMLLexer::Next(TYAMLToken& token) {
   if (token.FirstInLine && (!FAwaitsValue || token.Column <= FOwnerColumn)) FOwnerColumn = -1;
   token.Kind = Read(token);
   token.IsKey = (token.Kind == Value || token.Kind == QuotedString) && TakeColon();
+  if (token.FirstInLine) FLeadColumn = -1;
+  if (token.IsKey && FLeadColumn >= 0) token.Column = FLeadColumn;  // the entry begins there
+  const bool leads = token.Kind == Tag || token.Kind == Anchor || token.Kind == DocStart;
+  FLeadColumn = !leads ? -1 : FLeadColumn < 0 ? token.Column : FLeadColumn;
   bool owns = token.IsKey || token.Kind == SequenceItem || token.Kind == SetItem;
   if (owns) FOwnerColumn = token.Column;
   if (token.Kind != Tag && token.Kind != Anchor && token.Kind != Comment) FAwaitsValue = owns;
@@ -223,6 +227,8 @@ TYAMLTokenKind TYAMLLexer::ReadPlain(TYAMLToken& token) {
       if (FReader.IsEOF()) break;
     } else if (c == ':') {
       if (EndsKey(start)) break;
+    } else if (c == '#') {
+      if (static_cast<unsigned char>(FReader.Previous()) <= ' ') break;  // "C#" and "page#top" go on
     } else if (c == '"') {
       // A comma is missing after a number or word of a JSON text.
       if (InFlow() && !std::exchange(quoteSeen, true) && IsBlank(FReader.Previous()) &&

@@ -69,6 +69,7 @@ class TYAMLLexer {
   bool FInValueContext = false;         // behind the colon of a key: further colons are text
   bool FInItem = false;                 // behind a dash: only a colon with a blank behind it makes a key
   size_t FKeyEnd = 0;                   // colons before it are part of the key
+  int FLeadColumn = -1;  // of the tag, anchor or marker before the present token, on its line
   int FOwnerColumn = -1;                // the key or dash that the next value belongs to
   bool FAwaitsValue = false;            // it has none yet
 };

@@ -89,7 +89,7 @@ bool TYAMLParser::AtDocumentEnd() const { return FToken.Kind == EndOfFile || FTo
 TYAMLNode TYAMLParser::ParseRoot() {
   TYAMLNode root = ParseValue(nullptr, kNoTag, {});
   SkipComments();
-  if (!AtDocumentEnd() && !FToken.FirstInLine) FailUnexpected();
+  if (!AtDocumentEnd()) FailUnexpected();  // it would get lost
   return root;
 }
 
@@ -153,6 +153,7 @@ TYAMLNode TYAMLParser::MakeScalar(TYAMLValueType type, std::string&& text, const
 
 void TYAMLParser::CheckPlainText(const std::string& text, size_t position) const {
   if (FOptions.JSONMode) {
+    if (text.find(':') != text.npos) FLexer.Fail("Unexpected colon in JSON: " + text, position);
     if (text.size() > 2 && text[0] == '0' && std::string_view("BOXbox").find(text[1]) != std::string_view::npos) {
       FLexer.Fail("Invalid number format in JSON: \"" + text + "\". JSON does not support hex, octal, or binary number literals.",
                   position);

@@ -60,7 +60,10 @@ TEST(YAMLParser, KeepsPlainTextsWhole) {
        R"({"build:web":1,"Fn::Join":[{"Fn::Sub":"x","a":"b"}],"at":"10:30","a":"b c: d"})"},
       {"a: ---\n %b: 1", R"({"a":"---","%b":1})"},
       {"a:\n  https://host/x", R"({"a":"https://host/x"})"},
-      {"lang: C#", R"({"lang":"C"})"},
+      {"lang: C# # why\nurl: http://h/p#top", R"({"lang":"C#","url":"http://h/p#top"})"},
+      {"&a foo:\n  bar: 1\nb: !t\n  x: 2", R"({"foo":{"bar":1},"b":{"x":2}})"},
+      {"- &a foo:\n    bar: 1\n  b: 2", R"([{"foo":{"bar":1},"b":2}])"},
+      {"--- foo:\n  bar: 1", R"({"foo":{"bar":1}})"},
       {"commit: 0b8f3c2d\nhex: 0x1F\naddress: 0x123456789abcdef012", R"({"commit":"0b8f3c2d","hex":31,"address":"0x123456789abcdef012"})"},
       {"a: yes\nb: Off\nc: ~\nd: Null\ne: NULL\nf: No\ng: .5\nh: +5\ni: 1e5",
        R"({"a":true,"b":false,"c":null,"d":null,"e":"NULL","f":"No","g":".5","h":5,"i":100000.0})"},
@@ -162,7 +165,7 @@ TEST(YAMLParser, ReadsAStreamOfDocuments) {
   EXPECT_TRUE(documents[2].IsNull());
   EXPECT_EQ(documents[3].GetRoot()->AsString(), "last");
   EXPECT_THROW(TYAML::LoadAllFromString("- &a 1\n---\n- *a"), EYAMLParseException);
-  EXPECT_EQ(AsJSON(TYAML::LoadFromString("- a\n- b\nx: 1")), R"(["a","b"])");
+  for (const char* lost : {"- a\n- b\nx: 1", "- a\n-b", "[1]\n]"}) EXPECT_THROW(TYAML::LoadFromString(lost), EYAMLParseException) << lost;
 }
 
 TEST(YAMLParser, KeepsComments) {

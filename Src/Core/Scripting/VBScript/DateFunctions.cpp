@@ -5,13 +5,19 @@ namespace {
 
 constexpr int64_t kSecondsPerDay = 86400;
 
+// To the nearest second: 0.1 of a day is no whole number of them in memory.
+TDateParts PartsOf(TDateTime date) {
+  const double day = std::floor(std::abs(date.Value)), seconds = std::round((std::abs(date.Value) - day) * double(kSecondsPerDay));
+  return DecodeDateTime({std::copysign(day + seconds / double(kSecondsPerDay), date.Value)});
+}
+
 int64_t DayOf(TDateTime date) {
-  TDateParts p = DecodeDateTime(date);
+  TDateParts p = PartsOf(date);
   return int64_t(EncodeDateTime(p.Year, p.Month, p.Day).Value);
 }
 
 int64_t SecondOf(TDateTime date) {
-  TDateParts p = DecodeDateTime(date);
+  TDateParts p = PartsOf(date);
   return DayOf(date) * kSecondsPerDay + (p.Hour * 60 + p.Minute) * 60 + p.Second;
 }
 
@@ -32,7 +38,7 @@ TDateTime Serial(int year, int month, int day) {
 }
 
 TDateTime AddMonths(TDateTime date, int64_t count) {
-  TDateParts p = DecodeDateTime(date);
+  TDateParts p = PartsOf(date);
   int64_t months = int64_t(p.Year) * 12 + p.Month - 1 + count;
   if (months < 1200 || months >= 120000) Fail(InvalidCall, "DateAdd");
   return IncMonth(date, count);
@@ -44,9 +50,9 @@ int FirstDay(const TValues& a, size_t i) {
   return day == 0 ? 1 : day;
 }
 
-int WeekdayOf(TDateTime date, int firstDay) { return (DecodeDateTime(date).DayOfWeek - (firstDay - 1) + 7) % 7 + 1; }
+int WeekdayOf(TDateTime date, int firstDay) { return (PartsOf(date).DayOfWeek - (firstDay - 1) + 7) % 7 + 1; }
 
-int DayOfYear(TDateTime date) { return int(DayOf(date) - DayOf(EncodeDateTime(DecodeDateTime(date).Year, 1, 1))) + 1; }
+int DayOfYear(TDateTime date) { return int(DayOf(date) - DayOf(EncodeDateTime(PartsOf(date).Year, 1, 1))) + 1; }
 
 // `rule`: the first week holds January 1 (1), has at least four days (2) or is whole (3).
 int WeekOf(TDateTime date, int firstDay, int rule) {
@@ -57,7 +63,7 @@ int WeekOf(TDateTime date, int firstDay, int rule) {
     int before = WeekdayOf(first, firstDay) - 1;
     return DayOf(first) - before + (7 - before < leastDays[rule] ? 7 : 0);
   };
-  int year = DecodeDateTime(date).Year;
+  int year = PartsOf(date).Year;
   int64_t day = DayOf(date), begin = start(year);
   if (day < begin) begin = start(year - 1);
   else if (rule > 1 && day >= start(year + 1)) begin = start(year + 1);
@@ -84,7 +90,7 @@ TVariant DateDiff(TFrame&, const TValues& a) {
   if (a[1].IsNull() || a[2].IsNull()) return TVariant::Null();
   std::string unit = Text::Lower(a.Text(0));
   TDateTime from = DateOf(a[1]), to = DateOf(a[2]);
-  TDateParts f = DecodeDateTime(from), t = DecodeDateTime(to);
+  TDateParts f = PartsOf(from), t = PartsOf(to);
   int years = t.Year - f.Year, firstDay = FirstDay(a, 3);
   auto boundaries = [&](int64_t size) {
     auto floor = [&](int64_t s) { return s >= 0 ? s / size : -((-s + size - 1) / size); };
@@ -106,7 +112,7 @@ TVariant DatePart(TFrame&, const TValues& a) {
   if (a[1].IsNull()) return a[1];
   std::string unit = Text::Lower(a.Text(0));
   TDateTime date = DateOf(a[1]);
-  TDateParts p = DecodeDateTime(date);
+  TDateParts p = PartsOf(date);
   if (unit == "yyyy") return Whole(p.Year);
   if (unit == "q") return Whole((p.Month + 2) / 3);
   if (unit == "m") return Whole(p.Month);
@@ -122,7 +128,7 @@ TVariant DatePart(TFrame&, const TValues& a) {
 
 template <int TDateParts::*Part>
 TVariant PartOf(TFrame&, const TValues& a) {
-  return a[0].IsNull() ? a[0] : Whole(DecodeDateTime(DateOf(a[0])).*Part);
+  return a[0].IsNull() ? a[0] : Whole(PartsOf(DateOf(a[0])).*Part);
 }
 
 TVariant FormatDate(TFrame&, const TValues& a) {
@@ -153,7 +159,7 @@ TVariant WeekdayName(TFrame&, const TValues& a) {
 TDateTime OnlyTime(TDateTime date) { return {std::fabs(date.Value - std::trunc(date.Value))}; }
 
 TVariant Timer(TFrame&, const TValues&) {
-  TDateParts p = DecodeDateTime(Now());
+  TDateParts p = PartsOf(Now());
   return Real((p.Hour * 60 + p.Minute) * 60 + p.Second + p.Millisecond / 1000.0, TVarType::Single);
 }
 

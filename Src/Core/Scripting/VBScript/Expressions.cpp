@@ -306,6 +306,10 @@ TVariant* TNameAccess::Variable(TFrame& frame, std::shared_ptr<void>& lock) cons
 void TNameAccess::Assign(TFrame& frame, TVariant value, bool isSet) const {
   if (FKind == Member) return frame.Me->Put(frame.Me->Info->Members[FIndex], Arguments, frame, value, isSet);
   if (TVariant* place = Place(frame)) return HasBrackets ? AssignIndexed(*place, frame, value) : Store(*place, std::move(value));
+  if (FKind == ErrObject && !isSet) {
+    frame.Runtime.Err->Number = LongOf(value);
+    return;
+  }
   if (FKind != Local && FKind != Global) Fail(IllegalAssignment, FName);
   std::vector<TVariant> arguments = TakeAll(Arguments, frame);
   arguments.push_back(CopyOf(value));

@@ -75,6 +75,13 @@ TVariant VarTypeOf(const TVariant& value) {
 }
 
 bool IsNumeric(const TVariant& value) {
+  if (value.IsObject()) {
+    try {
+      return IsNumeric(ValueOf(value));
+    } catch (const Exception&) {  // it has no value
+      return false;
+    }
+  }
   if (value.IsText()) return TryNumber(value.Text()).has_value();
   return value.IsEmpty() || value.IsBoolean() || (value.IsNumber() && value.Type() != TVarType::Error);
 }

@@ -13,6 +13,16 @@ bool IsNameStart(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z
 bool IsNamePart(char c) { return IsNameStart(c) || IsDigit(c); }
 bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\f' || c == '\v'; }
 
+// Blanks of other alphabets and those that web pages hold, which look like the common one. Their size in bytes, 0 for anything else.
+size_t WideBlank(std::string_view text, size_t at) {
+  if (!(text[at] & 0x80)) return 0;
+  for (const std::string_view blank : {"\xC2\xA0", "\xE2\x80\xAF", "\xE2\x81\x9F", "\xE3\x80\x80", "\xEF\xBB\xBF"}) {
+    if (text.substr(at, blank.size()) == blank) return blank.size();
+  }
+  const bool isSpace = text.substr(at, 2) == "\xE2\x80" && at + 2 < text.size() && uint8_t(text[at + 2]) <= 0x8B;  // U+2000 to U+200B
+  return isSpace ? 3 : 0;
+}
+
 class TLexer {
  public:
   TLexer(std::string_view text, int firstLine) : FText(text) {
@@ -51,6 +61,7 @@ class TLexer {
     FBlank = false;
     while (FPos < FText.size()) {
       if (IsBlank(At())) ++FPos;
+      else if (const size_t size = WideBlank(FText, FPos)) FPos += size;
       else if (At() == '\'') SkipToLineEnd();
       else if (!SkipContinuation()) return;
       FBlank = true;
@@ -99,7 +110,7 @@ class TLexer {
 
   void ReadName() {
     size_t end = FPos;
-    while (end < FText.size() && IsNamePart(FText[end])) ++end;
+    while (end < FText.size() && IsNamePart(FText[end]) && !WideBlank(FText, end)) ++end;
     std::string_view name = FText.substr(FPos, end - FPos);
     if (Text::Same(name, "rem") && (FTokens.empty() || !FTokens.back().Is("."))) return SkipToLineEnd();
     Add(TToken::Name).Text = name;

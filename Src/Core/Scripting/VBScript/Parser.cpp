@@ -8,7 +8,7 @@ struct TOperatorInfo {
   int Level;  // binds tighter with a higher one
   TOperator Operator;
 };
-constexpr int kCompare = 7, kNegative = 13;
+constexpr int kCompare = 7, kNegative = 15;
 constexpr TOperatorInfo kOperators[] = {
     {"imp", 1, TOperator::Imp}, {"eqv", 2, TOperator::Eqv}, {"xor", 3, TOperator::Xor},
     {"or", 4, TOperator::Or}, {"and", 5, TOperator::And},

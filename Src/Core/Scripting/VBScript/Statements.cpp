@@ -139,6 +139,15 @@ TFlow TFor::Run(TFrame& frame) const {
   }
 }
 
+// Of the element that comes at this turn: the first index runs fastest, while the last one does in memory.
+static size_t PlaceOf(const TVariantArray& array, size_t turn) {
+  size_t place = 0;
+  std::vector<size_t> indexes;
+  for (const size_t bound : array.Bounds) indexes.push_back(turn % bound), turn /= bound;
+  for (size_t i = 0; i < indexes.size(); ++i) place = place * array.Bounds[i] + indexes[i];
+  return place;
+}
+
 TFlow TForEach::Run(TFrame& frame) const {
   TVariant group = Take(*Group, frame);
   auto array = group.ToArray();  // holds it as it is during the loop
@@ -151,10 +160,11 @@ TFlow TForEach::Run(TFrame& frame) const {
   }
   for (size_t i = 0; i < (array ? array->Items.size() : items.size()); ++i) {
     frame.Runtime.CheckStop();
-    Variable->Assign(frame, array ? array->Items[i] : std::move(items[i]), true);
+    Variable->Assign(frame, array ? array->Items[PlaceOf(*array, i)] : std::move(items[i]), true);
     TFlow flow = RunBlock(Body, frame);
     if (!GoesOn(flow, TFlow::ExitFor)) return flow;
   }
+  if (!array) Variable->Assign(frame, TVariant(), false);  // so that a search that found nothing shows it
   return TFlow::Next;
 }
 

@@ -36,7 +36,7 @@ std::string ResultOf(const std::string& text, const std::shared_ptr<TNames>& nam
 TEST(VBScript, Calculates) {
   RunChecks(R"(
     Check 1 + 2 * 3 ^ 2, 19
-    Check -2 ^ 2, -4
+    Check -2 ^ 2, 4
     Check 2 ^ -1, 0.5
     Check 7 \ 2 & 7 Mod 4 & -7 Mod 3, "33-1"
     Check 10 / 4, 2.5
@@ -54,6 +54,25 @@ TEST(VBScript, Calculates) {
     Check #2014-03-01# + 1, "2014-03-02"
     Check #3/1/2014 6:00 PM# - #3/1/2014#, 0.75
   )");
+}
+
+TEST(VBScript, GivesWhatScriptsFromElsewhereExpect) {
+  RunChecks("total = 1\n\xC2\xA0total =\xE2\x80\x82" "2\nCheck total, 2\n" + std::string(R"(
+    On Error Resume Next
+    x = CInt("a") : Err = 0
+    If Err Then Check "still failed", ""
+    On Error Goto 0
+    Dim a(1, 2), text : a(1, 0) = "x" : a(0, 1) = "y" : a(1, 2) = "z"
+    For Each v In a : text = text & v : Next
+    Check text, "xyz"
+    Set list = CreateObject("Scripting.Dictionary") : list("k") = 1
+    For Each key In list : Next
+    Check IsEmpty(key), True
+    Check CSng(0.1) = 0.1, True
+    Check Minute(2.02083), 30
+    Check IsNumeric(Err), True
+    Check IsNumeric(list), False
+  )"));
 }
 
 TEST(VBScript, GivesResultsTheirTypes) {

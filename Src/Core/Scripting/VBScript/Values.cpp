@@ -372,7 +372,9 @@ std::optional<int> Order(const TVariant& left, const TVariant& right, bool leftI
     return IsText(right) ? OrderWithText(left, right, leftIsLiteral, rightIsLiteral)
                          : -OrderWithText(right, left, rightIsLiteral, leftIsLiteral);
   }
-  return Sign(NumberOf(left).Real, NumberOf(right).Real);
+  const TNumber l = NumberOf(left), r = NumberOf(right);
+  if (l.Type == TVarType::Single || r.Type == TVarType::Single) return Sign(float(l.Real), float(r.Real));
+  return Sign(l.Real, r.Real);
 }
 
 int OrderTexts(std::string_view left, std::string_view right, bool noCase) {

@@ -408,7 +408,6 @@ void TFTPMirrorAction::HookProgress(TRun& run) {
   const bool isPerFile =
       LoggingOptions->ProgressLoggingEnabled && LoggingOptions->ProgressLoggingMode == TFileTransferProgressMode::OnFilePercentage;
   run.Connection.Progress.Begin = [this, &run, isPerFile](int64_t size) {
-    run.Reported = {};
     run.LoggedPercentage = 0;
     run.FileSize = std::max<int64_t>(size, 0);
     if (isPerFile) run.Started = TClock::now();
@@ -417,7 +416,8 @@ void TFTPMirrorAction::HookProgress(TRun& run) {
     if (TClock::now() - run.Reported >= std::chrono::seconds(1)) LogProgress(run, done, false);
   };
   run.Connection.Progress.End = [this, &run] {
-    LogProgress(run, run.FileSize, LoggingOptions->ProgressLoggingEnabled);
+    const bool isLogged = LoggingOptions->ProgressLoggingEnabled;  // else thousands of small files would be told one by one
+    if (isLogged || TClock::now() - run.Reported >= std::chrono::seconds(1)) LogProgress(run, run.FileSize, isLogged);
     run.Done += run.FileSize;
   };
 }

@@ -1,0 +1,146 @@
+#include "PlugIns/CDBurner2/ImageContent.h"
+
+#include "Core/Utils/Path.h"
+
+namespace Brantex {
+namespace {
+
+// Of a folder in the image, however it is written; empty for the root.
+std::string PlaceOf(const std::string& folder) {
+  std::string place;
+  for (const std::string& name : Text::Split(TPathUtils::Native(folder), '/')) {
+    if (name == "..")
+      place.resize(std::min(place.rfind('/'), place.size()));
+    else if (!name.empty() && name != ".")
+      place += "/" + name;
+  }
+  return place;
+}
+
+}  // namespace
+
+bool TImageContent::AddFileSet(const std::vector<std::string>& files, const std::string& baseFolder) {
+  const std::string base = TPathUtils::EnsureTrailingDelimiter(baseFolder);
+  for (const std::string& file : files) {
+    if (FAction.IsEnding()) return FailWith(FAction, {"Aborting."});
+    const std::string inner = file.starts_with(base) ? file.substr(base.size()) : file.substr(file.starts_with('/'));
+    if (FileOps::IsFolder(file)) {
+      if (!AddFolder(PlaceOf(inner))) return false;
+    } else if (!FileOps::Exists(file)) {
+      if (!SkipMissing(file, "Error : ")) return false;
+    } else if (!AddFile(file, TPathUtils::RemoveTrailingPathDelimeter(FileOps::FolderOf(inner)))) {
+      return FailWith(FAction, {"Failed to add File: " + file});
+    }
+  }
+  return true;
+}
+
+bool TImageContent::AddSelections(const TStrings& records) {
+  TFileSelectionList selections;
+  try {
+    selections = TFileSelectionList(records);
+  } catch (const Exception& e) {
+    return FailWith(FAction, {e.what()});
+  }
+  for (int i = 0; i < selections.GetSelectionCount(); ++i) {
+    if (!AddSelection(selections.GetSelectionAtIndex(i))) return false;
+    if (FAction.IsEnding()) return FailWith(FAction, {"Aborting."});
+  }
+  return !FIsIncomplete || !FOptions.FailIfFilesMissing;
+}
+
+bool TImageContent::AddSelection(const TFileSelection& selection) {
+  std::string path, destination, pattern;
+  if (!FAction.TryExpandExpression("Destination", selection.FDestination, destination, false) ||
+      !TryExpandPath(FAction, "Path", selection.FPath, path, false)) {
+    return false;
+  }
+  if (selection.FIsFolder) {
+    const char* caption = selection.FIsRegExpr ? "Regular Expression" : "RegExpr";
+    if (!FAction.TryExpandExpression(caption, selection.GetRegExprPattern(), pattern, false)) return false;
+    if (!FileOps::IsFolder(path)) return SkipMissing(path, "Error: ");
+    try {
+      AddMatchingFiles(path, pattern, selection, destination);
+      return true;
+    } catch (const Exception& e) {
+      return FailWith(FAction, {std::string("Error processing folder: ") + e.what()});
+    }
+  }
+  if (!FileOps::IsFile(path)) return SkipMissing(path, "Error: ");
+  if (!AddFile(path, destination))
+    FAction.LogWarning("Failed to add File: " + path + " to : " + destination);
+  else if (FOptions.ReportFilesAdded)
+    FAction.LogInfo("Added File: " + path + " to : " + destination);
+  return true;
+}
+
+void TImageContent::AddMatchingFiles(const std::string& folder, const std::string& pattern, const TFileSelection& selection,
+                                     const std::string& destination) {
+  if (!selection.FIsRegExpr) return AddFolderFiles(TPathUtils::EnsureTrailingDelimiter(folder), pattern, selection.FRecurse, destination);
+  TStrings files;
+  TFileSelection::ProcessFolder(files, folder, pattern, selection.FRecurse, true, FOptions.IncludeHiddenFiles);
+  for (const std::string& file : files) {
+    if (!FAction.IsEnding()) AddSelectedFile(file, destination);
+  }
+}
+
+// Each folder keeps its place below the destination, also an empty one.
+void TImageContent::AddFolderFiles(const std::string& top, const std::string& mask, bool recurse, const std::string& destination) {
+  const auto hidden = FOptions.IncludeHiddenFiles ? FileOps::Hidden : FileOps::OnlyFiles;
+  const FileOps::TWalk walk{.Recurse = recurse, .Included = hidden, .Unreadable = [&](const EOSError& e) {
+                              FAction.LogWarning(e.what());
+                              FIsIncomplete = true;
+                            }};
+  FileOps::ForEachFolder(top, walk, [&](const std::string& folder) {
+    const std::string inner = folder.substr(top.size());
+    const std::string place = inner.empty() ? destination : PlaceOf(destination + "/" + inner);
+    AddFolder(PlaceOf(place));
+    for (const FileOps::TEntry& entry : FileOps::Find(folder + mask, hidden)) {
+      if (!entry.IsSpecial && !FAction.IsEnding()) AddSelectedFile(entry.Path, place);
+    }
+    return !FAction.IsEnding();
+  });
+  if (FOptions.ReportFilesAdded) FAction.LogInfo("Added FileSpec : " + top + mask);
+}
+
+void TImageContent::AddSelectedFile(const std::string& file, const std::string& folder) {
+  if (AddFile(file, folder)) return;
+  FAction.LogWarning("Failed to add File: " + file + " to : " + folder);
+  FIsIncomplete = true;
+}
+
+bool TImageContent::AddFile(const std::string& file, const std::string& folder) {
+  const std::string place = PlaceOf(folder) + "/" + FileOps::NameOf(file);
+  try {
+    FileOps::OpenSource(file);
+    const auto old = FFiles.find(place);
+    if (old != FFiles.end() && !FileOps::IsSame(old->second, file))
+      throw Exception("The image has a file of this name already: " + old->second);
+    if (FFolders.contains(place) || !AddFolder(PlaceOf(folder))) throw Exception("A file and a folder of the image have the same name.");
+  } catch (const Exception& e) {
+    FAction.LogInfo("Error adding file : " + file + " to : " + folder + "\r\n" + e.what());
+    return false;
+  }
+  FFiles.emplace(place, file);
+  if (FOptions.ReportFilesAdded) FAction.LogInfo("Added: " + file + " to : " + folder);
+  return true;
+}
+
+bool TImageContent::AddFolder(const std::string& place) {
+  for (std::string path = place; !path.empty(); path.resize(path.rfind('/'))) {
+    if (FFiles.contains(path)) {
+      FAction.LogInfo("Failed to create Directory : " + place);
+      return false;
+    }
+    if (!FFolders.insert(path).second) break;
+  }
+  return true;
+}
+
+bool TImageContent::SkipMissing(const std::string& path, const std::string& begin) {
+  if (FOptions.FailIfFilesMissing) return FailWith(FAction, {begin + path + " does not exist"});
+  FAction.LogWarning("Warning: " + path + " does not exist");
+  return true;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,112 @@
+#include "PlugIns/Extras/FileDependencyAction.h"
+
+#include "Core/Actions/Service.h"
+#include "Core/Actions/TestActions.h"
+#include "Core/Utils/Files.h"
+
+namespace Brantex {
+namespace {
+
+using testing::HasSubstr;
+
+struct TFileDependencyTest : TActionTest {
+  TFileDependencyTest() {
+    ActionService().RegisterAction<TFileDependencyAction>("Files & Directories");
+    Write("src/a.c", 5);
+    Write("src/sub/b.c", 7);
+    Write("out/old.o", 4);
+    Write("out/new.o", 6);
+  }
+  static void Write(const std::string& file, int dayOfMarch) {
+    WriteAll(file, "");
+    SetFileTimes(file, ftModified, EncodeDateTime(2024, 3, dayOfMarch));
+  }
+  // What the action says, with "ran" when its child did.
+  std::string Check(const std::string& options, const std::string& variables = {}) {
+    const std::string log = Run(variables + "action.file.dependency " + options + "\n action.group description=child");
+    Instance->SaveProjectInfo();
+    return Text::Replace(log.substr(log.find('\n') + 1), "> child\n", "ran ");
+  }
+};
+
+TEST_F(TFileDependencyTest, ComparesWithOtherFiles) {
+  const std::string newest = "File comparison date : 2024-03-06 00:00:00\n", oldest = "File comparison date : 2024-03-04 00:00:00\n";
+  const std::string isNewer = " is newer than dependency.\n", some = "Some files are newer than dependency.\n",
+                    none = "! No files are newer than dependency\n";
+  const std::pair<const char*, std::string> cases[] = {
+      {"matchmode=dmFileFolderNewest filenames=src", "Newest comparison file found : out/new.o\n" + newest + none + "ok"},
+      {"matchmode=dmFileFolderNewest filenames=src fail=true", "Newest comparison file found : out/new.o\n" + newest + none + "failed"},
+      {"matchmode=dmFileFolderNewest filenames=src recursefolders=true",
+       "Newest comparison file found : out/new.o\n" + newest + "File src/sub/b.c" + isNewer + some + "ran ok"},
+      {"matchmode=dmFileFolderOldest filenames=src\\*.c recursefolders=true",
+       "Oldest comparison file found : out/old.o\n" + oldest + "File src/a.c" + isNewer + "File src/sub/b.c" + isNewer + some + "ran ok"},
+      {"matchmode=dmFileFolderOldest filenames=src/a.c logmatches=false allowtolerance=true tolerancelength=1440",
+       "Oldest comparison file found : out/old.o\n" + oldest + none + "ok"},
+  };
+  for (const auto& [options, log] : cases) EXPECT_EQ(Check(std::string("datefilefolderpath=out ") + options), log) << options;
+}
+
+TEST_F(TFileDependencyTest, MissingFilesRunTheChildrenOnlyWhereAsked) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"filenames=\"src/none\\nsrc/a.c\" matchmode=dmStatic staticdate=45000",
+       "! File not found : src/none\nUsing static comparison timestamp : 2023-03-15 00:00:00\nFile src/a.c is newer than dependency.\n"
+       "Some files are newer than dependency.\nran ok"},
+      {"filenames=\"src/none\\nsrc/a.c\" failiffilesnonexistent=true",
+       "! File not found : src/none\n! Error : Failing because some files could not be found.\nfailed"},
+      {"filenames=src/?.c executeonfilenotfound=true", "! File not found : src/?.c\n! Error : No files were found.\nfailed"},
+      {"filenames=src matchmode=dmFileFolderNewest datefilefolderpath=*.exe", "! Error : No files were found to match *.exe.\nfailed"},
+      {"filenames=src matchmode=dmFileFolderNewest datefilefolderpath=*.exe executeonfilenotfound=true",
+       "No files were found to match *.exe. Executing...\nran ok"},
+  };
+  for (const auto& [options, log] : cases) EXPECT_EQ(Check(options), log) << options;
+}
+
+TEST_F(TFileDependencyTest, AVariableOverridesTheCheck) {
+  const std::string variables =
+      "variable name=Yes defaultvalue=True\nvariable name=No defaultvalue=False\nvariable name=Text defaultvalue=maybe\n";
+  const std::pair<const char*, const char*> cases[] = {
+      {"overridevariable=Yes", "Overriding dependency check as variable \"Yes\" has value true.\nran ok"},
+      {"overridevariable=No", "! File and Directory List is empty\n! Error : File and directory list could not be expanded.\nfailed"},
+      {"overridevariable=Text", "! Error : The override variable \"Text\" is not a boolean variable.\nfailed"},
+      {"overridevariable=None", "! Error : The override variable \"None\" is not a boolean variable.\nfailed"},
+      {"", "! Override Variable not specified\nfailed"},
+  };
+  for (const auto& [options, log] : cases) EXPECT_THAT(Check(std::string("allowoverride=true ") + options, variables), HasSubstr(log));
+}
+
+// The project's file gives the actions no IDs.
+TEST_F(TFileDependencyTest, RemembersItsLastRun) {
+  const std::string action = "action.file.dependency filenames=src\n action.group description=child\n";
+  auto runs = [&](const std::string& text) {
+    const std::string log = Run(text);
+    Instance->SaveProjectInfo();
+    int count = 0;
+    for (size_t at = 0; (at = log.find("> child", at)) != log.npos; ++at) ++count;
+    return count;
+  };
+  EXPECT_EQ(runs(action + action), 2) << "two that are alike must not take each other's last run";
+  EXPECT_EQ(runs(action + action), 0);
+  const std::string copied = Text::Replace(action, "filenames", "description=copy id={0B000000-0000-4000-8000-000000000016} filenames");
+  EXPECT_EQ(runs(copied + copied), 2);
+  EXPECT_EQ(runs(copied + copied), 0);
+  EXPECT_EQ(runs("action.group.parallel\n " + Text::Replace(action, "\n ", "\n  ")), 1);
+  EXPECT_EQ(runs("action.group.parallel\n " + Text::Replace(action, "\n ", "\n  ")), 0);
+
+  std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  WriteAll("src/a.c", "changed");
+  EXPECT_EQ(runs(action + action), 2);
+  const std::string info = Instance->GetProject()->GetProjectInfoFilename(), text = ReadAll(info);
+  WriteAll(info, Text::Replace(text, ".", ","));
+  EXPECT_EQ(runs(action + action), 0);
+}
+
+TEST_F(TFileDependencyTest, TakesNamesAsTheyAreAndEndsInACircle) {
+  Write("src/*.c", 8);
+  std::filesystem::create_directory_symlink("..", "src/sub/up");
+  EXPECT_EQ(Check("filenames=src recursefolders=true matchmode=dmStatic staticdate=45358"),  // 2024-03-07
+            "Using static comparison timestamp : 2024-03-07 00:00:00\nFile src/*.c is newer than dependency.\n"
+            "Some files are newer than dependency.\nran ok");
+}
+
+}  // namespace
+}  // namespace Brantex

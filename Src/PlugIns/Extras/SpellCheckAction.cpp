@@ -1,0 +1,171 @@
+#include "PlugIns/Extras/SpellCheckAction.h"
+
+#include "Core/Actions/FileTurn.h"
+#include "Core/Utils/Files.h"
+#include "PlugIns/Extras/Speller.h"
+
+namespace Brantex {
+namespace {
+
+using enum TSpellCheckSource;
+
+void AddWords(std::map<std::string, std::string>& words, const std::string& lines) {
+  for (const std::string& line : Text::SplitLines(lines)) {
+    const std::string word(Text::Trim(line));
+    if (!word.empty()) words.emplace(WordKey(word), word);
+  }
+}
+
+}  // namespace
+
+struct TMwSpellCheckAction::TCheck {
+  std::vector<std::string> Files;
+  std::string Text, UnknownWordFile;
+  TSpeller Speller;
+  TWords Ignored, Unknown;
+};
+
+bool TMwSpellCheckAction::Execute() {
+  TCheck check;
+  if (!Prepare(check)) return false;
+  bool isChecked = true;
+  for (const std::string& file : check.Files) isChecked = CheckFile(check, file) && isChecked;
+  if (Source == scText) isChecked = CheckText(check, check.Text);
+  if (!isChecked || IsEnding()) return false;
+  const bool result = Report(check.Unknown);
+  if (WriteUnknownWordsToFile && check.Unknown.empty()) LogInfo("No unknown words found - file not updated");
+  if (WriteUnknownWordsToFile && !check.Unknown.empty()) MergeIntoFile(check.UnknownWordFile, std::move(check.Unknown));
+  return result;
+}
+
+// ---- What is checked against what ------------------------------------------------------------------------------------------------------
+
+bool TMwSpellCheckAction::Prepare(TCheck& check) {
+  return PrepareSource(check) &&
+         (!WriteUnknownWordsToFile || TryExpandPath(*this, "Unknown word file", UnknownWordFile, check.UnknownWordFile)) &&
+         AddDictionaries(check.Speller) && PrepareIgnoredWords(check.Ignored);
+}
+
+bool TMwSpellCheckAction::PrepareSource(TCheck& check) {
+  if (Source == scText) return TryExpandExpression("Source Text", SourceText, check.Text, false);
+  if (Source == scFile) {
+    std::string file;
+    if (!TryExpandPath(*this, "Source File", SourceFile, file)) return false;
+    if (!FileOps::IsFile(file)) return FailWith(*this, {"Source file not found: " + file});
+    check.Files = {file};
+    return true;
+  }
+  if (SourceFileSet.empty()) return FailWith(*this, {"FileSet name not set"});
+  auto files = FilesOfFileSet(*this, SourceFileSet);
+  if (!files) return FailWith(*this, {"File set object not found: " + SourceFileSet});
+  std::erase_if(*files, FileOps::IsFolder);
+  check.Files = std::move(*files);
+  return true;
+}
+
+bool TMwSpellCheckAction::AddDictionaries(TSpeller& speller) {
+  for (const std::string& entry : *Dictionaries) {
+    std::string file;
+    if (Text::IsBlank(entry)) continue;
+    if (!TryExpandPath(*this, "Ignore Words Dictionary", entry, file)) return false;
+    if (!FileOps::IsFile(file)) return FailWith(*this, {"Unable to find Dictionary file: " + file});
+    try {
+      speller.AddDictionary(file);
+    } catch (const Exception& e) {
+      return FailWith(*this, {e.what()});
+    }
+  }
+  if (!speller.HasLanguage()) LogWarning("No main dictionary was chosen: every word counts as unknown.");
+  return true;
+}
+
+bool TMwSpellCheckAction::PrepareIgnoredWords(TWords& ignored) {
+  std::string text, file;
+  if (IgnoreWordsInText) {
+    if (!TryExpandExpression("Ignore Words In Text", IgnoreWordsText, text, false)) return false;
+    AddWords(ignored, text);
+  }
+  if (IgnoreWordsInFile) {
+    if (!TryExpandPath(*this, "Ignore Words File", IgnoreWordsFile, file)) return false;
+    if (!FileOps::IsFile(file)) return FailWith(*this, {"Unable to find Ignore Words file: " + file});
+    AddWords(ignored, TFileReader::LoadFromFile(file));
+  }
+  return true;
+}
+
+// ---- The check -------------------------------------------------------------------------------------------------------------------------
+
+bool TMwSpellCheckAction::CheckFile(TCheck& check, const std::string& file) {
+  if (IsEnding()) return false;
+  LogInfo("Spell checking file: " + file);
+  std::string text;
+  try {
+    text = TFileReader::LoadFromFile(file);
+  } catch (const Exception& e) {
+    return FailWith(*this, {std::string("Error in ProcessFile : ") + e.what()});
+  }
+  return CheckText(check, text);
+}
+
+bool TMwSpellCheckAction::CheckText(TCheck& check, const std::string& text) {
+  const TIgnoredWords ignored{.Markup = IgnoreHTML, .Addresses = IgnoreURL, .WithDigits = IgnoreNumbers, .InCapitals = IgnoreUppercase};
+  try {
+    ForEachWord(text, ignored, [&](const std::string& word) {
+      if (check.Speller.Knows(word) || check.Ignored.contains(WordKey(word))) return !IsEnding();
+      const bool isNew = check.Unknown.emplace(WordKey(word), word).second;
+      if (isNew && LogUnknownWords) LogError("Unknown word found: " + Quoted(word));
+      return !IsEnding();
+    });
+    return true;
+  } catch (const Exception& e) {
+    return FailWith(*this, {std::string("Error in ProcessText : ") + e.what()});
+  }
+}
+
+bool TMwSpellCheckAction::Report(const TWords& unknown) {
+  const std::string count = std::to_string(unknown.size());
+  if (unknown.empty())
+    LogSuccess("Spell check complete - no unknown words found");
+  else if (FailIfUnknownWordsFound)
+    return FailWith(*this, {"Failing action because " + count + " unknown words found"});
+  else
+    LogWarning(count + " unknown words found");
+  return true;
+}
+
+void TMwSpellCheckAction::MergeIntoFile(const std::string& file, TWords unknown) {
+  TFileTurn turn(*this, file);
+  TWords words;
+  if (FileOps::IsFile(file)) AddWords(words, TFileReader::LoadFromFile(file));
+  words.merge(unknown);
+  std::string lines;
+  for (const auto& [key, word] : words) lines += word + "\r\n";
+  TFileWriter::SaveToFile(file, lines, true, TEncoding::UTF8);
+  LogSuccess("Added unknown words to file " + file);
+}
+
+const TClass& TMwSpellCheckAction::Class() {
+  using T = TMwSpellCheckAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwSpellCheckAction")
+      .StoredAs("action.spellcheck")
+      .Published<&T::Source>("Source").Default(scFile)
+      .Published<&T::SourceFile>("SourceFile")
+      .Published<&T::SourceFileSet>("SourceFileSet")
+      .Published<&T::SourceText>("SourceText")
+      .Published<&T::FailIfUnknownWordsFound>("FailIfUnknownWordsFound").Default(true)
+      .Published<&T::WriteUnknownWordsToFile>("WriteUnknownWordsToFile").Default(false)
+      .Published<&T::UnknownWordFile>("UnknownWordFile")
+      .Published<&T::IgnoreWordsInFile>("IgnoreWordsInFile").Default(false)
+      .Published<&T::IgnoreWordsFile>("IgnoreWordsFile")
+      .Published<&T::IgnoreWordsInText>("IgnoreWordsInText").Default(false)
+      .Published<&T::IgnoreWordsText>("IgnoreWordsText")
+      .Published<&T::LogUnknownWords>("LogUnknownWords").Default(false)
+      .Published<&T::IgnoreHTML>("IgnoreHTML").Default(true)
+      .Published<&T::IgnoreURL>("IgnoreURL").Default(true)
+      .Published<&T::IgnoreNumbers>("IgnoreNumbers").Default(true)
+      .Published<&T::IgnoreUppercase>("IgnoreUppercase").Default(false)
+      .Published<&T::Dictionaries>("Dictionaries");
+  return info;
+}
+
+}  // namespace Brantex

@@ -81,7 +81,7 @@ class TEmailAction : public TServerAction,
   PAddressList Recipients = New<TMwAddressList>("recipients"), CopyTo = New<TMwAddressList>("copyto"),
                BlindCopyTo = New<TMwAddressList>("blindcopyto"), ReplyTo = New<TMwAddressList>("replyto");
   TEmailAddressSource RecipientsSource = asSpecify, CopyToSource = asSpecify, BccSource = asSpecify, ReplyToSource = asSpecify;
-  std::string PathOfRecipientFile, PathOfCopyToFile, PathOfBccFile, PathOfReplyToFile;
+  TFileName PathOfRecipientFile, PathOfCopyToFile, PathOfBccFile, PathOfReplyToFile;
   TVariableName RecipientVariable, CopyToVariable, BccVariable, ReplyToVariable;
 
  private:

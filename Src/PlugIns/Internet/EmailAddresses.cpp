@@ -89,10 +89,12 @@ const TClass& TMwEmailAddress::Class() {
   using T = TMwEmailAddress;
   static const TClass& info = Describe<T, TSerializableObject>("TMwEmailAddress")
       .StoredAs("email.address")
+      .Summary("Somebody who sends or gets a mail.")
       .Published<&T::Name>("Name")
       .Published<&T::Address>("Address")
-      .Published<&T::AddressType>("AddressType")
-      .Published<&T::Enabled>("Enabled").Default(true);
+      .Published<&T::AddressType>("AddressType").Hidden()
+      .Published<&T::Enabled>("Enabled").Default(true)
+      .Redeclare("ID").Hidden();
   return info;
 }
 
@@ -100,8 +102,9 @@ const TClass& TMwAddressList::Class() {
   using T = TMwAddressList;
   static const TClass& info = Describe<T, TSerializableObject>("TMwAddressList")
       .StoredAs("email.list")
-      .Published<&T::ListType>("ListType")
-      .Published<&T::GetCount>("Count").NotStored()
+      .Summary("The addresses of a mail that have one part in it.")
+      .Published<&T::ListType>("ListType").Hidden()
+      .Published<&T::GetCount>("Count").NotStored().Hidden()
       .ScriptMethod<&T::AddFromScript>("Add")
       .Method<&T::Item>("Item", {"index"})
       .Method<&T::Clear>("Clear")

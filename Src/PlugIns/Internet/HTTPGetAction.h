@@ -30,7 +30,7 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   int Port = 80;  // in place of one in the URL
   std::string Username, Cookie;
   TDownloadTo DownloadTo = dCheckExists;
-  std::string DownloadToFile;  // the folder with UseServerFileName
+  TFileName DownloadToFile;  // the folder with UseServerFileName
   TVariableName DownloadToVar, SaveFileNameToVariable;
   bool OverwriteFile = false, UseServerFileName = false;
   bool UnblockDownloadedFile = false;  // of a mark that only other file systems have

@@ -39,13 +39,16 @@ const TClass& TICQAction::Class() {
   using T = TICQAction;
   static const TClass& info = Describe<T, TMwAction>("TICQAction")
       .StoredAs("action.icq.post")
-      .Published<&T::ICQNumber>("ICQNumber")
-      .Published<&T::Cookie>("Cookie").Encrypted().Hidden()
-      .Published<&T::ToICQNumber>("ToICQNumber")
-      .Published<&T::TheMessage>("TheMessage")
+      .Summary("Belongs to a message service that exists no more: it always fails.")
+      .Section("Login info")
+      .Published<&T::ICQNumber>("ICQNumber").Caption("ICQ number")
+      .Published<&T::Cookie>("Cookie").Encrypted().Hidden().Caption("Password")
       .Published<&T::Server>("Server")
       .Published<&T::Port>("Port").Default(5190)
-      .Published<&T::SendSMS>("SendSMS").Default(false);
+      .Section("ICQ Message")
+      .Published<&T::SendSMS>("SendSMS").Default(false)
+      .Published<&T::ToICQNumber>("ToICQNumber").Caption("To ICQ").Help("One recipient a line")
+      .Published<&T::TheMessage>("TheMessage").Caption("Message");
   return info;
 }
 

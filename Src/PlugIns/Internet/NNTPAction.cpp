@@ -100,25 +100,26 @@ const TClass& TMwNNTPAction::Class() {
   using T = TMwNNTPAction;
   static const TClass& info = Describe<T, TServerAction>("TMwNNTPAction")
       .StoredAs("action.nntp.post")
-      .Published<&T::Password>("Token").Encrypted().Hidden()
-      .Published<&T::Login>("Login")
-      .Published<&T::HTMLMessage>("HTMLMessage")
-      .Published<&T::Encoding>("Encoding")
+      .Summary("Posts an article to newsgroups.")
       .Section("Message")
       .Published<&T::Subject>("Subject")
       .Published<&T::Body>("Body")
+      .Published<&T::HTMLMessage>("HTMLMessage").Help("The body is HTML")
+      .Published<&T::Encoding>("Encoding").Help("A character set such as ISO-8859-1; UTF-8 when it is empty")
       .Published<&T::SenderName>("SenderName")
-      .Published<&T::EmailAddress>("EmailAddress")
-      .Published<&T::ReplyTo>("ReplyTo")
-      .Published<&T::UserName>("UserName")
-      .Published<&T::Password>("Password").NotStored()
-      .Published<&T::Attachments>("Attachments")
+      .Published<&T::EmailAddress>("EmailAddress").Help("Of the sender")
+      .Published<&T::ReplyTo>("ReplyTo").Help("The address for answers, when it is another")
+      .Published<&T::Attachments>("Attachments").Help("One file a line")
       .Published<&T::IgnoreMissingAttachments>("IgnoreMissingAttachments")
       .Section("Server")
       .Published<&T::NewsServer>("NewsServer")
-      .Published<&T::Groups>("Groups")
       .Published<&T::Port>("Port")
-      .Published<&T::TimeOut>("TimeOut");
+      .Published<&T::Groups>("Groups").Help("With commas between them")
+      .Published<&T::Login>("Login").Help("Log in when the server asks for it")
+      .Published<&T::UserName>("UserName")
+      .Published<&T::Password>("Password").NotStored()
+      .Published<&T::Password>("Token").Encrypted().Hidden()
+      .Published<&T::TimeOut>("TimeOut").Help("Seconds for connecting; 0 is without limit");
   return info;
 }
 

@@ -181,11 +181,12 @@ const TClass& TTelnetScriptItem::Class() {
   using T = TTelnetScriptItem;
   static const TClass& info = Describe<T, TSerializableObject>("TTelnetScriptItem")
       .StoredAs("telnet.scriptitem")
-      .Published<&T::WaitFor>("WaitFor")
-      .Published<&T::SendText>("SendText")
-      .Published<&T::WaitTimeout>("WaitTimeout").Default(2000)
-      .Published<&T::Enabled>("Enabled").Default(true)
-      .Published<&T::FailIfTimedOut>("FailIfTimedOut").Default(false);
+      .Summary("One step on a remote console: what to wait for, then what to send.")
+      .Published<&T::WaitFor>("WaitFor").Caption("Wait for").Help("A text that the server sends, such as login:")
+      .Published<&T::WaitTimeout>("WaitTimeout").Default(2000).Caption("Wait timeout").Help("Milliseconds")
+      .Published<&T::FailIfTimedOut>("FailIfTimedOut").Default(false).Caption("Fail if timeout occurs")
+      .Published<&T::SendText>("SendText").Caption("Script text").Help("@USERNAME and @PASSWORD stand for those of the action")
+      .Published<&T::Enabled>("Enabled").Default(true);
   return info;
 }
 
@@ -193,10 +194,13 @@ const TClass& TTelnetClientAction::Class() {
   using T = TTelnetClientAction;
   static const TClass& info = Describe<T, TServerAction>("TTelnetClientAction")
       .StoredAs("telnet.client")
+      .Summary("Works on the remote console of a Telnet server: waits for texts and answers them.")
+      .Section("Telnet host")
       .Published<&T::Host>("Host")
       .Published<&T::Port>("Port").Default(23)
-      .Published<&T::UserName>("UserName")
-      .Published<&T::Password>("Password").NotStored()
+      .Section("Authentication")
+      .Published<&T::UserName>("UserName").Help("Sent where a step says @USERNAME")
+      .Published<&T::Password>("Password").NotStored().Help("Sent where a step says @PASSWORD")
       .Published<&T::Password>("EncryptedPassword").Encrypted().Hidden();
   return info;
 }

@@ -32,12 +32,17 @@ class TWinSCPAction : public TMwExecuteAbstractAction {
 
   std::shared_ptr<TStrings> Arguments = New<TStrings>();  // $1$, $2$ and so on in the script
   TWinSCPScriptSource Source = TWinSCPScriptSource::ssScript;
-  std::string Script, ScriptFile;
+  std::string Script;
+  TFileName ScriptFile;
   std::string UserName, HostName;
   int Port = 21;
   TWinSCPProtocol Protocol = TWinSCPProtocol::FTP;
   bool Passive = true;  // of FTP
-  std::string EncryptedPassword, LocalDirectory, RemoteDirectory, HostKey, PrivateKeyFile, ClientCertificateFile, ServerCertificate;
+  std::string EncryptedPassword;
+  TFolderName LocalDirectory;
+  std::string RemoteDirectory, HostKey;
+  TFileName PrivateKeyFile, ClientCertificateFile;
+  std::string ServerCertificate;
   std::string EncryptedPassPhrase;  // of the key or the certificate
 
  protected:

@@ -116,7 +116,7 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
 
 void TMwProjectInfo::ReadVariables(const TXmlNode& parent) {
   for (const TXmlNode& node : parent.Elements()) {
-    if (HoldsCData(node)) FVariables[node.Name()] = UnEscapeForXML(node.Value());
+    if (HoldsCData(node)) FVariables[node.Name()] = UnEscapeForXML(node.Value(), true);
   }
 }
 
@@ -185,7 +185,7 @@ TXmlDocument TMwProjectInfo::ToXml() const {
   addSections("actions", "action", "id", FActions);
   addSections("propertysets", "propertyset", "name", FPropertySets);
   TXmlNode variables = project.AddElement("variables");
-  for (const auto& [name, value] : FVariables) variables.AddElement(name).AddCData(EscapeForXML(value, true));
+  for (const auto& [name, value] : FVariables) variables.AddElement(name).AddCData(EscapeWithLineEnds(value));
   TXmlNode properties = project.AddElement("properties");
   properties.AddElement("Author", FAuthor);
   properties.AddElement("Notes").AddCData(EscapeForXML(FNotes, false));

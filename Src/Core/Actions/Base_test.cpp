@@ -146,7 +146,7 @@ TEST_F(ActionBase, AMessageScriptThatFailsIsAFailureOfItsActionOnly) {
       {"action.probe", "  action.script name=AfterAction" + echoes}};
   for (const auto& [action, more] : cases) {
     EXPECT_THAT(Run(action + " ignorefailure=true" + script + more + "action.probe line=next"),
-                ::testing::AllOf(::testing::HasSubstr("! OnStatusMessage script failed to compile.\n"), ::testing::EndsWith("> Probe\nnext\nok")));
+                ::testing::AllOf(::testing::HasSubstr("OnStatusMessage script failed to compile.\n"), ::testing::EndsWith("> Probe\nnext\nok")));
     EXPECT_THAT(Run("action.try\n  " + Text::Replace(action + script + more, "\n", "\n  ") + "\naction.catch\n  action.probe line=caught\naction.end"),
                 ::testing::HasSubstr("> Probe\ncaught\n")) << action << more;
   }

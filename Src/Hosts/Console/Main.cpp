@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "Core/Actions/Root.h"
 #include "Core/DravelinContext.h"
 #include "Core/Init.h"
 #include "Core/Interfaces.h"

@@ -2,6 +2,7 @@
 
 #include "Core/Utils/Files.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/Strings.h"
 #include "Core/Actions/Helpers.h"
 
 namespace Brantex {

@@ -560,7 +560,7 @@ variable name=OWN defaultvalue=here
 action.variable.define mwvariable=NUMBER defaultvalue=0.0
 action.variable.set variablename=NUMBER newvalue=2.5
 action.variable.define mwvariable=PLACE defaultvalue=%OWN% expandexpressionbeforesetting=false
-action.raise ignorefailure=true
+action.ifthen ignorefailure=true lhsstoragestring=%MISSING%
 )"));
   for (const char* own : {"", "variable name=ERRORCOUNT defaultvalue=0\nvariable name=IGNOREDERRORS defaultvalue=0\n"}) {
     EXPECT_THAT(Run(own + ("action.project.include projectfile=" + (Folder / "sub.cvp5")) + "\naction.group description=\"%NUMBER% %PLACE% %ERRORCOUNT% %IGNOREDERRORS%\""),

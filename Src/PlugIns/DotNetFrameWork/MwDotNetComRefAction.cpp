@@ -1,6 +1,6 @@
 #include "PlugIns/DotNetFrameWork/MwDotNetComRefAction.h"
 
-#include <unistd.h>
+#include <charconv>
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Utils/Path.h"
@@ -59,7 +59,7 @@ bool TMwDotNetComReferenceFixAction::Execute() {
                                                    : nullptr;
   if (!language) return FailWith(*this, {"Project type is not supported by this action!"});
   if (!TPathUtils::FileExists(file)) return FailWith(*this, {"Project file not found : " + file});
-  if (access(file.c_str(), W_OK) != 0) return FailWith(*this, {"Cannot update project file, file is read only"});
+  if (FileOps::IsReadOnly(file)) return FailWith(*this, {"Cannot update project file, file is read only"});
   TLibrary library;
   return FindLibrary(progID, library) && Update(file, language, name, library);
 }
@@ -118,7 +118,7 @@ bool TMwDotNetComReferenceFixAction::Update(const std::string& file, const char*
     if (!reference) return FailWith(*this, {"Unable to locate reference in project file!"});
     for (const auto& [key, value] : values) {
       TXmlNode part = reference.Child(key);
-      if (!part) return FailWith(*this, {std::string("Unable to locate ") + (key == values[0].first ? "guid" : key) + " key in reference!"});
+      if (!part) return FailWith(*this, {std::string("Unable to locate ") + (Text::Same(key, "Guid") ? "guid" : key) + " key in reference!"});
       part.SetValue(value);
     }
   }

@@ -3,6 +3,7 @@
 #include "Core/Scripting/DotNetFrameWork.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Registry.h"
+#include "Platform/Format.h"
 
 namespace Brantex {
 namespace {

@@ -1,7 +1,9 @@
 #include "PlugIns/DotNetFrameWork/MwResgenAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/Path.h"
 #include "Core/Utils/Strings.h"
+#include "Core/Validation.h"
 #include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {
@@ -30,9 +32,10 @@ bool TMwResGenAction::GetCommandLine(TCommandLine& builder) {
   if (!TryExpandPath(*this, "Type Assembly File Name", TypeAssemblyFileName, assembly, false)) return false;
   if (!assembly.empty()) builder.AddArgument({}, "/r:" + StripQuotes(assembly), qtDouble);
   const std::vector<std::string> inputs = Inputs();
-  for (const TFileName input : inputs) {
-    const bool isFirstOfMany = inputs.size() > 1 && input == inputs[0];
-    if (!AddValue(*this, builder, inputs.size() > 1 ? qtAutoDouble : qtDouble, {isFirstOfMany ? "/compile" : "", input, "InputFiles", true})) return false;
+  const bool areMany = inputs.size() > 1;
+  for (size_t i = 0; i < inputs.size(); ++i) {
+    const TFileName input = inputs[i];
+    if (!AddValue(*this, builder, areMany ? qtAutoDouble : qtDouble, {areMany && i == 0 ? "/compile" : "", input, "InputFiles", true})) return false;
   }
   return inputs.size() != 1 || AddValue(*this, builder, qtAutoDouble, {"", OutputFile, "OutputFile"});
 }

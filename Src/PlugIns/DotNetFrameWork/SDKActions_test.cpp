@@ -1,4 +1,5 @@
 #include "Core/Utils/Crypto.h"
+#include "Platform/Format.h"
 #include "PlugIns/DotNetFrameWork/MwDotNetUtils.h"
 #include "PlugIns/DotNetFrameWork/TestDotNet.h"
 

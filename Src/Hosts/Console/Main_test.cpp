@@ -207,7 +207,7 @@ TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
   EXPECT_EQ(Run(), rcOK);
   const char* warning = "trundoscmdaction has no property \"comand\"; did you mean \"command\"?";
   EXPECT_THAT(Output, HasSubstr(warning));
-  EXPECT_THAT(ReadAll(Settings.Folder / "p.log5"), HasSubstr("has no property"));
+  EXPECT_NE(ReadAll(Settings.Folder / "p.log5").find("has no property"), std::string::npos);
 }
 
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {

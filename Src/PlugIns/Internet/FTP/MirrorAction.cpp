@@ -551,6 +551,8 @@ const TClass& TFTPMirrorAction::Class() {
                                   .Default(false)
                                   .Published<&T::LogDifferences>("LogDifferences")
                                   .Default(false)
+                                  .Public<&T::RetryOptions>("RetryOptions")
+                                  .Public<&T::LoggingOptions>("LoggingOptions")
                                   .Public<&T::EnableTimeout>("EnableTimeout")
                                   .ScriptMember()
                                   .Public<&T::TimeoutLength>("TimeoutLength")

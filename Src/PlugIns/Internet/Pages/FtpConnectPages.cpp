@@ -8,8 +8,8 @@ namespace {
 
 // ---- Server and login ------------------------------------------------------------------------------------------------------------------
 
-// The page of the FTP client, which the one of the connection extends. While the machine's server is used, it is shown, and the action's own
-// settings stay as they are.
+// The page of the FTP client, which the one of the connection extends. While the machine's server is used, it is shown, and the action's
+// own settings stay as they are.
 class TFTPOptionsFrame : public TPropertyPage {
  public:
   TFTPOptionsFrame() : TFTPOptionsFrame("UseGlobalOptions", "Host", "Port", "EncryptedPassword") { EndPanel(); }

@@ -98,7 +98,8 @@ TEST(FtpPages, KnowTheConnectionsOfTheProject) {
   page.WriteActionData(*other);
   EXPECT_EQ(page.Find("txtName").Text(), "Copy of SERVER");
 
-  auto step = std::static_pointer_cast<TMwAction>(CreateSerializable(*TSerializationRegistry::FindClassByClassName("TFTPNoopAction"), test.Action->GetParent()));
+  auto step = std::static_pointer_cast<TMwAction>(
+      CreateSerializable(*TSerializationRegistry::FindClassByClassName("TFTPNoopAction"), test.Action->GetParent()));
   step->SetParent(test.Action->GetParent());
   SetText(*step, "ConnectionName", "Later");
   TPropertyPage& noop = test.Show("TFTPConnectFrame");

@@ -174,9 +174,8 @@ class TAttachmentsFrame : public TPropertyPage {
 };
 
 const TPageClasses kPages = {
-    Page<TEmailWhoFrame>("TEmailWhoFrame"),       Page<TRecipientsFrame>("TRecipientsFrame"),
-    Page<TCopyToFrame>("TCopyToFrame"),           Page<TBlindCopyToFrame>("TBlindCopyToFrame"),
-    Page<TReplyToFrame>("TReplyToFrame"),         Page<TBodyFrame>("TBodyFrame"),
+    Page<TEmailWhoFrame>("TEmailWhoFrame"),       Page<TRecipientsFrame>("TRecipientsFrame"), Page<TCopyToFrame>("TCopyToFrame"),
+    Page<TBlindCopyToFrame>("TBlindCopyToFrame"), Page<TReplyToFrame>("TReplyToFrame"),       Page<TBodyFrame>("TBodyFrame"),
     Page<TAttachmentsFrame>("TAttachmentsFrame"),
 };
 

@@ -26,8 +26,7 @@ class TMailServerPage : public TBase {
     Check("chkUseEHLO", "Use EHLO", names.Ehlo);
     Check("chkAuthenticate", "Authenticate", names.Authenticate);
     Check("chkSSL", "Use SSL", names.Ssl);
-    TBase::DropDown("cboTLS", "TLS", names.Tls)
-        .WithItems({"No TLS Support", "Use Implicit TLS", "Use Require TLS", "Use Explicit TLS"});
+    TBase::DropDown("cboTLS", "TLS", names.Tls).WithItems({"No TLS Support", "Use Implicit TLS", "Use Require TLS", "Use Explicit TLS"});
   }
 
   void FollowServer(const TControl* changed) {

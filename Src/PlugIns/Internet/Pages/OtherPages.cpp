@@ -35,8 +35,7 @@ class TWinSCPActionFrame : public TPropertyPage {
     Edit("txtLocalDir", "Local directory  $WINSCP_LOCALDIR$", "LocalDirectory").Folder("Select Local Directory");
     Edit("txtRemoteDir", "Remote directory  $WINSCP_REMOTEDIR$", "RemoteDirectory");
     Edit("txtHostKey", "Host key  $WINSCP_HOSTKEY$", "HostKey");
-    Edit("txtPrivateKey", "Private key file  $WINSCP_PRIVATEKEY$", "PrivateKeyFile")
-        .File("Select Private Key File", "All Files (*.*)|*.*");
+    Edit("txtPrivateKey", "Private key file  $WINSCP_PRIVATEKEY$", "PrivateKeyFile").File("Select Private Key File", "All Files (*.*)|*.*");
     Edit("txtCertificate", "Server fingerprint  $WINSCP_CERTIFICATE$", "ServerCertificate");
     Edit("txtClientCertificate", "Client certificate  $WINSCP_CLIENTCERT$", "ClientCertificateFile")
         .File("Select Client CertificateFile", "PFX Files(*.pfx)|*.pfx|P12 Files(*.p12)|*.p12|PEM Files(*.pem)|*.pem|All Files (*.*)|*.*");

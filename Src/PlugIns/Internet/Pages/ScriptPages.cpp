@@ -66,21 +66,46 @@ struct TItemKind {
 
 const std::vector<TItemKind>& ItemKinds() {
   static const std::vector<TItemKind> kinds = {
-      {TFTPScriptGetCurrentDir::Class(), "Get Current Directory", "Into Variable : {1}", "Get Current Directory into Variable",
-       {"Variable", "VariableName"}, {}},
+      {TFTPScriptGetCurrentDir::Class(),
+       "Get Current Directory",
+       "Into Variable : {1}",
+       "Get Current Directory into Variable",
+       {"Variable", "VariableName"},
+       {}},
       {TFTPScriptChangeDir::Class(), "Change Directory", "To : {1}", "Change Directory", {"Remote Dir", "RemoteDir"}, {}},
       {TFTPScriptChangeDirUp::Class(), "Change Directory Up", "", "", {}, {}},
-      {TFTPScriptListDir::Class(), "List Directory", "Into Variable : {1}", "List Directory into Variable", {"Variable", "VariableName"}, {}},
+      {TFTPScriptListDir::Class(),
+       "List Directory",
+       "Into Variable : {1}",
+       "List Directory into Variable",
+       {"Variable", "VariableName"},
+       {}},
       {TFTPScriptMakeDir::Class(), "Create Directory", "Directory : {1}", "Create Directory", {"Remote Dir", "RemoteDir"}, {}},
       {TFTPScriptDeleteDir::Class(), "Delete Directory", "Directory : {1}", "Delete Directory", {"Remote Dir", "RemoteDir"}, {}},
       {TFTPScriptDeleteFile::Class(), "Delete File", "File : {1}", "Delete File", {"Remote file", "RemoteFile"}, {}},
-      {TFTPScriptRenameFile::Class(), "Rename File", "From : {1} : To : {2}", "Rename File", {"FileName", "RemoteFile"},
+      {TFTPScriptRenameFile::Class(),
+       "Rename File",
+       "From : {1} : To : {2}",
+       "Rename File",
+       {"FileName", "RemoteFile"},
        {"New Name", "NewName"}},
-      {TFTPScriptDownloadFile::Class(), "Download File", "From : {1} : To : {2}", "Download File", {"Remote file", "RemoteFile"},
+      {TFTPScriptDownloadFile::Class(),
+       "Download File",
+       "From : {1} : To : {2}",
+       "Download File",
+       {"Remote file", "RemoteFile"},
        {"Local file", "LocalFile"}},
-      {TFTPScriptUploadFile::Class(), "Upload File", "From : {2} : To : {1}", "Upload File", {"Remote file", "RemoteFile"},
+      {TFTPScriptUploadFile::Class(),
+       "Upload File",
+       "From : {2} : To : {1}",
+       "Upload File",
+       {"Remote file", "RemoteFile"},
        {"Local file", "LocalFile"}},
-      {TFTPScriptFileSize::Class(), "Get File Size", "Into Variable : {2}", "Get File Size Variable", {"Remote file", "RemoteFile"},
+      {TFTPScriptFileSize::Class(),
+       "Get File Size",
+       "Into Variable : {2}",
+       "Get File Size Variable",
+       {"Remote file", "RemoteFile"},
        {"Variable", "VariableName"}},
   };
   return kinds;
@@ -112,8 +137,8 @@ class TFTPItemEditForm : public TForm {
   void AddField(const char* name, const TItemKind::TField& field, const std::vector<std::string>& variables) {
     if (!field.Property) return;
     const std::string_view property = field.Property;
-    TControl& control = property == "VariableName" ? Combo(name, field.Caption, property).WithItems(variables)
-                                                   : Edit(name, field.Caption, property);
+    TControl& control =
+        property == "VariableName" ? Combo(name, field.Caption, property).WithItems(variables) : Edit(name, field.Caption, property);
     if (property == "LocalFile") control.File("Select File", "All Files (*.*)|*.*");
   }
 

@@ -78,34 +78,36 @@ TEST(ServerPages, KeepTheMachinesServerOutOfTheProject) {
   }
 }
 
+PAction Another(const PAction& neighbour, const std::string& actionClass) {
+  PAction action = std::static_pointer_cast<TMwAction>(
+      CreateSerializable(*TSerializationRegistry::FindClassByClassName(actionClass), neighbour->GetParent()));
+  action->SetParent(neighbour->GetParent());
+  action->Loaded();
+  return action;
+}
+
 TEST(FtpPages, KnowTheConnectionsOfTheProject) {
   TPagesTest test("TFTPConnectionAction");
   test.Action->Loaded();
   TPropertyPage& page = test.Show("TFTPConnectFrame");
-  page.Change(page.Find("txtName"), " ");
+  TControl& name = page.Find("txtName");
+  page.Change(name, " ");
   EXPECT_EQ(page.Validate().Text, "Please specify a connection name.");
-  page.Change(page.Find("txtName"), "Server ");
+  page.Change(name, "Server ");
   EXPECT_EQ(page.Validate().Text, "");
   page.WriteActionData(*test.Action);
   EXPECT_EQ(page.Validate().Text, "") << "it's the action's own name";
+  printf("DBG %d %d %s\n", int(!!test.Action->GetProject()), int(!!test.Action->GetProjectObjectService()), test.Get("FTPConnectionName").c_str());
 
-  auto other = std::static_pointer_cast<TMwAction>(CreateSerializable(test.Action->ClassType(), test.Action->GetParent()));
-  other->SetParent(test.Action->GetParent());
-  other->Loaded();
+  const PAction other = Another(test.Action, "TFTPConnectionAction"), step = Another(test.Action, "TFTPNoopAction");
   page.ReadActionData(*other);
-  page.Change(page.Find("txtName"), "SERVER");
+  page.Change(name, "SERVER");
   EXPECT_THAT(page.Validate().Text, testing::HasSubstr("already being used"));
   page.WriteActionData(*other);
-  EXPECT_EQ(page.Find("txtName").Text(), "Copy of SERVER");
+  EXPECT_EQ(name.Text(), "Copy of SERVER");
 
-  auto step = std::static_pointer_cast<TMwAction>(
-      CreateSerializable(*TSerializationRegistry::FindClassByClassName("TFTPNoopAction"), test.Action->GetParent()));
-  step->SetParent(test.Action->GetParent());
   SetText(*step, "ConnectionName", "Later");
-  TPropertyPage& noop = test.Show("TFTPConnectFrame");
-  (void)noop;
-  auto steps = NewPropertyPage("TFTPNoopFrame");
-  steps->SetHost(&test.Host);
+  const auto steps = NewPropertyPage("TFTPNoopFrame");
   for (int i = 0; i < 2; ++i) steps->ReadActionData(*step);
   EXPECT_THAT(steps->Find("cbConnection").Items, testing::ElementsAre("Server", "Copy of SERVER", "Later"));
   EXPECT_EQ(steps->Find("cbConnection").Text(), "Later");

@@ -95,6 +95,7 @@ TPageView::TPageView(TPage& page) : FPage(page) {
   layout->setSpacing(9);
   std::deque<TControl>& controls = page.Controls();
   QHBoxLayout* line = nullptr;
+  bool isFilled = false;  // the line
   for (size_t i = 0; i < controls.size(); ++i) {
     if (controls[i].Kind == TControl::Panel) continue;
     const bool hasNext = i + 1 < controls.size() && IsInLineOf(controls[i], controls[i + 1]);
@@ -102,6 +103,7 @@ TPageView::TPageView(TPage& page) : FPage(page) {
       line = new QHBoxLayout;
       line->setSpacing(8);
       layout->addLayout(line);
+      isFilled = false;
     }
     TRow row = MakeRow(controls[i]);
     const bool isAlone = !hasNext && line->count() == 0;
@@ -111,8 +113,9 @@ TPageView::TPageView(TPage& page) : FPage(page) {
     const bool isAtBox = IsBox(controls[i]) || (controls[i].IsBeside && IsBox(controls[i - 1]));
     line->addWidget(row.Whole, fills, fills ? Qt::Alignment() : isAtBox ? Qt::AlignVCenter : Qt::AlignBottom);
     FRows.emplace_back(&controls[i], row);
+    isFilled |= fills;
     if (hasNext) continue;
-    if (!fills) line->addStretch(1);
+    if (!isFilled) line->addStretch(1);
     line = nullptr;
   }
   layout->addStretch(1);
@@ -139,6 +142,7 @@ TPageView::TRow TPageView::MakeRow(TControl& control) {
   else if (control.Kind != TControl::Button)
     column->addWidget(row.Caption = Label({}));
   if (!control.Unit.empty()) line->addWidget(row.Unit = Label(Q(control.Unit)));
+  if (row.Unit) row.Unit->setWordWrap(control.IsBeside);
   if (!IsWide(control) && !IsBox(control)) line->addStretch(1);
   column->addLayout(line);
   column->addWidget(row.Value = Label({}, "faint"));
@@ -488,7 +492,7 @@ void TPageView::ShowTable(const TControl& control, QTableWidget& table) {
     table.horizontalHeader()->setVisible(!control.Columns.empty());
     for (int c = 0; c < int(control.Columns.size()); ++c) {
       table.setHorizontalHeaderItem(c, new QTableWidgetItem(Q(control.Columns[size_t(c)].Caption)));
-      if (control.Columns[size_t(c)].Caption.empty()) table.horizontalHeader()->setSectionResizeMode(c, QHeaderView::ResizeToContents);
+      if (control.Columns[size_t(c)].Caption.empty() || IsCheckColumn(control, c)) table.horizontalHeader()->setSectionResizeMode(c, QHeaderView::ResizeToContents);
     }
   }
   table.setRowCount(int(rows.size()));

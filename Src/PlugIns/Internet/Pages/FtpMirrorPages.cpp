@@ -1,14 +1,11 @@
-#include "Forms/PropertyPage.h"
+#include "PlugIns/Internet/Pages/StepPage.h"
 
 namespace Brantex {
 namespace {
 
-class TFTPMirrorFrame : public TPropertyPage {
+class TFTPMirrorFrame : public TFTPStepPage {
  public:
-  TFTPMirrorFrame() : TPropertyPage("FTP Mirror") {
-    Heading("Connection");
-    DropDown("cbConnection", "", "ConnectionName").Connections("FTPConnection");
-    Heading("Mirror");
+  TFTPMirrorFrame() : TFTPStepPage("FTP Mirror", "Mirror") {
     Radio("rbLocalToRemote", "Mirror local to remote", "MirrorOperation=moLocalToRemote");
     Radio("rbRemoteToLocal", "Mirror remote to local", "MirrorOperation=moRemoteToLocal");
     Heading("Local directory");
@@ -20,7 +17,7 @@ class TFTPMirrorFrame : public TPropertyPage {
     Check("chkRecursive", "Recursive", "Recursive");
     Check("chkMirrorEmptyDirs", "Mirror empty directories", "IncludeEmptyDirs");
     Check("chkDeleteOrphans", "", "DeleteOrphans");
-    Check("chkAutoReconnect", "Auto reconnect if disconnected.", "AutoReConnect");
+    Reconnect();
     Check("chkMirrorDateTime", "Mirror date && time", "MirrorDateTime");
   }
 

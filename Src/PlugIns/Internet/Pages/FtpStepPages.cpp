@@ -1,19 +1,7 @@
-#include "Forms/PropertyPage.h"
+#include "PlugIns/Internet/Pages/StepPage.h"
 
 namespace Brantex {
 namespace {
-
-// What a step over an FTP connection asks for: the connection first, what the step itself needs, and how it goes about it.
-class TFTPStepPage : public TPropertyPage {
- protected:
-  explicit TFTPStepPage(std::string pageName, std::string heading = {}) : TPropertyPage(std::move(pageName)) {
-    DropDown("cbConnection", "Connection", "ConnectionName").Connections("FTPConnection");
-    if (!heading.empty()) Heading(std::move(heading));
-  }
-  void Reconnect() { Check("chkAutoReconnect", "Auto reconnect if disconnected.", "AutoReConnect"); }
-  void DetailedLogging() { Check("chkDetailedLogging", "Detailed FTP logging", "DetailedLogging"); }
-  void Common() { Reconnect(), DetailedLogging(); }
-};
 
 // ---- The connection itself -------------------------------------------------------------------------------------------------------------
 

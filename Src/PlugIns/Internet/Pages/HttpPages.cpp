@@ -8,10 +8,10 @@ class TInetHTTPGetFrame : public TPropertyPage {
   TInetHTTPGetFrame() : TPropertyPage("HTTP Get File") {
     Heading("Location");
     Edit("txtURL", "URL", "URL");
-    Spin("spPort", "Port", "Port").Range(1, 65535);
+    Spin("spPort", "Port", "Port").Range(1, 65535).Beside();
     Heading("Security");
     Edit("txtUsername", "Username", "Username");
-    Password("txtPassword", "Password", "Cookie");
+    Password("txtPassword", "Password", "Cookie").Beside();
     Heading("TLS Versions");
     Check("chkTLSv1", "TLS v1", "AllowedTLSVersions=tlsV1");
     Check("chkTLSv1_1", "TLS v1.1", "AllowedTLSVersions=tlsV1_1").Beside();

@@ -97,7 +97,6 @@ TEST(FtpPages, KnowTheConnectionsOfTheProject) {
   EXPECT_EQ(page.Validate().Text, "");
   page.WriteActionData(*test.Action);
   EXPECT_EQ(page.Validate().Text, "") << "it's the action's own name";
-  printf("DBG %d %d %s\n", int(!!test.Action->GetProject()), int(!!test.Action->GetProjectObjectService()), test.Get("FTPConnectionName").c_str());
 
   const PAction other = Another(test.Action, "TFTPConnectionAction"), step = Another(test.Action, "TFTPNoopAction");
   page.ReadActionData(*other);

@@ -148,7 +148,7 @@ class TBodyFrame : public TPropertyPage {
 class TAttachmentsFrame : public TPropertyPage {
  public:
   TAttachmentsFrame() : TPropertyPage("Attach") {
-    Edit("txtAddFiles", "", "").WithHint("File(s)");
+    Edit("txtAddFiles", "File(s)", "").WithHint("What the button Add puts into the list below");
     Button("btnBrowse", "Browse…");
     Button("btnAdd", "Add").WithHint("Add File To List");
     Memo("txtAttachments", "Files", "Attachments").WithHint("One file on each line").Lines = 8;

@@ -19,10 +19,10 @@ class TMailServerPage : public TBase {
   void AddServer(const TServerProperties& names) {
     Heading("SMTP host");
     Edit("txtHost", "Host", names.Host).WithHint("Host Name");
-    TBase::Spin("spPort", "Port", names.Port).Range(0, 9999999);
+    TBase::Spin("spPort", "Port", names.Port).Range(0, 9999999).Beside();
     Heading("Authentication");
     Edit("txtUserID", "User ID", names.User);
-    TBase::Password("txtPassword", "Password", names.Password);
+    TBase::Password("txtPassword", "Password", names.Password).Beside();
     Check("chkUseEHLO", "Use EHLO", names.Ehlo);
     Check("chkAuthenticate", "Authenticate", names.Authenticate);
     Check("chkSSL", "Use SSL", names.Ssl);
@@ -92,11 +92,11 @@ class TNNTPFrame : public TPropertyPage {
   TNNTPFrame() : TPropertyPage("NNTP") {
     Heading("NNTP host");
     Edit("txtHost", "Host", "NewsServer");
-    Spin("spPort", "Port", "Port").Range(0, 65535);
+    Spin("spPort", "Port", "Port").Range(0, 65535).Beside();
     Heading("Authentication");
     Check("chkLogin", "Login", "Login");
     Edit("txtUsername", "Username", "UserName");
-    Password("txtPassword", "Password", "Password");
+    Password("txtPassword", "Password", "Password").Beside();
     Heading("Sender");
     Edit("txtGroups", "Newsgroups", "Groups").WithHint("Separate multiple newsgroups with comma");
     Edit("txtEmailAddress", "Email address", "EmailAddress");

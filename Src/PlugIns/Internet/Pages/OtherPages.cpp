@@ -10,9 +10,9 @@ class TICQFrame : public TPropertyPage {
     Note("", "The message service exists no more: this action always fails.");
     Heading("Login info");
     Edit("txtNumber", "ICQ number", "ICQNumber");
-    Password("txtPassword", "Password", "Cookie");
+    Password("txtPassword", "Password", "Cookie").Beside();
     Edit("txtServer", "ICQ login server", "Server");
-    Spin("spPort", "Server port", "Port").Range(0, 65535);
+    Spin("spPort", "Server port", "Port").Range(0, 65535).Beside();
     Heading("ICQ Message");
     Radio("rbICQ", "To ICQs", "SendSMS=False");
     Radio("rbSMS", "Send SMSs to", "SendSMS=True").Beside();
@@ -28,9 +28,9 @@ class TWinSCPActionFrame : public TPropertyPage {
   TWinSCPActionFrame() : TPropertyPage("WinSCP") {
     DropDown("cbProtocol", "Protocol  $WINSCP_PROTOCOL$", "Protocol").WithItems(EnumInfoOf<TWinSCPProtocol>().Members);
     Edit("txtHost", "Host  $WINSCP_HOST$", "HostName");
-    Spin("spPort", "Port  $WINSCP_PORT$", "Port").Range(0, 65535);
+    Spin("spPort", "Port  $WINSCP_PORT$", "Port").Range(0, 65535).Beside();
     Edit("txtUser", "User name  $WINSCP_USER$", "UserName");
-    Password("txtPassword", "Password  $WINSCP_PASSWORD$", "EncryptedPassword");
+    Password("txtPassword", "Password  $WINSCP_PASSWORD$", "EncryptedPassword").Beside();
     Check("chkPassive", "Passive  $WINSCP_PASSIVE$", "Passive");
     Edit("txtLocalDir", "Local directory  $WINSCP_LOCALDIR$", "LocalDirectory").Folder("Select Local Directory");
     Edit("txtRemoteDir", "Remote directory  $WINSCP_REMOTEDIR$", "RemoteDirectory");

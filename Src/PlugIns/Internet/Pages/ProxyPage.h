@@ -11,9 +11,9 @@ class TInternetProxyFrame : public TPropertyPage {
     Check("chkUseProxy", "Use proxy server", "UseProxy");
     BeginPanel("panProxy");
     Edit("txtServer", "Server", "ProxyServer");
-    Spin("spPort", "Port", "ProxyPort").Range(0, 65000);
+    Spin("spPort", "Port", "ProxyPort").Range(0, 65000).Beside();
     Edit("txtUsername", "Username", "ProxyUsername");
-    Password("txtPassword", "Password", "ProxyCookie");
+    Password("txtPassword", "Password", "ProxyCookie").Beside();
     DropDown("cbProxyType", "Proxy type", "ProxyType").WithItems({"None", "UserSite", "Site", "Open", "UserPass", "Transparent"});
     EndPanel();
   }

@@ -12,10 +12,10 @@ class TMwTelnetOptFrame : public TPropertyPage {
   TMwTelnetOptFrame() : TPropertyPage("Options") {
     Heading("Telnet host");
     Edit("txtHost", "Host", "Host");
-    Spin("spPort", "Port", "Port").Range(1, 65535);
+    Spin("spPort", "Port", "Port").Range(1, 65535).Beside();
     Heading("Authentication");
     Edit("txtUserName", "User Name", "UserName");
-    Password("txtPassword", "Password", "Password");
+    Password("txtPassword", "Password", "Password").Beside();
   }
 };
 

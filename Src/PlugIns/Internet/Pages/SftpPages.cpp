@@ -1,4 +1,4 @@
-#include "Forms/PropertyPage.h"
+#include "PlugIns/Internet/Pages/StepPage.h"
 
 namespace Brantex {
 namespace {
@@ -13,13 +13,13 @@ class TSFTPConnectServerFrame : public TPropertyPage {
         .WithHint("The SFTP actions that work over this connection name it");
     Heading("Server");
     Edit("txtHostname", "Host name", "Hostname");
-    Spin("spPort", "Port", "Port").Range(1, 65535);
+    Spin("spPort", "Port", "Port").Range(1, 65535).Beside();
     Edit("txtServerPublicKey", "Server public key", "ServerPublicKey");
     Note("", "RSA 1024 bit MD5 hash");
     Check("chkCachePublicKey", "Cache public key on first connection (or when key blank)", "CachePublicKey");
     Heading("Authentication");
     Edit("txtUsername", "Username", "UserName");
-    Password("txtPassword", "Password", "Token");
+    Password("txtPassword", "Password", "Token").Beside();
     Edit("txtPrivateKeyFile", "Private key file (optional)", "PrivateKeyFile").File("Select File", "All Files|*.*");
     Password("txtPrivateKeyPassword", "Private key Password", "PrivateToken");
   }
@@ -46,17 +46,6 @@ class TSFTPConnectOptionsFrame : public TPropertyPage {
 };
 
 // ---- Steps -----------------------------------------------------------------------------------------------------------------------------
-
-// What all steps over a connection begin with.
-class TSFTPStepPage : public TPropertyPage {
- protected:
-  explicit TSFTPStepPage(std::string pageName, std::string reconnect = "Reconnect if not connected") : TPropertyPage(std::move(pageName)) {
-    DropDown("cbConnection", "Connection", "ConnectionName").Connections("SFTP");
-    if (!reconnect.empty()) Check("chkReconnect", std::move(reconnect), "AutoReConnect");
-  }
-  void Overwrite(std::string_view property = "Overwrite") { Check("chkOverwrite", "Overwrite", property); }
-  void CaseConversion() { DropDown("cbCaseConvert", "Case conversion", "CaseConvert").WithItems({"None", "Lowercase", "Uppercase"}); }
-};
 
 class TSFTPDisconnectFrame : public TSFTPStepPage {
  public:

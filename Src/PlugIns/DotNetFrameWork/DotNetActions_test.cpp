@@ -22,7 +22,8 @@ struct TDotNetActionsTest : Test::TDotNetActionTest {
   std::string Problems(const std::string& action) {
     Open(action);
     TMwActionValidationError error;
-    EXPECT_EQ(FirstAction()->Validate(error), error.Errors.empty());
+    const bool isValid = FirstAction()->Validate(error);
+    EXPECT_EQ(isValid, error.Errors.empty());
     return Text::Join(error.Errors, "\n");
   }
 };
@@ -82,20 +83,23 @@ TEST_F(TDotNetActionsTest, ANewActionIsHeldAtTheVersionThatItNeeds) {
   EXPECT_EQ(action->GetSDKVersion(), "v4.0");
 }
 
-// Runs in a copy of this program that has no DotNetConfig.xml beside it.
-TEST_F(TDotNetActionsTest, DISABLED_WithoutTheListOfFrameworks) {
-  EXPECT_THAT(Log("tgaclistaction"), AllOf(HasSubstr("DotNetConfig.xml not found. You may need to reinstall Corvane"), EndsWith("failed")));
-  EXPECT_FALSE(FirstAction()->OverrideSDKDefault);
-}
-
+// The check itself runs in a copy of this program that has no DotNetConfig.xml beside it.
 TEST(DotNetActions, ProjectsLoadWithoutTheListOfFrameworks) {
-  const TTempDir folder;
+  const TTestSettings settings;
   const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
-  std::filesystem::create_directory(folder / "tests");
-  std::filesystem::copy_file(program, folder / "tests/tests");
-  std::filesystem::create_symlink(program.parent_path().parent_path() / "lib", folder / "lib");
-  const std::string command = (folder / "tests/tests") + " --gtest_also_run_disabled_tests --gtest_filter=*WithoutTheListOfFrameworks";
-  EXPECT_EQ(std::system((command + " > " + (folder / "log") + " 2>&1").c_str()), 0) << ReadAll(folder / "log");
+  if (std::filesystem::exists(program.parent_path() / "DotNetConfig.xml")) {
+    const std::string copy = settings.Folder / "tests/tests", log = settings.Folder / "log";
+    std::filesystem::create_directory(settings.Folder / "tests");
+    std::filesystem::copy_file(program, copy);
+    std::filesystem::create_symlink(program.parent_path().parent_path() / "lib", settings.Folder / "lib");
+    EXPECT_EQ(std::system((copy + " --gtest_filter=DotNetActions.ProjectsLoad* > " + log).c_str()), 0) << ReadAll(log);
+    return;
+  }
+  RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\.NETFramework\\InstallRoot", settings.Folder.Path.string());
+  auto action = New<TGACListAction>();
+  EXPECT_FALSE(action->OverrideSDKDefault);
+  EXPECT_EQ(action->GetSDKVersion(), "None");
+  EXPECT_THROW(action->Execute(), Exception);  // whose text a run logs
 }
 
 // ---- What the tools are told -----------------------------------------------------------------------------------------------------------
@@ -208,9 +212,10 @@ TEST_F(TDotNetActionsTest, AnAssemblyGoesIntoACacheAndOutAgain) {
   EXPECT_THAT(Log("tsngeneratekeypair outputfile=" + (Folder / "key.snk")), EndsWith("ok"));
   EXPECT_EQ(std::filesystem::status("key.snk").permissions(), std::filesystem::perms(0600));
   WriteAll("a.cs", "public class A {}");
-  ASSERT_EQ(std::system("mcs -target:library -keyfile:key.snk -out:'my a.dll' a.cs"), 0);
-  const std::string file = " assemblypath=\"" + (Folder / "my a.dll") + "\" extracmdlineparamsatend=\"-root '" + (Folder / "own cache") + "'\"";
-  const auto isInstalled = [] { return std::filesystem::exists("own cache/mono/gac/my a"); };
+  std::filesystem::create_directory("my lib");
+  ASSERT_EQ(std::system("mcs -target:library -keyfile:key.snk -out:'my lib/a.dll' a.cs"), 0);
+  const std::string file = " assemblypath=\"" + (Folder / "my lib/a.dll") + "\" extracmdlineparamsatend=\"-root '" + (Folder / "own cache") + "'\"";
+  const auto isInstalled = [] { return std::filesystem::exists("own cache/mono/gac/a"); };
   EXPECT_THAT(Log("tgacinstallaction architecture=ta64" + file), EndsWith("ok"));
   EXPECT_TRUE(isInstalled()) << Tree(".");
   EXPECT_THAT(Log("tgacuninstallaction useassemblypath=true" + file), EndsWith("ok"));

@@ -160,6 +160,7 @@ TEST_F(TComReferenceTest, TheRegistryKnowsLibrariesAndFolders) {
   EXPECT_EQ(GetGACFolder(), Folder / "net/gac/");
   RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\Fusion\\CacheLocation", "/elsewhere");
   EXPECT_EQ(GetGACFolder(), "/elsewhere");
+  RegDelValue(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\Fusion\\CacheLocation");
 }
 
 // ---- Manifests -------------------------------------------------------------------------------------------------------------------------

@@ -35,8 +35,13 @@ inline constexpr TActionTypeRow kUnofferedSDKActions[] = {
     Row<TMwMSILAssemblerAction>(".Net Tools", "", "TMSILAssemblerFrame"),
 };
 
+// One folder of settings for the whole program, before anything else: each run sets the environment's variables back to what they were first.
+struct TSettingsOfProgram {
+  TSettingsOfProgram() { static const TTestSettings settings; }
+};
+
 // Machine settings of the test's own with a framework "v4.0" and its SDK, which have the tools that the test gives them.
-struct TDotNetActionTest : TActionTest {
+struct TDotNetActionTest : TSettingsOfProgram, TActionTest {
   TDotNetActionTest() {
     RegisterDotNetPackage(false);
     RegisterActionTypes(kUnofferedSDKActions, false);
@@ -62,7 +67,6 @@ struct TDotNetActionTest : TActionTest {
     return log.substr(log.find('\n') + 1);
   }
 
-  TTestSettings Settings;
   std::string Framework = Folder / "net/v4.0.30319", SDK = Folder / "sdk";
 };
 

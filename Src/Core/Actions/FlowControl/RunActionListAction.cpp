@@ -5,6 +5,17 @@
 
 namespace Brantex {
 
+namespace {
+
+// Editors write the list's ID, people its name.
+PTarget FindList(IMwProject& project, const std::string& idOrName) {
+  auto lists = project.GetActionLists();
+  PTarget list = lists->GetListByTargetID(idOrName);
+  return list || idOrName.empty() ? list : lists->GetListByName(idOrName);
+}
+
+}  // namespace
+
 // ---- The call --------------------------------------------------------------------------------------------------------------------------
 
 bool TRunActionListAction::Execute() {
@@ -14,7 +25,7 @@ bool TRunActionListAction::Execute() {
     LogError("No Action List selected");
     return false;
   }
-  PTarget list = GetProject()->GetActionLists()->GetListByTargetID(ActionListID);
+  PTarget list = FindList(*GetProject(), ActionListID);
   if (!list) {
     LogError("Action List : " + ActionListID + " not found in project!");
     return false;
@@ -119,7 +130,7 @@ void TRunActionListAction::SetActionListByName(const std::string& name) {
 std::string TRunActionListAction::GetFormattedDescription() {
   PProject project = GetProject();
   if (!project && GetActionContext()) project = GetActionContext()->GetProject();
-  PTarget list = project && !ActionListID.empty() ? project->GetActionLists()->GetListByTargetID(ActionListID) : nullptr;
+  PTarget list = project ? FindList(*project, ActionListID) : nullptr;
   return GetActionName() + " [ " + (list ? list->GetListName() : "") + " ]";
 }
 

@@ -125,7 +125,7 @@ trundoscmdaction description=bad command="echo broken >&2; exit 1" ignorefailure
 }
 
 TEST_F(Runner, GoesOnWithATemporaryLog) {
-  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("trundoscmdaction command=\"test -e log.html || '%RUNNER%' run p.cvp5 -loghtml:log.html\"\nvariable name=RUNNER\n"));
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("trundoscmdaction command=\"test -z '%RUNNER%' || '%RUNNER%' run p.cvp5 -loghtml:log.html\"\nvariable name=RUNNER\n"));
   EXPECT_EQ(Run("-set:RUNNER=" + TPathUtils::GetAppPath() + "../bin/corvane"), rcOK) << Output;
   EXPECT_THAT(Output, HasSubstr("Log file is locked by another Corvane instance. This run has a temporary log.\r\n"));
   EXPECT_THAT(ReadAll(Settings.Folder / "log.html"), HasSubstr("<title>Succeeded: p.cvp5</title>"));
@@ -269,6 +269,10 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("Copies files or folders."), HasSubstr("filespec"), HasSubstr("    target = \""), HasSubstr("BeforeAction")));
   EXPECT_EQ(Call("actions tconcataction"), rcOK);
   EXPECT_THAT(Output, HasSubstr("  tconcataction\r\n  begin\r\n    sourcefile1 = \"%PROJECTDIR%/file.txt\"\r\n    destinationfile = "));
+  EXPECT_EQ(Call("actions action.fileset.define"), rcOK);
+  std::string sample = Text::Replace(Output.substr(Output.find("  action.fileset.define\r\n")), "\r\n", "\n");
+  WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + sample + "end\nend\nend\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output << "what it shows can be copied";
   for (const char* list : {"filters", "propertysets", "functions"}) EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
   EXPECT_THAT(Output, HasSubstr("SubString(start, length)"));
 }

@@ -87,7 +87,7 @@ TEST(VBScript, RunsTextThatItGetsWhileItRuns) {
       Dim own : own = 5
       Execute "own = own + n : made = own * 2 : With New RegExp : .Pattern = ""x"" : End With"
       Execute "ExecuteGlobal ""seen = 9"" : made = made + 1"
-      Inner = own & " " & made & " " & Twice(seen)
+      Inner = own & " " & made & " " & Twice((seen))
     End Function
     Check Inner(2), "7 15 18"
     Check IsEmpty(made), True

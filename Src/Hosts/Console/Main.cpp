@@ -24,7 +24,12 @@
 namespace Brantex {
 namespace {
 
-void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); }
+std::vector<std::string>* heldErrors = nullptr;  // while the log is opened: what is wrong with it is said once
+
+void ShowError(const std::string& message) {
+  if (heldErrors) heldErrors->push_back(message);
+  else std::fprintf(stderr, "%s\n", message.c_str());
+}
 
 TEvent& interrupted = *new TEvent;  // outlives every handler
 void OnInterrupt(int) { interrupted.Set(); }
@@ -186,8 +191,13 @@ std::string Failure(const TPrinter::TFailure& failure, const TRunOutcome& outcom
 // Answers what the run is to warn of. A project with errors is not run at all; one whose log is in use or can't be written is.
 std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::string& fileName) {
   TReadingProblems problems;
+  std::vector<std::string> reports;
+  heldErrors = &reports;
+  TFinally release([] { heldErrors = nullptr; });
   try {
     OpenProject(instance, fileName, TProjectLogMode::UseConfig, problems);
+    heldErrors = nullptr;
+    for (const std::string& report : reports) ShowError(report);  // a damaged log was replaced
   } catch (const EExit& e) {
     if (e.Code != rcLogFileProblem) throw;
     std::printf("%s. This run has a temporary log.\n", LastLine(e.what()).c_str());

@@ -63,7 +63,7 @@ TEST_F(TSystemTest, AnExportThatFailsLeavesNoTemporaryFile) {
   rlimit all{}, none{};
   getrlimit(RLIMIT_FSIZE, &all);
   none = all, none.rlim_cur = 0;
-  TLogExportSettings settings{.FileName = Folder / "log.html", .Format = TExportFormat::efHTML};
+  TLogExportSettings settings{.FileName = Folder / "log.html", .Format = TExportFormat::efHTML, .TemplateFile = Folder / "own.xsl"};  // made of a temporary XML file
   setrlimit(RLIMIT_FSIZE, &none);  // stands for a full disk
   EXPECT_THROW(Instance->ExportCurrentLog(settings), ExportIOException);
   setrlimit(RLIMIT_FSIZE, &all);

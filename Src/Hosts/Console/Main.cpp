@@ -184,7 +184,7 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
 // "Stage 2 > Package it: Program returned code : 127". What no action has logged, the run itself knows.
 std::string Failure(const TPrinter::TFailure& failure, const TRunOutcome& outcome) {
   const std::string path = failure.Path.empty() ? outcome.ErrorActionDescription : failure.Path;
-  const std::string reason = failure.Reason.empty() ? LastLine(outcome.Errors) : failure.Reason;
+  const std::string reason = failure.Reason.empty() ? InOneLine(outcome.Errors) : failure.Reason;
   return path + (path.empty() || reason.empty() ? "" : ": ") + reason;
 }
 
@@ -200,7 +200,7 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
     for (const std::string& report : reports) ShowError(report);  // a damaged log was replaced
   } catch (const EExit& e) {
     if (e.Code != rcLogFileProblem) throw;
-    std::printf("%s. This run has a temporary log.\n", LastLine(e.what()).c_str());
+    std::printf("%s. This run has a temporary log.\n", InOneLine(e.what()).c_str());
     problems.Items.clear();
     OpenProject(instance, fileName, TProjectLogMode::UseTemp, problems);
   }

@@ -12,15 +12,18 @@ std::string Shortened(const std::string& title) { return Text::Length(title) <= 
 
 }  // namespace
 
-std::string LastLine(const std::string& text) {
-  for (std::vector<std::string> lines = Text::SplitLines(text); !lines.empty(); lines.pop_back()) {
-    std::string line;
-    for (const char c : Text::Trim(lines.back())) {
-      if (c != ' ' || !line.ends_with(' ')) line += c;
-    }
-    if (!line.empty()) return line;
+std::string InOneLine(const std::string& text) {
+  constexpr size_t kMostLines = 4;  // of a message; more are the output of a program, which ends with what went wrong
+  std::vector<std::string> lines;
+  for (const std::string& line : Text::SplitLines(text)) {
+    if (!Text::IsBlank(line)) lines.emplace_back(Text::Trim(line));
   }
-  return {};
+  if (lines.size() > kMostLines) lines.erase(lines.begin(), lines.end() - 1);
+  std::string joined;
+  for (const char c : Text::Join(lines, " ")) {
+    if (c != ' ' || !joined.ends_with(' ')) joined += c;
+  }
+  return joined;
 }
 
 void TPrinter::HandleMessage(const IMessage& message) {
@@ -44,7 +47,7 @@ void TPrinter::HandleMessage(const IMessage& message) {
   } else if (auto progress = message.As<TCoreActionProgressMessage>()) {
     ShowProgress(*progress);
   } else if (auto target = message.As<TCoreTargetStatusMessage>()) {
-    if (target->Status == TStatusTag::Error) FFailure.Reason = LastLine(target->MessageText);
+    if (target->Status == TStatusTag::Error) FFailure.Reason = InOneLine(target->MessageText);
     if (!FQuiet || target->Status == TStatusTag::Error) Line(DepthOf(target->ActionListInstanceID()), target->MessageText, target->Status);
   } else if (auto build = message.As<TCoreBuildEndMessage>()) {
     const auto failed = FFailures.find(build->ErrorActionID + std::to_string(build->ErrorActionInstance));
@@ -65,7 +68,7 @@ int TPrinter::DepthOf(const std::string& instanceID) const {
 std::string TPrinter::PathOf(const std::string& instanceID) const {
   std::string path;
   for (const TPlace* place = Find(instanceID); place; place = Find(place->Parent)) {
-    if (!place->Title.empty()) path = LastLine(place->Title) + (path.empty() ? "" : " > " + path);
+    if (!place->Title.empty()) path = InOneLine(place->Title) + (path.empty() ? "" : " > " + path);
   }
   return path;
 }
@@ -94,7 +97,7 @@ void TPrinter::StartAction(const TCoreActionStartMessage& m) {
   FPlaces[m.ActionInstanceID()] = {.Depth = DepthOf(parent) + !isFirstLevel,
                                    .Parent = parent,
                                    .Title = m.ActionLogTitle,
-                                   .Branch = isBranch ? Shortened(LastLine(m.ActionLogTitle)) : outer ? outer->Branch : "",
+                                   .Branch = isBranch ? Shortened(InOneLine(m.ActionLogTitle)) : outer ? outer->Branch : "",
                                    .BranchID = isBranch ? m.ActionInstanceID() : outer ? outer->BranchID : "",
                                    .IsParallel = m.ActionClassName == "TMwParallelGroupAction",
                                    .IsBranch = isBranch};
@@ -135,7 +138,7 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
   const auto place = FPlaces.find(id);
   const bool isError = m.Status == TStatusTag::Error && !m.ActionIgnoreErrors;
   if (m.Status == TStatusTag::Error && place != FPlaces.end() && !m.MessageText.starts_with("Please report this fault")) {
-    if (std::string line = LastLine(m.MessageText); !line.empty()) place->second.LastError = line;
+    if (std::string line = InOneLine(m.MessageText); !line.empty()) place->second.LastError = line;
   }
   if (!isError && (FQuiet || m.ActionHidden)) return;
   if (FQuiet && place != FPlaces.end()) {  // a good program may write much to its error output

@@ -8,7 +8,7 @@
 
 namespace Brantex {
 
-std::string LastLine(const std::string& text);  // the last one that says something, in one piece
+std::string InOneLine(const std::string& message);
 
 // Shows a run on the screen while it goes: each action as it starts, indented by its depth, with its messages below it. A quiet run shows only the
 // errors of actions that failed.

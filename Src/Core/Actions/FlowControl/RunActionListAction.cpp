@@ -5,17 +5,6 @@
 
 namespace Brantex {
 
-namespace {
-
-// Editors write the list's ID, people its name.
-PTarget FindList(IMwProject& project, const std::string& idOrName) {
-  auto lists = project.GetActionLists();
-  PTarget list = lists->GetListByTargetID(idOrName);
-  return list || idOrName.empty() ? list : lists->GetListByName(idOrName);
-}
-
-}  // namespace
-
 // ---- The call --------------------------------------------------------------------------------------------------------------------------
 
 bool TRunActionListAction::Execute() {
@@ -25,7 +14,7 @@ bool TRunActionListAction::Execute() {
     LogError("No Action List selected");
     return false;
   }
-  PTarget list = FindList(*GetProject(), ActionListID);
+  PTarget list = GetProject()->GetActionLists()->GetListByTargetID(ActionListID);
   if (!list) {
     LogError("Action List : " + ActionListID + " not found in project!");
     return false;
@@ -130,7 +119,7 @@ void TRunActionListAction::SetActionListByName(const std::string& name) {
 std::string TRunActionListAction::GetFormattedDescription() {
   PProject project = GetProject();
   if (!project && GetActionContext()) project = GetActionContext()->GetProject();
-  PTarget list = project ? FindList(*project, ActionListID) : nullptr;
+  PTarget list = project && !ActionListID.empty() ? project->GetActionLists()->GetListByTargetID(ActionListID) : nullptr;
   return GetActionName() + " [ " + (list ? list->GetListName() : "") + " ]";
 }
 

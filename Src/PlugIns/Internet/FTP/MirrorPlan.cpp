@@ -61,6 +61,7 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
       const std::string path = Join(source, entry.Name), targetPath = Join(target, pairs[i] ? pairs[i]->Name : entry.Name);
       const TRules::TVerdict verdict = FRules.Judge(path, entry);
       if (verdict == TRules::Included) {
+        if (FRules.OnSource) FRules.OnSource(path);
         if (folders)
           CompareFolder(path, targetPath, entry, pairs[i], folder.IsSafe);
         else

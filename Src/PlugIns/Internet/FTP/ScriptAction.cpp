@@ -353,6 +353,7 @@ const TClass& TFTPAction::Class() {
   using T = TFTPAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPAction")
       .StoredAs("action.ftp.script")
+      .Summary("An older action that older projects have: connects to an FTP server and runs a list of commands. Use FTP Connect and its kin.")
       .Published<&T::Host>("Host")
       .Published<&T::Port>("Port").Default(21)
       .Published<&T::UserID>("UserID")

@@ -22,7 +22,7 @@ class TSFTPBaseAction : public TSFTPConnectionUser {
   bool Execute() override;
 
   std::string ConnectionName;
-  bool AutoReConnect = false;  // published by those steps that may do so
+  bool AutoReConnect = false;
 
  protected:
   virtual bool DoSFTPOperation(TSFTPConnectionObject& connection) = 0;
@@ -35,6 +35,12 @@ class TSFTPBaseAction : public TSFTPConnectionUser {
   bool EnsureConnected(TSFTPConnectionObject& connection);
 };
 
+// A step whose user may choose that it connects again.
+class TSFTPStepAction : public TSFTPBaseAction {
+ public:
+  CORVANE_CLASS(TSFTPStepAction)
+};
+
 class TSFTPDisconnectAction : public TSFTPBaseAction {
  public:
   CORVANE_CLASS(TSFTPDisconnectAction)
@@ -44,7 +50,7 @@ class TSFTPDisconnectAction : public TSFTPBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 };
 
-class TSFTPCheckIfConnectedAction : public TSFTPBaseAction {
+class TSFTPCheckIfConnectedAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPCheckIfConnectedAction)
   std::string GetActionName() const override { return "SFTP Check if Connected"; }

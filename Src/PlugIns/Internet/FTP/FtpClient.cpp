@@ -541,7 +541,10 @@ void TFtpClient::BreakOff(TSocket& data) {
       if (std::chrono::steady_clock::now() > limit) throw;
     }
     data.Close();
-    const TFtpReply first = ReadReply(), second = ReadReply();  // of the transfer and of ABOR, in either order
+    // The transfer and ABOR are answered in either order, or by one answer alone. That to a further command tells that none is missing.
+    SendLine("NOOP");
+    while (ReadReply().Code != 200) {
+    }
     FControl.SetWaits({FStopHandle, kReplyTimeout});
   } catch (const Exception&) {
     data.Close();

@@ -16,7 +16,8 @@ struct TFtpClientTest : testing::Test {
     Settings.Host = "localhost", Settings.UserName = "me", Settings.Password = "secret", Settings.Port = Server->Port();
   }
   TFtpClient& Connect() {
-    Client.emplace(Settings, TFtpClient::TEvents{.OnSent = [this](const std::string& line) { Log += line + "\n"; }}, Stop.Handle());
+    const auto log = [this](const std::string& line) { Log += line + "\n"; };
+    Client.emplace(Settings, TFtpClient::TEvents{.OnSent = log, .OnReceived = log}, Stop.Handle());
     Client->Connect();
     return *Client;
   }
@@ -144,7 +145,7 @@ TEST_F(TFtpClientTest, AStopEndsATransferAtOnce) {
     Start({option});
     Settings.Tls = *option ? TFtpSettings::ExplicitTls : TFtpSettings::NoTls;
     Settings.TlsSettings.AllowSelfSigned = true;
-    Settings.BreakOffTimeout = 60'000;  // the server may be slow, and it is its answer that counts here
+    Settings.BreakOffTimeout = 6'000;  // the server may be slow, and it is its answer that counts here
     TFtpClient& client = Connect();
     int blocks = 0;
     const auto endless = [&](char*, size_t size) {
@@ -155,7 +156,7 @@ TEST_F(TFtpClientTest, AStopEndsATransferAtOnce) {
     EXPECT_LT(blocks, 100);
     EXPECT_FALSE(client.SentAll());
     Stop.Reset();
-    EXPECT_TRUE(client.IsConnected());
+    ASSERT_TRUE(client.IsConnected()) << Log;
     EXPECT_EQ(client.CurrentFolder(), "/");
   }
 }

@@ -122,7 +122,7 @@ void TMirrorPlan::Delete(const std::string& target, const TMirrorEntry& entry, s
 
 void TMirrorPlan::MakeRoom(const std::string& source, const std::string& target, const TMirrorEntry& there, bool isSafe) {
   if (!FOptions.DeleteOrphans || !FOptions.Recursive || !isSafe) {
-    throw Exception("One is a folder and the other is not: " + FSource.FullPath(source) + " and " + FTarget.FullPath(target));
+    throw Exception("One is a folder, the other a file or a link: " + FSource.FullPath(source) + " and " + FTarget.FullPath(target));
   }
   Delete(target, there, FSteps);
 }

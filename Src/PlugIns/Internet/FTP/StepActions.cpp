@@ -61,7 +61,7 @@ bool TFTPGetRemoteDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (MwVariable.empty()) return FailWith(*this, {"Variable not specified"});
   return Attempt("Get remote directory failed.", [&] {
     const std::string folder = connection.GetRemoteDir();
-    SetVariable(MwVariable, folder);
+    Store(MwVariable, folder);
     LogSuccess("Remote directory is " + folder);
   });
 }
@@ -76,7 +76,7 @@ bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
       LogInfo(listing);
     else
       LogSuccess("Listed current directory");
-    if (!MwVariable.empty()) SetVariable(MwVariable, listing);
+    if (!MwVariable.empty()) Store(MwVariable, listing);
   });
 }
 
@@ -107,7 +107,7 @@ bool TFTPGetFileSizeAction::DoFTPOperation(TFTPConnectObject& connection) {
     const auto size = connection.Client().SizeOf(name);
     if (!size) throw Exception("The server names no size: there may be no such file.");
     if (*size == 0) throw Exception("The file is empty: " + name);
-    if (!MwVariable.empty()) SetResult(*this, MwVariable, *size);
+    if (!MwVariable.empty()) Store(MwVariable, *size);
     LogSuccess(name + " is " + std::to_string(*size) + " bytes");
   });
 }
@@ -130,6 +130,8 @@ static std::string WithoutPassword(const std::string& command) {
   const std::string name = Text::Upper(command.substr(0, 5));
   return name == "PASS " || name == "ACCT " ? command.substr(0, 5) + "xxx" : command;
 }
+
+std::string TFTPSendCMDAction::GetFormattedDescription() { return DescriptionWith(WithoutPassword(TheCMD)); }
 
 bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string command, expected;

@@ -46,11 +46,6 @@ bool TSFTPBaseAction::Attempt(const std::string& failure, const std::function<vo
   }
 }
 
-void TSFTPBaseAction::Store(const TVariableName& variable, const TVariant& value) {
-  if (!IsVariableDefined(variable)) throw Exception("Variable not defined : " + variable);
-  SetVariable(variable, value);
-}
-
 const TClass& TSFTPBaseAction::Class() {
   using T = TSFTPBaseAction;
   static const TClass& info = Describe<T, TSFTPConnectionUser>("TSFTPBaseAction")

@@ -29,7 +29,6 @@ class TSFTPBaseAction : public TSFTPConnectionUser {
   std::string DescriptionWith(const std::string& suffix) { return TSFTPConnectionUser::GetFormattedDescription() + suffix; }
   // Runs a request and logs its failure behind a text.
   bool Attempt(const std::string& failure, const std::function<void()>& request);
-  void Store(const TVariableName& variable, const TVariant& value);  // raises when there is no such variable
 
  private:
   bool EnsureConnected(TSFTPConnectionObject& connection);

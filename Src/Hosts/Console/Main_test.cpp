@@ -258,6 +258,9 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
                                      HasSubstr("The destination file has not been set")));
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  Write("variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%)\r\n"));
   EXPECT_EQ(Call("chek p.cvp5"), rcInvalidArgs);
   EXPECT_THAT(Output, HasSubstr("did you mean \"check\"?"));
 }

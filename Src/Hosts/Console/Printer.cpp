@@ -111,8 +111,8 @@ void TPrinter::EndAction(const TCoreActionEndMessage& m) {
   TPlace& place = it->second;
   const auto held = std::exchange(place.Held, {});
   if (m.ActionResult) return;
-  if (!held.empty()) NameAction(id);
-  for (const auto& [text, tag] : held) Line(place.Depth + 1, text, tag, place.Branch);
+  if (!held.empty()) Line(0, PathOf(id), TStatusTag::Information, "", true);
+  for (const auto& [text, tag] : held) Line(1, text, tag);
   KeepFailure(id, place);
 }
 

@@ -126,8 +126,8 @@ TEST_F(Process, AnswersAProgramThatAsks) {
   TShell deaf("exec 0<&-; sleep 0.05");  // a broken pipe ends neither the engine nor the run
   deaf.RedirectStdIn = true;
   deaf.CallBack = &recorder;
-  std::jthread writer([&] {
-    while (!deaf.WriteString(std::string(1000000, 'x'))) std::this_thread::sleep_for(1ms);
+  std::jthread writer([&](std::stop_token ended) {
+    while (!deaf.WriteString(std::string(1000000, 'x')) && !ended.stop_requested()) std::this_thread::sleep_for(1ms);
   });
   EXPECT_EQ(deaf.Execute(), 0);
 }

@@ -207,7 +207,10 @@ TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
   EXPECT_EQ(Run(), rcOK);
   const char* warning = "trundoscmdaction has no property \"comand\"; did you mean \"command\"?";
   EXPECT_THAT(Output, HasSubstr(warning));
-  EXPECT_THAT(ReadAll(Settings.Folder / "p.log5"), HasSubstr("has no property"));
+  EXPECT_NE(ReadAll(Settings.Folder / "p.log5").find("has no property"), std::string::npos);
+  Write("trundoscmdaction impersonatetoken=hunter command=ls\nvariable name=PW variabletype=btPassword encryptedvalue=secret\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("impersonatetoken holds no encrypted text"), HasSubstr("encryptedvalue holds no encrypted text")));
 }
 
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {

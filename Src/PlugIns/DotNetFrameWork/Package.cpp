@@ -1,0 +1,3 @@
+#include "Core/Packages/LoadContext.h"
+
+void MwRegister(Brantex::IPackageLoadContext&) {}

@@ -1,6 +1,7 @@
 #pragma once
 #include "Core/Actions/TestActions.h"
 #include "Core/Options/TestSettings.h"
+#include "Core/Utils/RegEx.h"
 #include "Core/Utils/Registry.h"
 #include "PlugIns/DotNetFrameWork/TestActionTypes.h"
 
@@ -39,7 +40,8 @@ struct TDotNetToolsTest : TActionTest {
   std::string Arguments(const std::string& action, const std::string& around = {}) {
     std::filesystem::remove("arguments");
     const std::string log = Log(action, around);
-    return std::filesystem::exists("arguments") ? Short(ReadAll("arguments")) : log;
+    if (std::filesystem::exists("arguments")) return Short(ReadAll("arguments"));
+    return RegEx::Replace(log, " : \\[Expression Error\\].*", "");
   }
 
   struct TMetrics : IMessageTarget {

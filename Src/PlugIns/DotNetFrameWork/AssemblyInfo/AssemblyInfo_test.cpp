@@ -98,8 +98,8 @@ TEST_F(TAssemblyInfoActionsTest, EachFileGetsAllAttributes) {
   WriteAll("src/none.cs", "");
   EXPECT_THAT(Run("action.assemblyinfo.update selection=src/*info.cs recurse=true updateonly=true attributes=\"AssemblyTitle=%Q%t%Q%\\nAssemblyVersion=%Q%2%Q%\""),
               EndsWith("ok"));
-  EXPECT_EQ(Tree("src"), "AInfo.cs=[assembly: AssemblyTitle(\"t\")]\n AInfo.cs.bak=[assembly: AssemblyTitle(\"x\")]\n none.cs= sub/ "
-                         "sub/BInfo.cs=[assembly: AssemblyVersion(\"2\")]\n sub/BInfo.cs.bak=[assembly: AssemblyVersion(\"1\")]\n");
+  EXPECT_EQ(Tree("src"), "AInfo.cs.bak=[assembly: AssemblyTitle(\"x\")]\n AInfo.cs=[assembly: AssemblyTitle(\"t\")]\n none.cs= sub/ "
+                         "sub/BInfo.cs.bak=[assembly: AssemblyVersion(\"1\")]\n sub/BInfo.cs=[assembly: AssemblyVersion(\"2\")]\n");
 }
 
 TEST_F(TAssemblyInfoActionsTest, AFileThatHasAllIsNotWritten) {

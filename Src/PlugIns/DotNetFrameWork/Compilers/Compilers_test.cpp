@@ -47,7 +47,7 @@ TEST_F(TCompilersTest, Switches) {
       {"tmwcsharpcompileraction files=a.cs mainclass=\"M\\n/unsafe\"", "! Main Class holds a line break\nfailed"},
       {"tmwcsharpcompileraction files=\"a.cs\\n/unsafe\"", "! Files holds a line break\nfailed"},
   };
-  for (const auto& [action, options] : cases) EXPECT_EQ(Options(std::string(action) + " projectdir=p"), options) << action;
+  for (const auto& [action, options] : cases) EXPECT_EQ(Options(std::string(action) + " projectdir=p description=d"), options) << action;
   EXPECT_EQ(ReadAll("p/jcpa.rsp"), "\xEF\xBB\xBF" "a.b=A.B\r\n");
 }
 

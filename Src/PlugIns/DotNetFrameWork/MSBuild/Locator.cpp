@@ -2,6 +2,7 @@
 
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Registry.h"
+#include "Platform/Environment.h"
 
 namespace Brantex {
 namespace {
@@ -9,8 +10,7 @@ namespace {
 constexpr const char* kNames[] = {"v2.0", "v3.0", "v3.5", "v4.0", "v12.0", "v14.0", "v15.0", "v16.0", "v17.0", "v18.0", ""};
 
 std::string FromEnvironment(const std::string& major, bool is64Bit) {
-  const char* value = std::getenv(("MSBuild" + major + "Path" + (is64Bit ? "64" : "")).c_str());
-  const std::string path = TPathUtils::Native(value ? value : "");
+  const std::string path = TPathUtils::Native(Environment::Get("MSBuild" + major + "Path" + (is64Bit ? "64" : "")));
   const bool isProgram = path.empty() || Text::EndsWith(path, "msbuild.exe") || TPathUtils::FileExists(path);
   return isProgram ? path : TPathUtils::EnsureTrailingDelimiter(path) + "MSBuild.exe";
 }

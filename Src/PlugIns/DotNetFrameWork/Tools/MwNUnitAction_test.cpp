@@ -77,7 +77,7 @@ TEST_F(TNUnitActionTest, LogsTheResultsAsAStylesheetShowsThem) {
 }
 
 TEST_F(TNUnitActionTest, TheServerIsAskedToTakeTheResults) {
-  WriteAll("context.xml", "<context context-major-version=\"2\" context-minor-version=\"7\"><build/></context>");
+  WriteAll("context.xml", "<context context-major-version=\"2\" context-minor-version=\"7\"><build><id>1</id><started-at>2024-02-29 12:30:00</started-at></build></context>");
   ASSERT_TRUE(DravelinContext()->LoadFromFile(Folder / "context.xml"));
   const std::string action = "action.nunit.execute projectfile=tests/t.nunit dravelinregisterresults=true xmloutputfile=";
   EXPECT_THAT(Log(action + "out.xml dravelinquiet=true"),

@@ -4,18 +4,19 @@
 #include "Core/Options/Service.h"
 #include "Core/Utils/Path.h"
 #include "Core/Validation.h"
+#include "Platform/Environment.h"
 #include "PlugIns/DotNetFrameWork/Tools/ToolSwitches.h"
 
 namespace Brantex {
 
 void TMwSandCastleOptions::LoadOptions(const TMwOptionsStore& reader) {
   TMwOptionsObject::LoadOptions(reader);
-  const char* programs = std::getenv("PROGRAMFILES");
+  const std::string programs = Environment::Get("PROGRAMFILES");
   const std::pair<std::string TMwSandCastleOptions::*, const char*> tools[] = {{&TMwSandCastleOptions::BuildAssemblerPath, "BuildAssembler.exe"},
                                                                                {&TMwSandCastleOptions::MRefBuilderPath, "MRefBuilder.exe"},
                                                                                {&TMwSandCastleOptions::XslTransformPath, "XslTransform.exe"}};
   for (const auto& [path, name] : tools) {
-    const std::string installed = TPathUtils::Native(std::string(programs ? programs : "") + "/Sandcastle/ProductionTools/" + name);
+    const std::string installed = TPathUtils::Native(programs + "/Sandcastle/ProductionTools/" + name);
     if ((this->*path).empty() && TPathUtils::FileExists(installed)) this->*path = WithoutExpressions(installed);
   }
   ClearModified();

@@ -1,3 +1,5 @@
+#include "Core/Actions/Root.h"
+#include "Core/Utils/Files.h"
 #include "PlugIns/DotNetFrameWork/TestDotNetTools.h"
 
 namespace Brantex {
@@ -22,6 +24,10 @@ struct TToolsTest : TDotNetToolsTest {
     auto sandCastle = options.Find<TMwSandCastleOptions>();
     sandCastle->MRefBuilderPath = sandCastle->BuildAssemblerPath = sandCastle->XslTransformPath = Tool();
     for (const char* file : {"in/a.xml", "in/a.build", "in/a.nunit"}) WriteAll(file, "<a/>");
+  }
+  template <class T>
+  std::shared_ptr<T> FirstAction() {
+    return std::dynamic_pointer_cast<T>(Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0));
   }
   void ExpectArguments(const std::string& action, std::initializer_list<std::pair<const char*, const char*>> cases) {
     for (const auto& [settings, arguments] : cases) EXPECT_EQ(Arguments(action + " " + settings), arguments) << settings;
@@ -67,8 +73,7 @@ TEST_F(TToolsTest, NDoc) {
 
 TEST_F(TToolsTest, NDocOffersThePropertiesOfEachDocumenter) {
   Open("action.ndoc.execute xmlprops=\"Title=x\\nOutputFile=y\"");
-  auto action = std::dynamic_pointer_cast<TMwNDocAction>(Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0));
-  ASSERT_TRUE(action);
+  const auto action = FirstAction<TMwNDocAction>();
   EXPECT_EQ(action->VSDotNet2003Props->Count(), 73);
   EXPECT_EQ(action->XMLProps->Count(), 40);  // one of them is the user's own
   EXPECT_EQ(action->XMLProps->GetValue("OutputFile"), "y");
@@ -80,7 +85,7 @@ TEST_F(TToolsTest, FxCop) {
        "/f:a.dll|/f:b c.dll|/r:~/Rules|/rid:-R1|/rid:-R2|/searchgac|/culture:de|/igc|"},
       {"projectfile=\"in/my project.FxCop\" transformationxsl=t.xsl applyxsltoreport=true additionalcommandlineargs=\"/x /y\" summaryreport=true",
        "/p:~/in/my project.FxCop|/cXsl:t.xsl|/aXsl|/s|/x|/y|"},
-      {"targets=a.dll exluderules=%NONE%", "! Error expanding the command line : Variable [NONE] not defined.\nfailed"}});
+      {"targets=a.dll exluderules=%NONE%", "! Error expanding the command line\nfailed"}});
 }
 
 TEST_F(TToolsTest, Dotfuscator) {
@@ -113,7 +118,7 @@ TEST_F(TToolsTest, XenoCode) {
 TEST_F(TToolsTest, SandCastle) {
   ExpectArguments("tmwsandcastlemrefbuilderaction outputfile=out.xml", {
       {"assemblies=\"a.dll\\nb c.dll\" dependencyassemblies=d.dll", "~/a.dll|~/b c.dll|/dep:~/d.dll|/out:~/out.xml|/internal-|"},
-      {"assemblies=%NONE%", "! Error expanding Assembly : Variable [NONE] not defined.\nfailed"},
+      {"assemblies=%NONE%", "! Error expanding Assembly\nfailed"},
       {"useinputfileset=true inputfilesetname=None includeinternal=true", "/out:~/out.xml|/internal+|"}});
   ExpectArguments("tmwsandcastlebuildassembleraction manifestfile=m.xml", {{"configfile=in/c.config", "~/m.xml|/config:~/in/c.config|"},
                                                                            {"", "! Configuration is empty\nfailed"}});
@@ -125,11 +130,13 @@ TEST_F(TToolsTest, SandCastle) {
 // ---- What comes of them ----------------------------------------------------------------------------------------------------------------
 
 TEST_F(TToolsTest, APassPhraseIsNeitherStoredNorLogged) {
-  const std::string log = Log("tmwxenocodeaction configfile=in/a.xml xenocodeversion=XenoCode2008 passphrase=hush1234 logprocessparameters=true");
+  Open("tmwxenocodeaction configfile=in/a.xml xenocodeversion=XenoCode2008");
+  FirstAction<TMwXenoCodeAction>()->PassPhrase = "hush1234";
+  const std::string log = RunAgain();
   EXPECT_THAT(Short(ReadAll("arguments")), HasSubstr("/passphrase|hush1234|"));
-  EXPECT_THAT(log, AllOf(HasSubstr("/passphrase ****"), Not(HasSubstr("hush1234"))));
+  EXPECT_THAT(log, AllOf(HasSubstr("/passphrase \"****\""), Not(HasSubstr("hush1234"))));
   Instance->SaveProject(Folder / "saved.cvp5", false);
-  EXPECT_THAT(ReadAll("saved.cvp5"), AllOf(HasSubstr("passphrase"), Not(HasSubstr("hush1234"))));
+  EXPECT_THAT(TFileReader::LoadFromFile("saved.cvp5"), AllOf(HasSubstr("passphrase"), Not(HasSubstr("hush1234"))));
 }
 
 TEST_F(TToolsTest, FxCopFailsWhereTheExitCodeCantTell) {

@@ -58,12 +58,11 @@ bool TFTPBaseAction::Attempt(const std::string& failure, const std::function<voi
 const TClass& TFTPBaseAction::Class() {
   using T = TFTPBaseAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPBaseAction")
-                                  .Abstract()
-                                  .Published<&T::AutoReConnect>("AutoReConnect")
-                                  .Default(false)
-                                  .Published<&T::ConnectionName>("ConnectionName")
-                                  .Published<&T::DetailedLogging>("DetailedLogging")
-                                  .Default(false);
+      .Abstract()
+      .Published<&T::AutoReConnect>("AutoReConnect").Default(false).Help("Connect again when the server has closed the connection")
+      .Published<&T::ConnectionName>("ConnectionName")
+          .Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Help("As an FTP Connect action names it")
+      .Published<&T::DetailedLogging>("DetailedLogging").Default(false).Help("Log what is said between the server and this machine");
   return info;
 }
 

@@ -196,107 +196,120 @@ void TFTPCheckIfConnectedAction::GetNextActionSource(TMwNextActionSourceState st
 
 const TClass& TFTPChangeDirAction::Class() {
   using T = TFTPChangeDirAction;
-  static const TClass& info =
-      Describe<T, TFTPBaseAction>("TFTPChangeDirAction").StoredAs("action.ftp.changedir").Published<&T::RemoteDir>("RemoteDir");
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPChangeDirAction")
+      .StoredAs("action.ftp.changedir")
+      .Summary("Goes to another folder on the server, from which the following FTP actions start.")
+      .Published<&T::RemoteDir>("RemoteDir");
   return info;
 }
 
 const TClass& TFTPChangeUpAction::Class() {
-  static const TClass& info = Describe<TFTPChangeUpAction, TFTPBaseAction>("TFTPChangeUpAction").StoredAs("action.ftp.changeup");
+  static const TClass& info = Describe<TFTPChangeUpAction, TFTPBaseAction>("TFTPChangeUpAction").StoredAs("action.ftp.changeup")
+      .Summary("Goes one folder up on the server.");
   return info;
 }
 
 const TClass& TFTPCreateDirAction::Class() {
   using T = TFTPCreateDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPCreateDirAction")
-                                  .StoredAs("action.ftp.dir.create")
-                                  .Published<&T::NewDirectory>("NewDirectory")
-                                  .Published<&T::NoFailIfDirExists>("NoFailIfDirExists")
-                                  .Default(false);
+      .StoredAs("action.ftp.dir.create")
+      .Summary("Creates a folder on the server.")
+      .Published<&T::NewDirectory>("NewDirectory")
+      .Published<&T::NoFailIfDirExists>("NoFailIfDirExists").Default(false);
   return info;
 }
 
 const TClass& TFTPDeleteDirAction::Class() {
   using T = TFTPDeleteDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteDirAction")
-                                  .StoredAs("action.ftp.dir.delete")
-                                  .Published<&T::Directory>("Directory")
-                                  .Published<&T::Recursive>("Recursive")
-                                  .Default(false);
+      .StoredAs("action.ftp.dir.delete")
+      .Summary("Deletes a folder on the server.")
+      .Published<&T::Directory>("Directory")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("With all that is in it");
   return info;
 }
 
 const TClass& TFTPDeleteFileAction::Class() {
   using T = TFTPDeleteFileAction;
-  static const TClass& info =
-      Describe<T, TFTPBaseAction>("TFTPDeleteFileAction").StoredAs("action.ftp.file.delete").Published<&T::FileName>("FileName");
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteFileAction")
+      .StoredAs("action.ftp.file.delete")
+      .Summary("Deletes a file on the server.")
+      .Published<&T::FileName>("FileName");
   return info;
 }
 
 const TClass& TFTPRenameFileAction::Class() {
   using T = TFTPRenameFileAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPRenameFileAction")
-                                  .StoredAs("action.ftp.file.rename")
-                                  .Published<&T::FileName>("FileName")
-                                  .Published<&T::NewName>("NewName");
+      .StoredAs("action.ftp.file.rename")
+      .Summary("Gives a file on the server another name.")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::NewName>("NewName");
   return info;
 }
 
 const TClass& TFTPDisconnectAction::Class() {
-  static const TClass& info = Describe<TFTPDisconnectAction, TFTPBaseAction>("TFTPDisconnectAction").StoredAs("action.ftp.disconnect");
+  static const TClass& info = Describe<TFTPDisconnectAction, TFTPBaseAction>("TFTPDisconnectAction").StoredAs("action.ftp.disconnect")
+      .Summary("Closes an FTP connection.");
   return info;
 }
 
 const TClass& TFTPGetFileSizeAction::Class() {
   using T = TFTPGetFileSizeAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetFileSizeAction")
-                                  .StoredAs("action.ftp.file.getsize")
-                                  .Published<&T::FileName>("FileName")
-                                  .Published<&T::MwVariable>("MwVariable");
+      .StoredAs("action.ftp.file.getsize")
+      .Summary("Asks the server for the size of a file.")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::MwVariable>("MwVariable").Help("Gets the number of bytes");
   return info;
 }
 
 const TClass& TFTPGetRemoteDirAction::Class() {
   using T = TFTPGetRemoteDirAction;
-  static const TClass& info =
-      Describe<T, TFTPBaseAction>("TFTPGetRemoteDirAction").StoredAs("action.ftp.remotdir.get").Published<&T::MwVariable>("MwVariable");
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetRemoteDirAction")
+      .StoredAs("action.ftp.remotdir.get")
+      .Summary("Tells in which folder on the server a connection is.")
+      .Published<&T::MwVariable>("MwVariable");
   return info;
 }
 
 const TClass& TFTPListDirAction::Class() {
   using T = TFTPListDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPListDirAction")
-                                  .StoredAs("action.ftp.dir.list")
-                                  .Published<&T::FileSpec>("FileSpec")
-                                  .Published<&T::MwVariable>("MwVariable")
-                                  .Published<&T::ListToMwLog>("ListToMwLog")
-                                  .Default(false)
-                                  .Published<&T::DetailedListing>("DetailedListing")
-                                  .Default(false);
+      .StoredAs("action.ftp.dir.list")
+      .Summary("Lists a folder on the server, into the log or into a variable.")
+      .Published<&T::FileSpec>("FileSpec").Help("Such as *.txt; empty: everything")
+      .Published<&T::MwVariable>("MwVariable").Help("Gets the listing")
+      .Published<&T::ListToMwLog>("ListToMwLog").Default(false)
+      .Published<&T::DetailedListing>("DetailedListing").Default(false).Help("The server's own lines, with sizes and dates");
   return info;
 }
 
 const TClass& TFTPNoopAction::Class() {
-  static const TClass& info = Describe<TFTPNoopAction, TFTPBaseAction>("TFTPNoopAction").StoredAs("action.ftp.noop");
+  static const TClass& info = Describe<TFTPNoopAction, TFTPBaseAction>("TFTPNoopAction").StoredAs("action.ftp.noop")
+      .Summary("Tells the server that the connection is still in use.");
   return info;
 }
 
 const TClass& TFTPSendCMDAction::Class() {
   using T = TFTPSendCMDAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPSendCMDAction")
-                                  .StoredAs("action.ftp.sendcmd")
-                                  .Published<&T::TheCMD>("TheCMD")
-                                  .Published<&T::ResponseCode>("ResponseCode");
+      .StoredAs("action.ftp.sendcmd")
+      .Summary("Sends a command of your own to the server.")
+      .Published<&T::TheCMD>("TheCMD").Help("As the protocol has it, such as SITE CHMOD 644 index.html")
+      .Published<&T::ResponseCode>("ResponseCode").Help("The answer that counts as success, such as 200; empty: any");
   return info;
 }
 
 const TClass& TFTPCheckIfConnectedAction::Class() {
   using T = TFTPCheckIfConnectedAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPCheckIfConnectedAction")
-                                  .StoredAs("action.ftp.connection.check")
-                                  .Published<&T::FailIfNotConnected>("FailIfNotConnected")
-                                  .Default(false)
-                                  .Published<&T::ConnectionName>("ConnectionName");
+      .StoredAs("action.ftp.connection.check")
+      .Summary("Looks whether an FTP connection is still there. When it was lost, it connects again and runs the actions below.")
+      .Published<&T::FailIfNotConnected>("FailIfNotConnected").Default(false)
+          .Help("Otherwise it connects again and runs the actions below")
+      .Published<&T::ConnectionName>("ConnectionName")
+          .Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Help("As an FTP Connect action names it");
   return info;
 }
 

@@ -75,11 +75,9 @@ void TFTPTransferAction::DoTimeout() {
 const TClass& TFTPTransferAction::Class() {
   using T = TFTPTransferAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPTransferAction")
-                                  .Abstract()
-                                  .Published<&T::EnableTimeout>("EnableTimeout")
-                                  .Default(false)
-                                  .Published<&T::TimeoutLength>("TimeoutLength")
-                                  .Default(10);
+      .Abstract()
+      .Published<&T::EnableTimeout>("EnableTimeout").Default(false)
+      .Published<&T::TimeoutLength>("TimeoutLength").Default(10).Help("Minutes");
   return info;
 }
 
@@ -181,37 +179,25 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
 const TClass& TFTPUploadFileAction::Class() {
   using T = TFTPUploadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
-                                  .StoredAs("action.ftp.upload.file")
-                                  .Published<&T::UseFileSpec>("UseFileSpec")
-                                  .Default(true)
-                                  .Published<&T::LocalDir>("LocalDir")
-                                  .Published<&T::FileSpec>("FileSpec")
-                                  .Published<&T::Recursive>("Recursive")
-                                  .Default(false)
-                                  .Published<&T::RemoteFile>("RemoteFile")
-                                  .Published<&T::FileSetName>("FileSetName")
-                                  .Published<&T::FailIfNoFiles>("FailIfNoFiles")
-                                  .Default(true)
-                                  .Published<&T::CheckFileSizes>("CheckFileSizes")
-                                  .Default(false)
-                                  .Published<&T::RetryIfUploadFails>("RetryIfUploadFails")
-                                  .Default(false)
-                                  .Published<&T::ThrottleUpload>("ThrottleUpload")
-                                  .Default(false)
-                                  .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed")
-                                  .Default(128)
-                                  .Published<&T::UpdateOnly>("UpdateOnly")
-                                  .Default(false)
-                                  .Published<&T::ServerClockSkew>("ServerClockSkew")
-                                  .Default(0)
-                                  .Published<&T::AutoUpdateSkew>("AutoUpdateSkew")
-                                  .Default(true)
-                                  .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate")
-                                  .Default(true)
-                                  .Published<&T::AllowGap>("AllowGap")
-                                  .Default(true)
-                                  .Published<&T::GapLength>("GapLength")
-                                  .Default(5);
+      .StoredAs("action.ftp.upload.file")
+      .Summary("Sends files to the folder on the server in which the connection is.")
+      .Published<&T::UseFileSpec>("UseFileSpec").Default(true)
+      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Help("Where the files are")
+      .Published<&T::FileSpec>("FileSpec").Help("A name, or a mask such as *.html")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("Also what lies in folders below; they are made on the server")
+      .Published<&T::RemoteFile>("RemoteFile").Help("Its name on the server; empty: its own. It doesn't count for several files")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>()
+      .Published<&T::FailIfNoFiles>("FailIfNoFiles").Default(true)
+      .Published<&T::CheckFileSizes>("CheckFileSizes").Default(false)
+      .Published<&T::RetryIfUploadFails>("RetryIfUploadFails").Default(false)
+      .Published<&T::ThrottleUpload>("ThrottleUpload").Default(false)
+      .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed").Default(128)
+      .Published<&T::UpdateOnly>("UpdateOnly").Default(false)
+      .Published<&T::ServerClockSkew>("ServerClockSkew").Default(0)
+      .Published<&T::AutoUpdateSkew>("AutoUpdateSkew").Default(true)
+      .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate").Default(true)
+      .Published<&T::AllowGap>("AllowGap").Default(true)
+      .Published<&T::GapLength>("GapLength").Default(5);
   return info;
 }
 
@@ -247,16 +233,14 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 const TClass& TFTPDownloadFileAction::Class() {
   using T = TFTPDownloadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPDownloadFileAction")
-                                  .StoredAs("action.ftp.file.download")
-                                  .Published<&T::FileName>("FileName")
-                                  .Published<&T::DownloadDir>("DownloadDir")
-                                  .Published<&T::UseFileName>("UseFileName")
-                                  .Default(false)
-                                  .Published<&T::DownloadFileName>("DownloadFileName")
-                                  .Published<&T::AllowResume>("AllowResume")
-                                  .Default(false)
-                                  .Published<&T::AllowOverwrite>("AllowOverwrite")
-                                  .Default(false);
+      .StoredAs("action.ftp.file.download")
+      .Summary("Fetches a file from the server.")
+      .Published<&T::FileName>("FileName").Help("From the connection's folder, or a whole path")
+      .Published<&T::DownloadDir>("DownloadDir").Names<TFolderName>()
+      .Published<&T::UseFileName>("UseFileName").Default(false)
+      .Published<&T::DownloadFileName>("DownloadFileName")
+      .Published<&T::AllowResume>("AllowResume").Default(false).Help("Go on where an earlier download was cut off")
+      .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false);
   return info;
 }
 

@@ -104,17 +104,15 @@ bool TFTPWaitForFileAction::PollWaitCondition() {
 const TClass& TFTPWaitForFileAction::Class() {
   using T = TFTPWaitForFileAction;
   static const TClass& info = Describe<T, TBaseWaitAction>("TFTPWaitForFileAction")
-                                  .StoredAs("action.ftp.waitforfile")
-                                  .Published<&T::ConnectionName>("ConnectionName")
-                                  .Published<&T::FileName>("FileName")
-                                  .Published<&T::WaitType>("WaitType")
-                                  .Default(TFTPWaitType::wfFileExists)
-                                  .Published<&T::FailIfDoesntExist>("FailIfDoesntExist")
-                                  .Default(false)
-                                  .Published<&T::AutoReConnect>("AutoReConnect")
-                                  .Default(false)
-                                  .Redeclare("PollInterval")
-                                  .Default(5);
+      .StoredAs("action.ftp.waitforfile")
+      .Summary("Waits until a file on the server is there, is gone, changes or stops changing.")
+      .Published<&T::ConnectionName>("ConnectionName")
+          .Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Help("As an FTP Connect action names it")
+      .Published<&T::FileName>("FileName")
+      .Published<&T::WaitType>("WaitType").Default(TFTPWaitType::wfFileExists).Help("A file that somebody is still sending changes")
+      .Published<&T::FailIfDoesntExist>("FailIfDoesntExist").Default(false).Help("Otherwise a missing file is waited for, too")
+      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
+      .Redeclare("PollInterval").Default(5);
   return info;
 }
 

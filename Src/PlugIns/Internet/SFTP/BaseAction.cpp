@@ -56,6 +56,7 @@ const TClass& TSFTPBaseAction::Class() {
   static const TClass& info = Describe<T, TSFTPConnectionUser>("TSFTPBaseAction")
       .Abstract()
       .Published<&T::ConnectionName>("ConnectionName")
+          .Names<TConnectionName>().Category(TSFTPConnectionObject::kCategory).Help("As an SFTP Connect action names it")
       .Public<&T::AutoReConnect>("TryReconnect");
   return info;
 }
@@ -72,7 +73,8 @@ bool TSFTPDisconnectAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 }
 
 const TClass& TSFTPDisconnectAction::Class() {
-  static const TClass& info = Describe<TSFTPDisconnectAction, TSFTPBaseAction>("TSFTPDisconnectAction").StoredAs("action.sftp.disconnect");
+  static const TClass& info = Describe<TSFTPDisconnectAction, TSFTPBaseAction>("TSFTPDisconnectAction").StoredAs("action.sftp.disconnect")
+      .Summary("Closes an SFTP connection.");
   return info;
 }
 
@@ -80,6 +82,7 @@ const TClass& TSFTPCheckIfConnectedAction::Class() {
   using T = TSFTPCheckIfConnectedAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPCheckIfConnectedAction")
       .StoredAs("action.sftp.checkconnected")
+      .Summary("Looks whether an SFTP connection is still there. It can make a lost one again.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Public<&T::AutoReConnect>("ReconnectIfNotConnected");
   return info;

@@ -9,7 +9,7 @@ const TClass& TSFTPDownloadBaseAction::Class() {
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPDownloadBaseAction")
       .Abstract()
       .Published<&T::AutoReConnect>("AutoReconnect").Default(false)
-      .Published<&T::Overwrite>("Overwrite").Default(true)
+      .Published<&T::Overwrite>("Overwrite").Default(true).Help("Otherwise a file that is here stays as it is")
       .Public<&T::GetDownloadMode, &T::SetDownloadMode>("DownloadMode");
   return info;
 }
@@ -38,8 +38,9 @@ const TClass& TSFTPDownloadFileAction::Class() {
   using T = TSFTPDownloadFileAction;
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFileAction")
       .StoredAs("action.sftp.file.download")
+      .Summary("Fetches a file from the server.")
       .Published<&T::RemoteFile>("RemoteFile")
-      .Published<&T::LocalFile>("LocalFile");
+      .Published<&T::LocalFile>("LocalFile").Names<TFileName>().Help("Or a folder: the file keeps its name there");
   return info;
 }
 
@@ -56,9 +57,10 @@ const TClass& TSFTPDownloadFilesAction::Class() {
   using T = TSFTPDownloadFilesAction;
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFilesAction")
       .StoredAs("action.sftp.files.download")
-      .Published<&T::LocalPath>("LocalPath")
+      .Summary("Fetches the files of a folder on the server, with those below it if you like.")
+      .Published<&T::LocalPath>("LocalPath").Names<TFolderName>()
       .Published<&T::RemotePath>("RemotePath")
-      .Published<&T::RemoteMask>("RemoteMask")
+      .Published<&T::RemoteMask>("RemoteMask").Help("Such as *.log; empty: all files")
       .Published<&T::Recursive>("Recursive").Default(false)
       .Published<&T::CaseConvert>("CaseConvert").Default(TSFTPCaseConversion::ccNone)
       .Public<&T::CaseConvert>("CaseConversion");

@@ -96,6 +96,7 @@ const TClass& TSFTPFileAttributesAction::Class() {
   using T = TSFTPFileAttributesAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPFileAttributesAction")
       .StoredAs("action.sftp.file.attributes")
+      .Summary("Asks the server for the size, the dates or the owner of a file, into variables.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::RemoteFile>("RemoteFile")
       .Published<&T::AttributeVariablePairs>("AttributeVariablePairs").Hidden()

@@ -25,6 +25,7 @@ const TClass& TSFTPCreateDirectoryAction::Class() {
   using T = TSFTPCreateDirectoryAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPCreateDirectoryAction")
       .StoredAs("action.sftp.directory.create")
+      .Summary("Creates a folder on the server.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::NewDirectoryName>("NewDirectoryName")
       .Published<&T::FailIfDirectoryExists>("FailIfDirectoryExists").Default(false)
@@ -53,9 +54,10 @@ const TClass& TSFTPRemoveDirectoryAction::Class() {
   using T = TSFTPRemoveDirectoryAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPRemoveDirectoryAction")
       .StoredAs("action.sftp.directory.remove")
+      .Summary("Deletes a folder on the server.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::Path>("Path")
-      .Published<&T::FailIfNotEmpty>("FailIfNotEmpty").Default(true)
+      .Published<&T::FailIfNotEmpty>("FailIfNotEmpty").Default(true).Help("Otherwise it goes with all that is in it")
       .Public<&T::GetRecursive, &T::SetRecursive>("Recursive");
   return info;
 }
@@ -72,6 +74,7 @@ const TClass& TSFTPRemoveFileAction::Class() {
   using T = TSFTPRemoveFileAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPRemoveFileAction")
       .StoredAs("action.sftp.file.remove")
+      .Summary("Deletes a file on the server.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::RemoteFile>("RemoteFile")
       .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Default(true);
@@ -89,6 +92,7 @@ const TClass& TSFTPRemoveFilesAction::Class() {
   using T = TSFTPRemoveFilesAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPRemoveFilesAction")
       .StoredAs("action.sftp.files.remove")
+      .Summary("Deletes the files of a folder on the server that a mask names.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::RemotePath>("RemotePath")
       .Published<&T::RemoteMask>("RemoteMask")
@@ -110,6 +114,7 @@ const TClass& TSFTPRenameFileAction::Class() {
   using T = TSFTPRenameFileAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPRenameFileAction")
       .StoredAs("action.sftp.file.rename")
+      .Summary("Gives a file on the server another name or place.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::OldRemoteFile>("OldRemoteFile")
       .Published<&T::NewRemoteFile>("NewRemoteFile")
@@ -131,6 +136,7 @@ const TClass& TSFTPCopyRemoteFileAction::Class() {
   using T = TSFTPCopyRemoteFileAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPCopyRemoteFileAction")
       .StoredAs("action.sftp.remotefile.copy")
+      .Summary("Copies a file on the server. Few servers can do it.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::Source>("Source")
       .Published<&T::Destination>("Destination")
@@ -151,9 +157,10 @@ const TClass& TSFTPCreateSymlinkAction::Class() {
   using T = TSFTPCreateSymlinkAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPCreateSymlinkAction")
       .StoredAs("action.sftp.symlink.create")
+      .Summary("Creates a link to a file or folder on the server.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::LinkPath>("LinkPath")
-      .Published<&T::TargetPath>("TargetPath")
+      .Published<&T::LinkPath>("LinkPath").Help("The path where the symlink is created")
+      .Published<&T::TargetPath>("TargetPath").Help("The path the symlink points to")
       .Published<&T::FailIfLinkExists>("FailIfLinkExists").Default(true);
   return info;
 }
@@ -183,13 +190,14 @@ const TClass& TSFTPListFilesAction::Class() {
   using T = TSFTPListFilesAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPListFilesAction")
       .StoredAs("action.sftp.files.list")
+      .Summary("Lists a folder on the server, into the log or into a variable.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::RemotePath>("RemotePath")
       .Published<&T::RemoteMask>("RemoteMask")
       .Published<&T::CaseSensitive>("CaseSensitive").Default(false)
-      .Published<&T::LongFileNames>("LongFileNames").Default(false)
+      .Published<&T::LongFileNames>("LongFileNames").Default(false).Help("The server's own lines, with sizes and dates")
       .Published<&T::Recursive>("Recursive").Default(false)
-      .Published<&T::LogListingToVariable>("LogListingToVariable")
+      .Published<&T::LogListingToVariable>("LogListingToVariable").Help("Otherwise the listing goes into the log")
       .Published<&T::IncludeDirectories>("IncludeDirectories").Default(true)
       .Published<&T::IncludeFiles>("IncludeFiles").Default(true);
   return info;
@@ -217,6 +225,7 @@ const TClass& TSFTPQueryAvailableSpaceAction::Class() {
   using T = TSFTPQueryAvailableSpaceAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPQueryAvailableSpaceAction")
       .StoredAs("action.sftp.space.query")
+      .Summary("Asks the server how much room its disc has. Few servers tell.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::Path>("Path")
       .Published<&T::BytesOnDeviceVariable>("BytesOnDeviceVariable")
@@ -241,6 +250,7 @@ const TClass& TSFTPQueryHomeDirectoryAction::Class() {
   using T = TSFTPQueryHomeDirectoryAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPQueryHomeDirectoryAction")
       .StoredAs("action.sftp.home.query")
+      .Summary("Asks the server for a user's home folder. Few servers tell.")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
       .Published<&T::UserName>("UserName")
       .Published<&T::HomeDirPath>("HomeDirPath");

@@ -55,7 +55,7 @@ const TClass& TSFTPUploadBaseAction::Class() {
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPUploadBaseAction")
       .Abstract()
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::Overwrite>("Overwrite").Default(true)
+      .Published<&T::Overwrite>("Overwrite").Default(true).Help("Otherwise a file that the server has stays as it is")
       .Published<&T::CaseConvert>("CaseConvert").Default(TSFTPCaseConversion::ccNone)
       .Public<&T::GetUploadMode, &T::SetUploadMode>("UploadMode")
       .Public<&T::CaseConvert>("CaseConversion");
@@ -94,8 +94,9 @@ const TClass& TSFTPUploadFilesAction::Class() {
   using T = TSFTPUploadFilesAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFilesAction")
       .StoredAs("action.sftp.files.upload")
-      .Published<&T::LocalPath>("LocalPath")
-      .Published<&T::LocalMask>("LocalMask")
+      .Summary("Sends the files of a folder to the server, with those below it if you like.")
+      .Published<&T::LocalPath>("LocalPath").Names<TFolderName>()
+      .Published<&T::LocalMask>("LocalMask").Help("Such as *.html")
       .Published<&T::RemotePath>("RemotePath")
       .Published<&T::CaseSensitive>("CaseSensitive").Default(false)
       .Published<&T::Recursive>("Recursive").Default(false);
@@ -125,7 +126,8 @@ const TClass& TSFTPUploadFilesetAction::Class() {
   using T = TSFTPUploadFilesetAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFilesetAction")
       .StoredAs("action.sftp.fileset.upload")
-      .Published<&T::FileSetName>("FileSetName")
+      .Summary("Sends the files of a file set to the server.")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>()
       .Published<&T::DestinationDirectory>("DestinationDirectory");
   return info;
 }
@@ -154,8 +156,9 @@ const TClass& TSFTPUploadFileAction::Class() {
   using T = TSFTPUploadFileAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFileAction")
       .StoredAs("action.sftp.file.upload")
-      .Published<&T::SourceFile>("SourceFile")
-      .Published<&T::DestinationFile>("DestinationFile");
+      .Summary("Sends a file to the server.")
+      .Published<&T::SourceFile>("SourceFile").Names<TFileName>()
+      .Published<&T::DestinationFile>("DestinationFile").Help("A folder ends in /: the file keeps its name there");
   return info;
 }
 

@@ -201,14 +201,15 @@ const TClass& TAWSGetSecretAction::Class() {
   using T = TAWSGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("TAWSGetSecretAction")
       .StoredAs("action.aws.secretsmanager.getsecret")
+      .Summary("Reads a secret from AWS Secrets Manager into a password variable.")
       .Published<&T::AuthType>("AuthType").Default(TAwsAuthType::StaticCredentials)
       .Published<&T::Region>("Region")
-      .Published<&T::Profile>("Profile")
+      .Published<&T::Profile>("Profile").Help("Of the user's AWS files; empty: the usual one")
       .Published<&T::AccessKey>("AccessKey")
       .Published<&T::SecretKey>("SecretKey").Encrypted()
       .Published<&T::SecretName>("SecretName")
-      .Published<&T::SecretVersion>("SecretVersion")
-      .Published<&T::SecretVersionStage>("SecretVersionStage")
+      .Published<&T::SecretVersion>("SecretVersion").Help("Optional")
+      .Published<&T::SecretVersionStage>("SecretVersionStage").Help("Optional")
       .Published<&T::VariableName>("VariableName");
   return info;
 }

@@ -180,16 +180,17 @@ const TClass& TAzureKVGetSecretAction::Class() {
   using T = TAzureKVGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("TAzureKVGetSecretAction")
       .StoredAs("action.azure.kv.getsecret")
+      .Summary("Reads a secret from an Azure key vault into a password variable.")
       .Published<&T::AuthType>("AuthType").Default(TAzureAuthType::atClientSecret)
       .Published<&T::TenentId>("TenentId")
       .Published<&T::ClientId>("ClientId")
       .Published<&T::ClientSecret>("ClientSecret").Encrypted()
-      .Published<&T::CertificateFile>("CertificateFile")
+      .Published<&T::CertificateFile>("CertificateFile").Help("A PFX file")
       .Published<&T::CertificatePassword>("CertificatePassword").Encrypted()
       .Published<&T::CertificateThumbprint>("CertificateThumbprint")
       .Published<&T::CertificateStoreLocation>("CertificateStoreLocation").Default(TCertificateStoreLocation::CurrentUser)
       .Published<&T::CertificateStoreName>("CertificateStoreName").Default(TCertificateStoreName::My)
-      .Published<&T::VaultName>("VaultName")
+      .Published<&T::VaultName>("VaultName").Help("The first part of the vault's address")
       .Published<&T::SecretName>("SecretName")
       .Published<&T::VariableName>("VariableName");
   return info;

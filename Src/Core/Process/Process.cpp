@@ -30,6 +30,21 @@ std::string AccountName(const std::string& name) {
   return at == name.npos ? name : name.substr(at + 1) + "@" + name.substr(0, at);
 }
 
+// What Mono gets when the system refuses to start a program: nothing, unless it was made for Windows.
+std::vector<std::string> ArgumentsForMono(const TStartInfo& info, int refusal) {
+  if (refusal != ENOEXEC && refusal != EACCES) return {};  // a fetched program is often not marked as one
+  std::string program = info.Arguments[0];
+  if (program.find('/') == program.npos) TPathUtils::SearchPath({}, program, program);
+  program = TPathUtils::ExpandRelativePath(program, info.Folder);
+  char mark[2] = {};
+  std::ifstream(program).read(mark, 2);
+  if (std::string_view(mark, 2) != "MZ") return {};
+  std::vector<std::string> arguments = info.Arguments;
+  arguments[0] = program;
+  arguments.insert(arguments.begin(), "mono");
+  return arguments;
+}
+
 }  // namespace
 
 // One output stream of the running program.
@@ -142,7 +157,14 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter*
   try {
     child = std::make_unique<TChild>(info);
   } catch (const EOSError& error) {
-    RaiseNotStarted(error);
+    TStartInfo again = info;
+    again.Arguments = ArgumentsForMono(info, error.Code);
+    if (again.Arguments.empty()) RaiseNotStarted(error);
+    try {
+      child = std::make_unique<TChild>(again);
+    } catch (const EOSError&) {
+      RaiseNotStarted(error, ". A .NET program needs the program mono.");
+    }
   }
   FProcessID = child->Id();
   if (ProcessorAffinity) SetProcessors(*child);
@@ -154,10 +176,10 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter*
 }
 
 // Names the program alone: its arguments may hold secrets.
-void TMwProcess::RaiseNotStarted(const EOSError& error) {
+void TMwProcess::RaiseNotStarted(const EOSError& error, const std::string& advice) {
   FLastReturn = error.Code;
   std::string who = ImpersonateUser ? " " + Executable + " as user " + ImpersonateUserName : "";
-  throw EProcessError("Failed to execute program" + who + ". Error : " + error.Message());
+  throw EProcessError("Failed to execute program" + who + ". Error : " + error.Message() + advice);
 }
 
 void TMwProcess::SetProcessors(TChild& child) const {

@@ -1,8 +1,11 @@
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Options/TestSettings.h"
 #include "Core/Project/GlobalScript.h"
 #include "Core/ProjectObjects/TestObjects.h"
+#include "Core/Scripting/DotNetFrameWork.h"
+#include "Core/Utils/Registry.h"
 
 namespace Brantex {
 namespace {
@@ -123,6 +126,15 @@ TEST_F(TScriptsTest, SeeTheObjectsOfTheProject) {
   EXPECT_NE(Before("VBScript", "Files = 1").find("Line: 1"), std::string::npos);
 }
 
+TEST_F(TScriptsTest, SayWhatPowerShellNeeds) {
+  const TTestSettings settings;
+  RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\.NETFramework\\InstallRoot", settings.Folder / "nothing");
+  DotNetFrameWorkInfoService().Refresh();
+  EXPECT_EQ(Before("PowerShell", "x"),
+            "! Error loading Script Engine : Microsoft PowerShell is not installed or is not accessible.\r\n.NET Framework v4.0 not found.\n"
+            "! Error in BeforeScript : PowerShell, This Action did not execute.\nfailed");
+}
+
 TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
   SetGlobal("JavaScript", "function helper(x) {\n\n  return x.y.z;\n}");
   SetGlobal("VBScript", "Function Helper(x)\nHelper = CInt(x)\nEnd Function");
@@ -169,8 +181,6 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"Python", "l = []\nl.append(l)\nCVVariables.Title = l",
        "|Python runtime error\r\nRecursionError: maximum recursion depth exceeded of lists in lists|Line: 3"},
       {"Python", "raise SystemExit('enough')", "|Python runtime error\r\nSystemExit: enough|Line: 1"},
-      {"PowerShell", "x",
-       "Error loading Script Engine : Microsoft PowerShell is not installed or is not accessible.\r\n.NET Framework v4.0 not found."},
       {"Cobol", "x", "Error loading Script Engine : No script engine registered for language : Cobol"}};
   for (auto& c : cases) {
     const auto parts = Text::Split(c.error, '|');

@@ -11,7 +11,6 @@ using testing::Not;
 
 struct TCompilersTest : TDotNetToolsTest {
   TCompilersTest() {
-    MakeFramework();
     for (const char* name : {"csc.exe", "vbc.exe", "vjc.exe"}) MakeTool(std::string("net/v4.0.30319/") + name);
     MakeTool("sdk/resgen.exe", "cp \"$1\" \"$2\"");
     std::filesystem::create_directory("p");

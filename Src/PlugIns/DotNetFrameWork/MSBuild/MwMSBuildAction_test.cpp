@@ -13,7 +13,6 @@ using testing::Not;
 
 struct TMSBuildTest : TDotNetToolsTest {
   TMSBuildTest() {
-    MakeFramework();
     MakeTool(kMSBuild);
     WriteAll("src/a.proj", "<Project/>");
   }
@@ -45,7 +44,7 @@ TEST_F(TMSBuildTest, Switches) {
 TEST_F(TMSBuildTest, TheProgramIsFoundByItsVersion) {
   using enum TMwDotNetArchitectureVer;
   Environment::Set("MSBuild16Path64", Folder / "sdk");
-  Environment::Set("MSBuild17Path", Tool());
+  Environment::Set("MSBuild17Path", Folder / "tool");
   RegSetString(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\MSBuild\\14.0\\MSBuildOverrideTasksPath", Folder / "14");
   const std::tuple<TMSBuildVersion, TMwDotNetArchitectureVer, const char*> cases[] = {{TMSBuildVersion::v4, ta32, "~/net/v4.0.30319/msbuild.exe"},
                                                                                       {TMSBuildVersion::v14, ta32, "~/14/msbuild.exe"},

@@ -5,6 +5,7 @@
 #include "Core/Utils/Files.h"
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
+#include "Platform/Files.h"
 
 namespace fs = std::filesystem;
 
@@ -214,7 +215,7 @@ bool TScriptPaths::Enumerate(std::vector<TVariant>& items) {
   std::error_code error;
   std::vector<std::string> paths;
   for (const fs::directory_entry& entry : fs::directory_iterator(FFolder, error)) {
-    if (IsFolder(entry.path()) == FOfFolders) paths.push_back(entry.path().string());
+    if (IsFolder(entry.path()) == FOfFolders && !IsUnfinishedFile(entry.path().filename().string())) paths.push_back(entry.path().string());
   }
   Check(error, FFolder);
   std::sort(paths.begin(), paths.end(), Text::LessNoCase());

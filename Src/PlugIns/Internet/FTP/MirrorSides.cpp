@@ -4,6 +4,7 @@
 
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Files.h"
+#include "Platform/Files.h"
 
 namespace Brantex {
 
@@ -22,6 +23,7 @@ std::vector<TMirrorEntry> TLocalSide::List(const std::string& folder) {
   std::filesystem::directory_iterator found(path.empty() ? "." : path, error);
   if (error) throw EOSError("The folder " + path + " can't be read: " + SystemMessage(error.value()), error.value());
   for (const std::filesystem::directory_entry& item : found) {
+    if (IsUnfinishedFile(item.path().filename().string())) continue;
     struct stat state;
     TMirrorEntry entry{.Name = item.path().filename().string(), .Kind = TMirrorEntry::Other, .IsLink = item.is_symlink(error)};
     if (stat(item.path().c_str(), &state) == 0) {

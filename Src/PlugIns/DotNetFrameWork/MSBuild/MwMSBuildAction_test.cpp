@@ -65,6 +65,15 @@ TEST_F(TMSBuildTest, TaggedLinesBecomeGroups) {
   EXPECT_EQ(Metrics("action.msbuild.execute buildfile=src/a.proj msbuildversion=v4"), "Warnings=1\nErrors=1\n");
 }
 
+TEST_F(TMSBuildTest, WithoutTheLoggerMSBuildSpeaksForItself) {
+  MakeTool("net/v3.5/msbuild.exe", "echo 'a.cs: error: e'; echo ' 1 Error(s)'; exit 1");
+  DotNetFrameWorkInfoService().Refresh();
+  const std::string action = "action.msbuild.execute buildfile=src/a.proj msbuildversion=v35";
+  EXPECT_THAT(Log(action), AllOf(HasSubstr("a.cs: error: e\n"), EndsWith("msbuild.exe returned : 1\nfailed")));
+  EXPECT_EQ(Short(ReadAll("net/v3.5/arguments")), "/v:normal|/nr:false|/nologo|/m|~/src/a.proj|");
+  EXPECT_EQ(Metrics(action), "Warnings=0\nErrors=1\n");
+}
+
 TEST_F(TMSBuildTest, TheSummaryIsCounted) {
   MakeTool(kMSBuild, "printf '\\t 12 Warning(s)\\n\\t 3 Error(s)\\nno Error(s)\\n'; exit 1");
   EXPECT_EQ(Metrics("action.msbuild.execute buildfile=src/a.proj msbuildversion=v4 structuredlogging=false"), "Warnings=12\nErrors=3\n");

@@ -19,7 +19,11 @@ inline void Fill(TSerializableObject& object) {
       case TValueKind::String: value = "a <b> & \"c\" = +1 \\ %" + property->Name + "%\r\n'end' "; break;
       case TValueKind::Strings: value = "x=1\r\n\r\n]]>\r\n"; break;
       case TValueKind::Boolean: value = GetPropAsString(object, *property) == "True" ? "False" : "True"; break;
-      case TValueKind::Enumeration: value = property->Type.Enum->Members.back(); break;
+      case TValueKind::Enumeration: {
+        const std::vector<std::string>& members = property->Type.Enum->Members;
+        value = GetPropAsString(object, *property) == members.back() ? members.front() : members.back();
+        break;
+      }
       case TValueKind::Integer: case TValueKind::Int64: value = "7"; break;
       case TValueKind::Float: case TValueKind::DateTime: value = "1.5"; break;
       default: continue;

@@ -8,7 +8,8 @@
 
 namespace Brantex::Test {
 
-// One folder of settings for the whole program, before anything else: each run sets the environment's variables back to what they were first.
+// One folder of settings for the whole program, before anything else: each run sets the environment's variables back to what they were
+// first.
 struct TSettingsOfProgram {
   TSettingsOfProgram() { static const TTestSettings settings; }
 };

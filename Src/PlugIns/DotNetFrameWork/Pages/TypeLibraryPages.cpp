@@ -13,6 +13,7 @@ class TTLBExportFrame : public TDotNetToolBaseFrame {
     Edit("edtNamesFile", "Names file", "NamesCaseFile").File("Select File", "Capitalization File (*.txt)|*.txt|All Files|*.*");
     Check("chkNoLogo", "Don't display Logo", "NoLogo");
     Check("chkSilent", "Don't display success messages", "Silent");
+    AddVersion();
   }
 };
 
@@ -30,6 +31,7 @@ class TTLBImportFrame : public TDotNetToolBaseFrame {
     Check("chkPrimary", "Produce a primary interop assembly (/primary)", "Primary");
     Check("chkSysArray", "Import SAFEARRAY as System.Array (/sysarray)", "SysArray");
     Check("chkTransform", "Apply the [out, retval] parameter transformation to methods of disp only interfaces", "Transform");
+    AddVersion();
   }
 };
 
@@ -76,7 +78,8 @@ class TDotNetComRefFrame : public TPropertyPage {
  public:
   TDotNetComRefFrame() : TPropertyPage("Options") {
     Edit("edtProjectFile", "Project file", "ProjectFile")
-        .File("Select Project File", "C# Projects (*.csproj)|*.csproj|VB.NET Projects (*.vbproj)|*.vbproj|J# Projects (*.vjsproj)|*.vjsproj");
+        .File("Select Project File",
+              "C# Projects (*.csproj)|*.csproj|VB.NET Projects (*.vbproj)|*.vbproj|J# Projects (*.vjsproj)|*.vjsproj");
     Edit("edtReferenceName", "Reference name", "ReferenceName");
     Note("", "should be as it appears in the references section in Visual Studio");
     Edit("edtProgID", "ProgID", "ProgID");
@@ -84,8 +87,8 @@ class TDotNetComRefFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TTLBExportFrame>("TTLBExportFrame"),     Page<TTLBImportFrame>("TTLBImportFrame"),
-                             Page<TTLBImportSNFrame>("TTLBImportSNFrame"), Page<TTLBImportReferencesFrame>("TTLBImportReferencesFrame"),
+const TPageClasses kPages = {Page<TTLBExportFrame>("TTLBExportFrame"),         Page<TTLBImportFrame>("TTLBImportFrame"),
+                             Page<TTLBImportSNFrame>("TTLBImportSNFrame"),     Page<TTLBImportReferencesFrame>("TTLBImportReferencesFrame"),
                              Page<TTLBImpLoggingFrame>("TTLBImpLoggingFrame"), Page<TDotNetComRefFrame>("TDotNetComRefFrame")};
 
 }  // namespace

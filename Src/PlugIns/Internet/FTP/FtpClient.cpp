@@ -432,7 +432,7 @@ std::vector<TFtpEntry> TFtpClient::List() {
       if (entry.Kind == TFtpEntry::Link) links.insert(entry.Name);
     }
     for (TFtpEntry& entry : entries) {
-      if (links.contains(entry.Name)) entry.Kind = TFtpEntry::Link;
+      if (entry.Kind == TFtpEntry::Folder && links.contains(entry.Name)) entry.Kind = TFtpEntry::Link;
     }
   }
   return entries;

@@ -290,6 +290,9 @@ std::string TFileSystemObject::GetParentFolderName(std::string path) {
   return fs::path(TPathUtils::RemoveTrailingPathDelimeter(Native(path))).parent_path().string();
 }
 
+// There are no drives: all paths that begin at the top lie on the same one.
+std::string TFileSystemObject::GetDriveName(std::string path) { return Native(path).starts_with('/') ? "/" : ""; }
+
 std::string TFileSystemObject::GetTempName() {
   static std::atomic<unsigned> counter = unsigned(Now().Value * 86400000);
   char name[16];
@@ -376,6 +379,7 @@ const TClass& TFileSystemObject::Class() {
       .Method<&TFileSystemObject::GetFileName>("GetFileName")
       .Method<&TFileSystemObject::GetParentFolderName>("GetParentFolderName")
       .Method<&TFileSystemObject::GetTempName>("GetTempName")
+      .Method<&TFileSystemObject::GetDriveName>("GetDriveName")
       .Method<&TFileSystemObject::GetSpecialFolder>("GetSpecialFolder")
       .Method<&TFileSystemObject::FileExists>("FileExists")
       .Method<&TFileSystemObject::FolderExists>("FolderExists")

@@ -10,17 +10,8 @@ namespace {
 
 constexpr const char* kNone = "None";
 
-// The installed frameworks. Where they can't be told, there are none; a run says why.
-const TDotNetFrameWorkInfoService* Frameworks() {
-  try {
-    return &DotNetFrameWorkInfoService();
-  } catch (const std::exception&) {
-    return nullptr;
-  }
-}
-
 PDotNetFrameWork FindFramework(const std::string& version) {
-  const TDotNetFrameWorkInfoService* frameworks = Frameworks();
+  const TDotNetFrameWorkInfoService* frameworks = InstalledFrameworks();
   return frameworks ? frameworks->GetFrameWorkByVersion(version) : nullptr;
 }
 
@@ -31,6 +22,14 @@ PDotNetFrameWork HostedFramework() {
 
 }  // namespace
 
+const TDotNetFrameWorkInfoService* InstalledFrameworks() {
+  try {
+    return &DotNetFrameWorkInfoService();
+  } catch (const std::exception&) {  // a run says why
+    return nullptr;
+  }
+}
+
 std::string GetDefaultFrameworkVersion() {
   const PDotNetFrameWork framework = HostedFramework();
   return framework ? framework->GetFrameWorkVersion() : kNone;
@@ -38,7 +37,7 @@ std::string GetDefaultFrameworkVersion() {
 
 std::string GetDefaultSDKVersion() {
   if (const PDotNetFrameWork hosted = HostedFramework(); hosted && !hosted->GetSDKLocation().empty()) return hosted->GetFrameWorkVersion();
-  const TDotNetFrameWorkInfoService* frameworks = Frameworks();
+  const TDotNetFrameWorkInfoService* frameworks = InstalledFrameworks();
   for (int i = frameworks ? frameworks->GetInstalledFrameWorkCount() : 0; i-- > 0;) {
     if (const PDotNetFrameWork framework = frameworks->GetFrameWork(i); !framework->GetSDKLocation().empty()) return framework->GetFrameWorkVersion();
   }

@@ -34,6 +34,9 @@ class TMwDotNetAction : public TMwExecuteAbstractAction {
   std::string FSDKVersion;
 };
 
+// Null where nobody can say which there are: DotNetConfig.xml is missing or damaged.
+const TDotNetFrameWorkInfoService* InstalledFrameworks();
+
 // The version that the machine's settings name, as installed; "None" when there is no such framework. For an SDK the next best version that has one.
 std::string GetDefaultFrameworkVersion();
 std::string GetDefaultSDKVersion();

@@ -1,0 +1,21 @@
+#pragma once
+#include "Forms/PropertyPage.h"
+
+namespace Brantex {
+
+// Base of the pages that also say which version of the framework or SDK their action uses.
+class TDotNetToolBaseFrame : public TPropertyPage {
+ public:
+  void ReadActionData(TMwAction& action) override;
+  void WriteActionData(TMwAction& action) override;
+
+ protected:
+  explicit TDotNetToolBaseFrame(std::string name, bool hasArchitecture = true);
+  void Rules(const TControl* changed) override;
+
+ private:
+  void ShowDefault(class TMwDotNetAction& action);
+  bool FHasArchitecture;
+};
+
+}  // namespace Brantex

@@ -214,7 +214,7 @@ void ShowType(const TMwActionTypeData& type) {
   auto describe = [&](const char* title, bool common) {
     const TRows rows = DescribeProperties(*action, captions, help, [&](const TProperty& property) {
       return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" &&
-             (property.IsEncrypted || hidden.IndexOf(property.Name) < 0);
+             (property.IsEncrypted || hidden.IndexOf(property.Name) < 0 || !property.Help.empty());  // with help: it has a page of its own
     });
     if (rows.empty()) return;
     std::printf("\n%s\n\n", title);

@@ -123,7 +123,7 @@ const TClass& TMwDotNetAction::Class() {
       .Section(".NET version")
       // Read before the version, and always written: a new object may have chosen otherwise.
       .Published<&T::OverrideSDKDefault>("OverrideSDKDefault").Caption("Use a version of its own")
-          .Help("The version is chosen on the action's pages; otherwise it is the one of the machine's options")
+          .Help("Takes the version that sdkversion names, such as v3.5, in place of the one of the machine's options")
       .Published<&T::Architecture>("Architecture").Default(TMwDotNetArchitectureVer::ta32).Help("Whether the 32-bit or the 64-bit tools are used")
       .Published<&T::GetSDKVersion, &T::SetSDKVersion>("SDKVersion").StoredIf<&T::IsSDKVersionStored>().Hidden();
   return info;

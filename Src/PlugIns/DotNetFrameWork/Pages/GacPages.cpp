@@ -41,6 +41,7 @@ class TGACInstallFrame : public TGACFrame {
     Heading("Options");
     Check("chkForce", "Force re-install (will overwrite an existing assembly with the same name)", "Force");
     AddReference("Add reference count");
+    AddVersion();
   }
   TProblem Validate() override {
     const TControl &path = Find("edtAssemblyPath"), &list = Find("edtListFile");
@@ -64,6 +65,7 @@ class TGACUninstallFrame : public TGACFrame {
     Heading("Options");
     Check("chkForce", "Force uninstall (removes all references to the assembly)", "Force");
     AddReference("Uninstall reference to assembly");
+    AddVersion();
   }
   TProblem Validate() override {
     const TControl &name = Find("edtAssemblyName"), &path = Find("edtAssemblyPath"), &list = Find("edtListFile");
@@ -76,10 +78,11 @@ class TGACUninstallFrame : public TGACFrame {
 
 class TGACListFrame : public TDotNetToolBaseFrame {
  public:
-  TGACListFrame() : TDotNetToolBaseFrame("GAC Download Cache", false) {
+  TGACListFrame() : TDotNetToolBaseFrame("GAC Download Cache") {
     Heading("Download cache");
     Radio("rbList", "Lists the contents of the downloaded files cache", "DeleteDownloadCache=False");
     Radio("rbDelete", "Deletes the contents of the download cache", "DeleteDownloadCache=True");
+    AddVersion(false);
   }
 };
 

@@ -15,6 +15,7 @@ class TMwMageActionFrame : public TDotNetToolBaseFrame {
     Combo("cbTrustLevel", "Trust level", "TrustLevel").WithItems({"Internet", "Intranet", "FullTrust"});
     Edit("edtCertificate", "Certificate path", "Certificate").File("Select File", "Certificate Files (*.pfx)|*.pfx|All Files|*.*");
     Password("edtPassword", "Certificate password", "CertPassword");
+    AddVersion();
   }
 };
 
@@ -61,6 +62,7 @@ class TResGenFrame : public TDotNetToolBaseFrame {
     Edit("edtClass", "Class", "StrongClassName");
     Edit("edtClassFile", "File", "ClassFileName");
     EndPanel();
+    AddVersion();
   }
 
  protected:

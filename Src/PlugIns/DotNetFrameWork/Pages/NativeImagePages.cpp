@@ -12,6 +12,7 @@ class TNGen20AssemblyFrame : public TDotNetToolBaseFrame {
     Radio("rbName", "Specify an assembly in the global assembly cache:", "UseAssemblyName=True");
     Edit("edtName", "", "AssemblyName");
     Note("", "Properties of the assembly are given after its name, separated by commas:\nits version, processor architecture and so on.");
+    AddVersion();
   }
 };
 
@@ -56,6 +57,7 @@ class TNGen20UpdateFrame : public TDotNetToolBaseFrame {
   TNGen20UpdateFrame() : TDotNetToolBaseFrame("Options") {
     Check("chkQueued", "Queue for execution by the native image service (/queue)", "Queued");
     Check("chkVerbose", "Verbose execution (/verbose)", "Verbose");
+    AddVersion();
   }
 };
 
@@ -79,6 +81,7 @@ class TMSILAssemblerFrame : public TDotNetToolBaseFrame {
     Check("chkKey", "Sign with key (/key):", "UseKey");
     Edit("edtKey", "", "Key").Beside();
     Note("", "(Specify a Key File name or a Key Source. If specifying a Key Source use the format @SourceName.)");
+    AddVersion();
   }
   void Press(TControl&) override {
     TControl& source = Find("memSource");

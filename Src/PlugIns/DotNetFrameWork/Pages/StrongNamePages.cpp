@@ -9,6 +9,7 @@ class TSNGenerateKeyPairFrame : public TDotNetToolBaseFrame {
  public:
   TSNGenerateKeyPairFrame() : TDotNetToolBaseFrame("Generate Key Pair") {
     Edit("edtOutputFile", "Output file", "OutputFile").SaveFile("Select File", kKeys);
+    AddVersion();
   }
   TProblem Validate() override {
     if (!Find("edtOutputFile").Text().empty()) return {};
@@ -22,6 +23,7 @@ class TSNVerifySNFrame : public TDotNetToolBaseFrame {
     Edit("edtAssembly", "Assembly", "Assembly").File("Select File", kAssemblies);
     Check("chkForce", "Force", "Force");
     Check("chkFailIfValid", "Fail if valid strong name", "FailIfValid");
+    AddVersion();
   }
 };
 
@@ -30,6 +32,7 @@ class TSNInstallKeyPairFrame : public TDotNetToolBaseFrame {
   TSNInstallKeyPairFrame() : TDotNetToolBaseFrame("Install Key Pair") {
     Edit("edtKeyFile", "Key file:", "KeyFile").File("Select File", kKeys);
     Edit("edtContainer", "Container:", "ContainerFile");
+    AddVersion();
   }
 };
 
@@ -39,6 +42,7 @@ class TToolOptionsFrame : public TDotNetToolBaseFrame {
     Heading(tool + " command line options");
     Memo("memOptions", "", "Options");
     Edit("edtStartDir", "Working folder", "StartDir").Folder("Select the working folder");
+    AddVersion();
   }
 };
 
@@ -68,6 +72,7 @@ class TSNExtractKeyFrame : public TDotNetToolBaseFrame {
     Radio("rbToCSV", "Output to CSV", "ExtractToType=extractToCSV");
     Edit("edtToCSV", "", "ToCSV").SaveFile("Select File", "CSV Files (*.csv)|*.csv");
     Radio("rbToClipboard", "Output to clipboard as CSV", "ExtractToType=extractToClipboard");
+    AddVersion();
   }
 };
 
@@ -79,6 +84,7 @@ class TSNResignFrame : public TDotNetToolBaseFrame {
     Edit("edtKeyFile", "", "KeyFile").File("Select File", kKeys);
     Radio("rbContainer", "Container", "UseKeyFile=False");
     Edit("edtContainer", "", "Container");
+    AddVersion();
   }
 };
 

@@ -13,6 +13,7 @@ class TTLBExportFrame : public TDotNetToolBaseFrame {
     Edit("edtNamesFile", "Names file", "NamesCaseFile").File("Select File", "Capitalization File (*.txt)|*.txt|All Files|*.*");
     Check("chkNoLogo", "Don't display Logo", "NoLogo");
     Check("chkSilent", "Don't display success messages", "Silent");
+    AddVersion();
   }
 };
 
@@ -30,6 +31,7 @@ class TTLBImportFrame : public TDotNetToolBaseFrame {
     Check("chkPrimary", "Produce a primary interop assembly (/primary)", "Primary");
     Check("chkSysArray", "Import SAFEARRAY as System.Array (/sysarray)", "SysArray");
     Check("chkTransform", "Apply the [out, retval] parameter transformation to methods of disp only interfaces", "Transform");
+    AddVersion();
   }
 };
 

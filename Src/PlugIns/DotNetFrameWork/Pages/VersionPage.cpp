@@ -20,7 +20,8 @@ std::vector<std::string> InstalledVersions(TMwDotNetAction& action) {
 
 }  // namespace
 
-TDotNetToolBaseFrame::TDotNetToolBaseFrame(std::string name, bool hasArchitecture) : TPropertyPage(std::move(name)), FHasArchitecture(hasArchitecture) {
+void TDotNetToolBaseFrame::AddVersion(bool hasArchitecture) {
+  FHasArchitecture = hasArchitecture;
   BeginPanel("pnlSDKVersion");
   Heading("").Name = "lblSDKVersion";
   Radio("rbUseDefaultSDK", "", "OverrideSDKDefault=False");
@@ -74,7 +75,7 @@ namespace {
 
 class TDotNetToolGenericVersionFrame : public TDotNetToolBaseFrame {
  public:
-  TDotNetToolGenericVersionFrame() : TDotNetToolBaseFrame("Framework Version") {}
+  TDotNetToolGenericVersionFrame() : TDotNetToolBaseFrame("Framework Version") { AddVersion(); }
 };
 
 const TPageClasses kPages = {Page<TDotNetToolGenericVersionFrame>("TDotNetToolGenericVersionFrame")};

@@ -10,12 +10,13 @@ class TDotNetToolBaseFrame : public TPropertyPage {
   void WriteActionData(TMwAction& action) override;
 
  protected:
-  explicit TDotNetToolBaseFrame(std::string name, bool hasArchitecture = true);
+  using TPropertyPage::TPropertyPage;
+  void AddVersion(bool hasArchitecture = true);  // each page does, behind what people look for first
   void Rules(const TControl* changed) override;
 
  private:
   void ShowDefault(class TMwDotNetAction& action);
-  bool FHasArchitecture;
+  bool FHasArchitecture = true;
 };
 
 }  // namespace Brantex

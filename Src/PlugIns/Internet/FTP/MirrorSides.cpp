@@ -57,12 +57,23 @@ std::vector<TMirrorEntry> TRemoteSide::List(const std::string& folder) {
     entry.Size = item.Size.value_or(-1);
     entry.Modified = item.Modified.value_or(-1);
     entry.Precision = item.Precision;
+    if (entry.IsLink && !FNeeds.LocalNames) FollowToFile(entry);
     if (FNeeds.ExactTimes && entry.Kind == TMirrorEntry::File && entry.Precision > 1 && client.Has("MDTM")) {
       if (const auto time = client.ModifiedTime(item.Name)) entry.Modified = *time, entry.Precision = 1;
     }
     entries.push_back(std::move(entry));
   }
   return entries;
+}
+
+// An upload goes through a link to a file. Only such a one has a size.
+void TRemoteSide::FollowToFile(TMirrorEntry& link) {
+  const auto size = FConnection.Client().SizeOf(link.Name);
+  if (!size) return;
+  link.Kind = TMirrorEntry::File;
+  link.Size = *size;
+  link.Modified = FConnection.Client().ModifiedTime(link.Name).value_or(-1);
+  link.Precision = 1;
 }
 
 std::optional<uint32_t> TRemoteSide::Checksum(const std::string& path) { return FConnection.Client().ChecksumOf(FullPath(path)); }

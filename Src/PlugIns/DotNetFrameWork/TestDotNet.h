@@ -35,7 +35,8 @@ inline constexpr TActionTypeRow kUnofferedSDKActions[] = {
     Row<TMwMSILAssemblerAction>(".Net Tools", "", "TMSILAssemblerFrame"),
 };
 
-// One folder of settings for the whole program, before anything else: each run sets the environment's variables back to what they were first.
+// One folder of settings for the whole program, before anything else: each run sets the environment's variables back to what they were
+// first.
 struct TSettingsOfProgram {
   TSettingsOfProgram() { static const TTestSettings settings; }
 };

@@ -13,7 +13,10 @@ class TMwAction;
 struct TToolValue {
   template <class T>
   TToolValue(const char* name, const T& text, const char* caption, bool isRequired = false)
-      : Name(name), Text(text), Caption(caption), IsRequired(isRequired),
+      : Name(name),
+        Text(text),
+        Caption(caption),
+        IsRequired(isRequired),
         IsPath(NameKindOf<T>() == TNameKind::File || NameKindOf<T>() == TNameKind::Folder) {}
   const char* Name;  // the switch before it; empty for none
   const std::string& Text;
@@ -23,7 +26,8 @@ struct TToolValue {
 
 // Expands the value and adds it unless it is empty. False when that failed, or when it is required and empty: the log says so.
 bool AddValue(TMwAction& action, TCommandLine& builder, TQuoted quoted, const TToolValue& value);
-bool AddValues(TMwAction& action, TCommandLine& builder, TQuoted quoted, std::initializer_list<TToolValue> values);  // ends at the first failure
+bool AddValues(TMwAction& action, TCommandLine& builder, TQuoted quoted,
+               std::initializer_list<TToolValue> values);                                               // ends at the first failure
 void AddSwitches(TCommandLine& builder, std::initializer_list<std::pair<bool, const char*>> switches);  // those that are set
 
 // For GetStartingDir of a tool that runs where the user says: without a folder it runs in the engine's, after a warning.

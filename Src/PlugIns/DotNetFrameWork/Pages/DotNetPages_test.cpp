@@ -106,7 +106,9 @@ TEST_F(TDotNetPagesTest, ASiteIsNamedInThreeWays) {
   TPagesTest test("TASPNetCompilerAction");
   TPropertyPage& page = test.Show("TASPNetCompilerFrame");
   EXPECT_TRUE(page.Find("rbVirtual").On() && page.Find("rbDefaultSite").On());
-  for (const auto& [radio, value] : {std::pair("rbPhysical", "apVirtualPhysical"), {"rbMetabase", "apMetabase"}, {"rbVirtual", "apVirtualPhysical"},
+  for (const auto& [radio, value] : {std::pair("rbPhysical", "apVirtualPhysical"),
+                                     {"rbMetabase", "apMetabase"},
+                                     {"rbVirtual", "apVirtualPhysical"},
                                      {"rbDefaultSite", "apVirtual"}}) {
     page.Change(page.Find(radio), true);
     page.WriteActionData(*test.Action);

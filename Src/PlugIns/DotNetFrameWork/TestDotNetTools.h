@@ -1,34 +1,20 @@
 #pragma once
-#include "Core/Actions/TestActions.h"
-#include "Core/Options/TestSettings.h"
 #include "Core/Utils/RegEx.h"
-#include "Core/Utils/Registry.h"
-#include "PlugIns/DotNetFrameWork/TestActionTypes.h"
+#include "PlugIns/DotNetFrameWork/TestDotNet.h"
 
 namespace Brantex::Test {
 
-// Runs the actions that the package holds back, with a script in the place of every tool.
-struct TDotNetToolsTest : TActionTest {
+// For tools that aren't found through a framework: a script "tool" keeps what it was started with.
+struct TDotNetToolsTest : TDotNetActionTest {
   TDotNetToolsTest() {
-    [[maybe_unused]] static const bool isRegistered = (RegisterCarriedActions(), true);
     OptionsService().ResetRegisteredOptionsList();
     MakeTool("tool");
     Environment::Set("Q", "\"");  // the projects of tests can't write one
   }
-  // Keeps what it was started with. `more` are further lines of the script.
-  void MakeTool(const std::string& name, const std::string& more = {}) {
-    WriteAll(name, "#!/bin/sh\nhere=$(dirname \"$0\")\nprintf '%s|' \"$@\" > \"$here/arguments\"\npwd > \"$here/folder\"\n" + more + "\n");
-    std::filesystem::permissions(name, std::filesystem::perms(0755));
+  // `more` are further lines of the script.
+  static void MakeTool(const std::string& name, const std::string& more = {}) {
+    Tool(name, "here=$(dirname \"$0\")\nprintf '%s|' \"$@\" > \"$here/arguments\"\npwd > \"$here/folder\"\n" + more);
   }
-  // A framework 4.0 with an SDK, whose tools are scripts in the folders "net" and "sdk".
-  void MakeFramework() {
-    std::filesystem::create_directories("net/v4.0.30319");
-    std::filesystem::create_directories("sdk");
-    RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\.NETFramework\\InstallRoot", Folder / "net");
-    RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\Microsoft SDKs\\NETFXSDK\\4.8\\WinSDK-NetFx40Tools\\InstallationFolder", Folder / "sdk");
-    DotNetFrameWorkInfoService().Refresh();
-  }
-  std::string Tool() const { return Folder / "tool"; }
   std::string Short(const std::string& text) const { return Text::Replace(text, Folder.Path.string(), "~"); }
 
   // The log after the action's title; the test's folder reads "~".
@@ -63,8 +49,6 @@ struct TDotNetToolsTest : TActionTest {
     dispatcher->SetTarget(nullptr);
     return metrics.Text;
   }
-
-  TTestSettings Settings;
 };
 
 }  // namespace Brantex::Test

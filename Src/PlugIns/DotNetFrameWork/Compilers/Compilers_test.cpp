@@ -11,7 +11,6 @@ using testing::Not;
 
 struct TCompilersTest : TDotNetToolsTest {
   TCompilersTest() {
-    MakeFramework();
     for (const char* name : {"csc.exe", "vbc.exe", "vjc.exe"}) MakeTool(std::string("net/v4.0.30319/") + name);
     MakeTool("sdk/resgen.exe", "cp \"$1\" \"$2\"");
     std::filesystem::create_directory("p");
@@ -119,6 +118,20 @@ TEST_F(TProjectCompilersTest, WhatIsWrongWithAProjectIsSaid) {
   WriteAll("p/a.csproj", kProject);
   EXPECT_THAT(Log("tmwcsprojcompileraction projectfile=p/a.csproj configname=Debug"),
               EndsWith("! ResGen returned : 3\n! Error compiling resource : ~/p/sub/Texts.resx\nfailed"));
+}
+
+TEST_F(TProjectCompilersTest, LicensesAreCompiledByTheSDK) {
+  WriteAll("p/a.csproj", Text::Replace(kProject, "pics\\logo.png", "l.licx"));
+  WriteAll("p/l.licx", "Grids.Grid, Grids\nGrids.Row, Grids\n");
+  WriteAll("p/bin/Debug/lc.exe", "mine");
+  MakeTool("sdk/lc.exe");
+  const std::string action = "tmwcsprojcompileraction projectfile=p/a.csproj configname=Debug";
+  EXPECT_THAT(Options(action), HasSubstr("|/resource:~/p/obj/Debug/App.exe.licenses|"));
+  EXPECT_EQ(Short(ReadAll("sdk/arguments")), "/target:App.exe|/complist:~/p/l.licx|/i:Grids.dll|/outdir:~/p/obj/Debug|");
+  EXPECT_EQ(Short(ReadAll("sdk/folder")), "~/p/bin/Debug\n");
+  EXPECT_EQ(ReadAll("p/bin/Debug/lc.exe"), "mine");
+  MakeTool("sdk/lc.exe", "echo 'Exception: no such type'");
+  EXPECT_THAT(Log(action), EndsWith("Exception: no such type\n! Error compiling licenses file : ~/p/l.licx\nfailed"));
 }
 
 TEST_F(TProjectCompilersTest, AScriptFindsOtherProjects) {

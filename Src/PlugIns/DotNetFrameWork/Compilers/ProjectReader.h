@@ -44,6 +44,7 @@ class TProjectReader {
   bool ResolveComReference(const TXmlNode& reference);
   std::string ResolveProjReferenceEvent(const std::string& name);
   std::string FindHint(const std::string& hintPath) const;
+  std::string FindInFramework(const std::string& name) const;
   std::string GetPrimaryInterop(const TXmlNode& reference) const;
   bool GenerateInterop(const TXmlNode& reference);
   bool GenerateAxInterop(const TXmlNode& reference);

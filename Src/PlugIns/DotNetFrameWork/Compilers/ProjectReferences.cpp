@@ -67,13 +67,16 @@ void TProjectReader::ResolveAssemblyReference(std::string name, const TXmlNode& 
   } else {
     path = (FAction.IsCompactFramework() && name.starts_with("System.") ? FCompactFolder : "") + name;
   }
-  // Projects write "System.XML", the framework's file may be called otherwise.
-  if (path.find('/') == path.npos) {
-    const auto own = FileOps::Find(TPathUtils::EnsureTrailingDelimiter(FAction.GetFrameWorkPath()) + "*.dll", FileOps::OnlyFiles);
-    const auto file = std::find_if(own.begin(), own.end(), [&](const FileOps::TEntry& entry) { return Text::Same(entry.Name, path); });
-    if (file != own.end()) path = file->Name;
-  }
+  if (const std::string own = path.find('/') == path.npos ? FindInFramework(path) : ""; !own.empty()) path = FileOps::NameOf(own);
   AddReference(path);
+}
+
+// Projects write "System.XML", the file may be called otherwise.
+std::string TProjectReader::FindInFramework(const std::string& name) const {
+  for (const FileOps::TEntry& file : FileOps::Find(TPathUtils::EnsureTrailingDelimiter(FAction.GetFrameWorkPath()) + "*.dll", FileOps::OnlyFiles)) {
+    if (Text::Same(file.Name, name)) return file.Path;
+  }
+  return {};
 }
 
 // ---- COM -------------------------------------------------------------------------------------------------------------------------------

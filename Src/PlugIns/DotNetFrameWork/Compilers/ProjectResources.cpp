@@ -78,7 +78,8 @@ bool TProjectReader::ProcessLicx(const std::string& licx) {
     if (assembly.empty() || std::find(assemblies.begin(), assemblies.end(), assembly) != assemblies.end()) continue;
     FAction.LogInfo("Adding Module : " + assembly);
     assemblies.push_back(assembly);
-    arguments.push_back("/i:" + assembly);
+    const std::string own = FileOps::IsFile(FOutputFolder + assembly) ? "" : FindInFramework(assembly);
+    arguments.push_back("/i:" + (own.empty() ? assembly : own));
   }
   arguments.push_back("/outdir:" + TPathUtils::RemoveTrailingPathDelimeter(FObjectFolder));
   TStrings output;

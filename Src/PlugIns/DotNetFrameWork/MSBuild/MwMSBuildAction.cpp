@@ -4,7 +4,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Strings.h"
 #include "Core/Validation.h"
-#include "PlugIns/DotNetFrameWork/Tools/ToolSwitches.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {
 namespace {
@@ -50,15 +50,16 @@ std::string TMSBuildAction::GetStartingDir(const std::string& exe) {
 // ---- The command line ------------------------------------------------------------------------------------------------------------------
 
 bool TMSBuildAction::GetCommandLine(TCommandLine& builder) {
-  using T = TMSBuildAction;
   builder.DefaultValueSeparator = "";
   // It knows no other processes and takes their switches for files.
   const bool isXBuild = Text::StartsWith(FileOps::NameOf(GetExecutable()), "xbuild");
   const bool hasNodes = MSBuildVersion >= TMSBuildVersion::v35 && !isXBuild;
   const std::string level = Text::Lower(EnumName(LogLevel).substr(2));
   builder.AddArgument("/v:" + level, {}, qtNone);
-  if (DisableNodeReuse && hasNodes) builder.AddArgument("/nr:false", {}, qtNone);
-  if (!AddProperties(builder) || !AddSwitches(*this, builder, {{"/nologo", &T::NoLogo}, {"/target:", &T::Targets, "Targets"}})) return false;
+  AddSwitches(builder, {{DisableNodeReuse && hasNodes, "/nr:false"}});
+  if (!AddProperties(builder)) return false;
+  AddSwitches(builder, {{NoLogo, "/nologo"}});
+  if (!AddValue(*this, builder, qtDouble, {"/target:", Targets, "Targets"})) return false;
 
   const std::string logger = GetLoggerAssembly(MSBuildVersion);
   FHasLogger = StructuredLogging && TPathUtils::FileExists(logger);

@@ -13,7 +13,6 @@ using testing::Not;
 
 struct TMSBuildTest : TDotNetToolsTest {
   TMSBuildTest() {
-    MakeFramework();
     MakeTool(kMSBuild);
     WriteAll("src/a.proj", "<Project/>");
   }
@@ -45,7 +44,7 @@ TEST_F(TMSBuildTest, Switches) {
 TEST_F(TMSBuildTest, TheProgramIsFoundByItsVersion) {
   using enum TMwDotNetArchitectureVer;
   Environment::Set("MSBuild16Path64", Folder / "sdk");
-  Environment::Set("MSBuild17Path", Tool());
+  Environment::Set("MSBuild17Path", Folder / "tool");
   RegSetString(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\MSBuild\\14.0\\MSBuildOverrideTasksPath", Folder / "14");
   const std::tuple<TMSBuildVersion, TMwDotNetArchitectureVer, const char*> cases[] = {{TMSBuildVersion::v4, ta32, "~/net/v4.0.30319/msbuild.exe"},
                                                                                       {TMSBuildVersion::v14, ta32, "~/14/msbuild.exe"},
@@ -64,6 +63,15 @@ TEST_F(TMSBuildTest, TaggedLinesBecomeGroups) {
   EXPECT_THAT(log, HasSubstr("\nplain\n[ Target A\n? w\n! e\n]\n[ P\nfailed\n]\n? WARNING : This message was marked with unknown logging tag 99\n? ?\n"
                              "? WARNING : This message was marked with unknown logging tag xx\n? !\n[ open\n]\nok"));
   EXPECT_EQ(Metrics("action.msbuild.execute buildfile=src/a.proj msbuildversion=v4"), "Warnings=1\nErrors=1\n");
+}
+
+TEST_F(TMSBuildTest, WithoutTheLoggerMSBuildSpeaksForItself) {
+  MakeTool("net/v3.5/msbuild.exe", "echo 'a.cs: error: e'; echo ' 1 Error(s)'; exit 1");
+  DotNetFrameWorkInfoService().Refresh();
+  const std::string action = "action.msbuild.execute buildfile=src/a.proj msbuildversion=v35";
+  EXPECT_THAT(Log(action), AllOf(HasSubstr("a.cs: error: e\n"), EndsWith("msbuild.exe returned : 1\nfailed")));
+  EXPECT_EQ(Short(ReadAll("net/v3.5/arguments")), "/v:normal|/nr:false|/nologo|/m|~/src/a.proj|");
+  EXPECT_EQ(Metrics(action), "Warnings=0\nErrors=1\n");
 }
 
 TEST_F(TMSBuildTest, TheSummaryIsCounted) {

@@ -7,7 +7,7 @@
 #include "Core/Validation.h"
 #include "Platform/Files.h"
 #include "PlugIns/DotNetFrameWork/MwDotNetUtils.h"
-#include "PlugIns/DotNetFrameWork/Tools/ToolSwitches.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {
 
@@ -44,9 +44,8 @@ std::string TMwDemeanorAction::GetExecutable() {
 }
 
 bool TMwDemeanorAction::GetCommandLine(TCommandLine& builder) {
-  using T = TMwDemeanorAction;
   builder.DefaultValueSeparator = "";
-  AddSwitches(*this, builder, {{"/all", &T::ObfuscateAll}, {"/cc", &T::CompilerControlled}, {"/insitu", &T::InSitu}, {"/v", &T::Verbose}});
+  AddSwitches(builder, {{ObfuscateAll, "/all"}, {CompilerControlled, "/cc"}, {InSitu, "/insitu"}, {Verbose, "/v"}});
   if (!Exclude->Empty()) AddNameAndValue(builder, "/x:", Exclude->GetCommaText());
   for (const std::string& pattern : *RegularExpressions) AddNameAndValue(builder, "/xr:", pattern);
   constexpr const char* kNames[] = {"/names:alpha", "/names:numeric", "/names:unicode"};

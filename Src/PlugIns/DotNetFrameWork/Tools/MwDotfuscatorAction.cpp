@@ -6,7 +6,7 @@
 #include "Core/Utils/Registry.h"
 #include "Core/Validation.h"
 #include "PlugIns/DotNetFrameWork/MwDotNetUtils.h"
-#include "PlugIns/DotNetFrameWork/Tools/ToolSwitches.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {
 

@@ -8,6 +8,7 @@
 #include "Core/Utils/Registry.h"
 #include "Core/Validation.h"
 #include "PlugIns/DotNetFrameWork/MwDotNetUtils.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {
 namespace {
@@ -103,13 +104,9 @@ void TMwFxCopAction::GetParams(TCommandLine& builder) {
   add("/cXsl:", transformation);
   if (ApplyXSLToReport && !transformation.empty()) builder.AddArgument("/aXsl", {}, qtNone);
   add("/oXsl:", TPathUtils::Native(Expand(OutXSL)));
-  const std::pair<const char*, bool> flags[] = {
-      {"/c", CaptureOutput}, {"/s", SummaryReport}, {"/v", VerboseReport}, {"/u", UpdateProjectFile}, {"/searchgac", SearchGac}};
-  for (const auto& [name, isSet] : flags) {
-    if (isSet) builder.AddArgument(name, {}, qtNone);
-  }
+  AddSwitches(builder, {{CaptureOutput, "/c"}, {SummaryReport, "/s"}, {VerboseReport, "/v"}, {UpdateProjectFile, "/u"}, {SearchGac, "/searchgac"}});
   add("/culture:", Culture);
-  if (IgnoreGenerated) builder.AddArgument("/igc", {}, qtNone);
+  AddSwitches(builder, {{IgnoreGenerated, "/igc"}});
   if (const std::string more = Expand(AdditionalCommandLineArgs); !more.empty()) builder.AddArgument(more, {}, qtNone);
 }
 

@@ -4,7 +4,7 @@
 #include "Core/Options/Service.h"
 #include "Core/Utils/VersionInfo.h"
 #include "Core/Validation.h"
-#include "PlugIns/DotNetFrameWork/Tools/ToolSwitches.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {
 namespace {
@@ -43,7 +43,6 @@ std::string TNAntAction::GetStartingDir(const std::string& exe) {
 }
 
 bool TNAntAction::GetCommandLine(TCommandLine& builder) {
-  using T = TNAntAction;
   builder.DefaultValueSeparator = "";
   std::string program, file;
   if (!TryExpandPath(*this, "NAnt location", GetExecutable(), program, false)) return false;
@@ -53,8 +52,8 @@ bool TNAntAction::GetCommandLine(TCommandLine& builder) {
   if (!TryExpandFullPath(*this, "Build File", BuildFile, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"Build file does not exist : " + file});
   builder.AddArgument("-buildfile:", file, qtDouble);
-  if (!AddSwitches(*this, builder, {{FrameworkSwitch(program), &T::Framework, "Target Framework"}}) || !AddProperties(builder)) return false;
-  if (OutputToLog && !AddSwitches(*this, builder, {{"-logfile:", &T::LogFile, "Logfile", true}})) return false;
+  if (!AddValue(*this, builder, qtDouble, {FrameworkSwitch(program), Framework, "Target Framework"}) || !AddProperties(builder)) return false;
+  if (OutputToLog && !AddFullValues(*this, builder, qtDouble, {{"-logfile:", LogFile, "Logfile", true}})) return false;
   if (NoLogo) builder.AddArgument("-nologo", {}, qtNone);
   if (IndentLevel != TNAntIndent::iDefault) builder.AddArgument("-indent:", std::to_string(int(IndentLevel) - 1), qtDouble);
   std::string targets;

@@ -4,7 +4,7 @@
 #include "Core/Options/Service.h"
 #include "Core/Utils/Path.h"
 #include "Core/Validation.h"
-#include "PlugIns/DotNetFrameWork/Tools/ToolSwitches.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {
 namespace {
@@ -140,18 +140,18 @@ std::string TMwNDocAction::GetStartingDir(const std::string& exe) {
 // ---- The command line ------------------------------------------------------------------------------------------------------------------
 
 bool TMwNDocAction::GetCommandLine(TCommandLine& builder) {
-  using T = TMwNDocAction;
   builder.DefaultValueSeparator = "";
-  bool isComplete = false;
   if (NDocMode == TNDocMode::ndocUseProjectFile) {
     AddDocumenter(builder);
-    isComplete = AddSwitches(*this, builder, {{"-project=", &T::ProjectFile, "ProjectFile", true}, {"-verbose", &T::Verbose}});
-  } else {
-    isComplete = (NDocMode == TNDocMode::ndocAssemblies ? AddAssemblies(builder) : AddFolder(builder)) && AddDocumenterProperties(builder) &&
-                 AddSwitches(*this, builder, {{"-verbose", &T::Verbose}, {"-namespacesummaries=", &T::NamespaceSummFile, "Namespace summaries file"}});
+    if (!AddFullValues(*this, builder, qtDouble, {{"-project=", ProjectFile, "ProjectFile", true}})) return false;
+  } else if (!(NDocMode == TNDocMode::ndocAssemblies ? AddAssemblies(builder) : AddFolder(builder)) || !AddDocumenterProperties(builder)) {
+    return false;
   }
-  if (isComplete) LogInfo("Command Line: " + builder.GetAsLogString());
-  return isComplete;
+  AddSwitches(builder, {{Verbose, "-verbose"}});
+  const bool hasSummaries = NDocMode != TNDocMode::ndocUseProjectFile;
+  if (hasSummaries && !AddFullValues(*this, builder, qtDouble, {{"-namespacesummaries=", NamespaceSummFile, "Namespace summaries file"}})) return false;
+  LogInfo("Command Line: " + builder.GetAsLogString());
+  return true;
 }
 
 // An assembly may have a file with its documentation behind it.

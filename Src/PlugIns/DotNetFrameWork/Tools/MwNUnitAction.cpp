@@ -8,7 +8,7 @@
 #include "Core/Utils/Registry.h"
 #include "Core/Utils/Strings.h"
 #include "Core/Validation.h"
-#include "PlugIns/DotNetFrameWork/Tools/ToolSwitches.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {
 namespace {
@@ -117,30 +117,23 @@ bool TMwNUnitAction::GetCommandLine(TCommandLine& builder) {
 
 // The runner takes "/" for the start of a path here, so every switch begins with "-".
 bool TMwNUnitAction::AddSwitches26(TCommandLine& builder) {
-  using T = TMwNUnitAction;
-  if (!AddSwitches(*this, builder, {{"-fixture=", &T::Fixture, "Fixture"}})) return false;
+  if (!AddValue(*this, builder, qtDouble, {"-fixture=", Fixture, "Fixture"})) return false;
   builder.AddArgument("-xml=", FResultsFile, qtDouble);
-  if (!AddSwitches(*this, builder, {{"-config=", &T::ProjectConfig, "ProjectConfig"},
-                                    {"-nologo", &T::NoLogo},
-                                    {"-xmlConsole", &T::XMLToConsole},
-                                    {"-nothread", &T::NoThread},
-                                    {"-noshadow", &T::NoShadow}})) {
-    return false;
-  }
+  if (!AddValue(*this, builder, qtDouble, {"-config=", ProjectConfig, "ProjectConfig"})) return false;
+  AddSwitches(builder, {{NoLogo, "-nologo"}, {XMLToConsole, "-xmlConsole"}, {NoThread, "-nothread"}, {NoShadow, "-noshadow"}});
   if (CategoryMaskType == TNUnitCategoryMaskType::None) return true;
   const char* name = CategoryMaskType == TNUnitCategoryMaskType::Include ? "-include:" : "-exclude:";
-  return AddSwitches(*this, builder, {{name, &T::CategoryMask, "CategoryMask"}});
+  return AddValue(*this, builder, qtDouble, {name, CategoryMask, "CategoryMask"});
 }
 
 bool TMwNUnitAction::AddSwitches30(TCommandLine& builder) {
-  using T = TMwNUnitAction;
-  if (!AddSwitches(*this, builder, {{"--test=", &T::Fixture, "Fixture"}})) return false;
+  if (!AddValue(*this, builder, qtDouble, {"--test=", Fixture, "Fixture"})) return false;
   builder.AddArgument("--result=", FResultsFile + (FTransformFile.empty() ? "" : ";transform=" + FTransformFile), qtDouble);
-  if (!AddSwitches(*this, builder, {{"--config=", &T::ProjectConfig, "ProjectConfig"}, {"--noheader", &T::NoLogo}})) return false;
-  if (!NoShadow) builder.AddArgument("--shadowcopy", {}, qtNone);
+  if (!AddValue(*this, builder, qtDouble, {"--config=", ProjectConfig, "ProjectConfig"})) return false;
+  AddSwitches(builder, {{NoLogo, "--noheader"}, {!NoShadow, "--shadowcopy"}});
   std::string unused;
   if (CategoryMaskType != TNUnitCategoryMaskType::None && !TryExpandExpression("CategoryMask", CategoryMask, unused, false)) return false;
-  if (!AddSwitches(*this, builder, {{"--where=", &T::WhereExpression, "WhereExpression"}})) return false;
+  if (!AddValue(*this, builder, qtDouble, {"--where=", WhereExpression, "WhereExpression"})) return false;
   builder.AddArgument("--trace=Verbose", {}, qtNone);
   return true;
 }

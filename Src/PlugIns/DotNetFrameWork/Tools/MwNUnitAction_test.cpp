@@ -44,7 +44,7 @@ TEST(NUnitResults, AreReadInBothVersions) {
 
 struct TNUnitActionTest : TDotNetToolsTest {
   TNUnitActionTest() {
-    OptionsService().Find<TMwNUnitOptions>()->NUnitLocation = Tool();
+    OptionsService().Find<TMwNUnitOptions>()->NUnitLocation = Folder / "tool";
     WriteAll("results.xml", kResults26);
     WriteAll("tests/t.nunit", "");
   }

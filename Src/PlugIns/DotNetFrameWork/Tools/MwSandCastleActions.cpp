@@ -5,7 +5,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/Validation.h"
 #include "Platform/Environment.h"
-#include "PlugIns/DotNetFrameWork/Tools/ToolSwitches.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {
 
@@ -79,7 +79,7 @@ bool TMwSandCastleMRefBuilderAction::GetCommandLine(TCommandLine& builder) {
   else if (!AddFiles(builder, "", "Assembly", *Assemblies)) return false;
   if (UseDependencyFileSet) AddFileSet(builder, "/dep", DependencyFileSetName);
   else if (!AddFiles(builder, "/dep", "Dependency Assembly", *DependencyAssemblies)) return false;
-  if (!AddSwitches(*this, builder, {{"/out", &TMwSandCastleMRefBuilderAction::OutputFile, "Output File"}}, qtAutoDouble)) return false;
+  if (!AddFullValues(*this, builder, qtAutoDouble, {{"/out", OutputFile, "Output File"}})) return false;
   builder.AddArgument(IncludeInternal ? "/internal+" : "/internal-", {}, qtNone);
   LogInfo("Calling MRefBuilder with parameters: " + builder.GetAsLogString());
   return true;
@@ -111,9 +111,8 @@ bool TMwSandCastleBuildAssemblerAction::Validate(TMwActionValidationError& error
 }
 
 bool TMwSandCastleBuildAssemblerAction::GetCommandLine(TCommandLine& builder) {
-  using T = TMwSandCastleBuildAssemblerAction;
   builder.DefaultValueSeparator = ":";
-  return AddSwitches(*this, builder, {{"", &T::ManifestFile, "Manifest", true}, {"/config", &T::ConfigFile, "Configuration", true}}, qtAutoDouble);
+  return AddFullValues(*this, builder, qtAutoDouble, {{"", ManifestFile, "Manifest", true}, {"/config", ConfigFile, "Configuration", true}});
 }
 
 const TClass& TMwSandCastleBuildAssemblerAction::Class() {
@@ -136,14 +135,13 @@ bool TMwSandCastleXslTransformAction::Validate(TMwActionValidationError& error) 
 }
 
 bool TMwSandCastleXslTransformAction::GetCommandLine(TCommandLine& builder) {
-  using T = TMwSandCastleXslTransformAction;
   builder.DefaultValueSeparator = ":";
   if (!AddFiles(builder, "/xsl", "Transform File", *TransformFiles)) return false;
-  if (!AddSwitches(*this, builder, {{"", &T::InputFile, "Input File"}}, qtAutoDouble)) return false;
+  if (!AddFullValues(*this, builder, qtAutoDouble, {{"", InputFile, "Input File"}})) return false;
   for (const std::string& argument : *Arguments) {
     if (!argument.empty()) AddNameAndValue(builder, "/arg:", argument);
   }
-  if (!AddSwitches(*this, builder, {{"/out", &T::OutputFile, "Output File"}}, qtAutoDouble)) return false;
+  if (!AddFullValues(*this, builder, qtAutoDouble, {{"/out", OutputFile, "Output File"}})) return false;
   LogInfo("Calling XslTransform with parameteres: " + builder.GetAsLogString());
   return true;
 }

@@ -7,7 +7,7 @@
 #include "Core/Validation.h"
 #include "Platform/Files.h"
 #include "PlugIns/DotNetFrameWork/MwDotNetUtils.h"
-#include "PlugIns/DotNetFrameWork/Tools/ToolSwitches.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {
 namespace {
@@ -95,21 +95,18 @@ std::string TMwXenoCodeAction::GetStartingDir(const std::string& exe) {
 }
 
 bool TMwXenoCodeAction::GetCommandLine(TCommandLine& builder) {
-  using T = TMwXenoCodeAction;
   std::string file, passPhrase;
   if (!TryExpandFullPath(*this, "Configuration File", ConfigFile, file, false)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"Project/Configuration File not specified or not found. Unable to continue"});
   builder.AddArgument({}, file, qtDouble);
-  if (!AddOutputFolder(builder) || !AddSwitches(*this, builder, {{"/m", &T::MapFile, "Map File"}}, qtAutoDouble)) return false;
+  if (!AddOutputFolder(builder) || !AddFullValues(*this, builder, qtAutoDouble, {{"/m", MapFile, "Map File"}})) return false;
   for (const std::string& watermark : *Watermarks) {
     if (const std::string text = ExpandExpression(watermark, false); !text.empty()) builder.AddArgument("/w", text, qtAutoDouble);
   }
   if (!AddPreset(builder) || !TryExpandSecret(*this, "Pass Phrase", PassPhrase, passPhrase, false)) return false;
   if (!passPhrase.empty()) builder.AddPasswordArgument("/passphrase", passPhrase, qtDouble);
-  const bool isComplete = AddSwitches(*this, builder, {{"/allstrings", &T::EncryptStrings},
-                                                       {"/suppressmarker", &T::SuppressMarker},
-                                                       {"/msi", &T::MSIPath, "Path to source MSI"}}, qtAutoDouble);
-  if (!isComplete || !AddPathMap(builder)) return false;
+  AddSwitches(builder, {{EncryptStrings, "/allstrings"}, {SuppressMarker, "/suppressmarker"}});
+  if (!AddFullValues(*this, builder, qtAutoDouble, {{"/msi", MSIPath, "Path to source MSI"}}) || !AddPathMap(builder)) return false;
   if (passPhrase.empty()) LogInfo("Using command-line: " + builder.GetAsLogString());
   return true;
 }

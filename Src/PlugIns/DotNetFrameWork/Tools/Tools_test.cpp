@@ -13,16 +13,16 @@ using testing::Not;
 struct TToolsTest : TDotNetToolsTest {
   TToolsTest() {
     auto& options = OptionsService();
-    options.Find<TMwNUnitOptions>()->NUnitLocation = options.Find<TMwNUnitOptions>()->NUnit30Location = Tool();
-    options.Find<TMwNAntOptions>()->NAntLocation = Tool();
-    options.Find<TMwNDocOptions>()->NDocLocation = options.Find<TMwNDocOptions>()->NDoc13Location = Tool();
-    options.Find<TMwFxCopOptions>()->FxCopExe = Tool();
-    options.Find<TMwDotfuscatorOptions>()->DotfuscatorExe = Tool();
-    options.Find<TMwDemeanorOptions>()->DemeanorExe = Tool();
+    options.Find<TMwNUnitOptions>()->NUnitLocation = options.Find<TMwNUnitOptions>()->NUnit30Location = Folder / "tool";
+    options.Find<TMwNAntOptions>()->NAntLocation = Folder / "tool";
+    options.Find<TMwNDocOptions>()->NDocLocation = options.Find<TMwNDocOptions>()->NDoc13Location = Folder / "tool";
+    options.Find<TMwFxCopOptions>()->FxCopExe = Folder / "tool";
+    options.Find<TMwDotfuscatorOptions>()->DotfuscatorExe = Folder / "tool";
+    options.Find<TMwDemeanorOptions>()->DemeanorExe = Folder / "tool";
     auto xenoCode = options.Find<TMwXenoCodeOptions>();
-    xenoCode->XenoCodeLocation = xenoCode->XenoCode2008Location = Tool();
+    xenoCode->XenoCodeLocation = xenoCode->XenoCode2008Location = Folder / "tool";
     auto sandCastle = options.Find<TMwSandCastleOptions>();
-    sandCastle->MRefBuilderPath = sandCastle->BuildAssemblerPath = sandCastle->XslTransformPath = Tool();
+    sandCastle->MRefBuilderPath = sandCastle->BuildAssemblerPath = sandCastle->XslTransformPath = Folder / "tool";
     for (const char* file : {"in/a.xml", "in/a.build", "in/a.nunit"}) WriteAll(file, "<a/>");
   }
   template <class T>

@@ -97,6 +97,7 @@ class TCompilerMainFrame : public TToolPage<TDotNetToolBaseFrame> {
     Heading("Recursive search");
     Edit("edtRecurseDir", "Sub-directory:", "RecurseDir").Folder("Select Directory");
     Edit("edtRecurseFiles", "Files:", "RecurseFiles");
+    AddVersion();
   }
 
  private:
@@ -215,8 +216,8 @@ class TCSharpCompilerResourcesFrame : public TCompilerFrame {
 class TVBDOTNETCompilerMainFrame : public TCompilerMainFrame {
  public:
   TVBDOTNETCompilerMainFrame() : TCompilerMainFrame(Files("Files to compile", "Files", ';'), kAllFiles) {
-    AddOutput();
     Check("chkTargetCF", "Target the .NET Compact Framework", "TargetCF");
+    AddOutput();
   }
 };
 
@@ -345,6 +346,7 @@ class TProjectCompilerFrame : public TToolPage<TDotNetToolBaseFrame> {
     Edit("edtCFResGen", "Compact framework resource compiler:", "CFResGen").File("Select File", "CF ResGen Compiler(CFResGen.exe)|CFResGen.exe");
     Edit("edtSDKPath", "Compact framework path:", "SDKPath").Folder("Select Compact Framework SDK Path");
     Note("", "(Use the MSBuild action for Visual Studio 2005/.NET Framework 2.0 and newer.)");
+    AddVersion();
   }
 
  private:

@@ -31,7 +31,6 @@ class TEntryListsFrame : public TPropertyPage {
     Rules(nullptr);
   }
   void WriteActionData(TMwAction& action) override {
-    TPropertyPage::WriteActionData(action);
     for (const TList& list : FLists) {
       if (!list.Entries->IsChanged()) continue;
       TStrings entries;
@@ -40,8 +39,8 @@ class TEntryListsFrame : public TPropertyPage {
         property->Get(action).ToObject<TStrings>()->Lines() = entries.Lines();
       else
         SetText(action, list.Setup.Property, entries.GetCommaText());
-      list.Entries->SetUnchanged();
     }
+    TPropertyPage::WriteActionData(action);
   }
   void Press(TControl& button) override {
     for (const TList& list : FLists) {

@@ -33,7 +33,9 @@ struct TDotNetToolsTest : TDotNetActionTest {
   struct TMetrics : IMessageTarget {
     void HandleMessage(const IMessage& message) override {
       const auto metric = message.As<TCoreMetricsDataMessage>();
-      if (metric) Text += metric->Name + "=" + (metric->MetricType == TCoreMetricType::mtInt ? std::to_string(metric->IntValue) : metric->StringValue) + "\n";
+      if (metric)
+        Text += metric->Name + "=" +
+                (metric->MetricType == TCoreMetricType::mtInt ? std::to_string(metric->IntValue) : metric->StringValue) + "\n";
     }
     std::string Text;
   };

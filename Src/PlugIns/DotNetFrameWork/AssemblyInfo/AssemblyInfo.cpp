@@ -22,7 +22,8 @@ namespace {
 
 using TSyntax = TBrantexAssemblyInfo::TSyntax;
 
-constexpr std::string_view kOpenRegion = "// Assembly Information Added By Stonemill", kCloseRegion = "// End Assembly Information Added By Stonemill";
+constexpr std::string_view kOpenRegion = "// Assembly Information Added By Stonemill",
+                           kCloseRegion = "// End Assembly Information Added By Stonemill";
 
 const TSyntax kLanguages[] = {
     {".cs", '"', true, "//", {{"/*", "*/"}}, "[assembly: ", "]", "#region Assembly Information Added By Stonemill", "#endregion"},
@@ -35,7 +36,9 @@ const TSyntax kLanguages[] = {
     {"", '"', true, "//", {{"/*", "*/"}}, "[assembly: ", "]", "", ""},
 };
 
-std::string ExtensionOf(const std::string& fileName) { return Text::Lower(std::filesystem::path(TPathUtils::Native(fileName)).extension().string()); }
+std::string ExtensionOf(const std::string& fileName) {
+  return Text::Lower(std::filesystem::path(TPathUtils::Native(fileName)).extension().string());
+}
 
 const TSyntax& SyntaxOf(const std::string& fileName) {
   const std::string extension = ExtensionOf(fileName);
@@ -66,7 +69,8 @@ bool IsSameAttribute(const std::string& a, const std::string& b) {
 
 // A value that a compiler takes without quotes.
 bool LooksLikeConstant(const std::string& value) {
-  return RegEx::IsMatch(value, R"(^([-+]?\d\w*(\.\d+)?|true|false|null|nothing|[a-z_]\w*(\.\w+)+|\w+\(.*\))$|,)", {RegExOption::IgnoreCase});
+  return RegEx::IsMatch(value, R"(^([-+]?\d\w*(\.\d+)?|true|false|null|nothing|[a-z_]\w*(\.\w+)+|\w+\(.*\))$|,)",
+                        {RegExOption::IgnoreCase});
 }
 
 constexpr char kBlockComment = ' ', kLineComment = '\1', kInText = 'x';
@@ -95,7 +99,8 @@ class TCodeScanner {
   }
 
   void SkipText() {
-    const bool isVerbatim = FSyntax.EscapesWithBackslash && FAt > 0 && (FText[FAt - 1] == '@' || (FAt > 1 && FText[FAt - 1] == '$' && FText[FAt - 2] == '@'));
+    const bool isVerbatim =
+        FSyntax.EscapesWithBackslash && FAt > 0 && (FText[FAt - 1] == '@' || (FAt > 1 && FText[FAt - 1] == '$' && FText[FAt - 2] == '@'));
     const bool hasEscapes = FSyntax.EscapesWithBackslash && !isVerbatim;
     const size_t limit = isVerbatim ? FText.size() : LineEnd();
     size_t end = FAt + 1;
@@ -116,7 +121,8 @@ class TCodeScanner {
   }
 
   bool SkipBlockComment() {
-    if (HasAttributesInComments(FSyntax) && IsAt("/**") && RegEx::IsMatch(FText.substr(FAt, LineEnd() - FAt), R"(^/\*\*\s*@assembly\b)", {RegExOption::IgnoreCase})) {
+    if (HasAttributesInComments(FSyntax) && IsAt("/**") &&
+        RegEx::IsMatch(FText.substr(FAt, LineEnd() - FAt), R"(^/\*\*\s*@assembly\b)", {RegExOption::IgnoreCase})) {
       FAt += 3;
       return true;
     }
@@ -145,7 +151,8 @@ class TCodeScanner {
 };
 
 void CheckForLineBreak(const std::string& name, const std::string& text) {
-  if (text.find_first_of("\r\n") != text.npos) throw Exception("The attribute " + name.substr(0, name.find_first_of("\r\n")) + " can't hold a line break.");
+  if (text.find_first_of("\r\n") != text.npos)
+    throw Exception("The attribute " + name.substr(0, name.find_first_of("\r\n")) + " can't hold a line break.");
 }
 
 }  // namespace
@@ -153,7 +160,8 @@ void CheckForLineBreak(const std::string& name, const std::string& text) {
 // ---- The attributes to set -------------------------------------------------------------------------------------------------------------
 
 std::vector<TBrantexAssemblyInfo::TEntry>::iterator TBrantexAssemblyInfo::FindEntry(std::string_view name) {
-  return std::find_if(FNewEntries.begin(), FNewEntries.end(), [&](const TEntry& entry) { return IsSameAttribute(entry.Name, std::string(name)); });
+  return std::find_if(FNewEntries.begin(), FNewEntries.end(),
+                      [&](const TEntry& entry) { return IsSameAttribute(entry.Name, std::string(name)); });
 }
 
 void TBrantexAssemblyInfo::AddEntry(const std::string& name, const std::string& value, bool isQuoted) {
@@ -219,7 +227,8 @@ void TBrantexAssemblyInfo::ReadLines(const std::string& text) {
 
 // The next attribute of a line at or behind `from`. Behind another one "assembly:" needn't be said again.
 std::optional<TBrantexAssemblyInfo::TAttribute> TBrantexAssemblyInfo::FindAttribute(const TLine& line, size_t from) const {
-  static thread_local const TRegularExpression brackets(R"((?<begin>[\[<]*\s*\bassembly\s*:\s*)(?<attr>[\w.]+)\s*\()", {RegExOption::IgnoreCase});
+  static thread_local const TRegularExpression brackets(R"((?<begin>[\[<]*\s*\bassembly\s*:\s*)(?<attr>[\w.]+)\s*\()",
+                                                        {RegExOption::IgnoreCase});
   static thread_local const TRegularExpression comments(R"((?<begin>/\*\*\s*@assembly\s*)(?<attr>[\w.]+)\s*\()", {RegExOption::IgnoreCase});
   static thread_local const TRegularExpression more(R"(^(?<begin>\s*,\s*)(?<attr>[\w.]+)\s*\()", {RegExOption::IgnoreCase});
   const std::string rest = line.Live.substr(from);
@@ -245,8 +254,12 @@ std::optional<TBrantexAssemblyInfo::TAttribute> TBrantexAssemblyInfo::FindAttrib
   } else {
     close = end;
   }
-  return TAttribute{from + begin.ByteStart(), close, line.Text.substr(from + begin.ByteStart(), begin.ByteEnd() - begin.ByteStart()),
-                    line.Text.substr(from + name.ByteStart(), name.ByteEnd() - name.ByteStart()), value, line.Text.substr(end, close - end)};
+  return TAttribute{from + begin.ByteStart(),
+                    close,
+                    line.Text.substr(from + begin.ByteStart(), begin.ByteEnd() - begin.ByteStart()),
+                    line.Text.substr(from + name.ByteStart(), name.ByteEnd() - name.ByteStart()),
+                    value,
+                    line.Text.substr(end, close - end)};
 }
 
 // What else stands in a line stays, but for the indentation before and a comment behind a changed attribute.
@@ -340,7 +353,9 @@ std::optional<size_t> TBrantexAssemblyInfo::FindInsertionLine() const {
   const std::string extension = ExtensionOf(FFileName);
   for (size_t i = 0; i < FLines.size(); ++i) {
     const std::string code = Text::Lower(Text::Trim(FLines[i].Live));
-    if (extension == ".pas" ? RegEx::IsMatch(code, "\\bimplementation\\b") : code.starts_with("[") || (extension == ".dpk" && code == "end.")) return i;
+    if (extension == ".pas" ? RegEx::IsMatch(code, "\\bimplementation\\b")
+                            : code.starts_with("[") || (extension == ".dpk" && code == "end."))
+      return i;
   }
   return {};
 }
@@ -353,7 +368,8 @@ void TBrantexAssemblyInfo::AddNewEntries() {
     lines.push_back(std::string(FSyntax->First) + entry.Name + "(" + value + ")" + std::string(FSyntax->Last));
     if (!FCallBack) continue;
     Say("Adding Entry : " + lines.back());
-    if (!entry.IsQuoted && !LooksLikeConstant(value)) Say("Warning : " + entry.Name + " was written without quotes, as its value has none. A compiler may refuse it.");
+    if (!entry.IsQuoted && !LooksLikeConstant(value))
+      Say("Warning : " + entry.Name + " was written without quotes, as its value has none. A compiler may refuse it.");
   }
   FNewEntries.clear();
   lines.emplace_back(FSyntax->CloseRegion);

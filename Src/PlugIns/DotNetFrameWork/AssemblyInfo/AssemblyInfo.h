@@ -19,8 +19,8 @@ class IBrantexAssemblyInfoCallBack {
   virtual void AssemblyInfoProcessEntry(const std::string& fileName, const std::string& name, std::string& value) = 0;
 };
 
-// Reads and sets the assembly attributes of a source file: C#, VB.NET, C++, J#, F# or Pascal, by its extension. An attribute is found when it
-// stands in one line, outside comments; "System.Reflection.AssemblyVersionAttribute" and "AssemblyVersion" are the same one.
+// Reads and sets the assembly attributes of a source file: C#, VB.NET, C++, J#, F# or Pascal, by its extension. An attribute is found when
+// it stands in one line, outside comments; "System.Reflection.AssemblyVersionAttribute" and "AssemblyVersion" are the same one.
 class TBrantexAssemblyInfo : public TObject {
  public:
   CORVANE_CLASS(TBrantexAssemblyInfo)

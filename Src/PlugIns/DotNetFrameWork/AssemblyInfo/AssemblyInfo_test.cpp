@@ -31,7 +31,8 @@ TEST(AssemblyInfo, SetsTheAttributesOfALine) {
       {"a.cs", "[assembly: AssemblyVersion(@\"1.0\")]", "[assembly: AssemblyVersion(@\"2.0\")]"},
       {"a.cs", "[assembly: AssemblyVersion(Build.Number)]", "[assembly: AssemblyVersion(\"2.0\")]"},
       // The same attribute by any of its names, which stays.
-      {"a.cs", "[assembly: System.Reflection.AssemblyVersionAttribute(\"1.0\")]", "[assembly: System.Reflection.AssemblyVersionAttribute(\"2.0\")]"},
+      {"a.cs", "[assembly: System.Reflection.AssemblyVersionAttribute(\"1.0\")]",
+       "[assembly: System.Reflection.AssemblyVersionAttribute(\"2.0\")]"},
       // What else stands in the line stays too.
       {"a.cs", "[assembly: AssemblyVersion(\"1.0\")] [assembly: AssemblyTitle(\"t (1)\")]",
        "[assembly: AssemblyVersion(\"2.0\")] [assembly: AssemblyTitle(\"t (1)\")]"},
@@ -41,8 +42,10 @@ TEST(AssemblyInfo, SetsTheAttributesOfALine) {
       // Comments and texts.
       {"a.cs", "//[assembly: AssemblyVersion(\"1.0\")]", "//[assembly: AssemblyVersion(\"1.0\")]"},
       {"a.cs", "/*\n[assembly: AssemblyVersion(\"1.0\")]\n*/", "/*\n[assembly: AssemblyVersion(\"1.0\")]\n*/"},
-      {"a.cs", "[assembly: A(\"http://x /*\")]\n[assembly: AssemblyVersion(\"1.0\")]", "[assembly: A(\"http://x /*\")]\n[assembly: AssemblyVersion(\"2.0\")]"},
-      {"a.cs", "[assembly: A('\"')]\r\n[assembly: AssemblyVersion(\"1.0\")]\r\n", "[assembly: A('\"')]\r\n[assembly: AssemblyVersion(\"2.0\")]\r\n"},
+      {"a.cs", "[assembly: A(\"http://x /*\")]\n[assembly: AssemblyVersion(\"1.0\")]",
+       "[assembly: A(\"http://x /*\")]\n[assembly: AssemblyVersion(\"2.0\")]"},
+      {"a.cs", "[assembly: A('\"')]\r\n[assembly: AssemblyVersion(\"1.0\")]\r\n",
+       "[assembly: A('\"')]\r\n[assembly: AssemblyVersion(\"2.0\")]\r\n"},
       {"a.vb", "<Assembly: AssemblyCompany(\"Bob's Tools\"), Assembly: AssemblyVersion(\"1.0\")> ' x",
        "<Assembly: AssemblyCompany(\"Bob's Tools\"), Assembly: AssemblyVersion(\"2.0\")>"},
       {"a.jsl", "/** @assembly AssemblyVersion(\"1.0\") */", "/** @assembly AssemblyVersion(\"2.0\") */"},
@@ -72,13 +75,17 @@ TEST(AssemblyInfo, NoValueLeavesItsQuotes) {
 
 TEST(AssemblyInfo, AddsWhatTheFileLacks) {
   struct { const char *file, *text, *result; } cases[] = {
-      {"a.cs", "using X;\n", "using X;\n\n#region Assembly Information Added By Stonemill\n[assembly: A(\"1\")]\n[assembly: B(true)]\n#endregion\n"},
-      {"a.vb", "x", "x\r\n#region \"Assembly Information Added By Stonemill\"\r\n<assembly: A(\"1\")>\r\n<assembly: B(true)>\r\n#end region\r\n"},
+      {"a.cs", "using X;\n",
+       "using X;\n\n#region Assembly Information Added By Stonemill\n[assembly: A(\"1\")]\n[assembly: B(true)]\n#endregion\n"},
+      {"a.vb", "x",
+       "x\r\n#region \"Assembly Information Added By Stonemill\"\r\n<assembly: A(\"1\")>\r\n<assembly: B(true)>\r\n#end region\r\n"},
       {"a.pas", "unit a;\n// implementation\nimplementation\nend.",
-       "unit a;\n// implementation\n{$REGION 'Program/Assembly Information Added By Stonemill'}\n[assembly: A('1')]\n[assembly: B(true)]\n{$ENDREGION}\n\n"
+       "unit a;\n// implementation\n{$REGION 'Program/Assembly Information Added By Stonemill'}\n[assembly: A('1')]\n[assembly: "
+       "B(true)]\n{$ENDREGION}\n\n"
        "implementation\nend."},
-      {"a.dpk", "package a;\nend.", "package a;\n{$REGION 'Program/Assembly Information Added By Stonemill'}\n[assembly: A('1')]\n[assembly: B(true)]\n"
-                                    "{$ENDREGION}\n\nend."},
+      {"a.dpk", "package a;\nend.",
+       "package a;\n{$REGION 'Program/Assembly Information Added By Stonemill'}\n[assembly: A('1')]\n[assembly: B(true)]\n"
+       "{$ENDREGION}\n\nend."},
   };
   for (const auto& [file, text, result] : cases) {
     const std::string updated = Update(file, text, {{"A", "0"}, {"B", "true", false}, {"System.AAttribute", "1"}}, false);
@@ -96,7 +103,8 @@ TEST_F(TAssemblyInfoActionsTest, EachFileGetsAllAttributes) {
   WriteAll("src/AInfo.cs", "[assembly: AssemblyTitle(\"x\")]\n");
   WriteAll("src/sub/BInfo.cs", "[assembly: AssemblyVersion(\"1\")]\n");
   WriteAll("src/none.cs", "");
-  EXPECT_THAT(Run("action.assemblyinfo.update selection=src/*info.cs recurse=true updateonly=true attributes=\"AssemblyTitle=%Q%t%Q%\\nAssemblyVersion=%Q%2%Q%\""),
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=src/*info.cs recurse=true updateonly=true "
+                  "attributes=\"AssemblyTitle=%Q%t%Q%\\nAssemblyVersion=%Q%2%Q%\""),
               EndsWith("ok"));
   EXPECT_EQ(Tree("src"), "AInfo.cs.bak=[assembly: AssemblyTitle(\"x\")]\n AInfo.cs=[assembly: AssemblyTitle(\"t\")]\n none.cs= sub/ "
                          "sub/BInfo.cs.bak=[assembly: AssemblyVersion(\"1\")]\n sub/BInfo.cs=[assembly: AssemblyVersion(\"2\")]\n");
@@ -124,7 +132,8 @@ TEST_F(TAssemblyInfoActionsTest, VersionsComeFromAPropertySet) {
   const std::string log = Run(Versions + "action.assemblyinfo.update selection=a.cs propertysetforversion=V updateassemblyversion=true "
                                          "updateassemblyfileversion=true fullyqualifypropset=true attributes=AssemblyVersion=9");
   EXPECT_THAT(log, AllOf(HasSubstr("? Warning: AssemblyVersion is specified as an attribute to update"), EndsWith("ok")));
-  EXPECT_THAT(ReadAll("a.cs"), AllOf(HasSubstr("[assembly: AssemblyVersion(\"3.4.0.0\")]"), HasSubstr("System.Reflection.AssemblyFileVersion(\"3.4.0.0\")")));
+  EXPECT_THAT(ReadAll("a.cs"), AllOf(HasSubstr("[assembly: AssemblyVersion(\"3.4.0.0\")]"),
+                                     HasSubstr("System.Reflection.AssemblyFileVersion(\"3.4.0.0\")")));
   EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs propertysetforversion=V updateassemblyversion=true"),
               EndsWith("! PropertySet not found : V\nfailed"));
 }
@@ -133,16 +142,19 @@ TEST_F(TAssemblyInfoActionsTest, ScriptsSeeAndChangeWhatIsWritten) {
   WriteAll("a.cs", "[assembly: AssemblyTitle(\"x\")]\n[assembly: AssemblyCompanyAttribute(\"c\")]\n");
   EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs backupfiles=false attributes=AssemblyTitle=%Q%t%Q%\n"
                   " action.script name=OnProcessFile script=\"AssemblyInfo.AddEntry('AssemblyProduct', FileName, true);\"\n"
-                  " action.script name=OnProcessEntry script=\"Action.Echo(EntryName + EntryValue); if (EntryName == 'AssemblyCompany') EntryValue = 'd';\""),
+                  " action.script name=OnProcessEntry script=\"Action.Echo(EntryName + EntryValue); if (EntryName == 'AssemblyCompany') "
+                  "EntryValue = 'd';\""),
               AllOf(HasSubstr("\nAssemblyTitlet\n"), HasSubstr("\nAssemblyCompany\"c\"\n"), EndsWith("ok")));
-  EXPECT_THAT(ReadAll("a.cs"), AllOf(HasSubstr("AssemblyTitle(\"t\")"), HasSubstr("AssemblyCompanyAttribute(\"d\")"), HasSubstr("AssemblyProduct(\"a.cs\")")));
+  EXPECT_THAT(ReadAll("a.cs"), AllOf(HasSubstr("AssemblyTitle(\"t\")"), HasSubstr("AssemblyCompanyAttribute(\"d\")"),
+                                     HasSubstr("AssemblyProduct(\"a.cs\")")));
 }
 
 TEST_F(TAssemblyInfoActionsTest, APropertySetTakesTheVersions) {
   const std::string load = Versions + "action.propertyset.loadfrom.assemblyinfo propertysetname=V assemblyinfopath=a.cs ";
   struct { const char *text, *settings, *end; } cases[] = {
       {"[assembly: AssemblyVersion(\"1.2.3.4\")]", "", "Setting RevisionVersion to \"4\"\nok"},
-      {"[assembly: AssemblyVersion(\"1.2.*\")]", "", "! Failing because AssemblyVersion string is not a complete version number : 1.2\nfailed"},
+      {"[assembly: AssemblyVersion(\"1.2.*\")]", "",
+       "! Failing because AssemblyVersion string is not a complete version number : 1.2\nfailed"},
       {"[assembly: AssemblyVersion(\"1.2.*\")]", "failincompleteversion=false", "Setting RevisionVersion to \"0\"\nok"},
       {"", "", "! No AssemblyVersion attribute was found.\nfailed"},
       {"", "failincompleteversion=false", "! No properties were found to update.\nfailed"},

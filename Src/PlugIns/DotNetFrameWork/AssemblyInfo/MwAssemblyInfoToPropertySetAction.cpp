@@ -70,7 +70,8 @@ const TClass& TAssemblyInfoToPropSetAction::Class() {
       .StoredAs("action.propertyset.loadfrom.assemblyinfo")
       .Summary("Reads the assembly attributes of a source file into a property set.")
       .Published<&T::AssemblyInfoPath>("AssemblyInfoPath").Caption("AssemblyInfo file")
-      .Published<&T::FailIncompleteVersion>("FailIncompleteVersion").Default(true).Caption("Fail if a complete AssemblyVersion attribute is not present")
+      .Published<&T::FailIncompleteVersion>("FailIncompleteVersion").Default(true)
+          .Caption("Fail if a complete AssemblyVersion attribute is not present")
       .Published<&T::FailNoProperties>("FailNoProperties").Default(true).Caption("Fail if no properties are assigned");
   return info;
 }

@@ -158,7 +158,8 @@ const TClass& TMwAssemblyInfoUpdaterAction::Class() {
       .Published<&T::FullyQualifyPropSet>("FullyQualifyPropSet").Default(false).Caption("Fully Qualify propertyset attributes")
       .Published<&T::UpdateOnly>("UpdateOnly").Default(false).Caption("Update only (no new attributes)")
       .Published<&T::UpdateAssemblyVersion>("UpdateAssemblyVersion").Default(false).Caption("Update AssemblyVersion from the property set")
-      .Published<&T::UpdateAssemblyFileVersion>("UpdateAssemblyFileVersion").Default(false).Caption("Update AssemblyFileVersion from the property set")
+      .Published<&T::UpdateAssemblyFileVersion>("UpdateAssemblyFileVersion").Default(false)
+          .Caption("Update AssemblyFileVersion from the property set")
       .Published<&T::PropertySetForVersion>("PropertySetForVersion").Caption("Property set of the version");
   return info;
 }

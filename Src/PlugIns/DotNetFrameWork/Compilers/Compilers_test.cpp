@@ -29,16 +29,21 @@ struct TCompilersTest : TDotNetToolsTest {
 TEST_F(TCompilersTest, Switches) {
   const std::pair<const char*, const char*> cases[] = {
       {"tmwcsharpcompileraction files=a.cs", "/checked-|/warn:4|/target:library|/debug:full|a.cs|"},
-      {"tmwcsharpcompileraction files=\"a.cs;my b.cs\" filealign=fa4096 checked=true compileunsafe=true warninglevel=WarnLevel2 liblocations=\"l 1\" icon=i.ico "
+      {"tmwcsharpcompileraction files=\"a.cs;my b.cs\" filealign=fa4096 checked=true compileunsafe=true warninglevel=WarnLevel2 "
+       "liblocations=\"l 1\" icon=i.ico "
        "target=Exe optimize=true references=\"A.dll;B.dll,c d.dll\" debug=DebugOff supresswarnings=1,2 warnaserror=true defines=X;Y "
-       "resources=\"r.png=R.Name,s t.png\" baseaddress=5 mainclass=M outputfile=\"out\\\\a b.exe\" recursedir=src\\\\ recursefiles=\\\\*.cs nologo=true "
+       "resources=\"r.png=R.Name,s t.png\" baseaddress=5 mainclass=M outputfile=\"out\\\\a b.exe\" recursedir=src\\\\ "
+       "recursefiles=\\\\*.cs nologo=true "
        "outputinutf8=true docfile=d.xml",
-       "/filealign:4096|/doc:d.xml|/checked+|/unsafe|/warn:2|\"/lib:l 1\"|/win32icon:i.ico|/target:exe|/optimize|/reference:A.dll|/reference:B.dll|"
-       "/reference:\"c d.dll\"|/nologo|/nowarn:1,2|/warnaserror+|/define:X;Y|/resource:r.png,R.Name|/resource:\"s t.png\"|/main:M|/out:\"out/a b.exe\"|"
+       "/filealign:4096|/doc:d.xml|/checked+|/unsafe|/warn:2|\"/lib:l "
+       "1\"|/win32icon:i.ico|/target:exe|/optimize|/reference:A.dll|/reference:B.dll|"
+       "/reference:\"c d.dll\"|/nologo|/nowarn:1,2|/warnaserror+|/define:X;Y|/resource:r.png,R.Name|/resource:\"s "
+       "t.png\"|/main:M|/out:\"out/a b.exe\"|"
        "/recurse:src/*.cs|/utf8output|a.cs|\"my b.cs\"|"},
       {"tmwcsharpcompileraction recursefiles=*.cs incremental=true docfile=d.xml",
        "/checked-|/incremental+|/warn:4|/target:library|/debug:full|/recurse:*.cs|"},
-      {"tmwvbdotnetcompileraction files=a.vb targetcf=true imports=System optionstrict=true optioncompare=OptCompareText rootnamespace=N win32resources=w.res",
+      {"tmwvbdotnetcompileraction files=a.vb targetcf=true imports=System optionstrict=true optioncompare=OptCompareText rootnamespace=N "
+       "win32resources=w.res",
        "/netcf|/imports:System|/optionstrict|/optioncompare:text|/rootnamespace:N|/win32resource:w.res|/target:library|/debug:full|a.vb|"},
       {"tmwjsharpcompileraction files=a.jsl securescoping=true disablelangext=true jcpa=\"a.b=A.B\" liblocations=l",
        "/warn:4|/securescoping|/x|/jcpa:@\"~/p/jcpa.rsp\"|/lib:l|/target:library|/debug:full|a.jsl|"},
@@ -62,9 +67,11 @@ TEST_F(TCompilersTest, TheOptionsNeverGoThroughALink) {
 }
 
 TEST_F(TCompilersTest, ErrorsAndWarningsAreCountedInBothStreams) {
-  MakeTool("net/v4.0.30319/csc.exe", "echo 'a.cs(1,2): warning CS1: w'; echo 'a.cs(1,2): error CS2: e' >&2; echo 'a.cs(3,4): warning CS1: w' >&2; exit 1");
+  MakeTool("net/v4.0.30319/csc.exe",
+           "echo 'a.cs(1,2): warning CS1: w'; echo 'a.cs(1,2): error CS2: e' >&2; echo 'a.cs(3,4): warning CS1: w' >&2; exit 1");
   const std::string action = "tmwcsharpcompileraction files=a.cs projectdir=p";
-  EXPECT_THAT(Log(action), AllOf(HasSubstr("\n? a.cs(1,2): warning CS1: w\n"), HasSubstr("\n! a.cs(1,2): error CS2: e\n"), EndsWith("failed")));
+  EXPECT_THAT(Log(action),
+              AllOf(HasSubstr("\n? a.cs(1,2): warning CS1: w\n"), HasSubstr("\n! a.cs(1,2): error CS2: e\n"), EndsWith("failed")));
   EXPECT_EQ(Metrics(action), "Warnings=2\nErrors=1\n");
 }
 
@@ -92,7 +99,8 @@ struct TProjectCompilersTest : TCompilersTest {
 TEST_F(TProjectCompilersTest, AProjectGivesAllOptions) {
   EXPECT_EQ(Options("tmwcsprojcompileraction projectfile=p/a.csproj configname=Debug copyconfigfiles=true"),
             "/checked-|/warn:3|/target:winexe|/reference:System.dll|/reference:~/p/bin/Debug/Lib.dll|/debug:full|/define:\"A < 1 & 100%\"|"
-            "/resource:~/p/obj/Debug/Shop.sub.Texts.resources|/resource:~/p/obj/Debug/Shop.Forms.Main.resources|/resource:~/p/pics/logo.png,Shop.pics.logo.png|"
+            "/resource:~/p/obj/Debug/Shop.sub.Texts.resources|/resource:~/p/obj/Debug/Shop.Forms.Main.resources|/resource:~/p/pics/"
+            "logo.png,Shop.pics.logo.png|"
             "/out:~/p/bin/Debug/App.exe|~/p/Main.cs|~/p/sub/Other.cs|");
   EXPECT_EQ(ReadAll("p/bin/Debug/App.exe.config"), "c");
   EXPECT_TRUE(std::filesystem::exists("p/obj/Debug/Shop.Forms.Main.resources"));
@@ -156,14 +164,16 @@ TEST_F(TProjectCompilersTest, OtherLanguages) {
   WriteAll("p/a.vjsproj", R"(<VisualStudioProject><VISUALJSHARP SchemaVersion="2.0"><Build><Settings AssemblyName="J" OutputType="Exe">
     <Config Name="Debug" AdditionalOptions="/x:all" OutputPath="bin"/></Settings></Build>
     <Files><Include><File RelPath="J.jsl" BuildAction="Compile"/></Include></Files></VISUALJSHARP></VisualStudioProject>)");
-  EXPECT_EQ(Options("tmwjsprojcompileraction projectfile=p/a.vjsproj configname=Debug"), "/x:all|/warn:0|/target:exe|/out:~/p/bin/J.exe|~/p/J.jsl|");
+  EXPECT_EQ(Options("tmwjsprojcompileraction projectfile=p/a.vjsproj configname=Debug"),
+            "/x:all|/warn:0|/target:exe|/out:~/p/bin/J.exe|~/p/J.jsl|");
   WriteAll("p/a.bdsproj", R"(<BorlandProject><CSharp.Personality><Options><OptionsSet Name="Debug" DebugInformation="True"><Options>
       <Options Name="TargetType">Console</Options><Options Name="TargetName">B</Options><Options Name="OutputDirectory">bin\Debug</Options>
       <Options Name="DefaultNamespace">N</Options></Options></OptionsSet></Options>
     <FileList><File FileName="Main.cs" ContainerId="CSharpCompiler"/><File FileName="System.Data" ContainerId="DotNetAssemblyCompiler"/>
       <File FileName="Main.resx" ContainerId="ResXCompiler" Parent="Main.cs"/></FileList></CSharp.Personality></BorlandProject>)");
   EXPECT_EQ(Options("tmwborlandcsbuilderprojcompileraction projectfile=p/a.bdsproj configname=Debug"),
-            "/checked-|/warn:0|/target:exe|/reference:System.Data.dll|/debug:full|/resource:~/p/obj/Debug/Shop.Forms.Main.resources|/out:~/p/bin/Debug/B.exe|"
+            "/checked-|/warn:0|/target:exe|/reference:System.Data.dll|/debug:full|/resource:~/p/obj/Debug/Shop.Forms.Main.resources|/out:~/"
+            "p/bin/Debug/B.exe|"
             "~/p/Main.cs|");
 }
 
@@ -174,7 +184,9 @@ TEST_F(TCompilersTest, MonoCompilesWhatItIsGiven) {
   std::filesystem::remove("net/v4.0.30319/csc.exe");
   std::filesystem::create_symlink(program, "net/v4.0.30319/csc.exe");
   WriteAll("p/my src/a.cs", "class A { static void Main() { int unused = 1; } }");
-  const std::string action = "tmwcsharpcompileraction projectdir=p recursedir=\"my src\" recursefiles=*.cs target=Exe outputfile=\"a b.exe\" references=System.dll";
+  const std::string action =
+      "tmwcsharpcompileraction projectdir=p recursedir=\"my src\" recursefiles=*.cs target=Exe outputfile=\"a b.exe\" "
+      "references=System.dll";
   EXPECT_EQ(Metrics(action), "Warnings=1\nErrors=0\n");
   EXPECT_TRUE(std::filesystem::exists("p/a b.exe"));
   WriteAll("p/my src/a.cs", "class A { static void Main() { x; } }");

@@ -6,10 +6,12 @@
 namespace Brantex {
 namespace {
 
-constexpr TCompilerInfo kCSharp = {"Microsoft C# Compiler", "", 2510, "Plugins\\CSharpCompiler.html", "csc.exe", "): error ", "): warning "};
+constexpr TCompilerInfo kCSharp = {
+    "Microsoft C# Compiler", "", 2510, "Plugins\\CSharpCompiler.html", "csc.exe", "): error ", "): warning "};
 constexpr TCompilerInfo kVBDotNet = {
     "Microsoft VB.NET Compiler", "Visual Basic", 2530, "Plugins\\VBDotNetCompiler.html", "vbc.exe", ") : error ", ") : warning "};
-constexpr TCompilerInfo kJSharp = {"Microsoft J# Compiler", "", 2550, "Plugins\\JSharpCompiler.html", "vjc.exe", "): error ", "): warning "};
+constexpr TCompilerInfo kJSharp = {
+    "Microsoft J# Compiler", "", 2550, "Plugins\\JSharpCompiler.html", "vjc.exe", "): error ", "): warning "};
 
 struct TFlagLine {
   bool IsSet;
@@ -37,7 +39,11 @@ void TMwCustomCSharpCompilerAction::ResetOptions() {
 bool TMwCustomCSharpCompilerAction::GenerateResponseFile(const std::string& projectDir, TStrings& lines) {
   if (FileAlign != TCSharpFileAlign::faDefault) lines.Add("/filealign:" + std::to_string(256 << int(FileAlign)));
   if (!Incremental && !AddOptionToResponseFile(lines, "/doc", "Doc to XML File", DocFile)) return false;
-  AddFlags(lines, {{Checked, "/checked+"}, {!Checked, "/checked-"}, {FullPaths, "/fullpaths"}, {Incremental, "/incremental+"}, {CompileUnsafe, "/unsafe"}});
+  AddFlags(lines, {{Checked, "/checked+"},
+                   {!Checked, "/checked-"},
+                   {FullPaths, "/fullpaths"},
+                   {Incremental, "/incremental+"},
+                   {CompileUnsafe, "/unsafe"}});
   lines.Add(WarningLine(WarningLevel));
   std::string folders;
   if (!TryExpandPath(*this, "Library Locations", std::string(Text::Trim(LibLocations)), folders, false)) return false;
@@ -123,7 +129,8 @@ bool TMwCustomVBDotNetCompilerAction::GenerateResponseFile(const std::string& pr
 }
 
 const TClass& TMwCustomVBDotNetCompilerAction::Class() {
-  static const TClass& info = Describe<TMwCustomVBDotNetCompilerAction, TMwManagedCompilerAction>("TMwCustomVBDotNetCompilerAction").Abstract();
+  static const TClass& info = Describe<TMwCustomVBDotNetCompilerAction, TMwManagedCompilerAction>("TMwCustomVBDotNetCompilerAction")
+      .Abstract();
   return info;
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "PlugIns/DotNetFrameWork/Compilers/MwDotNetManagedCompilerAction.h"
 
-// The compilers for C#, VB.NET and J#. Each has a class for what the compiler can do, from which the one that builds its project files derives too,
-// and one that compiles the files that an action names.
+// The compilers for C#, VB.NET and J#. Each has a class for what the compiler can do, from which the one that builds its project files
+// derives too, and one that compiles the files that an action names.
 namespace Brantex {
 
 // ---- C# --------------------------------------------------------------------------------------------------------------------------------
@@ -40,7 +40,8 @@ enum class TVBDotNetOptionCompare { OptCompareBinary, OptCompareText };
 CORVANE_ENUM(TVBDotNetOptionCompare, "OptCompareBinary", "OptCompareText")
 
 struct TVBDotNetOptions {
-  bool Verbose = false, TargetCF = false, RemoveIntChecks = false, Quiet = false, OptionExplicit = false, OptionStrict = false, DelaySign = false;
+  bool Verbose = false, TargetCF = false, RemoveIntChecks = false, Quiet = false, OptionExplicit = false, OptionStrict = false,
+       DelaySign = false;
   std::string Imports, KeyContainer, KeyFile;
   TVBDotNetOptionCompare OptionCompare = TVBDotNetOptionCompare::OptCompareBinary;
 };

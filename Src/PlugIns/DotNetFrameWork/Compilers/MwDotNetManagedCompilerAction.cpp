@@ -42,7 +42,8 @@ bool TMwManagedCompilerAction::Execute() {
 
 std::string TMwManagedCompilerAction::GetStartingDir(const std::string& exe) {
   std::string folder;
-  if (TryExpandPath(*this, "Project Directory", ProjectDir, folder)) return TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(folder));
+  if (TryExpandPath(*this, "Project Directory", ProjectDir, folder))
+    return TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(folder));
   LogError("ERROR! Unable to expand project directory");
   return {};
 }
@@ -101,7 +102,8 @@ void TMwManagedCompilerAction::OnSuccess(int exitCode) {
   LogSuccess("Project Compiled OK.");
 }
 
-int TMwManagedCompilerAction::RunTool(const std::string& program, const std::vector<std::string>& arguments, const std::string& folder, TStrings* output) {
+int TMwManagedCompilerAction::RunTool(const std::string& program, const std::vector<std::string>& arguments, const std::string& folder,
+                                      TStrings* output) {
   TStrings lines;
   int code = -1;
   try {
@@ -131,7 +133,8 @@ bool TMwManagedCompilerAction::AddLine(TStrings& lines, const std::string& capti
   return true;
 }
 
-bool TMwManagedCompilerAction::AddOptionToResponseFile(TStrings& lines, const char* name, const std::string& caption, const std::string& value) {
+bool TMwManagedCompilerAction::AddOptionToResponseFile(TStrings& lines, const char* name, const std::string& caption,
+                                                       const std::string& value) {
   std::string text;
   if (!TryExpandExpression(caption, std::string(Text::Trim(value)), text, false)) return false;
   if (text.empty()) return true;
@@ -139,7 +142,8 @@ bool TMwManagedCompilerAction::AddOptionToResponseFile(TStrings& lines, const ch
   return AddLine(lines, caption, std::string(name) + ":" + text);
 }
 
-bool TMwManagedCompilerAction::AddMultiplePathsToResponseFile(TStrings& lines, const char* name, const std::string& caption, const std::string& value) {
+bool TMwManagedCompilerAction::AddMultiplePathsToResponseFile(TStrings& lines, const char* name, const std::string& caption,
+                                                              const std::string& value) {
   std::string paths;
   if (!TryExpandPath(*this, caption, value, paths, false)) return false;
   std::replace_if(paths.begin(), paths.end(), [](char c) { return c == ';' || c == ','; }, '\n');
@@ -175,8 +179,8 @@ bool TMwManagedCompilerAction::GenerateResponseFile(const std::string& projectDi
   return AddFiles(lines);
 }
 
-// Items FILE or FILE=NAME. One without a name gets that of its place below the project, when there is a folder: all of them or those that no
-// resource compiler has made.
+// Items FILE or FILE=NAME. One without a name gets that of its place below the project, when there is a folder: all of them or those that
+// no resource compiler has made.
 bool TMwManagedCompilerAction::AddResources(TStrings& lines, const char* name, const char* caption, const std::string& list,
                                             const std::string& projectDir, bool nameAll) {
   std::string items;

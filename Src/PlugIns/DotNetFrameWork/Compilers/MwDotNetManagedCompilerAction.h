@@ -15,8 +15,8 @@ struct TCompilerOptions {
   bool Optimize = false, WarnAsError = false;
   TDotNetTarget Target = TDotNetTarget::Lib;
   TDotNetDebugOptions Debug = TDotNetDebugOptions::DebugFull;
-  std::string OutputFile, Modules, References, SupressWarnings, Defines, LinkResources, Resources, Icon, Win32Resources, BaseAddress, CodePage, MainClass,
-      RecurseDir, RecurseFiles, Files, ProjectDir;
+  std::string OutputFile, Modules, References, SupressWarnings, Defines, LinkResources, Resources, Icon, Win32Resources, BaseAddress,
+      CodePage, MainClass, RecurseDir, RecurseFiles, Files, ProjectDir;
   std::string LicenseResources, EmbeddedFiles;  // only projects have them
 };
 
@@ -76,7 +76,8 @@ class TMwManagedCompilerAction : public TMwDotNetAction, public TCompilerOptions
   bool WriteOptions(const std::string& path, const TStrings& lines, const char* what);
 
  private:
-  bool AddResources(TStrings& lines, const char* name, const char* caption, const std::string& list, const std::string& projectDir, bool nameAll);
+  bool AddResources(TStrings& lines, const char* name, const char* caption, const std::string& list, const std::string& projectDir,
+                    bool nameAll);
   bool AddRecursion(TStrings& lines);
   bool AddFiles(TStrings& lines);
 

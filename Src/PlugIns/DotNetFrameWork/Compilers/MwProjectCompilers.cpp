@@ -13,9 +13,15 @@ namespace {
 
 constexpr TCompilerInfo kCSharp = {
     "Microsoft C# Project Compiler", "", 2520, "Plugins\\CSharpProjectCompiler.html", "csc.exe", "): error ", "): warning "};
-constexpr TCompilerInfo kVBDotNet = {
-    "Microsoft VB.Net Project Compiler", "Visual Basic", 2540, "Plugins\\VBDotNetProjectCompiler.html", "vbc.exe", ") : error ", ") : warning "};
-constexpr TCompilerInfo kJSharp = {"Microsoft J# Project Compiler", "", 2560, "Plugins\\JSharpProjectCompiler.html", "vjc.exe", "): error ", "): warning "};
+constexpr TCompilerInfo kVBDotNet = {"Microsoft VB.Net Project Compiler",
+                                     "Visual Basic",
+                                     2540,
+                                     "Plugins\\VBDotNetProjectCompiler.html",
+                                     "vbc.exe",
+                                     ") : error ",
+                                     ") : warning "};
+constexpr TCompilerInfo kJSharp = {
+    "Microsoft J# Project Compiler", "", 2560, "Plugins\\JSharpProjectCompiler.html", "vjc.exe", "): error ", "): warning "};
 constexpr TCompilerInfo kBorland = {
     "Build C# Builder Project", "", 2570, "Plugins\\BorlandCSBuilderProjCompiler.html", "csc.exe", "): error ", "): warning "};
 
@@ -71,7 +77,9 @@ std::vector<std::string> LinesOf(const std::string& file, std::string_view comme
   return lines;
 }
 
-std::string Captured(const std::string& line, const char* pattern) { return RegEx::Match(line, pattern, {RegExOption::IgnoreCase}).GroupValue(1); }
+std::string Captured(const std::string& line, const char* pattern) {
+  return RegEx::Match(line, pattern, {RegExOption::IgnoreCase}).GroupValue(1);
+}
 
 bool DetectCSharpNameSpace(const std::string& sourceFile, std::string& name) {
   std::string nameSpace;
@@ -158,7 +166,11 @@ void TMwCSProjCompilerAction::AddSwitches(TCommandLine& builder) {
 
 void TMwCSProjCompilerAction::LoadSettingsFromProjFile(const TXmlNode& settings) {
   using T = TMwCSProjCompilerAction;
-  ReadOptions(*this, {{"ApplicationIcon", &T::Icon}, {"AssemblyName", &T::OutputFile}, {"RootNamespace", &T::RootNameSpace}, {"StartupObject", &T::MainClass}},
+  ReadOptions(*this,
+              {{"ApplicationIcon", &T::Icon},
+               {"AssemblyName", &T::OutputFile},
+               {"RootNamespace", &T::RootNameSpace},
+               {"StartupObject", &T::MainClass}},
               AttributesOf(settings));
   ReadTarget(*this, settings.Attribute("OutputType"), kVisualStudioTargets);
 }
@@ -183,7 +195,9 @@ void TMwCSProjCompilerAction::LoadConfigCompilerOptionsFromProjFile(const TXmlNo
   WarningLevel = ReadWarningLevel(config.Attribute("WarningLevel"));
 }
 
-bool TMwCSProjCompilerAction::DetectNameSpace(const std::string& sourceFile, std::string& name) { return DetectCSharpNameSpace(sourceFile, name); }
+bool TMwCSProjCompilerAction::DetectNameSpace(const std::string& sourceFile, std::string& name) {
+  return DetectCSharpNameSpace(sourceFile, name);
+}
 
 const TClass& TMwCSProjCompilerAction::Class() {
   using T = TMwCSProjCompilerAction;
@@ -238,7 +252,8 @@ void TMwVBProjCompilerAction::LoadSettingsFromProjFile(const TXmlNode& settings)
                {"OptionStrict", &T::OptionStrict}},
               AttributesOf(settings));
   ReadTarget(*this, settings.Attribute("OutputType"), kVisualStudioTargets);
-  OptionCompare = settings.Attribute("OptionCompare") == "Binary" ? TVBDotNetOptionCompare::OptCompareBinary : TVBDotNetOptionCompare::OptCompareText;
+  OptionCompare =
+      settings.Attribute("OptionCompare") == "Binary" ? TVBDotNetOptionCompare::OptCompareBinary : TVBDotNetOptionCompare::OptCompareText;
 }
 
 void TMwVBProjCompilerAction::LoadConfigCompilerOptionsFromProjFile(const TXmlNode& config) {
@@ -353,7 +368,9 @@ const TClass& TMwJSProjCompilerAction::Class() {
 
 TMwBorlandCSBuilderProjCompilerAction::TMwBorlandCSBuilderProjCompilerAction() : TProjectCompiler(kBorland) {}
 
-std::string TMwBorlandCSBuilderProjCompilerAction::GetProjectFilter() const { return "C# Builder Files (*.bdsproj)|*.bdsproj|All Files (*.*)|*.*"; }
+std::string TMwBorlandCSBuilderProjCompilerAction::GetProjectFilter() const {
+  return "C# Builder Files (*.bdsproj)|*.bdsproj|All Files (*.*)|*.*";
+}
 
 void TMwBorlandCSBuilderProjCompilerAction::LoadConfigCompilerOptionsFromProjFile(const TXmlNode& set) {
   using T = TMwBorlandCSBuilderProjCompilerAction;

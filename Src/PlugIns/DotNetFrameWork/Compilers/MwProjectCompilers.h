@@ -13,7 +13,9 @@ class TProjectCompiler : public TCompiler, public IProjectLanguage {
   std::string GetObjectLockID() override;
   bool Validate(TMwActionValidationError& error) override;
   virtual std::string GetProjectFilter() const = 0;  // of a dialog that asks for a file
-  bool LoadConfigListFromProject(const std::string& projectFile, TStrings& list) const { return TProjectReader::LoadConfigListFromProject(*this, projectFile, list); }
+  bool LoadConfigListFromProject(const std::string& projectFile, TStrings& list) const {
+    return TProjectReader::LoadConfigListFromProject(*this, projectFile, list);
+  }
 
  protected:
   bool GetCommandLine(TCommandLine& builder) override;

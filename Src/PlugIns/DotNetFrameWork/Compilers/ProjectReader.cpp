@@ -52,8 +52,8 @@ bool TProjectReader::LoadConfigListFromProject(const IProjectLanguage& language,
   list.Clear();
   if (!TPathUtils::FileExists(projectFile)) return false;
   try {
-    const std::string path =
-        IsBorlandProject(projectFile) ? std::string(kOptions) + "/OptionsSet" : language.GetCompilerTypeInProjectFile(projectFile) + "/Build/Settings/Config";
+    const std::string path = IsBorlandProject(projectFile) ? std::string(kOptions) + "/OptionsSet"
+                                                           : language.GetCompilerTypeInProjectFile(projectFile) + "/Build/Settings/Config";
     for (const TXmlNode& config : LoadRoot(projectFile).Select(path)) list.Add(config.Attribute("Name"));
     return true;
   } catch (const Exception&) {
@@ -65,14 +65,16 @@ void TProjectReader::SetOutputFile(const std::string& folder) {
   FOutputFolder = TPathUtils::EnsureTrailingDelimiter(Whole(folder.empty() ? "." : folder));
   ForceDirectories(FOutputFolder);
   const bool isProgram = FAction.Target == TDotNetTarget::Exe || FAction.Target == TDotNetTarget::WindowsExe;
-  const std::string name = FAction.OutputFile.empty() ? WithoutExpressions(std::filesystem::path(FFile).stem().string()) : FAction.OutputFile;
+  const std::string name =
+      FAction.OutputFile.empty() ? WithoutExpressions(std::filesystem::path(FFile).stem().string()) : FAction.OutputFile;
   FAction.OutputFile = WithoutExpressions(FOutputFolder) + name + (isProgram ? ".exe" : ".dll");
 }
 
 // ---- Visual Studio ---------------------------------------------------------------------------------------------------------------------
 
 bool TProjectReader::LoadVisualStudioProjectFile() {
-  if (FAction.IsCompactFramework() && !FAction.SDKPath.empty()) FCompactFolder = TPathUtils::EnsureTrailingDelimiter(TPathUtils::Native(FAction.SDKPath));
+  if (FAction.IsCompactFramework() && !FAction.SDKPath.empty())
+    FCompactFolder = TPathUtils::EnsureTrailingDelimiter(TPathUtils::Native(FAction.SDKPath));
   const TXmlNode root = LoadRoot(FFile);
   if (!CheckVersion(root)) return false;
   const std::string type = FLanguage.GetCompilerTypeInProjectFile(FFile);
@@ -109,14 +111,16 @@ bool TProjectReader::CheckVersion(const TXmlNode& root) {
     FVersion = language.Attribute("SchemaVersion") == "1.0" ? TDotNetVSVersion::vs2002 : TDotNetVSVersion::vs2003;
     return true;
   }
-  if (!root.Attribute("xmlns").starts_with("http://schemas.microsoft.com/developer/msbuild/")) return Fail("Invalid Visual Studio Project Version");
+  if (!root.Attribute("xmlns").starts_with("http://schemas.microsoft.com/developer/msbuild/"))
+    return Fail("Invalid Visual Studio Project Version");
   return Fail(FileOps::NameOf(FFile) + " is a Visual Studio 2005 project file (MSBuild.) It needs to be compiled with the MSBuild action.");
 }
 
 bool TProjectReader::LoadConfiguration(const TXmlNode& settings) {
   const std::vector<TXmlNode> configs = settings.Elements("Config");
   if (configs.empty()) return Fail(kNoConfigs);
-  const auto config = std::find_if(configs.begin(), configs.end(), [&](const TXmlNode& c) { return Text::Same(c.Attribute("Name"), FConfiguration); });
+  const auto config =
+      std::find_if(configs.begin(), configs.end(), [&](const TXmlNode& c) { return Text::Same(c.Attribute("Name"), FConfiguration); });
   if (config == configs.end()) return Fail("Configuration : " + FConfiguration + " - not found in project file");
   FLanguage.LoadConfigCompilerOptionsFromProjFile(*config);
   SetOutputFile(config->Attribute("OutputPath"));
@@ -152,7 +156,8 @@ bool TProjectReader::LoadBorlandProjectFile() {
   if (!options) return Fail(kNoSettings);
   const std::vector<TXmlNode> sets = options.Elements("OptionsSet");
   if (sets.empty()) return Fail(kNoConfigs);
-  const auto set = std::find_if(sets.begin(), sets.end(), [&](const TXmlNode& s) { return Text::Same(s.Attribute("Name"), FConfiguration); });
+  const auto set =
+      std::find_if(sets.begin(), sets.end(), [&](const TXmlNode& s) { return Text::Same(s.Attribute("Name"), FConfiguration); });
   if (set == sets.end()) return Fail("OptionSet : " + FConfiguration + " - not found in project file");
   FLanguage.LoadConfigCompilerOptionsFromProjFile(*set);
   SetOutputFile(set->SelectFirst("Options/Options[@Name=\"OutputDirectory\"]").Value());
@@ -171,10 +176,12 @@ bool TProjectReader::ProcessBorlandFile(const TXmlNode& file) {
     AddItem(FAction.Files, ';', Whole(name));
   } else if (kind == "ResXCompiler") {
     if (!file.HasAttribute("Parent")) return ProcessResx(Whole(name));
-    return ProcessFormResx(Whole(name), std::filesystem::path(Whole(file.Attribute("Parent"))).lexically_relative(FileOps::FolderOf(Whole(name))).string());
+    return ProcessFormResx(
+        Whole(name), std::filesystem::path(Whole(file.Attribute("Parent"))).lexically_relative(FileOps::FolderOf(Whole(name))).string());
   } else if (kind == "DotNetAssemblyCompiler") {
     AddItem(FAction.References, ',', Text::ContainsNoCase(name, ".dll") ? name : name + ".dll");
-  } else if (constexpr std::string_view kPictures = ",jpg,jpeg,bmp,gif,png,icon,cur,dib,"; kPictures.find("," + Text::Lower(kind) + ",") != kPictures.npos) {
+  } else if (constexpr std::string_view kPictures = ",jpg,jpeg,bmp,gif,png,icon,cur,dib,";
+             kPictures.find("," + Text::Lower(kind) + ",") != kPictures.npos) {
     AddItem(FAction.Resources, ',', Whole(name));
   }
   return true;

@@ -17,8 +17,9 @@ class IProjectLanguage {
   virtual bool DetectNameSpace(const std::string& sourceFile, std::string& name) = 0;  // "Namespace.Class" of a form
 };
 
-// Reads a project file from before MSBuild, of Visual Studio 2002 and 2003 or of C#Builder, into the options of a compiler. References are looked
-// for and resources are compiled on the way, with the tools of the SDK. What is wrong is logged as an error of the action and ends the reading.
+// Reads a project file from before MSBuild, of Visual Studio 2002 and 2003 or of C#Builder, into the options of a compiler. References are
+// looked for and resources are compiled on the way, with the tools of the SDK. What is wrong is logged as an error of the action and ends
+// the reading.
 class TProjectReader {
  public:
   TProjectReader(TMwManagedCompilerAction& action, IProjectLanguage& language, const std::string& projectFile);

@@ -44,7 +44,8 @@ bool TProjectReader::ResolveProjectReference(const TXmlNode& reference) {
 
 std::string TProjectReader::ResolveProjReferenceEvent(const std::string& name) {
   constexpr const char* kScript = "OnResolveProjectReference";
-  if (!HasScript(FAction, kScript) || !RunScript(FAction, kScript, {{"AssemblyName", name}, {"ResolvedAssemblyFilePath", name}})) return name;
+  if (!HasScript(FAction, kScript) || !RunScript(FAction, kScript, {{"AssemblyName", name}, {"ResolvedAssemblyFilePath", name}}))
+    return name;
   return FAction.GetScriptByName(kScript)->GetParams().GetValue("ResolvedAssemblyFilePath").ToText();
 }
 
@@ -73,7 +74,8 @@ void TProjectReader::ResolveAssemblyReference(std::string name, const TXmlNode& 
 
 // Projects write "System.XML", the file may be called otherwise.
 std::string TProjectReader::FindInFramework(const std::string& name) const {
-  for (const FileOps::TEntry& file : FileOps::Find(TPathUtils::EnsureTrailingDelimiter(FAction.GetFrameWorkPath()) + "*.dll", FileOps::OnlyFiles)) {
+  for (const FileOps::TEntry& file :
+       FileOps::Find(TPathUtils::EnsureTrailingDelimiter(FAction.GetFrameWorkPath()) + "*.dll", FileOps::OnlyFiles)) {
     if (Text::Same(file.Name, name)) return file.Path;
   }
   return {};
@@ -105,22 +107,24 @@ bool TProjectReader::ResolveComReference(const TXmlNode& reference) {
 std::string TProjectReader::GetPrimaryInterop(const TXmlNode& reference) const {
   const std::string folder = GetGACFolder();
   if (folder.empty()) throw EFailAction("Could not detect the location of the GAC!");
-  const std::string key = "TypeLib\\" + reference.Attribute("Guid") + "\\" + std::to_string(Number(reference.Attribute("VersionMajor"), true)) + "." +
+  const std::string key = "TypeLib\\" + reference.Attribute("Guid") + "\\" +
+                          std::to_string(Number(reference.Attribute("VersionMajor"), true)) + "." +
                           std::to_string(Number(reference.Attribute("VersionMinor"), true));
   std::string value;
   if (!RegGetString(HKEY_CLASSES_ROOT, key + "\\PrimaryInteropAssemblyName", value)) return {};
   TStrings parts;
   parts.SetCommaText(value);
   if (parts.Empty()) return {};
-  return TPathUtils::EnsureTrailingDelimiter(folder) + parts[0] + "/" + parts.GetValue("Version") + "__" + parts.GetValue("PublicKeyToken") + "/" + parts[0] + ".dll";
+  return TPathUtils::EnsureTrailingDelimiter(folder) + parts[0] + "/" + parts.GetValue("Version") + "__" +
+         parts.GetValue("PublicKeyToken") + "/" + parts[0] + ".dll";
 }
 
 // Empty, once it is logged, when there is none. The path may end in the number of a resource.
 std::string TProjectReader::FindTypeLibrary(const TXmlNode& reference, const std::string& name, bool isHexadecimal) {
   FAction.LogInfo("Resolving Type Library for : " + name);
-  const std::string path =
-      TPathUtils::Native(FindTypLib(reference.Attribute("Guid"), Number(reference.Attribute("VersionMajor"), isHexadecimal),
-                                    Number(reference.Attribute("VersionMinor"), isHexadecimal), Number(reference.Attribute("Lcid"), false)));
+  const std::string path = TPathUtils::Native(
+      FindTypLib(reference.Attribute("Guid"), Number(reference.Attribute("VersionMajor"), isHexadecimal),
+                 Number(reference.Attribute("VersionMinor"), isHexadecimal), Number(reference.Attribute("Lcid"), false)));
   const bool hasResource = path.size() > 2 && path[path.size() - 2] == '/';
   if (!path.empty() && FileOps::IsFile(hasResource ? path.substr(0, path.size() - 2) : path)) return path;
   Fail("Unable to locate Type Library for : " + name);

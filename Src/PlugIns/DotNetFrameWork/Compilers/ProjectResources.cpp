@@ -10,7 +10,8 @@ namespace Brantex {
 
 bool TProjectReader::FindResgen() {
   const std::string version = FAction.GetSDKVersion();
-  if (!DotNetFrameWorkInfoService().GetFrameWorkByVersion(version)) return Fail(".NET Framework Version " + version + " - not detected on this machine");
+  if (!DotNetFrameWorkInfoService().GetFrameWorkByVersion(version))
+    return Fail(".NET Framework Version " + version + " - not detected on this machine");
   FResgen = FAction.FindSDKTool("resgen.exe");
   return FileOps::IsFile(FResgen) || Fail("SDK for .NET Framework " + version + " - not detected on this machine");
 }
@@ -21,7 +22,10 @@ bool TProjectReader::ProcessEmbeddedResource(const TXmlNode& file) {
   if (file.HasAttribute("DependentUpon")) return ProcessFormResx(path, TPathUtils::Native(file.Attribute("DependentUpon")));
   if (Text::EndsWith(path, ".resx")) return ProcessResx(path);
   if (Text::EndsWith(path, ".licx")) return ProcessLicx(path);
-  AddItem(Text::EndsWith(path, ".res") ? FAction.Win32Resources : Text::EndsWith(path, ".resources") ? FAction.Resources : FAction.EmbeddedFiles, ',', path);
+  AddItem(Text::EndsWith(path, ".res")         ? FAction.Win32Resources
+          : Text::EndsWith(path, ".resources") ? FAction.Resources
+                                               : FAction.EmbeddedFiles,
+          ',', path);
   return true;
 }
 
@@ -34,7 +38,8 @@ bool TProjectReader::ProcessResx(const std::string& resx) {
 // That of a form is named after the class of the form.
 bool TProjectReader::ProcessFormResx(const std::string& resx, const std::string& dependentUpon) {
   const std::string source = FileOps::FolderOf(resx) + dependentUpon;
-  if (!FileOps::IsFile(source)) return FailWith(FAction, {"File : " + source + " - does not exist", "Unable to determine namespace for resource file"});
+  if (!FileOps::IsFile(source))
+    return FailWith(FAction, {"File : " + source + " - does not exist", "Unable to determine namespace for resource file"});
   std::string name;
   if (!FLanguage.DetectNameSpace(source, name)) {
     FAction.LogWarning("Warning - unable to determine resource Namespace from file : " + dependentUpon);

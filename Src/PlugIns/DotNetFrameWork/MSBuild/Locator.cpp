@@ -39,9 +39,10 @@ TMSBuildVersion TMSBuildLocator::GetMSBuildVersionFromName(std::string_view name
 std::string TMSBuildLocator::Locate(TMwDotNetArchitectureVer architecture, TMSBuildVersion version) {
   if (version == TMSBuildVersion::vUnknown) return {};
   const std::string name = GetMSBuildVersionName(version), number = name.substr(1);
-  std::string path = version <= TMSBuildVersion::v4    ? FromFramework(name, architecture)
-                     : version <= TMSBuildVersion::v14 ? FromRegistry(number)
-                                                       : FromEnvironment(number.substr(0, 2), architecture == TMwDotNetArchitectureVer::ta64);
+  std::string path = version <= TMSBuildVersion::v4 ? FromFramework(name, architecture)
+                     : version <= TMSBuildVersion::v14
+                         ? FromRegistry(number)
+                         : FromEnvironment(number.substr(0, 2), architecture == TMwDotNetArchitectureVer::ta64);
   for (const char* program : {"msbuild", "xbuild"}) {
     if (path.empty()) TPathUtils::SearchPath({}, program, path);
   }

@@ -8,8 +8,8 @@ namespace Brantex {
 enum class TMSLogLevel { llQuiet, llMinimal, llNormal, llDetailed, llDiagnostic };
 CORVANE_ENUM(TMSLogLevel, "llQuiet", "llMinimal", "llNormal", "llDetailed", "llDiagnostic")
 
-// Runs MSBuild on a project or solution. With structured logging a logger of our own tells what happens; where it wasn't built, MSBuild's own output
-// does.
+// Runs MSBuild on a project or solution. With structured logging a logger of our own tells what happens; where it wasn't built, MSBuild's
+// own output does.
 class TMSBuildAction : public TMwDotNetAction {
  public:
   CORVANE_CLASS(TMSBuildAction)

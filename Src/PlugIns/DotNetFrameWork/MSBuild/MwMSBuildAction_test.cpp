@@ -46,22 +46,28 @@ TEST_F(TMSBuildTest, TheProgramIsFoundByItsVersion) {
   Environment::Set("MSBuild16Path64", Folder / "sdk");
   Environment::Set("MSBuild17Path", Folder / "tool");
   RegSetString(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\MSBuild\\14.0\\MSBuildOverrideTasksPath", Folder / "14");
-  const std::tuple<TMSBuildVersion, TMwDotNetArchitectureVer, const char*> cases[] = {{TMSBuildVersion::v4, ta32, "~/net/v4.0.30319/msbuild.exe"},
-                                                                                      {TMSBuildVersion::v14, ta32, "~/14/msbuild.exe"},
-                                                                                      {TMSBuildVersion::v16, ta64, "~/sdk/MSBuild.exe"},
-                                                                                      {TMSBuildVersion::v17, ta32, "~/tool"},
-                                                                                      {TMSBuildVersion::vUnknown, ta32, ""}};
-  for (const auto& [version, architecture, path] : cases) EXPECT_EQ(Short(TMSBuildLocator::Locate(architecture, version)), path) << EnumName(version);
+  const std::tuple<TMSBuildVersion, TMwDotNetArchitectureVer, const char*> cases[] = {
+      {TMSBuildVersion::v4, ta32, "~/net/v4.0.30319/msbuild.exe"},
+      {TMSBuildVersion::v14, ta32, "~/14/msbuild.exe"},
+      {TMSBuildVersion::v16, ta64, "~/sdk/MSBuild.exe"},
+      {TMSBuildVersion::v17, ta32, "~/tool"},
+      {TMSBuildVersion::vUnknown, ta32, ""}};
+  for (const auto& [version, architecture, path] : cases)
+    EXPECT_EQ(Short(TMSBuildLocator::Locate(architecture, version)), path) << EnumName(version);
   EXPECT_EQ(TMSBuildLocator::GetMSBuildVersionFromName("v3.5"), TMSBuildVersion::v35);
   EXPECT_EQ(TMSBuildLocator::GetMSBuildVersionFromName("v4.5"), TMSBuildVersion::v4);
 }
 
 TEST_F(TMSBuildTest, TaggedLinesBecomeGroups) {
   ShowsGroups = true;
-  MakeTool(kMSBuild, "printf '%s\\n' plain '|14|Target A' '|11|w' '|12|e' '|05|dropped' '|16|' '|13|P' '|18|failed' '|16|' '|99|?' '|xx|!' '|15|open'");
+  MakeTool(
+      kMSBuild,
+      "printf '%s\\n' plain '|14|Target A' '|11|w' '|12|e' '|05|dropped' '|16|' '|13|P' '|18|failed' '|16|' '|99|?' '|xx|!' '|15|open'");
   const std::string log = Log("action.msbuild.execute buildfile=src/a.proj msbuildversion=v4");
-  EXPECT_THAT(log, HasSubstr("\nplain\n[ Target A\n? w\n! e\n]\n[ P\nfailed\n]\n? WARNING : This message was marked with unknown logging tag 99\n? ?\n"
-                             "? WARNING : This message was marked with unknown logging tag xx\n? !\n[ open\n]\nok"));
+  EXPECT_THAT(
+      log,
+      HasSubstr("\nplain\n[ Target A\n? w\n! e\n]\n[ P\nfailed\n]\n? WARNING : This message was marked with unknown logging tag 99\n? ?\n"
+                "? WARNING : This message was marked with unknown logging tag xx\n? !\n[ open\n]\nok"));
   EXPECT_EQ(Metrics("action.msbuild.execute buildfile=src/a.proj msbuildversion=v4"), "Warnings=1\nErrors=1\n");
 }
 
@@ -83,10 +89,12 @@ TEST_F(TMSBuildTest, TheSummaryIsCounted) {
 TEST_F(TMSBuildTest, ABuildThatFailsSaysWhy) {
   std::string program;
   if (!TPathUtils::SearchPath({}, "xbuild", program)) GTEST_SKIP() << "needs mono-xbuild";
-  WriteAll("src/a.proj", "<Project DefaultTargets='A' xmlns='http://schemas.microsoft.com/developer/msbuild/2003'><Target Name='A'>"
-                         "<Message Text='Hello $(Who)' Importance='high'/><Warning Text='careful'/><Error Text='no luck'/></Target></Project>");
+  WriteAll("src/a.proj",
+           "<Project DefaultTargets='A' xmlns='http://schemas.microsoft.com/developer/msbuild/2003'><Target Name='A'>"
+           "<Message Text='Hello $(Who)' Importance='high'/><Warning Text='careful'/><Error Text='no luck'/></Target></Project>");
   for (const char* settings : {"", "structuredlogging=false"}) {
-    const std::string log = Log(std::string("action.msbuild.execute buildfile=src/a.proj msbuildversion=v12 properties=\"Who=a;b\" ") + settings);
+    const std::string log =
+        Log(std::string("action.msbuild.execute buildfile=src/a.proj msbuildversion=v12 properties=\"Who=a;b\" ") + settings);
     EXPECT_THAT(log, AllOf(HasSubstr("Hello a;b"), HasSubstr("careful"), HasSubstr("no luck"), EndsWith("failed"))) << settings;
     EXPECT_EQ(Metrics("action.msbuild.execute buildfile=src/a.proj msbuildversion=v12 "), "Warnings=1\nErrors=1\n") << settings;
   }

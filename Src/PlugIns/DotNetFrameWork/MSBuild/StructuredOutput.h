@@ -5,8 +5,8 @@
 
 namespace Brantex {
 
-// Turns what our logger says inside MSBuild into the log of an action. The logger writes each event as a line "|TAG|text"; a tag opens or closes a
-// group, or marks a warning or an error. Used on the thread that reads the output.
+// Turns what our logger says inside MSBuild into the log of an action. The logger writes each event as a line "|TAG|text"; a tag opens or
+// closes a group, or marks a warning or an error. Used on the thread that reads the output.
 class TMwMSBuildStructuredOutputHelper {
  public:
   explicit TMwMSBuildStructuredOutputHelper(TMwAction& action) : FAction(action) {}

@@ -13,9 +13,11 @@ namespace Brantex {
 
 void TMwDemeanorOptions::LoadOptions(const TMwOptionsStore& reader) {
   TMwOptionsObject::LoadOptions(reader);
-  if (DemeanorExe.empty()) DemeanorExe = FindAssemblyPath("Demeanor.exe", HKEY_CURRENT_USER, "\\SOFTWARE\\Microsoft\\Installer\\Assemblies");
+  if (DemeanorExe.empty())
+    DemeanorExe = FindAssemblyPath("Demeanor.exe", HKEY_CURRENT_USER, "\\SOFTWARE\\Microsoft\\Installer\\Assemblies");
   std::string folder;
-  if (DemeanorExe.empty() && RegGetString(HKEY_CURRENT_USER, "Software\\Wise Owl, Inc.\\Demeanor for .NET, Personal Edition\\InstallDir", folder) &&
+  if (DemeanorExe.empty() &&
+      RegGetString(HKEY_CURRENT_USER, "Software\\Wise Owl, Inc.\\Demeanor for .NET, Personal Edition\\InstallDir", folder) &&
       !folder.empty()) {
     DemeanorExe = TPathUtils::EnsureTrailingDelimiter(folder) + "Demeanor.exe";
   }
@@ -23,7 +25,8 @@ void TMwDemeanorOptions::LoadOptions(const TMwOptionsStore& reader) {
 }
 
 const TClass& TMwDemeanorOptions::Class() {
-  static const TClass& info = Describe<TMwDemeanorOptions, TMwOptionsObject>("TMwDemeanorOptions").Published<&TMwDemeanorOptions::DemeanorExe>("DemeanorExe");
+  static const TClass& info = Describe<TMwDemeanorOptions, TMwOptionsObject>("TMwDemeanorOptions")
+      .Published<&TMwDemeanorOptions::DemeanorExe>("DemeanorExe");
   return info;
 }
 
@@ -52,7 +55,9 @@ bool TMwDemeanorAction::GetCommandLine(TCommandLine& builder) {
   builder.AddArgument(kNames[int(Naming)], {}, qtNone);
 
   std::string folder, report, assembly;
-  if (!TryExpandFullPath(*this, "Output Folder", OutputFolder, folder, false) || !TryExpandFullPath(*this, "Report File", ReportFile, report, false)) return false;
+  if (!TryExpandFullPath(*this, "Output Folder", OutputFolder, folder, false) ||
+      !TryExpandFullPath(*this, "Report File", ReportFile, report, false))
+    return false;
   try {
     if (!folder.empty()) ForceDirectories(folder);
     if (!report.empty()) ForceDirectories(FileOps::FolderOf(report));
@@ -73,7 +78,9 @@ bool TMwDemeanorAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
-bool TMwDemeanorAction::InterpretResult(int exitCode) { return exitCode == 0 || FailWith(*this, {"ReturnValue is " + AsHexadecimal(exitCode)}); }
+bool TMwDemeanorAction::InterpretResult(int exitCode) {
+  return exitCode == 0 || FailWith(*this, {"ReturnValue is " + AsHexadecimal(exitCode)});
+}
 
 const TClass& TMwDemeanorAction::Class() {
   using T = TMwDemeanorAction;
@@ -85,15 +92,18 @@ const TClass& TMwDemeanorAction::Class() {
       .Published<&T::ObfuscateAll>("ObfuscateAll").Caption("Obfuscate All")
           .Help("Obfuscate as many symbols as possible ignoring the visibility of the type.")
       .Published<&T::CompilerControlled>("CompilerControlled").Caption("Compiler Controlled Obfuscation")
-          .Help("Requests to change the accessibility of obfuscated methods and fields to compiler-controlled (a.k.a. privatescope) accessibility.")
+          .Help("Requests to change the accessibility of obfuscated methods and fields to compiler-controlled (a.k.a. privatescope) "
+                "accessibility.")
       .Published<&T::Exclude>("Exclude").Caption("Exclude").Help("Do not obfuscate the specified types or members")
       .Published<&T::InSitu>("InSitu").Caption("Obfuscate In Situ")
           .Help("Obfuscate the metadata in situ and leave the rest of the portable-executable (PE) file untouched")
       .Published<&T::OutputFolder>("OutputFolder").Caption("Output Folder")
-          .Help("Directory in which to place the obfuscated assembly. The directory cannot be the same as the directory containing the input assembly.")
+          .Help("Directory in which to place the obfuscated assembly. The directory cannot be the same as the directory containing the "
+                "input assembly.")
       .Published<&T::Naming>("Naming").Caption("Naming")
           .Help("Forces obfuscation to use either alphabetic Latin characters, numbers or Unicode code points as the obfuscated names.")
-      .Published<&T::ReportFile>("ReportFile").Caption("Report File").Help("Creates an XML-based obfuscation report file in the output directory.")
+      .Published<&T::ReportFile>("ReportFile").Caption("Report File")
+          .Help("Creates an XML-based obfuscation report file in the output directory.")
       .Published<&T::ObfuscateCategories>("ObfuscateCategories").Caption("Obfuscate Elements")
           .Help("These diagnostic options allow you to disable all obfuscation of the specified category of types or members.")
       .Published<&T::ForceParameters>("ForceParameters").Caption("Force Parameters")
@@ -102,14 +112,16 @@ const TClass& TMwDemeanorAction::Class() {
           .Help("Do not obfuscate types and members that match the specified regular expressions.")
       .Published<&T::Verbose>("Verbose").Caption("Verbose Output").Help("Display obfuscation statistics to the console.")
       .Published<&T::IsEnterprise>("IsEnterprise").Caption("Is Enterprise").Hidden()
-          .Help("Specifies whether the Personal or the Enterprise Edition is installed. Some options are only supported in the Enterpise Edition.")
+          .Help("Specifies whether the Personal or the Enterprise Edition is installed. Some options are only supported in the Enterpise "
+                "Edition.")
       .Section("Demeanor (Enterprise Only)")
       .Published<&T::EnterpriseAssemblyName>("EnterpriseAssemblyName").Caption("Assembly Name").Hidden()
           .Help("Adds an assembly to the set of assemblies obfuscated when you specify the Obfuscate Application option.")
       .Published<&T::EnterpriseExcludeAssemblyName>("EnterpriseExcludeAssemblyName").Caption("Exclude Assembly Name").Hidden()
           .Help("Excludes an assembly from the set of assemblies obfuscated when you specify the Obfuscate Application option.")
       .Published<&T::EnterpriseApplication>("EnterpriseApplication").Caption("Obfuscate Application").Hidden()
-          .Help("Requests obfuscation of an entire application plus all dependent private assemblies that are statically referenced by the specified "
+          .Help("Requests obfuscation of an entire application plus all dependent private assemblies that are statically referenced by "
+                "the specified "
                 "application, plus their statically referenced dependent private assemblies, and so on.")
       .Published<&T::EnterpriseConfigFile>("EnterpriseConfigFile").Caption("Configuration File").Hidden()
           .Help("Reads a previously written report file and use the information in the file when performing the current obfuscation.")

@@ -7,7 +7,8 @@ namespace Brantex {
 enum class TDemeanorNamingOption { dnoName, dnoNumeric, dnoUnicode };
 CORVANE_ENUM(TDemeanorNamingOption, "dnoName", "dnoNumeric", "dnoUnicode")
 enum class TDemeanorCategory { dcEnumerations, dcEvents, dcFields, dcMethods, dcParameters, dcProperties, dcTypes, dcResources };
-CORVANE_ENUM(TDemeanorCategory, "dcEnumerations", "dcEvents", "dcFields", "dcMethods", "dcParameters", "dcProperties", "dcTypes", "dcResources")
+CORVANE_ENUM(TDemeanorCategory, "dcEnumerations", "dcEvents", "dcFields", "dcMethods", "dcParameters", "dcProperties", "dcTypes",
+             "dcResources")
 using TDemeanorCategories = TSet<TDemeanorCategory>;
 
 class TMwDemeanorOptions : public TMwOptionsObject {

@@ -12,7 +12,8 @@ namespace Brantex {
 
 void TMwDotfuscatorOptions::LoadOptions(const TMwOptionsStore& reader) {
   TMwOptionsObject::LoadOptions(reader);
-  if (DotfuscatorExe.empty()) DotfuscatorExe = FindAssemblyPath("Dotfuscator.exe", HKEY_CURRENT_USER, "\\SOFTWARE\\Microsoft\\Installer\\Assemblies");
+  if (DotfuscatorExe.empty())
+    DotfuscatorExe = FindAssemblyPath("Dotfuscator.exe", HKEY_CURRENT_USER, "\\SOFTWARE\\Microsoft\\Installer\\Assemblies");
   constexpr std::pair<uint32_t, const char*> kPlaces[] = {
       {HKEY_CURRENT_USER, "Software\\Microsoft\\VisualStudio\\7.1\\External Tools\\ToolCmd2"},
       {HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\VisualStudio\\7.1\\External Tools\\Dot&fuscator Community Edition\\ToolCmd"},
@@ -27,7 +28,8 @@ void TMwDotfuscatorOptions::LoadOptions(const TMwOptionsStore& reader) {
 
 const TClass& TMwDotfuscatorOptions::Class() {
   static const TClass& info =
-      Describe<TMwDotfuscatorOptions, TMwOptionsObject>("TMwDotfuscatorOptions").Published<&TMwDotfuscatorOptions::DotfuscatorExe>("DotfuscatorExe");
+      Describe<TMwDotfuscatorOptions, TMwOptionsObject>("TMwDotfuscatorOptions")
+          .Published<&TMwDotfuscatorOptions::DotfuscatorExe>("DotfuscatorExe");
   return info;
 }
 

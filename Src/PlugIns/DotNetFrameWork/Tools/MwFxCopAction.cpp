@@ -16,7 +16,8 @@ namespace {
 constexpr const char* kProgram = "FxCopCmd.exe";
 
 std::string FindFxCop() {
-  if (std::string path = FindAssemblyPath(kProgram, HKEY_CURRENT_USER, "\\SOFTWARE\\Microsoft\\Installer\\Assemblies"); !path.empty()) return path;
+  if (std::string path = FindAssemblyPath(kProgram, HKEY_CURRENT_USER, "\\SOFTWARE\\Microsoft\\Installer\\Assemblies"); !path.empty())
+    return path;
   const std::tuple<uint32_t, const char*, const char*> places[] = {
       {HKEY_CURRENT_USER, "Software\\Microsoft\\FxCop", "InstallRoot"},
       {HKEY_LOCAL_MACHINE, "Software\\Microsoft\\FxCop", "InstallRoot"},
@@ -46,7 +47,8 @@ std::string TMwFxCopOptions::ReplaceFxCopDir(const std::string& text) {
 }
 
 const TClass& TMwFxCopOptions::Class() {
-  static const TClass& info = Describe<TMwFxCopOptions, TMwOptionsObject>("TMwFxCopOptions").Published<&TMwFxCopOptions::FxCopExe>("FxCopExe");
+  static const TClass& info = Describe<TMwFxCopOptions, TMwOptionsObject>("TMwFxCopOptions")
+      .Published<&TMwFxCopOptions::FxCopExe>("FxCopExe");
   return info;
 }
 
@@ -64,11 +66,13 @@ bool TMwFxCopAction::Validate(TMwActionValidationError& error) {
     result = false;
   };
   const auto options = OptionsService().Find<TMwFxCopOptions>();
-  if (!options || options->GetFxCopExe().empty()) fail("FxCop Options", "The path to FxCopCmd.exe has not been set in the options", "FxCop");
+  if (!options || options->GetFxCopExe().empty())
+    fail("FxCop Options", "The path to FxCopCmd.exe has not been set in the options", "FxCop");
   if (OutputFilename.empty() && !CaptureOutput) fail("OutputFilename", "Either OutputFilename or CaptureOutput must be set");
   if (!ProjectFile.empty()) return result;
   if (SearchGac && Targets.empty()) fail("ProjectFile", "Either ProjectFile or Targets must be specified");
-  if (!SearchGac && (Targets.empty() || Rules.empty())) fail("ProjectFile", "Either ProjectFile or both Targets and Rules must be specified");
+  if (!SearchGac && (Targets.empty() || Rules.empty()))
+    fail("ProjectFile", "Either ProjectFile or both Targets and Rules must be specified");
   return result;
 }
 
@@ -104,7 +108,8 @@ void TMwFxCopAction::GetParams(TCommandLine& builder) {
   add("/cXsl:", transformation);
   if (ApplyXSLToReport && !transformation.empty()) builder.AddArgument("/aXsl", {}, qtNone);
   add("/oXsl:", TPathUtils::Native(Expand(OutXSL)));
-  AddSwitches(builder, {{CaptureOutput, "/c"}, {SummaryReport, "/s"}, {VerboseReport, "/v"}, {UpdateProjectFile, "/u"}, {SearchGac, "/searchgac"}});
+  AddSwitches(builder,
+              {{CaptureOutput, "/c"}, {SummaryReport, "/s"}, {VerboseReport, "/v"}, {UpdateProjectFile, "/u"}, {SearchGac, "/searchgac"}});
   add("/culture:", Culture);
   AddSwitches(builder, {{IgnoreGenerated, "/igc"}});
   if (const std::string more = Expand(AdditionalCommandLineArgs); !more.empty()) builder.AddArgument(more, {}, qtNone);
@@ -182,16 +187,20 @@ const TClass& TMwFxCopAction::Class() {
       .Summary("Has FxCop analyse .NET assemblies.")
       .Section("FxCop")
       .Published<&T::ProjectFile>("ProjectFile").Caption("FxCop Project File")
-          .Help("The FxCop Project File to read settings from. Can be combined with Target Assemblies. If not set, both Targets and Rules must be set.")
-      .Published<&T::Targets>("Targets").Caption("Target Assemblies").Help("Assemblies or folders containing assemblies to check with FxCop.")
+          .Help("The FxCop Project File to read settings from. Can be combined with Target Assemblies. If not set, both Targets and Rules "
+                "must be set.")
+      .Published<&T::Targets>("Targets").Caption("Target Assemblies")
+          .Help("Assemblies or folders containing assemblies to check with FxCop.")
       .Published<&T::Rules>("Rules").Caption("Rule Assemblies").Help("Assemblies or folders with assemblies containing FxCop rules.")
       .Published<&T::Directories>("Directories").Caption("Target Dependency Folders")
           .Help("Directories where assemblies required by the targets are located.")
       .Published<&T::OutputFilename>("OutputFilename").Caption("Output Filename")
           .Help("The file to save the output to. If not specified, Capture Output must be set to true.")
-      .Published<&T::ImportReports>("ImportReports").Caption("Imported Reports and Projects").Help("Reports and/or FxCop Projects to import in this run.")
+      .Published<&T::ImportReports>("ImportReports").Caption("Imported Reports and Projects")
+          .Help("Reports and/or FxCop Projects to import in this run.")
       .Published<&T::PlatformFolder>("PlatformFolder").Caption("MsCorLib Folder")
-          .Help("The location of the version of mscorlib.dll used to build the target assemblies. Not needed if the target assemblies use the same "
+          .Help("The location of the version of mscorlib.dll used to build the target assemblies. Not needed if the target assemblies use "
+                "the same "
                 "mscorlib as FxCop.")
       .Published<&T::AnalyzeTypes>("AnalyzeTypes").Caption("Types To Analyze")
           .Help("List of types and members that should be analyzed. If empty, all types and members are analyzed.")
@@ -201,12 +210,14 @@ const TClass& TMwFxCopAction::Class() {
       .Published<&T::IgnoreGenerated>("IgnoreGenerated")
       .Published<&T::Culture>("Culture")
       .Published<&T::CaptureOutput>("CaptureOutput").Caption("Capture Output")
-          .Help("Indicates whether the output should be captured or not. If this property is false, Output Filename must be set to a valid filename.")
+          .Help("Indicates whether the output should be captured or not. If this property is false, Output Filename must be set to a "
+                "valid filename.")
       .Published<&T::SummaryReport>("SummaryReport").Caption("Include Summary In Report")
           .Help("Indicates whether a sumary report should be added to the output.")
       .Published<&T::VerboseReport>("VerboseReport").Caption("Verbose Report").Help("Indicates whether the output is verbose or not.")
       .Published<&T::UpdateProjectFile>("UpdateProjectFile").Caption("Update Project File")
-          .Help("Indicates whether the project file should be updated with the result of this run or not. Only valid if Project Filename is set.")
+          .Help("Indicates whether the project file should be updated with the result of this run or not. Only valid if Project Filename "
+                "is set.")
       .Published<&T::ApplyXSLToReport>("ApplyXSLToReport")
       .Published<&T::AdditionalCommandLineArgs>("AdditionalCommandLineArgs")
       .Published<&T::ExludeRules>("ExludeRules")

@@ -31,8 +31,8 @@ class TMwFxCopAction : public TMwAction {
   TFolderName PlatformFolder;
   std::string Targets, Rules, Directories, ImportReports, AnalyzeTypes, ExludeRules;  // each a list in one text, parted by commas
   std::string Culture, AdditionalCommandLineArgs;
-  bool IgnoreGenerated = false, CaptureOutput = true, SummaryReport = false, VerboseReport = false, UpdateProjectFile = false, ApplyXSLToReport = false,
-       SearchGac = false;
+  bool IgnoreGenerated = false, CaptureOutput = true, SummaryReport = false, VerboseReport = false, UpdateProjectFile = false,
+       ApplyXSLToReport = false, SearchGac = false;
 
  private:
   std::string Expand(const std::string& text);

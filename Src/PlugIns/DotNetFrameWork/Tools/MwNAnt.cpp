@@ -19,7 +19,8 @@ const char* FrameworkSwitch(const std::string& program) {
 }  // namespace
 
 const TClass& TMwNAntOptions::Class() {
-  static const TClass& info = Describe<TMwNAntOptions, TMwOptionsObject>("TMwNAntOptions").Published<&TMwNAntOptions::NAntLocation>("NAntLocation");
+  static const TClass& info = Describe<TMwNAntOptions, TMwOptionsObject>("TMwNAntOptions")
+      .Published<&TMwNAntOptions::NAntLocation>("NAntLocation");
   return info;
 }
 
@@ -52,7 +53,8 @@ bool TNAntAction::GetCommandLine(TCommandLine& builder) {
   if (!TryExpandFullPath(*this, "Build File", BuildFile, file)) return false;
   if (!FileOps::IsFile(file)) return FailWith(*this, {"Build file does not exist : " + file});
   builder.AddArgument("-buildfile:", file, qtDouble);
-  if (!AddValue(*this, builder, qtDouble, {FrameworkSwitch(program), Framework, "Target Framework"}) || !AddProperties(builder)) return false;
+  if (!AddValue(*this, builder, qtDouble, {FrameworkSwitch(program), Framework, "Target Framework"}) || !AddProperties(builder))
+    return false;
   if (OutputToLog && !AddFullValues(*this, builder, qtDouble, {{"-logfile:", LogFile, "Logfile", true}})) return false;
   if (NoLogo) builder.AddArgument("-nologo", {}, qtNone);
   if (IndentLevel != TNAntIndent::iDefault) builder.AddArgument("-indent:", std::to_string(int(IndentLevel) - 1), qtDouble);

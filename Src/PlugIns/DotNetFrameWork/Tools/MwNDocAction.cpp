@@ -119,7 +119,8 @@ bool TMwNDocAction::Validate(TMwActionValidationError& error) {
   if (!hasProgram) error.AddError("NDoc Options", "Path to NDocConsole.exe not defined", "NDoc");
   switch (NDocMode) {
     case TNDocMode::ndocUseProjectFile: return Require(error, ProjectFile, "Project File", "Project file has not been set") && hasProgram;
-    case TNDocMode::ndocAssemblies: return Require(error, Assemblies->GetText(), "Assemblies", "Please specify at least one assembly") && hasProgram;
+    case TNDocMode::ndocAssemblies:
+      return Require(error, Assemblies->GetText(), "Assemblies", "Please specify at least one assembly") && hasProgram;
     default: return Require(error, FindDirectory, "Directory", "Search directory has not been set") && hasProgram;
   }
 }
@@ -149,7 +150,8 @@ bool TMwNDocAction::GetCommandLine(TCommandLine& builder) {
   }
   AddSwitches(builder, {{Verbose, "-verbose"}});
   const bool hasSummaries = NDocMode != TNDocMode::ndocUseProjectFile;
-  if (hasSummaries && !AddFullValues(*this, builder, qtDouble, {{"-namespacesummaries=", NamespaceSummFile, "Namespace summaries file"}})) return false;
+  if (hasSummaries && !AddFullValues(*this, builder, qtDouble, {{"-namespacesummaries=", NamespaceSummFile, "Namespace summaries file"}}))
+    return false;
   LogInfo("Command Line: " + builder.GetAsLogString());
   return true;
 }
@@ -177,7 +179,8 @@ bool TMwNDocAction::AddFolder(TCommandLine& builder) {
 }
 
 void TMwNDocAction::AddDocumenter(TCommandLine& builder) {
-  if (Documenter != TDocumenter::docDefault) builder.AddArgument(std::string("-documenter=") + kDocumenters[int(Documenter) - 1].Name, {}, qtNone);
+  if (Documenter != TDocumenter::docDefault)
+    builder.AddArgument(std::string("-documenter=") + kDocumenters[int(Documenter) - 1].Name, {}, qtNone);
 }
 
 bool TMwNDocAction::AddDocumenterProperties(TCommandLine& builder) {

@@ -9,7 +9,8 @@ CORVANE_ENUM(TNDocMode, "ndocUseProjectFile", "ndocAssemblies", "ndocFindAssembl
 enum class TNDocVersion { NDoc12, NDoc13 };
 CORVANE_ENUM(TNDocVersion, "NDoc12", "NDoc13")
 enum class TDocumenter { docDefault, docHtmlHelp2, docJavaDoc, docLaTeX, docLinearHtml, docMSDN, docMSDN2003, docXML, docVSDotNet2003 };
-CORVANE_ENUM(TDocumenter, "docDefault", "docHtmlHelp2", "docJavaDoc", "docLaTeX", "docLinearHtml", "docMSDN", "docMSDN2003", "docXML", "docVSDotNet2003")
+CORVANE_ENUM(TDocumenter, "docDefault", "docHtmlHelp2", "docJavaDoc", "docLaTeX", "docLinearHtml", "docMSDN", "docMSDN2003", "docXML",
+             "docVSDotNet2003")
 
 class TMwNDocOptions : public TMwOptionsObject {
  public:
@@ -20,8 +21,8 @@ class TMwNDocOptions : public TMwOptionsObject {
   int DefaultVersion = 0;                    // a TNDocVersion; only shown
 };
 
-// Makes the documentation of assemblies with the NDoc console. The lists have a line for each property that a documenter knows; those with a value
-// are passed.
+// Makes the documentation of assemblies with the NDoc console. The lists have a line for each property that a documenter knows; those with
+// a value are passed.
 class TMwNDocAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TMwNDocAction)

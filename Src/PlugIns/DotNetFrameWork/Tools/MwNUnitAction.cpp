@@ -177,8 +177,10 @@ void TMwNUnitAction::TellServer() {
     return LogWarning("The results can't be registered with Dravelin CI, as the name of their file holds an apostrophe or a line break");
   }
   std::string message = "@@dravelin[importUnitTestResults type='nunit' filePatterns='" + FResultsFile + "'";
-  const std::pair<const char*, bool> settings[] = {{"failIfTestFails", DravelinFailIfTestsFail}, {"failIfTestErrors", DravelinFailIfTestsError},
-                                                   {"quiet", DravelinQuiet}, {"verbose", DravelinVerbose}};
+  const std::pair<const char*, bool> settings[] = {{"failIfTestFails", DravelinFailIfTestsFail},
+                                                   {"failIfTestErrors", DravelinFailIfTestsError},
+                                                   {"quiet", DravelinQuiet},
+                                                   {"verbose", DravelinVerbose}};
   for (const auto& [name, value] : settings) message += std::string(" ") + name + "='" + (value ? "true" : "false") + "'";
   LogInfo(message + "]");
 }

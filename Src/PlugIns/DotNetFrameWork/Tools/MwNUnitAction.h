@@ -30,13 +30,15 @@ class TMwNUnitAction : public TMwExecuteAbstractAction {
   bool Validate(TMwActionValidationError& error) override;
   bool Execute() override;
 
-  bool UseProjectFile = true, NoLogo = false, XMLToConsole = false, FailIfNoTests = false, NoThread = false, SetFrameworkVer = false, NoShadow = false;
+  bool UseProjectFile = true, NoLogo = false, XMLToConsole = false, FailIfNoTests = false, NoThread = false, SetFrameworkVer = false,
+       NoShadow = false;
   TFileName ProjectFile, XMLOutputFile, TransformFile;
   std::shared_ptr<TStrings> Assemblies = New<TStrings>();
   std::string Fixture, ProjectConfig, FrameworkVer, WhereExpression, CategoryMask;
   TNUnitVersion NUnitVersion = TNUnitVersion::Version26;
   TNUnitCategoryMaskType CategoryMaskType = TNUnitCategoryMaskType::None;
-  bool DravelinRegisterResults = false, DravelinFailIfTestsFail = true, DravelinFailIfTestsError = true, DravelinQuiet = false, DravelinVerbose = false;
+  bool DravelinRegisterResults = false, DravelinFailIfTestsFail = true, DravelinFailIfTestsError = true, DravelinQuiet = false,
+       DravelinVerbose = false;
 
  protected:
   std::string GetExecutable() override;

@@ -33,7 +33,8 @@ TEST(NUnitResults, AreReadInBothVersions) {
     std::string read;
     for (const TMwUnitTestResult& test : TNUnitUtils::LoadNUnitResultsFile(file)) {
       read += test.Name + (!test.Executed ? " not run" : test.Result ? " passed" : " failed: " + test.Message + " " + test.StackTrace);
-      if (test.Executed) read += " " + std::to_string(std::llround((test.StartTime.Value - start) * 86400000)) + "+" + std::to_string(test.Time);
+      if (test.Executed)
+        read += " " + std::to_string(std::llround((test.StartTime.Value - start) * 86400000)) + "+" + std::to_string(test.Time);
       read += ";";
     }
     EXPECT_EQ(read, "a passed 0+250;b failed: bad at b 250+500;c not run;d not run;");
@@ -50,14 +51,16 @@ struct TNUnitActionTest : TDotNetToolsTest {
   }
   // A runner that writes the results and ends with this code.
   void MakeRunner(int code) {
-    MakeTool("tool", "for a in \"$@\"; do case \"$a\" in -xml=*) cp \"$here/results.xml\" \"${a#-xml=}\";; esac; done; exit " + std::to_string(code));
+    MakeTool("tool", "for a in \"$@\"; do case \"$a\" in -xml=*) cp \"$here/results.xml\" \"${a#-xml=}\";; esac; done; exit " +
+                         std::to_string(code));
   }
 };
 
 TEST_F(TNUnitActionTest, TellsTheMetricsWhatCameOfTheTests) {
   MakeRunner(1);
   EXPECT_THAT(Metrics("action.nunit.execute projectfile=tests/t.nunit"),
-              AllOf(HasSubstr("Test_Results=<MwUnitTestRun"), HasSubstr("\nTests_Successful=1\nTests_Failed=1\nTests_Not_Run=2\nTests_Run_Time=750\n")));
+              AllOf(HasSubstr("Test_Results=<MwUnitTestRun"),
+                    HasSubstr("\nTests_Successful=1\nTests_Failed=1\nTests_Not_Run=2\nTests_Run_Time=750\n")));
   EXPECT_EQ(Short(ReadAll("folder")), "~/tests\n");
   const std::string arguments = ReadAll("arguments"), file = arguments.substr(arguments.find("-xml=") + 5);
   EXPECT_FALSE(std::filesystem::exists(file.substr(0, file.find('|'))));
@@ -66,7 +69,8 @@ TEST_F(TNUnitActionTest, TellsTheMetricsWhatCameOfTheTests) {
 TEST_F(TNUnitActionTest, ResultsOfTheLastRunDontCount) {
   WriteAll("out.xml", kResults26);
   EXPECT_THAT(Metrics("action.nunit.execute projectfile=tests/t.nunit xmloutputfile=out.xml"), HasSubstr("Tests_Successful=0\n"));
-  EXPECT_THAT(Log("action.nunit.execute projectfile=tests/t.nunit failifnotests=true"), HasSubstr("! Failing because no tests were run.\n"));
+  EXPECT_THAT(Log("action.nunit.execute projectfile=tests/t.nunit failifnotests=true"),
+              HasSubstr("! Failing because no tests were run.\n"));
 }
 
 TEST_F(TNUnitActionTest, LogsTheResultsAsAStylesheetShowsThem) {
@@ -77,11 +81,14 @@ TEST_F(TNUnitActionTest, LogsTheResultsAsAStylesheetShowsThem) {
 }
 
 TEST_F(TNUnitActionTest, TheServerIsAskedToTakeTheResults) {
-  WriteAll("context.xml", "<context context-major-version=\"2\" context-minor-version=\"7\"><build><id>1</id><started-at>2024-02-29 12:30:00</started-at></build></context>");
+  WriteAll("context.xml",
+           "<context context-major-version=\"2\" context-minor-version=\"7\"><build><id>1</id><started-at>2024-02-29 "
+           "12:30:00</started-at></build></context>");
   ASSERT_TRUE(DravelinContext()->LoadFromFile(Folder / "context.xml"));
   const std::string action = "action.nunit.execute projectfile=tests/t.nunit dravelinregisterresults=true xmloutputfile=";
   EXPECT_THAT(Log(action + "out.xml dravelinquiet=true"),
-              HasSubstr("@@dravelin[importUnitTestResults type='nunit' filePatterns='~/out.xml' failIfTestFails='true' failIfTestErrors='true' quiet='true' "
+              HasSubstr("@@dravelin[importUnitTestResults type='nunit' filePatterns='~/out.xml' failIfTestFails='true' "
+                        "failIfTestErrors='true' quiet='true' "
                         "verbose='false']"));
   EXPECT_THAT(Log(action + "\"a' x='b.xml\""), AllOf(HasSubstr("? The results can't be registered"), Not(HasSubstr("@@"))));
   EXPECT_THAT(Log(action), HasSubstr("? Action using temporary file for results, cannot register with Dravelin CI"));

@@ -19,7 +19,8 @@ TXmlNode ReadRoot(const std::string& path) {
 }
 
 TDateTime StartTime(TNUnitVersion version, const TXmlNode& root) {
-  std::string text = version == TNUnitVersion::Version26 ? root.Attribute("date") + " " + root.Attribute("time") : root.Attribute("start-time");
+  std::string text =
+      version == TNUnitVersion::Version26 ? root.Attribute("date") + " " + root.Attribute("time") : root.Attribute("start-time");
   const bool isUTC = text.ends_with('Z');
   if (isUTC) text.pop_back();
   const auto time = TryStrToDateTime(text);
@@ -72,7 +73,8 @@ std::vector<TMwUnitTestResult> TNUnitUtils::LoadNUnitResultsFile(const std::stri
   const TXmlNode root = ReadRoot(path);
   if (root.Name() == "test-results") return ReadTests(TNUnitVersion::Version26, root, {});
   if (root.Name() == "test-run") return ReadTests(TNUnitVersion::Version30, root, {});
-  throw Exception("The root node in the NUnit file is not either \"test-result\" or \"test-run\" for NUnit version 2.6 or 3.0 respectively.");
+  throw Exception(
+      "The root node in the NUnit file is not either \"test-result\" or \"test-run\" for NUnit version 2.6 or 3.0 respectively.");
 }
 
 }  // namespace Brantex

@@ -12,9 +12,10 @@ namespace Brantex {
 void TMwSandCastleOptions::LoadOptions(const TMwOptionsStore& reader) {
   TMwOptionsObject::LoadOptions(reader);
   const std::string programs = Environment::Get("PROGRAMFILES");
-  const std::pair<std::string TMwSandCastleOptions::*, const char*> tools[] = {{&TMwSandCastleOptions::BuildAssemblerPath, "BuildAssembler.exe"},
-                                                                               {&TMwSandCastleOptions::MRefBuilderPath, "MRefBuilder.exe"},
-                                                                               {&TMwSandCastleOptions::XslTransformPath, "XslTransform.exe"}};
+  const std::pair<std::string TMwSandCastleOptions::*, const char*> tools[] = {
+      {&TMwSandCastleOptions::BuildAssemblerPath, "BuildAssembler.exe"},
+      {&TMwSandCastleOptions::MRefBuilderPath, "MRefBuilder.exe"},
+      {&TMwSandCastleOptions::XslTransformPath, "XslTransform.exe"}};
   for (const auto& [path, name] : tools) {
     const std::string installed = TPathUtils::Native(programs + "/Sandcastle/ProductionTools/" + name);
     if ((this->*path).empty() && TPathUtils::FileExists(installed)) this->*path = WithoutExpressions(installed);
@@ -64,13 +65,15 @@ std::string TMwSandCastleMRefBuilderAction::GetFormattedDescription() {
 
 bool TMwSandCastleMRefBuilderAction::Validate(TMwActionValidationError& error) {
   bool result = TMwExecuteAbstractAction::Validate(error);
-  result &= UseInputFileSet ? Require(error, InputFileSetName, "Input File Set", "The file set to retrieve the input assemblies from must be specified")
-                            : Require(error, Assemblies->GetText(), "Assemblies", "One or more input assemblies must be specified");
+  result &= UseInputFileSet
+                ? Require(error, InputFileSetName, "Input File Set", "The file set to retrieve the input assemblies from must be specified")
+                : Require(error, Assemblies->GetText(), "Assemblies", "One or more input assemblies must be specified");
   return Require(error, OutputFile, "Output File", "An output file must be specified") && result;
 }
 
 void TMwSandCastleMRefBuilderAction::AddFileSet(TCommandLine& builder, const char* name, const std::string& fileSet) {
-  for (const std::string& file : FilesOfFileSet(*this, fileSet).value_or(std::vector<std::string>())) builder.AddArgument(name, file, qtAutoDouble);
+  for (const std::string& file : FilesOfFileSet(*this, fileSet).value_or(std::vector<std::string>()))
+    builder.AddArgument(name, file, qtAutoDouble);
 }
 
 bool TMwSandCastleMRefBuilderAction::GetCommandLine(TCommandLine& builder) {
@@ -112,7 +115,8 @@ bool TMwSandCastleBuildAssemblerAction::Validate(TMwActionValidationError& error
 
 bool TMwSandCastleBuildAssemblerAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = ":";
-  return AddFullValues(*this, builder, qtAutoDouble, {{"", ManifestFile, "Manifest", true}, {"/config", ConfigFile, "Configuration", true}});
+  return AddFullValues(*this, builder, qtAutoDouble,
+                       {{"", ManifestFile, "Manifest", true}, {"/config", ConfigFile, "Configuration", true}});
 }
 
 const TClass& TMwSandCastleBuildAssemblerAction::Class() {

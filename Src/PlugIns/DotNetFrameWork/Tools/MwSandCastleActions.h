@@ -42,7 +42,8 @@ class TMwSandCastleMRefBuilderAction : public TMwSandCastleAction {
  public:
   CORVANE_CLASS(TMwSandCastleMRefBuilderAction)
   TMwSandCastleMRefBuilderAction()
-      : TMwSandCastleAction("SandCastle - MRefBuilder", 7520, "Plugins\\SandCastle-MRefBuilder.html", &TMwSandCastleOptions::MRefBuilderPath) {}
+      : TMwSandCastleAction("SandCastle - MRefBuilder", 7520, "Plugins\\SandCastle-MRefBuilder.html",
+                            &TMwSandCastleOptions::MRefBuilderPath) {}
   std::string GetFormattedDescription() override;
   bool Validate(TMwActionValidationError& error) override;
 
@@ -64,7 +65,8 @@ class TMwSandCastleBuildAssemblerAction : public TMwSandCastleAction {
  public:
   CORVANE_CLASS(TMwSandCastleBuildAssemblerAction)
   TMwSandCastleBuildAssemblerAction()
-      : TMwSandCastleAction("SandCastle - BuildAssembler", 7530, "Plugins\\SandCastle-BuildAssembler.html", &TMwSandCastleOptions::BuildAssemblerPath) {}
+      : TMwSandCastleAction("SandCastle - BuildAssembler", 7530, "Plugins\\SandCastle-BuildAssembler.html",
+                            &TMwSandCastleOptions::BuildAssemblerPath) {}
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ManifestFile + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
 
@@ -80,7 +82,8 @@ class TMwSandCastleXslTransformAction : public TMwSandCastleAction {
  public:
   CORVANE_CLASS(TMwSandCastleXslTransformAction)
   TMwSandCastleXslTransformAction()
-      : TMwSandCastleAction("SandCastle - XslTransform", 7510, "Plugins\\Sandcastle-XslTransform.html", &TMwSandCastleOptions::XslTransformPath) {}
+      : TMwSandCastleAction("SandCastle - XslTransform", 7510, "Plugins\\Sandcastle-XslTransform.html",
+                            &TMwSandCastleOptions::XslTransformPath) {}
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + InputFile + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
 

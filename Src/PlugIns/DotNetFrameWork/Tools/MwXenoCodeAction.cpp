@@ -81,7 +81,9 @@ bool TMwXenoCodeAction::Validate(TMwActionValidationError& error) {
     result &= Require(error, PathPrefix, "Path Prefix", "You must specify a path prefix pattern if you specify a path replacement pattern");
   }
   if (PathPrefix.empty()) return result;
-  return Require(error, PathReplacement, "Path Replacement", "You must specify a path replacement pattern if you specify a path prefix pattern") && result;
+  return Require(error, PathReplacement, "Path Replacement",
+                 "You must specify a path replacement pattern if you specify a path prefix pattern") &&
+         result;
 }
 
 std::string TMwXenoCodeAction::GetExecutable() {

@@ -37,12 +37,14 @@ struct TToolsTest : TDotNetToolsTest {
 // ---- The switches of each tool ---------------------------------------------------------------------------------------------------------
 
 TEST_F(TToolsTest, NUnit26) {
-  ExpectArguments("action.nunit.execute xmloutputfile=out.xml", {
-      {"projectfile=in/a.nunit", "~/in/a.nunit|-xml=~/out.xml|"},
-      {"projectfile=in/a.nunit fixture=\"My Tests\" projectconfig=Debug nologo=true xmltoconsole=true nothread=true noshadow=true setframeworkver=true "
-       "frameworkver=v4.0 categorymasktype=Exclude categorymask=Slow,Db",
-       "~/in/a.nunit|-framework:mono-4.0|-fixture=My Tests|-xml=~/out.xml|-config=Debug|-nologo|-xmlConsole|-nothread|-noshadow|-exclude:Slow,Db|"},
-      {"useprojectfile=false assemblies=\"a b.dll\\n/c.dll\"", "~/a b.dll|/c.dll|-xml=~/out.xml|"}});
+  ExpectArguments("action.nunit.execute xmloutputfile=out.xml",
+                  {{"projectfile=in/a.nunit", "~/in/a.nunit|-xml=~/out.xml|"},
+                   {"projectfile=in/a.nunit fixture=\"My Tests\" projectconfig=Debug nologo=true xmltoconsole=true nothread=true "
+                    "noshadow=true setframeworkver=true "
+                    "frameworkver=v4.0 categorymasktype=Exclude categorymask=Slow,Db",
+                    "~/in/a.nunit|-framework:mono-4.0|-fixture=My "
+                    "Tests|-xml=~/out.xml|-config=Debug|-nologo|-xmlConsole|-nothread|-noshadow|-exclude:Slow,Db|"},
+                   {"useprojectfile=false assemblies=\"a b.dll\\n/c.dll\"", "~/a b.dll|/c.dll|-xml=~/out.xml|"}});
 }
 
 TEST_F(TToolsTest, NUnit30) {
@@ -53,22 +55,24 @@ TEST_F(TToolsTest, NUnit30) {
 }
 
 TEST_F(TToolsTest, NAnt) {
-  ExpectArguments("action.nant.execute", {
-      {"buildfile=in/a.build", "-buildfile:~/in/a.build|"},
-      {"buildfile=in/a.build loglevel=llDebug framework=net-4.0 properties=\"a=x y\\nb=%Q%\\n=c\\nd=1 -D:e\" outputtolog=true logfile=l.txt nologo=true "
-       "indentlevel=i3 targets=\"clean build\"",
-       "-debug|-buildfile:~/in/a.build|-defaultframework:net-4.0|-D:a=x y|-D:b=\"|-D:d=1 -D:e|-logfile:~/l.txt|-nologo|-indent:3|clean|build|"},
-      {"buildfile=gone", "! Build file does not exist : ~/gone\nfailed"},
-      {"buildfile=in/a.build outputtolog=true", "! Logfile is empty\nfailed"}});
+  ExpectArguments("action.nant.execute", {{"buildfile=in/a.build", "-buildfile:~/in/a.build|"},
+                                          {"buildfile=in/a.build loglevel=llDebug framework=net-4.0 properties=\"a=x y\\nb=%Q%\\n=c\\nd=1 "
+                                           "-D:e\" outputtolog=true logfile=l.txt nologo=true "
+                                           "indentlevel=i3 targets=\"clean build\"",
+                                           "-debug|-buildfile:~/in/a.build|-defaultframework:net-4.0|-D:a=x y|-D:b=\"|-D:d=1 "
+                                           "-D:e|-logfile:~/l.txt|-nologo|-indent:3|clean|build|"},
+                                          {"buildfile=gone", "! Build file does not exist : ~/gone\nfailed"},
+                                          {"buildfile=in/a.build outputtolog=true", "! Logfile is empty\nfailed"}});
 }
 
 TEST_F(TToolsTest, NDoc) {
-  ExpectArguments("action.ndoc.execute", {
-      {"projectfile=in/a.ndoc documenter=docMSDN2003 msdn2003props=Title=x verbose=true", "-documenter=MSDN_2003|-project=~/in/a.ndoc|-verbose|"},
-      {"ndocmode=ndocAssemblies assemblies=\"a.dll=a.xml\\nb.dll=\" documenter=docXML xmlprops=\"Title=My Docs\\nOutputFile=\" namespacesummfile=n.txt",
-       "~/a.dll,~/a.xml|~/b.dll|-documenter=XML|-Title=My Docs|-namespacesummaries=~/n.txt|"},
-      {"ndocmode=ndocFindAssemblies finddirectory=in/ maximumdepth=2", "-recurse=~/in,2|"},
-      {"ndocmode=ndocAssemblies", "! No assemblies found\nfailed"}});
+  ExpectArguments("action.ndoc.execute", {{"projectfile=in/a.ndoc documenter=docMSDN2003 msdn2003props=Title=x verbose=true",
+                                           "-documenter=MSDN_2003|-project=~/in/a.ndoc|-verbose|"},
+                                          {"ndocmode=ndocAssemblies assemblies=\"a.dll=a.xml\\nb.dll=\" documenter=docXML "
+                                           "xmlprops=\"Title=My Docs\\nOutputFile=\" namespacesummfile=n.txt",
+                                           "~/a.dll,~/a.xml|~/b.dll|-documenter=XML|-Title=My Docs|-namespacesummaries=~/n.txt|"},
+                                          {"ndocmode=ndocFindAssemblies finddirectory=in/ maximumdepth=2", "-recurse=~/in,2|"},
+                                          {"ndocmode=ndocAssemblies", "! No assemblies found\nfailed"}});
 }
 
 TEST_F(TToolsTest, NDocOffersThePropertiesOfEachDocumenter) {
@@ -80,12 +84,14 @@ TEST_F(TToolsTest, NDocOffersThePropertiesOfEachDocumenter) {
 }
 
 TEST_F(TToolsTest, FxCop) {
-  ExpectArguments("tmwfxcopaction captureoutput=false", {
-      {"targets=\"a.dll,%Q%b c.dll%Q%\" rules=$(fxcopdir)Rules exluderules=R1,R2 culture=de searchgac=true ignoregenerated=true",
-       "/f:a.dll|/f:b c.dll|/r:~/Rules|/rid:-R1|/rid:-R2|/searchgac|/culture:de|/igc|"},
-      {"projectfile=\"in/my project.FxCop\" transformationxsl=t.xsl applyxsltoreport=true additionalcommandlineargs=\"/x /y\" summaryreport=true",
-       "/p:~/in/my project.FxCop|/cXsl:t.xsl|/aXsl|/s|/x|/y|"},
-      {"targets=a.dll exluderules=%NONE%", "! Error expanding the command line\nfailed"}});
+  ExpectArguments(
+      "tmwfxcopaction captureoutput=false",
+      {{"targets=\"a.dll,%Q%b c.dll%Q%\" rules=$(fxcopdir)Rules exluderules=R1,R2 culture=de searchgac=true ignoregenerated=true",
+        "/f:a.dll|/f:b c.dll|/r:~/Rules|/rid:-R1|/rid:-R2|/searchgac|/culture:de|/igc|"},
+       {"projectfile=\"in/my project.FxCop\" transformationxsl=t.xsl applyxsltoreport=true additionalcommandlineargs=\"/x /y\" "
+        "summaryreport=true",
+        "/p:~/in/my project.FxCop|/cXsl:t.xsl|/aXsl|/s|/x|/y|"},
+       {"targets=a.dll exluderules=%NONE%", "! Error expanding the command line\nfailed"}});
 }
 
 TEST_F(TToolsTest, Dotfuscator) {
@@ -95,24 +101,27 @@ TEST_F(TToolsTest, Dotfuscator) {
 }
 
 TEST_F(TToolsTest, Demeanor) {
-  ExpectArguments("tmwdemeanoraction assemblyname=a.dll", {
-      {"", "/names:alpha|~/a.dll|"},
-      {"obfuscateall=true exclude=\"A.B\\nC D\" regularexpressions=\"^x y\" naming=dnoUnicode outputfolder=new/out reportfile=new/r/r.xml "
-       "obfuscatecategories=[dcTypes,dcEvents] forceparameters=true",
-       "/all|/x:A.B,\"C D\"|/xr:^x y|/names:unicode|/out:~/new/out|/report:~/new/r/r.xml|/noEnumerations|/noFields|/noMethods|/noParameters|/noProperties|"
-       "/noResources|/forceparameters|~/a.dll|"}});
+  ExpectArguments(
+      "tmwdemeanoraction assemblyname=a.dll",
+      {{"", "/names:alpha|~/a.dll|"},
+       {"obfuscateall=true exclude=\"A.B\\nC D\" regularexpressions=\"^x y\" naming=dnoUnicode outputfolder=new/out reportfile=new/r/r.xml "
+        "obfuscatecategories=[dcTypes,dcEvents] forceparameters=true",
+        "/all|/x:A.B,\"C D\"|/xr:^x "
+        "y|/names:unicode|/out:~/new/out|/report:~/new/r/r.xml|/noEnumerations|/noFields|/noMethods|/noParameters|/noProperties|"
+        "/noResources|/forceparameters|~/a.dll|"}});
   EXPECT_TRUE(std::filesystem::is_directory("new/r"));
 }
 
 TEST_F(TToolsTest, XenoCode) {
-  ExpectArguments("tmwxenocodeaction configfile=in/a.xml", {
-      {"xenocodeversion=XenoCode2004", "~/in/a.xml|~/XenoCode|"},
-      {"xenocodeversion=XenoCode2004 preset=xpcSize", "! Size preset not applicable for XenoCode 2004\nfailed"},
-      {"xenocodeversion=XenoCode2008 outputfolder=\"my out\" mapfile=m.map watermarks=\"a b\\nc\" preset=xcpAgressive encryptstrings=true pathprefix=/a "
-       "pathreplacement=\"/b c\"",
-       "~/in/a.xml|/o|~/my out|/m|~/m.map|/w|a b|/w|c|/p|aggr|/allstrings|/pathmap|/a|/b c|"},
-      {"xenocodeversion=XenoCode2008 pathprefix=/a",
-       "! You must specify both a path prefix pattern and a path replacement pattern (or neither)\nfailed"}});
+  ExpectArguments("tmwxenocodeaction configfile=in/a.xml",
+                  {{"xenocodeversion=XenoCode2004", "~/in/a.xml|~/XenoCode|"},
+                   {"xenocodeversion=XenoCode2004 preset=xpcSize", "! Size preset not applicable for XenoCode 2004\nfailed"},
+                   {"xenocodeversion=XenoCode2008 outputfolder=\"my out\" mapfile=m.map watermarks=\"a b\\nc\" preset=xcpAgressive "
+                    "encryptstrings=true pathprefix=/a "
+                    "pathreplacement=\"/b c\"",
+                    "~/in/a.xml|/o|~/my out|/m|~/m.map|/w|a b|/w|c|/p|aggr|/allstrings|/pathmap|/a|/b c|"},
+                   {"xenocodeversion=XenoCode2008 pathprefix=/a",
+                    "! You must specify both a path prefix pattern and a path replacement pattern (or neither)\nfailed"}});
 }
 
 TEST_F(TToolsTest, SandCastle) {
@@ -146,7 +155,8 @@ TEST_F(TToolsTest, FxCopFailsWhereTheExitCodeCantTell) {
   MakeTool("tool", "echo new > report.xml");
   EXPECT_THAT(Log(action), EndsWith("ok"));
   MakeTool("tool", "echo 'Messages  : 12 (3 new)'; exit 9");
-  EXPECT_THAT(Log(action), EndsWith("! FXCOP ERROR(S):\n! No analysis performed\n! Could not load an assembly\nMessages  : 12 (3 new)\nfailed"));
+  EXPECT_THAT(Log(action),
+              EndsWith("! FXCOP ERROR(S):\n! No analysis performed\n! Could not load an assembly\nMessages  : 12 (3 new)\nfailed"));
   EXPECT_EQ(Metrics(action), "Messages=12\n");
 }
 

@@ -97,12 +97,11 @@ TEST_F(LogPageExport, LeavesOutWhatNobodyWants) {
   Start(1);
   Start(2, 1);
   Say(2, "secret of the trade");
-  End(2, TMwActionStatus::bsError);
+  End(2, TMwActionStatus::bsErrorIgnored);
   End(1);
-  Send(TCoreActionChildrenDoneMessage{.ActionID = ActionID(1), .ActionInstance = 1, .TargetCurrentID = cMainList, .ActionListInstance = 1, .HasChildErrors = true});
   Start(3);
   End(3);
-  EndBuild(false, 2);
+  EndBuild();
   EXPECT_THAT(Page(), HasSubstr("<html lang=\"en\">"));
   const std::string page = Page({O::eoIncludeXMLRoot, O::eoErrorActionsOnly, O::eoIncludeActionType, O::eoIncludeLineNumbers, O::eoDarkTheme});
   EXPECT_THAT(page, HasSubstr("<html lang=\"en\" class=\"nostart noend notime nosummary noheading nosearch numbers\" data-theme=\"Dark\">"));

@@ -33,7 +33,7 @@ struct TLogRow {
   std::string_view ItemName, ActionName, ActionType, ActionID, OriginalActionID;
   int Instance;
   TMwActionStatus Status;
-  bool Result, Hidden, HasChildErrors;
+  bool Result, Hidden, HasChildErrors, HasEnded;
 };
 
 // Walks the log from the top down and leaves the form of the file to its descendants.

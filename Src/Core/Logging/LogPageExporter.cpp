@@ -39,7 +39,8 @@ void ForEachLine(std::string_view text, F use) {
 class TLogPageExporter : public TLogExporter {
  public:
   TLogPageExporter(TDatabase& database, const TLogExportRequest& request) : TLogExporter(database, request), FTemplate(ReadTemplate()) {
-    if (FBuild.Stopped && FEndTime.Value < FBuild.StartTime.Value) FEndTime = LastSignOfLife();
+    FWasKilled = FEndTime.Value < FBuild.StartTime.Value || (FBuild.EndTime.Value == 0 && Has(TMwLogExportOption::eoNobodyRuns));
+    if (FWasKilled) FEndTime = LastSignOfLife();
   }
 
  protected:
@@ -49,7 +50,7 @@ class TLogPageExporter : public TLogExporter {
   void WriteHeader() override {
     const std::string project = FRequest.LogTitle.empty() ? FBuild.BuildTitle : FRequest.LogTitle;
     const int result = Result();
-    constexpr const char* results[] = {"Failed", "Succeeded", "Running", "Stopped"};
+    constexpr const char* results[] = {"Failed", "Succeeded", "Running", "Stopped", "Broke off"};
     TakeTemplateUpTo("@VIEW@");
     WriteView();
     TakeTemplateUpTo("@HASH@");
@@ -156,6 +157,7 @@ class TLogPageExporter : public TLogExporter {
   }
 
   int Result() const {
+    if (FWasKilled) return 4;
     if (FBuild.EndTime.Value == 0) return 2;
     return FBuild.Stopped ? 3 : FBuild.Result;
   }
@@ -182,7 +184,7 @@ class TLogPageExporter : public TLogExporter {
     for (size_t depth = 0; depth < FOpenRows.size(); ++depth) {
       if (std::exchange(FOpenRows[depth].IsWritten, true)) continue;
       const TLogRow& row = FOpenRows[depth].Row;
-      std::string status = std::to_string(row.IsAction() ? int(row.Status) : 0);
+      std::string status = std::to_string(int(!row.IsAction() ? TMwActionStatus::bsReady : row.HasEnded ? row.Status : TMwActionStatus::bsRunning));
       if (row.ActionType == "TMwTryAction") status += 't';
       if (row.ActionType == "TMwExceptAction") status += 'c';
       // A killed run has rows without an end.
@@ -253,6 +255,7 @@ class TLogPageExporter : public TLogExporter {
   }
 
   const std::string FTemplate;
+  bool FWasKilled = false;
   size_t FTaken = 0;  // so much of it is written
   std::unordered_map<std::string, size_t> FTypes;
   std::vector<TOpenRow> FOpenRows;  // the present row and what it lies in

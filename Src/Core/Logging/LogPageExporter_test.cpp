@@ -83,6 +83,12 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
   Send(TCoreBuildEndMessage{.BuildResult = false, .BuildStopped = true});
   Flush();
   EXPECT_THAT(Page(), HasSubstr("<title>Stopped: demo</title>"));
+  StartBuild();
+  Start(3);
+  Flush();
+  TMwLogExportOptions later = whole;
+  later.Include(O::eoNobodyRuns);
+  EXPECT_THAT(Page(later), testing::AllOf(HasSubstr("<title>Broke off: demo</title>"), HasSubstr("data-ms=\"2000\""))) << "up to its last sign of life";
 }
 
 TEST_F(LogPageExport, HasWhatTheRunItselfSaid) {

@@ -44,7 +44,7 @@ void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::s
   settings.FileName = fileName;
   settings.Format = format;
   settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionRunTime,
-                      eoIncludeXMLRoot, eoIncludeSummary, eoIncludeHeading, eoIncludeSearch};
+                      eoIncludeXMLRoot, eoIncludeSummary, eoIncludeHeading, eoIncludeSearch, eoNobodyRuns};
   std::string error = "the log cannot be written";
   try {
     const bool isWritten = WriteLog(settings, [&](TExportFormat kind, std::string& file, TMwLogExportOptions options) {

@@ -84,6 +84,11 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
   Flush();
   EXPECT_THAT(Page(), HasSubstr("<title>Stopped: demo</title>"));
   StartBuild();
+  Send(TCoreActionStartMessage{.ActionID = ActionID(4), .ActionInstance = 1, .ActionClassName = "TMwStopBuildAction", .TargetCurrentID = cMainList, .TargetInstance = 1});
+  Send(TCoreBuildEndMessage{.BuildResult = false, .BuildStopped = true});
+  Flush();
+  EXPECT_THAT(Page(), HasSubstr("<title>Failed: demo</title>")) << "by an action";
+  StartBuild();
   Start(3);
   Flush();
   TMwLogExportOptions later = whole;

@@ -10,17 +10,8 @@ namespace {
 
 constexpr const char* kNone = "None";
 
-// The installed frameworks. Where they can't be told, there are none; a run says why.
-const TDotNetFrameWorkInfoService* Frameworks() {
-  try {
-    return &DotNetFrameWorkInfoService();
-  } catch (const std::exception&) {
-    return nullptr;
-  }
-}
-
 PDotNetFrameWork FindFramework(const std::string& version) {
-  const TDotNetFrameWorkInfoService* frameworks = Frameworks();
+  const TDotNetFrameWorkInfoService* frameworks = InstalledFrameworks();
   return frameworks ? frameworks->GetFrameWorkByVersion(version) : nullptr;
 }
 
@@ -31,6 +22,14 @@ PDotNetFrameWork HostedFramework() {
 
 }  // namespace
 
+const TDotNetFrameWorkInfoService* InstalledFrameworks() {
+  try {
+    return &DotNetFrameWorkInfoService();
+  } catch (const std::exception&) {  // a run says why
+    return nullptr;
+  }
+}
+
 std::string GetDefaultFrameworkVersion() {
   const PDotNetFrameWork framework = HostedFramework();
   return framework ? framework->GetFrameWorkVersion() : kNone;
@@ -38,9 +37,10 @@ std::string GetDefaultFrameworkVersion() {
 
 std::string GetDefaultSDKVersion() {
   if (const PDotNetFrameWork hosted = HostedFramework(); hosted && !hosted->GetSDKLocation().empty()) return hosted->GetFrameWorkVersion();
-  const TDotNetFrameWorkInfoService* frameworks = Frameworks();
+  const TDotNetFrameWorkInfoService* frameworks = InstalledFrameworks();
   for (int i = frameworks ? frameworks->GetInstalledFrameWorkCount() : 0; i-- > 0;) {
-    if (const PDotNetFrameWork framework = frameworks->GetFrameWork(i); !framework->GetSDKLocation().empty()) return framework->GetFrameWorkVersion();
+    if (const PDotNetFrameWork framework = frameworks->GetFrameWork(i); !framework->GetSDKLocation().empty())
+      return framework->GetFrameWorkVersion();
   }
   return kNone;
 }
@@ -95,7 +95,8 @@ bool TMwDotNetAction::BeforeGetCommandLine() {
   DotNetFrameWorkInfoService();  // raises, and so fails the action, when nobody can say what is installed
   const std::string version = GetSDKVersion();
   if (!IsValidSDKVersion(version)) {
-    return FailWith(*this, {"The current SDK version (" + version + ") is less than the minimum version required (" + GetMinimumSDKVersion() + ")"});
+    return FailWith(
+        *this, {"The current SDK version (" + version + ") is less than the minimum version required (" + GetMinimumSDKVersion() + ")"});
   }
   const TMwDotNetToolType type = GetDotNetToolType();
   std::string folder, what = ".NET Framework";
@@ -113,7 +114,9 @@ bool TMwDotNetAction::BeforeGetCommandLine() {
 bool TMwDotNetAction::Validate(TMwActionValidationError& error) {
   const bool isValid = TMwExecuteAbstractAction::Validate(error);
   if (GetDotNetToolType() != TMwDotNetToolType::ttSDK || GetDefaultSDKVersion() != kNone) return isValid;
-  error.AddError(".NET SDK", "No .NET SDKs are currently installed. You will need to install at least one .NET Framework SDK in order to use this action.");
+  error.AddError(
+      ".NET SDK",
+      "No .NET SDKs are currently installed. You will need to install at least one .NET Framework SDK in order to use this action.");
   return false;
 }
 
@@ -124,8 +127,9 @@ const TClass& TMwDotNetAction::Class() {
       .Section(".NET version")
       // Read before the version, and always written: a new object may have chosen otherwise.
       .Published<&T::OverrideSDKDefault>("OverrideSDKDefault").Caption("Use a version of its own")
-          .Help("The version is chosen on the action's pages; otherwise it is the one of the machine's options")
-      .Published<&T::Architecture>("Architecture").Default(TMwDotNetArchitectureVer::ta32).Help("Whether the 32-bit or the 64-bit tools are used")
+          .Help("Takes the version that sdkversion names, such as v3.5, in place of the one of the machine's options")
+      .Published<&T::Architecture>("Architecture").Default(TMwDotNetArchitectureVer::ta32)
+          .Help("Whether the 32-bit or the 64-bit tools are used")
       .Published<&T::GetSDKVersion, &T::SetSDKVersion>("SDKVersion").StoredIf<&T::IsSDKVersionStored>().Hidden();
   return info;
 }

@@ -59,10 +59,11 @@ const TClass& TFTPBaseAction::Class() {
   using T = TFTPBaseAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPBaseAction")
       .Abstract()
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false).Help("Connect again when the server has closed the connection")
-      .Published<&T::ConnectionName>("ConnectionName")
-          .Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Help("As an FTP Connect action names it")
-      .Published<&T::DetailedLogging>("DetailedLogging").Default(false).Help("Log what is said between the server and this machine");
+      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory)
+          .Caption("Connection").Help("Its name, as the FTP Connect action has it")
+      .Published<&T::AutoReConnect>("AutoReConnect").Default(false).Caption("Auto reconnect if disconnected")
+      .Published<&T::DetailedLogging>("DetailedLogging").Default(false).Caption("Detailed FTP logging")
+          .Help("Log the commands and the answers of the server");
   return info;
 }
 

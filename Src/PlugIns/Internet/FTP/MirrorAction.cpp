@@ -60,10 +60,7 @@ bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (EnableTimeout) limit.emplace(*this);
   std::string before;
   TFinally goBack([&] {
-    try {
-      if (!before.empty() && connection.IsConnected()) connection.Client().ChangeFolder(before);
-    } catch (const Exception&) {  // the next step tells
-    }
+    if (!before.empty()) connection.ReturnTo(before);
   });
   try {
     before = connection.GetRemoteDir();
@@ -144,6 +141,7 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
               &target = isUpload ? static_cast<IMirrorSide&>(remote) : local;
   LogInfo(isUpload ? "Evaluating Remote Differences..." : "Evaluating Local Differences...");
   const auto start = TClock::now();
+  std::string sourceFiles;
   const TMirrorPlan plan(
       source, target,
       {.Recursive = Recursive,
@@ -153,7 +151,13 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
        .CheckDate = checkDate,
        .CheckSum = run.HasChecksums,
        .TargetClock = isUpload && !run.Connection.Client().CanSetModifiedTime() ? run.ClockSkew : 0},
-      {.Judge = [&](const std::string& path, const TMirrorEntry& entry) { return Judge(run, path, entry); }, .GoOn = [&] { GoOn(run); }});
+      {.Judge = [&](const std::string& path, const TMirrorEntry& entry) { return Judge(run, path, entry); },
+       .GoOn = [&] { GoOn(run); },
+       .OnSource =
+           [&](const std::string& path) {
+             if (LogSourceFiles) sourceFiles += (sourceFiles.empty() ? "" : "\r\n") + source.FullPath(path);
+           }});
+  if (!sourceFiles.empty()) LogInfo(sourceFiles);
   LogInfo("Evaluating Differences in [" + std::to_string(MillisecondsSince(start)) + " milliseconds]");
   if (LogDifferences) {
     std::string lines;

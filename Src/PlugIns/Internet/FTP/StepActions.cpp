@@ -61,7 +61,7 @@ bool TFTPGetRemoteDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (MwVariable.empty()) return FailWith(*this, {"Variable not specified"});
   return Attempt("Get remote directory failed.", [&] {
     const std::string folder = connection.GetRemoteDir();
-    SetVariable(MwVariable, folder);
+    Store(MwVariable, folder);
     LogSuccess("Remote directory is " + folder);
   });
 }
@@ -76,7 +76,7 @@ bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
       LogInfo(listing);
     else
       LogSuccess("Listed current directory");
-    if (!MwVariable.empty()) SetVariable(MwVariable, listing);
+    if (!MwVariable.empty()) Store(MwVariable, listing);
   });
 }
 
@@ -107,7 +107,7 @@ bool TFTPGetFileSizeAction::DoFTPOperation(TFTPConnectObject& connection) {
     const auto size = connection.Client().SizeOf(name);
     if (!size) throw Exception("The server names no size: there may be no such file.");
     if (*size == 0) throw Exception("The file is empty: " + name);
-    if (!MwVariable.empty()) SetResult(*this, MwVariable, *size);
+    if (!MwVariable.empty()) Store(MwVariable, *size);
     LogSuccess(name + " is " + std::to_string(*size) + " bytes");
   });
 }
@@ -130,6 +130,8 @@ static std::string WithoutPassword(const std::string& command) {
   const std::string name = Text::Upper(command.substr(0, 5));
   return name == "PASS " || name == "ACCT " ? command.substr(0, 5) + "xxx" : command;
 }
+
+std::string TFTPSendCMDAction::GetFormattedDescription() { return DescriptionWith(WithoutPassword(TheCMD)); }
 
 bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string command, expected;
@@ -198,14 +200,15 @@ const TClass& TFTPChangeDirAction::Class() {
   using T = TFTPChangeDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPChangeDirAction")
       .StoredAs("action.ftp.changedir")
-      .Summary("Goes to another folder on the server, from which the following FTP actions start.")
-      .Published<&T::RemoteDir>("RemoteDir");
+      .Summary("Goes to another directory of an FTP server, for the actions that follow.")
+      .Published<&T::RemoteDir>("RemoteDir").Caption("Remote directory");
   return info;
 }
 
 const TClass& TFTPChangeUpAction::Class() {
-  static const TClass& info = Describe<TFTPChangeUpAction, TFTPBaseAction>("TFTPChangeUpAction").StoredAs("action.ftp.changeup")
-      .Summary("Goes one folder up on the server.");
+  static const TClass& info = Describe<TFTPChangeUpAction, TFTPBaseAction>("TFTPChangeUpAction")
+      .StoredAs("action.ftp.changeup")
+      .Summary("Goes to the directory above, on an FTP server.");
   return info;
 }
 
@@ -213,9 +216,9 @@ const TClass& TFTPCreateDirAction::Class() {
   using T = TFTPCreateDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPCreateDirAction")
       .StoredAs("action.ftp.dir.create")
-      .Summary("Creates a folder on the server.")
-      .Published<&T::NewDirectory>("NewDirectory")
-      .Published<&T::NoFailIfDirExists>("NoFailIfDirExists").Default(false);
+      .Summary("Makes a directory on an FTP server.")
+      .Published<&T::NewDirectory>("NewDirectory").Caption("New directory name")
+      .Published<&T::NoFailIfDirExists>("NoFailIfDirExists").Default(false).Caption("Don't fail if directory exists");
   return info;
 }
 
@@ -223,8 +226,8 @@ const TClass& TFTPDeleteDirAction::Class() {
   using T = TFTPDeleteDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteDirAction")
       .StoredAs("action.ftp.dir.delete")
-      .Summary("Deletes a folder on the server.")
-      .Published<&T::Directory>("Directory")
+      .Summary("Deletes a directory of an FTP server.")
+      .Published<&T::Directory>("Directory").Caption("Directory name")
       .Published<&T::Recursive>("Recursive").Default(false).Help("With all that is in it");
   return info;
 }
@@ -233,8 +236,8 @@ const TClass& TFTPDeleteFileAction::Class() {
   using T = TFTPDeleteFileAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteFileAction")
       .StoredAs("action.ftp.file.delete")
-      .Summary("Deletes a file on the server.")
-      .Published<&T::FileName>("FileName");
+      .Summary("Deletes a file of an FTP server.")
+      .Published<&T::FileName>("FileName").Caption("File name");
   return info;
 }
 
@@ -242,15 +245,16 @@ const TClass& TFTPRenameFileAction::Class() {
   using T = TFTPRenameFileAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPRenameFileAction")
       .StoredAs("action.ftp.file.rename")
-      .Summary("Gives a file on the server another name.")
-      .Published<&T::FileName>("FileName")
-      .Published<&T::NewName>("NewName");
+      .Summary("Renames or moves a file on an FTP server.")
+      .Published<&T::FileName>("FileName").Caption("File name")
+      .Published<&T::NewName>("NewName").Caption("New name");
   return info;
 }
 
 const TClass& TFTPDisconnectAction::Class() {
-  static const TClass& info = Describe<TFTPDisconnectAction, TFTPBaseAction>("TFTPDisconnectAction").StoredAs("action.ftp.disconnect")
-      .Summary("Closes an FTP connection.");
+  static const TClass& info = Describe<TFTPDisconnectAction, TFTPBaseAction>("TFTPDisconnectAction")
+      .StoredAs("action.ftp.disconnect")
+      .Summary("Ends an FTP connection.");
   return info;
 }
 
@@ -258,9 +262,9 @@ const TClass& TFTPGetFileSizeAction::Class() {
   using T = TFTPGetFileSizeAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetFileSizeAction")
       .StoredAs("action.ftp.file.getsize")
-      .Summary("Asks the server for the size of a file.")
-      .Published<&T::FileName>("FileName")
-      .Published<&T::MwVariable>("MwVariable").Help("Gets the number of bytes");
+      .Summary("Asks an FTP server for the size of a file; an empty one counts as a failure.")
+      .Published<&T::FileName>("FileName").Caption("File name")
+      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
   return info;
 }
 
@@ -268,8 +272,8 @@ const TClass& TFTPGetRemoteDirAction::Class() {
   using T = TFTPGetRemoteDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetRemoteDirAction")
       .StoredAs("action.ftp.remotdir.get")
-      .Summary("Tells in which folder on the server a connection is.")
-      .Published<&T::MwVariable>("MwVariable");
+      .Summary("Puts the directory in which an FTP connection is into a variable.")
+      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
   return info;
 }
 
@@ -277,17 +281,18 @@ const TClass& TFTPListDirAction::Class() {
   using T = TFTPListDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPListDirAction")
       .StoredAs("action.ftp.dir.list")
-      .Summary("Lists a folder on the server, into the log or into a variable.")
-      .Published<&T::FileSpec>("FileSpec").Help("Such as *.txt; empty: everything")
-      .Published<&T::MwVariable>("MwVariable").Help("Gets the listing")
-      .Published<&T::ListToMwLog>("ListToMwLog").Default(false)
-      .Published<&T::DetailedListing>("DetailedListing").Default(false).Help("The server's own lines, with sizes and dates");
+      .Summary("Lists the directory in which an FTP connection is, in the log or in a variable.")
+      .Published<&T::FileSpec>("FileSpec").Caption("File spec").Help("Which files, such as *.zip; what it means is the server's choice")
+      .Published<&T::DetailedListing>("DetailedListing").Default(false).Caption("Detailed listing").Help("With size and date")
+      .Published<&T::ListToMwLog>("ListToMwLog").Default(false).Caption("List to log")
+      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
   return info;
 }
 
 const TClass& TFTPNoopAction::Class() {
-  static const TClass& info = Describe<TFTPNoopAction, TFTPBaseAction>("TFTPNoopAction").StoredAs("action.ftp.noop")
-      .Summary("Tells the server that the connection is still in use.");
+  static const TClass& info = Describe<TFTPNoopAction, TFTPBaseAction>("TFTPNoopAction")
+      .StoredAs("action.ftp.noop")
+      .Summary("Lets an FTP server know that the connection is still used.");
   return info;
 }
 
@@ -295,9 +300,9 @@ const TClass& TFTPSendCMDAction::Class() {
   using T = TFTPSendCMDAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPSendCMDAction")
       .StoredAs("action.ftp.sendcmd")
-      .Summary("Sends a command of your own to the server.")
-      .Published<&T::TheCMD>("TheCMD").Help("As the protocol has it, such as SITE CHMOD 644 index.html")
-      .Published<&T::ResponseCode>("ResponseCode").Help("The answer that counts as success, such as 200; empty: any");
+      .Summary("Sends any command to an FTP server.")
+      .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as SITE CHMOD 644 index.html")
+      .Published<&T::ResponseCode>("ResponseCode").Caption("Valid response code").Help("Empty: any answer will do");
   return info;
 }
 
@@ -305,11 +310,10 @@ const TClass& TFTPCheckIfConnectedAction::Class() {
   using T = TFTPCheckIfConnectedAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPCheckIfConnectedAction")
       .StoredAs("action.ftp.connection.check")
-      .Summary("Looks whether an FTP connection is still there. When it was lost, it connects again and runs the actions below.")
-      .Published<&T::FailIfNotConnected>("FailIfNotConnected").Default(false)
-          .Help("Otherwise it connects again and runs the actions below")
-      .Published<&T::ConnectionName>("ConnectionName")
-          .Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Help("As an FTP Connect action names it");
+      .Summary("Connects again when an FTP connection was lost, and then runs the actions in it, which do anew what the login had done.")
+      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")
+      .Published<&T::FailIfNotConnected>("FailIfNotConnected").Default(false).Caption("Fail if not connected")
+          .Help("In place of connecting again");
   return info;
 }
 

@@ -105,13 +105,13 @@ const TClass& TFTPWaitForFileAction::Class() {
   using T = TFTPWaitForFileAction;
   static const TClass& info = Describe<T, TBaseWaitAction>("TFTPWaitForFileAction")
       .StoredAs("action.ftp.waitforfile")
-      .Summary("Waits until a file on the server is there, is gone, changes or stops changing.")
-      .Published<&T::ConnectionName>("ConnectionName")
-          .Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Help("As an FTP Connect action names it")
-      .Published<&T::FileName>("FileName")
-      .Published<&T::WaitType>("WaitType").Default(TFTPWaitType::wfFileExists).Help("A file that somebody is still sending changes")
-      .Published<&T::FailIfDoesntExist>("FailIfDoesntExist").Default(false).Help("Otherwise a missing file is waited for, too")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
+      .Summary("Waits until a file of an FTP server is there, is gone, changes or stops changing.")
+      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")
+      .Published<&T::FileName>("FileName").Caption("File to wait for")
+      .Published<&T::WaitType>("WaitType").Default(TFTPWaitType::wfFileExists).Caption("Wait for")
+      .Published<&T::FailIfDoesntExist>("FailIfDoesntExist").Default(false).Caption("Fail if the file doesn't exist")
+          .Help("While waiting for a change")
+      .Published<&T::AutoReConnect>("AutoReConnect").Default(false).Caption("Auto reconnect if disconnected")
       .Redeclare("PollInterval").Default(5);
   return info;
 }

@@ -147,6 +147,12 @@ action.group description="Stage 2"
   }
 }
 
+TEST_F(Runner, FindsListsByTheirNames) {
+  std::filesystem::copy_file(SourceDir() / "Examples/Lists.cvp5", Settings.Folder / "p.cvp5", std::filesystem::copy_options::overwrite_existing);
+  EXPECT_EQ(Run("-list:Release"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("Variable GREETING set to: Hello, World!\r\n  Success\r\nNow the release\r\n"));
+}
+
 TEST_F(Runner, IsQuietAboutWhatGoodProgramsWriteAsErrors) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
 trundoscmdaction description=good command="echo 1; sleep 0.05; echo 2 >&2; sleep 0.05; echo 3; sleep 0.05; echo 4 >&2"
@@ -292,6 +298,13 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
                                      HasSubstr("The destination file has not been set")));
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  Write("variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%)\r\n"));
+  WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\ntmwscriptaction\nbegin\naction.script\nbegin\nname = OnExecute\n"
+                                       "script >\nbeginscript\nx = 1\nIf x = 1 Than y = 2\nendscript\nscriptlanguage = VBScript\nend\nend\nend\nend\nend\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("p.cvp5:8: OnExecute script error at line 2, char 10: Expected 'Then'"));
   EXPECT_EQ(Call("chek p.cvp5"), rcInvalidArgs);
   EXPECT_THAT(Output, HasSubstr("did you mean \"check\"?"));
 }

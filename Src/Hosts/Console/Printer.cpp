@@ -8,6 +8,8 @@
 namespace Brantex {
 namespace {
 
+constexpr size_t kMostHeld = 1000;
+
 std::string Shortened(const std::string& title) { return Text::Length(title) <= 30 ? title : Text::SubString(title, 1, 29) + "\u2026"; }
 
 }  // namespace
@@ -111,8 +113,8 @@ void TPrinter::EndAction(const TCoreActionEndMessage& m) {
   TPlace& place = it->second;
   const auto held = std::exchange(place.Held, {});
   if (m.ActionResult) return;
-  if (!held.empty()) NameAction(id);
-  for (const auto& [text, tag] : held) Line(place.Depth + 1, text, tag, place.Branch);
+  if (!held.empty()) Line(0, PathOf(id), TStatusTag::Information, "", true);
+  for (const auto& [text, tag] : held) Line(1, text, tag);
   KeepFailure(id, place);
 }
 
@@ -138,11 +140,16 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
   const auto place = FPlaces.find(id);
   const bool isError = m.Status == TStatusTag::Error && !m.ActionIgnoreErrors;
   if (m.Status == TStatusTag::Error && place != FPlaces.end() && !m.MessageText.starts_with("Please report this fault")) {
-    if (std::string line = InOneLine(m.MessageText); !line.empty()) place->second.LastError = line;
+    const std::string line = InOneLine(m.MessageText);
+    const bool isPlace = line.starts_with("Line: ") || (line.starts_with("In ") && line.find(", Line: ") != line.npos);  // in a script
+    if (isPlace) place->second.LastError += " (" + line + ")";
+    else if (!line.empty()) place->second.LastError = line;
   }
   if (!isError && (FQuiet || m.ActionHidden)) return;
   if (FQuiet && place != FPlaces.end()) {  // a good program may write much to its error output
-    place->second.Held.emplace_back(m.MessageText, m.Status);
+    auto& held = place->second.Held;
+    held.emplace_back(m.MessageText, m.Status);
+    if (held.size() > kMostHeld) held.pop_front();  // the log has all of them
     return;
   }
   NameAction(id);

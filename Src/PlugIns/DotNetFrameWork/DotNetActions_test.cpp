@@ -33,14 +33,17 @@ struct TDotNetActionsTest : Test::TDotNetActionTest {
 TEST_F(TDotNetActionsTest, AToolIsTakenFromTheChosenVersion) {
   const std::pair<const char*, std::string> cases[] = {
       {"tgaclistaction", "! Exe : " + SDK + "/gacutil.exe - does not exist!\n"},
-      {"tgaclistaction architecture=ta64", "! The .NET SDK version you are trying to use (v4.0 64-bit) is not installed. Change the version in the "
-                                           "action properties or the default in the Stonemill Options.\n"},
+      {"tgaclistaction architecture=ta64",
+       "! The .NET SDK version you are trying to use (v4.0 64-bit) is not installed. Change the version in the "
+       "action properties or the default in the Stonemill Options.\n"},
       {"tmwregasmaction overridesdkdefault=true sdkversion=v2.0",
-       "! The .NET Framework version you are trying to use (v2.0) is not installed. Change the version in the action properties or the default in "
+       "! The .NET Framework version you are trying to use (v2.0) is not installed. Change the version in the action properties or the "
+       "default in "
        "the Stonemill Options.\n"},
       {"tmwregasmaction sdkversion=v2.0 assemblypath=a", "! Exe : " + Framework + "/Regasm.exe - does not exist!\n"},
       {"talgenerical startdir=/ overridesdkdefault=true sdkversion=v3.5",
-       "! The .NET Framework or SDK version you are trying to use (v3.5) is not installed. Change the version in the action properties or the "
+       "! The .NET Framework or SDK version you are trying to use (v3.5) is not installed. Change the version in the action properties or "
+       "the "
        "default in the Stonemill Options.\n"},
       {"taspnetcompileraction overridesdkdefault=true sdkversion=v1.1",
        "! The current SDK version (v1.1) is less than the minimum version required (v2.0)\n"},
@@ -65,7 +68,8 @@ TEST_F(TDotNetActionsTest, WithoutAFrameworkNoVersionIsChosen) {
   EXPECT_EQ(Log("tgaclistaction"), "! The current SDK version (None) is less than the minimum version required (v1.0)\nfailed");
   EXPECT_FALSE(FirstAction()->OverrideSDKDefault);
   EXPECT_EQ(Problems("tgaclistaction"),
-            ".NET SDK=No .NET SDKs are currently installed. You will need to install at least one .NET Framework SDK in order to use this action.");
+            ".NET SDK=No .NET SDKs are currently installed. You will need to install at least one .NET Framework SDK in order to use this "
+            "action.");
   SetInstallRoot(Folder / "net");
   EXPECT_EQ(FirstAction()->GetSDKVersion(), "v4.0");
 }
@@ -166,21 +170,25 @@ TEST_F(TDotNetActionsTest, ServicedComponentsAreInstalledFromTheirFolder) {
   const std::string file = Folder / "my lib/a.dll";
   const std::pair<const char*, const char*> cases[] = {
       {"", "[/fc][/reconfig]"},
-      {"createmode=raFindExpect noreconfigure=true appname=\"my app\" approotdir=/r partitionname=p", "[/fc][/exapp][/appdir:/r][/appname:my app][/parname:p][/noreconfig]"},
-      {"createmode=raCreate componentsonly=true useexistingtypelibrary=true tlbfilename=a.tlb quietmode=true", "[/c][/componly][/extlb][/tlb:a.tlb][/q]"},
+      {"createmode=raFindExpect noreconfigure=true appname=\"my app\" approotdir=/r partitionname=p",
+       "[/fc][/exapp][/appdir:/r][/appname:my app][/parname:p][/noreconfig]"},
+      {"createmode=raCreate componentsonly=true useexistingtypelibrary=true tlbfilename=a.tlb quietmode=true",
+       "[/c][/componly][/extlb][/tlb:a.tlb][/q]"},
       {"createmode=raUninstall componentsonly=true tlbfilename=a.tlb quietmode=true", "[/u][/q]"},
   };
   for (const auto& [settings, arguments] : cases) {
     // A path that leads to the folder from here leads nowhere from there.
     for (const std::string& path : {file, std::string("my lib/a.dll")}) {
       EXPECT_THAT(Log("tregsvcsaction assemblyfile=\"" + path + "\" " + settings),
-                  AllOf(StartsWith("Command line : regsvcs /"), EndsWith("\n" + std::string(arguments) + "[" + file + "]" + (Folder / "my lib") + "\nok")));
+                  AllOf(StartsWith("Command line : regsvcs /"),
+                        EndsWith("\n" + std::string(arguments) + "[" + file + "]" + (Folder / "my lib") + "\nok")));
     }
   }
 }
 
 TEST_F(TDotNetActionsTest, TheWebServersToolSaysInItsOutputThatItFailed) {
-  Tool(Framework + "/aspnet_regiis.exe", "printf '[%s]' \"$@\"; pwd; [ \"$1\" = out ] && echo \"x Invalid arguments y\"; [ \"$1\" = err ] && echo oh >&2; exit 0");
+  Tool(Framework + "/aspnet_regiis.exe",
+       "printf '[%s]' \"$@\"; pwd; [ \"$1\" = out ] && echo \"x Invalid arguments y\"; [ \"$1\" = err ] && echo oh >&2; exit 0");
   const std::string here = Folder.Path;
   EXPECT_EQ(Log("taspiisreggeneric startdir=" + here + " options=\"-s 'my site'\\n-x\""), "[-s][my site][-x]" + here + "\nok");
   EXPECT_THAT(Log("taspiisreggeneric startdir=/ options=out"), AllOf(HasSubstr("Invalid arguments"), EndsWith("failed")));
@@ -214,7 +222,8 @@ TEST_F(TDotNetActionsTest, AnAssemblyGoesIntoACacheAndOutAgain) {
   WriteAll("a.cs", "public class A {}");
   std::filesystem::create_directory("my lib");
   ASSERT_EQ(std::system("mcs -target:library -keyfile:key.snk -out:'my lib/a.dll' a.cs"), 0);
-  const std::string file = " assemblypath=\"" + (Folder / "my lib/a.dll") + "\" extracmdlineparamsatend=\"-root '" + (Folder / "own cache") + "'\"";
+  const std::string file =
+      " assemblypath=\"" + (Folder / "my lib/a.dll") + "\" extracmdlineparamsatend=\"-root '" + (Folder / "own cache") + "'\"";
   const auto isInstalled = [] { return std::filesystem::exists("own cache/mono/gac/a"); };
   EXPECT_THAT(Log("tgacinstallaction architecture=ta64" + file), EndsWith("ok"));
   EXPECT_TRUE(isInstalled()) << Tree(".");

@@ -23,7 +23,8 @@ bool TASPNetCompilerAction::AddTarget(TCommandLine& builder) {
 }
 
 bool TASPNetCompilerAction::AddStrongName(TCommandLine& builder) {
-  if (UseStrongName == TStrongName::snKeyFile) return AddValue(*this, builder, qtAutoDouble, {"-keyfile", KeyFilePath, "Key File Path", true});
+  if (UseStrongName == TStrongName::snKeyFile)
+    return AddValue(*this, builder, qtAutoDouble, {"-keyfile", KeyFilePath, "Key File Path", true});
   if (UseStrongName == TStrongName::snNone) return true;
   if (!AddValue(*this, builder, qtAutoDouble, {"-keycontainer", KeyContainerName, "Key Container Name", true})) return false;
   AddSwitches(builder, {{AllowPartiallyTrusted, "-aptca"}, {DelaySigning, "-delaySign"}});
@@ -57,7 +58,8 @@ const TClass& TASPNetCompilerAction::Class() {
       .StoredAs("taspnetcompileraction")
       .Summary("Compiles an ASP.NET application ahead of its first use.")
       .Section("Application")
-      .Published<&T::UsePathSpecifier>("UsePathSpecifier").Caption("Named by").Help("Its virtual path, its metabase path, or its virtual path and its folder")
+      .Published<&T::UsePathSpecifier>("UsePathSpecifier").Caption("Named by")
+          .Help("Its virtual path, its metabase path, or its virtual path and its folder")
       .Published<&T::VirtualDirPath>("VirtualDirPath").Caption("Virtual path")
       .Published<&T::PhysicalDirPath>("PhysicalDirPath").Caption("Physical folder")
       .Published<&T::FullMetabasePath>("FullMetabasePath").Caption("Full metabase path")
@@ -75,7 +77,8 @@ const TClass& TASPNetCompilerAction::Class() {
       .Published<&T::UseStrongName>("UseStrongName").Help("Whether the assemblies are signed, and with which key")
       .Published<&T::KeyFilePath>("KeyFilePath").Caption("Key file")
       .Published<&T::KeyContainerName>("KeyContainerName").Caption("Key container")
-      .Published<&T::AllowPartiallyTrusted>("AllowPartiallyTrusted").Default(false).Help("With a key container: callers need not be fully trusted")
+      .Published<&T::AllowPartiallyTrusted>("AllowPartiallyTrusted").Default(false)
+          .Help("With a key container: callers need not be fully trusted")
       .Published<&T::DelaySigning>("DelaySigning").Default(false).Help("With a key container: leaves room for a signature that comes later");
   return info;
 }

@@ -39,7 +39,8 @@ std::string GetDefaultSDKVersion() {
   if (const PDotNetFrameWork hosted = HostedFramework(); hosted && !hosted->GetSDKLocation().empty()) return hosted->GetFrameWorkVersion();
   const TDotNetFrameWorkInfoService* frameworks = InstalledFrameworks();
   for (int i = frameworks ? frameworks->GetInstalledFrameWorkCount() : 0; i-- > 0;) {
-    if (const PDotNetFrameWork framework = frameworks->GetFrameWork(i); !framework->GetSDKLocation().empty()) return framework->GetFrameWorkVersion();
+    if (const PDotNetFrameWork framework = frameworks->GetFrameWork(i); !framework->GetSDKLocation().empty())
+      return framework->GetFrameWorkVersion();
   }
   return kNone;
 }
@@ -94,7 +95,8 @@ bool TMwDotNetAction::BeforeGetCommandLine() {
   DotNetFrameWorkInfoService();  // raises, and so fails the action, when nobody can say what is installed
   const std::string version = GetSDKVersion();
   if (!IsValidSDKVersion(version)) {
-    return FailWith(*this, {"The current SDK version (" + version + ") is less than the minimum version required (" + GetMinimumSDKVersion() + ")"});
+    return FailWith(
+        *this, {"The current SDK version (" + version + ") is less than the minimum version required (" + GetMinimumSDKVersion() + ")"});
   }
   const TMwDotNetToolType type = GetDotNetToolType();
   std::string folder, what = ".NET Framework";
@@ -112,7 +114,9 @@ bool TMwDotNetAction::BeforeGetCommandLine() {
 bool TMwDotNetAction::Validate(TMwActionValidationError& error) {
   const bool isValid = TMwExecuteAbstractAction::Validate(error);
   if (GetDotNetToolType() != TMwDotNetToolType::ttSDK || GetDefaultSDKVersion() != kNone) return isValid;
-  error.AddError(".NET SDK", "No .NET SDKs are currently installed. You will need to install at least one .NET Framework SDK in order to use this action.");
+  error.AddError(
+      ".NET SDK",
+      "No .NET SDKs are currently installed. You will need to install at least one .NET Framework SDK in order to use this action.");
   return false;
 }
 
@@ -124,7 +128,8 @@ const TClass& TMwDotNetAction::Class() {
       // Read before the version, and always written: a new object may have chosen otherwise.
       .Published<&T::OverrideSDKDefault>("OverrideSDKDefault").Caption("Use a version of its own")
           .Help("Takes the version that sdkversion names, such as v3.5, in place of the one of the machine's options")
-      .Published<&T::Architecture>("Architecture").Default(TMwDotNetArchitectureVer::ta32).Help("Whether the 32-bit or the 64-bit tools are used")
+      .Published<&T::Architecture>("Architecture").Default(TMwDotNetArchitectureVer::ta32)
+          .Help("Whether the 32-bit or the 64-bit tools are used")
       .Published<&T::GetSDKVersion, &T::SetSDKVersion>("SDKVersion").StoredIf<&T::IsSDKVersionStored>().Hidden();
   return info;
 }

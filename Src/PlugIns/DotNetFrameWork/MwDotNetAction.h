@@ -4,8 +4,8 @@
 
 namespace Brantex {
 
-// Base of all actions that run a command-line tool of the .NET framework or of one of its SDKs: which version is used, and where its tools are.
-// A descendant names the tool and builds its arguments.
+// Base of all actions that run a command-line tool of the .NET framework or of one of its SDKs: which version is used, and where its tools
+// are. A descendant names the tool and builds its arguments.
 class TMwDotNetAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TMwDotNetAction)
@@ -18,7 +18,7 @@ class TMwDotNetAction : public TMwExecuteAbstractAction {
 
   bool OverrideSDKDefault = false;  // uses the version below in place of the configured one
   TMwDotNetArchitectureVer Architecture = TMwDotNetArchitectureVer::ta32;
-  std::string GetSDKVersion();                    // the version that a run uses, "None" when there is none
+  std::string GetSDKVersion();                   // the version that a run uses, "None" when there is none
   void SetSDKVersion(const std::string& value);  // dropped while the default is not overridden
 
   bool IsValidSDKVersion(const std::string& version);  // at least the minimum
@@ -37,7 +37,8 @@ class TMwDotNetAction : public TMwExecuteAbstractAction {
 // Null where nobody can say which there are: DotNetConfig.xml is missing or damaged.
 const TDotNetFrameWorkInfoService* InstalledFrameworks();
 
-// The version that the machine's settings name, as installed; "None" when there is no such framework. For an SDK the next best version that has one.
+// The version that the machine's settings name, as installed; "None" when there is no such framework. For an SDK the next best version that
+// has one.
 std::string GetDefaultFrameworkVersion();
 std::string GetDefaultSDKVersion();
 

@@ -101,7 +101,8 @@ bool TMwDotNetComReferenceFixAction::FindVersion(TLibrary& library) {
   return true;
 }
 
-bool TMwDotNetComReferenceFixAction::Update(const std::string& file, const char* language, const std::string& name, const TLibrary& library) {
+bool TMwDotNetComReferenceFixAction::Update(const std::string& file, const char* language, const std::string& name,
+                                            const TLibrary& library) {
   LogInfo("Found TypeLib information, updating project reference..");
   TXmlDocument document;
   try {
@@ -118,7 +119,8 @@ bool TMwDotNetComReferenceFixAction::Update(const std::string& file, const char*
     if (!reference) return FailWith(*this, {"Unable to locate reference in project file!"});
     for (const auto& [key, value] : values) {
       TXmlNode part = reference.Child(key);
-      if (!part) return FailWith(*this, {std::string("Unable to locate ") + (Text::Same(key, "Guid") ? "guid" : key) + " key in reference!"});
+      if (!part)
+        return FailWith(*this, {std::string("Unable to locate ") + (Text::Same(key, "Guid") ? "guid" : key) + " key in reference!"});
       part.SetValue(value);
     }
   }

@@ -7,15 +7,15 @@ namespace Brantex {
 
 bool TMwGACAction::GetCommandLine(TCommandLine& builder) {
   AddSwitches(builder, {{Force, "/f"}});
-  return !ReferenceCount || AddValues(*this, builder, qtDouble, {{"/r", RefScheme, "Scheme", true},
-                                                                 {"", RefID, "ID", true},
-                                                                 {"", RefDescription, "Description", true}});
+  return !ReferenceCount ||
+         AddValues(*this, builder, qtDouble,
+                   {{"/r", RefScheme, "Scheme", true}, {"", RefID, "ID", true}, {"", RefDescription, "Description", true}});
 }
 
 bool TGACInstallAction::GetCommandLine(TCommandLine& builder) {
-  return TMwGACAction::GetCommandLine(builder) &&
-         AddValue(*this, builder, qtDouble, UseListFile ? TToolValue("/il", AssemblyListFile, "Assembly Listfile", true)
-                                                        : TToolValue("/i", AssemblyPath, "Assembly Path", true));
+  return TMwGACAction::GetCommandLine(builder) && AddValue(*this, builder, qtDouble,
+                                                           UseListFile ? TToolValue("/il", AssemblyListFile, "Assembly Listfile", true)
+                                                                       : TToolValue("/i", AssemblyPath, "Assembly Path", true));
 }
 
 bool TGACUninstallAction::GetCommandLine(TCommandLine& builder) {
@@ -65,7 +65,8 @@ const TClass& TMwGACAction::Class() {
       .Section("Assembly")
       .Published<&T::AssemblyName>("AssemblyName").Help("Its display name, to uninstall it; a bare name removes every version")
       .Published<&T::AssemblyPath>("AssemblyPath").Caption("Assembly path").Help("A file that holds an assembly manifest")
-      .Published<&T::AssemblyListFile>("AssemblyListFile").Caption("Assembly list file").Help("A text file that names one assembly in each line")
+      .Published<&T::AssemblyListFile>("AssemblyListFile").Caption("Assembly list file")
+          .Help("A text file that names one assembly in each line")
       .Published<&T::UseListFile>("UseListFile").Default(false).Help("Takes the assemblies from the list file")
       .Published<&T::Force>("Force").Default(false).Help("Installs over an assembly of the same name; uninstalls whoever refers to it")
       .Section("Reference")

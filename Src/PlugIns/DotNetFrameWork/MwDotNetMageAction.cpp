@@ -20,9 +20,10 @@ bool TMwMageAction::AddMode(TCommandLine& builder) {
   }
   if (ManifestType == TMwDotNetManifestMode::mmDeployment) {
     builder.AddArgument("-New Deployment", {}, qtNone);
-    if (!AddCommon(builder) || !AddValues(*this, builder, qtDouble, {{"-ToFile", DeployToFile, "ToFilename"},
-                                                                     {"-AppManifest", AppManifestPath, "AppManifestPath", true},
-                                                                     {"-ProviderUrl", ProviderUrl, "ProviderUrl", true}}))
+    if (!AddCommon(builder) || !AddValues(*this, builder, qtDouble,
+                                          {{"-ToFile", DeployToFile, "ToFilename"},
+                                           {"-AppManifest", AppManifestPath, "AppManifestPath", true},
+                                           {"-ProviderUrl", ProviderUrl, "ProviderUrl", true}}))
       return false;
     builder.AddArgument("-Install", InstallLocal ? "true" : "false", qtDouble);
     return true;
@@ -61,7 +62,8 @@ bool TMwMageAction::Validate(TMwActionValidationError& error) {
   isValid &= Require(error, ProjectName, "Project Name", "Project name is not set");
   if (ManifestType == TMwDotNetManifestMode::mmApplication)
     isValid &= Require(error, ApplicationFilesPath, "Application Files", "Application files path is not set");
-  if (ManifestType == TMwDotNetManifestMode::mmDeployment) isValid &= Require(error, AppManifestPath, "Application Manifest Path", "Path not set");
+  if (ManifestType == TMwDotNetManifestMode::mmDeployment)
+    isValid &= Require(error, AppManifestPath, "Application Manifest Path", "Path not set");
   if (!CertPassword.empty()) isValid &= Require(error, Certificate, "Certificate Password", "A Certificate has not been set");
   return isValid;
 }

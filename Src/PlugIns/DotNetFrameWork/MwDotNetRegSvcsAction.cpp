@@ -12,12 +12,15 @@ bool TRegsvcsAction::GetCommandLine(TCommandLine& builder) {
   builder.AddArgument(creates ? "/c" : uninstalls ? "/u" : "/fc", {}, qtNone);
   AddSwitches(builder, {{CreateMode == TSvcCreateMode::raFindExpect, "/exapp"}});
   builder.DefaultValueSeparator = ":";
-  if (!AddValues(*this, builder, qtAutoDouble, {{"/appdir", AppRootDir, "Application Root Directory"},
-                                                {"/appname", AppName, "Application Name"},
-                                                {"/parname", PartitionName, "COM+ Partition Name"}}))
+  if (!AddValues(*this, builder, qtAutoDouble,
+                 {{"/appdir", AppRootDir, "Application Root Directory"},
+                  {"/appname", AppName, "Application Name"},
+                  {"/parname", PartitionName, "COM+ Partition Name"}}))
     return false;
   if (!uninstalls) {
-    AddSwitches(builder, {{ComponentsOnly, "/componly"}, {UseExistingTypeLibrary, "/extlb"}, {!creates, NoReconfigure ? "/noreconfig" : "/reconfig"}});
+    AddSwitches(
+        builder,
+        {{ComponentsOnly, "/componly"}, {UseExistingTypeLibrary, "/extlb"}, {!creates, NoReconfigure ? "/noreconfig" : "/reconfig"}});
     if (!AddValue(*this, builder, qtAutoDouble, {"/tlb", TlbFileName, "TLB Filename"})) return false;
   }
   AddSwitches(builder, {{QuietMode, "/q"}});
@@ -25,7 +28,8 @@ bool TRegsvcsAction::GetCommandLine(TCommandLine& builder) {
   if (!TryExpandPath(*this, "Assembly File Path", AssemblyFile, assembly)) return false;
   FFolder = TPathUtils::RemoveTrailingPathDelimeter(FileOps::FolderOf(StripQuotes(assembly)));
   // The tool starts in the assembly's folder, where a path that leads there from elsewhere would lead on.
-  if (!FFolder.empty() && TPathUtils::IsRelativePath(StripQuotes(assembly))) assembly = TPathUtils::ExpandRelativePath(StripQuotes(assembly));
+  if (!FFolder.empty() && TPathUtils::IsRelativePath(StripQuotes(assembly)))
+    assembly = TPathUtils::ExpandRelativePath(StripQuotes(assembly));
   builder.AddArgument({}, assembly, qtAutoDouble);
   return true;
 }
@@ -48,7 +52,8 @@ const TClass& TRegsvcsAction::Class() {
       .Summary("Installs the serviced components of a .NET assembly into a COM+ application, or removes them.")
       .Section("Assembly")
       .Published<&T::AssemblyFile>("AssemblyFile").Caption("Assembly file")
-      .Published<&T::TlbFileName>("TlbFileName").Caption("Type library file").Help("To write or use; a relative path begins at the assembly's folder")
+      .Published<&T::TlbFileName>("TlbFileName").Caption("Type library file")
+          .Help("To write or use; a relative path begins at the assembly's folder")
       .Published<&T::UseExistingTypeLibrary>("UseExistingTypeLibrary").Default(false)
       .Section("Application")
       .Published<&T::CreateMode>("CreateMode").Help("Finds or creates the application, expects it, creates a new one, or uninstalls")

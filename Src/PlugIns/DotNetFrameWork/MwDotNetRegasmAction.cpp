@@ -10,8 +10,10 @@ namespace Brantex {
 bool TMwRegasmAction::AddFile(TCommandLine& builder, const char* name, const char* caption, const std::string& file, bool isBareAllowed) {
   std::string path;
   if (!TryExpandPath(*this, caption, file, path, false)) return false;
-  if (!path.empty()) builder.AddArgument(name, ":" + StripQuotes(path), qtDouble);
-  else if (isBareAllowed) builder.AddArgument(name, {}, qtDouble);
+  if (!path.empty())
+    builder.AddArgument(name, ":" + StripQuotes(path), qtDouble);
+  else if (isBareAllowed)
+    builder.AddArgument(name, {}, qtDouble);
   return true;
 }
 
@@ -24,9 +26,11 @@ bool TMwRegasmAction::GetCommandLine(TCommandLine& builder) {
     if (!AddFile(builder, "/tlb", "Tlb File", ExportToTLB, false)) return false;
   }
   if (RegAsmMode == TRegAsmMode::asmGenerateRegFile && !AddFile(builder, "/regfile", "Reg File", GenRegFile, true)) return false;
-  if ((RegAsmMode == TRegAsmMode::asmGenAndRegTLB || (unregisters && UnregisterTlb)) && !AddFile(builder, "/tlb", "Tlb File", ExportToTLB, true))
+  if ((RegAsmMode == TRegAsmMode::asmGenAndRegTLB || (unregisters && UnregisterTlb)) &&
+      !AddFile(builder, "/tlb", "Tlb File", ExportToTLB, true))
     return false;
-  AddSwitches(builder, {{Codebase, "/codebase"}, {Registered, "/registered"}, {NoLogo, "/nologo"}, {Silent, "/silent"}, {Verbose, "/verbose"}});
+  AddSwitches(builder,
+              {{Codebase, "/codebase"}, {Registered, "/registered"}, {NoLogo, "/nologo"}, {Silent, "/silent"}, {Verbose, "/verbose"}});
   return true;
 }
 
@@ -34,7 +38,8 @@ bool TMwRegasmAction::Validate(TMwActionValidationError& error) {
   bool isValid = TMwDotNetAction::Validate(error);
   isValid &= Require(error, AssemblyPath, "Assembly", "Assembly has not been set");
   if (RegAsmMode == TRegAsmMode::asmGenerateRegFile) isValid &= Require(error, GenRegFile, "Reg File", "Reg file has not been set");
-  if (RegAsmMode == TRegAsmMode::asmGenAndRegTLB) isValid &= Require(error, ExportToTLB, "Type Library File", "Type Library file has not been set");
+  if (RegAsmMode == TRegAsmMode::asmGenAndRegTLB)
+    isValid &= Require(error, ExportToTLB, "Type Library File", "Type Library file has not been set");
   return isValid;
 }
 
@@ -44,7 +49,8 @@ const TClass& TMwRegasmAction::Class() {
       .StoredAs("tmwregasmaction")
       .Summary("Registers the classes of a .NET assembly for COM, or removes them.")
       .Section("Assembly")
-      .Published<&T::RegAsmMode>("RegAsmMode").Caption("Mode").Help("Registers or unregisters it, writes a registry script, or makes and registers a type library")
+      .Published<&T::RegAsmMode>("RegAsmMode").Caption("Mode")
+          .Help("Registers or unregisters it, writes a registry script, or makes and registers a type library")
       .Published<&T::AssemblyPath>("AssemblyPath").Caption("Assembly file")
       .Published<&T::ExportToTLB>("ExportToTLB").Caption("Type library file")
       .Published<&T::GenRegFile>("GenRegFile").Caption("Registry script file")

@@ -35,26 +35,27 @@ bool TSNExtractPublicKey::GetCommandLine(TCommandLine& builder) {
     TSNExtractToType To;
     const char* Switch;
   } forms[] = {
-      {extractFromAssembly, extractToKeyFile, "-e"},
-      {extractFromKeyFile, extractToCSV, "-o"},
-      {extractFromKeyFile, extractToClipboard, "-o"},
-      {extractFromKeyFile, extractToKeyFile, "-p"},
+      {extractFromAssembly, extractToKeyFile, "-e"},   {extractFromKeyFile, extractToCSV, "-o"},
+      {extractFromKeyFile, extractToClipboard, "-o"},  {extractFromKeyFile, extractToKeyFile, "-p"},
       {extractFromContainer, extractToKeyFile, "-pc"},
   };
   for (const auto& [from, to, name] : forms) {
     if (from != ExtractFromType || to != ExtractToType) continue;
     const char* caption = "Extract From";
-    return AddValue(*this, builder, qtDouble, from == extractFromKeyFile    ? TToolValue(name, FromKeyFile, caption, true)
-                                              : from == extractFromAssembly ? TToolValue(name, FromAssembly, caption, true)
-                                                                            : TToolValue(name, FromContainer, caption, true)) &&
-           (to == extractToClipboard || AddValue(*this, builder, qtDouble, {"", to == extractToCSV ? ToCSV : ToKeyFile, "Extract To", to == extractToKeyFile}));
+    return AddValue(*this, builder, qtDouble,
+                    from == extractFromKeyFile    ? TToolValue(name, FromKeyFile, caption, true)
+                    : from == extractFromAssembly ? TToolValue(name, FromAssembly, caption, true)
+                                                  : TToolValue(name, FromContainer, caption, true)) &&
+           (to == extractToClipboard ||
+            AddValue(*this, builder, qtDouble, {"", to == extractToCSV ? ToCSV : ToKeyFile, "Extract To", to == extractToKeyFile}));
   }
   return FailWith(*this, {"The options for the infile and outfile are not valid"});
 }
 
 bool TSNResignAssembly::GetCommandLine(TCommandLine& builder) {
   TCommandLine key;  // looked at first, passed last
-  if (!AddValue(*this, key, qtDouble, UseKeyFile ? TToolValue("", KeyFile, "Key File", true) : TToolValue("", Container, "Container", true)) ||
+  if (!AddValue(*this, key, qtDouble,
+                UseKeyFile ? TToolValue("", KeyFile, "Key File", true) : TToolValue("", Container, "Container", true)) ||
       !AddValue(*this, builder, qtDouble, {UseKeyFile ? "-R" : "-Rc", Assembly, "Assembly", true}))
     return false;
   builder.AddArgument({}, key.GetArgument(0)->Value, qtDouble);
@@ -118,12 +119,20 @@ bool TSNInstallKeyPair::Validate(TMwActionValidationError& error) {
 bool TSNExtractPublicKey::Validate(TMwActionValidationError& error) {
   bool isValid = TSNBaseAction::Validate(error);
   switch (ExtractFromType) {
-    case TSNExtractFromType::extractFromKeyFile: isValid &= Require(error, FromKeyFile, "Key File", "Key file has not been set"); break;
-    case TSNExtractFromType::extractFromAssembly: isValid &= Require(error, FromAssembly, "Assembly", "Assembly filename has not been set"); break;
-    case TSNExtractFromType::extractFromContainer: isValid &= Require(error, FromContainer, "Container", "Container has not been set"); break;
+    case TSNExtractFromType::extractFromKeyFile:
+      isValid &= Require(error, FromKeyFile, "Key File", "Key file has not been set");
+      break;
+    case TSNExtractFromType::extractFromAssembly:
+      isValid &= Require(error, FromAssembly, "Assembly", "Assembly filename has not been set");
+      break;
+    case TSNExtractFromType::extractFromContainer:
+      isValid &= Require(error, FromContainer, "Container", "Container has not been set");
+      break;
   }
-  if (ExtractToType == TSNExtractToType::extractToKeyFile) isValid &= Require(error, ToKeyFile, "Key File", "Extract to key filename has not been set");
-  if (ExtractToType == TSNExtractToType::extractToCSV) isValid &= Require(error, ToCSV, "CSV File", "Extract to CSV filename has not been set");
+  if (ExtractToType == TSNExtractToType::extractToKeyFile)
+    isValid &= Require(error, ToKeyFile, "Key File", "Extract to key filename has not been set");
+  if (ExtractToType == TSNExtractToType::extractToCSV)
+    isValid &= Require(error, ToCSV, "CSV File", "Extract to CSV filename has not been set");
   return isValid;
 }
 
@@ -170,7 +179,8 @@ const TClass& TSNVerifyAssembly::Class() {
       .Section("Strong name")
       .Published<&T::Assembly>("Assembly")
       .Published<&T::Force>("Force").Default(false).Help("Checks it even where the machine's settings leave it out")
-      .Published<&T::FailIfValid>("FailIfValid").Default(false).Caption("Fail if valid").Help("Succeeds for an assembly without a valid strong name");
+      .Published<&T::FailIfValid>("FailIfValid").Default(false).Caption("Fail if valid")
+          .Help("Succeeds for an assembly without a valid strong name");
   return info;
 }
 
@@ -196,7 +206,8 @@ const TClass& TSNExtractPublicKey::Class() {
       .Published<&T::FromAssembly>("FromAssembly").Caption("Assembly")
       .Published<&T::FromContainer>("FromContainer").Caption("Container")
       .Section("Target")
-      .Published<&T::ExtractToType>("ExtractToType").Caption("Extract to").Help("A key file takes the key of every source, the others only that of a key file")
+      .Published<&T::ExtractToType>("ExtractToType").Caption("Extract to")
+          .Help("A key file takes the key of every source, the others only that of a key file")
       .Published<&T::ToKeyFile>("ToKeyFile").Caption("Key file")
       .Published<&T::ToCSV>("ToCSV").Caption("CSV file");
   return info;

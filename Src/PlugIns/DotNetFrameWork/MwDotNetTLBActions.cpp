@@ -8,7 +8,8 @@ namespace Brantex {
 
 bool TTLBExportAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
-  if (!AddValues(*this, builder, qtDouble, {{"", AssemblyName, "AssemblyName", true}, {"/out:", OutputFile, "OutputFile", true}})) return false;
+  if (!AddValues(*this, builder, qtDouble, {{"", AssemblyName, "AssemblyName", true}, {"/out:", OutputFile, "OutputFile", true}}))
+    return false;
   AddSwitches(builder, {{NoLogo, "/nologo"}, {Silent, "/silent"}});
   return AddValue(*this, builder, qtDouble, {"/names:", NamesCaseFile, "NamesCaseFile"});
 }
@@ -16,19 +17,29 @@ bool TTLBExportAction::GetCommandLine(TCommandLine& builder) {
 bool TTLBImportAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
   std::string library, resource;
-  if (!TryExpandPath(*this, "TypeLibraryName", TypeLibraryName, library) || !TryExpandExpression("Resource ID", ResourceID, resource, false))
+  if (!TryExpandPath(*this, "TypeLibraryName", TypeLibraryName, library) ||
+      !TryExpandExpression("Resource ID", ResourceID, resource, false))
     return false;
   builder.AddArgument({}, resource.empty() ? library : StripQuotes(library) + "\\" + resource, qtDouble);
-  if (!AddValues(*this, builder, qtDouble, {{"/out:", AssemblyOutFile, "AssemblyOutFile"},
-                                            {"/namespace:", Namespace, "Namespace"},
-                                            {"/asmversion:", AsmVersion, "AsmVersion"}}) ||
+  if (!AddValues(*this, builder, qtDouble,
+                 {{"/out:", AssemblyOutFile, "AssemblyOutFile"},
+                  {"/namespace:", Namespace, "Namespace"},
+                  {"/asmversion:", AsmVersion, "AsmVersion"}}) ||
       !AddReferences(builder) ||
-      !AddValues(*this, builder, qtDouble, {{"/publickey:", PublicKeyFile, "PublicKeyFile"},
-                                            {"/keyfile:", KeyFile, "KeyFile"},
-                                            {"/keycontainer:", KeyContainer, "KeyContainer"}}))
+      !AddValues(*this, builder, qtDouble,
+                 {{"/publickey:", PublicKeyFile, "PublicKeyFile"},
+                  {"/keyfile:", KeyFile, "KeyFile"},
+                  {"/keycontainer:", KeyContainer, "KeyContainer"}}))
     return false;
-  AddSwitches(builder, {{Transform, "/transform:DispRet"}, {DelaySign, "/delaysign"}, {AllowUnsafe, "/unsafe"}, {NoLogo, "/nologo"},
-                        {Silent, "/silent"}, {Verbose, "/verbose"}, {Primary, "/primary"}, {SysArray, "/sysarray"}, {StrictRef, "/strictref"}});
+  AddSwitches(builder, {{Transform, "/transform:DispRet"},
+                        {DelaySign, "/delaysign"},
+                        {AllowUnsafe, "/unsafe"},
+                        {NoLogo, "/nologo"},
+                        {Silent, "/silent"},
+                        {Verbose, "/verbose"},
+                        {Primary, "/primary"},
+                        {SysArray, "/sysarray"},
+                        {StrictRef, "/strictref"}});
   return true;
 }
 

@@ -15,7 +15,8 @@ std::string Hexadecimal(int number) { return Format("%x", {number}); }
 std::string FindTypLib(const std::string& libraryID, int major, int minor, int locale) {
   for (const std::string& version : {Hexadecimal(major) + "." + Hexadecimal(minor), std::to_string(major) + "." + std::to_string(minor)}) {
     TRegistry registry(HKEY_CLASSES_ROOT);
-    if (registry.OpenKey("TypeLib\\" + libraryID + "\\" + version + "\\" + Hexadecimal(locale) + "\\win32", false)) return registry.ReadString({});
+    if (registry.OpenKey("TypeLib\\" + libraryID + "\\" + version + "\\" + Hexadecimal(locale) + "\\win32", false))
+      return registry.ReadString({});
   }
   return {};
 }

@@ -26,7 +26,8 @@ bool TMwMSILAssemblerAction::GetCommandLine(TCommandLine& builder) {
   AddSwitches(builder, {{Debug, "/debug"}, {true, BuildDLL ? "/dll" : "/exe"}, {Quiet, "/quiet"}});
   builder.DefaultValueSeparator = ":";
   std::string sources;
-  if (!AddKey(builder) || !AddValues(*this, builder, qtAutoDouble, {{"/res", ResourceFile, "Resource File"}, {"/output", OutputFile, "Output file name"}}) ||
+  if (!AddKey(builder) ||
+      !AddValues(*this, builder, qtAutoDouble, {{"/res", ResourceFile, "Resource File"}, {"/output", OutputFile, "Output file name"}}) ||
       !TryExpandPath(*this, "Source file", SourceFile, sources))
     return false;
   TStrings lines;

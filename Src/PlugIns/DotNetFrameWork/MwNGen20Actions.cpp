@@ -23,7 +23,8 @@ void TMwNGen20BaseAction::BeforeExecute(TCommandLine& builder) {
 
 bool TMwNGen20AssemblyAction::AddAssembly(TCommandLine& builder) {
   const char* caption = UseAssemblyName ? "Assembly Name" : "Assembly Path";
-  if (!AddValue(*this, builder, qtAutoDouble, UseAssemblyName ? TToolValue("", AssemblyName, caption, true) : TToolValue("", AssemblyPath, caption, true)))
+  if (!AddValue(*this, builder, qtAutoDouble,
+                UseAssemblyName ? TToolValue("", AssemblyName, caption, true) : TToolValue("", AssemblyPath, caption, true)))
     throw EFailAction(std::string(caption) + " could not be expanded.");
   // A text with quotes in it is what the user would type.
   const auto assembly = builder.GetArgument(builder.GetCount() - 1);

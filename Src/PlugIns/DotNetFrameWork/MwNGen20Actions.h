@@ -27,7 +27,9 @@ class TMwNGen20BaseAction : public TMwDotNetAction {
 class TMwNGen20AssemblyAction : public TMwNGen20BaseAction {
  public:
   CORVANE_CLASS(TMwNGen20AssemblyAction)
-  std::string GetFormattedDescription() override { return GetActionName() + " [ " + (UseAssemblyName ? AssemblyName : AssemblyPath) + " ]"; }
+  std::string GetFormattedDescription() override {
+    return GetActionName() + " [ " + (UseAssemblyName ? AssemblyName : AssemblyPath) + " ]";
+  }
 
   std::string AssemblyName;  // in the global assembly cache
   TFileName AssemblyPath;

@@ -18,7 +18,8 @@ std::vector<std::string> TMwResGenAction::Inputs() {
 bool TMwResGenAction::AddClass(TCommandLine& builder) {
   std::string text = ClassLanguage;
   TCommandLine parts;
-  if (!AddValues(*this, parts, qtNone, {{"", Namespace, "Namespace"}, {"", StrongClassName, "Class"}, {"", ClassFileName, "Class Filename"}}))
+  if (!AddValues(*this, parts, qtNone,
+                 {{"", Namespace, "Namespace"}, {"", StrongClassName, "Class"}, {"", ClassFileName, "Class Filename"}}))
     return false;
   for (int i = 0; i < parts.GetCount(); ++i) text += "," + parts.GetArgument(i)->Value;
   builder.AddArgument("/str:", text, qtAutoDouble)->NameSep = "";
@@ -35,7 +36,8 @@ bool TMwResGenAction::GetCommandLine(TCommandLine& builder) {
   const bool areMany = inputs.size() > 1;
   for (size_t i = 0; i < inputs.size(); ++i) {
     const TFileName input = inputs[i];
-    if (!AddValue(*this, builder, areMany ? qtAutoDouble : qtDouble, {areMany && i == 0 ? "/compile" : "", input, "InputFiles", true})) return false;
+    if (!AddValue(*this, builder, areMany ? qtAutoDouble : qtDouble, {areMany && i == 0 ? "/compile" : "", input, "InputFiles", true}))
+      return false;
   }
   return inputs.size() != 1 || AddValue(*this, builder, qtAutoDouble, {"", OutputFile, "OutputFile"});
 }

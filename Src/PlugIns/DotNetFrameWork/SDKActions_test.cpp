@@ -12,7 +12,9 @@ using testing::HasSubstr;
 using testing::Not;
 
 struct TSDKActionsTest : Test::TDotNetActionTest {
-  static std::string Mode(const std::string& file) { return Format("%d", {int(std::filesystem::status(file).permissions() & std::filesystem::perms(077))}); }
+  static std::string Mode(const std::string& file) {
+    return Format("%d", {int(std::filesystem::status(file).permissions() & std::filesystem::perms(077))});
+  }
 };
 
 TEST_F(TSDKActionsTest, SettingsReachTheTools) {
@@ -32,24 +34,30 @@ TEST_F(TSDKActionsTest, SettingsReachTheTools) {
       {"tsngenericsn startdir=/ options=\"-T 'my a.dll'\\n-q\"", "[-T][my a.dll][-q]"},
       {"ttlbexportaction assemblyname=\"my a.dll\" outputfile=a.tlb nologo=true silent=true namescasefile=n.txt",
        "[my a.dll][/out:a.tlb][/nologo][/silent][/names:n.txt]"},
-      {"ttlbimportaction typelibraryname=a.dll resourceid=2 assemblyoutfile=o.dll namespace=N asmversion=1.2 references=\"b.dll\\n\\nc d.dll\" "
-       "publickeyfile=p keyfile=k keycontainer=c delaysign=true allowunsafe=true nologo=true silent=true verbose=true primary=true sysarray=true "
+      {"ttlbimportaction typelibraryname=a.dll resourceid=2 assemblyoutfile=o.dll namespace=N asmversion=1.2 references=\"b.dll\\n\\nc "
+       "d.dll\" "
+       "publickeyfile=p keyfile=k keycontainer=c delaysign=true allowunsafe=true nologo=true silent=true verbose=true primary=true "
+       "sysarray=true "
        "transform=true strictref=true",
-       "[a.dll\\2][/out:o.dll][/namespace:N][/asmversion:1.2][/reference:b.dll][/reference:c d.dll][/publickey:p][/keyfile:k][/keycontainer:c]"
+       "[a.dll\\2][/out:o.dll][/namespace:N][/asmversion:1.2][/reference:b.dll][/reference:c "
+       "d.dll][/publickey:p][/keyfile:k][/keycontainer:c]"
        "[/transform:DispRet][/delaysign][/unsafe][/nologo][/silent][/verbose][/primary][/sysarray][/strictref]"},
       {"tmwresgenaction inputfiles=\"my a.resx\" outputfile=o.resources createclassfile=true classlanguage=C# strongclassname=Texts "
        "classfilename=\"my c.cs\" ispublicclass=true typeassemblyfilename=\"t 1.dll\"",
        "[/str:C#,Texts,my c.cs][/publicClass][/r:t 1.dll][my a.resx][o.resources]"},
       {"tmwresgenaction inputfiles=\"a.resx\\nmy b.resx\" outputfile=o.resources", "[/compile][a.resx][my b.resx]"},
-      {"tmwngen20installaction assemblypath=\"/my a.dll\" debug=true profile=true nodep=true useexecconfig=true execonfigpath=\"/my e.exe\" "
+      {"tmwngen20installaction assemblypath=\"/my a.dll\" debug=true profile=true nodep=true useexecconfig=true execonfigpath=\"/my "
+       "e.exe\" "
        "useappbase=true appbasepath=/app queued=true queuepriority=1 verbose=true",
        "[install][/my a.dll][/Debug][/Profile][/NoDependencies][/ExeConfig:/my e.exe][/AppBase:/app][/queue:1][/verbose]"},
       {"tmwngen20uninstallaction useassemblyname=true assemblyname=\"A, Version=1.0\" queued=true", "[uninstall][A, Version=1.0][/queue]"},
       {"tmwngen20updateaction verbose=true", "[update][/verbose]"},
-      {"tmwmsilassembleraction sourcefile=\"a.il\\n\\nmy b.il\" overridefilealignment=true filealignment=512 overrideimagebase=true imagebase=4096 "
+      {"tmwmsilassembleraction sourcefile=\"a.il\\n\\nmy b.il\" overridefilealignment=true filealignment=512 overrideimagebase=true "
+       "imagebase=4096 "
        "overrideimagesubsystem=true imagesubsystem=3 overrideimageflags=true imageflags=1 debug=true quiet=true usekey=true key=@box "
        "resourcefile=\"my r.res\" outputfile=o.exe",
-       "[/alignment=512][/base=4096][/subsystem=3][/flags=1][/debug][/exe][/quiet][/key:@box][/res:my r.res][/output:o.exe][a.il][my b.il]"},
+       "[/alignment=512][/base=4096][/subsystem=3][/flags=1][/debug][/exe][/quiet][/key:@box][/res:my r.res][/output:o.exe][a.il][my "
+       "b.il]"},
       {"tmwmsilassembleraction sourcefile=a.il builddll=true", "[/dll][a.il]"},
   };
   for (const auto& [action, arguments] : cases) EXPECT_THAT("\n" + Log(action), EndsWith("\n" + std::string(arguments) + "\nok")) << action;
@@ -68,8 +76,10 @@ TEST_F(TSDKActionsTest, NoToolStartsWithWrongSettings) {
       {"tmwmageaction projectpath=/ projectname=p manifesttype=mmUpdate", "! TargetManifest is empty\n"},
   };
   for (const auto& [action, log] : cases) {
-    if (*log) EXPECT_EQ(Log(action), std::string(log) + "failed") << action;
-    else EXPECT_THAT(Log(action), AllOf(HasSubstr("Reference 2"), EndsWith("failed"))) << action;
+    if (*log)
+      EXPECT_EQ(Log(action), std::string(log) + "failed") << action;
+    else
+      EXPECT_THAT(Log(action), AllOf(HasSubstr("Reference 2"), EndsWith("failed"))) << action;
   }
 }
 
@@ -114,7 +124,9 @@ struct TComReferenceTest : TSDKActionsTest {
     for (const char* version : {"1.2", "1.a", "1.9", "old"}) set(std::string("TypeLib\\{T}\\") + version, "Lib");
     set("TypeLib\\{T}\\1.A\\0\\win32", "/lib.tlb");
   }
-  std::string Fix(const std::string& file) { return Log("tmwdotnetcomreferencefixaction progid=Lib.Class referencename=Lib projectfile=" + file); }
+  std::string Fix(const std::string& file) {
+    return Log("tmwdotnetcomreferencefixaction progid=Lib.Class referencename=Lib projectfile=" + file);
+  }
 };
 
 TEST_F(TComReferenceTest, ItGetsTheNewestVersion) {
@@ -125,7 +137,9 @@ TEST_F(TComReferenceTest, ItGetsTheNewestVersion) {
   EXPECT_THAT(Fix("a.CSPROJ"), AllOf(HasSubstr("Found current version : 1.a\n"), EndsWith("Project Reference for Lib Updated OK.\nok")));
   EXPECT_THAT(ReadAll("a.CSPROJ"), AllOf(HasSubstr("    <Reference Name=\"Lib\" Guid=\"{x}\"/>\n"),
                                          HasSubstr("Guid=\"{T}\" VersionMajor=\"1\" VersionMinor=\"10\"")));
-  const std::string start = "<Project xmlns=\"http://schemas.microsoft.com/developer/msbuild/2003\">\n  <ItemGroup/>\n  <ItemGroup>\n    <COMReference Include=\"Lib\">\n";
+  const std::string start =
+      "<Project xmlns=\"http://schemas.microsoft.com/developer/msbuild/2003\">\n  <ItemGroup/>\n  <ItemGroup>\n    <COMReference "
+      "Include=\"Lib\">\n";
   const std::string end = "\n    </COMReference>\n  </ItemGroup>\n</Project>\n";
   WriteAll("b.vbproj", start + "<Guid>{x}</Guid><VersionMajor>1</VersionMajor><VersionMinor>0</VersionMinor>" + end);
   EXPECT_THAT(Fix("b.vbproj"), EndsWith("ok"));
@@ -133,8 +147,9 @@ TEST_F(TComReferenceTest, ItGetsTheNewestVersion) {
 }
 
 TEST_F(TComReferenceTest, AFailureLeavesTheProjectAsItWas) {
-  const std::string text = "<Project><ItemGroup><COMReference Include='Lib'><VersionMajor>1</VersionMajor><VersionMinor>0</VersionMinor></COMReference>"
-                           "<COMReference Include='Other'/></ItemGroup></Project>";
+  const std::string text =
+      "<Project><ItemGroup><COMReference Include='Lib'><VersionMajor>1</VersionMajor><VersionMinor>0</VersionMinor></COMReference>"
+      "<COMReference Include='Other'/></ItemGroup></Project>";
   WriteAll("a.csproj", text);
   WriteAll("a.txt", "");
   WriteAll("b.csproj", "<a");
@@ -168,13 +183,16 @@ TEST_F(TComReferenceTest, TheRegistryKnowsLibrariesAndFolders) {
 TEST_F(TSDKActionsTest, TheCertificatesPasswordIsInNoLog) {
   Tool(SDK + "/mage.exe", "printf '[%s]' \"$@\" > calls; pwd >> calls; echo \"got $*\"");
   const std::string password = TCryptoUtils::EncryptString(Open("")->GetProject()->GetCryptoAlgorithm(), "open sesame");
-  const std::string log = Log("tmwmageaction projectpath=" + Folder.Path.string() + " projectname=P version=1.0 targetprocessor=x86 certificate=c.pfx certpassword=" +
-                              password + " applicationfilespath=\"my app/\" trustlevel=FullTrust apptofile=p.manifest");
+  const std::string log = Log("tmwmageaction projectpath=" + Folder.Path.string() +
+                              " projectname=P version=1.0 targetprocessor=x86 certificate=c.pfx certpassword=" + password +
+                              " applicationfilespath=\"my app/\" trustlevel=FullTrust apptofile=p.manifest");
   EXPECT_THAT(log, AllOf(HasSubstr("-Password \"****\""), HasSubstr("got -New"), Not(HasSubstr("sesame")), EndsWith("ok")));
   EXPECT_EQ(ReadAll("calls"),
             "[-New][Application][-Name][P][-Version][1.0][-Processor][x86][-CertFile][c.pfx][-Password][open sesame][-ToFile][p.manifest]"
-            "[-TrustLevel][FullTrust][-FromDirectory][my app]" + Folder.Path.string() + "\n");
-  Log("tmwmageaction projectpath=" + Folder.Path.string() + " projectname=P manifesttype=mmDeployment appmanifestpath=a providerurl=u installlocal=false");
+            "[-TrustLevel][FullTrust][-FromDirectory][my app]" +
+                Folder.Path.string() + "\n");
+  Log("tmwmageaction projectpath=" + Folder.Path.string() +
+      " projectname=P manifesttype=mmDeployment appmanifestpath=a providerurl=u installlocal=false");
   EXPECT_THAT(ReadAll("calls"), testing::StartsWith("[-New][Deployment][-Name][P][-AppManifest][a][-ProviderUrl][u][-Install][false]/"));
   Tool(SDK + "/mage.exe", "echo Unrecognized command line argument x");
   EXPECT_THAT(Log("tmwmageaction projectpath=/ projectname=P manifesttype=mmUpdate updatetarget=t"), EndsWith("failed"));

@@ -88,9 +88,12 @@ class TSNResignFrame : public TDotNetToolBaseFrame {
   }
 };
 
-const TPageClasses kPages = {Page<TSNGenerateKeyPairFrame>("TSNGenerateKeyPairFrame"), Page<TSNVerifySNFrame>("TSNVerifySNFrame"),
-                             Page<TSNInstallKeyPairFrame>("TSNInstallKeyPairFrame"),   Page<TSNGenericFrame>("TSNGenericFrame"),
-                             Page<TALGenericFrame>("TALGenericFrame"),                 Page<TSNExtractKeyFrame>("TSNExtractKeyFrame"),
+const TPageClasses kPages = {Page<TSNGenerateKeyPairFrame>("TSNGenerateKeyPairFrame"),
+                             Page<TSNVerifySNFrame>("TSNVerifySNFrame"),
+                             Page<TSNInstallKeyPairFrame>("TSNInstallKeyPairFrame"),
+                             Page<TSNGenericFrame>("TSNGenericFrame"),
+                             Page<TALGenericFrame>("TALGenericFrame"),
+                             Page<TSNExtractKeyFrame>("TSNExtractKeyFrame"),
                              Page<TSNResignFrame>("TSNResignFrame")};
 
 }  // namespace

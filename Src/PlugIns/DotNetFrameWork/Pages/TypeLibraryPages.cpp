@@ -78,7 +78,8 @@ class TDotNetComRefFrame : public TPropertyPage {
  public:
   TDotNetComRefFrame() : TPropertyPage("Options") {
     Edit("edtProjectFile", "Project file", "ProjectFile")
-        .File("Select Project File", "C# Projects (*.csproj)|*.csproj|VB.NET Projects (*.vbproj)|*.vbproj|J# Projects (*.vjsproj)|*.vjsproj");
+        .File("Select Project File",
+              "C# Projects (*.csproj)|*.csproj|VB.NET Projects (*.vbproj)|*.vbproj|J# Projects (*.vjsproj)|*.vjsproj");
     Edit("edtReferenceName", "Reference name", "ReferenceName");
     Note("", "should be as it appears in the references section in Visual Studio");
     Edit("edtProgID", "ProgID", "ProgID");
@@ -86,8 +87,8 @@ class TDotNetComRefFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TTLBExportFrame>("TTLBExportFrame"),     Page<TTLBImportFrame>("TTLBImportFrame"),
-                             Page<TTLBImportSNFrame>("TTLBImportSNFrame"), Page<TTLBImportReferencesFrame>("TTLBImportReferencesFrame"),
+const TPageClasses kPages = {Page<TTLBExportFrame>("TTLBExportFrame"),         Page<TTLBImportFrame>("TTLBImportFrame"),
+                             Page<TTLBImportSNFrame>("TTLBImportSNFrame"),     Page<TTLBImportReferencesFrame>("TTLBImportReferencesFrame"),
                              Page<TTLBImpLoggingFrame>("TTLBImpLoggingFrame"), Page<TDotNetComRefFrame>("TDotNetComRefFrame")};
 
 }  // namespace

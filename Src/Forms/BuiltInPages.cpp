@@ -372,6 +372,9 @@ class TFileSetPage : public TDefinePage {
     if (files && takesChanged) WritePatterns("gridTakes", *files->GetPatternList());
     if (files && leavesChanged) WritePatterns("gridLeaves", *files->GetExcludePatternList());
   }
+  void Open(TControl& list) override {
+    if (list.Name == "lstFilters") Press(Find("btnEditFilter"));
+  }
   void Press(TControl& button) override {
     auto files = dynamic_cast<TMwFileSetDefineAction&>(*FAction).GetFileSet();
     if (!files) return TDefinePage::Press(button);

@@ -16,6 +16,7 @@ class TTestHost : public IPageHost {
   std::deque<std::string> Texts;       // also folders
   std::deque<int> Choices;             // of buttons and menus
   std::function<bool(TForm&)> OnForm;  // what the user does in a dialog
+  std::function<void(TFileSelectionList&, bool& hidden)> OnFileSelections;
   std::vector<std::string> Questions;  // that were asked
   TFileDialog LastDialog;
 
@@ -27,7 +28,7 @@ class TTestHost : public IPageHost {
   bool AskText(const std::string& title, const std::string& prompt, std::string& text) override { return TakeText(prompt, text); }
   int Choose(const std::vector<std::string>&) override { return Next(Choices, -1); }
   bool ShowForm(TForm& form) override { return form.SetHost(this), OnForm && OnForm(form); }
-  bool EditFileSelections(TFileSelectionList&) override { return false; }
+  bool EditFileSelections(TFileSelectionList& list, bool& hidden) override { return OnFileSelections && (OnFileSelections(list, hidden), true); }
   void ShowVariableEditor() override { Questions.push_back("variables"); }
   void Later(const std::string&, int, const std::function<void()>& call) override { call(); }
 

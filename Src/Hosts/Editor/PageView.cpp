@@ -303,6 +303,11 @@ QWidget* TPageView::MakeTable(TControl& control) {
       Changed(control);
     });
   });
+  connect(table, &QTableWidget::itemDoubleClicked, this, [this, &control] {
+    if (control.Kind != TControl::List) return;
+    FPage.Open(control);
+    Changed(control);
+  });
   connect(table, &QTableWidget::itemSelectionChanged, this, [this, &control, table] {
     std::vector<int> rows;
     for (const QModelIndex& index : table->selectionModel()->selectedRows()) rows.push_back(index.row());
@@ -597,10 +602,11 @@ bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& varia
   return dialog.exec();
 }
 
-bool TPageView::EditFileSelections(TFileSelectionList& list) {
+bool TPageView::EditFileSelections(TFileSelectionList& list, bool& showsHidden) {
   TFileSelectionsDialog dialog(this, list);
   if (!dialog.exec()) return false;
   list = dialog.Selections();
+  showsHidden = dialog.ShowsHidden();
   return true;
 }
 

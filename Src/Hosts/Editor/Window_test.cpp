@@ -79,7 +79,7 @@ TEST(Editor, ShowsAllPagesOfAllActions) {
   for (const auto& category : ActionService().GetCategories()) {
     for (const auto& type : category->Types) {
       SCOPED_TRACE(type->ActionClass->Name);
-      PAction action = document->NewAction(*type->ActionClass, document->Lists()[0]);
+      PAction action = document->NewAction(*type, document->Lists()[0]);
       document->Insert({action}, document->Lists()[0]->GetRootAction(), 0);
       const std::string before = document->Text();
       TPagesPane pane;

@@ -1,0 +1,19 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// Something in a project that would only be noticed when it runs.
+struct TProjectProblem {
+  PAction Action;       // null: of a list or the project
+  std::string Owner;    // what the action is called, where it has found the problem itself
+  std::string Subject;  // the property, by its name or caption
+  std::string Text;
+  std::string ToText() const { return Owner.empty() ? Subject + " " + Text : Owner + ": " + Subject + ": " + Text; }
+};
+
+// Names that nothing in the project has, values that a package asks for, and what the actions say of themselves. The variables must have been
+// reset.
+std::vector<TProjectProblem> CheckProject(const PApplicationInstance& instance);
+
+}  // namespace Brantex

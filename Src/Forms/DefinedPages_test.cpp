@@ -66,9 +66,7 @@ struct TDefinedPagesTest : testing::Test {
   void Use(const char* id) {
     const PMwUserActionDef definition = CustomActionServices().GetActionDef(id);
     ASSERT_TRUE(definition);
-    PAction root = Project.Instance->GetProject()->GetActionLists()->GetListByIndex(0)->GetRootAction();
-    Action = std::static_pointer_cast<TMwAction>(
-        CreateSerializable(*TSerializationRegistry::FindClassByClassName("TMwScriptBasedAction"), root, {}, id));
+    Action = Project.NewAction(*TSerializationRegistry::FindClassByClassName("TMwScriptBasedAction"), id);
     Pages = PagesOf(*Action);
     for (int i = 0; i < Pages->Count(); ++i) (*Pages)[i].SetHost(&Project.Host);
     Pages->Read(*Action);
@@ -80,7 +78,7 @@ struct TDefinedPagesTest : testing::Test {
     return names;
   }
 
-  Test::TTestSettings Settings;
+  TTestSettings Settings;
   TPagesTest Project{"TCommentAction"};
   PAction Action;
   std::unique_ptr<TPropertyPages> Pages;

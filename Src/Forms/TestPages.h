@@ -64,8 +64,13 @@ class TPagesTest {
     const TClass* type = TSerializationRegistry::FindClassByClassName(actionClass);
     if (!type) throw Exception("There is no class " + actionClass);
     PAction root = Instance->GetProject()->GetActionLists()->GetListByIndex(0)->GetRootAction();
-    Action = std::static_pointer_cast<TMwAction>(CreateSerializable(*type, root));
+    Action = NewAction(*type);
     Action->SetParent(root);
+  }
+  PAction NewAction(const TClass& type, const std::string& definition = {}) {  // in the project, but not in a list
+    TSerializable action = CreateSerializable(type, Instance->GetProject()->GetActionLists()->GetListByIndex(0)->GetRootAction(), {}, definition);
+    action->SetRootObject(Instance->GetProject()->AsSerializable());
+    return std::static_pointer_cast<TMwAction>(action);
   }
   // The page, with the action's data in it.
   TPropertyPage& Show(const std::string& name) {

@@ -191,7 +191,9 @@ std::string TDocument::Go(std::vector<TStep>& from, std::vector<TStep>& to, cons
 // ---- Actions ---------------------------------------------------------------------------------------------------------------------------
 
 PAction TDocument::NewAction(const TMwActionTypeData& type, const PTarget& list) const {
-  return std::static_pointer_cast<TMwAction>(CreateSerializable(*type.ActionClass, list->GetRootAction(), {}, type.ActionTypeID));
+  TSerializable action = CreateSerializable(*type.ActionClass, list->GetRootAction(), {}, type.ActionTypeID);
+  action->SetRootObject(Project()->AsSerializable());
+  return std::static_pointer_cast<TMwAction>(action);
 }
 
 bool TDocument::CanInsert(const std::vector<PAction>& actions, const PAction& parent) const {

@@ -28,7 +28,7 @@ TEST(DiscPages, KeepFileSelections) {
 }
 
 TEST(DiscPages, DefineAliasesForRecorders) {
-  Test::TTestSettings settings;
+  TTestSettings settings;
   TPagesTest test("TMwCDEraseCDRWAction");
   OptionsService().ResetRegisteredOptionsList();
   auto pages = PagesOf(*CDOptions());

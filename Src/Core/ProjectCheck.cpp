@@ -42,7 +42,7 @@ class TChecker {
     for (int i = 0; i < lists->GetCount(); ++i) visit(lists->GetListByIndex(i)->GetRootAction());
   }
 
-  void Add(const PAction& action, const std::string& subject, const std::string& text) { FProblems.push_back({action, {}, subject, text}); }
+  void Add(const PAction& action, const std::string& subject, const std::string& text) { FProblems.push_back({action, {}, subject, text, true}); }
 
   void Learn(TMwAction& action) {
     if (auto define = dynamic_cast<TMwDefineVariableAction*>(&action)) FDefined.push_back(define->MwVariable);
@@ -113,7 +113,8 @@ class TChecker {
     for (int i = 0; i < lists->GetCount() && !action; ++i) action = lists->GetListByIndex(i)->FindActionByID(error.ActionID);
     for (const std::string& line : error.Errors) {
       const size_t mark = std::min(line.find('='), line.size());
-      FProblems.push_back({action, error.ActionDesc, line.substr(0, mark), line.substr(std::min(mark + 1, line.size()))});
+      const bool isOfList = action && !action->GetParent();  // nobody has written a name for its root
+      FProblems.push_back({action, isOfList ? std::string() : error.ActionDesc, line.substr(0, mark), line.substr(std::min(mark + 1, line.size())), false});
     }
     return action;
   }

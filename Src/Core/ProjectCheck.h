@@ -9,7 +9,8 @@ struct TProjectProblem {
   std::string Owner;    // what the action is called, where it has found the problem itself
   std::string Subject;  // the property, by its name or caption
   std::string Text;
-  std::string ToText() const { return Owner.empty() ? Subject + " " + Text : Owner + ": " + Subject + ": " + Text; }
+  bool IsSentence = false;  // Subject and Text together
+  std::string ToText() const { return (Owner.empty() ? "" : Owner + ": ") + Subject + (IsSentence ? " " : ": ") + Text; }
 };
 
 // Names that nothing in the project has, values that a package asks for, and what the actions say of themselves. The variables must have been

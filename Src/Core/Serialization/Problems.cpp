@@ -124,6 +124,10 @@ std::string QuotedWithGuess(const std::string& name, const std::vector<std::stri
     const size_t distance = Distance(wanted, Text::Lower(other));
     if (distance < nearest) nearest = distance, guess = other;
   }
+  for (const std::string& other : known) {  // "items" for "listofitems"
+    const bool isPart = guess.empty() && wanted.size() > 3 && Text::Lower(other).find(wanted) != std::string::npos;
+    if (isPart) guess = other;
+  }
   return " \"" + name + "\"" + (guess.empty() ? "" : "; did you mean \"" + guess + "\"?");
 }
 

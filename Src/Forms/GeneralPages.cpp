@@ -147,21 +147,24 @@ TPropertiesPage::TPropertiesPage(TMwAction& action) : TPropertyPage("Settings") 
     int Age = 99;
   };
   std::vector<TSection> sections;
+  auto isElsewhere = [](const std::string& name) {  // on the page "Runtime", or on "Values"
+    return TMwAction::Class().FindProperty(name) || name == "ValuesToSet" || name == "SetValuesTo";
+  };
   for (const TProperty* property : type.PropertiesAsShown()) {
-    if (!CanShow(*property) || TMwAction::Class().FindProperty(property->Name) || hidden.IndexOf(property->Name) >= 0) continue;
+    if (!CanShow(*property) || isElsewhere(property->Name) || hidden.IndexOf(property->Name) >= 0) continue;
     int age = 0;
     for (const TClass* parent = type.Parent; parent && parent->FindProperty(property->Name); parent = parent->Parent) ++age;
     if (sections.empty() || sections.back().Caption != property->Section) sections.push_back({property->Section, {}});
     sections.back().Items.push_back({age, property});
     sections.back().Age = std::min(sections.back().Age, age);
   }
-  std::ranges::stable_sort(sections, {}, &TSection::Age);
+  std::ranges::stable_sort(sections, {}, [](const TSection& section) { return std::pair(section.Age, section.Caption.empty()); });
   for (TSection& section : sections) {
     std::ranges::stable_sort(section.Items, {}, [](const TItem& item) {  // what must be written stands above what may be chosen
       const TValueKind kind = item.Property->Type.Kind;
       return std::pair(kind == TValueKind::Boolean || kind == TValueKind::Enumeration, item.Age);
     });
-    if (!Controls().empty()) Heading(std::string(section.Caption));
+    if (!Controls().empty()) Heading(section.Caption.empty() ? "More" : std::string(section.Caption));
     for (const TItem& item : section.Items) {
       TControl& control = AddProperty(*item.Property, captions.GetValue(item.Property->Name));
       auto editor = PropertyEditors().find({&type, item.Property->Name});

@@ -85,7 +85,7 @@ QComboBox* TFileSelectionsDialog::MakeViews() {
   FIcons->setProperty("framed", true);
   FIcons->setWrapping(true);
   FIcons->setResizeMode(QListView::Adjust);
-  auto* views = new QComboBox;
+  auto* views = new TDropDown;
   views->addItems({"Icon View", "Small Icon View", "List View", "Report View"});
   connect(views, &QComboBox::currentIndexChanged, this, [this](int index) {
     FLists->setCurrentWidget(index == 3 ? static_cast<QWidget*>(FList) : FIcons);

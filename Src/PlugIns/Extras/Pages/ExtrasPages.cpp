@@ -56,7 +56,7 @@ class TDependencyDateFrame : public TPropertyPage {
     EndPanel();
     Heading("Options");
     Check("chkTolerance", "Ignore files/folders with dates less than", "AllowTolerance");
-    Spin("spnTolerance", "", "ToleranceLength").Range(1, 100000).Beside();
+    Spin("spnTolerance", "", "ToleranceLength").Range(1, 100000).WithUnit("minutes after the specified date").Beside();
     Check("chkOverride", "Override and always execute if variable is true:", "AllowOverride");
     DropDown("cbVariable", "", "OverrideVariable").Variables();
     Check("chkNotFound", "Always execute if file(s) not found", "ExecuteOnFileNotFound");

@@ -18,7 +18,9 @@ int CheckProject(const TArguments& arguments) {
   }
   std::ranges::stable_sort(problems.Items, {}, [](const auto& item) { return item.Place.Line; });
   if (problems.Items.empty()) return std::printf("%s is in order.\n", NameOf(arguments.ProjectFile).c_str()), rcOK;
-  std::printf("%s\n", problems.ToText(NameOf(arguments.ProjectFile)).c_str());
+  const std::string text = problems.ToText(NameOf(arguments.ProjectFile));
+  std::printf("%s\n", text.c_str());
+  if (text.find(" has no property ") != text.npos) std::printf("\"corvane actions\" with the name of a type shows its properties.\n");
   return rcValidationError;
 }
 

@@ -29,8 +29,8 @@ std::shared_ptr<IMwLogArchive> OpenLog(const std::string& project) {
   }
   std::string error;
   const bool isReadOnly = IsLogFileReadOnly(name);
-  if (!isReadOnly && !IsLogFileWritable(name, error)) {
-    throw EExit(rcLogFileProblem, error == cLogFileLocked ? "A run holds the log of " + project + " at the moment" : error);
+  if (!isReadOnly && !IsLogFileWritable(name, error) && error == cLogFileLocked) {  // who may only read it may look
+    throw EExit(rcLogFileProblem, "A run holds the log of " + project + " at the moment");
   }
   auto archive = NewLogArchive();
   if (!archive->Open(name, true)) throw EExit(rcLogFileProblem, archive->GetErrorMessage());

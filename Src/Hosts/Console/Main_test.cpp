@@ -258,6 +258,13 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
                                      HasSubstr("The destination file has not been set")));
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  Write("variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%)\r\n"));
+  WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\ntmwscriptaction\nbegin\naction.script\nbegin\nname = OnExecute\n"
+                                       "script >\nbeginscript\nx = 1\nIf x = 1 Than y = 2\nendscript\nscriptlanguage = VBScript\nend\nend\nend\nend\nend\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("p.cvp5:8: OnExecute script error at line 2, char 10: Expected 'Then'"));
   EXPECT_EQ(Call("chek p.cvp5"), rcInvalidArgs);
   EXPECT_THAT(Output, HasSubstr("did you mean \"check\"?"));
 }

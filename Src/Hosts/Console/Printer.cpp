@@ -111,8 +111,8 @@ void TPrinter::EndAction(const TCoreActionEndMessage& m) {
   TPlace& place = it->second;
   const auto held = std::exchange(place.Held, {});
   if (m.ActionResult) return;
-  if (!held.empty()) NameAction(id);
-  for (const auto& [text, tag] : held) Line(place.Depth + 1, text, tag, place.Branch);
+  if (!held.empty()) Line(0, PathOf(id), TStatusTag::Information, "", true);
+  for (const auto& [text, tag] : held) Line(1, text, tag);
   KeepFailure(id, place);
 }
 
@@ -138,7 +138,10 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
   const auto place = FPlaces.find(id);
   const bool isError = m.Status == TStatusTag::Error && !m.ActionIgnoreErrors;
   if (m.Status == TStatusTag::Error && place != FPlaces.end() && !m.MessageText.starts_with("Please report this fault")) {
-    if (std::string line = InOneLine(m.MessageText); !line.empty()) place->second.LastError = line;
+    const std::string line = InOneLine(m.MessageText);
+    const bool isPlace = line.starts_with("Line: ") || (line.starts_with("In ") && line.find(", Line: ") != line.npos);  // in a script
+    if (isPlace) place->second.LastError += " (" + line + ")";
+    else if (!line.empty()) place->second.LastError = line;
   }
   if (!isError && (FQuiet || m.ActionHidden)) return;
   if (FQuiet && place != FPlaces.end()) {  // a good program may write much to its error output

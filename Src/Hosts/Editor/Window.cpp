@@ -47,6 +47,8 @@ TEditorWindow::TEditorWindow() {
   FStart->OnAsk = [this] { AskForProject(); };
   FStart->OnOpen = [this](const QString& name) { Open(name); };
   FStart->Show();
+  FCheckLater.setSingleShot(true);
+  connect(&FCheckLater, &QTimer::timeout, this, &TEditorWindow::Check);
   ShowTitle();
   SetWizardService(this);
 }
@@ -385,7 +387,12 @@ void TEditorWindow::ShowTitle() {
 }
 
 void TEditorWindow::Check() {
+  FCheckLater.stop();
+  if (!FDocument) return;
+  QElapsedTimer time;
+  time.start();
   FProblems = FDocument->Problems();
+  FCheckTime = time.elapsed();
   FTree->Problems.clear();
   for (const auto& [id, lines] : FProblems) {
     for (const std::string& line : lines) FTree->Problems[id] += Q(line.substr(line.find('=') + 1)) + "\n";
@@ -447,7 +454,7 @@ bool TEditorWindow::Change(const std::function<void()>& change) {
 
 void TEditorWindow::Changed(const std::string& name, const std::string& chosen) {
   FDocument->Changed(name, chosen);
-  Check();
+  FCheckTime < 40 ? Check() : FCheckLater.start(500);  // who types in a large project doesn't wait for it
   ShowTitle();
 }
 

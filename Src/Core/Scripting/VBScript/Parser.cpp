@@ -328,7 +328,11 @@ std::unique_ptr<TStatement> TParser::ParseKeyword() {
   if (At("on")) return ParseOnError();
   if (At("exit")) return ParseExit();
   if (At("sub") || At("function") || At("class")) {
-    FailAt(Current().Position, ExpectedStatement, Current().Text + "\", which can't stand in an event script or a procedure, but in the global script or a file that 'USEUNIT names");
+    EScriptError error(ExpectedStatement, ScriptErrorText(ExpectedStatement) + ". A Sub, Function or Class can't stand in an event script: it belongs into the "
+                       "global script or a file that 'USEUNIT names.", "VBScript compilation error");
+    error.Line = Current().Position.Line;
+    error.Column = Current().Position.Column;
+    throw error;
   }
   Fail(ExpectedStatement);
 }

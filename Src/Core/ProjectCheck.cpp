@@ -105,6 +105,7 @@ class TChecker {
     }
   }
 
+  // Not of what packages define: their scripts decide whether a text is an expression.
   void CheckExpressions(const PAction& action) {
     if (!FKnowsAll || action->IsComment()) return;
     std::set<std::string> told;  // one property may repeat another
@@ -113,11 +114,6 @@ class TChecker {
       const bool isPlain = !isText || !property->IsPublished || property->IsScript || property->IsEncrypted || !property->Stored(*action);
       if (isPlain || TMwAction::Class().FindProperty(property->Name)) continue;
       CheckExpression(action, Text::Lower(property->Name), GetPropAsString(*action, *property), told);
-    }
-    const TPropertyStore* values = ValuesOf(action);
-    for (int i = 0; values && i < values->Count(); ++i) {
-      const TPropertyStore::TItem& item = values->Item(i);
-      if (!item.IsEncrypted) CheckExpression(action, "as." + Text::Lower(item.Name), item.Value.ToText(), told);
     }
   }
 

@@ -23,6 +23,17 @@ TPropertyEditors& PropertyEditors() {
 
 constexpr std::string_view kScriptsOfAll[] = {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"};
 
+bool IsOwnScript(const TBuildScript& script) {
+  return script.GetName() != "Condition" && std::ranges::find(kScriptsOfAll, script.GetName()) == std::end(kScriptsOfAll);
+}
+
+bool HasOwnScripts(const TMwAction& action) {
+  for (int i = 0; i < action.GetScriptCount(); ++i) {
+    if (IsOwnScript(*action.GetScript(i))) return true;
+  }
+  return false;
+}
+
 class TGeneralOptionPage : public TOptionPage {
  public:
   explicit TGeneralOptionPage(const TMwOptionsObject& options) : TOptionPage(options.GetOptionsName()) {
@@ -96,8 +107,7 @@ void TScriptsPage::ReadActionData(TMwAction& action) {
     const TBuildScript& script = *action.GetScript(i);
     if (script.GetName() == "Condition") continue;  // it stands on the page "Runtime"
     event.Items.push_back(script.GetName());
-    const bool isOwn = std::ranges::find(kScriptsOfAll, script.GetName()) == std::end(kScriptsOfAll);
-    if (first.empty() && (isOwn || !script.IsBlank())) first = script.GetName();
+    if (first.empty() && (IsOwnScript(script) || !script.IsBlank())) first = script.GetName();
   }
   const bool isKnown = std::ranges::find(event.Items, shown) != event.Items.end();
   event.Value = isKnown ? shown : !first.empty() ? first : event.Items.empty() ? std::string() : event.Items[0];
@@ -201,7 +211,7 @@ std::unique_ptr<TPropertyPages> PagesOf(TMwAction& action) {
   if (builtIn) pages->Add(std::move(builtIn));
   if (action.IsComment()) return pages;
   auto scripts = action.GetCanHaveScripts() ? std::make_unique<TScriptsPage>() : nullptr;
-  const bool isAllScript = scripts && !pages->Count();
+  const bool isAllScript = scripts && !pages->Count() && HasOwnScripts(action);
   if (isAllScript) pages->Add(std::move(scripts));
   pages->Add(std::make_unique<TRuntimePage>());
   if (scripts) pages->Add(std::move(scripts));

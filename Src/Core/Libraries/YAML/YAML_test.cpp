@@ -207,6 +207,12 @@ TEST(YAML, RefusesTextsBeyondReason) {
   EXPECT_THROW(TYAML::WriteToJSONString(document), Exception);
   EXPECT_THROW(document.Query("$..*"), EYAMLPathError);
 
+  std::string merges = "x: &x\n", tags;
+  for (int i = 0; i < 3000; ++i) merges += " k" + std::to_string(i) + ": 1\n", tags += "%TAG !" + std::to_string(i) + "! y\n";
+  for (int i = 0; i < 3000; ++i) merges += "m" + std::to_string(i) + ":\n  <<: *x\n";
+  EXPECT_THROW(TYAML::LoadFromString(merges), EYAMLParseException);
+  EXPECT_THROW(TYAML::LoadFromString(tags + "---\nx"), EYAMLParseException);
+
   TTempDir dir;
   WriteAll(dir / "huge.yaml", "");
   std::filesystem::resize_file(dir / "huge.yaml", uintmax_t(1) << 40);

@@ -1,5 +1,6 @@
 #include "Core/ProjectCheck.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -108,10 +109,12 @@ class TChecker {
   // Not of what packages define: their scripts decide whether a text is an expression.
   void CheckExpressions(const PAction& action) {
     if (!FKnowsAll || action->IsComment()) return;
-    std::set<std::string> told;  // one property may repeat another
-    for (const TProperty* property : action->ClassType().Properties()) {
+    std::set<std::string> told;  // one property may repeat another: the one that people know comes first
+    std::vector<const TProperty*> properties = action->ClassType().PropertiesAsShown();
+    std::ranges::stable_partition(properties, [](const TProperty* property) { return !property->IsHidden; });
+    for (const TProperty* property : properties) {
       const bool isText = property->Type.Kind == TValueKind::String || property->Type.Kind == TValueKind::Strings;
-      const bool isPlain = !isText || !property->IsPublished || property->IsScript || property->IsEncrypted || !property->Stored(*action);
+      const bool isPlain = !isText || !property->IsPublished || property->IsScript || property->IsEncrypted;
       if (isPlain || TMwAction::Class().FindProperty(property->Name)) continue;
       CheckExpression(action, Text::Lower(property->Name), GetPropAsString(*action, *property), told);
     }
@@ -127,9 +130,9 @@ class TChecker {
       const size_t at = message.find(start), end = message.find("\" does not exist", at);
       if (at == message.npos || end == message.npos) return;
       const std::string name = message.substr(at + start.size(), end - at - start.size());
-      const bool isPercent = text.find("%" + name) == text.npos;
+      const bool isName = std::ranges::all_of(name, [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
       if (text.find(name) != text.npos && told.insert(name).second)
-        CheckVariable(action, property, name, isPercent ? " (a percent sign itself is %%)" : "");
+        CheckVariable(action, property, name, isName ? "" : " (a percent sign itself is %%)");
     }
   }
 

@@ -141,7 +141,7 @@ void TScriptsPage::WriteActionData(TMwAction&) {
 
 // ---- Properties ------------------------------------------------------------------------------------------------------------------------
 
-TPropertiesPage::TPropertiesPage(TMwAction& action) : TPropertyPage("Settings") {
+TPropertiesPage::TPropertiesPage(TMwAction& action, const TPropertyPages& own) : TPropertyPage(own.Count() ? "More" : "Settings") {
   const TClass& type = action.ClassType();
   TStrings captions, hidden;
   action.GetPropertyAlias(captions);  // some depend on the object
@@ -157,16 +157,17 @@ TPropertiesPage::TPropertiesPage(TMwAction& action) : TPropertyPage("Settings") 
     int Age = 99;
   };
   std::vector<TSection> sections;
-  auto isElsewhere = [](const std::string& name) {  // on the page "Runtime", or on "Values"
-    return TMwAction::Class().FindProperty(name) || name == "ValuesToSet" || name == "SetValuesTo";
+  auto isElsewhere = [&](const std::string& name) {  // on the page "Runtime", or on "Values"
+    return TMwAction::Class().FindProperty(name) || name == "ValuesToSet" || name == "SetValuesTo" || own.Shows(name);
   };
   for (const TProperty* property : type.PropertiesAsShown()) {
     if (!CanShow(*property) || isElsewhere(property->Name) || hidden.IndexOf(property->Name) >= 0) continue;
     int age = 0;
     for (const TClass* parent = type.Parent; parent && parent->FindProperty(property->Name); parent = parent->Parent) ++age;
-    if (sections.empty() || sections.back().Caption != property->Section) sections.push_back({property->Section, {}});
-    sections.back().Items.push_back({age, property});
-    sections.back().Age = std::min(sections.back().Age, age);
+    auto section = std::ranges::find(sections, property->Section, &TSection::Caption);
+    if (section == sections.end()) section = sections.insert(section, {property->Section, {}});
+    section->Items.push_back({age, property});
+    section->Age = std::min(section->Age, age);
   }
   std::ranges::stable_sort(sections, {}, [](const TSection& section) { return std::pair(section.Age, section.Caption.empty()); });
   for (TSection& section : sections) {
@@ -174,7 +175,7 @@ TPropertiesPage::TPropertiesPage(TMwAction& action) : TPropertyPage("Settings") 
       const TValueKind kind = item.Property->Type.Kind;
       return std::pair(kind == TValueKind::Boolean || kind == TValueKind::Enumeration, item.Age);
     });
-    if (!Controls().empty()) Heading(section.Caption.empty() ? "More" : std::string(section.Caption));
+    if (!Controls().empty()) Heading(section.Caption.empty() ? "Others" : std::string(section.Caption));
     for (const TItem& item : section.Items) {
       TControl& control = AddProperty(*item.Property, captions.GetValue(item.Property->Name));
       auto editor = PropertyEditors().find({&type, item.Property->Name});
@@ -206,7 +207,7 @@ std::unique_ptr<TPropertyPages> PagesOf(TMwAction& action) {
   }
   auto builtIn = NewBuiltInPage(action.ClassType());
   const bool isPartOnly = builtIn && action.ClassType().FindProperty("SetValuesTo");  // of a type whose other settings are fields
-  auto properties = pages->Count() || defined || (builtIn && !isPartOnly) ? nullptr : std::make_unique<TPropertiesPage>(action);
+  auto properties = defined || (builtIn && !isPartOnly) ? nullptr : std::make_unique<TPropertiesPage>(action, *pages);
   if (properties && !properties->Controls().empty()) pages->Add(std::move(properties));
   if (builtIn) pages->Add(std::move(builtIn));
   if (action.IsComment()) return pages;

@@ -253,6 +253,12 @@ TControl& TPage::Find(std::string_view name) {
   return *found;
 }
 
+bool TPage::Shows(const std::string& property) const {
+  auto isPartOf = [&](const TControl::TBinding& binding) { return Text::Same(binding.Property.substr(0, binding.Property.find('.')), property); };
+  return std::ranges::any_of(FShownOtherwise, [&](const std::string& other) { return Text::Same(other, property); }) ||
+         std::ranges::any_of(FControls, [&](const TControl& control) { return std::ranges::any_of(control.Bindings, isPartOf); });
+}
+
 // ---- Reading and writing ---------------------------------------------------------------------------------------------------------------
 
 void TPage::Read(TObject& object) {

@@ -80,6 +80,10 @@ void TPropertyPages::Add(std::unique_ptr<TPropertyPage> page) {
   FPages.push_back(std::move(page));
 }
 
+bool TPropertyPages::Shows(const std::string& property) const {
+  return std::ranges::any_of(FPages, [&](const auto& page) { return page->Shows(property); });
+}
+
 void TPropertyPages::Read(TMwAction& action) {
   for (auto& page : FPages) page->ReadActionData(action);
 }

@@ -20,6 +20,8 @@ int CheckProject(const TArguments& arguments) {
   if (problems.Items.empty()) return std::printf("%s is in order.\n", NameOf(arguments.ProjectFile).c_str()), rcOK;
   const std::string text = problems.ToText(NameOf(arguments.ProjectFile));
   std::printf("%s\n", text.c_str());
+  if (text.find(" names no variable") != text.npos)
+    std::printf("A project declares its variables: variable, begin, name = NAME, end, each in a line of its own.\n");
   if (text.find(" has no property ") != text.npos) std::printf("\"corvane actions\" with the name of a type shows its properties.\n");
   return rcValidationError;
 }

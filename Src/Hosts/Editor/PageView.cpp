@@ -580,6 +580,7 @@ bool TPageView::ShowDialog(QWidget* parent, TForm& form, const TVariables& varia
   dialog.setWindowTitle(Q(form.PageName()));
   auto* layout = new QVBoxLayout(&dialog);
   auto* view = new TPageView(form);
+  view->setMinimumWidth(420);
   view->Variables = variables;
   auto* problem = Label({}, "bad");
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);

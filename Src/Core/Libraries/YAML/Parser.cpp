@@ -58,7 +58,7 @@ void TYAMLParser::ExpectColon() {
 
 void TYAMLParser::CountNodes(size_t count) {
   FNodes += count;
-  if (FNodes > kYAMLMaxNodes) Fail("Maximum document size exceeded");
+  if (FNodes > YAMLMaxNodes) Fail("Maximum document size exceeded");
 }
 
 // ---- Documents -------------------------------------------------------------------------------------------------------------------------

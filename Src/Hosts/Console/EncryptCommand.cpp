@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <iostream>
 
+#include "Core/Actions/Custom/Service.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Properties.h"
@@ -33,17 +34,30 @@ std::string AskSecret() {
   return secret;
 }
 
-const TProperty& FindSecret(const std::string& name) {
+struct TSecret {
+  std::string StoredName;
+  const TProperty* Property = nullptr;  // null for what is encrypted as the project says
+};
+
+TSecret FindSecret(const std::string& name) {
   const size_t dot = name.rfind('.');
   std::string id;
   const TClass* type = dot == name.npos ? nullptr : TSerializationRegistry::FindClass(name.substr(0, dot), id);
+  if (!type && dot != name.npos && Text::EndsWith(name.substr(0, dot), ".as"))  // as the project has it
+    return FindSecret(name.substr(0, dot - 3) + name.substr(dot));
   if (!type) {
     throw EExit(rcInvalidArgs, "There is no type" + QuotedWithGuess(name.substr(0, dot), TSerializationRegistry::GetStoredNames()) +
                                    "\nExpected its name in a project and its property, for example action.sftp.connect.token");
   }
   const TProperty* property = type->FindProperty(name.substr(dot + 1));
-  if (property && property->IsEncrypted) return *property;
+  if (property && property->IsEncrypted) return {Text::Lower(property->Name), property};
   std::vector<std::string> secrets;
+  const PMwUserActionDef custom = CustomActionServices().GetActionDef(id);
+  for (const PropertyDefinition& other : custom ? custom->Properties : std::vector<PropertyDefinition>()) {
+    const std::string stored = "as." + Text::Lower(other.Name);
+    if (other.IsEncrypted && Text::Same(other.Name, name.substr(dot + 1))) return {stored};
+    if (other.IsEncrypted) secrets.push_back(stored);
+  }
   for (const TProperty* other : type->Properties()) {
     if (other->IsEncrypted) secrets.push_back(Text::Lower(other->Name));
   }
@@ -59,12 +73,12 @@ int EncryptSecret(const TArguments& arguments) {
   OpenProject(*instance, arguments.ProjectFile, TProjectLogMode::DontLoad, problems);
   IMwProject& project = *instance->GetProject();
   // The encrypted text of a variable is a property of its own.
-  const TProperty* property = arguments.Property.empty() ? nullptr : &FindSecret(arguments.Property);
+  const TSecret wanted = arguments.Property.empty() ? TSecret{"encryptedvalue"} : FindSecret(arguments.Property);
   const std::string secret = AskSecret();
   if (secret.empty()) throw EExit(rcInvalidArgs, "Nothing was entered");
   const std::string stored =
-      property ? StoredText(project, *property, secret) : TCryptoUtils::EncryptString(project.GetCryptoAlgorithm(), secret);
-  std::printf("%s = %s\n", property ? Text::Lower(property->Name).c_str() : "encryptedvalue", EscapeString(stored).c_str());
+      wanted.Property ? StoredText(project, *wanted.Property, secret) : TCryptoUtils::EncryptString(project.GetCryptoAlgorithm(), secret);
+  std::printf("%s = %s\n", wanted.StoredName.c_str(), EscapeString(stored).c_str());
   return rcOK;
 }
 

@@ -1,39 +1,12 @@
 #pragma once
-#include "Core/Actions/ActionTypes.h"
 #include "Core/Actions/TestActions.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Scripting/DotNetFrameWork.h"
 #include "Core/Utils/Registry.h"
-#include "PlugIns/DotNetFrameWork/MwDotNetComRefAction.h"
-#include "PlugIns/DotNetFrameWork/MwDotNetMageAction.h"
-#include "PlugIns/DotNetFrameWork/MwDotNetSNAction.h"
-#include "PlugIns/DotNetFrameWork/MwDotNetTLBActions.h"
-#include "PlugIns/DotNetFrameWork/MwMSILAssembler.h"
-#include "PlugIns/DotNetFrameWork/MwNGen20Actions.h"
-#include "PlugIns/DotNetFrameWork/MwResgenAction.h"
 #include "PlugIns/DotNetFrameWork/Package.h"
+#include "PlugIns/DotNetFrameWork/UnofferedActions.h"
 
 namespace Brantex::Test {
-
-// Actions for SDK tools that the package has but does not offer.
-inline constexpr TActionTypeRow kUnofferedSDKActions[] = {
-    Row<TSNGenerateKeyPair>(".Net Tools", "", "TSNGenerateKeyPairFrame"),
-    Row<TSNVerifyAssembly>(".Net Tools", "", "TSNVerifySNFrame"),
-    Row<TSNInstallKeyPair>(".Net Tools", "", "TSNInstallKeyPairFrame"),
-    Row<TSNGenericSN>(".Net Tools", "", "TSNGenericFrame"),
-    Row<TSNExtractPublicKey>(".Net Tools", "", "TSNExtractKeyFrame"),
-    Row<TSNResignAssembly>(".Net Tools", "", "TSNResignFrame"),
-    Row<TALGenericAL>(".Net Tools", "", "TALGenericFrame"),
-    Row<TTLBExportAction>(".Net Tools", "", "TTLBExportFrame"),
-    Row<TTLBImportAction>(".Net Tools", "", "TTLBImportFrame TTLBImportSNFrame TTLBImportReferencesFrame TTLBImpLoggingFrame"),
-    Row<TMwDotNetComReferenceFixAction>(".Net Tools", "", "TDotNetComRefFrame"),
-    Row<TMwMageAction>(".Net Tools", "", "TMwMageActionFrame TMwMageModeFrame"),
-    Row<TMwResGenAction>(".Net Tools", "", "TResGenFrame TResGenInputFrame"),
-    Row<TMwNGen20InstallAction>(".Net Tools", "", "TNGen20AssemblyFrame TNGen20OptionsFrame"),
-    Row<TMwNGen20UninstallAction>(".Net Tools", "", "TNGen20AssemblyFrame TNGen20OptionsFrame"),
-    Row<TMwNGen20UpdateAction>(".Net Tools", "", "TNGen20UpdateFrame"),
-    Row<TMwMSILAssemblerAction>(".Net Tools", "", "TMSILAssemblerFrame"),
-};
 
 // One folder of settings for the whole program, before anything else: each run sets the environment's variables back to what they were
 // first.
@@ -45,7 +18,7 @@ struct TSettingsOfProgram {
 struct TDotNetActionTest : TSettingsOfProgram, TActionTest {
   TDotNetActionTest() {
     RegisterDotNetPackage(false);
-    RegisterActionTypes(kUnofferedSDKActions, false);
+    RegisterUnofferedActions(false);
     std::filesystem::create_directories(Framework);
     std::filesystem::create_directories(SDK);
     RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\Microsoft SDKs\\Windows\\v7.1\\WinSDK-NetFx40Tools\\InstallationFolder", SDK);

@@ -28,7 +28,14 @@ struct TToolValue {
 bool AddValue(TMwAction& action, TCommandLine& builder, TQuoted quoted, const TToolValue& value);
 bool AddValues(TMwAction& action, TCommandLine& builder, TQuoted quoted,
                std::initializer_list<TToolValue> values);                                               // ends at the first failure
+// The same for a tool that starts in a folder of its own: relative paths become absolute.
+bool AddFullValues(TMwAction& action, TCommandLine& builder, TQuoted quoted, std::initializer_list<TToolValue> values);
+bool TryExpandFullPath(TMwAction& action, const std::string& caption, const std::string& value, std::string& path, bool isRequired = true);
+// One argument NAME=VALUE, whatever both hold. The name ends in what parts it from the value.
+void AddNameAndValue(TCommandLine& builder, const std::string& name, const std::string& value);
 void AddSwitches(TCommandLine& builder, std::initializer_list<std::pair<bool, const char*>> switches);  // those that are set
+
+std::string AsHexadecimal(int exitCode);  // "$0000002A"
 
 // For GetStartingDir of a tool that runs where the user says: without a folder it runs in the engine's, after a warning.
 std::string ExpandWorkingFolder(TMwAction& action, const std::string& folder);

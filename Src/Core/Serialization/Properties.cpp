@@ -22,12 +22,6 @@ bool HoldsDefault(TSerializableObject& object, const TProperty& property) {
 
 thread_local TReadingForEditor* reading = nullptr;
 
-struct TNameTaker : ICustomPropertyWriter {
-  explicit TNameTaker(std::vector<std::string>& names) : Names(names) {}
-  void WriteProperty(const std::string& name, TCustomPropType, const std::string&) override { Names.push_back("as." + Text::Lower(name)); }
-  std::vector<std::string>& Names;
-};
-
 // Each is made once: what a new object takes from the machine's settings may change, what a file left open stays open.
 bool HoldsValueOfNew(const TSerializableObject& object, const TProperty& property, const std::string& value) {
   static auto* made = new std::map<const TClass*, TSerializable>;
@@ -86,17 +80,13 @@ void TReadingForEditor::NoteHeld(TSerializableObject& object, const TProperty& p
   object.Held->insert(&property);
 }
 
-void TReadingForEditor::NoteUnknown(TSerializableObject& object, std::string_view property) {
+void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::string_view property) {
   const TClass& type = object.ClassType();
   if (type.FindProperty(property) || &type == &TSerializableObject::Class()) return;  // read only, or an object that is passed over
   if (reading) reading->Lost.push_back(GetSerializeName(object) + ": " + std::string(property));
   std::vector<std::string> known;
   for (const TProperty* other : type.Properties()) {
     if (other->IsPublished) known.push_back(Text::Lower(other->Name));
-  }
-  if (auto custom = dynamic_cast<ICustomPropertyObject*>(&object)) {
-    TNameTaker taker(known);
-    custom->WriteProperties(taker);
   }
   TReadingProblems::AddWarning(GetSerializeName(object) + " has no property" + QuotedWithGuess(std::string(property), known));
 }

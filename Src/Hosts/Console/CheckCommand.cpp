@@ -1,6 +1,7 @@
 #include <cstdio>
 
 #include "Core/Actions/ActionScripts.h"
+#include "Core/Actions/Custom/Types.h"
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/Root.h"
@@ -8,6 +9,7 @@
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/PropertySets/Classes.h"
 #include "Core/ReturnCodes.h"
+#include "Core/Utils/Path.h"
 #include "Core/Validation.h"
 #include "Hosts/Console/Commands.h"
 
@@ -137,9 +139,29 @@ class TChecker {
   bool FKnowsAll = true;              // no other project may make more of them
 };
 
+int CheckPackage(const std::string& file) {
+  TMwUserActionPackageDef package;
+  std::string error;
+  std::vector<std::string> problems;
+  try {
+    if (package.LoadFromFile(file, error)) {
+      problems = package.Warnings;
+      package.Validate(problems);
+    }
+  } catch (const std::exception& e) {
+    error = e.what();
+  }
+  if (!error.empty()) problems.push_back(error);
+  for (const std::string& problem : problems) std::printf("%s: %s\n", NameOf(file).c_str(), problem.c_str());
+  if (problems.empty()) std::printf("%s is in order.\n", NameOf(file).c_str());
+  return problems.empty() ? rcOK : rcValidationError;
+}
+
 }  // namespace
 
 int CheckProject(const TArguments& arguments) {
+  const std::string& file = arguments.ProjectFile;
+  if ((Text::EndsWith(file, ".pkg") || Text::EndsWith(file, ".pkgx")) && TPathUtils::FileExists(file)) return CheckPackage(file);
   TReadingProblems problems;
   PApplicationInstance instance = NewApplicationInstance(false);
   OpenProject(*instance, arguments.ProjectFile, TProjectLogMode::DontLoad, problems);

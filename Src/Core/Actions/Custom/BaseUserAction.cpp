@@ -312,6 +312,7 @@ void TMwBaseUserAction::LogCustomProperties() {
 bool TMwBaseUserAction::Execute() {
   if (!FDefinition) return LogError("Action Definition Missing for this Action!"), false;
   FDecision = FTimedOut = false;
+  const int errors = GetErrorCount();
   bool result = false;
   try {
     WithContext([&](const PContext& context) { result = ExecuteImplementation(context); });
@@ -322,6 +323,7 @@ bool TMwBaseUserAction::Execute() {
   } catch (const std::exception& e) {
     LogError(std::string("Error executing action : ") + e.what());
   }
+  if (!result && GetErrorCount() == errors && !IsEnding()) LogError("The action failed and gave no reason. A script that succeeds answers true.");
   return result;
 }
 

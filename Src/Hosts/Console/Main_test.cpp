@@ -317,6 +317,18 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
   EXPECT_EQ(Call("encrypt p.cvp5 tconcataction.sourcefile1"), rcInvalidArgs);
 }
 
+TEST_F(Commands, KnowWhatPackagesDefine) {
+  WriteAll(Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/Deploy.pkg",
+           "<mwactionpackage name='Deploy'><action name='Deploy' id='{D}' serialize-as='action.deploy' type='Script' base='Standard Action'><properties>"
+           "<property name='Server' type='string' required='True'/><property name='Token' type='string' encrypted='True'/>"
+           "<property name='Result' type='string' stringsubtype='3'/></properties></action></mwactionpackage>");
+  Write("action.deploy as.result=RESLT\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("as.server needs a value"), HasSubstr("as.result names no variable: \"RESLT\"")));
+  EXPECT_EQ(Call("encrypt p.cvp5 action.deploy.server"), rcInvalidArgs);
+  EXPECT_THAT(Output, HasSubstr("is no secret: write it as it is. The secrets of this type: as.token"));
+}
+
 TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {
   const std::string package = Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/team.pkg";
   auto write = [&](const std::string& script) {

@@ -55,11 +55,17 @@ std::unique_ptr<TDocument> TDocument::Open(const std::string& fileName) {
   PApplicationInstance instance = NewApplicationInstance(false);
   TReadingForEditor reading;
   TReadingProblems problems;
-  LoadWithAllTypes(*instance, [&] { instance->LoadProject(fileName, TProjectLogMode::DontLoad); });
+  const std::string name = std::filesystem::path(fileName).filename().string();
+  try {
+    LoadWithAllTypes(*instance, [&] { instance->LoadProject(fileName, TProjectLogMode::DontLoad); });
+  } catch (const EMwProjectLoadException&) {  // says what the runner says
+    if (problems.HasErrors()) throw Exception(problems.ToText(name, true));
+    throw;
+  }
   FileEncoding = ReadFile(fileName).starts_with(TEncoding::UTF16.Preamble()) ? "UTF-16" : kNewFileEncoding;
   document->FUnreadable = std::move(reading.Lost);
   for (const auto& problem : problems.Items) {
-    if (problem.IsError) document->FUnreadable.push_back(problem.ToText(std::filesystem::path(fileName).filename().string()));
+    if (problem.IsError) document->FUnreadable.push_back(problem.ToText(name));
   }
   document->FFileName = fileName;
   document->FFileTime = TimeOf(fileName);

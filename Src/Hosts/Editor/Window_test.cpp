@@ -36,7 +36,7 @@ TEST(Editor, LeadsToWhatFailedAndStops) {
   editor.Window->New();
   Add(editor, "dos", "echo one");
   Add(editor, "dos", "ls /nowhere");
-  Add(editor, "delay", "60");
+  Add(editor, "delay", "60000");
   auto* tree = editor.Find<QTreeWidget>("Actions");
   ASSERT_EQ(tree->topLevelItemCount(), 3);
   tree->setCurrentItem(tree->topLevelItem(0));

@@ -1,13 +1,35 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "Core/Actions/Custom/Types.h"
 #include "Core/ProjectCheck.h"
 #include "Core/ReturnCodes.h"
+#include "Core/Utils/Path.h"
 #include "Hosts/Console/Commands.h"
 
 namespace Brantex {
 
+static int CheckPackage(const std::string& file) {
+  TMwUserActionPackageDef package;
+  std::string error;
+  std::vector<std::string> problems;
+  try {
+    if (package.LoadFromFile(file, error)) {
+      problems = package.Warnings;
+      package.Validate(problems);
+    }
+  } catch (const std::exception& e) {
+    error = e.what();
+  }
+  if (!error.empty()) problems.push_back(error);
+  for (const std::string& problem : problems) std::printf("%s: %s\n", NameOf(file).c_str(), problem.c_str());
+  if (problems.empty()) std::printf("%s is in order.\n", NameOf(file).c_str());
+  return problems.empty() ? rcOK : rcValidationError;
+}
+
 int CheckProject(const TArguments& arguments) {
+  const std::string& file = arguments.ProjectFile;
+  if ((Text::EndsWith(file, ".pkg") || Text::EndsWith(file, ".pkgx")) && TPathUtils::FileExists(file)) return CheckPackage(file);
   TReadingProblems problems;
   PApplicationInstance instance = NewApplicationInstance(false);
   OpenProject(*instance, arguments.ProjectFile, TProjectLogMode::DontLoad, problems);

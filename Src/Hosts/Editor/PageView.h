@@ -45,6 +45,7 @@ class TPageView : public QWidget, public IPageHost {
   QWidget* MakeEdit(TControl& control);
   QWidget* MakeTable(TControl& control);
   void AddButtons(TControl& control, QLineEdit& edit);
+  bool OffersNewVariable(const TControl& control) const;
   void ChooseNewVariable(TControl& control);
   void Browse(TControl& control);
   void EditNewRow();

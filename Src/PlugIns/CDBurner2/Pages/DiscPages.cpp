@@ -173,9 +173,9 @@ class TDefineAliasForm : public TForm {
  public:
   TDefineAliasForm(const std::string& alias, const std::string& recorder) : TForm("Define Alias for CD Burner") {
     TControl& recorders = Combo("cbCDBurners", "Available CD/DVD Burners", "");
-    recorders.Hint = "A file can serve as a disc, too: stdio:/path/disc.img";
     recorders.Items = FindRecorders();
     recorders.Value = recorder.empty() && !recorders.Items.empty() ? recorders.Items[0] : recorder;
+    Note("lblFile", "A file can serve as a disc, too: stdio:/path/disc.img");
     Edit("edtAlias", "Alias", "").Value = alias;
   }
   TProblem Validate() override {

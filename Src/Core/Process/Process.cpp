@@ -36,6 +36,7 @@ std::string AccountName(const std::string& name) {
 struct TMwProcess::TStream {
   void (IStdIOCallback::*ToCallBack)(TMwProcess&, const std::string&);
   TStrings* Captured;
+  bool IsOther = false;                   // not redirected
   TFileHandle Pipe;                       // until something comes; many programs write nothing
   std::unique_ptr<TMwPipeReader> Reader;  // from then on
   std::string Text;                       // not delivered yet
@@ -66,8 +67,8 @@ int TMwProcess::Run(TStrings* output) {
   ends[0] = OpenInput(writer);
   info.Input = ends[0].Get();
   if (WaitForCompletion && (CallBack || output)) {
-    info.Output = RedirectStdOut ? Connect(streams[0], ends[1]) : STDOUT_FILENO;
-    info.Error = RedirectStdErr ? Connect(streams[1], ends[2]) : STDERR_FILENO;
+    info.Output = Connect(streams[0], ends[1], RedirectStdOut, STDOUT_FILENO);
+    info.Error = Connect(streams[1], ends[2], RedirectStdErr, STDERR_FILENO);
   }
   std::unique_ptr<TChild> child = Start(info, writer.get());
   for (TFileHandle& end : ends) end.Close();
@@ -99,7 +100,9 @@ TFileHandle TMwProcess::OpenInput(std::unique_ptr<TMwPipeWriter>& writer) const 
   return std::move(pipe.Read);
 }
 
-int TMwProcess::Connect(TStream& stream, TFileHandle& end) {
+int TMwProcess::Connect(TStream& stream, TFileHandle& end, bool isRedirected, int own) const {
+  if (!isRedirected && !OnOtherOutput) return own;
+  stream.IsOther = !isRedirected;
   TMwPipe pipe;
   stream.Pipe = std::move(pipe.Read);
   end = std::move(pipe.Write);
@@ -217,7 +220,7 @@ void TMwProcess::Finish(std::span<TStream, 2> streams, int patience) {
 
 void TMwProcess::AddLine(TStream& stream, const std::string& line) {
   std::lock_guard lock(FOutputLock);
-  if (stream.Captured) {
+  if (stream.Captured && !stream.IsOther) {
     stream.Captured->Add(line);
     return;
   }
@@ -230,7 +233,7 @@ void TMwProcess::Deliver(TStream& stream) {
   if (!std::exchange(stream.Lines, 0)) return;
   std::string text = std::exchange(stream.Text, {});
   try {
-    (CallBack->*stream.ToCallBack)(*this, text);
+    stream.IsOther ? OnOtherOutput(text) : (CallBack->*stream.ToCallBack)(*this, text);
   } catch (...) {
     if (!FCallBackFailure) FCallBackFailure = std::current_exception();
   }

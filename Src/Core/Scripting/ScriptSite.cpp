@@ -2,6 +2,7 @@
 
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
+#include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
 namespace {
@@ -86,8 +87,8 @@ TVariant TUserVarWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>
     return WrapShared(*FAction, set);
   }
   PVariableNameSpace variables = FAction->GetVariableNameSpace();
-  if (!isPut) return WrapForScript(variables->GetVariableValue(name));
-  variables->SetVariableValue(name, UnwrapFromScript(arguments.back()));
+  if (!isPut) return WrapForScript(GetForScript(*variables, name));
+  SetFromScript(*variables, name, UnwrapFromScript(arguments.back()));
   return {};
 }
 

@@ -19,6 +19,7 @@
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Commands.h"
 #include "Hosts/Console/Printer.h"
+#include "Platform/Environment.h"
 #include "Platform/Process.h"
 
 namespace Brantex {
@@ -113,9 +114,12 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
   }
   for (const auto& [name, value] : arguments.Values) {
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
+    const auto given = value ? std::nullopt : Environment::Given(name);
+    if (!value && !given) throw EExit(rcErrorSettingVariable, "-set:" + name + " takes the value of the environment variable " + name + ", which is not there");
     try {
-      // The user writes it as in the project: it may be an expression. A secret is taken as it stands.
-      names->SetVariableValue(name, value, names->GetVariableType(name) == TVariableType::btPassword);
+      // The user writes it as in the project: it may be an expression. A secret is taken as it stands, and so is what comes from elsewhere.
+      const bool isLiteral = given || names->GetVariableType(name) == TVariableType::btPassword;
+      names->SetVariableValue(name, given ? Text::FromBytes(*given) : *value, isLiteral);
     } catch (const std::exception& e) {
       throw EExit(rcErrorSettingVariable, e.what());
     }

@@ -30,7 +30,8 @@ bool TStackQueueIteratorAction::Execute() {
   ++FTaken;
   if (MwVariable.empty()) return true;
   const bool isExpression = ExpandVariables && !item->IsLiteral;
-  SetVariable(MwVariable, isExpression ? ExpandExpression(item->Text, false) : item->Text, item->IsLiteral);
+  const std::string text = isExpression ? ExpandExpression(item->Text, false) : item->Text;
+  SetVariable(MwVariable, text, item->IsLiteral || (isExpression && IsLiteralResult(item->Text, text)));
   return true;
 }
 

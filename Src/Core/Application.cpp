@@ -422,20 +422,10 @@ std::string TMwApplication::GetCurrentBuildID() {
   return last->BuildID;
 }
 
-bool TMwApplication::ExportLog(const TLogExportSettings& settings,
-                               const std::function<bool(TExportFormat, std::string& fileName, TMwLogExportOptions)>& write) {
+bool TMwApplication::ExportLog(const TLogExportSettings& settings, const TLogWriter& write) {
   const bool isReady = FLogReceiver && (settings.WaitForCompletion ? FLogReceiver->WaitForExportReady() : FLogReceiver->GetHasBuild());
   if (!isReady) throw ExportIOException("Unable to open current log.");
-  std::string fileName = settings.FileName;
-  if (settings.Format != TExportFormat::efHTML) return write(settings.Format, fileName, settings.Options);
-  std::string xml;  // the archive chooses a temporary file
-  TMwLogExportOptions options = settings.Options;
-  options.Include(TMwLogExportOption::eoIncludeXMLRoot);
-  TFinally remove([&] {
-    std::error_code ignored;
-    fs::remove(xml, ignored);
-  });
-  return write(TExportFormat::efXML, xml, options) && TransformLog(xml, settings);
+  return WriteLog(settings, write);
 }
 
 bool TMwApplication::ExportCurrentLog(const TLogExportSettings& settings) {

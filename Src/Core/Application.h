@@ -79,7 +79,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   std::string GetConfiguredLogFolder();
   void MoveLog(const std::string& fileName);
   std::string GetCurrentBuildID();
-  bool ExportLog(const TLogExportSettings& settings, const std::function<bool(TExportFormat, std::string& fileName, TMwLogExportOptions)>& write);
+  bool ExportLog(const TLogExportSettings& settings, const TLogWriter& write);
   void ReadSideFiles(bool attemptToUpgrade);
   void LoadSideFiles(bool attemptToUpgrade);
   void SaveSideFiles();

@@ -97,20 +97,8 @@ class TFileListEditor : public TForm {
   }
   std::vector<std::string> Files() { return Text::SplitLines(Find("memFiles").Text()); }
   void Press(TControl& button) override {
-    TControl &edit = Find("edtFile"), &files = Find("memFiles");
-    TStrings chosen;
-    if (button.Name == "btnBrowse") {
-      chosen.Lines() = TUIFunctions::BrowseForFiles(Host(), Expand(edit.Text()), "All Files (*.*)|*.*", "Select Files");
-      if (!chosen.Empty()) edit.Value = chosen.Count() == 1 ? chosen[0] : chosen.GetCommaText();
-      return;
-    }
-    if (edit.Text().find(',') != std::string::npos)
-      chosen.SetCommaText(edit.Text());
-    else
-      chosen.SetText(edit.Text());
-    std::vector<std::string> lines = Text::SplitLines(files.Text());
-    lines.insert(lines.end(), chosen.begin(), chosen.end());
-    files.Value = Text::Join(lines, "\n");
+    button.Name == "btnAdd" ? AddNewFiles(*this, Find("edtFile"), Find("memFiles"))
+                            : ChooseNewFiles(Host(), *this, Find("edtFile"), "Select Files");
   }
 };
 
@@ -171,6 +159,23 @@ bool EditPath(IPageHost& host, std::string& path, const TPathEdit& settings) {
   if (!host.ShowForm(form)) return false;
   path = form.Path();
   return true;
+}
+
+void ChooseNewFiles(IPageHost& host, TPage& page, TControl& edit, const std::string& title) {
+  TStrings chosen;
+  chosen.Lines() = TUIFunctions::BrowseForFiles(host, page.Expand(edit.Text()), "All Files (*.*)|*.*", title);
+  if (!chosen.Empty()) page.Change(edit, chosen.Count() == 1 ? chosen[0] : chosen.GetCommaText());
+}
+
+void AddNewFiles(TPage& page, TControl& edit, TControl& list) {
+  TStrings chosen;
+  if (edit.Text().find(',') != std::string::npos)
+    chosen.SetCommaText(edit.Text());
+  else
+    chosen.SetText(edit.Text());
+  std::vector<std::string> lines = Text::SplitLines(list.Text());
+  lines.insert(lines.end(), chosen.begin(), chosen.end());
+  page.Change(list, Text::Join(lines, "\n"));
 }
 
 bool EditFileList(IPageHost& host, const std::string& title, TStrings& files) {

@@ -16,6 +16,10 @@ struct TPathEdit {
 };
 bool EditPath(IPageHost& host, std::string& path, const TPathEdit& settings);
 
+// A memo with one file on each line, and above it a field for new ones: what the field's two buttons do. Several files stand in it with commas.
+void ChooseNewFiles(IPageHost& host, TPage& page, TControl& edit, const std::string& title);
+void AddNewFiles(TPage& page, TControl& edit, TControl& list);
+
 bool EditFileList(IPageHost& host, const std::string& title, TStrings& files);
 
 bool SelectFileOrDirectory(IPageHost& host, const std::string& caption, std::string& selection, const std::string& fileFilter);

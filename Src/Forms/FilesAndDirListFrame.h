@@ -14,6 +14,7 @@ class TFilesAndDirListFrame : public TPropertyPage {
   };
   explicit TFilesAndDirListFrame(TSetup setup);
   void Press(TControl& button) override;
+  void Open(TControl&) override { EditEntry(); }
 
  protected:
   virtual bool CheckFileName(std::string& entry) { return true; }  // may change it; a chosen folder isn't asked about

@@ -23,6 +23,8 @@ struct TColumn {
   std::vector<std::string> Items = {};  // to choose from; others may be written too
   bool IsCheck = false;                 // "1" or empty
   bool IsClosed = false;                // nothing but the items
+  bool IsFixed = false;                 // only to be read
+  std::string Default = {};             // in a new row
 };
 using TRows = std::vector<std::vector<std::string>>;
 
@@ -34,7 +36,7 @@ struct TControl {
   // clang-format on
   struct TBinding {
     std::string Property, Value;  // Value: what a ticked box makes of the property; for a set, the member that it puts in
-  };
+  };                              // "From.Address" is a property of the object that From holds
   TKind Kind;
   std::string Name, Caption;
   std::vector<TBinding> Bindings;
@@ -52,6 +54,7 @@ struct TControl {
   bool IsCode = false;      // a memo that takes tabs and shows every character as wide as the next
   int Lines = 3;            // that a memo shows at least
   bool IsWhenLeft = false;  // written when the field is left: on the way to a name there are others that exist
+  bool IsForWholeRows = false;  // a row with an empty cell is not stored
   bool IsMissing = false;   // the object that is shown has no such property
   TControl* Container = nullptr;
 
@@ -68,6 +71,7 @@ struct TControl {
   TControl& Beside() { return IsBeside = true, *this; }
   TControl& Code(int lines) { return IsCode = true, Lines = lines, *this; }
   TControl& WhenLeft() { return IsWhenLeft = true, *this; }
+  TControl& WholeRows() { return IsForWholeRows = true, *this; }
   TControl& File(std::string title, std::string filter) { return AddBrowse({TBrowse::Open, title, filter}); }
   TControl& SaveFile(std::string title, std::string filter) { return AddBrowse({TBrowse::Save, title, filter}); }
   TControl& Folder(std::string title, std::string behind = {}) { return AddBrowse({TBrowse::Folder, title, {}, behind}); }
@@ -105,7 +109,8 @@ class TPage {
   void Change(TControl& control, const TVariant& value);
   void ChangeRows(TControl& control, TRows rows);
   void Select(TControl& control, std::vector<int> rows);
-  void Browse(TControl& control, const TBrowse& way);
+  virtual void Browse(TControl& control, const TBrowse& way);
+  virtual void Open(TControl& table) {}  // the chosen row, by a double click
   virtual void Press(TControl& button);  // a page that has buttons of its own answers for them
 
   // What a user must mend before he leaves the page; an empty text: nothing.

@@ -2,6 +2,7 @@
 #include <deque>
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Service.h"
 #include "Core/Init.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Stepping/Target.h"
@@ -84,5 +85,38 @@ class TPagesTest {
  private:
   std::vector<std::unique_ptr<TPropertyPage>> FPages;
 };
+
+// What must follow on a page when the user changes one control.
+struct TPageRule {
+  const char *Action, *Page, *Changed;
+  TVariant Value;
+  const char *Follows, *State;  // usable, locked, hidden, or a value
+};
+inline void ExpectRules(const std::vector<TPageRule>& rules) {
+  for (const auto& [action, name, changed, value, follows, state] : rules) {
+    TPagesTest test(action);
+    TPropertyPage& page = test.Show(name);
+    page.Change(page.Find(changed), value);
+    const TControl& control = page.Find(follows);
+    const std::string found = !control.IsShown() ? "hidden" : control.IsUsable() ? "usable" : "locked";
+    EXPECT_THAT(state, testing::AnyOf(found, control.Text())) << name << " " << changed;
+  }
+}
+
+// All pages that a package names for its actions.
+inline void ExpectPagesOfPackage(const std::string& package) {
+  TPagesTest test("TCommentAction");
+  int count = 0;
+  for (const auto& category : ActionService().GetCategories()) {
+    for (const auto& type : category->Types) {
+      if (type->Package.find(package) == std::string::npos) continue;
+      for (const std::string& name : ActionService().GetPropertyPages(*type->ActionClass)) {
+        EXPECT_TRUE(NewPropertyPage(name)) << name;
+        ++count;
+      }
+    }
+  }
+  EXPECT_GT(count, 50);
+}
 
 }  // namespace Brantex::Test

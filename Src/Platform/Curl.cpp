@@ -2,6 +2,7 @@
 
 #include <climits>
 
+#include "Platform/Environment.h"
 #include "Platform/Exception.h"
 #include "Platform/Threads.h"
 
@@ -29,6 +30,10 @@ void TCurlHandle::SetServer(const std::string& protocol, const std::string& host
   const bool isIPv6 = host.find(':') != host.npos && !host.starts_with('[');
   Set(CURLOPT_URL, protocol + "://" + (isIPv6 ? "[" + host + "]" : host) + ":" + std::to_string(port));
   Set(CURLOPT_PROXY, "");
+}
+
+void TCurlHandle::TrustOwnAuthorities() {
+  if (const std::string file = Environment::Get("SSL_CERT_FILE"); !file.empty()) Set(CURLOPT_CAINFO, file);
 }
 
 std::optional<CURLcode> TCurlHandle::Run(int cancelHandle) {

@@ -1,11 +1,14 @@
 #include "Platform/Files.h"
 
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <filesystem>
+#include <mutex>
+#include <set>
 #include <vector>
 
 #include "Platform/Threads.h"
@@ -42,12 +45,52 @@ bool WriteAll(int file, std::string_view bytes) {
   return true;
 }
 
+// This start of the system, and the container in which this process lives: elsewhere its number means another one.
+const std::string& Home() {
+  static const std::string home = [] {
+    std::error_code none;
+    const std::string container = std::filesystem::read_symlink("/proc/self/ns/pid", none).string();
+    const int boot = open("/proc/sys/kernel/random/boot_id", O_RDONLY | O_CLOEXEC);
+    char id[64];
+    const ssize_t size = boot < 0 ? 0 : read(boot, id, sizeof id);
+    if (boot >= 0) close(boot);
+    return std::to_string(std::hash<std::string>()(container + std::string(id, size_t(std::max<ssize_t>(size, 0)))));
+  }();
+  return home;
+}
+
+// Whether nobody writes an unfinished file any more. One from elsewhere is given a day.
+bool IsLeftBehind(const std::string& path, const std::string& name) {
+  int process = 0;
+  unsigned number = 0;
+  char home[32] = "";
+  std::sscanf(name.c_str(), ".corvane-%d-%u-%31[0-9]", &process, &number, home);
+  if (process > 0 && home == Home()) return kill(process, 0) != 0 && errno == ESRCH;
+  struct stat info {};
+  return lstat(path.c_str(), &info) == 0 && info.st_mtime < time(nullptr) - 24 * 60 * 60;
+}
+
+// What killed processes left half written goes with the first write to its folder.
+void RemoveLeftBehind(const std::filesystem::path& folder) {
+  static std::mutex guard;
+  static std::set<std::string> seen;
+  {
+    std::lock_guard lock(guard);
+    if (seen.size() > 10000) seen.clear();
+    if (!seen.insert(folder.string()).second) return;
+  }
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error), end; !error && entry != end; entry.increment(error)) {
+    const std::string path = entry->path().string(), name = entry->path().filename().string();
+    if (IsUnfinishedFile(name) && IsLeftBehind(path, name)) unlink(path.c_str());
+  }
+}
+
 // A new file in the folder of `path`, opened for writing.
 int OpenTemporary(const std::string& path, unsigned mode, std::string& name) {
-  static std::atomic<unsigned> next = 0;
-  std::filesystem::path folder = std::filesystem::path(path).parent_path();
+  RemoveLeftBehind(std::filesystem::path(path).parent_path());
   for (;;) {
-    name = (folder / (".corvane-" + std::to_string(getpid()) + "-" + std::to_string(next++) + ".tmp")).string();
+    name = UnfinishedNameFor(path);
     int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
     if (file >= 0) return file;
     if (errno != EEXIST) Fail<EFCreateError>("Cannot create", path);
@@ -72,6 +115,13 @@ void CopyBytes(const std::string& from, const std::string& to, int flags) {
 }
 
 }  // namespace
+
+bool IsUnfinishedFile(std::string_view name) { return name.starts_with(".corvane-") && name.ends_with(".tmp"); }
+
+std::string UnfinishedNameFor(const std::string& path) {
+  static std::atomic<unsigned> next = 0;
+  return path.substr(0, path.rfind('/') + 1) + ".corvane-" + std::to_string(getpid()) + "-" + std::to_string(next++) + "-" + Home() + ".tmp";
+}
 
 std::string ReadFile(const std::string& path) {
   int file = OpenAtOnce(path, O_RDONLY);

@@ -43,6 +43,11 @@ class TFileReplacement {
   int FFile = -1;
 };
 
+// A file that is being written, or that a killed process left half written, has a name of its own until it is whole: one that no list of files
+// shows.
+bool IsUnfinishedFile(std::string_view name);
+std::string UnfinishedNameFor(const std::string& path);  // a new one in the folder of `path`
+
 // Within one file system. Raises EOSError; without `replace` also when the new name is taken.
 void RenameFile(const std::string& from, const std::string& to, bool replace);
 

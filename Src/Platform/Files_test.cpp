@@ -3,6 +3,7 @@
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "Platform/Encoding.h"
@@ -79,6 +80,28 @@ TEST(Files, AFileInAFolderThatTakesNoneIsWrittenOver) {
   EXPECT_THROW(big.Finish(), EFCreateError);
   setrlimit(RLIMIT_FSIZE, &old);
   EXPECT_EQ(ReadFile(dir / "folder/file"), "new");
+}
+
+TEST(Files, WhatAKilledProcessLeftHalfWrittenGoesWithTheNextWrite) {
+  TTempDir dir;
+  const pid_t child = fork();
+  if (child == 0) {
+    TFileReplacement file(dir / "file");
+    file.Write("half");
+    _exit(0);
+  }
+  waitpid(child, nullptr, 0);
+  auto names = [&] {
+    std::vector<std::string> all;
+    for (const auto& entry : fs::directory_iterator(dir.Path)) all.push_back(entry.path().filename());
+    return all;
+  };
+  ASSERT_EQ(names().size(), 1u);
+  EXPECT_TRUE(IsUnfinishedFile(names()[0]));
+  TFileReplacement other(dir / "other");
+  EXPECT_EQ(names().size(), 1u);  // that of this process
+  ReplaceFile(dir / "file", "whole");
+  EXPECT_EQ(names().size(), 2u);
 }
 
 TEST(Files, NobodyIsWaitedForAtAPipe) {

@@ -224,8 +224,7 @@ class TExchange {
     Set(CURLOPT_TIMEOUT_MS, long(FCall.Timeout));
     Set(CURLOPT_SSLVERSION, TlsRange(FCall.LowestTls, FCall.HighestTls));
     if (FCall.LowestTls < TTlsVersion::V1_2) Set(CURLOPT_SSL_CIPHER_LIST, "DEFAULT@SECLEVEL=0");  // else the old versions never work
-    // Companies have authorities of their own.
-    if (const std::string authorities = Environment::Get("SSL_CERT_FILE"); !authorities.empty()) Set(CURLOPT_CAINFO, authorities);
+    FCurl.TrustOwnAuthorities();
     Set(CURLOPT_SSL_VERIFYSTATUS, long(FCall.CheckRevocation));
     if (FCall.AllowUntrustedRoot) Set(CURLOPT_SSL_CTX_FUNCTION, &PrepareTls);
   }

@@ -66,6 +66,7 @@ struct TMailSession::TWire {
     constexpr long kUse[] = {CURLUSESSL_NONE, CURLUSESSL_ALL, CURLUSESSL_ALL, CURLUSESSL_TRY};
     FCurl.Set(CURLOPT_USE_SSL, kUse[int(FServer.Tls)]);
     FCurl.Set(CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1_2));
+    FCurl.TrustOwnAuthorities();
     if (FServer.Login) {
       FCurl.Set(CURLOPT_USERNAME, FServer.UserName);
       FCurl.Set(CURLOPT_PASSWORD, FServer.Password);

@@ -96,6 +96,12 @@ void TSocket::Close() {
 
 void TSocket::Wait(short events) { WaitFor(FHandle.Get(), events, FWaits); }
 
+// A peer that keeps up leaves nothing to wait for.
+void TSocket::CheckStop() const {
+  pollfd stop{FWaits.StopHandle, POLLIN, 0};
+  if (stop.fd >= 0 && poll(&stop, 1, 0) > 0) throw EStopped();
+}
+
 void TSocket::Connect(const std::string& host, int port, TWaits waits) {
   Close();
   if (host.empty()) throw ESocketError("No host is named");
@@ -248,6 +254,7 @@ void TSocket::StartTls(const std::string& host, const TTlsSettings& settings, co
 
 size_t TSocket::Read(char* buffer, size_t size) {
   if (!IsOpen()) throw ESocketError("The connection is closed");
+  CheckStop();
   if (FTls) return size_t(RunTls([&](SSL* c) { return SSL_read(c, buffer, int(std::min(size, size_t(1) << 30))); }, "Reading failed"));
   while (true) {
     const ssize_t count = recv(FHandle.Get(), buffer, size, 0);
@@ -261,6 +268,7 @@ size_t TSocket::Read(char* buffer, size_t size) {
 
 void TSocket::Write(std::string_view bytes) {
   if (!IsOpen()) throw ESocketError("The connection is closed");
+  CheckStop();
   while (!bytes.empty()) {
     ssize_t count;
     if (FTls) {

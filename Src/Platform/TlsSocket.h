@@ -26,8 +26,8 @@ struct TTlsSettings {
   std::function<void(const std::string& text)> OnStatus;  // told of each step of a handshake
 };
 
-// One connection, perhaps a secure one, used by one thread. Every wait ends when the stop handle becomes readable, with EStopped, and after
-// the time limit, with an ESocketError.
+// One connection, perhaps a secure one, used by one thread. Reading, writing and every wait end when the stop handle becomes readable, with
+// EStopped, and each wait after the time limit, with an ESocketError.
 class TSocket {
  public:
   struct TWaits {
@@ -63,6 +63,7 @@ class TSocket {
   friend class TSocketListener;
   struct TTls;
   void Wait(short events);
+  void CheckStop() const;
   template <class F>
   int RunTls(const F& call, const char* what);
 

@@ -212,7 +212,7 @@ const TClass& TMwExecuteAbstractAction::Class() {
           .Help("Allows you to specify additional command line parameters - they are added after all the other command line parameters "
                 "that are added by the action")
       .Published<&TMwExecuteAbstractAction::GetLogProcessParameters, &TMwExecuteAbstractAction::SetLogProcessParameters>("LogProcessParameters").Default(true)
-          .Help("Allows you to disable logging the process parameters in the action output.")
+          .Help("Allows you to disable logging the process parameters in the action output. Then Log To Variable gets only what the program says")
       .Published<&TMwExecuteAbstractAction::EnvironmentVariables>("EnvironmentVariables").StoredIf<&TMwExecuteAbstractAction::AreEnvironmentVariablesStored>()
           .Help("What the program sees in its environment besides, as lines NAME=value");
   return info;

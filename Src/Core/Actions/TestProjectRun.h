@@ -23,7 +23,7 @@ class TProjectText {
     const std::string type(Text::Split(Text::Trim(line), ' ')[0]);
     std::string id;
     const TClass* known = TSerializationRegistry::FindClass(type, id);
-    return known ? known->IsA(TMwAction::Class()) : type.starts_with("action");
+    return known ? known->IsA(TMwAction::Class()) : type.starts_with("action") || type.ends_with("action");
   }
   static size_t Indent(const std::string& line) { return line.find_first_not_of(' '); }
 

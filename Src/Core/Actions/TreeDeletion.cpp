@@ -16,7 +16,7 @@ bool IsRootFolder(const std::string& folder) { return FileOps::IsSame(folder, "/
 
 void TTreeDeletion::DeleteContents(const std::string& folder) {
   const std::string pattern = folder + (folder.ends_with('/') ? "*.*" : "/*.*");
-  for (const FileOps::TEntry& entry : FileOps::Find(pattern, FileOps::Everything)) {
+  for (const FileOps::TEntry& entry : FileOps::Find(pattern, FileOps::AllToDelete)) {
     if (FAction.IsEnding()) throw EOSError(ECANCELED);
     if (!entry.IsFolder || entry.IsLink) {
       DeleteFile(entry.Path);

@@ -172,52 +172,15 @@ class TMwLogArchive : public IMwLogArchive {
 
   // ---- The running build ----
 
-  void Receiver_StartBuild(const TCoreBuildStartMessage& message) override {
-    TLock lock(FLock);
-    FBuildRunning = true;
-    FDBErrorCount = 0;
-    if (!FCommitter.joinable()) FCommitter = std::jthread([this](std::stop_token stop) { CommitInTime(stop); });
-    Write(&TMwLogArchiveDBImpl::Receiver_StartBuild, message);
-    FBuildChanged.notify_all();
+  void Write(const IMessage& message) override {
+    if (auto start = message.As<TCoreBuildStartMessage>()) return StartBuild(*start);
+    if (auto end = message.As<TCoreBuildEndMessage>()) return EndBuild(*end);
+    using DB = TMwLogArchiveDBImpl;
+    WriteByKind(message, &DB::Receiver_LogMessage, &DB::Receiver_StartAction, &DB::Receiver_EndAction, &DB::Receiver_ActionChildrenDone,
+                &DB::Receiver_StartMessageGroup, &DB::Receiver_EndMessageGroup, &DB::Receiver_StartActionList, &DB::Receiver_EndActionList,
+                &DB::Receiver_LogTargetMessage, &DB::Receiver_SetActionLogTitle, &DB::Receiver_SetLogTitle);
   }
-  // Written also after a failure: else a build that failed would stand in the history as a running one.
-  void Receiver_EndBuild(const TCoreBuildEndMessage& message) override {
-    TLock lock(FLock);
-    TFinally finished([this] {
-      FBuildRunning = false;
-      FBuildChanged.notify_all();
-    });
-    if (FLogArchiveDBImpl) FLogArchiveDBImpl->Receiver_EndBuild(message, FMaxEntries);
-  }
-  void Receiver_SetLogTitle(const TCoreBuildSetLogTitleMessage& message) override {
-    Write(&TMwLogArchiveDBImpl::Receiver_SetLogTitle, message);
-  }
-  void Receiver_StartActionList(const TCoreActionListStartMessage& message) override {
-    Write(&TMwLogArchiveDBImpl::Receiver_StartActionList, message);
-  }
-  void Receiver_EndActionList(const TCoreActionListEndMessage& message) override {
-    Write(&TMwLogArchiveDBImpl::Receiver_EndActionList, message);
-  }
-  void Receiver_LogTargetMessage(const TCoreTargetStatusMessage& message) override {
-    Write(&TMwLogArchiveDBImpl::Receiver_LogTargetMessage, message);
-  }
-  void Receiver_StartAction(const TCoreActionStartMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_StartAction, message); }
-  void Receiver_EndAction(const TCoreActionEndMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_EndAction, message); }
-  void Receiver_ActionChildrenDone(const TCoreActionChildrenDoneMessage& message) override {
-    Write(&TMwLogArchiveDBImpl::Receiver_ActionChildrenDone, message);
-  }
-  void Receiver_LogMessage(const TCoreActionStatusMessage& message) override { Write(&TMwLogArchiveDBImpl::Receiver_LogMessage, message); }
-  void Receiver_StartMessageGroup(const TCoreActionStartMessageGroupMessage& message) override {
-    Write(&TMwLogArchiveDBImpl::Receiver_StartMessageGroup, message);
-  }
-  void Receiver_EndMessageGroup(const TCoreActionEndMessageGroupMessage& message) override {
-    Write(&TMwLogArchiveDBImpl::Receiver_EndMessageGroup, message);
-  }
-  void Receiver_SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) override {
-    Write(&TMwLogArchiveDBImpl::Receiver_SetActionLogTitle, message);
-  }
-  void Receiver_CommitLog() override { Write(&TMwLogArchiveDBImpl::Receiver_CommitLog); }
-  void Receiver_TerminateBuildNOW() override { Write(&TMwLogArchiveDBImpl::Receiver_TerminateBuildNOW); }
+  void Receiver_TerminateBuildNOW() override { WriteBy(&TMwLogArchiveDBImpl::Receiver_TerminateBuildNOW); }
 
   void WaitForBuildFinish() override {
     while (FBuildRunning && GetIsOpen()) {
@@ -299,9 +262,34 @@ class TMwLogArchive : public IMwLogArchive {
     return FLogArchiveDBImpl && ExportLog(FLogArchiveDBImpl->GetDatabase(), request, outputFileName);
   }
 
+  void StartBuild(const TCoreBuildStartMessage& message) {
+    TLock lock(FLock);
+    FBuildRunning = true;
+    FDBErrorCount = 0;
+    if (!FCommitter.joinable()) FCommitter = std::jthread([this](std::stop_token stop) { CommitInTime(stop); });
+    WriteBy(&TMwLogArchiveDBImpl::Receiver_StartBuild, message);
+    FBuildChanged.notify_all();
+  }
+
+  // Written also after a failure: else a build that failed would stand in the history as a running one.
+  void EndBuild(const TCoreBuildEndMessage& message) {
+    TLock lock(FLock);
+    TFinally finished([this] {
+      FBuildRunning = false;
+      FBuildChanged.notify_all();
+    });
+    if (FLogArchiveDBImpl) FLogArchiveDBImpl->Receiver_EndBuild(message, FMaxEntries);
+  }
+
+  // By the one operation that takes a record of its kind.
+  template <class... T>
+  void WriteByKind(const IMessage& message, void (TMwLogArchiveDBImpl::*... operations)(const T&)) {
+    ((message.MsgID == T::MsgID && (WriteBy(operations, *message.As<T>()), true)) || ...);
+  }
+
   // A failure ends the writing of this build: what follows would hang in the air.
   template <class... P, class... A>
-  void Write(void (TMwLogArchiveDBImpl::*operation)(P...), const A&... message) {
+  void WriteBy(void (TMwLogArchiveDBImpl::*operation)(P...), const A&... message) {
     TLock lock(FLock);
     if (!FLogArchiveDBImpl || FDBErrorCount > 0) return;
     try {
@@ -319,7 +307,7 @@ class TMwLogArchive : public IMwLogArchive {
     while (FBuildChanged.wait(lock, stop, [this] { return FBuildRunning.load(); }) && !stop.stop_requested()) {
       FBuildChanged.wait_for(lock, stop, std::chrono::milliseconds(1500), [this] { return !FBuildRunning; });
       try {
-        Write(&TMwLogArchiveDBImpl::Receiver_CommitLog);
+        WriteBy(&TMwLogArchiveDBImpl::Receiver_CommitLog);
       } catch (const std::exception& e) {
         lock.unlock();
         Report(e.what());

@@ -6,7 +6,7 @@
 
 #include "Core/Logging/Export.h"
 #include "Core/Logging/HistoryItem.h"
-#include "Core/Messaging/Messages.h"
+#include "Core/Messaging/Channel.h"
 #include "Platform/Database.h"
 
 namespace Brantex {
@@ -69,21 +69,9 @@ class IMwLogArchive {
                                     const std::string& projectFileName, const std::string& actionID, bool recurse,
                                     std::string& outputFileName, TMwLogExportOptions options) = 0;
 
-  // The running build, fed by the log receiver. After a failure the rest of that build is not written; the next one is.
-  virtual void Receiver_StartBuild(const TCoreBuildStartMessage& message) = 0;
-  virtual void Receiver_EndBuild(const TCoreBuildEndMessage& message) = 0;
-  virtual void Receiver_SetLogTitle(const TCoreBuildSetLogTitleMessage& message) = 0;
-  virtual void Receiver_StartActionList(const TCoreActionListStartMessage& message) = 0;
-  virtual void Receiver_EndActionList(const TCoreActionListEndMessage& message) = 0;
-  virtual void Receiver_LogTargetMessage(const TCoreTargetStatusMessage& message) = 0;
-  virtual void Receiver_StartAction(const TCoreActionStartMessage& message) = 0;
-  virtual void Receiver_EndAction(const TCoreActionEndMessage& message) = 0;
-  virtual void Receiver_ActionChildrenDone(const TCoreActionChildrenDoneMessage& message) = 0;
-  virtual void Receiver_LogMessage(const TCoreActionStatusMessage& message) = 0;
-  virtual void Receiver_StartMessageGroup(const TCoreActionStartMessageGroupMessage& message) = 0;
-  virtual void Receiver_EndMessageGroup(const TCoreActionEndMessageGroupMessage& message) = 0;
-  virtual void Receiver_SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) = 0;
-  virtual void Receiver_CommitLog() = 0;
+  // The running build, fed by the log receiver with each record of the run; those that no log keeps are passed over. After a failure the rest of
+  // that build is not written; the next one is.
+  virtual void Write(const IMessage& message) = 0;
   virtual void Receiver_TerminateBuildNOW() = 0;  // for a host that must end at once
   virtual void WaitForBuildFinish() = 0;
 };

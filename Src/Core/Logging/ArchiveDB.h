@@ -4,6 +4,7 @@
 
 #include "Core/Logging/Archive.h"
 #include "Core/Logging/Tables.h"
+#include "Core/Messaging/Messages.h"
 #include "Platform/Text.h"
 
 namespace Brantex {

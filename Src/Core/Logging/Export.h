@@ -22,6 +22,9 @@ enum class TMwLogExportOption {
   eoExportFromTarget,
   eoIncludeLineNumbers,
   eoIncludeSearch,
+  eoDarkTheme,  // of a page; without one it follows the reader's system
+  eoLightTheme,
+  eoAllOpen,  // a page shows all output from the start
 };
 using TMwLogExportOptions = TSet<TMwLogExportOption>;
 
@@ -43,7 +46,13 @@ struct TLogExportSettings {
   bool WaitForCompletion = false;                              // of the running build: all that was logged so far must be in it
 };
 
-// Makes the HTML file of an exported XML log, which must have its root. Raises ExportIOException.
+// Writes a log as the settings say. `write` hands on what an archive is asked for; an empty file name is replaced by that of a new temporary file.
+using TLogWriter = std::function<bool(TExportFormat format, std::string& fileName, TMwLogExportOptions options)>;
+bool WriteLog(const TLogExportSettings& settings, const TLogWriter& write);
+
+std::string LogTemplate(const char* name);  // the path of a file that came with the system
+
+// Makes the HTML file of an exported XML log with a stylesheet, which must have its root. Raises ExportIOException.
 bool TransformLog(const std::string& xmlFileName, const TLogExportSettings& settings);
 
 }  // namespace Brantex

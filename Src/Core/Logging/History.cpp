@@ -8,7 +8,7 @@ namespace {
 
 const std::string buildColumns =
     "SELECT BuildID, BuildTitle, LogID, StartTime, EndTime, Result, Deleted, TotalActions, ErrorActions, SuccessfulActions, "
-    "SkippedActions, IgnoredActions"
+    "SkippedActions, IgnoredActions, BuildStopped"
     " FROM MwBuildHistory ";
 const std::string itemColumns =
     "SELECT LogID, ParentID, LogType, ActionID, ItemName, ActionType, Instance, StartTime, EndTime, Result, Status FROM Log WHERE ";
@@ -27,6 +27,7 @@ TMwBuildHistoryItem ReadBuild(const TStatement& row) {
   build.SuccessfulActions = int(row.Int(9));
   build.SkippedActions = int(row.Int(10));
   build.IgnoredErrors = int(row.Int(11));
+  build.Stopped = row.Int(12) != 0;
   return build;
 }
 

@@ -89,7 +89,7 @@ TStatement& TLogExporter::RowsAt(size_t depth) {
 
 bool TLogExporter::IsKept(const TLogRow& row, bool levelHasErrors) const {
   if (!row.IsAction() || row.InError()) return true;
-  if (Has(TMwLogExportOption::eoErrorActionsOnly)) return false;
+  if (Has(TMwLogExportOption::eoErrorActionsOnly)) return HasContext() && row.HasChildErrors;
   return !row.Hidden || levelHasErrors || Has(TMwLogExportOption::eoIncludeHiddedActions);
 }
 
@@ -104,7 +104,8 @@ void TLogExporter::WalkLevel(int64_t id, size_t depth) {
     bool isKept = IsKept(row, *levelHasErrors);
     if (!isKept && !Has(TMwLogExportOption::eoErrorActionsOnly)) continue;  // otherwise a failed action may stand below it
     if (isKept) StartRow(row, indent);
-    if (isKept && row.IsAction() && Has(TMwLogExportOption::eoIncludeActionOutput)) WriteMessages(FMessages.Open(row.LogID), indent);
+    const bool hasOutput = isKept && (row.IsAction() || HasContext()) && Has(TMwLogExportOption::eoIncludeActionOutput);
+    if (hasOutput) WriteMessages(FMessages.Open(row.LogID), indent);
     if (FRequest.Recurse) WalkLevel(row.LogID, depth + 1);
     if (isKept) EndRow(row, indent);
     Flush(cBufferSize);
@@ -128,7 +129,8 @@ bool ExportLog(TDatabase& database, const TLogExportRequest& request, std::strin
       exporter = NewTextLogExporter(database, request);
       break;
     case TExportFormat::efHTML:
-      throw Exception("HTML not supported at this level!");
+      exporter = NewLogPageExporter(database, request);
+      break;
     default:
       throw Exception("Unexpected export format at this level!");
   }

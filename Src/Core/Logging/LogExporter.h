@@ -36,7 +36,7 @@ struct TLogRow {
   bool Result, Hidden, HasChildErrors;
 };
 
-// Walks the log from the top down and leaves the form of the file to its two descendants.
+// Walks the log from the top down and leaves the form of the file to its descendants.
 class TLogExporter {
  public:
   TLogExporter(TDatabase& database, const TLogExportRequest& request);
@@ -50,6 +50,7 @@ class TLogExporter {
   virtual void EndRow(const TLogRow& row, int indent) {}
   virtual void WriteMessages(TStatement& messages, int indent) = 0;  // columns: Message, Tag
   virtual const char* StartOfActionList() const = 0;                 // the SQL column that says where the export of an action list begins
+  virtual bool HasContext() const { return false; }  // whether it also has the lines of action lists, and what a failure lies in
 
   bool Has(TMwLogExportOption option) const { return FRequest.Options.Has(option); }
   const TLogExportRequest& FRequest;
@@ -57,6 +58,8 @@ class TLogExporter {
   TDateTime FEndTime;
   TDateParts FElapsed;
   std::string FOut;  // what was not yet written
+  TDatabase& FDatabase;
+  TStatement FMessages;
 
  private:
   std::vector<int64_t> StartIDs();
@@ -65,14 +68,13 @@ class TLogExporter {
   bool IsKept(const TLogRow& row, bool levelHasErrors) const;
   void Flush(size_t atLeast);
 
-  TDatabase& FDatabase;
   std::deque<TStatement> FRows;  // one for each level of the walk, so that no level is held in memory
-  TStatement FMessages;
   std::unique_ptr<TFileReplacement> FFile;
 };
 
 std::unique_ptr<TLogExporter> NewXmlLogExporter(TDatabase& database, const TLogExportRequest& request);
 std::unique_ptr<TLogExporter> NewTextLogExporter(TDatabase& database, const TLogExportRequest& request);
+std::unique_ptr<TLogExporter> NewLogPageExporter(TDatabase& database, const TLogExportRequest& request);
 
 const char* StatusText(TMwActionStatus status);
 

@@ -173,7 +173,7 @@ TEST_F(LogExport, AFailedExportHarmsNothing) {
   Flush();
   std::string file = Dir / "missing/x.xml", build = LatestBuildID();
   EXPECT_THROW(Archive->ExportBuildLog(TExportFormat::efXML, build, "", "", file, whole), ExportIOException);
-  EXPECT_THROW(Archive->ExportBuildLog(TExportFormat::efHTML, build, "", "", file, whole), Exception);
+  EXPECT_THROW(Archive->ExportBuildLog(TExportFormat::efHTML, build, "", "", file, whole), ExportIOException);
   Say(1, "still here");
   EndBuild();
   EXPECT_NE(Export(TExportFormat::efXML, whole).find("still here"), std::string::npos);

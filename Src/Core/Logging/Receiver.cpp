@@ -1,5 +1,5 @@
 #include "Core/Logging/Archive.h"
-#include "Core/Messaging/Channel.h"
+#include "Core/Messaging/Messages.h"
 
 namespace Brantex {
 namespace {
@@ -34,37 +34,26 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
   bool GetIsIncomplete() override { return FIsIncomplete; }
 
   void HandleMessage(const IMessage& message) override {
-    if (auto m = message.As<TCoreBuildStartMessage>()) return StartBuild(*m);
-    if (auto m = message.As<TCoreBuildEndMessage>()) return EndBuild(*m);
-    if (!FWriteToLogFile) return;
-    using A = IMwLogArchive;
-    WriteAs(message, &A::Receiver_LogMessage, &A::Receiver_StartAction, &A::Receiver_EndAction, &A::Receiver_ActionChildrenDone,
-            &A::Receiver_StartMessageGroup, &A::Receiver_EndMessageGroup, &A::Receiver_StartActionList, &A::Receiver_EndActionList,
-            &A::Receiver_LogTargetMessage, &A::Receiver_SetActionLogTitle, &A::Receiver_SetLogTitle);
+    if (message.MsgID == TCoreBuildStartMessage::MsgID) return StartBuild(message);
+    if (message.MsgID == TCoreBuildEndMessage::MsgID) return EndBuild(message);
+    if (FWriteToLogFile) Write(message);
   }
 
  private:
-  // By the one operation that takes a record of its kind; the archive keeps nothing of the other kinds.
-  template <class... T>
-  void WriteAs(const IMessage& message, void (IMwLogArchive::*... operations)(const T&)) {
-    ((message.MsgID == T::MsgID && (Write(*message.As<T>(), operations), true)) || ...);
-  }
-
   // Only a failing database can mean a damaged file, and the archive reports what it did about that. Any other failure, such as a line of
   // an unknown action, goes to the channel.
-  template <class T>
-  bool Write(const T& record, void (IMwLogArchive::*operation)(const T&), bool isSecondTry = false) {
+  bool Write(const IMessage& message, bool isSecondTry = false) {
     auto archive = GetArchive();
     if (!archive) return false;
     try {
-      ((*archive).*operation)(record);
+      archive->Write(message);
       return true;
     } catch (const EDatabaseError& e) {
       try {
         const bool isReplaced = archive->RecoverFromBrokenLogFile(e);
         // A build that only begins goes into the new file. What comes later hangs on rows that are in the damaged one.
-        const bool isStart = std::is_same_v<T, TCoreBuildStartMessage>;
-        return isStart && isReplaced && !isSecondTry && Write(record, operation, true);
+        const bool isStart = message.MsgID == TCoreBuildStartMessage::MsgID;
+        return isStart && isReplaced && !isSecondTry && Write(message, true);
       } catch (const EDatabaseError&) {
         FIsIncomplete = true;
         return false;
@@ -72,15 +61,15 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
     }
   }
 
-  void StartBuild(const TCoreBuildStartMessage& message) {
+  void StartBuild(const IMessage& message) {
     FFinished = FHasBuild = FIsIncomplete = false;
     FWriteToLogFile = !FIsDisabled();
-    FHasBuild = FWriteToLogFile && Write(message, &IMwLogArchive::Receiver_StartBuild);
+    FHasBuild = FWriteToLogFile && Write(message);
   }
 
-  void EndBuild(const TCoreBuildEndMessage& message) {
+  void EndBuild(const IMessage& message) {
     TFinally finished([this] { FFinished = true; });
-    if (FWriteToLogFile) Write(message, &IMwLogArchive::Receiver_EndBuild);
+    if (FWriteToLogFile) Write(message);
   }
 
   std::mutex FLock;  // of the pointer; the archive has a lock of its own

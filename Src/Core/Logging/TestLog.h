@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Core/Logging/Archive.h"
-#include "Core/Messaging/Channel.h"
+#include "Core/Messaging/Messages.h"
 #include "Platform/Guid.h"
 #include "TestSupport.h"
 

@@ -3,6 +3,7 @@
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
+#include "Platform/Threads.h"
 #include "Platform/Xml.h"
 
 namespace Brantex {
@@ -11,18 +12,16 @@ namespace {
 constexpr const char* cFlatView = "ConvertLogToHTML.xsl";
 constexpr const char* cTreeView = "ConvertLogToHTMLTree.xsl";
 
-std::string OwnStylesheet(const char* name) {
-  return TPathUtils::EnsureTrailingDelimiter(TPathUtils::GetAppPath()) + "Stylesheets/" + name;
-}
-
 std::string StylesheetOf(const TLogExportSettings& settings) {
   if (!settings.TemplateFile.empty()) return TPathUtils::Native(settings.TemplateFile);
-  if (settings.HTMLStyle == TLogExportHTMLStyle::Flat) return OwnStylesheet(cFlatView);
+  if (settings.HTMLStyle == TLogExportHTMLStyle::Flat) return LogTemplate(cFlatView);
   auto options = LogOptions();
-  if (settings.HTMLStyle == TLogExportHTMLStyle::Tree || !options || options->DefaultHTMLExportTemplate.empty()) return OwnStylesheet(cTreeView);
+  if (settings.HTMLStyle == TLogExportHTMLStyle::Tree || !options || options->DefaultHTMLExportTemplate.empty()) return LogTemplate(cTreeView);
   const std::string& own = options->DefaultHTMLExportTemplate;
-  return Text::Same(own, cFlatView) ? OwnStylesheet(cFlatView) : TPathUtils::Native(own);
+  return Text::Same(own, cFlatView) ? LogTemplate(cFlatView) : TPathUtils::Native(own);
 }
+
+bool IsUsersOwn(const std::string& stylesheet) { return stylesheet != LogTemplate(cFlatView) && stylesheet != LogTemplate(cTreeView); }
 
 std::vector<std::pair<std::string, std::string>> ParametersOf(const TLogExportSettings& settings) {
   std::vector<std::pair<std::string, std::string>> parameters;
@@ -66,6 +65,29 @@ TXmlDocument LoadLog(const std::string& fileName) {
 }
 
 }  // namespace
+
+std::string LogTemplate(const char* name) { return TPathUtils::EnsureTrailingDelimiter(TPathUtils::GetAppPath()) + "Stylesheets/" + name; }
+
+bool WriteLog(const TLogExportSettings& settings, const TLogWriter& write) {
+  using enum TMwLogExportOption;
+  std::string fileName = settings.FileName;
+  TMwLogExportOptions options = settings.Options;
+  if (settings.Format != TExportFormat::efHTML) return write(settings.Format, fileName, options);
+  options.Include(eoIncludeXMLRoot);
+  const std::string stylesheet = StylesheetOf(settings);
+  if (!IsUsersOwn(stylesheet)) {
+    if (settings.HTMLTheme == TLogExportHtmlTheme::Dark) options.Include(eoDarkTheme);
+    if (settings.HTMLTheme == TLogExportHtmlTheme::Light) options.Include(eoLightTheme);
+    if (stylesheet == LogTemplate(cFlatView)) options.Include(eoAllOpen);
+    return write(TExportFormat::efHTML, fileName, options);
+  }
+  std::string xml;  // a temporary file
+  TFinally remove([&] {
+    std::error_code ignored;
+    if (!xml.empty()) std::filesystem::remove(xml, ignored);
+  });
+  return write(TExportFormat::efXML, xml, options) && TransformLog(xml, settings);
+}
 
 bool TransformLog(const std::string& xmlFileName, const TLogExportSettings& settings) {
   if (settings.Format == TExportFormat::efXML) throw Exception("XML is no longer transformed!");

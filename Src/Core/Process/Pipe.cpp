@@ -17,8 +17,10 @@ TMwPipe::TMwPipe() {
   Write = TFileHandle(ends[1]);
 }
 
-TMwPipeReader::TMwPipeReader(TFileHandle pipe, TReadProc handler, TEncoding encoding)
-    : FPipe(std::move(pipe)), FHandler(std::move(handler)), FEncoding(encoding), FThread([this] { Run(); }) {}
+TMwPipeReader::TMwPipeReader(std::vector<TOutput> outputs, TEncoding encoding) {
+  for (TOutput& output : outputs) FSources.emplace_back(std::move(output), encoding);
+  FThread = std::thread([this] { Run(); });
+}
 
 TMwPipeReader::~TMwPipeReader() {
   FStop.Set();
@@ -30,38 +32,58 @@ void TMwPipeReader::ShutDown(int patience) {
   FStop.Set();
 }
 
+bool TMwPipeReader::IsOpen() const {
+  return std::ranges::any_of(FSources, [](const TSource& source) { return source.Pipe.IsOpen(); });
+}
+
 void TMwPipeReader::Run() {
   SetThreadName("Program output");
   std::vector<char> buffer(65536);
   std::optional<TClock::time_point> end;  // once the program has ended
-  int owed = 0;                           // what was in the pipe then
-  while (!end || owed > 0 || TClock::now() < *end) {
-    pollfd events[2] = {{FPipe.Get(), POLLIN, 0}, {end ? -1 : FStop.Handle(), POLLIN, 0}};
-    if (poll(events, 2, end ? FPatience.load() : -1) < 0) continue;
-    if (events[1].revents) {
-      ioctl(FPipe.Get(), FIONREAD, &owed);
+  int owed = 0;                           // what was in the pipes then
+  while (IsOpen() && (!end || owed > 0 || TClock::now() < *end)) {
+    std::vector<pollfd> events;
+    for (const TSource& source : FSources) events.push_back({source.Pipe.Get(), POLLIN, 0});
+    events.push_back({end ? -1 : FStop.Handle(), POLLIN, 0});
+    const int ready = poll(events.data(), events.size(), end ? FPatience.load() : -1);
+    if (ready < 0) continue;
+    if (ready == 0) break;
+    if (events.back().revents) {
+      for (const TSource& source : FSources) {
+        int waiting = 0;
+        if (source.Pipe.IsOpen() && ioctl(source.Pipe.Get(), FIONREAD, &waiting) == 0) owed += waiting;
+      }
       end = TClock::now() + std::chrono::milliseconds(10 * FPatience);
       continue;
     }
-    if (!events[0].revents) break;
-    ssize_t count = read(FPipe.Get(), buffer.data(), buffer.size());
-    if (count <= 0) {
-      FPipe.Close();
-      break;
+    for (size_t i = 0; i < FSources.size(); ++i) {
+      if (!events[i].revents) continue;
+      const ssize_t count = read(events[i].fd, buffer.data(), buffer.size());
+      if (count <= 0) {
+        FSources[i].Pipe.Close();
+        continue;
+      }
+      owed -= int(count);
+      FSources[i].Add({buffer.data(), size_t(count)});
     }
-    owed -= int(count);
-    Add({buffer.data(), size_t(count)});
   }
+  for (TSource& source : FSources) {
+    source.Finish();
+    if (!source.Pipe.IsOpen()) continue;
+    std::thread([pipe = std::move(source.Pipe)] {
+      char rest[4096];
+      while (read(pipe.Get(), rest, sizeof rest) > 0) {}
+    }).detach();
+  }
+}
+
+void TMwPipeReader::TSource::Finish() {
   Split(FEncoding.Decode(FBytes));
   if (!FCurrentLine.empty()) EndLine();
-  if (!FPipe.IsOpen()) return;
-  std::thread([pipe = std::move(FPipe), buffer = std::move(buffer)]() mutable {
-    while (read(pipe.Get(), buffer.data(), buffer.size()) > 0) {}
-  }).detach();
 }
 
 // Decodes whole lines only, since a character may be cut between two pieces of output.
-void TMwPipeReader::Add(std::string_view bytes) {
+void TMwPipeReader::TSource::Add(std::string_view bytes) {
   const bool big = FEncoding == TEncoding::UTF16BE;
   const size_t width = big || FEncoding == TEncoding::UTF16 ? 2 : 1;
   auto unit = [&](size_t at) {
@@ -77,7 +99,7 @@ void TMwPipeReader::Add(std::string_view bytes) {
   FBytes.erase(0, end);
 }
 
-void TMwPipeReader::Split(std::string_view text) {
+void TMwPipeReader::TSource::Split(std::string_view text) {
   if (!text.empty() && std::exchange(FAfterCR, false) && text[0] == '\n') text.remove_prefix(1);
   size_t start = 0;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -93,7 +115,7 @@ void TMwPipeReader::Split(std::string_view text) {
   FCurrentLine.append(text, std::min(start, text.size()));
 }
 
-void TMwPipeReader::EndLine() { FHandler(std::exchange(FCurrentLine, {})); }
+void TMwPipeReader::TSource::EndLine() { FHandler(std::exchange(FCurrentLine, {})); }
 
 TMwPipeWriter::TMwPipeWriter(TFileHandle pipe, TEncoding encoding)
     : FPipe(std::move(pipe)), FEncoding(encoding), FThread([this] { Run(); }) {}

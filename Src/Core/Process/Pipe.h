@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include <thread>
+#include <vector>
 
 #include "Platform/Encoding.h"
 #include "Platform/FileHandle.h"
@@ -19,12 +20,16 @@ struct TMwPipe {
 };
 
 // Reads a program's output on a thread of its own and hands it on line by line. CR LF, LF and CR end a line; NUL becomes a blank, other control
-// characters but TAB are left out.
+// characters but TAB are left out. Lines of several pipes come in the order in which they were written, as far as the system tells it.
 class TMwPipeReader {
  public:
   using TReadProc = std::function<void(std::string line)>;  // must not raise
+  struct TOutput {
+    TFileHandle Pipe;
+    TReadProc Handler;
+  };
   // The encoding must be one that the machine knows.
-  TMwPipeReader(TFileHandle pipe, TReadProc handler, TEncoding encoding);
+  TMwPipeReader(std::vector<TOutput> outputs, TEncoding encoding);
   ~TMwPipeReader();  // waits until all is handed on
 
   // To be called when the program has ended or is left to itself: hands on what it wrote, an unfinished last line too. Where somebody else still holds
@@ -33,17 +38,27 @@ class TMwPipeReader {
   void ShutDown(int patience);
 
  private:
-  void Run();
-  void Add(std::string_view bytes);
-  void Split(std::string_view text);
-  void EndLine();
+  // Cuts the output of one pipe into lines.
+  class TSource {
+   public:
+    TSource(TOutput output, TEncoding encoding) : Pipe(std::move(output.Pipe)), FHandler(std::move(output.Handler)), FEncoding(encoding) {}
+    void Add(std::string_view bytes);
+    void Finish();
+    TFileHandle Pipe;
 
-  TFileHandle FPipe;
-  TReadProc FHandler;
-  const TEncoding FEncoding;
-  std::string FBytes;  // of the line that is not whole yet
-  std::string FCurrentLine;
-  bool FAfterCR = false;
+   private:
+    void Split(std::string_view text);
+    void EndLine();
+    TReadProc FHandler;
+    TEncoding FEncoding;
+    std::string FBytes;  // of the line that is not whole yet
+    std::string FCurrentLine;
+    bool FAfterCR = false;
+  };
+  void Run();
+  bool IsOpen() const;
+
+  std::vector<TSource> FSources;
   std::atomic<int> FPatience = 0;
   TEvent FStop{TEvent::ManualReset};
   std::thread FThread;  // last, since it uses the others

@@ -16,7 +16,9 @@ TTexts Lines(const TTexts& pieces, TEncoding encoding = TEncoding::UTF8) {
   TMwPipe pipe;
   int output = pipe.Write.Get();
   {
-    TMwPipeReader reader(TFileHandle(dup(pipe.Read.Get())), [&](const std::string& line) { lines.push_back(line); }, encoding);
+    std::vector<TMwPipeReader::TOutput> outputs(1);
+    outputs[0] = {TFileHandle(dup(pipe.Read.Get())), [&](const std::string& line) { lines.push_back(line); }};
+    TMwPipeReader reader(std::move(outputs), encoding);
     for (const std::string& piece : pieces) {
       EXPECT_EQ(write(output, piece.data(), piece.size()), ssize_t(piece.size()));
       std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -30,15 +30,31 @@ std::string AccountName(const std::string& name) {
   return at == name.npos ? name : name.substr(at + 1) + "@" + name.substr(0, at);
 }
 
+// What Mono gets when the system refuses to start a program: nothing, unless it was made for Windows.
+std::vector<std::string> ArgumentsForMono(const TStartInfo& info, int refusal) {
+  if (refusal != ENOEXEC && refusal != EACCES) return {};  // a fetched program is often not marked as one
+  std::string program = info.Arguments[0];
+  if (program.find('/') == program.npos) TPathUtils::SearchPath({}, program, program);
+  program = TPathUtils::ExpandRelativePath(program, info.Folder);
+  char mark[2] = {};
+  std::ifstream(program).read(mark, 2);
+  if (std::string_view(mark, 2) != "MZ") return {};
+  std::vector<std::string> arguments = info.Arguments;
+  arguments[0] = program;
+  arguments.insert(arguments.begin(), "mono");
+  return arguments;
+}
+
 }  // namespace
 
 // One output stream of the running program.
 struct TMwProcess::TStream {
   void (IStdIOCallback::*ToCallBack)(TMwProcess&, const std::string&);
   TStrings* Captured;
-  bool IsOther = false;                   // not redirected
+  TStream* Other;  // its lines come first where they were written first
+  bool IsRedirected;
   TFileHandle Pipe;                       // until something comes; many programs write nothing
-  std::unique_ptr<TMwPipeReader> Reader;  // from then on
+  std::unique_ptr<TMwPipeReader> Reader;  // from then on, of both streams
   std::string Text;                       // not delivered yet
   int Lines = 0;
   TClock::time_point Delivered;
@@ -61,14 +77,15 @@ int TMwProcess::Run(TStrings* output) {
   FTimedOut = false;
   FCallBackFailure = nullptr;
   TStartInfo info = Describe();
-  TStream streams[] = {{&IStdIOCallback::OnStdOutData, output}, {&IStdIOCallback::OnStdErrData, output}};
+  TStream streams[] = {{&IStdIOCallback::OnStdOutData, output, &streams[1], RedirectStdOut}, {&IStdIOCallback::OnStdErrData, output, &streams[0], RedirectStdErr}};
   std::unique_ptr<TMwPipeWriter> writer;
   TFileHandle ends[3];  // those of the program
   ends[0] = OpenInput(writer);
   info.Input = ends[0].Get();
   if (WaitForCompletion && (CallBack || output)) {
-    info.Output = Connect(streams[0], ends[1], RedirectStdOut, STDOUT_FILENO);
-    info.Error = Connect(streams[1], ends[2], RedirectStdErr, STDERR_FILENO);
+    info.Output = Connect(streams[0], ends[1], STDOUT_FILENO);
+    const bool isOne = output && RedirectStdOut && RedirectStdErr;  // nobody tells the two apart: one pipe keeps their order
+    info.Error = isOne ? info.Output : Connect(streams[1], ends[2], STDERR_FILENO);
   }
   std::unique_ptr<TChild> child = Start(info, writer.get());
   for (TFileHandle& end : ends) end.Close();
@@ -100,9 +117,8 @@ TFileHandle TMwProcess::OpenInput(std::unique_ptr<TMwPipeWriter>& writer) const 
   return std::move(pipe.Read);
 }
 
-int TMwProcess::Connect(TStream& stream, TFileHandle& end, bool isRedirected, int own) const {
-  if (!isRedirected && !OnOtherOutput) return own;
-  stream.IsOther = !isRedirected;
+int TMwProcess::Connect(TStream& stream, TFileHandle& end, int own) const {
+  if (!stream.IsRedirected && !OnOtherOutput) return own;
   TMwPipe pipe;
   stream.Pipe = std::move(pipe.Read);
   end = std::move(pipe.Write);
@@ -143,7 +159,14 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter*
   try {
     child = std::make_unique<TChild>(info);
   } catch (const EOSError& error) {
-    RaiseNotStarted(error);
+    TStartInfo again = info;
+    again.Arguments = ArgumentsForMono(info, error.Code);
+    if (again.Arguments.empty()) RaiseNotStarted(error);
+    try {
+      child = std::make_unique<TChild>(again);
+    } catch (const EOSError&) {
+      RaiseNotStarted(error, ". A .NET program needs the program mono.");
+    }
   }
   FProcessID = child->Id();
   if (ProcessorAffinity) SetProcessors(*child);
@@ -155,10 +178,10 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter*
 }
 
 // Names the program alone: its arguments may hold secrets.
-void TMwProcess::RaiseNotStarted(const EOSError& error) {
+void TMwProcess::RaiseNotStarted(const EOSError& error, const std::string& advice) {
   FLastReturn = error.Code;
   std::string who = ImpersonateUser ? " " + Executable + " as user " + ImpersonateUserName : "";
-  throw EProcessError("Failed to execute program" + who + ". Error : " + error.Message());
+  throw EProcessError("Failed to execute program" + who + ". Error : " + error.Message() + advice);
 }
 
 void TMwProcess::SetProcessors(TChild& child) const {
@@ -182,7 +205,7 @@ int TMwProcess::Wait(TChild& child, std::span<TStream, 2> streams) {
                        {streams[1].Pipe.Get(), POLLIN, 0}};
     poll(events, std::size(events), Timeout ? int(std::clamp<int64_t>(left, 0, 1'000'000)) : -1);
     for (int i = 0; i < 2; ++i) {
-      if (events[2 + i].revents & POLLIN) Read(streams[i]);
+      if (events[2 + i].revents & POLLIN && streams[i].Pipe.IsOpen()) Read(streams[i]);
       else if (events[2 + i].revents) streams[i].Pipe.Close();
     }
     if (events[0].revents) break;
@@ -202,8 +225,11 @@ int TMwProcess::Wait(TChild& child, std::span<TStream, 2> streams) {
 }
 
 void TMwProcess::Read(TStream& stream) {
-  auto add = [this, &stream](const std::string& line) { AddLine(stream, line); };
-  stream.Reader = std::make_unique<TMwPipeReader>(std::move(stream.Pipe), add, Encoding);
+  std::vector<TMwPipeReader::TOutput> outputs;
+  for (TStream* each : {std::min(&stream, stream.Other), std::max(&stream, stream.Other)}) {  // what came at the same time: plain output first
+    if (each->Pipe.IsOpen()) outputs.push_back({std::move(each->Pipe), [this, each](const std::string& line) { AddLine(*each, line); }});
+  }
+  stream.Reader = std::make_unique<TMwPipeReader>(std::move(outputs), Encoding);
 }
 
 void TMwProcess::Finish(std::span<TStream, 2> streams, int patience) {
@@ -211,8 +237,8 @@ void TMwProcess::Finish(std::span<TStream, 2> streams, int patience) {
     if (stream.Pipe.IsOpen()) Read(stream);  // the program left it to somebody who may still write
     if (stream.Reader) stream.Reader->ShutDown(patience);
   }
+  for (TStream& stream : streams) stream.Reader = nullptr;
   for (TStream& stream : streams) {
-    stream.Reader = nullptr;
     std::lock_guard lock(FOutputLock);
     Deliver(stream);
   }
@@ -220,10 +246,11 @@ void TMwProcess::Finish(std::span<TStream, 2> streams, int patience) {
 
 void TMwProcess::AddLine(TStream& stream, const std::string& line) {
   std::lock_guard lock(FOutputLock);
-  if (stream.Captured && !stream.IsOther) {
+  if (stream.Captured && stream.IsRedirected) {
     stream.Captured->Add(line);
     return;
   }
+  Deliver(*stream.Other);
   if (stream.Lines++) stream.Text += "\r\n";
   stream.Text += line;
   if (stream.Lines >= kMostLines || TClock::now() - stream.Delivered >= kDeliverAfter) Deliver(stream);
@@ -233,7 +260,7 @@ void TMwProcess::Deliver(TStream& stream) {
   if (!std::exchange(stream.Lines, 0)) return;
   std::string text = std::exchange(stream.Text, {});
   try {
-    stream.IsOther ? OnOtherOutput(text) : (CallBack->*stream.ToCallBack)(*this, text);
+    stream.IsRedirected ? (CallBack->*stream.ToCallBack)(*this, text) : OnOtherOutput(text);
   } catch (...) {
     if (!FCallBackFailure) FCallBackFailure = std::current_exception();
   }

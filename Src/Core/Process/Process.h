@@ -39,7 +39,8 @@ class IStdIOCallback {
   virtual void OnStdErrData(TMwProcess& process, const std::string& text) = 0;
 };
 
-// Runs one program: set the fields, call Execute. The program starts directly, without a shell.
+// Runs one program: set the fields, call Execute. The program starts directly, without a shell; a .NET program through Mono, unless the system knows
+// how to start it.
 class TMwProcess {
  public:
   // Results that are not the program's own exit code (0 to 255, or 128 + the signal that ended it).
@@ -105,9 +106,9 @@ class TMwProcess {
   int Run(TStrings* output);
   TStartInfo Describe();
   TFileHandle OpenInput(std::unique_ptr<TMwPipeWriter>& writer) const;
-  int Connect(TStream& stream, TFileHandle& end, bool isRedirected, int own) const;
+  int Connect(TStream& stream, TFileHandle& end, int own) const;  // `own`: where it goes when nobody wants it
   std::unique_ptr<TChild> Start(const TStartInfo& info, TMwPipeWriter* writer);
-  [[noreturn]] void RaiseNotStarted(const EOSError& error);
+  [[noreturn]] void RaiseNotStarted(const EOSError& error, const std::string& advice = {});
   void SetProcessors(TChild& child) const;
   int Wait(TChild& child, std::span<TStream, 2> streams);
   void Read(TStream& stream);

@@ -126,8 +126,8 @@ TEST_F(Process, AnswersAProgramThatAsks) {
   TShell deaf("exec 0<&-; sleep 0.05");  // a broken pipe ends neither the engine nor the run
   deaf.RedirectStdIn = true;
   deaf.CallBack = &recorder;
-  std::jthread writer([&] {
-    while (!deaf.WriteString(std::string(1000000, 'x'))) std::this_thread::sleep_for(1ms);
+  std::jthread writer([&](std::stop_token ended) {
+    while (!deaf.WriteString(std::string(1000000, 'x')) && !ended.stop_requested()) std::this_thread::sleep_for(1ms);
   });
   EXPECT_EQ(deaf.Execute(), 0);
 }
@@ -232,6 +232,31 @@ TEST_F(Process, TellsWhyItDidNotStart) {
   TShell unreadable("echo");
   unreadable.Encoding = {4711};
   EXPECT_THROW(unreadable.Lines(), EConvertError);
+}
+
+TEST_F(Process, StartsDotNetProgramsThroughMono) {
+  const TTempDir folder;
+  WriteAll(folder / "a.exe", "MZ\x90");
+  WriteAll(folder / "mono", "#!/bin/sh\nprintf '[%s]' \"$@\"\n");
+  std::filesystem::permissions(folder / "mono", std::filesystem::perms(0755));
+  TMwProcess program;
+  program.StartDir = folder.Path;
+  program.Executable = "./a.exe";
+  program.Arguments = {"x y", "z"};
+  program.EnvironmentVariables = {"PATH=" + folder.Path.string() + ":/usr/bin:/bin"};
+  for (const auto mode : {0755, 0644}) {
+    std::filesystem::permissions(folder / "a.exe", std::filesystem::perms(mode));
+    TStrings lines;
+    program.Execute(lines);
+    EXPECT_EQ(lines.Lines(), TTexts{"[" + (folder / "a.exe") + "][x y][z]"});
+  }
+  program.EnvironmentVariables = {"PATH=/none"};
+  try {
+    program.Execute();
+    ADD_FAILURE();
+  } catch (const EProcessError& error) {
+    EXPECT_EQ(error.Message(), "Failed to execute program. Error : Permission denied. A .NET program needs the program mono.");
+  }
 }
 
 TEST_F(Process, RaisesWhatTheCallbackRaised) {

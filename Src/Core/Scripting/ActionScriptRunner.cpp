@@ -63,7 +63,7 @@ class TActionScriptRunner : public IActionScripts {
     const std::string text =
         type->GetScriptHeader(script.GetName(), params, false) + "\r\n" + script.GetScript() + "\r\n" + type->GetScriptFooter(params.ScriptType);
     if (engine->CheckScriptSyntax(text, line, column, message)) return {};
-    return script.GetName() + " script error at line " + std::to_string(line) + ", char " + std::to_string(column) + ": " + message;
+    return script.GetName() + " script error at line " + std::to_string(std::max(line - 1, 1)) + ", char " + std::to_string(column) + ": " + message;
   }
 
   std::string CommentToken(const std::string& language) override {

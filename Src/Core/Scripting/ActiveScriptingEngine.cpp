@@ -129,7 +129,13 @@ TVariant TMwActiveScriptEngine::CallProcedure(const std::stop_token& stop, TBuil
     if (byName && param.ParamType == TScriptParamType::ptVar) names->AddParameter(param.Name, arguments.back());
   }
   Open(stop, names);
-  TVariant result = FRuntime->Run(JoinTexts(script, commonScripts), script.GetName(), arguments);
+  TVariant result;
+  try {
+    result = FRuntime->Run(JoinTexts(script, commonScripts), script.GetName(), arguments);
+  } catch (EScriptError& e) {
+    if (e.Unit.empty() && e.Line > 1) --e.Line;  // the first line is the procedure's header
+    throw;
+  }
   for (int i = 0; byName && i < params.GetCount(); ++i) arguments[size_t(i)] = names->GetParameter(params.GetParam(i)->Name);
   SetVarParams(params, std::move(arguments));
   return UnwrapFromScript(result);

@@ -7,6 +7,8 @@
 namespace Brantex {
 namespace {
 
+constexpr const char* kMono = "/usr/lib/mono";
+
 std::string Below(const std::string& folder, std::string_view name) {
   return folder.empty() ? std::string() : TPathUtils::Native(TPathUtils::EnsureTrailingDelimiter(folder) + std::string(name));
 }
@@ -28,13 +30,14 @@ std::vector<TXmlNode> ReadFrameworks() {
   }
 }
 
-std::string Required(const TXmlNode& framework, const char* attribute) {
-  if (!framework.HasAttribute(attribute)) throw Exception(std::string("A Framework element has no attribute ") + attribute);
-  return framework.Attribute(attribute);
+std::string Required(const TXmlNode& element, const char* attribute) {
+  if (!element.HasAttribute(attribute)) throw Exception("A " + element.Name() + " element has no attribute " + attribute);
+  return element.Attribute(attribute);
 }
 
 // The first folder that exists, else what the last entry says.
-std::string FindSDK(const TXmlNode& framework) {
+std::string FindSDK(const TXmlNode& framework, const std::string& root) {
+  if (framework.Child("SDKDirectory")) return Below(root, framework.ChildValue("SDKDirectory"));
   std::string folder;
   for (const TXmlNode& place : framework.Elements("SDKInstallPath")) {
     folder = TPathUtils::Native(MachineValue(place.ChildValue("Key"), place.ChildValue("Value")));
@@ -44,21 +47,38 @@ std::string FindSDK(const TXmlNode& framework) {
   return !folder.empty() && TPathUtils::DirectoryExists(programs) ? TPathUtils::EnsureTrailingDelimiter(programs) : folder;
 }
 
+// The file's whole name, however it is written in its folder; empty when there is none.
+std::string FindNoCase(const std::string& folder, const std::string& name) {
+  if (const std::string path = Below(folder, name); TPathUtils::FileExists(path)) return path;
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+    if (Text::Same(entry->path().filename().string(), name)) return entry->path();
+  }
+  return {};
+}
+
 }  // namespace
+
+std::string TMwDotNetFrameWork::FindTool(const std::string& folder, const std::string& name) const {
+  if (folder.empty()) return {};
+  std::string path = FindNoCase(folder, name);
+  if (const auto other = FOtherNames.find(name); path.empty() && other != FOtherNames.end()) path = FindNoCase(folder, other->second);
+  return path.empty() ? Below(folder, name) : path;
+}
 
 std::string TMwDotNetFrameWork::GetToolPath(const std::string& toolName, TMwDotNetToolType toolType,
                                             TMwDotNetArchitectureVer architecture) const {
-  if (architecture == TMwDotNetArchitectureVer::ta64) return {};
-  if (toolType == TMwDotNetToolType::ttSDK) return Below(FSDKLocation, toolName);
+  if (architecture == TMwDotNetArchitectureVer::ta64 && !FIsForAll) return {};
+  if (toolType == TMwDotNetToolType::ttSDK) return FindTool(FSDKLocation, toolName);
   if (toolType != TMwDotNetToolType::ttFramework) return {};
   const TDotNetFrameWorkInfoService& service = DotNetFrameWorkInfoService();
-  std::string path = Below(FFrameWorkLocation, toolName);
+  std::string path = FindTool(FFrameWorkLocation, toolName);
   std::string next = FBackupFramework;
   // Frameworks that stand in for each other end the search too.
   for (int i = 0; i < service.GetInstalledFrameWorkCount() && !next.empty() && !TPathUtils::FileExists(path); ++i) {
     PDotNetFrameWork backup = service.GetFrameWorkByVersion(next);
     if (!backup) break;
-    path = Below(backup->FFrameWorkLocation, toolName);
+    path = backup->FindTool(backup->FFrameWorkLocation, toolName);
     next = backup->FBackupFramework;
   }
   return path;
@@ -81,10 +101,11 @@ PDotNetFrameWork TDotNetFrameWorkInfoService::GetHighestFramework() const {
 
 void TDotNetFrameWorkInfoService::Refresh() {
   FFrameWorkList.clear();
-  const std::string root = MachineValue("Software\\Microsoft\\.NETFramework", "InstallRoot");
-  if (root.empty()) return;
+  FInstallRoot = TPathUtils::Native(MachineValue("Software\\Microsoft\\.NETFramework", "InstallRoot"));
+  if (FInstallRoot.empty() && TPathUtils::DirectoryExists(kMono)) FInstallRoot = kMono;
+  if (FInstallRoot.empty()) return;
   for (const TXmlNode& element : ReadFrameworks()) {
-    const std::string location = Below(root, element.ChildValue("Directory"));
+    const std::string location = Below(FInstallRoot, element.ChildValue("Directory"));
     if (!TPathUtils::DirectoryExists(location)) continue;
     auto framework = std::make_shared<TMwDotNetFrameWork>();
     framework->FFrameWorkVersion = Required(element, "version");
@@ -93,7 +114,9 @@ void TDotNetFrameWorkInfoService::Refresh() {
     framework->FBackupFramework = element.ChildValue("BackupFramework");
     framework->FCustomActionDir = element.ChildValue("CustomActionDirectory");
     framework->FCLRVersion = element.Child("CLRVersion") ? element.ChildValue("CLRVersion") : location.substr(location.rfind('/') + 1);
-    framework->FSDKLocation = FindSDK(element);
+    framework->FSDKLocation = FindSDK(element, FInstallRoot);
+    framework->FIsForAll = Text::Same(element.Attribute("architecture"), "any");
+    for (const TXmlNode& tool : element.Elements("Tool")) framework->FOtherNames[Required(tool, "name")] = tool.Value();
     FFrameWorkList.push_back(framework);
   }
 }

@@ -11,8 +11,9 @@ namespace {
 constexpr const char* kInstallRoot = "Software\\Microsoft\\.NETFramework\\InstallRoot";
 
 struct TDotNetTest : ::testing::Test {
-  ~TDotNetTest() {
-    RegSetString(HKEY_LOCAL_MACHINE, kInstallRoot, "");
+  ~TDotNetTest() { SetInstallRoot(Settings.Folder / "nothing"); }
+  void SetInstallRoot(const std::string& folder) {
+    RegSetString(HKEY_LOCAL_MACHINE, kInstallRoot, folder);
     Service.Refresh();
   }
   TTestSettings Settings;
@@ -30,14 +31,13 @@ TEST_F(TDotNetTest, FindsFrameworksAndTheirTools) {
   Install("v3.5/msbuild.exe");
   Install("v4.0.30319/csc.exe");
   Install("SDK/Bin/sn.exe");
-  Service.Refresh();
-  EXPECT_EQ(Service.GetInstalledFrameWorkCount(), 0);  // the registry doesn't say where they are
+  SetInstallRoot(Settings.Folder / "nothing");
+  EXPECT_EQ(Service.GetInstalledFrameWorkCount(), 0);
   EXPECT_EQ(Service.GetHighestFramework(), nullptr);
 
-  RegSetString(HKEY_LOCAL_MACHINE, kInstallRoot, Root);
   RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\Microsoft SDKs\\Windows\\v7.1\\WinSDK-NetFx40Tools\\InstallationFolder",
                Root + "/SDK");
-  Service.Refresh();
+  SetInstallRoot(Root);
   ASSERT_EQ(Service.GetInstalledFrameWorkCount(), 3);
   EXPECT_EQ(Service.GetFrameWorkByVersion("v3.0"), nullptr);
   EXPECT_EQ(Service.GetHighestFramework(), Service.GetFrameWorkByVersion("V4.0"));
@@ -48,6 +48,25 @@ TEST_F(TDotNetTest, FindsFrameworksAndTheirTools) {
   EXPECT_EQ(Tool("v4.0", "none.exe"), Root + "/v4.0.30319/none.exe");
   EXPECT_EQ(Tool("v4.0", "sn.exe", TMwDotNetToolType::ttSDK), Root + "/SDK/Bin/sn.exe");
   EXPECT_EQ(Tool("v2.0", "sn.exe", TMwDotNetToolType::ttSDK), "");
+}
+
+TEST_F(TDotNetTest, FindsMono) {
+  using enum TMwDotNetToolType;
+  Install("4.5/mcs.exe");
+  Install("4.5/RegAsm.exe");
+  Install("4.5/gacutil.exe");
+  SetInstallRoot(Root);
+  EXPECT_EQ(Service.GetHighestFramework()->GetFrameWorkVersion(), "v4.0");
+  for (const char* version : {"v2.0", "v3.5", "v4.0"}) {
+    const PDotNetFrameWork framework = Service.GetFrameWorkByVersion(version);
+    ASSERT_TRUE(framework) << version;
+    EXPECT_EQ(framework->GetToolPath("csc.exe", ttFramework, TMwDotNetArchitectureVer::ta64), Root + "/4.5/mcs.exe");
+    EXPECT_EQ(framework->GetToolPath("gacutil.exe", ttSDK, TMwDotNetArchitectureVer::ta64), Root + "/4.5/gacutil.exe");
+  }
+  EXPECT_EQ(Tool("v4.0", "Regasm.exe"), Root + "/4.5/RegAsm.exe");
+  EXPECT_EQ(Tool("v4.0", "mage.exe", ttSDK), Root + "/4.5/mage.exe");
+  SetInstallRoot("");
+  EXPECT_EQ(Service.GetInstalledFrameWorkCount() > 0, std::filesystem::exists("/usr/lib/mono/4.5"));
 }
 
 TEST_F(TDotNetTest, ReadsVersions) {

@@ -5,6 +5,7 @@
 #include "Core/Utils/Files.h"
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
+#include "Platform/Files.h"
 
 namespace fs = std::filesystem;
 
@@ -214,7 +215,7 @@ bool TScriptPaths::Enumerate(std::vector<TVariant>& items) {
   std::error_code error;
   std::vector<std::string> paths;
   for (const fs::directory_entry& entry : fs::directory_iterator(FFolder, error)) {
-    if (IsFolder(entry.path()) == FOfFolders) paths.push_back(entry.path().string());
+    if (IsFolder(entry.path()) == FOfFolders && !IsUnfinishedFile(entry.path().filename().string())) paths.push_back(entry.path().string());
   }
   Check(error, FFolder);
   std::sort(paths.begin(), paths.end(), Text::LessNoCase());
@@ -288,6 +289,9 @@ std::string TFileSystemObject::GetExtensionName(std::string path) {
 std::string TFileSystemObject::GetParentFolderName(std::string path) {
   return fs::path(TPathUtils::RemoveTrailingPathDelimeter(Native(path))).parent_path().string();
 }
+
+// There are no drives: all paths that begin at the top lie on the same one.
+std::string TFileSystemObject::GetDriveName(std::string path) { return Native(path).starts_with('/') ? "/" : ""; }
 
 std::string TFileSystemObject::GetTempName() {
   static std::atomic<unsigned> counter = unsigned(Now().Value * 86400000);
@@ -375,6 +379,7 @@ const TClass& TFileSystemObject::Class() {
       .Method<&TFileSystemObject::GetFileName>("GetFileName")
       .Method<&TFileSystemObject::GetParentFolderName>("GetParentFolderName")
       .Method<&TFileSystemObject::GetTempName>("GetTempName")
+      .Method<&TFileSystemObject::GetDriveName>("GetDriveName")
       .Method<&TFileSystemObject::GetSpecialFolder>("GetSpecialFolder")
       .Method<&TFileSystemObject::FileExists>("FileExists")
       .Method<&TFileSystemObject::FolderExists>("FolderExists")

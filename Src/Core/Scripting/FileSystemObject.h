@@ -74,6 +74,7 @@ class TFileSystemObject : public TScriptObject {
   std::string GetExtensionName(std::string path);
   std::string GetFileName(std::string path);
   std::string GetParentFolderName(std::string path);
+  std::string GetDriveName(std::string path);
   std::string GetTempName();
   TVariant GetSpecialFolder(int kind);
   bool FileExists(std::string path);

@@ -29,6 +29,8 @@ struct EScriptError : Exception {
   EScriptError(int number, const std::string& description, std::string source)
       : Exception(description), Number(number), Source(std::move(source)) {}
   int Number;
+  std::string HelpFile;
+  int HelpContext = 0;
   std::string Source;  // who failed: "VBScript runtime error", the class name of an engine exception, ...
   std::string Unit;    // the source text in which it happened; empty while unknown
   int Line = 0;        // from 1; 0 while unknown

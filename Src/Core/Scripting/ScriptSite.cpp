@@ -88,6 +88,9 @@ TVariant TUserVarWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>
   }
   PVariableNameSpace variables = FAction->GetVariableNameSpace();
   if (!isPut) return WrapForScript(GetForScript(*variables, name));
+  // "shell = ..." means a variable of the script, although the environment has a SHELL.
+  const TVariableScope scope = variables->ResolveVariable(name)->GetVariableScope();
+  if (scope == TVariableScope::vtEnvironment || scope == TVariableScope::vtSystem) throw EDispatchError(EDispatchError::UnknownName);
   SetFromScript(*variables, name, UnwrapFromScript(arguments.back()));
   return {};
 }

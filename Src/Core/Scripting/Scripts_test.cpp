@@ -1,8 +1,11 @@
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Options/TestSettings.h"
 #include "Core/Project/GlobalScript.h"
 #include "Core/ProjectObjects/TestObjects.h"
+#include "Core/Scripting/DotNetFrameWork.h"
+#include "Core/Utils/Registry.h"
 
 namespace Brantex {
 namespace {
@@ -53,6 +56,8 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "b=12d1\nb=1\nd\nok"},
       {"JavaScript", "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {n: 5}); Action.Echo(d.Item('a').n + d.Count);",
        "6\nok"},
+      {"VBScript", "Set Home = CreateObject(\"Scripting.Dictionary\")\nHome(1) = 2\nAction.Echo Home(1) & (CVVars.HOME <> \"\")", "2True\nok"},
+      {"JavaScript", "home = [1, 2]; Action.Echo(home.length + (CVVars.HOME != '')); Thing = ['a', 'b']; Thing.push('c'); Action.Echo(Thing.join());", "3\na,b,c\nok"},
       {"VBScript", "On Error Resume Next\nWScript.Echo \"a\", 5\nWScript.Quit\nWScript.Echo \"still here\"", "a 5\nok"},
       {"JavaScript", "WScript.Echo(1, 2); try { WScript.Quit(0); } catch (e) { while (true); }", "1 2\nok"},
       {"JavaScript",
@@ -118,7 +123,16 @@ TEST_F(TScriptsTest, SeeTheObjectsOfTheProject) {
        "print(Files[0] + Files[-2] + str(len(Files)) + str(Build.Major) + CVVariables.Files)"}};
   for (int i = 0; i < 3; ++i)
     EXPECT_EQ(Before(cases[i].language, cases[i].text), "/a/1\n/a/2\n/a/3\n/a/1/a/23" + std::to_string(6 + i) + "hidden\nok");
-  EXPECT_NE(Before("VBScript", "Files = 1").find("Line: 2"), std::string::npos);
+  EXPECT_NE(Before("VBScript", "Files = 1").find("Line: 1"), std::string::npos);
+}
+
+TEST_F(TScriptsTest, SayWhatPowerShellNeeds) {
+  const TTestSettings settings;
+  RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\.NETFramework\\InstallRoot", settings.Folder / "nothing");
+  DotNetFrameWorkInfoService().Refresh();
+  EXPECT_EQ(Before("PowerShell", "x"),
+            "! Error loading Script Engine : Microsoft PowerShell is not installed or is not accessible.\r\n.NET Framework v4.0 not found.\n"
+            "! Error in BeforeScript : PowerShell, This Action did not execute.\nfailed");
 }
 
 TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
@@ -131,9 +145,9 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
     std::string language, text, error;
   } cases[] = {
       {"JavaScript", "Action.Echo(1);\nfoo.bar();",
-       "1\n|JavaScript runtime error\r\nReferenceError: Can't find variable: foo|Line: 3\r\nChar : 4"},
-      {"JavaScript", "Action.Echo(1);\nif (", "|JavaScript compilation error\r\nSyntaxError: Unexpected token '}'|Line: 4"},
-      {"JavaScript", "if (Count) {\n  Action.Echo(1);", "|JavaScript compilation error\r\nSyntaxError: Unexpected end of script|Line: 4"},
+       "1\n|JavaScript runtime error\r\nReferenceError: Can't find variable: foo|Line: 2\r\nChar : 4"},
+      {"JavaScript", "Action.Echo(1);\nif (", "|JavaScript compilation error\r\nSyntaxError: Unexpected token '}'|Line: 3"},
+      {"JavaScript", "if (Count) {\n  Action.Echo(1);", "|JavaScript compilation error\r\nSyntaxError: Unexpected end of script|Line: 3"},
       {"JavaScript", "helper({});",
        "|JavaScript runtime error\r\nTypeError: undefined is not an object (evaluating 'x.y.z')|In Project Global Script, Line: 3\r\nChar "
        ": 13"},
@@ -142,17 +156,17 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"JavaScript", "//USEUNIT \"none.js\"", "|Unabled to load file : none.js|"},
       {"JavaScript", "//USEUNIT \"none.js\"", "|Unabled to load file : none.js|"},  // the second time too
       {"JavaScript", "var s = 'a throw b';\n\ntry { throw 'x'; } catch (e) {}\nif (s == 'a throw b') {\n  throw s + 1; }",
-       "|JavaScript runtime error\r\na throw b1|Line: 6"},
-      {"JavaScript", "Action.Echo(`a ${Count} throw b`);\nthrow `c${Count}`;", "a 4 throw b\n|JavaScript runtime error\r\nc4|Line: 3"},
+       "|JavaScript runtime error\r\na throw b1|Line: 5"},
+      {"JavaScript", "Action.Echo(`a ${Count} throw b`);\nthrow `c${Count}`;", "a 4 throw b\n|JavaScript runtime error\r\nc4|Line: 2"},
       {"JavaScript", "Action.Echo(`a\nthrow b`);\nthrow 'c';", "a\nthrow b\n|JavaScript runtime error\r\nc|"},
-      {"JavaScript", "StrToDate('x')", "|EConvertError\r\n'x' is not a valid date and time|Line: 2\r\nChar : 10"},
-      {"JavaScript", "\nnew ActiveXObject('No.Such')", "|Script runtime error\r\nThe object can't be created: 'No.Such'|Line: 3\r\nChar : 18"},
-      {"JavaScript", "\nthrow new Error(5, 'five');", "|JavaScript runtime error\r\nError: five|Line: 3\r\nChar : 16"},
-      {"JavaScript", "\nfor (var x of Action);", "|Script runtime error\r\nObject not a collection|Line: 3\r\nChar : 12"},
-      {"JavaScript", "Action.Sleep('x')", "|JavaScript runtime error\r\nType mismatch|Line: 2\r\nChar : 13"},
-      {"VBScript", "Action.Echo 1\nx = 1 / 0", "1\n|VBScript runtime error\r\nDivision by zero|Line: 3\r\nChar : 1"},
-      {"VBScript", "Action.Sleep \"x\"", "|VBScript runtime error\r\nType mismatch: 'Sleep'|Line: 2\r\nChar : 1"},
-      {"VBScript", "x = CVVars.GetVariable(\"none\")", "|VBScript runtime error\r\nVariable none is not defined|Line: 2\r\nChar : 1"},
+      {"JavaScript", "StrToDate('x')", "|EConvertError\r\n'x' is not a valid date and time|Line: 1\r\nChar : 10"},
+      {"JavaScript", "\nnew ActiveXObject('No.Such')", "|Script runtime error\r\nThe object can't be created: 'No.Such'|Line: 2\r\nChar : 18"},
+      {"JavaScript", "\nthrow new Error(5, 'five');", "|JavaScript runtime error\r\nError: five|Line: 2\r\nChar : 16"},
+      {"JavaScript", "\nfor (var x of Action);", "|Script runtime error\r\nObject not a collection|Line: 2\r\nChar : 12"},
+      {"JavaScript", "Action.Sleep('x')", "|JavaScript runtime error\r\nType mismatch|Line: 1\r\nChar : 13"},
+      {"VBScript", "Action.Echo 1\nx = 1 / 0", "1\n|VBScript runtime error\r\nDivision by zero|Line: 2\r\nChar : 1"},
+      {"VBScript", "Action.Sleep \"x\"", "|VBScript runtime error\r\nType mismatch: 'Sleep'|Line: 1\r\nChar : 1"},
+      {"VBScript", "x = CVVars.GetVariable(\"none\")", "|VBScript runtime error\r\nVariable none is not defined|Line: 1\r\nChar : 1"},
       {"VBScript", "x = Helper(\"x\")",
        "|VBScript runtime error\r\nType mismatch: '[string: \"x\"]'|In Project Global Script, Line: 2\r\nChar : 1"},
       {"Python", "print(1)\n\nfoo.bar()", "1\n|Python runtime error\r\nNameError: name 'foo' is not defined|Line: 3"},
@@ -167,8 +181,6 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"Python", "l = []\nl.append(l)\nCVVariables.Title = l",
        "|Python runtime error\r\nRecursionError: maximum recursion depth exceeded of lists in lists|Line: 3"},
       {"Python", "raise SystemExit('enough')", "|Python runtime error\r\nSystemExit: enough|Line: 1"},
-      {"PowerShell", "x",
-       "Error loading Script Engine : Microsoft PowerShell is not installed or is not accessible.\r\n.NET Framework v4.0 not found."},
       {"Cobol", "x", "Error loading Script Engine : No script engine registered for language : Cobol"}};
   for (auto& c : cases) {
     const auto parts = Text::Split(c.error, '|');
@@ -258,6 +270,7 @@ TEST_F(TScriptsTest, BeginAnewEachTime) {
   } cases[] = {
       {"JavaScript", "stray = typeof stray; this.other = typeof other; Action.Echo(see() + stray + other);", "1undefinedundefined\nok"},
       {"JavaScript", "Action.Echo(typeof Math.floor); Math = 5;", "function\nok"},
+      {"JavaScript", "Array.prototype.first = ([].first || 0) + 1; Action.Echo([].first);", "1\nok"},
       {"VBScript", "stray = stray + 1\nAction.Echo See() & stray", "11\nok"},
       {"Python", "print(see(), 'stray' in globals())\nstray = 1", "1 False\nok"}};
   for (int pass = 0; pass < 3; ++pass) {

@@ -7,6 +7,7 @@ namespace Brantex {
 void TSerializableObject::Init() { FId = NewGUIDString(); }
 
 void TSerializableObject::InitEx(const TSerializable& parent, const std::string& originalClass) {
+  if (parent) FRootObject = parent->FRootObject;
   Init();
   FOriginalClass = originalClass;
 }

@@ -257,7 +257,7 @@ std::string TDSLParser::Decrypt(const TProperty& property, const std::string& va
       return DecryptStored(property, TCryptoAlgorithm::Blowfish, value);
     }
   } catch (const Exception&) {
-    TReadingForEditor::NoteUnreadable(property);
+    TReadingForEditor::NoteUnreadable(property.Name);
     return {};
   }
 }

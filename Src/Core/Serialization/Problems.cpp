@@ -118,11 +118,15 @@ std::string CheckStoredValue(const TProperty& property, const std::string& value
 
 std::string QuotedWithGuess(const std::string& name, const std::vector<std::string>& known) {
   const std::string wanted = Text::Lower(name);
-  size_t nearest = std::max<size_t>(2, wanted.size() / 4) + 1;
+  size_t nearest = std::min(std::max<size_t>(2, wanted.size() / 4) + 1, (wanted.size() + 1) / 2);
   std::string guess;
   for (const std::string& other : known) {
     const size_t distance = Distance(wanted, Text::Lower(other));
     if (distance < nearest) nearest = distance, guess = other;
+  }
+  for (const std::string& other : known) {  // "items" for "listofitems"
+    const bool isPart = guess.empty() && wanted.size() > 3 && Text::Lower(other).find(wanted) != std::string::npos;
+    if (isPart) guess = other;
   }
   return " \"" + name + "\"" + (guess.empty() ? "" : "; did you mean \"" + guess + "\"?");
 }

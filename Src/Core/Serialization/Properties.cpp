@@ -91,8 +91,9 @@ void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::stri
   TReadingProblems::AddWarning(GetSerializeName(object) + " has no property" + QuotedWithGuess(std::string(property), known));
 }
 
-void TReadingForEditor::NoteUnreadable(const TProperty& property) {
-  if (reading) reading->Lost.push_back(property.Name + ", which can't be decrypted");
+void TReadingForEditor::NoteUnreadable(const std::string& property) {
+  TReadingProblems::AddWarning(Text::Lower(property) + " holds no encrypted text and counts as empty; \"corvane encrypt\" makes one");
+  if (reading) reading->Lost.push_back(property + ", which can't be decrypted");
 }
 
 void CheckNesting(int depth) {

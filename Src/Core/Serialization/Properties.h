@@ -37,7 +37,7 @@ class TReadingForEditor {
   // Called by the readers; nothing happens outside an editor.
   static void NoteHeld(TSerializableObject& object, const TProperty& property);
   static void NoteUnknown(const TSerializableObject& object, std::string_view property);
-  static void NoteUnreadable(const TProperty& property);
+  static void NoteUnreadable(const std::string& property);  // a secret that can't be decrypted
 };
 
 // Raises for an object that lies deeper in its file than a thread's stack can take, here or where the project is used.

@@ -208,7 +208,8 @@ PTarget TTargetCollection::GetListByName(const std::string& name) const {
 PTarget TTargetCollection::GetListByTargetID(const std::string& id) const {
   int index = IndexOf(id);
   PTarget target = index >= 0 ? FItems[size_t(index)].Target : nullptr;
-  return target && Text::Same(target->GetTargetID(), id) ? target : nullptr;
+  if (target && Text::Same(target->GetTargetID(), id)) return target;
+  return id.empty() ? nullptr : GetListByName(id);  // editors write IDs, people names
 }
 
 void TTargetCollection::Reset() {

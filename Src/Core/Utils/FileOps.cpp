@@ -64,6 +64,7 @@ TEntry Entry(const std::string& folder, const std::string& name, unsigned char t
 
 bool IsIncluded(const TEntry& entry, TIncluded included) {
   if (entry.IsFolder && !(included & Folders)) return false;
+  if (IsUnfinishedFile(entry.Name) && !(included & Unfinished)) return false;
   return entry.Name[0] != '.' || included & Hidden;
 }
 
@@ -197,7 +198,7 @@ class TContentCopy {
 };
 
 void CopyLink(const std::string& source, const std::string& target, bool replace) {
-  const std::string temporary = FolderOf(target) + ".corvane-" + std::to_string(gettid()) + ".tmp";
+  const std::string temporary = UnfinishedNameFor(target);
   std::error_code error;
   fs::copy_symlink(source, temporary, error);
   if (error) Fail(error.value());
@@ -435,9 +436,11 @@ void MakeFolderLike(const std::string& folder, const std::string& source) {
 }
 
 void Delete(const std::string& path, bool readOnlyToo) {
-  auto info = LinkInfo(path);
-  if (!info) Fail();
-  if (!readOnlyToo && S_ISREG(info->st_mode) && IsMarkedReadOnly(*info)) Fail(EACCES);
+  if (!readOnlyToo) {
+    auto info = LinkInfo(path);
+    if (!info) Fail();
+    if (S_ISREG(info->st_mode) && IsMarkedReadOnly(*info)) Fail(EACCES);
+  }
   if (unlink(path.c_str()) != 0) Fail();
 }
 

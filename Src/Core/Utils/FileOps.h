@@ -22,7 +22,7 @@ struct TEntry {
 };
 
 // What a search finds beside files that are not hidden.
-enum TIncluded { OnlyFiles = 0, Hidden = 1, Folders = 2, Everything = 3 };
+enum TIncluded { OnlyFiles = 0, Hidden = 1, Folders = 2, Everything = 3, Unfinished = 4, AllToDelete = 7 };
 
 // The entries that match a path whose last part may hold "*" and "?", by name. Wildcards compare without case and "*.*" means every name; a
 // name without any must be exactly the entry's. A "?" is no wildcard where an entry has exactly this name: a song called "Why?" must not

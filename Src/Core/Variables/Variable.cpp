@@ -1,6 +1,7 @@
 #include "Core/Variables/Variable.h"
 
 #include "Core/Interfaces.h"
+#include "Core/Serialization/Properties.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/AntiRecursion.h"
@@ -348,7 +349,11 @@ TCryptoAlgorithm TCustomVariable::GetCryptoAlgorithm() const {
 std::string TCustomVariable::GetEncryptedValue() { return TCryptoUtils::EncryptString(GetCryptoAlgorithm(), GetDefaultValue()); }
 
 void TCustomVariable::SetEncryptedValue(const std::string& value) {
-  SetDefaultValue(TCryptoUtils::DecryptString(GetCryptoAlgorithm(), value));
+  try {
+    SetDefaultValue(TCryptoUtils::DecryptString(GetCryptoAlgorithm(), value));
+  } catch (const ECryptoError&) {
+    TReadingForEditor::NoteUnreadable("EncryptedValue");
+  }
 }
 
 void TCustomVariable::CopyFrom(TCustomVariable& source) {

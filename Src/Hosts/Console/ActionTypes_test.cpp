@@ -8,7 +8,13 @@ namespace Brantex {
 namespace {
 
 // Types that no list offers, on purpose.
-const std::set<std::string> kUnregistered = {};
+const std::set<std::string> kUnregistered = {
+    // actions for SDK tools
+    "tmwdotnetcomreferencefixaction", "tmwmageaction", "tsngeneratekeypair", "tsnverifyassembly",
+    "tsninstallkeypair", "tsnextractpublickey", "tsnresignassembly", "tsngenericsn", "talgenerical",
+    "ttlbexportaction", "ttlbimportaction", "tmwmsilassembleraction", "tmwngen20installaction",
+    "tmwngen20uninstallaction", "tmwngen20updateaction", "tmwresgenaction",
+};
 
 // A class that stores its objects but is in no table of action types could be in no project. The sources tell which there are.
 TEST(ActionTypes, EveryStoredClassIsRegistered) {

@@ -118,9 +118,56 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
   return texts;
 }
 
+// What stands inside of an action in a project, where its properties alone say too little.
+constexpr std::pair<std::string_view, std::string_view> kInside[] = {
+    {"action.fileset.define", R"(filesetname = Name
+fileset
+begin
+  name = Name
+  basedirectory = "%PROJECTDIR%"
+  fileset.patternlist
+  begin
+    name = PATTERNLIST
+    fileset.pattern
+    begin
+      item = *.txt
+      recurse = true
+    end
+  end
+  fileset.filterlist
+  begin
+    fileset.filter.date
+    begin
+      filedateattrib = daModified
+      thedatetimeasstr = "2026-01-31"
+      when = swBefore
+    end
+  end
+end)"},
+    {"action.propertyset.define", R"(propertysetname = Name
+propertyset.win32.numbers
+begin
+  name = Name
+end)"},
+    {"tmwscriptaction", R"(action.script
+begin
+  name = OnExecute
+  scriptlanguage = JavaScript
+  script >
+  beginscript
+    Action.Echo("Hello");
+  endscript
+end)"}};
+
 void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
   auto action = NewAction(type);
   std::printf("\nIn a project:\n\n  %s\n  begin\n", storedName.c_str());
+  const auto inside = std::ranges::find(kInside, storedName, [](const auto& entry) { return entry.first; });
+  if (inside != std::end(kInside)) {
+    for (const std::string& line : Text::SplitLines(inside->second)) std::printf("    %s\n", line.c_str());
+    std::printf("  end\n");
+    return;
+  }
   for (const TProperty* property : RequiredProperties(*action)) {
     std::printf("    %s = \"%s\"\n", Text::Lower(property->Name).c_str(), EscapeString(SampleOf(*property)).c_str());
   }
@@ -167,7 +214,7 @@ void ShowType(const TMwActionTypeData& type) {
   auto describe = [&](const char* title, bool common) {
     const TRows rows = DescribeProperties(*action, captions, help, [&](const TProperty& property) {
       return (TMwAction::Class().FindProperty(property.Name) != nullptr) == common && property.Name != "ID" &&
-             (property.IsEncrypted || hidden.IndexOf(property.Name) < 0);
+             (property.IsEncrypted || hidden.IndexOf(property.Name) < 0 || !property.Help.empty());  // with help: it has a page of its own
     });
     if (rows.empty()) return;
     std::printf("\n%s\n\n", title);
@@ -182,7 +229,8 @@ void ShowType(const TMwActionTypeData& type) {
   if (action->GetCanHaveScripts() && action->GetScriptCount()) {
     std::string events;
     for (int i = 0; i < action->GetScriptCount(); ++i) events += (i ? ", " : "") + action->GetScript(i)->GetName();
-    std::printf("\nScripts: %s\n", events.c_str());
+    std::printf("\nScripts, each an action.script with the name of its event:\n\n");
+    ShowColumns({{"", events}});
   }
   ShowSample(type, storedName);
 }

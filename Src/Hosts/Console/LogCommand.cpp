@@ -29,8 +29,8 @@ std::shared_ptr<IMwLogArchive> OpenLog(const std::string& project) {
   }
   std::string error;
   const bool isReadOnly = IsLogFileReadOnly(name);
-  if (!isReadOnly && !IsLogFileWritable(name, error)) {
-    throw EExit(rcLogFileProblem, error == cLogFileLocked ? "A run holds the log of " + project + " at the moment" : error);
+  if (!isReadOnly && !IsLogFileWritable(name, error) && error == cLogFileLocked) {  // who may only read it may look
+    throw EExit(rcLogFileProblem, "A run holds the log of " + project + " at the moment");
   }
   auto archive = NewLogArchive();
   if (!archive->Open(name, true)) throw EExit(rcLogFileProblem, archive->GetErrorMessage());
@@ -43,20 +43,14 @@ void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::s
   TLogExportSettings settings;
   settings.FileName = fileName;
   settings.Format = format;
-  settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionEndTime, eoIncludeActionRunTime,
+  settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionRunTime,
                       eoIncludeXMLRoot, eoIncludeSummary, eoIncludeHeading, eoIncludeSearch};
-  const bool isPage = format == TExportFormat::efHTML;
-  std::string written = isPage ? "" : fileName;  // the archive chooses a temporary file
-  TFinally remove([&] {
-    std::error_code ignored;
-    if (isPage) std::filesystem::remove(written, ignored);
-  });
   std::string error = "the log cannot be written";
   try {
-    if (archive.ExportBuildLog(isPage ? TExportFormat::efXML : format, run.BuildID, NameOf(project), project, written, settings.Options) &&
-        (!isPage || TransformLog(written, settings))) {
-      return;
-    }
+    const bool isWritten = WriteLog(settings, [&](TExportFormat kind, std::string& file, TMwLogExportOptions options) {
+      return archive.ExportBuildLog(kind, run.BuildID, NameOf(project), std::filesystem::absolute(project).lexically_normal().string(), file, options);
+    });
+    if (isWritten) return;
   } catch (const std::exception& e) {
     error = e.what();
   }

@@ -25,7 +25,12 @@
 namespace Brantex {
 namespace {
 
-void ShowError(const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); }
+std::vector<std::string>* heldErrors = nullptr;  // while the log is opened: what is wrong with it is said once
+
+void ShowError(const std::string& message) {
+  if (heldErrors) heldErrors->push_back(message);
+  else std::fprintf(stderr, "%s\n", message.c_str());
+}
 
 TEvent& interrupted = *new TEvent;  // outlives every handler
 void OnInterrupt(int) { interrupted.Set(); }
@@ -132,7 +137,7 @@ void Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
   TLogExportSettings settings;
   settings.FileName = fileName;
   settings.Format = format;
-  settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionEndTime, eoIncludeActionRunTime, eoIncludeXMLRoot,
+  settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionRunTime, eoIncludeXMLRoot,
                       eoIncludeSummary, eoIncludeHeading, eoIncludeSearch};
   std::string error = "the log cannot be written";
   try {
@@ -143,8 +148,7 @@ void Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
   throw EExit(rcLogFileProblem, fileName + ": " + error);
 }
 
-// `errors`: why the run failed.
-int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists, const std::vector<std::string>& warnings, std::string& errors) {
+int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists, const std::vector<std::string>& warnings, TRunOutcome& outcome) {
   TProjectRunner runner;
   runner.SetProject(instance, instance->GetProject());
   runner.SetTargetsToRun(lists);
@@ -155,13 +159,12 @@ int RunProject(const PApplicationInstance& instance, const std::vector<std::stri
     runner.Run();
     runner.WaitForCompletion();
   } catch (const std::exception& e) {
-    std::fprintf(stderr, "%s\n", e.what());
+    outcome.Errors = e.what();
     return rcProjThreadException;
   }
-  if (runner.GetOutcome().Interrupted) return rcRunAborted;  // a Ctrl-C after the last action changes nothing
-  if (runner.GetRunResult()) return rcOK;
-  errors = runner.GetOutcome().Errors;
-  return rcBuildFailed;
+  outcome = runner.GetOutcome();
+  if (outcome.Interrupted) return rcRunAborted;  // a Ctrl-C after the last action changes nothing
+  return runner.GetRunResult() ? rcOK : rcBuildFailed;
 }
 
 bool TryKeepValues(IMwApplicationInstance& instance) {
@@ -182,10 +185,29 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
   return text;
 }
 
-// Answers what the run is to warn of. A project with errors is not run at all.
+// "Stage 2 > Package it: Program returned code : 127". What no action has logged, the run itself knows.
+std::string Failure(const TPrinter::TFailure& failure, const TRunOutcome& outcome) {
+  const std::string path = failure.Path.empty() ? outcome.ErrorActionDescription : failure.Path;
+  const std::string reason = failure.Reason.empty() ? InOneLine(outcome.Errors) : failure.Reason;
+  return path + (path.empty() || reason.empty() ? "" : ": ") + reason;
+}
+
+// Answers what the run is to warn of. A project with errors is not run at all; one whose log is in use or can't be written is.
 std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::string& fileName) {
   TReadingProblems problems;
-  OpenProject(instance, fileName, TProjectLogMode::UseConfig, problems);
+  std::vector<std::string> reports;
+  heldErrors = &reports;
+  TFinally release([] { heldErrors = nullptr; });
+  try {
+    OpenProject(instance, fileName, TProjectLogMode::UseConfig, problems);
+    heldErrors = nullptr;
+    for (const std::string& report : reports) ShowError(report);  // a damaged log was replaced
+  } catch (const EExit& e) {
+    if (e.Code != rcLogFileProblem) throw;
+    std::printf("%s. This run has a temporary log.\n", InOneLine(e.what()).c_str());
+    problems.Items.clear();
+    OpenProject(instance, fileName, TProjectLogMode::UseTemp, problems);
+  }
   if (problems.HasErrors()) throw EExit(rcProjectLoadError, problems.ToText(NameOf(fileName)));
   std::vector<std::string> warnings;
   for (const auto& item : problems.Items) warnings.push_back(item.ToText(NameOf(fileName)));
@@ -210,17 +232,16 @@ int Run(const TArguments& arguments) {
     dispatcher->SetChannel(nullptr);
     dispatcher->SetTarget(nullptr);
   });
-  std::string errors;
-  int code = RunProject(instance, lists, warnings, errors);
+  TRunOutcome outcome;
+  int code = RunProject(instance, lists, warnings, outcome);
   instance->GetActionMessageChannel()->Flush();
   if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
   const auto receiver = instance->GetLogReceiver();
   if (code == rcOK && receiver && receiver->GetIsIncomplete()) code = rcLogFileProblem;  // a good run that nobody can look up
-  if (!errors.empty() && !printer.HasShownError()) std::printf("%s\n", errors.c_str());  // of actions that show none
-
   const char* colour = !colours ? "" : code == rcOK ? "\033[32m" : "\033[31m";
-  std::printf("%s%s%s in %s\n", colour, code == rcOK ? "Succeeded" : code == rcRunAborted ? "Stopped" : "Failed", *colour ? "\033[0m" : "",
-              RunTime(std::chrono::steady_clock::now() - start).c_str());
+  const std::string failure = code == rcBuildFailed || code == rcProjThreadException ? Failure(printer.GetFailure(), outcome) : "";
+  std::printf("%s%s%s in %s%s%s\n", colour, code == rcOK ? "Succeeded" : code == rcRunAborted ? "Stopped" : "Failed", *colour ? "\033[0m" : "",
+              RunTime(std::chrono::steady_clock::now() - start).c_str(), failure.empty() ? "" : ": ", failure.c_str());
   Export(*instance, arguments.LogXML, TExportFormat::efXML);
   Export(*instance, arguments.LogText, TExportFormat::efText);
   Export(*instance, arguments.LogHTML, TExportFormat::efHTML);

@@ -90,7 +90,45 @@ action.raise description=last exceptionmessage="no server"
   EXPECT_THAT(Output, HasSubstr("last\r\n  no server\r\n"));
   std::filesystem::remove(Settings.Folder / "go");
   EXPECT_EQ(Run(), rcBuildFailed);
-  EXPECT_THAT(Output, HasSubstr("  slow\r\n    from slow\r\n    Program returned code  : 3\r\n"));
+  EXPECT_THAT(Output, HasSubstr("    [slow] from slow\r\n    [slow] Program returned code  : 3\r\n"));
+}
+
+TEST_F(Runner, SaysWhatFailedAndWhy) {
+  const char* const package = R"(
+action.group description="Stage 2"
+  trundoscmdaction description="Package it" command="echo packing; echo careful >&2; exit 127"
+)";
+  struct {
+    std::string What, Project, End;
+  } cases[] = {{"the groups around it", package, ": Stage 2 > Package it: Program returned code : 127\r\n"},
+               {"not a failure that was caught", "action.try\n  action.raise exceptionmessage=first\naction.catch\naction.end\naction.raise description=end exceptionmessage=second", ": end: second\r\n"},
+               {"the branch", "action.group.parallel description=all\n  action.group description=ui\n    action.raise description=test exceptionmessage=red\n  action.group description=other", ": all > ui > test: red\r\n"},
+               {"what says nothing itself", "action.raise description=silent exceptionmessage=reason suppressstatusmessages=true", ": silent: reason\r\n"}};
+  for (auto& c : cases) {
+    WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(c.Project));
+    for (const char* options : {"", "-quiet"}) {
+      EXPECT_EQ(Run(options), rcBuildFailed);
+      EXPECT_THAT(Output, testing::EndsWith(c.End)) << c.What;
+    }
+  }
+}
+
+TEST_F(Runner, IsQuietAboutWhatGoodProgramsWriteAsErrors) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+trundoscmdaction description=good command="echo 1; sleep 0.05; echo 2 >&2; sleep 0.05; echo 3; sleep 0.05; echo 4 >&2"
+trundoscmdaction description=bad command="echo broken >&2; exit 1" ignorefailure=false
+)"));
+  EXPECT_EQ(Run("-quiet"), rcBuildFailed);
+  EXPECT_THAT(Output, testing::StartsWith("bad\r\n  broken\r\n  Program returned code  : 1\r\nFailed in"));
+  Run();
+  EXPECT_THAT(Output, HasSubstr("  1\r\n  2\r\n  3\r\n  4\r\n")) << "both outputs in their order";
+}
+
+TEST_F(Runner, GoesOnWithATemporaryLog) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("trundoscmdaction command=\"test -z '%RUNNER%' || '%RUNNER%' run p.cvp5 -loghtml:log.html\"\nvariable name=RUNNER\n"));
+  EXPECT_EQ(Run("-set:RUNNER=" + TPathUtils::GetAppPath() + "../bin/corvane"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("Log file is locked by another Corvane instance. This run has a temporary log.\r\n"));
+  EXPECT_THAT(ReadAll(Settings.Folder / "log.html"), HasSubstr("<title>Succeeded: p.cvp5</title>"));
 }
 
 TEST_F(Runner, WritesItsLogHoweverOftenItIsInterrupted) {
@@ -207,7 +245,10 @@ TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
   EXPECT_EQ(Run(), rcOK);
   const char* warning = "trundoscmdaction has no property \"comand\"; did you mean \"command\"?";
   EXPECT_THAT(Output, HasSubstr(warning));
-  EXPECT_THAT(ReadAll(Settings.Folder / "p.log5"), HasSubstr("has no property"));
+  EXPECT_NE(ReadAll(Settings.Folder / "p.log5").find("has no property"), std::string::npos);
+  Write("trundoscmdaction impersonatetoken=hunter command=ls\nvariable name=PW variabletype=btPassword encryptedvalue=secret\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("impersonatetoken holds no encrypted text"), HasSubstr("encryptedvalue holds no encrypted text")));
 }
 
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
@@ -217,6 +258,13 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
                                      HasSubstr("The destination file has not been set")));
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  Write("variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%)\r\n"));
+  WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\ntmwscriptaction\nbegin\naction.script\nbegin\nname = OnExecute\n"
+                                       "script >\nbeginscript\nx = 1\nIf x = 1 Than y = 2\nendscript\nscriptlanguage = VBScript\nend\nend\nend\nend\nend\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("p.cvp5:8: OnExecute script error at line 2, char 10: Expected 'Then'"));
   EXPECT_EQ(Call("chek p.cvp5"), rcInvalidArgs);
   EXPECT_THAT(Output, HasSubstr("did you mean \"check\"?"));
 }
@@ -228,6 +276,10 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("Copies files or folders."), HasSubstr("filespec"), HasSubstr("    target = \""), HasSubstr("BeforeAction")));
   EXPECT_EQ(Call("actions tconcataction"), rcOK);
   EXPECT_THAT(Output, HasSubstr("  tconcataction\r\n  begin\r\n    sourcefile1 = \"%PROJECTDIR%/file.txt\"\r\n    destinationfile = "));
+  EXPECT_EQ(Call("actions action.fileset.define"), rcOK);
+  std::string sample = Text::Replace(Output.substr(Output.find("  action.fileset.define\r\n")), "\r\n", "\n");
+  WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + sample + "end\nend\nend\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output << "what it shows can be copied";
   for (const char* list : {"filters", "propertysets", "functions"}) EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
   EXPECT_THAT(Output, HasSubstr("SubString(start, length)"));
 }

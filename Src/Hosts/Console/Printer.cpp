@@ -6,55 +6,150 @@
 #include "Platform/Text.h"
 
 namespace Brantex {
+namespace {
+
+std::string Shortened(const std::string& title) { return Text::Length(title) <= 30 ? title : Text::SubString(title, 1, 29) + "\u2026"; }
+
+}  // namespace
+
+std::string InOneLine(const std::string& text) {
+  constexpr size_t kMostLines = 4;  // of a message; more are the output of a program, which ends with what went wrong
+  std::vector<std::string> lines;
+  for (const std::string& line : Text::SplitLines(text)) {
+    if (!Text::IsBlank(line)) lines.emplace_back(Text::Trim(line));
+  }
+  if (lines.size() > kMostLines) lines.erase(lines.begin(), lines.end() - 1);
+  std::string joined;
+  for (const char c : Text::Join(lines, " ")) {
+    if (c != ' ' || !joined.ends_with(' ')) joined += c;
+  }
+  return joined;
+}
 
 void TPrinter::HandleMessage(const IMessage& message) {
   if (auto list = message.As<TCoreActionListStartMessage>()) {
-    bool isCalled = !list->ParentActionID.empty();
-    std::string parent = isCalled ? list->ParentActionInstanceID() : "";
-    FPlaces[list->ActionListInstanceID()] = {isCalled ? DepthOf(parent) + 1 : 0, parent, ""};
+    const bool isCalled = !list->ParentActionID.empty();
+    const std::string parent = isCalled ? list->ParentActionInstanceID() : "";
+    const TPlace* caller = Find(parent);
+    FPlaces[list->ActionListInstanceID()] = {.Depth = isCalled ? DepthOf(parent) + 1 : 0, .Parent = parent, .Branch = caller ? caller->Branch : "",
+                                             .BranchID = caller ? caller->BranchID : "", .IsList = true};
   } else if (auto listEnd = message.As<TCoreActionListEndMessage>()) {
-    FPlaces.erase(listEnd->ActionListInstanceID());
+    EndList(*listEnd);
   } else if (auto start = message.As<TCoreActionStartMessage>()) {
     StartAction(*start);
   } else if (auto end = message.As<TCoreActionEndMessage>()) {
-    if (FPlaces.size() > 10000) FPlaces.erase(end->ActionInstanceID());  // its children may still come, but not for ever
+    EndAction(*end);
+  } else if (auto done = message.As<TCoreActionChildrenDoneMessage>()) {
+    FShown.erase(done->ActionInstanceID());
+    FPlaces.erase(done->ActionInstanceID());
   } else if (auto line = message.As<TCoreActionStatusMessage>()) {
     ShowMessage(*line);
   } else if (auto progress = message.As<TCoreActionProgressMessage>()) {
     ShowProgress(*progress);
   } else if (auto target = message.As<TCoreTargetStatusMessage>()) {
+    if (target->Status == TStatusTag::Error) FFailure.Reason = InOneLine(target->MessageText);
     if (!FQuiet || target->Status == TStatusTag::Error) Line(DepthOf(target->ActionListInstanceID()), target->MessageText, target->Status);
+  } else if (auto build = message.As<TCoreBuildEndMessage>()) {
+    const auto failed = FFailures.find(build->ErrorActionID + std::to_string(build->ErrorActionInstance));
+    if (failed != FFailures.end()) FFailure = failed->second;
   }
 }
 
-int TPrinter::DepthOf(const std::string& instanceID) const {
+const TPrinter::TPlace* TPrinter::Find(const std::string& instanceID) const {
   auto it = FPlaces.find(instanceID);
-  return it == FPlaces.end() ? 0 : it->second.Depth;
+  return it == FPlaces.end() ? nullptr : &it->second;
+}
+
+int TPrinter::DepthOf(const std::string& instanceID) const {
+  const TPlace* place = Find(instanceID);
+  return place ? place->Depth : 0;
+}
+
+std::string TPrinter::PathOf(const std::string& instanceID) const {
+  std::string path;
+  for (const TPlace* place = Find(instanceID); place; place = Find(place->Parent)) {
+    if (!place->Title.empty()) path = InOneLine(place->Title) + (path.empty() ? "" : " > " + path);
+  }
+  return path;
 }
 
 void TPrinter::SetShown(const std::string& instanceID) {
-  FShown.clear();
-  for (auto it = FPlaces.find(instanceID); it != FPlaces.end(); it = FPlaces.find(it->second.Parent)) FShown.push_back(it->first);
+  auto it = FPlaces.find(instanceID);
+  if (it == FPlaces.end()) return;
+  std::vector<std::string>& shown = FShown[it->second.BranchID];
+  shown.clear();
+  for (; it != FPlaces.end(); it = FPlaces.find(it->second.Parent)) shown.push_back(it->first);
 }
 
 void TPrinter::NameAction(const std::string& instanceID) {
-  auto it = FPlaces.find(instanceID);
-  if (it != FPlaces.end() && std::ranges::find(FShown, instanceID) == FShown.end()) Line(it->second.Depth, it->second.Title, TStatusTag::Information, true);
+  const TPlace* place = Find(instanceID);
+  if (!place) return;
+  const std::vector<std::string>& shown = FShown[place->BranchID];
+  if (std::ranges::find(shown, instanceID) == shown.end()) Line(place->Depth, place->Title, TStatusTag::Information, place->IsBranch ? "" : place->Branch, true);
   SetShown(instanceID);
 }
 
 void TPrinter::StartAction(const TCoreActionStartMessage& m) {
-  bool isFirstLevel = m.ParentActionID.empty();
-  std::string parent = isFirstLevel ? m.ActionListInstanceID() : m.ParentActionInstanceID();
-  FPlaces[m.ActionInstanceID()] = {DepthOf(parent) + !isFirstLevel, parent, m.ActionLogTitle};
+  const bool isFirstLevel = m.ParentActionID.empty();
+  const std::string parent = isFirstLevel ? m.ActionListInstanceID() : m.ParentActionInstanceID();
+  const TPlace* outer = Find(parent);
+  const bool isBranch = m.IsAsync && outer && outer->IsParallel;
+  FPlaces[m.ActionInstanceID()] = {.Depth = DepthOf(parent) + !isFirstLevel,
+                                   .Parent = parent,
+                                   .Title = m.ActionLogTitle,
+                                   .Branch = isBranch ? Shortened(InOneLine(m.ActionLogTitle)) : outer ? outer->Branch : "",
+                                   .BranchID = isBranch ? m.ActionInstanceID() : outer ? outer->BranchID : "",
+                                   .IsParallel = m.ActionClassName == "TMwParallelGroupAction",
+                                   .IsBranch = isBranch};
   if (!FQuiet && !m.ActionHidden) NameAction(m.ActionInstanceID());
 }
 
+void TPrinter::EndAction(const TCoreActionEndMessage& m) {
+  const std::string id = m.ActionInstanceID();
+  const auto it = FPlaces.find(id);
+  if (it == FPlaces.end()) return;
+  TPlace& place = it->second;
+  const auto held = std::exchange(place.Held, {});
+  if (m.ActionResult) return;
+  if (!held.empty()) Line(0, PathOf(id), TStatusTag::Information, "", true);
+  for (const auto& [text, tag] : held) Line(1, text, tag);
+  KeepFailure(id, place);
+}
+
+// Also for the list or parallel group that it runs in: what failed there says more than the action that has called it.
+void TPrinter::KeepFailure(const std::string& instanceID, const TPlace& place) {
+  if (FFailures.size() > 10000) FFailures.clear();  // a run that goes on after so many was not ended by them
+  const TFailure failure = FFailures[instanceID] = place.Inner.Path.empty() ? TFailure{PathOf(instanceID), place.LastError} : place.Inner;
+  auto outer = FPlaces.find(place.Parent);
+  while (outer != FPlaces.end() && !outer->second.IsList && !outer->second.IsParallel) outer = FPlaces.find(outer->second.Parent);
+  if (outer != FPlaces.end()) outer->second.Inner = failure;
+}
+
+void TPrinter::EndList(const TCoreActionListEndMessage& m) {
+  const auto list = FPlaces.find(m.ActionListInstanceID());
+  if (list == FPlaces.end()) return;
+  const auto caller = FPlaces.find(list->second.Parent);
+  if (caller != FPlaces.end()) caller->second.Inner = m.ActionListResult ? TFailure() : list->second.Inner;
+  FPlaces.erase(list);
+}
+
 void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
-  bool isError = m.Status == TStatusTag::Error && !m.ActionIgnoreErrors;
+  const std::string id = m.ActionInstanceID();
+  const auto place = FPlaces.find(id);
+  const bool isError = m.Status == TStatusTag::Error && !m.ActionIgnoreErrors;
+  if (m.Status == TStatusTag::Error && place != FPlaces.end() && !m.MessageText.starts_with("Please report this fault")) {
+    const std::string line = InOneLine(m.MessageText);
+    const bool isPlace = line.starts_with("Line: ") || (line.starts_with("In ") && line.find(", Line: ") != line.npos);  // in a script
+    if (isPlace) place->second.LastError += " (" + line + ")";
+    else if (!line.empty()) place->second.LastError = line;
+  }
   if (!isError && (FQuiet || m.ActionHidden)) return;
-  NameAction(m.ActionInstanceID());
-  Line(DepthOf(m.ActionInstanceID()) + 1, m.MessageText, m.Status);
+  if (FQuiet && place != FPlaces.end()) {  // a good program may write much to its error output
+    place->second.Held.emplace_back(m.MessageText, m.Status);
+    return;
+  }
+  NameAction(id);
+  Line(DepthOf(id) + 1, m.MessageText, m.Status, place == FPlaces.end() ? "" : place->second.Branch);
 }
 
 void TPrinter::ShowProgress(const TCoreActionProgressMessage& m) {
@@ -64,13 +159,14 @@ void TPrinter::ShowProgress(const TCoreActionProgressMessage& m) {
   FProgressShown = true;
 }
 
-void TPrinter::Line(int depth, const std::string& text, TStatusTag tag, bool isTitle) {
-  FErrorShown |= tag == TStatusTag::Error;
+void TPrinter::Line(int depth, const std::string& text, TStatusTag tag, const std::string& branch, bool isTitle) {
   static constexpr const char* colours[] = {"", "\033[32m", "\033[33m", "\033[31m", "\033[2m"};
   const char* colour = !FColours ? "" : isTitle ? "\033[1m" : colours[int(tag)];
   std::string out = std::exchange(FProgressShown, false) ? "\r\033[K" : "";
   for (const std::string& line : Text::SplitLines(text)) {
-    out.append(size_t(depth) * 2, ' ').append(colour).append(line).append(*colour ? "\033[0m\n" : "\n");
+    out.append(size_t(depth) * 2, ' ');
+    if (!branch.empty()) out.append(FColours ? "\033[2m[" : "[").append(branch).append(FColours ? "]\033[0m " : "] ");
+    out.append(colour).append(line).append(*colour ? "\033[0m\n" : "\n");
   }
   std::fwrite(out.data(), 1, out.size(), stdout);
 }

@@ -8,31 +8,51 @@
 
 namespace Brantex {
 
-// Shows a run on the screen while it goes: each action as it starts, indented by its depth, with its messages below it.
-// An action whose title does not stand above its message is named again: branches that run side by side take turns, and a quiet run shows no titles.
+std::string InOneLine(const std::string& message);
+
+// Shows a run on the screen while it goes: each action as it starts, indented by its depth, with its messages below it. A quiet run shows only the
+// errors of actions that failed.
+// An action whose title does not stand above its message is named again. Branches that run side by side take turns: each of their lines names the branch.
 class TPrinter : public IMessageTarget {
  public:
   TPrinter(bool quiet, bool colours) : FQuiet(quiet), FColours(colours) {}
   void HandleMessage(const IMessage& message) override;
-  bool HasShownError() const { return FErrorShown; }  // when all messages are delivered
+  // When all messages are delivered: the action that failed the run with all that it lies in, and its last error. Empty when no action did.
+  struct TFailure {
+    std::string Path, Reason;
+  };
+  const TFailure& GetFailure() const { return FFailure; }
 
  private:
-  void StartAction(const TCoreActionStartMessage& m);
-  void ShowMessage(const TCoreActionStatusMessage& m);
-  void ShowProgress(const TCoreActionProgressMessage& m);
-  void Line(int depth, const std::string& text, TStatusTag tag, bool isTitle = false);
-  int DepthOf(const std::string& instanceID) const;
-  void NameAction(const std::string& instanceID);
-  void SetShown(const std::string& instanceID);
-
   struct TPlace {
     int Depth = 0;
     std::string Parent, Title;  // a list has no title
+    std::string Branch, BranchID;  // the branch of a parallel group in which it runs
+    bool IsList = false, IsParallel = false, IsBranch = false;  // a branch is what a parallel group runs beside others
+    std::string LastError;
+    TFailure Inner;                                       // what failed last in a list or a branch below it
+    std::vector<std::pair<std::string, TStatusTag>> Held; // errors of a quiet run, until it is known whether the action fails
   };
+
+  void StartAction(const TCoreActionStartMessage& m);
+  void EndAction(const TCoreActionEndMessage& m);
+  void EndList(const TCoreActionListEndMessage& m);
+  void KeepFailure(const std::string& instanceID, const TPlace& place);
+  void ShowMessage(const TCoreActionStatusMessage& m);
+  void ShowProgress(const TCoreActionProgressMessage& m);
+  void Line(int depth, const std::string& text, TStatusTag tag, const std::string& branch = {}, bool isTitle = false);
+  const TPlace* Find(const std::string& instanceID) const;
+  int DepthOf(const std::string& instanceID) const;
+  std::string PathOf(const std::string& instanceID) const;
+  void NameAction(const std::string& instanceID);
+  void SetShown(const std::string& instanceID);
+
   const bool FQuiet, FColours;
-  bool FProgressShown = false, FErrorShown = false;
-  std::unordered_map<std::string, TPlace> FPlaces;  // by the instance ID of an action or a list
-  std::vector<std::string> FShown;                  // the action of the last line and all that it lies in
+  bool FProgressShown = false;
+  std::unordered_map<std::string, TPlace> FPlaces;      // by the instance ID of an action or a list
+  std::unordered_map<std::string, TFailure> FFailures;  // the same for actions that failed
+  TFailure FFailure;
+  std::unordered_map<std::string, std::vector<std::string>> FShown;  // of each branch: the action of its last line and all that it lies in
 };
 
 }  // namespace Brantex

@@ -269,7 +269,7 @@ void TRobocopy::Delete(const FileOps::TEntry& entry) {
   CheckStopped();
   if (!entry.IsFolder || entry.IsLink) return FileOps::Delete(entry.Path, true);
   FileOps::SetReadOnly(entry.Path, false);
-  for (const FileOps::TEntry& below : FileOps::Find(entry.Path + "/*", FileOps::Everything)) Delete(below);
+  for (const FileOps::TEntry& below : FileOps::Find(entry.Path + "/*", FileOps::AllToDelete)) Delete(below);
   FileOps::DeleteFolder(entry.Path);
 }
 

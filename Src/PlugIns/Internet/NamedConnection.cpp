@@ -34,6 +34,11 @@ bool TConnectionUser::Use(const std::shared_ptr<INamedConnection>& connection, c
   return operation();
 }
 
+void TConnectionUser::Store(const TVariableName& variable, const TVariant& value) {
+  if (!IsVariableDefined(variable)) throw Exception("Variable not defined : " + variable);
+  SetVariable(variable, value);
+}
+
 const TClass& TConnectionUser::Class() {
   static const TClass& info = Describe<TConnectionUser, TMwAction>("TConnectionUser").Abstract();
   return info;

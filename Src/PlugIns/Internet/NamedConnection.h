@@ -22,6 +22,7 @@ class TConnectionUser : public TMwAction {
 
  protected:
   bool Use(const std::shared_ptr<INamedConnection>& connection, const std::function<bool()>& operation);  // which the caller holds
+  void Store(const TVariableName& variable, const TVariant& value);  // raises when there is no such variable
 
  private:
   void EndWaits();

@@ -8,6 +8,7 @@
 #include "Core/Process/CommandLine.h"
 #include "Core/Process/Process.h"
 #include "Core/ProjectObjects/PropertySets/Custom.h"
+#include "Core/Serialization/Properties.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/Path.h"
 #include "Core/Validation.h"
@@ -115,6 +116,7 @@ void TMwBaseUserAction::UpdateProperty(const std::string& name, const std::strin
     FPropertyStore->SetValue(name, item->IsEncrypted ? DecryptString(value) : value);
   } catch (const Exception&) {
     // The definition gave the property another type since, or the secret is of another machine: its default stays.
+    if (item->IsEncrypted) TReadingForEditor::NoteUnreadable("as." + name);
   }
 }
 

@@ -88,7 +88,7 @@ TEST_F(TCustomActionsTest, ScriptsOfEachLanguageDoTheWork) {
   EXPECT_EQ(Reports, "");
   EXPECT_EQ(Run("variable name=V\naction.one as.size=4\naction.two\naction.three"), "> One\n> Two\n? 5!\n> Three\nnew\nok");
   EXPECT_THAT(Run("action.four"), "> Four\n! OnExecute script failed.\nfailed");
-  EXPECT_THAT(Run("action.five"), AllOf(HasSubstr("! Error Executing script : OnExecute\n"), HasSubstr("! Line: 4"), EndsWith("failed")));
+  EXPECT_THAT(Run("action.five"), AllOf(HasSubstr("! Error Executing script : OnExecute\n"), HasSubstr("! Line: 3"), EndsWith("failed")));
 }
 
 TEST_F(TCustomActionsTest, ADecisionThatBreaksIsNoNo) {

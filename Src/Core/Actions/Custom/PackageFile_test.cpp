@@ -135,7 +135,7 @@ TEST_F(TPackageFileTest, TellsWhatAnEditorMustMend) {
       errors,
       ElementsAre("Package name is blank", "X: Serialize A cannot be empty", "X: Action ID is blank", "X: Duplicate property name: Dir",
                   "X: Property names cannot contain spaces", "X: Property not found from format string : Gone",
-                  "X: Unterminated property name in Format string : Open", HasSubstr("X: OnExecute script error at line 2, char ")));
+                  "X: Unterminated property name in Format string : Open", HasSubstr("X: OnExecute script error at line 1, char ")));
 }
 
 TEST_F(TPackageFileTest, AnExportIsWholeAndAsksForItsPassword) {

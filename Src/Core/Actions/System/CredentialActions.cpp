@@ -72,7 +72,7 @@ bool TWindowsCredentialReadAction::Execute() {
   }
   try {
     const auto credential = TCredentialManager::ReadCredential(application, StoredType(CredentialType));
-    if (!credential) return false;
+    if (!credential) return LogError("There is no credential \"" + application + "\"."), false;
     KeepSecret(credential->Secret);
     SetVariable(userNameVariable, credential->UserName);
     SetVariable(secretVariable, credential->Secret);

@@ -63,7 +63,7 @@ TEST_F(TSystemTest, AnExportThatFailsLeavesNoTemporaryFile) {
   rlimit all{}, none{};
   getrlimit(RLIMIT_FSIZE, &all);
   none = all, none.rlim_cur = 0;
-  TLogExportSettings settings{.FileName = Folder / "log.html", .Format = TExportFormat::efHTML};
+  TLogExportSettings settings{.FileName = Folder / "log.html", .Format = TExportFormat::efHTML, .TemplateFile = Folder / "own.xsl"};  // made of a temporary XML file
   setrlimit(RLIMIT_FSIZE, &none);  // stands for a full disk
   EXPECT_THROW(Instance->ExportCurrentLog(settings), ExportIOException);
   setrlimit(RLIMIT_FSIZE, &all);
@@ -243,7 +243,7 @@ action.windows.cred.delete application=appold
   EXPECT_THAT(log, Not(HasSubstr("hidden")));
   EXPECT_THAT(
       log,
-      HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n> Windows Cred Manager Read\n"
+      HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n! There is no credential \"appold\".\n> Windows Cred Manager Read\n"
                 "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrevied : appold\n"
                 "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> with ****\n"));
   EXPECT_THAT(log, EndsWith("! Secret is empty\n> Windows Cred Manager Delete\n! Element not found.\nfailed"));

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 
 #include "Core/Utils/Path.h"
+#include "Platform/Files.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -58,7 +59,7 @@ bool TFileSetWalk::ReadFolder(const std::string& folder, std::vector<TEntry>& en
   TFinally closing([&] { closedir(dir); });
   while (const dirent* entry = readdir(dir)) {
     const std::string_view name = entry->d_name;
-    if (name == "." || name == "..") continue;
+    if (name == "." || name == ".." || IsUnfinishedFile(name)) continue;
     entries.push_back(Entry(dirfd(dir), entry->d_name, entry->d_type));
   }
   std::sort(entries.begin(), entries.end(), [](const TEntry& a, const TEntry& b) { return a.Name < b.Name; });

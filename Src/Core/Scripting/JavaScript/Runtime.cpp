@@ -80,6 +80,15 @@ bool MayDeclare(std::string_view expression) {
   return false;
 }
 
+// Whether it may change the language's own objects, Array.prototype.x = ..., which would stay for the next run too.
+bool ChangesLanguage(const std::string& text) {
+  static const std::string objects = R"re(\b(?:Object|Array|String|Number|Boolean|Date|RegExp|Function|Error|Math|JSON|Reflect|Symbol|Map|Set|Promise)\s*)re";
+  static const TRegex pattern(R"re(__proto__|\bObject\s*\.\s*(?:assign|define\w+|setPrototypeOf)\b|)re" + objects + R"re(\.\s*prototype\b|)re" + objects +
+                              R"re((?:\.\s*\w+|\[[^\]\n]*\])\s*(?:\+\+|--|[-+*/|&^%]?=(?![=>])))re");
+  std::vector<TRegex::TSpan> groups;
+  return pattern.Search(text, groups);
+}
+
 // Only an error object knows its line. Whatever else a script throws passes through this name, which notes where that was.
 constexpr const char* kThrown = "CorvaneThrown";
 
@@ -161,6 +170,7 @@ void TJavaScriptRuntime::UseWorld(const std::string& text) {
     if (FWorlds.size() == kWorlds) FWorlds.pop_back();
     FWorlds.push_back(std::make_unique<TWorld>(text, JSGlobalContextCreateInGroup(FGroup, GlobalClass())));
     world = std::prev(FWorlds.end());
+    FIsSpoilt = ChangesLanguage(text);
     Prepare((*world)->Context);
     JSObjectSetPrivate(JSContextGetGlobalObject((*world)->Context), this);
   }
@@ -235,7 +245,7 @@ TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const st
 TVariant TJavaScriptRuntime::Evaluate(const std::string& expression) {
   FPlaces.clear();
   UseWorld({});
-  FIsSpoilt = MayDeclare(expression);
+  FIsSpoilt = MayDeclare(expression) || ChangesLanguage(expression);
   return FromJS(Execute(expression));
 }
 
@@ -332,7 +342,7 @@ JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
   if (!value.IsObject()) return JSValueMakeString(FContext, TJSText(value.ToText()));
   auto object = value.ToObject();
   if (!object) return JSValueMakeNull(FContext);
-  if (auto own = Supports<TScriptValue>(object)) {
+  if (auto own = Supports<TScriptValue>(UnwrapFromScript(value).ToObject())) {  // also out of a variable
     if (own->Script != FScript) throw Exception("The object belongs to a script that has ended");
     return own->Value;
   }
@@ -400,6 +410,7 @@ JSValueRef TJavaScriptRuntime::GetHostName(JSStringRef name) {
 }
 
 bool TJavaScriptRuntime::SetHostName(JSObjectRef global, JSStringRef name, JSValueRef value) {
+  if (FIsAsking) return false;
   const std::string text = TextOf(name);
   if (text == kThrown) {
     JSValueRef line = GetProperty(FContext, JSObjectMakeError(FContext, 0, nullptr, nullptr), "line");
@@ -408,7 +419,17 @@ bool TJavaScriptRuntime::SetHostName(JSObjectRef global, JSStringRef name, JSVal
   }
   if (IsHostName(global, name)) {
     std::vector<TVariant> arguments = {FromJS(value)};
-    FNames->Invoke(FNames->GetIDOfName(text), TInvokeKind::Put, arguments);
+    try {
+      FNames->Invoke(FNames->GetIDOfName(text), TInvokeKind::Put, arguments);
+      return true;
+    } catch (const EDispatchError& e) {
+      if (e.Code != EDispatchError::UnknownName) throw;
+    }
+    // From now on it is a name of the script.
+    FStrayNames.push_back(text);
+    FIsAsking = true;
+    JSObjectSetProperty(FContext, global, name, value, kJSPropertyAttributeNone, nullptr);
+    FIsAsking = false;
     return true;
   }
   if (!IsOwnName(global, name))

@@ -256,6 +256,11 @@ TVariant& TNameAccess::Declare(const TFrame& frame) const {
 }
 
 const TVariant& TNameAccess::AskHost(TFrame& frame, TVariant& room) const {
+  if (const TGlobal* executed = frame.Runtime.FindExecuted(FName)) {
+    if (executed->Procedure) return room = frame.Runtime.Call(*executed->Procedure, nullptr, Arguments, frame);
+    const TVariant& value = executed->Slot ? *executed->Slot->Where : executed->Constant;
+    return HasBrackets || IsCall ? Indexed(value, frame, room) : room = value;
+  }
   std::vector<TVariant> arguments = TakeAll(Arguments, frame);
   bool isCall = IsCall || HasBrackets;
   if (frame.Runtime.Invoke(FName, isCall ? TInvokeKind::Method : TInvokeKind::Get, arguments, room)) return room;
@@ -295,6 +300,7 @@ const TVariant& TNameAccess::Value(TFrame& frame, TVariant& room) const {
 TVariant* TNameAccess::Variable(TFrame& frame, std::shared_ptr<void>& lock) const {
   if (FKind != Local && FKind != Global && FKind != Field) return nullptr;
   if (TVariant* place = Place(frame)) return HasBrackets ? ElementOf(*place, frame, lock) : place;
+  if (const TGlobal* executed = frame.Runtime.FindExecuted(FName)) return executed->Slot && !HasBrackets ? executed->Slot->Where : nullptr;
   if (HasBrackets) return nullptr;
   std::vector<TVariant> none;
   auto value = std::make_shared<TVariant>();
@@ -311,6 +317,10 @@ void TNameAccess::Assign(TFrame& frame, TVariant value, bool isSet) const {
     return;
   }
   if (FKind != Local && FKind != Global) Fail(IllegalAssignment, FName);
+  if (const TGlobal* executed = frame.Runtime.FindExecuted(FName); executed && executed->Slot) {
+    TVariant& place = *executed->Slot->Where;
+    return HasBrackets ? AssignIndexed(place, frame, value) : Store(place, std::move(value));
+  }
   std::vector<TVariant> arguments = TakeAll(Arguments, frame);
   arguments.push_back(CopyOf(value));
   TVariant ignored;
@@ -328,6 +338,7 @@ bool TNameAccess::IsPlain(const TFrame& frame) const {
     default: break;
   }
   const TVariant* place = Place(frame);
+  if (!place && frame.Runtime.FindExecuted(FName)) return false;
   return (!HasBrackets || !place || place->IsArray()) && AllPlain(Arguments, frame);
 }
 
@@ -363,7 +374,7 @@ void TMemberAccess::Assign(TFrame& frame, TVariant value, bool isSet) const {
   if (const TMember* member = OwnMember(frame, *object, instance)) {
     if (member->Field < 0) return instance->Put(*member, Arguments, frame, value, isSet);
     TVariant& field = instance->Fields[size_t(member->Field)];
-    return HasBrackets ? AssignIndexed(field, frame, value) : Store(field, std::move(value));
+    return Arguments.empty() ? Store(field, std::move(value)) : AssignIndexed(field, frame, value);
   }
   int id = object->GetIDOfName(FName);
   if (id == -1) Fail(NoSuchMember, FName);

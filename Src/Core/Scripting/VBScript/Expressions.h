@@ -76,7 +76,7 @@ class TConcat : public TExpression {
 
 class TMe : public TExpression {
  public:
-  const TVariant& Value(TFrame& frame, TVariant& room) const override { return room = frame.Me; }
+  const TVariant& Value(TFrame& frame, TVariant& room) const override { return room = frame.Me ? TVariant(frame.Me) : frame.Runtime.GetScope(); }
   bool IsPlain(const TFrame&) const override { return true; }
 };
 
@@ -177,13 +177,13 @@ class TMemberAccess : public TAccess {
 // Arguments behind something that has arguments already: Split(s)(0).
 class TIndexAccess : public TAccess {
  public:
-  explicit TIndexAccess(std::unique_ptr<TAccess> inner) : FInner(std::move(inner)) {}
+  explicit TIndexAccess(TExpressionRef inner) : FInner(std::move(inner)) {}
   const TVariant& Value(TFrame& frame, TVariant& room) const override;
   TVariant* Variable(TFrame& frame, std::shared_ptr<void>& lock) const override;
   void Assign(TFrame& frame, TVariant value, bool isSet) const override;
 
  private:
-  std::unique_ptr<TAccess> FInner;
+  TExpressionRef FInner;
 };
 
 TVariant Take(const TExpression& expression, TFrame& frame);

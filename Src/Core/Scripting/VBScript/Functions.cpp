@@ -174,7 +174,7 @@ TVariant Evaluate(TFrame& frame, const TValues& a) {
 
 constexpr TFunction kFunctions[] = {
     {"CBool", 1, 1, [](TFrame&, const TValues& a) { return TVariant(BoolOf(a[0])); }},
-    {"CByte", 1, 1, [](TFrame&, const TValues& a) { return ToWhole(a[0], 0, 255, TVarType::Byte); }},
+    {"CByte", 1, 1, [](TFrame&, const TValues& a) { return a[0].IsBoolean() ? Whole(a[0].ToBool() ? 255 : 0, TVarType::Byte) : ToWhole(a[0], 0, 255, TVarType::Byte); }},
     {"CCur", 1, 1, [](TFrame&, const TValues& a) { return ToCurrency(a[0]); }},
     {"CDate", 1, 1, [](TFrame&, const TValues& a) { return TVariant(DateOf(a[0])); }},
     {"CDbl", 1, 1, [](TFrame&, const TValues& a) { return TVariant(DoubleOf(a[0])); }},
@@ -218,6 +218,9 @@ constexpr TFunction kFunctions[] = {
 
     {"CreateObject", 1, 2, [](TFrame& frame, const TValues& a) { return TVariant(CreateScriptObject(a.Text(0), frame.Runtime.Stop())); }},
     {"Eval", 1, 1, Evaluate, true},
+    {"Execute", 1, 1, [](TFrame& frame, const TValues& a) { return frame.Runtime.Execute(a.Text(0), frame, false), TVariant(); }, true},
+    {"ExecuteGlobal", 1, 1, [](TFrame& frame, const TValues& a) { return frame.Runtime.Execute(a.Text(0), frame, true), TVariant(); }, true},
+    {"GetRef", 1, 1, [](TFrame& frame, const TValues& a) { return frame.Runtime.GetReference(a.Text(0)); }},
     {"GetLocale", 0, 0, [](TFrame&, const TValues&) { return TVariant(1033); }},
     {"SetLocale", 0, 1, [](TFrame&, const TValues&) { return TVariant(1033); }},
     {"ScriptEngine", 0, 0, [](TFrame&, const TValues&) { return TVariant("VBScript"); }},
@@ -236,7 +239,7 @@ TNameMap<TVariant> Constants() {
   const std::pair<const char*, int> numbers[] = {
       {"vbBlack", 0}, {"vbRed", 0xFF}, {"vbGreen", 0xFF00}, {"vbYellow", 0xFFFF}, {"vbBlue", 0xFF0000}, {"vbMagenta", 0xFF00FF},
       {"vbCyan", 0xFFFF00}, {"vbWhite", 0xFFFFFF},
-      {"vbBinaryCompare", 0}, {"vbTextCompare", 1},
+      {"vbBinaryCompare", 0}, {"vbTextCompare", 1}, {"vbDatabaseCompare", 2},
       {"vbSunday", 1}, {"vbMonday", 2}, {"vbTuesday", 3}, {"vbWednesday", 4}, {"vbThursday", 5}, {"vbFriday", 6}, {"vbSaturday", 7},
       {"vbUseSystem", 0}, {"vbUseSystemDayOfWeek", 0}, {"vbFirstJan1", 1}, {"vbFirstFourDays", 2}, {"vbFirstFullWeek", 3},
       {"vbGeneralDate", 0}, {"vbLongDate", 1}, {"vbShortDate", 2}, {"vbLongTime", 3}, {"vbShortTime", 4},
@@ -244,7 +247,8 @@ TNameMap<TVariant> Constants() {
       {"vbOKOnly", 0}, {"vbOKCancel", 1}, {"vbAbortRetryIgnore", 2}, {"vbYesNoCancel", 3}, {"vbYesNo", 4}, {"vbRetryCancel", 5},
       {"vbCritical", 16}, {"vbQuestion", 32}, {"vbExclamation", 48}, {"vbInformation", 64},
       {"vbDefaultButton1", 0}, {"vbDefaultButton2", 256}, {"vbDefaultButton3", 512}, {"vbDefaultButton4", 768},
-      {"vbApplicationModal", 0}, {"vbSystemModal", 4096}, {"vbMsgBoxSetForeground", 65536}, {"vbMsgBoxRight", 524288},
+      {"vbApplicationModal", 0}, {"vbSystemModal", 4096}, {"vbMsgBoxSetForeground", 65536}, {"vbMsgBoxRight", 524288}, {"vbMsgBoxHelpButton", 16384},
+      {"vbMsgBoxRtlReading", 1048576},
       {"vbOK", 1}, {"vbCancel", 2}, {"vbAbort", 3}, {"vbRetry", 4}, {"vbIgnore", 5}, {"vbYes", 6}, {"vbNo", 7},
       {"vbUseDefault", -2}, {"vbTrue", -1}, {"vbFalse", 0},
       {"vbEmpty", 0}, {"vbNull", 1}, {"vbInteger", 2}, {"vbLong", 3}, {"vbSingle", 4}, {"vbDouble", 5}, {"vbCurrency", 6}, {"vbDate", 7},

@@ -144,9 +144,19 @@ class TLexer {
     std::string text(FText.substr(FPos, end - FPos));
     TToken& token = Add(TToken::Literal);
     auto number = TryStrToFloat(text);
+    if (!number && text.find_first_of("eE") < text.find('-')) number = 0;  // smaller than any number
     if (!number || (end < FText.size() && IsNameStart(FText[end]))) FailAt(token.Position, InvalidNumber);
     token.Value = isWhole && *number <= 2147483647 ? Whole(int64_t(*number)) : TVariant(*number);
     FPos = end;
+  }
+
+  // A word that may follow a number without a blank: &h01or&h02.
+  bool AtOperator(size_t at) const {
+    size_t end = at;
+    while (end < FText.size() && IsNamePart(FText[end])) ++end;
+    const std::string_view word = FText.substr(at, end - at);
+    return std::ranges::any_of(std::initializer_list<std::string_view>{"or", "xor", "imp", "mod", "then", "to", "step"},
+                               [&](std::string_view other) { return Text::Same(word, other); });
   }
 
   // &HFF and &O17, with an "&" behind them for a Long. False when the "&" is an operator.
@@ -155,7 +165,7 @@ class TLexer {
     if (!hex && At(1) != 'o' && At(1) != 'O') return false;
     size_t start = FPos + 2, end = start;
     while (end < FText.size() && (hex ? IsHexDigit(FText[end]) : FText[end] >= '0' && FText[end] < '8')) ++end;
-    if (end == start || (end < FText.size() && IsNamePart(FText[end]))) return false;
+    if (end == start || (end < FText.size() && IsNamePart(FText[end]) && !AtOperator(end))) return false;
     uint32_t value = 0;
     TToken& token = Add(TToken::Literal);
     if (std::from_chars(FText.data() + start, FText.data() + end, value, hex ? 16 : 8).ec != std::errc())

@@ -116,7 +116,7 @@ TExpressionRef TParser::ParseExpression(std::string_view text, const TProcedure&
 void TParser::AddGlobal(const std::string& name, TGlobal global) {
   auto [it, isNew] = FRuntime.Globals.emplace(name, global);
   // Joined scripts may bring a procedure twice: the last one counts.
-  if (!isNew && !(global.Procedure && it->second.Procedure)) FailAt(FLastName, NameRedefined);
+  if (!isNew && !FIsExecuted && !(global.Procedure && it->second.Procedure)) FailAt(FLastName, NameRedefined);
   it->second = std::move(global);
 }
 
@@ -154,12 +154,17 @@ void TParser::ParseVariables(bool isPublic) {
       if (isArray) FClass->Arrays.push_back({FClass->FieldCount, bounds});
       ++FClass->FieldCount;
     } else if (FProcedure->IsModule) {
-      TSlot& slot = FRuntime.AddSlot();
+      const auto known = FRuntime.Globals.find(name);
+      if (FIsExecuted && !isArray && known != FRuntime.Globals.end() && known->second.Slot) continue;
+      TSlot* const used = FIsExecuted ? FRuntime.FindUndeclaredSlot(name) : nullptr;
+      TSlot& slot = used ? *used : FRuntime.AddSlot();
       slot.Declare();
       if (isArray) slot.Own = NewArray(bounds);
       AddGlobal(name, {&slot, !bounds.empty()});
     } else {
-      if (!FProcedure->Slots.emplace(name, FProcedure->DeclaredCount).second) FailAt(FLastName, NameRedefined);
+      const bool isNew = FProcedure->Slots.emplace(name, FProcedure->DeclaredCount).second;
+      if (!isNew && FIsExecuted && !isArray) continue;
+      if (!isNew) FailAt(FLastName, NameRedefined);
       size_t slot = FProcedure->AddSlot();
       if (isArray) FProcedure->Arrays.push_back({slot, bounds});
     }
@@ -322,6 +327,13 @@ std::unique_ptr<TStatement> TParser::ParseKeyword() {
   if (At("with")) return ParseWith();
   if (At("on")) return ParseOnError();
   if (At("exit")) return ParseExit();
+  if (At("sub") || At("function") || At("class")) {
+    EScriptError error(ExpectedStatement, ScriptErrorText(ExpectedStatement) + ". A Sub, Function or Class can't stand in an event script: it belongs into the "
+                       "global script or a file that 'USEUNIT names.", "VBScript compilation error");
+    error.Line = Current().Position.Line;
+    error.Column = Current().Position.Column;
+    throw error;
+  }
   Fail(ExpectedStatement);
 }
 
@@ -563,8 +575,7 @@ TExpressionRef TParser::ParseFirst() {
   if (Accept("null")) return std::make_unique<TLiteral>(TVariant::Null());
   if (Accept("nothing")) return std::make_unique<TLiteral>(TVariant(nullptr));
   if (Accept("new")) return std::make_unique<TNewObject>(ExpectName());
-  if (At("me") && FClass) return ++FPos, std::make_unique<TMe>();
-  if (At("me")) Fail(InvalidMe);
+  if (At("me")) return ++FPos, std::make_unique<TMe>();
   if (token.Kind != TToken::Name || IsReserved(token)) Fail(ExpectedExpression);
   ++FPos;
   return NewName(token.Text, FIsExplicit);
@@ -573,7 +584,7 @@ TExpressionRef TParser::ParseFirst() {
 // Takes (...) behind an operand. A statement may go on with arguments that only begin with a bracket, Foo (a) & b: then nothing is taken.
 bool TParser::TakeBrackets(TExpressionRef& operand, bool isStatement) {
   auto* access = dynamic_cast<TAccess*>(operand.get());
-  if (!access) return false;
+  if (!access && !dynamic_cast<TBracketed*>(operand.get())) return false;
   size_t start = FPos, names = FNames.size();
   ++FPos;
   TArguments arguments = ParseArguments();
@@ -583,9 +594,8 @@ bool TParser::TakeBrackets(TExpressionRef& operand, bool isStatement) {
     FNames.resize(names);
     return false;
   }
-  if (access->HasBrackets) {
-    operand.release();
-    operand = std::make_unique<TIndexAccess>(std::unique_ptr<TAccess>(access));
+  if (!access || access->HasBrackets) {
+    operand = std::make_unique<TIndexAccess>(std::move(operand));
     access = static_cast<TAccess*>(operand.get());
   }
   access->Arguments = std::move(arguments);

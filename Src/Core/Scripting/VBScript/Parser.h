@@ -15,6 +15,8 @@ class TParser {
 
   // One expression, as the code of a running procedure would read it.
   TExpressionRef ParseExpression(std::string_view text, const TProcedure& procedure);
+  // Code that a running procedure executes, as a part of it or in the global scope. It may declare again what there is.
+  const TProcedure& ParseExecuted(std::string_view text, const TProcedure& caller, bool isGlobal);
 
  private:
   struct TNested;
@@ -82,7 +84,7 @@ class TParser {
   std::vector<TToken> FTokens;
   size_t FPos = 0;
   TPosition FLastName;  // of the name that ExpectName took
-  bool FIsExplicit = false;
+  bool FIsExplicit = false, FIsExecuted = false;
   TProcedure* FProcedure = nullptr;
   TClassInfo* FClass = nullptr;
   std::vector<size_t> FWiths;  // the slots of the With blocks around the current place

@@ -42,6 +42,7 @@ void TRuntime::RememberStart() {
 
 void TRuntime::Reset(std::stop_token stop) {
   Clear();
+  ForgetExecuted();
   for (size_t i = 0; i < FSlots.size(); ++i) {
     FSlots[i].Where = nullptr;
     if (i >= FStart.size() || !FStart[i].IsDeclared) continue;
@@ -149,8 +150,12 @@ bool TRuntime::Invoke(std::string_view name, TInvokeKind kind, std::vector<TVari
     auto object = FItems[i].Object.ToObject<IDispatch>();
     int id = object ? object->GetIDOfName(name) : -1;
     if (id == -1) continue;
-    result = InvokeMember(*object, name, id, kind, arguments);
-    return true;
+    try {
+      result = InvokeMember(*object, name, id, kind, arguments);
+      return true;
+    } catch (const EDispatchError& e) {
+      if (e.Code != EDispatchError::UnknownName) throw;
+    }
   }
   return false;
 }
@@ -305,6 +310,8 @@ void TErrObject::Set(const EScriptError& error) {
   Number = error.Number;
   Description = error.Message();
   Source = error.Source;
+  HelpFile = error.HelpFile;
+  HelpContext = error.HelpContext;
 }
 
 void TErrObject::Clear() {
@@ -312,14 +319,24 @@ void TErrObject::Clear() {
   Description = Source = HelpFile = {};
 }
 
+// The language's own number for what a system call or another object would answer.
+static int OwnNumber(int number) {
+  const uint32_t code = uint32_t(number);
+  if (code >> 16 == 0x800A) return int(code & 0xFFFF);
+  return code == 0x8007000E ? int(OutOfMemory) : code == 0x80070057 ? int(InvalidCall) : number;
+}
+
 void TErrObject::Raise(std::vector<TVariant>& arguments) {
   if (arguments.empty() || arguments.size() > 5) Fail(WrongArgumentCount, "Raise");
   auto text = [&](size_t i, std::string otherwise) {
     return i < arguments.size() && !IsMissing(arguments[i]) ? TextOf(arguments[i]) : otherwise;
   };
-  int number = LongOf(arguments[0]);
+  const int number = OwnNumber(LongOf(arguments[0]));
   if (number == 0) Fail(InvalidCall, "Raise");
-  throw EScriptError(number, text(2, ScriptErrorText(number)), text(1, "VBScript runtime error"));
+  EScriptError error(number, text(2, ScriptErrorText(number)), text(1, "VBScript runtime error"));
+  error.HelpFile = text(3, "");
+  if (arguments.size() > 4 && !IsMissing(arguments[4])) error.HelpContext = LongOf(arguments[4]);
+  throw error;
 }
 
 const TClass& TErrObject::Class() {

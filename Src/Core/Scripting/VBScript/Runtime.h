@@ -61,6 +61,17 @@ class TRuntime {
   TVariant Call(const TProcedure& procedure, std::shared_ptr<TInstance> me, std::vector<TVariant>& arguments);
   TVariant NewObject(const TClassInfo& info);
 
+  // ---- code that comes while the script runs
+  // Runs it with the variables of the procedure that executes it, or in the global scope, which keeps what it declares until the script ends.
+  void Execute(std::string_view text, TFrame& caller, bool isGlobal);
+  // A global name that the code at hand could not know when it was compiled.
+  const TGlobal* FindExecuted(std::string_view name) const {
+    const auto it = FCompiled ? Globals.find(name) : Globals.end();
+    return it == Globals.end() || it->second.Class ? nullptr : &it->second;
+  }
+  TVariant GetReference(const std::string& name);  // a procedure as a value
+  TVariant GetScope();                             // an object with the global names as members
+
   // ---- names of the host
   void AddItem(std::string_view name, const TVariant& object, bool globalMembers);
   // False when nobody knows the name. For Put the value is the last argument.
@@ -89,8 +100,14 @@ class TRuntime {
     bool IsDeclared;
     TVariant Value;
   };
+  struct TCompiled {
+    TNameMap<TGlobal> Globals;
+    size_t Procedures, Classes;
+  };
   void Clear();
+  void ForgetExecuted();
   std::stop_token FStop;
+  std::optional<TCompiled> FCompiled;  // the program without what it has executed; none while it has executed nothing
   std::deque<TSlot> FSlots;
   std::vector<TStart> FStart;  // of the first slots
   TNameMap<TSlot*> FUndeclared;

@@ -72,7 +72,52 @@ TEST(VBScript, GivesWhatScriptsFromElsewhereExpect) {
     Check Minute(2.02083), 30
     Check IsNumeric(Err), True
     Check IsNumeric(list), False
+    Class Point : Public X : End Class
+    Set p = New Point : p.X() = 3
+    Check p.X, 3
+    Check 1e-99999 & (&h01or&h02) & CBool("#TRUE#") & CByte(True), "03True255"
   )"));
+}
+
+TEST(VBScript, RunsTextThatItGetsWhileItRuns) {
+  RunChecks(R"(
+    ExecuteGlobal "Const limit = 3" & vbLf & "Dim seen : seen = 1" & vbLf & "Function Twice(n) : seen = seen + 1 : Twice = n * 2 : End Function"
+    Check Twice(limit) & seen, "62"
+    Function Inner(n)
+      Dim own : own = 5
+      Execute "own = own + n : made = own * 2 : With New RegExp : .Pattern = ""x"" : End With"
+      Execute "ExecuteGlobal ""seen = 9"" : made = made + 1"
+      Inner = own & " " & made & " " & Twice((seen))
+    End Function
+    Check Inner(2), "7 15 18"
+    Check IsEmpty(made), True
+    ExecuteGlobal "Dim seen : Function Twice(n) : Twice = n & n : End Function"
+    Check Twice(4) & seen, "4410"
+    Set double = GetRef("twice")
+    Check double("a"), "aa"
+    part = (Split("a,b", ","))(1) : Check part, "b"
+    Me.seen = 4
+    Check Me.seen & Me.Twice(1), "411"
+    On Error Resume Next
+    Execute "x = "
+    Check Err.Number, 1023
+    Err.Clear : Set none = GetRef("nobody")
+    Check Err.Number, 5
+    Err.Clear : Err.Raise &h8007000E&, , , "a.chm", 7
+    Check Err.Number & Err.HelpFile & Err.HelpContext, "7a.chm7"
+  )");
+}
+
+// What a text has declared ends with the run: the next one finds the program as it was compiled.
+TEST(VBScript, ForgetsWhatItExecuted) {
+  TVBScript script;
+  script.Compile({{"unit", "Function Main()\nMain = known & TypeName(unknown)\nExecuteGlobal \"Const unknown = 5\"\nMain = Main & unknown\nEnd Function\nConst known = 1"}});
+  for (int i = 0; i < 3; ++i) {
+    std::vector<TVariant> none;
+    script.Run();
+    EXPECT_EQ(script.Call("Main", none).ToText(), "1Empty5");
+    script.Reset();
+  }
 }
 
 TEST(VBScript, GivesResultsTheirTypes) {

@@ -236,8 +236,10 @@ int LongOf(const TVariant& value) {
 bool BoolOf(const TVariant& value) {
   if (value.IsBoolean()) return value.ToBool();
   if (IsText(value)) {
-    if (Text::Same(value.Text(), "true")) return true;
-    if (Text::Same(value.Text(), "false")) return false;
+    for (const bool flag : {true, false}) {
+      const std::string_view name = flag ? "#true#" : "#false#";
+      if (Text::Same(value.Text(), name) || Text::Same(value.Text(), name.substr(1, name.size() - 2))) return flag;
+    }
   }
   return NumberOf(value).Real != 0;
 }

@@ -1,4 +1,3 @@
-#include "Core/Actions/Service.h"
 #include "Forms/GeneralPages.h"
 #include "Forms/TestPages.h"
 
@@ -91,27 +90,10 @@ TEST(RobocopyPages, KeepLimitsThatAreNotInUse) {
   EXPECT_EQ(test.Get("MaxFileSizeBytes") + test.Get("MinFileSizeBytes"), "500000000");
 }
 
-TEST(FilePages, AreThereForAllActions) {
-  TPagesTest test("TCopyFilesAction");
-  int count = 0;
-  for (const auto& category : ActionService().GetCategories()) {
-    for (const auto& type : category->Types) {
-      for (const std::string& name : ActionService().GetPropertyPages(*type->ActionClass)) {
-        if (type->Package.find("MwFile") == std::string::npos) continue;
-        EXPECT_TRUE(NewPropertyPage(name)) << name;
-        ++count;
-      }
-    }
-  }
-  EXPECT_GT(count, 50);
-}
+TEST(FilePages, AreThereForAllActions) { ExpectPagesOfPackage("MwFile"); }
 
 TEST(FilePages, FollowWhatIsChosen) {
-  const struct {
-    const char *Action, *Page, *Changed;
-    TVariant Value;
-    const char *Follows, *State;  // usable, locked, hidden, or a value
-  } cases[] = {
+  ExpectRules({
       {"TFileExistsAction", "TCheckFileFrame", "RadioButtonFileSet", true, "edtFileOrDir", "locked"},
       {"TSetFileAttributesAction", "TFileAttributeFrame", "rbFileSet", true, "chkRecurse", "locked"},
       {"TTouchFilesAction", "TTouchFrame", "chkUseNow", true, "dteDate", "locked"},
@@ -133,15 +115,7 @@ TEST(FilePages, FollowWhatIsChosen) {
       {"TMwReplaceVariablesAction", "TReplaceVariablesFrame", "chkWriteBack", false, "txtDestination", "usable"},
       {"TMwMutexAction", "TMutexActionFrame", "rbMutex", true, "txtFile", "locked"},
       {"TMwImagesAction", "TImagesResizeFrame", "rbPercent", true, "spPercent", "usable"},
-  };
-  for (const auto& [action, name, changed, value, follows, state] : cases) {
-    TPagesTest test(action);
-    TPropertyPage& page = test.Show(name);
-    page.Change(page.Find(changed), value);
-    const TControl& control = page.Find(follows);
-    const std::string found = !control.IsShown() ? "hidden" : control.IsUsable() ? "usable" : "locked";
-    EXPECT_THAT(state, testing::AnyOf(found, control.Text())) << name << " " << changed;
-  }
+  });
 }
 
 TEST(IniPages, CarryTheValueToAnotherType) {

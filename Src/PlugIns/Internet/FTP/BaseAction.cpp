@@ -58,12 +58,12 @@ bool TFTPBaseAction::Attempt(const std::string& failure, const std::function<voi
 const TClass& TFTPBaseAction::Class() {
   using T = TFTPBaseAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPBaseAction")
-                                  .Abstract()
-                                  .Published<&T::AutoReConnect>("AutoReConnect")
-                                  .Default(false)
-                                  .Published<&T::ConnectionName>("ConnectionName")
-                                  .Published<&T::DetailedLogging>("DetailedLogging")
-                                  .Default(false);
+      .Abstract()
+      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory)
+          .Caption("Connection").Help("Its name, as the FTP Connect action has it")
+      .Published<&T::AutoReConnect>("AutoReConnect").Default(false).Caption("Auto reconnect if disconnected")
+      .Published<&T::DetailedLogging>("DetailedLogging").Default(false).Caption("Detailed FTP logging")
+          .Help("Log the commands and the answers of the server");
   return info;
 }
 

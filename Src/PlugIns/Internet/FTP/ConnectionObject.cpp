@@ -83,6 +83,13 @@ void TFTPConnectObject::ChangeUpDir() {
   FFolder = GetRemoteDir();
 }
 
+void TFTPConnectObject::ReturnTo(const std::string& path) {
+  try {
+    if (IsConnected()) Client().ReturnTo(path, IsStopRequested());
+  } catch (const Exception&) {  // the folder was deleted, or the connection is lost, which the next step tells
+  }
+}
+
 // ---- Deleting --------------------------------------------------------------------------------------------------------------------------
 
 void TFTPConnectObject::DeleteDir(const std::string& path, bool recursive) {
@@ -93,12 +100,7 @@ void TFTPConnectObject::DeleteDir(const std::string& path, bool recursive) {
   const size_t slash = top.rfind('/');
   const std::string name = top.substr(slash + 1);
   if (name.empty() || name == "." || name == "..") throw Exception("This folder can't be deleted: " + path);
-  TFinally goBack([&] {
-    try {
-      if (IsConnected()) Client().ChangeFolder(before);
-    } catch (const Exception&) {  // it was deleted
-    }
-  });
+  TFinally goBack([&] { ReturnTo(before); });
   Client().ChangeFolder(top.substr(0, std::max<size_t>(slash, 1)));
   const auto entries = Client().List();
   const bool isLink = std::any_of(entries.begin(), entries.end(),

@@ -34,6 +34,8 @@ class TFTPConnectObject : public INamedConnection {
   std::string GetRemoteDir() { return Client().CurrentFolder(); }
   void ChangeDir(const std::string& path);
   void ChangeUpDir();
+  // After work in other folders: the next step would hit the wrong files. Raises nothing.
+  void ReturnTo(const std::string& path);
   // With all that is in it; links in it are deleted and never entered.
   void DeleteDir(const std::string& path, bool recursive);
 

@@ -9,13 +9,11 @@ std::shared_ptr<TMwFTPOptions> FTPOptions() { return OptionsService().Find<TMwFT
 const TClass& TMwFTPOptions::Class() {
   using T = TMwFTPOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwFTPOptions")
-                                  .Published<&T::FTPPort>("FTPPort")
-                                  .Published<&T::FTPPassword>("FTPPassword")
-                                  .Encrypted()
-                                  .Published<&T::FTPServer>("FTPServer")
-                                  .Published<&T::FTPUser>("FTPUser")
-                                  .Public<&T::FTPPassword>("FTPPass")
-                                  .ScriptMember();
+      .Published<&T::FTPPort>("FTPPort")
+      .Published<&T::FTPPassword>("FTPPassword").Encrypted()
+      .Published<&T::FTPServer>("FTPServer")
+      .Published<&T::FTPUser>("FTPUser")
+      .Public<&T::FTPPassword>("FTPPass").ScriptMember();
   return info;
 }
 

@@ -4,13 +4,14 @@
 #include <ctime>
 
 #include "Platform/Text.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
 
 constexpr int kReplyTimeout = 600'000;  // a server may take its time over a checksum
 constexpr int kDataTimeout = 120'000;   // but bytes that flow no longer mean a lost connection
-constexpr int kBreakOffTimeout = 1'000;
+constexpr int kQuitTimeout = 1'000;
 constexpr size_t kMaxReply = 16 << 20;
 constexpr size_t kBlock = 256 << 10;
 
@@ -311,7 +312,7 @@ void TFtpClient::LearnFeatures() {
 void TFtpClient::Disconnect() {
   if (!FControl.IsOpen()) return;
   try {
-    FControl.SetWaits({-1, kBreakOffTimeout});
+    FControl.SetWaits({-1, kQuitTimeout});
     Send("QUIT");
   } catch (const Exception&) {  // it ends all the same
   }
@@ -341,6 +342,12 @@ std::string TFtpClient::CurrentFolder() {
     folder += text[i];
   }
   return folder;
+}
+
+void TFtpClient::ReturnTo(const std::string& path, bool isStopped) {
+  TFinally usual([&] { FControl.SetWaits({FStopHandle, kReplyTimeout}); });
+  if (isStopped) FControl.SetWaits({-1, FSettings.BreakOffTimeout});
+  ChangeFolder(path);
 }
 
 void TFtpClient::Rename(const std::string& from, const std::string& to) {
@@ -521,10 +528,10 @@ void TFtpClient::Transfer(const std::string& command, int64_t from, bool ascii, 
 // The server hears that the rest isn't wanted, and the login stays. One that doesn't answer soon loses the connection.
 void TFtpClient::BreakOff(TSocket& data) {
   try {
-    FControl.SetWaits({-1, kBreakOffTimeout});
-    data.SetWaits({-1, kBreakOffTimeout});
+    FControl.SetWaits({-1, FSettings.BreakOffTimeout});
+    data.SetWaits({-1, FSettings.BreakOffTimeout});
     SendLine("ABOR");
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::milliseconds(kBreakOffTimeout);
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::milliseconds(FSettings.BreakOffTimeout);
     char rest[16384];
     try {
       while (data.IsOpen() && data.Read(rest, sizeof rest) > 0) {
@@ -534,7 +541,10 @@ void TFtpClient::BreakOff(TSocket& data) {
       if (std::chrono::steady_clock::now() > limit) throw;
     }
     data.Close();
-    const TFtpReply first = ReadReply(), second = ReadReply();  // of the transfer and of ABOR, in either order
+    // The transfer and ABOR are answered in either order, or by one answer alone. That to a further command tells that none is missing.
+    SendLine("NOOP");
+    while (ReadReply().Code != 200) {
+    }
     FControl.SetWaits({FStopHandle, kReplyTimeout});
   } catch (const Exception&) {
     data.Close();

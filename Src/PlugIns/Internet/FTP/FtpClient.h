@@ -38,7 +38,8 @@ struct TFtpSettings {
   bool Extended = false;  // EPSV and EPRT; always with IPv6
   bool Ascii = false;     // texts change their line ends on the way
   bool KeepAlive = false;
-  int ConnectTimeout = 0;  // in milliseconds; 0: no limit but the system's
+  int ConnectTimeout = 0;      // in milliseconds; 0: no limit but the system's
+  int BreakOffTimeout = 1000;  // likewise, for a server that is told to break off a transfer
 };
 
 struct TFtpEntry {
@@ -75,6 +76,7 @@ class TFtpClient {
 
   std::string CurrentFolder();
   void ChangeFolder(const std::string& path) { Require("CWD " + path, 2); }
+  void ReturnTo(const std::string& path, bool isStopped);  // the same; after a stop too, if the server answers soon
   void ChangeUp() { Require("CDUP", 2); }
   void MakeFolder(const std::string& path) { Require("MKD " + path, 2); }
   void RemoveFolder(const std::string& path) { Require("RMD " + path, 2); }

@@ -16,7 +16,8 @@ struct TFtpClientTest : testing::Test {
     Settings.Host = "localhost", Settings.UserName = "me", Settings.Password = "secret", Settings.Port = Server->Port();
   }
   TFtpClient& Connect() {
-    Client.emplace(Settings, TFtpClient::TEvents{.OnSent = [this](const std::string& line) { Log += line + "\n"; }}, Stop.Handle());
+    const auto log = [this](const std::string& line) { Log += line + "\n"; };
+    Client.emplace(Settings, TFtpClient::TEvents{.OnSent = log, .OnReceived = log}, Stop.Handle());
     Client->Connect();
     return *Client;
   }
@@ -144,18 +145,18 @@ TEST_F(TFtpClientTest, AStopEndsATransferAtOnce) {
     Start({option});
     Settings.Tls = *option ? TFtpSettings::ExplicitTls : TFtpSettings::NoTls;
     Settings.TlsSettings.AllowSelfSigned = true;
+    Settings.BreakOffTimeout = 6'000;  // the server may be slow, and it is its answer that counts here
     TFtpClient& client = Connect();
-    std::jthread stopper([this] {
-      std::this_thread::sleep_for(std::chrono::milliseconds(100));
-      Stop.Set();
-    });
-    const auto start = std::chrono::steady_clock::now();
-    EXPECT_THROW(client.Upload([](char*, size_t size) { return size; }, "endless", 0, 1'000'000), EStopped);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+    int blocks = 0;
+    const auto endless = [&](char*, size_t size) {
+      if (++blocks == 3) Stop.Set();
+      return size;
+    };
+    EXPECT_THROW(client.Upload(endless, "endless"), EStopped);
+    EXPECT_LT(blocks, 100);
     EXPECT_FALSE(client.SentAll());
-    stopper.join();
     Stop.Reset();
-    EXPECT_TRUE(client.IsConnected());
+    ASSERT_TRUE(client.IsConnected()) << Log;
     EXPECT_EQ(client.CurrentFolder(), "/");
   }
 }

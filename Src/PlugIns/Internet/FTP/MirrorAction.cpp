@@ -60,10 +60,7 @@ bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (EnableTimeout) limit.emplace(*this);
   std::string before;
   TFinally goBack([&] {
-    try {
-      if (!before.empty() && connection.IsConnected()) connection.Client().ChangeFolder(before);
-    } catch (const Exception&) {  // the next step tells
-    }
+    if (!before.empty()) connection.ReturnTo(before);
   });
   try {
     before = connection.GetRemoteDir();
@@ -144,6 +141,7 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
               &target = isUpload ? static_cast<IMirrorSide&>(remote) : local;
   LogInfo(isUpload ? "Evaluating Remote Differences..." : "Evaluating Local Differences...");
   const auto start = TClock::now();
+  std::string sourceFiles;
   const TMirrorPlan plan(
       source, target,
       {.Recursive = Recursive,
@@ -153,7 +151,13 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
        .CheckDate = checkDate,
        .CheckSum = run.HasChecksums,
        .TargetClock = isUpload && !run.Connection.Client().CanSetModifiedTime() ? run.ClockSkew : 0},
-      {.Judge = [&](const std::string& path, const TMirrorEntry& entry) { return Judge(run, path, entry); }, .GoOn = [&] { GoOn(run); }});
+      {.Judge = [&](const std::string& path, const TMirrorEntry& entry) { return Judge(run, path, entry); },
+       .GoOn = [&] { GoOn(run); },
+       .OnSource =
+           [&](const std::string& path) {
+             if (LogSourceFiles) sourceFiles += (sourceFiles.empty() ? "" : "\r\n") + source.FullPath(path);
+           }});
+  if (!sourceFiles.empty()) LogInfo(sourceFiles);
   LogInfo("Evaluating Differences in [" + std::to_string(MillisecondsSince(start)) + " milliseconds]");
   if (LogDifferences) {
     std::string lines;
@@ -510,51 +514,34 @@ void TFTPMirrorAction::GetPropertyHelp(TStrings& list) {
 const TClass& TFTPMirrorAction::Class() {
   using T = TFTPMirrorAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPMirrorAction")
-                                  .StoredAs("action.ftp.mirror")
-                                  .Published<&T::MirrorOperation>("MirrorOperation")
-                                  .Default(TFTPMirrorOperation::moLocalToRemote)
-                                  .Published<&T::LocalDir>("LocalDir")
-                                  .Published<&T::SpecifyRemoteDir>("SpecifyRemoteDir")
-                                  .Default(false)
-                                  .Published<&T::RemoteDir>("RemoteDir")
-                                  .Published<&T::Recursive>("Recursive")
-                                  .Default(false)
-                                  .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs")
-                                  .Default(false)
-                                  .Published<&T::MirrorDateTime>("MirrorDateTime")
-                                  .Default(false)
-                                  .Published<&T::DeleteOrphans>("DeleteOrphans")
-                                  .Default(false)
-                                  .Published<&T::LogFiles>("LogFiles")
-                                  .Default(false)
-                                  .Published<&T::CheckFileCRC>("CheckFileCRC")
-                                  .Default(false)
-                                  .Published<&T::CheckFileSize>("CheckFileSize")
-                                  .Default(false)
-                                  .Published<&T::CheckFileDate>("CheckFileDate")
-                                  .Default(false)
-                                  .Published<&T::UseFileSpec>("UseFileSpec")
-                                  .Default(false)
-                                  .Published<&T::FileSpec>("FileSpec")
-                                  .Published<&T::ExcludeList>("ExcludeList")
-                                  .Published<&T::LogExcludedFiles>("LogExcludedFiles")
-                                  .Default(false)
-                                  .Published<&T::SkipSkewCheck>("SkipSkewCheck")
-                                  .Default(false)
-                                  .Published<&T::NOOPTimeoutMS>("NOOPTimeoutMS")
-                                  .Default(2000)
-                                  .Published<&T::NOOPLogged>("NOOPLogged")
-                                  .Default(false)
-                                  .Published<&T::NOOPsEnabled>("NOOPsEnabled")
-                                  .Default(true)
-                                  .Published<&T::LogSourceFiles>("LogSourceFiles")
-                                  .Default(false)
-                                  .Published<&T::LogDifferences>("LogDifferences")
-                                  .Default(false)
-                                  .Public<&T::EnableTimeout>("EnableTimeout")
-                                  .ScriptMember()
-                                  .Public<&T::TimeoutLength>("TimeoutLength")
-                                  .ScriptMember();
+      .StoredAs("action.ftp.mirror")
+      .Summary("Makes a folder on a server like one of this machine, or the other way round. Only what differs is transferred.")
+      .Published<&T::MirrorOperation>("MirrorOperation").Default(TFTPMirrorOperation::moLocalToRemote)
+      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>()
+      .Published<&T::SpecifyRemoteDir>("SpecifyRemoteDir").Default(false)
+      .Published<&T::RemoteDir>("RemoteDir")
+      .Published<&T::Recursive>("Recursive").Default(false)
+      .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs").Default(false)
+      .Published<&T::MirrorDateTime>("MirrorDateTime").Default(false)
+      .Published<&T::DeleteOrphans>("DeleteOrphans").Default(false)
+      .Published<&T::LogFiles>("LogFiles").Default(false)
+      .Published<&T::CheckFileCRC>("CheckFileCRC").Default(false)
+      .Published<&T::CheckFileSize>("CheckFileSize").Default(false)
+      .Published<&T::CheckFileDate>("CheckFileDate").Default(false)
+      .Published<&T::UseFileSpec>("UseFileSpec").Default(false)
+      .Published<&T::FileSpec>("FileSpec")
+      .Published<&T::ExcludeList>("ExcludeList")
+      .Published<&T::LogExcludedFiles>("LogExcludedFiles").Default(false)
+      .Published<&T::SkipSkewCheck>("SkipSkewCheck").Default(false)
+      .Published<&T::NOOPTimeoutMS>("NOOPTimeoutMS").Default(2000)
+      .Published<&T::NOOPLogged>("NOOPLogged").Default(false)
+      .Published<&T::NOOPsEnabled>("NOOPsEnabled").Default(true)
+      .Published<&T::LogSourceFiles>("LogSourceFiles").Default(false)
+      .Published<&T::LogDifferences>("LogDifferences").Default(false)
+      .Public<&T::RetryOptions>("RetryOptions")
+      .Public<&T::LoggingOptions>("LoggingOptions")
+      .Public<&T::EnableTimeout>("EnableTimeout").ScriptMember()
+      .Public<&T::TimeoutLength>("TimeoutLength").ScriptMember();
   return info;
 }
 

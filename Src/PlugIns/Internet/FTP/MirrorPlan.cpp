@@ -61,6 +61,7 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
       const std::string path = Join(source, entry.Name), targetPath = Join(target, pairs[i] ? pairs[i]->Name : entry.Name);
       const TRules::TVerdict verdict = FRules.Judge(path, entry);
       if (verdict == TRules::Included) {
+        if (FRules.OnSource) FRules.OnSource(path);
         if (folders)
           CompareFolder(path, targetPath, entry, pairs[i], folder.IsSafe);
         else
@@ -121,7 +122,7 @@ void TMirrorPlan::Delete(const std::string& target, const TMirrorEntry& entry, s
 
 void TMirrorPlan::MakeRoom(const std::string& source, const std::string& target, const TMirrorEntry& there, bool isSafe) {
   if (!FOptions.DeleteOrphans || !FOptions.Recursive || !isSafe) {
-    throw Exception("One is a folder and the other is not: " + FSource.FullPath(source) + " and " + FTarget.FullPath(target));
+    throw Exception("One is a folder, the other a file or a link: " + FSource.FullPath(source) + " and " + FTarget.FullPath(target));
   }
   Delete(target, there, FSteps);
 }

@@ -89,7 +89,7 @@ TEST(MirrorPlan, BringsWhatIsMissingAndDeletesOnlyWhatIsSurplus) {
            {"d/ d/x", "d@>", "ro", "+d/x"},
            // A file here and a folder there.
            {"n", "n/ n/x", "ro", "-n/x -n +n"},
-           {"n", "n/ n/x", "r", "One is a folder and the other is not: n and n"},
+           {"n", "n/ n/x", "r", "One is a folder, the other a file or a link: n and n"},
            {"n/ n/x", "n", "ro", "-n +n/x"},
            {"n/ n/x", "n", "o", ""},
            // What can't be seen is not empty.

@@ -4,6 +4,7 @@
 
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Files.h"
+#include "Platform/Files.h"
 
 namespace Brantex {
 
@@ -22,6 +23,7 @@ std::vector<TMirrorEntry> TLocalSide::List(const std::string& folder) {
   std::filesystem::directory_iterator found(path.empty() ? "." : path, error);
   if (error) throw EOSError("The folder " + path + " can't be read: " + SystemMessage(error.value()), error.value());
   for (const std::filesystem::directory_entry& item : found) {
+    if (IsUnfinishedFile(item.path().filename().string())) continue;
     struct stat state;
     TMirrorEntry entry{.Name = item.path().filename().string(), .Kind = TMirrorEntry::Other, .IsLink = item.is_symlink(error)};
     if (stat(item.path().c_str(), &state) == 0) {
@@ -55,12 +57,23 @@ std::vector<TMirrorEntry> TRemoteSide::List(const std::string& folder) {
     entry.Size = item.Size.value_or(-1);
     entry.Modified = item.Modified.value_or(-1);
     entry.Precision = item.Precision;
+    if (entry.IsLink && !FNeeds.LocalNames) FollowToFile(entry);
     if (FNeeds.ExactTimes && entry.Kind == TMirrorEntry::File && entry.Precision > 1 && client.Has("MDTM")) {
       if (const auto time = client.ModifiedTime(item.Name)) entry.Modified = *time, entry.Precision = 1;
     }
     entries.push_back(std::move(entry));
   }
   return entries;
+}
+
+// An upload goes through a link to a file. Only such a one has a size.
+void TRemoteSide::FollowToFile(TMirrorEntry& link) {
+  const auto size = FConnection.Client().SizeOf(link.Name);
+  if (!size) return;
+  link.Kind = TMirrorEntry::File;
+  link.Size = *size;
+  link.Modified = FConnection.Client().ModifiedTime(link.Name).value_or(-1);
+  link.Precision = 1;
 }
 
 std::optional<uint32_t> TRemoteSide::Checksum(const std::string& path) { return FConnection.Client().ChecksumOf(FullPath(path)); }

@@ -29,6 +29,8 @@ class TRemoteSide : public IMirrorSide {
   std::string FullPath(const std::string& path) const override { return JoinRemotePath(FRoot, path); }
 
  private:
+  void FollowToFile(TMirrorEntry& link);
+
   TFTPConnectObject& FConnection;
   const std::string FRoot;
   const TNeeds FNeeds;

@@ -61,7 +61,7 @@ bool TFTPGetRemoteDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (MwVariable.empty()) return FailWith(*this, {"Variable not specified"});
   return Attempt("Get remote directory failed.", [&] {
     const std::string folder = connection.GetRemoteDir();
-    SetVariable(MwVariable, folder);
+    Store(MwVariable, folder);
     LogSuccess("Remote directory is " + folder);
   });
 }
@@ -76,7 +76,7 @@ bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
       LogInfo(listing);
     else
       LogSuccess("Listed current directory");
-    if (!MwVariable.empty()) SetVariable(MwVariable, listing);
+    if (!MwVariable.empty()) Store(MwVariable, listing);
   });
 }
 
@@ -107,7 +107,7 @@ bool TFTPGetFileSizeAction::DoFTPOperation(TFTPConnectObject& connection) {
     const auto size = connection.Client().SizeOf(name);
     if (!size) throw Exception("The server names no size: there may be no such file.");
     if (*size == 0) throw Exception("The file is empty: " + name);
-    if (!MwVariable.empty()) SetResult(*this, MwVariable, *size);
+    if (!MwVariable.empty()) Store(MwVariable, *size);
     LogSuccess(name + " is " + std::to_string(*size) + " bytes");
   });
 }
@@ -130,6 +130,8 @@ static std::string WithoutPassword(const std::string& command) {
   const std::string name = Text::Upper(command.substr(0, 5));
   return name == "PASS " || name == "ACCT " ? command.substr(0, 5) + "xxx" : command;
 }
+
+std::string TFTPSendCMDAction::GetFormattedDescription() { return DescriptionWith(WithoutPassword(TheCMD)); }
 
 bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string command, expected;
@@ -196,107 +198,122 @@ void TFTPCheckIfConnectedAction::GetNextActionSource(TMwNextActionSourceState st
 
 const TClass& TFTPChangeDirAction::Class() {
   using T = TFTPChangeDirAction;
-  static const TClass& info =
-      Describe<T, TFTPBaseAction>("TFTPChangeDirAction").StoredAs("action.ftp.changedir").Published<&T::RemoteDir>("RemoteDir");
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPChangeDirAction")
+      .StoredAs("action.ftp.changedir")
+      .Summary("Goes to another directory of an FTP server, for the actions that follow.")
+      .Published<&T::RemoteDir>("RemoteDir").Caption("Remote directory");
   return info;
 }
 
 const TClass& TFTPChangeUpAction::Class() {
-  static const TClass& info = Describe<TFTPChangeUpAction, TFTPBaseAction>("TFTPChangeUpAction").StoredAs("action.ftp.changeup");
+  static const TClass& info = Describe<TFTPChangeUpAction, TFTPBaseAction>("TFTPChangeUpAction")
+      .StoredAs("action.ftp.changeup")
+      .Summary("Goes to the directory above, on an FTP server.");
   return info;
 }
 
 const TClass& TFTPCreateDirAction::Class() {
   using T = TFTPCreateDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPCreateDirAction")
-                                  .StoredAs("action.ftp.dir.create")
-                                  .Published<&T::NewDirectory>("NewDirectory")
-                                  .Published<&T::NoFailIfDirExists>("NoFailIfDirExists")
-                                  .Default(false);
+      .StoredAs("action.ftp.dir.create")
+      .Summary("Makes a directory on an FTP server.")
+      .Published<&T::NewDirectory>("NewDirectory").Caption("New directory name")
+      .Published<&T::NoFailIfDirExists>("NoFailIfDirExists").Default(false).Caption("Don't fail if directory exists");
   return info;
 }
 
 const TClass& TFTPDeleteDirAction::Class() {
   using T = TFTPDeleteDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteDirAction")
-                                  .StoredAs("action.ftp.dir.delete")
-                                  .Published<&T::Directory>("Directory")
-                                  .Published<&T::Recursive>("Recursive")
-                                  .Default(false);
+      .StoredAs("action.ftp.dir.delete")
+      .Summary("Deletes a directory of an FTP server.")
+      .Published<&T::Directory>("Directory").Caption("Directory name")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("With all that is in it");
   return info;
 }
 
 const TClass& TFTPDeleteFileAction::Class() {
   using T = TFTPDeleteFileAction;
-  static const TClass& info =
-      Describe<T, TFTPBaseAction>("TFTPDeleteFileAction").StoredAs("action.ftp.file.delete").Published<&T::FileName>("FileName");
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteFileAction")
+      .StoredAs("action.ftp.file.delete")
+      .Summary("Deletes a file of an FTP server.")
+      .Published<&T::FileName>("FileName").Caption("File name");
   return info;
 }
 
 const TClass& TFTPRenameFileAction::Class() {
   using T = TFTPRenameFileAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPRenameFileAction")
-                                  .StoredAs("action.ftp.file.rename")
-                                  .Published<&T::FileName>("FileName")
-                                  .Published<&T::NewName>("NewName");
+      .StoredAs("action.ftp.file.rename")
+      .Summary("Renames or moves a file on an FTP server.")
+      .Published<&T::FileName>("FileName").Caption("File name")
+      .Published<&T::NewName>("NewName").Caption("New name");
   return info;
 }
 
 const TClass& TFTPDisconnectAction::Class() {
-  static const TClass& info = Describe<TFTPDisconnectAction, TFTPBaseAction>("TFTPDisconnectAction").StoredAs("action.ftp.disconnect");
+  static const TClass& info = Describe<TFTPDisconnectAction, TFTPBaseAction>("TFTPDisconnectAction")
+      .StoredAs("action.ftp.disconnect")
+      .Summary("Ends an FTP connection.");
   return info;
 }
 
 const TClass& TFTPGetFileSizeAction::Class() {
   using T = TFTPGetFileSizeAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetFileSizeAction")
-                                  .StoredAs("action.ftp.file.getsize")
-                                  .Published<&T::FileName>("FileName")
-                                  .Published<&T::MwVariable>("MwVariable");
+      .StoredAs("action.ftp.file.getsize")
+      .Summary("Asks an FTP server for the size of a file; an empty one counts as a failure.")
+      .Published<&T::FileName>("FileName").Caption("File name")
+      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
   return info;
 }
 
 const TClass& TFTPGetRemoteDirAction::Class() {
   using T = TFTPGetRemoteDirAction;
-  static const TClass& info =
-      Describe<T, TFTPBaseAction>("TFTPGetRemoteDirAction").StoredAs("action.ftp.remotdir.get").Published<&T::MwVariable>("MwVariable");
+  static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetRemoteDirAction")
+      .StoredAs("action.ftp.remotdir.get")
+      .Summary("Puts the directory in which an FTP connection is into a variable.")
+      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
   return info;
 }
 
 const TClass& TFTPListDirAction::Class() {
   using T = TFTPListDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPListDirAction")
-                                  .StoredAs("action.ftp.dir.list")
-                                  .Published<&T::FileSpec>("FileSpec")
-                                  .Published<&T::MwVariable>("MwVariable")
-                                  .Published<&T::ListToMwLog>("ListToMwLog")
-                                  .Default(false)
-                                  .Published<&T::DetailedListing>("DetailedListing")
-                                  .Default(false);
+      .StoredAs("action.ftp.dir.list")
+      .Summary("Lists the directory in which an FTP connection is, in the log or in a variable.")
+      .Published<&T::FileSpec>("FileSpec").Caption("File spec").Help("Which files, such as *.zip; what it means is the server's choice")
+      .Published<&T::DetailedListing>("DetailedListing").Default(false).Caption("Detailed listing").Help("With size and date")
+      .Published<&T::ListToMwLog>("ListToMwLog").Default(false).Caption("List to log")
+      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
   return info;
 }
 
 const TClass& TFTPNoopAction::Class() {
-  static const TClass& info = Describe<TFTPNoopAction, TFTPBaseAction>("TFTPNoopAction").StoredAs("action.ftp.noop");
+  static const TClass& info = Describe<TFTPNoopAction, TFTPBaseAction>("TFTPNoopAction")
+      .StoredAs("action.ftp.noop")
+      .Summary("Lets an FTP server know that the connection is still used.");
   return info;
 }
 
 const TClass& TFTPSendCMDAction::Class() {
   using T = TFTPSendCMDAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPSendCMDAction")
-                                  .StoredAs("action.ftp.sendcmd")
-                                  .Published<&T::TheCMD>("TheCMD")
-                                  .Published<&T::ResponseCode>("ResponseCode");
+      .StoredAs("action.ftp.sendcmd")
+      .Summary("Sends any command to an FTP server.")
+      .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as SITE CHMOD 644 index.html")
+      .Published<&T::ResponseCode>("ResponseCode").Caption("Valid response code").Help("Empty: any answer will do");
   return info;
 }
 
 const TClass& TFTPCheckIfConnectedAction::Class() {
   using T = TFTPCheckIfConnectedAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPCheckIfConnectedAction")
-                                  .StoredAs("action.ftp.connection.check")
-                                  .Published<&T::FailIfNotConnected>("FailIfNotConnected")
-                                  .Default(false)
-                                  .Published<&T::ConnectionName>("ConnectionName");
+      .StoredAs("action.ftp.connection.check")
+      .Summary("Connects again when an FTP connection was lost, and then runs the actions in it, which do anew what the login had done.")
+      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")
+      .Published<&T::FailIfNotConnected>("FailIfNotConnected").Default(false).Caption("Fail if not connected")
+          .Help("In place of connecting again");
   return info;
 }
 

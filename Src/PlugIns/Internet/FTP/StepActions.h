@@ -125,7 +125,7 @@ class TFTPSendCMDAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPSendCMDAction)
   std::string GetActionName() const override { return "FTP Send Command"; }
-  std::string GetFormattedDescription() override { return DescriptionWith(TheCMD); }
+  std::string GetFormattedDescription() override;
   std::string TheCMD, ResponseCode;
 
  protected:

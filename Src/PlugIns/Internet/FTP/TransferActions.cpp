@@ -75,11 +75,9 @@ void TFTPTransferAction::DoTimeout() {
 const TClass& TFTPTransferAction::Class() {
   using T = TFTPTransferAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPTransferAction")
-                                  .Abstract()
-                                  .Published<&T::EnableTimeout>("EnableTimeout")
-                                  .Default(false)
-                                  .Published<&T::TimeoutLength>("TimeoutLength")
-                                  .Default(10);
+      .Abstract()
+      .Published<&T::EnableTimeout>("EnableTimeout").Default(false).Caption("Enable timeout")
+      .Published<&T::TimeoutLength>("TimeoutLength").Default(10).Caption("Timeout").Help("Minutes for the whole transfer");
   return info;
 }
 
@@ -150,12 +148,7 @@ bool TFTPUploadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 // Into the folder in which the connection is, and back to it, whatever happens.
 void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& items, const std::string& remoteFile) {
   const std::string root = connection.GetRemoteDir();
-  TFinally goBack([&] {
-    try {
-      if (connection.IsConnected()) connection.Client().ChangeFolder(root);
-    } catch (const Exception&) {  // the next step tells
-    }
-  });
+  TFinally goBack([&] { connection.ReturnTo(root); });
   if (items.size() > 1 && !remoteFile.empty()) LogInfo("Remote filename ignored since multiple files will be uploaded");
   if (items.size() > 1) LogInfo("Uploading files...");
   TRemoteFolders folders(connection);
@@ -181,37 +174,26 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
 const TClass& TFTPUploadFileAction::Class() {
   using T = TFTPUploadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
-                                  .StoredAs("action.ftp.upload.file")
-                                  .Published<&T::UseFileSpec>("UseFileSpec")
-                                  .Default(true)
-                                  .Published<&T::LocalDir>("LocalDir")
-                                  .Published<&T::FileSpec>("FileSpec")
-                                  .Published<&T::Recursive>("Recursive")
-                                  .Default(false)
-                                  .Published<&T::RemoteFile>("RemoteFile")
-                                  .Published<&T::FileSetName>("FileSetName")
-                                  .Published<&T::FailIfNoFiles>("FailIfNoFiles")
-                                  .Default(true)
-                                  .Published<&T::CheckFileSizes>("CheckFileSizes")
-                                  .Default(false)
-                                  .Published<&T::RetryIfUploadFails>("RetryIfUploadFails")
-                                  .Default(false)
-                                  .Published<&T::ThrottleUpload>("ThrottleUpload")
-                                  .Default(false)
-                                  .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed")
-                                  .Default(128)
-                                  .Published<&T::UpdateOnly>("UpdateOnly")
-                                  .Default(false)
-                                  .Published<&T::ServerClockSkew>("ServerClockSkew")
-                                  .Default(0)
-                                  .Published<&T::AutoUpdateSkew>("AutoUpdateSkew")
-                                  .Default(true)
-                                  .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate")
-                                  .Default(true)
-                                  .Published<&T::AllowGap>("AllowGap")
-                                  .Default(true)
-                                  .Published<&T::GapLength>("GapLength")
-                                  .Default(5);
+      .StoredAs("action.ftp.upload.file")
+      .Summary("Sends files to the directory of an FTP server in which the connection is.")
+      .Published<&T::UseFileSpec>("UseFileSpec").Default(true).Help("The files of a directory; otherwise those of a file set")
+      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Caption("Local directory")
+      .Published<&T::FileSpec>("FileSpec").Caption("Filename or file spec").Help("In that directory, such as *.zip")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("Also the files of all directories below, which are made on the server")
+      .Published<&T::RemoteFile>("RemoteFile").Caption("Remote filename").Help("When it is a single file")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("File set")
+      .Published<&T::FailIfNoFiles>("FailIfNoFiles").Default(true).Caption("Fail if no files to upload")
+      .Section("Without effect")
+      .Published<&T::CheckFileSizes>("CheckFileSizes").Default(false)
+      .Published<&T::RetryIfUploadFails>("RetryIfUploadFails").Default(false)
+      .Published<&T::ThrottleUpload>("ThrottleUpload").Default(false)
+      .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed").Default(128)
+      .Published<&T::UpdateOnly>("UpdateOnly").Default(false)
+      .Published<&T::ServerClockSkew>("ServerClockSkew").Default(0)
+      .Published<&T::AutoUpdateSkew>("AutoUpdateSkew").Default(true)
+      .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate").Default(true)
+      .Published<&T::AllowGap>("AllowGap").Default(true)
+      .Published<&T::GapLength>("GapLength").Default(5);
   return info;
 }
 
@@ -247,16 +229,14 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 const TClass& TFTPDownloadFileAction::Class() {
   using T = TFTPDownloadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPDownloadFileAction")
-                                  .StoredAs("action.ftp.file.download")
-                                  .Published<&T::FileName>("FileName")
-                                  .Published<&T::DownloadDir>("DownloadDir")
-                                  .Published<&T::UseFileName>("UseFileName")
-                                  .Default(false)
-                                  .Published<&T::DownloadFileName>("DownloadFileName")
-                                  .Published<&T::AllowResume>("AllowResume")
-                                  .Default(false)
-                                  .Published<&T::AllowOverwrite>("AllowOverwrite")
-                                  .Default(false);
+      .StoredAs("action.ftp.file.download")
+      .Summary("Fetches a file from an FTP server.")
+      .Published<&T::FileName>("FileName").Caption("Filename").Help("On the server")
+      .Published<&T::DownloadDir>("DownloadDir").Names<TFolderName>().Caption("Download directory")
+      .Published<&T::UseFileName>("UseFileName").Default(false).Caption("Use remote filename").Help("Also here")
+      .Published<&T::DownloadFileName>("DownloadFileName").Caption("Local filename").Help("Otherwise")
+      .Published<&T::AllowResume>("AllowResume").Default(false).Caption("Allow resume").Help("Go on with a file that came in part")
+      .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false).Caption("Allow overwrite");
   return info;
 }
 

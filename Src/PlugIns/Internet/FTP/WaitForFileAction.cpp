@@ -104,17 +104,15 @@ bool TFTPWaitForFileAction::PollWaitCondition() {
 const TClass& TFTPWaitForFileAction::Class() {
   using T = TFTPWaitForFileAction;
   static const TClass& info = Describe<T, TBaseWaitAction>("TFTPWaitForFileAction")
-                                  .StoredAs("action.ftp.waitforfile")
-                                  .Published<&T::ConnectionName>("ConnectionName")
-                                  .Published<&T::FileName>("FileName")
-                                  .Published<&T::WaitType>("WaitType")
-                                  .Default(TFTPWaitType::wfFileExists)
-                                  .Published<&T::FailIfDoesntExist>("FailIfDoesntExist")
-                                  .Default(false)
-                                  .Published<&T::AutoReConnect>("AutoReConnect")
-                                  .Default(false)
-                                  .Redeclare("PollInterval")
-                                  .Default(5);
+      .StoredAs("action.ftp.waitforfile")
+      .Summary("Waits until a file of an FTP server is there, is gone, changes or stops changing.")
+      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")
+      .Published<&T::FileName>("FileName").Caption("File to wait for")
+      .Published<&T::WaitType>("WaitType").Default(TFTPWaitType::wfFileExists).Caption("Wait for")
+      .Published<&T::FailIfDoesntExist>("FailIfDoesntExist").Default(false).Caption("Fail if the file doesn't exist")
+          .Help("While waiting for a change")
+      .Published<&T::AutoReConnect>("AutoReConnect").Default(false).Caption("Auto reconnect if disconnected")
+      .Redeclare("PollInterval").Default(5);
   return info;
 }
 

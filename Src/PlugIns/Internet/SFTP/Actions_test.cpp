@@ -146,6 +146,24 @@ Uploaded [HERE/tree/A.TXT] to [HERE/up/a.txt]
   EXPECT_EQ(Tree("down"), "A.TXT=" + large + " SUB/ SUB/DEEP/ SUB/DEEP/B.TXT=b SUB/EMPTY.TXT=");
 }
 
+TEST_F(TSftpTest, WhatHasNoContentEndsNoTransfer) {
+  TTestSshServer server;
+  Write("from/a", "a");
+  std::filesystem::create_directory_symlink(".", Folder / "from/folder");
+  std::filesystem::create_symlink("none", Folder / "from/nothing");
+  Write("set/sub/b", "b");
+  std::filesystem::create_directory(Folder / "set/empty");
+  const std::string log = LogOf(server, R"(
+sftp.files.download connectionname=srv remotepath=%PROJECTDIR%/from localpath=%PROJECTDIR%/down
+action.fileset.define filesetname=F
+  fileset name=F basedirectory=%PROJECTDIR%/set
+    fileset.patternlist name=PATTERNLIST
+      fileset.pattern item=* recurse=true
+sftp.fileset.upload connectionname=srv filesetname=F destinationdirectory=%PROJECTDIR%/up)");
+  EXPECT_THAT(log, HasSubstr("? Skipped a link that leads to no file : HERE/from/nothing\n"));
+  EXPECT_EQ(Tree("down") + " " + Tree("up"), "a=a empty/ sub/ sub/b=b");
+}
+
 TEST_F(TSftpTest, AnExistingFileIsKeptUnlessItMayBeReplaced) {
   TTestSshServer server;
   Write("new", "new");

@@ -46,17 +46,21 @@ bool TSFTPBaseAction::Attempt(const std::string& failure, const std::function<vo
   }
 }
 
-void TSFTPBaseAction::Store(const TVariableName& variable, const TVariant& value) {
-  if (!IsVariableDefined(variable)) throw Exception("Variable not defined : " + variable);
-  SetVariable(variable, value);
-}
-
 const TClass& TSFTPBaseAction::Class() {
   using T = TSFTPBaseAction;
   static const TClass& info = Describe<T, TSFTPConnectionUser>("TSFTPBaseAction")
       .Abstract()
-      .Published<&T::ConnectionName>("ConnectionName")
+      .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TSFTPConnectionObject::kCategory)
+          .Caption("Connection").Help("Its name, as the SFTP Connect action has it")
       .Public<&T::AutoReConnect>("TryReconnect");
+  return info;
+}
+
+const TClass& TSFTPStepAction::Class() {
+  using T = TSFTPStepAction;
+  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPStepAction")
+      .Abstract()
+      .Published<&T::AutoReConnect>("AutoReConnect").Default(false).Caption("Reconnect if not connected");
   return info;
 }
 
@@ -72,15 +76,17 @@ bool TSFTPDisconnectAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 }
 
 const TClass& TSFTPDisconnectAction::Class() {
-  static const TClass& info = Describe<TSFTPDisconnectAction, TSFTPBaseAction>("TSFTPDisconnectAction").StoredAs("action.sftp.disconnect");
+  static const TClass& info = Describe<TSFTPDisconnectAction, TSFTPBaseAction>("TSFTPDisconnectAction")
+      .StoredAs("action.sftp.disconnect")
+      .Summary("Ends an SFTP connection.");
   return info;
 }
 
 const TClass& TSFTPCheckIfConnectedAction::Class() {
   using T = TSFTPCheckIfConnectedAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPCheckIfConnectedAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCheckIfConnectedAction")
       .StoredAs("action.sftp.checkconnected")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
+      .Summary("Fails when an SFTP connection was lost, or connects it again.")
       .Public<&T::AutoReConnect>("ReconnectIfNotConnected");
   return info;
 }

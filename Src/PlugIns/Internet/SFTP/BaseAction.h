@@ -22,17 +22,22 @@ class TSFTPBaseAction : public TSFTPConnectionUser {
   bool Execute() override;
 
   std::string ConnectionName;
-  bool AutoReConnect = false;  // published by those steps that may do so
+  bool AutoReConnect = false;
 
  protected:
   virtual bool DoSFTPOperation(TSFTPConnectionObject& connection) = 0;
   std::string DescriptionWith(const std::string& suffix) { return TSFTPConnectionUser::GetFormattedDescription() + suffix; }
   // Runs a request and logs its failure behind a text.
   bool Attempt(const std::string& failure, const std::function<void()>& request);
-  void Store(const TVariableName& variable, const TVariant& value);  // raises when there is no such variable
 
  private:
   bool EnsureConnected(TSFTPConnectionObject& connection);
+};
+
+// A step whose user may choose that it connects again.
+class TSFTPStepAction : public TSFTPBaseAction {
+ public:
+  CORVANE_CLASS(TSFTPStepAction)
 };
 
 class TSFTPDisconnectAction : public TSFTPBaseAction {
@@ -44,7 +49,7 @@ class TSFTPDisconnectAction : public TSFTPBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 };
 
-class TSFTPCheckIfConnectedAction : public TSFTPBaseAction {
+class TSFTPCheckIfConnectedAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPCheckIfConnectedAction)
   std::string GetActionName() const override { return "SFTP Check if Connected"; }

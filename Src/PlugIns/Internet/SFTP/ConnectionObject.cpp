@@ -42,6 +42,15 @@ std::string ExtractRemoteDirectory(const std::string& path) {
   return last == path.npos ? "" : path.substr(0, last);
 }
 
+// Of many files, the one that fails is named: the server only says what is wrong.
+static void NameFailing(const std::string& path, const std::function<void()>& request) {
+  try {
+    request();
+  } catch (const ESftpError& e) {
+    throw ESftpError(path + " : " + e.Message(), e.Status);
+  }
+}
+
 std::string ExtractRemoteFileName(const std::string& path) { return path.substr(path.find_last_of("/\\") + 1); }
 
 std::string TSFTPConnectionObject::GetName() const {
@@ -194,8 +203,15 @@ std::vector<TSftpEntry> TSFTPConnectionObject::Entries(const std::string& path) 
   return entries;
 }
 
-bool TSFTPConnectionObject::IsFolderLink(const TSftpEntry& entry, const std::string& path) {
-  return entry.Attributes.Type == TSftpFileType::SymLink && Client().Stat(path).Type == TSftpFileType::Directory;
+// A link that leads to a folder or to nothing has no content.
+bool TSFTPConnectionObject::HasContent(const TSftpEntry& entry, const std::string& path) {
+  if (entry.Attributes.Type != TSftpFileType::SymLink) return true;
+  try {
+    return Client().Stat(path).Type != TSftpFileType::Directory;
+  } catch (const ESftpError& e) {
+    if (e.Status == TSftpStatus::NoSuchFile) return false;
+    throw;
+  }
 }
 
 void TSFTPConnectionObject::DownloadFiles(const std::string& remotePath, const std::string& localPath, const TSelection& files,
@@ -213,12 +229,11 @@ void TSFTPConnectionObject::DownloadFiles(const std::string& remotePath, const s
         continue;
       }
       if (!mask.Has(entry.Name) || (!overwrite && std::filesystem::exists(std::filesystem::symlink_status(target)))) continue;
-      if (IsFolderLink(entry, source)) {
-        if (files.Recursive) Log("Skipped a link to a directory : " + source, TStatusTag::Warning);
-        continue;
-      }
-      DownloadFile(source, target.string(), overwrite);
-      Log("Downloaded : " + source);
+      NameFailing(source, [&] {
+        if (!HasContent(entry, source)) return Log("Skipped a link that leads to no file : " + source, TStatusTag::Warning);
+        DownloadFile(source, target.string(), overwrite);
+        Log("Downloaded : " + source);
+      });
     }
   };
   download(WithDelimiter(remotePath), TPathUtils::Native(localPath));
@@ -242,7 +257,7 @@ void TSFTPConnectionObject::RemoveRemoteFiles(const std::string& remotePath, con
       if (IsDirectory(entry)) {
         if (files.Recursive) remove(WithDelimiter(path));
       } else if (mask.Has(entry.Name)) {
-        Client().RemoveFile(path);
+        NameFailing(path, [&] { Client().RemoveFile(path); });
         Log("Removed : " + (isBackslashed ? Text::Replace(path, "/", "\\") : path));
       }
     }
@@ -301,9 +316,9 @@ void TSFTPConnectionObject::PurgeRemoteDirectory(const std::string& path) {
   for (const TSftpEntry& entry : Entries(path)) {
     CheckStop();
     const std::string inside = WithDelimiter(path) + entry.Name;
-    IsDirectory(entry) ? PurgeRemoteDirectory(inside) : Client().RemoveFile(inside);
+    IsDirectory(entry) ? PurgeRemoteDirectory(inside) : NameFailing(inside, [&] { Client().RemoveFile(inside); });
   }
-  Client().RemoveDirectory(path);
+  NameFailing(path, [&] { Client().RemoveDirectory(path); });
 }
 
 bool TSFTPConnectionObject::DirectoryExists(const std::string& path) {

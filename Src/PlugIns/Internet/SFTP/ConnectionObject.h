@@ -108,7 +108,7 @@ class TSFTPConnectionObject : public INamedConnection {
   void StartSftp();
   std::vector<TSftpEntry> Entries(const std::string& path);
   void PurgeRemoteDirectory(const std::string& path);
-  bool IsFolderLink(const TSftpEntry& entry, const std::string& path);
+  bool HasContent(const TSftpEntry& entry, const std::string& path);
   void CheckStop() const;
 
   mutable std::mutex FNameLock;  // of the name, which other threads look for

@@ -8,8 +8,8 @@ const TClass& TSFTPDownloadBaseAction::Class() {
   using T = TSFTPDownloadBaseAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPDownloadBaseAction")
       .Abstract()
-      .Published<&T::AutoReConnect>("AutoReconnect").Default(false)
-      .Published<&T::Overwrite>("Overwrite").Default(true)
+      .Published<&T::AutoReConnect>("AutoReconnect").Default(false).Caption("Reconnect if not connected")
+      .Published<&T::Overwrite>("Overwrite").Default(true).Help("Replace files that are here already")
       .Public<&T::GetDownloadMode, &T::SetDownloadMode>("DownloadMode");
   return info;
 }
@@ -38,8 +38,10 @@ const TClass& TSFTPDownloadFileAction::Class() {
   using T = TSFTPDownloadFileAction;
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFileAction")
       .StoredAs("action.sftp.file.download")
-      .Published<&T::RemoteFile>("RemoteFile")
-      .Published<&T::LocalFile>("LocalFile");
+      .Summary("Fetches a file from an SFTP server.")
+      .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
+      .Published<&T::LocalFile>("LocalFile").Names<TFileName>().Caption("Local file or directory")
+          .Help("What doesn't exist yet is taken for a directory when its name has no extension");
   return info;
 }
 
@@ -56,11 +58,13 @@ const TClass& TSFTPDownloadFilesAction::Class() {
   using T = TSFTPDownloadFilesAction;
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFilesAction")
       .StoredAs("action.sftp.files.download")
-      .Published<&T::LocalPath>("LocalPath")
-      .Published<&T::RemotePath>("RemotePath")
-      .Published<&T::RemoteMask>("RemoteMask")
-      .Published<&T::Recursive>("Recursive").Default(false)
-      .Published<&T::CaseConvert>("CaseConvert").Default(TSFTPCaseConversion::ccNone)
+      .Summary("Fetches the files of a directory from an SFTP server.")
+      .Published<&T::LocalPath>("LocalPath").Names<TFolderName>().Caption("Local path")
+      .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
+      .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.log; empty: all")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("Those of all directories below, too")
+      .Published<&T::CaseConvert>("CaseConvert").Default(TSFTPCaseConversion::ccNone).Caption("Case conversion")
+          .Help("Of the names that the files get here")
       .Public<&T::CaseConvert>("CaseConversion");
   return info;
 }

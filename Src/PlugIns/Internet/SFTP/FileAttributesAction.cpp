@@ -92,15 +92,22 @@ bool TSFTPFileAttributesAction::Apply(const TSftpAttributes& attributes, const s
   return true;
 }
 
+void TSFTPFileAttributesAction::GetHiddenProperties(TStrings& list) {
+  TSFTPStepAction::GetHiddenProperties(list);
+  list.Add("AttributeVariablePairs");
+}
+
 const TClass& TSFTPFileAttributesAction::Class() {
   using T = TSFTPFileAttributesAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPFileAttributesAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPFileAttributesAction")
       .StoredAs("action.sftp.file.attributes")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::RemoteFile>("RemoteFile")
-      .Published<&T::AttributeVariablePairs>("AttributeVariablePairs").Hidden()
-      .Published<&T::FailOnVariableSetErrors>("FailOnVariableSetErrors").Default(false)
-      .Published<&T::FailOnAttributeGetErrors>("FailOnAttributeGetErrors").Default(false);
+      .Summary("Puts what an SFTP server knows of a file into variables.")
+      .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
+      .Published<&T::AttributeVariablePairs>("AttributeVariablePairs")
+          .Help("An attribute and a variable in each line: size=FILESIZE or last modified time=FILETIME")
+      .Published<&T::FailOnVariableSetErrors>("FailOnVariableSetErrors").Default(false).Caption("Fail if unable to set variable value")
+      .Published<&T::FailOnAttributeGetErrors>("FailOnAttributeGetErrors").Default(false)
+          .Caption("Fail if unable to get attribute value from server");
   return info;
 }
 

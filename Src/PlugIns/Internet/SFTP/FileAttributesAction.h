@@ -4,10 +4,11 @@
 namespace Brantex {
 
 // Puts chosen attributes of a remote file into variables.
-class TSFTPFileAttributesAction : public TSFTPBaseAction {
+class TSFTPFileAttributesAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPFileAttributesAction)
   std::string GetActionName() const override { return "SFTP File Attributes"; }
+  void GetHiddenProperties(TStrings& list) override;  // also the pairs, which have a page
   std::string RemoteFile;
   std::shared_ptr<TStrings> AttributeVariablePairs = New<TStrings>();  // lines attribute=variable
   bool FailOnVariableSetErrors = false, FailOnAttributeGetErrors = false;

@@ -23,11 +23,12 @@ bool TSFTPCreateDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connecti
 
 const TClass& TSFTPCreateDirectoryAction::Class() {
   using T = TSFTPCreateDirectoryAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPCreateDirectoryAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCreateDirectoryAction")
       .StoredAs("action.sftp.directory.create")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::NewDirectoryName>("NewDirectoryName")
-      .Published<&T::FailIfDirectoryExists>("FailIfDirectoryExists").Default(false)
+      .Summary("Makes a directory on an SFTP server.")
+      .Published<&T::NewDirectoryName>("NewDirectoryName").Caption("New directory").Help("Only its last level is made")
+      .Published<&T::FailIfDirectoryExists>("FailIfDirectoryExists").Default(false).Caption("Fail if directory exists")
+      .Section("Permissions")
       .Published<&T::UserReadPermission>("UserReadPermission").Default(true)
       .Published<&T::UserWritePermission>("UserWritePermission").Default(true)
       .Published<&T::UserExecutePermission>("UserExecutePermission").Default(true)
@@ -51,11 +52,11 @@ bool TSFTPRemoveDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connecti
 
 const TClass& TSFTPRemoveDirectoryAction::Class() {
   using T = TSFTPRemoveDirectoryAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPRemoveDirectoryAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveDirectoryAction")
       .StoredAs("action.sftp.directory.remove")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::Path>("Path")
-      .Published<&T::FailIfNotEmpty>("FailIfNotEmpty").Default(true)
+      .Summary("Removes a directory of an SFTP server.")
+      .Published<&T::Path>("Path").Caption("Remote path")
+      .Published<&T::FailIfNotEmpty>("FailIfNotEmpty").Default(true).Caption("Fail if not empty").Help("Otherwise all that is in it goes too")
       .Public<&T::GetRecursive, &T::SetRecursive>("Recursive");
   return info;
 }
@@ -70,11 +71,11 @@ bool TSFTPRemoveFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 
 const TClass& TSFTPRemoveFileAction::Class() {
   using T = TSFTPRemoveFileAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPRemoveFileAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFileAction")
       .StoredAs("action.sftp.file.remove")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::RemoteFile>("RemoteFile")
-      .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Default(true);
+      .Summary("Removes a file of an SFTP server.")
+      .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
+      .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Default(true).Caption("Fail if remote file does not exist");
   return info;
 }
 
@@ -87,13 +88,13 @@ bool TSFTPRemoveFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) 
 
 const TClass& TSFTPRemoveFilesAction::Class() {
   using T = TSFTPRemoveFilesAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPRemoveFilesAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFilesAction")
       .StoredAs("action.sftp.files.remove")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::RemotePath>("RemotePath")
-      .Published<&T::RemoteMask>("RemoteMask")
-      .Published<&T::CaseSensitive>("CaseSensitive").Default(false)
-      .Published<&T::Recursive>("Recursive").Default(false);
+      .Summary("Removes the files of a directory of an SFTP server.")
+      .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
+      .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.tmp; * for all")
+      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("The mask counts with its case")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all directories below, too; the directories stay");
   return info;
 }
 
@@ -108,12 +109,12 @@ bool TSFTPRenameFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 
 const TClass& TSFTPRenameFileAction::Class() {
   using T = TSFTPRenameFileAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPRenameFileAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRenameFileAction")
       .StoredAs("action.sftp.file.rename")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::OldRemoteFile>("OldRemoteFile")
-      .Published<&T::NewRemoteFile>("NewRemoteFile")
-      .Published<&T::Overwrite>("Overwrite").Default(false);
+      .Summary("Renames or moves a file on an SFTP server.")
+      .Published<&T::OldRemoteFile>("OldRemoteFile").Caption("Old remote file name")
+      .Published<&T::NewRemoteFile>("NewRemoteFile").Caption("New remote file name")
+      .Published<&T::Overwrite>("Overwrite").Default(false).Help("Replace a file that has the new name");
   return info;
 }
 
@@ -129,12 +130,12 @@ bool TSFTPCopyRemoteFileAction::DoSFTPOperation(TSFTPConnectionObject& connectio
 
 const TClass& TSFTPCopyRemoteFileAction::Class() {
   using T = TSFTPCopyRemoteFileAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPCopyRemoteFileAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCopyRemoteFileAction")
       .StoredAs("action.sftp.remotefile.copy")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::Source>("Source")
-      .Published<&T::Destination>("Destination")
-      .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false);
+      .Summary("Copies a file on an SFTP server, when the server can do that.")
+      .Published<&T::Source>("Source").Caption("Source file")
+      .Published<&T::Destination>("Destination").Caption("Destination file")
+      .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false).Caption("Overwrite");
   return info;
 }
 
@@ -149,12 +150,12 @@ bool TSFTPCreateSymlinkAction::DoSFTPOperation(TSFTPConnectionObject& connection
 
 const TClass& TSFTPCreateSymlinkAction::Class() {
   using T = TSFTPCreateSymlinkAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPCreateSymlinkAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCreateSymlinkAction")
       .StoredAs("action.sftp.symlink.create")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::LinkPath>("LinkPath")
-      .Published<&T::TargetPath>("TargetPath")
-      .Published<&T::FailIfLinkExists>("FailIfLinkExists").Default(true);
+      .Summary("Makes a symbolic link on an SFTP server.")
+      .Published<&T::LinkPath>("LinkPath").Caption("Link path").Help("The path where the symlink is created")
+      .Published<&T::TargetPath>("TargetPath").Caption("Target path").Help("The path the symlink points to")
+      .Published<&T::FailIfLinkExists>("FailIfLinkExists").Default(true).Caption("Fail if link exists");
   return info;
 }
 
@@ -181,17 +182,17 @@ bool TSFTPListFilesAction::Validate(TMwActionValidationError& error) {
 
 const TClass& TSFTPListFilesAction::Class() {
   using T = TSFTPListFilesAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPListFilesAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPListFilesAction")
       .StoredAs("action.sftp.files.list")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::RemotePath>("RemotePath")
-      .Published<&T::RemoteMask>("RemoteMask")
-      .Published<&T::CaseSensitive>("CaseSensitive").Default(false)
-      .Published<&T::LongFileNames>("LongFileNames").Default(false)
-      .Published<&T::Recursive>("Recursive").Default(false)
-      .Published<&T::LogListingToVariable>("LogListingToVariable")
-      .Published<&T::IncludeDirectories>("IncludeDirectories").Default(true)
-      .Published<&T::IncludeFiles>("IncludeFiles").Default(true);
+      .Summary("Lists a directory of an SFTP server, in the log or in a variable.")
+      .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
+      .Published<&T::RemoteMask>("RemoteMask").Caption("Mask").Help("Which files, such as *.log")
+      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("The mask counts with its case")
+      .Published<&T::IncludeFiles>("IncludeFiles").Default(true).Caption("Include files")
+      .Published<&T::IncludeDirectories>("IncludeDirectories").Default(true).Caption("Include directories")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("All directories below, too, when directories are included")
+      .Published<&T::LongFileNames>("LongFileNames").Default(false).Caption("Long filenames").Help("With permissions, owner, size and date")
+      .Published<&T::LogListingToVariable>("LogListingToVariable").Caption("Log listing to variable");
   return info;
 }
 
@@ -215,10 +216,10 @@ bool TSFTPQueryAvailableSpaceAction::DoSFTPOperation(TSFTPConnectionObject& conn
 
 const TClass& TSFTPQueryAvailableSpaceAction::Class() {
   using T = TSFTPQueryAvailableSpaceAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPQueryAvailableSpaceAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPQueryAvailableSpaceAction")
       .StoredAs("action.sftp.space.query")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::Path>("Path")
+      .Summary("Asks an SFTP server how much space it has, and puts the answers into variables.")
+      .Published<&T::Path>("Path").Caption("Remote path")
       .Published<&T::BytesOnDeviceVariable>("BytesOnDeviceVariable")
       .Published<&T::UnusedBytesOnDeviceVariable>("UnusedBytesOnDeviceVariable")
       .Published<&T::BytesAvailableToUserVariable>("BytesAvailableToUserVariable")
@@ -239,11 +240,11 @@ bool TSFTPQueryHomeDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& conne
 
 const TClass& TSFTPQueryHomeDirectoryAction::Class() {
   using T = TSFTPQueryHomeDirectoryAction;
-  static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPQueryHomeDirectoryAction")
+  static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPQueryHomeDirectoryAction")
       .StoredAs("action.sftp.home.query")
-      .Published<&T::AutoReConnect>("AutoReConnect").Default(false)
-      .Published<&T::UserName>("UserName")
-      .Published<&T::HomeDirPath>("HomeDirPath");
+      .Summary("Asks an SFTP server for the home directory of a user.")
+      .Published<&T::UserName>("UserName").Caption("Username")
+      .Published<&T::HomeDirPath>("HomeDirPath").Caption("Save to variable");
   return info;
 }
 

@@ -4,7 +4,7 @@
 // Steps that change or look at the server's files without moving their content.
 namespace Brantex {
 
-class TSFTPCreateDirectoryAction : public TSFTPBaseAction {
+class TSFTPCreateDirectoryAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPCreateDirectoryAction)
   std::string GetActionName() const override { return "SFTP Create Directory"; }
@@ -23,7 +23,7 @@ class TSFTPCreateDirectoryAction : public TSFTPBaseAction {
   uint32_t Permissions() const;
 };
 
-class TSFTPRemoveFileAction : public TSFTPBaseAction {
+class TSFTPRemoveFileAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPRemoveFileAction)
   std::string GetActionName() const override { return "SFTP Remove File"; }
@@ -35,7 +35,7 @@ class TSFTPRemoveFileAction : public TSFTPBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 };
 
-class TSFTPRemoveFilesAction : public TSFTPBaseAction {
+class TSFTPRemoveFilesAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPRemoveFilesAction)
   std::string GetActionName() const override { return "SFTP Remove Files"; }
@@ -47,7 +47,7 @@ class TSFTPRemoveFilesAction : public TSFTPBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 };
 
-class TSFTPRenameFileAction : public TSFTPBaseAction {
+class TSFTPRenameFileAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPRenameFileAction)
   std::string GetActionName() const override { return "SFTP Rename File"; }
@@ -59,7 +59,7 @@ class TSFTPRenameFileAction : public TSFTPBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 };
 
-class TSFTPCopyRemoteFileAction : public TSFTPBaseAction {
+class TSFTPCopyRemoteFileAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPCopyRemoteFileAction)
   std::string GetActionName() const override { return "SFTP Copy Remote File"; }
@@ -71,7 +71,7 @@ class TSFTPCopyRemoteFileAction : public TSFTPBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 };
 
-class TSFTPRemoveDirectoryAction : public TSFTPBaseAction {
+class TSFTPRemoveDirectoryAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPRemoveDirectoryAction)
   std::string GetActionName() const override { return "SFTP Remove Directory"; }
@@ -85,7 +85,7 @@ class TSFTPRemoveDirectoryAction : public TSFTPBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 };
 
-class TSFTPCreateSymlinkAction : public TSFTPBaseAction {
+class TSFTPCreateSymlinkAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPCreateSymlinkAction)
   std::string GetActionName() const override { return "SFTP Create Symlink"; }
@@ -97,7 +97,7 @@ class TSFTPCreateSymlinkAction : public TSFTPBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 };
 
-class TSFTPListFilesAction : public TSFTPBaseAction {
+class TSFTPListFilesAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPListFilesAction)
   std::string GetActionName() const override { return "SFTP List Files"; }
@@ -111,7 +111,7 @@ class TSFTPListFilesAction : public TSFTPBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 };
 
-class TSFTPQueryAvailableSpaceAction : public TSFTPBaseAction {
+class TSFTPQueryAvailableSpaceAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPQueryAvailableSpaceAction)
   std::string GetActionName() const override { return "SFTP Query Available Space"; }
@@ -124,7 +124,7 @@ class TSFTPQueryAvailableSpaceAction : public TSFTPBaseAction {
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
 };
 
-class TSFTPQueryHomeDirectoryAction : public TSFTPBaseAction {
+class TSFTPQueryHomeDirectoryAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPQueryHomeDirectoryAction)
   std::string GetActionName() const override { return "SFTP Query Home Directory"; }

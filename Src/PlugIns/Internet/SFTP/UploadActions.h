@@ -3,7 +3,7 @@
 
 namespace Brantex {
 
-class TSFTPUploadBaseAction : public TSFTPBaseAction {
+class TSFTPUploadBaseAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPUploadBaseAction)
   bool Overwrite = true;

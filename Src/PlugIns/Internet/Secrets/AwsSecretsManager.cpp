@@ -201,15 +201,19 @@ const TClass& TAWSGetSecretAction::Class() {
   using T = TAWSGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("TAWSGetSecretAction")
       .StoredAs("action.aws.secretsmanager.getsecret")
-      .Published<&T::AuthType>("AuthType").Default(TAwsAuthType::StaticCredentials)
-      .Published<&T::Region>("Region")
-      .Published<&T::Profile>("Profile")
-      .Published<&T::AccessKey>("AccessKey")
-      .Published<&T::SecretKey>("SecretKey").Encrypted()
-      .Published<&T::SecretName>("SecretName")
-      .Published<&T::SecretVersion>("SecretVersion")
-      .Published<&T::SecretVersionStage>("SecretVersionStage")
-      .Published<&T::VariableName>("VariableName");
+      .Summary("Reads a secret from AWS Secrets Manager into a variable.")
+      .Section("Secret")
+      .Published<&T::Region>("Region").Help("Such as eu-west-1")
+      .Published<&T::SecretName>("SecretName").Caption("Secret name")
+      .Published<&T::SecretVersion>("SecretVersion").Caption("Secret version ID").Help("Empty: the present one")
+      .Published<&T::SecretVersionStage>("SecretVersionStage").Caption("Secret version stage").Help("Such as AWSPREVIOUS")
+      .Published<&T::VariableName>("VariableName").Caption("Save to variable").Help("A password variable, so that nothing shows the secret")
+      .Section("Authentication")
+      .Published<&T::AuthType>("AuthType").Default(TAwsAuthType::StaticCredentials).Caption("Authentication type")
+          .Help("By the keys below, by the role of this machine, or by what the environment and the files in ~/.aws say")
+      .Published<&T::AccessKey>("AccessKey").Caption("Access key")
+      .Published<&T::SecretKey>("SecretKey").Encrypted().Caption("Secret key")
+      .Published<&T::Profile>("Profile").Help("For DefaultCredentials: the profile in those files");
   return info;
 }
 

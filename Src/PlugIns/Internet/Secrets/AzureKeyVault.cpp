@@ -180,18 +180,23 @@ const TClass& TAzureKVGetSecretAction::Class() {
   using T = TAzureKVGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("TAzureKVGetSecretAction")
       .StoredAs("action.azure.kv.getsecret")
-      .Published<&T::AuthType>("AuthType").Default(TAzureAuthType::atClientSecret)
-      .Published<&T::TenentId>("TenentId")
-      .Published<&T::ClientId>("ClientId")
-      .Published<&T::ClientSecret>("ClientSecret").Encrypted()
-      .Published<&T::CertificateFile>("CertificateFile")
-      .Published<&T::CertificatePassword>("CertificatePassword").Encrypted()
-      .Published<&T::CertificateThumbprint>("CertificateThumbprint")
+      .Summary("Reads a secret from an Azure key vault into a variable.")
+      .Section("Secret")
+      .Published<&T::VaultName>("VaultName").Caption("Vault name").Help("The first part of the vault's address")
+      .Published<&T::SecretName>("SecretName").Caption("Secret name")
+      .Published<&T::VariableName>("VariableName").Caption("Save to variable").Help("A password variable, so that nothing shows the secret")
+      .Section("Authentication")
+      .Published<&T::AuthType>("AuthType").Default(TAzureAuthType::atClientSecret).Caption("Authentication type")
+      .Published<&T::TenentId>("TenentId").Caption("Tenant ID").Help("Not for a managed identity")
+      .Published<&T::ClientId>("ClientId").Caption("Client ID").Help("Of the application, or of the identity that a user has assigned")
+      .Published<&T::ClientSecret>("ClientSecret").Encrypted().Caption("Client secret")
+      .Published<&T::CertificateFile>("CertificateFile").Names<TFileName>().Caption("Certificate file").Help("A PFX file with its key")
+      .Published<&T::CertificatePassword>("CertificatePassword").Encrypted().Caption("Certificate password")
+      .Published<&T::CertificateThumbprint>("CertificateThumbprint").Caption("Certificate thumbprint")
+          .Help("SHA-1, in 40 hexadecimal digits: of a certificate in the store")
       .Published<&T::CertificateStoreLocation>("CertificateStoreLocation").Default(TCertificateStoreLocation::CurrentUser)
-      .Published<&T::CertificateStoreName>("CertificateStoreName").Default(TCertificateStoreName::My)
-      .Published<&T::VaultName>("VaultName")
-      .Published<&T::SecretName>("SecretName")
-      .Published<&T::VariableName>("VariableName");
+          .Caption("Certificate store")
+      .Published<&T::CertificateStoreName>("CertificateStoreName").Default(TCertificateStoreName::My).Caption("Store name");
   return info;
 }
 

@@ -170,18 +170,21 @@ const TClass& THashiCorpVaultGetSecretAction::Class() {
   using T = THashiCorpVaultGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("THashiCorpVaultGetSecretAction")
       .StoredAs("action.hashicorp.vault.getsecret")
-      .Published<&T::AuthType>("AuthType").Default(THashiCorpVaultAuthType::Token)
-      .Published<&T::VaultAddress>("VaultAddress")
-      .Published<&T::VaultToken>("VaultToken").Encrypted()
-      .Published<&T::MountPath>("MountPath")
-      .Published<&T::SecretPath>("SecretPath")
-      .Published<&T::SecretKey>("SecretKey")
-      .Published<&T::SecretVersion>("SecretVersion").Default(0)
-      .Published<&T::RoleId>("RoleId")
-      .Published<&T::SecretdId>("SecretdId").Encrypted()
-      .Published<&T::UserName>("UserName")
-      .Published<&T::Password>("Password").Encrypted()
-      .Published<&T::VariableName>("VariableName");
+      .Summary("Reads a secret from a HashiCorp Vault server into a variable.")
+      .Section("Secret")
+      .Published<&T::VaultAddress>("VaultAddress").Caption("Vault address").Help("Such as https://vault.example.com:8200")
+      .Published<&T::MountPath>("MountPath").Caption("Mount path").Help("Of the key/value engine, version 2")
+      .Published<&T::SecretPath>("SecretPath").Caption("Secret path").Help("Below the mount path")
+      .Published<&T::SecretKey>("SecretKey").Caption("Secret key").Help("Which of the secret's values")
+      .Published<&T::SecretVersion>("SecretVersion").Default(0).Caption("Secret version").Help("0 is the latest")
+      .Published<&T::VariableName>("VariableName").Caption("Save to variable").Help("A password variable, so that nothing shows the secret")
+      .Section("Authentication")
+      .Published<&T::AuthType>("AuthType").Default(THashiCorpVaultAuthType::Token).Caption("Authentication type")
+      .Published<&T::VaultToken>("VaultToken").Encrypted().Caption("Vault token")
+      .Published<&T::RoleId>("RoleId").Caption("Role ID").Help("For AppRole")
+      .Published<&T::SecretdId>("SecretdId").Encrypted().Caption("Secret ID").Help("For AppRole")
+      .Published<&T::UserName>("UserName").Caption("User name").Help("For Ldap and UserPass")
+      .Published<&T::Password>("Password").Encrypted().Help("For Ldap and UserPass");
   return info;
 }
 

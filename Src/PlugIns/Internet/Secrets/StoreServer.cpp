@@ -16,9 +16,9 @@ TStoreAnswer TStoreServer::Send(THttpMethod method, const std::string& resource,
   try {
     const IHttpResponse response = FClient->Send(request, FCaller.Stop);
     return {response->GetStatusCode(), response->GetResponseStream().str(), response->GetHeaders().GetValue("Location")};
-  } catch (const EHttpClientException&) {
+  } catch (const EHttpClientException& e) {
     if (FCaller.Stop->IsCancelled()) throw EStopped();
-    throw;
+    throw Exception(FAddress + e.what());  // which begins with a colon
   }
 }
 

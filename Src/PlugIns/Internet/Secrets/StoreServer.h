@@ -24,7 +24,7 @@ struct TStoreAnswer {
 class TStoreServer {
  public:
   TStoreServer(const TStoreCaller& caller, const std::string& address)
-      : FCaller(caller), FClient(THttpClientFactory::CreateClient(address)) {}
+      : FCaller(caller), FAddress(address), FClient(THttpClientFactory::CreateClient(address)) {}
   // One of this machine's neighbourhood, which hands out credentials: no proxy may see them.
   TStoreServer& WithoutProxy();
 
@@ -35,6 +35,7 @@ class TStoreServer {
 
  private:
   const TStoreCaller& FCaller;
+  const std::string FAddress;
   IHttpClient FClient;
 };
 

@@ -1,0 +1,249 @@
+#include "Core/Logging/LogExporter.h"
+#include "Core/Utils/Base64.h"
+#include "Core/Utils/Hash.h"
+#include "Core/Utils/SystemInfo.h"
+#include "Core/Utils/XML.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+constexpr size_t cFailuresWithoutScript = 50, cLinesOfFailure = 6, cLongestLineOfFailure = 2000;
+
+std::string EscapeForHTML(std::string_view text) { return EscapeForXML(text, true); }
+
+// The lines of a text, whatever parts them; an empty text is one empty line.
+template <class F>
+void ForEachLine(std::string_view text, F use) {
+  for (size_t end; (end = text.find_first_of("\r\n")) != text.npos;) {
+    use(text.substr(0, end));
+    text.remove_prefix(end + (text.substr(end, 2) == "\r\n" ? 2 : 1));
+  }
+  use(text);
+}
+
+// The page for a browser: a template with the log in it as lines of text, from which its script makes the rows in view. So the log of 100,000
+// actions opens as quickly as a small one.
+//
+// One line for each action list and action, parents first, and below it its output:
+//
+//   a12 TAB 3 TAB 6t TAB 1890 TAB 310 TAB 4=Run Program TAB Migrate the database
+//   2eERROR: relation "orders" does not exist
+//
+// These are: its number, which links name; its depth; its status, with a "t" for a Try and a "c" for a Catch; its start and its time in
+// milliseconds; the number of its type, with its text where that comes first; its name. A line of output begins with the number of message groups
+// that it is in and a letter for its kind, which the title of a group has in upper case.
+//
+// Nothing in a log can leave its place: each "<" gets a backslash behind it, which the script takes out again, so that there is neither "</script>"
+// nor "<!--"; a line break ends the line. The page runs no script but its own, which it knows by its hash.
+class TLogPageExporter : public TLogExporter {
+ public:
+  TLogPageExporter(TDatabase& database, const TLogExportRequest& request) : TLogExporter(database, request), FTemplate(ReadTemplate()) {
+    if (FBuild.Stopped && FEndTime.Value < FBuild.StartTime.Value) FEndTime = LastSignOfLife();
+  }
+
+ protected:
+  const char* StartOfActionList() const override { return "ParentID"; }
+  bool HasContext() const override { return true; }
+
+  void WriteHeader() override {
+    const std::string project = FRequest.LogTitle.empty() ? FBuild.BuildTitle : FRequest.LogTitle;
+    const int result = Result();
+    constexpr const char* results[] = {"Failed", "Succeeded", "Running", "Stopped"};
+    TakeTemplateUpTo("@VIEW@");
+    WriteView();
+    TakeTemplateUpTo("@HASH@");
+    FOut += ToBase64(THash::GetDigest(ScriptOfTemplate(), TFileHashAlgorithm::SHA256));
+    TakeTemplateUpTo("@TITLE@");
+    FOut += EscapeForHTML(results[result] + (": " + project));
+    TakeTemplateUpTo("@LOG@");
+    FOut += "<details id=\"raw\"><summary>The whole log as text</summary><script type=\"text/plain\" id=\"log\"";
+    Fact("project", project);
+    Fact("file", FRequest.ProjectFileName);
+    Fact("computer", TOSInfo::GetComputerName());
+    Fact("started", DateToStr(FBuild.StartTime) + " " + TimeToStr(FBuild.StartTime));
+    Fact("ms", std::to_string(Milliseconds(FBuild.StartTime, FEndTime)));
+    Fact("result", std::to_string(result));
+    FOut += ">\n";
+    if (FRequest.Part == TLogExportRequest::Build) WriteMessagesOfBuild();
+  }
+
+  void WriteFooter() override {
+    FOut += "</script></details>\n<noscript>\n<p>This page needs JavaScript for the tree and the search.";
+    FOut += FFailures.empty() ? "</p>\n" : " The failures, the last one first:</p>\n";
+    for (auto failure = FFailures.rbegin(); failure != FFailures.rend(); ++failure) {
+      FOut += "<div class=\"failure\"><b>" + EscapeForHTML(failure->Path) + "</b><pre>";
+      for (const std::string& line : failure->Tail) FOut += EscapeForHTML(line) + "\n";
+      FOut += "</pre></div>\n";
+    }
+    FOut += "</noscript>\n";
+    FOut += FTemplate.substr(FTaken);
+  }
+
+  void StartRow(const TLogRow& row, int) override {
+    std::string status = std::to_string(row.IsAction() ? int(row.Status) : 0);
+    if (row.ActionType == "TMwTryAction") status += 't';
+    if (row.ActionType == "TMwExceptAction") status += 'c';
+    // A killed run has rows without an end.
+    const TDateTime end = row.EndTime.Value > FEndTime.Value ? FEndTime : row.EndTime;
+    Row(row.LogID, status, row.StartTime, end, row.ActionName, row.ItemName);
+    FTrail.emplace_back(row.ItemName);
+    if (row.IsAction() && row.Status == TMwActionStatus::bsError) StartFailure();
+    else FIsFailure = false;
+  }
+
+  void EndRow(const TLogRow&, int) override { FTrail.pop_back(); }
+
+  void WriteMessages(TStatement& messages, int) override {
+    int groups = 0;
+    while (messages.Next()) {
+      const std::string_view text = messages.View(0);
+      const char kind = KindOf(TStatusTag(messages.Int(1)));
+      if (text == cEndGroup) {
+        groups = std::max(groups - 1, 0);
+      } else if (text.substr(0, cStartGroup.size()) == cStartGroup) {
+        Line(groups++, char(kind - 'a' + 'A'), text.substr(std::min(cStartGroupLength, text.size())));
+      } else {
+        const bool isRetry = text.substr(0, 17) == "Retrying action (";
+        ForEachLine(text, [&](std::string_view line) {
+          Line(groups, isRetry ? 'r' : kind, line);
+          if (FIsFailure) KeepForReaderWithoutScript(line);
+        });
+      }
+    }
+  }
+
+ private:
+  struct TFailure {
+    std::string Path;
+    std::deque<std::string> Tail;
+  };
+
+  static std::string ReadTemplate() { return ReadFile(LogTemplate("LogPage.html")); }
+
+  std::string_view ScriptOfTemplate() const {
+    constexpr std::string_view start = "<script>", end = "</script>";
+    const std::string_view page = FTemplate;
+    const size_t from = page.find(start) + start.size();
+    return page.substr(from, page.find(end, from) - from);
+  }
+
+  void TakeTemplateUpTo(const char* mark) {
+    const size_t at = FTemplate.find(mark, FTaken);
+    if (at == std::string::npos) throw ExportIOException(std::string("The template of the log page has no ") + mark);
+    FOut.append(FTemplate, FTaken, at - FTaken);
+    FTaken = at + std::strlen(mark);
+  }
+
+  void WriteView() {
+    using enum TMwLogExportOption;
+    static constexpr std::pair<TMwLogExportOption, const char*> parts[] = {
+        {eoIncludeActionType, "type"}, {eoIncludeActionStartTime, "start"}, {eoIncludeActionEndTime, "end"}, {eoIncludeActionRunTime, "time"},
+        {eoIncludeSummary, "summary"}, {eoIncludeHeading, "heading"},       {eoIncludeSearch, "search"}};
+    std::string view;
+    for (auto& [option, name] : parts) {
+      if (!Has(option)) view.append(" no").append(name);
+    }
+    if (Has(eoIncludeLineNumbers)) view += " numbers";
+    if (Has(eoAllOpen)) view += " open";
+    if (!view.empty()) FOut += " class=\"" + view.substr(1) + "\"";
+    if (Has(eoDarkTheme)) FOut += " data-theme=\"Dark\"";
+    if (Has(eoLightTheme)) FOut += " data-theme=\"Light\"";
+  }
+
+  int Result() const {
+    if (FBuild.EndTime.Value == 0) return 2;
+    return FBuild.Stopped ? 3 : FBuild.Result;
+  }
+
+  // The end of a killed run is not known.
+  TDateTime LastSignOfLife() {
+    TStatement last = FDatabase.Prepare("SELECT max(max(StartTime, ifnull(EndTime, 0))) FROM Log WHERE BuildID = ?");
+    return last.Open(Text::Upper(FBuild.BuildID)).Next() ? last.DateTime(0) : FBuild.StartTime;
+  }
+
+  static int64_t Milliseconds(TDateTime from, TDateTime to) { return std::max<int64_t>(std::llround((to.Value - from.Value) * 86400000), 0); }
+
+  static char KindOf(TStatusTag tag) {
+    constexpr std::string_view kinds = "iswed";
+    return kinds[std::min(size_t(tag), kinds.size() - 1)];
+  }
+
+  void Fact(const char* name, const std::string& value) { FOut += std::string(" data-") + name + "=\"" + EscapeForHTML(value) + "\""; }
+
+  void Row(int64_t logID, const std::string& status, TDateTime start, TDateTime end, std::string_view type, std::string_view name) {
+    FOut += 'a';
+    Number(logID - FBuild.LogID);
+    Number(int64_t(FTrail.size()));
+    FOut.append(status) += '\t';
+    Number(Milliseconds(FBuild.StartTime, start));
+    Number(Milliseconds(start, end));
+    const auto [known, isNew] = FTypes.emplace(std::string(type), FTypes.size());
+    FOut += std::to_string(known->second);
+    if (isNew) {
+      FOut += '=';
+      Plain(type, "\r\n\t");
+    }
+    FOut += '\t';
+    Plain(name, "\r\n");
+    FOut += '\n';
+  }
+
+  void Number(int64_t value) { FOut.append(std::to_string(value)) += '\t'; }
+
+  void Line(int groups, char kind, std::string_view text) {
+    FOut += char('0' + std::min(groups, 9));
+    FOut += kind;
+    Plain(text, "\r\n");
+    FOut += '\n';
+  }
+
+  void Plain(std::string_view text, std::string_view breaks) {
+    for (const char c : text) {
+      FOut += breaks.find(c) == breaks.npos ? c : ' ';
+      if (c == '<') FOut += '\\';
+    }
+  }
+
+  // What the run itself says, such as warnings about its project or why a list never began.
+  void WriteMessagesOfBuild() {
+    TStatement worst = FDatabase.Prepare("SELECT count(*), max(Tag = 3) FROM MwMessages WHERE ParentID = ?");
+    if (!worst.Open(FBuild.LogID).Next() || worst.Int(0) == 0) return;
+    const bool hasFailed = worst.Int(1) != 0;
+    const std::string_view name = "About the run";
+    Row(FBuild.LogID, hasFailed ? "6" : "0", FBuild.StartTime, FBuild.StartTime, {}, name);
+    FTrail.emplace_back(name);
+    if (hasFailed) StartFailure();
+    WriteMessages(FMessages.Open(FBuild.LogID), 0);
+    FTrail.pop_back();
+    FIsFailure = false;
+  }
+
+  void StartFailure() {
+    FIsFailure = true;
+    FFailures.push_back({Text::Join({FTrail.begin() + (FTrail.size() > 1), FTrail.end()}, " \u203A "), {}});
+    if (FFailures.size() > cFailuresWithoutScript) FFailures.pop_front();
+  }
+
+  void KeepForReaderWithoutScript(std::string_view line) {
+    std::deque<std::string>& tail = FFailures.back().Tail;
+    if (line.size() > cLongestLineOfFailure) line.remove_prefix(line.size() - cLongestLineOfFailure);
+    tail.emplace_back(line);
+    if (tail.size() > cLinesOfFailure) tail.pop_front();
+  }
+
+  const std::string FTemplate;
+  size_t FTaken = 0;  // so much of it is written
+  std::unordered_map<std::string, size_t> FTypes;
+  std::vector<std::string> FTrail;  // what the present row lies in
+  std::deque<TFailure> FFailures;   // the last ones
+  bool FIsFailure = false;          // the present row
+};
+
+}  // namespace
+
+std::unique_ptr<TLogExporter> NewLogPageExporter(TDatabase& database, const TLogExportRequest& request) {
+  return std::make_unique<TLogPageExporter>(database, request);
+}
+
+}  // namespace Brantex

@@ -1,0 +1,170 @@
+#include "PlugIns/DotNetFrameWork/AssemblyInfo/AssemblyInfo.h"
+
+#include "Core/ProjectObjects/PropertySets/Registry.h"
+#include "Core/Utils/Files.h"
+#include "PlugIns/DotNetFrameWork/TestDotNetTools.h"
+
+namespace Brantex {
+namespace {
+
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+struct TEntry {
+  const char *Name, *Value;
+  bool IsQuoted = true;
+};
+
+// The text with the attributes set.
+std::string Update(const char* file, std::string text, std::initializer_list<TEntry> entries, bool updateOnly = true) {
+  auto updater = New<TBrantexAssemblyInfo>();
+  for (const TEntry& entry : entries) updater->AddEntry(entry.Name, entry.Value, entry.IsQuoted);
+  updater->ProcessText(text, file, updateOnly);
+  return text;
+}
+
+TEST(AssemblyInfo, SetsTheAttributesOfALine) {
+  struct { const char *file, *line, *result; } cases[] = {
+      {"a.cs", "  [assembly:AssemblyVersion ( \"1.0\" )] // x", "[assembly:AssemblyVersion(\"2.0\")]"},
+      {"a.cs", "[assembly: AssemblyVersion ( \"2.0\" )] // x", "[assembly: AssemblyVersion ( \"2.0\" )] // x"},
+      {"a.cs", "[assembly: AssemblyVersion(@\"1.0\")]", "[assembly: AssemblyVersion(@\"2.0\")]"},
+      {"a.cs", "[assembly: AssemblyVersion(Build.Number)]", "[assembly: AssemblyVersion(\"2.0\")]"},
+      // The same attribute by any of its names, which stays.
+      {"a.cs", "[assembly: System.Reflection.AssemblyVersionAttribute(\"1.0\")]",
+       "[assembly: System.Reflection.AssemblyVersionAttribute(\"2.0\")]"},
+      // What else stands in the line stays too.
+      {"a.cs", "[assembly: AssemblyVersion(\"1.0\")] [assembly: AssemblyTitle(\"t (1)\")]",
+       "[assembly: AssemblyVersion(\"2.0\")] [assembly: AssemblyTitle(\"t (1)\")]"},
+      {"a.cs", "[assembly: AssemblyTitle(\"t\"), AssemblyVersion(\"1.0\")] class A {} // x",
+       "[assembly: AssemblyTitle(\"t\"), AssemblyVersion(\"2.0\")] class A {} // x"},
+      {"a.cs", "/* a */ [assembly: AssemblyVersion(\"1.0\")] /* b", "/* a */ [assembly: AssemblyVersion(\"2.0\")] /* b"},
+      // Comments and texts.
+      {"a.cs", "//[assembly: AssemblyVersion(\"1.0\")]", "//[assembly: AssemblyVersion(\"1.0\")]"},
+      {"a.cs", "/*\n[assembly: AssemblyVersion(\"1.0\")]\n*/", "/*\n[assembly: AssemblyVersion(\"1.0\")]\n*/"},
+      {"a.cs", "[assembly: A(\"http://x /*\")]\n[assembly: AssemblyVersion(\"1.0\")]",
+       "[assembly: A(\"http://x /*\")]\n[assembly: AssemblyVersion(\"2.0\")]"},
+      {"a.cs", "[assembly: A('\"')]\r\n[assembly: AssemblyVersion(\"1.0\")]\r\n",
+       "[assembly: A('\"')]\r\n[assembly: AssemblyVersion(\"2.0\")]\r\n"},
+      {"a.vb", "<Assembly: AssemblyCompany(\"Bob's Tools\"), Assembly: AssemblyVersion(\"1.0\")> ' x",
+       "<Assembly: AssemblyCompany(\"Bob's Tools\"), Assembly: AssemblyVersion(\"2.0\")>"},
+      {"a.jsl", "/** @assembly AssemblyVersion(\"1.0\") */", "/** @assembly AssemblyVersion(\"2.0\") */"},
+      {"a.fs", "[<assembly: AssemblyVersion(\"1.0\")>]", "[<assembly: AssemblyVersion(\"2.0\")>]"},
+      {"a.pas", "{ [assembly: AssemblyVersion('1.0')] }\n[assembly: AssemblyVersion('1.0')]",
+       "{ [assembly: AssemblyVersion('1.0')] }\n[assembly: AssemblyVersion('2.0')]"},
+  };
+  for (const auto& [file, line, result] : cases) EXPECT_EQ(Update(file, line, {{"AssemblyVersion", "2.0"}}), result);
+}
+
+TEST(AssemblyInfo, NoValueLeavesItsQuotes) {
+  struct { const char *file, *old, *value, *result; } cases[] = {
+      {"a.cs", "\"\"", "a\")] class Evil {} //", "\"a\\\")] class Evil {} //\""},
+      {"a.cs", "\"\"", "say \\\"hi\\\"", "\"say \\\"hi\\\"\""},
+      {"a.cs", "\"\"", "C:\\\\dir\\", "\"C:\\\\dir\\\\\""},
+      {"a.cs", "@\"\"", "a\"b", "@\"a\"\"b\""},
+      {"a.vb", "\"\"", "a\"b\"\"c", "\"a\"\"b\"\"c\""},
+      {"a.pas", "''", "Bob's", "'Bob''s'"},
+      {"a.cs", "\"x\"", "", "\"\""},
+  };
+  for (const auto& [file, old, value, result] : cases) {
+    const std::string line = "[assembly: AssemblyTitle(";
+    EXPECT_EQ(Update(file, line + old + ")]", {{"AssemblyTitle", value}}), line + result + ")]") << value;
+  }
+  EXPECT_THROW(Update("a.cs", "", {{"AssemblyTitle", "a\nb", false}}), Exception);
+}
+
+TEST(AssemblyInfo, AddsWhatTheFileLacks) {
+  struct { const char *file, *text, *result; } cases[] = {
+      {"a.cs", "using X;\n",
+       "using X;\n\n#region Assembly Information Added By Stonemill\n[assembly: A(\"1\")]\n[assembly: B(true)]\n#endregion\n"},
+      {"a.vb", "x",
+       "x\r\n#region \"Assembly Information Added By Stonemill\"\r\n<assembly: A(\"1\")>\r\n<assembly: B(true)>\r\n#end region\r\n"},
+      {"a.pas", "unit a;\n// implementation\nimplementation\nend.",
+       "unit a;\n// implementation\n{$REGION 'Program/Assembly Information Added By Stonemill'}\n[assembly: A('1')]\n[assembly: "
+       "B(true)]\n{$ENDREGION}\n\n"
+       "implementation\nend."},
+      {"a.dpk", "package a;\nend.",
+       "package a;\n{$REGION 'Program/Assembly Information Added By Stonemill'}\n[assembly: A('1')]\n[assembly: B(true)]\n"
+       "{$ENDREGION}\n\nend."},
+  };
+  for (const auto& [file, text, result] : cases) {
+    const std::string updated = Update(file, text, {{"A", "0"}, {"B", "true", false}, {"System.AAttribute", "1"}}, false);
+    EXPECT_EQ(Text::Replace(updated, "System.AAttribute", "A"), result);
+  }
+}
+
+// ---- The actions -----------------------------------------------------------------------------------------------------------------------
+
+struct TAssemblyInfoActionsTest : TDotNetToolsTest {
+  const std::string Versions = "action.propertyset.define propertysetname=V\n propertyset.dotnet.numbers majorversion=3 minorversion=4\n";
+};
+
+TEST_F(TAssemblyInfoActionsTest, EachFileGetsAllAttributes) {
+  WriteAll("src/AInfo.cs", "[assembly: AssemblyTitle(\"x\")]\n");
+  WriteAll("src/sub/BInfo.cs", "[assembly: AssemblyVersion(\"1\")]\n");
+  WriteAll("src/none.cs", "");
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=src/*info.cs recurse=true updateonly=true "
+                  "attributes=\"AssemblyTitle=%Q%t%Q%\\nAssemblyVersion=%Q%2%Q%\""),
+              EndsWith("ok"));
+  EXPECT_EQ(Tree("src"), "AInfo.cs.bak=[assembly: AssemblyTitle(\"x\")]\n AInfo.cs=[assembly: AssemblyTitle(\"t\")]\n none.cs= sub/ "
+                         "sub/BInfo.cs.bak=[assembly: AssemblyVersion(\"1\")]\n sub/BInfo.cs=[assembly: AssemblyVersion(\"2\")]\n");
+}
+
+TEST_F(TAssemblyInfoActionsTest, AFileThatHasAllIsNotWritten) {
+  WriteAll("a.cs", "[assembly: AssemblyTitle(\"t\")]\n");
+  SetFileTimes("a.cs", ftModified, EncodeDateTime(2024, 3, 1));
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs backupfiles=false attributes=AssemblyTitle=%Q%t%Q%"), EndsWith("ok"));
+  EXPECT_EQ(TFileInfo::GetFileDateTime("a.cs").Value, EncodeDateTime(2024, 3, 1).Value);
+}
+
+TEST_F(TAssemblyInfoActionsTest, AFailureLeavesTheFile) {
+  WriteAll("a.cs", "[assembly: AssemblyTitle(\"x\")]");
+  std::filesystem::create_directories("a.cs.bak/in the way");
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs attributes=AssemblyTitle=t"), EndsWith("failed"));
+  EXPECT_EQ(ReadAll("a.cs"), "[assembly: AssemblyTitle(\"x\")]");
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=none.cs"), EndsWith("File : none.cs- does not exist!\nfailed"));
+  std::filesystem::permissions("a.cs", std::filesystem::perms(0444));
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs"), EndsWith("File : a.cs- is read only!\nfailed"));
+}
+
+TEST_F(TAssemblyInfoActionsTest, VersionsComeFromAPropertySet) {
+  WriteAll("a.cs", "[assembly: AssemblyVersion(\"1.0\")]\n");
+  const std::string log = Run(Versions + "action.assemblyinfo.update selection=a.cs propertysetforversion=V updateassemblyversion=true "
+                                         "updateassemblyfileversion=true fullyqualifypropset=true attributes=AssemblyVersion=9");
+  EXPECT_THAT(log, AllOf(HasSubstr("? Warning: AssemblyVersion is specified as an attribute to update"), EndsWith("ok")));
+  EXPECT_THAT(ReadAll("a.cs"), AllOf(HasSubstr("[assembly: AssemblyVersion(\"3.4.0.0\")]"),
+                                     HasSubstr("System.Reflection.AssemblyFileVersion(\"3.4.0.0\")")));
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs propertysetforversion=V updateassemblyversion=true"),
+              EndsWith("! PropertySet not found : V\nfailed"));
+}
+
+TEST_F(TAssemblyInfoActionsTest, ScriptsSeeAndChangeWhatIsWritten) {
+  WriteAll("a.cs", "[assembly: AssemblyTitle(\"x\")]\n[assembly: AssemblyCompanyAttribute(\"c\")]\n");
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs backupfiles=false attributes=AssemblyTitle=%Q%t%Q%\n"
+                  " action.script name=OnProcessFile script=\"AssemblyInfo.AddEntry('AssemblyProduct', FileName, true);\"\n"
+                  " action.script name=OnProcessEntry script=\"Action.Echo(EntryName + EntryValue); if (EntryName == 'AssemblyCompany') "
+                  "EntryValue = 'd';\""),
+              AllOf(HasSubstr("\nAssemblyTitlet\n"), HasSubstr("\nAssemblyCompany\"c\"\n"), EndsWith("ok")));
+  EXPECT_THAT(ReadAll("a.cs"), AllOf(HasSubstr("AssemblyTitle(\"t\")"), HasSubstr("AssemblyCompanyAttribute(\"d\")"),
+                                     HasSubstr("AssemblyProduct(\"a.cs\")")));
+}
+
+TEST_F(TAssemblyInfoActionsTest, APropertySetTakesTheVersions) {
+  const std::string load = Versions + "action.propertyset.loadfrom.assemblyinfo propertysetname=V assemblyinfopath=a.cs ";
+  struct { const char *text, *settings, *end; } cases[] = {
+      {"[assembly: AssemblyVersion(\"1.2.3.4\")]", "", "Setting RevisionVersion to \"4\"\nok"},
+      {"[assembly: AssemblyVersion(\"1.2.*\")]", "",
+       "! Failing because AssemblyVersion string is not a complete version number : 1.2\nfailed"},
+      {"[assembly: AssemblyVersion(\"1.2.*\")]", "failincompleteversion=false", "Setting RevisionVersion to \"0\"\nok"},
+      {"", "", "! No AssemblyVersion attribute was found.\nfailed"},
+      {"", "failincompleteversion=false", "! No properties were found to update.\nfailed"},
+      {"", "failincompleteversion=false failnoproperties=false", "? Warning : No properties were found to update.\nok"},
+  };
+  for (const auto& [text, settings, end] : cases) {
+    WriteAll("a.cs", text);
+    EXPECT_THAT(Run(load + settings), EndsWith(end)) << text << settings;
+  }
+}
+
+}  // namespace
+}  // namespace Brantex

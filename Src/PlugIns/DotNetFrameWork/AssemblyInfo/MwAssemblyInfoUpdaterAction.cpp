@@ -1,0 +1,167 @@
+#include "PlugIns/DotNetFrameWork/AssemblyInfo/MwAssemblyInfoUpdaterAction.h"
+
+#include "Core/Actions/FileTurn.h"
+#include "Core/Actions/Helpers.h"
+#include "Core/ProjectObjects/PropertySet.h"
+#include "Core/Utils/Strings.h"
+#include "Core/Validation.h"
+
+namespace Brantex {
+
+void TMwAssemblyInfoUpdaterAction::Init() {
+  TMwAction::Init();
+  SetCanTerminate(true);
+  for (const char* name : {"OnProcessFile", "OnProcessEntry"}) InitialiseScriptParams(*AddScript(name));
+}
+
+void TMwAssemblyInfoUpdaterAction::InitialiseScriptParams(TBuildScript& script) {
+  TMwAction::InitialiseScriptParams(script);
+  const bool isFile = Text::Same(script.GetName(), "OnProcessFile");
+  if (!isFile && !Text::Same(script.GetName(), "OnProcessEntry")) return;
+  TScriptParams& params = script.GetParams();
+  params.Clear();
+  params.AddNamedParam("Action", TScriptParamType::ptConst);
+  params.AddNamedParam("FileName", TScriptParamType::ptConst, "string");
+  if (isFile) {
+    params.AddNamedParam("AssemblyInfo", TScriptParamType::ptConst, "IBrantexAssemblyInfoUpdater");
+  } else {
+    params.AddNamedParam("EntryName", TScriptParamType::ptConst, "string");
+    params.AddNamedParam("EntryValue", TScriptParamType::ptVar, "string");
+  }
+}
+
+std::string TMwAssemblyInfoUpdaterAction::GetFormattedDescription() {
+  if (Selection->Empty()) return GetActionName();
+  return GetActionName() + " [ " + (Selection->Count() == 1 ? (*Selection)[0] : "Files: " + std::to_string(Selection->Count())) + " ]";
+}
+
+bool TMwAssemblyInfoUpdaterAction::Validate(TMwActionValidationError& error) {
+  bool result = Require(error, Selection->GetText(), "Files", "No files have been added for updating");
+  if (UpdateAssemblyVersion) {
+    result &= Require(error, PropertySetForVersion, "PropertySet Name", "No property set has been specified for the AssemblyVersion.");
+  }
+  if (UpdateAssemblyFileVersion) {
+    result &= Require(error, PropertySetForVersion, "PropertySet Name", "No property set has been specified for the AssemblyFileVersion.");
+  }
+  return result;
+}
+
+bool TMwAssemblyInfoUpdaterAction::Execute() {
+  std::vector<std::string> files;
+  try {
+    if (!FindFiles(files)) return false;
+    auto updater = New<TBrantexAssemblyInfo>();
+    updater->SetCallBack(this);
+    for (const std::string& file : files) {
+      if (IsEnding()) return false;
+      LogInfo("Processing File : " + file);
+      const TFileTurn turn(*this, file);
+      if (!AddEntries(*updater) || !updater->ProcessFile(file, BackupFiles, false, UpdateOnly)) return false;
+    }
+  } catch (const EFailAction&) {
+    throw;
+  } catch (const Exception& e) {
+    return FailWith(*this, {e.Message()});
+  }
+  return !IsEnding();
+}
+
+bool TMwAssemblyInfoUpdaterAction::FindFiles(std::vector<std::string>& files) {
+  for (const std::string& line : *Selection) {
+    if (line.empty()) continue;
+    std::string path;
+    if (IsEnding() || !TryExpandPath(*this, "Selection", line, path, false)) return false;
+    if (path.empty()) continue;
+    if (!FileOps::HasWildcards(path)) {
+      files.push_back(path);
+      continue;
+    }
+    const FileOps::TWalk walk{.Recurse = Recurse, .Included = FileOps::Everything, .Except = {}, .Skip = {}, .Unreadable = {}};
+    const auto add = [&](const FileOps::TEntry& entry) { return files.push_back(entry.Path), true; };
+    if (!ForEachEntry(*this, path, FileOps::Hidden, walk, add)) return false;
+  }
+  return true;
+}
+
+// ---- What a file gets ------------------------------------------------------------------------------------------------------------------
+
+bool TMwAssemblyInfoUpdaterAction::AddEntries(TBrantexAssemblyInfo& updater) {
+  for (int i = 0; i < Attributes->Count(); ++i) {
+    if ((*Attributes)[i].empty()) continue;
+    std::string name, value;
+    if (!TryExpandExpression("Attributes", Attributes->GetName(i), name, true)) return false;
+    if (!TryExpandExpression("AttributeValue", Attributes->GetValueFromIndex(i), value, false)) return false;
+    if ((name == "AssemblyVersion" && UpdateAssemblyVersion) || (name == "AssemblyFileVersion" && UpdateAssemblyFileVersion)) {
+      LogWarning("Warning: " + name + " is specified as an attribute to update, and 'Update " + name +
+                 " from PropertySet' is also enabled. The attribute value will be ignored");
+      continue;
+    }
+    const bool isQuoted = value.starts_with('"') || value.starts_with('\'');
+    updater.AddEntry(name, StripQuotes(value), isQuoted);
+  }
+  if (UpdateAssemblyVersion && !AddVersion(updater, "AssemblyVersion", false)) return false;
+  return !UpdateAssemblyFileVersion || AddVersion(updater, "AssemblyFileVersion", true);
+}
+
+bool TMwAssemblyInfoUpdaterAction::AddVersion(TBrantexAssemblyInfo& updater, const std::string& name, bool isFileVersion) {
+  TAquiredObject<IPropertySet> set(GetProjectObjectService(), PropertySetForVersion, "PropertySetObject");
+  if (!set) return FailWith(*this, {"PropertySet not found : " + PropertySetForVersion});
+  LogInfo("Updating " + name + " from Property Set " + Quoted(PropertySetForVersion));
+  std::string version;
+  if (isFileVersion) {
+    const std::string prefix = Text::Same(set->GetPropertyAsString("LinkFileVersion", false), "True") ? "" : "File";
+    for (const char* part : {"MajorVersion", "MinorVersion", "BuildVersion", "RevisionVersion"}) {
+      version += (version.empty() ? "" : ".") + set->GetPropertyAsString(prefix + part, true);
+    }
+  } else {
+    version = set->ToString();
+  }
+  updater.AddEntry((FullyQualifyPropSet ? "System.Reflection." : "") + name, version, true);
+  return true;
+}
+
+// ---- Event scripts ---------------------------------------------------------------------------------------------------------------------
+
+void TMwAssemblyInfoUpdaterAction::OnProcessFile(const std::string& fileName, TBrantexAssemblyInfo& updater) {
+  if (!HasScript(*this, "OnProcessFile")) return;
+  if (!RunScript(*this, "OnProcessFile", {{"FileName", fileName}, {"AssemblyInfo", TVariant(updater.shared_from_this())}})) {
+    throw EFailAction("The script OnProcessFile failed for " + fileName);
+  }
+}
+
+void TMwAssemblyInfoUpdaterAction::AssemblyInfoProcessEntry(const std::string& fileName, const std::string& name, std::string& value) {
+  if (!HasScript(*this, "OnProcessEntry")) return;
+  if (!RunScript(*this, "OnProcessEntry", {{"FileName", fileName}, {"EntryName", name}, {"EntryValue", value}})) {
+    throw EFailAction("The script OnProcessEntry failed for " + name);
+  }
+  value = GetScriptByName("OnProcessEntry")->GetParams().GetValue("EntryValue").ToText();
+}
+
+void TMwAssemblyInfoUpdaterAction::RenameVariableReference(const TStrings& renames) {
+  for (int i = 0; i < renames.Count(); ++i) {
+    const std::string from = renames.GetName(i), to = renames.GetValueFromIndex(i);
+    for (std::string& line : Attributes->Lines()) {
+      line = Text::Replace(Text::Replace(line, "%" + from + "%", "%" + to + "%"), "$(" + from + ")", "$(" + to + ")");
+    }
+  }
+}
+
+const TClass& TMwAssemblyInfoUpdaterAction::Class() {
+  using T = TMwAssemblyInfoUpdaterAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwAssemblyInfoUpdaterAction")
+      .StoredAs("action.assemblyinfo.update")
+      .Summary("Sets assembly attributes, such as versions, in source files.")
+      .Published<&T::Selection>("Selection").Caption("Files").Help("One on each line; names may hold wildcards")
+      .Published<&T::BackupFiles>("BackupFiles").Default(true).Caption("Backup files before modifying")
+      .Published<&T::Recurse>("Recurse").Default(false).Caption("Recurse subdirectories")
+      .Published<&T::Attributes>("Attributes").Caption("Attributes").Help("Lines AssemblyTitle=\"My title\"")
+      .Published<&T::FullyQualifyPropSet>("FullyQualifyPropSet").Default(false).Caption("Fully Qualify propertyset attributes")
+      .Published<&T::UpdateOnly>("UpdateOnly").Default(false).Caption("Update only (no new attributes)")
+      .Published<&T::UpdateAssemblyVersion>("UpdateAssemblyVersion").Default(false).Caption("Update AssemblyVersion from the property set")
+      .Published<&T::UpdateAssemblyFileVersion>("UpdateAssemblyFileVersion").Default(false)
+          .Caption("Update AssemblyFileVersion from the property set")
+      .Published<&T::PropertySetForVersion>("PropertySetForVersion").Caption("Property set of the version");
+  return info;
+}
+
+}  // namespace Brantex

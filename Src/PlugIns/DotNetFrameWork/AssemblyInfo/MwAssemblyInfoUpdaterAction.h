@@ -1,0 +1,36 @@
+#pragma once
+#include "Core/Actions/Base.h"
+#include "PlugIns/DotNetFrameWork/AssemblyInfo/AssemblyInfo.h"
+
+namespace Brantex {
+
+// Sets assembly attributes in source files: those that the user lists, and versions from a property set.
+class TMwAssemblyInfoUpdaterAction : public TMwAction, public IActionRenameVariableReferences, public IBrantexAssemblyInfoCallBack {
+ public:
+  CORVANE_CLASS(TMwAssemblyInfoUpdaterAction)
+  void Init() override;
+  void InitialiseScriptParams(TBuildScript& script) override;
+  std::string GetActionName() const override { return "AssemblyInfo Updater"; }
+  std::string GetFormattedDescription() override;
+  std::string GetQuickHelpFilename() override { return "Plugins\\AssemblyInfoUpdater.html"; }
+  int GetHelpTopicID() override { return 2500; }
+  bool Validate(TMwActionValidationError& error) override;
+  bool Execute() override;
+  void RenameVariableReference(const TStrings& renames) override;
+
+  void OnProcessFile(const std::string& fileName, TBrantexAssemblyInfo& updater) override;
+  void AssemblyInfoProcessMessage(const std::string& text) override { LogInfo(text); }
+  void AssemblyInfoProcessEntry(const std::string& fileName, const std::string& name, std::string& value) override;
+
+  std::shared_ptr<TStrings> Selection = New<TStrings>(), Attributes = New<TStrings>();
+  bool BackupFiles = true, Recurse = false, FullyQualifyPropSet = false, UpdateOnly = false;
+  bool UpdateAssemblyVersion = false, UpdateAssemblyFileVersion = false;
+  TPropertySetName PropertySetForVersion;
+
+ private:
+  bool FindFiles(std::vector<std::string>& files);
+  bool AddEntries(TBrantexAssemblyInfo& updater);
+  bool AddVersion(TBrantexAssemblyInfo& updater, const std::string& name, bool isFileVersion);
+};
+
+}  // namespace Brantex

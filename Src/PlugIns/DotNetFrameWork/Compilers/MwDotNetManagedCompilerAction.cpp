@@ -1,0 +1,231 @@
+#include "PlugIns/DotNetFrameWork/Compilers/MwDotNetManagedCompilerAction.h"
+
+#include "Core/Actions/Helpers.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/Strings.h"
+#include "Core/Validation.h"
+#include "Platform/Files.h"
+
+namespace Brantex {
+
+void TMwManagedCompilerAction::Init() {
+  TMwDotNetAction::Init();
+  OverrideSDKDefault = false;
+}
+
+void TMwManagedCompilerAction::ResetOptions() { static_cast<TCompilerOptions&>(*this) = {}; }
+
+std::string TMwManagedCompilerAction::GetFormattedDescription() {
+  return GetActionName() + " [ " + TPathUtils::EnsureTrailingDelimiter(ProjectDir) + Files + " ]";
+}
+
+std::string TMwManagedCompilerAction::GetObjectLockID() {
+  return TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(ExpandExpression(ProjectDir, false))) + "mwresp.rsp";
+}
+
+bool TMwManagedCompilerAction::Validate(TMwActionValidationError& error) {
+  const bool result = TMwDotNetAction::Validate(error);
+  const bool hasFolder = Require(error, ProjectDir, "Project Directory", "Project directory has not been set");
+  if (NeedsFiles()) error.AddError("Files", "Files to compile has not been set");
+  return result && hasFolder && !NeedsFiles();
+}
+
+// ---- A run -----------------------------------------------------------------------------------------------------------------------------
+
+bool TMwManagedCompilerAction::Execute() {
+  const TFinally cleanUp([&] {
+    if (!KeepResponseFile && !FResponseFileName.empty()) std::remove(FResponseFileName.c_str());
+  });
+  FResponseFileName.clear();
+  return TMwDotNetAction::Execute();
+}
+
+std::string TMwManagedCompilerAction::GetStartingDir(const std::string& exe) {
+  std::string folder;
+  if (TryExpandPath(*this, "Project Directory", ProjectDir, folder))
+    return TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(folder));
+  LogError("ERROR! Unable to expand project directory");
+  return {};
+}
+
+bool TMwManagedCompilerAction::GetCommandLine(TCommandLine& builder) {
+  std::string folder;
+  if (!TryExpandPath(*this, "Project Directory", ProjectDir, folder)) return false;
+  folder = TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(folder));
+  TStrings lines;
+  if (!GenerateResponseFile(folder, lines)) return false;
+  const std::string path = folder + "mwresp.rsp";
+  if (!WriteOptions(path, lines, "response")) return false;
+  FResponseFileName = path;
+  builder.AddArgument("@", path, qtDouble)->NameSep = "";
+  LogInfo("Using compiler response file : " + path);
+  return true;
+}
+
+// In the place of an old file, never through a link.
+bool TMwManagedCompilerAction::WriteOptions(const std::string& path, const TStrings& lines, const char* what) {
+  try {
+    if (FileOps::Exists(path)) FileOps::Delete(path);
+    ReplaceFile(path, "\xEF\xBB\xBF" + lines.GetText());
+    return true;
+  } catch (const Exception& e) {
+    return FailWith(*this, {std::string("Could not create the ") + what + " file: " + path, e.Message()});
+  }
+}
+
+bool TMwManagedCompilerAction::AfterGetCommandLine() {
+  FErrorCount = FWarningCount = 0;
+  return TMwDotNetAction::AfterGetCommandLine();
+}
+
+// Both streams: compilers differ in which one they use for what.
+void TMwManagedCompilerAction::OnStdOutData(TMwProcess&, const std::string& text) {
+  for (const std::string& line : Text::SplitLines(text)) {
+    const bool isError = line.find(FInfo.ErrorMark) != line.npos, isWarning = line.find(FInfo.WarningMark) != line.npos;
+    FErrorCount += isError;
+    FWarningCount += isWarning;
+    if (isError || line.starts_with("error ")) LogError(line);
+    else if (isWarning || line.starts_with("warning ")) LogWarning(line);
+    else LogInfo(line);
+  }
+}
+
+bool TMwManagedCompilerAction::InterpretResult(int exitCode) {
+  const bool result = TMwDotNetAction::InterpretResult(exitCode);
+  SendMetricInt("Compiler", "Warnings", FWarningCount, false);
+  SendMetricInt("Compiler", "Errors", FErrorCount, false);
+  return result;
+}
+
+void TMwManagedCompilerAction::OnSuccess(int exitCode) {
+  TMwDotNetAction::OnSuccess(exitCode);
+  LogSuccess("Project Compiled OK.");
+}
+
+int TMwManagedCompilerAction::RunTool(const std::string& program, const std::vector<std::string>& arguments, const std::string& folder,
+                                      TStrings* output) {
+  TStrings lines;
+  int code = -1;
+  try {
+    const auto process = NewActionProcess();
+    process->Executable = program;
+    process->Arguments = arguments;
+    process->StartDir = folder;
+    code = process->Execute(lines);
+  } catch (const EProcessError& e) {
+    LogError(e.Message());
+  }
+  for (const std::string& line : lines) LogInfo(line);
+  if (output) output->Assign(lines);
+  return code;
+}
+
+std::string TMwManagedCompilerAction::FindSDKTool(const std::string& name) {
+  const PDotNetFrameWork framework = DotNetFrameWorkInfoService().GetFrameWorkByVersion(GetSDKVersion());
+  return framework ? framework->GetToolPath(name, TMwDotNetToolType::ttSDK, TMwDotNetArchitectureVer::ta32) : std::string();
+}
+
+// ---- The options -----------------------------------------------------------------------------------------------------------------------
+
+bool TMwManagedCompilerAction::AddLine(TStrings& lines, const std::string& caption, const std::string& line) {
+  if (line.find_first_of("\r\n") != line.npos) return FailWith(*this, {caption + " holds a line break"});
+  lines.Add(line);
+  return true;
+}
+
+bool TMwManagedCompilerAction::AddOptionToResponseFile(TStrings& lines, const char* name, const std::string& caption,
+                                                       const std::string& value) {
+  std::string text;
+  if (!TryExpandExpression(caption, std::string(Text::Trim(value)), text, false)) return false;
+  if (text.empty()) return true;
+  if (text.find(' ') != text.npos && text.find('"') == text.npos) text = Quoted(text);
+  return AddLine(lines, caption, std::string(name) + ":" + text);
+}
+
+bool TMwManagedCompilerAction::AddMultiplePathsToResponseFile(TStrings& lines, const char* name, const std::string& caption,
+                                                              const std::string& value) {
+  std::string paths;
+  if (!TryExpandPath(*this, caption, value, paths, false)) return false;
+  std::replace_if(paths.begin(), paths.end(), [](char c) { return c == ';' || c == ','; }, '\n');
+  for (const std::string& path : Text::SplitLines(paths)) {
+    if (!Text::IsBlank(path)) lines.Add(std::string("/") + name + ":" + DoubleQuoteString(Text::Trim(path), true));
+  }
+  return true;
+}
+
+bool TMwManagedCompilerAction::GenerateResponseFile(const std::string& projectDir, TStrings& lines) {
+  constexpr const char* kTargets[] = {"/target:exe", "/target:library", "/target:module", "/target:winexe"};
+  lines.Add(kTargets[int(Target)]);
+  if (Optimize) lines.Add("/optimize");
+  if (!AddOptionToResponseFile(lines, "/addmodule", "Modules", TPathUtils::Native(Modules))) return false;
+  if (!AddMultiplePathsToResponseFile(lines, "reference", "References", References)) return false;
+  if (NoLogo) lines.Add("/nologo");
+  if (Debug != TDotNetDebugOptions::DebugOff) lines.Add(Debug == TDotNetDebugOptions::DebugFull ? "/debug:full" : "/debug:pdbonly");
+  if (!AddOptionToResponseFile(lines, "/nowarn", "No warnings", SupressWarnings)) return false;
+  if (WarnAsError) lines.Add("/warnaserror+");
+  if (!AddOptionToResponseFile(lines, "/define", "Define Preprocessor Symbols", Defines)) return false;
+  if (!AddResources(lines, "/linkresource:", "Link Resource", LinkResources, {}, false) ||
+      !AddResources(lines, "/resource:", "Resource", Resources, projectDir, false) ||
+      !AddResources(lines, "/resource:", "Resource", EmbeddedFiles, projectDir, true) ||
+      !AddResources(lines, "/resource:", "Licenses", LicenseResources, {}, false)) {
+    return false;
+  }
+  const bool hasAddress = Target == TDotNetTarget::Lib || Target == TDotNetTarget::Module;
+  if (hasAddress && !AddOptionToResponseFile(lines, "/baseaddress", "Base Address", BaseAddress)) return false;
+  if (!AddOptionToResponseFile(lines, "/codepage", "Code Page", CodePage)) return false;
+  if (!AddOptionToResponseFile(lines, "/main", "Main Class", MainClass)) return false;
+  if (!AddOptionToResponseFile(lines, "/out", "Output File", TPathUtils::Native(OutputFile)) || !AddRecursion(lines)) return false;
+  if (OutputInUTF8) lines.Add("/utf8output");
+  return AddFiles(lines);
+}
+
+// Items FILE or FILE=NAME. One without a name gets that of its place below the project, when there is a folder: all of them or those that
+// no resource compiler has made.
+bool TMwManagedCompilerAction::AddResources(TStrings& lines, const char* name, const char* caption, const std::string& list,
+                                            const std::string& projectDir, bool nameAll) {
+  std::string items;
+  if (!TryExpandExpression(caption, list, items, false)) return false;
+  for (const std::string& item : Text::Split(items, ',')) {
+    if (Text::IsBlank(item)) continue;
+    const size_t equals = std::min(item.find('='), item.size());
+    const std::string file = TPathUtils::Native(StripQuotes(Text::Trim(item.substr(0, equals))));
+    std::string identifier = equals < item.size() ? std::string(Text::Trim(item.substr(equals + 1))) : "";
+    if (equals == item.size() && !projectDir.empty() && !RootNameSpace.empty() && (nameAll || !Text::EndsWith(file, ".resources"))) {
+      identifier = RootNameSpace + "." + Text::Replace(TPathUtils::ExtractRelativePath(file, projectDir), "/", ".");
+    }
+    const std::string line = name + DoubleQuoteString(file, true) + (identifier.empty() ? "" : "," + DoubleQuoteString(identifier, true));
+    if (!AddLine(lines, caption, line)) return false;
+  }
+  return true;
+}
+
+bool TMwManagedCompilerAction::AddRecursion(TStrings& lines) {
+  std::string folder, mask;
+  if (!TryExpandPath(*this, "Recurse Directory", std::string(Text::Trim(RecurseDir)), folder, false)) return false;
+  if (!TryExpandPath(*this, "Recurse Directory (2nd parameter)", std::string(Text::Trim(RecurseFiles)), mask, false)) return false;
+  if (!folder.empty() && !mask.empty()) {
+    if (mask.starts_with('/')) mask.erase(0, 1);
+    folder = TPathUtils::EnsureTrailingDelimiter(folder);
+  }
+  const std::string path = folder + mask;
+  return path.empty() || AddLine(lines, "Recurse Directory", "/recurse:" + DoubleQuoteString(path, true));
+}
+
+bool TMwManagedCompilerAction::AddFiles(TStrings& lines) {
+  std::string files;
+  if (!TryExpandPath(*this, "Files", Files, files, false)) return false;
+  if (files.empty() && RecurseFiles.empty()) return FailWith(*this, {"No Files to Compile!"});
+  for (const std::string& file : Text::Split(files, ';')) {
+    if (!file.empty() && !AddLine(lines, "Files", DoubleQuoteString(file, true))) return false;
+  }
+  return true;
+}
+
+const TClass& TMwManagedCompilerAction::Class() {
+  static const TClass& info = Describe<TMwManagedCompilerAction, TMwDotNetAction>("TMwManagedCompilerAction")
+      .Abstract()
+      .Published<&TMwManagedCompilerAction::KeepResponseFile>("KeepResponseFile");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,89 @@
+#pragma once
+#include "PlugIns/DotNetFrameWork/MwDotNetAction.h"
+
+namespace Brantex {
+
+enum class TDotNetTarget { Exe, Lib, Module, WindowsExe };
+CORVANE_ENUM(TDotNetTarget, "Exe", "Lib", "Module", "WindowsExe")
+enum class TDotNetDebugOptions { DebugOff, DebugFull, DebugPDBOnly };
+CORVANE_ENUM(TDotNetDebugOptions, "DebugOff", "DebugFull", "DebugPDBOnly")
+enum class TDotNetWarningLevels { WarnOff, WarnLevel1, WarnLevel2, WarnLevel3, WarnLevel4 };
+CORVANE_ENUM(TDotNetWarningLevels, "WarnOff", "WarnLevel1", "WarnLevel2", "WarnLevel3", "WarnLevel4")
+
+// What a project file says about a compilation; reading one begins with these values.
+struct TCompilerOptions {
+  bool Optimize = false, WarnAsError = false;
+  TDotNetTarget Target = TDotNetTarget::Lib;
+  TDotNetDebugOptions Debug = TDotNetDebugOptions::DebugFull;
+  std::string OutputFile, Modules, References, SupressWarnings, Defines, LinkResources, Resources, Icon, Win32Resources, BaseAddress,
+      CodePage, MainClass, RecurseDir, RecurseFiles, Files, ProjectDir;
+  std::string LicenseResources, EmbeddedFiles;  // only projects have them
+};
+
+// What tells one compiler from another.
+struct TCompilerInfo {
+  const char *ActionName, *Keywords;
+  int HelpTopic;
+  const char *QuickHelp, *Program;
+  const char *ErrorMark, *WarningMark;  // in the lines that are counted
+};
+
+// Base of the actions that run a .NET compiler. It gets its options in a file, one on each line, so no value may hold a line break.
+class TMwManagedCompilerAction : public TMwDotNetAction, public TCompilerOptions {
+ public:
+  CORVANE_CLASS(TMwManagedCompilerAction)
+  explicit TMwManagedCompilerAction(const TCompilerInfo& info) : FInfo(info) {}
+  void Init() override;
+  bool Execute() override;
+  std::string GetActionName() const override { return FInfo.ActionName; }
+  std::string GetActionKeywords() const override { return FInfo.Keywords; }
+  std::string GetQuickHelpFilename() override { return FInfo.QuickHelp; }
+  int GetHelpTopicID() override { return FInfo.HelpTopic; }
+  std::string GetFormattedDescription() override;
+  std::string GetObjectLockID() override;  // the file of the options has one name for each folder
+  bool Validate(TMwActionValidationError& error) override;
+  TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttFramework; }
+  std::string GetDotNetTool() override { return FInfo.Program; }
+
+  virtual void ResetOptions();
+  virtual bool IsCompactFramework() { return false; }
+
+  // Runs another tool and logs what it says; its exit code, or -1 when it could not be started.
+  int RunTool(const std::string& program, const std::vector<std::string>& arguments, const std::string& folder, TStrings* output = nullptr);
+  std::string FindSDKTool(const std::string& name);  // where it is, or would be
+
+  bool NoLogo = false, OutputInUTF8 = false, CopyConfigFiles = false, KeepResponseFile = true;
+  std::string ConfigName, LibLocations, RootNameSpace;
+  TFileName ProjectFile, CFResGen;
+  TFolderName SDKPath;
+
+ protected:
+  // The compiler's options; a compiler adds its own ones first.
+  virtual bool GenerateResponseFile(const std::string& projectDir, TStrings& lines);
+  virtual bool NeedsFiles() { return Files.empty(); }
+  bool GetCommandLine(TCommandLine& builder) override;
+  bool AfterGetCommandLine() override;
+  std::string GetStartingDir(const std::string& exe) override;
+  void OnStdOutData(TMwProcess& process, const std::string& text) override;
+  void OnStdErrData(TMwProcess& process, const std::string& text) override { OnStdOutData(process, text); }
+  bool InterpretResult(int exitCode) override;
+  void OnSuccess(int exitCode) override;
+
+  // Each adds what a value asks for. False, once it is logged, when it can't be expanded or holds a line break.
+  bool AddLine(TStrings& lines, const std::string& caption, const std::string& line);
+  bool AddOptionToResponseFile(TStrings& lines, const char* name, const std::string& caption, const std::string& value);
+  bool AddMultiplePathsToResponseFile(TStrings& lines, const char* name, const std::string& caption, const std::string& value);
+  bool WriteOptions(const std::string& path, const TStrings& lines, const char* what);
+
+ private:
+  bool AddResources(TStrings& lines, const char* name, const char* caption, const std::string& list, const std::string& projectDir,
+                    bool nameAll);
+  bool AddRecursion(TStrings& lines);
+  bool AddFiles(TStrings& lines);
+
+  const TCompilerInfo& FInfo;
+  std::string FResponseFileName;
+  int FErrorCount = 0, FWarningCount = 0;
+};
+
+}  // namespace Brantex

@@ -1,0 +1,36 @@
+#include "PlugIns/DotNetFrameWork/MwDotNetASPdotNETIISRegAction.h"
+
+#include "Core/Actions/Helpers.h"
+
+namespace Brantex {
+
+bool TASPIISRegGeneric::GetCommandLine(TCommandLine& builder) {
+  FIsOutputGood = true;
+  return TToolOptionsAction::GetCommandLine(builder);
+}
+
+void TASPIISRegGeneric::OnStdOutData(TMwProcess& process, const std::string& text) {
+  for (const char* complaint : {"Invalid arguments", "ASP.NET REGISTRATION OPTIONS"}) {
+    if (text.find(complaint) != text.npos) FIsOutputGood = false;
+  }
+  TToolOptionsAction::OnStdOutData(process, text);
+}
+
+void TASPIISRegGeneric::OnStdErrData(TMwProcess& process, const std::string& text) {
+  FIsOutputGood = false;
+  TToolOptionsAction::OnStdErrData(process, text);
+}
+
+bool TASPIISRegGeneric::Validate(TMwActionValidationError& error) {
+  const bool isValid = TToolOptionsAction::Validate(error);
+  return Require(error, StartDir, "Working folder", "Working folder has not been set") && isValid;
+}
+
+const TClass& TASPIISRegGeneric::Class() {
+  static const TClass& info = Describe<TASPIISRegGeneric, TToolOptionsAction>("TASPIISRegGeneric")
+      .StoredAs("taspiisreggeneric")
+      .Summary("Registers ASP.NET with the web server.");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,144 @@
+#include "PlugIns/DotNetFrameWork/MwDotNetComRefAction.h"
+
+#include <charconv>
+
+#include "Core/Actions/Helpers.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/Registry.h"
+#include "Platform/Files.h"
+#include "Platform/Xml.h"
+
+namespace Brantex {
+namespace {
+
+std::optional<std::string> ReadKey(const std::string& path) {
+  TRegistry registry(HKEY_CLASSES_ROOT);
+  if (!registry.OpenKey(path, false)) return {};
+  return registry.ReadString({});
+}
+
+std::optional<int64_t> Hexadecimal(std::string_view text) {
+  int64_t number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number, 16);
+  if (error != std::errc() || end != text.data() + text.size() || number < 0) return {};
+  return number;
+}
+
+TXmlNode Find(const std::vector<TXmlNode>& nodes, const char* attribute, const std::string& value) {
+  const auto found = std::find_if(nodes.begin(), nodes.end(), [&](const TXmlNode& node) { return node.Attribute(attribute) == value; });
+  return found == nodes.end() ? TXmlNode() : *found;
+}
+
+// In the older form of project files.
+TXmlNode FindReference(const TXmlNode& root, const char* language, const std::string& name) {
+  if (root.Name() != "VisualStudioProject") return {};
+  std::vector<TXmlNode> references = root.Child(language).Child("Build").Child("References").Elements("Reference");
+  std::erase_if(references, [](const TXmlNode& reference) { return reference.Attribute("WrapperTool") != "tlbimp"; });
+  return Find(references, "Name", name);
+}
+
+TXmlNode FindComReference(const TXmlNode& root, const std::string& name) {
+  if (root.Name() != "Project") return {};
+  for (const TXmlNode& group : root.Elements("ItemGroup")) {
+    if (const TXmlNode reference = Find(group.Elements("COMReference"), "Include", name)) return reference;
+  }
+  return {};
+}
+
+}  // namespace
+
+bool TMwDotNetComReferenceFixAction::Execute() {
+  std::string progID, name, file;
+  if (!TryExpandExpression("ProgID", ProgID, progID, true) || !TryExpandExpression("ReferenceName", ReferenceName, name, true) ||
+      !TryExpandPath(*this, "ProjectFile", ProjectFile, file))
+    return false;
+  const std::string extension = Text::Lower(std::filesystem::path(file).extension().string());
+  const char* language = extension == ".csproj"    ? "CSHARP"
+                         : extension == ".vbproj"  ? "VisualBasic"
+                         : extension == ".vjsproj" ? "VISUALJSHARP"
+                                                   : nullptr;
+  if (!language) return FailWith(*this, {"Project type is not supported by this action!"});
+  if (!TPathUtils::FileExists(file)) return FailWith(*this, {"Project file not found : " + file});
+  if (FileOps::IsReadOnly(file)) return FailWith(*this, {"Cannot update project file, file is read only"});
+  TLibrary library;
+  return FindLibrary(progID, library) && Update(file, language, name, library);
+}
+
+bool TMwDotNetComReferenceFixAction::FindLibrary(const std::string& progID, TLibrary& library) {
+  LogInfo("Checking registry for CLSID...");
+  const auto clsid = ReadKey(progID + "\\Clsid");
+  if (!clsid) return FailWith(*this, {"Unable to find ProgID : " + progID + " in Registry."});
+  LogInfo("Found CLSID : " + *clsid);
+  LogInfo("Checking for TypeLib Guid...");
+  const auto guid = ReadKey("CLSID\\" + *clsid + "\\TypeLib");
+  if (!guid) return FailWith(*this, {"Unable to find TypeLib Entry for : " + progID + " in Registry."});
+  LogInfo("Found typelib guid : " + *guid);
+  library.Guid = *guid;
+  return FindVersion(library) || FailWith(*this, {"Unable to update reference!"});
+}
+
+bool TMwDotNetComReferenceFixAction::FindVersion(TLibrary& library) {
+  const std::string path = "TypeLib\\" + library.Guid;
+  LogInfo("Checking for current version of TypeLib in registry  key : " + path);
+  TRegistry registry(HKEY_CLASSES_ROOT);
+  std::vector<std::string> keys;
+  if (registry.OpenKey(path, false)) keys = registry.GetKeyNames();
+  if (keys.empty()) return FailWith(*this, {"No version keys found under : " + path});
+  std::pair<int64_t, int64_t> best;
+  std::string current;
+  for (const std::string& key : keys) {
+    LogInfo("Processing Key : " + key);
+    const size_t point = key.find('.');
+    if (point == key.npos) continue;
+    const auto major = Hexadecimal(key.substr(0, point)), minor = Hexadecimal(key.substr(point + 1));
+    if (!major || !minor || std::pair(*major, *minor) <= best) continue;
+    best = {*major, *minor};
+    current = key;
+  }
+  if (current.empty()) return FailWith(*this, {"Unable to determine current version of TypeLib..."});
+  LogInfo("Found current version : " + current);
+  std::tie(library.Major, library.Minor) = best;
+  return true;
+}
+
+bool TMwDotNetComReferenceFixAction::Update(const std::string& file, const char* language, const std::string& name,
+                                            const TLibrary& library) {
+  LogInfo("Found TypeLib information, updating project reference..");
+  TXmlDocument document;
+  try {
+    document = TXmlDocument::FromFile(file, TXmlDocument::KeepBlanks);
+  } catch (const EXmlError& e) {
+    return FailWith(*this, {"Error Loading project file", e.Reason});
+  }
+  const std::pair<const char*, std::string> values[] = {
+      {"Guid", library.Guid}, {"VersionMajor", std::to_string(library.Major)}, {"VersionMinor", std::to_string(library.Minor)}};
+  if (TXmlNode reference = FindReference(document.Root(), language, name)) {
+    for (const auto& [key, value] : values) reference.SetAttribute(key, value);
+  } else {
+    reference = FindComReference(document.Root(), name);
+    if (!reference) return FailWith(*this, {"Unable to locate reference in project file!"});
+    for (const auto& [key, value] : values) {
+      TXmlNode part = reference.Child(key);
+      if (!part)
+        return FailWith(*this, {std::string("Unable to locate ") + (Text::Same(key, "Guid") ? "guid" : key) + " key in reference!"});
+      part.SetValue(value);
+    }
+  }
+  ReplaceFile(file, document.ToBytes());
+  LogSuccess("Project Reference for " + name + " Updated OK.");
+  return true;
+}
+
+const TClass& TMwDotNetComReferenceFixAction::Class() {
+  using T = TMwDotNetComReferenceFixAction;
+  static const TClass& info = Describe<T, TMwAction>("TMwDotNetComReferenceFixAction")
+      .StoredAs("tmwdotnetcomreferencefixaction")
+      .Summary("Points a project's reference to a COM library at the version that is registered.")
+      .Section("Reference")
+      .Published<&T::ProgID>("ProgID").Help("A class of the library, such as Word.Document")
+      .Published<&T::ReferenceName>("ReferenceName").Caption("Reference name").Help("As the project's list of references shows it")
+      .Published<&T::ProjectFile>("ProjectFile").Caption("Project file");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,69 @@
+#include "PlugIns/DotNetFrameWork/MwDotNetRegSvcsAction.h"
+
+#include "Core/Actions/Helpers.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/Strings.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
+
+namespace Brantex {
+
+bool TRegsvcsAction::GetCommandLine(TCommandLine& builder) {
+  const bool creates = CreateMode == TSvcCreateMode::raCreate, uninstalls = CreateMode == TSvcCreateMode::raUninstall;
+  builder.AddArgument(creates ? "/c" : uninstalls ? "/u" : "/fc", {}, qtNone);
+  AddSwitches(builder, {{CreateMode == TSvcCreateMode::raFindExpect, "/exapp"}});
+  builder.DefaultValueSeparator = ":";
+  if (!AddValues(*this, builder, qtAutoDouble,
+                 {{"/appdir", AppRootDir, "Application Root Directory"},
+                  {"/appname", AppName, "Application Name"},
+                  {"/parname", PartitionName, "COM+ Partition Name"}}))
+    return false;
+  if (!uninstalls) {
+    AddSwitches(
+        builder,
+        {{ComponentsOnly, "/componly"}, {UseExistingTypeLibrary, "/extlb"}, {!creates, NoReconfigure ? "/noreconfig" : "/reconfig"}});
+    if (!AddValue(*this, builder, qtAutoDouble, {"/tlb", TlbFileName, "TLB Filename"})) return false;
+  }
+  AddSwitches(builder, {{QuietMode, "/q"}});
+  std::string assembly;
+  if (!TryExpandPath(*this, "Assembly File Path", AssemblyFile, assembly)) return false;
+  FFolder = TPathUtils::RemoveTrailingPathDelimeter(FileOps::FolderOf(StripQuotes(assembly)));
+  // The tool starts in the assembly's folder, where a path that leads there from elsewhere would lead on.
+  if (!FFolder.empty() && TPathUtils::IsRelativePath(StripQuotes(assembly)))
+    assembly = TPathUtils::ExpandRelativePath(StripQuotes(assembly));
+  builder.AddArgument({}, assembly, qtAutoDouble);
+  return true;
+}
+
+std::string TRegsvcsAction::GetStartingDir(const std::string&) { return FFolder; }
+
+void TRegsvcsAction::BeforeExecute(TCommandLine& builder) {
+  TMwDotNetAction::BeforeExecute(builder);
+  LogInfo("Command line : regsvcs " + builder.GetAsLogString());
+}
+
+bool TRegsvcsAction::Validate(TMwActionValidationError& error) {
+  return Require(error, AssemblyFile, "Assembly File Name", "No Assembly specified to register.");
+}
+
+const TClass& TRegsvcsAction::Class() {
+  using T = TRegsvcsAction;
+  static const TClass& info = Describe<T, TMwDotNetAction>("TRegsvcsAction")
+      .StoredAs("tregsvcsaction")
+      .Summary("Installs the serviced components of a .NET assembly into a COM+ application, or removes them.")
+      .Section("Assembly")
+      .Published<&T::AssemblyFile>("AssemblyFile").Caption("Assembly file")
+      .Published<&T::TlbFileName>("TlbFileName").Caption("Type library file")
+          .Help("To write or use; a relative path begins at the assembly's folder")
+      .Published<&T::UseExistingTypeLibrary>("UseExistingTypeLibrary").Default(false)
+      .Section("Application")
+      .Published<&T::CreateMode>("CreateMode").Help("Finds or creates the application, expects it, creates a new one, or uninstalls")
+      .Published<&T::AppName>("AppName").Caption("Application name").Help("Or its identifier")
+      .Published<&T::AppRootDir>("AppRootDir").Caption("Application root folder")
+      .Published<&T::PartitionName>("PartitionName").Caption("Partition name").Help("Or its identifier")
+      .Published<&T::ComponentsOnly>("ComponentsOnly").Default(false).Help("Leaves out the methods and interfaces")
+      .Published<&T::NoReconfigure>("NoReconfigure").Default(false).Help("Leaves the settings of an existing application as they are")
+      .Published<&T::QuietMode>("QuietMode").Default(false);
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,54 @@
+#pragma once
+#include "PlugIns/DotNetFrameWork/MwDotNetAction.h"
+
+namespace Brantex {
+
+// Writes the type library of an assembly, for COM.
+class TTLBExportAction : public TMwDotNetAction {
+ public:
+  CORVANE_CLASS(TTLBExportAction)
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Type Library Export"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + AssemblyName + " ]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetTLBExport.html"; }
+  int GetHelpTopicID() override { return 2730; }
+  TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttSDK; }
+  std::string GetDotNetTool() override { return "TLBExp.exe"; }
+
+  TFileName OutputFile, AssemblyName;
+  bool NoLogo = false, Silent = false;
+  TFileName NamesCaseFile;
+
+ protected:
+  bool GetCommandLine(TCommandLine& builder) override;
+};
+
+// Makes an assembly of a type library, for .NET programs that use COM.
+class TTLBImportAction : public TMwDotNetAction {
+ public:
+  CORVANE_CLASS(TTLBImportAction)
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "Type Library Import"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + TypeLibraryName + " ]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetTLBImport.html"; }
+  int GetHelpTopicID() override { return 2720; }
+  TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttSDK; }
+  std::string GetDotNetTool() override { return "TLBImp.exe"; }
+
+  TFileName TypeLibraryName, AssemblyOutFile;
+  std::string Namespace, AsmVersion;
+  std::shared_ptr<TStrings> References = New<TStrings>();
+  TFileName PublicKeyFile, KeyFile;
+  std::string KeyContainer;
+  bool DelaySign = false, AllowUnsafe = false, NoLogo = false, Silent = false, Verbose = false, Primary = false, SysArray = false;
+  bool Transform = false, StrictRef = false;
+  std::string ResourceID;  // of the library within its file
+
+ protected:
+  bool GetCommandLine(TCommandLine& builder) override;
+
+ private:
+  bool AddReferences(TCommandLine& builder);
+};
+
+}  // namespace Brantex

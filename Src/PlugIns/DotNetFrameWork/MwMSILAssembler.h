@@ -1,0 +1,34 @@
+#pragma once
+#include "PlugIns/DotNetFrameWork/MwDotNetAction.h"
+
+namespace Brantex {
+
+// Assembles programs written in the framework's intermediate language.
+class TMwMSILAssemblerAction : public TMwDotNetAction {
+ public:
+  CORVANE_CLASS(TMwMSILAssemblerAction)
+  bool Validate(TMwActionValidationError& error) override;
+  std::string GetActionName() const override { return "MSIL Assembler [ILASM]"; }
+  std::string GetFormattedDescription() override { return GetActionName() + " [ " + SourceFile + " ]"; }
+  std::string GetQuickHelpFilename() override { return "Plugins\\MSIL.html"; }
+  int GetHelpTopicID() override { return 6600; }
+  TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttFramework; }
+  std::string GetDotNetTool() override { return "ilasm.exe"; }
+
+  std::string SourceFile;  // one a line
+  bool OverrideFileAlignment = false, OverrideImageBase = false, OverrideImageFlags = false, OverrideImageSubsystem = false;
+  int FileAlignment = 0, ImageBase = 0, ImageFlags = 0, ImageSubsystem = 0;
+  bool UseKey = false;
+  std::string Key;  // a file, or "@" and the name of a key source
+  TFileName ResourceFile, OutputFile;
+  bool BuildDLL = false, Debug = false, Quiet = false;
+
+ protected:
+  bool GetCommandLine(TCommandLine& builder) override;
+  void BeforeExecute(TCommandLine& builder) override;
+
+ private:
+  bool AddKey(TCommandLine& builder);
+};
+
+}  // namespace Brantex

@@ -1,0 +1,96 @@
+#include "PlugIns/DotNetFrameWork/Tools/MwNAnt.h"
+
+#include "Core/Actions/Helpers.h"
+#include "Core/Options/Service.h"
+#include "Core/Utils/VersionInfo.h"
+#include "Core/Validation.h"
+#include "PlugIns/DotNetFrameWork/ToolArguments.h"
+
+namespace Brantex {
+namespace {
+
+// What "-targetframework:" was called before 0.85. A program that doesn't say its version is older.
+const char* FrameworkSwitch(const std::string& program) {
+  const TVersionRec version = TVersionInfo::GetVersion(program);
+  const double number = TryStrToFloat(std::to_string(version.MajorVersion) + "." + std::to_string(version.MinorVersion)).value_or(0);
+  return number >= 0.85 ? "-targetframework:" : "-defaultframework:";
+}
+
+}  // namespace
+
+const TClass& TMwNAntOptions::Class() {
+  static const TClass& info = Describe<TMwNAntOptions, TMwOptionsObject>("TMwNAntOptions")
+      .Published<&TMwNAntOptions::NAntLocation>("NAntLocation");
+  return info;
+}
+
+bool TNAntAction::Validate(TMwActionValidationError& error) {
+  bool result = TMwExecuteAbstractAction::Validate(error);
+  if (GetExecutable().empty()) {
+    error.AddError("NAnt Options", "Path to nant.exe not defined", "NAnt");
+    result = false;
+  }
+  return Require(error, BuildFile, "Build File", "Build file has not been set") && result;
+}
+
+std::string TNAntAction::GetExecutable() {
+  const auto options = OptionsService().Find<TMwNAntOptions>();
+  return options ? options->NAntLocation : std::string();
+}
+
+std::string TNAntAction::GetStartingDir(const std::string& exe) {
+  std::string path;
+  return TryExpandFullPath(*this, "Starting Dir", BuildFile, path, false) ? FileOps::FolderOf(path) : std::string();
+}
+
+bool TNAntAction::GetCommandLine(TCommandLine& builder) {
+  builder.DefaultValueSeparator = "";
+  std::string program, file;
+  if (!TryExpandPath(*this, "NAnt location", GetExecutable(), program, false)) return false;
+  if (!FileOps::IsFile(program)) return FailWith(*this, {"[" + program + "] not found, check location in Options"});
+  constexpr const char* kLevels[] = {"-quiet", "", "-verbose", "-debug"};
+  if (LogLevel != TNAntLogLevel::llNormal) builder.AddArgument(kLevels[int(LogLevel)], {}, qtNone);
+  if (!TryExpandFullPath(*this, "Build File", BuildFile, file)) return false;
+  if (!FileOps::IsFile(file)) return FailWith(*this, {"Build file does not exist : " + file});
+  builder.AddArgument("-buildfile:", file, qtDouble);
+  if (!AddValue(*this, builder, qtDouble, {FrameworkSwitch(program), Framework, "Target Framework"}) || !AddProperties(builder))
+    return false;
+  if (OutputToLog && !AddFullValues(*this, builder, qtDouble, {{"-logfile:", LogFile, "Logfile", true}})) return false;
+  if (NoLogo) builder.AddArgument("-nologo", {}, qtNone);
+  if (IndentLevel != TNAntIndent::iDefault) builder.AddArgument("-indent:", std::to_string(int(IndentLevel) - 1), qtDouble);
+  std::string targets;
+  if (!TryExpandExpression("Targets", Targets, targets, false)) return false;
+  if (!targets.empty()) builder.AddArgument(targets, {}, qtNone);
+  return true;
+}
+
+bool TNAntAction::AddProperties(TCommandLine& builder) {
+  for (int i = 0; i < Properties->Count(); ++i) {
+    std::string name, value;
+    if (Text::IsBlank(Properties->GetName(i))) continue;
+    if (!TryExpandExpression("Property", Properties->GetName(i), name, true)) return false;
+    if (!TryExpandExpression("Value", Properties->GetValueFromIndex(i), value, true)) return false;
+    AddNameAndValue(builder, "-D:" + name + "=", value);
+  }
+  return true;
+}
+
+const TClass& TNAntAction::Class() {
+  using T = TNAntAction;
+  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TNAntAction")
+      .StoredAs("action.nant.execute")
+      .Summary("Runs the build tool NAnt on a build file.")
+      .Published<&T::BuildFile>("BuildFile")
+      .Published<&T::Properties>("Properties")
+      .Published<&T::PropFile>("PropFile")
+      .Published<&T::LogLevel>("LogLevel").Default(TNAntLogLevel::llNormal)
+      .Published<&T::OutputToLog>("OutputToLog").Default(false)
+      .Published<&T::LogFile>("LogFile")
+      .Published<&T::Targets>("Targets")
+      .Published<&T::IndentLevel>("IndentLevel").Default(TNAntIndent::iDefault)
+      .Published<&T::NoLogo>("NoLogo").Default(false)
+      .Published<&T::Framework>("Framework");
+  return info;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,23 @@
+#pragma once
+#include "Forms/PropertyPage.h"
+
+namespace Brantex {
+
+// For every action that can go through a proxy; only FTP knows several types of them.
+class TInternetProxyFrame : public TPropertyPage {
+ protected:
+  explicit TInternetProxyFrame(std::string pageName) : TPropertyPage(std::move(pageName)) {
+    Heading("Proxy");
+    Check("chkUseProxy", "Use proxy server", "UseProxy");
+    BeginPanel("panProxy");
+    Edit("txtServer", "Server", "ProxyServer");
+    Spin("spPort", "Port", "ProxyPort").Range(0, 65000).Beside();
+    Edit("txtUsername", "Username", "ProxyUsername");
+    Password("txtPassword", "Password", "ProxyCookie").Beside();
+    DropDown("cbProxyType", "Proxy type", "ProxyType").WithItems({"None", "UserSite", "Site", "Open", "UserPass", "Transparent"});
+    EndPanel();
+  }
+  void Rules(const TControl*) override { Find("panProxy").Enabled = Find("chkUseProxy").On(); }
+};
+
+}  // namespace Brantex

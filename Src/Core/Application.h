@@ -9,7 +9,7 @@ namespace Brantex {
 // environment's, its log and its side files. Used by the host's thread; a run reads it from others.
 class TMwApplication : public TObject, public IMwApplicationInstance {
  public:
-  explicit TMwApplication(bool useLogFile) : FUseLogFile(useLogFile) {}
+  explicit TMwApplication(bool useLogFile) : FMayUseLogFile(useLogFile), FUseLogFile(useLogFile) {}
   ~TMwApplication() override;
 
   bool GetModified() override { return FProject && FProject->GetModified(); }
@@ -97,6 +97,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   PVariableNameSpace FEnvironmentVariables, FApplicationVariables;
   std::string FFileName, FTmpFile, FEntryActionListID;
   std::shared_ptr<TStrings> FWatchList = New<TStrings>();
+  const bool FMayUseLogFile;
   bool FUseLogFile, FUseTemporaryLogFile = false, FDisableSaveLogtoArchive = false, FLogIsReadOnly = false;
   bool FIsInteractive = false, FProjectIsReadOnly = false, FSaving = false, FProjectLoaded = false;
   TMwAPDefnNotFoundProc FDefinitionNotFound;

@@ -47,6 +47,14 @@ TEST_F(TApplicationTest, TheLogLiesBesideTheProjectUnlessItsSettingsMoveIt) {
   EXPECT_EQ(LogOf(Load(file, TProjectLogMode::Load)), folder + "My_Build__new.log5");
 }
 
+TEST_F(TApplicationTest, AProjectThatWasOpenedWithoutALogLeavesTheNextOneItsOwn) {
+  const auto instance = Load(Dir + "/a.cvp5", TProjectLogMode::DontLoad);
+  EXPECT_EQ(LogOf(instance), "");
+  instance->CloseProject();
+  instance->LoadProject(Dir + "/a.cvp5", TProjectLogMode::Load);
+  EXPECT_EQ(LogOf(instance), Dir + "/a.log5");
+}
+
 TEST_F(TApplicationTest, BlocksThatWereCopiedInAProjectsTextGetTheirOwnIDs) {
   const std::string id = "{11111111-1111-1111-1111-111111111111}", action = "action.group id=" + id + " description=";
   auto list = [&](const char* name) { return "target name=" + std::string(name) + " targetid=" + id + "\n  " + action + name + "\n"; };

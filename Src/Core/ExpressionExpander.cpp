@@ -62,7 +62,9 @@ std::string ExpandExpressionWithOptions(const TOptions& options, const std::shar
                                         const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions) {
   TVariableAntiRecursion guard;
   return Expand(project, nameSpace, std::move(text), guard, raiseExceptions,
-                {.IgnoreDollarExpressions = options.IgnoreDollarExpressions, .IgnorePercentExpressions = options.IgnorePercentExpressions});
+                {.IgnoreDollarExpressions = options.IgnoreDollarExpressions,
+                 .IgnorePercentExpressions = options.IgnorePercentExpressions,
+                 .KeepWhatFails = true});
 }
 
 }  // namespace Brantex::TExpressionExpander

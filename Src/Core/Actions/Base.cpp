@@ -21,15 +21,16 @@ void AppendLine(std::string& lines, const std::string& line) {
   lines += line;
 }
 
+// Lines end with CR LF, the last one with nothing.
+std::string AsMessageText(std::string text) {
+  return text.find_first_of("\r\n") == text.npos ? std::move(text) : Text::Join(Text::SplitLines(text), "\r\n");
+}
+
 }  // namespace
 
 // ---- The message that scripts see ------------------------------------------------------------------------------------------------------
 
-std::string TActionStatusMessageScriptImpl::GetMessageText() const {
-  std::string text = Lines->GetText();
-  if (text.ends_with("\r\n")) text.resize(text.size() - 2);
-  return text;
-}
+std::string TActionStatusMessageScriptImpl::GetMessageText() const { return Text::Join(Lines->Lines(), "\r\n"); }
 
 void TActionStatusMessageScriptImpl::SetMessageText(const std::string& value) { Lines->SetText(value); }
 
@@ -71,6 +72,7 @@ void TMwAction::AddChildObject(const TSerializable& child) {
 void TMwAction::Loaded() {
   TSerializableObject::Loaded();
   FOriginalActionID = FId;
+  if (!FActionLogTitle.empty() && FActionLogTitle == GetDescription()) FActionLogTitle.clear();
 }
 
 PAction TMwAction::CloneAction(bool includeChildren, const TSerializable& newRoot, bool newIDs) {
@@ -144,8 +146,20 @@ bool TMwAction::IsDescriptionStored() { return !FDescription.empty() && FDescrip
 std::string TMwAction::GetActionLogTitle() { return FActionLogTitle.empty() ? GetDescription() : FActionLogTitle; }
 
 void TMwAction::SetActionLogTitle(const std::string& value) {
-  FActionLogTitle = value == GetDescription() ? std::string() : value;
-  if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetActionLogTitle());
+  const bool isReading = FObjectStates.Has(TObjectState::osReading);  // the description may still come
+  FActionLogTitle = !isReading && value == GetDescription() ? std::string() : value;
+  if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetShownLogTitle());
+}
+
+std::string TMwAction::GetShownLogTitle() {
+  std::string title = GetActionLogTitle();
+  try {
+    const bool mayChange = FExpandActionLogTitle && title.find_first_of("%$") != title.npos;
+    if (mayChange) title = SafeExpandExpression(GetLogTitleExpression(), true);
+  } catch (const std::exception&) {
+    // It is shown as it was written.
+  }
+  return MaskPasswords(title);
 }
 
 bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle != GetDescription(); }
@@ -381,21 +395,14 @@ bool TMwAction::DoExecute() {
     FStatusStack.clear();
     if (capture) FLogToVariableBuffer.emplace();
   }
-  if (FExpandActionLogTitle) {
-    try {
-      SafeExpandExpression(GetLogTitleExpression(), true);
-    } catch (const std::exception& e) {
-      LogWarning(std::string("Expanding log title failed : ") + e.what());
-    }
-  }
-  if (FLogActionProperties) LogProperties();
-
   bool result = false;
   try {
+    if (FExpandActionLogTitle) CheckLogTitle();
+    if (FLogActionProperties) LogProperties();
     bool retries = GetActionType() != TMwActionType::atTryAction;
     if (retries) FRetryCount = 0;
-    result = InternalExecute();
-    while (!result && retries && !FTerminated && !FStopSignalled && AllowRetry()) {
+    result = !FStatusMessageScriptFailed && InternalExecute();
+    while (!result && retries && !FTerminated && !FStopSignalled && !FStatusMessageScriptFailed && AllowRetry()) {
       ++FRetryCount;
       LogWarning("Retrying action (" + std::to_string(FRetryCount) + " of " + std::to_string(FMaxRetryAttempts) + ")...");
       RetryPause();
@@ -416,7 +423,7 @@ bool TMwAction::DoExecute() {
         result = false;
       }
     }
-    if (IsStopSignalled()) result = false;
+    if (IsStopSignalled() || FStatusMessageScriptFailed) result = false;
     if (!result) SetActionStatus(FIgnoreFailure ? TMwActionStatus::bsErrorIgnored : TMwActionStatus::bsError);
     else if (FActionStatus != TMwActionStatus::bsSkipped && FActionStatus != TMwActionStatus::bsCompletedSkipped) SetActionStatus(TMwActionStatus::bsCompleted);
     if (FActionStatus != TMwActionStatus::bsError && FPauseInterval > 0) PauseAfterRun(result);
@@ -442,6 +449,9 @@ bool TMwAction::InternalExecute() {
     }
     AfterExecute(result);
   } catch (const EFailAction& e) {
+    LogError(e.what());
+    result = false;
+  } catch (const EVariableTypeException& e) {  // the user's variable doesn't take the result
     LogError(e.what());
     result = false;
   }
@@ -500,6 +510,14 @@ void TMwAction::PauseAfterRun(bool& result) {
   LogError("Action Terminated.");
   SetActionStatus(TMwActionStatus::bsError);
   result = false;
+}
+
+void TMwAction::CheckLogTitle() {
+  try {
+    SafeExpandExpression(GetLogTitleExpression(), true);
+  } catch (const std::exception& e) {
+    LogWarning(std::string("Expanding log title failed : ") + e.what());
+  }
 }
 
 void TMwAction::LogProperties() {
@@ -667,21 +685,19 @@ void TMwAction::SendMessage(const std::string& value, TStatusTag tag) {
   if (FSuppressStatusMessages) return;
   std::string text = value;
   if (FMonitoringSuspended == 0 && !FOutputMonitors.empty() && MonitorOutput(text, tag)) return;
-  if (FInStatusMessageScript) {
-    FContext->SendMessage(*this, text, tag);
-  } else if (!FStatusMessageScriptFailed && GetScriptToRun("OnStatusMessage")) {
-    auto message = New<TActionStatusMessageScriptImpl>(text, tag);
-    ProcessStatusMessage(*message);
-    text = message->GetMessageText();
-    tag = message->StatusTag;
+  text = AsMessageText(std::move(text));
+  if (!FInStatusMessageScript && !FStatusMessageScriptFailed && GetScriptToRun("OnStatusMessage")) {
+    ProcessStatusMessage(*New<TActionStatusMessageScriptImpl>(text, tag));
   } else {
-    {
-      std::lock_guard lock(FLogLock);
-      if (FLogToVariableBuffer) FLogToVariableBuffer->append(text).append("\r\n");
-    }
+    if (!FInStatusMessageScript) CaptureLine(text);
     FContext->SendMessage(*this, text, tag);
   }
   RaiseGroupTag(tag);
+}
+
+void TMwAction::CaptureLine(const std::string& text) {
+  std::lock_guard lock(FLogLock);
+  if (FLogToVariableBuffer) FLogToVariableBuffer->append(text).append("\r\n");
 }
 
 void TMwAction::ProcessStatusMessage(TActionStatusMessageScriptImpl& message) {
@@ -703,8 +719,7 @@ void TMwAction::ProcessStatusMessage(TActionStatusMessageScriptImpl& message) {
       if (GetIsRunning()) throw Exception(error);
       SendAtOnce(error);
     }
-    std::lock_guard lock(FLogLock);
-    if (FLogToVariableBuffer) FLogToVariableBuffer->append(message.GetMessageText()).append("\r\n");
+    CaptureLine(message.GetMessageText());
   }
   FContext->SendMessage(*this, message.GetMessageText(), message.StatusTag);
 }

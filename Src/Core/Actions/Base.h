@@ -70,6 +70,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void SetActionLogTitle(const std::string& value);
   // The same for a log that expands it: signs of the automatic description that begin no expression are doubled.
   virtual std::string GetLogTitleExpression() { return GetActionLogTitle(); }
+  std::string GetShownLogTitle();  // as the log shows it
   bool GetEnabled() const { return FEnabled; }
   void SetEnabled(bool value) { FEnabled = value; }
   bool GetFiltered() const { return FFiltered; }
@@ -179,6 +180,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   bool GetStopSignalled() const { return FStopSignalled; }
   bool GetTerminated() const { return FTerminated; }
   bool IsEnding() { return FTerminated || IsStopSignalled(); }  // every loop and every wait asks: it leaves then
+  bool HasMessageScriptFailed() const { return FStatusMessageScriptFailed; }  // the action fails then, whoever logged the line
   virtual bool GetCanTerminate();
   void SetCanTerminate(bool value);
   using TCanTerminateChangedCallback = std::function<void(bool)>;
@@ -359,8 +361,10 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void RetryPause();
   void PauseAfterRun(bool& result);
   void LogProperties();
+  void CheckLogTitle();
   void CountError(const std::string& text);
   void ProcessStatusMessage(TActionStatusMessageScriptImpl& message);
+  void CaptureLine(const std::string& text);
   void RaiseGroupTag(TStatusTag tag);
   void SendAtOnce(const std::string& text);  // an error line from another thread: past monitors and scripts
   void ResetMonitors();

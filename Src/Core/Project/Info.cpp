@@ -118,7 +118,7 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
 
 void TMwProjectInfo::ReadVariables(const TXmlNode& parent) {
   for (const TXmlNode& node : parent.Elements()) {
-    if (HoldsCData(node)) FVariables[node.Name()] = {UnEscapeForXML(node.Value()), node.Attribute("literal") == "true"};
+    if (HoldsCData(node)) FVariables[node.Name()] = {UnEscapeForXML(node.Value(), true), node.Attribute("literal") == "true"};
   }
 }
 
@@ -190,7 +190,7 @@ TXmlDocument TMwProjectInfo::ToXml() const {
   for (const auto& [name, value] : FVariables) {
     TXmlNode node = variables.AddElement(name);
     if (value.IsLiteral) node.SetAttribute("literal", "true");  // a text from outside, which is no expression in the next run either
-    node.AddCData(EscapeForXML(value.Text, true));
+    node.AddCData(EscapeWithLineEnds(value.Text));
   }
   TXmlNode properties = project.AddElement("properties");
   properties.AddElement("Author", FAuthor);

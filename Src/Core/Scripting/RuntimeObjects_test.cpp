@@ -119,6 +119,25 @@ TEST_F(RuntimeObjectsOnDisk, ManageFilesAndFolders) {
   )");
 }
 
+TEST_F(RuntimeObjectsOnDisk, MoveFilesWhereverTheyGo) {
+  std::string name = "/dev/shm/corvane-test-XXXXXX";  // another file system
+  const std::filesystem::path other = mkdtemp(name.data());
+  TFinally remove([&] { std::filesystem::remove_all(other); });
+  RunIn("other = \"" + other.string() + R"(/"
+    fso.GetFolder(dir).CreateTextFile("a.txt").Write "first"
+    fso.GetFolder(dir).CreateTextFile("a.txt").Write "2"
+    Check fso.GetFile(dir & "a.txt").Size, 1
+    fso.MoveFile dir & "a.txt", other
+    Check fso.FileExists(dir & "a.txt") & fso.FileExists(other & "a.txt"), "FalseTrue"
+    fso.CreateFolder(dir & "s").CreateTextFile "b.txt"
+    fso.MoveFolder dir & "s", other
+    Check fso.FolderExists(dir & "s") & fso.FileExists(other & "s/b.txt"), "FalseTrue"
+    On Error Resume Next
+    fso.MoveFile other & "a.txt", dir & "none/a.txt"
+    Check (Err.Number <> 0) & fso.FileExists(other & "a.txt"), "TrueTrue"
+  )");
+}
+
 TEST_F(RuntimeObjectsOnDisk, TakePathsApart) {
   RunIn(R"(
     Check fso.BuildPath("/a", "b.c.txt"), "/a/b.c.txt"

@@ -94,6 +94,10 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
                  "CVVariables.Title = datetime.date(2020, 2, 29)\nprint(CVVariables.Title, stWarning, StrToDate('2020-02-29').day)",
        "? UserWarning: old (line 2)\nab\n2020-02-29 2 29\nok"},
       {"Python",
+       "import os, tempfile\nname = os.path.join(tempfile.mkdtemp(), 'ü')\nwith open(name, 'w') as file: file.write('ö')\n"
+       "print(open(name).read(), os.path.exists(name.encode()))\nos.remove(name)\nos.rmdir(os.path.dirname(name))",
+       "ö True\nok"},
+      {"Python",
        "import os, subprocess\nos.environ['SCRIPT_SAYS'] = 'hello'\nprint(len(os.environ) > 1, "
        "subprocess.run('echo $SCRIPT_SAYS', shell=True, capture_output=True, text=True).stdout.strip())\ndel os.environ['SCRIPT_SAYS']\n"
        "print(os.getenv('SCRIPT_SAYS'), 'HOME' in os.environ)",

@@ -78,7 +78,7 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
     if (dynamic_cast<IMwIteratorAction*>(&action)) action.ResetChildrenAtRuntime(true);
     return true;
   }
-  if (ready && !IsInterrupted()) {
+  if (ready && !IsInterrupted() && !action.HasMessageScriptFailed()) {
     // Those that run others end when these have cleaned up.
     const bool counts = !FStepper->IsCleaningUp() && !ContainsRun(step.Type);
     if (counts) ++FStepper->Busy();
@@ -99,7 +99,8 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
     if (FOutcome.BuildStopped) FOutcome.BuildStoppedResult = step.Result || step.IgnoresFailure();
   }
   step.Result = step.Result || step.IgnoresFailure();
-  if (!DoAfterScript(step)) {
+  const bool hadFailed = action.HasMessageScriptFailed();  // the script may have handled that
+  if (!DoAfterScript(step) || action.HasMessageScriptFailed() != hadFailed) {
     step.ActionResult = false;
     step.Result = step.IgnoresFailure();
   }

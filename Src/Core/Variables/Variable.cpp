@@ -168,7 +168,7 @@ std::string TCustomVariable::FormatValue(const TVariant& value) {
   switch (FVariableType) {
     case TVariableType::btString: case TVariableType::btInteger: case TVariableType::btDouble:
       return format.empty() ? value.ToText() : Format(format, {value});
-    case TVariableType::btDateTime: return FormatDateTime(format, value.ToDateTime());
+    case TVariableType::btDateTime: return format.empty() ? value.ToText() : FormatDateTime(format, value.ToDateTime());
     default: return TextOrNothing(value);
   }
 }

@@ -1,5 +1,7 @@
 #include "Core/Actions/Service.h"
+#include "Core/Options/Service.h"
 #include "Core/Serialization/DSL.h"
+#include "Forms/GeneralPages.h"
 #include "Forms/TestPages.h"
 
 namespace Brantex {
@@ -69,6 +71,36 @@ TEST(AllPages, KeepWhatTheyShow) {
   }
   EXPECT_GT(checked, 0);
   RecordProperty("missing", missing);
+}
+
+TEST(AllPages, KeepOptions) {
+  TPagesTest start("TCommentAction");
+  auto list = OptionsService().OptionsList();
+  for (int i = 0; i < list->GetCount(); ++i) {
+    const POptionsObject options = list->GetOptions(i);
+    const auto read = [&](size_t page) {
+      auto pages = PagesOf(*options);
+      pages[page]->SetHost(&start.Host);
+      pages[page]->ReadOptions(*options);
+      return std::move(pages[page]);
+    };
+    for (size_t p = 0; p < PagesOf(*options).size(); ++p) {
+      for (size_t c = 0; c < read(p)->Controls().size(); ++c) {
+        const auto page = read(p);
+        TControl& control = page->Controls()[c];
+        EXPECT_FALSE(control.IsMissing) << page->PageName() << ": " << control.Name;
+        const auto value = control.IsShown() && control.IsUsable() && !control.Bindings.empty() ? OtherValue(control) : std::nullopt;
+        if (!value) continue;
+        page->Change(control, *value);
+        try {
+          page->WriteOptions(*options);
+        } catch (const Exception&) {  // it doesn't take every text
+          continue;
+        }
+        EXPECT_EQ(read(p)->Controls()[c].Value.ToText(), control.Value.ToText()) << page->PageName() << ": " << control.Name;
+      }
+    }
+  }
 }
 
 }  // namespace

@@ -29,7 +29,8 @@ TLogRow::TLogRow(const TStatement& row)
       Status(TMwActionStatus(row.Int(10))),
       Result(row.Int(11) != 0),
       Hidden(row.Int(12) != 0),
-      HasChildErrors(row.Int(13) != 0) {}
+      HasChildErrors(row.Int(13) != 0),
+      HasEnded(!row.IsNull(3)) {}
 
 const char* StatusText(TMwActionStatus status) {
   switch (status) {
@@ -89,7 +90,7 @@ TStatement& TLogExporter::RowsAt(size_t depth) {
 
 bool TLogExporter::IsKept(const TLogRow& row, bool levelHasErrors) const {
   if (!row.IsAction() || row.InError()) return true;
-  if (Has(TMwLogExportOption::eoErrorActionsOnly)) return HasContext() && row.HasChildErrors;
+  if (Has(TMwLogExportOption::eoErrorActionsOnly)) return HasContext();
   return !row.Hidden || levelHasErrors || Has(TMwLogExportOption::eoIncludeHiddedActions);
 }
 

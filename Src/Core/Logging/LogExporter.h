@@ -33,7 +33,7 @@ struct TLogRow {
   std::string_view ItemName, ActionName, ActionType, ActionID, OriginalActionID;
   int Instance;
   TMwActionStatus Status;
-  bool Result, Hidden, HasChildErrors;
+  bool Result, Hidden, HasChildErrors, HasEnded;
 };
 
 // Walks the log from the top down and leaves the form of the file to its descendants.
@@ -50,7 +50,8 @@ class TLogExporter {
   virtual void EndRow(const TLogRow& row, int indent) {}
   virtual void WriteMessages(TStatement& messages, int indent) = 0;  // columns: Message, Tag
   virtual const char* StartOfActionList() const = 0;                 // the SQL column that says where the export of an action list begins
-  virtual bool HasContext() const { return false; }  // whether it also has the lines of action lists, and what a failure lies in
+  // Whether it also has the lines of action lists. Of failures alone it then gets all rows, since it shows what they lie in.
+  virtual bool HasContext() const { return false; }
 
   bool Has(TMwLogExportOption option) const { return FRequest.Options.Has(option); }
   const TLogExportRequest& FRequest;

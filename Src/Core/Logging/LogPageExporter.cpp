@@ -39,7 +39,8 @@ void ForEachLine(std::string_view text, F use) {
 class TLogPageExporter : public TLogExporter {
  public:
   TLogPageExporter(TDatabase& database, const TLogExportRequest& request) : TLogExporter(database, request), FTemplate(ReadTemplate()) {
-    if (FBuild.Stopped && FEndTime.Value < FBuild.StartTime.Value) FEndTime = LastSignOfLife();
+    FWasKilled = FEndTime.Value < FBuild.StartTime.Value || (FBuild.EndTime.Value == 0 && Has(TMwLogExportOption::eoNobodyRuns));
+    if (FWasKilled) FEndTime = LastSignOfLife();
   }
 
  protected:
@@ -49,7 +50,7 @@ class TLogPageExporter : public TLogExporter {
   void WriteHeader() override {
     const std::string project = FRequest.LogTitle.empty() ? FBuild.BuildTitle : FRequest.LogTitle;
     const int result = Result();
-    constexpr const char* results[] = {"Failed", "Succeeded", "Running", "Stopped"};
+    constexpr const char* results[] = {"Failed", "Succeeded", "Running", "Stopped", "Broke off"};
     TakeTemplateUpTo("@VIEW@");
     WriteView();
     TakeTemplateUpTo("@HASH@");
@@ -81,20 +82,20 @@ class TLogPageExporter : public TLogExporter {
   }
 
   void StartRow(const TLogRow& row, int) override {
-    std::string status = std::to_string(row.IsAction() ? int(row.Status) : 0);
-    if (row.ActionType == "TMwTryAction") status += 't';
-    if (row.ActionType == "TMwExceptAction") status += 'c';
-    // A killed run has rows without an end.
-    const TDateTime end = row.EndTime.Value > FEndTime.Value ? FEndTime : row.EndTime;
-    Row(row.LogID, status, row.StartTime, end, row.ActionName, row.ItemName);
+    FOpenRows.push_back({row});
     FTrail.emplace_back(row.ItemName);
-    if (row.IsAction() && row.Status == TMwActionStatus::bsError) StartFailure();
-    else FIsFailure = false;
+    if (IsWanted(row)) WriteOpenRows();
+    FIsFailure = row.IsAction() && row.Status == TMwActionStatus::bsError;
+    if (FIsFailure) StartFailure();
   }
 
-  void EndRow(const TLogRow&, int) override { FTrail.pop_back(); }
+  void EndRow(const TLogRow&, int) override {
+    FTrail.pop_back();
+    FOpenRows.pop_back();
+  }
 
   void WriteMessages(TStatement& messages, int) override {
+    if (!FOpenRows.empty() && !IsWanted(FOpenRows.back().Row)) return;
     int groups = 0;
     while (messages.Next()) {
       const std::string_view text = messages.View(0);
@@ -114,6 +115,10 @@ class TLogPageExporter : public TLogExporter {
   }
 
  private:
+  struct TOpenRow {
+    TLogRow Row;
+    bool IsWritten = false;
+  };
   struct TFailure {
     std::string Path;
     std::deque<std::string> Tail;
@@ -152,6 +157,7 @@ class TLogPageExporter : public TLogExporter {
   }
 
   int Result() const {
+    if (FWasKilled) return 4;
     if (FBuild.EndTime.Value == 0) return 2;
     return FBuild.Stopped ? 3 : FBuild.Result;
   }
@@ -171,10 +177,26 @@ class TLogPageExporter : public TLogExporter {
 
   void Fact(const char* name, const std::string& value) { FOut += std::string(" data-") + name + "=\"" + EscapeForHTML(value) + "\""; }
 
-  void Row(int64_t logID, const std::string& status, TDateTime start, TDateTime end, std::string_view type, std::string_view name) {
+  bool IsWanted(const TLogRow& row) const { return !Has(TMwLogExportOption::eoErrorActionsOnly) || row.InError() || FOpenRows.size() == 1; }
+
+  // Of failures alone, what one lies in is written when it comes.
+  void WriteOpenRows() {
+    for (size_t depth = 0; depth < FOpenRows.size(); ++depth) {
+      if (std::exchange(FOpenRows[depth].IsWritten, true)) continue;
+      const TLogRow& row = FOpenRows[depth].Row;
+      std::string status = std::to_string(int(!row.IsAction() ? TMwActionStatus::bsReady : row.HasEnded ? row.Status : TMwActionStatus::bsRunning));
+      if (row.ActionType == "TMwTryAction") status += 't';
+      if (row.ActionType == "TMwExceptAction") status += 'c';
+      // A killed run has rows without an end.
+      const TDateTime end = row.EndTime.Value > FEndTime.Value ? FEndTime : row.EndTime;
+      Row(row.LogID, depth, status, row.StartTime, end, row.ActionName, row.ItemName);
+    }
+  }
+
+  void Row(int64_t logID, size_t depth, const std::string& status, TDateTime start, TDateTime end, std::string_view type, std::string_view name) {
     FOut += 'a';
     Number(logID - FBuild.LogID);
-    Number(int64_t(FTrail.size()));
+    Number(int64_t(depth));
     FOut.append(status) += '\t';
     Number(Milliseconds(FBuild.StartTime, start));
     Number(Milliseconds(start, end));
@@ -211,7 +233,7 @@ class TLogPageExporter : public TLogExporter {
     if (!worst.Open(FBuild.LogID).Next() || worst.Int(0) == 0) return;
     const bool hasFailed = worst.Int(1) != 0;
     const std::string_view name = "About the run";
-    Row(FBuild.LogID, hasFailed ? "6" : "0", FBuild.StartTime, FBuild.StartTime, {}, name);
+    Row(FBuild.LogID, 0, hasFailed ? "6" : "0", FBuild.StartTime, FBuild.StartTime, {}, name);
     FTrail.emplace_back(name);
     if (hasFailed) StartFailure();
     WriteMessages(FMessages.Open(FBuild.LogID), 0);
@@ -233,9 +255,11 @@ class TLogPageExporter : public TLogExporter {
   }
 
   const std::string FTemplate;
+  bool FWasKilled = false;
   size_t FTaken = 0;  // so much of it is written
   std::unordered_map<std::string, size_t> FTypes;
-  std::vector<std::string> FTrail;  // what the present row lies in
+  std::vector<TOpenRow> FOpenRows;  // the present row and what it lies in
+  std::vector<std::string> FTrail;  // their names
   std::deque<TFailure> FFailures;   // the last ones
   bool FIsFailure = false;          // the present row
 };

@@ -83,6 +83,17 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
   Send(TCoreBuildEndMessage{.BuildResult = false, .BuildStopped = true});
   Flush();
   EXPECT_THAT(Page(), HasSubstr("<title>Stopped: demo</title>"));
+  StartBuild();
+  Send(TCoreActionStartMessage{.ActionID = ActionID(4), .ActionInstance = 1, .ActionClassName = "TMwStopBuildAction", .TargetCurrentID = cMainList, .TargetInstance = 1});
+  Send(TCoreBuildEndMessage{.BuildResult = false, .BuildStopped = true});
+  Flush();
+  EXPECT_THAT(Page(), HasSubstr("<title>Failed: demo</title>")) << "by an action";
+  StartBuild();
+  Start(3);
+  Flush();
+  TMwLogExportOptions later = whole;
+  later.Include(O::eoNobodyRuns);
+  EXPECT_THAT(Page(later), testing::AllOf(HasSubstr("<title>Broke off: demo</title>"), HasSubstr("data-ms=\"2000\""))) << "up to its last sign of life";
 }
 
 TEST_F(LogPageExport, HasWhatTheRunItselfSaid) {
@@ -97,12 +108,11 @@ TEST_F(LogPageExport, LeavesOutWhatNobodyWants) {
   Start(1);
   Start(2, 1);
   Say(2, "secret of the trade");
-  End(2, TMwActionStatus::bsError);
+  End(2, TMwActionStatus::bsErrorIgnored);
   End(1);
-  Send(TCoreActionChildrenDoneMessage{.ActionID = ActionID(1), .ActionInstance = 1, .TargetCurrentID = cMainList, .ActionListInstance = 1, .HasChildErrors = true});
   Start(3);
   End(3);
-  EndBuild(false, 2);
+  EndBuild();
   EXPECT_THAT(Page(), HasSubstr("<html lang=\"en\">"));
   const std::string page = Page({O::eoIncludeXMLRoot, O::eoErrorActionsOnly, O::eoIncludeActionType, O::eoIncludeLineNumbers, O::eoDarkTheme});
   EXPECT_THAT(page, HasSubstr("<html lang=\"en\" class=\"nostart noend notime nosummary noheading nosearch numbers\" data-theme=\"Dark\">"));

@@ -49,6 +49,7 @@ void TMwPipeReader::Run() {
     if (ready < 0) continue;
     if (ready == 0) break;
     if (events.back().revents) {
+      owed = 0;  // what was read before doesn't count
       for (const TSource& source : FSources) {
         int waiting = 0;
         if (source.Pipe.IsOpen() && ioctl(source.Pipe.Get(), FIONREAD, &waiting) == 0) owed += waiting;

@@ -41,6 +41,24 @@ TEST(PipeReader, CutsOutputIntoLines) {
   for (auto& c : cases) EXPECT_EQ(Lines(c.pieces), c.lines);
 }
 
+TEST(PipeReader, LosesNothingThatComesJustBeforeTheEnd) {
+  TTexts lines;
+  TMwPipe pipe;
+  std::atomic<bool> isBusy = false;
+  {
+    std::vector<TMwPipeReader::TOutput> outputs(1);
+    outputs[0] = {TFileHandle(dup(pipe.Read.Get())), [&](const std::string& line) {
+                    lines.push_back(line);
+                    if (!isBusy.exchange(true)) std::this_thread::sleep_for(std::chrono::milliseconds(50));
+                  }};
+    TMwPipeReader reader(std::move(outputs), TEncoding::UTF8);
+    EXPECT_EQ(write(pipe.Write.Get(), "first\n", 6), 6);
+    while (!isBusy) std::this_thread::yield();
+    EXPECT_EQ(write(pipe.Write.Get(), "last", 4), 4);
+  }
+  EXPECT_EQ(lines, (TTexts{"first", "last"}));
+}
+
 TEST(PipeReader, DecodesOtherEncodingsAcrossPieces) {
   EXPECT_EQ(Lines({"caf\x82\n"}, TEncoding{850}), TTexts{"caf\u00e9"});
   EXPECT_EQ(Lines({std::string("a\0\n", 3), std::string("\0b\0", 3)}, TEncoding::UTF16), (TTexts{"a", "b"}));

@@ -58,6 +58,7 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "6\nok"},
       {"VBScript", "Set Home = CreateObject(\"Scripting.Dictionary\")\nHome(1) = 2\nAction.Echo Home(1) & (CVVars.HOME <> \"\")", "2True\nok"},
       {"JavaScript", "home = [1, 2]; Action.Echo(home.length + (CVVars.HOME != '')); Thing = ['a', 'b']; Thing.push('c'); Action.Echo(Thing.join());", "3\na,b,c\nok"},
+      {"JavaScript", "var n = CVVariables.GetCount(); Action.Echo((n > 1) + ' ' + (n - 1 < CVVariables.GetCount) + ' ' + (n < CVVariables.GetCount));", "true true false\nok"},
       {"VBScript", "On Error Resume Next\nWScript.Echo \"a\", 5\nWScript.Quit\nWScript.Echo \"still here\"", "a 5\nok"},
       {"JavaScript", "WScript.Echo(1, 2); try { WScript.Quit(0); } catch (e) { while (true); }", "1 2\nok"},
       {"JavaScript",

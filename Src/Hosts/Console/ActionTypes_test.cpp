@@ -14,6 +14,13 @@ const std::set<std::string> kUnregistered = {
     "tsninstallkeypair", "tsnextractpublickey", "tsnresignassembly", "tsngenericsn", "talgenerical",
     "ttlbexportaction", "ttlbimportaction", "tmwmsilassembleraction", "tmwngen20installaction",
     "tmwngen20uninstallaction", "tmwngen20updateaction", "tmwresgenaction",
+    // compilers, build and test tools, documentation, obfuscators
+    "action.assemblyinfo.update", "action.msbuild.execute", "action.nant.execute", "action.ndoc.execute",
+    "action.nunit.execute", "action.propertyset.loadfrom.assemblyinfo", "tmwborlandcsbuilderprojcompileraction",
+    "tmwcsharpcompileraction", "tmwcsprojcompileraction", "tmwdemeanoraction", "tmwdotfuscatoraction", "tmwfxcopaction",
+    "tmwjsharpcompileraction", "tmwjsprojcompileraction", "tmwsandcastlebuildassembleraction",
+    "tmwsandcastlemrefbuilderaction", "tmwsandcastlexsltransformaction", "tmwvbdotnetcompileraction",
+    "tmwvbprojcompileraction", "tmwxenocodeaction",
 };
 
 // A class that stores its objects but is in no table of action types could be in no project. The sources tell which there are.

@@ -44,7 +44,7 @@ void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::s
   settings.FileName = fileName;
   settings.Format = format;
   settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionRunTime,
-                      eoIncludeXMLRoot, eoIncludeSummary, eoIncludeHeading, eoIncludeSearch};
+                      eoIncludeXMLRoot, eoIncludeSummary, eoIncludeHeading, eoIncludeSearch, eoNobodyRuns};
   std::string error = "the log cannot be written";
   try {
     const bool isWritten = WriteLog(settings, [&](TExportFormat kind, std::string& file, TMwLogExportOptions options) {
@@ -59,8 +59,8 @@ void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::s
 
 void ShowRun(IMwLogArchive& archive, int number, const TMwBuildHistoryItem& run) {
   const bool isRunning = !run.EndTime.Value;
-  std::printf("%4d  %s  %8s  %s", number, FormatDateTime("yyyy-mm-dd hh:nn:ss", run.StartTime).c_str(), TimeText(run.GetRunTime()).c_str(),
-              isRunning ? "broke off" : run.Result ? "succeeded" : "failed");
+  std::printf("%4d  %s  %8s  %s", number, FormatDateTime("yyyy-mm-dd hh:nn:ss", run.StartTime).c_str(), isRunning ? "" : TimeText(run.GetRunTime()).c_str(),
+              isRunning || run.EndTime.Value < run.StartTime.Value ? "broke off" : run.Result ? "succeeded" : run.Stopped ? "stopped" : "failed");
   if (!run.Result && !run.Deleted) {
     const auto failed = archive.GetLastErrorAction(run.BuildID);
     if (!failed.empty()) std::printf(": %s", failed.front().LogTitle.c_str());

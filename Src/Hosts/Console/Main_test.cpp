@@ -147,6 +147,12 @@ action.group description="Stage 2"
   }
 }
 
+TEST_F(Runner, FindsListsByTheirNames) {
+  std::filesystem::copy_file(SourceDir() / "Examples/Lists.cvp5", Settings.Folder / "p.cvp5", std::filesystem::copy_options::overwrite_existing);
+  EXPECT_EQ(Run("-list:Release"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("Variable GREETING set to: Hello, World!\r\n  Success\r\nNow the release\r\n"));
+}
+
 TEST_F(Runner, IsQuietAboutWhatGoodProgramsWriteAsErrors) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
 trundoscmdaction description=good command="echo 1; sleep 0.05; echo 2 >&2; sleep 0.05; echo 3; sleep 0.05; echo 4 >&2"

@@ -8,6 +8,8 @@
 namespace Brantex {
 namespace {
 
+constexpr size_t kMostHeld = 1000;
+
 std::string Shortened(const std::string& title) { return Text::Length(title) <= 30 ? title : Text::SubString(title, 1, 29) + "\u2026"; }
 
 }  // namespace
@@ -145,7 +147,9 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
   }
   if (!isError && (FQuiet || m.ActionHidden)) return;
   if (FQuiet && place != FPlaces.end()) {  // a good program may write much to its error output
-    place->second.Held.emplace_back(m.MessageText, m.Status);
+    auto& held = place->second.Held;
+    held.emplace_back(m.MessageText, m.Status);
+    if (held.size() > kMostHeld) held.pop_front();  // the log has all of them
     return;
   }
   NameAction(id);

@@ -1,4 +1,5 @@
 #pragma once
+#include <deque>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -31,7 +32,7 @@ class TPrinter : public IMessageTarget {
     bool IsList = false, IsParallel = false, IsBranch = false;  // a branch is what a parallel group runs beside others
     std::string LastError;
     TFailure Inner;                                       // what failed last in a list or a branch below it
-    std::vector<std::pair<std::string, TStatusTag>> Held; // errors of a quiet run, until it is known whether the action fails
+    std::deque<std::pair<std::string, TStatusTag>> Held;  // errors of a quiet run, until it is known whether the action fails
   };
 
   void StartAction(const TCoreActionStartMessage& m);

@@ -12,7 +12,7 @@ namespace Brantex {
 namespace {
 
 std::string Decode(std::string bytes) {
-  if (bytes.size() > kYAMLMaxTextSize) throw Exception("Maximum document size exceeded");
+  if (bytes.size() > YAMLMaxTextSize) throw Exception("Maximum document size exceeded");
   for (TEncoding encoding : {TEncoding::UTF16, TEncoding::UTF16BE}) {
     if (bytes.starts_with(encoding.Preamble())) return encoding.Decode(std::string_view(bytes).substr(2));
   }
@@ -36,7 +36,7 @@ TInputReader::TPlace TInputReader::PlaceOf(size_t position) const {
 TInputReader TInputReaderFactory::CreateFromStream(std::istream& stream) {
   std::string text;
   char chunk[65536];
-  while (stream.read(chunk, sizeof chunk), stream.gcount() > 0 && text.size() <= kYAMLMaxTextSize) {
+  while (stream.read(chunk, sizeof chunk), stream.gcount() > 0 && text.size() <= YAMLMaxTextSize) {
     text.append(chunk, size_t(stream.gcount()));
   }
   if (stream.bad()) throw Exception("Stream read error");
@@ -46,7 +46,7 @@ TInputReader TInputReaderFactory::CreateFromStream(std::istream& stream) {
 TInputReader TInputReaderFactory::CreateFromFile(const std::string& fileName) {
   std::error_code unknown;
   auto size = std::filesystem::file_size(fileName, unknown);
-  if (!unknown && size > kYAMLMaxTextSize) throw Exception("Maximum document size exceeded");
+  if (!unknown && size > YAMLMaxTextSize) throw Exception("Maximum document size exceeded");
   return TInputReader(ReadFile(fileName));
 }
 

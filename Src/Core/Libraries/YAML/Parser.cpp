@@ -58,7 +58,7 @@ void TYAMLParser::ExpectColon() {
 
 void TYAMLParser::CountNodes(size_t count) {
   FNodes += count;
-  if (FNodes > kYAMLMaxNodes) Fail("Maximum document size exceeded");
+  if (FNodes > YAMLMaxNodes) Fail("Maximum document size exceeded");
 }
 
 // ---- Documents -------------------------------------------------------------------------------------------------------------------------
@@ -203,7 +203,7 @@ void TYAMLParser::CheckBlockEnd(int least) const {
 void TYAMLParser::Merge(TYAMLMapping& mapping, const TYAMLNode& value) {
   auto merge = [&](const TYAMLNode& source) {
     if (!source->IsMapping()) return;
-    CountNodes(size_t(source->GetCount()));
+    CountNodes(10 * size_t(source->GetCount()));  // a short text makes many of these
     mapping.MergeMapping(static_cast<TYAMLMapping&>(*source));
   };
   merge(value);
@@ -415,6 +415,7 @@ void TYAMLParser::ParseTAGDirective(const std::string& parameters) {
   if (!handle.ends_with('!')) Fail("Named TAG handle must end with \"!\"");
   auto known = std::ranges::find(FTagDirectives, handle, &TYAMLTagDirective::Handle);
   if (known != FTagDirectives.end()) known->Prefix = parts[1];
+  else if (FTagDirectives.size() == 1000) Fail("Maximum document size exceeded");
   else FTagDirectives.push_back({parts[1], handle});
 }
 

@@ -319,7 +319,7 @@ class TYAMLPathProcessor::TRun {
   // Applies the operator to the node, or takes the node when none is left.
   void Visit(size_t index, const TYAMLNode& node) {
     if (!node || (FSingle && Matches->GetCount())) return;
-    if (++FSteps > kYAMLMaxNodes) throw EYAMLPathError("Maximum document size exceeded");
+    if (++FSteps > YAMLMaxNodes) throw EYAMLPathError("Maximum document size exceeded");
     if (index == FOperators.size()) return Matches->Append(node);
     const TOperator& op = FOperators[index];
     switch (op.Type) {

@@ -6,7 +6,7 @@ namespace Brantex {
 
 void TYAMLWriter::Write(std::string_view value) {
   FSize += value.size();
-  if (FSize > kYAMLMaxTextSize) throw Exception("Maximum document size exceeded");
+  if (FSize > YAMLMaxTextSize) throw Exception("Maximum document size exceeded");
   Put(value);
 }
 

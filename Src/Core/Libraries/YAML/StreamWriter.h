@@ -9,7 +9,7 @@
 
 namespace Brantex {
 
-// Where the YAML and the JSON writer put their text. It takes no more than kYAMLMaxTextSize: a few lines of aliases could fill any disk.
+// Where the YAML and the JSON writer put their text. It takes no more than YAMLMaxTextSize: a few lines of aliases could fill any disk.
 class TYAMLWriter {
  public:
   virtual ~TYAMLWriter() = default;

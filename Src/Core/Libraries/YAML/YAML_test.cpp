@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "Platform/Text.h"
+#include "Platform/Threads.h"
 
 using namespace Brantex;
 using namespace Brantex::Test;
@@ -202,10 +203,19 @@ TEST(YAML, RefusesTextsBeyondReason) {
     laughs += "- &a" + std::to_string(i) + " [" + alias + ", " + alias + ", " + alias + "]\n";
   }
   auto document = TYAML::LoadFromString(laughs);
-  document.GetOptions().IndentSize = 100'000;  // gets there sooner
+  const TFinally restoring([nodes = YAMLMaxNodes, size = YAMLMaxTextSize] { YAMLMaxNodes = nodes, YAMLMaxTextSize = size; });
+  YAMLMaxNodes = 100'000;
+  YAMLMaxTextSize = 1'000'000;
   EXPECT_THROW(TYAML::WriteToString(document), Exception);
   EXPECT_THROW(TYAML::WriteToJSONString(document), Exception);
   EXPECT_THROW(document.Query("$..*"), EYAMLPathError);
+
+  std::string merges = "x: &x\n", tags;
+  for (int i = 0; i < 1100; ++i) tags += "%TAG !" + std::to_string(i) + "! y\n";
+  for (int i = 0; i < 200; ++i) merges += " k" + std::to_string(i) + ": 1\n";
+  for (int i = 0; i < 200; ++i) merges += "m" + std::to_string(i) + ":\n  <<: *x\n";
+  EXPECT_THROW(TYAML::LoadFromString(merges), EYAMLParseException);
+  EXPECT_THROW(TYAML::LoadFromString(tags + "---\nx"), EYAMLParseException);
 
   TTempDir dir;
   WriteAll(dir / "huge.yaml", "");

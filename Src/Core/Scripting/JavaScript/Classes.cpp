@@ -113,6 +113,16 @@ JSValueRef ConvertObject(JSContextRef context, JSObjectRef self, JSType, JSValue
   }
 }
 
+// Scripts from elsewhere read a method without arguments like a property: i < list.GetCount.
+JSValueRef ConvertMethod(JSContextRef context, JSObjectRef self, JSType, JSValueRef*) {
+  try {
+    std::vector<TVariant> none;
+    return TJavaScriptRuntime::Of(context)->ToJS(DispatchOf(BoxOf(self)).Invoke(BoxOf(self).Member, TInvokeKind::Method, none));
+  } catch (const std::exception&) {
+    return nullptr;
+  }
+}
+
 // ---- Members with an index -------------------------------------------------------------------------------------------------------------
 
 JSValueRef GetElement(JSContextRef context, JSObjectRef self, JSStringRef name, JSValueRef* exception) {
@@ -206,6 +216,7 @@ JSClassRef ListClass() {
 JSClassRef MethodClass() {
   static const JSClassRef method = MakeClass("Method", [](JSClassDefinition& d) {
     d.callAsFunction = CallMember;
+    d.convertToType = ConvertMethod;
     d.finalize = Finalize;
   });
   return method;

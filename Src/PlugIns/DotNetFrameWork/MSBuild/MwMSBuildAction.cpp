@@ -32,6 +32,7 @@ bool TMSBuildAction::Validate(TMwActionValidationError& error) {
   return Require(error, BuildFile, "Project File", "Project file has not been set") && result;
 }
 
+// Outside a run this is the setting itself.
 bool TMSBuildAction::GetLogProcessParameters() {
   return TMwDotNetAction::GetLogProcessParameters() && (!StructuredLogging || LogLevel == TMSLogLevel::llDiagnostic || !GetActionContext());
 }
@@ -146,7 +147,12 @@ const TClass& TMSBuildAction::Class() {
       .Published<&T::DesignTimeShowAllProperties>("DesignTimeShowAllProperties").Default(false)
       .Published<&T::DisableNodeReuse>("DisableNodeReuse").Default(true)
       .Published<&T::MSBuildVersion>("MSBuildVersion").Default(TMSBuildVersion::vUnknown)
-      .Published<&T::WorkingDirectory>("WorkingDirectory");
+      .Published<&T::WorkingDirectory>("WorkingDirectory")
+      .Section("Extra Command Line Parameters")
+      .Redeclare("ExtraCmdLineParamsAtStart").Caption("Extra Params At Start")
+      .Redeclare("ExtraCmdLineParamsAtEnd").Caption("Extra Params At End")
+      .Section("Logging")
+      .Redeclare("LogProcessParameters").Caption("Log Process Parameters");
   return info;
 }
 

@@ -25,7 +25,8 @@ void TFTPConnectionAction::ResetBuildStatus() {
 
 bool TFTPConnectionAction::Validate(TMwActionValidationError& error) {
   if (FPlace.IsRegistered()) return true;
-  error.AddError("FTP Connection Name", "Duplicate FTP connections named " + GetConnectionName() + ".");
+  error.AddError("FTP Connection Name", GetConnectionName().empty() ? "Please specify a connection name."
+                                                                    : "Duplicate FTP connections named " + GetConnectionName() + ".");
   return false;
 }
 

@@ -24,7 +24,8 @@ void TSFTPConnectAction::ResetBuildStatus() {
 
 bool TSFTPConnectAction::Validate(TMwActionValidationError& error) {
   if (FPlace.IsRegistered()) return true;
-  error.AddError("SFTP Connection Name", "Duplicate SFTP connections named " + GetConnectionName() + ".");
+  error.AddError("SFTP Connection Name", GetConnectionName().empty() ? "Please specify a connection name."
+                                                                     : "Duplicate SFTP connections named " + GetConnectionName() + ".");
   return false;
 }
 

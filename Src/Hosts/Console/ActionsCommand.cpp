@@ -120,10 +120,10 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
 
 // What stands inside of an action in a project, where its properties alone say too little.
 constexpr std::pair<std::string_view, std::string_view> kInside[] = {
-    {"action.fileset.define", R"(filesetname = Name
+    {"action.fileset.define", R"(filesetname = MyFiles
 fileset
 begin
-  name = Name
+  name = MyFiles
   basedirectory = "%PROJECTDIR%"
   fileset.patternlist
   begin
@@ -144,10 +144,27 @@ begin
     end
   end
 end)"},
-    {"action.propertyset.define", R"(propertysetname = Name
+    {"action.propertyset.define", R"(propertysetname = MyNumbers
 propertyset.win32.numbers
 begin
-  name = Name
+  name = MyNumbers
+end)"},
+    {"action.ifthen", R"(value1 = "%NAME%"
+operator = coEqual
+value2 = "..."
+action.group
+begin
+  description = "What to do then"
+end)"},
+    {"action.while", R"(action.script
+begin
+  name = Condition
+  scriptlanguage = JavaScript
+  script = "NAME < 3"
+end
+action.group
+begin
+  description = "What to do again and again"
 end)"},
     {"tmwscriptaction", R"(action.script
 begin

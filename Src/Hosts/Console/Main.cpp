@@ -217,8 +217,9 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
 // "Stage 2 > Package it: Program returned code : 127". What no action has logged, the run itself knows.
 std::string Failure(const TPrinter::TFailure& failure, const TRunOutcome& outcome) {
   const std::string path = failure.Path.empty() ? outcome.ErrorActionDescription : failure.Path;
-  const std::string reason = failure.Reason.empty() ? InOneLine(outcome.Errors) : failure.Reason;
-  return path + (path.empty() || reason.empty() ? "" : ": ") + reason;
+  std::string reason = failure.Reason.empty() ? InOneLine(outcome.Errors) : failure.Reason;
+  if (reason.empty()) reason = "no reason was given";  // a script may call any action a failure
+  return path + (path.empty() ? "" : ": ") + reason;
 }
 
 // Answers what the run is to warn of. A project with errors is not run at all; one whose log is in use or can't be written is.

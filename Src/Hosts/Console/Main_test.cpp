@@ -316,10 +316,12 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("Copies files or folders."), HasSubstr("filespec"), HasSubstr("    target = \""), HasSubstr("BeforeAction")));
   EXPECT_EQ(Call("actions tconcataction"), rcOK);
   EXPECT_THAT(Output, HasSubstr("  tconcataction\r\n  begin\r\n    sourcefile1 = \"%PROJECTDIR%/file.txt\"\r\n    destinationfile = "));
-  EXPECT_EQ(Call("actions action.fileset.define"), rcOK);
-  std::string sample = Text::Replace(Output.substr(Output.find("  action.fileset.define\r\n")), "\r\n", "\n");
-  WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + sample + "end\nend\nend\n");
-  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output << "what it shows can be copied";
+  for (const std::string type : {"action.fileset.define", "action.ifthen", "action.while", "tmwscriptaction"}) {
+    EXPECT_EQ(Call("actions " + type), rcOK);
+    std::string sample = Text::Replace(Output.substr(Output.find("  " + type + "\r\n")), "\r\n", "\n");
+    WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\nvariable\nbegin\nname = NAME\nend\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + sample + "end\nend\nend\n");
+    EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output << "what it shows can be copied";
+  }
   for (const char* list : {"filters", "propertysets", "functions"}) EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
   EXPECT_THAT(Output, HasSubstr("SubString(start, length)"));
 }

@@ -13,7 +13,7 @@ constexpr int kReplyTimeout = 600'000;  // a server may take its time over a che
 constexpr int kDataTimeout = 120'000;   // but bytes that flow no longer mean a lost connection
 constexpr int kQuitTimeout = 1'000;
 constexpr size_t kMaxReply = 16 << 20;
-constexpr size_t kBlock = 256 << 10;
+constexpr size_t kBlock = 64 << 10;  // what stays in a processor's cache between reading and writing
 
 std::string Masked(const std::string& command) {
   const std::string name = Text::Upper(command.substr(0, 4));
@@ -432,7 +432,7 @@ std::vector<TFtpEntry> TFtpClient::List() {
       if (entry.Kind == TFtpEntry::Link) links.insert(entry.Name);
     }
     for (TFtpEntry& entry : entries) {
-      if (links.contains(entry.Name)) entry.Kind = TFtpEntry::Link;
+      if (entry.Kind == TFtpEntry::Folder && links.contains(entry.Name)) entry.Kind = TFtpEntry::Link;
     }
   }
   return entries;

@@ -31,7 +31,7 @@ struct TFileActionsTest : TFilePackageTest {
 
 TEST_F(TFileActionsTest, FilesAreMadeReadOnlyAndWritableAgain) {
   EXPECT_EQ(Log("tsetfileattributesaction filespec=\"'dir/*.txt'\" readonly=asSet recurse=true logallfiles=true"),
-            "File spec: dir/*.txt\nProcessed File : dir/a.txt\nProcessed File : dir/b \n.txt\nProcessed File : dir/sub/c.txt\n"
+            "File spec: dir/*.txt\nProcessed File : dir/a.txt\nProcessed File : dir/b \r\n.txt\nProcessed File : dir/sub/c.txt\n"
             "Attributes for files successfully changed\nok");
   EXPECT_EQ(Tree("dir"), "a.txt=a! b \n.txt=bb! sub/ sub/c.txt=ccc!");
   EXPECT_THAT(LogWithFileSet("tsetfileattributesaction filesetname=Set usefileset=true readonly=asClear", {"dir/b \n.txt", "gone"}),

@@ -12,7 +12,7 @@ namespace {
 constexpr const char* kEncrypted = "encrypted:";
 
 bool IsPlainText(std::string_view text) {
-  return std::ranges::none_of(text, [](unsigned char c) { return c < ' ' || c == 127; });
+  return std::ranges::none_of(text, [](unsigned char c) { return (c < ' ' && !std::strchr("\t\r\n", c)) || c == 127; });
 }
 
 }  // namespace

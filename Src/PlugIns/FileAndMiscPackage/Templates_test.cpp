@@ -39,7 +39,7 @@ TEST_F(TTemplatesTest, ATemplateIsExpandedInItsOwnForm) {
                                                       {"%X% %SELF%\nlast", "new %SELF%\nlast"}};
   for (const auto& [text, after] : kept) {
     WriteAll("a", text);
-    EXPECT_THAT(Log("variable name=SELF defaultvalue=%SELF%\ntmwreplacevariablesaction sourcefile=a failonvariableerrors=false"), EndsWith("\nok"));
+    EXPECT_THAT(Log("variable name=SELF\naction.variable.set variablename=SELF newvalue=%%SELF%%\ntmwreplacevariablesaction sourcefile=a failonvariableerrors=false"), EndsWith("\nok"));
     EXPECT_EQ(ReadAll("a"), after);
   }
   EXPECT_THAT(Log("tmwreplacevariablesaction sourcefile=none"), EndsWith("! Source file not found: none\nfailed"));

@@ -67,7 +67,9 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
 
 TEST_F(TFileSetActions, TheSizesAreThoseOfTheMomentWhenItWasDefined) {
   for (const char* file : {"/a.txt", "/b.txt"}) WriteAll(Base + file, "123");
-  EXPECT_THAT(Run(Define("item=*.txt") + "action.fileset.deletefiles filesetname=FS\naction.group description=\"%FS.GetTotalSize%\""), EndsWith("> 6\nok"));
+  EXPECT_THAT(Run(Define("item=*.txt") + "action.fileset.deletefiles filesetname=FS\naction.group\n"
+                                              "  action.script name=BeforeAction script=Action.Echo(FS.GetTotalSize())"),
+              EndsWith("\n6\nok"));
   EXPECT_FALSE(Exists("a.txt"));
 }
 

@@ -5,6 +5,7 @@
 
 #include "Core/Scripting/VBScript/TestSupport.h"
 #include "Platform/Process.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {

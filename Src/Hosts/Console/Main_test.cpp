@@ -215,6 +215,12 @@ TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=X\naction.group\n  trundoscmdaction command=\"cat -v /proc/$PPID/cmdline\"\naction.group description=<%X%>\n"));
   EXPECT_EQ(Run("-set:X=top=secret"), rcOK) << Output;
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("-set:X=**********"), HasSubstr("<top=secret>")));
+  Environment::Set("X", "from 50% of $(it)");
+  EXPECT_EQ(Run("-set:X"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("<from 50% of $(it)>"));
+  Environment::Remove("X");
+  EXPECT_EQ(Run("-set:X"), rcErrorSettingVariable);
+  EXPECT_THAT(Output, HasSubstr("environment variable X"));
 }
 
 TEST_F(Runner, RunsWithoutStandardStreams) {

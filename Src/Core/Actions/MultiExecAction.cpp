@@ -75,6 +75,7 @@ bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process, std::string&
 const TClass& TMwMultiExecAction::Class() {
   static const TClass& info = Describe<TMwMultiExecAction, TMwAction>("TMwMultiExecAction")
       .Abstract()
+      .Section("Timeout")
       .Published<&TMwMultiExecAction::TerminateOnTimeout>("TerminateOnTimeout").Default(false)
           .Help("If true, the executable will be terminated and the action will fail if it times out. If false, Stonemill will leave the "
                 "action to complete on its own.")

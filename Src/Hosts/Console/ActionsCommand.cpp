@@ -212,7 +212,7 @@ TRows DescribeCustomProperties(const TMwActionTypeData& type) {
     if (property.IsHidden) continue;
     const bool isText = property.PropertyType == TMwUserActionPropertyType::ptString;
     const std::string about = !property.Description.empty() ? property.Description : property.Alias;
-    const std::string kind = property.IsEncrypted ? "secret" : isText ? kTexts[size_t(property.StringPropertySubType)] : kKinds[size_t(property.PropertyType)];
+    const std::string kind = property.IsEncrypted ? "secret, see corvane encrypt" : isText ? kTexts[size_t(property.StringPropertySubType)] : kKinds[size_t(property.PropertyType)];
     const std::string value = property.DefaultValue.empty() || property.IsEncrypted ? "" : "; default: " + property.DefaultValue;
     rows.emplace_back("as." + Text::Lower(property.Name), about + (about.empty() ? "" : "\n") + "(" + kind + value + (property.IsRequired ? "; needed)" : ")"));
   }

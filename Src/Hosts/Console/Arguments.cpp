@@ -67,8 +67,8 @@ TCommandDefinition Run(TArguments& result) {
 }
 
 TCommandDefinition Check(TArguments& result) {
-  TCommandDefinition check{.Name = "check", .Description = "Says what is wrong with a project, without running it.", .Usage = "check <project file>"};
-  AddProject(check, "The project to check.", result);
+  TCommandDefinition check{.Name = "check", .Description = "Says what is wrong with a project or a package of actions, without running it.", .Usage = "check <project file>"};
+  AddProject(check, "The project to check, or the package (.pkg).", result);
   return check;
 }
 

@@ -317,6 +317,38 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
   EXPECT_EQ(Call("encrypt p.cvp5 tconcataction.sourcefile1"), rcInvalidArgs);
 }
 
+TEST_F(Commands, KnowWhatPackagesDefine) {
+  WriteAll(Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/Deploy.pkg",
+           "<mwactionpackage name='Deploy'><action name='Deploy' id='{D}' serialize-as='action.deploy' type='Script' base='Standard Action'><properties>"
+           "<property name='Server' type='string' required='True'/><property name='Token' type='string' encrypted='True'/>"
+           "<property name='Result' type='string' stringsubtype='3'/></properties></action></mwactionpackage>");
+  Write("action.deploy as.result=RESLT\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("as.server needs a value"), HasSubstr("as.result names no variable: \"RESLT\"")));
+  EXPECT_EQ(Call("encrypt p.cvp5 action.deploy.server"), rcInvalidArgs);
+  EXPECT_THAT(Output, HasSubstr("is no secret: write it as it is. The secrets of this type: as.token"));
+}
+
+TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {
+  const std::string package = Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/team.pkg";
+  auto write = [&](const std::string& script) {
+    WriteAll(package, "<mwactionpackage name=\"Team\"><action name=\"Login\" id=\"{Login}\" serialize-as=\"action.login\" type=\"Script\">"
+                      "<properties><property name=\"Token\" encrypted=\"True\"/></properties><scripts><script name=\"OnExecute\" "
+                      "scripttype=\"0\"><scriptcode><![CDATA[" + script + "]]></scriptcode></script></scripts></action></mwactionpackage>");
+  };
+  write("return Context.Properties.Token == ;");
+  EXPECT_EQ(Call("check \"" + package + "\""), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("team.pkg: Login: OnExecute script error at line 1"));
+  write("return Context.Properties.Token == 'top secret';");
+  EXPECT_EQ(Call("check \"" + package + "\""), rcOK) << Output;
+  Write("action.login as.token=plain\n");
+  EXPECT_EQ(Run(), rcBuildFailed);
+  WriteAll(Settings.Folder / "ask.sh", "printf 'top secret\\n' | \"$1\" encrypt p.cvp5 action.login.token > line\n");
+  EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
+  WriteAll(Settings.Folder / "p.cvp5", Text::Replace(ReadAll(Settings.Folder / "p.cvp5"), "as.token = \"plain\"", ReadAll(Settings.Folder / "line")));
+  EXPECT_EQ(Run(), rcOK) << Output;
+}
+
 TEST_F(Commands, HelpIsEverywhere) {
   for (const char* words : {"help", "--help", "-h", "run --help", "log -h", "--version"}) EXPECT_EQ(Call(words), rcOK) << words;
   EXPECT_EQ(Call("help"), rcOK);

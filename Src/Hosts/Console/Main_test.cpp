@@ -381,6 +381,10 @@ TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {
   EXPECT_THAT(Output, HasSubstr("team.pkg: Login: OnExecute script error at line 1"));
   write("return Context.Properties.Token == 'top secret';");
   EXPECT_EQ(Call("check \"" + package + "\""), rcOK) << Output;
+  WriteAll(package, Text::Replace(ReadAll(package), "</mwaction", "<propertyset typename=\"Host\" id=\"{H}\"><properties><property name=\"Port\" "
+                                  "type=\"integer\"/></properties></propertyset></mwaction"));
+  EXPECT_EQ(Call("actions propertysets"), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("\npropertyset.host\r\n"), HasSubstr("as.port"), HasSubstr("(whole number)")));
   Write("action.login as.token=plain\n");
   EXPECT_EQ(Run(), rcBuildFailed);
   WriteAll(Settings.Folder / "ask.sh", "printf 'top secret\\n' | \"$1\" encrypt p.cvp5 action.login.token > line\n");

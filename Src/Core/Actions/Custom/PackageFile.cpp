@@ -273,6 +273,11 @@ class TPackageReader {
     Set(element, "id", set.ID);
     set.Description = TextOf(element, "description");
     set.Properties = ReadProperties(element);
+    for (const PropertyDefinition& property : set.Properties) {
+      if (!property.IsEncrypted) continue;
+      FPackage.Warnings.push_back("line " + std::to_string(element.Line()) + ": projects hold the values of property sets as they are: \"" +
+                                  property.Name + "\" is no secret");
+    }
     return set;
   }
 

@@ -41,6 +41,7 @@ void TMwCustomPropertySetObject::Setup(const TUserPropertySetDef& definition) {
 }
 
 void TMwCustomPropertySetObject::SetTypeName(const std::string& value) {
+  if (GetObjectStates().Has(TObjectState::osReading) && Text::Same(value, FTypeName)) return;  // known by the stored name: values may have come
   FTypeName = value;
   if (const TUserPropertySetDef* definition = TMwPropertySetTypeRegistry::FindUserPropertySetDef(value)) Setup(*definition);
 }

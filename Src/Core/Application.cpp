@@ -183,7 +183,7 @@ void TMwApplication::MakeIncluded(const PVariableNameSpace& parentNamespace, boo
   FVariableMessageChannel = CreateChannelProxy(FParent->GetVariableMessageChannel());
   FVariableMessageChannel->SetOwnerID(FProject->GetProjectID());
   FVariableMessageChannel->SetIncludeParentID(hookNamespace);
-  SetupVariableNameSpaces(hookNamespace ? parentNamespace : nullptr);
+  SetupVariableNameSpaces(parentNamespace);
   FBuildHistory.reset();
 }
 
@@ -191,9 +191,11 @@ void TMwApplication::SetupVariableNameSpaces(const PVariableNameSpace& parentNam
   auto& templates = TCoreGlobalVariableNamespaceManager::Service();
   templates.Lock();
   TFinally unlock([&] { templates.Unlock(); });
-  FEnvironmentVariables = parentNamespace ? parentNamespace->ResolveNamespace(TVariableScope::vtEnvironment)
-                                          : templates.GetEnvironmentVariableNamespace()->ThreadSafeClone();
-  FEnvironmentVariables->SetMessageChannel(FVariableMessageChannel);
+  FEnvironmentVariables = parentNamespace ? parentNamespace->ResolveNamespace(TVariableScope::vtEnvironment) : nullptr;  // one for all projects of a run
+  if (!FEnvironmentVariables) {
+    FEnvironmentVariables = templates.GetEnvironmentVariableNamespace()->ThreadSafeClone();
+    FEnvironmentVariables->SetMessageChannel(FVariableMessageChannel);
+  }
   FApplicationVariables = templates.GetSystemVariableNamespace()->ThreadSafeClone();
   FApplicationVariables->SetParentNamespace(FEnvironmentVariables);
   FApplicationVariables->SetMessageChannel(FVariableMessageChannel);
@@ -347,9 +349,7 @@ std::string TMwApplication::ExportProjectAsXML(bool includeEnvironmentVariables,
   writer.WriteObject(FProject->AsSerializable());
   auto add = [&](const PVariableNameSpace& names) { writer.WriteObject(std::dynamic_pointer_cast<TSerializableObject>(names)); };
   if (includeEnvironmentVariables) {
-    PVariableNameSpace environment = FEnvironmentVariables ? FEnvironmentVariables : FApplicationVariables->ResolveNamespace("Environment");
-    TCoreGlobalVariableNamespaceManager::Service().ReloadEnvironmentVariables(environment);
-    add(environment);
+    add(TCoreGlobalVariableNamespaceManager::Service().GetEnvironmentVariableNamespace());  // as it was given, whatever a run has changed
   }
   if (includeSystemVariables) add(FApplicationVariables);
   return writer.GetDocument().ToText(true);
@@ -499,7 +499,7 @@ TVariableExpanderFunc TMwApplication::Expander() {
 
 void TMwApplication::ResetVariables() {
   TVariableAntiRecursion guard;
-  GetVariableNameSpace()->ResetVariables(Expander(), guard, false, {}, false);
+  GetVariableNameSpace()->ResetVariables(Expander(), guard, false, KeptByReset(), false);
   if (!FProject) return;
   FProject->ProjectInfoLoadPersistentVariables(FProject->GetVariables());
   FProject->ResetProjectObjects();
@@ -508,7 +508,7 @@ void TMwApplication::ResetVariables() {
 
 void TMwApplication::ResetNonProxyVariables() {
   TVariableAntiRecursion guard;
-  GetVariableNameSpace()->ResetNonProxyVariables(Expander(), guard, true, {}, false);
+  GetVariableNameSpace()->ResetNonProxyVariables(Expander(), guard, true, KeptByReset(), false);
   if (!FProject) return;
   FProject->ProjectInfoLoadPersistentVariables(FProject->GetVariables());
   FProject->ResetProjectObjects();

@@ -117,7 +117,7 @@ TEST_F(TApplicationTest, WhatCannotBeOpenedSaysWhy) {
   EXPECT_EQ(failure(Dir + "/a.cvp5"), "Log file is read only: " + Dir + "/a.log5");
 }
 
-TEST_F(TApplicationTest, AnIncludedProjectHasItsOwnEnvironmentUnlessItSharesTheHosts) {
+TEST_F(TApplicationTest, AnIncludedProjectHasTheChannelsAndTheEnvironmentOfItsHost) {
   auto host = Load(Dir + "/host.cvp5");
   Load(Dir + "/part.cvp5", TProjectLogMode::DontLoad);
   for (bool shared : {false, true}) {
@@ -125,9 +125,8 @@ TEST_F(TApplicationTest, AnIncludedProjectHasItsOwnEnvironmentUnlessItSharesTheH
     part->LoadProject(Dir + "/part.cvp5", TProjectLogMode::DontLoad, host, shared);
     EXPECT_EQ(part->GetActionMessageChannel(), host->GetActionMessageChannel());
     EXPECT_EQ(part->GetLogReceiver(), host->GetLogReceiver());
-    EXPECT_EQ(part->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment) ==
-                  host->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment),
-              shared);
+    EXPECT_EQ(part->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment),
+              host->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment));
     EXPECT_EQ(Value(part, "PROJECTFILE") + Value(host, "PROJECTFILE"), "parthost");
   }
 }

@@ -216,8 +216,8 @@ TEST_F(TExpressionTest, PasswordsAreMaskedInWhatIsShown) {
   EXPECT_THAT(ErrorOf("%P2%"), ::testing::AllOf(::testing::HasSubstr("P2"), ::testing::Not(::testing::HasSubstr("cr"))));
 }
 
-TEST_F(TExpressionTest, TheEnvironmentIsLiveUnlessItsNamespaceIsNamed) {
-  Environment::Set("CORVANE_TEST_PLACE", "now");
+TEST_F(TExpressionTest, TheEnvironmentIsAsTheRunHasChangedItUnlessItsNamespaceIsNamed) {
+  Local->SetVariableValue("CORVANE_TEST_PLACE", "now");
   EXPECT_EQ(Expand("%CORVANE_TEST_PLACE% %Environment.CORVANE_TEST_PLACE%"), "now start");
 }
 

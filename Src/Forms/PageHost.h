@@ -27,7 +27,8 @@ class IPageHost {
   virtual bool AskText(const std::string& title, const std::string& prompt, std::string& text) = 0;
   virtual int Choose(const std::vector<std::string>& items) = 0;  // a menu at the control that was pressed; the item's index, or -1
   virtual bool ShowForm(TForm& form) = 0;                         // true for OK
-  virtual bool EditFileSelections(TFileSelectionList& list) = 0;  // a copy of it: only OK changes the list
+  // A copy of the list: only OK changes it, and whether hidden files count.
+  virtual bool EditFileSelections(TFileSelectionList& list, bool& showsHidden) = 0;
   virtual void ShowVariableEditor() = 0;
   // Calls once, unless the page is gone by then. A later call with the same name takes the place of one that still waits.
   virtual void Later(const std::string& name, int milliseconds, const std::function<void()>& call) = 0;

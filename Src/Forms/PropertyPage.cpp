@@ -27,16 +27,15 @@ std::vector<std::string> ObjectNames(const std::string& category) {
   return names;
 }
 
-// What is stored stays, also when nothing in the list is called so: it may be an expression, or come with a run.
-void OfferNames(TControl& control, const std::vector<std::string>& names) {
-  control.Items = names;
-  const bool isOnly = control.Names == TControl::OnlyObject;
-  if (!isOnly) control.Items.insert(control.Items.begin(), "");
-  if (control.Text().empty() && isOnly && names.size() == 1) control.Value = names[0];
-  if (!control.Text().empty() && control.Index() < 0) control.Items.push_back(control.Text());
-}
-
 }  // namespace
+
+// The stored text may be an expression, or come with a run.
+void TControl::OfferNames(const std::vector<std::string>& names) {
+  Items = names;
+  if (Names != OnlyObject) Items.insert(Items.begin(), "");
+  if (Text().empty() && Names == OnlyObject && names.size() == 1) Value = names[0];
+  if (!Text().empty() && Index() < 0) Items.push_back(Text());
+}
 
 // ---- Pages of actions ------------------------------------------------------------------------------------------------------------------
 
@@ -61,7 +60,9 @@ void TPropertyPage::TakeTexts(TMwAction& action) {
   TStrings help;
   action.GetPropertyHelp(help);
   for (TControl& control : Controls()) {
-    if (control.Hint.empty() && !control.Bindings.empty()) control.Hint = help.GetValue(control.Bindings[0].Property);
+    if (control.Bindings.empty()) continue;
+    if (control.Hint.empty()) control.Hint = help.GetValue(control.Bindings[0].Property);
+    if (auto property = action.ClassType().FindProperty(control.Bindings[0].Property)) control.TakeNames(*property);
   }
 }
 
@@ -70,13 +71,17 @@ std::string TPropertyPage::ExpandToShow(const std::string& text) { return FActio
 
 void TPropertyPage::FillNames(TControl& control) {
   if (control.Names != TControl::AllVariables && control.Names != TControl::SettableVariables)
-    return OfferNames(control, ObjectNames(control.Category));
-  OfferNames(control, VariableNames(*FAction, control.Names == TControl::SettableVariables, control.VariableTypes));
+    return control.OfferNames(ObjectNames(control.Category));
+  control.OfferNames(VariableNames(*FAction, control.Names == TControl::SettableVariables, control.VariableTypes));
 }
 
 void TPropertyPages::Add(std::unique_ptr<TPropertyPage> page) {
   page->FOwner = this;
   FPages.push_back(std::move(page));
+}
+
+bool TPropertyPages::Shows(const std::string& property) const {
+  return std::ranges::any_of(FPages, [&](const auto& page) { return page->Shows(property); });
 }
 
 void TPropertyPages::Read(TMwAction& action) {
@@ -92,7 +97,7 @@ std::string TOptionPage::Expand(const std::string& text) { return TOptionStringE
 void TOptionPage::FillNames(TControl& control) {
   TStrings names;
   TOptionStringExpand().GetVariablesList(names, control.Names == TControl::SettableVariables, {}, false, control.VariableTypes);
-  OfferNames(control, names.Lines());
+  control.OfferNames(names.Lines());
 }
 
 // ---- Which pages there are -------------------------------------------------------------------------------------------------------------

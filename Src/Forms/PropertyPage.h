@@ -39,6 +39,7 @@ class TPropertyPages {
  public:
   void Add(std::unique_ptr<TPropertyPage> page);
   int Count() const { return int(FPages.size()); }
+  bool Shows(const std::string& property) const;
   TPropertyPage& operator[](int index) const { return *FPages[size_t(index)]; }
   void Read(TMwAction& action);
 

@@ -17,6 +17,7 @@ class TTestHost : public IPageHost {
   std::deque<std::string> Texts;       // also folders
   std::deque<int> Choices;             // of buttons and menus
   std::function<bool(TForm&)> OnForm;  // what the user does in a dialog
+  std::function<void(TFileSelectionList&, bool& hidden)> OnFileSelections;
   std::vector<std::string> Questions;  // that were asked
   TFileDialog LastDialog;
 
@@ -28,7 +29,7 @@ class TTestHost : public IPageHost {
   bool AskText(const std::string& title, const std::string& prompt, std::string& text) override { return TakeText(prompt, text); }
   int Choose(const std::vector<std::string>&) override { return Next(Choices, -1); }
   bool ShowForm(TForm& form) override { return form.SetHost(this), OnForm && OnForm(form); }
-  bool EditFileSelections(TFileSelectionList&) override { return false; }
+  bool EditFileSelections(TFileSelectionList& list, bool& hidden) override { return OnFileSelections && (OnFileSelections(list, hidden), true); }
   void ShowVariableEditor() override { Questions.push_back("variables"); }
   void Later(const std::string&, int, const std::function<void()>& call) override { call(); }
 
@@ -64,8 +65,13 @@ class TPagesTest {
     const TClass* type = TSerializationRegistry::FindClassByClassName(actionClass);
     if (!type) throw Exception("There is no class " + actionClass);
     PAction root = Instance->GetProject()->GetActionLists()->GetListByIndex(0)->GetRootAction();
-    Action = std::static_pointer_cast<TMwAction>(CreateSerializable(*type, root));
+    Action = NewAction(*type);
     Action->SetParent(root);
+  }
+  PAction NewAction(const TClass& type, const std::string& definition = {}) {  // in the project, but not in a list
+    TSerializable action = CreateSerializable(type, Instance->GetProject()->GetActionLists()->GetListByIndex(0)->GetRootAction(), {}, definition);
+    action->SetRootObject(Instance->GetProject()->AsSerializable());
+    return std::static_pointer_cast<TMwAction>(action);
   }
   // The page, with the action's data in it.
   TPropertyPage& Show(const std::string& name) {

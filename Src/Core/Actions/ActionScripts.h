@@ -27,7 +27,8 @@ class IActionScripts {
                           TVariant& result) {
     return false;
   }
-  virtual std::string CheckSyntax(TBuildScript& script) { return {}; }  // what is wrong with the text, or empty; raises when no engine could be had
+  // What is wrong with the text, or empty; raises when no engine could be had. One that stands alone is no procedure but may hold some.
+  virtual std::string CheckSyntax(TBuildScript& script, bool standsAlone = false) { return {}; }
   virtual std::string CommentToken(const std::string& language) { return "#"; }
   virtual std::shared_ptr<TObject> CreateObject(const std::string& name) { return nullptr; }  // as a script makes it by its name; raises for an unknown one
   // A file set or property set of the action's project, as its scripts may use it beside parallel branches.

@@ -8,6 +8,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Validation.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
 
 namespace Brantex {
@@ -367,6 +368,7 @@ void TMwAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   SetActionStatus(TMwActionStatus::bsReady);
   SetRunCount(FRunCount + 1);
   ResetMonitors();
+  HideEncryptedProperties();
 }
 
 void TMwAction::EndAction(bool result) {
@@ -386,6 +388,7 @@ bool TMwAction::DoExecute() {
   if (!FContext) throw Exception("FContext is nil in DoExecute");
   FCurrentActionListID = FContext->GetCurrentActionListID();
   SetActionStatus(TMwActionStatus::bsRunning);
+  HideEncryptedProperties();  // a script may have set some
   {
     bool capture = !FLogToVariable.empty() && !FSuppressStatusMessages && IsVariableDefined(FLogToVariable);
     std::lock_guard lock(FLogLock);
@@ -671,6 +674,10 @@ void TMwAction::SendAtOnce(const std::string& text) {
   context->SendMessage(*this, text, TStatusTag::Error);
 }
 
+void TMwAction::LogUnseen(const std::string& text) {
+  if (auto context = FContext) context->SendMessage(*this, text, TStatusTag::Information);
+}
+
 void TMwAction::SendMessage(const std::string& value, TStatusTag tag) {
   if (!FContext || FObjectStates.Has(TObjectState::osDestroying)) return;
   std::lock_guard line(FLineLock);
@@ -924,13 +931,43 @@ void TMwAction::SetVariable(const std::string& name, const TVariant& value, bool
 }
 
 void TMwAction::KeepSecret(const std::string& secret) {
-  if (PProject project = GetProject()) project->GetVariables()->KeepSecrets({secret});
+  if (PVariableNameSpace names = GetVariableNameSpace()) names->GetSecrets()->Add(secret);
+}
+
+void TMwAction::HideSecret(const std::string& text) {
+  if (text.empty()) return;
+  KeepSecret(text);
+  if (text.find_first_of("%$") == text.npos) return;
+  try {
+    KeepSecret(ExpandExpression(text, true));
+  } catch (const std::exception&) {  // no expression, or not yet
+  }
+}
+
+// Scripts get them in the clear, and programs may say them.
+void TMwAction::HideEncryptedProperties() {
+  thread_local std::unordered_map<const TClass*, std::vector<const TProperty*>> known;
+  const auto [entry, isNew] = known.try_emplace(&ClassType());
+  if (isNew) std::ranges::copy_if(ClassType().Properties(), std::back_inserter(entry->second), &TProperty::IsEncrypted);
+  for (const TProperty* property : entry->second) {
+    if (property->Stored(*this)) HideSecret(GetPropAsString(*this, *property));  // some are only encrypted when they hold a secret
+  }
 }
 
 TVariant TMwAction::GetVariableValue(const std::string& name) {
   TVariant value;
   if (GetLocalVariableValue(name, value)) return value;
   return IsVariableDefined(name) ? GetVariableNameSpace()->GetVariableValue(name) : TVariant("");
+}
+
+TVariant TMwAction::GetVariableForScript(const std::string& name) {
+  TVariant value;
+  if (GetLocalVariableValue(name, value)) return value;
+  return IsVariableDefined(name) ? GetForScript(*GetVariableNameSpace(), name) : TVariant("");
+}
+
+void TMwAction::SetVariableFromScript(const std::string& name, const TVariant& value) {
+  if (PVariableNameSpace names = GetVariableNameSpace()) SetFromScript(*names, name, value);
 }
 
 std::string TMwAction::GetVariableAsString(const std::string& name) {
@@ -1022,14 +1059,9 @@ std::string TMwAction::ValueForLog(const std::string& variableName, const TVaria
 }
 
 std::string TMwAction::MaskPasswords(std::string text) {
-  std::vector<std::string> secrets;
-  if (PVariableNameSpace names = GetVariableNameSpace()) secrets = names->GetSecrets();
-  // An included project may have got its host's as parameters.
-  PApplicationInstance instance = FContext ? FContext->GetApplicationInstance() : nullptr;
-  while (instance && (instance = instance->GetParent())) {
-    std::ranges::move(instance->GetProject()->GetVariables()->GetSecrets(), std::back_inserter(secrets));
-  }
-  return MaskSecrets(std::move(text), secrets);
+  if (!TSecrets::AreThereAny()) return text;
+  PVariableNameSpace names = GetVariableNameSpace();
+  return names ? names->GetSecrets()->Mask(std::move(text)) : text;
 }
 
 std::string TMwAction::ExpandExpressionDefaults(const std::string& value, bool raiseExceptions) {
@@ -1060,9 +1092,10 @@ bool TMwAction::TryExpandExpression(const std::string& propName, const std::stri
 }
 
 TVariant TMwAction::ExpandExpressionFromScript(std::vector<TVariant>& arguments) {
-  if (arguments.size() == 1) return ExpandExpression(arguments[0].ToText(), true);
-  if (arguments.size() == 2) return ExpandExpression(arguments[0].ToText(), arguments[1].ToBool());
-  return "";
+  if (arguments.empty() || arguments.size() > 2) return "";
+  const std::string source = arguments[0].ToText(), text = ExpandExpression(source, arguments.size() == 1 || arguments[1].ToBool());
+  if (IsLiteralResult(source, text)) TScriptTexts::Keep(text);
+  return text;
 }
 
 // ---- Secrets and the project -----------------------------------------------------------------------------------------------------------
@@ -1291,7 +1324,7 @@ const TClass& TMwAction::Class() {
       .ScriptMethod<&TMwAction::SendMessageFromScript>("SendLogMessage")
       .ScriptMethod<&TMwAction::ExpandExpressionFromScript>("ExpandExpression")
       .Method<&TMwAction::SetLogTitle>("SetLogTitle", {"value"})
-      .Method<&TMwAction::SetExpression>("SetVariable", {"variableName", "Value"})
+      .Method<&TMwAction::SetVariableFromScript>("SetVariable", {"variableName", "Value"})
       .Method<&TMwAction::GetChildAction>("ChildActions", {"index"})
       .Method<&TMwAction::GetParent>("Parent")
       .Method<&TMwAction::SendProgress>("SendProgress", {"statustext", "progress"})

@@ -15,7 +15,7 @@ void TCryptoOptionsObject::LoadOptions(const TMwOptionsStore& reader) {
 const TClass& TCryptoOptionsObject::Class() {
   using T = TCryptoOptionsObject;
   static const TClass& info = Describe<T, TMwOptionsObject>("TCryptoOptionsObject")
-      .Published<&T::GetDefaultCryptoAlgorithm, &T::SetDefaultCryptoAlgorithm>("DefaultCryptoAlgorithm");
+      .Published<&T::GetDefaultCryptoAlgorithm, &T::SetDefaultCryptoAlgorithm>("DefaultCryptoAlgorithm").Caption("New projects encrypt their secrets with");
   return info;
 }
 

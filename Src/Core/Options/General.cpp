@@ -29,34 +29,34 @@ void TMwVariableOptions::SetListTypesAsText(const std::string& text) {
 const TClass& TMwVariableOptions::Class() {
   using T = TMwVariableOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwVariableOptions")
-      .Published<&T::ResetVarsOnRunSelected>("ResetVarsOnRunSelected")
-      .Published<&T::ResetVarsOnRunSelectedAndChild>("ResetVarsOnRunSelectedAndChild")
-      .Published<&T::ResetVarsOnRunFromCurrent>("ResetVarsOnRunFromCurrent")
-      .Published<&T::ShowCurrentValueInToolTips>("ShowCurrentValueInToolTips")
-      .Published<&T::VariablesEditDlgProjectWidth>("VariablesEditDlgProjectWidth")
-      .Published<&T::VariablesEditDlgSystemWidth>("VariablesEditDlgSystemWidth")
-      .Published<&T::VariablesEditDlgCommentPos>("VariablesEditDlgCommentPos")
-      .Published<&T::EnableVariableSense>("EnableVariableSense")
-      .Published<&T::ListTypesAsText, &T::SetListTypesAsText>("VariableSenseListTypes");
+      .Published<&T::ResetVarsOnRunSelected>("ResetVarsOnRunSelected").Hidden()
+      .Published<&T::ResetVarsOnRunSelectedAndChild>("ResetVarsOnRunSelectedAndChild").Hidden()
+      .Published<&T::ResetVarsOnRunFromCurrent>("ResetVarsOnRunFromCurrent").Hidden()
+      .Published<&T::ShowCurrentValueInToolTips>("ShowCurrentValueInToolTips").Hidden()
+      .Published<&T::VariablesEditDlgProjectWidth>("VariablesEditDlgProjectWidth").Hidden()
+      .Published<&T::VariablesEditDlgSystemWidth>("VariablesEditDlgSystemWidth").Hidden()
+      .Published<&T::VariablesEditDlgCommentPos>("VariablesEditDlgCommentPos").Hidden()
+      .Published<&T::EnableVariableSense>("EnableVariableSense").Hidden()
+      .Published<&T::ListTypesAsText, &T::SetListTypesAsText>("VariableSenseListTypes").Hidden();
   return info;
 }
 
 const TClass& TMwValidateOptions::Class() {
   using T = TMwValidateOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwValidateOptions")
-      .Published<&T::AutoValidation>("AutoValidation")
-      .Published<&T::ValidateOnRun>("ValidateOnRun")
-      .Published<&T::ValidateOnRunSel>("ValidateOnRunSel");
+      .Published<&T::AutoValidation>("AutoValidation").Hidden()
+      .Published<&T::ValidateOnRun>("ValidateOnRun").Hidden()
+      .Published<&T::ValidateOnRunSel>("ValidateOnRunSel").Hidden();
   return info;
 }
 
 const TClass& TMwScriptDebuggerOptions::Class() {
   using T = TMwScriptDebuggerOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwScriptDebuggerOptions")
-      .Published<&T::EnableScriptDebugging>("EnableScriptDebugging")
-      .Published<&T::OptionExplicit>("OptionExplicit")
-      .Published<&T::PythonLibraryDir>("PythonLibraryDir")
-      .Published<&T::AddVariablesToGlobalScope>("AddVariablesToGlobalScope");
+      .Published<&T::EnableScriptDebugging>("EnableScriptDebugging").Hidden()
+      .Published<&T::OptionExplicit>("OptionExplicit").Caption("VBScript must declare its variables")
+      .Published<&T::PythonLibraryDir>("PythonLibraryDir").Caption("Folder with the library of Python")
+      .Published<&T::AddVariablesToGlobalScope>("AddVariablesToGlobalScope").Caption("Scripts know the variables of the project by their names");
   return info;
 }
 

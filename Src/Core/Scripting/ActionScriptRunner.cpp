@@ -53,7 +53,7 @@ class TActionScriptRunner : public IActionScripts {
     return true;
   }
 
-  std::string CheckSyntax(TBuildScript& script) override {
+  std::string CheckSyntax(TBuildScript& script, bool standsAlone) override {
     const TScriptEngineClass* type = TCoreScripting::Provider().GetEngineClass(script.GetScriptLanguage());
     const PScriptEngine engine = TCoreScripting::Provider().GetEngine(script.GetScriptLanguage());
     TFinally release([&] { TCoreScripting::Provider().ReleaseEngine(engine, true); });
@@ -61,7 +61,8 @@ class TActionScriptRunner : public IActionScripts {
     int line = 0, column = 0;
     std::string message;
     const std::string text =
-        type->GetScriptHeader(script.GetName(), params, false) + "\r\n" + script.GetScript() + "\r\n" + type->GetScriptFooter(params.ScriptType);
+        (standsAlone ? "" : type->GetScriptHeader(script.GetName(), params, false)) + "\r\n" + script.GetScript() + "\r\n" +
+        (standsAlone ? "" : type->GetScriptFooter(params.ScriptType));
     if (engine->CheckScriptSyntax(text, line, column, message)) return {};
     return script.GetName() + " script error at line " + std::to_string(std::max(line - 1, 1)) + ", char " + std::to_string(column) + ": " + message;
   }

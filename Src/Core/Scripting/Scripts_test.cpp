@@ -163,7 +163,7 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"JavaScript", "var s = 'a throw b';\n\ntry { throw 'x'; } catch (e) {}\nif (s == 'a throw b') {\n  throw s + 1; }",
        "|JavaScript runtime error\r\na throw b1|Line: 5"},
       {"JavaScript", "Action.Echo(`a ${Count} throw b`);\nthrow `c${Count}`;", "a 4 throw b\n|JavaScript runtime error\r\nc4|Line: 2"},
-      {"JavaScript", "Action.Echo(`a\nthrow b`);\nthrow 'c';", "a\nthrow b\n|JavaScript runtime error\r\nc|"},
+      {"JavaScript", "Action.Echo(`a\nthrow b`);\nthrow 'c';", "a\r\nthrow b\n|JavaScript runtime error\r\nc|"},
       {"JavaScript", "StrToDate('x')", "|EConvertError\r\n'x' is not a valid date and time|Line: 1\r\nChar : 10"},
       {"JavaScript", "\nnew ActiveXObject('No.Such')", "|Script runtime error\r\nThe object can't be created: 'No.Such'|Line: 2\r\nChar : 18"},
       {"JavaScript", "\nthrow new Error(5, 'five');", "|JavaScript runtime error\r\nError: five|Line: 2\r\nChar : 16"},

@@ -134,8 +134,10 @@ TSerializable CreateSerializable(const TClass& type, const TSerializable& parent
   auto object = type.Construct ? std::dynamic_pointer_cast<TSerializableObject>(type.Construct()) : nullptr;
   if (!object) throw Exception("Invalid Implememtation Class : " + type.Name);
   object->InitEx(parent, originalClass);
-  const TProperty* typeID = definition.empty() ? nullptr : type.FindProperty("ActionTypeID");
-  if (typeID) typeID->Set(*object, definition);
+  if (definition.empty()) return object;
+  for (const char* name : {"ActionTypeID", "CustomPropertySetTypeName"}) {
+    if (const TProperty* property = type.FindProperty(name)) property->Set(*object, definition);
+  }
   return object;
 }
 

@@ -235,6 +235,7 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_vie
     if (auto custom = dynamic_cast<ICustomPropertyObject*>(&object)) {
       std::string own = Text::Lower(name);
       if (custom->HasProperty(own)) custom->UpdateProperty(own, value);
+      else TReadingForEditor::NoteUnknown(object, "as." + own);
       return true;
     }
   }
@@ -398,7 +399,10 @@ class TTextWriter : public ICustomPropertyWriter {
   }
 
   void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override {
-    WriteProperty("as." + Text::Lower(name), value);
+    if (value.empty())
+      Line("as." + Text::Lower(name) + " = \"\"");
+    else
+      WriteProperty("as." + Text::Lower(name), value);
   }
 
   // The format has no place for a character 0; it ends a text.

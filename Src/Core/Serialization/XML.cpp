@@ -34,8 +34,7 @@ class TElementWriter : public ICustomPropertyWriter {
     implementation->GetChildren([&](const TSerializable& child) { WriteObject(*child, element); });
   }
 
-  void WriteProperty(const std::string& name, TCustomPropType propType, const std::string& value) override {
-    if (value.empty() && propType == TCustomPropType::ptString) return;
+  void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override {
     Add(FElement.AddElement("as." + Text::Lower(name)), value, value.find_first_of("\r\n") != value.npos);
   }
 

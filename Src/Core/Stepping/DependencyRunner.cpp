@@ -245,8 +245,8 @@ std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::
 
 void TTargetDependencyRunner::Log(const std::string& text, TStatusTag tag) {
   if (!FCall.ParentAction) {
-    auto secrets = FCall.VariableNameSpace ? FCall.VariableNameSpace->GetSecrets() : std::vector<std::string>();
-    if (tag == TStatusTag::Error) FTargetRunner->SendActionListStatus(MaskSecrets(text, secrets), tag);
+    const PVariableNameSpace& names = FCall.VariableNameSpace;
+    if (tag == TStatusTag::Error) FTargetRunner->SendActionListStatus(names ? names->GetSecrets()->Mask(text) : text, tag);
     return;
   }
   if (auto context = FCall.ParentAction->GetActionContext()) context->SendMessage(*FCall.ParentAction, text, tag);

@@ -1,3 +1,4 @@
+#include "Core/Actions/ActionEnvironment.h"
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Stepping/TargetRunner.h"
 
@@ -6,6 +7,7 @@ namespace Brantex {
 bool TTargetRunner::StepAction(const PAction& action) {
   TStep step{.Action = action, .Type = action->GetActionType(), .WasStopped = FOutcome.BuildStopped};
   FState.SetCurrentAction(action);
+  const Environment::TScope environment(NewActionEnvironment(action));
   try {
     DoStep(step);
   } catch (...) {

@@ -5,6 +5,7 @@
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/Service.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
+#include "Core/ProjectObjects/PropertySets/Custom.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Serialization/DSL.h"
@@ -120,10 +121,10 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
 
 // What stands inside of an action in a project, where its properties alone say too little.
 constexpr std::pair<std::string_view, std::string_view> kInside[] = {
-    {"action.fileset.define", R"(filesetname = Name
+    {"action.fileset.define", R"(filesetname = MyFiles
 fileset
 begin
-  name = Name
+  name = MyFiles
   basedirectory = "%PROJECTDIR%"
   fileset.patternlist
   begin
@@ -144,10 +145,27 @@ begin
     end
   end
 end)"},
-    {"action.propertyset.define", R"(propertysetname = Name
+    {"action.propertyset.define", R"(propertysetname = MyNumbers
 propertyset.win32.numbers
 begin
-  name = Name
+  name = MyNumbers
+end)"},
+    {"action.ifthen", R"(value1 = "%NAME%"
+operator = coEqual
+value2 = "..."
+action.group
+begin
+  description = "What to do then"
+end)"},
+    {"action.while", R"(action.script
+begin
+  name = Condition
+  scriptlanguage = JavaScript
+  script = "NAME < 3"
+end
+action.group
+begin
+  description = "What to do again and again"
 end)"},
     {"tmwscriptaction", R"(action.script
 begin
@@ -186,16 +204,15 @@ std::string SummaryOf(const TMwActionTypeData& type) {
 }
 
 // What a package defines, under the names that projects have for it.
-TRows DescribeCustomProperties(const TMwActionTypeData& type) {
+TRows DescribeCustomProperties(const std::vector<PropertyDefinition>& properties) {
   constexpr const char* kKinds[] = {"text", "lines", "whole number", "true or false", "date and time", "number"};
   constexpr const char* kTexts[] = {"text", "path of a file", "path of a folder", "name of a variable, without %"};
   TRows rows;
-  const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
-  for (const PropertyDefinition& property : custom ? custom->Properties : std::vector<PropertyDefinition>()) {
+  for (const PropertyDefinition& property : properties) {
     if (property.IsHidden) continue;
     const bool isText = property.PropertyType == TMwUserActionPropertyType::ptString;
     const std::string about = !property.Description.empty() ? property.Description : property.Alias;
-    const std::string kind = property.IsEncrypted ? "secret" : isText ? kTexts[size_t(property.StringPropertySubType)] : kKinds[size_t(property.PropertyType)];
+    const std::string kind = property.IsEncrypted ? "secret, see corvane encrypt" : isText ? kTexts[size_t(property.StringPropertySubType)] : kKinds[size_t(property.PropertyType)];
     const std::string value = property.DefaultValue.empty() || property.IsEncrypted ? "" : "; default: " + property.DefaultValue;
     rows.emplace_back("as." + Text::Lower(property.Name), about + (about.empty() ? "" : "\n") + "(" + kind + value + (property.IsRequired ? "; needed)" : ")"));
   }
@@ -220,9 +237,10 @@ void ShowType(const TMwActionTypeData& type) {
     std::printf("\n%s\n\n", title);
     ShowColumns(rows);
   };
-  if (const TRows rows = DescribeCustomProperties(type); !rows.empty()) {
+  const PMwUserActionDef custom = CustomActionServices().GetActionDef(type.ActionTypeID);
+  if (custom && !custom->Properties.empty()) {
     std::printf("\nWhat its package defines:\n\n");
-    ShowColumns(rows);
+    ShowColumns(DescribeCustomProperties(custom->Properties));
   }
   describe("Its own properties:", false);
   describe("Those of every action:", true);
@@ -237,12 +255,14 @@ void ShowType(const TMwActionTypeData& type) {
 
 // ---- What else there is ----------------------------------------------------------------------------------------------------------------
 
-void ShowObject(TObject& object, const std::string& title, const std::string& about) {
+void ShowObject(TObject& object, const std::string& title, const std::string& about, const TRows& more = {}) {
   std::printf("%s\n", title.c_str());
   if (!about.empty()) std::printf("  %s\n", about.c_str());
   TStrings help, captions;
   for (const TProperty* property : object.ClassType().Properties()) help.Add((property->Name + "=").append(property->Help));
-  ShowColumns(DescribeProperties(object, captions, help, [](const TProperty&) { return true; }), 4);
+  TRows rows = DescribeProperties(object, captions, help, [](const TProperty&) { return true; });
+  rows.insert(rows.end(), more.begin(), more.end());
+  ShowColumns(rows, 4);
   std::printf("\n");
 }
 
@@ -257,7 +277,12 @@ void ShowFilters() {
 void ShowPropertySets() {
   std::printf("Property sets:\n\n");
   for (const std::string& name : TMwPropertySetTypeRegistry::GetPropertySetTypeNames()) {
-    ShowObject(*TMwPropertySetTypeRegistry::CreatePropertySet(name), name, {});
+    const auto set = TMwPropertySetTypeRegistry::CreatePropertySet(name);
+    std::vector<PropertyDefinition> defined;
+    if (auto custom = dynamic_cast<const TMwCustomPropertySetObject*>(set.get())) {
+      for (int i = 0; i < custom->GetPropertyStore().Count(); ++i) defined.push_back(custom->GetPropertyStore().Item(i));
+    }
+    ShowObject(*set, GetSerializeName(*set), name, DescribeCustomProperties(defined));
   }
 }
 

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <iostream>
 
+#include "Core/Actions/Custom/Service.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Properties.h"
@@ -33,22 +34,38 @@ std::string AskSecret() {
   return secret;
 }
 
-const TProperty& FindSecret(const std::string& name) {
-  const size_t dot = name.rfind('.');
-  std::string id;
-  const TClass* type = dot == name.npos ? nullptr : TSerializationRegistry::FindClass(name.substr(0, dot), id);
+// The name that a project has for a secret; without a property it is encrypted as the value of a variable is.
+struct TSecret {
+  std::string StoredName;
+  const TProperty* Property = nullptr;
+};
+
+TSecret FindSecret(const std::string& name) {
+  const size_t dot = std::min(name.rfind('.'), name.size());
+  std::string typeName = name.substr(0, dot), propertyName = name.substr(std::min(dot + 1, name.size())), id;
+  if (Text::EndsWith(typeName, ".as")) typeName.resize(typeName.size() - 3);  // what packages define stands so in projects
+  const TClass* type = TSerializationRegistry::FindClass(typeName, id);
   if (!type) {
-    throw EExit(rcInvalidArgs, "There is no type" + QuotedWithGuess(name.substr(0, dot), TSerializationRegistry::GetStoredNames()) +
+    throw EExit(rcInvalidArgs, "There is no type" + QuotedWithGuess(typeName, TSerializationRegistry::GetStoredNames()) +
                                    "\nExpected its name in a project and its property, for example action.sftp.connect.token");
   }
-  const TProperty* property = type->FindProperty(name.substr(dot + 1));
-  if (property && property->IsEncrypted) return *property;
-  std::vector<std::string> secrets;
-  for (const TProperty* other : type->Properties()) {
-    if (other->IsEncrypted) secrets.push_back(Text::Lower(other->Name));
+  bool isThere = type->FindProperty(propertyName);
+  std::vector<TSecret> secrets;
+  const PMwUserActionDef custom = CustomActionServices().GetActionDef(id);
+  for (const PropertyDefinition& property : custom ? custom->Properties : std::vector<PropertyDefinition>()) {
+    isThere |= Text::Same(property.Name, propertyName);
+    if (property.IsEncrypted) secrets.push_back({"as." + Text::Lower(property.Name)});
   }
-  throw EExit(rcInvalidArgs, name + (property ? " is no secret: write it as it is" : " doesn't exist") +
-                                 (secrets.empty() ? "" : ". The secrets of this type: " + Text::Join(secrets, ", ")));
+  for (const TProperty* property : type->Properties()) {
+    if (property->IsEncrypted) secrets.push_back({Text::Lower(property->Name), property});
+  }
+  std::string names;
+  for (const TSecret& secret : secrets) {
+    if (Text::Same(secret.StoredName, propertyName) || Text::Same(secret.StoredName, "as." + propertyName)) return secret;
+    names += (names.empty() ? "" : ", ") + secret.StoredName;
+  }
+  throw EExit(rcInvalidArgs, name + (isThere ? " is no secret: write it as it is" : " doesn't exist") +
+                                 (names.empty() ? "" : ". The secrets of this type: " + names));
 }
 
 }  // namespace
@@ -59,12 +76,12 @@ int EncryptSecret(const TArguments& arguments) {
   OpenProject(*instance, arguments.ProjectFile, TProjectLogMode::DontLoad, problems);
   IMwProject& project = *instance->GetProject();
   // The encrypted text of a variable is a property of its own.
-  const TProperty* property = arguments.Property.empty() ? nullptr : &FindSecret(arguments.Property);
+  const auto [storedName, property] = arguments.Property.empty() ? TSecret{"encryptedvalue"} : FindSecret(arguments.Property);
   const std::string secret = AskSecret();
   if (secret.empty()) throw EExit(rcInvalidArgs, "Nothing was entered");
   const std::string stored =
       property ? StoredText(project, *property, secret) : TCryptoUtils::EncryptString(project.GetCryptoAlgorithm(), secret);
-  std::printf("%s = %s\n", property ? Text::Lower(property->Name).c_str() : "encryptedvalue", EscapeString(stored).c_str());
+  std::printf("%s = %s\n", storedName.c_str(), EscapeString(stored).c_str());
   return rcOK;
 }
 

@@ -20,6 +20,7 @@
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Commands.h"
 #include "Hosts/Console/Printer.h"
+#include "Platform/Environment.h"
 #include "Platform/Process.h"
 
 namespace Brantex {
@@ -142,11 +143,13 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
   std::vector<TGivenValue> given;
   for (const auto& [name, value] : arguments.Values) {
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
+    const auto fromOutside = value ? std::nullopt : Environment::Given(name);
+    if (!value && !fromOutside) throw EExit(rcErrorSettingVariable, "-set:" + name + " takes the value of the environment variable " + name + ", which is not there");
     try {
-      // The user writes it as in the project: it may be an expression. A secret is taken as it stands.
+      // The user writes it as in the project: it may be an expression. A secret is taken as it stands, and so is what comes from elsewhere.
       const PVariable variable = names->GetVariable(name);
       const TGivenValue before{.Variable = variable, .Before = variable->GetAsVariant(), .WasLiteral = variable->GetIsLiteral()};
-      names->SetVariableValue(name, value, variable->GetIsPassword());
+      names->SetVariableValue(name, fromOutside ? Text::FromBytes(*fromOutside) : *value, fromOutside || variable->GetIsPassword());
       if (!variable->GetIsPersistent()) continue;
       given.push_back(before);
       given.back().Given = variable->GetAsVariant();
@@ -214,8 +217,9 @@ std::string RunTime(std::chrono::steady_clock::duration time) {
 // "Stage 2 > Package it: Program returned code : 127". What no action has logged, the run itself knows.
 std::string Failure(const TPrinter::TFailure& failure, const TRunOutcome& outcome) {
   const std::string path = failure.Path.empty() ? outcome.ErrorActionDescription : failure.Path;
-  const std::string reason = failure.Reason.empty() ? InOneLine(outcome.Errors) : failure.Reason;
-  return path + (path.empty() || reason.empty() ? "" : ": ") + reason;
+  std::string reason = failure.Reason.empty() ? InOneLine(outcome.Errors) : failure.Reason;
+  if (reason.empty()) reason = "no reason was given";  // a script may call any action a failure
+  return path + (path.empty() ? "" : ": ") + reason;
 }
 
 // Answers what the run is to warn of. A project with errors is not run at all; one whose log is in use or can't be written is.

@@ -215,6 +215,12 @@ TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=X\naction.group\n  trundoscmdaction command=\"cat -v /proc/$PPID/cmdline\"\naction.group description=<%X%>\n"));
   EXPECT_EQ(Run("-set:X=top=secret"), rcOK) << Output;
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("-set:X=**********"), HasSubstr("<top=secret>")));
+  Environment::Set("X", "from 50% of $(it)");
+  EXPECT_EQ(Run("-set:X"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("<from 50% of $(it)>"));
+  Environment::Remove("X");
+  EXPECT_EQ(Run("-set:X"), rcErrorSettingVariable);
+  EXPECT_THAT(Output, HasSubstr("environment variable X"));
 }
 
 TEST_F(Runner, RunsWithoutStandardStreams) {
@@ -316,10 +322,12 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("Copies files or folders."), HasSubstr("filespec"), HasSubstr("    target = \""), HasSubstr("BeforeAction")));
   EXPECT_EQ(Call("actions tconcataction"), rcOK);
   EXPECT_THAT(Output, HasSubstr("  tconcataction\r\n  begin\r\n    sourcefile1 = \"%PROJECTDIR%/file.txt\"\r\n    destinationfile = "));
-  EXPECT_EQ(Call("actions action.fileset.define"), rcOK);
-  std::string sample = Text::Replace(Output.substr(Output.find("  action.fileset.define\r\n")), "\r\n", "\n");
-  WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + sample + "end\nend\nend\n");
-  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output << "what it shows can be copied";
+  for (const std::string type : {"action.fileset.define", "action.ifthen", "action.while", "tmwscriptaction"}) {
+    EXPECT_EQ(Call("actions " + type), rcOK);
+    std::string sample = Text::Replace(Output.substr(Output.find("  " + type + "\r\n")), "\r\n", "\n");
+    WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\nvariable\nbegin\nname = NAME\nend\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + sample + "end\nend\nend\n");
+    EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output << "what it shows can be copied";
+  }
   for (const char* list : {"filters", "propertysets", "functions"}) EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
   EXPECT_THAT(Output, HasSubstr("SubString(start, length)"));
 }
@@ -347,6 +355,42 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
   WriteAll(Settings.Folder / "p.cvp5", project);
   EXPECT_EQ(Run(), rcOK) << Output << project;
   EXPECT_EQ(Call("encrypt p.cvp5 tconcataction.sourcefile1"), rcInvalidArgs);
+}
+
+TEST_F(Commands, KnowWhatPackagesDefine) {
+  WriteAll(Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/Deploy.pkg",
+           "<mwactionpackage name='Deploy'><action name='Deploy' id='{D}' serialize-as='action.deploy' type='Script' base='Standard Action'><properties>"
+           "<property name='Server' type='string' required='True'/><property name='Token' type='string' encrypted='True'/>"
+           "<property name='Result' type='string' stringsubtype='3'/></properties></action></mwactionpackage>");
+  Write("action.deploy as.result=RESLT\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("as.server needs a value"), HasSubstr("as.result names no variable: \"RESLT\"")));
+  EXPECT_EQ(Call("encrypt p.cvp5 action.deploy.server"), rcInvalidArgs);
+  EXPECT_THAT(Output, HasSubstr("is no secret: write it as it is. The secrets of this type: as.token"));
+}
+
+TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {
+  const std::string package = Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/team.pkg";
+  auto write = [&](const std::string& script) {
+    WriteAll(package, "<mwactionpackage name=\"Team\"><action name=\"Login\" id=\"{Login}\" serialize-as=\"action.login\" type=\"Script\">"
+                      "<properties><property name=\"Token\" encrypted=\"True\"/></properties><scripts><script name=\"OnExecute\" "
+                      "scripttype=\"0\"><scriptcode><![CDATA[" + script + "]]></scriptcode></script></scripts></action></mwactionpackage>");
+  };
+  write("return Context.Properties.Token == ;");
+  EXPECT_EQ(Call("check \"" + package + "\""), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("team.pkg: Login: OnExecute script error at line 1"));
+  write("return Context.Properties.Token == 'top secret';");
+  EXPECT_EQ(Call("check \"" + package + "\""), rcOK) << Output;
+  WriteAll(package, Text::Replace(ReadAll(package), "</mwaction", "<propertyset typename=\"Host\" id=\"{H}\"><properties><property name=\"Port\" "
+                                  "type=\"integer\"/></properties></propertyset></mwaction"));
+  EXPECT_EQ(Call("actions propertysets"), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("\npropertyset.host\r\n"), HasSubstr("as.port"), HasSubstr("(whole number)")));
+  Write("action.login as.token=plain\n");
+  EXPECT_EQ(Run(), rcBuildFailed);
+  WriteAll(Settings.Folder / "ask.sh", "printf 'top secret\\n' | \"$1\" encrypt p.cvp5 action.login.token > line\n");
+  EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
+  WriteAll(Settings.Folder / "p.cvp5", Text::Replace(ReadAll(Settings.Folder / "p.cvp5"), "as.token = \"plain\"", ReadAll(Settings.Folder / "line")));
+  EXPECT_EQ(Run(), rcOK) << Output;
 }
 
 TEST_F(Commands, HelpIsEverywhere) {

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "Core/Actions/Base.h"
+#include "Core/Actions/Service.h"
 
 namespace Brantex {
 
@@ -39,7 +40,7 @@ class TDocument {
   std::string Undo(const std::string& chosen) { return Go(FUndo, FRedo, chosen); }  // the action that was chosen then
   std::string Redo(const std::string& chosen) { return Go(FRedo, FUndo, chosen); }
 
-  PAction NewAction(const TClass& type, const PTarget& list) const;
+  PAction NewAction(const TMwActionTypeData& type, const PTarget& list) const;
   bool CanInsert(const std::vector<PAction>& actions, const PAction& parent) const;
   void Insert(const std::vector<PAction>& actions, const PAction& parent, int index);  // new ones, or some that move
   // Where a new action goes: behind the chosen one, or into it when it is there to hold others and holds none yet.

@@ -63,7 +63,7 @@ TEST_F(Documents, SayWhatASaveWouldLose) {
     TDocument::Open(file);
     ADD_FAILURE() << "an action was dropped";
   } catch (const std::exception& e) {
-    EXPECT_STREQ(e.what(), "The project needs \"action.of.nobody\", which no loaded package has");
+    EXPECT_THAT(e.what(), testing::HasSubstr("a.cvp5:8: There is no action type or other object \"action.of.nobody\""));
   }
 }
 

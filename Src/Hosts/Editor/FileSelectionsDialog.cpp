@@ -36,10 +36,13 @@ TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelecti
   FView = new TPageView(FForm);
   auto* split = new QSplitter;
   split->addWidget(FTree);
-  split->addWidget(FList);
+  FLists->addWidget(FIcons);
+  FLists->addWidget(FList);
+  split->addWidget(FLists);
   split->setSizes({260, 600});
   auto* middle = new QHBoxLayout;
   middle->addWidget(add);
+  middle->addWidget(MakeViews());
   middle->addWidget(FHidden, 1);
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   auto* layout = new QVBoxLayout(this);
@@ -54,9 +57,11 @@ TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelecti
     FForm.Pick(FFiles.filePath(index).toStdString());
     FView->Show();
   });
-  connect(FList, &QTreeView::doubleClicked, this, [this](const QModelIndex& index) {
-    if (FFiles.isDir(index)) FTree->setCurrentIndex(FFolders.index(FFiles.filePath(index)));
-  });
+  for (QAbstractItemView* view : std::initializer_list<QAbstractItemView*>{FList, FIcons}) {
+    connect(view, &QAbstractItemView::doubleClicked, this, [this](const QModelIndex& index) {
+      if (FFiles.isDir(index)) FTree->setCurrentIndex(FFolders.index(FFiles.filePath(index)));
+    });
+  }
   connect(add, &QPushButton::clicked, this, &TFileSelectionsDialog::AddPicked);
   connect(FHidden, &QCheckBox::toggled, this, [this](bool on) {
     const QDir::Filters hidden = on ? QDir::Hidden : QDir::Filters();
@@ -73,6 +78,26 @@ TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelecti
   FView->Show();
 }
 
+QComboBox* TFileSelectionsDialog::MakeViews() {
+  FIcons->setModel(&FFiles);
+  FIcons->setSelectionModel(FList->selectionModel());
+  FIcons->setSelectionMode(QAbstractItemView::ExtendedSelection);
+  FIcons->setProperty("framed", true);
+  FIcons->setWrapping(true);
+  FIcons->setResizeMode(QListView::Adjust);
+  auto* views = new TDropDown;
+  views->addItems({"Icon View", "Small Icon View", "List View", "Report View"});
+  connect(views, &QComboBox::currentIndexChanged, this, [this](int index) {
+    FLists->setCurrentWidget(index == 3 ? static_cast<QWidget*>(FList) : FIcons);
+    FIcons->setViewMode(index == 2 ? QListView::ListMode : QListView::IconMode);
+    FIcons->setIconSize(index == 0 ? QSize(40, 40) : QSize(16, 16));
+    FIcons->setGridSize(index == 0 ? QSize(110, 80) : QSize());
+    FIcons->setMovement(QListView::Static);
+  });
+  views->setCurrentIndex(2);
+  return views;
+}
+
 void TFileSelectionsDialog::Accept() {
   RegSetString(HKEY_CURRENT_USER, kLastPath, FFolders.filePath(FTree->currentIndex()).toStdString());
   accept();
@@ -80,6 +105,7 @@ void TFileSelectionsDialog::Accept() {
 
 void TFileSelectionsDialog::ShowFolder(const QString& path) {
   FList->setRootIndex(FFiles.index(path));
+  FIcons->setRootIndex(FFiles.index(path));
   FForm.Pick(path.toStdString());
   FView->Show();
 }

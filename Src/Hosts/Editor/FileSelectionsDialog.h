@@ -9,8 +9,10 @@ class TFileSelectionsDialog : public QDialog {
  public:
   TFileSelectionsDialog(QWidget* parent, const TFileSelectionList& selections);
   const TFileSelectionList& Selections() const { return FForm.GetFileSelections(); }
+  bool ShowsHidden() const { return FHidden->isChecked(); }
 
  private:
+  QComboBox* MakeViews();
   void ShowFolder(const QString& path);
   void AddPicked();
   void Accept();
@@ -19,6 +21,8 @@ class TFileSelectionsDialog : public QDialog {
   TPageView* FView = nullptr;
   QFileSystemModel FFolders, FFiles;
   QTreeView *FTree = new QTreeView, *FList = new QTreeView;
+  QListView* FIcons = new QListView;  // of the same files
+  QStackedWidget* FLists = new QStackedWidget;
   QCheckBox* FHidden = new QCheckBox("Show Hidden Files and Directories");
 };
 

@@ -44,6 +44,7 @@ int main(int count, char** words) {
   }
   TEditorWindow window;
   window.resize(1280, 800);
+  window.restoreGeometry(QSettings().value("window").toByteArray());
   window.show();
   if (count > 1) window.Open(QFileInfo(words[1]).absoluteFilePath());
   return QApplication::exec();

@@ -9,6 +9,7 @@ TOptionsDialog::TOptionsDialog(QWidget* parent) : QDialog(parent) {
   auto* pages = new QHBoxLayout;
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   FNames->setFixedWidth(210);
+  FNames->setProperty("framed", true);
   pages->addWidget(FNames);
   pages->addWidget(FViews, 1);
   layout->addLayout(pages);

@@ -28,7 +28,7 @@ class TPageView : public QWidget, public IPageHost {
   bool AskText(const std::string& title, const std::string& prompt, std::string& text) override;
   int Choose(const std::vector<std::string>& items) override;
   bool ShowForm(TForm& form) override;
-  bool EditFileSelections(TFileSelectionList& list) override;
+  bool EditFileSelections(TFileSelectionList& list, bool& showsHidden) override;
   void ShowVariableEditor() override;
   void Later(const std::string& name, int milliseconds, const std::function<void()>& call) override;
 
@@ -45,6 +45,7 @@ class TPageView : public QWidget, public IPageHost {
   QWidget* MakeEdit(TControl& control);
   QWidget* MakeTable(TControl& control);
   void AddButtons(TControl& control, QLineEdit& edit);
+  bool OffersNewVariable(const TControl& control) const;
   void ChooseNewVariable(TControl& control);
   void Browse(TControl& control);
   void EditNewRow();

@@ -10,6 +10,7 @@ class TStartPage : public QScrollArea {
   std::function<void(const QString& fileName)> OnOpen;
   void Show();
   static void Remember(const QString& fileName);
+  static QStringList Recent();  // those that still exist
 };
 
 }  // namespace Brantex

@@ -1,20 +1,21 @@
 #pragma once
+#include "Core/Actions/Base.h"
 #include "Core/Actions/Service.h"
 #include "Hosts/Editor/Look.h"
 
 namespace Brantex {
 
-QIcon IconOf(const TClass& actionClass);
+QIcon IconOf(const TMwAction& action);
 
 // All action types by category, and a field that finds one by what it is called or does.
 class TTypeList : public QWidget {
  public:
   TTypeList();
-  std::function<void(const TClass& type, bool inside)> OnAdd;  // inside the chosen action, not behind it
+  std::function<void(const TMwActionTypeData& type, bool inside)> OnAdd;  // inside the chosen action, not behind it
   std::function<void()> OnLeave;
 
   void Begin(const QString& text);  // a search, with its first letters
-  const TClass* Current() const;    // null when a category is chosen
+  const TMwActionTypeData* Current() const;  // null when a category is chosen
 
  protected:
   bool eventFilter(QObject* object, QEvent* event) override;

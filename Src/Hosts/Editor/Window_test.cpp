@@ -22,6 +22,57 @@ TEST(Editor, MakesAProjectFromNothingToAFinishedRun) {
   EXPECT_TRUE(std::filesystem::is_directory(dir.Path / "reports")) << editor.Find<QLabel>("RunState")->text().toStdString();
 }
 
+// Adds an action as one types it, and its first setting.
+void Add(TTestEditor& editor, const QString& type, const QString& setting) {
+  editor.Find<QTreeWidget>("Actions")->setFocus();
+  editor.Type(type);
+  editor.Press(Qt::Key_Return);
+  editor.Type(setting);
+}
+
+TEST(Editor, LeadsToWhatFailedAndStops) {
+  TTestEditor editor;
+  TTempDir dir;
+  editor.Window->New();
+  Add(editor, "dos", "echo one");
+  Add(editor, "dos", "ls /nowhere");
+  Add(editor, "delay", "60000");
+  auto* tree = editor.Find<QTreeWidget>("Actions");
+  ASSERT_EQ(tree->topLevelItemCount(), 3);
+  tree->setCurrentItem(tree->topLevelItem(0));
+  editor.Run();
+  editor.Picture("7-failed");
+  EXPECT_EQ(tree->currentItem(), tree->topLevelItem(1)) << "the action that failed";
+  EXPECT_TRUE(editor.Find<QLabel>("RunState")->text().startsWith("Failed")) << editor.Find<QLabel>("RunState")->text().toStdString();
+  auto* lines = editor.Find<QTreeWidget>("RunLines");
+  lines->setCurrentItem(lines->topLevelItem(0));
+  EXPECT_EQ(tree->currentItem(), tree->topLevelItem(0)) << "the action of a chosen line";
+
+  tree->setFocus();
+  tree->setCurrentItem(tree->topLevelItem(1));
+  editor.Choose("Switch on or off");
+  editor.Window->Run();
+  for (int i = 0; i < 500 && !editor.Find<QLabel>("RunState")->text().contains("Delay"); ++i) editor.Wait(10);
+  editor.Picture("8-running");
+  editor.Choose("Stop");
+  for (int i = 0; i < 500 && !editor.Find<QPushButton>("Run")->isEnabled(); ++i) editor.Wait(10);
+  EXPECT_TRUE(editor.Find<QLabel>("RunState")->text().startsWith("Stopped")) << editor.Find<QLabel>("RunState")->text().toStdString();
+}
+
+TEST(Editor, PastesWhatWasCopied) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "dos", "echo one");
+  auto* tree = editor.Find<QTreeWidget>("Actions");
+  tree->setFocus();
+  editor.Choose("Copy");
+  EXPECT_TRUE(QApplication::clipboard()->text().contains("echo one")) << "text for a mail";
+  editor.Choose("Paste");
+  EXPECT_EQ(tree->topLevelItemCount(), 2);
+  editor.Choose("Undo");
+  EXPECT_EQ(tree->topLevelItemCount(), 1);
+}
+
 TEST(Editor, ShowsTheExamples) {
   TTestEditor editor;
   for (const char* name : {"Backup", "FlowControl", "Texts", "Release"}) {
@@ -79,7 +130,7 @@ TEST(Editor, ShowsAllPagesOfAllActions) {
   for (const auto& category : ActionService().GetCategories()) {
     for (const auto& type : category->Types) {
       SCOPED_TRACE(type->ActionClass->Name);
-      PAction action = document->NewAction(*type->ActionClass, document->Lists()[0]);
+      PAction action = document->NewAction(*type, document->Lists()[0]);
       document->Insert({action}, document->Lists()[0]->GetRootAction(), 0);
       const std::string before = document->Text();
       TPagesPane pane;

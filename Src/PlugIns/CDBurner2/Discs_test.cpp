@@ -127,6 +127,9 @@ TEST_F(TDiscTest, AnImageHoldsTheChosenFiles) {
   EXPECT_THAT(Log(create + "udffs=true fileliststr=\"" + FolderRecord("src", "*.*", "/", false) + "\""),
               EndsWith("ISO file writtten.\nok"));
   EXPECT_EQ(Unpacked("a.iso", "-tudf"), Source);
+  WriteAll("odd/10:30.txt", "late");
+  EXPECT_THAT(Log(create + "udffs=true fileliststr=\"" + FolderRecord("odd", "*.*", "/", false) + "\""), HasSubstr("? UDF changes the name of /10:30.txt\n"));
+  EXPECT_EQ(Unpacked("a.iso", "-tudf"), "10_30.txt=late");
 }
 
 TEST_F(TDiscTest, AFileSetKeepsItsFoldersAndTakesNamesAsTheyAre) {

@@ -113,7 +113,8 @@ void TMediaFileSystem::CheckNamesForUDF() const {
   auto check = [&](const std::string& place) {
     const std::string name = FileOps::NameOf(place);
     if (name.find('\n') != name.npos) throw EFailAction("An image with UDF can't hold a name with a line break: " + place);
-    if (WithoutRareCharacters(name) != name || Text::Length(name) > kLongestName) FAction.LogWarning("UDF changes the name of " + place);
+    const bool isReplaced = std::ranges::any_of(name, [](char c) { return (c >= 0 && c < 32) || c == 127 || strchr("*:;?\\", c); });
+    if (isReplaced || WithoutRareCharacters(name) != name || Text::Length(name) > kLongestName) FAction.LogWarning("UDF changes the name of " + place);
   };
   for (const std::string& folder : FContent.Folders()) check(folder);
   for (const auto& [place, file] : FContent.Files()) {

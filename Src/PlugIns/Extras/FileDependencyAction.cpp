@@ -10,9 +10,6 @@ namespace {
 
 using enum TDateMatchMode;
 
-constexpr const char* kLastRun = "LastRun";
-constexpr TDateTime kNeverRun{38353};  // 2005-01-01
-
 struct EComparisonFileNotFound : Exception {
   using Exception::Exception;
 };

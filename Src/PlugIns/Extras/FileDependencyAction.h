@@ -17,7 +17,9 @@ class TFileDependencyAction : public TMwAction {
   std::string GetQuickHelpFilename() override { return "Plugins\\FileDependency.html"; }
   int GetHelpTopicID() override { return 5540; }
 
-  // Kept from one run to the next.
+  // Kept from one run to the next, under this name.
+  static constexpr const char* kLastRun = "LastRun";
+  static constexpr TDateTime kNeverRun{38353};  // 2005-01-01
   TDateTime GetLastRunDateTime();
   void SetLastRunDateTime(TDateTime value);
   TDateTime GetStaticDate() const { return FStaticDate; }

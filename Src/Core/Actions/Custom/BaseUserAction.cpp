@@ -58,15 +58,8 @@ void TMwBaseUserAction::Bind() {
 void TMwBaseUserAction::ReloadFromPackageDef() {
   const auto package = CustomActionServices().GetActionPackage(GetActionTypeID());
   if (package == FPackage) return;
-  struct TTaker : ICustomPropertyWriter {
-    std::vector<TStoredValue> Values;
-    void WriteProperty(const std::string& name, TCustomPropType type, const std::string& value) override {
-      Values.push_back({name, value, type});
-    }
-  } taker;
-  WriteProperties(taker);
   FStoredActionName = InternalGetActionName();
-  FStoredValues = std::move(taker.Values);
+  FStoredValues = ValuesToStore();
   std::vector<std::shared_ptr<TBuildScript>> scripts;
   for (int i = 0; i < GetScriptCount(); ++i) scripts.push_back(GetScript(i));
   if (package && package->FindActionByID(GetActionTypeID())) ClearScripts();
@@ -112,20 +105,28 @@ void TMwBaseUserAction::UpdateProperty(const std::string& name, const std::strin
   }
   const TPropertyStore::TItem* item = FPropertyStore->ItemByName(name);
   if (!item) return;
+  if (!item->IsEncrypted) return SetStoredValue(*FPropertyStore, name, value);
   try {
-    FPropertyStore->SetValue(name, item->IsEncrypted ? DecryptString(value) : value);
+    FPropertyStore->SetValue(name, DecryptString(value));
   } catch (const Exception&) {
-    // The definition gave the property another type since, or the secret is of another machine: its default stays.
-    if (item->IsEncrypted) TReadingForEditor::NoteUnreadable("as." + name);
+    TReadingForEditor::NoteUnreadable("as." + name);
   }
 }
 
-void TMwBaseUserAction::WriteProperties(ICustomPropertyWriter& writer) {
-  for (const TStoredValue& value : FStoredValues) writer.WriteProperty(value.Name, value.Type, value.Text);
+std::vector<TMwBaseUserAction::TStoredValue> TMwBaseUserAction::ValuesToStore() {
+  std::vector<TStoredValue> values = FStoredValues;
   for (int i = 0; i < FPropertyStore->Count(); ++i) {
     const TPropertyStore::TItem& item = FPropertyStore->Item(i);
     const std::string text = item.Value.ToText();
-    writer.WriteProperty(item.Name, StoredKindOf(item.PropertyType), item.IsEncrypted ? EncryptString(text) : text);
+    values.push_back({item.Name, item.IsEncrypted ? EncryptString(text) : text, StoredKindOf(item.PropertyType)});
+  }
+  return values;
+}
+
+void TMwBaseUserAction::WriteProperties(ICustomPropertyWriter& writer) {
+  for (const TStoredValue& value : ValuesToStore()) {
+    const TPropertyStore::TItem* item = FPropertyStore->ItemByName(value.Name);
+    if (!value.Text.empty() || !item || !item->DefaultValue.empty()) writer.WriteProperty(value.Name, value.Type, value.Text);
   }
 }
 
@@ -290,12 +291,6 @@ void TMwBaseUserAction::AddOptionsValidationError(const std::string& message, co
   TCustomActionValidation::AddOptionsValidationError(message, options ? options : PackageOptions());
 }
 
-void TMwBaseUserAction::HideSecret(const std::string& text) {
-  if (text.empty()) return;
-  KeepSecret(text);
-  if (text.find_first_of("%$") != text.npos) KeepSecret(ExpandExpression(text, false));
-}
-
 void TMwBaseUserAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   TMwAction::StartAction(context);
   KeepSecrets();
@@ -311,6 +306,7 @@ void TMwBaseUserAction::LogCustomProperties() {
 bool TMwBaseUserAction::Execute() {
   if (!FDefinition) return LogError("Action Definition Missing for this Action!"), false;
   FDecision = FTimedOut = false;
+  const int errors = GetErrorCount();
   bool result = false;
   try {
     WithContext([&](const PContext& context) { result = ExecuteImplementation(context); });
@@ -321,6 +317,7 @@ bool TMwBaseUserAction::Execute() {
   } catch (const std::exception& e) {
     LogError(std::string("Error executing action : ") + e.what());
   }
+  if (!result && GetErrorCount() == errors && !IsEnding()) LogError("The action failed and gave no reason. A script that succeeds answers true.");
   return result;
 }
 
@@ -341,6 +338,7 @@ std::unique_ptr<TMwProcess> TMwBaseUserAction::NewActionProcess() {
   }
   if (FDefinition->CodePage != 1) process->Encoding = TEncoding{FDefinition->CodePage};
   process->TerminateEvent = GetRunEvent();
+  process->OnOtherOutput = [this](const std::string& text) { LogUnseen(text); };
   SetTimeoutOptions(*process);
   return process;
 }
@@ -413,7 +411,8 @@ bool TMwBaseUserAction::RunProcess(ICustomExecuteAction& work, TCustomActionCont
   FTimedOut = process.GetTimedOut();
   if (FTimedOut) LogError("Execution timed out.");
   if (GetTerminated()) return LogError("Terminated"), false;
-  const int result = process.GetLastReturn();
+  // Left running or not: its own code would be that of a program that nobody waits for.
+  const int result = FTimedOut ? TMwProcess::kTerminated : process.GetLastReturn();
   return work.OnInterpretResult(context, result) ? work.OnSuccess(context, result) : work.OnFailure(context, result);
 }
 

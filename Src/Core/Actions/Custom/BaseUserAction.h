@@ -88,11 +88,11 @@ class TMwBaseUserAction : public TMwAction,
     std::string Name, Text;
     TCustomPropType Type = TCustomPropType::ptString;
   };
+  std::vector<TStoredValue> ValuesToStore();
   void SetStoredActionName(const std::string& value) { FStoredActionName = value; }
   void Bind();
   std::shared_ptr<TMwUserOptionsObject> PackageOptions() const;  // the settings that the package brings; null when there are none
   void KeepSecrets();
-  void HideSecret(const std::string& text);
 
   using PContext = std::shared_ptr<TCustomActionContext>;
   void WithContext(const std::function<void(const PContext&)>& call);

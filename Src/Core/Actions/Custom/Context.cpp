@@ -121,7 +121,8 @@ TMemberKind TMwCustomActionContext::MemberKind(int id) { return id < kAddError ?
 
 TVariant TMwCustomActionContext::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   if (id > kAddError) return ActionInfo->Invoke(id, kind, arguments);
-  if (kind == TInvokeKind::Put || id < 1) throw EDispatchError(EDispatchError::MemberNotFound);
+  const bool isPut = kind == TInvokeKind::Put;
+  if (id < 1 || (isPut && (id == kAddError || arguments.size() < 2))) throw EDispatchError(EDispatchError::MemberNotFound);
   if (id == kAddError) {
     const PAction action = FAction.lock();
     if (arguments.size() != 2) throw EDispatchError(EDispatchError::BadParamCount);
@@ -129,9 +130,9 @@ TVariant TMwCustomActionContext::Invoke(int id, TInvokeKind kind, std::vector<TV
       validation->AddValidationErrorMessage(arguments[0].ToText(), arguments[1].ToText());
     return {};
   }
-  if (id == 1) return Properties;
-  if (id == 2) return ActionInfo;
-  return New<TObjectsOfProject>(FAction, id);
+  const TVariant face = id == 1 ? TVariant(Properties) : id == 2 ? TVariant(ActionInfo) : TVariant(New<TObjectsOfProject>(FAction, id));
+  // VBScript hands over what stands in brackets behind a name: Context.Properties("Size") = 5
+  return arguments.empty() ? face : face.ToObject<IDispatch>()->Invoke(0, kind, arguments);
 }
 
 std::vector<std::string> TMwCustomActionContext::MemberNames() { return {kFaces.begin(), kFaces.end()}; }

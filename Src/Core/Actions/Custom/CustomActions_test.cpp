@@ -7,6 +7,7 @@
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Scripting/Service.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/XML.h"
 #include "Core/Validation.h"
 #include "Platform/Environment.h"
@@ -84,10 +85,11 @@ TEST_F(TCustomActionsTest, ScriptsOfEachLanguageDoTheWork) {
        Action("Three", "Standard Action", "Python",
               {{"OnExecute", "Context.ActionInfo.Description = 'new'\nContext.SendLogMessage(Context.ActionInfo.Description, 0)"}}) +
        Action("Four", "Standard Action", "JavaScript", {{"OnExecute", ""}}) +
-       Action("Five", "Standard Action", "JavaScript", {{"OnExecute", "\n\nnothing.here();"}}));
+       Action("Six", "Standard Action", "JavaScript", {{"OnExecute", "1 + 1;"}}) + Action("Five", "Standard Action", "JavaScript", {{"OnExecute", "\n\nnothing.here();"}}));
   EXPECT_EQ(Reports, "");
   EXPECT_EQ(Run("variable name=V\naction.one as.size=4\naction.two\naction.three"), "> One\n> Two\n? 5!\n> Three\nnew\nok");
   EXPECT_THAT(Run("action.four"), "> Four\n! OnExecute script failed.\nfailed");
+  EXPECT_EQ(Run("action.six"), "> Six\n! The action failed and gave no reason. A script that succeeds answers true.\nfailed");
   EXPECT_THAT(Run("action.five"), AllOf(HasSubstr("! Error Executing script : OnExecute\n"), HasSubstr("! Line: 3"), EndsWith("failed")));
 }
 
@@ -174,10 +176,12 @@ TEST_F(TCustomActionsTest, DoesWhatEveryActionCan) {
   EXPECT_FALSE(FirstAction()->Validate(errors));
   EXPECT_THAT(errors.Errors, ::testing::ElementsAre("Text=is wrong", "Options=unset"));
   // In parallel branches each has its own values.
-  const std::string branch = "\n action.group\n  action.count as.text=x";
-  EXPECT_THAT(Run("variable name=N defaultvalue=9 variabletype=btInteger\naction.group.parallel" + branch + branch + branch),
+  Load(Action("Note", "Standard Action", "JavaScript", {{"OnExecute", "const p = Context.Properties; Context.SetVariable(p.Text, p.Text); return true;"}},
+              R"(<property name="Text"/>)"), "note.pkg");
+  const std::string branch = "\n action.group\n  action.note as.text=";
+  EXPECT_THAT(Run("variable name=A\nvariable name=B\nvariable name=C\naction.group.parallel" + branch + "A" + branch + "B" + branch + "C"),
               EndsWith("ok"));
-  EXPECT_EQ(Variable("N"), "12");
+  EXPECT_EQ(Variable("A") + Variable("B") + Variable("C"), "ABC");
 }
 
 TEST_F(TCustomActionsTest, AReloadKeepsWhatProjectsHold) {
@@ -210,6 +214,31 @@ TEST_F(TCustomActionsTest, AReloadKeepsWhatProjectsHold) {
   EXPECT_EQ(RunAgain(), "> Say\n2 hello!\nok");
 }
 
+TEST_F(TCustomActionsTest, AFileKeepsEachValueAlsoABlankOne) {
+  Load(Action("Say", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}},
+              R"(<property name="Text"><defaultvalue><![CDATA[hello]]></defaultvalue></property>
+                 <property name="Lines" type="strings"/><property name="Size" type="integer"/>)"));
+  for (const char* name : {"a.cvp5", "a.cvx5"}) {
+    Open("action.say as.text=x as.lines=\"a\\n b\" as.size=7");
+    FirstAction()->GetPropertyStore()->SetValue("Text", "");  // on purpose: not the default
+    Instance->SaveProject(Folder / name, false);
+    Instance->LoadProject(Folder / name, TProjectLogMode::DontLoad);
+    const auto values = FirstAction()->GetPropertyStore();
+    EXPECT_EQ(values->ValueAsString("Text") + values->ValueAsString("Lines") + values->ValueAsString("Size"), "a\r\n b7") << name;
+  }
+}
+
+TEST_F(TCustomActionsTest, ValuesThatMeanNothingAreTold) {
+  Load(Action("Say", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}},
+              R"(<property name="Text"/><property name="Size" type="integer"><defaultvalue><![CDATA[3]]></defaultvalue></property>)"));
+  TReadingProblems problems;
+  Open("action.say as.txt=x as.size=many");
+  EXPECT_THAT(problems.ToText("p"), AllOf(HasSubstr("action.say has no property \"as.txt\""),
+                                          HasSubstr("as.size takes a whole number, not \"many\"")));
+  EXPECT_FALSE(problems.HasErrors());  // the package may be newer than the project
+  EXPECT_EQ(FirstAction()->GetPropertyStore()->ValueAsString("Size"), "3");
+}
+
 TEST_F(TCustomActionsTest, OnePackageDoesNotHarmAnother) {
   const std::string say = Action("Say", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}});
   Load(say);
@@ -218,6 +247,8 @@ TEST_F(TCustomActionsTest, OnePackageDoesNotHarmAnother) {
   CustomActionServices().UnloadPackage(second);
   EXPECT_EQ(Run("action.say"), "> Say\nok");
   EXPECT_EQ(CustomActionServices().ResolveActionTypeID("{297a4ea8-d222-452b-8757-bbc55790fe20}"), "{C6516A51-70C0-4193-A8D8-6A3BFF720BE5}");
+  CustomActionServices().LoadPackages(false, false, Folder / "missing.pkg");
+  EXPECT_THAT(Reports, HasSubstr("missing.pkg: The file does not exist\n"));
   Load("<action name=\"Net\" id=\"{Net}\" serialize-as=\"action.net\" assembly=\"Work\"/>", "net.pkg");
   EXPECT_EQ(Run("action.net"), "> Net\n! Failed to load Assembly Work\nfailed");
 }
@@ -238,6 +269,13 @@ TEST_F(TCustomActionsTest, APackageBringsItsSettingsAndPropertySets) {
   OptionsService().OptionsList();  // before a run resets the environment that leads to them
   EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host custompropertysettypename=Host\naction.deploy"),
               HasSubstr("> Deploy\nalpha:22 ****\n"));
+  Load(Action("Check", "Standard Action", "VBScript",
+              {{"OnExecute", "Context.Properties(\"N\") = Context.PropertySets(\"Target\").Port + 1\nWScript.Echo Context.Properties(\"N\")\nOnExecute = True"}},
+              R"(<property name="N" type="integer"/>)"), "check.pkg");
+  EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host\naction.check"), EndsWith("> Check\n22\nok"));
+  EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host as.port=80\naction.deploy"), HasSubstr("\nalpha:81 ****\n"));
+  EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host as.port=80 custompropertysettypename=Host\naction.deploy"),
+              HasSubstr("\nalpha:81 ****\n"));
 }
 
 TEST_F(TCustomActionsTest, ARunLeavesTheListOfPackagesAlone) {

@@ -1,4 +1,5 @@
 #include "Core/Actions/Custom/Types.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
@@ -107,7 +108,12 @@ class TPackageReader {
       throw Exception(std::string(e.what()) + " (line " + std::to_string(FLine) + ")");
     }
     const bool isOlder = root.HasAttribute("mwversion") && version < FPackage.PackageVersion;  // and may hold what has gone since
-    if (!isOlder) FindUnknown(root, FPackage.Warnings);
+    if (isOlder)
+      FPackage.Warnings.clear();
+    else if (root.Name() == kElements[0].Name)
+      FindUnknown(root, FPackage.Warnings);
+    else
+      FPackage.Warnings.push_back("A package begins with \"" + std::string(kElements[0].Name) + "\", not with \"" + root.Name() + "\"");
     FPackage.LastLoaded = Now();
     return true;
   }
@@ -173,7 +179,22 @@ class TPackageReader {
     for (const TXmlNode& script : element.Child("scripts").Elements("script")) scripts.push_back(ReadScript(script));
     FLine = element.Line();
     action->SetScripts(std::move(scripts));
+    FindUncalled(*action, element.Child("scripts"));
     return action;
+  }
+
+  // Each script that an action calls has parameters.
+  void FindUncalled(const TMwUserActionDef& action, const TXmlNode& scripts) {
+    std::vector<std::string> called;
+    for (const TMwUserScriptDef& script : action.Scripts) {
+      if (!script.Params.empty()) called.push_back(script.Name);
+    }
+    for (const TXmlNode& element : scripts.Elements("script")) {
+      const TMwUserScriptDef* script = action.FindScript(element.Attribute("name"));
+      if (!action.IsScripted() || script->ScriptType == TMwScriptType::stStandalone || !script->Params.empty()) continue;
+      FPackage.Warnings.push_back("line " + std::to_string(element.Line()) + ": \"" + action.ActionName + "\" never runs a script" +
+                                  QuotedWithGuess(script->Name, called));
+    }
   }
 
   std::vector<PropertyDefinition> ReadProperties(const TXmlNode& parent) {
@@ -252,6 +273,11 @@ class TPackageReader {
     Set(element, "id", set.ID);
     set.Description = TextOf(element, "description");
     set.Properties = ReadProperties(element);
+    for (const PropertyDefinition& property : set.Properties) {
+      if (!property.IsEncrypted) continue;
+      FPackage.Warnings.push_back("line " + std::to_string(element.Line()) + ": projects hold the values of property sets as they are: \"" +
+                                  property.Name + "\" is no secret");
+    }
     return set;
   }
 

@@ -161,7 +161,11 @@ void TMwCustomActionServices::LoadKnownPackages(bool isIDE, bool showFileNames) 
 
 bool TMwCustomActionServices::LoadPackageFile(const std::string& fileName, bool isIDE, const std::string& description) {
   std::string error;
-  auto package = ReadPackage([&](auto& p, auto& e) { return p.LoadFromFile(fileName, e); }, error);
+  auto load = [&](TMwUserActionPackageDef& package, std::string& reason) {
+    if (!TPathUtils::FileExists(fileName)) throw Exception("The file does not exist");  // which would count as an empty package
+    return package.LoadFromFile(fileName, reason);
+  };
+  const auto package = ReadPackage(load, error);
   if (!package) Report(TPackageErrorReason::erLoadingError, fileName, error);
   return package && RegisterPackage(package, isIDE, description);
 }

@@ -40,7 +40,7 @@ struct TMwUserScriptDef {
   std::string Name, Script;
   std::vector<TMwUserActionScriptParamDef> Params;
   TMwScriptType ScriptType = TMwScriptType::stFunction;
-  std::shared_ptr<TBuildScript> ToBuildScript(const std::string& language) const;  // for one run; not of a stand-alone script
+  std::shared_ptr<TBuildScript> ToBuildScript(const std::string& language) const;  // for one run
 };
 
 // An event that projects may attach scripts to.

@@ -30,9 +30,9 @@ void CheckNames(const std::vector<std::string>& names, const char* duplicate, co
 }
 
 void CheckScript(const TMwUserScriptDef& script, const std::string& language, TErrors& errors) {
-  if (Text::IsBlank(script.Script) || script.ScriptType == TMwScriptType::stStandalone || !ActionScripts()) return;
+  if (Text::IsBlank(script.Script) || !ActionScripts()) return;
   try {
-    const std::string error = ActionScripts()->CheckSyntax(*script.ToBuildScript(language));
+    const std::string error = ActionScripts()->CheckSyntax(*script.ToBuildScript(language), script.ScriptType == TMwScriptType::stStandalone);
     if (!error.empty()) errors.push_back(error);
   } catch (const std::exception& e) {
     errors.push_back(e.what());
@@ -105,6 +105,7 @@ void TMwUserPropertySetDef::Validate(TErrors& errors) const {
 void TMwUserActionPackageDef::Validate(TErrors& errors) const {
   if (Name.empty()) errors.push_back("Package name is blank");
   Options.Validate(errors);
+  for (const auto& [language, text] : CommonScripts) CheckScript({"CommonScript", text, {}, TMwScriptType::stStandalone}, language, errors);
   CheckPages(PropertyPages, "shared property page", {}, errors);
   std::set<std::string, Text::LessNoCase> storedNames;
   for (const auto& action : Actions) {

@@ -211,7 +211,6 @@ bool TIncludeProjectAction::Run(TInclusion& included) {
                                              .EnableBreakPoints = mode == TSteppingMode::SteppingInto});
     included.Instance->SetEntryActionListID(included.List->GetID());
     outcome = context.GetStepper()->ProcessCommands(runner, mode);
-    included.Host->GetProject()->GetVariables()->KeepSecrets(included.Names->GetSecrets());  // what comes back may hold them
   } else {
     LogWarning("Action List [" + included.List->GetListName() + "] has no runnable actions");
   }
@@ -296,6 +295,7 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
       const bool isOfList = !RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName);
       auto& values = isOfList ? included.ListParameters : included.VariableParameters;
       values->AddParamValue(name, value, IsLiteralResult(parameter->GetValue(), value));
+      if (included.Names->GetVariableType(name) == TVariableType::btPassword) KeepSecret(value);
       if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + value + "]");
     } catch (const std::exception& e) {
       LogError("Error expanding variables in Parameter :" + rawName + " : " + e.what());

@@ -48,7 +48,11 @@ bool TListBaseAction::Fail(const Exception& reason) {
 }
 
 bool TListBaseAction::Expand(const char* caption, TMwListObject::TItem& item) {
-  return item.IsLiteral || TryExpandExpression(caption, std::string(item.Text), item.Text, false);
+  if (item.IsLiteral) return true;
+  const std::string source = item.Text;
+  if (!TryExpandExpression(caption, source, item.Text, false)) return false;
+  item.IsLiteral = IsLiteralResult(source, item.Text);
+  return true;
 }
 
 void TListBaseAction::Save(const TVariableName& name, const TVariant& value, bool isLiteral) {

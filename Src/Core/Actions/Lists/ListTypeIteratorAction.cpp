@@ -29,7 +29,8 @@ bool TStackQueueIteratorAction::Execute() {
   if (MwVariable.empty()) return ++FTaken, true;
   if (FTaken++ == 0) WarnIfUndefined(MwVariable);
   const bool isExpression = ExpandVariables && !item->IsLiteral;
-  SetVariable(MwVariable, isExpression ? ExpandExpression(item->Text, false) : item->Text, item->IsLiteral);
+  const std::string text = isExpression ? ExpandExpression(item->Text, false) : item->Text;
+  SetVariable(MwVariable, text, item->IsLiteral || (isExpression && IsLiteralResult(item->Text, text)));
   return true;
 }
 
@@ -56,7 +57,7 @@ const TClass& TStackQueueIteratorAction::Class() {
   static const TClass& info = Describe<TStackQueueIteratorAction, TMwAction>("TStackQueueIteratorAction")
       .StoredAs("action.stack-queue.iterator")
       .OldClassName("TListIteratorAction").Summary("Runs its children once for each item, and takes the items out of the stack or queue.")
-      .Published<&TStackQueueIteratorAction::ListName>("ListName").Help("The name of the stack or queue")
+      .Published<&TStackQueueIteratorAction::ListName>("ListName").Names<TObjectName>().Category(TMwListObject::kCategory).Help("The name of the stack or queue")
       .Published<&TStackQueueIteratorAction::ExpandVariables>("ExpandVariables").Help("Whether variables in the items are replaced")
       .Published<&TStackQueueIteratorAction::MwVariable>("MwVariable").Help("Gets the item of each pass")
       .Published<&TStackQueueIteratorAction::VariableNotCompulsory>("VariableNotCompulsory").NotStored()

@@ -1,6 +1,7 @@
 #include "Core/ProjectObjects/PropertySets/Custom.h"
 
 #include "Core/ProjectObjects/PropertySets/Registry.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Utils/Strings.h"
 
 namespace Brantex {
@@ -21,6 +22,16 @@ TCustomPropType StoredKindOf(TMwUserActionPropertyType type) {
   return kinds[size_t(type)];
 }
 
+void SetStoredValue(TPropertyStore& store, const std::string& name, const std::string& value) {
+  static constexpr const char* kExpected[] = {"a text", "lines", "a whole number", "true or false", "a date and time", "a number"};
+  try {
+    store.SetValue(name, value);
+  } catch (const Exception&) {
+    const std::string expected = kExpected[size_t(store.ItemByName(name)->PropertyType)];
+    if (!value.empty()) TReadingProblems::AddWarning("as." + name + " takes " + expected + ", not \"" + value + "\"");
+  }
+}
+
 std::string TUserPropertySetDef::GetSerializeName() const { return SerializeNameOf(TypeName); }
 
 void TMwCustomPropertySetObject::Setup(const TUserPropertySetDef& definition) {
@@ -30,6 +41,7 @@ void TMwCustomPropertySetObject::Setup(const TUserPropertySetDef& definition) {
 }
 
 void TMwCustomPropertySetObject::SetTypeName(const std::string& value) {
+  if (GetObjectStates().Has(TObjectState::osReading) && Text::Same(value, FTypeName)) return;  // known by the stored name: values may have come
   FTypeName = value;
   if (const TUserPropertySetDef* definition = TMwPropertySetTypeRegistry::FindUserPropertySetDef(value)) Setup(*definition);
 }
@@ -73,18 +85,14 @@ std::vector<std::string> TMwCustomPropertySetObject::GetMemberNames(bool) {
 std::string TMwCustomPropertySetObject::GetSerializeAs() const { return SerializeNameOf(FTypeName); }
 
 void TMwCustomPropertySetObject::UpdateProperty(const std::string& name, const std::string& value) {
-  if (!Find(name, false)) return;
-  try {
-    FStore.SetValue(name, value);
-  } catch (const EConvertError&) {
-    // The definition gave the property another type since the file was written; its default stays.
-  }
+  if (Find(name, false)) SetStoredValue(FStore, name, value);
 }
 
 void TMwCustomPropertySetObject::WriteProperties(ICustomPropertyWriter& writer) {
   for (int i = 0; i < FStore.Count(); ++i) {
     const TPropertyStore::TItem& item = FStore.Item(i);
-    writer.WriteProperty(item.Name, StoredKindOf(item.PropertyType), item.Value.ToText());
+    const std::string text = item.Value.ToText();
+    if (!text.empty() || !item.DefaultValue.empty()) writer.WriteProperty(item.Name, StoredKindOf(item.PropertyType), text);
   }
 }
 

@@ -6,6 +6,10 @@ namespace Brantex {
 
 TCustomPropType StoredKindOf(TMwUserActionPropertyType type);  // in project files
 
+// Takes a value from a project file. One that the property can't hold is told to whoever reads the file and changes nothing: the definition may
+// have given the property another type since.
+void SetStoredValue(TPropertyStore& store, const std::string& name, const std::string& value);
+
 // A type of property sets that a package of custom actions defines.
 struct TUserPropertySetDef {
   struct TProperty {

@@ -37,7 +37,10 @@ void TMwPropertySetTypeRegistry::RegisterUserPropertySet(const TUserPropertySetD
   }
   if (Find(definition.TypeName)) return;
   Types().push_back({definition.TypeName, &TMwCustomPropertySetObject::Class(), definition});
-  TSerializationRegistry::RegisterClass(TMwCustomPropertySetObject::Class(), definition.GetSerializeName());
+  std::string id;
+  const std::string storedName = definition.GetSerializeName();
+  if (TSerializationRegistry::FindClass(storedName, id)) return;
+  TSerializationRegistry::RegisterProxy(TMwCustomPropertySetObject::Class(), storedName, definition.TypeName);
 }
 
 std::vector<std::string> TMwPropertySetTypeRegistry::GetPropertySetTypeNames() {

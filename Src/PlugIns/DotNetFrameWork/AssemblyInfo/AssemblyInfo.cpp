@@ -181,8 +181,8 @@ bool TBrantexAssemblyInfo::ProcessFile(const std::string& fileName, bool backupF
   if (!FCallBack) throw Exception("No Callback assigned");
   const TFinally forget([&] { FNewEntries.clear(); });  // the next file begins with none
   Say("Processing AssemblyInfo File : " + fileName);
-  if (!FileOps::IsFile(fileName)) return Say("File : " + fileName + "- does not exist!"), false;
-  if (!readOnly && FileOps::IsReadOnly(fileName)) return Say("File : " + fileName + "- is read only!"), false;
+  if (!FileOps::IsFile(fileName)) return Say("File : " + fileName + "- does not exist!", TStatusTag::Error), false;
+  if (!readOnly && FileOps::IsReadOnly(fileName)) return Say("File : " + fileName + "- is read only!", TStatusTag::Error), false;
   if (backupFile && !readOnly) {
     const std::string backup = fileName + ".bak";
     Say("Backing up AssemblyInfo File : " + fileName + " to :" + backup);
@@ -302,7 +302,7 @@ bool TBrantexAssemblyInfo::UpdateAttribute(TAttribute& attribute) {
   CheckForLineBreak(attribute.Name, value);
   attribute.Value = isQuoted ? Literal(value, isVerbatim) : value;
   if (attribute.Value == old) return false;
-  if (FCallBack) Say("Setting Attribute : " + attribute.Begin + attribute.Name + "(" + attribute.Value + ")" + attribute.Close);
+  Say("Setting Attribute : " + attribute.Begin + attribute.Name + "(" + attribute.Value + ")" + attribute.Close);
   return true;
 }
 
@@ -361,15 +361,14 @@ std::optional<size_t> TBrantexAssemblyInfo::FindInsertionLine() const {
 }
 
 void TBrantexAssemblyInfo::AddNewEntries() {
-  if (FCallBack) Say("Processing new Attributes...");
+  Say("Processing new Attributes...");
   std::vector<std::string> lines = {std::string(FSyntax->OpenRegion)};
   for (const TEntry& entry : FNewEntries) {
     const std::string value = entry.IsQuoted ? Literal(entry.Value, false) : entry.Value;
     lines.push_back(std::string(FSyntax->First) + entry.Name + "(" + value + ")" + std::string(FSyntax->Last));
-    if (!FCallBack) continue;
     Say("Adding Entry : " + lines.back());
     if (!entry.IsQuoted && !LooksLikeConstant(value))
-      Say("Warning : " + entry.Name + " was written without quotes, as its value has none. A compiler may refuse it.");
+      Say(entry.Name + " was written without quotes, as its value has none. A compiler may refuse it.", TStatusTag::Warning);
   }
   FNewEntries.clear();
   lines.emplace_back(FSyntax->CloseRegion);

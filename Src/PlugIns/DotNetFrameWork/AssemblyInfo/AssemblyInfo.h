@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Core/Types.h"
 #include "Platform/ClassTable.h"
 
 namespace Brantex {
@@ -14,7 +15,7 @@ class IBrantexAssemblyInfoCallBack {
  public:
   virtual ~IBrantexAssemblyInfoCallBack() = default;
   virtual void OnProcessFile(const std::string& fileName, TBrantexAssemblyInfo& updater) = 0;
-  virtual void AssemblyInfoProcessMessage(const std::string& text) = 0;
+  virtual void AssemblyInfoProcessMessage(const std::string& text, TStatusTag status) = 0;
   // Each attribute that the file has, with the value that it gets. Another value that comes back is written.
   virtual void AssemblyInfoProcessEntry(const std::string& fileName, const std::string& name, std::string& value) = 0;
 };
@@ -58,7 +59,9 @@ class TBrantexAssemblyInfo : public TObject {
   void AddNewEntries();
   std::string Literal(const std::string& value, bool isVerbatim) const;
   bool IsLiteral(std::string_view text, bool isVerbatim) const;
-  void Say(const std::string& text) const { FCallBack->AssemblyInfoProcessMessage(text); }
+  void Say(const std::string& text, TStatusTag status = TStatusTag::Information) const {
+    if (FCallBack) FCallBack->AssemblyInfoProcessMessage(text, status);
+  }
 
   IBrantexAssemblyInfoCallBack* FCallBack = nullptr;
   std::vector<TEntry> FNewEntries;

@@ -122,9 +122,9 @@ TEST_F(TAssemblyInfoActionsTest, AFailureLeavesTheFile) {
   std::filesystem::create_directories("a.cs.bak/in the way");
   EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs attributes=AssemblyTitle=t"), EndsWith("failed"));
   EXPECT_EQ(ReadAll("a.cs"), "[assembly: AssemblyTitle(\"x\")]");
-  EXPECT_THAT(Run("action.assemblyinfo.update selection=none.cs"), EndsWith("File : none.cs- does not exist!\nfailed"));
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=none.cs"), EndsWith("! File : none.cs- does not exist!\nfailed"));
   std::filesystem::permissions("a.cs", std::filesystem::perms(0444));
-  EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs"), EndsWith("File : a.cs- is read only!\nfailed"));
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs"), EndsWith("! File : a.cs- is read only!\nfailed"));
 }
 
 TEST_F(TAssemblyInfoActionsTest, VersionsComeFromAPropertySet) {

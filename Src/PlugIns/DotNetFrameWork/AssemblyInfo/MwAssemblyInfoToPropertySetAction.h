@@ -12,7 +12,7 @@ class TAssemblyInfoToPropSetAction : public TPropertySetBaseAction, public IBran
   std::string GetFormattedDescription() override { return "Load [ " + AssemblyInfoPath + " ] to [ " + PropertySetName + " ]"; }
 
   void OnProcessFile(const std::string&, TBrantexAssemblyInfo&) override {}
-  void AssemblyInfoProcessMessage(const std::string& text) override { LogInfo(text); }
+  void AssemblyInfoProcessMessage(const std::string& text, TStatusTag status) override { SendMessage(text, status); }
   void AssemblyInfoProcessEntry(const std::string& fileName, const std::string& name, std::string& value) override;
 
   TFileName AssemblyInfoPath;

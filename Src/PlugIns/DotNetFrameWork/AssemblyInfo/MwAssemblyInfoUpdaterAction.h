@@ -19,7 +19,7 @@ class TMwAssemblyInfoUpdaterAction : public TMwAction, public IActionRenameVaria
   void RenameVariableReference(const TStrings& renames) override;
 
   void OnProcessFile(const std::string& fileName, TBrantexAssemblyInfo& updater) override;
-  void AssemblyInfoProcessMessage(const std::string& text) override { LogInfo(text); }
+  void AssemblyInfoProcessMessage(const std::string& text, TStatusTag status) override { SendMessage(text, status); }
   void AssemblyInfoProcessEntry(const std::string& fileName, const std::string& name, std::string& value) override;
 
   std::shared_ptr<TStrings> Selection = New<TStrings>(), Attributes = New<TStrings>();

@@ -83,6 +83,8 @@ class TGACListFrame : public TDotNetToolBaseFrame {
     Radio("rbList", "Lists the contents of the downloaded files cache", "DeleteDownloadCache=False");
     Radio("rbDelete", "Deletes the contents of the download cache", "DeleteDownloadCache=True");
     AddVersion(false);
+    ShowsAlso(  // which only the other actions of the cache use
+        "AssemblyName AssemblyPath AssemblyListFile UseListFile UseAssemblyPath Force RefScheme RefID RefDescription ReferenceCount");
   }
 };
 

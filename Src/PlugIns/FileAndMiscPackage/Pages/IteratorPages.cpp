@@ -42,6 +42,7 @@ class TFolderIteratorFrame : public TPropertyPage {
   TFolderIteratorFrame() : TPropertyPage("Details") {
     Heading("Iterator variable");
     DropDown("cboVariable", "", "VariableName").VariablesToSet();
+    ShowsAlso("MwVariable");
     Heading("Starting folder");
     Edit("txtDir", "", "StartingFolder").Folder("Select Directory");
     Heading("Options");
@@ -65,6 +66,7 @@ class TReadTextFileIteratorFrame : public TPropertyPage {
     Edit("edtFile", "", "TextFileName").File("Select File", "Text files (*.txt)|*.txt|All Files|*.*");
     Heading("Variable");
     DropDown("cbVariable", "", "VariableName").VariablesToSet();
+    ShowsAlso("MwVariable");
   }
 };
 

@@ -46,7 +46,7 @@ class TRunProgramFrame : public TPropertyPage {
 
 class TRunDosCmdFrame : public TRunProgramFrame {
  public:
-  TRunDosCmdFrame() : TRunProgramFrame(true) {}
+  TRunDosCmdFrame() : TRunProgramFrame(true) { ShowsAlso("Command"); }
 };
 
 class TRunDOSReadme : public TPropertyPage {

@@ -52,7 +52,7 @@ TEST_F(TFTPActionsTest, StepsShareOneLoginAndSayWhatFailed) {
   EXPECT_FALSE(std::filesystem::exists("server/in"));
   EXPECT_THAT(Run("action.ftp.noop connectionname=none"), HasSubstr("Connection object not found: none\n"));
   EXPECT_THAT(RunWith("action.ftp.remotdir.get connectionname=S mwvariable=NONE"), EndsWith("! Variable not defined : NONE\nfailed"));
-  EXPECT_THAT(RunWith("action.ftp.sendcmd connectionname=S thecmd=\"pass geheim\""), Not(HasSubstr("geheim")));
+  EXPECT_THAT(RunWith("action.ftp.sendcmd connectionname=S thecmd=\"pass geheim\" logactionproperties=true"), Not(HasSubstr("geheim")));
   EXPECT_THAT(RunWith("action.ftp.disconnect connectionname=S\naction.ftp.noop connectionname=S"), EndsWith("Not connected\nfailed"));
 }
 

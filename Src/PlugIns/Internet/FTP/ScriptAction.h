@@ -136,7 +136,7 @@ class TFTPAction : public TConnectionUser {
   // For the items.
   std::string Expand(const std::string& text) { return ExpandExpression(text, true); }
   std::string ExpandPath(const std::string& text);
-  void Store(const TVariableName& variable, const TVariant& value) { SetVariable(variable, value); }
+  void Store(const TVariableName& variable, const TVariant& value) { SetVariable(variable, value); }  // if there is such a variable
   void EnterFolder(const std::string& folder);  // tells of the folder in which the connection is now
   const std::string& CurrentFolder() const { return FFolder; }
   void RunEvent(const std::string& name, std::initializer_list<std::pair<const char*, TVariant>> values = {});

@@ -133,6 +133,11 @@ static std::string WithoutPassword(const std::string& command) {
 
 std::string TFTPSendCMDAction::GetFormattedDescription() { return DescriptionWith(WithoutPassword(TheCMD)); }
 
+void TFTPSendCMDAction::GetHiddenProperties(TStrings& list) {
+  TFTPBaseAction::GetHiddenProperties(list);
+  if (WithoutPassword(TheCMD) != TheCMD) list.Add("TheCMD");
+}
+
 bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
   std::string command, expected;
   if (!TryExpandExpression("Command", TheCMD, command, true) || !TryExpandExpression("Response", ResponseCode, expected, false))

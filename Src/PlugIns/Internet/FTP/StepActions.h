@@ -126,6 +126,7 @@ class TFTPSendCMDAction : public TFTPBaseAction {
   CORVANE_CLASS(TFTPSendCMDAction)
   std::string GetActionName() const override { return "FTP Send Command"; }
   std::string GetFormattedDescription() override;
+  void GetHiddenProperties(TStrings& list) override;  // the command too, when it holds a password
   std::string TheCMD, ResponseCode;
 
  protected:

@@ -26,6 +26,15 @@ bool IsKey(std::string expected, const TSshFingerprint& key) {
   return Text::Same(Text::Replace(expected, ":", ""), key.Md5);
 }
 
+// Of many files, the one that fails is named: the server only says what is wrong.
+void NameFailing(const std::string& path, const std::function<void()>& request) {
+  try {
+    request();
+  } catch (const ESftpError& e) {
+    throw ESftpError(path + " : " + e.Message(), e.Status);
+  }
+}
+
 }  // namespace
 
 TSFTPMask::TSFTPMask(const std::string& mask, bool caseSensitive) {
@@ -40,15 +49,6 @@ std::string ConvertCase(const std::string& name, TSFTPCaseConversion conversion)
 std::string ExtractRemoteDirectory(const std::string& path) {
   const size_t last = path.find_last_of("/\\");
   return last == path.npos ? "" : path.substr(0, last);
-}
-
-// Of many files, the one that fails is named: the server only says what is wrong.
-static void NameFailing(const std::string& path, const std::function<void()>& request) {
-  try {
-    request();
-  } catch (const ESftpError& e) {
-    throw ESftpError(path + " : " + e.Message(), e.Status);
-  }
 }
 
 std::string ExtractRemoteFileName(const std::string& path) { return path.substr(path.find_last_of("/\\") + 1); }

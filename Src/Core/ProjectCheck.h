@@ -1,0 +1,22 @@
+#pragma once
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// Something in a project that would only be noticed when it runs.
+struct TProjectProblem {
+  PAction Action;       // null: of a list or the project
+  std::string Owner;    // what the action is called, where it has found the problem itself
+  std::string Subject;  // the property, by its name or caption; empty: a script
+  std::string Text;
+  bool IsSentence = false;  // Subject and Text together
+  std::string ToText() const {
+    return (Owner.empty() ? "" : Owner + ": ") + (Subject.empty() ? "" : Subject + (IsSentence ? " " : ": ")) + Text;
+  }
+};
+
+// Names that nothing in the project has, scripts that can't be read, values that a package asks for, and what the actions say of themselves. The
+// variables must have been reset.
+std::vector<TProjectProblem> CheckProject(const PApplicationInstance& instance);
+
+}  // namespace Brantex

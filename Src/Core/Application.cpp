@@ -47,6 +47,12 @@ PProject ReadWithoutErrors(IProjectReader& reader, const std::string& fileName) 
 
 std::string FolderOf(const std::string& fileName) { return fs::path(fileName).parent_path().string(); }
 
+// An export must not write over the log that it reads, nor over a file that is read-only.
+void CheckMayReplace(const std::string& fileName, const std::string& log) {
+  std::error_code none;
+  if (IsReadOnly(fileName) || fs::equivalent(fileName, log, none)) throw ExportIOException("Unable to delete existing build history file: " + fileName);
+}
+
 }  // namespace
 
 PApplicationInstance NewApplicationInstance(bool useLogFile) { return New<TMwApplication>(useLogFile); }
@@ -64,6 +70,7 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
   if (!TPathUtils::FileExists(fileName)) throw Exception("File : " + fileName + " - does not exist!");
   FProjectIsReadOnly = IsReadOnly(fileName);
   FUseTemporaryLogFile = loadLog == TProjectLogMode::UseTemp;
+  FUseLogFile = FMayUseLogFile;
   bool isOldProject = false;
   try {
     auto reader = TProjectReaderFactory::CreateReader(fileName);
@@ -86,6 +93,7 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
 }
 
 void TMwApplication::LoadProjectText(const std::string& text, const std::string& fileName, TProjectLogMode loadLog) {
+  FUseLogFile = FMayUseLogFile;
   try {
     FProject = TDSLReader::LoadFromStream(text);
     FProject->SetModified(false);
@@ -126,7 +134,11 @@ void LoadWithAllTypes(IMwApplicationInstance& instance, const std::function<void
 void KeepValues(IMwApplicationInstance& instance) {
   IMwProject& project = *instance.GetProject();
   project.ProjectInfoUpdatePersistentVariables(project.GetVariables());
-  if (project.GetModified()) instance.SaveProjectInfo();
+  try {
+    instance.SaveProjectInfo();
+  } catch (const std::exception&) {
+    if (project.GetModified()) throw;  // how the run ended stands in the log too
+  }
 }
 
 // The host may refuse a project with custom actions whose package is not there. They keep all that is stored of them, and fail when they run.
@@ -171,7 +183,7 @@ void TMwApplication::MakeIncluded(const PVariableNameSpace& parentNamespace, boo
   FVariableMessageChannel = CreateChannelProxy(FParent->GetVariableMessageChannel());
   FVariableMessageChannel->SetOwnerID(FProject->GetProjectID());
   FVariableMessageChannel->SetIncludeParentID(hookNamespace);
-  SetupVariableNameSpaces(hookNamespace ? parentNamespace : nullptr);
+  SetupVariableNameSpaces(parentNamespace);
   FBuildHistory.reset();
 }
 
@@ -179,9 +191,11 @@ void TMwApplication::SetupVariableNameSpaces(const PVariableNameSpace& parentNam
   auto& templates = TCoreGlobalVariableNamespaceManager::Service();
   templates.Lock();
   TFinally unlock([&] { templates.Unlock(); });
-  FEnvironmentVariables = parentNamespace ? parentNamespace->ResolveNamespace(TVariableScope::vtEnvironment)
-                                          : templates.GetEnvironmentVariableNamespace()->ThreadSafeClone();
-  FEnvironmentVariables->SetMessageChannel(FVariableMessageChannel);
+  FEnvironmentVariables = parentNamespace ? parentNamespace->ResolveNamespace(TVariableScope::vtEnvironment) : nullptr;  // one for all projects of a run
+  if (!FEnvironmentVariables) {
+    FEnvironmentVariables = templates.GetEnvironmentVariableNamespace()->ThreadSafeClone();
+    FEnvironmentVariables->SetMessageChannel(FVariableMessageChannel);
+  }
   FApplicationVariables = templates.GetSystemVariableNamespace()->ThreadSafeClone();
   FApplicationVariables->SetParentNamespace(FEnvironmentVariables);
   FApplicationVariables->SetMessageChannel(FVariableMessageChannel);
@@ -195,6 +209,7 @@ void TMwApplication::SetupVariableNameSpaces(const PVariableNameSpace& parentNam
 
 void TMwApplication::NewProject() {
   CloseProject();
+  FUseLogFile = FMayUseLogFile;
   FProject = New<TMwProject>();
   SetParentApplication(nullptr, false);
   FWatchList->Clear();
@@ -334,9 +349,7 @@ std::string TMwApplication::ExportProjectAsXML(bool includeEnvironmentVariables,
   writer.WriteObject(FProject->AsSerializable());
   auto add = [&](const PVariableNameSpace& names) { writer.WriteObject(std::dynamic_pointer_cast<TSerializableObject>(names)); };
   if (includeEnvironmentVariables) {
-    PVariableNameSpace environment = FEnvironmentVariables ? FEnvironmentVariables : FApplicationVariables->ResolveNamespace("Environment");
-    TCoreGlobalVariableNamespaceManager::Service().ReloadEnvironmentVariables(environment);
-    add(environment);
+    add(TCoreGlobalVariableNamespaceManager::Service().GetEnvironmentVariableNamespace());  // as it was given, whatever a run has changed
   }
   if (includeSystemVariables) add(FApplicationVariables);
   return writer.GetDocument().ToText(true);
@@ -425,6 +438,7 @@ std::string TMwApplication::GetCurrentBuildID() {
 bool TMwApplication::ExportLog(const TLogExportSettings& settings, const TLogWriter& write) {
   const bool isReady = FLogReceiver && (settings.WaitForCompletion ? FLogReceiver->WaitForExportReady() : FLogReceiver->GetHasBuild());
   if (!isReady) throw ExportIOException("Unable to open current log.");
+  CheckMayReplace(TPathUtils::Native(settings.FileName), FLogReceiver->GetArchive()->GetFileName());
   return WriteLog(settings, write);
 }
 
@@ -485,7 +499,7 @@ TVariableExpanderFunc TMwApplication::Expander() {
 
 void TMwApplication::ResetVariables() {
   TVariableAntiRecursion guard;
-  GetVariableNameSpace()->ResetVariables(Expander(), guard, false, {}, false);
+  GetVariableNameSpace()->ResetVariables(Expander(), guard, false, KeptByReset(), false);
   if (!FProject) return;
   FProject->ProjectInfoLoadPersistentVariables(FProject->GetVariables());
   FProject->ResetProjectObjects();
@@ -494,7 +508,7 @@ void TMwApplication::ResetVariables() {
 
 void TMwApplication::ResetNonProxyVariables() {
   TVariableAntiRecursion guard;
-  GetVariableNameSpace()->ResetNonProxyVariables(Expander(), guard, true, {}, false);
+  GetVariableNameSpace()->ResetNonProxyVariables(Expander(), guard, true, KeptByReset(), false);
   if (!FProject) return;
   FProject->ProjectInfoLoadPersistentVariables(FProject->GetVariables());
   FProject->ResetProjectObjects();

@@ -9,7 +9,7 @@ namespace Brantex {
 // environment's, its log and its side files. Used by the host's thread; a run reads it from others.
 class TMwApplication : public TObject, public IMwApplicationInstance {
  public:
-  explicit TMwApplication(bool useLogFile) : FUseLogFile(useLogFile) {}
+  explicit TMwApplication(bool useLogFile) : FMayUseLogFile(useLogFile), FUseLogFile(useLogFile) {}
   ~TMwApplication() override;
 
   bool GetModified() override { return FProject && FProject->GetModified(); }
@@ -85,6 +85,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   void SaveSideFiles();
   void ForEachAction(const std::function<void(TMwAction&)>& call);
   TVariableExpanderFunc Expander();
+  TVariableScopes KeptByReset() const { return FParent ? TVariableScopes{TVariableScope::vtEnvironment} : TVariableScopes(); }  // it is its host's, too
 
   PApplicationInstance FParent;
   PProject FProject;
@@ -96,6 +97,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   PVariableNameSpace FEnvironmentVariables, FApplicationVariables;
   std::string FFileName, FTmpFile, FEntryActionListID;
   std::shared_ptr<TStrings> FWatchList = New<TStrings>();
+  const bool FMayUseLogFile;
   bool FUseLogFile, FUseTemporaryLogFile = false, FDisableSaveLogtoArchive = false, FLogIsReadOnly = false;
   bool FIsInteractive = false, FProjectIsReadOnly = false, FSaving = false, FProjectLoaded = false;
   TMwAPDefnNotFoundProc FDefinitionNotFound;

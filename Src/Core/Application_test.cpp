@@ -47,6 +47,14 @@ TEST_F(TApplicationTest, TheLogLiesBesideTheProjectUnlessItsSettingsMoveIt) {
   EXPECT_EQ(LogOf(Load(file, TProjectLogMode::Load)), folder + "My_Build__new.log5");
 }
 
+TEST_F(TApplicationTest, AProjectThatWasOpenedWithoutALogLeavesTheNextOneItsOwn) {
+  const auto instance = Load(Dir + "/a.cvp5", TProjectLogMode::DontLoad);
+  EXPECT_EQ(LogOf(instance), "");
+  instance->CloseProject();
+  instance->LoadProject(Dir + "/a.cvp5", TProjectLogMode::Load);
+  EXPECT_EQ(LogOf(instance), Dir + "/a.log5");
+}
+
 TEST_F(TApplicationTest, BlocksThatWereCopiedInAProjectsTextGetTheirOwnIDs) {
   const std::string id = "{11111111-1111-1111-1111-111111111111}", action = "action.group id=" + id + " description=";
   auto list = [&](const char* name) { return "target name=" + std::string(name) + " targetid=" + id + "\n  " + action + name + "\n"; };
@@ -109,7 +117,7 @@ TEST_F(TApplicationTest, WhatCannotBeOpenedSaysWhy) {
   EXPECT_EQ(failure(Dir + "/a.cvp5"), "Log file is read only: " + Dir + "/a.log5");
 }
 
-TEST_F(TApplicationTest, AnIncludedProjectHasItsOwnEnvironmentUnlessItSharesTheHosts) {
+TEST_F(TApplicationTest, AnIncludedProjectHasTheChannelsAndTheEnvironmentOfItsHost) {
   auto host = Load(Dir + "/host.cvp5");
   Load(Dir + "/part.cvp5", TProjectLogMode::DontLoad);
   for (bool shared : {false, true}) {
@@ -117,9 +125,8 @@ TEST_F(TApplicationTest, AnIncludedProjectHasItsOwnEnvironmentUnlessItSharesTheH
     part->LoadProject(Dir + "/part.cvp5", TProjectLogMode::DontLoad, host, shared);
     EXPECT_EQ(part->GetActionMessageChannel(), host->GetActionMessageChannel());
     EXPECT_EQ(part->GetLogReceiver(), host->GetLogReceiver());
-    EXPECT_EQ(part->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment) ==
-                  host->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment),
-              shared);
+    EXPECT_EQ(part->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment),
+              host->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment));
     EXPECT_EQ(Value(part, "PROJECTFILE") + Value(host, "PROJECTFILE"), "parthost");
   }
 }

@@ -48,9 +48,12 @@ TVariant Date(const TXmlNode& part, const char* child) { return part ? StrToDate
 TVariant WholeText(const TXmlNode& part, const char*) { return part.Value(); }
 
 std::string CDataOf(const TXmlNode& element) {
-  TXmlNode first = element.FirstChild();
-  if (first && first.Kind() != TXmlKind::CData) throw Exception("The element \"" + element.Name() + "\" of the build context holds no CDATA section");
-  return first.Value();
+  for (const TXmlNode& child : element.Children()) {
+    if (child.Kind() == TXmlKind::CData) return child.Value();
+    const bool isLayout = child.Kind() == TXmlKind::Text && Text::IsBlank(child.Value());
+    if (!isLayout) throw Exception("The element \"" + element.Name() + "\" of the build context holds no CDATA section");
+  }
+  return {};
 }
 
 // A server of old misspelt the element.
@@ -150,6 +153,7 @@ int TDravelinContextNode::GetIDOfName(std::string_view name) {
   if (FIsList && Text::Same(name, "count")) return cCount;
   if (const TMember* member = FindMember(name); member && member->IsForScripts) return cMembers + int(member - FMembers.data());
   int item = FindItem(TVariant(name));
+  if (auto number = TryStrToInt(name, false); item < 0 && number) item = FindItem(*number);  // Repos.[1]
   return item < 0 ? -1 : cItems + item;
 }
 

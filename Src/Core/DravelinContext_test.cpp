@@ -15,7 +15,8 @@ constexpr const char* cContext = R"(<?xml version="1.0"?>
     <project><id>p</id><name>Forms</name></project>
     <changesets>
       <changeset>
-        <repo-changeset-id>c1</repo-changeset-id><comment/><commment><![CDATA[a < b]]></commment><created>2024-02-28</created>
+        <repo-changeset-id>c1</repo-changeset-id><comment>
+        </comment><commment><![CDATA[a < b]]></commment><created>2024-02-28</created>
         <changeset-user><name>eva</name><fullname>Eva Ott</fullname></changeset-user>
         <files>
           <file><name>a.txt</name><relative-path-to-file>src/a.txt</relative-path-to-file><action-name>Edit</action-name><date>2024-02-28</date></file>
@@ -49,6 +50,7 @@ TEST_F(TContextTest, IsReadByScriptsOfEveryLanguage) {
       {"JavaScript", "var s = Dravelin.Build.ChangeSets; Action.Echo(s.Count + s[0].Comment + s(0).Files[1].FileName + typeof s[0].User);", "2a < bb.txtundefined"},
       {"VBScript", "For Each s In Dravelin.Build.ChangeSets\nt = t & s.RepoChangesetID & s.Files.Count\nNext\nAction.Echo t & Dravelin.Build.ChangeSets(1).Files(0).RelativePathToFile",
        "c12c21c.txt"},
+      {"VBScript", "Action.Echo Dravelin.AgentProperties.[0].PropertyName & Dravelin.Build.ChangeSets.[1].RepoChangesetID", "Agent.Pathc2"},
       {"JavaScript", "Action.Echo(Dravelin.AgentProperties['AGENT.path'].PropertyName + Dravelin.IsRunningUnderDravelin + typeof Dravelin.Variables);",
        "Agent.Pathtrueundefined"}};
   Open("action.group description=a");

@@ -7,12 +7,15 @@
 namespace Brantex::TExpressionExpander {
 namespace {
 
+TExpressionEngine::TFindObject FinderOf(const std::shared_ptr<IMwProject>& project) {
+  if (!project) return {};
+  return [&project](std::string_view name) { return FindExpressionObject(*project, name); };
+}
+
 std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TExpressionEngine::TOptions options) {
   if (!TExpressionEngine::HasExpression(text)) return text;
-  TExpressionEngine::TFindObject findObject;
-  if (project) findObject = [&project](std::string_view name) { return FindExpressionObject(*project, name); };
-  return TExpressionEngine(nameSpace, std::move(findObject), antiRecursion, options).Expand(text, raiseExceptions);
+  return TExpressionEngine(nameSpace, FinderOf(project), antiRecursion, options).Expand(text, raiseExceptions);
 }
 
 }  // namespace
@@ -50,11 +53,18 @@ std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, con
   return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {.MaskPasswords = true});
 }
 
+std::string ValueOf(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, IVariable& variable) {
+  TVariableAntiRecursion guard;
+  return TExpressionEngine(nameSpace, FinderOf(project), guard, {}).ValueOf(variable, false, true);
+}
+
 std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project,
                                         const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions) {
   TVariableAntiRecursion guard;
   return Expand(project, nameSpace, std::move(text), guard, raiseExceptions,
-                {.IgnoreDollarExpressions = options.IgnoreDollarExpressions, .IgnorePercentExpressions = options.IgnorePercentExpressions});
+                {.IgnoreDollarExpressions = options.IgnoreDollarExpressions,
+                 .IgnorePercentExpressions = options.IgnorePercentExpressions,
+                 .KeepWhatFails = true});
 }
 
 }  // namespace Brantex::TExpressionExpander

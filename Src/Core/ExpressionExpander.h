@@ -23,6 +23,8 @@ std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, 
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions);
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                  IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
+// What a reference to the variable gives.
+std::string ValueOf(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, IVariable& variable);
 // Leaves the expressions of one form as plain text.
 struct TOptions {
   bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;

@@ -111,6 +111,7 @@ TEST_F(TExpressionTest, ErrorsTellWhatIsWrongAndWhere) {
       {"%S.Contains('a\\b')%", "Unexpected escape character [\\] [%S.Contains('a‸\\b')%]"},
       {"%S.SubString(1.5)%", "Variable\\Object \".\" does not exist! [%S.SubString(1‸.5)%]"},
       {"%S x%", "Expected . or % but got \" \". [%S‸ x%]"},
+      {"%Files.File9%", "Property \"File9\" does not exist! [%Files.‸File9%]"},  // of three
       {"%Project%", "Expected . but got \"%\". [%Project‸%]"},
       {"%X%%Y%", "Variable\\Object \"X\" does not exist! [%X‸%%Y%]|[Expression Error]: Variable\\Object \"Y\" does not exist! [%X%%Y‸%]"},
       {"ää ää ää ää ää ää ää ää ää %X%", "Variable\\Object \"X\" does not exist! [ä ää ää ää ää ää ää ää %X‸%]"},
@@ -125,9 +126,12 @@ TEST_F(TExpressionTest, ErrorsTellWhatIsWrongAndWhere) {
 
 TEST_F(TExpressionTest, WithoutExceptionsTheBestPossibleTextComesBack) {
   AddSamples();
-  EXPECT_EQ(Expand("%N% %X% b %N%", false), "42 X%N%");
+  EXPECT_EQ(Expand("%N% %X% b %N%", false), "42 X b %N%");
+  EXPECT_EQ(Expand("%X%%N%", false), "X42");
+  for (const char* text : {"n=$(wc -l < $f) # %N%", "%S x% b", "%S.Nope% b", "%Nope.Nope% b", "%N", "%S.SubString(1.5)%, %N%"}) EXPECT_EQ(Expand(text, false), text);
   EXPECT_EQ(Expand("100% done", false), "100% done");
   EXPECT_EQ(Expand("x %Files.File(9)%", false), "");
+  EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions({}, Project, Local, "%N% %Files.File(9)% %N%", false), "42 %Files.File(9)% %N%");
   EXPECT_EQ(TExpressionExpander::ExpandExpression(nullptr, nullptr, "a%X%", false), "aX");
 }
 
@@ -212,8 +216,8 @@ TEST_F(TExpressionTest, PasswordsAreMaskedInWhatIsShown) {
   EXPECT_THAT(ErrorOf("%P2%"), ::testing::AllOf(::testing::HasSubstr("P2"), ::testing::Not(::testing::HasSubstr("cr"))));
 }
 
-TEST_F(TExpressionTest, TheEnvironmentIsLiveUnlessItsNamespaceIsNamed) {
-  Environment::Set("CORVANE_TEST_PLACE", "now");
+TEST_F(TExpressionTest, TheEnvironmentIsAsTheRunHasChangedItUnlessItsNamespaceIsNamed) {
+  Local->SetVariableValue("CORVANE_TEST_PLACE", "now");
   EXPECT_EQ(Expand("%CORVANE_TEST_PLACE% %Environment.CORVANE_TEST_PLACE%"), "now start");
 }
 

@@ -31,7 +31,10 @@ TEST(InstanceMessages, ReachEveryInstanceAndNameTheirProject) {
 struct TTarget1 : IMwTimeoutTarget {
   explicit TTarget1(int minutes) : Minutes(minutes) {}
   int GetTimeoutMinutes() override { return Minutes; }
-  void DoTimeout() override { Fired.Set(); }
+  void DoTimeout() override {
+    Fired.Set();
+    throw Exception("nobody catches it");
+  }
   int Minutes;
   TEvent Fired;
 };

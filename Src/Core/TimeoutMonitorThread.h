@@ -21,7 +21,11 @@ class TTimeoutMonitorThread {
           TEvent never;
           int64_t time = int64_t(target.GetTimeoutMinutes()) * 60000;
           never.Wait(stop, int(std::min<int64_t>(time, INT32_MAX)));
-          if (!stop.stop_requested()) target.DoTimeout();
+          try {
+            if (!stop.stop_requested()) target.DoTimeout();
+          } catch (const std::exception&) {
+            // The operation goes on; an exception that left the thread would end the program.
+          }
         }) {}
 
  private:

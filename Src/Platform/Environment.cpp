@@ -26,22 +26,35 @@ TTable& Table() {
   return *table;
 }
 
+thread_local std::shared_ptr<IView> tView;
+
+// Calls the thread's own environment, which reads that of the process meanwhile. False: there is none.
+template <class TCall>
+bool WithView(const TCall& call) {
+  if (!tView) return false;
+  const std::shared_ptr<IView> view = tView;
+  const TScope none(nullptr);
+  call(*view);
+  return true;
+}
+
+std::optional<std::string> Find(std::string_view name) {
+  std::optional<std::string> value;
+  return WithView([&](IView& view) { value = view.Find(std::string(name)); }) ? value : Given(name);
+}
+
 }  // namespace
 
-std::string Get(std::string_view name) {
-  TTable& table = Table();
-  std::lock_guard lock(table.Lock);
-  auto line = table.Find(name);
-  return line == table.Lines.end() ? std::string() : line->substr(name.size() + 1);
-}
+TScope::TScope(std::shared_ptr<IView> view) : FBefore(std::exchange(tView, std::move(view))) {}
 
-bool Has(std::string_view name) {
-  TTable& table = Table();
-  std::lock_guard lock(table.Lock);
-  return table.Find(name) != table.Lines.end();
-}
+TScope::~TScope() { tView = std::move(FBefore); }
+
+std::string Get(std::string_view name) { return Find(name).value_or(""); }
+
+bool Has(std::string_view name) { return Find(name).has_value(); }
 
 void Set(std::string_view name, std::string_view value) {
+  if (WithView([&](IView& view) { view.Change(std::string(name), std::string(value)); })) return;
   std::string entry = std::string(name).append("=").append(value);
   TTable& table = Table();
   std::lock_guard lock(table.Lock);
@@ -51,6 +64,7 @@ void Set(std::string_view name, std::string_view value) {
 }
 
 void Remove(std::string_view name) {
+  if (WithView([&](IView& view) { view.Change(std::string(name), {}); })) return;
   TTable& table = Table();
   std::lock_guard lock(table.Lock);
   auto line = table.Find(name);
@@ -58,6 +72,18 @@ void Remove(std::string_view name) {
 }
 
 std::vector<std::string> All() {
+  std::vector<std::string> lines;
+  return WithView([&](IView& view) { lines = view.All(); }) ? lines : Given();
+}
+
+std::optional<std::string> Given(std::string_view name) {
+  TTable& table = Table();
+  std::lock_guard lock(table.Lock);
+  auto line = table.Find(name);
+  return line == table.Lines.end() ? std::nullopt : std::optional(line->substr(name.size() + 1));
+}
+
+std::vector<std::string> Given() {
   TTable& table = Table();
   std::lock_guard lock(table.Lock);
   return table.Lines;

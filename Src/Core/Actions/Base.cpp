@@ -8,6 +8,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Validation.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
 
 namespace Brantex {
@@ -20,15 +21,16 @@ void AppendLine(std::string& lines, const std::string& line) {
   lines += line;
 }
 
+// Lines end with CR LF, the last one with nothing.
+std::string AsMessageText(std::string text) {
+  return text.find_first_of("\r\n") == text.npos ? std::move(text) : Text::Join(Text::SplitLines(text), "\r\n");
+}
+
 }  // namespace
 
 // ---- The message that scripts see ------------------------------------------------------------------------------------------------------
 
-std::string TActionStatusMessageScriptImpl::GetMessageText() const {
-  std::string text = Lines->GetText();
-  if (text.ends_with("\r\n")) text.resize(text.size() - 2);
-  return text;
-}
+std::string TActionStatusMessageScriptImpl::GetMessageText() const { return Text::Join(Lines->Lines(), "\r\n"); }
 
 void TActionStatusMessageScriptImpl::SetMessageText(const std::string& value) { Lines->SetText(value); }
 
@@ -70,6 +72,7 @@ void TMwAction::AddChildObject(const TSerializable& child) {
 void TMwAction::Loaded() {
   TSerializableObject::Loaded();
   FOriginalActionID = FId;
+  if (!FActionLogTitle.empty() && FActionLogTitle == GetDescription()) FActionLogTitle.clear();
 }
 
 PAction TMwAction::CloneAction(bool includeChildren, const TSerializable& newRoot, bool newIDs) {
@@ -143,8 +146,20 @@ bool TMwAction::IsDescriptionStored() { return !FDescription.empty() && FDescrip
 std::string TMwAction::GetActionLogTitle() { return FActionLogTitle.empty() ? GetDescription() : FActionLogTitle; }
 
 void TMwAction::SetActionLogTitle(const std::string& value) {
-  FActionLogTitle = value == GetDescription() ? std::string() : value;
-  if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetActionLogTitle());
+  const bool isReading = FObjectStates.Has(TObjectState::osReading);  // the description may still come
+  FActionLogTitle = !isReading && value == GetDescription() ? std::string() : value;
+  if (FContext) FContext->SendSetActionLogTitleMessage(*this, GetShownLogTitle());
+}
+
+std::string TMwAction::GetShownLogTitle() {
+  std::string title = GetActionLogTitle();
+  try {
+    const bool mayChange = FExpandActionLogTitle && title.find_first_of("%$") != title.npos;
+    if (mayChange) title = SafeExpandExpression(GetLogTitleExpression(), true);
+  } catch (const std::exception&) {
+    // It is shown as it was written.
+  }
+  return MaskPasswords(title);
 }
 
 bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle != GetDescription(); }
@@ -353,6 +368,7 @@ void TMwAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   SetActionStatus(TMwActionStatus::bsReady);
   SetRunCount(FRunCount + 1);
   ResetMonitors();
+  HideEncryptedProperties();
 }
 
 void TMwAction::EndAction(bool result) {
@@ -372,27 +388,21 @@ bool TMwAction::DoExecute() {
   if (!FContext) throw Exception("FContext is nil in DoExecute");
   FCurrentActionListID = FContext->GetCurrentActionListID();
   SetActionStatus(TMwActionStatus::bsRunning);
+  HideEncryptedProperties();  // a script may have set some
   {
     bool capture = !FLogToVariable.empty() && !FSuppressStatusMessages && IsVariableDefined(FLogToVariable);
     std::lock_guard lock(FLogLock);
     FStatusStack.clear();
     if (capture) FLogToVariableBuffer.emplace();
   }
-  if (FExpandActionLogTitle) {
-    try {
-      SafeExpandExpression(GetLogTitleExpression(), true);
-    } catch (const std::exception& e) {
-      LogWarning(std::string("Expanding log title failed : ") + e.what());
-    }
-  }
-  if (FLogActionProperties) LogProperties();
-
   bool result = false;
   try {
+    if (FExpandActionLogTitle) CheckLogTitle();
+    if (FLogActionProperties) LogProperties();
     bool retries = GetActionType() != TMwActionType::atTryAction;
     if (retries) FRetryCount = 0;
-    result = InternalExecute();
-    while (!result && retries && !FTerminated && !FStopSignalled && AllowRetry()) {
+    result = !FStatusMessageScriptFailed && InternalExecute();
+    while (!result && retries && !FTerminated && !FStopSignalled && !FStatusMessageScriptFailed && AllowRetry()) {
       ++FRetryCount;
       LogWarning("Retrying action (" + std::to_string(FRetryCount) + " of " + std::to_string(FMaxRetryAttempts) + ")...");
       RetryPause();
@@ -413,7 +423,7 @@ bool TMwAction::DoExecute() {
         result = false;
       }
     }
-    if (IsStopSignalled()) result = false;
+    if (IsStopSignalled() || FStatusMessageScriptFailed) result = false;
     if (!result) SetActionStatus(FIgnoreFailure ? TMwActionStatus::bsErrorIgnored : TMwActionStatus::bsError);
     else if (FActionStatus != TMwActionStatus::bsSkipped && FActionStatus != TMwActionStatus::bsCompletedSkipped) SetActionStatus(TMwActionStatus::bsCompleted);
     if (FActionStatus != TMwActionStatus::bsError && FPauseInterval > 0) PauseAfterRun(result);
@@ -439,6 +449,9 @@ bool TMwAction::InternalExecute() {
     }
     AfterExecute(result);
   } catch (const EFailAction& e) {
+    LogError(e.what());
+    result = false;
+  } catch (const EVariableTypeException& e) {  // the user's variable doesn't take the result
     LogError(e.what());
     result = false;
   }
@@ -497,6 +510,14 @@ void TMwAction::PauseAfterRun(bool& result) {
   LogError("Action Terminated.");
   SetActionStatus(TMwActionStatus::bsError);
   result = false;
+}
+
+void TMwAction::CheckLogTitle() {
+  try {
+    SafeExpandExpression(GetLogTitleExpression(), true);
+  } catch (const std::exception& e) {
+    LogWarning(std::string("Expanding log title failed : ") + e.what());
+  }
 }
 
 void TMwAction::LogProperties() {
@@ -653,6 +674,10 @@ void TMwAction::SendAtOnce(const std::string& text) {
   context->SendMessage(*this, text, TStatusTag::Error);
 }
 
+void TMwAction::LogUnseen(const std::string& text) {
+  if (auto context = FContext) context->SendMessage(*this, text, TStatusTag::Information);
+}
+
 void TMwAction::SendMessage(const std::string& value, TStatusTag tag) {
   if (!FContext || FObjectStates.Has(TObjectState::osDestroying)) return;
   std::lock_guard line(FLineLock);
@@ -660,21 +685,19 @@ void TMwAction::SendMessage(const std::string& value, TStatusTag tag) {
   if (FSuppressStatusMessages) return;
   std::string text = value;
   if (FMonitoringSuspended == 0 && !FOutputMonitors.empty() && MonitorOutput(text, tag)) return;
-  if (FInStatusMessageScript) {
-    FContext->SendMessage(*this, text, tag);
-  } else if (!FStatusMessageScriptFailed && GetScriptToRun("OnStatusMessage")) {
-    auto message = New<TActionStatusMessageScriptImpl>(text, tag);
-    ProcessStatusMessage(*message);
-    text = message->GetMessageText();
-    tag = message->StatusTag;
+  text = AsMessageText(std::move(text));
+  if (!FInStatusMessageScript && !FStatusMessageScriptFailed && GetScriptToRun("OnStatusMessage")) {
+    ProcessStatusMessage(*New<TActionStatusMessageScriptImpl>(text, tag));
   } else {
-    {
-      std::lock_guard lock(FLogLock);
-      if (FLogToVariableBuffer) FLogToVariableBuffer->append(text).append("\r\n");
-    }
+    if (!FInStatusMessageScript) CaptureLine(text);
     FContext->SendMessage(*this, text, tag);
   }
   RaiseGroupTag(tag);
+}
+
+void TMwAction::CaptureLine(const std::string& text) {
+  std::lock_guard lock(FLogLock);
+  if (FLogToVariableBuffer) FLogToVariableBuffer->append(text).append("\r\n");
 }
 
 void TMwAction::ProcessStatusMessage(TActionStatusMessageScriptImpl& message) {
@@ -696,8 +719,7 @@ void TMwAction::ProcessStatusMessage(TActionStatusMessageScriptImpl& message) {
       if (GetIsRunning()) throw Exception(error);
       SendAtOnce(error);
     }
-    std::lock_guard lock(FLogLock);
-    if (FLogToVariableBuffer) FLogToVariableBuffer->append(message.GetMessageText()).append("\r\n");
+    CaptureLine(message.GetMessageText());
   }
   FContext->SendMessage(*this, message.GetMessageText(), message.StatusTag);
 }
@@ -909,13 +931,43 @@ void TMwAction::SetVariable(const std::string& name, const TVariant& value, bool
 }
 
 void TMwAction::KeepSecret(const std::string& secret) {
-  if (PProject project = GetProject()) project->GetVariables()->KeepSecrets({secret});
+  if (PVariableNameSpace names = GetVariableNameSpace()) names->GetSecrets()->Add(secret);
+}
+
+void TMwAction::HideSecret(const std::string& text) {
+  if (text.empty()) return;
+  KeepSecret(text);
+  if (text.find_first_of("%$") == text.npos) return;
+  try {
+    KeepSecret(ExpandExpression(text, true));
+  } catch (const std::exception&) {  // no expression, or not yet
+  }
+}
+
+// Scripts get them in the clear, and programs may say them.
+void TMwAction::HideEncryptedProperties() {
+  thread_local std::unordered_map<const TClass*, std::vector<const TProperty*>> known;
+  const auto [entry, isNew] = known.try_emplace(&ClassType());
+  if (isNew) std::ranges::copy_if(ClassType().Properties(), std::back_inserter(entry->second), &TProperty::IsEncrypted);
+  for (const TProperty* property : entry->second) {
+    if (property->Stored(*this)) HideSecret(GetPropAsString(*this, *property));  // some are only encrypted when they hold a secret
+  }
 }
 
 TVariant TMwAction::GetVariableValue(const std::string& name) {
   TVariant value;
   if (GetLocalVariableValue(name, value)) return value;
   return IsVariableDefined(name) ? GetVariableNameSpace()->GetVariableValue(name) : TVariant("");
+}
+
+TVariant TMwAction::GetVariableForScript(const std::string& name) {
+  TVariant value;
+  if (GetLocalVariableValue(name, value)) return value;
+  return IsVariableDefined(name) ? GetForScript(*GetVariableNameSpace(), name) : TVariant("");
+}
+
+void TMwAction::SetVariableFromScript(const std::string& name, const TVariant& value) {
+  if (PVariableNameSpace names = GetVariableNameSpace()) SetFromScript(*names, name, value);
 }
 
 std::string TMwAction::GetVariableAsString(const std::string& name) {
@@ -1007,14 +1059,9 @@ std::string TMwAction::ValueForLog(const std::string& variableName, const TVaria
 }
 
 std::string TMwAction::MaskPasswords(std::string text) {
-  std::vector<std::string> secrets;
-  if (PVariableNameSpace names = GetVariableNameSpace()) secrets = names->GetSecrets();
-  // An included project may have got its host's as parameters.
-  PApplicationInstance instance = FContext ? FContext->GetApplicationInstance() : nullptr;
-  while (instance && (instance = instance->GetParent())) {
-    std::ranges::move(instance->GetProject()->GetVariables()->GetSecrets(), std::back_inserter(secrets));
-  }
-  return MaskSecrets(std::move(text), secrets);
+  if (!TSecrets::AreThereAny()) return text;
+  PVariableNameSpace names = GetVariableNameSpace();
+  return names ? names->GetSecrets()->Mask(std::move(text)) : text;
 }
 
 std::string TMwAction::ExpandExpressionDefaults(const std::string& value, bool raiseExceptions) {
@@ -1045,9 +1092,10 @@ bool TMwAction::TryExpandExpression(const std::string& propName, const std::stri
 }
 
 TVariant TMwAction::ExpandExpressionFromScript(std::vector<TVariant>& arguments) {
-  if (arguments.size() == 1) return ExpandExpression(arguments[0].ToText(), true);
-  if (arguments.size() == 2) return ExpandExpression(arguments[0].ToText(), arguments[1].ToBool());
-  return "";
+  if (arguments.empty() || arguments.size() > 2) return "";
+  const std::string source = arguments[0].ToText(), text = ExpandExpression(source, arguments.size() == 1 || arguments[1].ToBool());
+  if (IsLiteralResult(source, text)) TScriptTexts::Keep(text);
+  return text;
 }
 
 // ---- Secrets and the project -----------------------------------------------------------------------------------------------------------
@@ -1276,7 +1324,7 @@ const TClass& TMwAction::Class() {
       .ScriptMethod<&TMwAction::SendMessageFromScript>("SendLogMessage")
       .ScriptMethod<&TMwAction::ExpandExpressionFromScript>("ExpandExpression")
       .Method<&TMwAction::SetLogTitle>("SetLogTitle", {"value"})
-      .Method<&TMwAction::SetExpression>("SetVariable", {"variableName", "Value"})
+      .Method<&TMwAction::SetVariableFromScript>("SetVariable", {"variableName", "Value"})
       .Method<&TMwAction::GetChildAction>("ChildActions", {"index"})
       .Method<&TMwAction::GetParent>("Parent")
       .Method<&TMwAction::SendProgress>("SendProgress", {"statustext", "progress"})

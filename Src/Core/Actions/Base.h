@@ -70,6 +70,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual void SetActionLogTitle(const std::string& value);
   // The same for a log that expands it: signs of the automatic description that begin no expression are doubled.
   virtual std::string GetLogTitleExpression() { return GetActionLogTitle(); }
+  std::string GetShownLogTitle();  // as the log shows it
   bool GetEnabled() const { return FEnabled; }
   void SetEnabled(bool value) { FEnabled = value; }
   bool GetFiltered() const { return FFiltered; }
@@ -179,6 +180,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   bool GetStopSignalled() const { return FStopSignalled; }
   bool GetTerminated() const { return FTerminated; }
   bool IsEnding() { return FTerminated || IsStopSignalled(); }  // every loop and every wait asks: it leaves then
+  bool HasMessageScriptFailed() const { return FStatusMessageScriptFailed; }  // the action fails then, whoever logged the line
   virtual bool GetCanTerminate();
   void SetCanTerminate(bool value);
   using TCanTerminateChangedCallback = std::function<void(bool)>;
@@ -218,6 +220,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void LogWarning(const std::string& text) override { SendMessage(text, TStatusTag::Warning); }
   void LogError(const std::string& text) override { SendMessage(text, TStatusTag::Error); }
   void LogDebug(const std::string& text) override { SendMessage(text, TStatusTag::Debug); }
+  // For what must be in the log and nowhere else: no monitor, script or variable gets it. From any thread.
+  void LogUnseen(const std::string& text);
   void SendMessage(const std::string& text, TStatusTag tag);
   void Echo(const std::string& text) { LogInfo(text); }
   void StartMessageGroup(const std::string& name, TMessageGroupType groupType, TStatusTag tag = TStatusTag::Information);
@@ -265,7 +269,10 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void SetExpression(const std::string& name, const TVariant& value) { SetVariable(name, value, false); }
   void WarnIfUndefined(const std::string& name);
   void KeepSecret(const std::string& secret);  // the log shows it from now on as it shows passwords, whatever variable holds it
+  void HideSecret(const std::string& text);    // of a property: the same for the text and for what it gives when it is an expression
   TVariant GetVariableValue(const std::string& name) override;
+  TVariant GetVariableForScript(const std::string& name);
+  void SetVariableFromScript(const std::string& name, const TVariant& value);
   std::string GetVariableAsString(const std::string& name);
   std::string GetVariableDefaultValue(const std::string& name);
   void SetVariableDefaultValue(const std::string& name, const std::string& value);
@@ -340,6 +347,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void DeclareStandardParams(TBuildScript& script, bool typed);
   virtual void LogCustomProperties() {}  // for those that no class table has, with LogProperty
   void LogProperty(const std::string& name, const std::string& value, bool isSecret);
+  void HideEncryptedProperties();
   void InternalSetDescription(const std::string& value) { FDescription = value; }
   const PAction& GetInjectedAction() const { return FInjectedAction; }
 
@@ -353,8 +361,10 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void RetryPause();
   void PauseAfterRun(bool& result);
   void LogProperties();
+  void CheckLogTitle();
   void CountError(const std::string& text);
   void ProcessStatusMessage(TActionStatusMessageScriptImpl& message);
+  void CaptureLine(const std::string& text);
   void RaiseGroupTag(TStatusTag tag);
   void SendAtOnce(const std::string& text);  // an error line from another thread: past monitors and scripts
   void ResetMonitors();

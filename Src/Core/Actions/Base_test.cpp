@@ -26,11 +26,13 @@ class TProbeAction : public TMwAction {
     std::vector<std::jthread> threads;
     for (int i = 0; i < Threads; ++i) threads.emplace_back([this] { for (int n = 0; n < 250; ++n) LogInfo("line"); });
     threads.clear();
+    if (!Group.empty()) StartMessageGroup(Group, TMessageGroupType::gtMessages);
     if (!Line.empty()) LogInfo(ExpandExpression(Line, true));
+    if (!Group.empty()) EndMessageGroup();
     if (Raise) throw EFailAction("raised");
     return ++Runs > Failures;
   }
-  std::string Line, Secret;
+  std::string Line, Group, Secret;
   int Failures = 0, Runs = 0, Threads = 0;
   bool Raise = false;
 };
@@ -38,6 +40,7 @@ const TClass& TProbeAction::Class() {
   static const TClass& info = Describe<TProbeAction, TMwAction>("TProbeAction")
       .StoredAs("action.probe")
       .Published<&TProbeAction::Line>("Line")
+      .Published<&TProbeAction::Group>("Group")
       .Published<&TProbeAction::Secret>("Secret").Encrypted()
       .Published<&TProbeAction::Failures>("Failures").Default(0)
       .Published<&TProbeAction::Runs>("Runs").NotStored()
@@ -133,10 +136,47 @@ action.project.include description=include sharehostvariablenamespace=false runa
 
 TEST_F(ActionBase, AMessageScriptThatFailsIsAFailureOfItsActionOnly) {
   const std::string script = "\n  action.script name=OnStatusMessage scriptlanguage=VBScript script=nosuch.x\n";
-  EXPECT_THAT(Run("action.probe line=x ignorefailure=true" + script + "action.probe line=next"),
-              ::testing::AllOf(::testing::HasSubstr("! OnStatusMessage script failed to compile.\n"), ::testing::EndsWith("> Probe\nnext\nok")));
-  EXPECT_THAT(Run("action.probe line=x" + script + "  action.script name=Condition scriptlanguage=VBScript script=True\n"),  // which is logged first
-              ::testing::EndsWith("! OnStatusMessage script failed to compile.\nCondition : True\nCondition evaluated to True\nx\nok"));
+  const std::string echoes = " scriptlanguage=VBScript script=\"Action.Echo(1)\"\n";
+  const std::pair<std::string, std::string> cases[] = {  // whoever logs the first line
+      {"action.probe line=x", ""},
+      {"action.probe description=\"100% done\"", ""},
+      {"action.probe logactionproperties=true line=\"\"", ""},
+      {"action.probe", "  action.script name=Condition scriptlanguage=VBScript script=True\n"},
+      {"action.probe", "  action.script name=BeforeAction" + echoes},
+      {"action.probe", "  action.script name=AfterAction" + echoes}};
+  for (const auto& [action, more] : cases) {
+    EXPECT_THAT(Run(action + " ignorefailure=true" + script + more + "action.probe line=next"),
+                ::testing::AllOf(::testing::HasSubstr("OnStatusMessage script failed to compile.\n"), ::testing::EndsWith("> Probe\nnext\nok")));
+    EXPECT_THAT(Run("action.try\n  " + Text::Replace(action + script + more, "\n", "\n  ") + "\naction.catch\n  action.probe line=caught\naction.end"),
+                ::testing::HasSubstr("> Probe\ncaught\n")) << action << more;
+  }
+}
+
+TEST_F(ActionBase, EveryLineEndsInTheSameWay) {
+  for (const char* passes : {"", "\n  action.outputmonitor matchstring=nothing", "\n  action.script name=OnStatusMessage scriptlanguage=VBScript script=\"x = 1\""}) {
+    EXPECT_EQ(Run("variable name=OUT\naction.probe line=\"one\\ntwo\\n\" logtovariable=OUT" + std::string(passes)), "> Probe\none\r\ntwo\nok") << passes;
+    EXPECT_EQ(Variable("OUT"), "one\r\ntwo\r\n") << passes;
+  }
+}
+
+TEST_F(ActionBase, AGroupTakesTheTagThatALineHadBeforeItsScript) {
+  struct TGroupProbe : IMessageTarget {
+    void HandleMessage(const IMessage& message) override {
+      if (auto end = message.As<TCoreActionEndMessageGroupMessage>()) Tag = end->Status;
+    }
+    TStatusTag Tag = TStatusTag::Error;
+  } probe;
+  Open("action.probe group=G line=x\n  action.script name=OnStatusMessage scriptlanguage=VBScript script=\"StatusMessage.StatusTag = 2\"");
+  auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
+  dispatcher->SetTarget(&probe);
+  dispatcher->SetChannel(Instance->GetActionMessageChannel());
+  EXPECT_EQ(RunAgain(), "> Probe\n? x\nok");
+  dispatcher->SetTarget(nullptr);
+  EXPECT_EQ(probe.Tag, TStatusTag::Information);
+}
+
+TEST_F(ActionBase, ALogTitleMayStandBeforeTheDescriptionInAFile) {
+  EXPECT_EQ(Run("action.probe actionlogtitle=Probe description=Foo"), "> Probe\nok");
 }
 
 TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {
@@ -148,6 +188,8 @@ TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {
   for (auto& c : cases) {
     EXPECT_EQ(Run("action.probe line=\"all bad\"\n  action.outputmonitor " + std::string(c.monitor)), std::string("> Probe\n") + c.log);
   }
+  EXPECT_EQ(Run("action.probe line=x\n  action.outputmonitor behaviour=mbFirstMatchToVariable matchstring=x variablename=NONE"),
+            "> Probe\nx\n? Variable NONE is not defined or in scope.\nok");
   EXPECT_THAT(Run("action.probe line=x\n  action.outputmonitor matchmode=mmRegex matchstring=("),
               ::testing::HasSubstr("! Output Monitor : An error occurred while monitoring output : "));
 }

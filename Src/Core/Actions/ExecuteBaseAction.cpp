@@ -1,5 +1,7 @@
 #include "Core/Actions/ExecuteBaseAction.h"
 
+#include <unistd.h>
+
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -74,8 +76,10 @@ bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& st
     OnFailure(-998);
     return false;
   }
-  if (std::string whole = TPathUtils::ExpandRelativePath(program, startingDir); TPathUtils::FileExists(whole)) program = whole;
-  if (program.find_first_of("/\\") != program.npos && !TPathUtils::FileExists(program)) return OnExeNotFound(program), false;
+  const bool isBareName = program.find_first_of("/\\") == program.npos;
+  const std::string whole = TPathUtils::ExpandRelativePath(program, startingDir);
+  if (TPathUtils::FileExists(whole) && (!isBareName || access(whole.c_str(), X_OK) == 0)) program = whole;  // a text file "date" is no program
+  if (!isBareName && !TPathUtils::FileExists(program)) return OnExeNotFound(program), false;
   return true;
 }
 
@@ -172,6 +176,7 @@ bool TMwExecuteAbstractAction::Run(TMwProcess& process, const std::string& progr
     else OnFailure(process.GetLastReturn());
   } catch (const std::exception& e) {
     process.CallBack = nullptr;
+    result = false;  // whatever the program has done: its output may be missing
     closeGroup();
     LogError(e.what());
     OnFailure(-999);

@@ -40,6 +40,7 @@ std::unique_ptr<TMwProcess> TMwMultiExecAction::NewActionProcess() {
   process->ProcessorAffinity = FProcessorAffinity;
   process->ThreadPriority = ProcessPriority;
   process->TerminateEvent = GetRunEvent();
+  process->OnOtherOutput = [this](const std::string& text) { LogUnseen(text); };
   if (EnableTimeout && TimeoutLength > 0) {
     auto used = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - FStarted).count();
     int64_t left = int64_t(TimeoutLength) * 60000 - used;

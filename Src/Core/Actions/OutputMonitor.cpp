@@ -122,16 +122,15 @@ bool TMwActionOutputMonitor::GetResult(bool actionResult, TMwAction& action) {
                                             : "Ouptut Monitor : Terminated because " + quoted + " found.");
     return false;
   }
-  if ((Behaviour == mbFirstMatchToVariable || Behaviour == mbLastMatchToVariable) && found) {
-    action.LogInfo("Output Monitor : Matching string for " + quoted + " written to variable " + VariableName);
-    action.SetVariable(VariableName, FState->MatchedOutput);
-  } else if (Behaviour == mbAllMatchesToVariable && found) {
-    action.LogInfo("Output Monitor : " + count + " matches for " + quoted + " written to variable " + VariableName);
-    action.SetVariable(VariableName, FState->MatchedOutput);
-  } else if (Behaviour == mbMatchCountToVariable) {
-    action.LogInfo("Output Monitor : " + count + " matches for " + quoted + ". Count written to variable " + VariableName);
-    action.SetVariable(VariableName, FState->MatchCount);
-  }
+  auto write = [&](const TVariant& value, const std::string& what) {
+    if (!action.IsVariableDefined(VariableName)) return action.WarnIfUndefined(VariableName);
+    action.LogInfo("Output Monitor : " + what + " written to variable " + VariableName);
+    action.SetVariable(VariableName, value);
+  };
+  if (Behaviour == mbMatchCountToVariable) write(FState->MatchCount, count + " matches for " + quoted + ". Count");
+  else if (!found) return actionResult;
+  else if (Behaviour == mbAllMatchesToVariable) write(FState->MatchedOutput, count + " matches for " + quoted);
+  else if (Behaviour == mbFirstMatchToVariable || Behaviour == mbLastMatchToVariable) write(FState->MatchedOutput, "Matching string for " + quoted);
   return actionResult;
 }
 

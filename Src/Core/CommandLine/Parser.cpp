@@ -53,7 +53,8 @@ TCommandLineParser::TOptionText TCommandLineParser::Cut(std::string_view argumen
   const std::string& separator = FRegistry.NameValueSeparator;
   size_t at = separator == " " ? argument.npos : argument.find(separator);
   if (at == argument.npos) return {std::string(argument), ""};
-  return {std::string(argument.substr(0, at)), StripQuotes(argument.substr(at + separator.size()))};
+  const std::string value = StripQuotes(argument.substr(at + separator.size()));
+  return {std::string(argument.substr(0, at)), value == "\"\"" ? "" : value};
 }
 
 TOptionDefinition* TCommandLineParser::Find(std::string_view name) {

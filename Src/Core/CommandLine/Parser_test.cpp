@@ -31,6 +31,7 @@ TEST_F(Parser, HandsValuesToTheirOptions) {
   struct { TTexts arguments, values, errors; } cases[] = {
       {{"BUILD", "-verbose", "-OUT:\"/my dir\"", "a"}, {"verbose", "out=/my dir", "project=a"}, {}},
       {{"b", "--out:x:y", "/v:no", "", "/home/a"}, {"out=x:y", "quiet", "project=/home/a"}, {}},  // a path is no option
+      {{"-v:\"\""}, {"verbose"}, {}},  // no shell has taken the quotes
       {{"-v:maybe"}, {}, {"Error setting option : v to maybe : Invalid value, not boolean"}},
       {{"build", "a", "b", "-x:1", "-out:1"}, {"project=a", "out=1"}, {"Unknown option : b", "Unknown command line option : -x:1"}},
       {{"build", "-out"}, {}, {"Option [out] expected a following :<value> but none was found", "Required parameter <project> was not specified"}},

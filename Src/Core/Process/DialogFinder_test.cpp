@@ -34,7 +34,7 @@ TEST(DialogFinder, DISABLED_ShowsADialog) {
 }
 
 TEST(DialogFinder, ReadsAndClosesADialogOnTheScreen) {
-  if (access("/usr/bin/Xvfb", X_OK) != 0) GTEST_SKIP() << "needs Xvfb";
+  ASSERT_EQ(access("/usr/bin/Xvfb", X_OK), 0) << "the package xvfb is needed";
   const std::string display = ":" + std::to_string(1000 + getpid() % 50000);
   TChild server({.Arguments = {"/usr/bin/Xvfb", display, "-nolisten", "tcp"}});
   Environment::Set("DISPLAY", display);

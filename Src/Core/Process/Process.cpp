@@ -52,6 +52,7 @@ struct TMwProcess::TStream {
   void (IStdIOCallback::*ToCallBack)(TMwProcess&, const std::string&);
   TStrings* Captured;
   TStream* Other;  // its lines come first where they were written first
+  bool IsRedirected;
   TFileHandle Pipe;                       // until something comes; many programs write nothing
   std::unique_ptr<TMwPipeReader> Reader;  // from then on, of both streams
   std::string Text;                       // not delivered yet
@@ -76,15 +77,15 @@ int TMwProcess::Run(TStrings* output) {
   FTimedOut = false;
   FCallBackFailure = nullptr;
   TStartInfo info = Describe();
-  TStream streams[] = {{&IStdIOCallback::OnStdOutData, output, &streams[1]}, {&IStdIOCallback::OnStdErrData, output, &streams[0]}};
+  TStream streams[] = {{&IStdIOCallback::OnStdOutData, output, &streams[1], RedirectStdOut}, {&IStdIOCallback::OnStdErrData, output, &streams[0], RedirectStdErr}};
   std::unique_ptr<TMwPipeWriter> writer;
   TFileHandle ends[3];  // those of the program
   ends[0] = OpenInput(writer);
   info.Input = ends[0].Get();
   if (WaitForCompletion && (CallBack || output)) {
-    info.Output = RedirectStdOut ? Connect(streams[0], ends[1]) : STDOUT_FILENO;
+    info.Output = Connect(streams[0], ends[1], STDOUT_FILENO);
     const bool isOne = output && RedirectStdOut && RedirectStdErr;  // nobody tells the two apart: one pipe keeps their order
-    info.Error = isOne ? info.Output : RedirectStdErr ? Connect(streams[1], ends[2]) : STDERR_FILENO;
+    info.Error = isOne ? info.Output : Connect(streams[1], ends[2], STDERR_FILENO);
   }
   std::unique_ptr<TChild> child = Start(info, writer.get());
   for (TFileHandle& end : ends) end.Close();
@@ -116,7 +117,8 @@ TFileHandle TMwProcess::OpenInput(std::unique_ptr<TMwPipeWriter>& writer) const 
   return std::move(pipe.Read);
 }
 
-int TMwProcess::Connect(TStream& stream, TFileHandle& end) {
+int TMwProcess::Connect(TStream& stream, TFileHandle& end, int own) const {
+  if (!stream.IsRedirected && !OnOtherOutput) return own;
   TMwPipe pipe;
   stream.Pipe = std::move(pipe.Read);
   end = std::move(pipe.Write);
@@ -244,7 +246,7 @@ void TMwProcess::Finish(std::span<TStream, 2> streams, int patience) {
 
 void TMwProcess::AddLine(TStream& stream, const std::string& line) {
   std::lock_guard lock(FOutputLock);
-  if (stream.Captured) {
+  if (stream.Captured && stream.IsRedirected) {
     stream.Captured->Add(line);
     return;
   }
@@ -258,7 +260,7 @@ void TMwProcess::Deliver(TStream& stream) {
   if (!std::exchange(stream.Lines, 0)) return;
   std::string text = std::exchange(stream.Text, {});
   try {
-    (CallBack->*stream.ToCallBack)(*this, text);
+    stream.IsRedirected ? (CallBack->*stream.ToCallBack)(*this, text) : OnOtherOutput(text);
   } catch (...) {
     if (!FCallBackFailure) FCallBackFailure = std::current_exception();
   }

@@ -2,6 +2,7 @@
 #include <atomic>
 #include <cstdint>
 #include <exception>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -65,6 +66,8 @@ class TMwProcess {
   bool RedirectStdIn = false;                     // WriteString feeds the standard input
   TEncoding Encoding = TEncoding::UTF8;           // of all three streams
   IStdIOCallback* CallBack = nullptr;             // without one a waited run shows its output to nobody
+  // Gets the lines of what isn't redirected, as the callback gets the others. Without it they go where the engine's own output goes.
+  std::function<void(const std::string& text)> OnOtherOutput;
   bool HideWindow = true;                         // programs have no window of their own here
 
   bool WaitForCompletion = true;
@@ -103,7 +106,7 @@ class TMwProcess {
   int Run(TStrings* output);
   TStartInfo Describe();
   TFileHandle OpenInput(std::unique_ptr<TMwPipeWriter>& writer) const;
-  static int Connect(TStream& stream, TFileHandle& end);
+  int Connect(TStream& stream, TFileHandle& end, int own) const;  // `own`: where it goes when nobody wants it
   std::unique_ptr<TChild> Start(const TStartInfo& info, TMwPipeWriter* writer);
   [[noreturn]] void RaiseNotStarted(const EOSError& error, const std::string& advice = {});
   void SetProcessors(TChild& child) const;

@@ -148,6 +148,14 @@ std::string Legacy(const std::string& properties, const std::string& onFailure) 
   </Object></Object></BXXML>)";
 }
 
+TEST_F(TProjectFiles, AnActionOfAMissingPackageIsNoPropertyInXml) {
+  WriteAll(Dir / "a.cvx5", "<corvane><project><oldproperty>1</oldproperty><target><name>Default</name><rootaction><tgoneaction><source>a</source></tgoneaction>"
+                           "</rootaction></target></project></corvane>");
+  TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };
+  TFinally restore([] { TSerializationRegistry::ClassNotFoundProc = nullptr; });
+  EXPECT_THAT([&] { Load(Dir / "a.cvx5"); }, ::testing::ThrowsMessage<Exception>(::testing::HasSubstr("class : tgoneaction not registered")));
+}
+
 TEST_F(TProjectFiles, OlderProjectsAreBroughtUpToDate) {
   WriteAll(Dir / "a.cvp2", Legacy(R"(<Property name="GlobalVBScript" type="string"><![CDATA[x = 1]]></Property>)", {}));
   PProject project = Load(Dir / "a.cvp2");

@@ -34,6 +34,10 @@ TEST(FirstGeneration, OpensLikeAnyOlderProject) {
   PProject project = TProjectReaderFactory::CreateReader("old.cvp")->LoadFromStream(kOld);
   EXPECT_EQ(project->GetVariables()->GetVariable("A")->GetDefaultValue(), "x < y");
   EXPECT_GT(project->GetActionLists()->GetCount(), 0);
+  for (const char* letter : {"\xe9", "\xc3\xa9"}) {  // in either encoding
+    project = TProjectReaderFactory::CreateReader("old.cvp")->LoadFromStream(Text::Replace(kOld, "x &lt; y", "caf" + std::string(letter)));
+    EXPECT_EQ(project->GetVariables()->GetVariable("A")->GetDefaultValue(), "caf\xc3\xa9");
+  }
 }
 
 }  // namespace

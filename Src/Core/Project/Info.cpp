@@ -16,11 +16,6 @@ auto FindByName(T& items, const std::string& name) {
 
 bool HoldsCData(const TXmlNode& node) { return node.FirstChild().Kind() == TXmlKind::CData; }
 
-std::string StoredText(const PVariable& variable, TCryptoAlgorithm algorithm) {
-  std::string text = variable->GetAsVariant().ToText();  // as it is, without the variable's format
-  return variable->GetIsPassword() ? TCryptoUtils::EncryptString(algorithm, text) : text;
-}
-
 }  // namespace
 
 const TMwProjectInfo::TValues* TMwProjectInfo::Find(const TSections& sections, const std::string& section) {
@@ -91,10 +86,16 @@ void TMwProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm, IVariab
 void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
   for (const PVariable& variable : variables.Variables()) {
     if (!variable->GetIsPersistent() || variable->GetIsProxy() || !variable->CanConvertToString()) continue;  // a proxy is another project's
-    std::string text = StoredText(variable, algorithm);
+    TKeptValue value{{}, variable->GetIsLiteral()};
+    try {
+      value.Text = variable->GetAsVariant().ToText();  // as it is, without the variable's format
+    } catch (const Exception&) {  // a macro that has no value now
+      continue;
+    }
+    if (variable->GetIsPassword()) value.Text = TCryptoUtils::EncryptString(algorithm, value.Text);
     auto [stored, isNew] = FVariables.try_emplace(variable->GetName());
-    if (!isNew && stored->second == text) continue;
-    stored->second = std::move(text);
+    if (!isNew && stored->second == value) continue;
+    stored->second = std::move(value);
     FModified = true;
   }
 }
@@ -105,7 +106,8 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
     auto stored = FVariables.find(variable->GetName());
     if (stored == FVariables.end()) continue;
     try {
-      variable->SetAsString(variable->GetIsPassword() ? TCryptoUtils::DecryptString(algorithm, stored->second) : stored->second);
+      const auto& [text, isLiteral] = stored->second;
+      variable->SetAsString(variable->GetIsPassword() ? TCryptoUtils::DecryptString(algorithm, text) : text, isLiteral);
     } catch (const Exception&) {
       // Its type or the cipher has changed since: the variable starts from its default again.
     }
@@ -116,7 +118,7 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
 
 void TMwProjectInfo::ReadVariables(const TXmlNode& parent) {
   for (const TXmlNode& node : parent.Elements()) {
-    if (HoldsCData(node)) FVariables[node.Name()] = UnEscapeForXML(node.Value());
+    if (HoldsCData(node)) FVariables[node.Name()] = {UnEscapeForXML(node.Value(), true), node.Attribute("literal") == "true"};
   }
 }
 
@@ -185,7 +187,11 @@ TXmlDocument TMwProjectInfo::ToXml() const {
   addSections("actions", "action", "id", FActions);
   addSections("propertysets", "propertyset", "name", FPropertySets);
   TXmlNode variables = project.AddElement("variables");
-  for (const auto& [name, value] : FVariables) variables.AddElement(name).AddCData(EscapeForXML(value, true));
+  for (const auto& [name, value] : FVariables) {
+    TXmlNode node = variables.AddElement(name);
+    if (value.IsLiteral) node.SetAttribute("literal", "true");  // a text from outside, which is no expression in the next run either
+    node.AddCData(EscapeWithLineEnds(value.Text));
+  }
   TXmlNode properties = project.AddElement("properties");
   properties.AddElement("Author", FAuthor);
   properties.AddElement("Notes").AddCData(EscapeForXML(FNotes, false));

@@ -65,6 +65,11 @@ class TMwProjectInfo {
   void Persist(TSections& sections, const std::string& section, const std::string& name, const std::string& value);
   static std::string Retrieve(const TSections& sections, const std::string& section, const std::string& name);
   void Remove(TSections& sections, const std::string& section);
+  struct TKeptValue {
+    std::string Text;  // of a password the encrypted one
+    bool IsLiteral = false;
+    bool operator==(const TKeptValue&) const = default;
+  };
   void ReadVariables(const TXmlNode& parent);
   void ImportOlderFiles();
   TXmlDocument ToXml() const;
@@ -73,7 +78,7 @@ class TMwProjectInfo {
   std::string FCollapsedNodes, FAuthor, FNotes;
   std::vector<std::string> FWatches;
   TSections FActions, FPropertySets;
-  std::map<std::string, std::string, Text::LessNoCase> FVariables;
+  std::map<std::string, TKeptValue, Text::LessNoCase> FVariables;
   TDateTime FLastBuildStart, FLastBuildRun;
   bool FLastBuildState = false, FModified = false;
 };

@@ -85,7 +85,7 @@ PProject TBxXMLProjectReader::LoadFromStream(std::string_view bytes) {
   if (FVersion < TProjectFileVersion::cv1 || FVersion > TProjectFileVersion::cv4)
     throw Exception("Cannot load CV5 project using TBxXMLProjectReader");
   TXmlDocument document =
-      FVersion == TProjectFileVersion::cv1 && IsMw1Project(bytes) ? TXmlDocument::FromText(ConvertMw1Project(std::string(bytes))) : LoadProjectXml(bytes);
+      FVersion == TProjectFileVersion::cv1 && IsMw1Project(bytes) ? TXmlDocument::FromText(ConvertMw1Project(Text::FromBytes(bytes))) : LoadProjectXml(bytes);
   if (FVersion <= TProjectFileVersion::cv3) RenameScopes(document);
   if (FVersion <= TProjectFileVersion::cv2) MakeGlobalScripts(document);
   // The list that every new project has would stand beside those of the file.

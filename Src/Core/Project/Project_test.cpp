@@ -24,9 +24,9 @@ TEST_F(TProjectTest, ANewProjectHasAnEmptyMainListAndCountsAsModified) {
   EXPECT_TRUE(start->GetIsMain());
   EXPECT_EQ(start->GetRootAction()->GetProject(), Project);
   EXPECT_THROW(AddList("DEFAULT"), Exception);
-  std::string id = Project->GetProjectID();
+  Project->SetProjectID("{OWN}");
   Project->SetProjectID("");
-  EXPECT_EQ(Project->GetProjectID(), id);
+  EXPECT_EQ(Project->GetProjectID(), "{OWN}");
   EXPECT_EQ(Project->GetProjectGlobalScript("VBScript"), Project->GetProjectGlobalScript("vbscript"));
 }
 
@@ -190,6 +190,7 @@ TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   auto names = Project->GetVariables();
   names->AddVariable("Items", {}, TVariableType::btInteger, "%d items", "0", false, false, true)->SetAsVariant(5);
   names->AddVariable("Word", {}, TVariableType::btPassword, {}, "old", false, false, true)->SetAsVariant("new \"secret\"");
+  names->AddVariable("Lines", {}, TVariableType::btString, {}, "", false, false, true)->SetAsVariant("a\nb\r\nc");
   Project->ProjectInfoSavePersistentVariables(names);
   auto breakPoint = Project->GetBreakPoints()->AddNewBreakPoint();
   breakPoint->ActionID = "{A}";
@@ -217,7 +218,9 @@ TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   names = again->GetVariables();
   names->AddVariable("Items", {}, TVariableType::btInteger, "%d items", "0", false, false, true);
   names->AddVariable("Word", {}, TVariableType::btPassword, {}, "old", false, false, true);
+  names->AddVariable("Lines", {}, TVariableType::btString, {}, "", false, false, true);
   again->ProjectInfoLoadPersistentVariables(names);
+  EXPECT_EQ(names->GetVariableValue("Lines").ToText(), "a\nb\r\nc");
   EXPECT_EQ(names->GetVariableValue("Items").ToText(), "5");
   EXPECT_EQ(names->GetVariableValue("Word").ToText(), "new \"secret\"");
   again->LoadBreakPoints();

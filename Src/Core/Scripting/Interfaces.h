@@ -7,6 +7,7 @@
 
 #include "Core/Actions/Base.h"
 #include "Core/Scripting/ScriptError.h"
+#include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
 
@@ -51,6 +52,7 @@ class TMwScriptEngine {
     TMwScriptEngine& FEngine;
     std::stop_source FSource;
     std::stop_callback<std::function<void()>> FLink;
+    const TScriptTexts FTexts;
   };
   // Gives the parameters by reference their new values, all or none: one that does not fit is a failure of the script.
   static void SetVarParams(TScriptParams& params, std::vector<TVariant> values);

@@ -5,6 +5,7 @@
 
 #include "Core/Scripting/VBScript/TestSupport.h"
 #include "Platform/Process.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
@@ -116,6 +117,25 @@ TEST_F(RuntimeObjectsOnDisk, ManageFilesAndFolders) {
     Check Err.Number & fso.FolderExists(dir & "s/in/s"), "70False"
     fso.GetFolder dir & "none"
     Check Err.Number, 76
+  )");
+}
+
+TEST_F(RuntimeObjectsOnDisk, MoveFilesWhereverTheyGo) {
+  std::string name = "/dev/shm/corvane-test-XXXXXX";  // another file system
+  const std::filesystem::path other = mkdtemp(name.data());
+  TFinally remove([&] { std::filesystem::remove_all(other); });
+  RunIn("other = \"" + other.string() + R"(/"
+    fso.GetFolder(dir).CreateTextFile("a.txt").Write "first"
+    fso.GetFolder(dir).CreateTextFile("a.txt").Write "2"
+    Check fso.GetFile(dir & "a.txt").Size, 1
+    fso.MoveFile dir & "a.txt", other
+    Check fso.FileExists(dir & "a.txt") & fso.FileExists(other & "a.txt"), "FalseTrue"
+    fso.CreateFolder(dir & "s").CreateTextFile "b.txt"
+    fso.MoveFolder dir & "s", other
+    Check fso.FolderExists(dir & "s") & fso.FileExists(other & "s/b.txt"), "FalseTrue"
+    On Error Resume Next
+    fso.MoveFile other & "a.txt", dir & "none/a.txt"
+    Check (Err.Number <> 0) & fso.FileExists(other & "a.txt"), "TrueTrue"
   )");
 }
 

@@ -2,6 +2,7 @@
 
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
+#include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
 namespace {
@@ -86,11 +87,11 @@ TVariant TUserVarWrapper::Invoke(int id, TInvokeKind kind, std::vector<TVariant>
     return WrapShared(*FAction, set);
   }
   PVariableNameSpace variables = FAction->GetVariableNameSpace();
-  if (!isPut) return WrapForScript(variables->GetVariableValue(name));
+  if (!isPut) return WrapForScript(GetForScript(*variables, name));
   // "shell = ..." means a variable of the script, although the environment has a SHELL.
   const TVariableScope scope = variables->ResolveVariable(name)->GetVariableScope();
   if (scope == TVariableScope::vtEnvironment || scope == TVariableScope::vtSystem) throw EDispatchError(EDispatchError::UnknownName);
-  variables->SetVariableValue(name, UnwrapFromScript(arguments.back()));
+  SetFromScript(*variables, name, UnwrapFromScript(arguments.back()));
   return {};
 }
 

@@ -95,6 +95,10 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
                  "CVVariables.Title = datetime.date(2020, 2, 29)\nprint(CVVariables.Title, stWarning, StrToDate('2020-02-29').day)",
        "? UserWarning: old (line 2)\nab\n2020-02-29 2 29\nok"},
       {"Python",
+       "import os, tempfile\nname = os.path.join(tempfile.mkdtemp(), 'ü')\nwith open(name, 'w') as file: file.write('ö')\n"
+       "print(open(name).read(), os.path.exists(name.encode()))\nos.remove(name)\nos.rmdir(os.path.dirname(name))",
+       "ö True\nok"},
+      {"Python",
        "import os, subprocess\nos.environ['SCRIPT_SAYS'] = 'hello'\nprint(len(os.environ) > 1, "
        "subprocess.run('echo $SCRIPT_SAYS', shell=True, capture_output=True, text=True).stdout.strip())\ndel os.environ['SCRIPT_SAYS']\n"
        "print(os.getenv('SCRIPT_SAYS'), 'HOME' in os.environ)",
@@ -159,7 +163,7 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"JavaScript", "var s = 'a throw b';\n\ntry { throw 'x'; } catch (e) {}\nif (s == 'a throw b') {\n  throw s + 1; }",
        "|JavaScript runtime error\r\na throw b1|Line: 5"},
       {"JavaScript", "Action.Echo(`a ${Count} throw b`);\nthrow `c${Count}`;", "a 4 throw b\n|JavaScript runtime error\r\nc4|Line: 2"},
-      {"JavaScript", "Action.Echo(`a\nthrow b`);\nthrow 'c';", "a\nthrow b\n|JavaScript runtime error\r\nc|"},
+      {"JavaScript", "Action.Echo(`a\nthrow b`);\nthrow 'c';", "a\r\nthrow b\n|JavaScript runtime error\r\nc|"},
       {"JavaScript", "StrToDate('x')", "|EConvertError\r\n'x' is not a valid date and time|Line: 1\r\nChar : 10"},
       {"JavaScript", "\nnew ActiveXObject('No.Such')", "|Script runtime error\r\nThe object can't be created: 'No.Such'|Line: 2\r\nChar : 18"},
       {"JavaScript", "\nthrow new Error(5, 'five');", "|JavaScript runtime error\r\nError: five|Line: 2\r\nChar : 16"},

@@ -1,6 +1,7 @@
 #include "Core/Scripting/VariablesCollection.h"
 
 #include "Core/Scripting/DispatchWrapper.h"
+#include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
 namespace {
@@ -35,8 +36,8 @@ TVariant TMwVariablesScriptObject::Invoke(int id, TInvokeKind kind, std::vector<
   std::string name = id == GetVariable ? arguments[0].ToText() : FUsedNames.at(size_t(id - FirstVariable));
   if (!FNameSpace || !FNameSpace->IsVariableDefined(name))
     throw EDispatchError(EDispatchError::UnknownName, "Variable " + name + " is not defined");
-  if (kind != TInvokeKind::Put) return WrapForScript(FNameSpace->GetVariableValue(name));
-  FNameSpace->SetVariableValue(name, UnwrapFromScript(arguments.back()));
+  if (kind != TInvokeKind::Put) return WrapForScript(GetForScript(*FNameSpace, name));
+  SetFromScript(*FNameSpace, name, UnwrapFromScript(arguments.back()));
   return {};
 }
 

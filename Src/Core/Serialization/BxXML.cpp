@@ -24,12 +24,14 @@ bool IsOneOf(std::string_view name, std::initializer_list<std::string_view> name
   return std::any_of(names.begin(), names.end(), [&](std::string_view one) { return Text::Same(name, one); });
 }
 
-bool AreCompatible(std::string_view stored, std::string_view declared) {
+bool AreCompatible(std::string_view stored, std::string_view declared, TValueKind kind) {
   auto isText = [](std::string_view type) {
     return IsOneOf(type, {"string", "UTF8String", "WideString", "UnicodeString", "AnsiString", "ShortString", "TStrings", "TVariableName",
                           "TScriptProperty"});
   };
   auto areBoth = [&](std::initializer_list<std::string_view> names) { return IsOneOf(stored, names) && IsOneOf(declared, names); };
+  if (kind == TValueKind::Set) return true;  // its names tell what it is
+  if (kind == TValueKind::String && Text::Same(stored, "Char")) return true;
   return Text::Same(stored, declared) || (isText(stored) && isText(declared)) || areBoth({"Boolean", "WordBool"}) ||
          areBoth({"Integer", "Cardinal", "Int64"}) || areBoth({"Integer", "TBuildVariableType"});
 }
@@ -40,7 +42,7 @@ void ReadProperty(TSerializableObject& object, const TXmlNode& node) {
   const TProperty* property = FindWritableProperty(object, object.GetRenamedProperty(node.Attribute("name")));
   if (!property || !property->IsPublished) return;
   std::string value = ValueOf(node), stored = node.Attribute("type"), declared = DeclaredType(*property);
-  if (!AreCompatible(stored, declared)) {
+  if (!AreCompatible(stored, declared, property->Type.Kind)) {
     const TSerializationRegistry::TConversion* convert = TSerializationRegistry::GetTypeConvertor(stored, declared);
     if (!convert) return;
     value = (*convert)(value);

@@ -97,7 +97,8 @@ class TElementReader {
     const TProperty* property = FindWritableProperty(object, name);
     if (property && property->IsPublished) return ReadProperty(object, *property, ValueOf(node));
     std::string id;
-    if (!TSerializationRegistry::FindClass(name, id) && name.find('.') == name.npos) return TReadingForEditor::NoteUnknown(object, name);  // of an older version
+    const bool isObject = TSerializationRegistry::FindClass(name, id) || name.find('.') != name.npos || !node.Elements().empty();
+    if (!isObject) return TReadingForEditor::NoteUnknown(object, name);  // a property of an older version
     TSerializable child = Create(name, object.Self<TSerializableObject>(), "class : " + name + " not registered");
     if (!child) return;
     child->SetRootObject(root);

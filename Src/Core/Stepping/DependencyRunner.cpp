@@ -5,6 +5,7 @@
 #include "Core/Project/Proxy.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/Secrets.h"
 #include "Core/Variables/TargetParamValues.h"
 
 namespace Brantex {
@@ -117,7 +118,10 @@ TRunOutcome TTargetDependencyRunner::StepTarget(TSteppingMode mode, const PTarge
   FillParams(*list, params);
   FTargetRunner->SetTarget(list);
   TRunOutcome outcome = FTargetRunner->ProcessCommands(mode, first);
-  if (params && outcome.RunResult && !outcome.BuildStopped) outcome.RunResult = UpdateOutParams(*list, *params);
+  if (!params || !outcome.RunResult || outcome.BuildStopped) return outcome;
+  outcome.Errors = UpdateOutParams(*list, *params);
+  outcome.RunResult = outcome.Errors.empty();
+  if (!outcome.RunResult) outcome.ErrorActionDescription = FCall.ParentAction ? FCall.ParentAction->GetErrorActionDescription() : list->GetListName();
   return outcome;
 }
 
@@ -207,8 +211,8 @@ void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const st
   Log("Parameter: [" + variable->GetName() + "] = [" + shown.ToText() + "]", TStatusTag::Information);
 }
 
-bool TTargetDependencyRunner::UpdateOutParams(ITarget& target, const TTargetParamValueList& params) {
-  bool result = true;
+std::string TTargetDependencyRunner::UpdateOutParams(ITarget& target, const TTargetParamValueList& params) {
+  std::vector<std::string> failures;
   for (const auto& item : params.ToList()) {
     if (item->OutVariableName.empty()) continue;
     std::string failure;
@@ -218,10 +222,10 @@ bool TTargetDependencyRunner::UpdateOutParams(ITarget& target, const TTargetPara
       throw ETargetParameterException(e.what());
     }
     if (failure.empty()) continue;
-    Log("Unable to set out variable [" + item->OutVariableName + "]. " + failure, TStatusTag::Error);
-    result = false;
+    failures.push_back("Unable to set out variable [" + item->OutVariableName + "]. " + failure);
+    Log(failures.back(), TStatusTag::Error);
   }
-  return result;
+  return Text::Join(failures, "\r\n");
 }
 
 // What went wrong, or nothing.
@@ -240,7 +244,11 @@ std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::
 }
 
 void TTargetDependencyRunner::Log(const std::string& text, TStatusTag tag) {
-  if (!FCall.ParentAction) return;
+  if (!FCall.ParentAction) {
+    const PVariableNameSpace& names = FCall.VariableNameSpace;
+    if (tag == TStatusTag::Error) FTargetRunner->SendActionListStatus(names ? names->GetSecrets()->Mask(text) : text, tag);
+    return;
+  }
   if (auto context = FCall.ParentAction->GetActionContext()) context->SendMessage(*FCall.ParentAction, text, tag);
 }
 

@@ -46,9 +46,9 @@ class TTargetDependencyRunner final : public ITargetDependencyRunner {
   TRunOutcome StepTarget(TSteppingMode mode, const PTarget& target, const TTargetParamValueList* params, const PAction& firstAction);
   void FillParams(ITarget& target, const TTargetParamValueList* params);
   void SetParameter(ITargetParameter& parameter, const std::string& text, bool isLiteral);
-  bool UpdateOutParams(ITarget& target, const TTargetParamValueList& params);
+  std::string UpdateOutParams(ITarget& target, const TTargetParamValueList& params);  // what went wrong, or nothing
   std::string UpdateOutParam(ITarget& target, const std::string& parameter, const std::string& outVariable);
-  void Log(const std::string& text, TStatusTag tag);  // as a message of the calling action; without one nothing is logged
+  void Log(const std::string& text, TStatusTag tag);  // as a message of the calling action; without one only errors are logged, as the list's
 
   TActionListCall FCall;
   std::shared_ptr<TTargetRunner> FTargetRunner;

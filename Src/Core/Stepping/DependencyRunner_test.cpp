@@ -27,6 +27,7 @@ struct TParametersTest : TRunTest, IMessageTarget {
   ~TParametersTest() override { Log->SetTarget(nullptr); }
   void HandleMessage(const IMessage& message) override {
     if (auto status = message.As<TCoreActionStatusMessage>()) Lines += status->MessageText + "\n";
+    if (auto status = message.As<TCoreTargetStatusMessage>()) Lines += status->MessageText + "\n";
   }
   void Parameter(const char* name, TTargetParamType type, const char* defaultValue = "") {
     auto parameter = Params->AddNewParameter(name);
@@ -102,6 +103,15 @@ TEST_F(TParametersTest, OutVariablesTakeTheValuesAfterAGoodRun) {
   EXPECT_THAT(Lines, ::testing::HasSubstr("Unable to set out variable [UNKNOWN]. [UNKNOWN] does not exist in ["));
   EXPECT_THAT(Lines, ::testing::HasSubstr("Unable to set out variable [OUT]. [Nothing] does not exist in [Sub] namespace."));
   EXPECT_EQ(Project->GetVariables()->GetVariableValue("OUT").ToText(), "new");
+  EXPECT_THAT(Runner.GetOutcome().Errors, ::testing::HasSubstr("Unable to set out variable [UNKNOWN]. "));
+
+  // Also where no action calls the list.
+  Values->Remove(Values->GetParameterValueItem(1));
+  List("Default", "never");
+  Project->GetActionLists()->GetStartActionList()->GetDependencies()->Add(Project->GetActionLists()->GetListByName("Sub")->GetTargetID(), Values, false, true);
+  EXPECT_EQ(RunLogged(), " failed");
+  EXPECT_THAT(Runner.GetOutcome().Errors, ::testing::StartsWith("Unable to set out variable [UNKNOWN]. "));
+  EXPECT_THAT(Lines, ::testing::StartsWith("Unable to set out variable [UNKNOWN]. "));
 }
 
 TEST_F(TParametersTest, PasswordsNeverReachTheLog) {

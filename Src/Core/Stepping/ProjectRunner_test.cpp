@@ -74,6 +74,8 @@ TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
   EXPECT_THROW(Runner.SetTargetsToRun({"nobody"}), EProjectRunnerException);
   Runner.SetTargetsToRun({});
   EXPECT_EQ(Run("d"), "d ok");
+  Depends("Default", "Two");
+  EXPECT_EQ(Run(""), " ok");  // nothing needs what it depends on
 }
 
 TEST_F(TProjectRunnerTest, DependenciesRunFirstAndOnceInACallChain) {
@@ -95,6 +97,17 @@ TEST_F(TProjectRunnerTest, DependenciesRunFirstAndOnceInACallChain) {
   List("D", "d");
   Depends("D", "B");  // a circle: nothing but the list itself runs
   EXPECT_EQ(Run("a"), "a ok");
+
+  List("F", "f");
+  List("G", "g");
+  Find("g")->SetEnabled(false);
+  Depends("F", "G");
+  Runner.SetTargetsToRun({Project->GetActionLists()->GetListByName("F")->GetTargetID()});
+  {
+    TRecorder disabled(Instance->GetActionMessageChannel());
+    EXPECT_EQ(Run(), "f ok");
+    EXPECT_EQ(disabled.Take(), "{ G1( )+ F1( <f + > )+ }+");
+  }
 
   List("E", "e");
   Depends("E", "D");
@@ -315,6 +328,8 @@ TEST_F(TProjectRunnerTest, SelectedActionsRunAsCopies) {
   Runner.GetProjectTask()->SetupForRunSelected(Project->GetActionLists()->GetStartActionList(), {Find("try")}, true);
   EXPECT_EQ(Run(), "b fail catch c ok");
   EXPECT_EQ(Find("fail")->GetActionStatus(), TMwActionStatus::bsError);  // shown on the original
+  Runner.GetProjectTask()->SetupForRunSelected(Project->GetActionLists()->GetStartActionList(), {Find("try"), Find("catch"), Find("end"), Find("d")}, true);
+  EXPECT_EQ(Run(), "b fail catch c d ok");  // each once
   EXPECT_EQ(Project->GetActionLists()->GetStartActionList()->GetActionCount(), 8);
   Runner.GetProjectTask()->SetupForRunFrom(Project->GetActionLists()->GetStartActionList(), Find("try"));
   EXPECT_EQ(Run(), "b fail catch c d ok");
@@ -324,6 +339,7 @@ TEST_F(TProjectRunnerTest, SelectedActionsRunAsCopies) {
 
 TEST_F(TProjectRunnerTest, TheNextRunMayBeginWhenOneIsReportedComplete) {
   List("Default", "a");
+  EXPECT_TRUE(Runner.GetState().CanStepOver);
   int runs = 0;
   Runner.OnCompleted = [&](TProjectRunner& runner) {
     if (++runs < 3) runner.Run();
@@ -427,6 +443,10 @@ TEST_F(TProjectRunnerTest, ConditionsAndEventScriptsSteerTheirAction) {
   EXPECT_EQ(run("exit b", "exit", "Condition", "false"), "b ok");
   EXPECT_EQ(run("a b", "a", "BeforeAction", "SkipAction=true"), "BeforeAction b ok");
   EXPECT_EQ(run("a b", "a", "BeforeAction", "broken"), "BeforeAction failed");
+  List("Default", "a b");
+  Find("a")->GetScriptByName("BeforeAction")->SetScript("SkipAction=false");
+  Find("a")->GetScriptByName("Condition")->SetScript("false");
+  EXPECT_EQ(Run(), "b ok");  // its scripts rest too
   EXPECT_EQ(run("fail b", "fail", "AfterAction", "Continue=true"), "fail AfterAction b ok");
   EXPECT_EQ(run("a b", "a", "AfterAction", "Continue=false"), "a AfterAction failed");
   EXPECT_EQ(run("a b", "a", "AfterAction", "broken"), "a AfterAction failed");

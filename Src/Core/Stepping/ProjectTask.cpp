@@ -52,7 +52,8 @@ void TProjectTask::Reset() {
 
 PAction TProjectTask::GetFirstAction() const {
   if (FRunFromAction) return FRunFromAction;
-  for (const PTarget& list : FTargetsToRun) {
+  const PTarget start = FProject->GetActionLists()->GetStartActionList();
+  for (const PTarget& list : FSetupDone || !start ? FTargetsToRun : std::vector{start}) {
     if (PAction first = list->GetRootAction()->GetFirstExcutableChildAction()) return first;
   }
   return nullptr;
@@ -89,6 +90,7 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
       outcome.BuildStopped = outcome.Interrupted = true;
     }
     if (outcome.BuildStopped) return;
+    if (!FRunFromAction && !list->GetRootAction()->GetFirstExcutableChildAction()) continue;  // its dependencies serve nothing
     if (std::exchange(first, false)) FApplication->SetEntryActionListID(list->GetID());
     auto runner = NewTargetDependencyRunner({.Application = FApplication,
                                              .Project = project,
@@ -139,11 +141,16 @@ void TProjectTask::RunSelection(const std::shared_ptr<IStepper>& stepper, TStepp
     InjectOriginals(*clone, action);
     clone->SetParent(list->GetRootAction());
   };
+  std::set<PAction> cameWithTry;
   for (const PAction& action : FSelectedActions) {
+    if (cameWithTry.contains(action)) continue;
     addClone(action);
     if (action->GetActionType() != TMwActionType::atTryAction) continue;
     TMwExceptionFrame block(action);
-    for (const PAction& part : {block.GetCatchAction(), block.GetFinallyAction(), block.GetEndAction()}) addClone(part);
+    for (const PAction& part : {block.GetCatchAction(), block.GetFinallyAction(), block.GetEndAction()}) {
+      addClone(part);
+      cameWithTry.insert(part);
+    }
   }
   auto lists = FProject->GetActionLists();
   lists->PushTarget(list);

@@ -30,7 +30,13 @@ TTargetRunner::TTargetRunner(const TActionListCall& call)
 TRunOutcome TTargetRunner::ProcessCommands(TSteppingMode mode, const PAction& firstAction) {
   FOutcome = {};
   PAction first = firstAction ? firstAction : FTarget->GetRootAction()->GetFirstExcutableChildAction();
-  if (!first) return FOutcome;
+  if (!first) {
+    if (FTarget->GetRootAction()->GetChildActionCount() > 0) {  // all are disabled
+      SendActionListStart();
+      SendActionListEnd();
+    }
+    return FOutcome;
+  }
   FStepping = mode == TSteppingMode::SteppingInto;
   Begin(first);
   try {

@@ -21,6 +21,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void InteruptWithTerminateAction() override;
   void InteruptWithSkipPauseInterval() override;
   bool IsInterrupted() const { return FStop.stop_requested(); }
+  void SendActionListStatus(const std::string& text, TStatusTag tag);  // a line of the list itself
 
   // ---- IMwActionContext ----
   void SendProgress(TMwAction& action, const std::string& text, int percent) override;
@@ -112,7 +113,6 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   }
   void SendActionListStart();
   void SendActionListEnd();
-  void SendActionListStatus(const std::string& text, TStatusTag tag);
   void SendActionStart(TMwAction& action);
   void SendActionEnd(TMwAction& action, bool result);
   void SendChildrenDone(TMwAction& action);

@@ -15,17 +15,6 @@ int ParentInstance(TMwAction& action) {
   return parent ? parent->GetRunCount() : 0;
 }
 
-std::string LogTitle(TMwAction& action) {
-  std::string title = action.GetActionLogTitle();
-  try {
-    const bool mayChange = action.GetExpandActionLogTitle() && title.find_first_of("%$") != std::string::npos;
-    if (mayChange) title = action.SafeExpandExpression(action.GetLogTitleExpression(), true);
-  } catch (const std::exception&) {
-    // It is shown as it was written.
-  }
-  return action.MaskPasswords(title);
-}
-
 }  // namespace
 
 // ---- The life of an action -------------------------------------------------------------------------------------------------------------
@@ -37,7 +26,7 @@ void TTargetRunner::SendActionStart(TMwAction& action) {
   }
   Post(TCoreActionStartMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .ActionImageIndex = action.GetImageIndex(),
                                .ActionClassName = ClassNameFor(action), .ActionName = action.InternalGetActionName(),
-                               .ActionDescription = action.MaskPasswords(action.GetDescription()), .ActionLogTitle = LogTitle(action),
+                               .ActionDescription = action.MaskPasswords(action.GetDescription()), .ActionLogTitle = action.GetShownLogTitle(),
                                .OriginalActionID = action.GetOriginalActionID(), .ActionStatus = action.GetActionStatus(),
                                .ActionHidden = action.GetHideActionFromLog(), .ParentActionID = parentID, .ParentActionInstance = ParentInstance(action),
                                .TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .TargetInstance = FTarget->GetRunInstance(),
@@ -49,7 +38,7 @@ void TTargetRunner::SendActionEnd(TMwAction& action, bool result) {
   Post(TCoreActionEndMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .ActionResult = result,
                              .ActionStatus = action.GetActionStatus(), .ActionHidden = action.GetHideActionFromLog(),
                              .OriginalActionID = action.GetOriginalActionID(), .TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(),
-                             .ActionListInstance = FTarget->GetRunInstance(), .ActionLogTitle = LogTitle(action), .ParentActionID = action.GetParentActionID(),
+                             .ActionListInstance = FTarget->GetRunInstance(), .ActionLogTitle = action.GetShownLogTitle(), .ParentActionID = action.GetParentActionID(),
                              .ParentActionInstance = ParentInstance(action),
                              .MessageSubType = handled ? TCoreEndActionMessageSubType::msExceptionHandled : TCoreEndActionMessageSubType::msNone});
 }
@@ -58,7 +47,7 @@ void TTargetRunner::SendChildrenDone(TMwAction& action) {
   Post(TCoreActionChildrenDoneMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(),
                                       .ActionResult = action.GetActionStatus() != TMwActionStatus::bsError, .ActionStatus = action.GetActionStatus(),
                                       .OriginalActionID = action.GetOriginalActionID(), .TargetCurrentID = FTarget->GetID(),
-                                      .TargetID = FTarget->GetTargetID(), .ActionListInstance = FTarget->GetRunInstance(), .MessageText = LogTitle(action),
+                                      .TargetID = FTarget->GetTargetID(), .ActionListInstance = FTarget->GetRunInstance(), .MessageText = action.GetShownLogTitle(),
                                       .ParentActionID = action.GetParentActionID(), .ParentActionInstance = ParentInstance(action),
                                       .HasChildErrors = action.GetHasChildErrors()});
 }

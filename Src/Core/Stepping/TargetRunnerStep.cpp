@@ -1,3 +1,4 @@
+#include "Core/Actions/ActionEnvironment.h"
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Stepping/TargetRunner.h"
 
@@ -6,6 +7,7 @@ namespace Brantex {
 bool TTargetRunner::StepAction(const PAction& action) {
   TStep step{.Action = action, .Type = action->GetActionType(), .WasStopped = FOutcome.BuildStopped};
   FState.SetCurrentAction(action);
+  const Environment::TScope environment(NewActionEnvironment(action));
   try {
     DoStep(step);
   } catch (...) {
@@ -76,7 +78,7 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
     if (dynamic_cast<IMwIteratorAction*>(&action)) action.ResetChildrenAtRuntime(true);
     return true;
   }
-  if (ready && !IsInterrupted()) {
+  if (ready && !IsInterrupted() && !action.HasMessageScriptFailed()) {
     // Those that run others end when these have cleaned up.
     const bool counts = !FStepper->IsCleaningUp() && !ContainsRun(step.Type);
     if (counts) ++FStepper->Busy();
@@ -97,7 +99,8 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
     if (FOutcome.BuildStopped) FOutcome.BuildStoppedResult = step.Result || step.IgnoresFailure();
   }
   step.Result = step.Result || step.IgnoresFailure();
-  if (!DoAfterScript(step)) {
+  const bool hadFailed = action.HasMessageScriptFailed();  // the script may have handled that
+  if (!DoAfterScript(step) || action.HasMessageScriptFailed() != hadFailed) {
     step.ActionResult = false;
     step.Result = step.IgnoresFailure();
   }

@@ -331,12 +331,24 @@ bool IsSame(const std::string& path1, const std::string& path2) {
   return one && two && IdentityOf(*one) == IdentityOf(*two);
 }
 
+namespace {
+
+// What new files are denied. Asking the system would change it for a moment, for all threads.
+mode_t FileMask() {
+  const std::string status = ReadFile("/proc/self/status");
+  const size_t at = status.find("\nUmask:");
+  return at == status.npos ? 0777 : mode_t(std::strtoul(status.c_str() + at + 7, nullptr, 8));
+}
+
+}  // namespace
+
 void SetReadOnly(const std::string& path, bool value) {
   auto info = LinkInfo(path);
   if (!info) Fail();
   if (S_ISLNK(info->st_mode) || (S_ISDIR(info->st_mode) && value) || IsMarkedReadOnly(*info) == value) return;
-  mode_t mode = info->st_mode & 07777;
-  if (chmod(path.c_str(), value ? mode & ~0222u : mode | S_IWUSR) != 0) Fail();
+  const mode_t mode = info->st_mode & 07777, readers = mode & 0444;
+  // Those who may read it may write it again, as far as new files let them.
+  if (chmod(path.c_str(), value ? mode & ~0222u : mode | S_IWUSR | ((readers >> 1) & ~FileMask())) != 0) Fail();
 }
 
 int64_t SizeOf(const std::string& path) {

@@ -141,9 +141,10 @@ void TBrantexIniFile::Change(const std::function<void(TIniText&)>& change) {
 }
 
 std::string TBrantexIniFile::ReadString(std::string_view section, std::string_view ident, std::string_view missing) const {
-  std::string value = FText.Find(section, ident).value_or(std::string(missing));
-  bool quoted = value.size() >= 2 && (value[0] == '"' || value[0] == '\'') && value.back() == value[0];
-  return quoted ? value.substr(1, value.size() - 2) : value;
+  const auto value = FText.Find(section, ident);
+  if (!value) return std::string(missing);
+  const bool quoted = value->size() >= 2 && (value->front() == '"' || value->front() == '\'') && value->back() == value->front();
+  return quoted ? value->substr(1, value->size() - 2) : *value;
 }
 
 std::vector<std::string> TBrantexIniFile::ReadSectionValues(std::string_view section) const {

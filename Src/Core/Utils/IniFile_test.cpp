@@ -25,7 +25,7 @@ TEST_F(IniFile, ReadsSectionsAndValues) {
   EXPECT_THAT(ini.ReadSectionValues("one"), ElementsAre("Name=a b", "bare=", "url=a=b"));
   EXPECT_EQ(ini.ReadString("two", "K", "?"), "'");
   EXPECT_EQ(ini.ReadString("two", "[k]", "?"), "v");
-  EXPECT_EQ(ini.ReadString("two", "none", "?"), "?");
+  EXPECT_EQ(ini.ReadString("two", "none", "\"a b\" -v \"c\""), "\"a b\" -v \"c\"");
   EXPECT_TRUE(TBrantexIniFile(Dir / "none.ini").ReadSections().empty());
 }
 

@@ -64,6 +64,35 @@ std::vector<std::string> Names(const TXmlNode& key, const char* kind) {
   return names;
 }
 
+// XML has no control characters: a text with some says "coded", and has them and its percent signs as "%1B".
+constexpr const char* kCoded = "coded";
+
+void SetData(TXmlNode node, std::string_view text) {
+  const auto isControl = [](char c) { return static_cast<unsigned char>(c) < ' ' && !std::strchr("\t\r\n", c); };
+  node.RemoveAttribute(kCoded);
+  if (std::ranges::none_of(text, isControl)) return node.SetAttribute("data", text);
+  std::string coded;
+  for (char c : text) {
+    char code[4] = {c};
+    if (isControl(c) || c == '%') std::snprintf(code, sizeof code, "%%%02X", c);
+    coded += code;
+  }
+  node.SetAttribute("data", coded);
+  node.SetAttribute(kCoded, "1");
+}
+
+std::string GetData(const TXmlNode& node) {
+  const std::string data = node.Attribute("data");
+  if (!node.HasAttribute(kCoded)) return data;
+  std::string text;
+  for (size_t i = 0; i < data.size(); ++i) {
+    const bool isCode = data[i] == '%' && i + 2 < data.size();
+    text += isCode ? char(std::strtol(data.substr(i + 1, 2).c_str(), nullptr, 16)) : data[i];
+    if (isCode) i += 2;
+  }
+  return text;
+}
+
 TRegDataType TypeOf(const TXmlNode& value) { return TRegDataType(TryStrToInt(value.Attribute("type")).value_or(0)); }
 
 [[noreturn]] void RaiseWrongType(std::string_view name) { throw ERegistryException("Invalid data type for '" + std::string(name) + "'"); }
@@ -72,10 +101,10 @@ std::string TextOf(const TXmlNode& value, std::string_view name) {
   switch (TypeOf(value)) {
     case TRegDataType::DWord: RaiseWrongType(name);
     case TRegDataType::MultiString: break;
-    default: return value.Attribute("data");
+    default: return GetData(value);
   }
   std::string items;
-  for (const TXmlNode& item : value.Elements(kItem)) items.append(item.Attribute("data")) += '\0';
+  for (const TXmlNode& item : value.Elements(kItem)) items.append(GetData(item)) += '\0';
   return items;
 }
 
@@ -86,9 +115,9 @@ void SetValue(TXmlNode key, std::string_view name, std::string_view data, TRegDa
   value.RemoveAttribute("data");
   value.SetAttribute("type", std::to_string(uint32_t(type)));
   if (type != TRegDataType::MultiString) {
-    value.SetAttribute("data", data.substr(0, data.find('\0')));
+    SetData(value, data.substr(0, data.find('\0')));
   } else if (!data.empty()) {
-    for (const std::string& item : Text::Split(data, '\0')) value.AddElement(kItem).SetAttribute("data", item);
+    for (const std::string& item : Text::Split(data, '\0')) SetData(value.AddElement(kItem), item);
   }
 }
 

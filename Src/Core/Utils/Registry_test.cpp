@@ -30,6 +30,9 @@ TEST_F(TRegistryTest, ValuesComeBackAsTheirOwnKind) {
   EXPECT_TRUE(RegSetMultiString(HKEY_LOCAL_MACHINE, "Software\\Classes\\Firm\\List", "a\0b"s));
   EXPECT_TRUE(RegGetMultiString(HKEY_CLASSES_ROOT, "Firm\\List", text));
   EXPECT_EQ(text, "a\0b\0"s);
+  EXPECT_TRUE(RegSetString(HKEY_CURRENT_USER, "Firm\\Coloured", "\x1b[1m100%\x1b"));
+  EXPECT_TRUE(RegGetString(HKEY_CURRENT_USER, "Firm\\Coloured", text));
+  EXPECT_EQ(text, "\x1b[1m100%\x1b");
   EXPECT_TRUE(RegSetDWORD(HKEY_LOCAL_MACHINE, "\\Count", 4294967295));
   EXPECT_TRUE(RegGetDWORD(HKEY_LOCAL_MACHINE, "\\Count", number));
   EXPECT_EQ(number, 4294967295);

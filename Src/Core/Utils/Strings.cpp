@@ -26,20 +26,19 @@ size_t FindLastInside(std::string_view s, std::string_view c, const char* blank)
   return s.size() > c.size() ? s.rfind(c, s.size() - c.size() - 1) : kNone;
 }
 
-// Whatever the case of any letter; plain ones are compared in place.
-bool Begins(std::string_view s, std::string_view prefix) {
-  return Text::IsAscii(prefix) ? Text::StartsWith(s, prefix) : Text::UpperAll(s).starts_with(Text::UpperAll(prefix));
-}
-bool Ends(std::string_view s, std::string_view suffix) {
-  return Text::IsAscii(suffix) ? Text::EndsWith(s, suffix) : Text::UpperAll(s).ends_with(Text::UpperAll(suffix));
-}
-
 std::string Quoted(std::string_view s, bool onlyIfSpaces, char quote) {
   std::string bare = StripQuotes(s);
   return onlyIfSpaces && bare.find(' ') == bare.npos ? bare : quote + bare + quote;
 }
 
 }  // namespace
+
+bool Begins(std::string_view s, std::string_view prefix) {
+  return Text::IsAscii(prefix) ? Text::StartsWith(s, prefix) : Text::UpperAll(s).starts_with(Text::UpperAll(prefix));
+}
+bool Ends(std::string_view s, std::string_view suffix) {
+  return Text::IsAscii(suffix) ? Text::EndsWith(s, suffix) : Text::UpperAll(s).ends_with(Text::UpperAll(suffix));
+}
 
 std::vector<std::string> SplitStr(std::string_view s) { return Text::SplitLines(s, s.empty() || Text::EndsWith(s, "\r\n")); }
 

@@ -26,7 +26,9 @@ std::string StrAfterLastChar(std::string_view s, std::string_view c);
 std::string StrBetween(std::string_view s, std::string_view before, std::string_view after, int beforeOccurrence, int afterOccurrence);
 std::string StrBetween(std::string_view s, std::string_view before, std::string_view after, bool ignoreCase);  // the first of both
 
-// Ends and beginnings compare without case.
+// Ends and beginnings compare without case, whatever the letter.
+bool Begins(std::string_view s, std::string_view prefix);
+bool Ends(std::string_view s, std::string_view suffix);
 std::string StrEnsureLast(std::string_view s, std::string_view suffix);
 std::string StrEnsureLastIsnt(std::string_view s, std::string_view suffix);  // removes one
 std::string StrEnsureFirst(std::string_view s, std::string_view prefix);

@@ -8,6 +8,7 @@ namespace Brantex {
 namespace {
 
 constexpr std::pair<std::string_view, char> kEntities[] = {{"&amp;", '&'}, {"&lt;", '<'}, {"&gt;", '>'}, {"&#39;", '\''}, {"&quot;", '"'}};
+constexpr std::string_view kReturn = "&#13;";  // a lone one or one of CR LF would come back as LF
 
 std::string LineOf(const std::string& file, int line) {
   std::vector<std::string> lines = Text::SplitLines(ReadFile(file));
@@ -39,7 +40,9 @@ std::string EscapeForXML(std::string_view s, bool escapeQuotes, bool isCData) {
   return out;
 }
 
-std::string UnEscapeForXML(std::string_view s) {
+std::string EscapeWithLineEnds(std::string_view s) { return Text::Replace(EscapeForXML(s, true), "\r", kReturn); }
+
+std::string UnEscapeForXML(std::string_view s, bool keepLineEnds) {
   std::string out;
   for (size_t i = 0; i < s.size();) {
     auto entity = std::find_if(std::begin(kEntities), std::end(kEntities), [&](auto& e) { return s.substr(i, e.first.size()) == e.first; });
@@ -48,7 +51,12 @@ std::string UnEscapeForXML(std::string_view s) {
       i += entity->first.size();
       continue;
     }
-    if (s[i] == '\n' && (i == 0 || s[i - 1] != '\r')) out += '\r';
+    if (keepLineEnds && s.substr(i, kReturn.size()) == kReturn) {
+      out += '\r';
+      i += kReturn.size();
+      continue;
+    }
+    if (!keepLineEnds && s[i] == '\n' && (i == 0 || s[i - 1] != '\r')) out += '\r';
     out += s[i++];
   }
   return out;

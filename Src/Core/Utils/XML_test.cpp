@@ -10,6 +10,8 @@ TEST(XML, EscapesAndTakesBack) {
   EXPECT_EQ(EscapeForXML("a[b[0]]]>1]]", false, true), "a[b[0]>1]]") << "what stays must not end the section either";
   for (std::string text : {"a&amp;b &amp;amp; &amp;lt; <&>", "[[-xy-amp--]] &#39;'", "\u00e4\U0001F600\uFFFD"}) EXPECT_EQ(UnEscapeForXML(EscapeForXML(text, true)), text);
   EXPECT_EQ(UnEscapeForXML("a\nb\r\nc\n"), "a\r\nb\r\nc\r\n");
+  EXPECT_EQ(EscapeWithLineEnds("a\nb\r\n&#13;"), "a\nb&#13;\n&amp;#13;");
+  EXPECT_EQ(UnEscapeForXML(EscapeWithLineEnds("a\nb\r\n&#13;"), true), "a\nb\r\n&#13;");
 }
 
 TEST(XML, NamesTheNamespacesOfADocument) {

@@ -2,6 +2,7 @@
 
 #include "Core/ExpressionExpander.h"
 #include "Core/VariableSense/Parser.h"
+#include "Core/Variables/Secrets.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
 
@@ -91,7 +92,9 @@ std::string TExpressionEngine::ExpandText(IVariable& variable, std::optional<std
   std::string text = known ? std::move(*known) : variable.GetAsString(FExpander, FAntiRecursion, true);
   if (!HasExpression(text)) return text;
   try {
-    return Expand(text, true);
+    std::string expanded = Expand(text, true);
+    if (variable.GetIsPassword() && FNameSpace) FNameSpace->GetSecrets()->Add(expanded);  // which another variable may hold openly
+    return expanded;
   } catch (const EInvalidExpressionException&) {
     if (!variable.GetIsPassword()) throw;
     throw EInvalidExpressionException("The value of the password variable " + variable.GetName() +

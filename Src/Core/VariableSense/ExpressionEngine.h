@@ -15,6 +15,7 @@ class TExpressionEngine {
     bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;
     bool UseDefaults = false;    // text variables give their default texts
     bool MaskPasswords = false;  // for everything that is shown
+    bool KeepWhatFails = false;  // an expression whose value fails stays as it was written, with all behind it
   };
   // The object of the project that has this name; empty when there is none.
   using TFindObject = std::function<TVariant(std::string_view name)>;

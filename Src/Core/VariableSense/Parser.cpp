@@ -32,9 +32,28 @@ std::string TVariableSenseParser::Expand() {
     FPrevious = {};
     FToken = FLexer.Next();
     FNext = FLexer.Next();
-    if (!(Is(TTokenKind::Percent) ? MatchPercentExpression(out, copied) : MatchDollarExpression(out, copied))) break;
+    if (!MatchTopExpression(out, copied)) break;
   }
   return out.append(FText.substr(copied)).append(FTail);
+}
+
+// What can't be evaluated stays as it was written, but for a name that nothing has: that stands there without its marks.
+bool TVariableSenseParser::MatchTopExpression(std::string& out, size_t& end) {
+  const size_t length = out.size(), start = end, errors = FErrors.Items().size();
+  FUnknownEnd = 0;
+  FCallDepth = 0;
+  bool goesOn = false;
+  try {
+    goesOn = Is(TTokenKind::Percent) ? MatchPercentExpression(out, end) : MatchDollarExpression(out, end);
+  } catch (const std::exception& e) {
+    if (!FEngine.GetOptions().KeepWhatFails) throw;
+    FException = e.what();
+    FUnknownEnd = 0;
+  }
+  if (FException.empty() && FErrors.Items().size() == errors) return goesOn;
+  if (FUnknownEnd == 0) out.resize(length);
+  end = std::max(start, FUnknownEnd);
+  return goesOn;
 }
 
 bool TVariableSenseParser::MatchPercentExpression(std::string& out, size_t& end) {
@@ -155,6 +174,7 @@ bool TVariableSenseParser::MatchVariable(TTokenKind closing, TExpression& expres
   if (Is(TTokenKind::Dot)) return MatchDottedName(closing, expression);
   if (!Is(closing)) return unexpected();
   if (expression.Variable) return true;
+  if (FCallDepth == 0) FUnknownEnd = FToken.End;
   Report("Variable\\Object \"" + expression.Name + "\" does not exist!", start, FToken.Start);
   return Recover(closing);
 }
@@ -202,7 +222,10 @@ bool TVariableSenseParser::MatchDottedName(TTokenKind closing, TExpression& expr
 bool TVariableSenseParser::MatchCall(TExpression& expression, TVariant owner, const TExpressionMember& member) {
   TArguments arguments;
   Advance();
-  if (IsCall() && !MatchArguments(arguments)) return false;
+  ++FCallDepth;
+  const bool matched = !IsCall() || MatchArguments(arguments);
+  --FCallDepth;
+  if (!matched) return false;
   expression.Value = member.Function(owner, arguments);
   expression.IsResult = true;
   return true;
@@ -305,6 +328,7 @@ void TVariableSenseParser::Report(const std::string& message, size_t start, size
 }
 
 std::string TVariableSenseParser::Errors() const {
+  if (!FException.empty()) return FException;
   std::string joined;
   for (const TParseErrors::TError& error : FErrors.Items()) joined.append(joined.empty() ? "" : "|").append(error.Description);
   return joined;

@@ -41,6 +41,7 @@ class TVariableSenseParser {
 
   size_t NextMark(size_t from);
   // These append the value and move `end` behind what they read; plain text they leave alone. False: the text can't be read any further.
+  bool MatchTopExpression(std::string& out, size_t& end);
   bool MatchPercentExpression(std::string& out, size_t& end);
   bool MatchDollarExpression(std::string& out, size_t& end);
   bool MatchExpression(TTokenKind closing, std::string& out, size_t& end);
@@ -77,6 +78,9 @@ class TVariableSenseParser {
   TToken<TTokenKind> FPrevious, FToken, FNext;
   size_t FNextPercent = 0, FNextDollar = 0;
   TParseErrors FErrors;
+  std::string FException;  // that ended the evaluation
+  size_t FUnknownEnd = 0;  // of the expression that is being read, when it is nothing but an unknown name
+  int FCallDepth = 0;      // above 0 in the arguments of a call
 };
 
 }  // namespace Brantex

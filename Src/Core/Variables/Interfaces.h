@@ -14,6 +14,7 @@ class IMessageChannel;
 class IMwProject;
 class IVariable;
 class IVariableNameSpace;
+class TSecrets;
 using PVariable = std::shared_ptr<IVariable>;
 using PVariableNameSpace = std::shared_ptr<IVariableNameSpace>;
 
@@ -55,19 +56,13 @@ class IVariable {
   virtual TVariant GetAsVariant() = 0;
   // `isLiteral`: a text from outside, such as a file's name, which is never taken for an expression when the variable is read.
   virtual void SetAsVariant(const TVariant& value, bool isLiteral = false) = 0;
-  virtual bool GetMakeEnv() = 0;
+  virtual bool GetMakeEnv() = 0;  // programs find the value in their environment
   virtual void SetMakeEnv(bool value) = 0;
   virtual bool GetIsMacro() = 0;
   virtual void SetIsMacro(bool value) = 0;
   virtual bool GetIsPersistent() = 0;
   virtual void SetIsPersistent(bool value) = 0;
   virtual bool GetIsPassword() = 0;
-  virtual void AddSecretsTo(std::vector<std::string>& secrets) = 0;  // of a password: its value, those that it had before and its default text
-  std::vector<std::string> GetSecrets() {
-    std::vector<std::string> secrets;
-    AddSecretsTo(secrets);
-    return secrets;
-  }
   virtual bool GetCanonicalizePath() = 0;
   virtual void SetCanonicalizePath(bool value) = 0;
   virtual void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
@@ -88,7 +83,7 @@ class IVariable {
   virtual std::string GetAsString(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
   virtual TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) = 0;
   virtual std::string GetAsString() = 0;  // a password gives its default text here
-  virtual void SetAsString(const std::string& value) = 0;
+  virtual void SetAsString(const std::string& value, bool isLiteral = false) = 0;
   virtual bool GetIsLiteral() = 0;  // until another value is set
   // Puts the text behind the current one, after the separator when there is one, in a single step for other threads. The new text; a macro stays as
   // it is.
@@ -149,10 +144,11 @@ class IVariableNameSpace {
   virtual PVariableNameSpace ThreadSafeClone() = 0;  // with variable objects of its own
   virtual PVariableNameSpace Copy() = 0;             // sharing the variable objects
   virtual std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) = 0;  // from here to the top, nearest definition of a name only
-  virtual std::vector<std::string> GetSecrets() = 0;  // of all passwords from here to the top, hidden ones too: what a log must not show
-  virtual void KeepSecrets(const std::vector<std::string>& secrets) = 0;  // of variables that go while copies of their values may stay
+  // What the passwords of the whole run hold or have held, wherever they are defined: copies of it may be anywhere.
+  virtual std::shared_ptr<TSecrets> GetSecrets() = 0;
   virtual std::vector<PVariable> Variables() = 0;                                     // own ones by name
   virtual std::vector<PVariable> Macros() = 0;                                        // the macros among them
+  virtual std::vector<PVariable> ForPrograms() = 0;  // own ones, in any order, that change the environment which a program gets
   virtual PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
                                 const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent, const std::string& xmlID = {},
                                 const std::string& comment = {}) = 0;

@@ -5,6 +5,7 @@
 #include "Core/Interfaces.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Variables/Secrets.h"
 #include "Core/Variables/Variable.h"
 #include "Platform/Guid.h"
 #include "Platform/Strings.h"
@@ -67,9 +68,14 @@ PVariableNameSpace TVariableNamespace::GetParentNamespace() {
 void TVariableNamespace::SetParentNamespace(const PVariableNameSpace& value) {
   Assert(!value || value->GetID() != GetID(), "Variable Namespace assigned as it's own parent!");
   std::shared_ptr<IMessageChannel> channel = value ? value->GetMessageChannel() : nullptr;
-  std::lock_guard lock(FLock);
-  FParentNamespace = value;
-  FMessageChannel = channel;
+  std::shared_ptr<TSecrets> secrets;
+  {
+    std::lock_guard lock(FLock);
+    FParentNamespace = value;
+    FMessageChannel = channel;
+    secrets = FSecrets;
+  }
+  if (value && secrets) value->GetSecrets()->AddAll(*secrets);
 }
 
 PVariableNameSpace TVariableNamespace::GetRootVariableNamespace() {
@@ -98,17 +104,24 @@ int TVariableNamespace::GetCount() {
   return int(FVariables.size());
 }
 
-PVariable TVariableNamespace::GetVariable(const std::string& name) {
-  std::lock_guard lock(FLock);
+PVariable TVariableNamespace::Find(const std::string& name) const {
+  if (!FOtherSpellings.empty()) {
+    if (auto it = FOtherSpellings.find(name); it != FOtherSpellings.end()) return it->second;
+  }
   auto it = FVariables.find(name);
   return it == FVariables.end() ? nullptr : it->second;
+}
+
+PVariable TVariableNamespace::GetVariable(const std::string& name) {
+  std::lock_guard lock(FLock);
+  return Find(name);
 }
 
 PVariable TVariableNamespace::ResolveVariable(const std::string& name) {
   PVariableNameSpace parent;
   {
     std::lock_guard lock(FLock);
-    if (auto it = FVariables.find(name); it != FVariables.end()) return it->second;
+    if (PVariable own = Find(name)) return own;
     parent = FParentNamespace.lock();
   }
   return parent ? parent->ResolveVariable(name) : nullptr;
@@ -172,6 +185,9 @@ std::vector<PVariable> TVariableNamespace::OwnVariables(bool macrosOnly) {
     for (auto& [name, variable] : FVariables) {
       if (!macrosOnly || variable->GetIsMacro()) found.push_back(variable);
     }
+    for (auto& [name, variable] : FOtherSpellings) {
+      if (!macrosOnly) found.push_back(variable);
+    }
   }
   std::vector<std::pair<std::string, PVariable>> named;
   named.reserve(found.size());
@@ -193,28 +209,23 @@ std::vector<PVariable> TVariableNamespace::AllVariables(TVariableScopes scopeFil
   return found;
 }
 
-std::vector<std::string> TVariableNamespace::GetSecrets() {
-  std::vector<std::string> secrets;
-  if (!TCustomVariable::ArePasswordsInUse()) return secrets;  // every line of a log asks
-  {
-    std::lock_guard lock(FLock);
-    for (auto& [name, variable] : FVariables) {
-      if (variable->GetIsPassword()) variable->AddSecretsTo(secrets);
-    }
-    if (FKeptSecrets) FKeptSecrets->AddSecretsTo(secrets);
-  }
-  if (PVariableNameSpace parent = GetParentNamespace()) std::ranges::move(parent->GetSecrets(), std::back_inserter(secrets));
-  return secrets;
+std::vector<PVariable> TVariableNamespace::ForPrograms() {
+  std::vector<PVariable> found;
+  std::lock_guard lock(FLock);
+  auto add = [&](const PVariable& variable) {
+    auto own = FNameSpaceScope == TVariableScope::vtEnvironment ? dynamic_cast<TCustomVariable*>(variable.get()) : nullptr;
+    if (own ? own->GetIsChanged() : variable->GetMakeEnv()) found.push_back(variable);
+  };
+  for (auto& [name, variable] : FVariables) add(variable);
+  for (auto& [name, variable] : FOtherSpellings) add(variable);
+  return found;
 }
 
-void TVariableNamespace::KeepSecrets(const std::vector<std::string>& secrets) {
-  if (secrets.empty()) return;
+std::shared_ptr<TSecrets> TVariableNamespace::GetSecrets() {
+  if (PVariableNameSpace parent = GetParentNamespace()) return parent->GetSecrets();
   std::lock_guard lock(FLock);
-  if (!FKeptSecrets) {
-    FKeptSecrets = New<TVariable>();
-    FKeptSecrets->SetVariableType(TVariableType::btPassword);
-  }
-  for (const std::string& secret : secrets) FKeptSecrets->SetAsString(secret);
+  if (!FSecrets) FSecrets = std::make_shared<TSecrets>();
+  return FSecrets;
 }
 
 void TVariableNamespace::GetVariableGroupNames(TStrings& list) {
@@ -322,7 +333,9 @@ void TVariableNamespace::AddVariable(const PVariable& variable) {
   variable->SetNamespace(GetName());
   std::string name = variable->GetName();
   std::lock_guard lock(FLock);
-  FVariables[name] = variable;
+  PVariable& place = FVariables.try_emplace(name, variable).first->second;
+  const bool hasCase = FNameSpaceScope == TVariableScope::vtEnvironment && place->GetName() != name;
+  (hasCase ? FOtherSpellings[name] : place) = variable;
 }
 
 PVariable TVariableNamespace::AddVariable(const std::string& name, const std::string& groupName, TVariableType type,
@@ -385,13 +398,14 @@ void TVariableNamespace::RemoveProxies() {
 
 void TVariableNamespace::RemoveVariable(const std::string& variableName) {
   std::lock_guard lock(FLock);
-  FVariables.erase(variableName);
+  if (!FOtherSpellings.erase(variableName)) FVariables.erase(variableName);
   FDisplaced.erase(variableName);
 }
 
 void TVariableNamespace::Clear() {
   std::lock_guard lock(FLock);
   FVariables.clear();
+  FOtherSpellings.clear();
   FDisplaced.clear();
 }
 

@@ -57,10 +57,10 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   bool IsVariableOverriding(const std::string& name) override;
   bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) override;
   std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) override;
-  std::vector<std::string> GetSecrets() override;
-  void KeepSecrets(const std::vector<std::string>& secrets) override;
+  std::shared_ptr<TSecrets> GetSecrets() override;
   std::vector<PVariable> Variables() override { return OwnVariables(false); }
   std::vector<PVariable> Macros() override { return OwnVariables(true); }
+  std::vector<PVariable> ForPrograms() override;
   void GetVariableGroupNames(TStrings& list) override;
 
   TVariableType GetVariableType(const std::string& variableName) override;
@@ -97,6 +97,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   virtual PVariableNameSpace DoThreadSafeClone();
 
  private:
+  PVariable Find(const std::string& name) const;  // under the lock
   std::vector<PVariable> OwnVariables(bool macrosOnly);
   TVariableExpanderFunc ExpandExpressionFunc();
   void ReportChange(const PVariable& variable, const TVariant& value);
@@ -108,7 +109,9 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
 
   mutable std::recursive_mutex FLock;
   std::unordered_map<std::string, PVariable, Text::HashNoCase, Text::EqualNoCase> FVariables;
-  PVariable FKeptSecrets;  // a password that nobody can name
+  // Of the environment, whose names have a case: variables that differ in nothing else from one above.
+  std::map<std::string, PVariable> FOtherSpellings;
+  std::shared_ptr<TSecrets> FSecrets;  // while this is the top level
   std::map<std::string, PVariable, Text::LessNoCase> FDisplaced;  // those that proxies stand in for
   std::string FNamespaceID, FName = "No name";
   std::atomic<TVariableScope> FNameSpaceScope = TVariableScope::vtLocal;

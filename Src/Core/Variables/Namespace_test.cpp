@@ -5,6 +5,7 @@
 #include "Core/Messaging/Messages.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
+#include "Core/Variables/Secrets.h"
 #include "Core/Variables/TargetParamValues.h"
 #include "Core/Variables/Variable.h"
 #include "Platform/Environment.h"
@@ -172,6 +173,29 @@ TEST_F(TNamespaceTest, AProxyIsEvaluatedWhereItStands) {
   EXPECT_THROW(Low->InsertProxyOf(macro, TVariableScope::vtSystem), Exception);
 }
 
+TEST(Namespace, KnowsWhatPasswordsHeldWhereverTheyWere) {
+  auto top = New<TVariableNamespace>();
+  {
+    auto group = New<TVariableNamespace>();
+    PVariable password = group->AddVariable("PW", "", TVariableType::btPassword, "", "default", false, false, false);
+    password->SetAsVariant("first");
+    group->SetParentNamespace(top);
+    password->SetAsString("second");
+  }
+  EXPECT_EQ(top->GetSecrets()->Mask("default first second third"), "**** **** **** third");
+}
+
+TEST(Namespace, OfTheEnvironmentKnowsNamesByTheirCaseFirst) {
+  auto environment = New<TVariableNamespace>();
+  environment->SetNameSpaceScope(TVariableScope::vtEnvironment);
+  for (const char* name : {"HTTP_PROXY", "http_proxy"}) environment->AddVariable(name, "", TVariableType::btString, "", name, false, false, false);
+  environment->SetVariableValue("http_proxy", "changed");
+  EXPECT_EQ(environment->GetVariableValue("HTTP_PROXY"), TVariant("HTTP_PROXY"));
+  EXPECT_EQ(environment->GetVariableValue("http_proxy"), TVariant("changed"));
+  EXPECT_EQ(environment->GetVariableValue("Http_Proxy"), TVariant("HTTP_PROXY"));
+  EXPECT_EQ(environment->Variables().size(), 2);
+}
+
 TEST(GlobalVariables, HoldTheEnvironmentAtTheStartAndTheSystemsOwn) {
   Environment::Set("CORVANE_TEST_START", "a=b");
   Environment::Set("CORVANE_KEY_AES256", "what nobody may see");
@@ -187,7 +211,7 @@ TEST(GlobalVariables, HoldTheEnvironmentAtTheStartAndTheSystemsOwn) {
   EXPECT_EQ(environment->GetVariableValue("CORVANE_TEST_START"), TVariant("changed"));
   EXPECT_EQ(environment->GetVariable("CORVANE_TEST_START")->GetDefaultValue(), "a=b");
   EXPECT_TRUE(environment->GetVariable("CORVANE_KEY_AES256")->GetIsPassword());
-  EXPECT_EQ(environment->GetSecrets().front(), "what nobody may see");
+  EXPECT_EQ(environment->GetSecrets()->Mask("what nobody may see"), "****");
   Environment::Remove("CORVANE_KEY_AES256");
   EXPECT_TRUE(IsProtectedVariable("cvrunerrors"));
   EXPECT_FALSE(IsProtectedVariable("CVPROJECTDIR"));

@@ -1,11 +1,40 @@
 #pragma once
+#include <atomic>
+#include <memory>
+#include <shared_mutex>
 #include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace Brantex {
 
-// The text with "****" in place of each secret in it, also of the single lines of a secret with several, since programs print them one by one.
-// A secret of one or two characters counts only where it stands alone: nothing could be read otherwise.
-std::string MaskSecrets(std::string text, const std::vector<std::string>& secrets);
+// What no log of a run may show: all that its passwords hold or have held. Each text is known in the forms in which programs write it, too: in
+// upper and lower case, escaped for URLs and JSON, and as a part of Base64. Safe for parallel branches.
+class TSecrets {
+ public:
+  static bool AreThereAny() { return FAreThereAny; }  // in this process: every line of a log asks
+  void Add(std::string_view secret);
+  void AddAll(const TSecrets& others);
+
+  // The text with "****" in place of each secret in it, also of the single lines of a secret with several, since programs print them one by one.
+  // A secret of one or two characters counts only where it stands alone: nothing could be read otherwise.
+  std::string Mask(std::string text) const;
+
+ private:
+  void AddForms(std::string_view secret, bool withDerived);
+  void AddForm(std::string form);
+  size_t LongestAt(std::string_view text, size_t at) const;  // the end of the secret that begins there; `at` without one
+
+  mutable std::shared_mutex FLock;
+  std::unordered_set<std::string> FSecrets;  // as they were given
+  // All forms by their first three bytes, and a bit for each of these beginnings: one look at the text finds them all.
+  std::unordered_map<uint32_t, std::vector<std::string>> FForms;
+  std::vector<uint64_t> FBeginnings;
+  std::vector<std::string> FShort;
+  std::atomic<bool> FIsEmpty = true;
+  static inline std::atomic<bool> FAreThereAny = false;
+};
 
 }  // namespace Brantex

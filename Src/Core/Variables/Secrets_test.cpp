@@ -1,5 +1,7 @@
 #include "Core/Variables/Secrets.h"
 
+#include "Core/Utils/Base64.h"
+
 namespace Brantex {
 namespace {
 
@@ -18,7 +20,32 @@ TEST(Secrets, AreMaskedWhereverTheyStandAndLeaveTheRestReadable) {
       {"{\r\n\"id\": 5", {"{\n  \"key\": \"0123\"\n}"}, "{\r\n\"id\": 5"},
       {"[" + key + "]", {key}, "[****\r\n]"},
   };
-  for (auto& [text, secrets, shown] : cases) EXPECT_EQ(MaskSecrets(text, secrets), shown) << text;
+  for (auto& [text, known, shown] : cases) {
+    TSecrets secrets;
+    for (const std::string& secret : known) secrets.Add(secret);
+    EXPECT_EQ(secrets.Mask(text), shown) << text;
+  }
+}
+
+TEST(Secrets, AreFoundInAnyDress) {
+  const std::string secret = "Pa\xC3\x9F w\"rd/5+";
+  TSecrets secrets;
+  secrets.Add(secret);
+  secrets.Add("test");
+  const std::vector<std::pair<std::string, std::string>> cases = {
+      {"pa\xC3\x9F w\"rd/5+ PA\xC3\x9F W\"RD/5+", "**** ****"},
+      {"?p=Pa%C3%9F%20w%22rd%2F5%2B&x", "?p=****&x"},
+      {"?p=Pa%c3%9f+w%22rd%2f5%2b&x", "?p=****&x"},
+      {"{\"p\": \"Pa\xC3\x9F w\\\"rd/5+\"}", "{\"p\": \"****\"}"},
+      {"{\"p\": \"Pa\\u00df w\\\"rd\\/5+\"}", "{\"p\": \"****\"}"},
+      {"Test TEST dGVzdA== test", "Test TEST dGVzdA== ****"},  // what is made of a short one may be anything
+  };
+  for (auto& [text, shown] : cases) EXPECT_EQ(secrets.Mask(text), shown) << text;
+  for (const std::string before : {"", "u", "me:"}) {  // "Basic" logins hold the password behind a name
+    const std::string shown = secrets.Mask(ToBase64(before + secret + "\n"));
+    EXPECT_NE(shown.find("****"), shown.npos) << shown;
+    EXPECT_LE(shown.size(), 4 + 4 + 4) << shown;
+  }
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Secrets.h"
+#include "Platform/Environment.h"
 #include "Platform/Format.h"
 #include "Platform/Threads.h"
 
@@ -66,14 +67,10 @@ std::string TCustomVariable::GetRenamedProperty(const std::string& name) const {
 }
 
 void TCustomVariable::SetVariableType(TVariableType value) {
-  if (ChangeType(value) != value) SetValue(InitialValue(value));
-}
-
-TVariableType TCustomVariable::ChangeType(TVariableType value) {
-  if (value == TVariableType::btPassword) ++FPasswordCount;
-  const TVariableType old = FVariableType.exchange(value);
-  if (old == TVariableType::btPassword) --FPasswordCount;
-  return old;
+  if (FVariableType.exchange(value) == value) return;
+  KeepSecret(GetDefaultValue());
+  KeepSecret(TextOrNothing(GetValue()));
+  SetValue(InitialValue(value));
 }
 
 bool IsLiteralResult(std::string_view source, std::string_view text) {
@@ -101,8 +98,13 @@ std::string TCustomVariable::GetFullName() {
 void TCustomVariable::SetVariableNamespace(const PVariableNameSpace& value) {
   std::shared_ptr<IMwProject> project = value ? value->GetProject() : nullptr;
   SetRootObject(project ? project->AsSerializable() : nullptr);
-  std::lock_guard lock(FLock);
-  FVariableNamespace = value;
+  {
+    std::lock_guard lock(FLock);
+    FVariableNamespace = value;
+  }
+  if (!GetIsPassword()) return;
+  KeepSecret(GetDefaultValue());
+  KeepSecret(PlainText());
 }
 
 void TCustomVariable::SetExpander(const TVariableExpanderFunc& value) {
@@ -121,25 +123,15 @@ TVariant TCustomVariable::GetValue() const {
 }
 
 void TCustomVariable::SetValue(TVariant value, bool isLiteral) {
+  if (GetIsPassword()) KeepSecret(TextOrNothing(value));  // before any log can show it
   std::lock_guard lock(FLock);
-  if (GetIsPassword()) KeepSecret(TextOrNothing(FValue));
   FValue = std::move(value);
   FIsLiteral = isLiteral && FValue.IsText();
 }
 
-void TCustomVariable::KeepSecret(std::string secret) {
-  constexpr size_t kMost = 1000;  // every line of a log is searched for them
-  if (secret.empty() || std::ranges::count(FFormerSecrets, secret)) return;
-  if (FFormerSecrets.size() == kMost) FFormerSecrets.erase(FFormerSecrets.begin());
-  FFormerSecrets.push_back(std::move(secret));
-}
-
-void TCustomVariable::AddSecretsTo(std::vector<std::string>& secrets) {
-  if (LivesInEnvironment() && !FIsMacro) ReadEnvironment();
-  std::lock_guard lock(FLock);
-  secrets.insert(secrets.end(), FFormerSecrets.begin(), FFormerSecrets.end());
-  secrets.push_back(FValue.ToText());
-  if (FDefaultValue != secrets.back()) secrets.push_back(FDefaultValue);
+void TCustomVariable::KeepSecret(const std::string& text) {
+  if (!GetIsPassword() || text.empty()) return;
+  if (PVariableNameSpace names = GetVariableNamespace()) names->GetSecrets()->Add(text);
 }
 
 TVarType TCustomVariable::GetVariantType() { return GetValue().Type(); }
@@ -176,14 +168,14 @@ std::string TCustomVariable::FormatValue(const TVariant& value) {
   switch (FVariableType) {
     case TVariableType::btString: case TVariableType::btInteger: case TVariableType::btDouble:
       return format.empty() ? value.ToText() : Format(format, {value});
-    case TVariableType::btDateTime: return FormatDateTime(format, value.ToDateTime());
+    case TVariableType::btDateTime: return format.empty() ? value.ToText() : FormatDateTime(format, value.ToDateTime());
     default: return TextOrNothing(value);
   }
 }
 
 std::string TCustomVariable::GetAsString() {
   if (FIsMacro) return GetAsVariant().ToText();
-  if (LivesInEnvironment()) return EnvironmentText();
+  if (IsOfEnvironment()) return EnvironmentText();
   return GetIsPassword() ? GetDefaultValue() : FormatValue(GetValue());
 }
 
@@ -194,7 +186,7 @@ std::string TCustomVariable::GetAsString(IVariableAntiRecursion& antiRecursion, 
 std::string TCustomVariable::GetAsString(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion,
                                          bool raiseExceptions) {
   if (FIsMacro) return Evaluate(expander, antiRecursion, raiseExceptions).ToText();
-  if (LivesInEnvironment()) return EnvironmentText();
+  if (IsOfEnvironment()) return EnvironmentText();
   return FormatValue(GetValue());
 }
 
@@ -209,40 +201,58 @@ TVariant TCustomVariable::GetAsVariant(IVariableAntiRecursion& antiRecursion, bo
 
 TVariant TCustomVariable::GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   if (FIsMacro) return Evaluate(expander, antiRecursion, raiseExceptions);
-  return LivesInEnvironment() ? ReadEnvironment() : GetValue();
-}
-
-TVariant TCustomVariable::ReadEnvironment() {
+  if (!IsOfEnvironment()) return GetValue();
   std::string text = EnvironmentText();
-  TVariant value = text;
-  if (Text::Same(text, "true") || Text::Same(text, "false")) value = Text::Same(text, "true");
-  SetValue(ToOwnType(value), FIsLiteral);
-  return value;
+  const bool isTrue = Text::Same(text, "true");
+  return isTrue || Text::Same(text, "false") ? TVariant(isTrue) : TVariant(text);
 }
 
-void TCustomVariable::WriteEnvironment(const std::string& text) {
-  constexpr size_t kLongest = 128 * 1024;  // of one "NAME=value" with its end mark; with a longer one no program could be started any more
-  std::string name = GetName();
-  if (text.empty()) return Environment::Remove(name);
-  bool isValid = !name.empty() && name.find_first_of(std::string_view("=\0", 2)) == name.npos && text.find('\0') == text.npos;
-  if (!isValid || name.size() + text.size() + 2 > kLongest) {
-    throw Exception("Unable to set environment variable " + name + "\r\n" + SystemMessage(isValid ? E2BIG : EINVAL) +
-                    "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable (the windows error message is uninformative!");
+std::optional<std::string> TCustomVariable::GetEnvironmentValue() const {
+  switch (FEnvironmentState) {
+    case TEnvironmentState::Given: return Environment::Given(Read(FName));
+    case TEnvironmentState::Set: return TextOrNothing(GetValue());
+    default: return {};
   }
-  Environment::Set(name, text);
+}
+
+void TCustomVariable::SetEnvironmentValue(const std::optional<std::string>& value) {
+  CheckForPrograms(value.value_or(""));
+  std::lock_guard step(FWriteLock);
+  SetValue(value.value_or(""), true);
+  FEnvironmentState = value ? TEnvironmentState::Set : TEnvironmentState::Removed;
+}
+
+int FaultForPrograms(std::string_view name, std::string_view text) {
+  constexpr size_t kLongest = 128 * 1024;  // of one "NAME=value" with its end mark; with a longer one no program could be started any more
+  if (name.empty() || name.find_first_of(std::string_view("=\0", 2)) != name.npos || text.find('\0') != text.npos) return EINVAL;
+  return name.size() + text.size() + 2 > kLongest ? E2BIG : 0;
+}
+
+void TCustomVariable::CheckForPrograms(const std::string& text) const {
+  const int fault = text.empty() ? 0 : FaultForPrograms(Read(FName), text);
+  if (!fault) return;
+  throw Exception("Unable to set environment variable " + Read(FName) + "\r\n" + SystemMessage(fault) +
+                  "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable (the windows error message is uninformative!");
 }
 
 void TCustomVariable::Store(const TVariant& value, bool isLiteral) {
+  if (!IsOfEnvironment()) {
+    SetValue(value, isLiteral);
+    if (FMakeEnv) CheckForPrograms(TextOrNothing(value));
+    return;
+  }
+  const std::string text = TextOrNothing(value);
+  CheckForPrograms(text);
   SetValue(value, isLiteral);
-  if (LivesInEnvironment()) WriteEnvironment(TextOrNothing(value));
+  FEnvironmentState = text.empty() ? TEnvironmentState::Removed : TEnvironmentState::Set;
 }
 
-void TCustomVariable::SetAsString(const std::string& value) {
+void TCustomVariable::SetAsString(const std::string& value, bool isLiteral) {
   if (FIsMacro) return;
   bool isText = FVariableType == TVariableType::btString || GetIsPassword();
   TVariant typed = isText ? TVariant(value) : ToOwnType(value);
   std::lock_guard step(FWriteLock);
-  Store(typed);
+  Store(typed, isLiteral);
 }
 
 void TCustomVariable::SetAsVariant(const TVariant& value, bool isLiteral) {
@@ -253,7 +263,7 @@ void TCustomVariable::SetAsVariant(const TVariant& value, bool isLiteral) {
 }
 
 // The value as it is, not as its format shows it: the format would be applied once more with every change.
-std::string TCustomVariable::PlainText() { return LivesInEnvironment() ? EnvironmentText() : TextOrNothing(GetValue()); }
+std::string TCustomVariable::PlainText() { return IsOfEnvironment() ? EnvironmentText() : TextOrNothing(GetValue()); }
 
 std::string TCustomVariable::Append(const std::string& separator, const std::string& text, bool isLiteral) {
   if (FIsMacro) return GetAsString();
@@ -306,7 +316,7 @@ TVariant TCustomVariable::Evaluate(const TVariableExpanderFunc& expander, IVaria
     return ToOwnType(FVariableType == TVariableType::btVariant ? CreateDefaultValue(expanded) : TVariant(expanded));
   } catch (const std::exception& e) {
     PVariableNameSpace names = GetVariableNamespace();  // the text that does not fit may be made of a password
-    throw EVariableResetException(GetName(), names ? MaskSecrets(e.what(), names->GetSecrets()) : e.what());
+    throw EVariableResetException(GetName(), names ? names->GetSecrets()->Mask(e.what()) : e.what());
   }
 }
 
@@ -316,13 +326,11 @@ TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander,
   TVariant value = Evaluate(expander, antiRecursion, raiseExceptions, &text);
   const bool isLiteral = expander && !GetIsPassword() && IsLiteralResult(GetDefaultValue(), text);
   std::lock_guard step(FWriteLock);
-  SetValue(value, isLiteral);
-  if (LivesInEnvironment()) {
-    try {
-      WriteEnvironment(value.IsText() ? value.ToText() : text);
-    } catch (const Exception&) {  // the value holds without it
-    }
+  if (IsOfEnvironment()) {
+    const bool isGiven = Environment::Given(GetName()).has_value();
+    FEnvironmentState = isGiven ? TEnvironmentState::Given : text.empty() ? TEnvironmentState::Removed : TEnvironmentState::Set;
   }
+  SetValue(value, isLiteral);
   return value;
 }
 
@@ -354,15 +362,14 @@ void TCustomVariable::CopyFrom(TCustomVariable& source) {
   SetDefaultValue(source.GetDefaultValue());
   SetComment(source.GetComment());
   SetFormatString(source.GetFormatString());
-  ChangeType(source.GetVariableType());
+  FVariableType = source.GetVariableType();
   FVariableScope = source.FVariableScope.load();
   FMakeEnv = source.GetMakeEnv();
   FIsMacro = source.GetIsMacro();
   FIsPersistent = source.GetIsPersistent();
   FCanonicalizePath = source.GetCanonicalizePath();
+  FEnvironmentState = source.FEnvironmentState.load();
   SetValue(source.GetValue(), source.FIsLiteral);
-  std::scoped_lock locks(FLock, source.FLock);
-  FFormerSecrets = source.FFormerSecrets;
 }
 
 const TClass& TCustomVariable::Class() {

@@ -6,7 +6,6 @@
 
 #include "Core/Serialization/Common.h"
 #include "Core/Variables/Interfaces.h"
-#include "Platform/Environment.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
@@ -14,12 +13,14 @@ namespace Brantex {
 // What a default text means to a variable of any type: a whole number, a number, a Boolean or the text itself. Hexadecimal stays text.
 TVariant CreateDefaultValue(const std::string& text);
 
+// Why no program can get this in its environment, as the system's error code; 0: it can.
+int FaultForPrograms(std::string_view name, std::string_view text);
+
 // The variable itself, without what a file stores of it. Safe for parallel branches: each operation is one step, and a macro that two
 // branches read at once gives each its own value.
 class TCustomVariable : public TSerializableObject, public IVariable {
  public:
   CORVANE_CLASS(TCustomVariable)
-  ~TCustomVariable() override { ChangeType(TVariableType::btVariant); }
 
   void InitEx(const TSerializable& parent, const std::string& originalClass) override;  // joins the namespace of a parent that is a project
   std::string GetRenamedProperty(const std::string& name) const override;
@@ -29,7 +30,10 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   std::string GetGroupName() override { return Read(FGroupName); }
   void SetGroupName(const std::string& value) override { Write(FGroupName, value); }
   std::string GetDefaultValue() override { return Read(FDefaultValue); }
-  void SetDefaultValue(const std::string& value) override { Write(FDefaultValue, value); }
+  void SetDefaultValue(const std::string& value) override {
+    Write(FDefaultValue, value);
+    KeepSecret(value);
+  }
   std::string GetComment() override { return Read(FComment); }
   void SetComment(const std::string& value) override { Write(FComment, value); }
   std::string GetFormatString() override { return Read(FFormatString); }
@@ -48,8 +52,6 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   bool GetCanonicalizePath() override { return FCanonicalizePath; }
   void SetCanonicalizePath(bool value) override { FCanonicalizePath = value; }
   bool GetIsPassword() override { return FVariableType == TVariableType::btPassword; }
-  void AddSecretsTo(std::vector<std::string>& secrets) override;
-  static bool ArePasswordsInUse() { return FPasswordCount > 0; }  // false: no variable of this process is one
   bool GetIsProxy() override { return false; }
   PVariable Proxify() override;
 
@@ -64,7 +66,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   TVariant GetAsVariant() override;
   TVariant GetAsVariant(IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   TVariant GetAsVariant(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
-  void SetAsString(const std::string& value) override;
+  void SetAsString(const std::string& value, bool isLiteral = false) override;
   void SetAsVariant(const TVariant& value, bool isLiteral = false) override;
   bool GetIsLiteral() override { return FIsLiteral || HoldsFacts(FVariableScope); }
   std::string Append(const std::string& separator, const std::string& text, bool isLiteral = false) override;
@@ -73,6 +75,11 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   void Reset(const TVariableExpanderFunc& expandExpressionFunc, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override;
   TVarType GetVariantType() override;
   bool CanConvertToString() override;
+
+  // Of a variable of the environment: what programs get, as the process was given it unless the run has changed it. None: it isn't there.
+  std::optional<std::string> GetEnvironmentValue() const;
+  void SetEnvironmentValue(const std::optional<std::string>& value);
+  bool GetIsChanged() const { return FEnvironmentState != TEnvironmentState::Given; }
 
   // The default text as files hold it, with the encryption form of the variable's project.
   std::string GetEncryptedValue();
@@ -92,35 +99,33 @@ class TCustomVariable : public TSerializableObject, public IVariable {
     std::lock_guard lock(FLock);
     field = value;
   }
-  TVariableType ChangeType(TVariableType value);  // answers the old one
-  bool LivesInEnvironment() const { return FMakeEnv || FVariableScope == TVariableScope::vtEnvironment; }
+  enum class TEnvironmentState { Given, Set, Removed };
+  bool IsOfEnvironment() const { return FVariableScope == TVariableScope::vtEnvironment; }
   TVariableExpanderFunc GetExpander() const;
   TVariant GetValue() const;
   void SetValue(TVariant value, bool isLiteral = false);
-  void KeepSecret(std::string secret);
+  void KeepSecret(const std::string& text);  // when it is that of a password
   TVariant ToOwnType(const TVariant& value);
   void Store(const TVariant& value, bool isLiteral = false);
   TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                     std::string* text = nullptr);
   TVariant EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
   PVariableNameSpace GetVariableNamespace() const;
-  std::string EnvironmentText() { return Text::FromBytes(Environment::Get(GetName())); }
-  TVariant ReadEnvironment();
-  void WriteEnvironment(const std::string& text);
+  std::string EnvironmentText() const { return Text::FromBytes(GetEnvironmentValue().value_or("")); }
+  void CheckForPrograms(const std::string& text) const;
   std::string FormatValue(const TVariant& value);
   std::string PlainText();
   TCryptoAlgorithm GetCryptoAlgorithm() const;
 
-  std::mutex FWriteLock;     // makes one step of a value and its place in the environment; taken before FLock
+  std::mutex FWriteLock;     // makes one step of reading and changing a value; taken before FLock
   mutable std::mutex FLock;  // the texts, the value and the links; held for a copy only
   TVariant FValue = "";      // of the variable's own type
-  std::vector<std::string> FFormerSecrets;  // copies of them may still come into a log
   std::string FName, FGroupName, FDefaultValue, FFormatString, FComment, FNameSpace;
   TVariableExpanderFunc FExpander;
   std::weak_ptr<IVariableNameSpace> FVariableNamespace;
   std::atomic<TVariableType> FVariableType = TVariableType::btVariant;
-  static inline std::atomic<int> FPasswordCount = 0;
   std::atomic<TVariableScope> FVariableScope = TVariableScope::vtProject;
+  std::atomic<TEnvironmentState> FEnvironmentState = TEnvironmentState::Given;
   std::atomic<bool> FMakeEnv = false, FIsMacro = false, FIsPersistent = false, FCanonicalizePath = false, FIsLiteral = false;
 };
 
@@ -163,7 +168,6 @@ class TVariableProxy : public TSerializableObject, public IVariable {
   bool GetIsPersistent() override { return FVariable->GetIsPersistent(); }
   void SetIsPersistent(bool value) override { FVariable->SetIsPersistent(value); }
   bool GetIsPassword() override { return FVariable->GetIsPassword(); }
-  void AddSecretsTo(std::vector<std::string>& secrets) override { FVariable->AddSecretsTo(secrets); }
   bool GetCanonicalizePath() override { return FVariable->GetCanonicalizePath(); }
   void SetCanonicalizePath(bool value) override { FVariable->SetCanonicalizePath(value); }
   void Reset(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) override {
@@ -188,7 +192,7 @@ class TVariableProxy : public TSerializableObject, public IVariable {
     return FVariable->GetAsString(antiRecursion, raiseExceptions);
   }
   std::string GetAsString() override { return FVariable->GetAsString(); }
-  void SetAsString(const std::string& value) override { FVariable->SetAsString(value); }
+  void SetAsString(const std::string& value, bool isLiteral) override { FVariable->SetAsString(value, isLiteral); }
   bool GetIsLiteral() override { return FVariable->GetIsLiteral(); }
   std::string Append(const std::string& separator, const std::string& text, bool isLiteral) override {
     return FVariable->Append(separator, text, isLiteral);

@@ -76,12 +76,6 @@ TEST(Variable, APasswordIsNeverExpanded) {
   EXPECT_EQ(password->Append("-", "er"), "new-er");
 }
 
-TEST(Variable, APasswordRemembersWhatItHeldSinceCopiesMayStillBeLogged) {
-  auto password = Make(TVariableType::btPassword, "default");
-  for (const char* value : {"first", "second", "second", "third"}) password->SetAsVariant(value);
-  EXPECT_EQ(password->Clone()->GetSecrets(), (std::vector<std::string>{"first", "second", "third", "default"}));
-}
-
 TEST(Variable, PathsAreCanonicalizedOnRequest) {
   auto path = Make(TVariableType::btString, "/a/b/../c");
   path->SetCanonicalizePath(true);
@@ -93,24 +87,23 @@ TEST(Variable, PathsAreCanonicalizedOnRequest) {
   EXPECT_EQ(path->GetAsString(), "/x/./y");
 }
 
-TEST(Variable, MirrorsItselfInTheEnvironment) {
-  auto flag = Make(TVariableType::btBoolean, "true");
-  flag->SetName("CORVANE_TEST_FLAG");
-  flag->SetMakeEnv(true);
-  flag->Reset();
-  EXPECT_EQ(Environment::Get("CORVANE_TEST_FLAG"), "true");
-  Environment::Set("CORVANE_TEST_FLAG", "FALSE");
-  EXPECT_EQ(flag->GetAsVariant(), TVariant(false));
-
-  auto text = Make(TVariableType::btString);
-  text->SetName("CORVANE_TEST_TEXT");
-  text->SetMakeEnv(true);
-  text->SetAsString("x");
-  EXPECT_EQ(Environment::Get("CORVANE_TEST_TEXT"), "x");
-  text->SetAsString("");
-  EXPECT_FALSE(Environment::Has("CORVANE_TEST_TEXT"));
-  EXPECT_THROW(text->SetAsString(std::string(200'000, 'x')), Exception);  // no program would start with it
-  EXPECT_FALSE(Environment::Has("CORVANE_TEST_TEXT"));
+TEST(Variable, OfTheEnvironmentIsAsTheProcessWasGivenItUntilTheRunChangesIt) {
+  Environment::Set("CORVANE_TEST_GIVEN", "caf\xE9");
+  auto given = Make(TVariableType::btString);
+  given->SetName("CORVANE_TEST_GIVEN");
+  given->SetVariableScope(TVariableScope::vtEnvironment);
+  EXPECT_EQ(given->GetAsString(), "caf\xC3\xA9");
+  EXPECT_EQ(given->GetEnvironmentValue(), "caf\xE9");  // programs need its bytes
+  given->SetAsString("TRUE");
+  EXPECT_EQ(given->GetAsVariant(), TVariant(true));
+  EXPECT_EQ(given->GetEnvironmentValue(), "TRUE");
+  EXPECT_EQ(Environment::Get("CORVANE_TEST_GIVEN"), "caf\xE9");
+  given->SetAsString("");
+  EXPECT_FALSE(given->GetEnvironmentValue());
+  EXPECT_THROW(given->SetAsString(std::string(200'000, 'x')), Exception);  // no program would start with it
+  given->Reset();
+  EXPECT_EQ(given->GetEnvironmentValue(), "caf\xE9");
+  Environment::Remove("CORVANE_TEST_GIVEN");
 }
 
 TEST(Variable, AFailingResetNamesTheVariableAndFreesTheGuard) {

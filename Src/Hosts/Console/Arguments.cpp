@@ -51,12 +51,14 @@ TCommandDefinition Run(TArguments& result) {
   AddProject(run, "The project to run.", result);
   run.Options.push_back({.LongName = "list", .HelpText = "The name of an action list to run in place of the main list.", .HasValue = true, .Repeatable = true,
                          .Invoke = [&](const std::string& value) { result.Lists.push_back(value); }});
-  run.Options.push_back({.LongName = "set", .HelpText = "<name>=<value>: the value of a project variable for this run, perhaps with expressions (%% for a percent sign).",
+  run.Options.push_back({.LongName = "set", .HelpText = "<name>=<value>: the value of a project variable for this run, perhaps with expressions (%% for a percent sign). "
+                                     "The name alone: it takes the value of the environment variable of that name, which no list of processes shows.",
                          .HasValue = true, .Repeatable = true,
                          .Invoke = [&](const std::string& value) {
                            size_t equals = value.find('=');
-                           if (equals == value.npos || equals == 0) throw ECommandLineError("expected <name>=<value>");
-                           result.Values.emplace_back(value.substr(0, equals), value.substr(equals + 1));
+                           if (value.empty() || equals == 0) throw ECommandLineError("expected <name>=<value> or <name>");
+                           const bool hasValue = equals != value.npos;
+                           result.Values.emplace_back(value.substr(0, equals), hasValue ? std::optional(value.substr(equals + 1)) : std::nullopt);
                          }});
   AddExports(run, result);
   AddText(run, "cicontext", "The build context of a continuous-integration server.", result.CIContext);

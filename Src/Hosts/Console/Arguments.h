@@ -10,7 +10,7 @@ struct TArguments {
   std::string Command;  // "run", "check", ...
   std::string ProjectFile;
   std::vector<std::string> Lists;                           // by name, in the order to run
-  std::vector<std::pair<std::string, std::string>> Values;  // of project variables
+  std::vector<std::pair<std::string, std::optional<std::string>>> Values;  // of project variables; none: that of the environment variable
   std::string LogXML, LogText, LogHTML;
   std::string CIContext, TriggerFile;
   bool Quiet = false;

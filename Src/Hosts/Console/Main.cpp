@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "Core/Actions/Root.h"
 #include "Core/DravelinContext.h"
 #include "Core/Init.h"
 #include "Core/Interfaces.h"
@@ -19,6 +20,7 @@
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Commands.h"
 #include "Hosts/Console/Printer.h"
+#include "Platform/Environment.h"
 #include "Platform/Process.h"
 
 namespace Brantex {
@@ -81,12 +83,14 @@ class TInterrupts {
 
 std::vector<std::string> FindLists(IMwProject& project, const std::vector<std::string>& names) {
   std::vector<std::string> ids;
+  bool hasActions = names.empty() && project.GetProjectHasActions();
   for (const std::string& name : names) {
     PTarget list = project.GetActionLists()->GetListByName(name);
     if (!list) throw EExit(rcInvalidArgs, "The project has no action list \"" + name + "\"");
     ids.push_back(list->GetTargetID());
+    hasActions |= list->GetRootAction()->GetFirstExcutableChildAction() != nullptr;
   }
-  if (names.empty() && !project.GetProjectHasActions()) throw EExit(rcEmptyMainActionList, "The main action list has no action to run");
+  if (!hasActions) throw EExit(rcEmptyMainActionList, names.empty() ? "The main action list has no action to run" : "The action list has no action to run");
   return ids;
 }
 
@@ -94,8 +98,13 @@ std::vector<std::string> FindLists(IMwProject& project, const std::vector<std::s
 void LoadContext(const TArguments& arguments) {
   TMwDravelinContext& context = *DravelinContext();
   if (!arguments.CIContext.empty()) {
-    bool isLoaded = context.LoadFromFile(arguments.CIContext) && context.GetErrors().empty();
-    if (!isLoaded) throw EExit(rcInvalidArgs, "The build context cannot be read: " + arguments.CIContext + "\n" + context.GetErrors());
+    std::string error;
+    try {
+      if (!context.LoadFromFile(arguments.CIContext) || !context.GetErrors().empty()) error = "\n" + context.GetErrors();
+    } catch (const std::exception& e) {  // a date that is none
+      error = std::string("\n") + e.what();
+    }
+    if (!error.empty()) throw EExit(rcInvalidArgs, "The build context cannot be read: " + arguments.CIContext + error);
   }
   if (arguments.TriggerFile.empty()) return TriggerFiles()->LoadFromDravelinContext(context);
   if (!TriggerFiles()->LoadFromFile(arguments.TriggerFile)) {
@@ -103,7 +112,17 @@ void LoadContext(const TArguments& arguments) {
   }
 }
 
-void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
+// A persistent variable that got its value from the command line. The value holds for this run only, unless the run changes it.
+struct TGivenValue {
+  PVariable Variable;
+  TVariant Before, Given;
+  bool WasLiteral = false;
+  void TakeBack() const {
+    if (Variable->GetAsVariant() == Given) Variable->SetAsVariant(Before, WasLiteral);
+  }
+};
+
+std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
   try {
     instance.ResetVariables();
   } catch (const std::exception& e) {  // a default that the variable's type refuses, or defaults that refer to each other
@@ -114,17 +133,31 @@ void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments)
   names->SetVariableValue("ISCONSOLE", true);
   names->SetVariableValue("ISINTERACTIVE", false);
   for (const PDravelinContextNode& variable : DravelinContext()->GetVariables()->Items()) {
-    if (DravelinContext()->GetAutoLoadVariables()) names->SetVariableValue(variable->Text("name"), variable->Text("value"), true);
+    if (!DravelinContext()->GetAutoLoadVariables()) break;
+    try {
+      names->SetVariableValue(variable->Text("name"), variable->Text("value"), true);
+    } catch (const std::exception& e) {
+      throw EExit(rcErrorSettingVariable, arguments.CIContext + ": " + e.what());
+    }
   }
+  std::vector<TGivenValue> given;
   for (const auto& [name, value] : arguments.Values) {
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
+    const auto fromOutside = value ? std::nullopt : Environment::Given(name);
+    if (!value && !fromOutside) throw EExit(rcErrorSettingVariable, "-set:" + name + " takes the value of the environment variable " + name + ", which is not there");
     try {
-      // The user writes it as in the project: it may be an expression. A secret is taken as it stands.
-      names->SetVariableValue(name, value, names->GetVariableType(name) == TVariableType::btPassword);
+      // The user writes it as in the project: it may be an expression. A secret is taken as it stands, and so is what comes from elsewhere.
+      const PVariable variable = names->GetVariable(name);
+      const TGivenValue before{.Variable = variable, .Before = variable->GetAsVariant(), .WasLiteral = variable->GetIsLiteral()};
+      names->SetVariableValue(name, fromOutside ? Text::FromBytes(*fromOutside) : *value, fromOutside || variable->GetIsPassword());
+      if (!variable->GetIsPersistent()) continue;
+      given.push_back(before);
+      given.back().Given = variable->GetAsVariant();
     } catch (const std::exception& e) {
       throw EExit(rcErrorSettingVariable, e.what());
     }
   }
+  return given;
 }
 
 void Export(IMwApplicationInstance& instance, const std::string& fileName, TExportFormat format) {
@@ -218,7 +251,7 @@ int Run(const TArguments& arguments) {
   const std::vector<std::string> warnings = OpenToRun(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
   LoadContext(arguments);
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
-  SetVariables(*instance, arguments);
+  const std::vector<TGivenValue> given = SetVariables(*instance, arguments);
 
   instance->GetActionMessageChannel()->SetOnError(ShowError);
   TPrinter printer(arguments.Quiet, colours);
@@ -232,6 +265,7 @@ int Run(const TArguments& arguments) {
   TRunOutcome outcome;
   int code = RunProject(instance, lists, warnings, outcome);
   instance->GetActionMessageChannel()->Flush();
+  for (const TGivenValue& value : given) value.TakeBack();
   if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
   const auto receiver = instance->GetLogReceiver();
   if (code == rcOK && receiver && receiver->GetIsIncomplete()) code = rcLogFileProblem;  // a good run that nobody can look up

@@ -65,6 +65,9 @@ TEST_F(Runner, TakesOverWhatStartedTheRun) {
   WriteAll(Settings.Folder / "context.xml", "<context context-major-version='3'/>");
   EXPECT_EQ(Run("-cicontext:context.xml"), rcInvalidArgs);
   EXPECT_THAT(Output, HasSubstr("Expected Dravelin Context version [2] but file is version [3]."));
+  WriteAll(Settings.Folder / "context.xml", "<context context-major-version='2'><build><started-at>soon</started-at></build></context>");
+  EXPECT_EQ(Run("-cicontext:context.xml"), rcInvalidArgs);
+  EXPECT_THAT(Output, HasSubstr("The build context cannot be read: context.xml"));
 }
 
 TEST_F(Runner, KeepsPersistentVariablesAndSaysWhyARunFailed) {
@@ -77,6 +80,37 @@ action.raise exceptionmessage="failed in run %N%" suppressstatusmessages=true
     EXPECT_EQ(Run("-quiet"), rcBuildFailed);
     EXPECT_THAT(Output, HasSubstr(run));
   }
+}
+
+TEST_F(Runner, AValueOfTheCommandLineHoldsForOneRun) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+variable name=N defaultvalue=0 variabletype=btInteger ispersistent=true
+variable name=GO defaultvalue=
+action.group description="N is %N%"
+action.ifthen lhsstoragestring=%GO% rhsstoragestring=on
+  action.variable.set variablename=N modifier=smIncrement applytoexisting=true
+  action.raise
+)"));
+  const std::tuple<const char*, int, const char*> runs[] = {{"-set:N=5", rcOK, "N is 5"}, {"", rcOK, "N is 0"},
+                                                            {"-set:N=7 -set:GO=on", rcBuildFailed, "N is 7"}, {"", rcOK, "N is 8"}};
+  for (const auto& [options, code, shown] : runs) {
+    EXPECT_EQ(Run(options), code);
+    EXPECT_THAT(Output, HasSubstr(shown));
+    EXPECT_THAT(ReadAll(Settings.Folder / "p.cvpInf"), HasSubstr(std::string("<LastBuildState>") + (code == rcOK ? "True" : "False")));
+  }
+}
+
+TEST_F(Runner, ListsWithoutActionsRunNothing) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+action.group description=main
+target name=All
+  target.dependencies
+    target.dependency targetid={A}
+target name=One targetid={A}
+  action.group description=one
+)"));
+  EXPECT_EQ(Run("-list:All"), rcEmptyMainActionList);
+  EXPECT_EQ(Run("-list:All -list:One"), rcOK);
 }
 
 TEST_F(Runner, NamesTheActionOfEachMessage) {
@@ -181,6 +215,12 @@ TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=X\naction.group\n  trundoscmdaction command=\"cat -v /proc/$PPID/cmdline\"\naction.group description=<%X%>\n"));
   EXPECT_EQ(Run("-set:X=top=secret"), rcOK) << Output;
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("-set:X=**********"), HasSubstr("<top=secret>")));
+  Environment::Set("X", "from 50% of $(it)");
+  EXPECT_EQ(Run("-set:X"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("<from 50% of $(it)>"));
+  Environment::Remove("X");
+  EXPECT_EQ(Run("-set:X"), rcErrorSettingVariable);
+  EXPECT_THAT(Output, HasSubstr("environment variable X"));
 }
 
 TEST_F(Runner, RunsWithoutStandardStreams) {

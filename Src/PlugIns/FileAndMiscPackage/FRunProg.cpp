@@ -153,7 +153,8 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
     command.insert(command.begin(), last->GetAsString());
     builder.RemoveArgument(last);
   }
-  shellSwitch->Value = Quoted(Text::Join(command, " "));
+  const std::string text = Text::Replace(Text::Join(command, " "), "\r\n", "\n");  // a carriage return would belong to the last word
+  shellSwitch->Value = Quoted(text.empty() ? " " : text);
   shellSwitch->Quoted = qtDouble;
 }
 

@@ -31,12 +31,18 @@ struct TFileActionsTest : TFilePackageTest {
 
 TEST_F(TFileActionsTest, FilesAreMadeReadOnlyAndWritableAgain) {
   EXPECT_EQ(Log("tsetfileattributesaction filespec=\"'dir/*.txt'\" readonly=asSet recurse=true logallfiles=true"),
-            "File spec: dir/*.txt\nProcessed File : dir/a.txt\nProcessed File : dir/b \n.txt\nProcessed File : dir/sub/c.txt\n"
+            "File spec: dir/*.txt\nProcessed File : dir/a.txt\nProcessed File : dir/b \r\n.txt\nProcessed File : dir/sub/c.txt\n"
             "Attributes for files successfully changed\nok");
   EXPECT_EQ(Tree("dir"), "a.txt=a! b \n.txt=bb! sub/ sub/c.txt=ccc!");
   EXPECT_THAT(LogWithFileSet("tsetfileattributesaction filesetname=Set usefileset=true readonly=asClear", {"dir/b \n.txt", "gone"}),
               EndsWith("\nok"));
   EXPECT_EQ(Tree("dir"), "a.txt=a! b \n.txt=bb sub/ sub/c.txt=ccc!");
+  const mode_t mask = umask(002);  // the group works with them too
+  chmod("dir/a.txt", 0664);
+  for (const char* change : {"asSet", "asClear"}) Log(std::string("tsetfileattributesaction filespec=dir/a.txt readonly=") + change);
+  umask(mask);
+  EXPECT_EQ(unsigned(std::filesystem::status("dir/a.txt").permissions()), 0664u);
+  chmod("dir/a.txt", 0444);
 
   LogWithFileSet("tsetfileattributesaction filesetname=Set usefileset=true readonly=asSet", {"dir/sub", "dir/b \n.txt"});
   EXPECT_EQ(Tree("dir"), "a.txt=a! b \n.txt=bb! sub/ sub/c.txt=ccc!");
@@ -196,6 +202,8 @@ TEST_F(TFileActionsTest, ChecksumsAreKeptAndCompared) {
               EndsWith("\n! CRC don't match\n! Compare to CRC: $cbf43926\nfailed"));
   EXPECT_THAT(Log("tmwfilecrcaction filename=dir/123 failifdifftofile=true comparetofile=dir/a.txt"),
               EndsWith("! File 2 CRC: $E8B7BE43\nfailed"));
+  EXPECT_THAT(Log("tfilehashaction variable=N filename=dir/123", "variable name=N variabletype=btInteger\n"),
+              testing::AllOf(testing::HasSubstr("! Variable N Is of Type Integer"), testing::Not(testing::HasSubstr("Unhandled")), EndsWith("failed")));
   EXPECT_EQ(Log("tfilehashaction filename=dir"), "! File [dir] does not exist\nfailed");
 }
 

@@ -1,3 +1,5 @@
+#include "Core/Utils/FileOps.h"
+#include "Core/Utils/Files.h"
 #include "PlugIns/FileAndMiscPackage/ImageFile.h"
 #include "PlugIns/FileAndMiscPackage/JpegFile.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
@@ -86,13 +88,16 @@ TEST_F(TImageActionsTest, EachStepOfAChangeIsMade) {
       {"resizeimage=PixelResize resizewhen=ResizeWhenTooBig", "RGBW", 100, 60, "Image not resized because it's already small enough\n"},
       {"resizeimage=PixelResize resizepixelwidth=40 resizepixelheight=70 maintainaspectratio=false resizealgorithm=rfLanczos3", "RGBW", 40,
        70, ""},
+      {"resizeimage=PixelResize resizepixelwidth=-1 resizepixelheight=30 maintainaspectratio=false", "RGBW", 50, 30, ""},
   };
+  SetFileTimes("a.png", ftModified, EncodeDateTime(2020, 2, 29));
   for (const auto& [options, look, width, height, line] : cases) {
     EXPECT_THAT(Log(change + options), AllOf(HasSubstr(line), Not(HasSubstr("title")), EndsWith("Saved to out/a.png\nok"))) << options;
     const TImage image = Read("out/a.png");
     const bool isUntouched = std::string_view(line).find("No rotation") != std::string_view::npos || std::string_view(line).find("small enough") != std::string_view::npos;
     if (isUntouched) {
       EXPECT_EQ(ReadAll("out/a.png"), ReadAll("a.png")) << options;
+      EXPECT_EQ(DateTimeToStr(FileOps::LastWriteTime("out/a.png")), "2020-02-29") << options;
     }
     EXPECT_EQ(Look(image), look) << options;
     EXPECT_EQ(std::pair(image.Width(), image.Height()), std::pair(width, height)) << options;
@@ -234,6 +239,9 @@ TEST_F(TImageActionsTest, APhotographIsPutUpright) {
     EXPECT_EQ(ImageFile::GetOrientation(after.Exif), orientation ? 1 : 0);
     EXPECT_EQ(before == ReadAll("photo.jpg"), orientation != 6);
   }
+  SetFileTimes("photo.jpg", ftModified, EncodeDateTime(2020, 2, 29));
+  EXPECT_THAT(Log("tmwjpeglosslesstransformaction inputfilename=photo.jpg outputlocation=ToNewDir outputdir=same"), EndsWith("ok"));
+  EXPECT_EQ(DateTimeToStr(FileOps::LastWriteTime("same/photo.jpg")), "2020-02-29");
   std::filesystem::permissions("photo.jpg", std::filesystem::perms::owner_read);
   const std::string copy =
       "tmwjpeglosslesstransformaction inputfilename=photo.jpg outputlocation=ToNewDir outputdir=out transform=jptTranspose "

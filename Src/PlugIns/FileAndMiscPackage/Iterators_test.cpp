@@ -28,7 +28,7 @@ TEST_F(TFileIteratorsTest, ASpecificationNamesFilesAndFolders) {
   const std::pair<const char*, const char*> cases[] = {
       {"filespec=dir/*.txt includedattributes=FilesOnly", "dir/a.txt"},
       {"filespec=dir/*.txt includedattributes=FilesOnly findanyfile=true", "dir/.h.txt|dir/a.txt"},
-      {"filespec=dir\\*.txt includedattributes=FilesOnly recurse=true", "dir/a.txt|dir/sub/c d.txt|dir/sub/ü\n.txt"},
+      {"filespec=dir\\*.txt includedattributes=FilesOnly recurse=true", "dir/a.txt|dir/sub/c d.txt|dir/sub/ü\r\n.txt"},
       {"filespec=dir/*.* includefilepath=false", ".git|.h.txt|a.txt|b.html|sub"},
       {"filespec=dir/* includedattributes=DirectoriesOnly", "dir/sub"},
       {"filespec=dir/* directoriesonly=true findanyfile=true", "dir/.git|dir/sub"},

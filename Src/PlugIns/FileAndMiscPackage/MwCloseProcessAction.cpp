@@ -51,7 +51,7 @@ bool TMwCloseProcessAction::HasEndedWithin(int process, int64_t milliseconds) {
   constexpr int kSlice = 100;
   pollfd ended{process, POLLIN, 0};
   for (int64_t waited = 0; poll(&ended, 1, 0) == 0; waited += kSlice) {
-    if (waited >= milliseconds || IsEnding()) return false;
+    if (waited > milliseconds || IsEnding()) return false;
     Sleep(kSlice);
   }
   return true;

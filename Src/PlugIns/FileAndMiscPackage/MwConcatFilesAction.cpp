@@ -27,6 +27,7 @@ bool TConcatAction::Execute() {
       file.Finish(DestExistsAction == OverwriteIfExists);
     }
   } catch (const EFCreateError& e) {
+    if (FileOps::IsFile(target)) return FailWith(*this, {"Unable to overwrite destination file : " + target, "Error: " + SystemMessage(e.Code)});
     return FailWith(*this, {"Failed to create " + target, "Error: " + SystemMessage(e.Code)});
   } catch (const EOSError& e) {
     return FailWith(*this, {std::string("Error: ") + e.what()});

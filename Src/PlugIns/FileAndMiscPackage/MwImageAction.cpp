@@ -127,7 +127,8 @@ bool TMwImagesAction::RotateByExif(TImage& image) {
 
 bool TMwImagesAction::IsResized(const TImage& image) {
   if (ResizeImage != PixelResize) return true;
-  if (ResizeWhen == ResizeWhenTooBig && image.Width() <= ResizePixelWidth && image.Height() <= ResizePixelHeight) {
+  const auto fits = [](int size, int limit) { return limit < 0 || size <= limit; };  // -1: as the other side wants it
+  if (ResizeWhen == ResizeWhenTooBig && fits(image.Width(), ResizePixelWidth) && fits(image.Height(), ResizePixelHeight)) {
     LogInfo("Image not resized because it's already small enough");
     return false;
   }
@@ -141,14 +142,17 @@ bool TMwImagesAction::IsResized(const TImage& image) {
 void TMwImagesAction::Resize(TImage& image) {
   const bool inPixels = ResizeImage == PixelResize;
   const auto part = [this](int size) { return int(int64_t(size) * ResizePercent / 100); };
-  const int width = inPixels ? ResizePixelWidth : part(image.Width());
+  int width = inPixels ? ResizePixelWidth : part(image.Width());
   int height = inPixels ? ResizePixelHeight : part(image.Height());
-  if (MaintainAspectRatio) {
+  if (MaintainAspectRatio && width != -1) {
     if (DetailedOutput) LogInfo("Maintain aspect ratio, new height will be calculated automatically");
     height = -1;
   }
   Detail("Resize image: New Width: " + std::to_string(width) + ", New Height: " + std::to_string(height));
-  if (height == -1) height = int(std::max<int64_t>((int64_t(width) * image.Height() + image.Width() / 2) / image.Width(), 1));
+  const auto scaled = [](int size, int other, int newOther) { return int(std::max<int64_t>((int64_t(newOther) * size + other / 2) / other, 1)); };
+  if (width == -1 && height == -1) return;
+  if (height == -1) height = scaled(image.Height(), image.Width(), width);
+  if (width == -1) width = scaled(image.Width(), image.Height(), height);
   image = image.Resized(width, height, ResizeAlgorithm);
 }
 
@@ -158,10 +162,11 @@ void TMwImagesAction::Save(const TImage& image, const std::string& file, std::st
   if (OutputFormat != ofNoChange) target = std::filesystem::path(target).replace_extension(kExtensions[OutputFormat]).string();
   const bool isSame = !isChanged && ImageFile::FormatOfName(target) == ImageFile::FormatOfName(file);
   if (isSame && FileOps::IsSame(file, target)) return Detail("Nothing to change in " + target);
-  const std::string bytes = isSame ? ReadFile(file) : ImageFile::Encode(image, ImageFile::FormatOfName(target));
+  const std::string bytes = isSame ? std::string() : ImageFile::Encode(image, ImageFile::FormatOfName(target));
   if (FailsOnExisting() && FileOps::Exists(target)) throw EFailAction("File already exists: " + target);
   FileOps::CheckWritable(target);
-  ReplaceFile(target, bytes);
+  if (isSame) FileOps::Copy(file, target, {.Replace = true});  // with its date
+  else ReplaceFile(target, bytes);
   Detail("Saved to " + target);
 }
 

@@ -54,7 +54,9 @@ bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const
   }
   const bool isInPlace = target == file;
   try {
-    if (!isInPlace || turn.Orientation != TOrientation::None) {
+    if (turn.Orientation == TOrientation::None) {
+      if (!isInPlace) FileOps::Copy(file, target, {.Replace = !FailIfFileExistsInDir});  // with its date
+    } else {
       FileOps::CheckWritable(target);
       const auto mode = unsigned(std::filesystem::status(file).permissions());  // a private picture's copy is private too
       TFileReplacement output(target, mode | 0200);

@@ -43,6 +43,7 @@ bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const
   std::string folder;
   if (!TryExpandExpression(name, value, folder, true)) return false;
   if (folder.find(' ') != folder.npos) folder = TPathUtils::RemoveTrailingPathDelimeter(folder);
+  if (folder.rfind('/') == 0) folder = "/." + folder;  // "/s" alone would be a switch
   builder.AddArgument({}, folder, qtAutoDouble);
   return true;
 }

@@ -6,14 +6,24 @@
 #include "Core/Utils/TextFile.h"
 
 namespace Brantex {
+namespace {
+
+// Stands before a password that was encrypted without a key of the user's. All projects read it; without the mark a password is plain.
+constexpr const char* kEncrypted = "encrypted:";
+
+bool IsPlainText(std::string_view text) {
+  return std::ranges::none_of(text, [](unsigned char c) { return (c < ' ' && !std::strchr("\t\r\n", c)) || c == 127; });
+}
+
+}  // namespace
 
 // ---- What both do ----------------------------------------------------------------------------------------------------------------------
 
 void TMwVariablesSaveLoadAction::SetCookie(const std::string& value) {
   EncryptionKey = value;
   try {
-    const std::string key = DecryptString(value);
-    if (Text::IsValidUtf8(key)) EncryptionKey = key;
+    const std::string key = DecryptString(value);  // of a plain key too, when its letters happen to look encrypted
+    if (IsPlainText(key) && EncryptString(key) == value) EncryptionKey = key;
   } catch (const ECryptoError&) {
   }
 }
@@ -24,7 +34,8 @@ bool TMwVariablesSaveLoadAction::ExpandPlace(std::string& path, std::string& sec
 
 std::string TMwVariablesSaveLoadAction::ToEntry(const std::string& variable, const std::string& value, bool isText) {
   const bool isPassword = GetVariableType(variable) == TVariableType::btPassword;
-  if (isPassword || (isText && !EncryptionKey.empty())) return EncryptStringWithKey(value, EncryptionKey);
+  if (!EncryptionKey.empty() && (isPassword || isText)) return EncryptStringWithKey(value, EncryptionKey);
+  if (isPassword) return kEncrypted + TCryptoUtils::EncryptString(TCryptoAlgorithm::AES256, value);
   // Readers take off blanks and one pair of quotes.
   const std::string_view lost = " \t\"'";
   const bool needsQuotes = !value.empty() && (lost.find(value.front()) != lost.npos || lost.find(value.back()) != lost.npos);
@@ -48,7 +59,7 @@ const TClass& TMwVariablesSaveLoadAction::Class() {
   using T = TMwVariablesSaveLoadAction;
   static const TClass& info = Describe<T, TMwAction>("TMwVariablesSaveLoadAction")
       .Abstract()
-      .Published<&T::EncryptionKey>("EncryptionKey").NotStored().Forced()
+      .Published<&T::EncryptionKey>("EncryptionKey").NotStored()
           .Help("By which texts in the file are encrypted; empty: only passwords are")
       .Published<&T::GetCookie, &T::SetCookie>("Cookie").Hidden()
       .Section("INI File")
@@ -204,12 +215,8 @@ bool TMwVariablesLoadAction::Assign(const std::string& name, const std::string& 
 
 std::string TMwVariablesLoadAction::ReadText(const std::string& name, const std::string& entry) {
   if (!EncryptionKey.empty()) return DecryptStringWithKey(entry, EncryptionKey);
-  if (GetVariableType(name) != TVariableType::btPassword) return FromIniEntry(entry);
-  try {
-    return DecryptString(entry);
-  } catch (const ECryptoError&) {  // a file that was written by hand
-    return FromIniEntry(entry);
-  }
+  const bool isEncrypted = GetVariableType(name) == TVariableType::btPassword && entry.starts_with(kEncrypted);
+  return isEncrypted ? TCryptoUtils::DecryptString(TCryptoAlgorithm::AES256, entry.substr(std::strlen(kEncrypted))) : FromIniEntry(entry);
 }
 
 const TClass& TMwVariablesLoadAction::Class() {

@@ -2,6 +2,7 @@
 
 #include "Core/Utils/Files.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/Strings.h"
 #include "Core/Actions/Helpers.h"
 
 namespace Brantex {
@@ -27,6 +28,7 @@ bool TMwXCopyAction::GetCommandLine(TCommandLine& builder) {
   builder.DefaultValueSeparator = "";
   std::string source, destination;
   if (!TryExpandExpression("Source", Source, source, true)) return false;
+  if (const std::string bare = StripQuotes(source); bare.rfind('/') == 0) source = "/." + bare;  // "/s" alone would be a switch
   builder.AddArgument({}, source, qtDouble);
   if (!TryExpandExpression("Destination", Destination, destination, true)) return false;
   const bool isQuoted = destination.size() > 1 && destination.starts_with('"') && destination.ends_with('"');

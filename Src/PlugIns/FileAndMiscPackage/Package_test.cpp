@@ -29,6 +29,24 @@ TEST(FilePackage, ItsActionsComeBackFromEveryForm) {
   TestFormsOfAllActions();
 }
 
+TEST(FilePackage, OlderProjectsKeepCharactersAndSets) {
+  RegisterProjectTypes();
+  RegisterFilePackage(false);
+  const auto project = TProjectReaderFactory::CreateReader("a.cvp4")->LoadFromStream(R"(<?xml version="1.0"?><BXXML><Object Class="TMwProject" XMLID="{P}">
+  <Object Class="TMwActionListCollection"><Object Class="TMwActionList" XMLID="{L}"><Property MultiValue="0" name="Name" type="string">Default</Property>
+    <Object Class="TMwAction">
+      <Object Class="TMwTextGetLineAction" XMLID="{A}"><Property name="CustomLineSepChar" type="Char">;</Property></Object>
+      <Object Class="TMwRobocopyCopyAction" XMLID="{B}"><Property name="CopyFlags" type="TRobocopyCFSet">[cfData]</Property>
+        <Property name="ExcludeFilesAttrib" type="TRobocopyAttribFullSet">[aHidden]</Property></Object>
+    </Object></Object></Object></Object></BXXML>)");
+  const PAction root = project->GetActionLists()->GetStartActionList()->GetRootAction();
+  const auto value = [&](int action, const char* name) {
+    return GetPropAsString(*root->GetChildAction(action), *root->GetChildAction(action)->ClassType().FindProperty(name));
+  };
+  ASSERT_EQ(root->GetChildActionCount(), 2);
+  EXPECT_EQ(value(0, "CustomLineSepChar") + value(1, "CopyFlags") + value(1, "ExcludeFilesAttrib"), ";[cfData][aHidden]");
+}
+
 // Makes an action of "class property=value ..."; a "_" in a value stands for a blank.
 std::shared_ptr<TMwAction> Make(const std::string& text) {
   const auto parts = Text::Split(text, ' ');

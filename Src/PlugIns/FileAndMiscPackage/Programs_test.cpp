@@ -69,6 +69,9 @@ TEST_F(TProgramActionsTest, TheResultStandsBelowTheOutput) {
                     action = "trunprogramaction programname=" + program + " logprocessparameters=false params=3";
   const std::string start = "[ Executing external process: " + program + "\n", output = "[ Output from " + program + "\n";
   EXPECT_EQ(Log(action), start + output + "! Program returned code  : 3\n]\n]\nfailed");
+  const std::string unsaid = Log("trunprogramaction programname=./args.sh params=x enablelivecapture=false logprocessparameters=false\n"
+                                 "  action.script name=OnStatusMessage scriptlanguage=VBScript script=nosuch.x\n");
+  EXPECT_THAT(unsaid, EndsWith("failed"));  // not even when the program did its work
   EXPECT_EQ(Log(action + " enablelivecapture=false"), start + "! Program returned code  : 3\n" + output + "\n]\n]\nfailed");
 }
 
@@ -88,6 +91,14 @@ TEST_F(TProgramActionsTest, NamesAndArgumentsArriveAsTheyAre) {
   EXPECT_THAT(Log("trundoscmdaction startindir=%D% command=\"run me\"", "variable name=D defaultvalue=\"my dir\"\n"), EndsWith("here\nok"));
   EXPECT_THAT(Log("trundoscmdaction startindir=\"my dir\" command=\"cat *.bat | tr a-z A-Z\" extracmdlineparamsatend=\"| sed s/READ/x/\""),
               EndsWith("\nParameters: -c cat *.bat | tr a-z A-Z | sed s/READ/x/\nECHO x\nok"));
+}
+
+TEST_F(TProgramActionsTest, ACommandMayHaveSeveralLinesOrNone) {
+  std::filesystem::create_directory("sub");
+  EXPECT_THAT(Log("trundoscmdaction command=\"cd sub\\npwd\""), EndsWith("/sub\nok"));
+  EXPECT_THAT(Log("trundoscmdaction command=%HOOK%", "variable name=HOOK\n"), EndsWith("ok"));
+  WriteAll("date", "a text");  // is no program
+  EXPECT_THAT(Log("trunprogramaction programname=date params=+%%Y startindir=."), EndsWith("ok"));
 }
 
 TEST_F(TProgramActionsTest, ActionsThatRanKeepNoFilesOpen) {
@@ -124,6 +135,13 @@ TEST_F(TProgramActionsTest, NoPasswordStandsInTheLog) {
   }
 }
 
+TEST_F(TProgramActionsTest, AMonitorEndsAProgramAtAWord) {
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_THAT(Log("trundoscmdaction logprocessparameters=false command=\"echo all bad; sleep 60\"\n  action.outputmonitor behaviour=mbTerminateIfFound matchstring=bad"),
+              AllOf(HasSubstr("! all bad\n"), HasSubstr("Terminated because \"bad\" found."), EndsWith("failed")));
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+}
+
 // ---- Close Process ---------------------------------------------------------------------------------------------------------------------
 
 // A program of the test's own: one that ends when asked, or one that doesn't listen.
@@ -158,6 +176,9 @@ TEST_F(TProgramActionsTest, AProcessIsAskedBeforeItIsEnded) {
   EXPECT_THAT(Log(close + std::to_string(deaf.Id)), EndsWith("Timed out waiting for process to close. Terminating process.\nSuccess\nok"));
   EXPECT_EQ(deaf.Signal(), SIGKILL);
   EXPECT_THAT(Log(close + std::to_string(deaf.Id)), EndsWith("! A window handle for the desired process ID could not be found.\nfailed"));
+  TSleeper tidy(true);  // gets a moment for it
+  EXPECT_THAT(Log("tmwcloseprocessaction timeout=true timeoutlimit=0 processid=" + std::to_string(tidy.Id)), EndsWith("WM_QUIT message\nSuccess\nok"));
+  EXPECT_EQ(tidy.Signal(), SIGTERM);
   for (const char* id : {"0", "-1", "1", "99999999"}) EXPECT_EQ(Log(close + id), std::string("! Invalid Process ID : ") + id + "\nfailed");
   EXPECT_EQ(Log(close + "12x"), "! Invalid Process ID : 99999999\nfailed");
   EXPECT_THAT(Log(close + std::to_string(getpid())), EndsWith("failed"));

@@ -34,6 +34,14 @@ TEST_F(TTemplatesTest, ATemplateIsExpandedInItsOwnForm) {
   WriteAll("a", "%X% %none%\n");
   EXPECT_THAT(Log("tmwreplacevariablesaction sourcefile=a"), HasSubstr("! An error occurred:\n! Could not expand variables: "));
   EXPECT_EQ(ReadAll("a"), "%X% %none%\n");
+  const std::pair<const char*, const char*> kept[] = {{"your %none% order, %X%\nlast", "your none order, %X%\nlast"},
+                                                      {"%X% n=$(wc -l < $f)\nlast", "new n=$(wc -l < $f)\nlast"},
+                                                      {"%X% %SELF%\nlast", "new %SELF%\nlast"}};
+  for (const auto& [text, after] : kept) {
+    WriteAll("a", text);
+    EXPECT_THAT(Log("variable name=SELF\naction.variable.set variablename=SELF newvalue=%%SELF%%\ntmwreplacevariablesaction sourcefile=a failonvariableerrors=false"), EndsWith("\nok"));
+    EXPECT_EQ(ReadAll("a"), after);
+  }
   EXPECT_THAT(Log("tmwreplacevariablesaction sourcefile=none"), EndsWith("! Source file not found: none\nfailed"));
 }
 
@@ -123,11 +131,33 @@ TEST_F(TTemplatesTest, TheKeyIsStoredEncrypted) {
   Open("tmwvariablessaveaction cookie=\"an old, plain key\"");
   EXPECT_EQ(keyOf(), "an old, plain key");
   Instance->SaveProject(Folder / "saved.cvp5", false);
+  Instance->SaveProject(Folder / "saved.bxxml", false);
+  EXPECT_THAT(TFileReader::LoadFromFile("saved.bxxml"), Not(HasSubstr("plain key")));
   EXPECT_THAT(TFileReader::LoadFromFile("saved.cvp5"),
               testing::AllOf(HasSubstr("cookie = "), Not(HasSubstr("plain key")), Not(HasSubstr("encryptionkey"))));
   Instance = NewApplicationInstance(false);
   Instance->LoadProject(Folder / "saved.cvp5", TProjectLogMode::DontLoad);
   EXPECT_EQ(keyOf(), "an old, plain key");
+  Open("tmwvariablessaveaction cookie=BuildServer1");  // could be an encrypted text
+  EXPECT_EQ(keyOf(), "BuildServer1");
+}
+
+TEST_F(TTemplatesTest, PasswordsReachProjectsWithAnotherCipher) {
+  const std::string load = "tmwvariablesloadaction variables=P variabletypes=String inifile=a.ini";
+  const auto loaded = [&](const char* cipher) {
+    WriteAll("load.cvp5", Text::Replace(TProjectText::From("variable name=P variabletype=btPassword\n" + load), "name = Test", "name = Test\n" + std::string(cipher)));
+    Instance = NewApplicationInstance(false);
+    Instance->LoadProject(Folder / "load.cvp5", TProjectLogMode::DontLoad);
+    Instance->ResetVariables();
+    EXPECT_THAT(RunAgain(), EndsWith("ok"));
+    return Instance->GetProject()->GetVariables()->GetVariableValue("P").ToText();
+  };
+  Run("variable name=P variabletype=btPassword defaultvalue=secret\ntmwvariablessaveaction variables=P inifile=a.ini");
+  EXPECT_EQ(loaded(""), "secret");
+  EXPECT_EQ(loaded("cryptolevel = 1"), "secret");
+  WriteAll("a.ini", "[CVVariables]\nP=BuildServer1\n");  // written by hand
+  EXPECT_EQ(loaded(""), "BuildServer1");
+  EXPECT_EQ(loaded("cryptolevel = 1"), "BuildServer1");
 }
 
 TEST_F(TTemplatesTest, WhatIsMissingInTheFileFailsOrIsAdded) {

@@ -291,12 +291,6 @@ void TMwBaseUserAction::AddOptionsValidationError(const std::string& message, co
   TCustomActionValidation::AddOptionsValidationError(message, options ? options : PackageOptions());
 }
 
-void TMwBaseUserAction::HideSecret(const std::string& text) {
-  if (text.empty()) return;
-  KeepSecret(text);
-  if (text.find_first_of("%$") != text.npos) KeepSecret(ExpandExpression(text, false));
-}
-
 void TMwBaseUserAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   TMwAction::StartAction(context);
   KeepSecrets();
@@ -344,6 +338,7 @@ std::unique_ptr<TMwProcess> TMwBaseUserAction::NewActionProcess() {
   }
   if (FDefinition->CodePage != 1) process->Encoding = TEncoding{FDefinition->CodePage};
   process->TerminateEvent = GetRunEvent();
+  process->OnOtherOutput = [this](const std::string& text) { LogUnseen(text); };
   SetTimeoutOptions(*process);
   return process;
 }

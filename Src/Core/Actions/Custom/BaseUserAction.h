@@ -93,7 +93,6 @@ class TMwBaseUserAction : public TMwAction,
   void Bind();
   std::shared_ptr<TMwUserOptionsObject> PackageOptions() const;  // the settings that the package brings; null when there are none
   void KeepSecrets();
-  void HideSecret(const std::string& text);
 
   using PContext = std::shared_ptr<TCustomActionContext>;
   void WithContext(const std::function<void(const PContext&)>& call);

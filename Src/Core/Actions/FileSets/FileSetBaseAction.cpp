@@ -53,6 +53,7 @@ bool TMwFileSetRefreshAction::DoFileSetOperation(IMwFileSet& fileSet) {
     LogError("Failed to refresh FileSet: " + e.Message());
     return false;
   }
+  fileSet.GetTotalSize();  // the sizes hold from now on, also when the files change or go
   LogInfo("Files found: " + std::to_string(fileSet.GetCount()));
   LogSuccess("FileSet " + FileSetName + " refreshed");
   return true;

@@ -31,6 +31,7 @@ bool TMwFileSetDefineAction::Execute() {
     LogError("Unable to define fileset, no files found.");
     return false;
   }
+  files->GetTotalSize();  // the sizes hold from now on, also when the files change or go
   LogSorting(*files);
   LogSuccess("FileSet " + name + " defined.");
   return true;

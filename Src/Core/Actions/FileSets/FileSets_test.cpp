@@ -66,6 +66,14 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
   for (const auto& [actions, end] : cases) EXPECT_THAT(Run(actions), EndsWith(end)) << actions;
 }
 
+TEST_F(TFileSetActions, TheSizesAreThoseOfTheMomentWhenItWasDefined) {
+  for (const char* file : {"/a.txt", "/b.txt"}) WriteAll(Base + file, "123");
+  EXPECT_THAT(Run(Define("item=*.txt") + "action.fileset.deletefiles filesetname=FS\naction.group\n"
+                                              "  action.script name=BeforeAction script=Action.Echo(FS.GetTotalSize())"),
+              EndsWith("\n6\nok"));
+  EXPECT_FALSE(Exists("a.txt"));
+}
+
 TEST_F(TFileSetActions, FilesAndFoldersAreDeletedButNeverWhatALinkLeadsTo) {
   WriteAll(Folder / "outside/kept", "");
   for (const char* file : {"/a", "/folder/b", "/folder/below/c"}) WriteAll(Base + file, "");

@@ -2,6 +2,7 @@
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/TriggerFiles.h"
 #include "Core/Utils/RegEx.h"
 
 namespace Brantex {
@@ -44,6 +45,14 @@ action.group description=group
 action.comment description=unseen
 action.group description="out %X%"
 )"), "> group\n> in local y\n> out project\nok");
+  // Its value counts when the group runs.
+  EXPECT_EQ(Run(R"(
+variable name=X defaultvalue=none
+action.variable.set variablename=X newvalue=5 suppressstatusmessages=true description=set
+action.group description=group
+  variable name=N variabletype=btInteger defaultvalue=%X%
+  action.group description="in %N%"
+)"), "> set\n> group\n> in 5\nok");
 }
 
 TEST_F(TFlowControlTest, DelaysNameThemselvesAndEndAtOnceWhenStopped) {
@@ -79,6 +88,13 @@ TEST_F(TFlowControlTest, TermsCompareByTheNarrowestTypeOfBothValues) {
       {"abc", "is in", "xABCx", "\"abc\" is in \"xABCx\"", false},
       {"b", "is in CSV", "a, b,c", "\"b\" is in CSV \"a, b,c\"", false},
       {"C", "is in CSV", "a, b,c", "\"C\" is in CSV \"a, b,c\"", true},
+      {"\u00c4", "is in CSV", "a,\u00e4", "\"\u00c4\" is in CSV \"a,\u00e4\"", true},
+      {"\u00c9vian", "starts with", "\u00e9", "\"\u00c9vian\" starts with \"\u00e9\"", true},
+      {"x", "is not in CSV", "a,X", "\"x\" is not in CSV \"a,X\"", false},
+      {"x", "is not in", "axb", "\"x\" is not in \"axb\"", false},
+      {"x1", "does not start with", "X", "\"x1\" does not start with \"X\"", false},
+      {"x1", "does not match RegExp", "^X", "\"x1\" does not match Regular Expression \"^X\"", false},
+      {"1", "<>", "1.0", "1 <> 1.0  [floating point comparison evaluates false]", false},
       {"Report.TXT", "does not end with", ".txt", "\"Report.TXT\" does not end with \".txt\"", false},
       {"ABC", "matches RegExp", "^a.c$", "\"ABC\" matches Regular Expression \"^a.c$\"", true},
       {"%PW%", "=", "secret", "**** = ****  [string comparison evaluates true]", true},
@@ -248,6 +264,8 @@ TEST_F(TFlowControlTest, ForLoopsCount) {
   EXPECT_EQ(Run("variable name=I\naction.forloop fromvalue=7 tovalue=7 mwvariable=I\n  action.group description=in\n"),
             "> For [ I ] = [ 7 ] To [ 7 ]\nLooping with I set to 7\n# For [ I ] = [ 7 ] To [ 7 ]  [ I = 7 ]\nVariable I set to 7\n> in\n"
             "> For [ I ] = [ 7 ] To [ 7 ]\nNo more items found - iteration ended\nok");
+  EXPECT_THAT(Run("variable name=I\nvariable name=TAG defaultvalue=rel\naction.forloop description=\"Build %TAG%\" fromvalue=7 tovalue=7 mwvariable=I\n"),
+              HasSubstr("\n# Build rel  [ I = 7 ]\n"));
   EXPECT_THAT(Run("action.forloop tovalue=-1 failifnoiterations=true\n"), HasSubstr("! Failing because there are no iterations to perform.\nfailed"));
   EXPECT_THAT(Run("action.forloop tovalue=1 mwvariable=NONE\n"), HasSubstr("! Iterator variable NONE has not been defined.\nfailed"));
 }
@@ -294,6 +312,20 @@ action.forloop fromvalue=1 tovalue=3
 action.forloop fromvalue=1 tovalue=3
   action.script name=OnFirstRun scriptlanguage=VBScript script="Err.Raise 5"
 )"), ::testing::AllOf(HasSubstr("! Error in OnFirstRun : "), ::testing::EndsWith("! The iterator could not be initialised.\n! Script error : \nfailed")));
+}
+
+TEST_F(TFlowControlTest, TheFilesThatStartedTheRunComeOneByOne) {
+  TriggerFiles()->Add("%X%.txt", "2", "eva", "Edit", "50% more");
+  TriggerFiles()->Add("b", "3", "max", "Add", "");
+  TFinally clear([] { TriggerFiles()->Clear(); });
+  EXPECT_EQ(Steps(R"(
+variable name=X defaultvalue=wrong
+variable name=F
+variable name=U
+variable name=C
+action.mwserver.triggerfiles.iterate description=L filenamevariable=F usernamevariable=U commentvariable=C
+  action.group description="%F% %U% %C%"
+)"), "L; %X%.txt eva 50% more; L; b max ; L; ok");
 }
 
 TEST_F(TFlowControlTest, WhatAConditionSkipsLeavesNothingBehind) {
@@ -520,6 +552,20 @@ target name=Inner targetid={INNER}
   EXPECT_EQ(run(""), "include; Try; X is host, Y is own; Catch; End; Run Action List [ Inner ]; included True; now changed; ok");
   EXPECT_EQ(run("sharehostvariablenamespace=false"),
             "include; Try; X is sub, Y is own; Catch; End; Run Action List [ Inner ]; included True; now host; ok");
+}
+
+TEST_F(TFlowControlTest, WhatAnIncludedProjectDefinesAndCountsReachesTheHostOnce) {
+  WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
+variable name=OWN defaultvalue=here
+action.variable.define mwvariable=NUMBER defaultvalue=0.0
+action.variable.set variablename=NUMBER newvalue=2.5
+action.variable.define mwvariable=PLACE defaultvalue=%OWN% expandexpressionbeforesetting=false
+action.ifthen ignorefailure=true lhsstoragestring=%MISSING%
+)"));
+  for (const char* own : {"", "variable name=ERRORCOUNT defaultvalue=0\nvariable name=IGNOREDERRORS defaultvalue=0\n"}) {
+    EXPECT_THAT(Run(own + ("action.project.include projectfile=" + (Folder / "sub.cvp5")) + "\naction.group description=\"%NUMBER% %PLACE% %ERRORCOUNT% %IGNOREDERRORS%\""),
+                ::testing::EndsWith("> 2.5 here 1 1\nok")) << own;
+  }
 }
 
 TEST_F(TFlowControlTest, ParametersReachTheIncludedListAndComeBack) {

@@ -53,7 +53,7 @@ TVariant TMwForLoop::GetCurrentValue() {
   const TVariant value = AsNumber(GetLoopValue());
   LogSuccess("Looping with " + GetMwVariable() + " set to " + value.ToText());
   if (LoopValueInLogTitle) {
-    GetActionContext()->SendSetActionLogTitleMessage(*this, GetActionLogTitle() + "  [ " + GetMwVariable() + " = " + value.ToText() + " ]");
+    GetActionContext()->SendSetActionLogTitleMessage(*this, GetShownLogTitle() + "  [ " + GetMwVariable() + " = " + value.ToText() + " ]");
   }
   return value;
 }

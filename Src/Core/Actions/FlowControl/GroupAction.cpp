@@ -39,7 +39,11 @@ std::shared_ptr<TStrings> TGroupAction::GetDefinedVariables() {
 
 void TGroupAction::ResetLocalVariablesEx(bool raiseExceptions) {
   TVariableAntiRecursion guard;
-  FVariables->ResetVariables(ExpandExpressionFunc(), guard, raiseExceptions, {}, true);
+  try {
+    FVariables->ResetVariables(ExpandExpressionFunc(), guard, raiseExceptions, {}, true);
+  } catch (const Exception&) {
+    if (raiseExceptions) throw;  // otherwise the group's run tells
+  }
 }
 
 void TGroupAction::DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) {

@@ -2,6 +2,7 @@
 
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/RegEx.h"
+#include "Core/Utils/Strings.h"
 
 namespace Brantex {
 namespace {
@@ -42,7 +43,7 @@ bool MatchesRegEx(const std::string& value, const std::string& pattern) {
 
 bool IsCSVMember(const std::string& value, const std::string& list) {
   const auto items = Text::Split(list, ',');
-  return std::any_of(items.begin(), items.end(), [&](const std::string& item) { return Text::Same(item, value); });
+  return std::any_of(items.begin(), items.end(), [&](const std::string& item) { return Text::LowerAll(item) == Text::LowerAll(value); });
 }
 
 std::string Shortened(const std::string& value) { return Text::Length(value) > 33 ? Text::SubString(value, 1, 30) + "..." : value; }
@@ -162,7 +163,7 @@ bool TMwIfThenAction::Execute() {
     if (ShortCircuitEvaluation && result != joinedByAnd) break;
   }
   FTestResult = result;
-  if (ResultInLogTitle) FContext->SendSetActionLogTitleMessage(*this, GetActionLogTitle() + "  [ " + (result ? "True" : "False") + " ]");
+  if (ResultInLogTitle) FContext->SendSetActionLogTitleMessage(*this, GetShownLogTitle() + "  [ " + (result ? "True" : "False") + " ]");
   LogSuccess(result ? "Expression evaluated True - child actions will be run" : "Expression evaluated False - child actions will be skipped");
   if (!result) SetActionStatus(TMwActionStatus::bsCompletedSkipped);
   return true;
@@ -178,10 +179,10 @@ bool TMwIfThenAction::EvaluateTerm(const TTerm& term) {
     case TMwIfOperator::coNotSubstring: return Text::Position(term.Left, term.Right) == 0;
     case TMwIfOperator::coIsCSVMember: return IsCSVMember(term.Left, term.Right);
     case TMwIfOperator::coNotCSVMember: return !IsCSVMember(term.Left, term.Right);
-    case TMwIfOperator::coStartsWith: return Text::StartsWith(term.Left, term.Right);
-    case TMwIfOperator::coNotStartsWith: return !Text::StartsWith(term.Left, term.Right);
-    case TMwIfOperator::coEndsWith: return Text::EndsWith(term.Left, term.Right);
-    default: return !Text::EndsWith(term.Left, term.Right);
+    case TMwIfOperator::coStartsWith: return Begins(term.Left, term.Right);
+    case TMwIfOperator::coNotStartsWith: return !Begins(term.Left, term.Right);
+    case TMwIfOperator::coEndsWith: return Ends(term.Left, term.Right);
+    default: return !Ends(term.Left, term.Right);
   }
 }
 

@@ -3,6 +3,7 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
+#include "Core/ExpressionExpander.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
 
@@ -62,8 +63,7 @@ struct TIncludeProjectAction::TInclusion {
   PTarget List;
   TNewIDs OldIDs;
   std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>(), VariableParameters = New<TTargetParamValueList>();
-  std::span<const char* const> Counters;
-  std::map<std::string, int> CountsBefore;
+  std::map<std::string, int> CountsBefore;  // of the counters that it has for itself
   std::vector<PVariable> Displaced;  // its own variables that those of the host stand in for
 };
 
@@ -161,8 +161,9 @@ bool TIncludeProjectAction::FindList(TInclusion& included) {
 bool TIncludeProjectAction::Prepare(TInclusion& included) {
   if (!GetIncludedProjectParameters(included)) return false;
   if (ShareHostVariableNameSpace) ShareVariables(included);
-  included.Counters = std::span(kCounters).first(ShareHostVariableNameSpace ? 4 : 2);
-  for (const char* name : included.Counters) {
+  for (const char* name : std::span(kCounters).first(ShareHostVariableNameSpace ? 4 : 2)) {
+    const PVariable own = included.Names->ResolveVariable(name);
+    if (!own || own->GetIsProxy()) continue;  // it counts in the host's already
     included.CountsBefore[name] = CountOf(*GetVariableNameSpace(), name);
     included.Names->SetVariableValue(name, included.CountsBefore[name]);
   }
@@ -210,7 +211,6 @@ bool TIncludeProjectAction::Run(TInclusion& included) {
                                              .EnableBreakPoints = mode == TSteppingMode::SteppingInto});
     included.Instance->SetEntryActionListID(included.List->GetID());
     outcome = context.GetStepper()->ProcessCommands(runner, mode);
-    included.Host->GetProject()->GetVariables()->KeepSecrets(included.Names->GetSecrets());  // what comes back may hold them
   } else {
     LogWarning("Action List [" + included.List->GetListName() + "] has no runnable actions");
   }
@@ -232,21 +232,38 @@ bool TIncludeProjectAction::Run(TInclusion& included) {
   return ShareHostVariableNameSpace || UpdateOutputVariables(included);
 }
 
+// A variable that the included run has defined, with the value that it has there: its text may name variables that the host doesn't know.
+PVariable TIncludeProjectAction::CopyForHost(TInclusion& included, const std::string& name) {
+  const PVariable variable = included.Names->GetVariable(name);
+  if (!variable) return nullptr;
+  PVariable copy = variable->Clone();
+  if (copy->GetIsMacro() || copy->GetIsPassword() || variable->GetIsLiteral()) return copy;
+  try {
+    const TVariant value = variable->GetAsVariant();
+    if (value.IsText()) copy->SetAsVariant(TExpressionExpander::ExpandExpression(included.Project, included.Names, value.ToText(), true), true);
+  } catch (const std::exception&) {
+    // It can't be read there either.
+  }
+  return copy;
+}
+
 // What the included run has changed and the host goes on with.
 bool TIncludeProjectAction::TakeBack(TInclusion& included) {
-  for (const char* name : included.Counters) {  // other branches may have counted meanwhile
-    GetVariableNameSpace()->AddToVariable(name, CountOf(*included.Names, name) - included.CountsBefore[name]);
+  for (auto& [name, before] : included.CountsBefore) {  // other branches may have counted meanwhile
+    GetVariableNameSpace()->AddToVariable(name, CountOf(*included.Names, name.c_str()) - before);
   }
   included.Project->ProjectInfoUpdatePersistentVariables(included.Names);
   if (ShareHostVariableNameSpace) {
-    included.Names->RemoveProxies();
-    for (const PVariable& own : included.Displaced) included.Names->AddVariable(own);
     PProject host = included.Host->GetProject();
-    for (const PVariable& variable : included.Project->GetRuntimeDefinedVariables()->Variables()) {
+    for (const PVariable& defined : included.Project->GetRuntimeDefinedVariables()->Variables()) {
+      const PVariable variable = CopyForHost(included, defined->GetName());
+      if (!variable) continue;
       host->GetVariables()->AddVariable(variable);
-      if (host->GetIsIncluded()) host->AddRuntimeDefinedVariable(variable);
+      if (host->GetIsIncluded()) host->AddRuntimeDefinedVariable(variable->Clone());
     }
     included.Project->GetRuntimeDefinedVariables()->Clear();
+    included.Names->RemoveProxies();
+    for (const PVariable& own : included.Displaced) included.Names->AddVariable(own);
   }
   try {
     included.Instance->SaveProjectInfo();
@@ -278,6 +295,7 @@ bool TIncludeProjectAction::GetIncludedProjectParameters(TInclusion& included) {
       const bool isOfList = !RunActionList.empty() && included.List->GetParameters()->GetParamByName(rawName);
       auto& values = isOfList ? included.ListParameters : included.VariableParameters;
       values->AddParamValue(name, value, IsLiteralResult(parameter->GetValue(), value));
+      if (included.Names->GetVariableType(name) == TVariableType::btPassword) KeepSecret(value);
       if (LogParameters) LogInfo("[" + parameter->Name + "] set to [" + value + "]");
     } catch (const std::exception& e) {
       LogError("Error expanding variables in Parameter :" + rawName + " : " + e.what());

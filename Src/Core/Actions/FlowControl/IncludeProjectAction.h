@@ -45,6 +45,7 @@ class TIncludeProjectAction : public TMwAction, public IActionSearchInternals, p
   bool SetParameterVariables(TInclusion& included);
   void SetStateVariables(TInclusion& included);
   bool Run(TInclusion& included);
+  PVariable CopyForHost(TInclusion& included, const std::string& name);
   bool TakeBack(TInclusion& included);
   bool UpdateOutputVariables(TInclusion& included);
   std::string UpdateOutputVariable(TInclusion& included, TProjectParameter& parameter);

@@ -2,11 +2,24 @@
 
 namespace Brantex {
 
-std::string ListTypeText(TMwAction& action, const std::string& listName) {
+namespace {
+
+std::shared_ptr<TMwListObject> FindList(TMwAction& action, const std::string& name) {
   auto service = action.GetProjectObjectService();
-  auto list = service ? Supports<TMwListObject>(service->GetRegisteredObject(listName, TMwListObject::kCategory)) : nullptr;
+  return service ? Supports<TMwListObject>(service->GetRegisteredObject(name, TMwListObject::kCategory)) : nullptr;
+}
+
+}  // namespace
+
+std::string ListTypeText(TMwAction& action, const std::string& listName) {
+  auto list = FindList(action, listName);
   if (!list) return "List";
   return list->GetListType() == TMwListType::ltQueue ? "Queue" : "Stack";
+}
+
+std::string DefinedListName(TMwAction& action, const std::string& listName) {
+  auto list = FindList(action, listName);
+  return list ? list->GetName() : listName;
 }
 
 // ---- What all have ---------------------------------------------------------------------------------------------------------------------
@@ -35,7 +48,11 @@ bool TListBaseAction::Fail(const Exception& reason) {
 }
 
 bool TListBaseAction::Expand(const char* caption, TMwListObject::TItem& item) {
-  return item.IsLiteral || TryExpandExpression(caption, std::string(item.Text), item.Text, false);
+  if (item.IsLiteral) return true;
+  const std::string source = item.Text;
+  if (!TryExpandExpression(caption, source, item.Text, false)) return false;
+  item.IsLiteral = IsLiteralResult(source, item.Text);
+  return true;
 }
 
 void TListBaseAction::Save(const TVariableName& name, const TVariant& value, bool isLiteral) {
@@ -46,7 +63,7 @@ void TListBaseAction::Save(const TVariableName& name, const TVariant& value, boo
 
 std::string TListBaseAction::GetFormattedDescription() {
   const std::string type = GetTypeText();
-  return type == "List" ? GetActionName() : GetActionVerb() + " " + type + " [" + ListName + "]";
+  return type == "List" ? GetActionName() : GetActionVerb() + " " + type + " [" + DefinedListName(*this, ListName) + "]";
 }
 
 const TClass& TListBaseAction::Class() {
@@ -164,12 +181,13 @@ bool TMwListClearAction::DoListOperation(TMwListObject& list) {
 
 std::string TMwListContainsAction::GetFormattedDescription() {
   const std::string type = GetTypeText();
-  return type == "List" ? GetActionName() : type + " " + GetActionVerb() + " [" + ListName + "]";
+  return type == "List" ? GetActionName() : type + " " + GetActionVerb() + " [" + DefinedListName(*this, ListName) + "]";
 }
 
 bool TMwListContainsAction::DoListOperation(TMwListObject& list) {
   const std::string value = ExpandExpression(ContainsValue, true);
-  const bool found = list.GetListItems()->IndexOf(value) >= 0;
+  const auto items = list.GetListItems();
+  const bool found = std::ranges::any_of(*items, [&, wanted = Text::LowerAll(value)](const std::string& item) { return Text::LowerAll(item) == wanted; });
   Save(SaveToVariable, found);
   const bool fails =
       FailIfCondition == (found ? TListContainsFailCondition::lcFailIfContains : TListContainsFailCondition::lcFailIfNotContains);

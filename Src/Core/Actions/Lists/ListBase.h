@@ -11,6 +11,7 @@ CORVANE_ENUM(TListContainsFailCondition, "lcFailIfContains", "lcFailIfNotContain
 
 // "Queue" or "Stack"; "List" for a name that no list of the action's project has.
 std::string ListTypeText(TMwAction& action, const std::string& listName);
+std::string DefinedListName(TMwAction& action, const std::string& listName);  // as the list itself writes it
 
 // Base of the actions that do one thing with a stack or queue. They hold it while they work: parallel branches do so one after another.
 class TListBaseAction : public TMwAction {

@@ -9,7 +9,6 @@ bool TStackQueueIteratorAction::Execute() {
   std::string error;
   if (ListName.empty()) error = "The Stack/Queue name hasn't been set.";
   else if (MwVariable.empty() && !VariableNotCompulsory) error = "The Variable name hasn't been set.";
-  else if (!MwVariable.empty() && !IsVariableDefined(MwVariable)) error = "Iterator variable " + MwVariable + " has not been defined.";
   std::optional<TMwListObject::TItem> item;
   if (error.empty()) {
     TAquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
@@ -27,10 +26,11 @@ bool TStackQueueIteratorAction::Execute() {
     return false;
   }
   if (!item) return true;
-  ++FTaken;
-  if (MwVariable.empty()) return true;
+  if (MwVariable.empty()) return ++FTaken, true;
+  if (FTaken++ == 0) WarnIfUndefined(MwVariable);
   const bool isExpression = ExpandVariables && !item->IsLiteral;
-  SetVariable(MwVariable, isExpression ? ExpandExpression(item->Text, false) : item->Text, item->IsLiteral);
+  const std::string text = isExpression ? ExpandExpression(item->Text, false) : item->Text;
+  SetVariable(MwVariable, text, item->IsLiteral || (isExpression && IsLiteralResult(item->Text, text)));
   return true;
 }
 
@@ -50,7 +50,7 @@ void TStackQueueIteratorAction::Reset() {
 
 std::string TStackQueueIteratorAction::GetFormattedDescription() {
   const std::string type = ListTypeText(*this, ListName);
-  return type == "List" ? GetActionName() : "Iterate " + type + " [" + ListName + "]";
+  return type == "List" ? GetActionName() : "Iterate " + type + " [" + DefinedListName(*this, ListName) + "]";
 }
 
 const TClass& TStackQueueIteratorAction::Class() {

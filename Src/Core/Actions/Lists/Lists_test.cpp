@@ -34,7 +34,7 @@ action.stack-queue.pop listname=Q savetovariable=X
 action.stack-queue.peek listname=Q savetovariable=Y expandvars=true
 action.stack-queue.count listname=Q savetovariable=Y
 action.stack-queue.clear listname=Q
-)"), "> Push items on Queue [q]\nPushed: 3 items\n> Push items on Queue [Q]\nPushed: a line of thirty cha...\n> Push items on Queue [Q]\n"
+)"), "> Push items on Queue [Q]\nPushed: 3 items\n> Push items on Queue [Q]\nPushed: a line of thirty cha...\n> Push items on Queue [Q]\n"
      "> Insert item into Queue [Q]\nAdded (at index 0): %X%\n> Log items on Queue [Q]\n%X%\r\none\r\ntwo\r\na line of thirty characters\n"
      "> Pop item from Queue [Q]\nItem popped: %X%\n> Peek item from Queue [Q]\nItem peeked: one\n> Count items on Queue [Q]\nItems in Queue: 3\n"
      "> Clear Queue [Q]\nQueue cleared\nok");
@@ -57,6 +57,12 @@ action.stack-queue.contains listname=S containsvalue=Ite failifcondition=lcFailI
   EXPECT_EQ(Variable("X") + Variable("Y"), "TrueFalse");
 }
 
+TEST_F(TListsTest, ItemsAreFoundWhateverTheirCase) {
+  EXPECT_THAT(RunWithLists("action.stack-queue.push listname=Q item=CAF\u00c9\naction.stack-queue.contains listname=Q containsvalue=caf\u00e9 "
+                           "failifcondition=lcFailIfNotContains"),
+              EndsWith("Queue contains : caf\u00e9\nok"));
+}
+
 TEST_F(TListsTest, FailuresSayWhatWentWrong) {
   const struct {
     const char *Action, *Lines;
@@ -71,7 +77,6 @@ TEST_F(TListsTest, FailuresSayWhatWentWrong) {
       {"action.stack-queue.define listname=Z", "! List object is nil - have you set the list name?\n"},
       {"action.stack-queue.define listname=\"a b\"\n  list listtype=ltStack", "! List names cannot contain spaces.\n"},
       {"action.stack-queue.iterator listname=Q", "! The Variable name hasn't been set.\n"},
-      {"action.stack-queue.iterator listname=Q mwvariable=none", "! Iterator variable none has not been defined.\n"},
       {"action.stack-queue.iterator listname=none mwvariable=X", "! List object not found: none\n"},
       {"action.stack-queue.iterator listname=Q mwvariable=X failifnoiterations=true",
        "Stack/Queue is empty.\n! No iterations done and Fail if no Iterations is set.\n"},
@@ -88,7 +93,7 @@ action.stack-queue.define listname=A
 action.stack-queue.define listname=A
   list listtype=ltQueue
 )";
-  const std::string log = "> Push items on Stack [A]\nPushed: x\n> Count items on Stack [a]\nItems in Stack: 1\n> Define stack [A]\nStack [A] defined\n"
+  const std::string log = "> Push items on Stack [A]\nPushed: x\n> Count items on Stack [A]\nItems in Stack: 1\n> Define stack [A]\nStack [A] defined\n"
                           "> Define queue [Copy_of_A]\nQueue [Copy_of_A] defined\nok";
   EXPECT_EQ(Run(text), log);
   EXPECT_EQ(RunAgain(), log);
@@ -107,6 +112,15 @@ action.forloop mwvariable=Y fromvalue=1 tovalue=2 loopvalueinlogtitle=false supp
 )"), "> Push items on Queue [Q]\n> For [ Y ] = [ 1 ] To [ 2 ]\n> Iterate Queue [Q]\n> 1\n> if\n> Push items on Queue [Q]\n> if\n> Iterate Queue [Q]\n> 2\n> if\n"
      "> if\n> Exit Loop\n> For [ Y ] = [ 1 ] To [ 2 ]\n> Iterate Queue [Q]\n> 3\n> if\n> if\n> Iterate Queue [Q]\nStack/Queue is empty.\n"
      "> For [ Y ] = [ 1 ] To [ 2 ]\nok");
+}
+
+TEST_F(TListsTest, AnIteratorNeedsNoVariableThatIsThere) {
+  EXPECT_EQ(RunWithLists(R"(
+action.stack-queue.push listname=Q item="1\n2" addmultipleitems=true suppressstatusmessages=true
+action.stack-queue.iterator listname=Q mwvariable=none
+  action.group description=in
+)"), "> Push items on Queue [Q]\n> Iterate Queue [Q]\n? Variable none is not defined or in scope.\n> in\n> Iterate Queue [Q]\n> in\n"
+     "> Iterate Queue [Q]\nStack/Queue is empty.\nok");
 }
 
 TEST_F(TListsTest, OlderProjectsNameTheIteratorOtherwise) {

@@ -1,5 +1,6 @@
 #include <signal.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include "Core/Actions/System/MetricsActions.h"
 #include "Core/Actions/TestProjectRun.h"
@@ -111,6 +112,18 @@ TEST_F(TSystemTest, AFailedExportSaysWhy) {
   EXPECT_THAT(RunLogged("action.log.export exportformat=efXML outputfile=/no/such/folder/log.xml"),
               EndsWith("\n! Error Exporting Log : Cannot create file \"/no/such/folder/log.xml\". No such file or directory\nfailed"));
   EXPECT_THAT(RunLogged("action.log.export"), HasSubstr("! Output File is empty\nfailed"));
+
+  // The open log itself, and a file that is read-only even for a superuser.
+  WriteAll(file, "old");
+  chmod(file.c_str(), 0444);
+  Open("action.log.export exportformat=efXML outputfile=\"" + (Folder / "own.log5") + "\" ignorefailure=true\naction.log.export exportformat=efText outputfile=\"" + file + "\"",
+       "own.cvp5");
+  Instance = NewApplicationInstance(true);
+  Instance->LoadProject(Folder / "own.cvp5", TProjectLogMode::Load);
+  Instance->ResetVariables();
+  const std::string refused = "! Error Exporting Log : Unable to delete existing build history file: ";
+  EXPECT_THAT(RunAgain(), testing::AllOf(HasSubstr(refused + (Folder / "own.log5") + "\n"), EndsWith(refused + file + "\nfailed")));
+  EXPECT_EQ(File("log.xml"), "old");
 }
 
 // ---- Save of the project ---------------------------------------------------------------------------------------------------------------
@@ -231,6 +244,8 @@ variable name=USER defaultvalue=old
 variable name=PW
 action.windows.cred.write application=app%USER% username=me secret=)" + Stored("hidden") + R"( logactionproperties=true
 action.windows.cred.read application=appold usernamevariable=USER secretvariable=PW credentialtype=DomainPassword ignorefailure=true
+action.if.prevfailed description=if suppressstatusmessages=true
+  action.group description="nothing there"
 action.windows.cred.read application=appold usernamevariable=USER secretvariable=NONE ignorefailure=true
 action.group description=%USER%
 action.windows.cred.read application=appold usernamevariable=USER secretvariable=PW
@@ -243,7 +258,7 @@ action.windows.cred.delete application=appold
   EXPECT_THAT(log, Not(HasSubstr("hidden")));
   EXPECT_THAT(
       log,
-      HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n! There is no credential \"appold\".\n> Windows Cred Manager Read\n"
+      HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n! There is no credential \"appold\".\n> if\n> nothing there\n> Windows Cred Manager Read\n"
                 "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrevied : appold\n"
                 "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> with ****\n"));
   EXPECT_THAT(log, EndsWith("! Secret is empty\n> Windows Cred Manager Delete\n! Element not found.\nfailed"));

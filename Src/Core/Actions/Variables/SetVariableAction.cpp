@@ -173,7 +173,7 @@ std::string TSetVariableAction::ApplyModifier(const std::string& text) {
     case TMwSetVariableModifier::smTrimLeft: return changed(std::string(Text::TrimLeft(text)), "Value left trimmed.");
     case TMwSetVariableModifier::smTrimRight: return changed(std::string(Text::TrimRight(text)), "Value right trimmed.");
     case TMwSetVariableModifier::smIncludeTrailingBackSlash:
-      return changed(text.empty() ? "/" : TPathUtils::EnsureTrailingDelimiter(text), "Included trailing path delimiter on value.");
+      return changed(text.ends_with('/') || text.ends_with('\\') ? text : text + "/", "Included trailing path delimiter on value.");
     case TMwSetVariableModifier::smExcludeTrailingBackSlash:
       return changed(TPathUtils::RemoveTrailingPathDelimeter(text), "Excluded trailing path delimiter on value.");
     case TMwSetVariableModifier::smExtractFileName: return changed(text.substr(NameStart(text)), "Extracted filename from value.");

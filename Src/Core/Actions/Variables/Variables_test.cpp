@@ -20,6 +20,7 @@ TEST_F(TVariablesTest, ModifiersChangeTheValueBeforeItIsStored) {
       {"smTrimRight", "  a ", "  a"},
       {"smIncludeTrailingBackSlash", "/a/b", "/a/b/"},
       {"smIncludeTrailingBackSlash", "", "/"},
+      {"smIncludeTrailingBackSlash", "C:\\x/", "C:\\x/"},
       {"smExcludeTrailingBackSlash", "/a/b/", "/a/b"},
       {"smExtractFileName", "/a/b.c/d", "d"},
       {"smExtractFileName", "a\\b.txt", "b.txt"},

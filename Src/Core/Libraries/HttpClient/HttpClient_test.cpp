@@ -88,6 +88,8 @@ TEST_F(HttpClient, RedirectsKeepWhatWasSent) {
     return Client->CreateRequest(std::string("/redirect?code=") + code + "&to=" + UrlEncode(to));
   };
   EXPECT_EQ(FirstLine(Client->Get(redirect("302"))->GetResponse()), "GET /there");
+  IHttpResponse last = Client->Get(redirect("302"));
+  EXPECT_EQ(last->GetHeaders().GetValue("x-test") + last->GetHeaders().GetValue("location"), "1") << "all of the last answer";
   EXPECT_EQ(Client->Get(redirect("302")->WillNotFollowRedirects())->GetStatusCode(), 302);
   EXPECT_EQ(FirstLine(Client->Post(redirect("302")->WithBody("b"))->GetResponse()), "GET /there");
   std::string echo = Client->Put(redirect("302")->WithBody("the body"))->GetResponse();

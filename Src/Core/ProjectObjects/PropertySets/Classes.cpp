@@ -133,6 +133,16 @@ void TMwWin32VersionInfoPropertySet::InternalReset() {
   IncludeCompileDate = true;
 }
 
+void TMwWin32VersionInfoPropertySet::Loaded() {
+  TMwWin32VersionNumberPropertySetObject::Loaded();
+  FStoredProductVersion = FProductVersion;
+}
+
+void TMwWin32VersionInfoPropertySet::Reset() {
+  TMwWin32VersionNumberPropertySetObject::Reset();
+  FProductVersion = FStoredProductVersion;
+}
+
 std::string TMwWin32VersionInfoPropertySet::GetPropertyAlias(const std::string& name) {
   static const std::map<std::string_view, const char*, Text::LessNoCase> aliases = {{"FileTypeDLL", "DLL"},
                                                                                     {"FileFlagDebug", "DebugBuild"},

@@ -63,6 +63,8 @@ class TMwWin32VersionInfoPropertySet : public TMwWin32VersionNumberPropertySetOb
 
   std::string GetProductVersion() { return LinkProductVersion ? ToString() : FProductVersion; }
   void SetProductVersion(const std::string& value) { FProductVersion = value; }
+  void Loaded() override;
+  void Reset() override;
 
   std::string CompanyName, FileDescription, InternalName, LegalCopyright, LegalTrademarks, OriginalFilename, ProductName, CompileDate,
       FileVersionString, ProductVersionString, SpecialBuildDetails;
@@ -71,7 +73,7 @@ class TMwWin32VersionInfoPropertySet : public TMwWin32VersionNumberPropertySetOb
   uint32_t FileSubType = 0;
 
  private:
-  std::string FProductVersion;
+  std::string FProductVersion, FStoredProductVersion;  // while it is linked, reading the property gives the numbers
 };
 
 // The versions of a .NET assembly and of its file. While they are linked, each number of the assembly is the file's too.

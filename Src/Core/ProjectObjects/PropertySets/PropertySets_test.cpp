@@ -27,6 +27,12 @@ TEST_F(TPropertySets, VersionsFollowTheirLinks) {
   EXPECT_EQ(program->GetPropertyAsString("ProductVersion", true), "5.2.0.17");
   program->SetPropertyAsString("LinkProductVersion", "False", true);
   EXPECT_EQ(program->GetPropertyAsString("ProductVersion", true), "own");
+  program->SetPropertyAsString("LinkProductVersion", "True", true);
+  program->Loaded();  // with all that, from a project
+  program->SetPropertyAsString("ProductVersion", "other", true);
+  program->Reset();
+  program->SetPropertyAsString("LinkProductVersion", "False", true);
+  EXPECT_EQ(program->GetPropertyAsString("ProductVersion", true), "own");
 
   auto assembly =
       Set(".Net Assembly Numbers", {{"MajorVersion", "5"}, {"BuildVersion", "9"}, {"LinkFileVersion", "False"}, {"BuildVersion", "10"}});

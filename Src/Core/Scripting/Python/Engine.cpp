@@ -5,6 +5,7 @@
 #include "Core/Scripting/VariablesCollection.h"
 #include "Core/TriggerFiles.h"
 #include "Core/Utils/Path.h"
+#include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
 namespace {
@@ -27,7 +28,7 @@ class TScriptVariablesAccess : public TMwVariablesScriptObject {
     if (id == SetVariable) {
       const std::string name = arguments[0].ToText();
       if (!FNameSpace->IsVariableDefined(name)) throw EDispatchError(EDispatchError::UnknownName, "Variable " + name + " is not defined");
-      FNameSpace->SetVariableValue(name, UnwrapFromScript(arguments[1]));
+      SetFromScript(*FNameSpace, name, UnwrapFromScript(arguments[1]));
       return {};
     }
     std::string names;

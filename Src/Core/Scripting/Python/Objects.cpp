@@ -183,10 +183,18 @@ PyObject* MemberNames(PyObject*, PyObject* owner) {
   });
 }
 
+// The environment of the script's action belongs to its run.
+void WithEnvironment(const std::function<void()>& call) {
+  const auto script = TScript::Current();
+  script ? script->OnRunThread(call) : call();
+}
+
 PyObject* GetEnvironment(PyObject*, PyObject*) {
   return Guarded([&] {
+    std::vector<std::string> lines;
+    WithEnvironment([&] { lines = Environment::All(); });
     TRef variables(PyDict_New());
-    for (const std::string& line : Environment::All()) {
+    for (const std::string& line : lines) {
       const size_t equals = line.find('=');
       PyDict_SetItem(variables, ToPython(std::string_view(line).substr(0, equals)), ToPython(std::string_view(line).substr(equals + 1)));
     }
@@ -197,8 +205,35 @@ PyObject* GetEnvironment(PyObject*, PyObject*) {
 PyObject* SetVariable(PyObject*, PyObject* arguments) {
   const char *name, *value;
   if (!PyArg_ParseTuple(arguments, "sz", &name, &value)) return nullptr;
-  value ? Environment::Set(name, value) : Environment::Remove(name);
+  return Guarded([&] {
+    WithEnvironment([&] { value ? Environment::Set(name, value) : Environment::Remove(name); });
+    return TRef(Py_NewRef(Py_None));
+  });
+}
+
+constexpr const char* kScript = "Corvane.Script";
+
+// The script that the thread works for, to be handed to the threads that it starts.
+PyObject* GetScript(PyObject*, PyObject*) {
+  return Guarded([&] {
+    auto script = TScript::Current();
+    if (!script) return TRef(Py_NewRef(Py_None));
+    return TRef(PyCapsule_New(new std::shared_ptr<TScript>(std::move(script)), kScript, [](PyObject* self) {
+      delete static_cast<std::shared_ptr<TScript>*>(PyCapsule_GetPointer(self, kScript));
+    }));
+  });
+}
+
+PyObject* Follow(PyObject*, PyObject* capsule) {
+  if (capsule != Py_None) TScript::Follow(*static_cast<std::shared_ptr<TScript>*>(PyCapsule_GetPointer(capsule, kScript)));
   return Py_NewRef(Py_None);
+}
+
+PyObject* WriteLine(PyObject*, PyObject* line) {
+  return Guarded([&] {
+    if (const auto script = TScript::Current()) script->WriteLine(TStream::Output, TextOf(line));
+    return TRef(Py_NewRef(Py_None));
+  });
 }
 
 PyObject* Write(PyObject*, PyObject* arguments) {
@@ -206,7 +241,7 @@ PyObject* Write(PyObject*, PyObject* arguments) {
   PyObject* text;
   if (!PyArg_ParseTuple(arguments, "iU", &stream, &text)) return nullptr;
   return Guarded([&] {
-    TScript* script = TScript::Current();
+    const auto script = TScript::Current();
     if (script) script->Write(TStream(stream), TextOf(text));
     return TRef(PyBool_FromLong(script != nullptr));
   });
@@ -225,6 +260,9 @@ PyObject* NewEngineModule() {
                                     {"environment", GetEnvironment, METH_NOARGS, nullptr},
                                     {"set_variable", SetVariable, METH_VARARGS, nullptr},
                                     {"write", Write, METH_VARARGS, nullptr},
+                                    {"write_line", WriteLine, METH_O, nullptr},
+                                    {"script", GetScript, METH_NOARGS, nullptr},
+                                    {"follow", Follow, METH_O, nullptr},
                                     {}};
   static PyModuleDef definition = {PyModuleDef_HEAD_INIT, "engine", nullptr, -1, functions, nullptr, nullptr, nullptr, nullptr};
   TRef module(PyModule_Create(&definition));

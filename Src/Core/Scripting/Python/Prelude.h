@@ -4,7 +4,7 @@ namespace Brantex::Python {
 
 // The part of the module that is written in Python. `engine` is what Objects.cpp offers it.
 constexpr const char* kPrelude = R"py(
-import builtins, io, os, subprocess, sys, traceback, warnings
+import builtins, io, os, subprocess, sys, threading, traceback, warnings
 from collections.abc import MutableMapping
 from functools import lru_cache
 
@@ -156,9 +156,75 @@ class Environment(MutableMapping):
         return engine.environment()
 
 
+class Relay(threading.Thread):
+    """Brings what a program writes to the log, line by line."""
+
+    def __init__(self, source):
+        super().__init__(daemon=True)
+        self.source, self.lines = source, 0
+
+    def run(self):
+        is_heard = True
+        with open(self.source, encoding="utf-8", errors="replace") as lines:
+            for line in lines:
+                self.lines += 1
+                try:
+                    if is_heard:
+                        engine.write_line(line.rstrip("\n"))
+                except BaseException:
+                    is_heard = False  # the script has ended; the program may go on
+
+    def finish(self):
+        """Waits for the rest, but not for other programs that could still write."""
+        seen = -1
+        while self.is_alive() and seen != self.lines:
+            seen = self.lines
+            self.join(0.1)
+
+
 class Popen(subprocess.Popen):
+    """A program with the environment of the run. What it writes goes to the log, unless the script wants it elsewhere."""
+    _relay = None
+
     def __init__(self, *arguments, env=None, **options):
-        super().__init__(*arguments, env=os.environ.copy() if env is None else env, **options)
+        streams = [name for place, name in ((4, "stdout"), (5, "stderr")) if len(arguments) <= place and options.get(name) is None]
+        env = os.environ.copy() if env is None else env
+        if not streams:
+            super().__init__(*arguments, env=env, **options)
+            return
+        source, target = os.pipe()
+        try:
+            super().__init__(*arguments, env=env, **{**options, **dict.fromkeys(streams, target)})
+        except BaseException:
+            os.close(source)
+            raise
+        finally:
+            os.close(target)
+        self._relay = Relay(source)
+        self._relay.start()
+
+    def wait(self, timeout=None):
+        code = super().wait(timeout)
+        if self._relay:
+            self._relay.finish()
+        return code
+
+
+def system(command):
+    code = Popen(command, shell=True).wait()
+    return code << 8 if code >= 0 else -code
+
+
+def start(self, start=threading.Thread.start):
+    """A thread works for the script that has started it."""
+    script, work = engine.script(), self._bootstrap
+
+    def follow():
+        engine.follow(script)
+        work()
+
+    self._bootstrap = follow
+    start(self)
 
 
 def answer(prompt=""):
@@ -226,17 +292,19 @@ def run(site, library, units, variables):
         scope.clear()
 
 
-def write_to_console():
-    sys.stdout, sys.stderr = sys.__stdout__, sys.__stderr__
+def write_to_console(consoles=(sys.__stdout__, sys.__stderr__)):
+    sys.stdout, sys.stderr = consoles
 
 
 os.register_at_fork(after_in_child=write_to_console)
 sys.stdin = open(os.devnull)
-sys.stdout = Log(engine.OUTPUT, sys.__stdout__)
-sys.stderr = Log(engine.ERRORS, sys.__stderr__)
+sys.stdout = sys.__stdout__ = Log(engine.OUTPUT, sys.__stdout__)
+sys.stderr = sys.__stderr__ = Log(engine.ERRORS, sys.__stderr__)
 warnings.showwarning = show_warning
 os.environ = Environment()
+os.system = system
 subprocess.Popen = Popen
+threading.Thread.start = start
 )py";
 
 }  // namespace Brantex::Python

@@ -12,7 +12,7 @@ namespace {
 constexpr int kPatience = 2000;  // milliseconds that a stopped script has for its own end
 
 // Both under Python's lock.
-thread_local TScript* tCurrent = nullptr;
+thread_local std::weak_ptr<TScript> tCurrent;
 std::vector<TScript*>& Running() {
   static auto* running = new std::vector<TScript*>;
   return *running;
@@ -100,7 +100,7 @@ void TScript::Interrupt() {
 void TScript::Work() {
   {
     TLock lock;
-    tCurrent = this;
+    tCurrent = weak_from_this();
     Running().push_back(this);
     FThread = PyThread_get_thread_ident();
     FThreadId = gettid();
@@ -151,9 +151,17 @@ void TScript::Execute() {
   FFailure->Column = column;
 }
 
-TScript* TScript::Current() {
-  if (tCurrent) return tCurrent;
-  return Running().size() == 1 ? Running().front() : nullptr;  // a thread that a script has started
+std::shared_ptr<TScript> TScript::Current() {
+  if (auto script = tCurrent.lock()) return script;
+  return Running().size() == 1 ? Running().front()->shared_from_this() : nullptr;
+}
+
+void TScript::Follow(const std::shared_ptr<TScript>& script) { tCurrent = script; }
+
+void TScript::OnRunThread(const std::function<void()>& call) {
+  const PRunThread run = FRun;  // for a thread that the script has started and that outlives it
+  TUnlocked unlocked;
+  run->Call(call);
 }
 
 void TScript::Write(TStream stream, const std::string& text) {
@@ -163,11 +171,13 @@ void TScript::Write(TStream stream, const std::string& text) {
   if (end == rest.npos) return;
   const std::vector<std::string> lines = Text::SplitLines(std::string_view(rest).substr(0, end + 1));
   rest.erase(0, end + 1);
-  const PRunThread run = FRun;  // for a thread that the script has started and that outlives it
-  TUnlocked unlocked;
-  run->Call([&] {
+  OnRunThread([&] {
     for (const std::string& line : lines) OnLine(stream, line);
   });
+}
+
+void TScript::WriteLine(TStream stream, const std::string& line) {
+  OnRunThread([&] { OnLine(stream, line); });
 }
 
 }  // namespace Brantex::Python

@@ -178,6 +178,7 @@ TEST(VBScript, HasFunctionsForDates) {
     Check DateDiff("ww", #2026-01-03#, #2026-01-04#), 1
     Check DateDiff("n", #10:00:59#, #10:01:00#) & DateDiff("s", #10:01:00#, #10:00:59#), "1-1"
     Check DatePart("ww", #2026-01-01#, 2, 2) & DatePart("ww", #2024-12-30#, 2, 2), "11"
+    Check DatePart("ww", #2023-01-01#, 2, 2), 52
     Check DatePart("q", #2026-05-01#) & DatePart("y", #2026-02-01#), "232"
     Check DateSerial(2016, 13, 0) & DateSerial(2016, 3, -1), "2016-12-312016-02-28"
     Check Year("March 5, 2014") & Month("5 Mar 2014") & Day(#2014-03-05#), "201435"

@@ -1,0 +1,107 @@
+#include "Core/Actions/ActionEnvironment.h"
+
+#include <ranges>
+
+#include "Core/ExpressionExpander.h"
+#include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/Variable.h"
+
+namespace Brantex {
+namespace {
+
+bool IsEnvironment(IVariableNameSpace& level) { return level.GetNameSpaceScope() == TVariableScope::vtEnvironment; }
+
+class TActionEnvironment final : public Environment::IView {
+ public:
+  explicit TActionEnvironment(PAction action) : FAction(std::move(action)) {}
+  std::optional<std::string> Find(const std::string& name) override;
+  void Change(const std::string& name, const std::optional<std::string>& value) override;
+  std::vector<std::string> All() override;
+
+ private:
+  std::optional<std::string> ValueOf(const PVariableNameSpace& names, IVariable& variable);
+  std::vector<PVariableNameSpace> Levels();  // from the action's own upwards
+  const PAction FAction;
+};
+
+std::vector<PVariableNameSpace> TActionEnvironment::Levels() {
+  std::vector<PVariableNameSpace> levels;
+  for (PVariableNameSpace level = FAction->GetVariableNameSpace(); level; level = level->GetParentNamespace()) levels.push_back(level);
+  return levels;
+}
+
+// None where no program can have it. An empty text takes the name away, as it does where the run changes the environment itself.
+std::optional<std::string> TActionEnvironment::ValueOf(const PVariableNameSpace& names, IVariable& variable) {
+  if (auto own = dynamic_cast<TCustomVariable*>(&variable); own && own->GetVariableScope() == TVariableScope::vtEnvironment) return own->GetEnvironmentValue();
+  std::string text;
+  TVariableAntiRecursion guard;
+  try {
+    text = variable.GetIsPassword() ? variable.GetAsString(guard, true) : TExpressionExpander::ValueOf(FAction->GetProject(), names, variable);
+  } catch (const std::exception&) {  // the text was no expression; a macro has no other value
+    if (!variable.GetIsMacro()) text = variable.GetAsString(guard, false);
+  }
+  const bool fits = !text.empty() && FaultForPrograms(variable.GetName(), text) == 0;
+  return fits ? std::optional(text) : std::nullopt;
+}
+
+std::optional<std::string> TActionEnvironment::Find(const std::string& name) {
+  const std::vector<PVariableNameSpace> levels = Levels();
+  bool isHidden = false;  // by one whose name is spelt in another way
+  for (const PVariableNameSpace& level : levels) {
+    const PVariable variable = level->GetVariable(name);
+    if (!variable || !(IsEnvironment(*level) || variable->GetMakeEnv())) continue;
+    if (variable->GetName() != name) isHidden = true;
+    else if (!isHidden || IsEnvironment(*level)) return ValueOf(levels.front(), *variable);
+  }
+  return Environment::Given(name);
+}
+
+std::vector<std::string> TActionEnvironment::All() {
+  std::vector<std::string> lines = Environment::Given(), made;
+  auto remove = [&](const std::string& name) {
+    std::erase_if(lines, [&](const std::string& line) { return line.size() > name.size() && line[name.size()] == '=' && line.starts_with(name); });
+  };
+  const std::vector<PVariableNameSpace> levels = Levels();
+  for (const PVariableNameSpace& level : std::views::reverse(levels)) {
+    for (const PVariable& variable : level->ForPrograms()) {
+      const std::string name = variable->GetName();
+      if (!IsEnvironment(*level)) {
+        for (const std::string& other : made) {
+          if (Text::Same(other, name)) remove(other);
+        }
+        made.push_back(name);
+      }
+      remove(name);
+      if (auto value = ValueOf(levels.front(), *variable)) lines.push_back(name + "=" + *value);
+    }
+  }
+  return lines;
+}
+
+void TActionEnvironment::Change(const std::string& name, const std::optional<std::string>& value) {
+  PVariableNameSpace environment;
+  for (const PVariableNameSpace& level : Levels()) {
+    if (IsEnvironment(*level)) {
+      environment = level;
+      break;
+    }
+    const PVariable variable = level->GetVariable(name);
+    if (variable && variable->GetMakeEnv() && variable->GetName() == name) return level->SetVariableValue(name, value.value_or(""), true);
+  }
+  if (!environment) return value ? Environment::Set(name, *value) : Environment::Remove(name);
+  PVariable variable = environment->GetVariable(name);
+  if (!variable || variable->GetName() != name) {
+    variable = New<TVariable>();
+    variable->SetName(name);
+    variable->SetGroupName("Environment");
+    variable->SetVariableType(TVariableType::btString);
+    environment->AddVariable(variable);
+  }
+  if (auto own = dynamic_cast<TCustomVariable*>(variable.get())) own->SetEnvironmentValue(value);
+}
+
+}  // namespace
+
+std::shared_ptr<Environment::IView> NewActionEnvironment(const PAction& action) { return std::make_shared<TActionEnvironment>(action); }
+
+}  // namespace Brantex

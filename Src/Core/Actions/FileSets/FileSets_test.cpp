@@ -44,6 +44,7 @@ action.variable.set variablename=Y newvalue="%FS.Count% %FS.File(0)%"
                 "\nFiles found: 2\nFileSet FS refreshed\n"
                 "> Set Variable Y to [ 2 ~a b.txt ]\nVariable Y set to: 2 ~a b.txt\nSuccess\nok");
   EXPECT_EQ(Variable("X"), "'" + Base + "/a b.txt'|'" + Base + "/b.txt'");
+  EXPECT_THAT(RunBelow(Text::Replace(Define("item=*.log"), " name=PATTERNLIST", "")), HasSubstr("\n~c.log\n"));  // as people write it
 }
 
 TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {

@@ -23,7 +23,9 @@ void TMwFileSetObject::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TMwFileSetObject::AddChildObject(const TSerializable& child) {
-  if (auto patterns = Supports<TMwFileSetPatternList>(child))
+  auto patterns = Supports<TMwFileSetPatternList>(child);
+  if (patterns && patterns->Name.empty()) patterns->Name = "PATTERNLIST";  // somebody wrote it by hand
+  if (patterns)
     (Text::Same(patterns->Name, "PATTERNLIST") ? FPatternList : FExcludePatternList) = patterns;
   else if (auto filters = Supports<TMwFileSetFilterList>(child)) FFilterList = filters;
 }

@@ -226,7 +226,7 @@ Variable [V] set to attribute [group id] : 0
 Variable [V] set to attribute [is directory] : False
 > SFTP List Files - [/(a.*)]
 drwxr-xr-x    2 joe      0                4096 )"));
-  EXPECT_THAT(log, ContainsRegex("-rw-r--r--    1 joe      0                   6 2024-[-0-9: ]+ a.txt\r\n\nok"));
+  EXPECT_THAT(log, ContainsRegex("-rw-r--r--    1 joe      0                   6 2024-[-0-9: ]+ a.txt\nok"));
 }
 
 // ---- The server's files ----------------------------------------------------------------------------------------------------------------
@@ -292,7 +292,7 @@ sftp.files.list connectionname=srv remotepath=%PROJECTDIR%/dir remotemask=*2.txt
 sftp.file.attributes connectionname=srv remotefile=%PROJECTDIR%/dir/other.log attributevariablepairs="group name=V\nuser read=None\nSize=V"
 variable name=V)");
   EXPECT_EQ(Tree("dir"), "other.log=1 report1.txt=1 sub/ sub/report2.txt=2");
-  EXPECT_THAT(log, HasSubstr("HERE/dir/report1.txt\r\n"));
+  EXPECT_THAT(log, HasSubstr("\nHERE/dir/report1.txt\n"));
   EXPECT_THAT(log, EndsWith("\nAttribute [group name] is not available\n? Variable [None] not defined\n"
                             "Variable [V] set to attribute [size] : 1\nok"));
 }

@@ -141,6 +141,30 @@ TEST_F(TDotNetPagesTest, EachPageShowsWhatItsActionHas) {
   }
 }
 
+TEST_F(TDotNetPagesTest, EachToolHasItsLocationInTheOptions) {
+  LoadPages();
+  const std::vector<std::shared_ptr<TMwOptionsObject>> all = {New<TMwNUnitOptions>(),      New<TMwNAntOptions>(),     New<TMwNDocOptions>(),
+                                                              New<TMwFxCopOptions>(),      New<TMwDotfuscatorOptions>(), New<TMwDemeanorOptions>(),
+                                                              New<TMwXenoCodeOptions>(),   New<TMwSandCastleOptions>()};
+  for (const auto& options : all) {
+    auto pages = NewOptionPages(*options);
+    ASSERT_EQ(pages.size(), 1u) << options->ClassType().Name;
+    TTestHost host;
+    pages[0]->SetHost(&host);
+    pages[0]->ReadOptions(*options);
+    for (TControl& control : pages[0]->Controls()) {
+      EXPECT_FALSE(control.IsMissing) << control.Name;
+      if (control.Kind == TControl::Edit) pages[0]->Change(control, "/opt/" + control.Name);
+    }
+    pages[0]->WriteOptions(*options);
+    pages[0]->ReadOptions(*options);
+    for (const TControl& control : pages[0]->Controls()) {
+      const std::string shown = control.Kind == TControl::Edit ? "/opt/" + control.Name : control.Text();
+      EXPECT_EQ(control.Text(), shown);
+    }
+  }
+}
+
 // What the pages of the tools do beyond showing properties.
 TEST_F(TDotNetPagesTest, PagesOfToolsKeepTheirLists) {
   RegisterUnofferedActions(true);

@@ -5,22 +5,23 @@
 
 #include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/Root.h"
-#include "Core/ExpressionExpander.h"
 #include "Core/Logging/BuildHistory.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Options/Logging.h"
+#include "Core/Project/Info.h"
 #include "Core/Project/Project.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/Writer.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Problems.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileMutex.h"
-#include "Core/Utils/Files.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/SystemInfo.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Platform/Guid.h"
@@ -133,7 +134,7 @@ void LoadWithAllTypes(IMwApplicationInstance& instance, const std::function<void
 
 void KeepValues(IMwApplicationInstance& instance) {
   IMwProject& project = *instance.GetProject();
-  project.ProjectInfoUpdatePersistentVariables(project.GetVariables());
+  project.GetInfo().UpdatePersistentVariables(project.GetCryptoAlgorithm(), *project.GetVariables());
   try {
     instance.SaveProjectInfo();
   } catch (const std::exception&) {
@@ -256,7 +257,7 @@ bool TMwApplication::SaveProject(const std::string& fileName, bool attachToNewPr
   std::string written = SaveProjectFile(FProject, fileName);  // an old project goes beside its old file
   if (written.empty()) return false;
   FProjectIsReadOnly = false;
-  FProject->ProjectInfoSavePersistentVariables(FProject->GetVariables());
+  FProject->GetInfo().SavePersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
   if (attachToNewProject) {
     if (!TFileInfo::IsFileSameExceptExt(written, FFileName) || (!FTmpFile.empty() && !FUseTemporaryLogFile)) MoveLog(written);
     FFileName = written;
@@ -298,7 +299,7 @@ void TMwApplication::ReadSideFiles(bool attemptToUpgrade) {
 void TMwApplication::LoadSideFiles(bool attemptToUpgrade) {
   ReadSideFiles(attemptToUpgrade);
   TStrings collapsed;
-  FProject->ProjectInfoGetCollapsedNodeStates(collapsed);
+  FProject->GetInfo().GetCollapsedNodeStates(collapsed);
   std::unordered_set<std::string> ids(collapsed.begin(), collapsed.end());
   auto breakPoints = FProject->GetBreakPoints();
   ForEachAction([&](TMwAction& action) {
@@ -318,7 +319,7 @@ void TMwApplication::SaveSideFiles() {
     if (action.GetNodeCollapsed()) collapsed.insert(action.GetObjectID());
     if (action.GetBreakPoint()) breakPoints->Add(action.GetBreakPoint());
   });
-  FProject->ProjectInfoSetCollapsedNodeStates(TStrings({collapsed.begin(), collapsed.end()}));
+  FProject->GetInfo().SetCollapsedNodeStates(TStrings({collapsed.begin(), collapsed.end()}));
   SaveProjectInfo();
   try {
     FProject->SaveBreakPoints();
@@ -335,8 +336,8 @@ void TMwApplication::SaveProjectInfo() {
   if (!FProject || FFileName.empty()) return;
   try {
     auto last = FLogFile && FLogFile->GetIsOpen() ? FLogFile->GetLatestBuildHistoryItem() : std::nullopt;
-    if (last) FProject->ProjectInfoApplyProjectProperties(last->StartTime, last->GetRunTime(), last->Result, last->BuildID);
-    else FProject->ProjectInfoApplyProjectProperties({}, {}, true, {});
+    FProject->GetInfo().ApplyProjectProperties(FProject->GetProjectAuthor(), FProject->GetProjectNotes(), last ? last->StartTime : TDateTime(),
+                                               last ? last->GetRunTime() : TDateTime(), !last || last->Result);
     FProject->SaveProjectInfo();
   } catch (const std::exception& e) {
     throw Exception("Unable to save project information: " + FFileName + " : " + e.what());
@@ -501,7 +502,7 @@ void TMwApplication::ResetVariables() {
   TVariableAntiRecursion guard;
   GetVariableNameSpace()->ResetVariables(Expander(), guard, false, KeptByReset(), false);
   if (!FProject) return;
-  FProject->ProjectInfoLoadPersistentVariables(FProject->GetVariables());
+  FProject->GetInfo().LoadPersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
   FProject->ResetProjectObjects();
   FProject->ResetLocalVariables();
 }
@@ -510,7 +511,7 @@ void TMwApplication::ResetNonProxyVariables() {
   TVariableAntiRecursion guard;
   GetVariableNameSpace()->ResetNonProxyVariables(Expander(), guard, true, KeptByReset(), false);
   if (!FProject) return;
-  FProject->ProjectInfoLoadPersistentVariables(FProject->GetVariables());
+  FProject->GetInfo().LoadPersistentVariables(FProject->GetCryptoAlgorithm(), *FProject->GetVariables());
   FProject->ResetProjectObjects();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "Core/Interfaces.h"
 #include "Core/Logging/Archive.h"
+#include "Core/Project/Info.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {
@@ -27,8 +28,8 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   std::string GetProjectFileName() override { return FFileName; }
   void SetProjectFileName(const std::string& value) override { FFileName = value; }
   std::shared_ptr<TStrings> GetWatchList() override { return FWatchList; }
-  void LoadWatchList() override { FProject->ProjectInfoGetWatchesList(*FWatchList); }
-  void SaveWatchList() override { FProject->ProjectInfoSetWatchesList(*FWatchList); }
+  void LoadWatchList() override { FProject->GetInfo().GetWatchesList(*FWatchList); }
+  void SaveWatchList() override { FProject->GetInfo().SetWatchesList(*FWatchList); }
   TProjectFileVersion GetProjectFileVersion() override;
   std::shared_ptr<IMwLogReceiver> GetLogReceiver() override { return FLogReceiver; }
   void SetLogReceiver(const std::shared_ptr<IMwLogReceiver>& value) override { FLogReceiver = value; }

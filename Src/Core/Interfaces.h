@@ -248,11 +248,13 @@ class ITargetCollection {
 // ---- The project -----------------------------------------------------------------------------------------------------------------------
 
 class TMwProjectGlobalScript;
+class TMwProjectInfo;
 
 // Answered by the project itself and by the proxy under which a part of it runs.
 class IMwProject {
  public:
   virtual ~IMwProject() = default;
+  virtual TVariant FindExpressionObject(std::string_view name) = 0;  // what expressions reach under a name; empty when there is none
   virtual TSerializable AsSerializable() = 0;
   virtual std::string GetName() = 0;
   virtual void SetName(const std::string& value) = 0;
@@ -307,22 +309,7 @@ class IMwProject {
   virtual std::shared_ptr<TActionBreakPointList> GetBreakPoints() = 0;
   virtual void LoadBreakPoints() = 0;
   virtual void SaveBreakPoints() = 0;
-  virtual void ProjectInfoGetWatchesList(TStrings& list) = 0;
-  virtual void ProjectInfoSetWatchesList(const TStrings& list) = 0;
-  virtual void ProjectInfoUpdatePersistentVariables(const PVariableNameSpace& variables) = 0;
-  virtual void ProjectInfoSavePersistentVariables(const PVariableNameSpace& variables) = 0;
-  virtual void ProjectInfoLoadPersistentVariables(const PVariableNameSpace& variables) = 0;
-  virtual void ProjectInfoSetCollapsedNodeStates(const TStrings& list) = 0;
-  virtual void ProjectInfoGetCollapsedNodeStates(TStrings& list) = 0;
-  virtual void ProjectInfoActionPersistValue(const std::string& actionID, const std::string& valueName, const std::string& value) = 0;
-  virtual std::string ProjectInfoActionRetrieveValue(const std::string& actionID, const std::string& valueName) = 0;
-  virtual void ProjectInfoActionClearPersistValues(const std::string& actionID) = 0;
-  virtual void ProjectInfoPropertySetPersistValue(const std::string& propSetName, const std::string& valueName, const std::string& value) = 0;
-  virtual std::string ProjectInfoPropertySetRetrieveValue(const std::string& propSetName, const std::string& valueName) = 0;
-  virtual void ProjectInfoPropertySetClearValues(const std::string& propSetName) = 0;
-  virtual bool ProjectInfoPropertySetSectionExists(const std::string& propSetName) = 0;
-  virtual void ProjectInfoPropertySetGetNames(const std::string& propSetName, TStrings& names) = 0;
-  virtual void ProjectInfoApplyProjectProperties(TDateTime lastBuildStart, TDateTime lastBuildRun, bool lastBuildState, const std::string& lastBuildID) = 0;
+  virtual TMwProjectInfo& GetInfo() = 0;
   virtual void SaveProjectInfo() = 0;
   virtual void LoadProjectInfo(bool attemptToUpgrade) = 0;
   virtual std::string GetProjectInfoFilename() = 0;

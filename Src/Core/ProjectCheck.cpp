@@ -9,11 +9,11 @@
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/PropertySets/Classes.h"
 #include "Core/Serialization/Problems.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 namespace {

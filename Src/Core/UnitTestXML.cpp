@@ -1,6 +1,6 @@
 #include "Core/UnitTestXML.h"
 
-#include "Core/Utils/XML.h"
+#include "Core/Utils/XmlTexts.h"
 #include "Platform/Format.h"
 
 namespace Brantex {

@@ -6,7 +6,7 @@
 
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Encoding.h"
 #include "Platform/Files.h"
 

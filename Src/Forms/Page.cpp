@@ -5,7 +5,7 @@
 #include "Core/Classes/PropertyStore.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/PropertySets/Classes.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Forms/UIFunctions.h"
 #include "Platform/Strings.h"
 

@@ -13,7 +13,7 @@ namespace Brantex {
 struct ERegularExpressionError : Exception { using Exception::Exception; };
 
 // A compiled pattern in the syntax of PCRE. Positions are bytes of a UTF-8 text; every Unicode line end counts as one. Safe to use from several
-// threads at once. Most code wants the friendlier Core/Utils/RegEx.h.
+// threads at once. Most code wants the friendlier Core/Utils/RegularExpressions.h.
 class TRegex {
  public:
   enum TOptions : unsigned { IgnoreCase = 1, MultiLine = 2, DotAll = 4, Extended = 8, NoAutoCapture = 16 };

@@ -2,7 +2,7 @@
 
 #include <ranges>
 
-#include "Core/ExpressionExpander.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Variable.h"
 

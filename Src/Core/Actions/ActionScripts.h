@@ -3,7 +3,7 @@
 #include <stop_token>
 #include <string>
 
-#include "Core/ActionScript.h"
+#include "Core/Actions/ActionScript.h"
 
 namespace Brantex {
 

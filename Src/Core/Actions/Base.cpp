@@ -3,10 +3,11 @@
 #include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
-#include "Core/ExpressionExpander.h"
+#include "Core/Actions/Validation.h"
+#include "Core/Project/Info.h"
 #include "Core/Serialization/Copy.h"
 #include "Core/Utils/Crypto.h"
-#include "Core/Validation.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
@@ -215,7 +216,7 @@ void TMwAction::Clear() {
 }
 
 void TMwAction::BeforeDeletion() {
-  if (PProject project = GetProject()) project->ProjectInfoActionClearPersistValues(FOriginalActionID);
+  if (PProject project = GetProject()) project->GetInfo().ActionClearPersistValues(FOriginalActionID);
 }
 
 void TMwAction::MoveChildBefore(const PAction& child, const PAction& action) {
@@ -1158,8 +1159,8 @@ bool TMwAction::PersistProperty(const std::string& name, const std::string& desc
   }
   PProject project = GetProject();
   if (!project) return true;
-  if (!description.empty()) project->ProjectInfoActionPersistValue(FOriginalActionID, "Description", description);
-  project->ProjectInfoActionPersistValue(FOriginalActionID, name, GetPropAsString(*this, *ClassType().FindProperty(name)));
+  if (!description.empty()) project->GetInfo().ActionPersistValue(FOriginalActionID, "Description", description);
+  project->GetInfo().ActionPersistValue(FOriginalActionID, name, GetPropAsString(*this, *ClassType().FindProperty(name)));
   return true;
 }
 
@@ -1175,7 +1176,7 @@ void TMwAction::LoadDynamicProperties() {
   PProject project = GetProject();
   if (!project) return;
   for (const std::string& name : FDynamicProperties) {
-    std::string value = project->ProjectInfoActionRetrieveValue(FOriginalActionID, name);
+    std::string value = project->GetInfo().ActionRetrieveValue(FOriginalActionID, name);
     if (!value.empty()) SetPropAsString(*this, *ClassType().FindProperty(name), value);
   }
 }

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "Core/ActionScript.h"
+#include "Core/Actions/ActionScript.h"
 #include "Core/Actions/Interfaces.h"
 #include "Platform/Strings.h"
 #include "Platform/Threads.h"

@@ -1,7 +1,7 @@
 #include "Core/Actions/BaseDotNetBacked.h"
 
+#include "Core/Actions/Validation.h"
 #include "Core/Utils/ErrorReport.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 namespace {

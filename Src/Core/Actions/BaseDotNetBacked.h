@@ -1,6 +1,6 @@
 #pragma once
 #include "Core/Actions/CustomActionParts.h"
-#include "Core/Process/Process.h"
+#include "Core/Process/MwProcess.h"
 
 namespace Brantex {
 

@@ -2,8 +2,8 @@
 
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Utils/ErrorReport.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 namespace {

@@ -3,7 +3,8 @@
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
-#include "Core/Validation.h"
+#include "Core/Actions/Validation.h"
+#include "Core/Project/Info.h"
 
 namespace Brantex {
 namespace {
@@ -198,7 +199,7 @@ TEST_F(ActionBase, RegisteredPropertiesLastFromRunToRun) {
   const std::string probe = "action.probe id={11111111-2222-3333-4444-555555555555} failures=2 ignorefailure=true";
   for (int i = 1; i < 4; ++i) {
     EXPECT_EQ(Run(probe), "> Probe\nok");
-    EXPECT_EQ(Instance->GetProject()->ProjectInfoActionRetrieveValue("{11111111-2222-3333-4444-555555555555}", "Runs"), std::to_string(i));
+    EXPECT_EQ(Instance->GetProject()->GetInfo().ActionRetrieveValue("{11111111-2222-3333-4444-555555555555}", "Runs"), std::to_string(i));
     Instance->SaveProjectInfo();
   }
   EXPECT_THROW(New<TProbeAction>()->RegisterDynamicProperty("Nothing"), Exception);

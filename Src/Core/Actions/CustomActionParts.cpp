@@ -1,8 +1,8 @@
 #include "Core/Actions/CustomActionParts.h"
 
+#include "Core/Actions/Validation.h"
 #include "Core/Options/Interfaces.h"
-#include "Core/Process/Process.h"
-#include "Core/Validation.h"
+#include "Core/Process/MwProcess.h"
 
 namespace Brantex {
 namespace {

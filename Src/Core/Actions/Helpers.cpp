@@ -1,8 +1,8 @@
 #include "Core/Actions/Helpers.h"
 
+#include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 

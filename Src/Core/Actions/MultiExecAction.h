@@ -1,6 +1,6 @@
 #pragma once
 #include "Core/Actions/Base.h"
-#include "Core/Process/Process.h"
+#include "Core/Process/MwProcess.h"
 
 namespace Brantex {
 

@@ -1,6 +1,6 @@
 #include "Core/Actions/OutputMonitor.h"
 
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 

@@ -1,7 +1,7 @@
 #include "Core/Logging/LogExporter.h"
 
 #include "Core/Logging/History.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Platform/Text.h"
 
 namespace Brantex {

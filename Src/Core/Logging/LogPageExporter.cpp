@@ -2,7 +2,7 @@
 #include "Core/Utils/Base64.h"
 #include "Core/Utils/Hash.h"
 #include "Core/Utils/SystemInfo.h"
-#include "Core/Utils/XML.h"
+#include "Core/Utils/XmlTexts.h"
 #include "Platform/Text.h"
 
 namespace Brantex {

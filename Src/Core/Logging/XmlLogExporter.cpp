@@ -1,6 +1,6 @@
 #include "Core/Logging/LogExporter.h"
 #include "Core/Utils/SystemInfo.h"
-#include "Core/Utils/XML.h"
+#include "Core/Utils/XmlTexts.h"
 #include "Platform/Guid.h"
 
 namespace Brantex {

@@ -1,6 +1,6 @@
 #include "Core/Options/StringExpand.h"
 
-#include "Core/ExpressionExpander.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Platform/Threads.h"
 

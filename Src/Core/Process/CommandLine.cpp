@@ -1,6 +1,6 @@
 #include "Core/Process/CommandLine.h"
 
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Process.h"
 
 namespace Brantex {

@@ -2,7 +2,7 @@
 
 #include <unistd.h>
 
-#include "Core/Process/Environment.h"
+#include "Core/Process/EnvBlock.h"
 #include "Platform/Environment.h"
 
 namespace Brantex {

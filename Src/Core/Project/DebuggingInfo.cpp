@@ -1,6 +1,6 @@
 #include "Core/Project/DebuggingInfo.h"
 
-#include "Core/Utils/XML.h"
+#include "Core/Utils/XmlTexts.h"
 
 namespace Brantex {
 

@@ -1,7 +1,7 @@
 #include "Core/Project/FirstGeneration.h"
 
 #include "Core/Serialization/Properties.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Guid.h"
 #include "Platform/Text.h"
 #include "Platform/Xml.h"

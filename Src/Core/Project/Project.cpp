@@ -1,11 +1,12 @@
 #include "Core/Project/Project.h"
 
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Validation.h"
+#include "Core/ProjectObjects/ExpressionObjects.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Hash.h"
 #include "Core/Utils/IoC.h"
-#include "Core/Validation.h"
 #include "Core/Variables/Namespace.h"
 #include "Platform/Guid.h"
 
@@ -244,6 +245,8 @@ std::shared_ptr<TMwActionValidateErrorList> TMwProject::ValidateSelectedActions(
   for (const PAction& action : selectedActions) action->InternalValidate(instance, errors, includeChildActions);
   return errors;
 }
+
+TVariant TMwProject::FindExpressionObject(std::string_view name) { return Brantex::FindExpressionObject(*this, name); }
 
 const TClass& TMwProject::Class() {
   static const TClass& info = Describe<TMwProject, TSerializableObject>("TMwProject")

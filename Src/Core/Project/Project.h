@@ -71,41 +71,8 @@ class TMwProject : public TSerializableObject, public IMwProject {
   std::shared_ptr<TActionBreakPointList> GetBreakPoints() override { return DebuggingInfo().GetBreakpoints(); }
   void LoadBreakPoints() override { DebuggingInfo().Load(); }
   void SaveBreakPoints() override { DebuggingInfo().Save(); }
-  void ProjectInfoGetWatchesList(TStrings& list) override { FInfo.GetWatchesList(list); }
-  void ProjectInfoSetWatchesList(const TStrings& list) override { FInfo.SetWatchesList(list); }
-  void ProjectInfoUpdatePersistentVariables(const PVariableNameSpace& variables) override {
-    FInfo.UpdatePersistentVariables(FCryptoAlgorithm, *variables);
-  }
-  void ProjectInfoSavePersistentVariables(const PVariableNameSpace& variables) override {
-    FInfo.SavePersistentVariables(FCryptoAlgorithm, *variables);
-  }
-  void ProjectInfoLoadPersistentVariables(const PVariableNameSpace& variables) override {
-    FInfo.LoadPersistentVariables(FCryptoAlgorithm, *variables);
-  }
-  void ProjectInfoSetCollapsedNodeStates(const TStrings& list) override { FInfo.SetCollapsedNodeStates(list); }
-  void ProjectInfoGetCollapsedNodeStates(TStrings& list) override { FInfo.GetCollapsedNodeStates(list); }
-  void ProjectInfoActionPersistValue(const std::string& actionID, const std::string& valueName, const std::string& value) override {
-    FInfo.ActionPersistValue(actionID, valueName, value);
-  }
-  std::string ProjectInfoActionRetrieveValue(const std::string& actionID, const std::string& valueName) override {
-    return FInfo.ActionRetrieveValue(actionID, valueName);
-  }
-  void ProjectInfoActionClearPersistValues(const std::string& actionID) override { FInfo.ActionClearPersistValues(actionID); }
-  void ProjectInfoPropertySetPersistValue(const std::string& propSetName, const std::string& valueName, const std::string& value) override {
-    FInfo.PropertySetPersistValue(propSetName, valueName, value);
-  }
-  std::string ProjectInfoPropertySetRetrieveValue(const std::string& propSetName, const std::string& valueName) override {
-    return FInfo.PropertySetRetrieveValue(propSetName, valueName);
-  }
-  void ProjectInfoPropertySetClearValues(const std::string& propSetName) override { FInfo.PropertySetClearValues(propSetName); }
-  bool ProjectInfoPropertySetSectionExists(const std::string& propSetName) override { return FInfo.PropertySetSectionExists(propSetName); }
-  void ProjectInfoPropertySetGetNames(const std::string& propSetName, TStrings& names) override {
-    FInfo.PropertySetGetNames(propSetName, names);
-  }
-  void ProjectInfoApplyProjectProperties(TDateTime lastBuildStart, TDateTime lastBuildRun, bool lastBuildState,
-                                         const std::string& lastBuildID) override {
-    FInfo.ApplyProjectProperties(FAuthor, FNotes, lastBuildStart, lastBuildRun, lastBuildState);
-  }
+  TMwProjectInfo& GetInfo() override { return FInfo; }
+  TVariant FindExpressionObject(std::string_view name) override;
   void SaveProjectInfo() override { FInfo.Save(); }
   void LoadProjectInfo(bool attemptToUpgrade) override { FInfo.Load(attemptToUpgrade); }
   std::string GetProjectInfoFilename() override { return FInfo.GetProjectInfoFilename(); }

@@ -1,9 +1,10 @@
 #include "Core/Project/TestProject.h"
 
+#include "Core/Actions/Validation.h"
+#include "Core/Project/Info.h"
 #include "Core/Project/Proxy.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 namespace {
@@ -80,7 +81,7 @@ TEST_F(TProjectTest, OnlyTheOwnVariablesAreStoredWhileAHostSharesItsOwn) {
 
   TTempDir dir;
   Project->SetFileName(dir / "included.cvp5");
-  Project->ProjectInfoUpdatePersistentVariables(Project->GetVariables());
+  Project->GetInfo().UpdatePersistentVariables(Project->GetCryptoAlgorithm(), *Project->GetVariables());
   Project->SaveProjectInfo();
   EXPECT_EQ(ReadAll(dir / "included.cvpInf").find("host's"), std::string::npos);
 }
@@ -180,18 +181,19 @@ TEST_F(TProjectTest, APartUnderAProxySeesTheProjectsObjectsAndKeepsItsOwn) {
 TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   TTempDir dir;
   Project->SetFileName(dir / "build.cvp5");
-  Project->ProjectInfoSetWatchesList(TStrings({"%A%", ""}));
-  Project->ProjectInfoSetCollapsedNodeStates(TStrings({"one two", "b", "c"}));
-  Project->ProjectInfoActionPersistValue("{A}", "Count", "1");
-  Project->ProjectInfoActionPersistValue("{a}", "count", "2 <&\"");
-  Project->ProjectInfoPropertySetPersistValue("Version", "Major", "5");
+  Project->GetInfo().SetWatchesList(TStrings({"%A%", ""}));
+  Project->GetInfo().SetCollapsedNodeStates(TStrings({"one two", "b", "c"}));
+  Project->GetInfo().ActionPersistValue("{A}", "Count", "1");
+  Project->GetInfo().ActionPersistValue("{a}", "count", "2 <&\"");
+  Project->GetInfo().PropertySetPersistValue("Version", "Major", "5");
   Project->SetProjectNotes("x]]>y");
-  Project->ProjectInfoApplyProjectProperties(EncodeDateTime(2024, 2, 29, 10, 20, 30), TDateTime{(3600 + 2 * 60 + 3) / 86400.0}, false, "");
+  Project->GetInfo().ApplyProjectProperties(Project->GetProjectAuthor(), Project->GetProjectNotes(), EncodeDateTime(2024, 2, 29, 10, 20, 30),
+                                            TDateTime{(3600 + 2 * 60 + 3) / 86400.0}, false);
   auto names = Project->GetVariables();
   names->AddVariable("Items", {}, TVariableType::btInteger, "%d items", "0", false, false, true)->SetAsVariant(5);
   names->AddVariable("Word", {}, TVariableType::btPassword, {}, "old", false, false, true)->SetAsVariant("new \"secret\"");
   names->AddVariable("Lines", {}, TVariableType::btString, {}, "", false, false, true)->SetAsVariant("a\nb\r\nc");
-  Project->ProjectInfoSavePersistentVariables(names);
+  Project->GetInfo().SavePersistentVariables(Project->GetCryptoAlgorithm(), *names);
   auto breakPoint = Project->GetBreakPoints()->AddNewBreakPoint();
   breakPoint->ActionID = "{A}";
   breakPoint->Enabled = false;
@@ -208,18 +210,18 @@ TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   again->SetFileName(dir / "build.cvp5");
   again->LoadProjectInfo(true);
   TStrings list;
-  again->ProjectInfoGetWatchesList(list);
+  again->GetInfo().GetWatchesList(list);
   EXPECT_EQ(list.Lines(), (std::vector<std::string>{"%A%", ""}));
-  again->ProjectInfoGetCollapsedNodeStates(list);
+  again->GetInfo().GetCollapsedNodeStates(list);
   EXPECT_EQ(list.Lines(), (std::vector<std::string>{"one two", "b", "c"}));
-  EXPECT_EQ(again->ProjectInfoActionRetrieveValue("{A}", "COUNT"), "2 <&\"");
-  again->ProjectInfoPropertySetGetNames("version", list);
+  EXPECT_EQ(again->GetInfo().ActionRetrieveValue("{A}", "COUNT"), "2 <&\"");
+  again->GetInfo().PropertySetGetNames("version", list);
   EXPECT_EQ(list.Lines(), std::vector<std::string>{"Major"});
   names = again->GetVariables();
   names->AddVariable("Items", {}, TVariableType::btInteger, "%d items", "0", false, false, true);
   names->AddVariable("Word", {}, TVariableType::btPassword, {}, "old", false, false, true);
   names->AddVariable("Lines", {}, TVariableType::btString, {}, "", false, false, true);
-  again->ProjectInfoLoadPersistentVariables(names);
+  again->GetInfo().LoadPersistentVariables(again->GetCryptoAlgorithm(), *names);
   EXPECT_EQ(names->GetVariableValue("Lines").ToText(), "a\nb\r\nc");
   EXPECT_EQ(names->GetVariableValue("Items").ToText(), "5");
   EXPECT_EQ(names->GetVariableValue("Word").ToText(), "new \"secret\"");
@@ -233,10 +235,10 @@ TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
 TEST_F(TProjectTest, AValueThatCannotBeStoredLeavesTheOldSideFile) {
   TTempDir dir;
   Project->SetFileName(dir / "build.cvp5");
-  Project->ProjectInfoActionPersistValue("{A}", "Good", "1");
+  Project->GetInfo().ActionPersistValue("{A}", "Good", "1");
   Project->SaveProjectInfo();
   std::string before = ReadAll(dir / "build.cvpInf");
-  Project->ProjectInfoActionPersistValue("{A}", "no name", "1");
+  Project->GetInfo().ActionPersistValue("{A}", "no name", "1");
   EXPECT_THROW(Project->SaveProjectInfo(), Exception);
   EXPECT_EQ(ReadAll(dir / "build.cvpInf"), before);
   WriteAll(dir / "build.cvpInf", "<project");
@@ -250,10 +252,10 @@ TEST_F(TProjectTest, OlderSideFilesAreTakenOver) {
   WriteAll(dir / "old.mwd", "[{11}]\nCount=3\n[Versions]\nMajor=5\n");
   Project->SetFileName(dir / "old.cvp4");
   Project->LoadProjectInfo(true);
-  EXPECT_EQ(Project->ProjectInfoActionRetrieveValue("{11}", "Count"), "3");
-  EXPECT_EQ(Project->ProjectInfoPropertySetRetrieveValue("Versions", "Major"), "5");
+  EXPECT_EQ(Project->GetInfo().ActionRetrieveValue("{11}", "Count"), "3");
+  EXPECT_EQ(Project->GetInfo().PropertySetRetrieveValue("Versions", "Major"), "5");
   Project->GetVariables()->AddVariable("V", {}, TVariableType::btString, {}, "", false, false, true);
-  Project->ProjectInfoLoadPersistentVariables(Project->GetVariables());
+  Project->GetInfo().LoadPersistentVariables(Project->GetCryptoAlgorithm(), *Project->GetVariables());
   EXPECT_EQ(Project->GetVariables()->GetVariableValue("V").ToText(), "a < b");
   Project->SaveProjectInfo();
   EXPECT_THAT(ReadAll(dir / "old.cvpInf"), ::testing::HasSubstr("<Major>5</Major>"));

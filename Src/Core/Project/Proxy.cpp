@@ -1,5 +1,6 @@
 #include "Core/Project/Proxy.h"
 
+#include "Core/ProjectObjects/ExpressionObjects.h"
 #include "Core/ProjectObjects/Service.h"
 
 namespace Brantex {
@@ -22,6 +23,8 @@ void TProjectProxy::ResetProjectObjects() {
   FProject->ResetProjectObjects();
   FObjects->ResetObjects();
 }
+
+TVariant TProjectProxy::FindExpressionObject(std::string_view name) { return Brantex::FindExpressionObject(*this, name); }
 
 const TClass& TProjectProxy::Class() {
   static const TClass& info = Describe<TProjectProxy, TSerializableObject>("TProjectProxy");

@@ -76,47 +76,8 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
   std::shared_ptr<TActionBreakPointList> GetBreakPoints() override { return FProject->GetBreakPoints(); }
   void LoadBreakPoints() override { FProject->LoadBreakPoints(); }
   void SaveBreakPoints() override { FProject->SaveBreakPoints(); }
-  void ProjectInfoGetWatchesList(TStrings& list) override { FProject->ProjectInfoGetWatchesList(list); }
-  void ProjectInfoSetWatchesList(const TStrings& list) override { FProject->ProjectInfoSetWatchesList(list); }
-  void ProjectInfoUpdatePersistentVariables(const PVariableNameSpace& variables) override {
-    FProject->ProjectInfoUpdatePersistentVariables(variables);
-  }
-  void ProjectInfoSavePersistentVariables(const PVariableNameSpace& variables) override {
-    FProject->ProjectInfoSavePersistentVariables(variables);
-  }
-  void ProjectInfoLoadPersistentVariables(const PVariableNameSpace& variables) override {
-    FProject->ProjectInfoLoadPersistentVariables(variables);
-  }
-  void ProjectInfoSetCollapsedNodeStates(const TStrings& list) override { FProject->ProjectInfoSetCollapsedNodeStates(list); }
-  void ProjectInfoGetCollapsedNodeStates(TStrings& list) override { FProject->ProjectInfoGetCollapsedNodeStates(list); }
-  void ProjectInfoActionPersistValue(const std::string& actionID, const std::string& valueName, const std::string& value) override {
-    FProject->ProjectInfoActionPersistValue(actionID, valueName, value);
-  }
-  std::string ProjectInfoActionRetrieveValue(const std::string& actionID, const std::string& valueName) override {
-    return FProject->ProjectInfoActionRetrieveValue(actionID, valueName);
-  }
-  void ProjectInfoActionClearPersistValues(const std::string& actionID) override {
-    FProject->ProjectInfoActionClearPersistValues(actionID);
-  }
-  void ProjectInfoPropertySetPersistValue(const std::string& propSetName, const std::string& valueName, const std::string& value) override {
-    FProject->ProjectInfoPropertySetPersistValue(propSetName, valueName, value);
-  }
-  std::string ProjectInfoPropertySetRetrieveValue(const std::string& propSetName, const std::string& valueName) override {
-    return FProject->ProjectInfoPropertySetRetrieveValue(propSetName, valueName);
-  }
-  void ProjectInfoPropertySetClearValues(const std::string& propSetName) override {
-    FProject->ProjectInfoPropertySetClearValues(propSetName);
-  }
-  bool ProjectInfoPropertySetSectionExists(const std::string& propSetName) override {
-    return FProject->ProjectInfoPropertySetSectionExists(propSetName);
-  }
-  void ProjectInfoPropertySetGetNames(const std::string& propSetName, TStrings& names) override {
-    FProject->ProjectInfoPropertySetGetNames(propSetName, names);
-  }
-  void ProjectInfoApplyProjectProperties(TDateTime lastBuildStart, TDateTime lastBuildRun, bool lastBuildState,
-                                         const std::string& lastBuildID) override {
-    FProject->ProjectInfoApplyProjectProperties(lastBuildStart, lastBuildRun, lastBuildState, lastBuildID);
-  }
+  TMwProjectInfo& GetInfo() override { return FProject->GetInfo(); }
+  TVariant FindExpressionObject(std::string_view name) override;
   void SaveProjectInfo() override { FProject->SaveProjectInfo(); }
   void LoadProjectInfo(bool attemptToUpgrade) override { FProject->LoadProjectInfo(attemptToUpgrade); }
   std::string GetProjectInfoFilename() override { return FProject->GetProjectInfoFilename(); }

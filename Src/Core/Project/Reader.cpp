@@ -3,7 +3,7 @@
 #include "Core/Project/LegacyReader.h"
 #include "Core/Project/ZipStreams.h"
 #include "Core/Serialization/DSL.h"
-#include "Core/Serialization/XML.h"
+#include "Core/Serialization/XMLForm.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 

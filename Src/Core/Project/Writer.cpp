@@ -5,7 +5,7 @@
 #include "Core/Project/ZipStreams.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/DSL.h"
-#include "Core/Serialization/XML.h"
+#include "Core/Serialization/XMLForm.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"

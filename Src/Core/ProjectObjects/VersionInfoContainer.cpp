@@ -1,6 +1,6 @@
 #include "Core/ProjectObjects/VersionInfoContainer.h"
 
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Format.h"
 
 namespace Brantex {

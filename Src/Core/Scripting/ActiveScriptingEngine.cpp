@@ -1,11 +1,11 @@
 #include "Core/Scripting/ActiveScriptingEngine.h"
 
+#include "Core/Context/TriggerFiles.h"
 #include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Scripting/Provider.h"
 #include "Core/Scripting/ScriptSite.h"
 #include "Core/Scripting/VariablesCollection.h"
-#include "Core/TriggerFiles.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {

@@ -1,8 +1,8 @@
 #include "Core/Scripting/DotNetFrameWork.h"
 
 #include "Core/Utils/Path.h"
-#include "Core/Utils/RegEx.h"
 #include "Core/Utils/Registry.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 namespace {

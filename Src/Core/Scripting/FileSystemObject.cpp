@@ -2,7 +2,7 @@
 
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/TextStream.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"

@@ -3,14 +3,14 @@
 #include <unistd.h>
 
 #include "Core/Actions/Base.h"
-#include "Core/HostMethods.h"
+#include "Core/Actions/System/HostMethods.h"
 #include "Core/Process/CommandLine.h"
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Scripting/TextStream.h"
 #include "Core/Utils/Crypto.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RunProcess.h"

@@ -2,8 +2,8 @@
 
 #include "Core/Serialization/Problems.h"
 #include "Core/Serialization/Properties.h"
-#include "Core/Utils/Strings.h"
-#include "Core/Utils/XML.h"
+#include "Core/Utils/TextParts.h"
+#include "Core/Utils/XmlTexts.h"
 #include "Platform/Guid.h"
 
 namespace Brantex {

@@ -1,9 +1,9 @@
 #include "Core/Stepping/DependencyRunner.h"
 
 #include "Core/Actions/Root.h"
-#include "Core/ExpressionExpander.h"
 #include "Core/Project/Proxy.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/TargetParamValues.h"

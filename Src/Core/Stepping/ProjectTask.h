@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/ProjectRunnerMessageService.h"
+#include "Core/Stepping/ProjectRunnerMessageService.h"
 #include "Core/Stepping/Stepper.h"
 
 namespace Brantex {

@@ -5,7 +5,7 @@
 #include "Core/Init.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
-#include "Core/Process/Process.h"
+#include "Core/Process/MwProcess.h"
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/Variables/TargetParamValues.h"
 

@@ -3,7 +3,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 

@@ -1,6 +1,6 @@
 #include "Core/Utils/ErrorReport.h"
 
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Platform/Environment.h"
 
 namespace Brantex {

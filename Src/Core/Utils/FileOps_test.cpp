@@ -6,9 +6,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "Core/Utils/Files.h"
-#include "Platform/Threads.h"
 #include "Core/Actions/TestActions.h"
+#include "Core/Utils/FileInfo.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {

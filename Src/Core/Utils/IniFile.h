@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 
 namespace Brantex {
 

@@ -4,9 +4,9 @@
 #include <poll.h>
 #include <unistd.h>
 
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Environment.h"
 #include "Platform/Process.h"
 #include "Platform/Threads.h"

@@ -1,6 +1,6 @@
 #include "Core/VariableSense/ExpressionEngine.h"
 
-#include "Core/ExpressionExpander.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/Parser.h"
 #include "Core/Variables/Secrets.h"
 #include "Platform/Text.h"

@@ -1,10 +1,9 @@
 #include "Core/Variables/Namespace.h"
 
-#include "Core/ExpressionExpander.h"
-#include "Core/ExpressionObjects.h"
 #include "Core/Interfaces.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/Variable.h"
 #include "Platform/Guid.h"
@@ -493,7 +492,7 @@ PVariable TVariableNamespace::FindReferenced(std::string_view reference) {
     if (PVariableNameSpace named = ResolveNamespace(first)) {
       if (named->GetID() != GetID()) return nullptr;
       reference.remove_prefix(dot + 1);
-    } else if (auto project = GetProject(); project && !FindExpressionObject(*project, first).IsEmpty()) {
+    } else if (auto project = GetProject(); project && !project->FindExpressionObject(first).IsEmpty()) {
       return nullptr;
     }
   }

@@ -1,8 +1,8 @@
 #include "Core/Variables/Namespace.h"
 
-#include "Core/ExpressionExpander.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Core/Variables/Secrets.h"

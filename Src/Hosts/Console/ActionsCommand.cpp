@@ -1,15 +1,15 @@
 #include <cstdio>
 
-#include "Core/ActionScript.h"
+#include "Core/Actions/ActionScript.h"
 #include "Core/Actions/Base.h"
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/Service.h"
+#include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSets/Filters.h"
 #include "Core/ProjectObjects/PropertySets/Custom.h"
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Serialization/DSL.h"
-#include "Core/Validation.h"
 #include "Core/VariableSense/Descriptor.h"
 #include "Hosts/Console/Commands.h"
 

@@ -5,7 +5,8 @@
 #include <cstring>
 
 #include "Core/Actions/Root.h"
-#include "Core/DravelinContext.h"
+#include "Core/Context/DravelinContext.h"
+#include "Core/Context/TriggerFiles.h"
 #include "Core/Init.h"
 #include "Core/Interfaces.h"
 #include "Core/Logging/Archive.h"
@@ -13,7 +14,6 @@
 #include "Core/Messaging/Messages.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
-#include "Core/TriggerFiles.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/Path.h"
 #include "Core/Version.h"

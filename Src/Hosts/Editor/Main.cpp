@@ -1,6 +1,6 @@
 #include <cstdio>
 
-#include "Core/HostMethods.h"
+#include "Core/Actions/System/HostMethods.h"
 #include "Core/Init.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Hosts/Editor/Window.h"

@@ -1,6 +1,6 @@
 #include "PlugIns/CDBurner2/BurnerBaseAction.h"
 
-#include "Core/Process/Process.h"
+#include "Core/Process/MwProcess.h"
 #include "PlugIns/CDBurner2/CDOptions.h"
 #include "PlugIns/CDBurner2/Recorder.h"
 

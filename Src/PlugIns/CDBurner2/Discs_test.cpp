@@ -3,7 +3,7 @@
 #include "Core/Actions/TestActions.h"
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
-#include "Core/Process/Process.h"
+#include "Core/Process/MwProcess.h"
 #include "Core/Utils/FileOps.h"
 #include "PlugIns/CDBurner2/CDOptions.h"
 #include "PlugIns/CDBurner2/DiscTexts.h"

@@ -5,7 +5,7 @@
 
 #include "Core/Interfaces.h"
 #include "Core/ProjectObjects/FileSet.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Platform/Files.h"
 #include "Platform/Threads.h"
 #include "PlugIns/CDBurner2/CDOptions.h"

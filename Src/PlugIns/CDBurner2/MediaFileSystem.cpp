@@ -3,8 +3,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "Core/Utils/Files.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/FileInfo.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Files.h"
 #include "Platform/Threads.h"
 #include "PlugIns/CDBurner2/BurnerBaseAction.h"

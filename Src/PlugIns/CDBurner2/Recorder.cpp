@@ -1,7 +1,7 @@
 #include "PlugIns/CDBurner2/Recorder.h"
 
 #include "Core/Utils/FileOps.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "PlugIns/CDBurner2/Xorriso.h"
 
 namespace Brantex {

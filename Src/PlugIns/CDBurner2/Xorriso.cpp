@@ -2,7 +2,7 @@
 
 #include <unistd.h>
 
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Platform/Files.h"
 #include "Platform/Threads.h"
 #include "PlugIns/CDBurner2/BurnerBaseAction.h"

@@ -1,6 +1,6 @@
 #include "Core/Actions/Root.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Project/TestForms.h"
-#include "Core/Validation.h"
 #include "PlugIns/DotNetFrameWork/MwDotNetGACAction.h"
 #include "PlugIns/DotNetFrameWork/TestDotNet.h"
 

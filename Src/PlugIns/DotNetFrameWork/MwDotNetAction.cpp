@@ -1,9 +1,9 @@
 #include "PlugIns/DotNetFrameWork/MwDotNetAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Scripting/CLRHost.h"
 #include "Core/Utils/Path.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 namespace {

@@ -1,7 +1,7 @@
 #include "PlugIns/DotNetFrameWork/MwDotNetTLBActions.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 #include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {

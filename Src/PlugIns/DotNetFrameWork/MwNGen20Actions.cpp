@@ -2,7 +2,7 @@
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 #include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {

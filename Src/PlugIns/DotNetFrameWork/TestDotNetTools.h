@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "PlugIns/DotNetFrameWork/TestDotNet.h"
 
 namespace Brantex::Test {

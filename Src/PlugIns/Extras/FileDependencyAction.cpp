@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include "Core/Project/Info.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Threads.h"
 
@@ -144,7 +145,7 @@ TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTimeOfFiles() 
 }
 
 TDateTime TFileDependencyAction::GetLastRunDateTime() {
-  const std::string text = GetProject()->ProjectInfoActionRetrieveValue(GetOriginalActionID(), kLastRun);
+  const std::string text = GetProject()->GetInfo().ActionRetrieveValue(GetOriginalActionID(), kLastRun);
   try {
     const auto days = TryStrToFloat(Text::Replace(text, ",", "."));  // some machines wrote it with a comma
     return days ? CheckedDateTime(*days) : kNeverRun;
@@ -155,7 +156,7 @@ TDateTime TFileDependencyAction::GetLastRunDateTime() {
 
 void TFileDependencyAction::SetLastRunDateTime(TDateTime value) {
   if (value != GetLastRunDateTime()) {
-    GetProject()->ProjectInfoActionPersistValue(GetOriginalActionID(), kLastRun, FloatToStr(value.Value));
+    GetProject()->GetInfo().ActionPersistValue(GetOriginalActionID(), kLastRun, FloatToStr(value.Value));
   }
 }
 

@@ -2,7 +2,7 @@
 
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestActions.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 
 namespace Brantex {
 namespace {

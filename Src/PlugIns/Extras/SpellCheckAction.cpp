@@ -1,7 +1,7 @@
 #include "PlugIns/Extras/SpellCheckAction.h"
 
 #include "Core/Actions/FileTurn.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "PlugIns/Extras/Speller.h"
 
 namespace Brantex {

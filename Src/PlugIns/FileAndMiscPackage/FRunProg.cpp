@@ -2,9 +2,9 @@
 
 #include <unistd.h>
 
-#include "Core/Utils/Path.h"
-#include "Core/Utils/Strings.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 

@@ -1,7 +1,7 @@
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileOps.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"
 

@@ -1,6 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/FileChecksumActions.h"
 
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Hash.h"
 #include "Core/Utils/Path.h"
 

@@ -1,5 +1,5 @@
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileOps.h"
-#include "Core/Utils/Files.h"
 #include "PlugIns/FileAndMiscPackage/ImageFile.h"
 #include "PlugIns/FileAndMiscPackage/JpegFile.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"

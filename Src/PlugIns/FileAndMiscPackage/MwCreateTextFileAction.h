@@ -1,6 +1,6 @@
 #pragma once
-#include "Core/Utils/Files.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/FileInfo.h"
 
 namespace Brantex {
 

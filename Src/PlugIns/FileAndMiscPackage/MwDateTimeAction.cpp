@@ -1,6 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwDateTimeAction.h"
 
-#include "Core/Utils/DateTime.h"
+#include "Core/Utils/DateTimeFormats.h"
 
 namespace Brantex {
 

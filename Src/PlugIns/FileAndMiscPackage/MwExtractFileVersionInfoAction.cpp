@@ -1,8 +1,8 @@
 #include "PlugIns/FileAndMiscPackage/MwExtractFileVersionInfoAction.h"
 
-#include "Core/Utils/RegEx.h"
-#include "Core/Utils/VersionInfo.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/RegularExpressions.h"
+#include "Core/Utils/VersionInfo.h"
 
 namespace Brantex {
 namespace {

@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwFileAttrib.h"
 
 #include "Core/Utils/Path.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 

@@ -1,9 +1,9 @@
 #include "PlugIns/FileAndMiscPackage/MwFileIterator.h"
 
+#include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/Strings.h"
-#include "Core/Validation.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 

@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwIniFileIterator.h"
 
+#include "Core/Actions/Validation.h"
 #include "Core/Utils/IniFile.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 

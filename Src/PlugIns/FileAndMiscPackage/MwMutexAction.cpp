@@ -1,8 +1,8 @@
 #include "PlugIns/FileAndMiscPackage/MwMutexAction.h"
 
-#include "Core/ProjectRunnerMessageService.h"
-#include "Core/Utils/Path.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Stepping/ProjectRunnerMessageService.h"
+#include "Core/Utils/Path.h"
 #include "PlugIns/FileAndMiscPackage/LockedFile.h"
 
 namespace Brantex {

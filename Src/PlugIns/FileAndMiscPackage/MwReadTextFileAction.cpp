@@ -1,6 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwReadTextFileAction.h"
 
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 
 namespace Brantex {
 

@@ -1,6 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwReplaceVariablesAction.h"
 
-#include "Core/ExpressionExpander.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 
 namespace Brantex {
 

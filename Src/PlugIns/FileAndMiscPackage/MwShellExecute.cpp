@@ -2,10 +2,10 @@
 
 #include <unistd.h>
 
-#include "Core/Process/Process.h"
+#include "Core/Actions/Helpers.h"
+#include "Core/Process/MwProcess.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Process.h"
-#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 namespace {

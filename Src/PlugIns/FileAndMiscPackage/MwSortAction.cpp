@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/NaturalSort.h"
 
 namespace Brantex {

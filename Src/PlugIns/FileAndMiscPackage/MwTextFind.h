@@ -1,6 +1,6 @@
 #pragma once
-#include "Core/Utils/RegEx.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextFile.h"
 
 namespace Brantex {

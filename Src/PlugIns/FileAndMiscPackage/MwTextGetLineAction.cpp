@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwTextGetLineAction.h"
 
-#include "Core/Utils/Files.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/FileInfo.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Files.h"
 
 namespace Brantex {

@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwTextReplaceAction.h"
 
-#include "Core/Utils/RegEx.h"
 #include "Core/Actions/FileTurn.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextFile.h"
 
 namespace Brantex {

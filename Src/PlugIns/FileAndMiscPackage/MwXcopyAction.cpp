@@ -1,9 +1,9 @@
 #include "PlugIns/FileAndMiscPackage/MwXcopyAction.h"
 
-#include "Core/Utils/Files.h"
-#include "Core/Utils/Path.h"
-#include "Core/Utils/Strings.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/FileInfo.h"
+#include "Core/Utils/Path.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 

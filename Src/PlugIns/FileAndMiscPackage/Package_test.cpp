@@ -1,7 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/Package.h"
 
+#include "Core/Actions/Validation.h"
 #include "Core/Project/TestForms.h"
-#include "Core/Validation.h"
 #include "PlugIns/FileAndMiscPackage/MwCopyMove.h"
 
 namespace Brantex {

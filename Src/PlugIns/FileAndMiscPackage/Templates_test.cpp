@@ -1,5 +1,5 @@
 #include "Core/Actions/Root.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "PlugIns/FileAndMiscPackage/MwLogVariableValues.h"
 #include "PlugIns/FileAndMiscPackage/MwVariablesSaveLoadAction.h"
 #include "PlugIns/FileAndMiscPackage/TestFilePackage.h"

@@ -3,15 +3,15 @@
 #include "Core/Actions/Custom/EnvironmentBlock.h"
 #include "Core/Actions/Custom/Service.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/Service.h"
 #include "Core/Process/CommandLine.h"
-#include "Core/Process/Process.h"
+#include "Core/Process/MwProcess.h"
 #include "Core/ProjectObjects/PropertySets/Custom.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/Path.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 

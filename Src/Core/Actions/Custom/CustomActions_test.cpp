@@ -4,12 +4,12 @@
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Options/Service.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Serialization/Problems.h"
-#include "Core/Utils/XML.h"
-#include "Core/Validation.h"
+#include "Core/Utils/XmlTexts.h"
 #include "Platform/Environment.h"
 
 namespace Brantex {

@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Process/Environment.h"
+#include "Core/Process/EnvBlock.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {

@@ -3,7 +3,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/XML.h"
+#include "Core/Utils/XmlTexts.h"
 #include "Platform/Files.h"
 #include "Platform/Guid.h"
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "Core/ActionScript.h"
+#include "Core/Actions/ActionScript.h"
 #include "Core/Classes/PropertyStore.h"
 #include "Core/Options/Store.h"
 

@@ -2,8 +2,8 @@
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
 #include "Core/Actions/TestProjectRun.h"
-#include "Core/TriggerFiles.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Context/TriggerFiles.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 namespace {

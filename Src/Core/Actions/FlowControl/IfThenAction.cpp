@@ -1,8 +1,8 @@
 #include "Core/Actions/FlowControl/IfThenAction.h"
 
 #include "Core/Serialization/Problems.h"
-#include "Core/Utils/RegEx.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/RegularExpressions.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 namespace {

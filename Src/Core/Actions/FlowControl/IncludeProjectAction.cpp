@@ -3,9 +3,10 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Stepping.h"
-#include "Core/ExpressionExpander.h"
+#include "Core/Project/Info.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 
 namespace Brantex {
 namespace {
@@ -252,7 +253,7 @@ bool TIncludeProjectAction::TakeBack(TInclusion& included) {
   for (auto& [name, before] : included.CountsBefore) {  // other branches may have counted meanwhile
     GetVariableNameSpace()->AddToVariable(name, CountOf(*included.Names, name.c_str()) - before);
   }
-  included.Project->ProjectInfoUpdatePersistentVariables(included.Names);
+  included.Project->GetInfo().UpdatePersistentVariables(included.Project->GetCryptoAlgorithm(), *included.Names);
   if (ShareHostVariableNameSpace) {
     PProject host = included.Host->GetProject();
     for (const PVariable& defined : included.Project->GetRuntimeDefinedVariables()->Variables()) {

@@ -1,6 +1,6 @@
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
 
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 

@@ -1,6 +1,6 @@
 #include "Core/Actions/FlowControl/TriggerFilesIteratorAction.h"
 
-#include "Core/TriggerFiles.h"
+#include "Core/Context/TriggerFiles.h"
 
 namespace Brantex {
 

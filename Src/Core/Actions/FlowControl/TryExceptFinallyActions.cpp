@@ -1,6 +1,6 @@
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 
-#include "Core/Validation.h"
+#include "Core/Actions/Validation.h"
 
 namespace Brantex {
 namespace {

@@ -1,6 +1,6 @@
 #include "Core/Actions/PropertySets/BaseAction.h"
 
-#include "Core/Validation.h"
+#include "Core/Actions/Validation.h"
 
 namespace Brantex {
 

@@ -1,5 +1,6 @@
 #include "Core/Actions/PropertySets/LoadAction.h"
 
+#include "Core/Project/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Registry.h"
@@ -50,14 +51,14 @@ bool TMwPropertySetLoadFromRegAction::DoPropertySetOperation(IPropertySet& set) 
 
 bool TMwPropertySetLoadFromMWDAction::DoPropertySetOperation(IPropertySet& set) {
   const PProject project = GetProject();
-  if (!project->ProjectInfoPropertySetSectionExists(ExpandedPropertySetName)) {
+  if (!project->GetInfo().PropertySetSectionExists(ExpandedPropertySetName)) {
     return Missing(set, "Section not found: " + set.GetName(), FailIfFileMissing);
   }
   TStrings names;
-  project->ProjectInfoPropertySetGetNames(ExpandedPropertySetName, names);
+  project->GetInfo().PropertySetGetNames(ExpandedPropertySetName, names);
   for (const std::string& name : names) {
     if (IsValue(name) && set.HasProperty(name)) {
-      set.SetPropertyAsString(name, project->ProjectInfoPropertySetRetrieveValue(ExpandedPropertySetName, name), false);
+      set.SetPropertyAsString(name, project->GetInfo().PropertySetRetrieveValue(ExpandedPropertySetName, name), false);
     }
   }
   return ReportLoaded();

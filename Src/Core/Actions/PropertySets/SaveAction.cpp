@@ -1,5 +1,6 @@
 #include "Core/Actions/PropertySets/SaveAction.h"
 
+#include "Core/Project/Info.h"
 #include "Core/Utils/IniFile.h"
 #include "Core/Utils/Registry.h"
 
@@ -47,8 +48,8 @@ bool TMwPropertySetSaveToRegAction::DoPropertySetOperation(IPropertySet& set) {
 bool TMwPropertySetSaveToMWDAction::DoPropertySetOperation(IPropertySet& set) {
   const PProject project = GetProject();
   try {
-    project->ProjectInfoPropertySetClearValues(ExpandedPropertySetName);
-    for (const auto& [name, value] : ValuesOf(set)) project->ProjectInfoPropertySetPersistValue(ExpandedPropertySetName, name, value);
+    project->GetInfo().PropertySetClearValues(ExpandedPropertySetName);
+    for (const auto& [name, value] : ValuesOf(set)) project->GetInfo().PropertySetPersistValue(ExpandedPropertySetName, name, value);
   } catch (const Exception& e) {
     LogError("An error occurred trying to save the property set : ");
     LogError(e.Message());

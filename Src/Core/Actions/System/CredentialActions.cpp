@@ -1,8 +1,8 @@
 #include "Core/Actions/System/CredentialActions.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Utils/Credentials.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 namespace {

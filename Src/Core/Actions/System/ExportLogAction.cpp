@@ -1,7 +1,7 @@
 #include "Core/Actions/System/ExportLogAction.h"
 
+#include "Core/Actions/Validation.h"
 #include "Core/Options/Logging.h"
-#include "Core/Validation.h"
 
 namespace Brantex {
 void TExportLogAction::Init() {

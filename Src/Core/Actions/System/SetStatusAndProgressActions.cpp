@@ -1,6 +1,6 @@
 #include "Core/Actions/System/SetStatusAndProgressActions.h"
 
-#include "Core/HostMethods.h"
+#include "Core/Actions/System/HostMethods.h"
 
 namespace Brantex {
 

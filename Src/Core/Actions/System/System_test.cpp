@@ -2,12 +2,12 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 
+#include "Core/Actions/System/HostMethods.h"
 #include "Core/Actions/System/MetricsActions.h"
 #include "Core/Actions/TestProjectRun.h"
-#include "Core/HostMethods.h"
 #include "Core/Logging/Export.h"
 #include "Core/Utils/Crypto.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Environment.h"
 

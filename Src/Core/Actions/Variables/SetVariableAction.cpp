@@ -2,7 +2,7 @@
 
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 namespace {

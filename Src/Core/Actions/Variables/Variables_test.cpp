@@ -1,6 +1,6 @@
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Actions/Variables/SetVariableAction.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 
 namespace Brantex {
 namespace {

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "Core/Libraries/YAML/IO.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Text.h"
 #include "Platform/Variant.h"
 

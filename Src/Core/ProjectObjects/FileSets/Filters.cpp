@@ -3,9 +3,9 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Files.h"
 
 namespace Brantex {

@@ -3,7 +3,7 @@
 #include <sys/stat.h>
 
 #include "Core/Init.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 
 namespace fs = std::filesystem;
 

@@ -1,6 +1,6 @@
 #include "Core/ProjectObjects/PropertySets/Classes.h"
 
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 namespace {

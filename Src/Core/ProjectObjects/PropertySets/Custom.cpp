@@ -2,7 +2,7 @@
 
 #include "Core/ProjectObjects/PropertySets/Registry.h"
 #include "Core/Serialization/Problems.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 namespace {

@@ -4,7 +4,7 @@
 #include "Core/Scripting/JavaScript/Classes.h"
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/ScriptEngines.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Text.h"
 
 // Exported by the library, though no header of it says so.

@@ -1,9 +1,9 @@
+#include "Core/Context/TriggerFiles.h"
 #include "Core/Scripting/Provider.h"
 #include "Core/Scripting/Python/Script.h"
 #include "Core/Scripting/ScriptEngines.h"
 #include "Core/Scripting/ScriptSite.h"
 #include "Core/Scripting/VariablesCollection.h"
-#include "Core/TriggerFiles.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/ScriptValues.h"
 

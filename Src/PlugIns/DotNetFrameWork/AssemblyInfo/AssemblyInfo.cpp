@@ -2,7 +2,7 @@
 
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextFile.h"
 #include "Platform/Threads.h"
 

@@ -1,7 +1,7 @@
 #include "PlugIns/DotNetFrameWork/AssemblyInfo/AssemblyInfo.h"
 
 #include "Core/ProjectObjects/PropertySets/Registry.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "PlugIns/DotNetFrameWork/TestDotNetTools.h"
 
 namespace Brantex {

@@ -2,8 +2,8 @@
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/RegEx.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/RegularExpressions.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 

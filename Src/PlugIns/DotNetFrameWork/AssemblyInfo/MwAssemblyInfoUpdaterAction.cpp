@@ -2,9 +2,9 @@
 
 #include "Core/Actions/FileTurn.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/PropertySet.h"
-#include "Core/Utils/Strings.h"
-#include "Core/Validation.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 

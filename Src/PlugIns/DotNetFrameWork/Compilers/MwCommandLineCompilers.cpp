@@ -1,7 +1,7 @@
 #include "PlugIns/DotNetFrameWork/Compilers/MwCommandLineCompilers.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 namespace {

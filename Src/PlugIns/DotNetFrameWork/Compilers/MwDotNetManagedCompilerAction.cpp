@@ -1,9 +1,9 @@
 #include "PlugIns/DotNetFrameWork/Compilers/MwDotNetManagedCompilerAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/Strings.h"
-#include "Core/Validation.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Files.h"
 
 namespace Brantex {

@@ -3,10 +3,10 @@
 #include <variant>
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Utils/Files.h"
+#include "Core/Actions/Validation.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/RegEx.h"
-#include "Core/Validation.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 namespace {

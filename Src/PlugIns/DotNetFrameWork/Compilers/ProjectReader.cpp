@@ -1,9 +1,9 @@
 #include "PlugIns/DotNetFrameWork/Compilers/ProjectReader.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Files.h"
 
 namespace Brantex {

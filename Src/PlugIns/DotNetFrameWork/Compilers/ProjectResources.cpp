@@ -1,6 +1,6 @@
 #include "Core/Actions/Helpers.h"
 #include "Core/Scripting/DotNetFrameWork.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
 #include "PlugIns/DotNetFrameWork/Compilers/ProjectReader.h"

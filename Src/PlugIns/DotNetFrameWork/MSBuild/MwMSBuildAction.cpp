@@ -1,9 +1,9 @@
 #include "PlugIns/DotNetFrameWork/MSBuild/MwMSBuildAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/Strings.h"
-#include "Core/Validation.h"
+#include "Core/Utils/TextParts.h"
 #include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {

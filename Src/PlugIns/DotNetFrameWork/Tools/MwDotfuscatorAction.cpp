@@ -1,10 +1,10 @@
 #include "PlugIns/DotNetFrameWork/Tools/MwDotfuscatorAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Options/Service.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Registry.h"
-#include "Core/Validation.h"
 #include "PlugIns/DotNetFrameWork/MwDotNetUtils.h"
 #include "PlugIns/DotNetFrameWork/ToolArguments.h"
 

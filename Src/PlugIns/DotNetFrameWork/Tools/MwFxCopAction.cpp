@@ -1,12 +1,12 @@
 #include "PlugIns/DotNetFrameWork/Tools/MwFxCopAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Options/Service.h"
 #include "Core/Process/CommandLine.h"
-#include "Core/Process/Process.h"
+#include "Core/Process/MwProcess.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Registry.h"
-#include "Core/Validation.h"
 #include "PlugIns/DotNetFrameWork/MwDotNetUtils.h"
 #include "PlugIns/DotNetFrameWork/ToolArguments.h"
 

@@ -1,9 +1,9 @@
 #include "PlugIns/DotNetFrameWork/Tools/MwNAnt.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Options/Service.h"
 #include "Core/Utils/VersionInfo.h"
-#include "Core/Validation.h"
 #include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {

@@ -1,9 +1,9 @@
 #include "PlugIns/DotNetFrameWork/Tools/MwNDocAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Options/Service.h"
 #include "Core/Utils/Path.h"
-#include "Core/Validation.h"
 #include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {

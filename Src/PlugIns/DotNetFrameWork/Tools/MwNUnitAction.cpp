@@ -1,13 +1,13 @@
 #include "PlugIns/DotNetFrameWork/Tools/MwNUnitAction.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/DravelinContext.h"
+#include "Core/Actions/Validation.h"
+#include "Core/Context/DravelinContext.h"
 #include "Core/Options/Service.h"
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Registry.h"
-#include "Core/Utils/Strings.h"
-#include "Core/Validation.h"
+#include "Core/Utils/TextParts.h"
 #include "PlugIns/DotNetFrameWork/ToolArguments.h"
 
 namespace Brantex {

@@ -1,6 +1,6 @@
 #include "PlugIns/DotNetFrameWork/Tools/MwNUnitAction.h"
 
-#include "Core/DravelinContext.h"
+#include "Core/Context/DravelinContext.h"
 #include "PlugIns/DotNetFrameWork/TestDotNetTools.h"
 
 namespace Brantex {

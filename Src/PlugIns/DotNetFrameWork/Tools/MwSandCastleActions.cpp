@@ -1,9 +1,9 @@
 #include "PlugIns/DotNetFrameWork/Tools/MwSandCastleActions.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Options/Service.h"
 #include "Core/Utils/Path.h"
-#include "Core/Validation.h"
 #include "Platform/Environment.h"
 #include "PlugIns/DotNetFrameWork/ToolArguments.h"
 

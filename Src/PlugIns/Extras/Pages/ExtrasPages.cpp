@@ -106,7 +106,7 @@ class TDependencyDateFrame : public TPropertyPage {
   static TDateTime ReadLastRun(TMwAction& action) {
     const std::string kept = InformationOf(action).ActionRetrieveValue(action.GetOriginalActionID(), TFileDependencyAction::kLastRun);
     if (!kept.empty())
-      action.GetProject()->ProjectInfoActionPersistValue(action.GetOriginalActionID(), TFileDependencyAction::kLastRun, kept);
+      action.GetProject()->GetInfo().ActionPersistValue(action.GetOriginalActionID(), TFileDependencyAction::kLastRun, kept);
     return dynamic_cast<TFileDependencyAction&>(action).GetLastRunDateTime();
   }
   static void WriteLastRun(TMwAction& action, TDateTime value) {

@@ -1,7 +1,7 @@
 #include "PlugIns/Internet/FTP/ConnectAction.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Validation.h"
+#include "Core/Actions/Validation.h"
 #include "PlugIns/Internet/FTP/FTPOptions.h"
 
 namespace Brantex {

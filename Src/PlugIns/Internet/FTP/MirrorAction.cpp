@@ -4,13 +4,13 @@
 #include <sys/stat.h>
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileOps.h"
-#include "Core/Utils/Files.h"
 #include "Core/Utils/Masks.h"
-#include "Core/Utils/RegEx.h"
-#include "Core/Validation.h"
-#include "PlugIns/Internet/FTP/TransferActions.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Files.h"
+#include "PlugIns/Internet/FTP/TransferActions.h"
 
 namespace Brantex {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <sys/stat.h>
 
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/FileOps.h"
-#include "Core/Utils/Files.h"
 #include "Platform/Files.h"
 
 namespace Brantex {

@@ -1,9 +1,9 @@
 #include "PlugIns/Internet/FTP/ScriptAction.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
-#include "Core/Validation.h"
 #include "PlugIns/Internet/FTP/FTPOptions.h"
 #include "PlugIns/Internet/FTP/TransferActions.h"
 

@@ -1,10 +1,10 @@
 #include "PlugIns/Internet/FTP/TransferActions.h"
 
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
-#include "Core/Validation.h"
 #include "Platform/Files.h"
 
 namespace Brantex {

@@ -1,7 +1,8 @@
 #include "PlugIns/Internet/SFTP/ConnectAction.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Validation.h"
+#include "Core/Actions/Validation.h"
+#include "Core/Project/Info.h"
 
 namespace Brantex {
 
@@ -63,7 +64,7 @@ bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {
   connection.SetEnableLegacyKeyExchangeAlgorithms(EnableLegacyKeyExchangeAlgorithms);
   connection.AcceptNewServerKey = CachePublicKey && ServerPublicKey.empty();
   if (connection.AcceptNewServerKey)
-    connection.ExpectedServerKey = GetProject()->ProjectInfoActionRetrieveValue(GetOriginalActionID(), KeptKeyName(connection));
+    connection.ExpectedServerKey = GetProject()->GetInfo().ActionRetrieveValue(GetOriginalActionID(), KeptKeyName(connection));
   return true;
 }
 
@@ -85,7 +86,7 @@ void TSFTPConnectAction::KeepServerKey(TSFTPConnectionObject& connection) {
   if (connection.ExpectedServerKey.empty()) LogInfo("Server public key cached: " + key);
   ServerPublicKey = connection.ExpectedServerKey = key;
   connection.AcceptNewServerKey = false;
-  GetProject()->ProjectInfoActionPersistValue(GetOriginalActionID(), KeptKeyName(connection), key);
+  GetProject()->GetInfo().ActionPersistValue(GetOriginalActionID(), KeptKeyName(connection), key);
 }
 
 // The name of an XML attribute.

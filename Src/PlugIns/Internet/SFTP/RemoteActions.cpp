@@ -1,6 +1,6 @@
 #include "PlugIns/Internet/SFTP/RemoteActions.h"
 
-#include "Core/Validation.h"
+#include "Core/Actions/Validation.h"
 
 namespace Brantex {
 

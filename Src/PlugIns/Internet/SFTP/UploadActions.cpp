@@ -1,8 +1,8 @@
 #include "PlugIns/Internet/SFTP/UploadActions.h"
 
+#include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
-#include "Core/Validation.h"
 #include "Platform/Files.h"
 
 namespace Brantex {

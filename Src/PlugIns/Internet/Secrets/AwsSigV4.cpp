@@ -1,6 +1,6 @@
 #include "PlugIns/Internet/Secrets/AwsSigV4.h"
 
-#include "Core/Utils/DateTime.h"
+#include "Core/Utils/DateTimeFormats.h"
 #include "Core/Utils/Hash.h"
 #include "Platform/Text.h"
 

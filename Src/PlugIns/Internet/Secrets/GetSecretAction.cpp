@@ -1,7 +1,7 @@
 #include "PlugIns/Internet/Secrets/GetSecretAction.h"
 
 #include "Core/Actions/Helpers.h"
-#include "Core/Validation.h"
+#include "Core/Actions/Validation.h"
 
 namespace Brantex {
 

@@ -1,7 +1,7 @@
-#include "Core/TriggerFiles.h"
+#include "Core/Context/TriggerFiles.h"
 
 #include "Core/Utils/Path.h"
-#include "Core/Utils/XML.h"
+#include "Core/Utils/XmlTexts.h"
 #include "Platform/Files.h"
 
 namespace Brantex {

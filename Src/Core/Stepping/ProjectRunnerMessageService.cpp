@@ -1,4 +1,4 @@
-#include "Core/ProjectRunnerMessageService.h"
+#include "Core/Stepping/ProjectRunnerMessageService.h"
 
 namespace Brantex {
 namespace {

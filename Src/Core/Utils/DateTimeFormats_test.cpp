@@ -1,4 +1,4 @@
-#include "Core/Utils/DateTime.h"
+#include "Core/Utils/DateTimeFormats.h"
 
 namespace Brantex {
 namespace {

@@ -1,7 +1,7 @@
-#include "Core/TriggerFiles.h"
+#include "Core/Context/TriggerFiles.h"
 
-#include "Core/ExpressionExpander.h"
 #include "Core/Project/TestProject.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 
 namespace Brantex {
 namespace {

@@ -1,4 +1,4 @@
-#include "Core/DravelinContext.h"
+#include "Core/Context/DravelinContext.h"
 
 #include "Core/Scripting/Service.h"
 #include "Core/Utils/Path.h"

@@ -1,4 +1,4 @@
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>

@@ -1,6 +1,6 @@
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 #include "Platform/Text.h"
 #include "Platform/Variant.h"
 

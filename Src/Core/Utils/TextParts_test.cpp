@@ -1,4 +1,4 @@
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 
 namespace Brantex {
 namespace {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "Core/DravelinContext.h"
+#include "Core/Context/DravelinContext.h"
 
 // The files whose change started the run, as the host was told. Scripts and expressions read them as "MwTriggerFiles".
 namespace Brantex {

@@ -1,4 +1,4 @@
-#include "Core/ExpressionExpander.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 
 #include "Core/Project/TestProject.h"
 #include "Core/ProjectObjects/TestObjects.h"

@@ -1,8 +1,8 @@
-#include "Core/DravelinContext.h"
+#include "Core/Context/DravelinContext.h"
 
 #include "Core/Actions/Root.h"
 #include "Core/Actions/TestProjectRun.h"
-#include "Core/TriggerFiles.h"
+#include "Core/Context/TriggerFiles.h"
 
 namespace Brantex {
 namespace {

@@ -1,4 +1,4 @@
-#include "Core/Utils/XML.h"
+#include "Core/Utils/XmlTexts.h"
 
 namespace Brantex {
 namespace {

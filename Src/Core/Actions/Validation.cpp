@@ -1,4 +1,4 @@
-#include "Core/Validation.h"
+#include "Core/Actions/Validation.h"
 
 #include "Core/Actions/Base.h"
 

@@ -1,4 +1,4 @@
-#include "Core/ActionScript.h"
+#include "Core/Actions/ActionScript.h"
 
 #include "Platform/Guid.h"
 

@@ -1,15 +1,15 @@
-#include "Core/ExpressionExpander.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 
-#include "Core/ExpressionObjects.h"
-#include "Core/Variables/AntiRecursion.h"
+#include "Core/Interfaces.h"
 #include "Core/VariableSense/ExpressionEngine.h"
+#include "Core/Variables/AntiRecursion.h"
 
 namespace Brantex::TExpressionExpander {
 namespace {
 
 TExpressionEngine::TFindObject FinderOf(const std::shared_ptr<IMwProject>& project) {
   if (!project) return {};
-  return [&project](std::string_view name) { return FindExpressionObject(*project, name); };
+  return [&project](std::string_view name) { return project->FindExpressionObject(name); };
 }
 
 std::string Expand(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,

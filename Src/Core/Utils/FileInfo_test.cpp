@@ -1,4 +1,4 @@
-#include "Core/Utils/Files.h"
+#include "Core/Utils/FileInfo.h"
 
 #include "Platform/Files.h"
 

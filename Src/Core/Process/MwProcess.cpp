@@ -1,4 +1,4 @@
-#include "Core/Process/Process.h"
+#include "Core/Process/MwProcess.h"
 
 #include <fcntl.h>
 #include <poll.h>
@@ -6,10 +6,10 @@
 
 #include "Core/Process/CommandLine.h"
 #include "Core/Process/DialogFinder.h"
-#include "Core/Process/Environment.h"
+#include "Core/Process/EnvBlock.h"
 #include "Core/Process/Pipe.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/Strings.h"
+#include "Core/Utils/TextParts.h"
 #include "Platform/Process.h"
 #include "Platform/Strings.h"
 

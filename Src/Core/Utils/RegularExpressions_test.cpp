@@ -1,4 +1,4 @@
-#include "Core/Utils/RegEx.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 namespace {

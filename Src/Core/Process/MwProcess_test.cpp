@@ -1,4 +1,4 @@
-#include "Core/Process/Process.h"
+#include "Core/Process/MwProcess.h"
 
 #include <sys/wait.h>
 #include <unistd.h>

@@ -1,11 +1,11 @@
-#include "Core/Serialization/XML.h"
+#include "Core/Serialization/XMLForm.h"
 
 #include <iostream>
 
 #include "Core/Serialization/Problems.h"
 #include "Core/Serialization/Properties.h"
-#include "Core/Utils/Strings.h"
-#include "Core/Utils/XML.h"
+#include "Core/Utils/TextParts.h"
+#include "Core/Utils/XmlTexts.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {

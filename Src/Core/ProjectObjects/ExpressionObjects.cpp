@@ -1,8 +1,8 @@
-#include "Core/ExpressionObjects.h"
+#include "Core/ProjectObjects/ExpressionObjects.h"
 
+#include "Core/Context/TriggerFiles.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
-#include "Core/TriggerFiles.h"
 #include "Platform/Format.h"
 
 namespace Brantex {

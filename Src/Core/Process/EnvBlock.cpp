@@ -1,4 +1,4 @@
-#include "Core/Process/Environment.h"
+#include "Core/Process/EnvBlock.h"
 
 #include "Platform/Environment.h"
 #include "Platform/Text.h"

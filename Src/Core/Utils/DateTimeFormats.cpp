@@ -1,4 +1,4 @@
-#include "Core/Utils/DateTime.h"
+#include "Core/Utils/DateTimeFormats.h"
 
 #include "Platform/Exception.h"
 #include "Platform/Format.h"

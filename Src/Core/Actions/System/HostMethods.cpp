@@ -1,4 +1,4 @@
-#include "Core/HostMethods.h"
+#include "Core/Actions/System/HostMethods.h"
 
 namespace Brantex {
 

@@ -1,5 +1,6 @@
 #include "Core/Actions/Base.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Service.h"
@@ -17,37 +18,12 @@ namespace {
 
 constexpr const char* kReportFault = "Please report this fault to the support of Corvane.";
 
-void AppendLine(std::string& lines, const std::string& line) {
-  if (!lines.empty()) lines += "\r\n";
-  lines += line;
-}
-
-// Lines end with CR LF, the last one with nothing.
-std::string AsMessageText(std::string text) {
-  return text.find_first_of("\r\n") == text.npos ? std::move(text) : Text::Join(Text::SplitLines(text), "\r\n");
-}
-
 }  // namespace
-
-// ---- The message that scripts see ------------------------------------------------------------------------------------------------------
-
-std::string TActionStatusMessageScriptImpl::GetMessageText() const { return Text::Join(Lines->Lines(), "\r\n"); }
-
-void TActionStatusMessageScriptImpl::SetMessageText(const std::string& value) { Lines->SetText(value); }
-
-const TClass& TActionStatusMessageScriptImpl::Class() {
-  static const TClass& info = Describe<TActionStatusMessageScriptImpl>("TActionStatusMessageScriptImpl")
-      .Published<&TActionStatusMessageScriptImpl::Lines>("Lines")
-      .Published<&TActionStatusMessageScriptImpl::GetMessageText, &TActionStatusMessageScriptImpl::SetMessageText>("MessageText")
-      .Published<&TActionStatusMessageScriptImpl::MessageTitle>("MessageTitle")
-      .Published<&TActionStatusMessageScriptImpl::StatusTag>("StatusTag");
-  return info;
-}
 
 // ---- Making and storing ----------------------------------------------------------------------------------------------------------------
 
 TMwAction::TMwAction() = default;
-TMwAction::~TMwAction() = default;
+TMwAction::~TMwAction() { delete FLog.load(); }
 
 void TMwAction::Init() {
   TSerializableObject::Init();
@@ -178,205 +154,20 @@ std::string TMwAction::GetActionPackage() {
   return FActionPackage;
 }
 
-// ---- The tree --------------------------------------------------------------------------------------------------------------------------
-
-void TMwAction::SetParent(const PAction& value) {
-  PAction keep = Self<TMwAction>();  // the old parent may hold the last reference
-  if (PAction old = GetParent()) old->RemoveChildAction(keep);
-  FParent = value;
-  FHasParent = value != nullptr;
-  if (!value) return;
-  value->AddChildAction(keep);
-  ParentChanged();
-}
-
-void TMwAction::InternalSetParent(const PAction& value) {
-  Assert(value != nullptr, "An action needs a parent here");
-  FParent = value;
-  FHasParent = true;
-}
-
-void TMwAction::ParentChanged() {
-  HandleParentChanged();
-  for (const PAction& child : FChildActions) child->ParentChanged();
-}
-
-void TMwAction::AddChildAction(const PAction& action) {
-  if (std::exchange(action->FWasListed, true) && IsChildAction(action)) return;  // a new action needs no search
-  action->FPlace = GetChildActionCount();
-  FChildActions.push_back(action);
-}
-
-void TMwAction::RemoveChildAction(const PAction& action) { std::erase(FChildActions, action); }
-
-void TMwAction::Clear() {
-  BeforeDeletion();
-  for (const PAction& child : FChildActions) child->Clear();
-  FChildActions.clear();
-}
-
-void TMwAction::BeforeDeletion() {
-  if (PProject project = GetProject()) project->GetInfo().ActionClearPersistValues(FOriginalActionID);
-}
-
-void TMwAction::MoveChildBefore(const PAction& child, const PAction& action) {
-  int from = GetChildActionIndexOf(child.get()), to = GetChildActionIndexOf(action.get());
-  if (from < 0 || to < 0) return;
-  PAction moved = child;
-  FChildActions.erase(FChildActions.begin() + from);
-  FChildActions.insert(FChildActions.begin() + std::min(to, GetChildActionCount()), moved);
-}
-
-void TMwAction::MoveChildAfter(const PAction& child, const PAction& action) {
-  int from = GetChildActionIndexOf(child.get()), to = GetChildActionIndexOf(action.get());
-  if (from < 0 || to < 0) return;
-  PAction moved = child;
-  FChildActions.erase(FChildActions.begin() + from);
-  FChildActions.insert(FChildActions.begin() + std::min(to + 1, GetChildActionCount()), moved);
-}
-
-PAction TMwAction::GetChildAction(int index) const { return index >= 0 && index < GetChildActionCount() ? FChildActions[size_t(index)] : nullptr; }
-
-int TMwAction::GetChildActionIndexOf(const TMwAction* action) const {
-  if (!action) return -1;
-  const int place = action->FPlace;
-  if (place < GetChildActionCount() && FChildActions[size_t(place)].get() == action) return place;
-  for (int i = 0; i < GetChildActionCount(); ++i) {
-    if (FChildActions[size_t(i)].get() == action) return action->FPlace = i;
-  }
-  return -1;
-}
-
-bool TMwAction::IsUnder(const PAction& action) const {
-  for (PAction parent = GetParent(); parent; parent = parent->GetParent()) {
-    if (parent == action) return true;
-  }
-  return false;
-}
-
-PAction TMwAction::GetNextSibling() const {
-  PAction parent = GetParent();
-  int index = parent ? parent->GetChildActionIndexOf(this) : -1;
-  return index < 0 ? nullptr : parent->GetChildAction(index + 1);
-}
-
-PAction TMwAction::GetPrevSibling() const {
-  PAction parent = GetParent();
-  int index = parent ? parent->GetChildActionIndexOf(this) : -1;
-  return index < 0 ? nullptr : parent->GetChildAction(index - 1);
-}
-
-PAction TMwAction::GetActionByOriginalID(const std::string& originalID) const {
-  for (const PAction& child : FChildActions) {
-    if (Text::Same(child->GetOriginalActionID(), originalID)) return child;
-  }
-  for (const PAction& child : FChildActions) {
-    if (PAction found = child->GetActionByOriginalID(originalID)) return found;
-  }
-  return nullptr;
-}
-
-// ---- What runs next --------------------------------------------------------------------------------------------------------------------
-
-PAction TMwAction::GetNextAction(const std::shared_ptr<IMwActionContext>& context, const PAction& action) {
-  auto previous = std::exchange(FContext, context);
-  TFinally restore([&] { FContext = previous; });
-  return GetNextAction(action);
-}
-
-PAction TMwAction::GetNextAction(const PAction& action) {
-  Assert(action != nullptr, "GetNextAction needs an action");
-  bool eligible = FEnabled && (FActionStatus == TMwActionStatus::bsReady || FActionStatus == TMwActionStatus::bsRunning || FActionStatus == TMwActionStatus::bsCompleted);
-  if (!eligible) return GetParentGetNextAction();
-  PAction result;
-  if (action.get() == this) {
-    TMwNextAction next = TMwNextAction::naFirstChild;
-    GetNextActionSource(TMwNextActionSourceState::nsBeforeChildren, next);
-    FollowNext(next, result);
-  } else if (IsChildAction(action)) {
-    result = GetNextExcutableChildAction(action);
-    if (result) return result;
-    TMwNextAction next = TMwNextAction::naDelegateToParent;
-    GetNextActionSource(TMwNextActionSourceState::nsAfterChildren, next);
-    FollowNext(next, result);
-  }
-  return result;
-}
-
-void TMwAction::FollowNext(TMwNextAction next, PAction& result) {
-  switch (next) {
-    case TMwNextAction::naNone: result = nullptr; break;
-    case TMwNextAction::naFirstChild:
-      result = GetFirstExcutableChildAction();
-      if (!result) result = GetParentGetNextAction();
-      break;
-    case TMwNextAction::naSelf: result = Self<TMwAction>(); break;
-    case TMwNextAction::naDelegateToParent: result = GetParentGetNextAction(); break;
-    case TMwNextAction::naParentNextSibling: result = GetParentGetNextSiblingAction(); break;
-  }
-}
-
-PAction TMwAction::GetFirstExcutableChildAction() const {
-  for (const PAction& child : FChildActions) {
-    if (child->GetIsRunable()) return child;
-  }
-  return nullptr;
-}
-
-PAction TMwAction::GetNextExcutableChildAction(const PAction& child) const {
-  int index = GetChildActionIndexOf(child.get());
-  if (index < 0) return nullptr;
-  for (size_t i = size_t(index) + 1; i < FChildActions.size(); ++i) {
-    if (FChildActions[i]->GetIsRunable()) return FChildActions[i];
-  }
-  return nullptr;
-}
-
-PAction TMwAction::GetParentGetNextAction() {
-  PAction parent = GetParent();
-  return parent ? parent->GetNextAction(Self<TMwAction>()) : nullptr;
-}
-
-PAction TMwAction::GetParentGetNextSiblingAction() {
-  PAction parent = GetParent();
-  if (!parent || parent->GetIsRootAction()) return nullptr;
-  for (PAction sibling = parent->GetNextSibling(); sibling; sibling = sibling->GetNextSibling()) {
-    if (sibling->FEnabled && !sibling->IsComment()) return sibling;
-  }
-  PAction grandParent = parent->GetParent();
-  return grandParent ? grandParent->GetNextAction(FContext, parent) : nullptr;
-}
-
-bool TMwAction::IsUnderAsync() {
-  if (GetActionType() == TMwActionType::atAsyncAction) return true;
-  PAction parent = GetParent();
-  return parent && parent->IsUnderAsync();
-}
-
-bool TMwAction::IsActionOrKidsBannedUnderAsync() {
-  if (!CanRunUnderAsync()) return true;
-  return std::any_of(FChildActions.begin(), FChildActions.end(), [](const PAction& child) { return child->IsActionOrKidsBannedUnderAsync(); });
-}
-
-bool TMwAction::CanMoveTo(const PAction& newParent) { return !(newParent->IsUnderAsync() && IsActionOrKidsBannedUnderAsync()); }
-
 // ---- One run ---------------------------------------------------------------------------------------------------------------------------
 
 void TMwAction::StartAction(const std::shared_ptr<IMwActionContext>& context) {
   Assert(context != nullptr, "An action needs a context to run");
   FContext = context;
-  FStopSignalled = FTerminated = FStatusMessageScriptFailed = false;
+  FStopSignalled = FTerminated = false;
   SetActionStatus(TMwActionStatus::bsReady);
   SetRunCount(FRunCount + 1);
-  ResetMonitors();
+  ActionLog().Begin();
   HideEncryptedProperties();
 }
 
 void TMwAction::EndAction(bool result) {
-  {
-    std::lock_guard lock(FLogLock);
-    FLogToVariableBuffer.reset();
-  }
+  ActionLog().TakeCaptured();
   FContext.reset();
 }
 
@@ -390,32 +181,24 @@ bool TMwAction::DoExecute() {
   FCurrentActionListID = FContext->GetCurrentActionListID();
   SetActionStatus(TMwActionStatus::bsRunning);
   HideEncryptedProperties();  // a script may have set some
-  {
-    bool capture = !FLogToVariable.empty() && !FSuppressStatusMessages && IsVariableDefined(FLogToVariable);
-    std::lock_guard lock(FLogLock);
-    FStatusStack.clear();
-    if (capture) FLogToVariableBuffer.emplace();
-  }
+  TActionLog& log = ActionLog();
+  log.BeginExecution(!FLogToVariable.empty() && !FSuppressStatusMessages && IsVariableDefined(FLogToVariable));
   bool result = false;
   try {
     if (FExpandActionLogTitle) CheckLogTitle();
     if (FLogActionProperties) LogProperties();
     bool retries = GetActionType() != TMwActionType::atTryAction;
     if (retries) FRetryCount = 0;
-    result = !FStatusMessageScriptFailed && InternalExecute();
-    while (!result && retries && !FTerminated && !FStopSignalled && !FStatusMessageScriptFailed && AllowRetry()) {
+    result = !log.HasScriptFailed() && InternalExecute();
+    while (!result && retries && !FTerminated && !FStopSignalled && !log.HasScriptFailed() && AllowRetry()) {
       ++FRetryCount;
       LogWarning("Retrying action (" + std::to_string(FRetryCount) + " of " + std::to_string(FMaxRetryAttempts) + ")...");
       RetryPause();
       if (FTerminated || FStopSignalled) break;
-      ResetMonitors();
+      log.ResetMonitors();
       result = InternalExecute();
     }
-    std::optional<std::string> output;
-    {
-      std::lock_guard lock(FLogLock);
-      output.swap(FLogToVariableBuffer);
-    }
+    const std::optional<std::string> output = log.TakeCaptured();
     if (output && !FLogToVariable.empty() && !FSuppressStatusMessages) {
       try {
         SetVariable(FLogToVariable, *output);
@@ -424,7 +207,7 @@ bool TMwAction::DoExecute() {
         result = false;
       }
     }
-    if (IsStopSignalled() || FStatusMessageScriptFailed) result = false;
+    if (IsStopSignalled() || log.HasScriptFailed()) result = false;
     if (!result) SetActionStatus(FIgnoreFailure ? TMwActionStatus::bsErrorIgnored : TMwActionStatus::bsError);
     else if (FActionStatus != TMwActionStatus::bsSkipped && FActionStatus != TMwActionStatus::bsCompletedSkipped) SetActionStatus(TMwActionStatus::bsCompleted);
     if (FActionStatus != TMwActionStatus::bsError && FPauseInterval > 0) PauseAfterRun(result);
@@ -456,9 +239,7 @@ bool TMwAction::InternalExecute() {
     LogError(e.what());
     result = false;
   }
-  std::lock_guard line(FLineLock);
-  for (auto& monitor : FOutputMonitors) result = monitor->GetResult(result, *this);
-  return result;
+  return ActionLog().ResultOfMonitors(result);
 }
 
 bool TMwAction::AllowRetry() {
@@ -562,11 +343,11 @@ void TMwAction::SignalStop() {
     if (FPauseEvent) FPauseEvent->Set();
     if (FSleepEvent) FSleepEvent->Set();
   }
-  SendAtOnce("Stop signalled.");
+  ActionLog().SendAtOnce("Stop signalled.");
 }
 
 void TMwAction::Terminate() {
-  if (!FTerminated.exchange(true)) SendAtOnce("Terminating...");  // before the lines of what ends now
+  if (!FTerminated.exchange(true)) ActionLog().SendAtOnce("Terminating...");  // before the lines of what ends now
   std::lock_guard lock(FEventLock);
   if (FPauseEvent) FPauseEvent->Set();
   if (FSleepEvent) FSleepEvent->Set();
@@ -619,13 +400,8 @@ void TMwAction::ResetBuildStatus() {
   FRunCount = 0;
   FRetryCount = 0;
   FActionStatus = TMwActionStatus::bsReady;
-  SetErrors({});
-  {
-    std::lock_guard lock(FLogLock);
-    FErrorCount = 0;
-  }
+  if (TActionLog* log = FLog) log->ForgetErrors();
   FFiltered = false;
-  FLastProgress = 254;
   if (FInjectedAction) FInjectedAction->ResetBuildStatus();
   if (auto reset = dynamic_cast<IMwActionNeedsRuntimeReset*>(this)) reset->Reset();
   for (const PAction& child : FChildActions) child->ResetBuildStatus();
@@ -639,18 +415,17 @@ void TMwAction::ResetChildrenAtRuntime(bool resetParentAction) {
 }
 
 int TMwAction::GetErrorCount() const {
-  std::lock_guard lock(FLogLock);
-  return FErrorCount;
+  const TActionLog* log = FLog;
+  return log ? log->GetErrorCount() : 0;
 }
 
 std::string TMwAction::GetErrors() {
-  std::lock_guard lock(FLogLock);
-  return FErrors;
+  const TActionLog* log = FLog;
+  return log ? log->GetErrors() : std::string();
 }
 
 void TMwAction::SetErrors(const std::string& value) {
-  std::lock_guard lock(FLogLock);
-  FErrors = value;
+  if (FLog || !value.empty()) ActionLog().SetErrors(value);
 }
 
 bool TMwAction::GetHasChildErrors() {
@@ -662,126 +437,45 @@ std::string TMwAction::GetErrorActionDescription() { return SafeExpandExpression
 
 // ---- Log -------------------------------------------------------------------------------------------------------------------------------
 
-void TMwAction::CountError(const std::string& text) {
-  std::lock_guard lock(FLogLock);
-  ++FErrorCount;
-  AppendLine(FErrors, text);
-}
-
-void TMwAction::SendAtOnce(const std::string& text) {
-  auto context = FContext;
-  if (!context) return;
-  CountError(text);
-  context->SendMessage(*this, text, TStatusTag::Error);
+TActionLog& TMwAction::ActionLog() const {
+  TActionLog* log = FLog;
+  if (log) return *log;
+  auto made = std::make_unique<TActionLog>(const_cast<TMwAction&>(*this));
+  return FLog.compare_exchange_strong(log, made.get()) ? *made.release() : *log;
 }
 
 void TMwAction::LogUnseen(const std::string& text) {
   if (auto context = FContext) context->SendMessage(*this, text, TStatusTag::Information);
 }
 
-void TMwAction::SendMessage(const std::string& value, TStatusTag tag) {
-  if (!FContext || FObjectStates.Has(TObjectState::osDestroying)) return;
-  std::lock_guard line(FLineLock);
-  if (tag == TStatusTag::Error) CountError(MaskPasswords(value));
-  if (FSuppressStatusMessages) return;
-  std::string text = value;
-  if (FMonitoringSuspended == 0 && !FOutputMonitors.empty() && MonitorOutput(text, tag)) return;
-  text = AsMessageText(std::move(text));
-  if (!FInStatusMessageScript && !FStatusMessageScriptFailed && GetScriptToRun("OnStatusMessage")) {
-    ProcessStatusMessage(*New<TActionStatusMessageScriptImpl>(text, tag));
-  } else {
-    if (!FInStatusMessageScript) CaptureLine(text);
-    FContext->SendMessage(*this, text, tag);
-  }
-  RaiseGroupTag(tag);
-}
-
-void TMwAction::CaptureLine(const std::string& text) {
-  std::lock_guard lock(FLogLock);
-  if (FLogToVariableBuffer) FLogToVariableBuffer->append(text).append("\r\n");
-}
-
-void TMwAction::ProcessStatusMessage(TActionStatusMessageScriptImpl& message) {
-  auto script = GetScriptByName("OnStatusMessage");
-  {
-    FInStatusMessageScript = true;
-    TFinally done([&] { FInStatusMessageScript = false; });
-    script->GetParams().SetValue("Action", TVariant(shared_from_this()));
-    script->GetParams().SetValue("StatusMessage", TVariant(message.shared_from_this()));
-    std::string error;
-    try {
-      TVariant ignored;
-      if (!ExecuteScript("OnStatusMessage", ignored)) error = "OnStatusMessage script failed to compile.";
-    } catch (const std::exception& e) {
-      error = std::string("Could not execute OnStatusMessage script : ") + e.what();
-    }
-    if (!error.empty()) {
-      FStatusMessageScriptFailed = true;  // what is said about it needs a way to the log
-      if (GetIsRunning()) throw Exception(error);
-      SendAtOnce(error);
-    }
-    CaptureLine(message.GetMessageText());
-  }
-  FContext->SendMessage(*this, message.GetMessageText(), message.StatusTag);
-}
-
-void TMwAction::ResetMonitors() {
-  std::lock_guard line(FLineLock);
-  for (auto& monitor : FOutputMonitors) monitor->Reset();
-}
-
-bool TMwAction::MonitorOutput(std::string& text, TStatusTag& tag) {
-  bool suppressed = false;
-  for (auto& monitor : FOutputMonitors) suppressed |= monitor->MonitorOutput(*this, text, tag);
-  return suppressed;
-}
-
-void TMwAction::ResumeMonitoring() {
-  if (FMonitoringSuspended > 0) --FMonitoringSuspended;
-}
-
-void TMwAction::RaiseGroupTag(TStatusTag tag) {
-  std::lock_guard lock(FLogLock);
-  if (!FStatusStack.empty() && FStatusStack.back() < tag) FStatusStack.back() = tag;
+void TMwAction::SendMessage(const std::string& text, TStatusTag tag) {
+  if (FContext && !FObjectStates.Has(TObjectState::osDestroying)) ActionLog().Send(text, tag);
 }
 
 void TMwAction::StartMessageGroup(const std::string& name, TMessageGroupType groupType, TStatusTag tag) {
-  if (!FContext || FSuppressStatusMessages) return;
-  std::lock_guard line(FLineLock);
-  FContext->SendStartMessageGroup(*this, name, groupType, tag);
-  std::lock_guard lock(FLogLock);
-  FStatusStack.push_back(tag);
+  if (FContext && !FSuppressStatusMessages) ActionLog().StartGroup(name, groupType, tag);
 }
 
 void TMwAction::EndMessageGroup(TStatusTag tag) {
-  std::lock_guard line(FLineLock);
-  if (!FContext || !IsInMessageGroup()) return;
-  FContext->SendEndMessageGroup(*this, tag);
-  {
-    std::lock_guard lock(FLogLock);
-    if (!FStatusStack.empty()) FStatusStack.pop_back();
-  }
-  RaiseGroupTag(tag);
+  if (FContext) ActionLog().EndGroup(tag);
 }
 
 void TMwAction::EndMessageGroup() {
-  TStatusTag tag = TStatusTag::Information;
-  {
-    std::lock_guard lock(FLogLock);
-    if (!FStatusStack.empty()) tag = FStatusStack.back();
-  }
-  EndMessageGroup(tag);
+  if (FContext) ActionLog().EndGroup({});
 }
 
 bool TMwAction::IsInMessageGroup() const {
-  std::lock_guard lock(FLogLock);
-  return !FStatusStack.empty();
+  const TActionLog* log = FLog;
+  return log && log->IsInGroup();
+}
+
+bool TMwAction::HasMessageScriptFailed() const {
+  const TActionLog* log = FLog;
+  return log && log->HasScriptFailed();
 }
 
 void TMwAction::SendProgress(const std::string& text, int percent) {
-  if (!FContext || (percent == FLastProgress && text.empty())) return;
-  FLastProgress = std::clamp(percent, 0, 100);
-  FContext->SendProgress(*this, text, percent);
+  if (FContext) ActionLog().SendProgress(text, percent);
 }
 
 void TMwAction::SendMetricInt(const std::string& category, const std::string& metric, int value, bool singleton) {
@@ -806,103 +500,6 @@ void TMwAction::SendMessageFromScript(std::vector<TVariant>& arguments) {
   if (arguments.size() == 1) LogInfo(arguments[0].ToText());
   else if (arguments.size() == 2) SendMessage(arguments[0].ToText(), TStatusTag(std::clamp(arguments[1].ToInt(), 0, 4)));
 }
-
-// ---- Event scripts ---------------------------------------------------------------------------------------------------------------------
-
-// Nearly all scripts of a project are blank: they are made for the first who asks for one.
-std::vector<std::shared_ptr<TBuildScript>>& TMwAction::Scripts() const {
-  auto& self = const_cast<TMwAction&>(*this);
-  if (!std::exchange(self.FHasScripts, true)) self.AddActionScripts();
-  return self.FScripts;
-}
-
-void TMwAction::AddActionScripts() {
-  AddScript("Condition");
-  if (IsComment()) return;
-  for (const char* name : {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"}) DeclareStandardParams(*AddScript(name), false);
-}
-
-namespace {
-
-// `typed`: a script that was read from a file declares the type of each parameter that it may change.
-template <bool typed>
-void AddStandardParams(TBuildScript& script) {
-  TScriptParams& params = script.GetParams();
-  params.Clear();
-  params.AddNamedParam("Action", TScriptParamType::ptConst);
-  const std::string boolean = typed ? "Boolean" : "";
-  if (Text::Same(script.GetName(), "BeforeAction")) {
-    params.AddNamedParam("SkipAction", TScriptParamType::ptVar, boolean);
-  } else if (Text::Same(script.GetName(), "AfterAction")) {
-    params.AddNamedParam("ActionResult", TScriptParamType::ptVar, boolean);
-    params.AddNamedParam("Continue", TScriptParamType::ptVar, "Boolean");
-  } else if (Text::Same(script.GetName(), "OnStatusMessage")) {
-    params.AddNamedParam("StatusMessage", TScriptParamType::ptConst, "TActionStatusMessageScriptImpl");
-  } else {
-    params.AddNamedParam("CurrentRetry", TScriptParamType::ptConst);
-    params.AddNamedParam("AllowRetry", TScriptParamType::ptVar, boolean);
-  }
-}
-
-}  // namespace
-
-void TMwAction::DeclareStandardParams(TBuildScript& script, bool typed) {
-  script.DeclareParams(typed ? AddStandardParams<true> : AddStandardParams<false>);
-}
-
-std::shared_ptr<TBuildScript> TMwAction::AddScript(const std::string& name) {
-  if (auto script = GetScriptByName(name)) return script;
-  auto script = New<TBuildScript>();
-  script->SetName(name);
-  return Scripts().emplace_back(script);
-}
-
-void TMwAction::AddChildScript(const std::shared_ptr<TBuildScript>& script) {
-  if (IsComment()) return;
-  auto& scripts = Scripts();
-  auto same = std::find_if(scripts.begin(), scripts.end(), [&](auto& s) { return s->GetName() == script->GetName(); });
-  if (same != scripts.end()) *same = script;
-  else if (!GetScriptByName(script->GetName())) scripts.push_back(script);
-  bool standard = false;
-  for (const char* name : {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"}) standard |= Text::Same(script->GetName(), name);
-  if (standard) DeclareStandardParams(*script, true);
-  else InitialiseScriptParams(*script);
-}
-
-std::shared_ptr<TBuildScript> TMwAction::GetScript(int index) const { return index >= 0 && index < GetScriptCount() ? Scripts()[size_t(index)] : nullptr; }
-
-std::shared_ptr<TBuildScript> TMwAction::GetScriptByName(std::string_view name) const {
-  for (const auto& script : Scripts()) {
-    if (Text::Same(script->GetName(), name)) return script;
-  }
-  return nullptr;
-}
-
-std::shared_ptr<TBuildScript> TMwAction::GetScriptToRun(std::string_view name) const {
-  for (const auto& script : FScripts) {
-    if (Text::Same(script->GetName(), name)) return script->IsBlank() ? nullptr : script;
-  }
-  return nullptr;
-}
-
-void TMwAction::ClearScripts() {
-  FScripts.clear();
-  FHasScripts = false;
-}
-
-void TMwAction::SetDefaultScriptLang(const std::string& language) {
-  for (auto& script : Scripts()) script->SetScriptLanguage(language);
-}
-
-bool TMwAction::ActionHasScript() const {
-  return std::any_of(FScripts.begin(), FScripts.end(), [](auto& s) { return !Text::Same(s->GetName(), "Condition") && !s->IsBlank(); });
-}
-
-bool TMwAction::ActionHasCondition() const {
-  return GetScriptToRun("Condition") != nullptr;
-}
-
-bool TMwAction::ExecuteScript(const std::string& name, TVariant& result) { return FContext && FContext->ExecuteScript(*this, name, result); }
 
 // ---- Variables and expressions ---------------------------------------------------------------------------------------------------------
 

@@ -12,6 +12,7 @@
 
 namespace Brantex {
 
+class TActionLog;
 class TMwActionOutputMonitor;
 class TMwActionValidationError;
 class TMwProcess;
@@ -22,19 +23,6 @@ struct EFailAction : Exception { using Exception::Exception; };
 // What follows an action, see TMwAction::GetNextActionSource.
 enum class TMwNextAction { naNone, naFirstChild, naSelf, naDelegateToParent, naParentNextSibling };
 enum class TMwNextActionSourceState { nsBeforeChildren, nsAfterChildren };
-
-// One log line as the "OnStatusMessage" script sees it.
-class TActionStatusMessageScriptImpl : public TObject {
- public:
-  CORVANE_CLASS(TActionStatusMessageScriptImpl)
-  TActionStatusMessageScriptImpl() = default;
-  TActionStatusMessageScriptImpl(const std::string& message, TStatusTag tag) : StatusTag(tag) { SetMessageText(message); }
-  std::string GetMessageText() const;
-  void SetMessageText(const std::string& value);
-  std::shared_ptr<TStrings> Lines = std::make_shared<TStrings>();
-  std::string MessageTitle;
-  TStatusTag StatusTag = TStatusTag::Information;
-};
 
 // Base of every action. An action is a stored tree node: it has settings, child actions, event scripts and output monitors. A concrete action
 // derives from it, lists its properties in its class table and implements Execute; everything it says goes through the Log... calls, every
@@ -180,7 +168,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   bool GetStopSignalled() const { return FStopSignalled; }
   bool GetTerminated() const { return FTerminated; }
   bool IsEnding() { return FTerminated || IsStopSignalled(); }  // every loop and every wait asks: it leaves then
-  bool HasMessageScriptFailed() const { return FStatusMessageScriptFailed; }  // the action fails then, whoever logged the line
+  bool HasMessageScriptFailed() const;  // the action fails then, whoever logged the line
   virtual bool GetCanTerminate();
   void SetCanTerminate(bool value);
   using TCanTerminateChangedCallback = std::function<void(bool)>;
@@ -233,8 +221,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void SendMetricString(const std::string& category, const std::string& metric, const std::string& value, bool singleton);
   void SetLogTitle(const std::string& value);
   void Synchronize(const std::function<void()>& method);
-  void SuspendMonitoring() { ++FMonitoringSuspended; }
-  void ResumeMonitoring();
+  TActionLog& ActionLog() const;  // made when the action first says something: most of a large project's never run
   std::vector<std::shared_ptr<TMwActionOutputMonitor>>& GetOutputMonitors() { return FOutputMonitors; }
 
   // ---- Event scripts ----
@@ -362,13 +349,6 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void PauseAfterRun(bool& result);
   void LogProperties();
   void CheckLogTitle();
-  void CountError(const std::string& text);
-  void ProcessStatusMessage(TActionStatusMessageScriptImpl& message);
-  void CaptureLine(const std::string& text);
-  void RaiseGroupTag(TStatusTag tag);
-  void SendAtOnce(const std::string& text);  // an error line from another thread: past monitors and scripts
-  void ResetMonitors();
-  bool MonitorOutput(std::string& text, TStatusTag& tag);
   void FollowNext(TMwNextAction next, PAction& result);
   PAction GetParentGetNextAction();
   PAction GetParentGetNextSiblingAction();
@@ -388,7 +368,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   bool FLogActionProperties = false, FHideActionFromLog = false, FExpandActionLogTitle = true, FValidating = false, FHasParent = false,
        FWasListed = false, FHasScripts = false, FHasStoredID = false;
   uint32_t FPauseInterval = 0, FMaxRetryAttempts = 0, FRetryPauseInterval = 1000, FActionTextColor = 0;
-  int FImageIndex = -1, FRunCount = 0, FRetryCount = 0, FLastProgress = 254;
+  int FImageIndex = -1, FRunCount = 0, FRetryCount = 0;
   TVariableName FLogToVariable;
   TMwActionStatus FActionStatus = TMwActionStatus::bsReady;
   std::weak_ptr<TMwAction> FParent;
@@ -403,22 +383,12 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   TCanTerminateChangedCallback FOnCanTerminateChanged;
 
   std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false, FPausingAfterRun = false;
-  std::atomic<bool> FInStatusMessageScript = false, FStatusMessageScriptFailed = false;
-  std::atomic<int> FMonitoringSuspended = 0;
 
   // Guards the two events, which other threads set while the run thread may be dropping them.
   mutable std::mutex FEventLock;
   std::shared_ptr<TEvent> FRunEvent, FPauseEvent, FSleepEvent;
 
-  // One line after another passes the monitors and the "OnStatusMessage" script, whichever threads log them. Recursive, since both may log in turn.
-  // It is held meanwhile, but nothing that ends an action waits for it, see SendAtOnce.
-  std::recursive_mutex FLineLock;
-  // Guards the next four; never held over a script, a monitor or a post.
-  mutable std::mutex FLogLock;
-  std::string FErrors;
-  int FErrorCount = 0;
-  std::vector<TStatusTag> FStatusStack;
-  std::optional<std::string> FLogToVariableBuffer;
+  mutable std::atomic<TActionLog*> FLog = nullptr;
 };
 
 }  // namespace Brantex

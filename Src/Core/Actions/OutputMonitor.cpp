@@ -1,5 +1,6 @@
 #include "Core/Actions/OutputMonitor.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
@@ -25,8 +26,8 @@ void TMwActionOutputMonitor::TState::Build(const TMwActionOutputMonitor& monitor
 }
 
 void TMwActionOutputMonitor::TState::Terminate(TMwAction& action, const std::string& line) {
-  action.SuspendMonitoring();
-  TFinally resume([&] { action.ResumeMonitoring(); });
+  action.ActionLog().SuspendMonitoring();
+  TFinally resume([&] { action.ActionLog().ResumeMonitoring(); });
   action.LogError(line);
   if (action.GetCanTerminate()) {
     action.Terminate();
@@ -105,8 +106,8 @@ bool TMwActionOutputMonitor::MonitorOutput(TMwAction& action, std::string& messa
 bool TMwActionOutputMonitor::GetResult(bool actionResult, TMwAction& action) {
   using enum TMonitorBehaviour;
   if (!FState) Reset();
-  action.SuspendMonitoring();
-  TFinally resume([&] { action.ResumeMonitoring(); });
+  action.ActionLog().SuspendMonitoring();
+  TFinally resume([&] { action.ActionLog().ResumeMonitoring(); });
   if (!FState->Error.empty()) {
     action.LogError("Output Monitor : An error occurred while monitoring output : " + FState->Error);
     return false;

@@ -1,0 +1,191 @@
+#include "Core/Actions/ActionLog.h"
+
+#include "Core/Actions/OutputMonitor.h"
+
+namespace Brantex {
+
+// ---- The message that scripts see ------------------------------------------------------------------------------------------------------
+
+std::string TActionStatusMessageScriptImpl::GetMessageText() const { return Text::Join(Lines->Lines(), "\r\n"); }
+
+void TActionStatusMessageScriptImpl::SetMessageText(const std::string& value) { Lines->SetText(value); }
+
+const TClass& TActionStatusMessageScriptImpl::Class() {
+  static const TClass& info = Describe<TActionStatusMessageScriptImpl>("TActionStatusMessageScriptImpl")
+      .Published<&TActionStatusMessageScriptImpl::Lines>("Lines")
+      .Published<&TActionStatusMessageScriptImpl::GetMessageText, &TActionStatusMessageScriptImpl::SetMessageText>("MessageText")
+      .Published<&TActionStatusMessageScriptImpl::MessageTitle>("MessageTitle")
+      .Published<&TActionStatusMessageScriptImpl::StatusTag>("StatusTag");
+  return info;
+}
+
+// ---- A run -----------------------------------------------------------------------------------------------------------------------------
+
+void TActionLog::Begin() {
+  FScriptFailed = false;
+  ResetMonitors();
+}
+
+void TActionLog::BeginExecution(bool captures) {
+  std::lock_guard lock(FLock);
+  FGroups.clear();
+  if (captures) FCaptured.emplace();
+}
+
+std::optional<std::string> TActionLog::TakeCaptured() {
+  std::lock_guard lock(FLock);
+  return std::exchange(FCaptured, std::nullopt);
+}
+
+// ---- Lines -----------------------------------------------------------------------------------------------------------------------------
+
+// Lines end with CR LF, the last one with nothing.
+static std::string AsMessageText(std::string text) {
+  return text.find_first_of("\r\n") == text.npos ? std::move(text) : Text::Join(Text::SplitLines(text), "\r\n");
+}
+
+void TActionLog::Send(const std::string& value, TStatusTag tag) {
+  std::lock_guard line(FLineLock);
+  if (tag == TStatusTag::Error) CountError(FAction.MaskPasswords(value));
+  if (FAction.GetSuppressStatusMessages()) return;
+  std::string text = value;
+  if (FMonitoringSuspended == 0) {
+    bool isSuppressed = false;
+    for (auto& monitor : FAction.GetOutputMonitors()) isSuppressed |= monitor->MonitorOutput(FAction, text, tag);
+    if (isSuppressed) return;
+  }
+  text = AsMessageText(std::move(text));
+  if (!FInScript && !FScriptFailed && FAction.GetScriptToRun("OnStatusMessage")) {
+    SendThroughScript(*New<TActionStatusMessageScriptImpl>(text, tag));
+  } else {
+    if (!FInScript) Capture(text);
+    FAction.GetActionContext()->SendMessage(FAction, text, tag);
+  }
+  RaiseGroupTag(tag);
+}
+
+void TActionLog::SendThroughScript(TActionStatusMessageScriptImpl& message) {
+  auto script = FAction.GetScriptByName("OnStatusMessage");
+  {
+    FInScript = true;
+    TFinally done([&] { FInScript = false; });
+    script->GetParams().SetValue("Action", TVariant(FAction.shared_from_this()));
+    script->GetParams().SetValue("StatusMessage", TVariant(message.shared_from_this()));
+    std::string error;
+    try {
+      TVariant ignored;
+      if (!FAction.ExecuteScript("OnStatusMessage", ignored)) error = "OnStatusMessage script failed to compile.";
+    } catch (const std::exception& e) {
+      error = std::string("Could not execute OnStatusMessage script : ") + e.what();
+    }
+    if (!error.empty()) {
+      FScriptFailed = true;  // what is said about it needs a way to the log
+      if (FAction.GetIsRunning()) throw Exception(error);
+      SendAtOnce(error);
+    }
+    Capture(message.GetMessageText());
+  }
+  FAction.GetActionContext()->SendMessage(FAction, message.GetMessageText(), message.StatusTag);
+}
+
+void TActionLog::SendAtOnce(const std::string& text) {
+  auto context = FAction.GetActionContext();
+  if (!context) return;
+  CountError(text);
+  context->SendMessage(FAction, text, TStatusTag::Error);
+}
+
+void TActionLog::Capture(const std::string& text) {
+  std::lock_guard lock(FLock);
+  if (FCaptured) FCaptured->append(text).append("\r\n");
+}
+
+void TActionLog::SendProgress(const std::string& text, int percent) {
+  if (percent == FLastProgress && text.empty()) return;
+  FLastProgress = std::clamp(percent, 0, 100);
+  FAction.GetActionContext()->SendProgress(FAction, text, percent);
+}
+
+// ---- Groups ----------------------------------------------------------------------------------------------------------------------------
+
+void TActionLog::StartGroup(const std::string& name, TMessageGroupType groupType, TStatusTag tag) {
+  std::lock_guard line(FLineLock);
+  FAction.GetActionContext()->SendStartMessageGroup(FAction, name, groupType, tag);
+  std::lock_guard lock(FLock);
+  FGroups.push_back(tag);
+}
+
+void TActionLog::EndGroup(std::optional<TStatusTag> tag) {
+  std::lock_guard line(FLineLock);
+  {
+    std::lock_guard lock(FLock);
+    if (FGroups.empty()) return;
+    if (!tag) tag = FGroups.back();
+  }
+  FAction.GetActionContext()->SendEndMessageGroup(FAction, *tag);
+  {
+    std::lock_guard lock(FLock);
+    if (!FGroups.empty()) FGroups.pop_back();
+  }
+  RaiseGroupTag(*tag);
+}
+
+bool TActionLog::IsInGroup() const {
+  std::lock_guard lock(FLock);
+  return !FGroups.empty();
+}
+
+void TActionLog::RaiseGroupTag(TStatusTag tag) {
+  std::lock_guard lock(FLock);
+  if (!FGroups.empty() && FGroups.back() < tag) FGroups.back() = tag;
+}
+
+// ---- Monitors --------------------------------------------------------------------------------------------------------------------------
+
+void TActionLog::ResetMonitors() {
+  std::lock_guard line(FLineLock);
+  for (auto& monitor : FAction.GetOutputMonitors()) monitor->Reset();
+}
+
+bool TActionLog::ResultOfMonitors(bool result) {
+  std::lock_guard line(FLineLock);
+  for (auto& monitor : FAction.GetOutputMonitors()) result = monitor->GetResult(result, FAction);
+  return result;
+}
+
+void TActionLog::ResumeMonitoring() {
+  if (FMonitoringSuspended > 0) --FMonitoringSuspended;
+}
+
+// ---- Errors ----------------------------------------------------------------------------------------------------------------------------
+
+void TActionLog::CountError(const std::string& text) {
+  std::lock_guard lock(FLock);
+  ++FErrorCount;
+  if (!FErrors.empty()) FErrors += "\r\n";
+  FErrors += text;
+}
+
+int TActionLog::GetErrorCount() const {
+  std::lock_guard lock(FLock);
+  return FErrorCount;
+}
+
+std::string TActionLog::GetErrors() const {
+  std::lock_guard lock(FLock);
+  return FErrors;
+}
+
+void TActionLog::SetErrors(const std::string& value) {
+  std::lock_guard lock(FLock);
+  FErrors = value;
+}
+
+void TActionLog::ForgetErrors() {
+  std::lock_guard lock(FLock);
+  FErrors.clear();
+  FErrorCount = 0;
+  FLastProgress = cNoProgress;
+}
+
+}  // namespace Brantex

@@ -1,0 +1,72 @@
+#pragma once
+#include <atomic>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Core/Actions/Base.h"
+
+namespace Brantex {
+
+// One log line as the "OnStatusMessage" script sees it.
+class TActionStatusMessageScriptImpl : public TObject {
+ public:
+  CORVANE_CLASS(TActionStatusMessageScriptImpl)
+  TActionStatusMessageScriptImpl() = default;
+  TActionStatusMessageScriptImpl(const std::string& message, TStatusTag tag) : StatusTag(tag) { SetMessageText(message); }
+  std::string GetMessageText() const;
+  void SetMessageText(const std::string& value);
+  std::shared_ptr<TStrings> Lines = std::make_shared<TStrings>();
+  std::string MessageTitle;
+  TStatusTag StatusTag = TStatusTag::Information;
+};
+
+// What an action says in a run. One line after another passes the action's output monitors and its "OnStatusMessage" script, whichever threads log
+// them, and then goes to the log and to the variable that captures it.
+class TActionLog {
+ public:
+  explicit TActionLog(TMwAction& action) : FAction(action) {}
+
+  void Begin();  // a run of the action
+  void BeginExecution(bool captures);
+  std::optional<std::string> TakeCaptured();  // null when nothing is captured, or no longer
+
+  void Send(const std::string& text, TStatusTag tag);
+  void SendAtOnce(const std::string& text);  // an error line from another thread: past monitors and scripts
+  void StartGroup(const std::string& name, TMessageGroupType groupType, TStatusTag tag);
+  void EndGroup(std::optional<TStatusTag> tag);  // without one with the worst of the lines in it
+  bool IsInGroup() const;
+  void SendProgress(const std::string& text, int percent);
+
+  void ResetMonitors();
+  bool ResultOfMonitors(bool result);
+  void SuspendMonitoring() { ++FMonitoringSuspended; }
+  void ResumeMonitoring();
+  bool HasScriptFailed() const { return FScriptFailed; }
+
+  int GetErrorCount() const;
+  std::string GetErrors() const;
+  void SetErrors(const std::string& value);
+  void ForgetErrors();
+
+ private:
+  static constexpr int cNoProgress = 254;
+  void CountError(const std::string& text);
+  void Capture(const std::string& text);
+  void SendThroughScript(TActionStatusMessageScriptImpl& message);
+  void RaiseGroupTag(TStatusTag tag);
+
+  TMwAction& FAction;  // which owns this
+  std::atomic<bool> FInScript = false, FScriptFailed = false;
+  std::atomic<int> FMonitoringSuspended = 0, FLastProgress = cNoProgress;
+  // Held while a line is on its way. Recursive, since monitors and scripts may log in turn. Nothing that ends an action waits for it, see SendAtOnce.
+  std::recursive_mutex FLineLock;
+  mutable std::mutex FLock;  // of the rest; never held over a script, a monitor or a post
+  std::string FErrors;
+  int FErrorCount = 0;
+  std::vector<TStatusTag> FGroups;
+  std::optional<std::string> FCaptured;
+};
+
+}  // namespace Brantex

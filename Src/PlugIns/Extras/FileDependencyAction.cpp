@@ -125,7 +125,8 @@ TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTime() {
   if (MatchMode == dmFileFolderNewest || MatchMode == dmFileFolderOldest) return ComparisonTimeOfFiles() + tolerance;
   const TDateTime date = MatchMode == dmStatic ? FStaticDate : GetLastRunDateTime();
   LogInfo((MatchMode == dmStatic ? "Using static comparison timestamp : " : "Comparing file dates to last run : ") + ShownDate(date));
-  return std::llround(ToUnixTime(date) * 1e6) + tolerance;
+  const TFileTime rounding = MatchMode == dmLastRun ? 10 : 0;  // the date is kept as a text, which is that exact
+  return std::llround(ToUnixTime(date) * 1e6) + rounding + tolerance;
 }
 
 TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTimeOfFiles() {

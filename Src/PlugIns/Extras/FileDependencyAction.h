@@ -49,6 +49,7 @@ class TFileDependencyAction : public TMwAction {
 
   TDateTime FStaticDate = Now();
   bool FChanged = false;
+  TFileTime FNewestSeen = 0;  // of the files that were checked, without those of the future
 };
 
 }  // namespace Brantex

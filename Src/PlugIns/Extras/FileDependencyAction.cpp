@@ -38,7 +38,7 @@ bool TFileDependencyAction::Execute() {
   const TDateTime begin = FileClockNow();
   FNewestSeen = 0;
   TFinally keepLastRun([&] {  // some systems date files by a finer clock
-    if (MatchMode == dmLastRun) SetLastRunDateTime(std::max(begin, FromUnixTime(double(FNewestSeen) / 1e6)));
+    if (MatchMode == dmLastRun) SetLastRunDateTime(std::max(begin, FromUnixTime(std::ceil(double(FNewestSeen) / 1e3) / 1e3)));
   });
   try {
     FChanged = (AllowOverride && IsOverridden()) || IsAnyFileNewer();

@@ -40,7 +40,11 @@ BENCHMARK_CAPTURE(Script, VBScript, "VBScript", "Function Twice(n)\nTwice = n * 
     ->Arg(0)
     ->Arg(1)
     ->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(Script, Python, "Python", "def Twice(n):\n  return n * 2")->ArgName("event")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(Script, Python, "Python", "def Twice(n):\n  return n * 2")
+    ->ArgName("event")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace Brantex

@@ -59,7 +59,8 @@ void ReplaceInFilesWithSed(benchmark::State& state) {
   TSources sources;
   std::string from = "old_name", to = "new_name";
   for (auto _ : state) {
-    if (std::system(("sed -i s/" + from + "/" + to + "/g " + sources.Folder.string() + "/*").c_str()) != 0) state.SkipWithError("sed failed");
+    if (std::system(("sed -i s/" + from + "/" + to + "/g " + sources.Folder.string() + "/*").c_str()) != 0)
+      state.SkipWithError("sed failed");
     std::swap(from, to);
   }
 }

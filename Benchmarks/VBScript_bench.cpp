@@ -8,7 +8,8 @@ namespace {
 
 void Run(benchmark::State& state, const std::string& body) {
   TVBScript script;
-  script.Compile({{"benchmark", "Function Twice(ByVal n)\nTwice = n * 2\nEnd Function\nSub Main\nDim i, x, s, a(9)\n" + body + "\nEnd Sub"}});
+  script.Compile(
+      {{"benchmark", "Function Twice(ByVal n)\nTwice = n * 2\nEnd Function\nSub Main\nDim i, x, s, a(9)\n" + body + "\nEnd Sub"}});
   std::vector<TVariant> none;
   for (auto _ : state) script.Call("Main", none);
 }

@@ -15,7 +15,8 @@ const std::string& LargeAnswer() {
     for (int i = 0; out.size() < 10'000'000; ++i) {
       std::string id = std::to_string(i);
       out += "  {\"id\": " + id + ", \"name\": \"item " + id + "\", \"price\": " + id + ".25, \"active\": true, \"owner\": null,\n" +
-             R"(   "note": "Ordered at the \"old\" shop, not paid", "tags": ["new", "sale"], "size": {"width": 10, "height": 20}},)" "\n";
+             R"(   "note": "Ordered at the \"old\" shop, not paid", "tags": ["new", "sale"], "size": {"width": 10, "height": 20}},)"
+             "\n";
     }
     return out + "  {}\n]}\n";
   }();

@@ -33,7 +33,7 @@ namespace fs = std::filesystem;
 
 // The file's own bits count: a superuser may write anything.
 bool IsReadOnly(const std::string& fileName) {
-  struct stat info{};
+  struct stat info {};
   return stat(fileName.c_str(), &info) == 0 && !(info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));
 }
 
@@ -51,7 +51,8 @@ std::string FolderOf(const std::string& fileName) { return fs::path(fileName).pa
 // An export must not write over the log that it reads, nor over a file that is read-only.
 void CheckMayReplace(const std::string& fileName, const std::string& log) {
   std::error_code none;
-  if (IsReadOnly(fileName) || fs::equivalent(fileName, log, none)) throw ExportIOException("Unable to delete existing build history file: " + fileName);
+  if (IsReadOnly(fileName) || fs::equivalent(fileName, log, none))
+    throw ExportIOException("Unable to delete existing build history file: " + fileName);
 }
 
 }  // namespace
@@ -66,8 +67,8 @@ void TMwApplication::SetModified(bool value) {
 
 // ---- Opening and closing ---------------------------------------------------------------------------------------------------------------
 
-bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode loadLog, const PApplicationInstance& parent, bool hookNamespace,
-                                 const TDBProgressCallback& progress) {
+bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode loadLog, const PApplicationInstance& parent,
+                                 bool hookNamespace, const TDBProgressCallback& progress) {
   if (!TPathUtils::FileExists(fileName)) throw Exception("File : " + fileName + " - does not exist!");
   FProjectIsReadOnly = IsReadOnly(fileName);
   FUseTemporaryLogFile = loadLog == TProjectLogMode::UseTemp;
@@ -192,7 +193,8 @@ void TMwApplication::SetupVariableNameSpaces(const PVariableNameSpace& parentNam
   auto& templates = TCoreGlobalVariableNamespaceManager::Service();
   templates.Lock();
   TFinally unlock([&] { templates.Unlock(); });
-  FEnvironmentVariables = parentNamespace ? parentNamespace->ResolveNamespace(TVariableScope::vtEnvironment) : nullptr;  // one for all projects of a run
+  FEnvironmentVariables =
+      parentNamespace ? parentNamespace->ResolveNamespace(TVariableScope::vtEnvironment) : nullptr;  // one for all projects of a run
   if (!FEnvironmentVariables) {
     FEnvironmentVariables = templates.GetEnvironmentVariableNamespace()->ThreadSafeClone();
     FEnvironmentVariables->SetMessageChannel(FVariableMessageChannel);
@@ -336,8 +338,9 @@ void TMwApplication::SaveProjectInfo() {
   if (!FProject || FFileName.empty()) return;
   try {
     auto last = FLogFile && FLogFile->GetIsOpen() ? FLogFile->GetLatestBuildHistoryItem() : std::nullopt;
-    FProject->GetInfo().ApplyProjectProperties(FProject->GetProjectAuthor(), FProject->GetProjectNotes(), last ? last->StartTime : TDateTime(),
-                                               last ? last->GetRunTime() : TDateTime(), !last || last->Result);
+    FProject->GetInfo().ApplyProjectProperties(FProject->GetProjectAuthor(), FProject->GetProjectNotes(),
+                                               last ? last->StartTime : TDateTime(), last ? last->GetRunTime() : TDateTime(),
+                                               !last || last->Result);
     FProject->SaveProjectInfo();
   } catch (const std::exception& e) {
     throw Exception("Unable to save project information: " + FFileName + " : " + e.what());
@@ -389,7 +392,10 @@ std::string TMwApplication::GetConfiguredLogFolder() {
   if (!TPathUtils::FileExists(configuration)) return {};
   TBrantexIniFile ini(configuration);
   std::string computer = TOSInfo::GetComputerName(), user = TOSInfo::GetUserName();
-  for (auto& [section, key] : {std::pair{computer, user}, {computer, std::string("default")}, {std::string("default"), user}, {std::string("default"), std::string("default")}}) {
+  for (auto& [section, key] : {std::pair{computer, user},
+                               {computer, std::string("default")},
+                               {std::string("default"), user},
+                               {std::string("default"), std::string("default")}}) {
     std::string folder = ini.ReadString(section, key, "");
     if (folder.empty()) continue;
     folder = TPathUtils::Native(TExpressionExpander::ExpandExpression(FProject, GetVariableNameSpace(), folder, true));
@@ -454,14 +460,15 @@ bool TMwApplication::ExportCurrentLog(const TLogExportSettings& settings) {
 
 bool TMwApplication::ExportTargetLog(const std::string& targetID, const TLogExportSettings& settings) {
   return ExportLog(settings, [&](TExportFormat format, std::string& fileName, TMwLogExportOptions options) {
-    return FLogReceiver->GetArchive()->ExportBuildLogTarget(format, GetCurrentBuildID(), fs::path(FFileName).filename().string(), FFileName, targetID, fileName,
-                                                            options);
+    return FLogReceiver->GetArchive()->ExportBuildLogTarget(format, GetCurrentBuildID(), fs::path(FFileName).filename().string(), FFileName,
+                                                            targetID, fileName, options);
   });
 }
 
 bool TMwApplication::ExportActionLog(const std::string& actionID, bool recursive, const TLogExportSettings& settings) {
   return ExportLog(settings, [&](TExportFormat format, std::string& fileName, TMwLogExportOptions options) {
-    return FLogReceiver->GetArchive()->ExportBuildLogAction(format, GetCurrentBuildID(), {}, FFileName, actionID, recursive, fileName, options);
+    return FLogReceiver->GetArchive()->ExportBuildLogAction(format, GetCurrentBuildID(), {}, FFileName, actionID, recursive, fileName,
+                                                            options);
   });
 }
 
@@ -479,7 +486,9 @@ void TMwApplication::SetProjectApplicationVars(const std::string& fileName) {
   const std::string folder = FolderOf(fileName);
   SetApplicationVariable("CVPROJECT", fileName);
   for (const char* prefix : {"", "CV"}) {
-    auto set = [&](const char* variable, const std::string& value) { SetApplicationVariable((std::string(prefix) + variable).c_str(), value); };
+    auto set = [&](const char* variable, const std::string& value) {
+      SetApplicationVariable((std::string(prefix) + variable).c_str(), value);
+    };
     set("PROJECTDIR", folder);
     set("PROJECTFILENAME", name);
     set("PROJECTFILE", plain);
@@ -492,7 +501,8 @@ std::string TMwApplication::ExpandExpression(const std::string& value, const PVa
 }
 
 TVariableExpanderFunc TMwApplication::Expander() {
-  return [project = FProject](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& value, bool raiseExceptions) {
+  return [project = FProject](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& value,
+                              bool raiseExceptions) {
     return useDefaults ? TExpressionExpander::ExpandExpressionDefault(project, names, value, guard, raiseExceptions)
                        : TExpressionExpander::ExpandExpression(project, names, value, guard, raiseExceptions);
   };
@@ -515,7 +525,9 @@ void TMwApplication::ResetNonProxyVariables() {
   FProject->ResetProjectObjects();
 }
 
-void TMwApplication::ReloadSystemVariables() { TCoreGlobalVariableNamespaceManager::Service().ReloadSystemVariables(FApplicationVariables); }
+void TMwApplication::ReloadSystemVariables() {
+  TCoreGlobalVariableNamespaceManager::Service().ReloadSystemVariables(FApplicationVariables);
+}
 
 std::vector<PProjectObject> TMwApplication::GetObjectList(const std::string& category) {
   std::vector<PProjectObject> found;

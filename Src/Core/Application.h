@@ -86,7 +86,9 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   void SaveSideFiles();
   void ForEachAction(const std::function<void(TMwAction&)>& call);
   TVariableExpanderFunc Expander();
-  TVariableScopes KeptByReset() const { return FParent ? TVariableScopes{TVariableScope::vtEnvironment} : TVariableScopes(); }  // it is its host's, too
+  TVariableScopes KeptByReset() const {
+    return FParent ? TVariableScopes{TVariableScope::vtEnvironment} : TVariableScopes();
+  }  // it is its host's, too
 
   PApplicationInstance FParent;
   PProject FProject;

@@ -34,8 +34,8 @@ TEST_F(TApplicationTest, TheLogLiesBesideTheProjectUnlessItsSettingsMoveIt) {
   EXPECT_EQ(LogOf(Load(file)), folder + "My_Build__new.log5");  // an older one goes on
 
   const std::string computer = TOSInfo::GetComputerName(), user = TOSInfo::GetUserName(), settings = folder + "My Build, new.cvlcfg";
-  const std::string entries[] = {"[default]\ndefault=" + Dir + "/all\n", user + "=" + Dir + "/user\n", "[" + computer + "]\ndefault=" + Dir + "/computer\n",
-                                 user + "=" + Dir + "/both%PROJECTEXT%\n"};
+  const std::string entries[] = {"[default]\ndefault=" + Dir + "/all\n", user + "=" + Dir + "/user\n",
+                                 "[" + computer + "]\ndefault=" + Dir + "/computer\n", user + "=" + Dir + "/both%PROJECTEXT%\n"};
   const std::string folders[] = {Dir + "/all/", Dir + "/user/", Dir + "/computer/", Dir + "/both.cvp5/"};
   std::string text;
   for (size_t i = 0; i < std::size(entries); ++i) {
@@ -70,7 +70,7 @@ TEST_F(TApplicationTest, BlocksThatWereCopiedInAProjectsTextGetTheirOwnIDs) {
 TEST_F(TApplicationTest, ATemporaryLogIsPrivateAndGoesWithTheProject) {
   auto instance = Load(Dir + "/a.cvp5", TProjectLogMode::UseTemp);
   const std::string log = LogOf(instance);
-  struct stat info{};
+  struct stat info {};
   ASSERT_EQ(stat(log.c_str(), &info), 0);
   EXPECT_EQ(info.st_mode & 0777, 0600u);
   instance->CloseProject();

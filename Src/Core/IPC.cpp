@@ -21,7 +21,7 @@ std::string Folder() {
   std::string base = Environment::Get("XDG_RUNTIME_DIR");
   std::string folder = base.empty() ? fs::temp_directory_path().string() + "/corvane5-" + std::to_string(geteuid()) : base + "/corvane5";
   mkdir(folder.c_str(), 0700);
-  struct stat info{};
+  struct stat info {};
   bool safe = lstat(folder.c_str(), &info) == 0 && S_ISDIR(info.st_mode) && info.st_uid == geteuid() && (info.st_mode & 077) == 0;
   return safe ? folder : std::string();
 }

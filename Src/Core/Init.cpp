@@ -53,7 +53,8 @@ void InitCore() {
   RegisterDravelinContext();
   RegisterCoreActions();
   RegisterCustomActionClasses();
-  MwMetricsRegistry().SetRegisterConstant([](const std::string& name, const std::string& value) { CoreScriptingService().RegisterConstant(name, value); });
+  MwMetricsRegistry().SetRegisterConstant(
+      [](const std::string& name, const std::string& value) { CoreScriptingService().RegisterConstant(name, value); });
 }
 
 void ShutDownCore() { CorePackageLoaderService().UnloadPackages(); }

@@ -177,7 +177,8 @@ class ITargetDependencies {
   virtual int IndexOf(const std::string& targetID) const = 0;
   virtual void Clear() = 0;
   virtual void Delete(const std::shared_ptr<ITargetDependency>& value) = 0;
-  virtual void Add(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params, bool resetDependencyChain, bool enabled) = 0;
+  virtual void Add(const std::string& targetID, const std::shared_ptr<TTargetParamValueList>& params, bool resetDependencyChain,
+                   bool enabled) = 0;
   virtual std::shared_ptr<ITargetDependencies> Clone() const = 0;
 };
 
@@ -194,7 +195,8 @@ class ITarget {
   virtual std::shared_ptr<TRootAction> GetRootAction() const = 0;
   virtual bool GetIsMain() const = 0;
   virtual void SetIsMain(bool value) = 0;
-  virtual bool ValidateActionList(const std::shared_ptr<IMwApplicationInstance>& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList) = 0;
+  virtual bool ValidateActionList(const std::shared_ptr<IMwApplicationInstance>& instance,
+                                  const std::shared_ptr<TMwActionValidateErrorList>& errorList) = 0;
   virtual int GetRunInstance() const = 0;
   virtual void SetRunInstance(int value) = 0;
   virtual void IncRunInstance() = 0;
@@ -295,14 +297,14 @@ class IMwProject {
   virtual bool GetProjectHasActions() = 0;
   virtual void ResetBuildStatus() = 0;
   virtual std::shared_ptr<TMwActionValidateErrorList> ValidateProject(const std::shared_ptr<IMwApplicationInstance>& instance) = 0;
-  virtual std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(const std::shared_ptr<IMwApplicationInstance>& instance,
-                                                                              const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
-                                                                              bool includeChildActions) = 0;
+  virtual std::shared_ptr<TMwActionValidateErrorList> ValidateSelectedActions(
+      const std::shared_ptr<IMwApplicationInstance>& instance, const std::vector<std::shared_ptr<TMwAction>>& selectedActions,
+      bool includeChildActions) = 0;
   virtual void ResetProjectObjects() = 0;
   virtual void ResetLocalVariables() = 0;
   virtual std::shared_ptr<TMwAction> FindActionByOriginalID(const std::string& originalID) = 0;
-  virtual void AddRuntimeDefinedVariable(const std::string& name, TVariableType type, const std::string& formatString, const std::string& defaultValue,
-                                         bool makeEnv, bool isMacro, bool isPersistent) = 0;
+  virtual void AddRuntimeDefinedVariable(const std::string& name, TVariableType type, const std::string& formatString,
+                                         const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent) = 0;
   virtual void AddRuntimeDefinedVariable(const PVariable& variable) = 0;
 
   // Side files beside the project file: breakpoints, and what is kept from one run to the next.
@@ -322,7 +324,9 @@ enum class TProjectLogMode { DontLoad, Load, UseTemp, UseConfig };
 enum class TProjectFileVersion { pfInvalid, cv1, cv2, cv3, cv4, cv5 };
 constexpr TProjectFileVersion cCurrentProjectFileVersion = TProjectFileVersion::cv5;
 
-struct EMwProjectLoadException : Exception { using Exception::Exception; };
+struct EMwProjectLoadException : Exception {
+  using Exception::Exception;
+};
 
 enum class TExportFormat { efXML, efHTML, efText };
 CORVANE_ENUM(TExportFormat, "efXML", "efHTML", "efText")
@@ -346,8 +350,9 @@ class IMwApplicationInstance {
   virtual PProject GetProject() = 0;
   virtual std::shared_ptr<IMwLogArchive> GetLogFile() = 0;
   // Raises EMwProjectLoadException when the file cannot be read.
-  virtual bool LoadProject(const std::string& fileName, TProjectLogMode loadLog, const std::shared_ptr<IMwApplicationInstance>& parent = nullptr,
-                           bool hookNamespace = false, const TDBProgressCallback& progress = {}) = 0;
+  virtual bool LoadProject(const std::string& fileName, TProjectLogMode loadLog,
+                           const std::shared_ptr<IMwApplicationInstance>& parent = nullptr, bool hookNamespace = false,
+                           const TDBProgressCallback& progress = {}) = 0;
   // The same from the text of a project that an editor has open: nothing is read from the file but what lies beside it. It may have no name.
   virtual void LoadProjectText(const std::string& text, const std::string& fileName, TProjectLogMode loadLog) = 0;
   virtual bool SaveProject(const std::string& fileName, bool attachToNewProject) = 0;
@@ -373,12 +378,13 @@ class IMwApplicationInstance {
   virtual bool GetLogIsReadOnly() = 0;
   virtual std::shared_ptr<TMwBuildHistoryCollection> GetBuildHistoryCollection() = 0;
   virtual bool ExportCurrentLog(const TLogExportSettings& settings) = 0;
-  virtual bool ExportTargetLog(const std::string& targetID, const TLogExportSettings& settings) = 0;  // the object ID of one that ran will do too
+  virtual bool ExportTargetLog(const std::string& targetID,
+                               const TLogExportSettings& settings) = 0;  // the object ID of one that ran will do too
   virtual bool ExportActionLog(const std::string& actionID, bool recursive, const TLogExportSettings& settings) = 0;
   virtual std::string ExportProjectAsXML(bool includeEnvironmentVariables, bool includeSystemVariables) = 0;  // the XML text
   virtual bool GetDisableSaveLogtoArchive() = 0;
   virtual void SetDisableSaveLogtoArchive(bool value) = 0;
-  virtual void ResetVariables() = 0;          // a host calls it before each run
+  virtual void ResetVariables() = 0;  // a host calls it before each run
   virtual void ResetNonProxyVariables() = 0;
   virtual TMwAPDefnNotFoundProc GetMwAPDefnNotFoundProc() = 0;
   virtual void SetMwAPDefnNotFoundProc(const TMwAPDefnNotFoundProc& value) = 0;
@@ -398,7 +404,9 @@ using PApplicationInstance = std::shared_ptr<IMwApplicationInstance>;
 PApplicationInstance NewApplicationInstance(bool useLogFile);
 
 // What every host does before and after a run. An action type that no loaded package has is refused by its name.
-struct EMwMissingPackage : EMwProjectLoadException { using EMwProjectLoadException::EMwProjectLoadException; };
+struct EMwMissingPackage : EMwProjectLoadException {
+  using EMwProjectLoadException::EMwProjectLoadException;
+};
 void LoadWithAllTypes(IMwApplicationInstance& instance, const std::function<void()>& load);
 // Persistent variables and what actions keep are there again in the next run. Raises when they won't be.
 void KeepValues(IMwApplicationInstance& instance);

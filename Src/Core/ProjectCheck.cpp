@@ -49,7 +49,9 @@ class TChecker {
     for (int i = 0; i < lists->GetCount(); ++i) visit(lists->GetListByIndex(i)->GetRootAction());
   }
 
-  void Add(const PAction& action, const std::string& subject, const std::string& text) { FProblems.push_back({action, {}, subject, text, true}); }
+  void Add(const PAction& action, const std::string& subject, const std::string& text) {
+    FProblems.push_back({action, {}, subject, text, true});
+  }
 
   void Learn(TMwAction& action) {
     if (auto define = dynamic_cast<TMwDefineVariableAction*>(&action)) FDefined.push_back(define->MwVariable);
@@ -64,10 +66,8 @@ class TChecker {
       if (property->Type.Names == TNameKind::None || !property->IsPublished || !property->Stored(*action)) continue;
       const std::string name = GetPropAsString(*action, *property);
       if (!IsPlainName(name)) continue;
-      if (property->Type.Names == TNameKind::Variable)
-        CheckVariable(action, Text::Lower(property->Name), name);
-      else
-        CheckObject(action, *property, name);
+      if (property->Type.Names == TNameKind::Variable) CheckVariable(action, Text::Lower(property->Name), name);
+      else CheckObject(action, *property, name);
     }
     const TPropertyStore* values = ValuesOf(action);
     for (int i = 0; values && i < values->Count(); ++i) {
@@ -148,7 +148,8 @@ class TChecker {
   }
 
   bool IsVariable(TMwAction& action, const std::string& name) {
-    return action.IsVariableDefined(name) || std::ranges::any_of(FDefined, [&](const std::string& other) { return Text::Same(other, name); });
+    return action.IsVariableDefined(name) ||
+           std::ranges::any_of(FDefined, [&](const std::string& other) { return Text::Same(other, name); });
   }
 
   // What a package defines for the action; null for a built-in one.
@@ -172,7 +173,8 @@ class TChecker {
     for (const std::string& line : error.Errors) {
       const size_t mark = std::min(line.find('='), line.size());
       const bool isOfList = action && !action->GetParent();  // nobody has written a name for its root
-      FProblems.push_back({action, isOfList ? std::string() : error.ActionDesc, line.substr(0, mark), line.substr(std::min(mark + 1, line.size())), false});
+      FProblems.push_back(
+          {action, isOfList ? std::string() : error.ActionDesc, line.substr(0, mark), line.substr(std::min(mark + 1, line.size())), false});
     }
     return action;
   }

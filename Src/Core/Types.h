@@ -14,21 +14,45 @@ using TVariableScopes = TSet<TVariableScope>;
 
 // The run status of one action. The two retired members are never assigned.
 enum class TMwActionStatus {
-  bsReady, bsBreak, bsDoNotUseRemoved_CheckCondition, bsRunning, bsSkipped, bsCompleted, bsError, bsErrorIgnored,
-  bsDoNotUseRemoved_SwitchingList, bsCompletedSkipped,
+  bsReady,
+  bsBreak,
+  bsDoNotUseRemoved_CheckCondition,
+  bsRunning,
+  bsSkipped,
+  bsCompleted,
+  bsError,
+  bsErrorIgnored,
+  bsDoNotUseRemoved_SwitchingList,
+  bsCompletedSkipped,
 };
 CORVANE_ENUM(TMwActionStatus, "bsReady", "bsBreak", "bsDoNotUseRemoved_CheckCondition", "bsRunning", "bsSkipped", "bsCompleted", "bsError",
              "bsErrorIgnored", "bsDoNotUseRemoved_SwitchingList", "bsCompletedSkipped")
 
 // What the runner must treat specially.
 enum class TMwActionType {
-  atStandardAction, atCommentAction, atTryAction, atCatchAction, atFinallyAction, atEndAction, atIfThenAction, atSwitchAction, atCaseAction,
-  atElseAction, atAsyncAction, atStopAction, atExitActionListAction, atRunActionListAction, atIteratorAction, atCheckIfAction, atCustomAction,
-  atExitLoop, atIncludeProjectAction,
+  atStandardAction,
+  atCommentAction,
+  atTryAction,
+  atCatchAction,
+  atFinallyAction,
+  atEndAction,
+  atIfThenAction,
+  atSwitchAction,
+  atCaseAction,
+  atElseAction,
+  atAsyncAction,
+  atStopAction,
+  atExitActionListAction,
+  atRunActionListAction,
+  atIteratorAction,
+  atCheckIfAction,
+  atCustomAction,
+  atExitLoop,
+  atIncludeProjectAction,
 };
-CORVANE_ENUM(TMwActionType, "atStandardAction", "atCommentAction", "atTryAction", "atCatchAction", "atFinallyAction", "atEndAction", "atIfThenAction",
-             "atSwitchAction", "atCaseAction", "atElseAction", "atAsyncAction", "atStopAction", "atExitActionListAction", "atRunActionListAction",
-             "atIteratorAction", "atCheckIfAction", "atCustomAction", "atExitLoop", "atIncludeProjectAction")
+CORVANE_ENUM(TMwActionType, "atStandardAction", "atCommentAction", "atTryAction", "atCatchAction", "atFinallyAction", "atEndAction",
+             "atIfThenAction", "atSwitchAction", "atCaseAction", "atElseAction", "atAsyncAction", "atStopAction", "atExitActionListAction",
+             "atRunActionListAction", "atIteratorAction", "atCheckIfAction", "atCustomAction", "atExitLoop", "atIncludeProjectAction")
 
 // Tags every log line; the order is also the escalation order of message groups.
 enum class TStatusTag { Information, Success, Warning, Error, Debug };

@@ -12,10 +12,11 @@ std::string TimeText(TDateTime time) { return FormatDateTime("yyyy\"-\"mm\"-\"dd
 }  // namespace
 
 std::string TMwUnitTestResult::AsXmlString() const {
-  return Format("<MwUnitTestResult Name=\"%s\" Executed=\"%s\" Result=\"%s\" Time=\"%s\" StartTime=\"%s\" EndTime=\"%s\">"
-                " <Message><![CDATA[%s]]></Message> <StackTrace><![CDATA[%s]]></StackTrace></MwUnitTestResult>",
-                {EscapeForXML(Name, true), BooleanText(Executed), BooleanText(Result), std::to_string(Time), TimeText(StartTime), TimeText(EndTime),
-                 EscapeForXML(Message, false, true), EscapeForXML(StackTrace, false, true)});
+  return Format(
+      "<MwUnitTestResult Name=\"%s\" Executed=\"%s\" Result=\"%s\" Time=\"%s\" StartTime=\"%s\" EndTime=\"%s\">"
+      " <Message><![CDATA[%s]]></Message> <StackTrace><![CDATA[%s]]></StackTrace></MwUnitTestResult>",
+      {EscapeForXML(Name, true), BooleanText(Executed), BooleanText(Result), std::to_string(Time), TimeText(StartTime), TimeText(EndTime),
+       EscapeForXML(Message, false, true), EscapeForXML(StackTrace, false, true)});
 }
 
 TMwUnitTestRun TMwUnitTestRun::GetResultsTotal(std::vector<TMwUnitTestResult> results, const std::string& name) {
@@ -31,8 +32,9 @@ TMwUnitTestRun TMwUnitTestRun::GetResultsTotal(std::vector<TMwUnitTestResult> re
 }
 
 std::string TMwUnitTestRun::AsXmlString() const {
-  std::string xml = Format("<MwUnitTestRun Name=\"%s\" TotalRun=\"%d\" TotalNotRun=\"%d\" TotalPassed=\"%d\" TotalFailed=\"%d\" TotalDuration=\"%g\"><Results>",
-                           {EscapeForXML(Name, true), TotalRun, TotalNotRun, TotalPassed, TotalFailed, TotalDuration});
+  std::string xml = Format(
+      "<MwUnitTestRun Name=\"%s\" TotalRun=\"%d\" TotalNotRun=\"%d\" TotalPassed=\"%d\" TotalFailed=\"%d\" TotalDuration=\"%g\"><Results>",
+      {EscapeForXML(Name, true), TotalRun, TotalNotRun, TotalPassed, TotalFailed, TotalDuration});
   for (const TMwUnitTestResult& result : Results) xml += result.AsXmlString();
   return xml + "</Results></MwUnitTestRun>";
 }

@@ -10,20 +10,14 @@ namespace {
 // A value other than the one that the control has, as a user could enter it; none when there is no other.
 std::optional<TVariant> OtherValue(const TControl& control) {
   switch (control.Kind) {
-    case TControl::CheckBox:
-      return !(control.Value.IsNull() || control.On());
-    case TControl::Radio:
-      return control.On() ? std::nullopt : std::optional<TVariant>(true);
+    case TControl::CheckBox: return !(control.Value.IsNull() || control.On());
+    case TControl::Radio: return control.On() ? std::nullopt : std::optional<TVariant>(true);
     case TControl::Edit:
     case TControl::Password:
-    case TControl::Memo:
-      return control.Text() + "7";
-    case TControl::Spin:
-      return control.Value.ToInt64() == control.Min + 1 ? control.Min + 2 : control.Min + 1;
-    case TControl::Date:
-      return TDateTime{control.Value.ToDouble() + 40000};
-    case TControl::Time:
-      return TDateTime{control.Value.ToDouble() + 0.25};
+    case TControl::Memo: return control.Text() + "7";
+    case TControl::Spin: return control.Value.ToInt64() == control.Min + 1 ? control.Min + 2 : control.Min + 1;
+    case TControl::Date: return TDateTime{control.Value.ToDouble() + 40000};
+    case TControl::Time: return TDateTime{control.Value.ToDouble() + 0.25};
     case TControl::DropDown:
     case TControl::Combo:
       for (size_t i = 0; i < control.Items.size(); ++i) {
@@ -31,8 +25,7 @@ std::optional<TVariant> OtherValue(const TControl& control) {
           return control.Value.IsText() ? TVariant(control.Items[i]) : TVariant(int(i));
       }
       return std::nullopt;
-    default:
-      return std::nullopt;
+    default: return std::nullopt;
   }
 }
 

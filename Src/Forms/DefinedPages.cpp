@@ -113,7 +113,8 @@ class TPageScripts {
   TPage::TProblem Validate() {
     FLink->Problem = {};
     const TVariant answer = Run(FDefinition.ValidateScript);
-    if (FLink->Problem.Text.empty() && !answer.IsEmptyOrNull() && !answer.ToBool()) FLink->Problem.Text = "Something is missing on this page";
+    if (FLink->Problem.Text.empty() && !answer.IsEmptyOrNull() && !answer.ToBool())
+      FLink->Problem.Text = "Something is missing on this page";
     return FLink->Problem;
   }
   // Scripts that an event's own changes would call again don't run.
@@ -161,10 +162,10 @@ class TPageScripts {
 using TProperties = std::vector<PropertyDefinition>;
 
 constexpr std::pair<const char*, TControl::TKind> kWords[] = {
-    {"heading", TControl::Heading},   {"note", TControl::Note},         {"edit", TControl::Edit},   {"password", TControl::Password},
-    {"memo", TControl::Memo},         {"checkbox", TControl::CheckBox}, {"radio", TControl::Radio}, {"dropdown", TControl::DropDown},
-    {"combo", TControl::Combo},       {"spin", TControl::Spin},         {"date", TControl::Date},   {"time", TControl::Time},
-    {"list", TControl::List},         {"checklist", TControl::CheckList}, {"button", TControl::Button}};
+    {"heading", TControl::Heading}, {"note", TControl::Note},           {"edit", TControl::Edit},    {"password", TControl::Password},
+    {"memo", TControl::Memo},       {"checkbox", TControl::CheckBox},   {"radio", TControl::Radio},  {"dropdown", TControl::DropDown},
+    {"combo", TControl::Combo},     {"spin", TControl::Spin},           {"date", TControl::Date},    {"time", TControl::Time},
+    {"list", TControl::List},       {"checklist", TControl::CheckList}, {"button", TControl::Button}};
 
 const PropertyDefinition* FindDefinition(const TProperties& properties, const std::string& name) {
   auto found = std::ranges::find_if(properties, [&](const PropertyDefinition& property) { return Text::Same(property.Name, name); });
@@ -231,8 +232,7 @@ class TPackagePage : public Base {
         if (word == std::end(kWords)) continue;
         TControl& control = this->Add(word->second, name, element.Attribute("caption"), element.Attribute("property"));
         TakeAttributes(control, element);
-        const PropertyDefinition* property =
-            control.Bindings.empty() ? nullptr : FindDefinition(properties, control.Bindings[0].Property);
+        const PropertyDefinition* property = control.Bindings.empty() ? nullptr : FindDefinition(properties, control.Bindings[0].Property);
         if (!property) continue;
         if (control.Hint.empty()) control.Hint = property->Description;
         control.TakeNames(*property);
@@ -274,7 +274,9 @@ class TPackageActionPage : public TPackagePage<TPropertyPage> {
 class TPackageOptionPage : public TPackagePage<TOptionPage> {
  public:
   using TPackagePage::TPackagePage;
-  void ReadOptions(TMwOptionsObject& options) override { ReadStore(FAction, dynamic_cast<TMwUserOptionsObject&>(options).GetPropertyStore()); }
+  void ReadOptions(TMwOptionsObject& options) override {
+    ReadStore(FAction, dynamic_cast<TMwUserOptionsObject&>(options).GetPropertyStore());
+  }
   void WriteOptions(TMwOptionsObject& options) override { WriteStore(*dynamic_cast<TMwUserOptionsObject&>(options).GetPropertyStore()); }
 
  private:
@@ -307,7 +309,8 @@ class TDefinedActionPage : public TDefinedPropertiesPage<TPropertyPage> {
 
 class TDefinedOptionPage : public TDefinedPropertiesPage<TOptionPage> {
  public:
-  explicit TDefinedOptionPage(const TMwUserOptionsDef& definition) : TDefinedPropertiesPage(definition.OptionTitle, definition.Properties) {}
+  explicit TDefinedOptionPage(const TMwUserOptionsDef& definition)
+      : TDefinedPropertiesPage(definition.OptionTitle, definition.Properties) {}
   void ReadOptions(TMwOptionsObject& options) override { Read(*dynamic_cast<TMwUserOptionsObject&>(options).GetPropertyStore()); }
   void WriteOptions(TMwOptionsObject& options) override { Write(*dynamic_cast<TMwUserOptionsObject&>(options).GetPropertyStore()); }
 };

@@ -24,10 +24,8 @@ class TMwPathEdit : public TForm {
     std::vector<std::string> entries = Text::Split(path, FSeparator);
     if (entries.back().empty()) entries.pop_back();
     for (const std::string& entry : entries) FList.Rows.push_back({entry});
-    if (settings.Options == TMwPathEditOptions::poSelectDir)
-      FEdit.Folder("Select Directory");
-    else
-      FEdit.File("Select File", settings.FileFilter);
+    if (settings.Options == TMwPathEditOptions::poSelectDir) FEdit.Folder("Select Directory");
+    else FEdit.File("Select File", settings.FileFilter);
     if (settings.NoBrowseButton) FEdit.Browses.clear();
     Rules(nullptr);
   }
@@ -169,10 +167,8 @@ void ChooseNewFiles(IPageHost& host, TPage& page, TControl& edit, const std::str
 
 void AddNewFiles(TPage& page, TControl& edit, TControl& list) {
   TStrings chosen;
-  if (edit.Text().find(',') != std::string::npos)
-    chosen.SetCommaText(edit.Text());
-  else
-    chosen.SetText(edit.Text());
+  if (edit.Text().find(',') != std::string::npos) chosen.SetCommaText(edit.Text());
+  else chosen.SetText(edit.Text());
   std::vector<std::string> lines = Text::SplitLines(list.Text());
   lines.insert(lines.end(), chosen.begin(), chosen.end());
   page.Change(list, Text::Join(lines, "\n"));

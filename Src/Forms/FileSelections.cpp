@@ -43,10 +43,8 @@ std::string TFileSelection::GenerateSelectionString(const std::string& path, con
 }
 
 void TFileSelection::ProcessSelection(TStrings& list) const {
-  if (FIsFolder)
-    ProcessFolder(list, FPath, GetRegExprPattern(), FRecurse, FIsRegExpr, true);
-  else if (std::error_code ignored; std::filesystem::exists(TPathUtils::Native(FPath), ignored))
-    list.Add(GetSelection());
+  if (FIsFolder) ProcessFolder(list, FPath, GetRegExprPattern(), FRecurse, FIsRegExpr, true);
+  else if (std::error_code ignored; std::filesystem::exists(TPathUtils::Native(FPath), ignored)) list.Add(GetSelection());
 }
 
 void TFileSelection::ProcessFolder(TStrings& list, const std::string& folder, const std::string& pattern, bool recurse, bool isRegExpr,

@@ -134,8 +134,7 @@ bool TFileSelectionsForm::CheckDestination() {
   if (FDestination.Text().empty()) FDestination.Value = "\\";
   const std::string text = FDestination.Text();
   std::string reason;
-  if (text[0] != '\\')
-    reason = "The destination must start with a \"\\\"";
+  if (text[0] != '\\') reason = "The destination must start with a \"\\\"";
   else if (text.find_first_of("/:*?\"<>|") != text.npos)
     reason = "The destination directory can't contain the following characters:  / : * ? \" < > |";
   if (!reason.empty()) Host().Ask("File Selection", "Unable to add/modify selection: \r\n\r\n" + reason, {"OK"});
@@ -143,16 +142,11 @@ bool TFileSelectionsForm::CheckDestination() {
 }
 
 void TFileSelectionsForm::Press(TControl& button) {
-  if (&button == &FRemove)
-    Remove();
-  else if (&button == &FLoad)
-    Load();
-  else if (&button == &FSave)
-    Save();
-  else if (!CheckDestination())
-    return;
-  else if (&button == &FAdd)
-    AddRow(FSelections.AddSelection("") = Typed());
+  if (&button == &FRemove) Remove();
+  else if (&button == &FLoad) Load();
+  else if (&button == &FSave) Save();
+  else if (!CheckDestination()) return;
+  else if (&button == &FAdd) AddRow(FSelections.AddSelection("") = Typed());
   else if (&button == &FUpdate) {
     if (TFileSelection* selection = SelectionOf(FRows.Selected[0])) *selection = Typed();
     const std::vector<int> selected = FRows.Selected;

@@ -50,12 +50,9 @@ class TShown {
     return Kind() == TValueKind::Strings ? Get().ToObject<TStrings>()->Lines() : Text::SplitLines(Text());
   }
   void SetLines(const std::vector<std::string>& lines) const {
-    if (Kind() != TValueKind::Strings)
-      SetText(Text::Join(lines, "\r\n"));
-    else if (FProperty->Set)
-      Set(New<TStrings>(lines));
-    else
-      Get().ToObject<TStrings>()->Lines() = lines;
+    if (Kind() != TValueKind::Strings) SetText(Text::Join(lines, "\r\n"));
+    else if (FProperty->Set) Set(New<TStrings>(lines));
+    else Get().ToObject<TStrings>()->Lines() = lines;
   }
   uint32_t MaskOf(const std::string& member) const { return 1u << FProperty->Type.Enum->Find(member); }  // in a set
 
@@ -74,10 +71,8 @@ TShown Find(TObject& object, std::string_view name) {
 
 // A number that the property can't hold would become another one.
 void TakeRange(TControl& control, const TShown& shown) {
-  if (shown.TypeName() == "Cardinal")
-    control.Range(0, std::numeric_limits<uint32_t>::max());
-  else if (shown.Kind() == TValueKind::Integer)
-    control.Range(std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max());
+  if (shown.TypeName() == "Cardinal") control.Range(0, std::numeric_limits<uint32_t>::max());
+  else if (shown.Kind() == TValueKind::Integer) control.Range(std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max());
 }
 
 bool HasRows(const TControl& control) {
@@ -112,19 +107,13 @@ std::vector<std::string> ReadableMembers(const TEnumInfo& members) {
 
 TControl::TKind KindFor(const TProperty& property) {
   switch (property.Type.Kind) {
-    case TValueKind::Boolean:
-      return TControl::CheckBox;
-    case TValueKind::Enumeration:
-      return TControl::DropDown;
+    case TValueKind::Boolean: return TControl::CheckBox;
+    case TValueKind::Enumeration: return TControl::DropDown;
     case TValueKind::Integer:
-    case TValueKind::Int64:
-      return TControl::Spin;
-    case TValueKind::DateTime:
-      return TControl::Date;
-    case TValueKind::Strings:
-      return TControl::Memo;
-    default:
-      break;
+    case TValueKind::Int64: return TControl::Spin;
+    case TValueKind::DateTime: return TControl::Date;
+    case TValueKind::Strings: return TControl::Memo;
+    default: break;
   }
   const TNameKind names = property.Type.Names;
   if (property.IsEncrypted || Text::Same(property.Name, "EncryptionKey")) return TControl::Password;
@@ -136,7 +125,8 @@ TControl::TKind KindFor(const PropertyDefinition& property) {
                                        TControl::CheckBox, TControl::Date, TControl::Edit};  // as TMwUserActionPropertyType has them
   if (property.IsEncrypted) return TControl::Password;
   const bool isVariable = property.StringPropertySubType == TMwStringPropertySubtype::stMwVariable;
-  return property.PropertyType == TMwUserActionPropertyType::ptString && isVariable ? TControl::Combo : kinds[size_t(property.PropertyType)];
+  return property.PropertyType == TMwUserActionPropertyType::ptString && isVariable ? TControl::Combo
+                                                                                    : kinds[size_t(property.PropertyType)];
 }
 
 bool SameProperties(const TControl& a, const TControl& b) {
@@ -206,20 +196,13 @@ void TControl::TakeNames(const TProperty& property) {
   if (Names != NoNames || !Items.empty() || !Browses.empty()) return;  // the page has said what it offers
   const bool isList = Kind == DropDown || Kind == Combo;
   const std::string category(property.Category);
-  if (Kind == DropDown && property.Type.Kind == TValueKind::Enumeration)
-    Items = ReadableMembers(*property.Type.Enum);
-  else if (Kind == Edit && property.Type.Names == TNameKind::File)
-    File("Select File", kAllFiles);
-  else if (Kind == Edit && property.Type.Names == TNameKind::Folder)
-    Folder("Select Directory");
-  else if (isList && property.Type.Names == TNameKind::Variable)
-    Variables();
-  else if (isList && property.Type.Names == TNameKind::FileSet)
-    ProjectObjects(TMwFileSetObject::kCategory);
-  else if (isList && property.Type.Names == TNameKind::PropertySet)
-    ProjectObjects(TMwPropertySetObject::kCategory);
-  else if (isList && !category.empty())
-    ProjectObjects(category);
+  if (Kind == DropDown && property.Type.Kind == TValueKind::Enumeration) Items = ReadableMembers(*property.Type.Enum);
+  else if (Kind == Edit && property.Type.Names == TNameKind::File) File("Select File", kAllFiles);
+  else if (Kind == Edit && property.Type.Names == TNameKind::Folder) Folder("Select Directory");
+  else if (isList && property.Type.Names == TNameKind::Variable) Variables();
+  else if (isList && property.Type.Names == TNameKind::FileSet) ProjectObjects(TMwFileSetObject::kCategory);
+  else if (isList && property.Type.Names == TNameKind::PropertySet) ProjectObjects(TMwPropertySetObject::kCategory);
+  else if (isList && !category.empty()) ProjectObjects(category);
 }
 
 void TControl::TakeNames(const PropertyDefinition& property) {
@@ -254,7 +237,9 @@ TControl& TPage::Find(std::string_view name) {
 }
 
 bool TPage::Shows(const std::string& property) const {
-  auto isPartOf = [&](const TControl::TBinding& binding) { return Text::Same(binding.Property.substr(0, binding.Property.find('.')), property); };
+  auto isPartOf = [&](const TControl::TBinding& binding) {
+    return Text::Same(binding.Property.substr(0, binding.Property.find('.')), property);
+  };
   return std::ranges::any_of(FShownOtherwise, [&](const std::string& other) { return Text::Same(other, property); }) ||
          std::ranges::any_of(FControls, [&](const TControl& control) { return std::ranges::any_of(control.Bindings, isPartOf); });
 }
@@ -424,12 +409,9 @@ bool Holds(TObject& object, const std::string& name, const std::string& value) {
 void Make(TObject& object, const std::string& name, const std::string& value, bool on) {
   const TShown shown(object, name);
   if (!shown || Holds(object, name, value) == on) return;
-  if (shown.Kind() == TValueKind::Set)
-    shown.Set(shown.Get().ToInt64() ^ shown.MaskOf(value));
-  else if (on)
-    shown.SetText(value);
-  else if (shown.Kind() == TValueKind::Boolean)
-    shown.Set(!shown.Get().ToBool());
+  if (shown.Kind() == TValueKind::Set) shown.Set(shown.Get().ToInt64() ^ shown.MaskOf(value));
+  else if (on) shown.SetText(value);
+  else if (shown.Kind() == TValueKind::Boolean) shown.Set(!shown.Get().ToBool());
 }
 
 }  // namespace Brantex

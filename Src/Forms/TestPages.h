@@ -29,7 +29,9 @@ class TTestHost : public IPageHost {
   bool AskText(const std::string& title, const std::string& prompt, std::string& text) override { return TakeText(prompt, text); }
   int Choose(const std::vector<std::string>&) override { return Next(Choices, -1); }
   bool ShowForm(TForm& form) override { return form.SetHost(this), OnForm && OnForm(form); }
-  bool EditFileSelections(TFileSelectionList& list, bool& hidden) override { return OnFileSelections && (OnFileSelections(list, hidden), true); }
+  bool EditFileSelections(TFileSelectionList& list, bool& hidden) override {
+    return OnFileSelections && (OnFileSelections(list, hidden), true);
+  }
   void ShowVariableEditor() override { Questions.push_back("variables"); }
   void Later(const std::string&, int, const std::function<void()>& call) override { call(); }
 
@@ -69,7 +71,8 @@ class TPagesTest {
     Action->SetParent(root);
   }
   PAction NewAction(const TClass& type, const std::string& definition = {}) {  // in the project, but not in a list
-    TSerializable action = CreateSerializable(type, Instance->GetProject()->GetActionLists()->GetListByIndex(0)->GetRootAction(), {}, definition);
+    TSerializable action =
+        CreateSerializable(type, Instance->GetProject()->GetActionLists()->GetListByIndex(0)->GetRootAction(), {}, definition);
     action->SetRootObject(Instance->GetProject()->AsSerializable());
     return std::static_pointer_cast<TMwAction>(action);
   }

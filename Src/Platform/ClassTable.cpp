@@ -11,7 +11,9 @@ const TClass& TObject::Class() {
 const TClass& TObject::ClassType() const { return Class(); }
 std::string_view TObject::ClassName() const { return ClassType().Name; }
 
-std::string TEnumInfo::NameOf(int64_t ordinal) const { return ordinal >= 0 && size_t(ordinal) < Members.size() ? Members[size_t(ordinal)] : std::string(); }
+std::string TEnumInfo::NameOf(int64_t ordinal) const {
+  return ordinal >= 0 && size_t(ordinal) < Members.size() ? Members[size_t(ordinal)] : std::string();
+}
 
 const std::string* TEnumInfo::FindAlias(std::string_view oldName) const {
   auto it = FAliases.find(oldName);
@@ -145,7 +147,8 @@ void CopyLines(const TVariant& list, const TVariant& lines) {
   if (lines.IsText()) return target->SetText(lines.Text());
   std::vector<std::string> texts;
   if (source) texts = source->Lines();
-  else for (const TVariant& item : lines.ToArray()->Items) texts.push_back(item.ToText());
+  else
+    for (const TVariant& item : lines.ToArray()->Items) texts.push_back(item.ToText());
   target->Clear();
   for (const std::string& text : texts) target->Add(text);
 }
@@ -162,7 +165,8 @@ std::string GetPropAsString(TObject& object, const TProperty& property) {
         auto list = value.ToObject<TStrings>();
         return list ? list->GetText() : std::string();
       }
-      case TValueKind::Object: case TValueKind::None: return {};
+      case TValueKind::Object:
+      case TValueKind::None: return {};
       default: return value.ToText();
     }
   } catch (const std::exception&) {
@@ -177,7 +181,8 @@ void SetPropAsString(TObject& object, const TProperty& property, std::string_vie
   }
   if (!property.Set) return;
   switch (property.Type.Kind) {
-    case TValueKind::Integer: case TValueKind::Int64: {
+    case TValueKind::Integer:
+    case TValueKind::Int64: {
       int64_t number = TryStrToInt(text).value_or(0);
       try {
         property.Set(object, TVariant(number));
@@ -194,7 +199,8 @@ void SetPropAsString(TObject& object, const TProperty& property, std::string_vie
       if (member >= 0) property.Set(object, TVariant(member));
       return;
     }
-    case TValueKind::Float: case TValueKind::DateTime: {
+    case TValueKind::Float:
+    case TValueKind::DateTime: {
       if (Text::Same(text, "nan") || Text::Same(text, "inf")) text = "0.0";
       auto number = TryStrToFloat(text);
       if (!number) throw EConvertError("'" + std::string(text) + "' is not a valid floating point value");
@@ -202,7 +208,8 @@ void SetPropAsString(TObject& object, const TProperty& property, std::string_vie
       return;
     }
     case TValueKind::Set: property.Set(object, TVariant(unsigned(StringToSet(*property.Type.Enum, text)))); return;
-    case TValueKind::String: case TValueKind::Variant: property.Set(object, TVariant(text)); return;
+    case TValueKind::String:
+    case TValueKind::Variant: property.Set(object, TVariant(text)); return;
     default: return;
   }
 }

@@ -53,10 +53,10 @@ class TEnumInfo {
 };
 
 // Beside the enumeration: CORVANE_ENUM(TStatusTag, "Information", "Success", ...)
-#define CORVANE_ENUM(Type, ...)                                           \
-  inline const ::Brantex::TEnumInfo& EnumInfo(Type) {                     \
-    static const ::Brantex::TEnumInfo info(#Type, {__VA_ARGS__});         \
-    return info;                                                          \
+#define CORVANE_ENUM(Type, ...)                                   \
+  inline const ::Brantex::TEnumInfo& EnumInfo(Type) {             \
+    static const ::Brantex::TEnumInfo info(#Type, {__VA_ARGS__}); \
+    return info;                                                  \
   }
 
 template <class E>
@@ -87,8 +87,8 @@ struct TSet {
   bool Empty() const { return Mask == 0; }
   bool operator==(const TSet&) const = default;
 };
-std::string SetToString(const TEnumInfo& info, uint32_t mask);               // "[a,b]"
-uint32_t StringToSet(const TEnumInfo& info, std::string_view text);          // raises "Invalid Enum Value!"
+std::string SetToString(const TEnumInfo& info, uint32_t mask);       // "[a,b]"
+uint32_t StringToSet(const TEnumInfo& info, std::string_view text);  // raises "Invalid Enum Value!"
 
 // ---- Names -----------------------------------------------------------------------------------------------------------------------------
 
@@ -192,7 +192,8 @@ T FromVariant(const TVariant& value) {
       if (number < 0 && number >= std::numeric_limits<int32_t>::min()) return T(number);
     }
     if constexpr (sizeof(T) < 8) {
-      if (number < int64_t(std::numeric_limits<T>::min()) || number > int64_t(std::numeric_limits<T>::max())) throw EConvertError("Range check error");
+      if (number < int64_t(std::numeric_limits<T>::min()) || number > int64_t(std::numeric_limits<T>::max()))
+        throw EConvertError("Range check error");
     }
     return T(number);
   } else if constexpr (std::is_floating_point_v<T>) return T(value.ToDouble());
@@ -214,18 +215,18 @@ struct TProperty {
   bool IsPublished = true;                           // stored, logged and shown; otherwise public: readers may set it by name
   bool IsScript = false;                             // its text is a script
   bool IsEncrypted = false;
-  bool IsForced = false;      // the object copier takes it even when it is not stored
+  bool IsForced = false;        // the object copier takes it even when it is not stored
   bool IsScriptMember = false;  // visible to scripts although it is only public
-  std::string KeyName;        // which encryption key; empty: the cipher's own
-  std::string Alias;          // the name for scripts
+  std::string KeyName;          // which encryption key; empty: the cipher's own
+  std::string Alias;            // the name for scripts
 
   // For people; the table's own texts.
-  std::string_view Section;  // the heading under which it stands; empty: that of the property before it
-  std::string_view Caption;  // empty: its name does
-  std::string_view Help;     // what to write
-  std::string_view Category; // of the project objects that its text names
-  bool IsHidden = false;     // neither shown nor logged
-  bool KeepsPlace = false;   // declared again without a caption: it stands where it stood
+  std::string_view Section;   // the heading under which it stands; empty: that of the property before it
+  std::string_view Caption;   // empty: its name does
+  std::string_view Help;      // what to write
+  std::string_view Category;  // of the project objects that its text names
+  bool IsHidden = false;      // neither shown nor logged
+  bool KeepsPlace = false;    // declared again without a caption: it stands where it stood
 
   bool CanWrite() const { return Set != nullptr; }
   bool Stored(TObject& object) const { return !IsStored || IsStored(object); }
@@ -302,7 +303,7 @@ class TClass {
 
 using TClassRef = const TClass*;
 
-#define CORVANE_CLASS(T)                 \
+#define CORVANE_CLASS(T)                   \
   static const ::Brantex::TClass& Class(); \
   const ::Brantex::TClass& ClassType() const override { return Class(); }
 
@@ -383,7 +384,8 @@ class TClassBuilder : TClassBuilderBase {
     if constexpr (Traits::IsField) {
       FLast->Get = [](TObject& o) { return ToVariant<Value>(static_cast<T&>(o).*Get); };
       // A list or an object is filled, never replaced.
-      if constexpr (!TIsSharedObject<Value>::value) FLast->Set = [](TObject& o, const TVariant& v) { static_cast<T&>(o).*Get = FromVariant<Value>(v); };
+      if constexpr (!TIsSharedObject<Value>::value)
+        FLast->Set = [](TObject& o, const TVariant& v) { static_cast<T&>(o).*Get = FromVariant<Value>(v); };
     } else {
       FLast->Get = [](TObject& o) { return ToVariant<Value>((static_cast<T&>(o).*Get)()); };
     }
@@ -407,12 +409,18 @@ class TClassBuilder : TClassBuilderBase {
 
   // These speak of the property named last.
   template <class V>
-  TClassBuilder& Default(V value) { return FLast->Default = int64_t(value), *this; }
+  TClassBuilder& Default(V value) {
+    return FLast->Default = int64_t(value), *this;
+  }
   TClassBuilder& NoDefault() { return FLast->Default.reset(), *this; }
-  TClassBuilder& NotStored() { return FLast->IsStored = [](TObject&) { return false; }, *this; }
+  TClassBuilder& NotStored() {
+    return FLast->IsStored = [](TObject&) { return false; }, *this;
+  }
   TClassBuilder& AlwaysStored() { return FLast->IsStored = nullptr, *this; }
   template <auto Test>
-  TClassBuilder& StoredIf() { return FLast->IsStored = [](TObject& o) { return bool((static_cast<T&>(o).*Test)()); }, *this; }
+  TClassBuilder& StoredIf() {
+    return FLast->IsStored = [](TObject& o) { return bool((static_cast<T&>(o).*Test)()); }, *this;
+  }
   TClassBuilder& Encrypted(std::string_view keyName = {}) { return FLast->IsEncrypted = true, FLast->KeyName = keyName, *this; }
   TClassBuilder& Script() { return FLast->IsScript = true, *this; }
   TClassBuilder& Forced() { return FLast->IsForced = true, *this; }
@@ -422,7 +430,9 @@ class TClassBuilder : TClassBuilderBase {
   TClassBuilder& Help(const char* text) { return FLast->Help = text, *this; }
   TClassBuilder& Hidden() { return FLast->IsHidden = true, *this; }
   template <class Name>  // `.Names<TFileName>()`, where the getter gives a plain text
-  TClassBuilder& Names() { return FLast->Type.Names = Name::Kind, *this; }
+  TClassBuilder& Names() {
+    return FLast->Type.Names = Name::Kind, *this;
+  }
   TClassBuilder& Category(const char* ofObjects) { return FLast->Category = ofObjects, *this; }
   TClassBuilder& ScriptMember(std::string_view alias = {}) { return FLast->IsScriptMember = true, FLast->Alias = alias, *this; }
 
@@ -465,10 +475,14 @@ class TClassBuilder : TClassBuilderBase {
     p.Name = name;
     p.IsDefault = isDefault;
     using Index = std::tuple_element_t<0, typename TMemberTraits<decltype(Get)>::Arguments>;
-    p.Get = [](TObject& o, const TVariant& i) { return ToVariant<typename TMemberTraits<decltype(Get)>::Result>((static_cast<T&>(o).*Get)(FromVariant<Index>(i))); };
+    p.Get = [](TObject& o, const TVariant& i) {
+      return ToVariant<typename TMemberTraits<decltype(Get)>::Result>((static_cast<T&>(o).*Get)(FromVariant<Index>(i)));
+    };
     if constexpr (!std::is_null_pointer_v<decltype(Set)>) {
       using Value = std::tuple_element_t<1, typename TMemberTraits<decltype(Set)>::Arguments>;
-      p.Set = [](TObject& o, const TVariant& i, const TVariant& v) { (static_cast<T&>(o).*Set)(FromVariant<Index>(i), FromVariant<Value>(v)); };
+      p.Set = [](TObject& o, const TVariant& i, const TVariant& v) {
+        (static_cast<T&>(o).*Set)(FromVariant<Index>(i), FromVariant<Value>(v));
+      };
     }
     return *this;
   }
@@ -478,13 +492,16 @@ class TClassBuilder : TClassBuilderBase {
  private:
   template <class Arguments, size_t... I>
   static void AddParameters(TMethod& m, const std::vector<std::string>& names, std::index_sequence<I...>) {
-    (m.Parameters.push_back({I < names.size() ? names[I] : "arg" + std::to_string(I + 1), ValueTypeOf<std::tuple_element_t<I, Arguments>>()}), ...);
+    (m.Parameters.push_back(
+         {I < names.size() ? names[I] : "arg" + std::to_string(I + 1), ValueTypeOf<std::tuple_element_t<I, Arguments>>()}),
+     ...);
   }
   template <auto F, size_t... I>
   static TVariant CallTyped(T& object, std::vector<TVariant>& a, std::index_sequence<I...>) {
     using Traits = TMemberTraits<decltype(F)>;
     if (a.size() != sizeof...(I)) throw EDispatchError(EDispatchError::BadParamCount, "Parameter count mismatch");
-    if constexpr (std::is_void_v<typename Traits::Result>) return (object.*F)(FromVariant<std::tuple_element_t<I, typename Traits::Arguments>>(a[I])...), TVariant::Null();
+    if constexpr (std::is_void_v<typename Traits::Result>)
+      return (object.*F)(FromVariant<std::tuple_element_t<I, typename Traits::Arguments>>(a[I])...), TVariant::Null();
     else return ToVariant<typename Traits::Result>((object.*F)(FromVariant<std::tuple_element_t<I, typename Traits::Arguments>>(a[I])...));
   }
 };

@@ -21,6 +21,7 @@ class TBase : public TObject {
   int GetTwice() { return Port * 2; }
   int Sum(int a, std::string_view b) { return a + int(b.size()); }
 };
+// clang-format off
 const TClass& TBase::Class() {
   static const TClass& info = Describe<TBase>("TBase")
       .StoredAs("Base.Thing")
@@ -35,6 +36,7 @@ const TClass& TBase::Class() {
       .Method<&TBase::Sum>("Sum", {"a", "b"});
   return info;
 }
+// clang-format on
 class TDerived : public TBase {
  public:
   CORVANE_CLASS(TDerived)
@@ -58,10 +60,12 @@ TEST(ClassTable, PropertiesGoThroughTheirTextForm) {
   auto o = New<TBase>();
   auto text = [&](const char* name) { return GetPropAsString(*o, *o->ClassType().FindProperty(name)); };
   auto set = [&](const char* name, const char* value) { SetPropAsString(*o, *o->ClassType().FindProperty(name), value); };
+  // clang-format off
   struct { const char* name; const char* write; const char* read; } cases[] = {
       {"Port", "8080", "8080"}, {"Port", "abc", "0"}, {"Color", "blue", "Blue"}, {"Color", "pink", "Blue"}, {"Colors", "[green, blue]", "[Green,Blue]"},
       {"Colors", "", "[]"}, {"On", "1", "True"}, {"On", "yes", "True"}, {"On", "FALSE", "False"}, {"Rate", "2.25", "2.25"}, {"Rate", "NAN", "0"},
       {"Lines", "a\nb", "a\r\nb\r\n"}, {"Twice", "7", "0"}};
+  // clang-format on
   for (auto& c : cases) {
     set(c.name, c.write);
     EXPECT_EQ(text(c.name), c.read) << c.name << " = " << c.write;
@@ -87,6 +91,7 @@ class TConnect : public TBase {
   std::string GetFolder() { return FFolder; }
   void SetFolder(const TFolderName& value) { FFolder = value + "/"; }
 };
+// clang-format off
 const TClass& TConnect::Class() {
   static const TClass& info = Describe<TConnect, TBase>("TConnect")
       .Summary("Connects.")
@@ -98,10 +103,12 @@ const TClass& TConnect::Class() {
       .Published<&TConnect::GetFolder, &TConnect::SetFolder>("Folder");
   return info;
 }
+// clang-format on
 
 TEST(ClassTable, ShowsPropertiesInTheOrderOfTheTable) {
   std::string shown;
-  for (const TProperty* p : TConnect::Class().PropertiesAsShown()) shown += std::string(p->Section) + ":" + p->Name + (p->Caption.empty() ? " " : "=" + std::string(p->Caption) + " ");
+  for (const TProperty* p : TConnect::Class().PropertiesAsShown())
+    shown += std::string(p->Section) + ":" + p->Name + (p->Caption.empty() ? " " : "=" + std::string(p->Caption) + " ");
   EXPECT_EQ(shown, ":ID :Twice :Color :Colors :On :Rate :Lines :Result Server:Port=Port number Server:KeyFile=Key Server:Folder ");
   EXPECT_EQ(TBase::Class().FindProperty("Port")->Caption, "");
   EXPECT_TRUE(TConnect::Class().FindProperty("KeyFile")->IsHidden);
@@ -124,7 +131,10 @@ TEST(ClassTable, KnowsWhatATextNames) {
 TEST(ClassTable, AListTakesLinesAndStaysItself) {
   auto o = New<TBase>();
   const auto list = o->Lines;
-  auto set = [&](const TVariant& value) { o->ClassType().FindProperty("Lines")->Set(*o, value); return o->Lines->GetCommaText(); };
+  auto set = [&](const TVariant& value) {
+    o->ClassType().FindProperty("Lines")->Set(*o, value);
+    return o->Lines->GetCommaText();
+  };
   EXPECT_EQ(set(New<TStrings>(std::vector<std::string>{"a", "b"})), "a,b");
   EXPECT_EQ(set(list), "a,b");
   EXPECT_EQ(set(TVariant::Array({1, "x"})), "1,x");

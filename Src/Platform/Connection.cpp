@@ -37,10 +37,8 @@ void TConnection::Send(std::string_view bytes) {
   while (!bytes.empty()) {
     WaitFor(POLLOUT, -1);
     const ssize_t sent = send(FSocket, bytes.data(), bytes.size(), MSG_NOSIGNAL);
-    if (sent > 0)
-      bytes.remove_prefix(size_t(sent));
-    else if (errno != EAGAIN && errno != EINTR)
-      throw EConnectionError(SystemMessage(errno));
+    if (sent > 0) bytes.remove_prefix(size_t(sent));
+    else if (errno != EAGAIN && errno != EINTR) throw EConnectionError(SystemMessage(errno));
   }
 }
 

@@ -14,22 +14,12 @@ namespace {
   EDatabaseError::TKind kind = EDatabaseError::Other;
   switch (sqlite3_errcode(database) & 0xFF) {
     case SQLITE_BUSY:
-    case SQLITE_LOCKED:
-      kind = EDatabaseError::Locked;
-      break;
+    case SQLITE_LOCKED: kind = EDatabaseError::Locked; break;
     case SQLITE_CORRUPT:
-    case SQLITE_NOTADB:
-      kind = EDatabaseError::Damaged;
-      break;
-    case SQLITE_ERROR:
-      kind = EDatabaseError::Unfit;
-      break;
-    case SQLITE_READONLY:
-      kind = EDatabaseError::ReadOnly;
-      break;
-    case SQLITE_CONSTRAINT:
-      kind = EDatabaseError::Constraint;
-      break;
+    case SQLITE_NOTADB: kind = EDatabaseError::Damaged; break;
+    case SQLITE_ERROR: kind = EDatabaseError::Unfit; break;
+    case SQLITE_READONLY: kind = EDatabaseError::ReadOnly; break;
+    case SQLITE_CONSTRAINT: kind = EDatabaseError::Constraint; break;
   }
   std::string message = Text::Repair(sqlite3_errmsg(database));  // it may quote a damaged file
   if (!sql.empty()) message.append(" : ").append(sql);
@@ -107,7 +97,8 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
   if (result != SQLITE_OK) {
     int reason = sqlite3_system_errno(database);
     const std::filesystem::path folder = std::filesystem::path(fileName).parent_path();
-    if (reason == ENOENT && !folder.empty() && ::access(folder.c_str(), W_OK) != 0) reason = errno;  // the library tells why reading failed, not creating
+    if (reason == ENOENT && !folder.empty() && ::access(folder.c_str(), W_OK) != 0)
+      reason = errno;  // the library tells why reading failed, not creating
     Fail(database, reason ? fileName + " : " + SystemMessage(reason) : fileName);
   }
   // The library opens a file that this user may only read all the same, and fails with the first write.

@@ -17,7 +17,8 @@ namespace Brantex {
 struct EDatabaseError : Exception {
   enum TKind { Locked, Damaged, Unfit, ReadOnly, Constraint, Other };
   EDatabaseError(TKind kind, const std::string& message) : Exception(message), Kind(kind) {}
-  TKind Kind;  // Locked: another connection has it; Damaged: the file is corrupt or no database at all; Unfit: its tables are not those of the statement
+  TKind
+      Kind;  // Locked: another connection has it; Damaged: the file is corrupt or no database at all; Unfit: its tables are not those of the statement
 };
 
 // A prepared statement with "?" for its values, which are bound and never pasted in:
@@ -61,16 +62,11 @@ class TStatement {
   void Finish();
   template <class T>
   void Bind(int index, const T& value, bool copy) {
-    if constexpr (std::is_same_v<T, std::nullptr_t>)
-      BindNull(index);
-    else if constexpr (std::is_same_v<T, TDateTime>)
-      BindDouble(index, value.Value);
-    else if constexpr (std::is_floating_point_v<T>)
-      BindDouble(index, value);
-    else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>)
-      BindInt(index, int64_t(value));
-    else
-      BindText(index, value, copy);
+    if constexpr (std::is_same_v<T, std::nullptr_t>) BindNull(index);
+    else if constexpr (std::is_same_v<T, TDateTime>) BindDouble(index, value.Value);
+    else if constexpr (std::is_floating_point_v<T>) BindDouble(index, value);
+    else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>) BindInt(index, int64_t(value));
+    else BindText(index, value, copy);
   }
   void BindNull(int index);
   void BindInt(int index, int64_t value);

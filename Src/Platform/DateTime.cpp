@@ -28,7 +28,8 @@ int64_t DaysFromCivil(int64_t y, int m, int d) {  // days since 1970-01-01
 void CivilFromDays(int64_t z, int& y, int& m, int& d) {
   z += 719468;
   int64_t era = (z >= 0 ? z : z - 146096) / 146097, doe = z - era * 146097;
-  int64_t yoe = (doe - doe / 1460 + doe / 36524 - doe / 146096) / 365, doy = doe - (365 * yoe + yoe / 4 - yoe / 100), mp = (5 * doy + 2) / 153;
+  int64_t yoe = (doe - doe / 1460 + doe / 36524 - doe / 146096) / 365, doy = doe - (365 * yoe + yoe / 4 - yoe / 100),
+          mp = (5 * doy + 2) / 153;
   d = int(doy - (153 * mp + 2) / 5 + 1);
   m = int(mp < 10 ? mp + 3 : mp - 9);
   y = int(yoe + era * 400 + (m <= 2));
@@ -53,7 +54,8 @@ std::string Number(int value, int width) {
   return text;
 }
 
-constexpr std::array kMonths = {"January", "February", "March", "April", "May", "June", "July", "August", "September", "October", "November", "December"};
+constexpr std::array kMonths = {"January", "February", "March",     "April",   "May",      "June",
+                                "July",    "August",   "September", "October", "November", "December"};
 constexpr std::array kDays = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
 
 // Up to `most` numbers parted by any of `marks`; `used` tells the mark found first.
@@ -113,8 +115,8 @@ bool ReadTime(std::string_view text, TDateParts& p) {
 }  // namespace
 
 TDateTime EncodeDateTime(int year, int month, int day, int hour, int minute, int second, int ms) {
-  if (year < 1 || year > 9999 || month < 1 || month > 12 || day < 1 || day > DaysInMonth(year, month) || hour < 0 || hour > 23 || minute < 0 ||
-      minute > 59 || second < 0 || second > 59 || ms < 0 || ms > 999) {
+  if (year < 1 || year > 9999 || month < 1 || month > 12 || day < 1 || day > DaysInMonth(year, month) || hour < 0 || hour > 23 ||
+      minute < 0 || minute > 59 || second < 0 || second > 59 || ms < 0 || ms > 999) {
     throw EConvertError("Invalid argument to date encode");
   }
   double days = double(DaysFromCivil(year, month, day) + kUnixEpochDay);

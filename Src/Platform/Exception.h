@@ -11,7 +11,9 @@ struct Exception : std::runtime_error {
 };
 
 // A text or variant that does not convert.
-struct EConvertError : Exception { using Exception::Exception; };
+struct EConvertError : Exception {
+  using Exception::Exception;
+};
 // A call to the operating system that failed, with the system's error code.
 struct EOSError : Exception {
   EOSError(const std::string& message, int code) : Exception(message), Code(code) {}
@@ -21,7 +23,9 @@ struct EOSError : Exception {
 std::string SystemMessage(int code);
 
 // A broken promise between two parts of the program; never caused by input.
-struct EAssertionFailed : Exception { using Exception::Exception; };
+struct EAssertionFailed : Exception {
+  using Exception::Exception;
+};
 
 // The class name of an exception without its namespaces ("EConvertError"), as scripts and logs show it.
 std::string ClassNameOf(const std::exception& e);

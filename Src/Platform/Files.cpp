@@ -25,7 +25,8 @@ template <class E>
 std::string LinkTarget(const std::string& path) {
   std::filesystem::path target = path;
   std::error_code none;
-  for (int i = 0; i < 40 && std::filesystem::is_symlink(target, none); ++i) target = target.parent_path() / std::filesystem::read_symlink(target, none);
+  for (int i = 0; i < 40 && std::filesystem::is_symlink(target, none); ++i)
+    target = target.parent_path() / std::filesystem::read_symlink(target, none);
   return target.string();
 }
 
@@ -80,7 +81,8 @@ void RemoveLeftBehind(const std::filesystem::path& folder) {
     if (!seen.insert(folder.string()).second) return;
   }
   std::error_code error;
-  for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error), end; !error && entry != end; entry.increment(error)) {
+  for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error), end; !error && entry != end;
+       entry.increment(error)) {
     const std::string path = entry->path().string(), name = entry->path().filename().string();
     if (IsUnfinishedFile(name) && IsLeftBehind(path, name)) unlink(path.c_str());
   }
@@ -120,7 +122,8 @@ bool IsUnfinishedFile(std::string_view name) { return name.starts_with(".corvane
 
 std::string UnfinishedNameFor(const std::string& path) {
   static std::atomic<unsigned> next = 0;
-  return path.substr(0, path.rfind('/') + 1) + ".corvane-" + std::to_string(getpid()) + "-" + std::to_string(next++) + "-" + Home() + ".tmp";
+  return path.substr(0, path.rfind('/') + 1) + ".corvane-" + std::to_string(getpid()) + "-" + std::to_string(next++) + "-" + Home() +
+         ".tmp";
 }
 
 std::string ReadFile(const std::string& path) {
@@ -250,7 +253,8 @@ void ForceDirectories(const std::string& path) {
   std::error_code error;
   std::filesystem::create_directories(path, error);
   std::error_code none;
-  if (error && !std::filesystem::is_directory(path, none)) throw EFCreateError("Cannot create folder \"" + path + "\". " + error.message(), error.value());
+  if (error && !std::filesystem::is_directory(path, none))
+    throw EFCreateError("Cannot create folder \"" + path + "\". " + error.message(), error.value());
 }
 
 }  // namespace Brantex

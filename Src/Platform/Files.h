@@ -8,8 +8,12 @@
 // Whole files. The names are taken as the file system knows them; a text that a user wrote goes through TPathUtils::Native first.
 namespace Brantex {
 
-struct EFOpenError : EOSError { using EOSError::EOSError; };    // a file that can't be opened or read
-struct EFCreateError : EOSError { using EOSError::EOSError; };  // a file that can't be made or written
+struct EFOpenError : EOSError {
+  using EOSError::EOSError;
+};  // a file that can't be opened or read
+struct EFCreateError : EOSError {
+  using EOSError::EOSError;
+};  // a file that can't be made or written
 
 std::string ReadFile(const std::string& path);  // raises EFOpenError
 
@@ -27,7 +31,8 @@ void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode 
 // The same for content that comes piece by piece. The file is replaced by Finish; without it the old one stays as it was.
 class TFileReplacement {
  public:
-  explicit TFileReplacement(const std::string& path, unsigned mode = 0666, bool readOnlyToo = false);  // a read-only file must be the user's own
+  explicit TFileReplacement(const std::string& path, unsigned mode = 0666,
+                            bool readOnlyToo = false);  // a read-only file must be the user's own
   ~TFileReplacement();
   TFileReplacement(const TFileReplacement&) = delete;
   TFileReplacement& operator=(const TFileReplacement&) = delete;

@@ -113,6 +113,7 @@ TEST(Files, NobodyIsWaitedForAtAPipe) {
 }
 
 TEST(Encoding, TellsWhatAFileIsWrittenIn) {
+  // clang-format off
   struct { std::string bytes; TEncoding encoding; bool mark; const char* text; } cases[] = {
       {"plain", TEncoding::ASCII, false, "plain"},
       {"\xC3\xA4", TEncoding::UTF8, false, "\u00e4"},
@@ -121,6 +122,7 @@ TEST(Encoding, TellsWhatAFileIsWrittenIn) {
       {std::string("\xFF\xFE\xE4\0", 4), TEncoding::UTF16, true, "\u00e4"},
       {std::string("\xFE\xFF\0\xE4", 4), TEncoding::UTF16BE, true, "\u00e4"},
   };
+  // clang-format on
   for (auto& c : cases) {
     std::optional<TEncoding> encoding;
     bool mark = !c.mark;

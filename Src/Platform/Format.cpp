@@ -18,7 +18,8 @@ struct TDecimal {
 
   explicit TDecimal(double value) : Negative(value < 0) {
     char text[64];
-    std::string_view s(text, size_t(std::to_chars(text, text + sizeof text, std::fabs(value), std::chars_format::scientific, 17).ptr - text));
+    std::string_view s(text,
+                       size_t(std::to_chars(text, text + sizeof text, std::fabs(value), std::chars_format::scientific, 17).ptr - text));
     size_t e = s.find('e');
     Digits = std::string(s.substr(0, 1)) + std::string(s.substr(2, e - 2));
     Point = std::stoi(std::string(s.substr(e + 1))) + 1;

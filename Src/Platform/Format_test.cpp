@@ -4,7 +4,11 @@ namespace Brantex {
 namespace {
 
 TEST(Format, FillsEveryKindOfField) {
-  struct { const char* pattern; std::vector<TVariant> arguments; const char* result; } cases[] = {
+  struct {
+    const char* pattern;
+    std::vector<TVariant> arguments;
+    const char* result;
+  } cases[] = {
       {"%d|%5d|%-5d|%.3d|%d", {7, 7, 7, -7, std::numeric_limits<int64_t>::min()}, "7|    7|7    |-007|-9223372036854775808"},
       {"%x %.4x %x %u", {255, 10, -1, -1}, "FF 000A FFFFFFFF 4294967295"},
       {"%x", {int64_t(-1)}, "FFFFFFFFFFFFFFFF"},

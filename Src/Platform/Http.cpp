@@ -49,9 +49,7 @@ int AcceptUntrustedRoot(int valid, X509_STORE_CTX* context) {
     case X509_V_ERR_UNABLE_TO_GET_ISSUER_CERT:
     case X509_V_ERR_UNABLE_TO_GET_ISSUER_CERT_LOCALLY:
     case X509_V_ERR_UNABLE_TO_VERIFY_LEAF_SIGNATURE:
-    case X509_V_ERR_CERT_UNTRUSTED:
-      X509_STORE_CTX_set_error(context, X509_V_OK);
-      return 1;
+    case X509_V_ERR_CERT_UNTRUSTED: X509_STORE_CTX_set_error(context, X509_V_OK); return 1;
     default: return valid;
   }
 }
@@ -180,7 +178,8 @@ class TExchange {
     };
     for (const std::string& line : FCall.Headers) {
       const std::string_view packing = Text::StartsWith(line, "Accept-Encoding:") ? Text::Trim(std::string_view(line).substr(16)) : "";
-      if (Text::Same(packing, "gzip") || Text::Same(packing, "deflate")) Set(CURLOPT_ACCEPT_ENCODING, std::string(packing));  // which unpacks it
+      if (Text::Same(packing, "gzip") || Text::Same(packing, "deflate"))
+        Set(CURLOPT_ACCEPT_ENCODING, std::string(packing));  // which unpacks it
       else add(line);
     }
     for (std::string name : {"Accept:", "Content-Type:", "Expect:"}) {  // would be added unasked

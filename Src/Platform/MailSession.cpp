@@ -151,10 +151,8 @@ struct TMailSession::TWire {
   void Sent(const std::string& line) {
     FCommand = Text::Upper(line.substr(0, line.find(' ')));
     FIsLoggingIn |= FCommand == "AUTH" || FCommand == "USER" || FCommand == "PASS" || FCommand == "APOP";
-    if (FCommand == "QUIT")
-      HearNoMore();
-    else
-      FRefusal.clear();
+    if (FCommand == "QUIT") HearNoMore();
+    else FRefusal.clear();
     if (FServer.OnSent) FServer.OnSent(FIsLoggingIn ? "pass xxx" : line);
   }
 

@@ -27,7 +27,7 @@ struct TMailServer {
   int CancelHandle = -1;  // a step ends when this descriptor becomes readable
 
   // For a log, without the login.
-  std::function<void(const std::string& line)> OnSent, OnReceived;  // commands and answers
+  std::function<void(const std::string&line)> OnSent, OnReceived;  // commands and answers
   std::function<void(const std::string& text)> OnStatus;           // what happens on the connection
   std::function<void(int64_t sent, int64_t total)> OnProgress;     // of a message
 };

@@ -61,8 +61,8 @@ struct TLaunch {
 
 // Writes through raw calls, since the library's own would change the user of every thread of the engine.
 bool Become(const TUser& user) {
-  return syscall(SYS_setgroups, user.Groups.size(), user.Groups.data()) == 0 && syscall(SYS_setresgid, user.Group, user.Group, user.Group) == 0 &&
-         syscall(SYS_setresuid, user.Id, user.Id, user.Id) == 0;
+  return syscall(SYS_setgroups, user.Groups.size(), user.Groups.data()) == 0 &&
+         syscall(SYS_setresgid, user.Group, user.Group, user.Group) == 0 && syscall(SYS_setresuid, user.Id, user.Id, user.Id) == 0;
 }
 
 int Prepare(const TLaunch& launch) {
@@ -92,7 +92,8 @@ pid_t Fork(const TLaunch& launch, int report) {
   pid_t id = launch.User ? fork() : vfork();
   if (id != 0) return id;
   int error = Prepare(launch);
-  while (write(report, &error, sizeof error) < 0 && errno == EINTR) {}
+  while (write(report, &error, sizeof error) < 0 && errno == EINTR) {
+  }
   _exit(127);
 }
 
@@ -121,8 +122,13 @@ TChild::TChild(const TStartInfo& info) {
   std::vector<char*> environment = Pointers(info.Environment);
   TFileHandle nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
   auto stream = [&](int handle) { return handle < 0 ? nothing.Get() : handle; };
-  TLaunch launch{program.c_str(), arguments.data(), environment.data(), info.Folder.empty() ? nullptr : info.Folder.c_str(),
-                 {stream(info.Input), stream(info.Output), stream(info.Error)}, info.Nice, info.User && info.User->Id != geteuid() ? &*info.User : nullptr};
+  TLaunch launch{program.c_str(),
+                 arguments.data(),
+                 environment.data(),
+                 info.Folder.empty() ? nullptr : info.Folder.c_str(),
+                 {stream(info.Input), stream(info.Output), stream(info.Error)},
+                 info.Nice,
+                 info.User && info.User->Id != geteuid() ? &*info.User : nullptr};
   int ends[2];
   if (pipe2(ends, O_CLOEXEC) != 0) throw EOSError(errno);
   TFileHandle report(ends[0]), reporter(ends[1]);
@@ -138,7 +144,8 @@ TChild::TChild(const TStartInfo& info) {
 
   reporter.Close();
   ssize_t failed;
-  while ((failed = read(report.Get(), &error, sizeof error)) < 0 && errno == EINTR) {}
+  while ((failed = read(report.Get(), &error, sizeof error)) < 0 && errno == EINTR) {
+  }
   if (failed > 0) {
     waitpid(FId, nullptr, 0);
     throw EOSError(error);
@@ -156,7 +163,8 @@ TChild::~TChild() {
   if (!FHandle.IsOpen() || ExitCode()) return;
   std::thread([id = FId] {
     SetThreadName("Child left");
-    while (waitpid(id, nullptr, 0) < 0 && errno == EINTR) {}
+    while (waitpid(id, nullptr, 0) < 0 && errno == EINTR) {
+    }
   }).detach();
 }
 
@@ -180,7 +188,7 @@ void TChild::AskToEnd() {
 }
 
 void TChild::Kill() {
-  if (FExitCode) return;  // its number may be another's by now
+  if (FExitCode) return;                              // its number may be another's by now
   std::vector<pid_t> children = DirectChildren(FId);  // those that have left the group
   kill(-FId, SIGKILL);
   for (pid_t child : children) kill(child, SIGKILL);
@@ -236,7 +244,8 @@ void TArgumentSplitter::AddText(std::string_view text) {
       bool doubled = FQuoted && i + 1 < text.size() && text[i + 1] == '"';
       if (doubled) current += '"', ++i;
       else FQuoted = !FQuoted;
-    } else if (size_t end; c == '\'' && !FQuoted && (current.empty() || strchr("=:", current.back())) && (end = text.find('\'', i + 1)) != text.npos) {
+    } else if (size_t end;
+               c == '\'' && !FQuoted && (current.empty() || strchr("=:", current.back())) && (end = text.find('\'', i + 1)) != text.npos) {
       current.append(text.substr(i + 1, end - i - 1));
       i = end;
     } else {

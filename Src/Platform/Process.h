@@ -13,12 +13,12 @@
 namespace Brantex {
 
 struct TStartInfo {
-  std::vector<std::string> Arguments;    // the program first; a name without "/" is looked up in the environment's PATH
-  std::vector<std::string> Environment;  // "NAME=value", all of it
-  std::string Folder;                    // empty: the engine's current folder
+  std::vector<std::string> Arguments;       // the program first; a name without "/" is looked up in the environment's PATH
+  std::vector<std::string> Environment;     // "NAME=value", all of it
+  std::string Folder;                       // empty: the engine's current folder
   int Input = -1, Output = -1, Error = -1;  // descriptors; -1: nothing to read, nobody to write to
-  int Nice = 0;                          // a value that the system refuses is ignored
-  std::optional<TUser> User;             // another user to run as
+  int Nice = 0;                             // a value that the system refuses is ignored
+  std::optional<TUser> User;                // another user to run as
 };
 
 // A started program. It has no terminal, no descriptor but its three, and a process group of its own.
@@ -31,10 +31,10 @@ class TChild {
 
   int Id() const { return FId; }
   int Handle() const { return FHandle.Get(); }  // readable once the program has ended
-  void SetProcessors(uint64_t mask);  // raises EOSError
-  std::optional<int> ExitCode();  // none while it runs; 128 + the signal that ended it
-  void AskToEnd();                // the program and its group, which may clean up first or not listen
-  void Kill();                    // ends the program, its group and its direct children
+  void SetProcessors(uint64_t mask);            // raises EOSError
+  std::optional<int> ExitCode();                // none while it runs; 128 + the signal that ended it
+  void AskToEnd();                              // the program and its group, which may clean up first or not listen
+  void Kill();                                  // ends the program, its group and its direct children
 
  private:
   int FId;
@@ -43,8 +43,8 @@ class TChild {
 };
 
 std::vector<int> ProgramsOfThread(int threadId);  // which a thread of this process has started itself
-void KillTree(int program);                        // with all that it has started
-void KillAllPrograms();                            // that this process has started, with theirs
+void KillTree(int program);                       // with all that it has started
+void KillAllPrograms();                           // that this process has started, with theirs
 
 // The processors that the engine may use, a bit for each.
 uint64_t ProcessorMask();

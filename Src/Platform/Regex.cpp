@@ -29,7 +29,8 @@ uint32_t CompileFlags(unsigned options) {
 }  // namespace
 
 TRegex::TRegex(std::string_view pattern, unsigned options) {
-  std::unique_ptr<pcre2_compile_context, decltype(&pcre2_compile_context_free)> context(pcre2_compile_context_create(nullptr), pcre2_compile_context_free);
+  std::unique_ptr<pcre2_compile_context, decltype(&pcre2_compile_context_free)> context(pcre2_compile_context_create(nullptr),
+                                                                                        pcre2_compile_context_free);
   pcre2_set_newline(context.get(), PCRE2_NEWLINE_ANY);
   int error = 0;
   size_t offset = 0;

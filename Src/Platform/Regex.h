@@ -10,7 +10,9 @@
 namespace Brantex {
 
 // A pattern that does not compile, or a search that had to be given up.
-struct ERegularExpressionError : Exception { using Exception::Exception; };
+struct ERegularExpressionError : Exception {
+  using Exception::Exception;
+};
 
 // A compiled pattern in the syntax of PCRE. Positions are bytes of a UTF-8 text; every Unicode line end counts as one. Safe to use from several
 // threads at once. Most code wants the friendlier Core/Utils/RegularExpressions.h.
@@ -32,7 +34,7 @@ class TRegex {
   // is asked now and then in a long text; it ends the search without a match.
   bool Search(std::string_view text, std::vector<TSpan>& groups, size_t from = 0, unsigned how = 0,
               const std::function<bool()>& isStopped = {}) const;
-  int GroupCount() const;  // without the whole match
+  int GroupCount() const;                        // without the whole match
   int GroupNumber(std::string_view name) const;  // -1 when the pattern has no such group
 
  private:

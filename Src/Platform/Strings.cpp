@@ -154,6 +154,7 @@ void TStrings::SetSorted(bool value) {
   FSorted = value;
 }
 
+// clang-format off
 const TClass& TStrings::Class() {
   static const TClass& info = Describe<TStrings>("TStrings")
       .Published<&TStrings::GetText, &TStrings::SetText>("Text")

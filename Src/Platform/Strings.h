@@ -63,7 +63,9 @@ class TStrings : public TObject {
 
  private:
   template <char TStrings::*Field>
-  std::string GetMark() const { return std::string(1, this->*Field); }
+  std::string GetMark() const {
+    return std::string(1, this->*Field);
+  }
   template <char TStrings::*Field>
   void SetMark(const std::string& value) {
     if (!value.empty()) this->*Field = value[0];

@@ -131,7 +131,9 @@ std::string_view TrimRight(std::string_view s) {
 std::string_view Trim(std::string_view s) { return TrimLeft(TrimRight(s)); }
 bool IsBlank(std::string_view s) { return Trim(s).empty(); }
 
-bool StartsWith(std::string_view s, std::string_view prefix) { return s.size() >= prefix.size() && Same(s.substr(0, prefix.size()), prefix); }
+bool StartsWith(std::string_view s, std::string_view prefix) {
+  return s.size() >= prefix.size() && Same(s.substr(0, prefix.size()), prefix);
+}
 bool EndsWith(std::string_view s, std::string_view suffix) {
   return s.size() >= suffix.size() && Same(s.substr(s.size() - suffix.size()), suffix);
 }

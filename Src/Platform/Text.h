@@ -21,8 +21,8 @@ std::string_view TrimLeft(std::string_view s);
 std::string_view TrimRight(std::string_view s);
 bool IsBlank(std::string_view s);
 
-bool StartsWith(std::string_view s, std::string_view prefix);  // without case
-bool EndsWith(std::string_view s, std::string_view suffix);    // without case
+bool StartsWith(std::string_view s, std::string_view prefix);             // without case
+bool EndsWith(std::string_view s, std::string_view suffix);               // without case
 size_t Find(std::string_view s, std::string_view what, size_t from = 0);  // without case; npos when absent
 bool ContainsNoCase(std::string_view s, std::string_view what);           // whatever the case of any letter
 std::string Replace(std::string_view s, std::string_view from, std::string_view to);
@@ -36,8 +36,8 @@ std::string Join(const std::vector<std::string>& parts, std::string_view separat
 // UTF-16. An invalid sequence becomes U+FFFD.
 std::u16string ToUtf16(std::string_view s);
 std::string FromUtf16(std::u16string_view s);
-size_t Length(std::string_view s);                                    // in UTF-16 units
-std::string SubString(std::string_view s, int64_t start, int64_t count);  // start counts from 1, in UTF-16 units
+size_t Length(std::string_view s);                                              // in UTF-16 units
+std::string SubString(std::string_view s, int64_t start, int64_t count);        // start counts from 1, in UTF-16 units
 int64_t Position(std::string_view what, std::string_view s, int64_t from = 1);  // 1-based, exact; 0 when absent
 
 bool IsAscii(std::string_view s);

@@ -21,7 +21,8 @@ TEST(Text, CutsAndFindsAtEveryPosition) {
   const std::u16string wide = Text::ToUtf16(s);
   for (size_t start = 0; start <= wide.size(); ++start) {
     for (size_t count : {1, 2, 9, 40, 999}) {
-      EXPECT_EQ(Text::SubString(s, int64_t(start + 1), int64_t(count)), Text::FromUtf16(wide.substr(start, count))) << start << "+" << count;
+      EXPECT_EQ(Text::SubString(s, int64_t(start + 1), int64_t(count)), Text::FromUtf16(wide.substr(start, count)))
+          << start << "+" << count;
     }
     EXPECT_EQ(Text::Position("\u20acx", s, int64_t(start + 1)), int64_t(wide.find(u"\u20acx", start) + 1)) << start;
   }
@@ -30,7 +31,8 @@ TEST(Text, CutsAndFindsAtEveryPosition) {
 TEST(Text, ReadsOldBytesAsWindows1252AndKeepsUtf8) {
   EXPECT_EQ(Text::FromBytes("caf\xe9 \x80"), "caf\u00e9 \u20ac");
   EXPECT_EQ(Text::FromBytes("caf\u00e9"), "caf\u00e9");
-  for (const char* broken : {"\xc3", "\xe2\x82", "\xf0\x9f\x98", "\xc0\x80", "\xed\xa0\x80", "\xff"}) EXPECT_FALSE(Text::IsValidUtf8(broken)) << broken;
+  for (const char* broken : {"\xc3", "\xe2\x82", "\xf0\x9f\x98", "\xc0\x80", "\xed\xa0\x80", "\xff"})
+    EXPECT_FALSE(Text::IsValidUtf8(broken)) << broken;
   EXPECT_EQ(Text::Repair("a\xffz"), "a\ufffdz");
 }
 
@@ -40,7 +42,8 @@ TEST(Text, ComparesWithoutCaseAndMapsCase) {
   EXPECT_EQ(Text::Lower("\u00c4B"), "\u00c4b");
   EXPECT_EQ(Text::LowerAll("\u00c4B"), "\u00e4b");
   EXPECT_EQ(Text::ReplaceNoCase("aXbxc", "x", "--"), "a--b--c");
-  EXPECT_EQ(Text::ReplaceNoCase("\u023a\u2c65\U0001F600\u00c4x", "\u2c65", "-"), "--\U0001F600\u00c4x") << "capital and small letter differ in length";
+  EXPECT_EQ(Text::ReplaceNoCase("\u023a\u2c65\U0001F600\u00c4x", "\u2c65", "-"), "--\U0001F600\u00c4x")
+      << "capital and small letter differ in length";
 }
 
 TEST(Text, SplitsLinesAtEveryKindOfBreak) {

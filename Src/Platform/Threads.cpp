@@ -31,12 +31,14 @@ TEvent::~TEvent() { close(FHandle); }
 
 void TEvent::Set() {
   uint64_t one = 1;
-  while (write(FHandle, &one, sizeof one) < 0 && errno == EINTR) {}
+  while (write(FHandle, &one, sizeof one) < 0 && errno == EINTR) {
+  }
 }
 
 void TEvent::Reset() {
   uint64_t value;
-  while (read(FHandle, &value, sizeof value) < 0 && errno == EINTR) {}
+  while (read(FHandle, &value, sizeof value) < 0 && errno == EINTR) {
+  }
 }
 
 bool TEvent::IsSet() const {
@@ -240,7 +242,8 @@ bool Acquire(const std::string& name, const std::stop_token& stop, int milliseco
   if (lock.Depth > 0 && lock.Owner == std::this_thread::get_id()) return ++lock.Depth, true;
   ++lock.Waiting;
   auto free = [&] { return lock.Depth == 0; };
-  bool taken = milliseconds == kForever ? s.Released.wait(guard, stop, free) : s.Released.wait_for(guard, stop, std::chrono::milliseconds(milliseconds), free);
+  bool taken = milliseconds == kForever ? s.Released.wait(guard, stop, free)
+                                        : s.Released.wait_for(guard, stop, std::chrono::milliseconds(milliseconds), free);
   --lock.Waiting;
   if (taken) {
     lock.Owner = std::this_thread::get_id();

@@ -89,7 +89,9 @@ class TMessageQueue {
   bool FClosed = false;
 };
 
-struct EMainThreadClosed : Exception { using Exception::Exception; };
+struct EMainThreadClosed : Exception {
+  using Exception::Exception;
+};
 
 // Runs calls on the host's thread while the host pumps. The thread that called Adopt is the host's.
 namespace MainThread {

@@ -62,10 +62,8 @@ std::string Host(const sockaddr_storage& address) {
     inet_ntop(AF_INET, &reinterpret_cast<const sockaddr_in&>(address).sin_addr, text, sizeof text);
   } else {
     const in6_addr& bytes = reinterpret_cast<const sockaddr_in6&>(address).sin6_addr;
-    if (IsIPv6(address))
-      inet_ntop(AF_INET6, &bytes, text, sizeof text);
-    else
-      inet_ntop(AF_INET, bytes.s6_addr + 12, text, sizeof text);
+    if (IsIPv6(address)) inet_ntop(AF_INET6, &bytes, text, sizeof text);
+    else inet_ntop(AF_INET, bytes.s6_addr + 12, text, sizeof text);
   }
   return text;
 }
@@ -177,19 +175,13 @@ int TSocket::RunTls(const F& call, const char* what) {
     if (result > 0) return result;
     const int systemCode = errno;
     switch (SSL_get_error(connection, result)) {
-      case SSL_ERROR_WANT_READ:
-        Wait(POLLIN);
-        break;
-      case SSL_ERROR_WANT_WRITE:
-        Wait(POLLOUT);
-        break;
-      case SSL_ERROR_ZERO_RETURN:
-        return 0;
+      case SSL_ERROR_WANT_READ: Wait(POLLIN); break;
+      case SSL_ERROR_WANT_WRITE: Wait(POLLOUT); break;
+      case SSL_ERROR_ZERO_RETURN: return 0;
       case SSL_ERROR_SYSCALL:
         if (systemCode != 0) Fail(what, systemCode);
         [[fallthrough]];
-      default:
-        throw ESocketError(std::string(what) + ": " + TlsReason());
+      default: throw ESocketError(std::string(what) + ": " + TlsReason());
     }
   }
 }
@@ -259,10 +251,8 @@ size_t TSocket::Read(char* buffer, size_t size) {
   while (true) {
     const ssize_t count = recv(FHandle.Get(), buffer, size, 0);
     if (count >= 0) return size_t(count);
-    if (errno == EAGAIN)
-      Wait(POLLIN);
-    else if (errno != EINTR)
-      Fail("Reading failed");
+    if (errno == EAGAIN) Wait(POLLIN);
+    else if (errno != EINTR) Fail("Reading failed");
   }
 }
 
@@ -275,10 +265,8 @@ void TSocket::Write(std::string_view bytes) {
       count = RunTls([&](SSL* c) { return SSL_write(c, bytes.data(), int(std::min(bytes.size(), size_t(1) << 30))); }, "Writing failed");
       if (count == 0) throw ESocketError("Writing failed: the peer closed the connection");
     } else if ((count = send(FHandle.Get(), bytes.data(), bytes.size(), MSG_NOSIGNAL)) < 0) {
-      if (errno == EAGAIN)
-        Wait(POLLOUT);
-      else if (errno != EINTR)
-        Fail("Writing failed");
+      if (errno == EAGAIN) Wait(POLLOUT);
+      else if (errno != EINTR) Fail("Writing failed");
       continue;
     }
     bytes.remove_prefix(size_t(count));

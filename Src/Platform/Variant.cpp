@@ -9,7 +9,9 @@
 namespace Brantex {
 namespace {
 
-[[noreturn]] void Fail(const std::string& from, const char* to) { throw EConvertError("Could not convert variant of type (" + from + ") into type (" + to + ")"); }
+[[noreturn]] void Fail(const std::string& from, const char* to) {
+  throw EConvertError("Could not convert variant of type (" + from + ") into type (" + to + ")");
+}
 
 const char* KindName(const TVariant& v) {
   if (v.IsObject()) return "Dispatch";
@@ -23,7 +25,8 @@ double RoundHalfEven(double v) { return std::nearbyint(v); }
 
 int64_t FloatToInt(double v) {
   double r = RoundHalfEven(v);
-  if (!(r >= -9223372036854775808.0 && r < 9223372036854775808.0)) throw EConvertError("Overflow while converting variant of type (Double) into type (Int64)");
+  if (!(r >= -9223372036854775808.0 && r < 9223372036854775808.0))
+    throw EConvertError("Overflow while converting variant of type (Double) into type (Int64)");
   return int64_t(r);
 }
 
@@ -69,8 +72,15 @@ TVariant TVariant::Array(std::vector<TVariant> items) {
 
 bool TVariant::IsInteger() const {
   switch (FType) {
-    case TVarType::SmallInt: case TVarType::Integer: case TVarType::ShortInt: case TVarType::Byte: case TVarType::Word:
-    case TVarType::LongWord: case TVarType::Int64: case TVarType::UInt64: case TVarType::Error: return true;
+    case TVarType::SmallInt:
+    case TVarType::Integer:
+    case TVarType::ShortInt:
+    case TVarType::Byte:
+    case TVarType::Word:
+    case TVarType::LongWord:
+    case TVarType::Int64:
+    case TVarType::UInt64:
+    case TVarType::Error: return true;
     default: return false;
   }
 }
@@ -88,7 +98,8 @@ bool TVariant::CanConvertToString() const {
 
 std::string TVariant::ToText() const {
   switch (FType) {
-    case TVarType::Empty: case TVarType::Null: return {};
+    case TVarType::Empty:
+    case TVarType::Null: return {};
     case TVarType::String: return std::get<std::string>(FData);
     case TVarType::Boolean: return std::get<int64_t>(FData) ? "True" : "False";
     case TVarType::Date: {
@@ -100,7 +111,8 @@ std::string TVariant::ToText() const {
       auto end = std::to_chars(text, text + sizeof text, float(std::get<double>(FData))).ptr;
       return {text, end};
     }
-    case TVarType::Double: case TVarType::Currency: return FloatToStr(std::get<double>(FData));
+    case TVarType::Double:
+    case TVarType::Currency: return FloatToStr(std::get<double>(FData));
     case TVarType::UInt64: return std::to_string(uint64_t(std::get<int64_t>(FData)));
     case TVarType::Dispatch: return DefaultValue(ToObject()).ToText();
     case TVarType::Array: Fail("Array", "String");
@@ -125,7 +137,8 @@ int64_t TVariant::ToInt64() const {
 
 int TVariant::ToInt() const {
   int64_t v = ToInt64();
-  if (v < std::numeric_limits<int>::min() || v > std::numeric_limits<int>::max()) throw EConvertError("Overflow while converting variant into type (Integer)");
+  if (v < std::numeric_limits<int>::min() || v > std::numeric_limits<int>::max())
+    throw EConvertError("Overflow while converting variant into type (Integer)");
   return int(v);
 }
 
@@ -177,7 +190,8 @@ std::shared_ptr<TVariantArray> TVariant::ToArray() const {
 }
 
 bool TVariant::operator==(const TVariant& other) const {
-  if (IsNumber() && other.IsNumber()) return IsInteger() && other.IsInteger() ? ToInt64() == other.ToInt64() : ToDouble() == other.ToDouble();
+  if (IsNumber() && other.IsNumber())
+    return IsInteger() && other.IsInteger() ? ToInt64() == other.ToInt64() : ToDouble() == other.ToDouble();
   return FType == other.FType && FData == other.FData;
 }
 
@@ -232,8 +246,9 @@ std::optional<bool> TryStrToBool(std::string_view text) {
 
 EDispatchError::EDispatchError(TCode code, const std::string& message)
     : Exception(!message.empty() ? message
-                                 : std::array<const char*, 7>{"Member not found", "Invalid number of parameters", "Type mismatch", "Unknown name",
-                                                              "This object does not support named arguments", "Unspecified error", "Invalid index"}[code]),
+                                 : std::array<const char*, 7>{"Member not found", "Invalid number of parameters", "Type mismatch",
+                                                              "Unknown name", "This object does not support named arguments",
+                                                              "Unspecified error", "Invalid index"}[code]),
       Code(code) {}
 
 namespace {

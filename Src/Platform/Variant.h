@@ -16,8 +16,27 @@ namespace Brantex {
 
 // The codes that scripts and argument checks compare.
 enum class TVarType : uint16_t {
-  Empty = 0, Null = 1, SmallInt = 2, Integer = 3, Single = 4, Double = 5, Currency = 6, Date = 7, String = 8, Dispatch = 9, Error = 10,
-  Boolean = 11, Variant = 12, Unknown = 13, ShortInt = 16, Byte = 17, Word = 18, LongWord = 19, Int64 = 20, UInt64 = 21, Array = 0x2000,
+  Empty = 0,
+  Null = 1,
+  SmallInt = 2,
+  Integer = 3,
+  Single = 4,
+  Double = 5,
+  Currency = 6,
+  Date = 7,
+  String = 8,
+  Dispatch = 9,
+  Error = 10,
+  Boolean = 11,
+  Variant = 12,
+  Unknown = 13,
+  ShortInt = 16,
+  Byte = 17,
+  Word = 18,
+  LongWord = 19,
+  Int64 = 20,
+  UInt64 = 21,
+  Array = 0x2000,
 };
 
 class TVariant;
@@ -45,8 +64,8 @@ class TVariant {
   TVariant(std::nullptr_t) : FType(TVarType::Dispatch), FData(std::shared_ptr<TObject>()) {}
   TVariant(std::shared_ptr<TVariantArray> v) : FType(TVarType::Array), FData(std::move(v)) {}
   template <class T>
-    requires std::is_base_of_v<TObject, T>
-  TVariant(const std::shared_ptr<T>& v) : FType(TVarType::Dispatch), FData(std::shared_ptr<TObject>(v)) {}
+  requires std::is_base_of_v<TObject, T> TVariant(const std::shared_ptr<T>& v)
+      : FType(TVarType::Dispatch), FData(std::shared_ptr<TObject>(v)) {}
 
   static TVariant Null();
   static TVariant Missing();  // in the place of an argument that was left out, and of an item that isn't there
@@ -62,7 +81,7 @@ class TVariant {
   bool IsText() const { return FType == TVarType::String; }
   bool IsBoolean() const { return FType == TVarType::Boolean; }
   bool IsDate() const { return FType == TVarType::Date; }
-  bool IsInteger() const;   // any integer width, Boolean excluded
+  bool IsInteger() const;  // any integer width, Boolean excluded
   bool IsFloat() const { return FType == TVarType::Single || FType == TVarType::Double || FType == TVarType::Currency; }
   bool IsNumber() const { return IsInteger() || IsFloat(); }
   bool IsObject() const { return FType == TVarType::Dispatch; }
@@ -75,9 +94,9 @@ class TVariant {
   const std::string& Text() const { return std::get<std::string>(FData); }
   std::string& Text() { return std::get<std::string>(FData); }
 
-  std::string ToText() const;     // empty and null give an empty text; Booleans "True" and "False"
-  int64_t ToInt64() const;        // halves round to even
-  int ToInt() const;              // raises when out of range
+  std::string ToText() const;  // empty and null give an empty text; Booleans "True" and "False"
+  int64_t ToInt64() const;     // halves round to even
+  int ToInt() const;           // raises when out of range
   double ToDouble() const;
   bool ToBool() const;
   TDateTime ToDateTime() const;

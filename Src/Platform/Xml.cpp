@@ -90,7 +90,10 @@ void NoteStructured(void*, xmlError* error) { NoteMessage(nullptr, "%s", error->
 class TMessages {
  public:
   TMessages()
-      : FOldHandler(xmlStructuredError), FOldContext(xmlStructuredErrorContext), FOldPrinter(xmlGenericError), FOldTarget(xmlGenericErrorContext) {
+      : FOldHandler(xmlStructuredError),
+        FOldContext(xmlStructuredErrorContext),
+        FOldPrinter(xmlGenericError),
+        FOldTarget(xmlGenericErrorContext) {
     messages = &Text;
     xmlSetStructuredErrorFunc(nullptr, NoteStructured);
     xmlSetGenericErrorFunc(nullptr, NoteMessage);
@@ -138,7 +141,8 @@ xmlDoc* ReadDocument(std::string_view bytes, const char* name, const char* encod
   parser->_private = &failure;
   parser->sax->internalSubset = RefuseTypeDefinition;
   parser->sax->serror = NoteParseError;
-  xmlDoc* document = xmlCtxtReadMemory(parser.get(), bytes.data() ? bytes.data() : "", int(bytes.size()), name, encoding, kParseOptions | options);
+  xmlDoc* document =
+      xmlCtxtReadMemory(parser.get(), bytes.data() ? bytes.data() : "", int(bytes.size()), name, encoding, kParseOptions | options);
   if (document && failure.Level < XML_ERR_FATAL) return document;
   xmlFreeDoc(document);
   if (failure.Reason.empty()) failure.Reason = "The document is empty";
@@ -155,7 +159,8 @@ void DropLayout(xmlDoc* document) {
   xmlNode* root = xmlDocGetRootElement(document);
   for (xmlNode *node = root, *next; node; node = next) {
     next = NextInDocument(node, root);
-    bool layout = node->type == XML_TEXT_NODE && (node->prev || node->next) && xmlIsBlankNode(node) && xmlNodeGetSpacePreserve(node->parent) != 1;
+    bool layout =
+        node->type == XML_TEXT_NODE && (node->prev || node->next) && xmlIsBlankNode(node) && xmlNodeGetSpacePreserve(node->parent) != 1;
     if (!layout) continue;
     xmlUnlinkNode(node);
     xmlFreeNode(node);
@@ -228,7 +233,8 @@ std::vector<xmlNode*> Evaluate(const TXmlTree& tree, xmlNode* from, std::string_
     if (space->prefix) add(space->prefix, space->href);
   }
   for (auto& [prefix, uri] : tree.Prefixes) add(Bytes(prefix), Bytes(uri));
-  std::unique_ptr<xmlXPathObject, decltype(&xmlXPathFreeObject)> result(xmlXPathEval(Bytes(std::string(xpath)), context.get()), xmlXPathFreeObject);
+  std::unique_ptr<xmlXPathObject, decltype(&xmlXPathFreeObject)> result(xmlXPathEval(Bytes(std::string(xpath)), context.get()),
+                                                                        xmlXPathFreeObject);
   if (!result) throw EXmlError("Invalid XPath \"" + std::string(xpath) + "\": " + XPathFailure(reported.Text));
   if (result->type != XPATH_NODESET) throw EXmlError("The XPath \"" + std::string(xpath) + "\" does not select nodes");
   std::vector<xmlNode*> nodes;
@@ -581,11 +587,12 @@ TXslStylesheet::TXslStylesheet(const std::string& path) {
   FStylesheet = std::shared_ptr<void>(stylesheet, [](void* s) { xsltFreeStylesheet(static_cast<xsltStylesheet*>(s)); });
 }
 
-std::string TXslStylesheet::Transform(const TXmlDocument& document, const std::vector<std::pair<std::string, std::string>>& parameters) const {
+std::string TXslStylesheet::Transform(const TXmlDocument& document,
+                                      const std::vector<std::pair<std::string, std::string>>& parameters) const {
   auto* stylesheet = static_cast<xsltStylesheet*>(FStylesheet.get());
   TMessages reported;
-  std::unique_ptr<xsltTransformContext, decltype(&xsltFreeTransformContext)> context(xsltNewTransformContext(stylesheet, document.FTree->Document),
-                                                                                    xsltFreeTransformContext);
+  std::unique_ptr<xsltTransformContext, decltype(&xsltFreeTransformContext)> context(
+      xsltNewTransformContext(stylesheet, document.FTree->Document), xsltFreeTransformContext);
   xsltSetCtxtSecurityPrefs(PrepareXslt(), context.get());
   std::vector<const char*> values;
   for (auto& [name, value] : parameters) values.insert(values.end(), {name.c_str(), value.c_str()});

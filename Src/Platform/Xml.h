@@ -32,8 +32,8 @@ class TXmlNode {
 
   TXmlKind Kind() const;
   bool IsElement() const { return Kind() == TXmlKind::Element; }
-  std::string Name() const;   // as it is written, with its prefix
-  std::string Value() const;  // the node's own text; of an element, all text below it
+  std::string Name() const;              // as it is written, with its prefix
+  std::string Value() const;             // the node's own text; of an element, all text below it
   void SetValue(std::string_view text);  // an element loses what it held
 
   int Line() const;  // where it stands in the text that was read; 0 when it was added
@@ -80,13 +80,13 @@ class TXmlDocument {
   // Text made only of white space between elements is layout and is left out unless asked for.
   enum TBlanks { DropBlanks, KeepBlanks };
 
-  TXmlDocument();  // without a root element
+  TXmlDocument();                                                                      // without a root element
   static TXmlDocument FromText(std::string_view text, TBlanks blanks = DropBlanks);    // UTF-8, whatever the declaration says
   static TXmlDocument FromBytes(std::string_view bytes, TBlanks blanks = DropBlanks);  // in the encoding that the bytes declare
   static TXmlDocument FromFile(const std::string& path, TBlanks blanks = DropBlanks);  // raises EFOpenError too
 
   TXmlNode Root() const;
-  TXmlNode SetRoot(std::string_view name);  // a new root element in the place of the old one
+  TXmlNode SetRoot(std::string_view name);                                  // a new root element in the place of the old one
   TXmlNode AddInstruction(std::string_view target, std::string_view data);  // in front of the root element
   std::vector<TXmlNode> Select(std::string_view xpath) const;
   TXmlNode SelectFirst(std::string_view xpath) const;
@@ -105,7 +105,9 @@ class TXmlDocument {
 };
 
 // A stylesheet that is no valid XSLT, or whose run failed.
-struct EXslError : EXmlError { using EXmlError::EXmlError; };
+struct EXslError : EXmlError {
+  using EXmlError::EXmlError;
+};
 
 // An XSLT 1.0 stylesheet with the common extensions. It may include stylesheets and read documents beside it, but neither write files nor use the
 // network. Safe to use from several threads at once.

@@ -77,8 +77,9 @@ TEST(Xml, ReportsTheFirstErrorWithItsPlace) {
 TEST(Xml, NeverFollowsWhatADocumentSays) {
   TTempDir dir;
   WriteAll(dir / "secret", "hidden");
-  for (std::string type : {"<!DOCTYPE a [<!ENTITY e SYSTEM \"" + (dir / "secret") + "\">]>", std::string("<!DOCTYPE a SYSTEM \"http://localhost/a.dtd\">"),
-                           std::string("<!DOCTYPE a [<!ENTITY e \"eeee\">]>")}) {
+  for (std::string type :
+       {"<!DOCTYPE a [<!ENTITY e SYSTEM \"" + (dir / "secret") + "\">]>", std::string("<!DOCTYPE a SYSTEM \"http://localhost/a.dtd\">"),
+        std::string("<!DOCTYPE a [<!ENTITY e \"eeee\">]>")}) {
     try {
       TXmlDocument::FromText(type + "<a>&e;</a>");
       ADD_FAILURE() << type;
@@ -89,8 +90,7 @@ TEST(Xml, NeverFollowsWhatADocumentSays) {
 }
 
 TEST(Xml, SelectsWithXPath) {
-  TXmlDocument document = TXmlDocument::FromText(
-      "<r xmlns='urn:d' xmlns:p='urn:p'><i n='1'/><i n='2'/><p:x>v</p:x></r>");
+  TXmlDocument document = TXmlDocument::FromText("<r xmlns='urn:d' xmlns:p='urn:p'><i n='1'/><i n='2'/><p:x>v</p:x></r>");
   EXPECT_TRUE(document.Select("//i").empty()) << "elements of the default namespace need a prefix";
   document.SetSelectionNamespaces("xmlns:d=\"urn:d\" ");
   EXPECT_EQ(document.Select("//d:i").size(), 2u);
@@ -100,8 +100,12 @@ TEST(Xml, SelectsWithXPath) {
   attribute.SetValue("a&b");
   EXPECT_EQ(document.Root().Child("i").Attribute("n"), "a&b");
   EXPECT_FALSE(document.SelectFirst("//d:none"));
-  struct { const char *xpath, *reason; } wrong[] = {
-      {"//[", "Invalid expression"}, {"//q:x", "Undefined namespace prefix"}, {"//*[no()]", "function no not found"}, {"count(//*)", "does not select nodes"}};
+  struct {
+    const char *xpath, *reason;
+  } wrong[] = {{"//[", "Invalid expression"},
+               {"//q:x", "Undefined namespace prefix"},
+               {"//*[no()]", "function no not found"},
+               {"count(//*)", "does not select nodes"}};
   for (auto [xpath, reason] : wrong) {
     testing::internal::CaptureStderr();
     try {
@@ -135,7 +139,8 @@ TEST(Xml, RemovedNodesStayUsable) {
 }
 
 const std::string kHead =
-    "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform' xmlns:x='http://exslt.org/common' extension-element-prefixes='x'>";
+    "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform' xmlns:x='http://exslt.org/common' "
+    "extension-element-prefixes='x'>";
 
 class Xslt : public testing::Test {
  protected:
@@ -147,7 +152,8 @@ class Xslt : public testing::Test {
 };
 
 TEST_F(Xslt, PassesParametersAsTexts) {
-  std::string body = "<xsl:output method='text'/><xsl:param name='p'/><xsl:template match='/'><xsl:value-of select='concat(//b, $p)'/></xsl:template>";
+  std::string body =
+      "<xsl:output method='text'/><xsl:param name='p'/><xsl:template match='/'><xsl:value-of select='concat(//b, $p)'/></xsl:template>";
   for (const char* value : {"1 or 1", "it's \"quoted\"", "//b", ""}) EXPECT_EQ(Run(body, {{"p", value}}), std::string("x") + value);
 }
 

@@ -32,11 +32,13 @@ std::vector<PVariableNameSpace> TActionEnvironment::Levels() {
 
 // None where no program can have it. An empty text takes the name away, as it does where the run changes the environment itself.
 std::optional<std::string> TActionEnvironment::ValueOf(const PVariableNameSpace& names, IVariable& variable) {
-  if (auto own = dynamic_cast<TCustomVariable*>(&variable); own && own->GetVariableScope() == TVariableScope::vtEnvironment) return own->GetEnvironmentValue();
+  if (auto own = dynamic_cast<TCustomVariable*>(&variable); own && own->GetVariableScope() == TVariableScope::vtEnvironment)
+    return own->GetEnvironmentValue();
   std::string text;
   TVariableAntiRecursion guard;
   try {
-    text = variable.GetIsPassword() ? variable.GetAsString(guard, true) : TExpressionExpander::ValueOf(FAction->GetProject(), names, variable);
+    text =
+        variable.GetIsPassword() ? variable.GetAsString(guard, true) : TExpressionExpander::ValueOf(FAction->GetProject(), names, variable);
   } catch (const std::exception&) {  // the text was no expression; a macro has no other value
     if (!variable.GetIsMacro()) text = variable.GetAsString(guard, false);
   }
@@ -59,7 +61,8 @@ std::optional<std::string> TActionEnvironment::Find(const std::string& name) {
 std::vector<std::string> TActionEnvironment::All() {
   std::vector<std::string> lines = Environment::Given(), made;
   auto remove = [&](const std::string& name) {
-    std::erase_if(lines, [&](const std::string& line) { return line.size() > name.size() && line[name.size()] == '=' && line.starts_with(name); });
+    std::erase_if(lines,
+                  [&](const std::string& line) { return line.size() > name.size() && line[name.size()] == '=' && line.starts_with(name); });
   };
   const std::vector<PVariableNameSpace> levels = Levels();
   for (const PVariableNameSpace& level : std::views::reverse(levels)) {

@@ -29,6 +29,7 @@ class TMwCustomScriptEventWrapper : public TObject {
   const std::shared_ptr<TBuildScript> FScript;
 };
 
+// clang-format off
 const TClass& TMwCustomScriptEventWrapper::Class() {
   using T = TMwCustomScriptEventWrapper;
   static const TClass& info = Describe<T>("TMwCustomScriptEventWrapper")
@@ -38,6 +39,7 @@ const TClass& TMwCustomScriptEventWrapper::Class() {
       .Indexed<&T::GetParameterValue, &T::SetParameterValue>("ParameterValues");
   return info;
 }
+// clang-format on
 
 // The event scripts that the definition of a custom action adds.
 class TMwCustomActionEventsWrapper : public TObject {
@@ -49,11 +51,14 @@ class TMwCustomActionEventsWrapper : public TObject {
   std::shared_ptr<TObject> GetActionEventByName(const std::string& name) { return Wrap(FAction->GetScriptByName(name)); }
 
  private:
-  static std::shared_ptr<TObject> Wrap(const std::shared_ptr<TBuildScript>& script) { return script ? New<TMwCustomScriptEventWrapper>(script) : nullptr; }
+  static std::shared_ptr<TObject> Wrap(const std::shared_ptr<TBuildScript>& script) {
+    return script ? New<TMwCustomScriptEventWrapper>(script) : nullptr;
+  }
   const PAction FAction;
   const int FBaseEventCount;
 };
 
+// clang-format off
 const TClass& TMwCustomActionEventsWrapper::Class() {
   using T = TMwCustomActionEventsWrapper;
   static const TClass& info = Describe<T>("TMwCustomActionEventsWrapper")
@@ -62,6 +67,7 @@ const TClass& TMwCustomActionEventsWrapper::Class() {
       .Indexed<&T::GetActionEventByName>("ActionEventsByName");
   return info;
 }
+// clang-format on
 
 // The settings that a package of custom actions defines.
 class TMwCustomOptionsObjectWrapper : public TObject {
@@ -76,6 +82,7 @@ class TMwCustomOptionsObjectWrapper : public TObject {
   const std::shared_ptr<TMwUserOptionsObject> FOptions;
 };
 
+// clang-format off
 const TClass& TMwCustomOptionsObjectWrapper::Class() {
   using T = TMwCustomOptionsObjectWrapper;
   static const TClass& info = Describe<T>("TMwCustomOptionsObjectWrapper")
@@ -84,6 +91,7 @@ const TClass& TMwCustomOptionsObjectWrapper::Class() {
       .Published<&T::GetProperties>("Properties");
   return info;
 }
+// clang-format on
 
 }  // namespace
 
@@ -100,15 +108,17 @@ TVariant TMwActionInfo::Call(TMwActionInfo& info, std::vector<TVariant>& argumen
   using Traits = TMemberTraits<decltype(F)>;
   using Arguments = typename Traits::Arguments;
   if (arguments.size() != std::tuple_size_v<Arguments>) throw EDispatchError(EDispatchError::BadParamCount);
-  return [&]<size_t... I>(std::index_sequence<I...>) -> TVariant {
+  return [&]<size_t... I>(std::index_sequence<I...>)->TVariant {
     auto call = [&](auto& target) { return (target.*F)(FromVariant<std::tuple_element_t<I, Arguments>>(arguments[I])...); };
     auto& target = [&]() -> auto& {
       if constexpr (std::is_invocable_v<decltype(F), TMwActionInfo&, std::tuple_element_t<I, Arguments>...>) return info;
       else return info.Action();
-    }();
+    }
+    ();
     if constexpr (std::is_void_v<typename Traits::Result>) return call(target), TVariant();
     else return ToVariant<typename Traits::Result>(call(target));
-  }(std::make_index_sequence<std::tuple_size_v<Arguments>>());
+  }
+  (std::make_index_sequence<std::tuple_size_v<Arguments>>());
 }
 
 // The fourth argument takes the expanded text.
@@ -224,7 +234,9 @@ void TMwActionInfo::SetTimeoutLength(uint32_t value) {
   if (auto face = Face<IMwTimeoutAction>()) face->SetTimeoutLength(value);
 }
 
-void TMwActionInfo::SendLogMessage(const std::string& message, int statusTag) { Action().SendMessage(message, TStatusTag(std::clamp(statusTag, 0, 4))); }
+void TMwActionInfo::SendLogMessage(const std::string& message, int statusTag) {
+  Action().SendMessage(message, TStatusTag(std::clamp(statusTag, 0, 4)));
+}
 
 bool TMwActionInfo::ExecuteScriptEvent(const std::string& eventName) {
   auto script = Action().GetScriptByName(eventName);
@@ -243,7 +255,8 @@ bool TMwActionInfo::TryExpandExpression(const std::string& propName, const std::
   return Action().TryExpandExpression(propName, value, newValue, failIfBlank);
 }
 
-bool TMwActionInfo::TryExpandExpressionValidate(const std::string& propName, const std::string& value, bool failIfBlank, std::string& newValue) {
+bool TMwActionInfo::TryExpandExpressionValidate(const std::string& propName, const std::string& value, bool failIfBlank,
+                                                std::string& newValue) {
   auto validation = Face<IMwActionValidation>();
   if (!validation) return false;
   try {
@@ -285,6 +298,8 @@ void TMwActionInfo::SendStringMetric(const std::string& category, const std::str
   Action().SendMetricString(category, name, value, false);
 }
 
-void TMwActionInfo::SendIntegerMetric(const std::string& category, const std::string& name, int value) { Action().SendMetricInt(category, name, value, false); }
+void TMwActionInfo::SendIntegerMetric(const std::string& category, const std::string& name, int value) {
+  Action().SendMetricInt(category, name, value, false);
+}
 
 }  // namespace Brantex

@@ -22,8 +22,12 @@ class TInfoAction : public TMwAction, public IMwCustomActionEvents, public IMwAc
     for (const char* name : {"Action", "ActionProperties"}) script.GetParams().AddNamedParam(name, TScriptParamType::ptConst);
   }
   int GetBaseEventCount() override { return 5; }
-  void AddValidationErrorMessage(const std::string& propName, const std::string& message) override { Errors += propName + ": " + message + "\n"; }
-  void AddOptionsValidationError(const std::string& message, const std::shared_ptr<TMwOptionsObject>&) override { Errors += message + "\n"; }
+  void AddValidationErrorMessage(const std::string& propName, const std::string& message) override {
+    Errors += propName + ": " + message + "\n";
+  }
+  void AddOptionsValidationError(const std::string& message, const std::shared_ptr<TMwOptionsObject>&) override {
+    Errors += message + "\n";
+  }
   bool Execute() override { return Work(*this), true; }
 
   std::string Errors;
@@ -41,8 +45,9 @@ struct ActionInfo : Test::TProjectRunTest {
 TEST_F(ActionInfo, KnowsItsNamesExactlyAndInTheirOrder) {
   auto action = New<TInfoAction>();
   auto info = New<TMwActionInfo>(*action, nullptr);
-  const std::pair<const char*, int> ids[] = {{"Get_Enabled", 200}, {"Get_LogToVariable", 216}, {"Set_TimeoutLength", 227}, {"PrivateSendLogMessage", 228},
-                                             {"PrivateSetLogTitle", 248}, {"get_enabled", -1}, {"Get_EnvironmentBlock", -1}};
+  const std::pair<const char*, int> ids[] = {{"Get_Enabled", 200},           {"Get_LogToVariable", 216},  {"Set_TimeoutLength", 227},
+                                             {"PrivateSendLogMessage", 228}, {"PrivateSetLogTitle", 248}, {"get_enabled", -1},
+                                             {"Get_EnvironmentBlock", -1}};
   for (auto& [name, id] : ids) EXPECT_EQ(info->GetIDOfName(name), id) << name;
   std::vector<TVariant> none;
   EXPECT_THROW(info->Invoke(249, TInvokeKind::Method, none), EDispatchError);

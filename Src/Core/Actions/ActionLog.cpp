@@ -10,6 +10,7 @@ std::string TActionStatusMessageScriptImpl::GetMessageText() const { return Text
 
 void TActionStatusMessageScriptImpl::SetMessageText(const std::string& value) { Lines->SetText(value); }
 
+// clang-format off
 const TClass& TActionStatusMessageScriptImpl::Class() {
   static const TClass& info = Describe<TActionStatusMessageScriptImpl>("TActionStatusMessageScriptImpl")
       .Published<&TActionStatusMessageScriptImpl::Lines>("Lines")
@@ -18,6 +19,7 @@ const TClass& TActionStatusMessageScriptImpl::Class() {
       .Published<&TActionStatusMessageScriptImpl::StatusTag>("StatusTag");
   return info;
 }
+// clang-format on
 
 // ---- A run -----------------------------------------------------------------------------------------------------------------------------
 

@@ -59,6 +59,7 @@ void TBuildScript::SetBreakPointsStore(const std::string& value) {
   }
 }
 
+// clang-format off
 const TClass& TBuildScript::Class() {
   static const TClass& info = Describe<TBuildScript, TSerializableObject>("TBuildScript")
       .StoredAs("action.script")

@@ -22,8 +22,8 @@ struct TScriptParam {
 class TScriptParams {
  public:
   int GetCount() const { return int(FParams.size()); }
-  TScriptParam* GetParam(int index);                        // null when out of range
-  TScriptParam* GetParamByName(std::string_view name);      // without case; null when absent
+  TScriptParam* GetParam(int index);                    // null when out of range
+  TScriptParam* GetParamByName(std::string_view name);  // without case; null when absent
   TScriptParam& AddNamedParam(const std::string& name, TScriptParamType type, const std::string& typeName = {});
   void DeleteParam(int index);
   void Clear() { FParams.clear(); }

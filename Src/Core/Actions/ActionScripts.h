@@ -9,7 +9,9 @@ namespace Brantex {
 
 class TMwAction;
 
-struct EScriptEngineNotAvailable : Exception { using Exception::Exception; };
+struct EScriptEngineNotAvailable : Exception {
+  using Exception::Exception;
+};
 
 // Runs the scripts of actions. The scripting layer supplies it at start-up; without it every script that is not blank fails. Every script ends at
 // once when the stop is requested, also when that happened before it began.
@@ -30,7 +32,9 @@ class IActionScripts {
   // What is wrong with the text, or empty; raises when no engine could be had. One that stands alone is no procedure but may hold some.
   virtual std::string CheckSyntax(TBuildScript& script, bool standsAlone = false) { return {}; }
   virtual std::string CommentToken(const std::string& language) { return "#"; }
-  virtual std::shared_ptr<TObject> CreateObject(const std::string& name) { return nullptr; }  // as a script makes it by its name; raises for an unknown one
+  virtual std::shared_ptr<TObject> CreateObject(const std::string& name) {
+    return nullptr;
+  }  // as a script makes it by its name; raises for an unknown one
   // A file set or property set of the action's project, as its scripts may use it beside parallel branches.
   virtual TVariant Shared(TMwAction& action, const std::shared_ptr<TObject>& set) { return set; }
   // From any thread: whether any script runs for the action, also one that the action started by itself, and its end.

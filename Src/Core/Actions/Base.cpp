@@ -116,7 +116,9 @@ std::string TMwAction::GetEffectiveLockID() {
 
 std::string TMwAction::GetDescription() { return FDescription.empty() ? GetFormattedDescription() : FDescription; }
 
-void TMwAction::SetDescription(const std::string& value) { FDescription = Text::Same(value, GetFormattedDescription()) ? std::string() : value; }
+void TMwAction::SetDescription(const std::string& value) {
+  FDescription = Text::Same(value, GetFormattedDescription()) ? std::string() : value;
+}
 
 bool TMwAction::IsDescriptionStored() { return !FDescription.empty() && FDescription != GetFormattedDescription(); }
 
@@ -150,7 +152,9 @@ bool TMwAction::IsHiddenFromLog() {
 std::string TMwAction::GetCopyRight() { return "Copyright " + std::to_string(DecodeDateTime(Now()).Year) + " Corvane"; }
 
 std::string TMwAction::GetActionPackage() {
-  if (FActionPackage.empty()) FActionPackage = FActionTypeID.empty() ? ActionService().GetPackageByName(GetActionName()) : ActionService().GetPackageByTypeKey(FActionTypeID);
+  if (FActionPackage.empty())
+    FActionPackage =
+        FActionTypeID.empty() ? ActionService().GetPackageByName(GetActionName()) : ActionService().GetPackageByTypeKey(FActionTypeID);
   return FActionPackage;
 }
 
@@ -209,7 +213,8 @@ bool TMwAction::DoExecute() {
     }
     if (IsStopSignalled() || log.HasScriptFailed()) result = false;
     if (!result) SetActionStatus(FIgnoreFailure ? TMwActionStatus::bsErrorIgnored : TMwActionStatus::bsError);
-    else if (FActionStatus != TMwActionStatus::bsSkipped && FActionStatus != TMwActionStatus::bsCompletedSkipped) SetActionStatus(TMwActionStatus::bsCompleted);
+    else if (FActionStatus != TMwActionStatus::bsSkipped && FActionStatus != TMwActionStatus::bsCompletedSkipped)
+      SetActionStatus(TMwActionStatus::bsCompleted);
     if (FActionStatus != TMwActionStatus::bsError && FPauseInterval > 0) PauseAfterRun(result);
   } catch (const std::exception& e) {
     LogError("An Unhandled Exception occured in Action : " + GetErrorActionDescription());
@@ -383,7 +388,8 @@ std::string TMwAction::GetStatusText() {
   switch (FActionStatus) {
     case TMwActionStatus::bsBreak: return "Paused";
     case TMwActionStatus::bsRunning: return "Running";
-    case TMwActionStatus::bsSkipped: case TMwActionStatus::bsCompletedSkipped: return "Skipped";
+    case TMwActionStatus::bsSkipped:
+    case TMwActionStatus::bsCompletedSkipped: return "Skipped";
     case TMwActionStatus::bsCompleted: return FRunCount > 1 ? "Completed x " + std::to_string(FRunCount) : "Completed";
     case TMwActionStatus::bsError: return "Error";
     case TMwActionStatus::bsErrorIgnored: return "Error Ignored";
@@ -645,11 +651,15 @@ void TMwAction::GetVariablesNameDefaultValuePairs(TStrings& list) {
 }
 
 std::string TMwAction::ExpandExpression(const std::string& value, bool raiseExceptions) {
-  return value.empty() ? value : TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
+  return value.empty()
+             ? value
+             : TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
 }
 
 std::string TMwAction::SafeExpandExpression(const std::string& value, bool raiseExceptions) {
-  return value.empty() ? value : TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
+  return value.empty() ? value
+                       : TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value),
+                                                                   raiseExceptions);
 }
 
 std::string TMwAction::ValueForLog(const std::string& variableName, const TVariant& value) {
@@ -663,12 +673,14 @@ std::string TMwAction::MaskPasswords(std::string text) {
 }
 
 std::string TMwAction::ExpandExpressionDefaults(const std::string& value, bool raiseExceptions) {
-  return value.empty() ? value : TExpressionExpander::ExpandExpressionDefault(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
+  return value.empty() ? value
+                       : TExpressionExpander::ExpandExpressionDefault(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value),
+                                                                      raiseExceptions);
 }
 
 TVariableExpanderFunc TMwAction::ExpandExpressionFunc() {
-  return [weak = std::weak_ptr(Self<TMwAction>())](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& value,
-                                                   bool raiseExceptions) -> std::string {
+  return [weak = std::weak_ptr(Self<TMwAction>())](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard,
+                                                   const std::string& value, bool raiseExceptions) -> std::string {
     auto self = weak.lock();
     if (!self) return {};
     std::string text = self->ActionExpandExpression(value);
@@ -831,7 +843,8 @@ bool TMwAction::ShowInCodeComplete(const TProperty& property) {
   return ShowInCodeCompleteEx(property.Type.Name, property.Name);
 }
 
-bool TMwAction::InternalValidate(const PApplicationInstance& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList, bool validateChildActions) {
+bool TMwAction::InternalValidate(const PApplicationInstance& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList,
+                                 bool validateChildActions) {
   FApplicationInstance = instance;
   TFinally done([&] {
     FApplicationInstance.reset();
@@ -853,6 +866,7 @@ bool TMwAction::InternalValidate(const PApplicationInstance& instance, const std
   return result;
 }
 
+// clang-format off
 const TClass& TMwAction::Class() {
   static const TClass& info = Describe<TMwAction, TSerializableObject>("TMwAction")
       .Abstract()

@@ -18,7 +18,9 @@ class TMwActionValidationError;
 class TMwProcess;
 
 // An action fails by returning false from Execute or by raising this; its message becomes one error line.
-struct EFailAction : Exception { using Exception::Exception; };
+struct EFailAction : Exception {
+  using Exception::Exception;
+};
 
 // What follows an action, see TMwAction::GetNextActionSource.
 enum class TMwNextAction { naNone, naFirstChild, naSelf, naDelegateToParent, naParentNextSibling };
@@ -39,7 +41,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   // ---- What a concrete action supplies ----
   virtual bool Execute() { return false; }
   virtual void BeforeActionExecute() {}
-  virtual void AfterExecute(bool result) {}  // also after an exception, with false
+  virtual void AfterExecute(bool result) {}                                // also after an exception, with false
   virtual std::string GetActionName() const { return "StonemillAction"; }  // as in the list of action types
   virtual std::string GetActionKeywords() const { return {}; }
   virtual std::string GetFormattedDescription() { return InternalGetActionName(); }  // the automatic description
@@ -162,13 +164,13 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   bool DoExecute();
   virtual void EndAction(bool result);
   const std::shared_ptr<IMwActionContext>& GetActionContext() const { return FContext; }  // null outside a run
-  virtual void SignalStop();    // a running program may end by itself
-  virtual void Terminate();  // ends what the action waits for
+  virtual void SignalStop();                                                              // a running program may end by itself
+  virtual void Terminate();                                                               // ends what the action waits for
   virtual bool IsStopSignalled() override { return FStopSignalled; }
   bool GetStopSignalled() const { return FStopSignalled; }
   bool GetTerminated() const { return FTerminated; }
   bool IsEnding() { return FTerminated || IsStopSignalled(); }  // every loop and every wait asks: it leaves then
-  bool HasMessageScriptFailed() const;  // the action fails then, whoever logged the line
+  bool HasMessageScriptFailed() const;                          // the action fails then, whoever logged the line
   virtual bool GetCanTerminate();
   void SetCanTerminate(bool value);
   using TCanTerminateChangedCallback = std::function<void(bool)>;
@@ -266,14 +268,16 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   TVariableType GetVariableType(const std::string& name);
   bool IsMacro(const std::string& name);  // whose value can't be set
   virtual bool ResolveVariable(const std::string& name, std::string& value);
-  virtual void GetVariablesList(TStrings& list, bool editableVarsOnly, TVariableScopes updatableScopes = {}, TVariableTypes typeFilter = {});
+  virtual void GetVariablesList(TStrings& list, bool editableVarsOnly, TVariableScopes updatableScopes = {},
+                                TVariableTypes typeFilter = {});
   void GetDateTimeVariables(TStrings& list, bool editableVarsOnly);
   void GetVariablesNameDefaultValuePairs(TStrings& list);
   virtual std::string ActionExpandExpression(const std::string& value) { return value; }  // the action's own say before the expander's
   std::string ExpandExpression(const std::string& value, bool raiseExceptions);
   std::string SafeExpandExpression(const std::string& value, bool raiseExceptions);  // for everything that is shown
-  std::string ValueForLog(const std::string& variableName, const TVariant& value);  // of a value that the variable gets: "****" for a password
-  std::string MaskPasswords(std::string text);  // a text that is already expanded: "****" for the value of every password variable in it
+  std::string ValueForLog(const std::string& variableName,
+                          const TVariant& value);  // of a value that the variable gets: "****" for a password
+  std::string MaskPasswords(std::string text);     // a text that is already expanded: "****" for the value of every password variable in it
   std::string ExpandExpressionDefaults(const std::string& value, bool raiseExceptions);
   TVariableExpanderFunc ExpandExpressionFunc();
   bool TryExpandExpression(const std::string& propName, const std::string& value, std::string& newValue, bool failIfBlank) override;
@@ -308,7 +312,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual std::string GetDefaultPropertyName() { return "Description"; }
   virtual bool ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) { return true; }
   bool ShowInCodeComplete(const TProperty& property);
-  bool InternalValidate(const PApplicationInstance& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList, bool validateChildActions);
+  bool InternalValidate(const PApplicationInstance& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList,
+                        bool validateChildActions);
   bool GetIsValidating() const { return FValidating; }
   PApplicationInstance GetAppInstance() const { return FApplicationInstance; }  // during validation only
 

@@ -105,7 +105,8 @@ void TMwDotNetBackedAction::Terminate() {
   FRunning.Terminate(*this);
 }
 
-void TMwDotNetBackedAction::TakeOutput(const std::string& text, void (ICustomActionOutput::*receive)(const std::string&, TCustomActionContext&)) {
+void TMwDotNetBackedAction::TakeOutput(const std::string& text,
+                                       void (ICustomActionOutput::*receive)(const std::string&, TCustomActionContext&)) {
   const PContext context = FRunning.Context();
   std::unique_lock lock(FOutputLock);
   auto receiver = FForwardOutput ? FOutputReceiver : nullptr;
@@ -186,7 +187,9 @@ void TMwDotNetBackedAction::GetReadOnlyProperties(TStrings& list) {
   AddPropertiesWith(&PropertyDefinition::IsDesignTimeReadOnly, GetPropertyDefinitions(), list);
 }
 
-std::string TMwDotNetBackedAction::GetFormattedDescription() { return DescribeByFormat(FDescriptionTemplate, GetActionName(), *FPropertyStore); }
+std::string TMwDotNetBackedAction::GetFormattedDescription() {
+  return DescribeByFormat(FDescriptionTemplate, GetActionName(), *FPropertyStore);
+}
 
 // ---- Mail ------------------------------------------------------------------------------------------------------------------------------
 

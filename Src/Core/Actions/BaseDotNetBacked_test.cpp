@@ -32,7 +32,9 @@ struct TBackingObject : TObject, ICustomAction, ICustomActionDesignTime, ICustom
   void CleanUp(TCustomActionContext&) override { Trace += "cleaned "; }
   void OpenMailbox(const std::shared_ptr<TMwActionMailboxOpener>& mailbox) override { Mailbox = mailbox; }
   void CloseMailbox(const std::shared_ptr<TMwActionMailboxOpener>&) override { Trace += "closed "; }
-  void ReceiveMail(const std::shared_ptr<TMwCustomActionMessage>& message, TCustomActionContext&) override { DispatchCall(Mailbox, "OnMailReceived", {message}); }
+  void ReceiveMail(const std::shared_ptr<TMwCustomActionMessage>& message, TCustomActionContext&) override {
+    DispatchCall(Mailbox, "OnMailReceived", {message});
+  }
   std::string& Trace;
   TEvent Ended;
   std::shared_ptr<TMwActionMailboxOpener> Mailbox;
@@ -63,6 +65,7 @@ class TBackedAction : public TMwDotNetBackedAction {
   void SetTemplate(const std::string& value) { FDescriptionTemplate = value; }
   std::string Assembly = "Work", ClassName = "Worker";
 };
+// clang-format off
 const TClass& TBackedAction::Class() {
   static const TClass& info = Describe<TBackedAction, TMwDotNetBackedAction>("TBackedAction")
       .StoredAs("action.backed")
@@ -71,6 +74,7 @@ const TClass& TBackedAction::Class() {
       .Published<&TBackedAction::ClassName>("BackingClass");
   return info;
 }
+// clang-format on
 
 struct DotNetBacked : Test::TProjectRunTest {
   DotNetBacked() {
@@ -94,7 +98,8 @@ TEST_F(DotNetBacked, RunsItsObjectAndReportsWhatGoesWrong) {
   EXPECT_EQ(Run("action.backed task=clr"),
             "> Backed\ndoing clr\n! Error executing Action : broken\n! Source     : Work.dll\n! StackTrace : at Work.Do\nfailed");
   EXPECT_EQ(Run("action.backed assembly=Gone"), "> Backed\n! Failed to load Assembly Gone\nfailed");
-  EXPECT_EQ(Run("action.backed backingclass=Other"), "> Backed\n! Error executing Action : Action does not implement the IMwCustomAction interface\nfailed");
+  EXPECT_EQ(Run("action.backed backingclass=Other"),
+            "> Backed\n! Error executing Action : Action does not implement the IMwCustomAction interface\nfailed");
   SetBackingObjectFactory(nullptr);  // as in a program without such a runtime
   EXPECT_EQ(Run("action.backed"), "> Backed\n! Failed to load Assembly Work\nfailed");
 }

@@ -64,7 +64,9 @@ void TMwAction::AddChildScript(const std::shared_ptr<TBuildScript>& script) {
   else InitialiseScriptParams(*script);
 }
 
-std::shared_ptr<TBuildScript> TMwAction::GetScript(int index) const { return index >= 0 && index < GetScriptCount() ? Scripts()[size_t(index)] : nullptr; }
+std::shared_ptr<TBuildScript> TMwAction::GetScript(int index) const {
+  return index >= 0 && index < GetScriptCount() ? Scripts()[size_t(index)] : nullptr;
+}
 
 std::shared_ptr<TBuildScript> TMwAction::GetScriptByName(std::string_view name) const {
   for (const auto& script : Scripts()) {
@@ -93,10 +95,10 @@ bool TMwAction::ActionHasScript() const {
   return std::any_of(FScripts.begin(), FScripts.end(), [](auto& s) { return !Text::Same(s->GetName(), "Condition") && !s->IsBlank(); });
 }
 
-bool TMwAction::ActionHasCondition() const {
-  return GetScriptToRun("Condition") != nullptr;
-}
+bool TMwAction::ActionHasCondition() const { return GetScriptToRun("Condition") != nullptr; }
 
-bool TMwAction::ExecuteScript(const std::string& name, TVariant& result) { return FContext && FContext->ExecuteScript(*this, name, result); }
+bool TMwAction::ExecuteScript(const std::string& name, TVariant& result) {
+  return FContext && FContext->ExecuteScript(*this, name, result);
+}
 
 }  // namespace Brantex

@@ -61,7 +61,9 @@ void TMwAction::MoveChildAfter(const PAction& child, const PAction& action) {
   FChildActions.insert(FChildActions.begin() + std::min(to + 1, GetChildActionCount()), moved);
 }
 
-PAction TMwAction::GetChildAction(int index) const { return index >= 0 && index < GetChildActionCount() ? FChildActions[size_t(index)] : nullptr; }
+PAction TMwAction::GetChildAction(int index) const {
+  return index >= 0 && index < GetChildActionCount() ? FChildActions[size_t(index)] : nullptr;
+}
 
 int TMwAction::GetChildActionIndexOf(const TMwAction* action) const {
   if (!action) return -1;
@@ -112,7 +114,8 @@ PAction TMwAction::GetNextAction(const std::shared_ptr<IMwActionContext>& contex
 
 PAction TMwAction::GetNextAction(const PAction& action) {
   Assert(action != nullptr, "GetNextAction needs an action");
-  bool eligible = FEnabled && (FActionStatus == TMwActionStatus::bsReady || FActionStatus == TMwActionStatus::bsRunning || FActionStatus == TMwActionStatus::bsCompleted);
+  bool eligible = FEnabled && (FActionStatus == TMwActionStatus::bsReady || FActionStatus == TMwActionStatus::bsRunning ||
+                               FActionStatus == TMwActionStatus::bsCompleted);
   if (!eligible) return GetParentGetNextAction();
   PAction result;
   if (action.get() == this) {
@@ -181,7 +184,8 @@ bool TMwAction::IsUnderAsync() {
 
 bool TMwAction::IsActionOrKidsBannedUnderAsync() {
   if (!CanRunUnderAsync()) return true;
-  return std::any_of(FChildActions.begin(), FChildActions.end(), [](const PAction& child) { return child->IsActionOrKidsBannedUnderAsync(); });
+  return std::any_of(FChildActions.begin(), FChildActions.end(),
+                     [](const PAction& child) { return child->IsActionOrKidsBannedUnderAsync(); });
 }
 
 bool TMwAction::CanMoveTo(const PAction& newParent) { return !(newParent->IsUnderAsync() && IsActionOrKidsBannedUnderAsync()); }

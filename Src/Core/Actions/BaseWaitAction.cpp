@@ -124,6 +124,7 @@ bool TBaseWaitAction::Succeeded() {
   return !GetScriptToRun("OnSucceeded") || RunScript("OnSucceeded");
 }
 
+// clang-format off
 const TClass& TBaseWaitAction::Class() {
   static const TClass& info = Describe<TBaseWaitAction, TMwAction>("TBaseWaitAction")
       .Abstract()

@@ -4,7 +4,9 @@
 namespace Brantex {
 
 // Fails the wait with a message of its own; an empty one logs nothing.
-struct EWaitException : Exception { using Exception::Exception; };
+struct EWaitException : Exception {
+  using Exception::Exception;
+};
 
 // Base of actions that wait for something: it tests the descendant's condition at an interval, gives up in time, and decides about the children.
 class TBaseWaitAction : public TMwAction {

@@ -25,7 +25,10 @@ class TProbeAction : public TMwAction {
   }
   bool Execute() override {
     std::vector<std::jthread> threads;
-    for (int i = 0; i < Threads; ++i) threads.emplace_back([this] { for (int n = 0; n < 250; ++n) LogInfo("line"); });
+    for (int i = 0; i < Threads; ++i)
+      threads.emplace_back([this] {
+        for (int n = 0; n < 250; ++n) LogInfo("line");
+      });
     threads.clear();
     if (!Group.empty()) StartMessageGroup(Group, TMessageGroupType::gtMessages);
     if (!Line.empty()) LogInfo(ExpandExpression(Line, true));
@@ -37,6 +40,7 @@ class TProbeAction : public TMwAction {
   int Failures = 0, Runs = 0, Threads = 0;
   bool Raise = false;
 };
+// clang-format off
 const TClass& TProbeAction::Class() {
   static const TClass& info = Describe<TProbeAction, TMwAction>("TProbeAction")
       .StoredAs("action.probe")
@@ -49,6 +53,7 @@ const TClass& TProbeAction::Class() {
       .Published<&TProbeAction::Raise>("Raise").Default(false);
   return info;
 }
+// clang-format on
 
 struct ActionBase : Test::TProjectRunTest {
   ActionBase() { ActionService().RegisterAction<TProbeAction>("Test"); }
@@ -57,13 +62,13 @@ struct ActionBase : Test::TProjectRunTest {
 TEST_F(ActionBase, RetriesUntilItSucceedsOrTheAttemptsAreUsedUp) {
   EXPECT_EQ(Run("action.probe failures=2 maxretryattempts=3 retrypauseinterval=1"),
             "> Probe\n? Retrying action (1 of 3)...\n? Retrying action (2 of 3)...\nok");
-  EXPECT_EQ(Run("action.probe raise=true maxretryattempts=1 retrypauseinterval=1"), "> Probe\n! raised\n? Retrying action (1 of 1)...\n! raised\nfailed");
+  EXPECT_EQ(Run("action.probe raise=true maxretryattempts=1 retrypauseinterval=1"),
+            "> Probe\n! raised\n? Retrying action (1 of 1)...\n! raised\nfailed");
 }
 
 TEST_F(ActionBase, ATerminateEndsWhateverTheActionWaitsFor) {
   const char* waits[] = {"failures=9 maxretryattempts=9 retrypauseinterval=600000",  // of an action that can't be terminated while it works
-                         "pauseinterval=600000",
-                         "\n  action.script name=Condition scriptlanguage=VBScript script=Sleep(600000)",
+                         "pauseinterval=600000", "\n  action.script name=Condition scriptlanguage=VBScript script=Sleep(600000)",
                          "\n  action.script name=BeforeAction scriptlanguage=VBScript script=Sleep(600000)",
                          "\n  action.script name=Condition script=\"(function(){for(;;){}})()\""};
   for (const char* wait : waits) {
@@ -84,10 +89,10 @@ TEST_F(ActionBase, AnIgnoredFailureLetsTheListGoOn) {
 }
 
 TEST_F(ActionBase, CollectsItsLinesInAVariableAndHidesSecretsInThePropertyLog) {
-  std::string log = Run(
-      "action.probe line=one logtovariable=OUT failures=1 maxretryattempts=1 retrypauseinterval=1\n"
-      "action.probe logactionproperties=true secret=+FiSlvo=\n"
-      "variable name=OUT");
+  std::string log =
+      Run("action.probe line=one logtovariable=OUT failures=1 maxretryattempts=1 retrypauseinterval=1\n"
+          "action.probe logactionproperties=true secret=+FiSlvo=\n"
+          "variable name=OUT");
   EXPECT_EQ(Variable("OUT"), "one\r\nRetrying action (1 of 1)...\r\none\r\n");
   EXPECT_NE(log.find("Secret = ****"), log.npos) << log;
   EXPECT_EQ(log.find("hello"), log.npos) << log;
@@ -129,8 +134,9 @@ action.project.include description=include sharehostvariablenamespace=false runa
   projectparametercollection
     projectparameter name=P strvalue=%PW%
 )");
-  EXPECT_THAT(log, ::testing::AllOf(::testing::HasSubstr("> log\n****, ****\n> set\nVariable PW2 set to: ****\nSuccess\n> copy ****, ****"), ::testing::HasSubstr("! bad ****\n"),
-                                    ::testing::HasSubstr("> got ****\ngot ****\n"), ::testing::Not(::testing::HasSubstr("secret"))));
+  EXPECT_THAT(log, ::testing::AllOf(::testing::HasSubstr("> log\n****, ****\n> set\nVariable PW2 set to: ****\nSuccess\n> copy ****, ****"),
+                                    ::testing::HasSubstr("! bad ****\n"), ::testing::HasSubstr("> got ****\ngot ****\n"),
+                                    ::testing::Not(::testing::HasSubstr("secret"))));
   EXPECT_EQ(Variable("COPY"), "secret, secret2\r\n");
   EXPECT_EQ(Variable("ERRORS"), "bad ****");
 }
@@ -138,7 +144,8 @@ action.project.include description=include sharehostvariablenamespace=false runa
 TEST_F(ActionBase, AMessageScriptThatFailsIsAFailureOfItsActionOnly) {
   const std::string script = "\n  action.script name=OnStatusMessage scriptlanguage=VBScript script=nosuch.x\n";
   const std::string echoes = " scriptlanguage=VBScript script=\"Action.Echo(1)\"\n";
-  const std::pair<std::string, std::string> cases[] = {  // whoever logs the first line
+  const std::pair<std::string, std::string> cases[] = {
+      // whoever logs the first line
       {"action.probe line=x", ""},
       {"action.probe description=\"100% done\"", ""},
       {"action.probe logactionproperties=true line=\"\"", ""},
@@ -146,16 +153,22 @@ TEST_F(ActionBase, AMessageScriptThatFailsIsAFailureOfItsActionOnly) {
       {"action.probe", "  action.script name=BeforeAction" + echoes},
       {"action.probe", "  action.script name=AfterAction" + echoes}};
   for (const auto& [action, more] : cases) {
-    EXPECT_THAT(Run(action + " ignorefailure=true" + script + more + "action.probe line=next"),
-                ::testing::AllOf(::testing::HasSubstr("OnStatusMessage script failed to compile.\n"), ::testing::EndsWith("> Probe\nnext\nok")));
-    EXPECT_THAT(Run("action.try\n  " + Text::Replace(action + script + more, "\n", "\n  ") + "\naction.catch\n  action.probe line=caught\naction.end"),
-                ::testing::HasSubstr("> Probe\ncaught\n")) << action << more;
+    EXPECT_THAT(
+        Run(action + " ignorefailure=true" + script + more + "action.probe line=next"),
+        ::testing::AllOf(::testing::HasSubstr("OnStatusMessage script failed to compile.\n"), ::testing::EndsWith("> Probe\nnext\nok")));
+    EXPECT_THAT(Run("action.try\n  " + Text::Replace(action + script + more, "\n", "\n  ") +
+                    "\naction.catch\n  action.probe line=caught\naction.end"),
+                ::testing::HasSubstr("> Probe\ncaught\n"))
+        << action << more;
   }
 }
 
 TEST_F(ActionBase, EveryLineEndsInTheSameWay) {
-  for (const char* passes : {"", "\n  action.outputmonitor matchstring=nothing", "\n  action.script name=OnStatusMessage scriptlanguage=VBScript script=\"x = 1\""}) {
-    EXPECT_EQ(Run("variable name=OUT\naction.probe line=\"one\\ntwo\\n\" logtovariable=OUT" + std::string(passes)), "> Probe\none\r\ntwo\nok") << passes;
+  for (const char* passes : {"", "\n  action.outputmonitor matchstring=nothing",
+                             "\n  action.script name=OnStatusMessage scriptlanguage=VBScript script=\"x = 1\""}) {
+    EXPECT_EQ(Run("variable name=OUT\naction.probe line=\"one\\ntwo\\n\" logtovariable=OUT" + std::string(passes)),
+              "> Probe\none\r\ntwo\nok")
+        << passes;
     EXPECT_EQ(Variable("OUT"), "one\r\ntwo\r\n") << passes;
   }
 }
@@ -181,11 +194,15 @@ TEST_F(ActionBase, ALogTitleMayStandBeforeTheDescriptionInAFile) {
 }
 
 TEST_F(ActionBase, MonitorsJudgeEveryAttempt) {
-  struct { const char* monitor; const char* log; } cases[] = {
-      {"behaviour=mbFailIfFound matchmode=mmWildcard matchstring=b?d", "! all bad\n! Output Monitor : Failing because \"b?d\" found.\nfailed"},
-      {"behaviour=mbSucceedIfNotFound matchstring=BAD casesensitive=true", "all bad\nOutput Monitor : Succeeding because \"BAD\" not found\nok"},
-      {"behaviour=mbFailIfFound matchstring=al wholewords=true", "all bad\nok"},
-      {"behaviour=mbSuppress matchstring=bad", "ok"}};
+  struct {
+    const char* monitor;
+    const char* log;
+  } cases[] = {{"behaviour=mbFailIfFound matchmode=mmWildcard matchstring=b?d",
+                "! all bad\n! Output Monitor : Failing because \"b?d\" found.\nfailed"},
+               {"behaviour=mbSucceedIfNotFound matchstring=BAD casesensitive=true",
+                "all bad\nOutput Monitor : Succeeding because \"BAD\" not found\nok"},
+               {"behaviour=mbFailIfFound matchstring=al wholewords=true", "all bad\nok"},
+               {"behaviour=mbSuppress matchstring=bad", "ok"}};
   for (auto& c : cases) {
     EXPECT_EQ(Run("action.probe line=\"all bad\"\n  action.outputmonitor " + std::string(c.monitor)), std::string("> Probe\n") + c.log);
   }
@@ -206,7 +223,9 @@ TEST_F(ActionBase, RegisteredPropertiesLastFromRunToRun) {
 }
 
 TEST_F(ActionBase, OnlyEnabledActionsThatAreWrongLeaveARecord) {
-  Open("action.probe\n  action.probe raise=true\n  action.probe failures=1\n  action.probe failures=1 enabled=false\n    action.probe failures=1");
+  Open(
+      "action.probe\n  action.probe raise=true\n  action.probe failures=1\n  action.probe failures=1 enabled=false\n    action.probe "
+      "failures=1");
   auto errors = Instance->GetProject()->ValidateProject(Instance);
   ASSERT_EQ(errors->GetErrorCount(), 2);
   EXPECT_THAT(errors->GetValidationErrors(0)->Errors, ::testing::ElementsAre("=raised"));
@@ -228,7 +247,8 @@ action.probe threads=4 logtovariable=OUT
 variable name=COUNT
 variable name=OUT
 )");
-  EXPECT_THAT(log, ::testing::AllOf(::testing::HasSubstr("Output Monitor : 1000 matches"), ::testing::Not(::testing::HasSubstr("\nline\n"))));
+  EXPECT_THAT(log,
+              ::testing::AllOf(::testing::HasSubstr("Output Monitor : 1000 matches"), ::testing::Not(::testing::HasSubstr("\nline\n"))));
   EXPECT_EQ(Variable("COUNT"), "1000");
   EXPECT_EQ(Text::SplitLines(Variable("OUT")).size(), 1001u);  // the monitor's own line too
 }

@@ -22,7 +22,7 @@ class TActionBreakPoint {
   const std::string& GetConditionLang() const { return FScript->GetScriptLanguage(); }
   void SetConditionLang(const std::string& value) { FScript->SetScriptLanguage(value); }
   void Reset() { FHitCount = 0; }
-  std::shared_ptr<TActionBreakPoint> Clone() const;  // for another action: without the action ID
+  std::shared_ptr<TActionBreakPoint> Clone() const;                    // for another action: without the action ID
   bool Evaluate(TMwAction& action, const std::stop_token& stop = {});  // whether to break now; failures of the condition are exceptions
 
  private:

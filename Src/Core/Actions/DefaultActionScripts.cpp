@@ -12,7 +12,8 @@ TMwDefaultActionScriptProvider::TMwDefaultActionScriptProvider(const std::string
   }
 }
 
-std::string TMwDefaultActionScriptProvider::GetDefaultScript(const std::string& language, const std::string& actionType, const std::string& scriptName) const {
+std::string TMwDefaultActionScriptProvider::GetDefaultScript(const std::string& language, const std::string& actionType,
+                                                             const std::string& scriptName) const {
   if (FXMLDoc.Root().Name() != "defaultscripts") return {};
   for (const TXmlNode& scripts : FXMLDoc.Root().Elements("scripts")) {
     if (scripts.Attribute("language") != language) continue;

@@ -70,7 +70,8 @@ bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& st
   if (program.empty()) return LogError("Target executable not specified."), false;
   try {
     startingDir = Text::Trim(GetStartingDir(program));
-    if (!startingDir.empty() && !TPathUtils::DirectoryExists(startingDir)) return LogError("Error: The specified starting directory does not exist."), false;
+    if (!startingDir.empty() && !TPathUtils::DirectoryExists(startingDir))
+      return LogError("Error: The specified starting directory does not exist."), false;
   } catch (const std::exception& e) {
     LogError(std::string("Failed to get starting directory : ") + e.what());
     OnFailure(-998);
@@ -78,12 +79,14 @@ bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& st
   }
   const bool isBareName = program.find_first_of("/\\") == program.npos;
   const std::string whole = TPathUtils::ExpandRelativePath(program, startingDir);
-  if (TPathUtils::FileExists(whole) && (!isBareName || access(whole.c_str(), X_OK) == 0)) program = whole;  // a text file "date" is no program
+  if (TPathUtils::FileExists(whole) && (!isBareName || access(whole.c_str(), X_OK) == 0))
+    program = whole;  // a text file "date" is no program
   if (!isBareName && !TPathUtils::FileExists(program)) return OnExeNotFound(program), false;
   return true;
 }
 
-bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builder, const std::string& program, const std::string& startingDir) {
+bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builder, const std::string& program,
+                                       const std::string& startingDir) {
   for (const std::string& line : *EnvironmentVariables) {
     try {
       std::string value = ExpandExpression(line, true);
@@ -207,6 +210,7 @@ bool TMwExecuteAbstractAction::RunInterpretScript(bool result) {
   return false;
 }
 
+// clang-format off
 const TClass& TMwExecuteAbstractAction::Class() {
   static const TClass& info = Describe<TMwExecuteAbstractAction, TMwMultiExecAction>("TMwExecuteAbstractAction")
       .Abstract()

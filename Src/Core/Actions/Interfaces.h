@@ -19,9 +19,11 @@ class IMwActionContext {
  public:
   virtual ~IMwActionContext() = default;
   virtual void SendProgress(TMwAction& action, const std::string& text, int percent) = 0;
-  virtual void SendMessage(TMwAction& action, const std::string& text, TStatusTag tag) = 0;  // one log line, past the action's monitors and scripts
+  virtual void SendMessage(TMwAction& action, const std::string& text,
+                           TStatusTag tag) = 0;  // one log line, past the action's monitors and scripts
   virtual void SendMetricInt(TMwAction& action, const std::string& category, const std::string& metric, int value, bool singleton) = 0;
-  virtual void SendMetricString(TMwAction& action, const std::string& category, const std::string& metric, const std::string& value, bool singleton) = 0;
+  virtual void SendMetricString(TMwAction& action, const std::string& category, const std::string& metric, const std::string& value,
+                                bool singleton) = 0;
   virtual void SendActionGroupEndMessage(TMwAction& action, bool result) = 0;
   virtual void SendActionPausingMessage(TMwAction& action) = 0;
   virtual void SendActionContinuingMessage(TMwAction& action) = 0;
@@ -137,7 +139,8 @@ class IActionSearchInternals {
   virtual ~IActionSearchInternals() = default;
   virtual void DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) = 0;
   // Replaces whole texts that are equal to the searched one.
-  virtual void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) = 0;
+  virtual void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText,
+                                 bool ignoreCase) = 0;
 };
 
 class IActionRenameVariableReferences {  // keeps names of variables where no editor finds them
@@ -157,7 +160,8 @@ class IMwActionValidation {
  public:
   virtual ~IMwActionValidation() = default;
   virtual void AddValidationErrorMessage(const std::string& propName, const std::string& message) = 0;
-  virtual void AddOptionsValidationError(const std::string& message, const std::shared_ptr<TMwOptionsObject>& options) = 0;  // the options may be null
+  virtual void AddOptionsValidationError(const std::string& message,
+                                         const std::shared_ptr<TMwOptionsObject>& options) = 0;  // the options may be null
 };
 
 class IMwCustomActionEvents {  // has event scripts that its definition adds

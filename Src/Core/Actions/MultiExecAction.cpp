@@ -15,9 +15,7 @@ void TMwMultiExecAction::Loaded() {
   FLoading = false;
 }
 
-void TMwMultiExecAction::SetProcessorAffinity(uint32_t value) {
-  FProcessorAffinity = FLoading ? value : value & uint32_t(ProcessorMask());
-}
+void TMwMultiExecAction::SetProcessorAffinity(uint32_t value) { FProcessorAffinity = FLoading ? value : value & uint32_t(ProcessorMask()); }
 
 std::string TMwMultiExecAction::ExpandUserSetting(const std::string& value, const char* what) {
   try {
@@ -31,7 +29,8 @@ std::unique_ptr<TMwProcess> TMwMultiExecAction::NewActionProcess() {
   auto process = std::make_unique<TMwProcess>();
   process->ImpersonateUser = ImpersonateUser;
   process->ImpersonateUserNetCredsOnly = ImpersonateUseNetCredOnly;
-  if (ImpersonateUser && ImpersonateUseNetCredOnly) LogWarning("Network credentials cannot be used on this system: the program runs as the current user.");
+  if (ImpersonateUser && ImpersonateUseNetCredOnly)
+    LogWarning("Network credentials cannot be used on this system: the program runs as the current user.");
   if (ImpersonateUser) {
     process->ImpersonateUserName = ExpandUserSetting(ImpersonateUserName, "username");
     process->ImpersonateUserPassword = ExpandImpersonationToken ? ExpandUserSetting(ImpersonateToken, "password") : ImpersonateToken;
@@ -73,6 +72,7 @@ bool TMwMultiExecAction::CheckProcessCleanExit(TMwProcess& process, std::string&
   return closed;
 }
 
+// clang-format off
 const TClass& TMwMultiExecAction::Class() {
   static const TClass& info = Describe<TMwMultiExecAction, TMwAction>("TMwMultiExecAction")
       .Abstract()

@@ -37,10 +37,12 @@ class TTwoPrograms : public TMwMultiExecAction {
   unsigned TimeLeft() { return NewActionProcess()->Timeout; }
   std::string Seconds = "0";
 };
+// clang-format off
 const TClass& TTwoPrograms::Class() {
   static const TClass& info = Describe<TTwoPrograms, TMwMultiExecAction>("TTwoPrograms").StoredAs("action.two").Published<&TTwoPrograms::Seconds>("Seconds");
   return info;
 }
+// clang-format on
 
 struct MultiExecAction : Test::TProjectRunTest {
   MultiExecAction() { ActionService().RegisterAction<TTwoPrograms>("Test"); }

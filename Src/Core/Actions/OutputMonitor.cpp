@@ -18,7 +18,9 @@ struct TMwActionOutputMonitor::TState {
 
 void TMwActionOutputMonitor::TState::Build(const TMwActionOutputMonitor& monitor, const std::string& expanded) {
   ExpandedMatchString = expanded;
-  std::string pattern = monitor.MatchMode == TMonitorMatchMode::mmRegex ? expanded : RegEx::Escape(expanded, monitor.MatchMode == TMonitorMatchMode::mmWildcard);
+  std::string pattern = monitor.MatchMode == TMonitorMatchMode::mmRegex
+                            ? expanded
+                            : RegEx::Escape(expanded, monitor.MatchMode == TMonitorMatchMode::mmWildcard);
   if (monitor.WholeWords && monitor.MatchMode != TMonitorMatchMode::mmRegex) pattern = "\\b" + pattern + "\\b";
   RegExOptions options{RegExOption::Compiled};
   if (!monitor.CaseSensitive) options.Include(RegExOption::IgnoreCase);
@@ -38,7 +40,8 @@ void TMwActionOutputMonitor::TState::Terminate(TMwAction& action, const std::str
 }
 
 // True hides the line.
-bool TMwActionOutputMonitor::TState::ExamineLine(const TMwActionOutputMonitor& monitor, TMwAction& action, const std::string& line, TStatusTag& status) {
+bool TMwActionOutputMonitor::TState::ExamineLine(const TMwActionOutputMonitor& monitor, TMwAction& action, const std::string& line,
+                                                 TStatusTag& status) {
   using enum TMonitorBehaviour;
   if (line.empty()) return false;
   auto matches = Pattern->Matches(line);
@@ -50,8 +53,10 @@ bool TMwActionOutputMonitor::TState::ExamineLine(const TMwActionOutputMonitor& m
   MatchCount += int(matches.size());
   auto found = [&](const TMatch& match) { return monitor.MatchMode == TMonitorMatchMode::mmRegex ? match.Value() : line; };
   switch (monitor.Behaviour) {
-    case mbFailIfFound: case mbSucceedIfNotFound: status = TStatusTag::Error; break;
-    case mbFailIfNotFound: case mbSucceedIfFound: status = TStatusTag::Success; break;
+    case mbFailIfFound:
+    case mbSucceedIfNotFound: status = TStatusTag::Error; break;
+    case mbFailIfNotFound:
+    case mbSucceedIfFound: status = TStatusTag::Success; break;
     case mbSuppress: return true;
     case mbSuppressNonMatching: break;
     case mbTerminateIfFound:
@@ -117,7 +122,8 @@ bool TMwActionOutputMonitor::GetResult(bool actionResult, TMwAction& action) {
   if (Behaviour == mbFailIfFound && found) return action.LogError("Output Monitor : Failing because " + quoted + " found."), false;
   if (Behaviour == mbFailIfNotFound && !found) return action.LogError("Output Monitor : Failing because " + quoted + " not found."), false;
   if (Behaviour == mbSucceedIfFound && found) return action.LogSuccess("Output Monitor : Succeeding because " + quoted + " found"), true;
-  if (Behaviour == mbSucceedIfNotFound && !found) return action.LogSuccess("Output Monitor : Succeeding because " + quoted + " not found"), true;
+  if (Behaviour == mbSucceedIfNotFound && !found)
+    return action.LogSuccess("Output Monitor : Succeeding because " + quoted + " not found"), true;
   if (Behaviour == mbTerminateIfFound && found) {
     action.LogError(FState->TerminateFailed ? "Output Monitor : Failing because " + quoted + " found. Unable to terminate action."
                                             : "Ouptut Monitor : Terminated because " + quoted + " found.");
@@ -131,10 +137,12 @@ bool TMwActionOutputMonitor::GetResult(bool actionResult, TMwAction& action) {
   if (Behaviour == mbMatchCountToVariable) write(FState->MatchCount, count + " matches for " + quoted + ". Count");
   else if (!found) return actionResult;
   else if (Behaviour == mbAllMatchesToVariable) write(FState->MatchedOutput, count + " matches for " + quoted);
-  else if (Behaviour == mbFirstMatchToVariable || Behaviour == mbLastMatchToVariable) write(FState->MatchedOutput, "Matching string for " + quoted);
+  else if (Behaviour == mbFirstMatchToVariable || Behaviour == mbLastMatchToVariable)
+    write(FState->MatchedOutput, "Matching string for " + quoted);
   return actionResult;
 }
 
+// clang-format off
 const TClass& TMwActionOutputMonitor::Class() {
   static const TClass& info = Describe<TMwActionOutputMonitor, TSerializableObject>("TMwActionOutputMonitor")
       .StoredAs("action.outputmonitor")

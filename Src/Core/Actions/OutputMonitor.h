@@ -6,11 +6,21 @@ namespace Brantex {
 enum class TMonitorMatchMode { mmString, mmWildcard, mmRegex };
 CORVANE_ENUM(TMonitorMatchMode, "mmString", "mmWildcard", "mmRegex")
 enum class TMonitorBehaviour {
-  mbFailIfFound, mbFailIfNotFound, mbSucceedIfFound, mbSucceedIfNotFound, mbSuppress, mbSuppressNonMatching, mbTerminateIfFound,
-  mbFirstMatchToVariable, mbLastMatchToVariable, mbAllMatchesToVariable, mbMatchCountToVariable,
+  mbFailIfFound,
+  mbFailIfNotFound,
+  mbSucceedIfFound,
+  mbSucceedIfNotFound,
+  mbSuppress,
+  mbSuppressNonMatching,
+  mbTerminateIfFound,
+  mbFirstMatchToVariable,
+  mbLastMatchToVariable,
+  mbAllMatchesToVariable,
+  mbMatchCountToVariable,
 };
-CORVANE_ENUM(TMonitorBehaviour, "mbFailIfFound", "mbFailIfNotFound", "mbSucceedIfFound", "mbSucceedIfNotFound", "mbSuppress", "mbSuppressNonMatching",
-             "mbTerminateIfFound", "mbFirstMatchToVariable", "mbLastMatchToVariable", "mbAllMatchesToVariable", "mbMatchCountToVariable")
+CORVANE_ENUM(TMonitorBehaviour, "mbFailIfFound", "mbFailIfNotFound", "mbSucceedIfFound", "mbSucceedIfNotFound", "mbSuppress",
+             "mbSuppressNonMatching", "mbTerminateIfFound", "mbFirstMatchToVariable", "mbLastMatchToVariable", "mbAllMatchesToVariable",
+             "mbMatchCountToVariable")
 
 // Reads every line that its action logs: marks, hides or collects lines, ends the action, and has a say in the action's result.
 class TMwActionOutputMonitor : public TSerializableObject {

@@ -18,6 +18,7 @@ void TRootAction::SetVariableNameSpace(const PVariableNameSpace& value) {
   tell(*this);
 }
 
+// clang-format off
 const TClass& TRootAction::Class() {
   static const TClass& info = Describe<TRootAction, TMwAction>("TRootAction")
       .StoredAs("rootaction")

@@ -37,7 +37,8 @@ void TCoreActionService::RegisterAction(const std::string& category, const TClas
   // The bare object answers for its class; it is never initialised.
   auto sample = std::dynamic_pointer_cast<TMwAction>(actionClass.Construct());
   Assert(sample != nullptr, "Only action classes can be registered as action types");
-  Add(std::make_shared<TMwActionTypeData>(TMwActionTypeData{&actionClass, sample->GetActionName(), category, FCurrentPackage, {}, sample->GetActionKeywords(), iconResourceName}));
+  Add(std::make_shared<TMwActionTypeData>(TMwActionTypeData{
+      &actionClass, sample->GetActionName(), category, FCurrentPackage, {}, sample->GetActionKeywords(), iconResourceName}));
   TSerializationRegistry::RegisterClass(actionClass);
 }
 
@@ -93,9 +94,13 @@ void TCoreActionService::RegisterCustomAction(const TCustomActionRegoRec& rec) {
   if (FByKey.contains(rec.CustomActionID)) return;
   if (rec.SerializeAs.empty()) throw Exception("Action [" + rec.Name + "] had no serialize as value");
   TSerializationRegistry::RegisterProxy(*rec.ActionClass, rec.SerializeAs, rec.CustomActionID);
-  Add(std::make_shared<TMwActionTypeData>(
-      TMwActionTypeData{.ActionClass = rec.ActionClass, .Name = rec.Name, .Category = rec.Category, .Package = rec.Package,
-                        .ActionTypeID = rec.CustomActionID, .Keywords = rec.SearchKeyWords, .SerializeAs = rec.SerializeAs}));
+  Add(std::make_shared<TMwActionTypeData>(TMwActionTypeData{.ActionClass = rec.ActionClass,
+                                                            .Name = rec.Name,
+                                                            .Category = rec.Category,
+                                                            .Package = rec.Package,
+                                                            .ActionTypeID = rec.CustomActionID,
+                                                            .Keywords = rec.SearchKeyWords,
+                                                            .SerializeAs = rec.SerializeAs}));
 }
 
 void TCoreActionService::UnregisterCustomAction(const std::string& name, const std::string& category, const std::string& customActionID) {

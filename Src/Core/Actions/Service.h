@@ -10,8 +10,21 @@ namespace Brantex {
 
 // The pictures that every host has; the place of one is its image index. Action types bring their own only in an editor.
 enum class TMwImageType {
-  aiBuild, aiActionList, aiStatusRunning, aiStatusCompleted, aiStatusError, aiStatusErrorIgnored, aiStatusSkipped, aiTextNode, aiBreakPoint,
-  aiDisabledBreakPoint, aiCurrentBreakPoint, aiWarning, aiProgramOutput, aiOtherMessages, aiExecuteCondition,
+  aiBuild,
+  aiActionList,
+  aiStatusRunning,
+  aiStatusCompleted,
+  aiStatusError,
+  aiStatusErrorIgnored,
+  aiStatusSkipped,
+  aiTextNode,
+  aiBreakPoint,
+  aiDisabledBreakPoint,
+  aiCurrentBreakPoint,
+  aiWarning,
+  aiProgramOutput,
+  aiOtherMessages,
+  aiExecuteCondition,
 };
 
 // One kind of action that a project may hold.
@@ -20,7 +33,7 @@ struct TMwActionTypeData {
   std::string Name, Category, Package;
   std::string ActionTypeID;  // empty but for custom action types
   std::string Keywords;
-  std::string Icon;  // the name of its picture
+  std::string Icon;         // the name of its picture
   std::string SerializeAs;  // of custom action types
 };
 
@@ -56,7 +69,7 @@ class TCoreActionService {
   void RegisterAction(const std::string& category, const std::string& iconResourceName = {}) {
     RegisterAction(category, T::Class(), iconResourceName);
   }
-  const TClass* GetActionClassByName(const std::string& name) const;  // by display name; null when there is none
+  const TClass* GetActionClassByName(const std::string& name) const;                            // by display name; null when there is none
   const std::vector<std::unique_ptr<TCategory>>& GetCategories() const { return FCategories; }  // by name
 
   void AddNotifier(IActionRegistrationNotifier* notifier, bool replay);

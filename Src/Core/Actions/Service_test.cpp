@@ -31,7 +31,9 @@ struct TCatalogueTest : ::testing::Test, IActionRegistrationNotifier {
     }
     return types;
   }
-  void AddCustom(const std::string& name, const std::string& id) { Service.RegisterCustomAction({name, "B", "P", &TCatalogued<3>::Class(), id, "custom." + id, {}}); }
+  void AddCustom(const std::string& name, const std::string& id) {
+    Service.RegisterCustomAction({name, "B", "P", &TCatalogued<3>::Class(), id, "custom." + id, {}});
+  }
   TCoreActionService Service;
   std::string Told;
 };

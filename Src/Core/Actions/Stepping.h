@@ -8,10 +8,10 @@ class TTargetRunnerState;
 
 // How a level of a run has ended.
 struct TRunOutcome {
-  bool RunResult = true;           // no step failed, or its failure was handled
-  bool BuildStopped = false;       // a Stop Run ended it, or a stop from outside: whoever started the level stops too
-  bool BuildStoppedResult = true;  // with this result
-  bool Interrupted = false;        // stopped from outside: nothing more runs, no Finally either
+  bool RunResult = true;                       // no step failed, or its failure was handled
+  bool BuildStopped = false;                   // a Stop Run ended it, or a stop from outside: whoever started the level stops too
+  bool BuildStoppedResult = true;              // with this result
+  bool Interrupted = false;                    // stopped from outside: nothing more runs, no Finally either
   std::string Errors, ErrorActionDescription;  // of the failure that nobody handled
   std::string ErrorActionID;
   int ErrorActionInstance = 0;
@@ -39,11 +39,13 @@ class IStepper {
  public:
   virtual ~IStepper() = default;
   // Runs a level inside the one that called, on the calling thread, and tells the caller's level how it ended. Exceptions pass through.
-  virtual TRunOutcome ProcessCommands(const std::shared_ptr<IStepperTarget>& target, TSteppingMode mode, const PAction& firstAction = nullptr) = 0;
+  virtual TRunOutcome ProcessCommands(const std::shared_ptr<IStepperTarget>& target, TSteppingMode mode,
+                                      const PAction& firstAction = nullptr) = 0;
   virtual TSteppingMode GetStepMode() = 0;  // by the host's last command
   virtual std::stop_token GetStopToken() = 0;
   // Requests to the host, answered on its thread: a project that the user steps into is shown, and kept or closed by the host.
-  virtual PApplicationInstance OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace) = 0;
+  virtual PApplicationInstance OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile,
+                                           bool hookNamespace) = 0;
   virtual void ProjectReady(const PApplicationInstance& instance) = 0;
   virtual bool ReleaseProject(const PApplicationInstance& instance, const PApplicationInstance& parent) = 0;  // false: the host keeps it
 };
@@ -72,12 +74,12 @@ struct TActionListCall {
   PProject Project;  // holds the list and its dependencies
   PTarget Target;
   std::shared_ptr<TTargetParamValueList> ParamValues;  // may be null
-  PVariableNameSpace VariableNameSpace;  // the caller's: parameter values expand in it, out variables are set in it
+  PVariableNameSpace VariableNameSpace;                // the caller's: parameter values expand in it, out variables are set in it
   std::shared_ptr<IStepper> Stepper;
   std::shared_ptr<ITargetsRunning> RunningList;             // null: a new one
   std::shared_ptr<ITargetDependencyChain> DependencyChain;  // null: a fresh one
   PAction ParentAction;                                     // null for the lists that the host starts
-  int CallDepth = 0;  // the caller's plus one; above 100 the list fails
+  int CallDepth = 0;                                        // the caller's plus one; above 100 the list fails
   bool IsAsync = false;
   bool EnableBreakPoints = true;
 };
@@ -87,15 +89,17 @@ struct TActionListCall {
 using ITargetDependencyRunner = IStepperTarget;
 std::shared_ptr<ITargetDependencyRunner> NewTargetDependencyRunner(TActionListCall call);
 
-struct ETargetParameterException : Exception { using Exception::Exception; };
+struct ETargetParameterException : Exception {
+  using Exception::Exception;
+};
 
 // Runs a list on a thread of its own, for a parallel group. The thread waits for Start; it ends by itself. The destructor waits for the end.
 class ITargetRunnerThread {
  public:
   virtual ~ITargetRunnerThread() = default;
   virtual void Start() = 0;
-  virtual void SignalStop() = 0;    // a thread that was not started runs nothing
-  virtual void Terminate() = 0;  // ends its running action, and runs nothing more
+  virtual void SignalStop() = 0;  // a thread that was not started runs nothing
+  virtual void Terminate() = 0;   // ends its running action, and runs nothing more
   virtual bool GetFinished() = 0;
   virtual const TRunOutcome& WaitFor() = 0;  // waits for the end of the thread
 };
@@ -103,7 +107,7 @@ class ITargetRunnerThread {
 PTarget NewPseudoTarget(const std::string& targetID, const PVariableNameSpace& variableNameSpace);
 // `context` is that of the group: the branch runs in its project, stops with it and continues its call depth. `onTerminate` is called on the
 // branch's thread as its last act. An exception in the branch becomes its errors.
-std::unique_ptr<ITargetRunnerThread> NewTargetRunnerThread(IMwActionContext& context, const PTarget& target, const PVariableNameSpace& variableNameSpace,
-                                                          std::function<void()> onTerminate);
+std::unique_ptr<ITargetRunnerThread> NewTargetRunnerThread(IMwActionContext& context, const PTarget& target,
+                                                           const PVariableNameSpace& variableNameSpace, std::function<void()> onTerminate);
 
 }  // namespace Brantex

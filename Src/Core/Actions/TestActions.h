@@ -54,12 +54,9 @@ struct TActionTest : TProjectRunTest {
     std::vector<std::string> entries;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
       std::string name = entry.path().lexically_relative(folder).string();
-      if (entry.is_symlink())
-        name += "->" + std::filesystem::read_symlink(entry.path()).string();
-      else if (entry.is_directory())
-        name += "/";
-      else
-        name += "=" + ReadAll(entry.path());
+      if (entry.is_symlink()) name += "->" + std::filesystem::read_symlink(entry.path()).string();
+      else if (entry.is_directory()) name += "/";
+      else name += "=" + ReadAll(entry.path());
       using std::filesystem::perms;
       if (!entry.is_symlink() && (entry.status().permissions() & perms::owner_write) == perms::none) name += "!";
       entries.push_back(name);

@@ -13,13 +13,14 @@ namespace Brantex {
 class TBufferedTextFileBuilder {
  public:
   // Replaces an existing file and begins with the encoding's byte-order mark.
-  explicit TBufferedTextFileBuilder(std::string_view fileName, TEncoding encoding = TEncoding::UTF8, size_t bufferSize = 131072, bool deleteOnClose = false);
+  explicit TBufferedTextFileBuilder(std::string_view fileName, TEncoding encoding = TEncoding::UTF8, size_t bufferSize = 131072,
+                                    bool deleteOnClose = false);
   TBufferedTextFileBuilder(const TBufferedTextFileBuilder&) = delete;
   TBufferedTextFileBuilder& operator=(const TBufferedTextFileBuilder&) = delete;
   ~TBufferedTextFileBuilder();
 
   void Append(std::string_view text);
-  void AppendLine(std::string_view text);  // and CR LF
+  void AppendLine(std::string_view text);                                                 // and CR LF
   bool IsEmpty() const { return GetPosition() == int64_t(FEncoding.Preamble().size()); }  // nothing but the mark
   const std::string& GetFileName() const { return FFileName; }
   int64_t GetSize() const { return FSize; }

@@ -12,10 +12,10 @@ struct TStoreMember {
   size_t Arguments;
 };
 enum { cValue, cCount, cValueAsString, cValueAsBoolean, cSetValue, cItem, cItemByName, cIndexOf, cItems };
-constexpr TStoreMember cMembers[] = {
-    {"Value", TMemberKind::Indexed, 1},          {"Count", TMemberKind::Value, 0},   {"ValueAsString", TMemberKind::Method, 1},
-    {"ValueAsBoolean", TMemberKind::Method, 1},  {"SetValue", TMemberKind::Method, 2}, {"Item", TMemberKind::Method, 1},
-    {"ItemByName", TMemberKind::Method, 1},      {"IndexOf", TMemberKind::Method, 1}};
+constexpr TStoreMember cMembers[] = {{"Value", TMemberKind::Indexed, 1},        {"Count", TMemberKind::Value, 0},
+                                     {"ValueAsString", TMemberKind::Method, 1}, {"ValueAsBoolean", TMemberKind::Method, 1},
+                                     {"SetValue", TMemberKind::Method, 2},      {"Item", TMemberKind::Method, 1},
+                                     {"ItemByName", TMemberKind::Method, 1},    {"IndexOf", TMemberKind::Method, 1}};
 
 // One property with all that is known of it.
 class TStoreProperty : public TObject {
@@ -43,6 +43,7 @@ class TStoreProperty : public TObject {
   const int FIndex;
 };
 
+// clang-format off
 const TClass& TStoreProperty::Class() {
   using T = TStoreProperty;
   using P = TPropertyStore::TItem;
@@ -64,6 +65,7 @@ const TClass& TStoreProperty::Class() {
       .Published<&T::Get<&P::IsEncrypted>>("Encrypted");
   return info;
 }
+// clang-format on
 
 TVariant Converted(TMwUserActionPropertyType type, const TVariant& value) {
   switch (type) {
@@ -132,7 +134,8 @@ TMemberKind TPropertyStore::MemberKind(int id) { return id >= cItems ? TMemberKi
 
 TVariant TPropertyStore::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   const bool isPut = kind == TInvokeKind::Put;
-  if (arguments.size() != size_t(isPut) + (id >= cItems ? 0 : cMembers[size_t(std::max(id, 0))].Arguments)) throw EDispatchError(EDispatchError::BadParamCount);
+  if (arguments.size() != size_t(isPut) + (id >= cItems ? 0 : cMembers[size_t(std::max(id, 0))].Arguments))
+    throw EDispatchError(EDispatchError::BadParamCount);
   if (isPut && id != cValue && id < cItems) throw EDispatchError(EDispatchError::MemberNotFound);
   auto property = [&](int index) -> TVariant {
     if (index < 0 || index >= Count()) return nullptr;

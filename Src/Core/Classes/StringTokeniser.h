@@ -14,7 +14,7 @@ class TStringTokeniser {
 
   char Token() const { return At(FPosition); }
   char PeekNextToken() const { return At(FPosition + 1); }
-  char NextToken();               // moves on and answers the new current character
+  char NextToken();                // moves on and answers the new current character
   void CheckToken(char expected);  // moves on and raises when the new current character is another
   bool EOL() const { return FPosition >= FText.size(); }
   std::string RemainingString() const { return std::string(Rest()); }

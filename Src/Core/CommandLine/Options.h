@@ -12,20 +12,22 @@
 // What the command line of a host program accepts. The host describes it once and owns the registry; TCommandLineParser reads arguments with it.
 namespace Brantex {
 
-struct ECommandLineError : Exception { using Exception::Exception; };
+struct ECommandLineError : Exception {
+  using Exception::Exception;
+};
 
 // An option with a name, or a positional parameter.
 struct TOptionDefinition {
   std::string LongName;
-  std::string ShortName;     // may be empty; for a parameter the name that is shown
+  std::string ShortName;  // may be empty; for a parameter the name that is shown
   std::string HelpText;
-  bool HasValue = false;     // must be followed by a value
+  bool HasValue = false;  // must be followed by a value
   bool Required = false;
-  bool Repeatable = false;   // only told in the usage
-  bool IsOptionFile = false;  // names a file with further arguments, one in each line
-  bool IsUnnamed = false;    // a positional parameter
+  bool Repeatable = false;                               // only told in the usage
+  bool IsOptionFile = false;                             // names a file with further arguments, one in each line
+  bool IsUnnamed = false;                                // a positional parameter
   std::function<void(const std::string& value)> Invoke;  // takes the value; raises when it is a bad one
-  bool WasFound = false;     // in the last parse
+  bool WasFound = false;                                 // in the last parse
 
   const std::string& ShownName() const { return IsUnnamed && !ShortName.empty() ? ShortName : LongName; }
 };

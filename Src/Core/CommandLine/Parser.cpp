@@ -108,7 +108,8 @@ void TCommandLineParser::ReadFile(const std::string& file) {
 
 void TCommandLineParser::CheckOptions(TCommandDefinition& command) {
   for (const TOptionDefinition& option : command.Options) {
-    if (option.Required && !option.IsUnnamed && !option.WasFound) FResult.Errors.push_back("Required option [" + option.LongName + "] was not specified");
+    if (option.Required && !option.IsUnnamed && !option.WasFound)
+      FResult.Errors.push_back("Required option [" + option.LongName + "] was not specified");
   }
 }
 

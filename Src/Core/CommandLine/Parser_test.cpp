@@ -9,14 +9,19 @@ using Test::TTempDir, Test::WriteAll;
 class Parser : public testing::Test {
  protected:
   Parser() {
-    auto keep = [this](const char* name) { return [this, name](const std::string& value) { FValues.push_back(std::string(name) + "=" + value); }; };
+    auto keep = [this](const char* name) {
+      return [this, name](const std::string& value) { FValues.push_back(std::string(name) + "=" + value); };
+    };
     TCommandDefinition& common = FRegistry.GetDefaultCommand();
-    common.Options.push_back({.LongName = "verbose", .ShortName = "v", .HelpText = "Tells more, much-more, than anybody wants to know", .Invoke = [this](auto& value) {
-                        FValues.push_back(StringToBoolean(value) ? "verbose" : "quiet");
-                      }});
+    common.Options.push_back({.LongName = "verbose",
+                              .ShortName = "v",
+                              .HelpText = "Tells more, much-more, than anybody wants to know",
+                              .Invoke = [this](auto& value) { FValues.push_back(StringToBoolean(value) ? "verbose" : "quiet"); }});
     common.Options.push_back({.LongName = "params", .HelpText = "More arguments", .HasValue = true, .IsOptionFile = true});
-    TCommandDefinition& build = FRegistry.RegisterCommand({.Name = "Build", .Alias = "b", .Description = "Builds", .Usage = "build <project>", .Examples = {"build a.cvp5"}});
-    build.Options.push_back({.LongName = "out", .HelpText = "Target", .HasValue = true, .Required = true, .Repeatable = true, .Invoke = keep("out")});
+    TCommandDefinition& build = FRegistry.RegisterCommand(
+        {.Name = "Build", .Alias = "b", .Description = "Builds", .Usage = "build <project>", .Examples = {"build a.cvp5"}});
+    build.Options.push_back(
+        {.LongName = "out", .HelpText = "Target", .HasValue = true, .Required = true, .Repeatable = true, .Invoke = keep("out")});
     build.Options.push_back({.LongName = "project", .Required = true, .IsUnnamed = true, .Invoke = keep("project")});
   }
   TTexts Errors(const TTexts& arguments) {
@@ -28,13 +33,17 @@ class Parser : public testing::Test {
 };
 
 TEST_F(Parser, HandsValuesToTheirOptions) {
-  struct { TTexts arguments, values, errors; } cases[] = {
+  struct {
+    TTexts arguments, values, errors;
+  } cases[] = {
       {{"BUILD", "-verbose", "-OUT:\"/my dir\"", "a"}, {"verbose", "out=/my dir", "project=a"}, {}},
       {{"b", "--out:x:y", "/v:no", "", "/home/a"}, {"out=x:y", "quiet", "project=/home/a"}, {}},  // a path is no option
-      {{"-v:\"\""}, {"verbose"}, {}},  // no shell has taken the quotes
+      {{"-v:\"\""}, {"verbose"}, {}},                                                             // no shell has taken the quotes
       {{"-v:maybe"}, {}, {"Error setting option : v to maybe : Invalid value, not boolean"}},
       {{"build", "a", "b", "-x:1", "-out:1"}, {"project=a", "out=1"}, {"Unknown option : b", "Unknown command line option : -x:1"}},
-      {{"build", "-out"}, {}, {"Option [out] expected a following :<value> but none was found", "Required parameter <project> was not specified"}},
+      {{"build", "-out"},
+       {},
+       {"Option [out] expected a following :<value> but none was found", "Required parameter <project> was not specified"}},
       {{"build", "a", "-nope"}, {"project=a"}, {"Unknown command line option : -nope", "Required option [out] was not specified"}},
       {{"-out:1"}, {}, {"Unknown command line option : -out:1"}},
       {{}, {}, {}}};
@@ -64,11 +73,11 @@ TEST_F(Parser, UsageFitsTheConsole) {
   FRegistry.DescriptionTab = 30;
   std::string program = "core.commandline";
   EXPECT_EQ(FRegistry.Usage("build"), (TTexts{"Usage: " + program + " build <project>", "", "Builds", "", "Options:",  //
-                                              " -out:<out> +                 Target",                               //
-                                              " <project>                    ",                                     //
-                                              " -params:<params>             More arguments",                       //
-                                              " -verbose|-v                  Tells more, much-more, than",          //
-                                              "                              anybody wants to know", "",            //
+                                              " -out:<out> +                 Target",                                  //
+                                              " <project>                    ",                                        //
+                                              " -params:<params>             More arguments",                          //
+                                              " -verbose|-v                  Tells more, much-more, than",             //
+                                              "                              anybody wants to know", "",               //
                                               "", "Examples :", "", "  " + program + " build a.cvp5"}));
   FRegistry.ConsoleWidth = std::string::npos;
   TTexts all = FRegistry.Usage();

@@ -84,13 +84,15 @@ TVariant Version(const TXmlNode& part, const char* child) {
     return New<TDravelinContextNode>(std::vector<TDravelinContextNode::TMember>{
         {"major", numbers[0]}, {"minor", numbers[1]}, {third, numbers[2]}, {fourth, numbers[3]}});
   };
-  return New<TDravelinContextNode>(std::vector<TDravelinContextNode::TMember>{{"dotnet", named("build", "revision")}, {"windows", named("release", "build")}});
+  return New<TDravelinContextNode>(
+      std::vector<TDravelinContextNode::TMember>{{"dotnet", named("build", "revision")}, {"windows", named("release", "build")}});
 }
 
 const TFields cUser = {{"name", "name"}, {"fullname", "fullname"}, {"first-name", "firstname"}, {"last-name", "surname"}};
 const TFields cBranch = {{"name", "branchname"}, {"display-name", "displayname"}};
 const TFields cRepository = {{"name", "name"}};
 const TFields cProject = {{"id", "id"}, {"name", "name"}, {"slug", "slug"}};
+// clang-format off
 const TFields cIssue = {{"url", "url"}, {"name", "name"}, {"user-name", "username"}, {"user-fullname", "userfullname"}, {"params", "params"}};
 const TFields cFile = {{"changeset-id", "changesetid"}, {"name", "filename"}, {"relative-path", "relativepath"}, {"relative-path-to-file", "relativepathtofile"},
                        {"repository-path", "repositorypath"}, {"action", "action"}, {"action-name", "actionname"}, {"version", "version"}, {"date", "date", Date}};
@@ -101,22 +103,28 @@ TVariant Issues(const TXmlNode& part, const char* child) { return ReadList(part.
 const TFields cChangeSet = {{"repo-changeset-id", "repochangesetid"}, {"comment", "comment", Comment}, {"created", "created", Date},
                             {"repository", "repository", Part<cRepository>}, {"branch", "branch", Part<cBranch>}, {"files", "files", Files},
                             {"issues", "issues", Issues}, {"triggered-build", "triggeredbuild", Boolean}, {"changeset-user", "user", Part<cUser>, false}};
+// clang-format on
 
 TVariant ChangeSets(const TXmlNode& part, const char* child) { return ReadList(part.Child(child), "changeset", cChangeSet); }
 
 // Three of the names are misspelt, and scripts know them so.
-const TFields cBuild = {{"id", "id", Integer<-1>}, {"build-number", "buildnumber", Integer<-1>}, {"version", "version", Version},
-                        {"elapsed", "elasped", Integer<0>}, {"has-new-changes", "hasnewchnages", Boolean}, {"priority", "priority"},
-                        {"started-at", "startedat", Date}, {"time-on-queue", "timeonqueue", Integer<0>}, {"started-by", "startedby"},
-                        {"workspace-path", "worlspacepath"}, {"project", "project", Part<cProject>}, {"changesets", "changesets", ChangeSets}};
+const TFields cBuild = {
+    {"id", "id", Integer<-1>},           {"build-number", "buildnumber", Integer<-1>},  {"version", "version", Version},
+    {"elapsed", "elasped", Integer<0>},  {"has-new-changes", "hasnewchnages", Boolean}, {"priority", "priority"},
+    {"started-at", "startedat", Date},   {"time-on-queue", "timeonqueue", Integer<0>},  {"started-by", "startedby"},
+    {"workspace-path", "worlspacepath"}, {"project", "project", Part<cProject>},        {"changesets", "changesets", ChangeSets}};
 
-const TFields cRepo = {{"name", "reponame"}, {"branch-display-name", "branchdisplayname"}, {"branch", "branch"}, {"type", "repotype"}, {"url", "url"}};
-const TFields cAgentProperty = {{"name", "propertyname"}, {"namespace", "namespace"}, {"is-user-supplied", "isusersupplied", Boolean}, {"", "value", WholeText}};
+const TFields cRepo = {
+    {"name", "reponame"}, {"branch-display-name", "branchdisplayname"}, {"branch", "branch"}, {"type", "repotype"}, {"url", "url"}};
+const TFields cAgentProperty = {
+    {"name", "propertyname"}, {"namespace", "namespace"}, {"is-user-supplied", "isusersupplied", Boolean}, {"", "value", WholeText}};
 const TFields cVariable = {{"", "name", VariableName}, {"", "value", VariableValue}};
 
 PDravelinContextNode ReadBuild(const TXmlNode& element) { return ReadPart(element, cBuild); }
 PDravelinContextNode ReadRepos(const TXmlNode& element) { return ReadList(element, "build-repository", cRepo); }
-PDravelinContextNode ReadAgentProperties(const TXmlNode& element) { return ReadList(element, "agent-property", cAgentProperty, "propertyname"); }
+PDravelinContextNode ReadAgentProperties(const TXmlNode& element) {
+  return ReadList(element, "agent-property", cAgentProperty, "propertyname");
+}
 PDravelinContextNode ReadVariables(const TXmlNode& element) { return ReadList(element, "variable", cVariable, "name"); }
 
 constexpr int cCount = 1, cMembers = 2, cItems = 1000;  // ids for scripts; 0 is an item by its number or name
@@ -190,7 +198,8 @@ std::vector<std::string> TDravelinContextNode::MemberNames() {
 
 // ---- TMwDravelinContext ----------------------------------------------------------------------------------------------------------------
 
-TMwDravelinContext::TMwDravelinContext() : FBuild(ReadBuild({})), FRepos(ReadRepos({})), FAgentProperties(ReadAgentProperties({})), FVariables(ReadVariables({})) {}
+TMwDravelinContext::TMwDravelinContext()
+    : FBuild(ReadBuild({})), FRepos(ReadRepos({})), FAgentProperties(ReadAgentProperties({})), FVariables(ReadVariables({})) {}
 
 bool TMwDravelinContext::LoadFromFile(const std::string& fileName) {
   const std::string path = TPathUtils::Native(fileName);
@@ -215,7 +224,8 @@ bool TMwDravelinContext::Fail(const std::string& error) {
 
 bool TMwDravelinContext::LoadFromElement(const TXmlNode& context) {
   if (!context) return false;
-  if (!context.HasAttribute("context-major-version")) return Fail("Unknown contextVersion - possibly a dravelin/stonemill version mismatch");
+  if (!context.HasAttribute("context-major-version"))
+    return Fail("Unknown contextVersion - possibly a dravelin/stonemill version mismatch");
   const std::string version = context.Attribute("context-major-version");
   if (version != "2") return Fail("Expected Dravelin Context version [2] but file is version [" + version + "].");
   if (TXmlNode build = context.Child("build")) FBuild = ReadBuild(build);
@@ -223,11 +233,13 @@ bool TMwDravelinContext::LoadFromElement(const TXmlNode& context) {
   if (TXmlNode properties = context.Child("agent-properties")) FAgentProperties = ReadAgentProperties(properties);
   if (TXmlNode variables = context.Child("variables")) {
     FVariables = ReadVariables(variables);
-    if (variables.HasAttribute("autoLoadVariables")) FAutoLoadVariables = TryStrToBool(variables.Attribute("autoLoadVariables")).value_or(false);
+    if (variables.HasAttribute("autoLoadVariables"))
+      FAutoLoadVariables = TryStrToBool(variables.Attribute("autoLoadVariables")).value_or(false);
   }
   return true;
 }
 
+// clang-format off
 const TClass& TMwDravelinContext::Class() {
   using T = TMwDravelinContext;
   static const TClass& info = Describe<T>("TMwDravelinContext")
@@ -237,6 +249,7 @@ const TClass& TMwDravelinContext::Class() {
       .Published<&T::GetIsRunningUnderDravelin>("IsRunningUnderDravelin");
   return info;
 }
+// clang-format on
 
 const std::shared_ptr<TMwDravelinContext>& DravelinContext() {
   static auto* context = new std::shared_ptr<TMwDravelinContext>(New<TMwDravelinContext>());

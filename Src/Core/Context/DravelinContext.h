@@ -59,7 +59,7 @@ class TMwDravelinContext : public TScriptObject {
   PDravelinContextNode GetBuild() { return FBuild; }
   PDravelinContextNode GetRepos() { return FRepos; }
   PDravelinContextNode GetAgentProperties() { return FAgentProperties; }
-  PDravelinContextNode GetVariables() { return FVariables; }         // each with "name" and "value"
+  PDravelinContextNode GetVariables() { return FVariables; }        // each with "name" and "value"
   bool GetAutoLoadVariables() const { return FAutoLoadVariables; }  // the run should take them over
   bool GetIsRunningUnderDravelin() { return !FFileName.empty(); }
   const std::string& GetErrors() const { return FErrors; }

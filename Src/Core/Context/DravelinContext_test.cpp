@@ -43,6 +43,7 @@ struct TContextTest : TProjectRunTest {
 
 TEST_F(TContextTest, IsReadByScriptsOfEveryLanguage) {
   ASSERT_TRUE(Load(*DravelinContext()));
+  // clang-format off
   struct { const char *language, *text, *log; } cases[] = {
       {"JavaScript", "var b = Dravelin.Build; Action.Echo([b.Id, b.BuildNumber, b.Elasped, b.HasNewChnages, b.WorlspacePath, b.WorkspacePath, b.Project.Name].join('|'));",
        "17|-1|90|true|/w||Forms"},
@@ -53,6 +54,7 @@ TEST_F(TContextTest, IsReadByScriptsOfEveryLanguage) {
       {"VBScript", "Action.Echo Dravelin.AgentProperties.[0].PropertyName & Dravelin.Build.ChangeSets.[1].RepoChangesetID", "Agent.Pathc2"},
       {"JavaScript", "Action.Echo(Dravelin.AgentProperties['AGENT.path'].PropertyName + Dravelin.IsRunningUnderDravelin + typeof Dravelin.Variables);",
        "Agent.Pathtrueundefined"}};
+  // clang-format on
   Open("action.group description=a");
   PAction action = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
   for (auto& c : cases) {

@@ -15,6 +15,7 @@ std::string TMwTriggerFileInfo::ToXMLString() const {
   return "<FileModificationItem name=\"" + EscapeForXML(FileName, true) + "\"><values>" + values + "</values></FileModificationItem>";
 }
 
+// clang-format off
 const TClass& TMwTriggerFileInfo::Class() {
   static const TClass& info = Describe<TMwTriggerFileInfo>("TMwTriggerFileInfo")
       .Published<&TMwTriggerFileInfo::GetFileName>("FileName")
@@ -25,6 +26,7 @@ const TClass& TMwTriggerFileInfo::Class() {
       .Method<&TMwTriggerFileInfo::ToString>("ToString");
   return info;
 }
+// clang-format on
 
 PTriggerFileInfo TMwTriggerFiles::GetItem(int index) { return index >= 0 && index < GetCount() ? FItems[size_t(index)] : nullptr; }
 
@@ -76,6 +78,7 @@ void TMwTriggerFiles::LoadFromDravelinContext(TMwDravelinContext& context) {
   }
 }
 
+// clang-format off
 const TClass& TMwTriggerFiles::Class() {
   static const TClass& info = Describe<TMwTriggerFiles>("TMwTriggerFiles")
       .Published<&TMwTriggerFiles::GetCount>("Count")
@@ -85,6 +88,7 @@ const TClass& TMwTriggerFiles::Class() {
       .Method<&TMwTriggerFiles::ToString>("ToString");
   return info;
 }
+// clang-format on
 
 const std::shared_ptr<TMwTriggerFiles>& TriggerFiles() {
   static auto* files = new std::shared_ptr<TMwTriggerFiles>(New<TMwTriggerFiles>());

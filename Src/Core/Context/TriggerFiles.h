@@ -31,7 +31,7 @@ class TMwTriggerFiles : public TScriptObject {
   CORVANE_CLASS(TMwTriggerFiles)
 
   int GetCount() { return int(FItems.size()); }
-  PTriggerFileInfo GetItem(int index);  // null when there is none
+  PTriggerFileInfo GetItem(int index);             // null when there is none
   std::string GetFileName() { return FFileName; }  // of the trigger file
   std::string GetTriggerName() { return FTriggerName; }
   std::string ToString();

@@ -15,7 +15,9 @@ TEST(TriggerFiles, AreReadFromAFileAndReachedByExpressions) {
            "<FileModificationItem name='c.txt'><values><value type='Comment'>a &lt; b</value></values></FileModificationItem>"
            "</ArrayOfModifications></TriggerOutput>");
   auto project = (RegisterProjectTypes(), New<TMwProject>());
-  auto expand = [&](const std::string& text) { return TExpressionExpander::ExpandExpression(project, project->GetVariables(), text, true); };
+  auto expand = [&](const std::string& text) {
+    return TExpressionExpander::ExpandExpression(project, project->GetVariables(), text, true);
+  };
   EXPECT_EQ(expand("%MwTriggerFiles.Count%<%MwTriggerFiles.File(3)%>"), "0<>");
   ASSERT_TRUE(TriggerFiles()->LoadFromFile(dir / "trigger.xml"));
   EXPECT_EQ(TriggerFiles()->GetTriggerName(), "Nightly");

@@ -9,8 +9,12 @@
 namespace Brantex {
 
 // A value that a call can't work with.
-struct EArgumentException : Exception { using Exception::Exception; };
-struct EArgumentOutOfRangeException : EArgumentException { using EArgumentException::EArgumentException; };
+struct EArgumentException : Exception {
+  using Exception::Exception;
+};
+struct EArgumentOutOfRangeException : EArgumentException {
+  using EArgumentException::EArgumentException;
+};
 
 struct TQueryParam {
   std::string Name, Value;

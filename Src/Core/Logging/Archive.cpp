@@ -184,10 +184,8 @@ class TMwLogArchive : public IMwLogArchive {
 
   void WaitForBuildFinish() override {
     while (FBuildRunning && GetIsOpen()) {
-      if (MainThread::IsCurrent())
-        MainThread::Pump(5);
-      else
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      if (MainThread::IsCurrent()) MainThread::Pump(5);
+      else std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
   }
 

@@ -88,7 +88,7 @@ class IMwLogReceiver {
   // Waits until all that was logged so far is written; an export of the running build calls it first. False when no build is being written.
   virtual bool WaitForExportReady() = 0;
   virtual bool GetIsIncomplete() = 0;  // something of the last run could not be written
-  virtual bool GetHasBuild() = 0;  // false when nothing of the last run was written: the archive's latest build is an earlier one
+  virtual bool GetHasBuild() = 0;      // false when nothing of the last run was written: the archive's latest build is an earlier one
 };
 
 std::shared_ptr<IMwLogReceiver> NewLogReceiver(const PApplicationInstance& instance);

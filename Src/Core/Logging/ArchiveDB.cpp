@@ -239,7 +239,8 @@ void TMwLogArchiveDBImpl::Receiver_StartActionList(const TCoreActionListStartMes
   int64_t parent = GetLogIDofAction(message.ParentActionID, message.ParentActionInstance);
   TID id(message.TargetCurrentID), originalID(message.TargetID);
   FDatabase->Run(
-      "INSERT INTO Log(BuildID, ActionID, OriginalActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, ?, 2, ?, ?, ?, 1)",
+      "INSERT INTO Log(BuildID, ActionID, OriginalActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, ?, "
+      "2, ?, ?, ?, 1)",
       FCurrentBuildID, id, originalID, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime, message.ActionListName,
       message.ActionListInstance);
   FLogIDCache.Add(id, message.ActionListInstance, FDatabase->LastInsertID());
@@ -275,20 +276,11 @@ void TMwLogArchiveDBImpl::TCounters::Count(TMwActionStatus status) {
   ++Total;
   switch (status) {
     case TMwActionStatus::bsSkipped:
-    case TMwActionStatus::bsCompletedSkipped:
-      ++Skipped;
-      break;
-    case TMwActionStatus::bsCompleted:
-      ++Successful;
-      break;
-    case TMwActionStatus::bsError:
-      ++Error;
-      break;
-    case TMwActionStatus::bsErrorIgnored:
-      ++Ignored;
-      break;
-    default:
-      break;
+    case TMwActionStatus::bsCompletedSkipped: ++Skipped; break;
+    case TMwActionStatus::bsCompleted: ++Successful; break;
+    case TMwActionStatus::bsError: ++Error; break;
+    case TMwActionStatus::bsErrorIgnored: ++Ignored; break;
+    default: break;
   }
 }
 
@@ -313,7 +305,8 @@ void TMwLogArchiveDBImpl::Receiver_SetActionLogTitle(const TCoreActionSetLogTitl
   if (message.ActionInstance >= 0) {
     FSetTitle.Run(title, GetLogIDofAction(message.ActionID, message.ActionInstance));
   } else {
-    FDatabase->Run("UPDATE Log SET ItemName = ? WHERE BuildID = ? AND ActionID = ? AND LogType = 3", title, FCurrentBuildID, TID(message.ActionID));
+    FDatabase->Run("UPDATE Log SET ItemName = ? WHERE BuildID = ? AND ActionID = ? AND LogType = 3", title, FCurrentBuildID,
+                   TID(message.ActionID));
   }
 }
 

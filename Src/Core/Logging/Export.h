@@ -24,7 +24,7 @@ enum class TMwLogExportOption {
   eoIncludeSearch,
   eoDarkTheme,  // of a page; without one it follows the reader's system
   eoLightTheme,
-  eoAllOpen,  // a page shows all output from the start
+  eoAllOpen,     // a page shows all output from the start
   eoNobodyRuns,  // so that a run without an end was killed
 };
 using TMwLogExportOptions = TSet<TMwLogExportOption>;

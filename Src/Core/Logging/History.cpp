@@ -10,7 +10,8 @@ const std::string buildColumns =
     "SELECT BuildID, BuildTitle, LogID, StartTime, EndTime, Result, Deleted, TotalActions, ErrorActions, SuccessfulActions, "
     "SkippedActions, IgnoredActions,"
     // A Stop Run ends a run with a result of its own.
-    " BuildStopped AND NOT Result AND NOT EXISTS (SELECT 1 FROM Log WHERE Log.BuildID = MwBuildHistory.BuildID AND ActionType = 'TMwStopBuildAction')"
+    " BuildStopped AND NOT Result AND NOT EXISTS (SELECT 1 FROM Log WHERE Log.BuildID = MwBuildHistory.BuildID AND ActionType = "
+    "'TMwStopBuildAction')"
     " FROM MwBuildHistory ";
 const std::string itemColumns =
     "SELECT LogID, ParentID, LogType, ActionID, ItemName, ActionType, Instance, StartTime, EndTime, Result, Status FROM Log WHERE ";
@@ -74,10 +75,8 @@ TStatsList EntriesOf(TBuildStatsType type) {
     case TBuildStatsType::bsTimeOfDay:
       for (int hour = 0; hour < 24; ++hour) list.push_back({std::to_string(hour) + ":00"});
       break;
-    case TBuildStatsType::bsDayOfWeek:
-      return Entries({"Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday", "Sunday"});
-    case TBuildStatsType::bsByDay:
-      break;
+    case TBuildStatsType::bsDayOfWeek: return Entries({"Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday", "Sunday"});
+    case TBuildStatsType::bsByDay: break;
     case TBuildStatsType::bsByWeek:
       for (int week = 1; week <= 53; ++week) list.push_back({std::to_string(week)});
       break;
@@ -91,16 +90,11 @@ TStatsList EntriesOf(TBuildStatsType type) {
 TStatsObj& EntryOf(TStatsList& list, TBuildStatsType type, TDateTime start) {
   TDateParts parts = DecodeDateTime(start);
   switch (type) {
-    case TBuildStatsType::bsTimeOfDay:
-      return list[size_t(parts.Hour)];
-    case TBuildStatsType::bsDayOfWeek:
-      return list[size_t(parts.DayOfWeek + 6) % 7];
-    case TBuildStatsType::bsByWeek:
-      return list[size_t(WeekOfYear(start) - 1)];
-    case TBuildStatsType::bsByMonth:
-      return list[size_t(parts.Month - 1)];
-    case TBuildStatsType::bsByDay:
-      break;
+    case TBuildStatsType::bsTimeOfDay: return list[size_t(parts.Hour)];
+    case TBuildStatsType::bsDayOfWeek: return list[size_t(parts.DayOfWeek + 6) % 7];
+    case TBuildStatsType::bsByWeek: return list[size_t(WeekOfYear(start) - 1)];
+    case TBuildStatsType::bsByMonth: return list[size_t(parts.Month - 1)];
+    case TBuildStatsType::bsByDay: break;
   }
   std::string day = DateToStr(start);
   if (list.empty() || list.back().Item != day) list.push_back({day});  // the rows come by date

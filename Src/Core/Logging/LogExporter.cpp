@@ -34,17 +34,12 @@ TLogRow::TLogRow(const TStatement& row)
 
 const char* StatusText(TMwActionStatus status) {
   switch (status) {
-    case TMwActionStatus::bsRunning:
-      return "Running";
+    case TMwActionStatus::bsRunning: return "Running";
     case TMwActionStatus::bsSkipped:
-    case TMwActionStatus::bsCompletedSkipped:
-      return "Skipped";
-    case TMwActionStatus::bsError:
-      return "Error";
-    case TMwActionStatus::bsErrorIgnored:
-      return "Error Ignored";
-    default:
-      return "Completed";
+    case TMwActionStatus::bsCompletedSkipped: return "Skipped";
+    case TMwActionStatus::bsError: return "Error";
+    case TMwActionStatus::bsErrorIgnored: return "Error Ignored";
+    default: return "Completed";
   }
 }
 
@@ -72,11 +67,11 @@ std::vector<int64_t> TLogExporter::StartIDs() {
   bool isList = FRequest.Part == TLogExportRequest::ActionList;
   std::string column = isList ? StartOfActionList() : "LogID";
   std::vector<int64_t> ids;
-  TStatement rows = FDatabase.Prepare("SELECT DISTINCT " + column + " FROM Log WHERE BuildID = ? AND (ActionID = ? OR OriginalActionID = ?) " +
-                                      "AND LogType = ? ORDER BY " + column);
+  TStatement rows =
+      FDatabase.Prepare("SELECT DISTINCT " + column + " FROM Log WHERE BuildID = ? AND (ActionID = ? OR OriginalActionID = ?) " +
+                        "AND LogType = ? ORDER BY " + column);
   const std::string id = Text::Upper(FRequest.PartID);
-  for (rows.Open(FBuild.BuildID, id, id, isList ? TLogType::ActionList : TLogType::Action); rows.Next();)
-    ids.push_back(rows.Int(0));
+  for (rows.Open(FBuild.BuildID, id, id, isList ? TLogType::ActionList : TLogType::Action); rows.Next();) ids.push_back(rows.Int(0));
   return ids;
 }
 
@@ -126,14 +121,9 @@ bool ExportLog(TDatabase& database, const TLogExportRequest& request, std::strin
       exporter = NewXmlLogExporter(database, request);
       if (outputFileName.empty()) outputFileName = TFileInfo::GetTemporaryFileName("Mw");
       break;
-    case TExportFormat::efText:
-      exporter = NewTextLogExporter(database, request);
-      break;
-    case TExportFormat::efHTML:
-      exporter = NewLogPageExporter(database, request);
-      break;
-    default:
-      throw Exception("Unexpected export format at this level!");
+    case TExportFormat::efText: exporter = NewTextLogExporter(database, request); break;
+    case TExportFormat::efHTML: exporter = NewLogPageExporter(database, request); break;
+    default: throw Exception("Unexpected export format at this level!");
   }
   try {
     exporter->Write(outputFileName);

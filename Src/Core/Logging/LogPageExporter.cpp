@@ -143,8 +143,9 @@ class TLogPageExporter : public TLogExporter {
   void WriteView() {
     using enum TMwLogExportOption;
     static constexpr std::pair<TMwLogExportOption, const char*> parts[] = {
-        {eoIncludeActionType, "type"}, {eoIncludeActionStartTime, "start"}, {eoIncludeActionEndTime, "end"}, {eoIncludeActionRunTime, "time"},
-        {eoIncludeSummary, "summary"}, {eoIncludeHeading, "heading"},       {eoIncludeSearch, "search"}};
+        {eoIncludeActionType, "type"},    {eoIncludeActionStartTime, "start"}, {eoIncludeActionEndTime, "end"},
+        {eoIncludeActionRunTime, "time"}, {eoIncludeSummary, "summary"},       {eoIncludeHeading, "heading"},
+        {eoIncludeSearch, "search"}};
     std::string view;
     for (auto& [option, name] : parts) {
       if (!Has(option)) view.append(" no").append(name);
@@ -168,7 +169,9 @@ class TLogPageExporter : public TLogExporter {
     return last.Open(Text::Upper(FBuild.BuildID)).Next() ? last.DateTime(0) : FBuild.StartTime;
   }
 
-  static int64_t Milliseconds(TDateTime from, TDateTime to) { return std::max<int64_t>(std::llround((to.Value - from.Value) * 86400000), 0); }
+  static int64_t Milliseconds(TDateTime from, TDateTime to) {
+    return std::max<int64_t>(std::llround((to.Value - from.Value) * 86400000), 0);
+  }
 
   static char KindOf(TStatusTag tag) {
     constexpr std::string_view kinds = "iswed";
@@ -184,7 +187,9 @@ class TLogPageExporter : public TLogExporter {
     for (size_t depth = 0; depth < FOpenRows.size(); ++depth) {
       if (std::exchange(FOpenRows[depth].IsWritten, true)) continue;
       const TLogRow& row = FOpenRows[depth].Row;
-      std::string status = std::to_string(int(!row.IsAction() ? TMwActionStatus::bsReady : row.HasEnded ? row.Status : TMwActionStatus::bsRunning));
+      std::string status = std::to_string(int(!row.IsAction() ? TMwActionStatus::bsReady
+                                              : row.HasEnded  ? row.Status
+                                                              : TMwActionStatus::bsRunning));
       if (row.ActionType == "TMwTryAction") status += 't';
       if (row.ActionType == "TMwExceptAction") status += 'c';
       // A killed run has rows without an end.
@@ -193,7 +198,8 @@ class TLogPageExporter : public TLogExporter {
     }
   }
 
-  void Row(int64_t logID, size_t depth, const std::string& status, TDateTime start, TDateTime end, std::string_view type, std::string_view name) {
+  void Row(int64_t logID, size_t depth, const std::string& status, TDateTime start, TDateTime end, std::string_view type,
+           std::string_view name) {
     FOut += 'a';
     Number(logID - FBuild.LogID);
     Number(int64_t(depth));

@@ -10,9 +10,9 @@ using O = TMwLogExportOption;
 using testing::HasSubstr;
 using testing::Not;
 
-const TMwLogExportOptions whole{O::eoIncludeActionOutput,  O::eoIncludeActionType, O::eoIncludeActionStartTime, O::eoIncludeActionEndTime,
-                                O::eoIncludeActionRunTime, O::eoIncludeSummary,    O::eoIncludeHeading,         O::eoIncludeSearch,
-                                O::eoIncludeXMLRoot};
+const TMwLogExportOptions whole{O::eoIncludeActionOutput,  O::eoIncludeActionType,    O::eoIncludeActionStartTime,
+                                O::eoIncludeActionEndTime, O::eoIncludeActionRunTime, O::eoIncludeSummary,
+                                O::eoIncludeHeading,       O::eoIncludeSearch,        O::eoIncludeXMLRoot};
 
 struct LogPageExport : ::testing::Test, TTestLog {
   std::string Page(TMwLogExportOptions options = whole, const std::string& title = "demo") {
@@ -53,7 +53,12 @@ TEST_F(LogPageExport, HoldsTheLogAsLines) {
 TEST_F(LogPageExport, KeepsTextsInTheirPlace) {
   const std::string evil = "</script><script>alert(1)</script><!-- <img src=x onerror=alert(1)>\xE2\x80\xA8@TITLE@ &amp; \" ' \x1B[31m";
   StartBuild();
-  Send(TCoreActionStartMessage{.ActionID = ActionID(1), .ActionInstance = 1, .ActionName = evil + "\t=", .ActionLogTitle = evil + "\na9\t0", .TargetCurrentID = cMainList, .TargetInstance = 1});
+  Send(TCoreActionStartMessage{.ActionID = ActionID(1),
+                               .ActionInstance = 1,
+                               .ActionName = evil + "\t=",
+                               .ActionLogTitle = evil + "\na9\t0",
+                               .TargetCurrentID = cMainList,
+                               .TargetInstance = 1});
   Say(1, evil);
   StartGroup(1, evil);
   End(1, TMwActionStatus::bsError);
@@ -77,14 +82,19 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
   Say(1, "no <server>", TStatusTag::Error);
   End(1, TMwActionStatus::bsError);
   EndBuild(false, 1);
-  EXPECT_THAT(Page(), testing::AllOf(HasSubstr("<title>Failed: demo</title>"), HasSubstr("<b>action 1</b><pre>connecting\nno &lt;server&gt;\n</pre>")))
+  EXPECT_THAT(Page(), testing::AllOf(HasSubstr("<title>Failed: demo</title>"),
+                                     HasSubstr("<b>action 1</b><pre>connecting\nno &lt;server&gt;\n</pre>")))
       << "for a reader without script";
   StartBuild();
   Send(TCoreBuildEndMessage{.BuildResult = false, .BuildStopped = true});
   Flush();
   EXPECT_THAT(Page(), HasSubstr("<title>Stopped: demo</title>"));
   StartBuild();
-  Send(TCoreActionStartMessage{.ActionID = ActionID(4), .ActionInstance = 1, .ActionClassName = "TMwStopBuildAction", .TargetCurrentID = cMainList, .TargetInstance = 1});
+  Send(TCoreActionStartMessage{.ActionID = ActionID(4),
+                               .ActionInstance = 1,
+                               .ActionClassName = "TMwStopBuildAction",
+                               .TargetCurrentID = cMainList,
+                               .TargetInstance = 1});
   Send(TCoreBuildEndMessage{.BuildResult = false, .BuildStopped = true});
   Flush();
   EXPECT_THAT(Page(), HasSubstr("<title>Failed: demo</title>")) << "by an action";
@@ -93,7 +103,8 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
   Flush();
   TMwLogExportOptions later = whole;
   later.Include(O::eoNobodyRuns);
-  EXPECT_THAT(Page(later), testing::AllOf(HasSubstr("<title>Broke off: demo</title>"), HasSubstr("data-ms=\"2000\""))) << "up to its last sign of life";
+  EXPECT_THAT(Page(later), testing::AllOf(HasSubstr("<title>Broke off: demo</title>"), HasSubstr("data-ms=\"2000\"")))
+      << "up to its last sign of life";
 }
 
 TEST_F(LogPageExport, HasWhatTheRunItselfSaid) {
@@ -114,8 +125,10 @@ TEST_F(LogPageExport, LeavesOutWhatNobodyWants) {
   End(3);
   EndBuild();
   EXPECT_THAT(Page(), HasSubstr("<html lang=\"en\">"));
-  const std::string page = Page({O::eoIncludeXMLRoot, O::eoErrorActionsOnly, O::eoIncludeActionType, O::eoIncludeLineNumbers, O::eoDarkTheme});
-  EXPECT_THAT(page, HasSubstr("<html lang=\"en\" class=\"nostart noend notime nosummary noheading nosearch numbers\" data-theme=\"Dark\">"));
+  const std::string page =
+      Page({O::eoIncludeXMLRoot, O::eoErrorActionsOnly, O::eoIncludeActionType, O::eoIncludeLineNumbers, O::eoDarkTheme});
+  EXPECT_THAT(page,
+              HasSubstr("<html lang=\"en\" class=\"nostart noend notime nosummary noheading nosearch numbers\" data-theme=\"Dark\">"));
   EXPECT_THAT(page, Not(HasSubstr("secret of the trade")));
   EXPECT_THAT(Data(page), testing::AllOf(HasSubstr("action 1"), HasSubstr("action 2"))) << "a failure with the group that it lies in";
   EXPECT_THAT(Data(page), Not(HasSubstr("action 3")));

@@ -84,10 +84,8 @@ void AddMissingColumns(TDatabase& database, const TTable& table) {
 void BuildTables(TDatabase& database) {
   database.Execute("BEGIN");
   for (const TTable& table : tables) {
-    if (Count(database, "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?", table.Name) == 0)
-      CreateTable(database, table);
-    else
-      AddMissingColumns(database, table);
+    if (Count(database, "SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?", table.Name) == 0) CreateTable(database, table);
+    else AddMissingColumns(database, table);
   }
   database.Execute(indexes);
   database.Execute("DELETE FROM MwAdmin WHERE Property = 'Version'");

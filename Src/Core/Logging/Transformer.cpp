@@ -16,7 +16,8 @@ std::string StylesheetOf(const TLogExportSettings& settings) {
   if (!settings.TemplateFile.empty()) return TPathUtils::Native(settings.TemplateFile);
   if (settings.HTMLStyle == TLogExportHTMLStyle::Flat) return LogTemplate(cFlatView);
   auto options = LogOptions();
-  if (settings.HTMLStyle == TLogExportHTMLStyle::Tree || !options || options->DefaultHTMLExportTemplate.empty()) return LogTemplate(cTreeView);
+  if (settings.HTMLStyle == TLogExportHTMLStyle::Tree || !options || options->DefaultHTMLExportTemplate.empty())
+    return LogTemplate(cTreeView);
   const std::string& own = options->DefaultHTMLExportTemplate;
   return Text::Same(own, cFlatView) ? LogTemplate(cFlatView) : TPathUtils::Native(own);
 }

@@ -47,10 +47,8 @@ class TXmlLogExporter : public TLogExporter {
 
   void StartRow(const TLogRow& row, int indent) override {
     Indent(indent);
-    if (row.IsAction())
-      ActionTag(row);
-    else
-      ActionListTag(row);
+    if (row.IsAction()) ActionTag(row);
+    else ActionListTag(row);
     Attribute("result", row.Result);
     Attribute("childerrors", row.HasChildErrors);
     FOut += " >\r\n";
@@ -82,10 +80,8 @@ class TXmlLogExporter : public TLogExporter {
         closeMessage();
         StartGroup(indent + 2 * ++groups, text.substr(std::min(cStartGroupLength, text.size())), tag);
       } else {
-        if (texts++ == 0)
-          StartMessage(indent + 2 * (groups + 1), tag);
-        else
-          FOut += "\r\n";
+        if (texts++ == 0) StartMessage(indent + 2 * (groups + 1), tag);
+        else FOut += "\r\n";
         FOut += EscapeForXML(text, false, true);
       }
     }

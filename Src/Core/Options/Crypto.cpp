@@ -12,6 +12,7 @@ void TCryptoOptionsObject::LoadOptions(const TMwOptionsStore& reader) {
   TMwOptionsObject::LoadOptions(reader);
 }
 
+// clang-format off
 const TClass& TCryptoOptionsObject::Class() {
   using T = TCryptoOptionsObject;
   static const TClass& info = Describe<T, TMwOptionsObject>("TCryptoOptionsObject")

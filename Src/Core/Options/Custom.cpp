@@ -10,10 +10,14 @@ constexpr const char* cLineBreak = "##_1310_##";
 }  // namespace
 
 TMwUserOptionsObject::TMwUserOptionsObject(TUserOptionsDef definition)
-    : TMwOptionsObject({.Name = definition.Title, .Key = definition.Title, .Category = definition.Category, .Type = definition.Location,
+    : TMwOptionsObject({.Name = definition.Title,
+                        .Key = definition.Title,
+                        .Category = definition.Category,
+                        .Type = definition.Location,
                         .SearchKeyWords = definition.SearchKeyWords}),
       FDefinition(std::move(definition)) {
-  for (const TUserOptionsDef::TProperty& property : FDefinition.Properties) FPropertyStore->AddProperty(property.Name, property.Type, property.DefaultValue);
+  for (const TUserOptionsDef::TProperty& property : FDefinition.Properties)
+    FPropertyStore->AddProperty(property.Name, property.Type, property.DefaultValue);
 }
 
 void TMwUserOptionsObject::LoadOptions(const TMwOptionsStore& reader) {

@@ -16,15 +16,23 @@ using testing::Not;
 struct TCustomOptions : TProjectRunTest {
   TTestSettings Settings;
   TCustomOptions() {
-    RegisterCustomOptions({.ID = "{1}", .Title = "My Tool", .Category = "Tools", .Location = TMwOptionType::ktUser,
-                           .Properties = {{"Path", ptString, "/bin/tool"}, {"Token", ptString, "", true}, {"Flags", ptStrings}, {"Level", ptInteger, "3"},
-                                          {"Fast", ptBoolean, "False"}, {"Since", ptDateTime, "2024-02-29"}, {"Factor", ptDouble, "many"}}});
+    RegisterCustomOptions({.ID = "{1}",
+                           .Title = "My Tool",
+                           .Category = "Tools",
+                           .Location = TMwOptionType::ktUser,
+                           .Properties = {{"Path", ptString, "/bin/tool"},
+                                          {"Token", ptString, "", true},
+                                          {"Flags", ptStrings},
+                                          {"Level", ptInteger, "3"},
+                                          {"Fast", ptBoolean, "False"},
+                                          {"Since", ptDateTime, "2024-02-29"},
+                                          {"Factor", ptDouble, "many"}}});
   }
   static std::shared_ptr<TMwUserOptionsObject> Object() { return OptionsService().Find<TMwUserOptionsObject>(); }
 };
 
 TEST_F(TCustomOptions, KeepTheirValuesAndTheirSecrets) {
-  EXPECT_TRUE(Object()->IsModified());  // the file has none of them yet
+  EXPECT_TRUE(Object()->IsModified());              // the file has none of them yet
   const auto store = Object()->GetPropertyStore();  // outlives the object
   TPropertyStore& values = *store;
   EXPECT_EQ(values.Value("level"), TVariant(3));
@@ -49,9 +57,11 @@ TEST_F(TCustomOptions, KeepTheirValuesAndTheirSecrets) {
 TEST_F(TCustomOptions, AreOpenToScripts) {
   Open("action.group description=a");
   PAction action = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
+  // clang-format off
   struct { const char *language, *text, *log; } cases[] = {
       {"JavaScript", "var o = GetOptionsObject('my tool'); o.Level = '7'; Action.Echo(o.Level + 1 + o.Path + o.Value('level') + o.Count);", "8/bin/tool77"},
       {"VBScript", "Set o = GetOptionsObject(\"My Tool\")\no.Value(\"Fast\") = True\nAction.Echo o.Fast & IsNull(GetOptionsObject(\"other\"))", "TrueTrue"}};
+  // clang-format on
   for (auto& c : cases) {
     action->AddScript("BeforeAction")->SetScript(c.text);
     action->AddScript("BeforeAction")->SetScriptLanguage(c.language);

@@ -19,13 +19,16 @@ void TMwScriptDebuggerOptions::LoadOptions(const TMwOptionsStore& reader) {
   TMwOptionsObject::LoadOptions(reader);
 }
 
-std::string TMwVariableOptions::ListTypesAsText() const { return SetToString(EnumInfoOf<TMwVariableSenseListType>(), VariableSenseListTypes.Mask); }
+std::string TMwVariableOptions::ListTypesAsText() const {
+  return SetToString(EnumInfoOf<TMwVariableSenseListType>(), VariableSenseListTypes.Mask);
+}
 
 void TMwVariableOptions::SetListTypesAsText(const std::string& text) {
   std::string present = Text::Replace(Text::Replace(text, "vsUser,", ""), "vsUser", "");  // a kind that is no more
   VariableSenseListTypes = TMwVariableSenseListTypes::FromMask(StringToSet(EnumInfoOf<TMwVariableSenseListType>(), present));
 }
 
+// clang-format off
 const TClass& TMwVariableOptions::Class() {
   using T = TMwVariableOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwVariableOptions")

@@ -3,7 +3,16 @@
 
 namespace Brantex {
 
-enum class TMwVariableSenseListType { vsLocal, vsParameters, vsProject, vsSystem, vsEnvironment, vsPropertySet, vsFileSet, vsActionListParameters };
+enum class TMwVariableSenseListType {
+  vsLocal,
+  vsParameters,
+  vsProject,
+  vsSystem,
+  vsEnvironment,
+  vsPropertySet,
+  vsFileSet,
+  vsActionListParameters
+};
 CORVANE_ENUM(TMwVariableSenseListType, "vsLocal", "vsParameters", "vsProject", "vsSystem", "vsEnvironment", "vsPropertySet", "vsFileSet",
              "vsActionListParameters")
 using TMwVariableSenseListTypes = TSet<TMwVariableSenseListType>;
@@ -16,9 +25,13 @@ class TMwVariableOptions : public TMwOptionsObject {
 
   int VariablesEditDlgProjectWidth = 0, VariablesEditDlgSystemWidth = 0, VariablesEditDlgCommentPos = 85;
   bool EnableVariableSense = true;  // expression completion, of the kinds of names that the list says
-  TMwVariableSenseListTypes VariableSenseListTypes = {
-      TMwVariableSenseListType::vsLocal, TMwVariableSenseListType::vsProject, TMwVariableSenseListType::vsSystem, TMwVariableSenseListType::vsEnvironment,
-      TMwVariableSenseListType::vsPropertySet, TMwVariableSenseListType::vsFileSet, TMwVariableSenseListType::vsActionListParameters};
+  TMwVariableSenseListTypes VariableSenseListTypes = {TMwVariableSenseListType::vsLocal,
+                                                      TMwVariableSenseListType::vsProject,
+                                                      TMwVariableSenseListType::vsSystem,
+                                                      TMwVariableSenseListType::vsEnvironment,
+                                                      TMwVariableSenseListType::vsPropertySet,
+                                                      TMwVariableSenseListType::vsFileSet,
+                                                      TMwVariableSenseListType::vsActionListParameters};
   bool ResetVarsOnRunSelected = true, ResetVarsOnRunSelectedAndChild = true, ResetVarsOnRunFromCurrent = true;
   bool ShowCurrentValueInToolTips = false;
 

@@ -28,8 +28,12 @@ void ForEachSetting(const TMwOptionsObject& object, F call) {
 
 TCryptoAlgorithm TMwOptionsObject::_DefaultCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
 
-std::string TMwOptionsObject::EncryptString(const std::string& value) { return TCryptoUtils::EncryptString(_DefaultCryptoAlgorithm, value); }
-std::string TMwOptionsObject::DecryptString(const std::string& value) { return TCryptoUtils::DecryptString(_DefaultCryptoAlgorithm, value); }
+std::string TMwOptionsObject::EncryptString(const std::string& value) {
+  return TCryptoUtils::EncryptString(_DefaultCryptoAlgorithm, value);
+}
+std::string TMwOptionsObject::DecryptString(const std::string& value) {
+  return TCryptoUtils::DecryptString(_DefaultCryptoAlgorithm, value);
+}
 
 void TMwOptionsObject::ReadProperty(const TProperty& property, const TMwOptionsStore& reader) {
   const std::string& name = property.Name;

@@ -36,6 +36,7 @@ void TMwLogOptions::SetLiveLoggingForThisRun(bool value) {
   if (!wasModified) ClearModified();
 }
 
+// clang-format off
 const TClass& TMwLogOptions::Class() {
   using T = TMwLogOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwLogOptions")

@@ -21,7 +21,8 @@ class TMwLogOptions : public TMwOptionsObject {
   TLogExportHTMLStyle DefExportHtmlStyle = TLogExportHTMLStyle::Flat;
   std::string DefaultHTMLExportTemplate;  // a stylesheet
   bool OnlyIncludeErrorAction = false;
-  bool IncludeActionOutput = true, IncludeActionType = true, IncludeActionStartTime = true, IncludeActionEndTime = true, IncludeActionRunTime = true;
+  bool IncludeActionOutput = true, IncludeActionType = true, IncludeActionStartTime = true, IncludeActionEndTime = true,
+       IncludeActionRunTime = true;
   bool IncludeSummary = true, IncludeHeading = true, IncludeLineNumbers = true, IncludeSearch = true;
   std::shared_ptr<TStrings> IncludeOtherXMLOptions = New<TStrings>();  // name=value, for the stylesheet
 

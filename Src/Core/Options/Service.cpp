@@ -44,7 +44,8 @@ std::string TMwOptionsList::LoadOptions() {
         Load(*object, store);
         object->FLoadFailed = false;
       } catch (const std::exception& e) {
-        failures += "\r\nThe options \"" + object->GetOptionsName() + "\" could not be loaded from " + store.GetFilename() + ": " + e.what();
+        failures +=
+            "\r\nThe options \"" + object->GetOptionsName() + "\" could not be loaded from " + store.GetFilename() + ": " + e.what();
       }
     }
   }

@@ -17,7 +17,8 @@ using testing::Not;
 
 struct TServerOptions : TMwOptionsObject {
   CORVANE_CLASS(TServerOptions)
-  TServerOptions() : TMwOptionsObject({.Name = "Server", .Key = "Server", .Category = "Test", .Type = TMwOptionType::ktUser, .OldKey = "OldServer"}) {}
+  TServerOptions()
+      : TMwOptionsObject({.Name = "Server", .Key = "Server", .Category = "Test", .Type = TMwOptionType::ktUser, .OldKey = "OldServer"}) {}
   void SaveOptions(TMwOptionsStore& writer) override {
     if (Host == "fail") throw Exception("no");
     TMwOptionsObject::SaveOptions(writer);
@@ -25,6 +26,7 @@ struct TServerOptions : TMwOptionsObject {
   std::string Host = "localhost", Password, Notes;
   int Port = 21;
 };
+// clang-format off
 const TClass& TServerOptions::Class() {
   static const TClass& info = Describe<TServerOptions, TMwOptionsObject>("TServerOptions")
       .Published<&TServerOptions::Host>("Host")
@@ -33,6 +35,7 @@ const TClass& TServerOptions::Class() {
       .Published<&TServerOptions::Port>("Port");
   return info;
 }
+// clang-format on
 
 struct Options : testing::Test {
   TTestSettings Settings;
@@ -81,8 +84,10 @@ TEST_F(Options, ComeBackAsTheyWereSavedAndSecretsAreNowhereInTheClear) {
 
 // What older versions left.
 TEST_F(Options, AnOlderSectionIsReadOnceAndMoved) {
-  WriteAll(Settings.UserFile, "\xEF\xBB\xBF[Corvane_General]\r\nDebugDisplayScriptError=0\r\n[Variables]\r\nVariableSenseListTypes=[vsLocal,vsUser,vsProject]\r\n"
-                              "[IDEDesignTime]\r\nTheme=0\r\n[OldServer]\r\nHost=old\r\n");
+  WriteAll(
+      Settings.UserFile,
+      "\xEF\xBB\xBF[Corvane_General]\r\nDebugDisplayScriptError=0\r\n[Variables]\r\nVariableSenseListTypes=[vsLocal,vsUser,vsProject]\r\n"
+      "[IDEDesignTime]\r\nTheme=0\r\n[OldServer]\r\nHost=old\r\n");
   WriteAll(Settings.MachineFile, "[Corvane\\Logging]\nDefaultHTMLExportTemplate=mine.xsl\n");
   EXPECT_FALSE(Service.Find<TMwScriptDebuggerOptions>()->EnableScriptDebugging);
   EXPECT_EQ(Service.Find<TMwVariableOptions>()->VariableSenseListTypes,
@@ -99,7 +104,8 @@ TEST_F(Options, AnOlderSectionIsReadOnceAndMoved) {
 }
 
 TEST_F(Options, ADamagedSectionCostsNothingElse) {
-  WriteAll(Settings.UserFile, "[Variables]\nVariableSenseListTypes=[vsLocal,\xFF\x01garbage\n=\n\0\0[x\n[Server]\nHost=münchen\nPort=many\n"sv);
+  WriteAll(Settings.UserFile,
+           "[Variables]\nVariableSenseListTypes=[vsLocal,\xFF\x01garbage\n=\n\0\0[x\n[Server]\nHost=münchen\nPort=many\n"sv);
   auto server = Service.Find<TServerOptions>();
   EXPECT_EQ(server->Host, "münchen");
   EXPECT_EQ(server->Port, 21);

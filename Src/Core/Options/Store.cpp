@@ -17,7 +17,9 @@ std::string TextOf(std::string_view bytes) {
   return text;
 }
 
-void Load(TIniText& text, const std::string& fileName) { text.SetText(TPathUtils::FileExists(fileName) ? TextOf(ReadFile(fileName)) : std::string()); }
+void Load(TIniText& text, const std::string& fileName) {
+  text.SetText(TPathUtils::FileExists(fileName) ? TextOf(ReadFile(fileName)) : std::string());
+}
 
 }  // namespace
 
@@ -25,7 +27,8 @@ void Load(TIniText& text, const std::string& fileName) { text.SetText(TPathUtils
 // write.
 class TOptionsImage {
  public:
-  explicit TOptionsImage(TMwOptionType type) : FileName(type == TMwOptionType::ktUser ? GetProductUserIniFileName() : GetProductIniFileName()), FType(type) {
+  explicit TOptionsImage(TMwOptionType type)
+      : FileName(type == TMwOptionType::ktUser ? GetProductUserIniFileName() : GetProductIniFileName()), FType(type) {
     try {
       Load(Now, FileName);
     } catch (const EFOpenError& e) {
@@ -166,7 +169,9 @@ int TMwOptionsStore::ReadInteger(std::string_view name, int missing) const {
 }
 
 bool TMwOptionsStore::ReadBool(std::string_view name, bool missing) const { return ReadInteger(name, missing) != 0; }
-double TMwOptionsStore::ReadFloat(std::string_view name, double missing) const { return TryStrToFloat(Find(name).value_or("")).value_or(missing); }
+double TMwOptionsStore::ReadFloat(std::string_view name, double missing) const {
+  return TryStrToFloat(Find(name).value_or("")).value_or(missing);
+}
 TDateTime TMwOptionsStore::ReadDateTime(std::string_view name, TDateTime missing) const {
   return TryStrToDateTime(Find(name).value_or("")).value_or(missing);
 }

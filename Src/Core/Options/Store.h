@@ -32,7 +32,7 @@ class TMwOptionsStore {
   TMwOptionType GetOptionType() const { return FType; }
   const std::string& GetFilename() const;
   void Change(const std::function<void()>& change);  // when it raises, nothing of it stays
-  void Commit();  // raises when the file can't be written; it then stays as it was
+  void Commit();                                     // raises when the file can't be written; it then stays as it was
 
   // A missing value, or one of another kind, gives the default.
   std::string ReadString(std::string_view name, std::string_view missing) const;

@@ -14,7 +14,8 @@ class TOptionStringExpand {
 
   // Adds the names of the variables, "name=type" when asked for. `updatableOnly` leaves out macros and all whose scope is not in the set; an empty set
   // stands for every scope but the system's.
-  void GetVariablesList(TStrings& list, bool updatableOnly, TVariableScopes updatableScopes = {}, bool includeTypeInfo = false, TVariableTypes typeFilter = {}) const;
+  void GetVariablesList(TStrings& list, bool updatableOnly, TVariableScopes updatableScopes = {}, bool includeTypeInfo = false,
+                        TVariableTypes typeFilter = {}) const;
   void GetVariablesNameDefaultValuePairs(TStrings& list) const;  // replaces the list by "name=default", sorted
 };
 

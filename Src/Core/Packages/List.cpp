@@ -46,8 +46,9 @@ TEntries WithoutValues(const std::vector<std::string>& names) {
 std::string GetPackageFolder() {
   static const std::string folder = [] {
     Dl_info core{};
-    return dladdr(reinterpret_cast<void*>(&GetPackageFolder), &core) ? TPathUtils::GetParentDir(TPathUtils::ExpandRelativePath(core.dli_fname))
-                                                                     : TPathUtils::GetAppPath();
+    return dladdr(reinterpret_cast<void*>(&GetPackageFolder), &core)
+               ? TPathUtils::GetParentDir(TPathUtils::ExpandRelativePath(core.dli_fname))
+               : TPathUtils::GetAppPath();
   }();
   return folder;
 }
@@ -80,7 +81,8 @@ void TMwPackagesList::AddOwnPackages() {
 
 void TMwPackagesList::SaveToOptions() const {
   TEntries known;
-  for (const TPackage& package : FKnownPackages) known.emplace_back(TPathUtils::ExtractRelativePath(package.File, GetPackageFolder()), package.Description);
+  for (const TPackage& package : FKnownPackages)
+    known.emplace_back(TPathUtils::ExtractRelativePath(package.File, GetPackageFolder()), package.Description);
   ReplaceSection(TMwOptionType::ktMachine, "KnownPackages", known);
   ReplaceSection(TMwOptionType::ktUser, "DisabledPackages", WithoutValues(FDisabledPackages));
   ReplaceSection(TMwOptionType::ktMachine, "RemovedActionDefPackages", WithoutValues(FRemovedActionDefPackages));
@@ -136,7 +138,9 @@ void TMwPackagesList::Clear() {
   while (!FKnownPackages.empty()) RemovePackage(0);
 }
 
-bool TMwPackagesList::IsRemovedActionDefPackage(const std::string& file) const { return IndexOf(FRemovedActionDefPackages, FileNameOf(file)) >= 0; }
+bool TMwPackagesList::IsRemovedActionDefPackage(const std::string& file) const {
+  return IndexOf(FRemovedActionDefPackages, FileNameOf(file)) >= 0;
+}
 
 void TMwPackagesList::AddRemovedActionDefPAckage(const std::string& file) {
   std::erase_if(FKnownPackages, [&](const TPackage& package) { return Text::Same(package.File, file); });

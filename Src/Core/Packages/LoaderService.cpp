@@ -47,8 +47,8 @@ TCorePackageLoaderService& CorePackageLoaderService() {
 // ---- The package's view ----------------------------------------------------------------------------------------------------------------
 
 void TPackageLoadContext::AddSystemVariable(const std::string& name, const std::string& defaultValue, const std::string& comment) {
-  TCoreGlobalVariableNamespaceManager::Service().GetSystemVariableNamespace()->AddVariable(name, "System", TVariableType::btVariant, {}, defaultValue, false,
-                                                                                           false, false, {}, comment);
+  TCoreGlobalVariableNamespaceManager::Service().GetSystemVariableNamespace()->AddVariable(name, "System", TVariableType::btVariant, {},
+                                                                                           defaultValue, false, false, false, {}, comment);
 }
 
 bool TPackageLoadContext::IsSystemVariableDefined(const std::string& name) {
@@ -103,7 +103,8 @@ void TCorePackageLoaderService::LoadItem(TPackageList::TItem& item, IPackageLoad
   }
 }
 
-void TCorePackageLoaderService::LoadPackages(bool isIDE, bool showFileNames, const TPackageLoadFeedbackProc& feedback, const std::string& exclusivePackages) {
+void TCorePackageLoaderService::LoadPackages(bool isIDE, bool showFileNames, const TPackageLoadFeedbackProc& feedback,
+                                             const std::string& exclusivePackages) {
   TPackageLoadContext context(isIDE);
   if (exclusivePackages.empty()) AddPackagesOfOptions();
   else FKnownPackages.LoadFromCommaDelimitedList(exclusivePackages);

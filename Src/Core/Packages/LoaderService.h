@@ -10,7 +10,9 @@
 
 namespace Brantex {
 
-struct EPackageError : Exception { using Exception::Exception; };
+struct EPackageError : Exception {
+  using Exception::Exception;
+};
 
 enum class TPackageErrorReason { erLoadingError, erAlreadyLoaded, erCustomErrorMessage };
 using TPackageLoadErrorCallback = std::function<void(TPackageErrorReason reason, const std::string& packageName, const std::string& error)>;

@@ -20,9 +20,8 @@ struct Packages : testing::Test {
   TCorePackageLoaderService Loader;
   std::vector<std::string> Errors;
   void SetUp() override {
-    Loader.SetErrorCallback([this](TPackageErrorReason, const std::string& name, const std::string& error) {
-      Errors.push_back(error.empty() ? name : error);
-    });
+    Loader.SetErrorCallback(
+        [this](TPackageErrorReason, const std::string& name, const std::string& error) { Errors.push_back(error.empty() ? name : error); });
   }
   static TMwPackagesList List() {
     TMwPackagesList list;
@@ -34,7 +33,8 @@ struct Packages : testing::Test {
 TEST_F(Packages, OneThatFailsIsReportedAndTheOthersLoad) {
   WriteAll(Settings.Folder / "Broken.so", "no library");
   const std::string foreign = GetPackageFolder() + "libBrantex.Core.so";
-  Loader.LoadPackages(false, false, {}, Settings.Folder / "Broken.so" + ";;" + foreign + ";" + cGood + "=The good one;Definitions.pkg;" + cGood);
+  Loader.LoadPackages(false, false, {},
+                      Settings.Folder / "Broken.so" + ";;" + foreign + ";" + cGood + "=The good one;Definitions.pkg;" + cGood);
   EXPECT_TRUE(Loader.IsPackageLoaded(cGood));
   TPackageLoadContext context(false);
   EXPECT_TRUE(context.IsSystemVariableDefined("FromTestPackage"));

@@ -95,16 +95,19 @@ bool TCommandLine::Insert(const TArgumentRef& argument, const TArgumentRef& refe
   return true;
 }
 
-TCommandLine::TArgumentRef TCommandLine::AddArgumentBefore(const TArgumentRef& reference, std::string_view name, std::string_view value, TQuoted quoted) {
+TCommandLine::TArgumentRef TCommandLine::AddArgumentBefore(const TArgumentRef& reference, std::string_view name, std::string_view value,
+                                                           TQuoted quoted) {
   TArgumentRef argument = Make(name, value, quoted, false);
   return InsertArgumentBefore(argument, reference) ? argument : nullptr;
 }
 
-TCommandLine::TArgumentRef TCommandLine::AddArgumentAfter(const TArgumentRef& reference, std::string_view name, std::string_view value, TQuoted quoted) {
+TCommandLine::TArgumentRef TCommandLine::AddArgumentAfter(const TArgumentRef& reference, std::string_view name, std::string_view value,
+                                                          TQuoted quoted) {
   TArgumentRef argument = Make(name, value, quoted, false);
   return InsertArgumentAfter(argument, reference) ? argument : nullptr;
 }
 
+// clang-format off
 const TClass& TArgument::Class() {
   static const TClass& info = Describe<TArgument>("TArgument")
       .Published<&TArgument::Name>("Name")

@@ -43,7 +43,7 @@ class TCommandLine : public TObject {
   CORVANE_CLASS(TCommandLine)
   using TArgumentRef = std::shared_ptr<TArgument>;
 
-  std::string DefaultValueSeparator = " ";     // NameSep and Sep of the arguments that are added from now on
+  std::string DefaultValueSeparator = " ";  // NameSep and Sep of the arguments that are added from now on
   std::string DefaultArgumentSeparator = " ";
 
   std::string GetAsString() const { return Join(&TArgument::GetAsString); }

@@ -6,6 +6,7 @@ namespace {
 using TTexts = std::vector<std::string>;
 
 TEST(CommandLine, RendersAnArgumentAsTextAndForTheProgram) {
+  // clang-format off
   struct { const char* name; const char* value; TQuoted quoted; const char* text; TTexts arguments; } cases[] = {
       {"/out", "", qtAutoDouble, "/out", {"/out"}},
       {"-o", R"(C:\My Files)", qtAutoDouble, R"(-o "C:\My Files")", {"-o", R"(C:\My Files)"}},
@@ -17,6 +18,7 @@ TEST(CommandLine, RendersAnArgumentAsTextAndForTheProgram) {
       {"", "don't -x", qtSingle, "'don't -x'", {"don't -x"}},
       {"", R"(dir with blank\)", qtDouble, R"("dir with blank\")", {R"(dir with blank\)"}},
       {"-a \"b c\"", "", qtDouble, "-a \"b c\"", {"-a", "b c"}}};
+  // clang-format on
   for (auto& c : cases) {
     TCommandLine line;
     line.AddArgument(c.name, c.value, c.quoted);

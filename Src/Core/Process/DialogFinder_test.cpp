@@ -16,7 +16,8 @@ TEST(DialogFinder, DISABLED_ShowsADialog) {
   ASSERT_EQ(xcb_connection_has_error(server), 0);
   xcb_screen_t* screen = xcb_setup_roots_iterator(xcb_get_setup(server)).data;
   xcb_window_t window = xcb_generate_id(server);
-  xcb_create_window(server, XCB_COPY_FROM_PARENT, window, screen->root, 0, 0, 50, 50, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, screen->root_visual, 0, nullptr);
+  xcb_create_window(server, XCB_COPY_FROM_PARENT, window, screen->root, 0, 0, 50, 50, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, screen->root_visual,
+                    0, nullptr);
   auto set = [&](std::string_view property, xcb_atom_t type, uint8_t bits, const void* value, uint32_t count) {
     auto* atom = xcb_intern_atom_reply(server, xcb_intern_atom(server, false, uint16_t(property.size()), property.data()), nullptr);
     xcb_change_property(server, XCB_PROP_MODE_REPLACE, window, atom->atom, type, bits, count, value);
@@ -44,7 +45,8 @@ TEST(DialogFinder, ReadsAndClosesADialogOnTheScreen) {
   };
   std::unique_ptr<IDialogFinder> finder;
   ASSERT_TRUE(soon([&] { return finder || (finder = NewDialogFinder()); }));
-  TChild program({.Arguments = {"/proc/self/exe", "--gtest_also_run_disabled_tests", "--gtest_filter=*ShowsADialog"}, .Environment = Environment::All()});
+  TChild program({.Arguments = {"/proc/self/exe", "--gtest_also_run_disabled_tests", "--gtest_filter=*ShowsADialog"},
+                  .Environment = Environment::All()});
   ASSERT_TRUE(soon([&] { return finder->Find(program.Id()).has_value(); }));
   auto window = *finder->Find(program.Id());
   EXPECT_FALSE(finder->Find(getpid()));

@@ -18,7 +18,7 @@ class TEnvBlock {
   void ApplyValues(const std::vector<std::string>& lines);  // "NAME=value"; a line without "=" is skipped
   void RemoveVariable(std::string_view name);
   const std::vector<std::string>& GetEnvironmentBlock() const { return FVariables; }  // "NAME=value", in order
-  std::string GetEnvironmentBlockText() const;                                       // each line ended by CR LF
+  std::string GetEnvironmentBlockText() const;                                        // each line ended by CR LF
 
  private:
   std::vector<std::string>::iterator Find(std::string_view name);

@@ -27,8 +27,11 @@ std::string StatFields(const std::filesystem::path& folder) {
 class TMwDialogMonitor : public IMwDialogMonitor {
  public:
   TMwDialogMonitor(int processID, std::unique_ptr<IDialogFinder> finder)
-      : FFolder("/proc/" + std::to_string(processID)), FProcess(int(syscall(SYS_pidfd_open, processID, 0))), FFinder(std::move(finder)),
-        FID(processID), FActive(FFinder && FProcess.IsOpen()) {}
+      : FFolder("/proc/" + std::to_string(processID)),
+        FProcess(int(syscall(SYS_pidfd_open, processID, 0))),
+        FFinder(std::move(finder)),
+        FID(processID),
+        FActive(FFinder && FProcess.IsOpen()) {}
 
   bool GetActive() const override { return FActive; }
   TMwDialogState GetDialogState() const override { return FState; }
@@ -67,7 +70,8 @@ class TMwDialogMonitor : public IMwDialogMonitor {
     }
     bool changed = std::exchange(FActivity, activity) != activity;
     std::error_code error;
-    for (const auto& thread : std::filesystem::directory_iterator(FFolder / "task", error)) changed |= StatFields(thread.path()).starts_with('D');
+    for (const auto& thread : std::filesystem::directory_iterator(FFolder / "task", error))
+      changed |= StatFields(thread.path()).starts_with('D');
     return !changed;
   }
 
@@ -101,7 +105,8 @@ class TMwDialogMonitor : public IMwDialogMonitor {
 
 }  // namespace
 
-std::shared_ptr<IMwDialogMonitor> CreateDialogMonitor(int processID, std::unique_ptr<IDialogFinder> finder, std::chrono::milliseconds interval) {
+std::shared_ptr<IMwDialogMonitor> CreateDialogMonitor(int processID, std::unique_ptr<IDialogFinder> finder,
+                                                      std::chrono::milliseconds interval) {
   auto monitor = std::make_shared<TMwDialogMonitor>(processID, std::move(finder));
   if (!monitor->GetActive()) return monitor;
   // The thread keeps the monitor: a program that nobody waits for is watched too.

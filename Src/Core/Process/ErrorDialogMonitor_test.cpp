@@ -17,7 +17,9 @@ struct TScreen {
 
 struct TFakeFinder : IDialogFinder {
   explicit TFakeFinder(std::shared_ptr<TScreen> screen) : Screen(std::move(screen)) {}
-  std::optional<TWindow> Find(int) override { return ++Screen->Looks % Screen->Every == 0 && !Screen->Closed ? std::optional<TWindow>(7) : std::nullopt; }
+  std::optional<TWindow> Find(int) override {
+    return ++Screen->Looks % Screen->Every == 0 && !Screen->Closed ? std::optional<TWindow>(7) : std::nullopt;
+  }
   bool IsDialog(TWindow) override { return !Screen->Closed; }
   std::string ReadText(TWindow) override { return "Error\r\nDisk full\r\n"; }
   void AskToClose(TWindow) override { Screen->Closed = Screen->Obeys; }

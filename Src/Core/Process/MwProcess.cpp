@@ -77,7 +77,8 @@ int TMwProcess::Run(TStrings* output) {
   FTimedOut = false;
   FCallBackFailure = nullptr;
   TStartInfo info = Describe();
-  TStream streams[] = {{&IStdIOCallback::OnStdOutData, output, &streams[1], RedirectStdOut}, {&IStdIOCallback::OnStdErrData, output, &streams[0], RedirectStdErr}};
+  TStream streams[] = {{&IStdIOCallback::OnStdOutData, output, &streams[1], RedirectStdOut},
+                       {&IStdIOCallback::OnStdErrData, output, &streams[0], RedirectStdErr}};
   std::unique_ptr<TMwPipeWriter> writer;
   TFileHandle ends[3];  // those of the program
   ends[0] = OpenInput(writer);
@@ -226,7 +227,8 @@ int TMwProcess::Wait(TChild& child, std::span<TStream, 2> streams) {
 
 void TMwProcess::Read(TStream& stream) {
   std::vector<TMwPipeReader::TOutput> outputs;
-  for (TStream* each : {std::min(&stream, stream.Other), std::max(&stream, stream.Other)}) {  // what came at the same time: plain output first
+  for (TStream* each :
+       {std::min(&stream, stream.Other), std::max(&stream, stream.Other)}) {  // what came at the same time: plain output first
     if (each->Pipe.IsOpen()) outputs.push_back({std::move(each->Pipe), [this, each](const std::string& line) { AddLine(*each, line); }});
   }
   stream.Reader = std::make_unique<TMwPipeReader>(std::move(outputs), Encoding);

@@ -29,7 +29,9 @@ struct TStartInfo;
 enum TMwExecuteThreadPriority { tpNormal, tpAboveNormal, tpBelowNormal, tpIdle };
 CORVANE_ENUM(TMwExecuteThreadPriority, "tpNormal", "tpAboveNormal", "tpBelowNormal", "tpIdle")
 
-struct EProcessError : Exception { using Exception::Exception; };
+struct EProcessError : Exception {
+  using Exception::Exception;
+};
 
 // Receives a program's output while it runs: up to eight lines at a time, joined by CR LF. Called on a thread of the process, never by two at once.
 class IStdIOCallback {
@@ -52,9 +54,9 @@ class TMwProcess {
   TMwProcess(const TMwProcess&) = delete;
   TMwProcess& operator=(const TMwProcess&) = delete;
 
-  std::string Executable;              // a path, or a name that is looked up in PATH; one pair of quotes around it is ignored
-  std::string Params;                  // split at blanks outside quotes
-  std::vector<std::string> Arguments;  // used in place of Params when not empty
+  std::string Executable;                            // a path, or a name that is looked up in PATH; one pair of quotes around it is ignored
+  std::string Params;                                // split at blanks outside quotes
+  std::vector<std::string> Arguments;                // used in place of Params when not empty
   void SetCommandLine(const TCommandLine& builder);  // sets both
 
   std::string StartDir;                           // empty: the engine's current folder
@@ -63,15 +65,15 @@ class TMwProcess {
   std::string InputFile;                          // its content becomes the standard input
   bool RedirectStdOut = true;                     // these two hold only with a callback or a captured run
   bool RedirectStdErr = true;
-  bool RedirectStdIn = false;                     // WriteString feeds the standard input
-  TEncoding Encoding = TEncoding::UTF8;           // of all three streams
-  IStdIOCallback* CallBack = nullptr;             // without one a waited run shows its output to nobody
+  bool RedirectStdIn = false;            // WriteString feeds the standard input
+  TEncoding Encoding = TEncoding::UTF8;  // of all three streams
+  IStdIOCallback* CallBack = nullptr;    // without one a waited run shows its output to nobody
   // Gets the lines of what isn't redirected, as the callback gets the others. Without it they go where the engine's own output goes.
   std::function<void(const std::string& text)> OnOtherOutput;
-  bool HideWindow = true;                         // programs have no window of their own here
+  bool HideWindow = true;  // programs have no window of their own here
 
   bool WaitForCompletion = true;
-  unsigned Timeout = 0;            // in milliseconds; 0: no limit
+  unsigned Timeout = 0;  // in milliseconds; 0: no limit
   bool TerminateOnTimeout = true;
   std::shared_ptr<TEvent> TerminateEvent;  // its signal ends the program
   bool EndsWhenAsked = false;              // it gets a few seconds to clean up before it is made to end
@@ -116,7 +118,7 @@ class TMwProcess {
   void AddLine(TStream& stream, const std::string& line);
   void Deliver(TStream& stream);
 
-  std::mutex FChildLock;  // guards the next three
+  std::mutex FChildLock;     // guards the next three
   TChild* FChild = nullptr;  // while it is waited for
   TMwPipeWriter* FWriter = nullptr;
   bool FTerminated = false;

@@ -208,7 +208,11 @@ TEST_F(Process, GoesOnAloneWhenNobodyWaits) {
 }
 
 TEST_F(Process, TellsWhyItDidNotStart) {
-  struct { std::function<void(TMwProcess&)> change; const char* message; int code; } cases[] = {
+  struct {
+    std::function<void(TMwProcess&)> change;
+    const char* message;
+    int code;
+  } cases[] = {
       {[](auto& p) { p.Executable = "  "; }, "IProcess - Executable property not set", 0},
       {[](auto& p) { p.Executable = "/no/such program"; }, "Failed to execute program. Error : No such file or directory", ENOENT},
       {[](auto& p) { p.Executable = "no-such-program"; }, "Failed to execute program. Error : No such file or directory", ENOENT},

@@ -73,7 +73,8 @@ void TMwPipeReader::Run() {
     if (!source.Pipe.IsOpen()) continue;
     std::thread([pipe = std::move(source.Pipe)] {
       char rest[4096];
-      while (read(pipe.Get(), rest, sizeof rest) > 0) {}
+      while (read(pipe.Get(), rest, sizeof rest) > 0) {
+      }
     }).detach();
   }
 }

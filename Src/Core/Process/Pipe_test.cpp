@@ -29,15 +29,17 @@ TTexts Lines(const TTexts& pieces, TEncoding encoding = TEncoding::UTF8) {
 }
 
 TEST(PipeReader, CutsOutputIntoLines) {
-  struct { TTexts pieces; TTexts lines; } cases[] = {
-      {{"a\r\nb\nc"}, {"a", "b", "c"}},
-      {{"x\r", "\ny"}, {"x", "y"}},
-      {{"x\r", "y\r"}, {"x", "y"}},
-      {{"10%\r20%\r\n\n"}, {"10%", "20%", ""}},
-      {{std::string("a\0b\tc\x1b[1m\bd\n", 12)}, {"a b\tc[1md"}},
-      {{"caf\xc3", "\xa9 \xf0\x9f", "\x98\x80\n"}, {"caf\u00e9 \U0001F600"}},
-      {{"bad \xff\xc3"}, {"bad \uFFFD\uFFFD"}},
-      {{}, {}}};
+  struct {
+    TTexts pieces;
+    TTexts lines;
+  } cases[] = {{{"a\r\nb\nc"}, {"a", "b", "c"}},
+               {{"x\r", "\ny"}, {"x", "y"}},
+               {{"x\r", "y\r"}, {"x", "y"}},
+               {{"10%\r20%\r\n\n"}, {"10%", "20%", ""}},
+               {{std::string("a\0b\tc\x1b[1m\bd\n", 12)}, {"a b\tc[1md"}},
+               {{"caf\xc3", "\xa9 \xf0\x9f", "\x98\x80\n"}, {"caf\u00e9 \U0001F600"}},
+               {{"bad \xff\xc3"}, {"bad \uFFFD\uFFFD"}},
+               {{}, {}}};
   for (auto& c : cases) EXPECT_EQ(Lines(c.pieces), c.lines);
 }
 
@@ -62,7 +64,11 @@ TEST(PipeReader, LosesNothingThatComesJustBeforeTheEnd) {
 TEST(PipeReader, DecodesOtherEncodingsAcrossPieces) {
   EXPECT_EQ(Lines({"caf\x82\n"}, TEncoding{850}), TTexts{"caf\u00e9"});
   EXPECT_EQ(Lines({std::string("a\0\n", 3), std::string("\0b\0", 3)}, TEncoding::UTF16), (TTexts{"a", "b"}));
-  EXPECT_EQ(Lines({std::string("a\0\0\xd8" "b\0", 6)}, TEncoding::UTF16), TTexts{"a\uFFFDb"});
+  EXPECT_EQ(Lines({std::string("a\0\0\xd8"
+                               "b\0",
+                               6)},
+                  TEncoding::UTF16),
+            TTexts{"a\uFFFDb"});
 }
 
 TEST(EnvBlock, LaysValuesOverTheEnginesEnvironment) {

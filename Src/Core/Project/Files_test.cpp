@@ -149,11 +149,14 @@ std::string Legacy(const std::string& properties, const std::string& onFailure) 
 }
 
 TEST_F(TProjectFiles, AnActionOfAMissingPackageIsNoPropertyInXml) {
-  WriteAll(Dir / "a.cvx5", "<corvane><project><oldproperty>1</oldproperty><target><name>Default</name><rootaction><tgoneaction><source>a</source></tgoneaction>"
-                           "</rootaction></target></project></corvane>");
+  WriteAll(
+      Dir / "a.cvx5",
+      "<corvane><project><oldproperty>1</oldproperty><target><name>Default</name><rootaction><tgoneaction><source>a</source></tgoneaction>"
+      "</rootaction></target></project></corvane>");
   TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };
   TFinally restore([] { TSerializationRegistry::ClassNotFoundProc = nullptr; });
-  EXPECT_THAT([&] { Load(Dir / "a.cvx5"); }, ::testing::ThrowsMessage<Exception>(::testing::HasSubstr("class : tgoneaction not registered")));
+  EXPECT_THAT([&] { Load(Dir / "a.cvx5"); },
+              ::testing::ThrowsMessage<Exception>(::testing::HasSubstr("class : tgoneaction not registered")));
 }
 
 TEST_F(TProjectFiles, OlderProjectsAreBroughtUpToDate) {
@@ -204,7 +207,8 @@ TEST_F(TProjectFiles, WhatIsNoProjectIsRefused) {
     return text;
   };
   WriteAll(Dir / "deep.cvx5", "<corvane><project>" + nested("<target>", "</target>") + "</project></corvane>");
-  WriteAll(Dir / "deep.cvp4", "<BXXML><Object Class='TMwProject'>" + nested("<Object Class='TTargetParamValueList'>", "</Object>") + "</Object></BXXML>");
+  WriteAll(Dir / "deep.cvp4",
+           "<BXXML><Object Class='TMwProject'>" + nested("<Object Class='TTargetParamValueList'>", "</Object>") + "</Object></BXXML>");
   for (const char* name : {"deep.cvx5", "deep.cvp4"})
     EXPECT_THAT([&] { Load(Dir / name); }, ::testing::ThrowsMessage<Exception>(::testing::HasSubstr("nested too deeply"))) << name;
   for (const char* name : {"a.cvx5", "a.cvp4"}) {

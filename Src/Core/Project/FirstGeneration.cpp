@@ -15,21 +15,20 @@ constexpr const char* kNamespace = "\\s+xmlns:brantex\\s*=\\s*(\"[^\"]*\"|'[^']*
 std::string Rewrite(std::string text) {
   text = Text::ReplaceNoCase(text, "<?xml version=\"1.0\"?>", "<?xml version=\"1.0\" encoding=\"ISO-8859-1\" ?>");
   text = RegEx::Replace(text, kNamespace, "", {RegExOption::IgnoreCase});
-  static constexpr std::pair<const char*, const char*> changes[] = {
-      {"\"TExportFormat\">XML<", "\"TExportFormat\">efXML<"},
-      {"\"TExportFormat\">HTML<", "\"TExportFormat\">efHTML<"},
-      {"\"TExportFormat\">Text<", "\"TExportFormat\">efText<"},
-      {"brantex:PropertyType", "type"},
-      {"brantex:PropertyName", "name"},
-      {"brantex:", ""},
-      {"TBxDotNetBuildAction", "TMwXX"},  // holds the next name
-      {"TBuildAction", "TMwAction"},
-      {"TMwXX", "TBxDotNetBuildAction"},
-      {"ExpandExpression", "Action.ExpandExpression"},
-      {"SetLogTitle", "Action.SetLogTitle"},
-      {"SetRunTitle", "Action.SetLogTitle"},
-      {"ExportLogFile", "'- ExportLogFile not available in Mw2"},
-      {"ExportLogRunFile", "'- ExportLogRunFile not available in Mw2"}};
+  static constexpr std::pair<const char*, const char*> changes[] = {{"\"TExportFormat\">XML<", "\"TExportFormat\">efXML<"},
+                                                                    {"\"TExportFormat\">HTML<", "\"TExportFormat\">efHTML<"},
+                                                                    {"\"TExportFormat\">Text<", "\"TExportFormat\">efText<"},
+                                                                    {"brantex:PropertyType", "type"},
+                                                                    {"brantex:PropertyName", "name"},
+                                                                    {"brantex:", ""},
+                                                                    {"TBxDotNetBuildAction", "TMwXX"},  // holds the next name
+                                                                    {"TBuildAction", "TMwAction"},
+                                                                    {"TMwXX", "TBxDotNetBuildAction"},
+                                                                    {"ExpandExpression", "Action.ExpandExpression"},
+                                                                    {"SetLogTitle", "Action.SetLogTitle"},
+                                                                    {"SetRunTitle", "Action.SetLogTitle"},
+                                                                    {"ExportLogFile", "'- ExportLogFile not available in Mw2"},
+                                                                    {"ExportLogRunFile", "'- ExportLogRunFile not available in Mw2"}};
   for (const auto& [from, to] : changes) text = Text::ReplaceNoCase(text, from, to);
   return text;
 }

@@ -2,6 +2,7 @@
 
 namespace Brantex {
 
+// clang-format off
 const TClass& TMwProjectGlobalScript::Class() {
   static const TClass& info = Describe<TMwProjectGlobalScript, TSerializableObject>("TMwProjectGlobalScript")
       .StoredAs("project.globalscript")

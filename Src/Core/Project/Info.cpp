@@ -85,11 +85,12 @@ void TMwProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm, IVariab
 
 void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
   for (const PVariable& variable : variables.Variables()) {
-    if (!variable->GetIsPersistent() || variable->GetIsProxy() || !variable->CanConvertToString()) continue;  // a proxy is another project's
+    if (!variable->GetIsPersistent() || variable->GetIsProxy() || !variable->CanConvertToString())
+      continue;  // a proxy is another project's
     TKeptValue value{{}, variable->GetIsLiteral()};
     try {
       value.Text = variable->GetAsVariant().ToText();  // as it is, without the variable's format
-    } catch (const Exception&) {  // a macro that has no value now
+    } catch (const Exception&) {                       // a macro that has no value now
       continue;
     }
     if (variable->GetIsPassword()) value.Text = TCryptoUtils::EncryptString(algorithm, value.Text);

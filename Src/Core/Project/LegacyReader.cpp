@@ -84,8 +84,9 @@ void UpgradeActionLists(const PProject& project) {
 PProject TBxXMLProjectReader::LoadFromStream(std::string_view bytes) {
   if (FVersion < TProjectFileVersion::cv1 || FVersion > TProjectFileVersion::cv4)
     throw Exception("Cannot load CV5 project using TBxXMLProjectReader");
-  TXmlDocument document =
-      FVersion == TProjectFileVersion::cv1 && IsMw1Project(bytes) ? TXmlDocument::FromText(ConvertMw1Project(Text::FromBytes(bytes))) : LoadProjectXml(bytes);
+  TXmlDocument document = FVersion == TProjectFileVersion::cv1 && IsMw1Project(bytes)
+                              ? TXmlDocument::FromText(ConvertMw1Project(Text::FromBytes(bytes)))
+                              : LoadProjectXml(bytes);
   if (FVersion <= TProjectFileVersion::cv3) RenameScopes(document);
   if (FVersion <= TProjectFileVersion::cv2) MakeGlobalScripts(document);
   // The list that every new project has would stand beside those of the file.

@@ -248,6 +248,7 @@ std::shared_ptr<TMwActionValidateErrorList> TMwProject::ValidateSelectedActions(
 
 TVariant TMwProject::FindExpressionObject(std::string_view name) { return Brantex::FindExpressionObject(*this, name); }
 
+// clang-format off
 const TClass& TMwProject::Class() {
   static const TClass& info = Describe<TMwProject, TSerializableObject>("TMwProject")
       .StoredAs("project")
@@ -260,6 +261,7 @@ const TClass& TMwProject::Class() {
       .Public<&TMwProject::GetEditPassword, &TMwProject::SetEditPassword>("EditPassword");
   return info;
 }
+// clang-format on
 
 void TMwProject::RegisterTypes() {
   TSerializationRegistry::RegisterClasses<TMwProject, TMwProjectGlobalScript>();

@@ -187,8 +187,8 @@ TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   Project->GetInfo().ActionPersistValue("{a}", "count", "2 <&\"");
   Project->GetInfo().PropertySetPersistValue("Version", "Major", "5");
   Project->SetProjectNotes("x]]>y");
-  Project->GetInfo().ApplyProjectProperties(Project->GetProjectAuthor(), Project->GetProjectNotes(), EncodeDateTime(2024, 2, 29, 10, 20, 30),
-                                            TDateTime{(3600 + 2 * 60 + 3) / 86400.0}, false);
+  Project->GetInfo().ApplyProjectProperties(Project->GetProjectAuthor(), Project->GetProjectNotes(),
+                                            EncodeDateTime(2024, 2, 29, 10, 20, 30), TDateTime{(3600 + 2 * 60 + 3) / 86400.0}, false);
   auto names = Project->GetVariables();
   names->AddVariable("Items", {}, TVariableType::btInteger, "%d items", "0", false, false, true)->SetAsVariant(5);
   names->AddVariable("Word", {}, TVariableType::btPassword, {}, "old", false, false, true)->SetAsVariant("new \"secret\"");

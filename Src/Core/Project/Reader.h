@@ -10,8 +10,8 @@ class IProjectReader {
   virtual ~IProjectReader() = default;
   bool GetIsModified() const { return FVersion < cCurrentProjectFileVersion; }  // an older project differs from what its file holds
   TProjectFileVersion GetProjectVersion() const { return FVersion; }
-  virtual PProject LoadFromFile(const std::string& fileName);       // raises
-  virtual PProject LoadFromStream(std::string_view bytes) = 0;      // the project's text, even when its file is compressed
+  virtual PProject LoadFromFile(const std::string& fileName);   // raises
+  virtual PProject LoadFromStream(std::string_view bytes) = 0;  // the project's text, even when its file is compressed
 
  protected:
   const TProjectFileVersion FVersion;

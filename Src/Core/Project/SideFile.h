@@ -13,10 +13,10 @@ class TSideFile {
   TSideFile(std::string extension, std::string loadName, std::string saveName)
       : FExtension(std::move(extension)), FLoadName(std::move(loadName)), FSaveName(std::move(saveName)) {}
   void SetProjectFilename(const std::string& projectFileName);
-  const std::string& GetFileName() const { return FFileName; }     // empty without a project file
+  const std::string& GetFileName() const { return FFileName; }  // empty without a project file
   std::string GetSibling(const std::string& extension) const;
-  std::optional<TXmlDocument> Load() const;                        // nothing when there is no file
-  void Save(const TXmlDocument& document) const;                   // a new file may be read by those who may read the project's
+  std::optional<TXmlDocument> Load() const;       // nothing when there is no file
+  void Save(const TXmlDocument& document) const;  // a new file may be read by those who may read the project's
 
  private:
   std::string FExtension, FLoadName, FSaveName, FProjectFileName, FFileName;

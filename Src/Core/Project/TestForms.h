@@ -20,8 +20,10 @@ inline void Fill(TSerializableObject& object) {
       case TValueKind::Strings: value = "x=1\r\n\r\n]]>\r\n"; break;
       case TValueKind::Boolean: value = GetPropAsString(object, *property) == "True" ? "False" : "True"; break;
       case TValueKind::Enumeration: value = property->Type.Enum->Members.back(); break;
-      case TValueKind::Integer: case TValueKind::Int64: value = "7"; break;
-      case TValueKind::Float: case TValueKind::DateTime: value = "1.5"; break;
+      case TValueKind::Integer:
+      case TValueKind::Int64: value = "7"; break;
+      case TValueKind::Float:
+      case TValueKind::DateTime: value = "1.5"; break;
       default: continue;
     }
     SetPropAsString(object, *property, value);

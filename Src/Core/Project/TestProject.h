@@ -16,6 +16,7 @@ struct TTestAction : TMwAction {
   std::shared_ptr<TStrings> Lines = New<TStrings>();
 };
 
+// clang-format off
 inline const TClass& TTestAction::Class() {
   static const TClass& info = Describe<TTestAction, TMwAction>("TTestAction")
       .StoredAs("action.test")
@@ -27,6 +28,7 @@ inline const TClass& TTestAction::Class() {
       .Published<&TTestAction::Lines>("Lines");
   return info;
 }
+// clang-format on
 
 inline void RegisterProjectTypes() {
   InitCore();

@@ -23,6 +23,7 @@ PProjectObject TMwProjectObjectDesignServiceImpl::GetRegisteredObject(const std:
   return FProject ? FProject->GetProjectObjectService()->GetRegisteredObject(name, category) : nullptr;
 }
 
+// clang-format off
 const TClass& TMwProjectObjectDesignServiceImpl::Class() {
   static const TClass& info = Describe<TMwProjectObjectDesignServiceImpl>("TMwProjectObjectDesignServiceImpl")
       .Method<&TMwProjectObjectDesignServiceImpl::GetObjectList>("GetObjectList", {"category"})

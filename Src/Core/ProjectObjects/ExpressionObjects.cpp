@@ -97,8 +97,10 @@ class TFileSetDescriptor : public TObjectDescriptor {
   static TVariant AllFiles(const TVariant& owner, const TArguments& arguments) {
     const IMwFileSet& set = *owner.ToObject<TFileSetDescriptor>()->FSet.Get();
     if (arguments.size() > 2) {
-      throw Exception(Format("No known definition of AllFiles takes [%d] argument(s). AllFiles function is defined as "
-                             "AllFiles(quoteChr : TFileSetQuoteType = None; sepType: TFileSetSepType = None).", {int(arguments.size())}));
+      throw Exception(
+          Format("No known definition of AllFiles takes [%d] argument(s). AllFiles function is defined as "
+                 "AllFiles(quoteChr : TFileSetQuoteType = None; sepType: TFileSetSepType = None).",
+                 {int(arguments.size())}));
     }
     TFileSetQuoteType quote = arguments.empty() ? set.GetOutputQuoting() : CheckedQuoteOf(arguments[0], "AllFiles");
     return set.GetFileListAsString(quote, arguments.size() < 2 ? set.GetOutputSeparator() : SeparatorOf(arguments[1]));
@@ -107,8 +109,10 @@ class TFileSetDescriptor : public TObjectDescriptor {
   static TVariant File(const TVariant& owner, const TArguments& arguments) {
     const IMwFileSet& set = *owner.ToObject<TFileSetDescriptor>()->FSet.Get();
     if (arguments.empty() || arguments.size() > 2) {
-      throw Exception(Format("No known definition of File takes [%d] argument(s). File function is defined as "
-                             "File(fileIndex : integer; quoteChr : TFileSetQuoteType = None).", {int(arguments.size())}));
+      throw Exception(
+          Format("No known definition of File takes [%d] argument(s). File function is defined as "
+                 "File(fileIndex : integer; quoteChr : TFileSetQuoteType = None).",
+                 {int(arguments.size())}));
     }
     int64_t index = TryStrToInt(arguments[0]).value_or(-1);
     if (index < 0 || index >= set.GetCount()) {

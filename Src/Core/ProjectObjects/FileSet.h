@@ -17,7 +17,7 @@ class IMwFileSet : public IProjectObject {
  public:
   // Expands the settings for the action, walks and sorts; raises "Failed to prepare FileSet.". A stop leaves what was found so far.
   virtual void RefreshFileSet(IMwActionInternal& action) = 0;
-  virtual void Refresh() = 0;  // only walks, with the settings expanded last
+  virtual void Refresh() = 0;                                       // only walks, with the settings expanded last
   virtual const std::vector<std::string>& GetFileList() const = 0;  // full names
   int GetCount() const { return int(GetFileList().size()); }
   std::string GetFileName(int index) const { return index >= 0 && index < GetCount() ? GetFileList()[size_t(index)] : std::string(); }

@@ -146,6 +146,7 @@ PProjectObject TMwProjectObjectList::AquireObject(const std::string& name, const
 
 bool TMwProjectObjectList::ReleaseObject(const PProjectObject& object) { return TObjectLocks::All().Release(object); }
 
+// clang-format off
 const TClass& TMwProjectObjectList::Class() {
   static const TClass& info = Describe<TMwProjectObjectList>("TMwProjectObjectList")
       .Published<&TMwProjectObjectList::GetCount>("Count")

@@ -110,6 +110,7 @@ std::vector<std::shared_ptr<TMwListObject>> GetLists(const std::string& typeName
   return DesignObjects<TMwListObject>(typeNames, &TMwListObject::TypeName);
 }
 
+// clang-format off
 const TClass& TMwListObject::Class() {
   static const TClass& info = Describe<TMwListObject, TSerializableObject>("TMwListObject")
       .StoredAs("list")

@@ -8,7 +8,9 @@
 
 namespace Brantex {
 
-struct EListException : Exception { using Exception::Exception; };
+struct EListException : Exception {
+  using Exception::Exception;
+};
 
 enum class TMwListType { ltQueue, ltStack };
 CORVANE_ENUM(TMwListType, "ltQueue", "ltStack")
@@ -41,8 +43,8 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   void Push(const std::string& item, bool isLiteral = false);
   void Push(const TStrings& items, bool areLiterals = false);
   void Insert(const std::string& item, int index, bool isLiteral = false);
-  TItem Peek() const;                // raises when there is none
-  TItem Pop(int waitSeconds = 0);    // raises when none has come within the time
+  TItem Peek() const;              // raises when there is none
+  TItem Pop(int waitSeconds = 0);  // raises when none has come within the time
 
  private:
   void Add(const std::string& item, bool isLiteral = false);

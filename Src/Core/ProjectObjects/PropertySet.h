@@ -6,7 +6,9 @@
 
 namespace Brantex {
 
-struct EPropertySetException : Exception { using Exception::Exception; };
+struct EPropertySetException : Exception {
+  using Exception::Exception;
+};
 
 // A named group of typed values that actions, expressions and scripts read and write by the name of the property, without case.
 class IPropertySet : public IProjectObject {

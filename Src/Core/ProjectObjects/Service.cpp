@@ -20,6 +20,7 @@ void TMwProjectObjectServiceImpl::ReleaseObject(const PProjectObject& object) {
   if (!FList->ReleaseObject(object) && FRootProject) FRootProject->GetProjectObjectService()->ReleaseObject(object);
 }
 
+// clang-format off
 const TClass& TMwProjectObjectServiceImpl::Class() {
   static const TClass& info = Describe<TMwProjectObjectServiceImpl>("TMwProjectObjectServiceImpl")
       .Method<&TMwProjectObjectServiceImpl::RegisterObject>("RegisterObject", {"obj"})
@@ -30,6 +31,7 @@ const TClass& TMwProjectObjectServiceImpl::Class() {
       .Method<&TMwProjectObjectServiceImpl::ReleaseObject>("ReleaseObject", {"obj"});
   return info;
 }
+// clang-format on
 
 std::vector<PProjectObject> MergedObjects(const TMwProjectObjectList& own, const PProject& rootProject) {
   std::vector<PProjectObject> out = *own.Items();
@@ -50,6 +52,7 @@ std::shared_ptr<TMwPropertySetList> TMwPropertySetServiceImpl::GetPropertySetLis
   return New<TMwPropertySetList>(std::move(sets));
 }
 
+// clang-format off
 const TClass& TMwPropertySetServiceImpl::Class() {
   static const TClass& info = Describe<TMwPropertySetServiceImpl>("TMwPropertySetServiceImpl")
       .Method<&TMwPropertySetServiceImpl::GetPropertySetList>("GetPropertySetList", {"names"})

@@ -72,9 +72,10 @@ void TVersionInfoContainer::SetProperty(const std::string& name, const std::stri
     else if (FileType == type) FileType = TVersionFileType::Application;
     return;
   }
-  for (auto& [property, flag] : {std::pair("AutoUpdateFileVersionString", &AutoUpdateFileVersionString),
-                                 std::pair("AutoUpdateProductVersionString", &AutoUpdateProductVersionString),
-                                 std::pair("LinkProductVersion", &LinkFileAndProductVersion), std::pair("IncludeCompileDate", &IncludeCompileDate)}) {
+  for (auto& [property, flag] :
+       {std::pair("AutoUpdateFileVersionString", &AutoUpdateFileVersionString),
+        std::pair("AutoUpdateProductVersionString", &AutoUpdateProductVersionString),
+        std::pair("LinkProductVersion", &LinkFileAndProductVersion), std::pair("IncludeCompileDate", &IncludeCompileDate)}) {
     if (name == property) {
       *flag = TryStrToBool(value).value_or(true);
       return;
@@ -95,7 +96,8 @@ void TVersionInfoContainer::SetProperty(const std::string& name, const std::stri
 
 // ---- The script ------------------------------------------------------------------------------------------------------------------------
 
-bool TVersionInfoContainer::GenerateVersionInfoRC(TStrings& script, const std::string& projectName, bool addVersionHeader, const TVersionsCallback& callback) {
+bool TVersionInfoContainer::GenerateVersionInfoRC(TStrings& script, const std::string& projectName, bool addVersionHeader,
+                                                  const TVersionsCallback& callback) {
   if (!IsSpecial) VersionInfoKeys.SetValue("SpecialBuildDetails", "");
   TStrings keys(VersionInfoKeys.Lines());
   if (IncludeCompileDate) keys.SetValue("CompileDate", FormatDateTime("d mmmm yyyy hh:nn", Now()));
@@ -110,9 +112,10 @@ bool TVersionInfoContainer::GenerateVersionInfoRC(TStrings& script, const std::s
   AddMissing(keys, "ProductVersion");
 
   const std::string language = Format("%.4x%.4x", {Locale, CodePage});
-  AddLines(script, {"FILEVERSION " + Commas(fileVersion), "PRODUCTVERSION " + Commas(FourNumbers(productVersion, fileVersion)), "FILEFLAGSMASK 0x3FL",
-                    "FILEFLAGS " + GetFileFlagString(), "FILEOS 0x40004L", Format("FILETYPE 0x%dL", {int(FileType)}), Format("FILESUBTYPE 0x%.2xL", {FileSubType}),
-                    "BEGIN", "    BLOCK \"StringFileInfo\"", "    BEGIN", "         BLOCK \"" + language + "\"", "         BEGIN"});
+  AddLines(script, {"FILEVERSION " + Commas(fileVersion), "PRODUCTVERSION " + Commas(FourNumbers(productVersion, fileVersion)),
+                    "FILEFLAGSMASK 0x3FL", "FILEFLAGS " + GetFileFlagString(), "FILEOS 0x40004L", Format("FILETYPE 0x%dL", {int(FileType)}),
+                    Format("FILESUBTYPE 0x%.2xL", {FileSubType}), "BEGIN", "    BLOCK \"StringFileInfo\"", "    BEGIN",
+                    "         BLOCK \"" + language + "\"", "         BEGIN"});
   for (int i = 0; i < keys.Count(); ++i) {
     const std::string name = keys.GetName(i);
     std::string value = keys.GetValueFromIndex(i);

@@ -23,7 +23,7 @@ class TVersionInfoContainer {
   int FileSubType = 0, Locale = 1033, CodePage = 1252;
   TStrings VersionInfoKeys;  // name=value: the texts of the resource
   bool IncludeCompileDate = false;
-  bool LinkFileAndProductVersion = true;  // the product has the file's version
+  bool LinkFileAndProductVersion = true;                                            // the product has the file's version
   bool AutoUpdateFileVersionString = true, AutoUpdateProductVersionString = false;  // the texts follow the numbers
 
   std::string GetFileVersion() const;
@@ -36,7 +36,8 @@ class TVersionInfoContainer {
   // Told both versions, which it may change; false ends the script there.
   using TVersionsCallback = std::function<bool(std::string& fileVersion, std::string& productVersion)>;
   // Adds the lines of the script. False when a value does not expand or the callback says so; the lines so far then stay.
-  bool GenerateVersionInfoRC(TStrings& script, const std::string& projectName, bool addVersionHeader, const TVersionsCallback& callback = {});
+  bool GenerateVersionInfoRC(TStrings& script, const std::string& projectName, bool addVersionHeader,
+                             const TVersionsCallback& callback = {});
 
  private:
   void SetProperty(const std::string& name, const std::string& value);

@@ -6,7 +6,9 @@ namespace {
 using testing::HasSubstr;
 using testing::Not;
 
-const TVersionInfoContainer::TTryExpandProc cAsItIs = [](const std::string&, const std::string& value, std::string& result) { return result = value, true; };
+const TVersionInfoContainer::TTryExpandProc cAsItIs = [](const std::string&, const std::string& value, std::string& result) {
+  return result = value, true;
+};
 
 std::string ScriptOf(TVersionInfoContainer& version) {
   TStrings script;
@@ -86,11 +88,12 @@ TEST(VersionScript, TakesOverAPropertySet) {
   EXPECT_EQ(version.GetFileVersion(), "5.0.0.0");
   EXPECT_EQ(version.VersionInfoKeys.GetValue("Old"), "kept");
 
-  TFakeSet info("Win32 Version Info", {"FileTypeDRV=True", "DLL=False", "FileFlagSpecial=True", "DebugBuild=False", "Locale=1031", "CompanyName=Us",
-                                       "FileVersionString=five", "AutoUpdateFileVersionString=False"});
+  TFakeSet info("Win32 Version Info", {"FileTypeDRV=True", "DLL=False", "FileFlagSpecial=True", "DebugBuild=False", "Locale=1031",
+                                       "CompanyName=Us", "FileVersionString=five", "AutoUpdateFileVersionString=False"});
   version.LoadFromPropertySet(info);
   const std::string script = ScriptOf(version);
-  for (const char* line : {"FILEFLAGS 0x20L", "FILETYPE 0x3L", "\"040704E4\"", "\"CompanyName\", \"Us\\0\"", "\"FileVersion\", \"five\\0\"", "\"FileFlagSpecial\", \"True\\0\""}) {
+  for (const char* line : {"FILEFLAGS 0x20L", "FILETYPE 0x3L", "\"040704E4\"", "\"CompanyName\", \"Us\\0\"", "\"FileVersion\", \"five\\0\"",
+                           "\"FileFlagSpecial\", \"True\\0\""}) {
     EXPECT_THAT(script, HasSubstr(line));
   }
   EXPECT_THAT(script, Not(HasSubstr("Old")));

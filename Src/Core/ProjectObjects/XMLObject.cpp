@@ -34,6 +34,7 @@ void RegisterXMLObjectTypes() {
   TXMLObjectTypeRegistry::RegisterXMLObjectClass(TMwXMLObject::Class());
 }
 
+// clang-format off
 const TClass& TMwXMLObject::Class() {
   static const TClass& info = Describe<TMwXMLObject, TSerializableObject>("TMwXMLObject")
       .StoredAs("xmldoc")

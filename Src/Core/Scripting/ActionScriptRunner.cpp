@@ -42,7 +42,8 @@ class TActionScriptRunner : public IActionScripts {
     return TBorrowedEngine(action, language, stop)->ExecuteScript(script, common, result, error);
   }
 
-  bool ExecuteOwn(TMwAction& action, TBuildScript& script, const std::vector<TCommonScript>& common, const std::stop_token& stop, TVariant& result) override {
+  bool ExecuteOwn(TMwAction& action, TBuildScript& script, const std::vector<TCommonScript>& common, const std::stop_token& stop,
+                  TVariant& result) override {
     const bool hasResult = Text::Same(script.GetScriptLanguage(), "Python");  // which has no functions here, but a variable
     if (hasResult) script.GetParams().AddNamedParam("Result", TScriptParamType::ptVar).ParamValue = true;
     TBorrowedEngine engine(action, script.GetScriptLanguage(), stop);
@@ -60,11 +61,11 @@ class TActionScriptRunner : public IActionScripts {
     TScriptParams& params = script.GetParams();
     int line = 0, column = 0;
     std::string message;
-    const std::string text =
-        (standsAlone ? "" : type->GetScriptHeader(script.GetName(), params, false)) + "\r\n" + script.GetScript() + "\r\n" +
-        (standsAlone ? "" : type->GetScriptFooter(params.ScriptType));
+    const std::string text = (standsAlone ? "" : type->GetScriptHeader(script.GetName(), params, false)) + "\r\n" + script.GetScript() +
+                             "\r\n" + (standsAlone ? "" : type->GetScriptFooter(params.ScriptType));
     if (engine->CheckScriptSyntax(text, line, column, message)) return {};
-    return script.GetName() + " script error at line " + std::to_string(std::max(line - 1, 1)) + ", char " + std::to_string(column) + ": " + message;
+    return script.GetName() + " script error at line " + std::to_string(std::max(line - 1, 1)) + ", char " + std::to_string(column) + ": " +
+           message;
   }
 
   std::string CommentToken(const std::string& language) override {

@@ -26,7 +26,10 @@ std::string IncludedName(std::string_view rest) {
 class TMwActiveScriptEngine::TSession {
  public:
   explicit TSession(TMwActiveScriptEngine& engine)
-      : FRuntime(*engine.FRuntime), FRun(engine), FEnd(engine.FEnd = {}), FEndWithRun(FRun.Stop(), [end = FEnd]() mutable { end.request_stop(); }) {
+      : FRuntime(*engine.FRuntime),
+        FRun(engine),
+        FEnd(engine.FEnd = {}),
+        FEndWithRun(FRun.Stop(), [end = FEnd]() mutable { end.request_stop(); }) {
     engine.FQuitCode.reset();
   }
   ~TSession() { FRuntime.Close(); }

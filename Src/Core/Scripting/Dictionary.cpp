@@ -83,6 +83,7 @@ bool TDictionary::Enumerate(std::vector<TVariant>& items) {
   return true;
 }
 
+// clang-format off
 const TClass& TDictionary::Class() {
   static const TClass& info = Describe<TDictionary>("Dictionary")
       .Published<&TDictionary::GetCount>("Count")

@@ -23,18 +23,14 @@ TGroup GroupOf(TVarType type) {
     case TVarType::Word:
     case TVarType::LongWord:
     case TVarType::Int64:
-    case TVarType::UInt64:
-      return TGroup::Whole;
+    case TVarType::UInt64: return TGroup::Whole;
     case TVarType::Single:
     case TVarType::Double:
-    case TVarType::Date:
-      return TGroup::Real;
+    case TVarType::Date: return TGroup::Real;
     case TVarType::Empty:
     case TVarType::Dispatch:
-    case TVarType::Unknown:
-      return TGroup::Object;
-    default:
-      return TGroup::Other;
+    case TVarType::Unknown: return TGroup::Object;
+    default: return TGroup::Other;
   }
 }
 

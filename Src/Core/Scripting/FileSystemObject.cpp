@@ -177,6 +177,7 @@ void TScriptPath::Move(std::string destination) {
 
 void TScriptPath::Delete(std::vector<TVariant>& arguments) { DeleteOne(FPath, TScriptArguments(arguments, 0, 1).Flag(0)); }
 
+// clang-format off
 const TClass& TScriptPath::Class() {
   static const TClass& info = Describe<TScriptPath>("FileOrFolder")
       .Published<&TScriptPath::GetPath>("Path")
@@ -191,6 +192,7 @@ const TClass& TScriptPath::Class() {
       .ScriptMethod<&TScriptPath::Delete>("Delete");
   return info;
 }
+// clang-format on
 
 TVariant TScriptFile::GetSize() {
   std::error_code error;
@@ -204,12 +206,14 @@ TVariant TScriptFile::OpenAsTextStream(std::vector<TVariant>& arguments) {
   return New<TFileStream>(FPath, a.Integer(0, TFileStream::ForReading), false, a.Integer(1, TFileStream::TristateFalse));
 }
 
+// clang-format off
 const TClass& TScriptFile::Class() {
   static const TClass& info = Describe<TScriptFile, TScriptPath>("File")
       .Published<&TScriptFile::GetSize>("Size")
       .ScriptMethod<&TScriptFile::OpenAsTextStream>("OpenAsTextStream");
   return info;
 }
+// clang-format on
 
 bool TScriptPaths::Enumerate(std::vector<TVariant>& items) {
   std::error_code error;
@@ -239,6 +243,7 @@ TVariant TScriptPaths::Add(std::string name) {
   return TFileSystemObject().CreateFolder((fs::path(FFolder) / Native(name)).string());
 }
 
+// clang-format off
 const TClass& TScriptPaths::Class() {
   static const TClass& info = Describe<TScriptPaths>("Folders")
       .Published<&TScriptPaths::GetCount>("Count")
@@ -246,6 +251,7 @@ const TClass& TScriptPaths::Class() {
       .Method<&TScriptPaths::Add>("Add");
   return info;
 }
+// clang-format on
 
 TVariant TScriptFolder::GetSize() {
   std::error_code error, none;
@@ -262,6 +268,7 @@ TVariant TScriptFolder::CreateTextFile(std::vector<TVariant>& arguments) {
   return Create((fs::path(FPath) / Native(a.Text(0))).string(), a.Flag(1, true), a.Flag(2));
 }
 
+// clang-format off
 const TClass& TScriptFolder::Class() {
   static const TClass& info = Describe<TScriptFolder, TScriptPath>("Folder")
       .Published<&TScriptFolder::GetSize>("Size")
@@ -271,6 +278,7 @@ const TClass& TScriptFolder::Class() {
       .ScriptMethod<&TScriptFolder::CreateTextFile>("CreateTextFile");
   return info;
 }
+// clang-format on
 
 // ---- FileSystemObject
 
@@ -370,6 +378,7 @@ void TFileSystemObject::DeleteFolder(std::vector<TVariant>& arguments) {
   for (const fs::path& path : Matching(a.Text(0), true)) DeleteOne(path, a.Flag(1));
 }
 
+// clang-format off
 const TClass& TFileSystemObject::Class() {
   static const TClass& info = Describe<TFileSystemObject>("FileSystemObject")
       .Method<&TFileSystemObject::BuildPath>("BuildPath")

@@ -21,7 +21,7 @@ class TScriptPath : public TScriptObject {
   TDateTime GetModified();
   TDateTime GetAccessed();
   std::shared_ptr<TScriptFolder> GetParent();
-  void Copy(std::vector<TVariant>& arguments);    // destination [, overwrite]
+  void Copy(std::vector<TVariant>& arguments);  // destination [, overwrite]
   void Move(std::string destination);
   void Delete(std::vector<TVariant>& arguments);  // [force]
 

@@ -19,7 +19,9 @@
 namespace Brantex {
 namespace {
 
-struct EFileNotFoundException : Exception { using Exception::Exception; };
+struct EFileNotFoundException : Exception {
+  using Exception::Exception;
+};
 
 constexpr const char* kNotFromCommandLine = "This function is not available when running from the command line.";
 
@@ -45,7 +47,7 @@ size_t ExtensionStart(std::string_view fileName) {
 enum TAnswer { mrOK = 1, mrCANCEL, mrABORT, mrRETRY, mrIGNORE, mrYES, mrNO };
 
 int DefaultAnswer(unsigned style) {
-  static const std::vector<int> answers[] = {{mrOK}, {mrOK, mrCANCEL}, {mrABORT, mrRETRY, mrIGNORE}, {mrYES, mrNO, mrCANCEL},
+  static const std::vector<int> answers[] = {{mrOK},        {mrOK, mrCANCEL},   {mrABORT, mrRETRY, mrIGNORE}, {mrYES, mrNO, mrCANCEL},
                                              {mrYES, mrNO}, {mrRETRY, mrCANCEL}};
   const std::vector<int>& buttons = answers[std::min(style & 15, 5u)];
   return buttons[std::min<size_t>(style >> 8 & 3, buttons.size() - 1)];
@@ -87,7 +89,8 @@ class TGlobalScriptFunctionsWrapper : public TObject {
   }
   TVariant InputBox(std::vector<TVariant>& arguments) { return Show(TScriptArguments(arguments, 1, 7).Text(0)), ""; }
   std::string BrowseForDirectory(const std::string& currentDir, const std::string& title) { return Show(title), std::string(); }
-  std::string BrowseForFile(const std::string& initialFile, const std::string& filter, const std::string& title, const std::string& defaultExt) {
+  std::string BrowseForFile(const std::string& initialFile, const std::string& filter, const std::string& title,
+                            const std::string& defaultExt) {
     return Show(title), std::string();
   }
 
@@ -115,7 +118,8 @@ class TGlobalScriptFunctionsWrapper : public TObject {
 
   // ---- Time and processes ----
   void Sleep(unsigned milliseconds) { TEvent().Wait(FContext.Stop, int(std::min(milliseconds, unsigned(INT32_MAX)))); }
-  std::string RunProcess(const std::string& appPath, const std::string& appParams, bool hideWin, bool mustWait, const std::string& startDir) {
+  std::string RunProcess(const std::string& appPath, const std::string& appParams, bool hideWin, bool mustWait,
+                         const std::string& startDir) {
     TStrings output;
     TEvent stopped(TEvent::ManualReset);
     std::stop_callback onStop(FContext.Stop, [&] { stopped.Set(); });
@@ -140,15 +144,21 @@ class TGlobalScriptFunctionsWrapper : public TObject {
   void SetValueInIniFile(const std::string& file, const std::string& section, const std::string& key, const std::string& value) {
     TBrantexIniFile(file).WriteString(section, key, value);
   }
-  std::string ExpandRelativePath(const std::string& path, const std::string& directory) { return TPathUtils::ExpandRelativePath(path, directory); }
+  std::string ExpandRelativePath(const std::string& path, const std::string& directory) {
+    return TPathUtils::ExpandRelativePath(path, directory);
+  }
   std::string ExtractRelativePath(const std::string& path, const std::string& base) { return TPathUtils::ExtractRelativePath(path, base); }
   std::string CanonicalizePath(const std::string& path) { return TPathUtils::CompressRelativePath(path); }
-  std::string CanonicalizePathWithBase(const std::string& base, const std::string& path) { return TPathUtils::CompressRelativePath(base, path); }
+  std::string CanonicalizePathWithBase(const std::string& base, const std::string& path) {
+    return TPathUtils::CompressRelativePath(base, path);
+  }
   std::string ExtractFilePath(const std::string& name) { return name.substr(0, NameStart(name)); }
   std::string ExtractFileName(const std::string& name) { return name.substr(NameStart(name)); }
   std::string ExtractFileDrive(const std::string& name) { return name.size() > 1 && name[1] == ':' ? name.substr(0, 2) : std::string(); }
   std::string ExtractFileExt(const std::string& name) { return name.substr(ExtensionStart(name)); }
-  std::string ChangeFileExt(const std::string& name, const std::string& extension) { return name.substr(0, ExtensionStart(name)) + extension; }
+  std::string ChangeFileExt(const std::string& name, const std::string& extension) {
+    return name.substr(0, ExtensionStart(name)) + extension;
+  }
   std::string IncludeTrailingPathDelimiter(const std::string& path) { return TPathUtils::EnsureTrailingDelimiter(path); }
   std::string ExcludeTrailingPathDelimiter(const std::string& path) { return TPathUtils::RemoveTrailingPathDelimeter(path); }
   std::string ExpandFileName(const std::string& name) { return TPathUtils::ExpandRelativePath(name); }
@@ -177,6 +187,7 @@ class TGlobalScriptFunctionsWrapper : public TObject {
   const TScriptContext FContext;
 };
 
+// clang-format off
 const TClass& TGlobalScriptFunctionsWrapper::Class() {
   using T = TGlobalScriptFunctionsWrapper;
   static const TClass& info = Describe<T>("TGlobalScriptFunctionsWrapper")
@@ -232,6 +243,7 @@ const TClass& TGlobalScriptFunctionsWrapper::Class() {
       .Method<&T::CreateFileReader>("CreateFileReader");
   return info;
 }
+// clang-format on
 
 }  // namespace
 
@@ -241,6 +253,7 @@ void RegisterScriptFunctions() {
       [](const TScriptContext& context) -> std::shared_ptr<TObject> { return New<TGlobalScriptFunctionsWrapper>(context); });
   service.RegisterClass("TStrings", TStrings::Class());
   service.RegisterClass("TStringList", TStrings::Class());
+  // clang-format off
   const std::pair<const char*, int> constants[] = {
       {"lfXML", 0}, {"lfHTML", 1}, {"lfText", 2},
       {"mbOK", 0}, {"mbOKCANCEL", 1}, {"mbABORTRETRYIGNORE", 2}, {"mbYESNOCANCEL", 3}, {"mbRETRYCANCEL", 5},
@@ -251,6 +264,7 @@ void RegisterScriptFunctions() {
       {"btFull", 0}, {"btFromCurrent", 1}, {"btSelected", 2}, {"btSelectedAndChilren", 3},
       {"ForReading", 1}, {"ForWriting", 2}, {"ForAppending", 8}, {"TristateTrue", -1}, {"TristateFalse", 0}, {"TristateUseDefault", -2},
       {"stInformation", 0}, {"stSuccess", 1}, {"stWarning", 2}, {"stError", 3}, {"stDebug", 4}};
+  // clang-format on
   for (const auto& [name, value] : constants) service.RegisterConstant(name, value);
   service.RegisterEnumeration<TFileSetSepType>();
   service.RegisterEnumeration<TFileSetSorting>();

@@ -17,16 +17,19 @@ class TOptionsAPIGlobalWrapper : public TObject {
   }
 };
 
+// clang-format off
 const TClass& TOptionsAPIGlobalWrapper::Class() {
   static const TClass& info = Describe<TOptionsAPIGlobalWrapper>("TOptionsAPIGlobalWrapper")
       .Method<&TOptionsAPIGlobalWrapper::GetOptionsObject>("GetOptionsObject", {"name"});
   return info;
 }
+// clang-format on
 
 }  // namespace
 
 void RegisterOptionsFunctions() {
-  CoreScriptingService().RegisterGlobalWrapper([](const TScriptContext&) -> std::shared_ptr<TObject> { return New<TOptionsAPIGlobalWrapper>(); });
+  CoreScriptingService().RegisterGlobalWrapper(
+      [](const TScriptContext&) -> std::shared_ptr<TObject> { return New<TOptionsAPIGlobalWrapper>(); });
 }
 
 }  // namespace Brantex

@@ -26,8 +26,10 @@ void FailFile(int systemError, std::string_view path) {
   switch (systemError) {
     case ENOENT: FailScript(FileNotFound, path);
     case ENOTDIR: FailScript(PathNotFound, path);
-    case EEXIST: case ENOTEMPTY: FailScript(FileExists, path);
-    case ENOSPC: case EDQUOT: FailScript(DiskFull, path);
+    case EEXIST:
+    case ENOTEMPTY: FailScript(FileExists, path);
+    case ENOSPC:
+    case EDQUOT: FailScript(DiskFull, path);
     default: FailScript(PermissionDenied, path);
   }
 }

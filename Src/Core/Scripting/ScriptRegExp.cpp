@@ -73,6 +73,7 @@ const TClass& TScriptList::Class() {
   return info;
 }
 
+// clang-format off
 const TClass& TScriptMatch::Class() {
   static const TClass& info = Describe<TScriptMatch>("Match")
       .Published<&TScriptMatch::Value>("Value")
@@ -81,12 +82,14 @@ const TClass& TScriptMatch::Class() {
       .Published<&TScriptMatch::GetSubMatches>("SubMatches");
   return info;
 }
+// clang-format on
 
 // Every match with all groups of the pattern.
 std::vector<TScriptRegExp::TSpans> TScriptRegExp::FindAll(const std::string& text, bool all) {
   std::vector<TSpans> found;
   try {
-    if (!FRegex) FRegex.emplace(ToPcre(FPattern, FMultiline), (FIgnoreCase ? TRegex::IgnoreCase : 0u) | (FMultiline ? TRegex::MultiLine : 0u));
+    if (!FRegex)
+      FRegex.emplace(ToPcre(FPattern, FMultiline), (FIgnoreCase ? TRegex::IgnoreCase : 0u) | (FMultiline ? TRegex::MultiLine : 0u));
     TSpans groups;
     for (size_t from = 0; FRegex->Search(text, groups, from, from ? TRegex::KnownAsValid : 0u);) {
       groups.resize(size_t(FRegex->GroupCount()) + 1);
@@ -134,6 +137,7 @@ std::string TScriptRegExp::Replace(std::string text, std::string replacement) {
   return out + text.substr(last);
 }
 
+// clang-format off
 const TClass& TScriptRegExp::Class() {
   static const TClass& info = Describe<TScriptRegExp>("RegExp")
       .Published<&TScriptRegExp::GetPattern, &TScriptRegExp::SetPattern>("Pattern")

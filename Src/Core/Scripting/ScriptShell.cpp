@@ -29,8 +29,8 @@ bool NeedsShell(std::string_view command) {
       return true;
     }
   }
-  static const std::unordered_set<std::string_view> builtins{"cd", "command", "eval", "exec", "exit", "export", "set", "trap", "type",
-      "ulimit", "umask", "wait"};
+  static const std::unordered_set<std::string_view> builtins{"cd",  "command", "eval", "exec",   "exit",  "export",
+                                                             "set", "trap",    "type", "ulimit", "umask", "wait"};
   return builtins.contains(Text::Trim(command).substr(0, Text::Trim(command).find(' ')));
 }
 
@@ -91,7 +91,9 @@ class TScriptProgram::TProgram {
 
   // Takes what has been written to both streams, so that the program never waits for a script that reads the other one.
   void Move(bool wait, short inputEvents = 0) {
-    pollfd events[] = {{FOutputs[0].Pipe.Get(), POLLIN, 0}, {FOutputs[1].Pipe.Get(), POLLIN, 0}, {FStopped.Handle(), POLLIN, 0},
+    pollfd events[] = {{FOutputs[0].Pipe.Get(), POLLIN, 0},
+                       {FOutputs[1].Pipe.Get(), POLLIN, 0},
+                       {FStopped.Handle(), POLLIN, 0},
                        {inputEvents ? FInput.Get() : -1, inputEvents, 0}};
     poll(events, std::size(events), wait ? -1 : 0);
     if (events[2].revents) throw EScriptStopped();
@@ -199,6 +201,7 @@ int TScriptProgram::GetExitCode() { return FProgram->Child->ExitCode().value_or(
 int TScriptProgram::GetProcessID() { return FProgram->Child->Id(); }
 void TScriptProgram::Terminate() { FProgram->Child->Kill(); }
 
+// clang-format off
 const TClass& TScriptProgram::Class() {
   static const TClass& info = Describe<TScriptProgram>("WshExec")
       .Published<&TScriptProgram::GetStatus>("Status")
@@ -210,6 +213,7 @@ const TClass& TScriptProgram::Class() {
       .Method<&TScriptProgram::Terminate>("Terminate");
   return info;
 }
+// clang-format on
 
 int TScriptEnvironment::GetCount() { return int(Environment::All().size()); }
 std::string TScriptEnvironment::GetItem(std::string name) { return Environment::Get(Written(name)); }
@@ -221,6 +225,7 @@ bool TScriptEnvironment::Enumerate(std::vector<TVariant>& items) {
   return true;
 }
 
+// clang-format off
 const TClass& TScriptEnvironment::Class() {
   static const TClass& info = Describe<TScriptEnvironment>("WshEnvironment")
       .Published<&TScriptEnvironment::GetCount>("Count")
@@ -228,6 +233,7 @@ const TClass& TScriptEnvironment::Class() {
       .Method<&TScriptEnvironment::Remove>("Remove");
   return info;
 }
+// clang-format on
 
 TVariant TScriptShell::Run(std::vector<TVariant>& arguments) {
   TScriptArguments a(arguments, 1, 3);
@@ -269,6 +275,7 @@ void TScriptShell::SetCurrentDirectory(std::string path) {
   if (error) FailFile(error.value(), path);
 }
 
+// clang-format off
 const TClass& TScriptShell::Class() {
   static const TClass& info = Describe<TScriptShell>("WshShell")
       .Published<&TScriptShell::GetCurrentDirectory, &TScriptShell::SetCurrentDirectory>("CurrentDirectory")

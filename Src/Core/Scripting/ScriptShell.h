@@ -43,7 +43,7 @@ class TScriptShell : public TScriptObject {
  public:
   CORVANE_CLASS(TScriptShell)
   explicit TScriptShell(std::stop_token stop) : FStop(std::move(stop)) {}
-  TVariant Run(std::vector<TVariant>& arguments);   // command [, window style [, wait]]; the exit code when it waits, else 0
+  TVariant Run(std::vector<TVariant>& arguments);  // command [, window style [, wait]]; the exit code when it waits, else 0
   TVariant Exec(std::string command) { return New<TScriptProgram>(command, FStop); }
   TVariant Environment(std::vector<TVariant>& arguments);  // [kind]; there is only one
   std::string ExpandEnvironmentStrings(std::string text);  // %NAME%; an unknown name stays

@@ -41,7 +41,9 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
       {"VBScript", "Action.Echo TypeName(Count) & (VarType(Count) = vbLong) & VarType(Title)", "LongTrue8\nok"},
       {"VBScript", "Action.Echo Count + 1\nCount = Count + 2\nAction.Echo CVVariables.COUNT & title", "5\n6abc\nok"},
       {"JavaScript", "function f() { return 1 }; var Count = 7; Action.Echo(f() + Count); Action.Echo(CVVars.Count);", "8\n4\nok"},
-      {"JavaScript", "var root = Action.Parent, l = TStringList.Create; l.Add('x'); Action.Echo(root.ChildActions(0).Description + (Action.Parent().Description == root.Description));",
+      {"JavaScript",
+       "var root = Action.Parent, l = TStringList.Create; l.Add('x'); Action.Echo(root.ChildActions(0).Description + "
+       "(Action.Parent().Description == root.Description));",
        "atrue\nok"},
       {"JavaScript", "Action.Echo(typeof nothing + typeof CVVars.nothing + typeof Date + typeof Action);",
        "undefinedundefinedfunctionobject\nok"},
@@ -56,18 +58,25 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "b=12d1\nb=1\nd\nok"},
       {"JavaScript", "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {n: 5}); Action.Echo(d.Item('a').n + d.Count);",
        "6\nok"},
-      {"VBScript", "Set Home = CreateObject(\"Scripting.Dictionary\")\nHome(1) = 2\nAction.Echo Home(1) & (CVVars.HOME <> \"\")", "2True\nok"},
-      {"JavaScript", "home = [1, 2]; Action.Echo(home.length + (CVVars.HOME != '')); Thing = ['a', 'b']; Thing.push('c'); Action.Echo(Thing.join());", "3\na,b,c\nok"},
-      {"JavaScript", "var n = CVVariables.GetCount(); Action.Echo((n > 1) + ' ' + (n - 1 < CVVariables.GetCount) + ' ' + (n < CVVariables.GetCount));", "true true false\nok"},
+      {"VBScript", "Set Home = CreateObject(\"Scripting.Dictionary\")\nHome(1) = 2\nAction.Echo Home(1) & (CVVars.HOME <> \"\")",
+       "2True\nok"},
+      {"JavaScript",
+       "home = [1, 2]; Action.Echo(home.length + (CVVars.HOME != '')); Thing = ['a', 'b']; Thing.push('c'); Action.Echo(Thing.join());",
+       "3\na,b,c\nok"},
+      {"JavaScript",
+       "var n = CVVariables.GetCount(); Action.Echo((n > 1) + ' ' + (n - 1 < CVVariables.GetCount) + ' ' + (n < CVVariables.GetCount));",
+       "true true false\nok"},
       {"VBScript", "On Error Resume Next\nWScript.Echo \"a\", 5\nWScript.Quit\nWScript.Echo \"still here\"", "a 5\nok"},
       {"JavaScript", "WScript.Echo(1, 2); try { WScript.Quit(0); } catch (e) { while (true); }", "1 2\nok"},
       {"JavaScript",
        "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', 1); d.Add('b', 2); var k = new VBArray(d.Keys());"
-       "Action.Echo(k.toArray().join() + k.ubound() + k.getItem(1)); try { nothing(); } catch (e) { Action.Echo(e.description + e.number); }"
+       "Action.Echo(k.toArray().join() + k.ubound() + k.getItem(1)); try { nothing(); } catch (e) { Action.Echo(e.description + e.number); "
+       "}"
        "Action.Echo(MwFormatDateTime('yyyy', new Date(2020, 1, 1).getVarDate()));",
        "a,b1b\nCan't find variable: nothing-2146823279\n2020\nok"},
       {"JavaScript",
-       "var d = new ActiveXObject('Scripting.Dictionary'); d('a b') = 1; d.Item('c') = d('a b') + 1; Action.Echo(d('c') + d.Count + 'f(x) = 1');"
+       "var d = new ActiveXObject('Scripting.Dictionary'); d('a b') = 1; d.Item('c') = d('a b') + 1; Action.Echo(d('c') + d.Count + 'f(x) "
+       "= 1');"
        "function f(x) {} try { f(1) = 2; } catch (e) { Action.Echo(e.name); }",
        "4f(x) = 1\nReferenceError\nok"},
       {"JavaScript",  // an assignment is looked for in code alone
@@ -81,9 +90,11 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "5fivefalse\n0nonefalse\n0owntrue\n-2146827859The object can't be created: 'x'false\nok"},
       {"Python",
        "CVVariables.Count += 1\nMwVariables.SetVariable('COUNT', CVVariables['count'] + 1)\n"
-       "print(CVVariables.GetVariable('Count'), 'count' in CVVariables, 'none' in CVVariables, MwVariables.GetVariableList().count('COUNT'))",
+       "print(CVVariables.GetVariable('Count'), 'count' in CVVariables, 'none' in CVVariables, "
+       "MwVariables.GetVariableList().count('COUNT'))",
        "6 True False 1\nok"},
-      {"Python", "import math\ndef f(x): return math.floor(x) + len(ExtractFileExt('a.txt'))\nAction.Echo(str(f(1.5)) + action.description)",
+      {"Python",
+       "import math\ndef f(x): return math.floor(x) + len(ExtractFileExt('a.txt'))\nAction.Echo(str(f(1.5)) + action.description)",
        "! Error Executing script : BeforeAction\n! Python runtime error\r\nNameError: name 'action' is not defined\n! Line: 3\n"
        "! Error in BeforeScript : Python, This Action did not execute.\nfailed"},
       {"Python",
@@ -91,8 +102,9 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "print(len(l), l[0], l(1), l[1:], l.Values['b'], [x.upper() for x in l], 'd' in l, bool(l))\n"
        "try: l[3]\nexcept IndexError: print('end')",
        "3 b=1 c ['c', 'd'] 1 ['B=1', 'C', 'D'] True True\nend\nok"},
-      {"Python", "import datetime, sys, warnings\nwarnings.warn('old')\nsys.stdout.write('a')\nprint(input('b'), end='')\n"
-                 "CVVariables.Title = datetime.date(2020, 2, 29)\nprint(CVVariables.Title, stWarning, StrToDate('2020-02-29').day)",
+      {"Python",
+       "import datetime, sys, warnings\nwarnings.warn('old')\nsys.stdout.write('a')\nprint(input('b'), end='')\n"
+       "CVVariables.Title = datetime.date(2020, 2, 29)\nprint(CVVariables.Title, stWarning, StrToDate('2020-02-29').day)",
        "? UserWarning: old (line 2)\nab\n2020-02-29 2 29\nok"},
       {"Python",
        "import os, tempfile\nname = os.path.join(tempfile.mkdtemp(), 'ü')\nwith open(name, 'w') as file: file.write('ö')\n"
@@ -105,7 +117,8 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "True hello\nNone True\nok"},
       {"Python",
        "import multiprocessing\nqueue = multiprocessing.Queue()\ndef work():\n  print(end='')\n  try: Action.Description\n"
-       "  except RuntimeError: queue.put('alone')\nchild = multiprocessing.Process(target=work)\nchild.start()\nprint(queue.get())\nchild.join()",
+       "  except RuntimeError: queue.put('alone')\nchild = "
+       "multiprocessing.Process(target=work)\nchild.start()\nprint(queue.get())\nchild.join()",
        "alone\nok"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
 }
@@ -135,9 +148,10 @@ TEST_F(TScriptsTest, SayWhatPowerShellNeeds) {
   const TTestSettings settings;
   RegSetString(HKEY_LOCAL_MACHINE, "Software\\Microsoft\\.NETFramework\\InstallRoot", settings.Folder / "nothing");
   DotNetFrameWorkInfoService().Refresh();
-  EXPECT_EQ(Before("PowerShell", "x"),
-            "! Error loading Script Engine : Microsoft PowerShell is not installed or is not accessible.\r\n.NET Framework v4.0 not found.\n"
-            "! Error in BeforeScript : PowerShell, This Action did not execute.\nfailed");
+  EXPECT_EQ(
+      Before("PowerShell", "x"),
+      "! Error loading Script Engine : Microsoft PowerShell is not installed or is not accessible.\r\n.NET Framework v4.0 not found.\n"
+      "! Error in BeforeScript : PowerShell, This Action did not execute.\nfailed");
 }
 
 TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
@@ -165,7 +179,8 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"JavaScript", "Action.Echo(`a ${Count} throw b`);\nthrow `c${Count}`;", "a 4 throw b\n|JavaScript runtime error\r\nc4|Line: 2"},
       {"JavaScript", "Action.Echo(`a\nthrow b`);\nthrow 'c';", "a\r\nthrow b\n|JavaScript runtime error\r\nc|"},
       {"JavaScript", "StrToDate('x')", "|EConvertError\r\n'x' is not a valid date and time|Line: 1\r\nChar : 10"},
-      {"JavaScript", "\nnew ActiveXObject('No.Such')", "|Script runtime error\r\nThe object can't be created: 'No.Such'|Line: 2\r\nChar : 18"},
+      {"JavaScript", "\nnew ActiveXObject('No.Such')",
+       "|Script runtime error\r\nThe object can't be created: 'No.Such'|Line: 2\r\nChar : 18"},
       {"JavaScript", "\nthrow new Error(5, 'five');", "|JavaScript runtime error\r\nError: five|Line: 2\r\nChar : 16"},
       {"JavaScript", "\nfor (var x of Action);", "|Script runtime error\r\nObject not a collection|Line: 2\r\nChar : 12"},
       {"JavaScript", "Action.Sleep('x')", "|JavaScript runtime error\r\nType mismatch|Line: 1\r\nChar : 13"},
@@ -301,9 +316,9 @@ TEST_F(TScriptsTest, RunSideBySide) {
     auto script = branches[i]->AddScript("BeforeAction");
     const std::string mark = std::to_string(i);
     script->SetScriptLanguage(i > 3 ? "Python" : i % 2 ? "VBScript" : "JavaScript");
-    script->SetScript(i > 3 ? "n = 0\nfor i in range(2000): n += len(Action.Description)\nprint('" + mark + ":', n, sep='')"
+    script->SetScript(i > 3   ? "n = 0\nfor i in range(2000): n += len(Action.Description)\nprint('" + mark + ":', n, sep='')"
                       : i % 2 ? "For i = 1 To 2000\nn = n + Len(Action.Description)\nNext\nAction.Echo \"" + mark + ":\" & n"
-                            : "for (var i = 0, n = 0; i < 2000; i++) n += Action.Description.length; Action.Echo('" + mark + ":' + n);");
+                              : "for (var i = 0, n = 0; i < 2000; i++) n += Action.Description.length; Action.Echo('" + mark + ":' + n);");
   }
   const std::string log = RunAgain();
   for (size_t i = 0; i < branches.size(); ++i) EXPECT_NE(log.find("\n" + std::to_string(i) + ":4000\n"), log.npos) << log;
@@ -312,8 +327,9 @@ TEST_F(TScriptsTest, RunSideBySide) {
 
 TEST_F(TScriptsTest, ShareListsAndDictionariesBetweenBranches) {
   for (const std::string made : {"TStringList.Create()", "new ActiveXObject('Scripting.Dictionary')"}) {
-    std::string text = "variable name=SHARED\naction.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"SHARED = " +
-                       made + ";\"\naction.group.parallel\n";
+    std::string text =
+        "variable name=SHARED\naction.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"SHARED = " + made +
+        ";\"\naction.group.parallel\n";
     for (const std::string branch : {"1", "2", "3", "4"}) {
       text += "  action.group description=" + branch + "\n    action.script name=BeforeAction scriptlanguage=VBScript " +
               "script=\"For i = 1 To 2000\\nSHARED.Add " + branch + " & CStr(10000 + i)" + (made[0] == 'n' ? ", i" : "") + "\\nNext\"\n";
@@ -345,7 +361,7 @@ TEST_F(TScriptsTest, LetGoOfWhatTheyHeld) {
     const bool isJS = Text::Same(language, "JavaScript"), isPython = Text::Same(language, "Python");
     EXPECT_EQ(Before(language, isPython ? "import sys\nsys.keep = [Action]\nsys.keep.append(sys.keep)"
                                : isJS ? "keep = Action; d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', {action: Action, d: d});"
-                                    : "Set keep = Action\nSet d = CreateObject(\"Scripting.Dictionary\")\nd.Add \"a\", Action"),
+                                      : "Set keep = Action\nSet d = CreateObject(\"Scripting.Dictionary\")\nd.Add \"a\", Action"),
               "ok");
     Open("action.group description=a");
     EXPECT_TRUE(action.expired()) << language;

@@ -34,7 +34,8 @@ bool TTextStream::IsAtLineEnd() { return IsAtEnd() || Rest().starts_with("\r\n")
 std::string TTextStream::Read(int count) {
   if (count < 0) FailScript(InvalidCall);
   if (count > 0 && IsAtEnd()) FailScript(InputPastEnd);
-  while (Text::Length(Rest()) < size_t(count) && ReadMore()) {}
+  while (Text::Length(Rest()) < size_t(count) && ReadMore()) {
+  }
   size_t bytes = 0;
   for (int units = 0; units < count && bytes < Rest().size();) {
     auto first = static_cast<unsigned char>(Rest()[bytes]);
@@ -58,7 +59,8 @@ std::string TTextStream::ReadLine() {
 }
 
 std::string TTextStream::ReadAll() {
-  while (ReadMore()) {}
+  while (ReadMore()) {
+  }
   return Take(Rest().size());
 }
 
@@ -75,6 +77,7 @@ void TTextStream::WriteBlankLines(int count) {
   for (int i = 0; i < count; ++i) Write("\r\n");
 }
 
+// clang-format off
 const TClass& TTextStream::Class() {
   static const TClass& info = Describe<TTextStream>("TextStream")
       .Abstract()
@@ -93,6 +96,7 @@ const TClass& TTextStream::Class() {
       .Method<&TTextStream::Close>("Close");
   return info;
 }
+// clang-format on
 
 TFileStream::TFileStream(const std::string& path, int mode, bool create, int format, bool mustBeNew) : FPath(path) {
   bool isWide = format == TristateTrue;

@@ -26,12 +26,14 @@ void TSerializableObject::RestoreID() {
   GetChildren([](const TSerializable& child) { child->RestoreID(); });
 }
 
+// clang-format off
 const TClass& TSerializableObject::Class() {
   static const TClass& info = Describe<TSerializableObject>("TSerializableObject")
       .StoredAs("tserializableobject")
       .Public<&TSerializableObject::GetObjectID, &TSerializableObject::SetObjectID>("ID");
   return info;
 }
+// clang-format on
 
 namespace TSerializationRegistry {
 namespace {
@@ -44,9 +46,9 @@ struct TEntry {
 };
 struct TMaps {
   std::unordered_map<const TClass*, std::string> SerializeNames;
-  TNameMap<const TClass*> Classes;      // by class name
-  TNameMap<TEntry> Types;               // by stored name
-  TNameMap<std::string> ClassAliases;   // old class name -> current one
+  TNameMap<const TClass*> Classes;     // by class name
+  TNameMap<TEntry> Types;              // by stored name
+  TNameMap<std::string> ClassAliases;  // old class name -> current one
   TNameMap<TConversion> Conversions;
 };
 TMaps& Maps() {
@@ -130,7 +132,8 @@ std::string GetSerializeName(const TSerializableObject& object) {
   return TSerializationRegistry::FindSerializeName(object.ClassType());
 }
 
-TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass, const std::string& definition) {
+TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass,
+                                 const std::string& definition) {
   auto object = type.Construct ? std::dynamic_pointer_cast<TSerializableObject>(type.Construct()) : nullptr;
   if (!object) throw Exception("Invalid Implememtation Class : " + type.Name);
   object->InitEx(parent, originalClass);

@@ -42,9 +42,9 @@ class TSerializableObject : public TObject {
   virtual void Loaded() {}
   virtual std::string GetObjectID() const { return FId; }
   virtual void SetObjectID(const std::string& id) { FId = id; }
-  virtual void ResetID();     // new identities for this object and all below it
+  virtual void ResetID();  // new identities for this object and all below it
   virtual void ResetAllIDs();
-  virtual void RestoreID();   // earlier identities, where a class keeps them
+  virtual void RestoreID();  // earlier identities, where a class keeps them
   virtual std::string GetRenamedProperty(const std::string& name) const { return name; }
 
   TSerializable GetRootObject() const { return FRootObject.lock(); }
@@ -122,7 +122,8 @@ extern TClassNotFoundProc ClassNotFoundProc;
 std::string GetSerializeName(const TSerializableObject& object);
 
 // An object as readers make it. Raises for a class that can't be stored. `definition`: the id that the stored name has (see RegisterProxy).
-TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass = {}, const std::string& definition = {});
+TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass = {},
+                                 const std::string& definition = {});
 
 // How project files are written: "UTF-16", or "UTF-8". Set while the core starts.
 extern std::string FileEncoding;

@@ -14,7 +14,19 @@ constexpr std::string_view kSpecial = "\"+=>";
 constexpr std::string_view kNoClosingQuote = "The text that begins here has no closing quote";
 
 enum class TDSLTokenKind {
-  Project, Equals, Text, QuotedText, Begin, BeginScript, End, EndScript, WhiteSpace, LineEnd, GreaterThan, Plus, EndOfText,
+  Project,
+  Equals,
+  Text,
+  QuotedText,
+  Begin,
+  BeginScript,
+  End,
+  EndScript,
+  WhiteSpace,
+  LineEnd,
+  GreaterThan,
+  Plus,
+  EndOfText,
 };
 
 TDSLTokenKind GetKeyword(std::string_view word, bool allowProject) {
@@ -38,7 +50,8 @@ class TDSLLexer : public TBaseLexer<TDSLTokenKind> {
     size_t start = FPosition;
     if (start >= FText.size()) return Take(TDSLTokenKind::EndOfText, start);
     switch (FText[start]) {
-      case ' ': case '\t': return Take(TDSLTokenKind::WhiteSpace, FText.find_first_not_of(" \t", start));
+      case ' ':
+      case '\t': return Take(TDSLTokenKind::WhiteSpace, FText.find_first_not_of(" \t", start));
       case '\r': return Take(TDSLTokenKind::LineEnd, start + (FText.substr(start, 2) == "\r\n" ? 2 : 1));
       case '\n': return Take(TDSLTokenKind::LineEnd, start + 1);
       case '+': return Take(TDSLTokenKind::Plus, start + 1);
@@ -143,8 +156,8 @@ class TDSLParser {
   PProject FProject;
   TParseErrors FErrors;
   int FDepth = 0;
-  TDSLToken FPlace;                // what a problem is about
-  std::optional<TBlock> FMisfit;   // the first one
+  TDSLToken FPlace;               // what a problem is about
+  std::optional<TBlock> FMisfit;  // the first one
   TReadingProblems::TReader FReader{[this] { return PlaceNow(); }};
   size_t FLineStart = 0;  // of the last place that somebody asked for
   int FLine = 1;
@@ -366,7 +379,7 @@ bool TDSLParser::ReadScript(std::string& script) {
 bool TDSLParser::Error(const std::string& expected) {
   std::string_view got = FToken.Kind == TDSLTokenKind::LineEnd      ? "CRLF"
                          : FToken.Kind == TDSLTokenKind::WhiteSpace ? "White Space"
-                                                                 : FLexer.Text(FToken);
+                                                                    : FLexer.Text(FToken);
   Report(expected + " but got \"" + std::string(got) + "\".");
   return false;
 }
@@ -399,10 +412,8 @@ class TTextWriter : public ICustomPropertyWriter {
   }
 
   void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override {
-    if (value.empty())
-      Line("as." + Text::Lower(name) + " = \"\"");
-    else
-      WriteProperty("as." + Text::Lower(name), value);
+    if (value.empty()) Line("as." + Text::Lower(name) + " = \"\"");
+    else WriteProperty("as." + Text::Lower(name), value);
   }
 
   // The format has no place for a character 0; it ends a text.

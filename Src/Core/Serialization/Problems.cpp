@@ -33,17 +33,17 @@ size_t Distance(std::string_view a, std::string_view b) {
 
 bool Fits(const TProperty& property, const std::string& value) {
   switch (property.Type.Kind) {
-    case TValueKind::Integer: case TValueKind::Int64: {
+    case TValueKind::Integer:
+    case TValueKind::Int64: {
       const auto number = TryStrToInt(value);
       const bool isSmall = number && *number >= std::numeric_limits<int32_t>::min() && *number <= std::numeric_limits<uint32_t>::max();
       return number && (property.Type.Kind == TValueKind::Int64 || isSmall);
     }
     case TValueKind::Boolean: return TryStrToBool(value).has_value();
     case TValueKind::Enumeration: return property.Type.Enum->Find(value) >= 0;
-    case TValueKind::Float: case TValueKind::DateTime: return TryStrToFloat(value) || Text::Same(value, "nan") || Text::Same(value, "inf");
-    case TValueKind::Set:
-      try {
-        return StringToSet(*property.Type.Enum, value), true;
+    case TValueKind::Float:
+    case TValueKind::DateTime: return TryStrToFloat(value) || Text::Same(value, "nan") || Text::Same(value, "inf");
+    case TValueKind::Set: try { return StringToSet(*property.Type.Enum, value), true;
       } catch (const EConvertError&) {
         return false;
       }
@@ -53,7 +53,8 @@ bool Fits(const TProperty& property, const std::string& value) {
 
 std::string Expected(const TProperty& property) {
   switch (property.Type.Kind) {
-    case TValueKind::Integer: case TValueKind::Int64: return "a whole number";
+    case TValueKind::Integer:
+    case TValueKind::Int64: return "a whole number";
     case TValueKind::Boolean: return "true or false";
     case TValueKind::Enumeration: return ListOf(property.Type.Enum->Members);
     case TValueKind::Set: return "any of [" + Text::Join(property.Type.Enum->Members, ",") + "]";
@@ -107,8 +108,10 @@ TReadingProblems::TPlace PlaceOf(const TXmlNode& element, std::string_view text)
 
 std::string CheckStoredValue(const TProperty& property, const std::string& value) {
   if (property.Type.Kind == TValueKind::Boolean) {
-    for (const char* word : {"yes", "on"}) if (Text::Same(value, word)) return "True";
-    for (const char* word : {"no", "off"}) if (Text::Same(value, word)) return "False";
+    for (const char* word : {"yes", "on"})
+      if (Text::Same(value, word)) return "True";
+    for (const char* word : {"no", "off"})
+      if (Text::Same(value, word)) return "False";
   }
   if (!value.empty() && !Fits(property, value)) {
     TReadingProblems::AddError(Text::Lower(property.Name) + " takes " + Expected(property) + ", not \"" + value + "\"");

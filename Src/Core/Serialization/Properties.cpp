@@ -14,8 +14,7 @@ bool HoldsDefault(TSerializableObject& object, const TProperty& property) {
     case TValueKind::Boolean: return property.Get(object).ToBool() == (*property.Default != 0);
     case TValueKind::Integer:
     case TValueKind::Int64:
-    case TValueKind::Enumeration:
-      return property.Get(object).ToInt64() == *property.Default;
+    case TValueKind::Enumeration: return property.Get(object).ToInt64() == *property.Default;
     default: return false;
   }
 }

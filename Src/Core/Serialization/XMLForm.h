@@ -13,6 +13,6 @@ namespace TXMLReader {
 // Raises "Invalid project file" for a document that holds no project. What doesn't convert leaves the property as it is.
 // `text`: what the document was read from, for the places of problems.
 PProject ReadProject(const TXmlDocument& document, std::string_view text = {});
-}
+}  // namespace TXMLReader
 
 }  // namespace Brantex

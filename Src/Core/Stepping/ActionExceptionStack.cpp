@@ -49,7 +49,9 @@ void TMwExceptionFrame::StartBlock(const PAction& action) {
 }
 
 const PAction& TMwExceptionFrame::GetCurrentPart() const {
-  return FCurrentBlock == TMwExceptionBlockType::ebCatch ? FCatchAction : FCurrentBlock == TMwExceptionBlockType::ebFinally ? FFinallyAction : FTryAction;
+  return FCurrentBlock == TMwExceptionBlockType::ebCatch     ? FCatchAction
+         : FCurrentBlock == TMwExceptionBlockType::ebFinally ? FFinallyAction
+                                                             : FTryAction;
 }
 
 PAction TMwExceptionFrame::NextPart() const {

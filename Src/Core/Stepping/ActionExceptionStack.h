@@ -15,9 +15,9 @@ class TMwExceptionFrame {
   const PAction& GetFinallyAction() const { return FFinallyAction; }
   const PAction& GetEndAction() const { return FEndAction; }
   TMwExceptionBlockType GetCurrentBlock() const { return FCurrentBlock; }
-  const PAction& GetCurrentPart() const;  // the Try, Catch or Finally whose children run
+  const PAction& GetCurrentPart() const;                         // the Try, Catch or Finally whose children run
   bool ExceptionOccurred() const { return FExceptionOccurred; }  // and no Catch took it
-  bool GetExitOccurred() const { return FExitOccurred; }  // an Exit Action List leaves through the block
+  bool GetExitOccurred() const { return FExitOccurred; }         // an Exit Action List leaves through the block
   bool IsBeingLeft() const { return FExceptionOccurred || FStopOccurred || FExitOccurred; }
 
   void StartBlock(const PAction& action);  // the run enters the Try, its Catch or its Finally

@@ -47,7 +47,9 @@ void TTargetsRunning::RemoveRunningTarget(const std::string& targetID) {
 
 // ---- The call --------------------------------------------------------------------------------------------------------------------------
 
-std::shared_ptr<ITargetDependencyRunner> NewTargetDependencyRunner(TActionListCall call) { return std::make_shared<TTargetDependencyRunner>(std::move(call)); }
+std::shared_ptr<ITargetDependencyRunner> NewTargetDependencyRunner(TActionListCall call) {
+  return std::make_shared<TTargetDependencyRunner>(std::move(call));
+}
 
 TTargetDependencyRunner::TTargetDependencyRunner(TActionListCall call) : FCall(std::move(call)) {
   if (!FCall.RunningList) FCall.RunningList = std::make_shared<TTargetsRunning>();
@@ -98,7 +100,8 @@ TRunOutcome TTargetDependencyRunner::StepTargetDependency(TSteppingMode mode, co
   return StepTarget(mode, target, dependency.GetParams().get(), nullptr);
 }
 
-TRunOutcome TTargetDependencyRunner::StepTarget(TSteppingMode mode, const PTarget& target, const TTargetParamValueList* params, const PAction& firstAction) {
+TRunOutcome TTargetDependencyRunner::StepTarget(TSteppingMode mode, const PTarget& target, const TTargetParamValueList* params,
+                                                const PAction& firstAction) {
   const std::string id = target->GetTargetID();
   const bool wasRunning = FCall.RunningList->AddRunningTarget(id);
   TFinally remove([&] { FCall.RunningList->RemoveRunningTarget(id); });
@@ -121,7 +124,8 @@ TRunOutcome TTargetDependencyRunner::StepTarget(TSteppingMode mode, const PTarge
   if (!params || !outcome.RunResult || outcome.BuildStopped) return outcome;
   outcome.Errors = UpdateOutParams(*list, *params);
   outcome.RunResult = outcome.Errors.empty();
-  if (!outcome.RunResult) outcome.ErrorActionDescription = FCall.ParentAction ? FCall.ParentAction->GetErrorActionDescription() : list->GetListName();
+  if (!outcome.RunResult)
+    outcome.ErrorActionDescription = FCall.ParentAction ? FCall.ParentAction->GetErrorActionDescription() : list->GetListName();
   return outcome;
 }
 
@@ -164,8 +168,8 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     if (variable->GetDefaultValue().empty()) variable->SetDefaultValue(DefaultTextFor(variable->GetVariableType()));
   }
   try {
-    auto expand = [project = FCall.Project](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard, const std::string& text,
-                                            bool raiseExceptions) {
+    auto expand = [project = FCall.Project](bool useDefaults, const PVariableNameSpace& names, IVariableAntiRecursion& guard,
+                                            const std::string& text, bool raiseExceptions) {
       return useDefaults ? TExpressionExpander::ExpandExpressionDefault(project, names, text, guard, raiseExceptions)
                          : TExpressionExpander::ExpandExpression(project, names, text, guard, raiseExceptions);
     };
@@ -202,7 +206,9 @@ void TTargetDependencyRunner::SetParameter(ITargetParameter& parameter, const st
 
   TVariant shown = variable->GetAsVariant();
   std::string masked = value;
-  if (!isLiteral) masked = Text::Replace(TExpressionExpander::SafeExpandExpression(FCall.Project, FCall.VariableNameSpace, text, false), kLineBreakToken, "\r\n");
+  if (!isLiteral)
+    masked = Text::Replace(TExpressionExpander::SafeExpandExpression(FCall.Project, FCall.VariableNameSpace, text, false), kLineBreakToken,
+                           "\r\n");
   if (variable->GetVariableType() == TVariableType::btPassword || !shown.CanConvertToString()) shown = "";
   else if (masked != value) shown = masked;
   if (auto channel = FCall.Application->GetVariableMessageChannel()) {
@@ -237,7 +243,8 @@ std::string TTargetDependencyRunner::UpdateOutParam(ITarget& target, const std::
   if (!caller->IsVariableDefined(outVariable)) return "[" + outVariable + "] does not exist in [" + caller->GetName() + "] namespace.";
   TVariant value = names->GetVariableValue(parameter);
   caller->SetVariableValue(outVariable, value, names->ResolveVariable(parameter)->GetIsLiteral());
-  const bool secret = caller->GetVariableType(outVariable) == TVariableType::btPassword || names->GetVariableType(parameter) == TVariableType::btPassword;
+  const bool secret =
+      caller->GetVariableType(outVariable) == TVariableType::btPassword || names->GetVariableType(parameter) == TVariableType::btPassword;
   std::string shown = secret ? kMasked : value.CanConvertToString() ? value.ToText() : "_UnableToConvert_";
   Log("Out variable [" + outVariable + "] was set to [" + shown + "].", TStatusTag::Success);
   return {};

@@ -48,7 +48,8 @@ class TTargetDependencyRunner final : public ITargetDependencyRunner {
   void SetParameter(ITargetParameter& parameter, const std::string& text, bool isLiteral);
   std::string UpdateOutParams(ITarget& target, const TTargetParamValueList& params);  // what went wrong, or nothing
   std::string UpdateOutParam(ITarget& target, const std::string& parameter, const std::string& outVariable);
-  void Log(const std::string& text, TStatusTag tag);  // as a message of the calling action; without one only errors are logged, as the list's
+  void Log(const std::string& text,
+           TStatusTag tag);  // as a message of the calling action; without one only errors are logged, as the list's
 
   TActionListCall FCall;
   std::shared_ptr<TTargetRunner> FTargetRunner;

@@ -108,7 +108,8 @@ TEST_F(TParametersTest, OutVariablesTakeTheValuesAfterAGoodRun) {
   // Also where no action calls the list.
   Values->Remove(Values->GetParameterValueItem(1));
   List("Default", "never");
-  Project->GetActionLists()->GetStartActionList()->GetDependencies()->Add(Project->GetActionLists()->GetListByName("Sub")->GetTargetID(), Values, false, true);
+  Project->GetActionLists()->GetStartActionList()->GetDependencies()->Add(Project->GetActionLists()->GetListByName("Sub")->GetTargetID(),
+                                                                          Values, false, true);
   EXPECT_EQ(RunLogged(), " failed");
   EXPECT_THAT(Runner.GetOutcome().Errors, ::testing::StartsWith("Unable to set out variable [UNKNOWN]. "));
   EXPECT_THAT(Lines, ::testing::StartsWith("Unable to set out variable [UNKNOWN]. "));

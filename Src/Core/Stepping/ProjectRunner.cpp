@@ -124,7 +124,8 @@ bool TProjectRunner::GetRunResult() const { return FTask && FOutcome.Succeeded()
 TSummaryState TProjectRunner::GetState() const {
   if (!FTask) return {.CanRun = false, .CanProcessCommands = false, .IsStopped = false};
   if (FRun) {
-    if (FRun->Stepper->TargetCount() == 0) return {.CanRun = false, .CanStop = true, .IsStopped = false, .IsRunning = true};  // it begins or ends
+    if (FRun->Stepper->TargetCount() == 0)
+      return {.CanRun = false, .CanStop = true, .IsStopped = false, .IsRunning = true};  // it begins or ends
     return FRun->Stepper->GetSummaryState();
   }
   TTargetRunnerState idle;

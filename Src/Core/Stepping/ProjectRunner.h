@@ -3,7 +3,9 @@
 
 namespace Brantex {
 
-struct EProjectRunnerException : Exception { using Exception::Exception; };
+struct EProjectRunnerException : Exception {
+  using Exception::Exception;
+};
 
 // What a host drives: it runs a project on threads of its own and reports on the host's thread, while the host pumps. All operations belong to
 // the host's thread (see MainThread::Adopt) and return at once, but for those that pump.
@@ -28,14 +30,14 @@ class TProjectRunner {
   void StepInto();
   void StepOver();
   void Pause();
-  void Stop();  // ends the running action, then runs the Finally blocks that it is in; a second one ends these too
+  void Stop();       // ends the running action, then runs the Finally blocks that it is in; a second one ends these too
   void Terminate();  // ends the running action and, with it, the run
   void SkipPauseInterval();
 
-  bool Pump(int milliseconds = 0);                 // runs what waits for the host's thread; raises the exception that ended a run
+  bool Pump(int milliseconds = 0);                      // runs what waits for the host's thread; raises the exception that ended a run
   bool WaitForCompletion(int milliseconds = kForever);  // pumps until no run is active; false: the time is over
-  bool IsHanging() const;                          // an action still executes although it was told to end
-  void Shutdown();                                 // stops a run and waits for its end, pumping
+  bool IsHanging() const;                               // an action still executes although it was told to end
+  void Shutdown();                                      // stops a run and waits for its end, pumping
 
   bool GetRunResult() const;  // of the last run
   const TRunOutcome& GetOutcome() const { return FOutcome; }

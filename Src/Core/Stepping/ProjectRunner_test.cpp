@@ -24,7 +24,9 @@ struct TProjectRunnerTest : TRunTest {
       return Trace.Text == text;
     });
   }
-  bool WaitForHalt() { return WaitFor([&] { return Runner.GetState().IsWaiting; }); }
+  bool WaitForHalt() {
+    return WaitFor([&] { return Runner.GetState().IsWaiting; });
+  }
 };
 
 // The messages of a run in short, as a log gets them.
@@ -63,7 +65,8 @@ TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
   List("One", "a fail b");
   List("Two", "group(c)");
   auto lists = Project->GetActionLists();
-  Runner.SetTargetsToRun({lists->GetListByName("Default")->GetTargetID(), lists->GetListByName("One")->GetTargetID(), lists->GetListByName("Two")->GetTargetID()});
+  Runner.SetTargetsToRun({lists->GetListByName("Default")->GetTargetID(), lists->GetListByName("One")->GetTargetID(),
+                          lists->GetListByName("Two")->GetTargetID()});
   TRecorder recorder(Instance->GetActionMessageChannel());
   EXPECT_EQ(Run(), "a fail c failed");
   EXPECT_EQ(recorder.Take(), "{ One1( <a + > <fail - > )- Two1( <group + <c + > > )+ }-");
@@ -177,7 +180,8 @@ TEST_F(TProjectRunnerTest, BranchesRunSideBySideAndAStopInOneStopsTheRun) {
 }
 
 TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
-  for (const char* list : {"wait a", "try(wait) catch(a) end a", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a", "program a"}) {
+  for (const char* list :
+       {"wait a", "try(wait) catch(a) end a", "call:Sub a", "par(wait group(call:Sub)) a", "retry a", "pause a", "program a"}) {
     for (bool terminate : {false, true}) {
       List("Sub", "wait");
       List("Default", list);
@@ -328,7 +332,8 @@ TEST_F(TProjectRunnerTest, SelectedActionsRunAsCopies) {
   Runner.GetProjectTask()->SetupForRunSelected(Project->GetActionLists()->GetStartActionList(), {Find("try")}, true);
   EXPECT_EQ(Run(), "b fail catch c ok");
   EXPECT_EQ(Find("fail")->GetActionStatus(), TMwActionStatus::bsError);  // shown on the original
-  Runner.GetProjectTask()->SetupForRunSelected(Project->GetActionLists()->GetStartActionList(), {Find("try"), Find("catch"), Find("end"), Find("d")}, true);
+  Runner.GetProjectTask()->SetupForRunSelected(Project->GetActionLists()->GetStartActionList(),
+                                               {Find("try"), Find("catch"), Find("end"), Find("d")}, true);
   EXPECT_EQ(Run(), "b fail catch c d ok");  // each once
   EXPECT_EQ(Project->GetActionLists()->GetStartActionList()->GetActionCount(), 8);
   Runner.GetProjectTask()->SetupForRunFrom(Project->GetActionLists()->GetStartActionList(), Find("try"));
@@ -359,7 +364,9 @@ TEST_F(TProjectRunnerTest, AFailureKeepsItsNameWhileAFinallyHandlesAnother) {
 
 // Also run with CORVANE_STOPPED_RUNS=1000 under the thread sanitizer.
 TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft) {
-  auto threads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator()); };
+  auto threads = [] {
+    return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator());
+  };
   struct TCounts : IMessageTarget {
     void HandleMessage(const IMessage& m) override {
       Runs += (m.MsgID == TCoreBuildStartMessage::MsgID) - (m.MsgID == TCoreBuildEndMessage::MsgID);
@@ -379,7 +386,8 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
     return never.Wait(step.GetActionContext()->GetStopToken(), 1), true;
   };
   List("Sub", "a loop*3(b nap) c");
-  List("Default", "a par(loop*5(a call:Sub) group(try*2(call:Sub fail) catch(a) end) loop*9(nap a)) try(call:Sub fail) catch(a) finally(nap) end");
+  List("Default",
+       "a par(loop*5(a call:Sub) group(try*2(call:Sub fail) catch(a) end) loop*9(nap a)) try(call:Sub fail) catch(a) finally(nap) end");
 
   const char* wanted = getenv("CORVANE_STOPPED_RUNS");
   const int runs = wanted ? atoi(wanted) : 100;
@@ -408,7 +416,9 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
 
 // Conditions are "true", "false" or an error; event scripts are "Param=value" or an error.
 struct TFakeScripts : IActionScripts {
-  bool Evaluate(TMwAction&, TBuildScript& script, const std::stop_token&) override { return *TryStrToBool(Text::Lower(script.GetScript())); }
+  bool Evaluate(TMwAction&, TBuildScript& script, const std::stop_token&) override {
+    return *TryStrToBool(Text::Lower(script.GetScript()));
+  }
   bool Execute(TMwAction& action, TBuildScript& script, const std::stop_token& stop, TVariant&, std::string& error) override {
     Trace.Add(script.GetName());
     if (script.GetScript() == "forever") {
@@ -434,7 +444,8 @@ TEST_F(TProjectRunnerTest, ConditionsAndEventScriptsSteerTheirAction) {
   TFinally reset([scripts = ActionScripts()] { SetActionScripts(scripts); });
   SetActionScripts(nullptr);
   EXPECT_EQ(run("a b", "a", "Condition", "true"), " failed");  // nobody runs scripts
-  EXPECT_EQ(Runner.GetOutcome().Errors, "Error In Execute Condition (JavaScript) a : No script engine was available for language : JavaScript");
+  EXPECT_EQ(Runner.GetOutcome().Errors,
+            "Error In Execute Condition (JavaScript) a : No script engine was available for language : JavaScript");
   SetActionScripts(std::make_shared<TFakeScripts>());
   EXPECT_EQ(run("a b", "a", "Condition", "true"), "a b ok");
   EXPECT_EQ(run("a group(b) c", "group", "Condition", "false"), "a c ok");

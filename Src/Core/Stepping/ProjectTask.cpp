@@ -15,7 +15,8 @@ void Tell(const IMessage& message) { ProjectRunnerMessageService().SendProjectMe
 
 }  // namespace
 
-TProjectTask::TProjectTask(PApplicationInstance instance, PProject project) : FApplication(std::move(instance)), FProject(std::move(project)) {}
+TProjectTask::TProjectTask(PApplicationInstance instance, PProject project)
+    : FApplication(std::move(instance)), FProject(std::move(project)) {}
 
 // ---- Setup -----------------------------------------------------------------------------------------------------------------------------
 
@@ -30,14 +31,23 @@ void TProjectTask::Setup(std::vector<PTarget> lists, const PAction& firstAction,
 }
 
 void TProjectTask::SetupForRun() { Setup({FProject->GetActionLists()->GetStartActionList()}, nullptr, TProjectStartMode::smRun); }
-void TProjectTask::SetupForRunTargets(std::vector<PTarget> targetsToRun) { Setup(std::move(targetsToRun), nullptr, TProjectStartMode::smRun); }
-void TProjectTask::SetupForRunActionList(const PTarget& actionList) { Setup({actionList}, nullptr, TProjectStartMode::smRunSelectedAction); }
-void TProjectTask::SetupForRunFrom(const PTarget& actionList, const PAction& action) { Setup({actionList}, action, TProjectStartMode::smStartFromAction); }
-void TProjectTask::SetupForRunRestart(const PTarget& actionList, const PAction& action) { Setup({actionList}, action, TProjectStartMode::smRunSelectedAction); }
+void TProjectTask::SetupForRunTargets(std::vector<PTarget> targetsToRun) {
+  Setup(std::move(targetsToRun), nullptr, TProjectStartMode::smRun);
+}
+void TProjectTask::SetupForRunActionList(const PTarget& actionList) {
+  Setup({actionList}, nullptr, TProjectStartMode::smRunSelectedAction);
+}
+void TProjectTask::SetupForRunFrom(const PTarget& actionList, const PAction& action) {
+  Setup({actionList}, action, TProjectStartMode::smStartFromAction);
+}
+void TProjectTask::SetupForRunRestart(const PTarget& actionList, const PAction& action) {
+  Setup({actionList}, action, TProjectStartMode::smRunSelectedAction);
+}
 
 void TProjectTask::SetupForRunSelected(const PTarget& actionList, const std::vector<PAction>& selectedActions, bool includeChildren) {
   if (!actionList) throw Exception("Action List is nil in TDebuggerWorker.RunSelection");
-  Setup({actionList}, nullptr, includeChildren ? TProjectStartMode::smRunSelectedActionAndChildren : TProjectStartMode::smRunSelectedAction);
+  Setup({actionList}, nullptr,
+        includeChildren ? TProjectStartMode::smRunSelectedActionAndChildren : TProjectStartMode::smRunSelectedAction);
   FSelectedActions = selectedActions;
   FSetupDone = std::any_of(selectedActions.begin(), selectedActions.end(), [](const PAction& action) { return action->GetIsRunable(); });
   if (!FSetupDone) FSelectedActions.clear();
@@ -79,8 +89,8 @@ TRunOutcome TProjectTask::Run(const std::shared_ptr<IStepper>& stepper, TSteppin
 }
 
 // A list that fails does not keep the next one from running, but the run has failed then. A stop ends them all.
-void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, const PProject& project, const std::vector<PTarget>& lists,
-                              TRunOutcome& outcome) {
+void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppingMode mode, const PProject& project,
+                              const std::vector<PTarget>& lists, TRunOutcome& outcome) {
   auto running = std::make_shared<TTargetsRunning>();
   auto chain = std::make_shared<TTargetDependencyChain>();
   bool first = true;
@@ -165,15 +175,18 @@ void TProjectTask::SendStartMessage() {
   const std::string file = FProject->GetFileName();
   if (auto channel = FApplication->GetActionMessageChannel()) {
     channel->Send(TCoreBuildStartMessage{.ProjectFile = file, .StartedBy = TOSInfo::GetUserName(), .IsAutoStart = IsAutoBuild});
-    channel->Send(TCoreBuildSetLogTitleMessage{.LogTitle = file.empty() ? "Unsaved Project" : std::filesystem::path(file).filename().string()});
+    channel->Send(
+        TCoreBuildSetLogTitleMessage{.LogTitle = file.empty() ? "Unsaved Project" : std::filesystem::path(file).filename().string()});
   }
   Tell(TMessageWrapper(TProjectStartedMessage{FProject, FStartMode}));
 }
 
 void TProjectTask::SendEndMessage(const TRunOutcome& outcome) {
   if (auto channel = FApplication->GetActionMessageChannel()) {
-    channel->Send(TCoreBuildEndMessage{.ErrorActionID = outcome.ErrorActionID, .ErrorActionInstance = outcome.ErrorActionInstance,
-                                       .BuildResult = outcome.Succeeded(), .BuildStopped = outcome.BuildStopped});
+    channel->Send(TCoreBuildEndMessage{.ErrorActionID = outcome.ErrorActionID,
+                                       .ErrorActionInstance = outcome.ErrorActionInstance,
+                                       .BuildResult = outcome.Succeeded(),
+                                       .BuildStopped = outcome.BuildStopped});
   }
   Tell(TMessageWrapper(TProjectCompletedMessage{FProject, outcome.Succeeded()}));
 }

@@ -5,7 +5,8 @@
 namespace Brantex {
 
 bool ContainsRun(TMwActionType type) {
-  return type == TMwActionType::atAsyncAction || type == TMwActionType::atRunActionListAction || type == TMwActionType::atIncludeProjectAction;
+  return type == TMwActionType::atAsyncAction || type == TMwActionType::atRunActionListAction ||
+         type == TMwActionType::atIncludeProjectAction;
 }
 
 // The old action is released outside the lock: its end may run code of its own.

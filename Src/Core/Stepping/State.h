@@ -40,7 +40,8 @@ class TTargetRunnerState {
 
 // What a host may offer its user now.
 struct TSummaryState {
-  bool CanTerminateAction = false, CanSkipPauseInterval = false, CanPause = false, CanRun = true, CanStepOver = false, CanStepInto = false, CanStop = false;
+  bool CanTerminateAction = false, CanSkipPauseInterval = false, CanPause = false, CanRun = true, CanStepOver = false, CanStepInto = false,
+       CanStop = false;
   bool CanProcessCommands = true, IsStopped = true, IsRunning = false, IsWaiting = false;
   static TSummaryState Of(const TTargetRunnerState& state);
 };

@@ -67,7 +67,8 @@ bool TStepper::BeginCleanup() {
 
 std::optional<TSteppingCommand> TStepper::WaitForCommand() { return FCommands.Pop(GetStopToken()); }
 
-PApplicationInstance TStepper::OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace) {
+PApplicationInstance TStepper::OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile,
+                                           bool hookNamespace) {
   PApplicationInstance instance;
   if (FEvents.OnOpenProject) MainThread::Invoke([&] { instance = FEvents.OnOpenProject(projectFile, parent, useLogFile, hookNamespace); });
   return instance;

@@ -6,7 +6,9 @@ namespace Brantex {
 
 // How a host takes part when its user steps into an included project.
 struct TStepperEvents {
-  std::function<PApplicationInstance(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace)> OnOpenProject;
+  std::function<PApplicationInstance(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile,
+                                     bool hookNamespace)>
+      OnOpenProject;
   std::function<bool(const std::string& projectFile, const std::string& parentProjectFile)> OnReleaseProject;
   std::function<void(const PApplicationInstance& instance)> OnProjectReady;
 };
@@ -25,10 +27,12 @@ class TStepper final : public IStepper {
       : FStops(std::move(stops)), FStop(FStops->First.get_token()), FEvents(std::move(events)) {}
   TStepper(const TStepper& run, std::stop_token stop) : FStops(run.FStops), FStop(std::move(stop)) {}  // of a branch
 
-  TRunOutcome ProcessCommands(const std::shared_ptr<IStepperTarget>& target, TSteppingMode mode, const PAction& firstAction = nullptr) override;
+  TRunOutcome ProcessCommands(const std::shared_ptr<IStepperTarget>& target, TSteppingMode mode,
+                              const PAction& firstAction = nullptr) override;
   TSteppingMode GetStepMode() override { return FStepMode; }
   std::stop_token GetStopToken() override { return FIsCleaningUp ? FStops->Second.get_token() : FStop; }
-  PApplicationInstance OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace) override;
+  PApplicationInstance OpenProject(const std::string& projectFile, const PApplicationInstance& parent, bool useLogFile,
+                                   bool hookNamespace) override;
   void ProjectReady(const PApplicationInstance& instance) override;
   bool ReleaseProject(const PApplicationInstance& instance, const PApplicationInstance& parent) override;
 

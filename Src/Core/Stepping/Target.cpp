@@ -134,6 +134,7 @@ PAction TTarget::FindActionByDescription(const std::string& description) const {
 
 void TTarget::GenerateNewID() { FId = FTargetID = NewGUIDString(); }
 
+// clang-format off
 const TClass& TTarget::Class() {
   static const TClass& info = Describe<TTarget, TSerializableObject>("TTarget")
       .StoredAs("target")
@@ -145,6 +146,7 @@ const TClass& TTarget::Class() {
       .Public<&TTarget::GetIsIncluded, &TTarget::SetIsIncluded>("IsIncluded");
   return info;
 }
+// clang-format on
 
 // ---- The lists of a project ------------------------------------------------------------------------------------------------------------
 
@@ -227,6 +229,7 @@ void TTargetCollection::FixUpIds() {
   for (TItem& item : FItems) item.ID = item.Target->GetTargetID();
 }
 
+// clang-format off
 const TClass& TTargetCollection::Class() {
   static const TClass& info = Describe<TTargetCollection, TSerializableObject>("TTargetCollection")
       .StoredAs("targets")
@@ -234,6 +237,7 @@ const TClass& TTargetCollection::Class() {
       .OldClassName("TMwActionListCollection");
   return info;
 }
+// clang-format on
 
 void TTargetCollection::RegisterTypes() {
   TSerializationRegistry::RegisterClasses<TTarget, TTargetCollection, TTargetParameter, TTargetParametersCollection, TTargetDependencies,

@@ -12,6 +12,7 @@ void TTargetDependency::SetParams(const std::shared_ptr<TTargetParamValueList>& 
   if (value != FParams) FParams->Apply(*value);
 }
 
+// clang-format off
 const TClass& TTargetDependency::Class() {
   static const TClass& info = Describe<TTargetDependency, TSerializableObject>("TTargetDependency")
       .StoredAs("target.dependency")
@@ -21,6 +22,7 @@ const TClass& TTargetDependency::Class() {
       .Published<&TTargetDependency::GetResetDependencyChain, &TTargetDependency::SetResetDependencyChain>("ResetDependencyChain");
   return info;
 }
+// clang-format on
 
 void TTargetDependencies::GetChildren(const TSerializeChildProc& proc) {
   for (const auto& item : FItems) proc(Supports<TSerializableObject>(item));

@@ -3,8 +3,12 @@
 
 namespace Brantex {
 
-struct EDependencyCircularReference : Exception { using Exception::Exception; };
-struct EDependencyNotFound : Exception { using Exception::Exception; };
+struct EDependencyCircularReference : Exception {
+  using Exception::Exception;
+};
+struct EDependencyNotFound : Exception {
+  using Exception::Exception;
+};
 
 namespace TTargetDependencyResolver {
 // Every dependency of the list and of the lists that it depends on, in the order in which they run: those of a list before the list itself,

@@ -85,6 +85,7 @@ std::shared_ptr<ITargetParametersCollection> TTargetParametersCollection::Clone(
   return copy;
 }
 
+// clang-format off
 const TClass& TTargetParametersCollection::Class() {
   static const TClass& info = Describe<TTargetParametersCollection, TVariableNamespace>("TTargetParametersCollection")
       .StoredAs("target.args")

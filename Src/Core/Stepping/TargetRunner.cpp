@@ -190,23 +190,36 @@ void TTargetRunner::SendActionListStart() {
   if (FTarget->GetIsPseudoActionList()) return;
   if (!FCall.IsAsync) FTarget->IncRunInstance();
   std::string parent = FTarget->GetParentInstanceID();
-  Post(TCoreActionListStartMessage{.TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .ActionListInstance = FTarget->GetRunInstance(),
-                                   .ActionListName = FTarget->GetListName(), .ParentActionID = ParentIDOf(parent),
-                                   .ParentActionInstance = ParentInstanceOf(parent), .IsAsync = FCall.IsAsync});
+  Post(TCoreActionListStartMessage{.TargetCurrentID = FTarget->GetID(),
+                                   .TargetID = FTarget->GetTargetID(),
+                                   .ActionListInstance = FTarget->GetRunInstance(),
+                                   .ActionListName = FTarget->GetListName(),
+                                   .ParentActionID = ParentIDOf(parent),
+                                   .ParentActionInstance = ParentInstanceOf(parent),
+                                   .IsAsync = FCall.IsAsync});
 }
 
 void TTargetRunner::SendActionListEnd() {
   if (FTarget->GetIsPseudoActionList()) return;
-  Post(TCoreActionListEndMessage{.TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .ActionListInstance = FTarget->GetRunInstance(),
-                                 .ActionListName = FTarget->GetListName(), .IsAsync = FCall.IsAsync,
+  Post(TCoreActionListEndMessage{.TargetCurrentID = FTarget->GetID(),
+                                 .TargetID = FTarget->GetTargetID(),
+                                 .ActionListInstance = FTarget->GetRunInstance(),
+                                 .ActionListName = FTarget->GetListName(),
+                                 .IsAsync = FCall.IsAsync,
                                  .ActionListResult = FOutcome.BuildStopped ? FOutcome.BuildStoppedResult : FOutcome.RunResult});
 }
 
 void TTargetRunner::SendActionListStatus(const std::string& text, TStatusTag tag) {
   std::string parent = FTarget->GetParentInstanceID();
-  Post(TCoreTargetStatusMessage{.TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .MessageText = text, .Status = tag,
-                                .TargetInstance = FTarget->GetRunInstance(), .TargetName = FTarget->GetListName(), .ParentTargetID = ParentIDOf(parent),
-                                .ParentTargetInstance = ParentInstanceOf(parent), .IsAsync = FCall.IsAsync});
+  Post(TCoreTargetStatusMessage{.TargetCurrentID = FTarget->GetID(),
+                                .TargetID = FTarget->GetTargetID(),
+                                .MessageText = text,
+                                .Status = tag,
+                                .TargetInstance = FTarget->GetRunInstance(),
+                                .TargetName = FTarget->GetListName(),
+                                .ParentTargetID = ParentIDOf(parent),
+                                .ParentTargetInstance = ParentInstanceOf(parent),
+                                .IsAsync = FCall.IsAsync});
 }
 
 }  // namespace Brantex

@@ -27,7 +27,8 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void SendProgress(TMwAction& action, const std::string& text, int percent) override;
   void SendMessage(TMwAction& action, const std::string& text, TStatusTag tag) override;
   void SendMetricInt(TMwAction& action, const std::string& category, const std::string& metric, int value, bool singleton) override;
-  void SendMetricString(TMwAction& action, const std::string& category, const std::string& metric, const std::string& value, bool singleton) override;
+  void SendMetricString(TMwAction& action, const std::string& category, const std::string& metric, const std::string& value,
+                        bool singleton) override;
   void SendActionGroupEndMessage(TMwAction& action, bool result) override;
   void SendActionPausingMessage(TMwAction& action) override;
   void SendActionContinuingMessage(TMwAction& action) override;

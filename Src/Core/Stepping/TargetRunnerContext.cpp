@@ -5,7 +5,8 @@ namespace Brantex {
 namespace {
 
 std::string ClassNameFor(TMwAction& action) {
-  return action.GetActionTypeID().empty() ? std::string(action.ClassName()) : action.GetActionTypeID();  // a custom action goes by its definition
+  return action.GetActionTypeID().empty() ? std::string(action.ClassName())
+                                          : action.GetActionTypeID();  // a custom action goes by its definition
 }
 
 bool IgnoresFailure(TMwAction& action) { return action.GetIgnoreFailure() && action.GetCanIgnoreFailure(); }
@@ -24,57 +25,96 @@ void TTargetRunner::SendActionStart(TMwAction& action) {
   if (parentID.empty() && FTarget->GetIsPseudoActionList()) {
     if (PAction parent = action.GetParent()) parentID = parent->GetObjectID();
   }
-  Post(TCoreActionStartMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .ActionImageIndex = action.GetImageIndex(),
-                               .ActionClassName = ClassNameFor(action), .ActionName = action.InternalGetActionName(),
-                               .ActionDescription = action.MaskPasswords(action.GetDescription()), .ActionLogTitle = action.GetShownLogTitle(),
-                               .OriginalActionID = action.GetOriginalActionID(), .ActionStatus = action.GetActionStatus(),
-                               .ActionHidden = action.GetHideActionFromLog(), .ParentActionID = parentID, .ParentActionInstance = ParentInstance(action),
-                               .TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .TargetInstance = FTarget->GetRunInstance(),
-                               .IsAsync = FCall.IsAsync, .IgnoreErrors = IgnoresFailure(action)});
+  Post(TCoreActionStartMessage{.ActionID = action.GetObjectID(),
+                               .ActionInstance = action.GetRunCount(),
+                               .ActionImageIndex = action.GetImageIndex(),
+                               .ActionClassName = ClassNameFor(action),
+                               .ActionName = action.InternalGetActionName(),
+                               .ActionDescription = action.MaskPasswords(action.GetDescription()),
+                               .ActionLogTitle = action.GetShownLogTitle(),
+                               .OriginalActionID = action.GetOriginalActionID(),
+                               .ActionStatus = action.GetActionStatus(),
+                               .ActionHidden = action.GetHideActionFromLog(),
+                               .ParentActionID = parentID,
+                               .ParentActionInstance = ParentInstance(action),
+                               .TargetCurrentID = FTarget->GetID(),
+                               .TargetID = FTarget->GetTargetID(),
+                               .TargetInstance = FTarget->GetRunInstance(),
+                               .IsAsync = FCall.IsAsync,
+                               .IgnoreErrors = IgnoresFailure(action)});
 }
 
 void TTargetRunner::SendActionEnd(TMwAction& action, bool result) {
   bool handled = action.GetActionType() == TMwActionType::atCatchAction && action.GetActionStatus() == TMwActionStatus::bsCompleted;
-  Post(TCoreActionEndMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .ActionResult = result,
-                             .ActionStatus = action.GetActionStatus(), .ActionHidden = action.GetHideActionFromLog(),
-                             .OriginalActionID = action.GetOriginalActionID(), .TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(),
-                             .ActionListInstance = FTarget->GetRunInstance(), .ActionLogTitle = action.GetShownLogTitle(), .ParentActionID = action.GetParentActionID(),
-                             .ParentActionInstance = ParentInstance(action),
-                             .MessageSubType = handled ? TCoreEndActionMessageSubType::msExceptionHandled : TCoreEndActionMessageSubType::msNone});
+  Post(TCoreActionEndMessage{
+      .ActionID = action.GetObjectID(),
+      .ActionInstance = action.GetRunCount(),
+      .ActionResult = result,
+      .ActionStatus = action.GetActionStatus(),
+      .ActionHidden = action.GetHideActionFromLog(),
+      .OriginalActionID = action.GetOriginalActionID(),
+      .TargetCurrentID = FTarget->GetID(),
+      .TargetID = FTarget->GetTargetID(),
+      .ActionListInstance = FTarget->GetRunInstance(),
+      .ActionLogTitle = action.GetShownLogTitle(),
+      .ParentActionID = action.GetParentActionID(),
+      .ParentActionInstance = ParentInstance(action),
+      .MessageSubType = handled ? TCoreEndActionMessageSubType::msExceptionHandled : TCoreEndActionMessageSubType::msNone});
 }
 
 void TTargetRunner::SendChildrenDone(TMwAction& action) {
-  Post(TCoreActionChildrenDoneMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(),
-                                      .ActionResult = action.GetActionStatus() != TMwActionStatus::bsError, .ActionStatus = action.GetActionStatus(),
-                                      .OriginalActionID = action.GetOriginalActionID(), .TargetCurrentID = FTarget->GetID(),
-                                      .TargetID = FTarget->GetTargetID(), .ActionListInstance = FTarget->GetRunInstance(), .MessageText = action.GetShownLogTitle(),
-                                      .ParentActionID = action.GetParentActionID(), .ParentActionInstance = ParentInstance(action),
+  Post(TCoreActionChildrenDoneMessage{.ActionID = action.GetObjectID(),
+                                      .ActionInstance = action.GetRunCount(),
+                                      .ActionResult = action.GetActionStatus() != TMwActionStatus::bsError,
+                                      .ActionStatus = action.GetActionStatus(),
+                                      .OriginalActionID = action.GetOriginalActionID(),
+                                      .TargetCurrentID = FTarget->GetID(),
+                                      .TargetID = FTarget->GetTargetID(),
+                                      .ActionListInstance = FTarget->GetRunInstance(),
+                                      .MessageText = action.GetShownLogTitle(),
+                                      .ParentActionID = action.GetParentActionID(),
+                                      .ParentActionInstance = ParentInstance(action),
                                       .HasChildErrors = action.GetHasChildErrors()});
 }
 
 void TTargetRunner::SendActionGroupEndMessage(TMwAction& action, bool result) {
-  Post(TCoreActionEndGroupMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .ActionResult = result,
-                                  .ActionStatus = action.GetActionStatus(), .OriginalActionID = action.GetOriginalActionID(),
-                                  .TargetCurrentID = FTarget->GetID(), .ActionListInstance = FTarget->GetRunInstance(),
-                                  .ParentActionID = action.GetParentActionID(), .ParentActionInstance = ParentInstance(action)});
+  Post(TCoreActionEndGroupMessage{.ActionID = action.GetObjectID(),
+                                  .ActionInstance = action.GetRunCount(),
+                                  .ActionResult = result,
+                                  .ActionStatus = action.GetActionStatus(),
+                                  .OriginalActionID = action.GetOriginalActionID(),
+                                  .TargetCurrentID = FTarget->GetID(),
+                                  .ActionListInstance = FTarget->GetRunInstance(),
+                                  .ParentActionID = action.GetParentActionID(),
+                                  .ParentActionInstance = ParentInstance(action)});
 }
 
 // ---- Lines, groups, progress and metrics -----------------------------------------------------------------------------------------------
 
 void TTargetRunner::SendMessage(TMwAction& action, const std::string& text, TStatusTag tag) {
   if (action.GetSuppressStatusMessages()) return;
-  Post(TCoreActionStatusMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .ActionClassName = ClassNameFor(action),
-                                .TargetCurrentID = FTarget->GetID(), .TargetID = FTarget->GetTargetID(), .ActionListInstance = FTarget->GetRunInstance(),
-                                .Status = tag, .MessageText = action.MaskPasswords(text), .ActionHidden = action.GetHideActionFromLog(),
+  Post(TCoreActionStatusMessage{.ActionID = action.GetObjectID(),
+                                .ActionInstance = action.GetRunCount(),
+                                .ActionClassName = ClassNameFor(action),
+                                .TargetCurrentID = FTarget->GetID(),
+                                .TargetID = FTarget->GetTargetID(),
+                                .ActionListInstance = FTarget->GetRunInstance(),
+                                .Status = tag,
+                                .MessageText = action.MaskPasswords(text),
+                                .ActionHidden = action.GetHideActionFromLog(),
                                 .ActionIgnoreErrors = IgnoresFailure(action)});
 }
 
 void TTargetRunner::SendStartMessageGroup(TMwAction& action, const std::string& name, TMessageGroupType groupType, TStatusTag tag) {
   FGroupNames.push_back(action.MaskPasswords(name));
-  Post(TCoreActionStartMessageGroupMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(),
-                                           .ActionHidden = action.GetHideActionFromLog(), .TargetCurrentID = FTarget->GetID(),
-                                           .ActionListInstance = FTarget->GetRunInstance(), .MessageGroupType = groupType,
-                                           .MessageGroupName = FGroupNames.back(), .Status = tag});
+  Post(TCoreActionStartMessageGroupMessage{.ActionID = action.GetObjectID(),
+                                           .ActionInstance = action.GetRunCount(),
+                                           .ActionHidden = action.GetHideActionFromLog(),
+                                           .TargetCurrentID = FTarget->GetID(),
+                                           .ActionListInstance = FTarget->GetRunInstance(),
+                                           .MessageGroupType = groupType,
+                                           .MessageGroupName = FGroupNames.back(),
+                                           .Status = tag});
 }
 
 void TTargetRunner::SendEndMessageGroup(TMwAction& action, TStatusTag tag) {
@@ -83,37 +123,60 @@ void TTargetRunner::SendEndMessageGroup(TMwAction& action, TStatusTag tag) {
     name = FGroupNames.back();
     FGroupNames.pop_back();
   }
-  Post(TCoreActionEndMessageGroupMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(),
-                                         .ActionHidden = action.GetHideActionFromLog(), .TargetCurrentID = FTarget->GetID(),
-                                         .ActionListInstance = FTarget->GetRunInstance(), .Status = tag, .GroupName = name});
+  Post(TCoreActionEndMessageGroupMessage{.ActionID = action.GetObjectID(),
+                                         .ActionInstance = action.GetRunCount(),
+                                         .ActionHidden = action.GetHideActionFromLog(),
+                                         .TargetCurrentID = FTarget->GetID(),
+                                         .ActionListInstance = FTarget->GetRunInstance(),
+                                         .Status = tag,
+                                         .GroupName = name});
 }
 
 void TTargetRunner::SendProgress(TMwAction& action, const std::string& text, int percent) {
-  Post(TCoreActionProgressMessage{.ActionID = action.GetObjectID(), .OriginalActionID = action.GetOriginalActionID(), .TargetID = FTarget->GetTargetID(),
-                                  .MessageText = action.MaskPasswords(text), .Progress = std::clamp(percent, 0, 100)});
+  Post(TCoreActionProgressMessage{.ActionID = action.GetObjectID(),
+                                  .OriginalActionID = action.GetOriginalActionID(),
+                                  .TargetID = FTarget->GetTargetID(),
+                                  .MessageText = action.MaskPasswords(text),
+                                  .Progress = std::clamp(percent, 0, 100)});
 }
 
 void TTargetRunner::SendMetricInt(TMwAction& action, const std::string& category, const std::string& metric, int value, bool singleton) {
-  Post(TCoreMetricsDataMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .MetricType = TCoreMetricType::mtInt,
-                               .IntValue = value, .Singleton = singleton, .Category = category, .Name = metric});
+  Post(TCoreMetricsDataMessage{.ActionID = action.GetObjectID(),
+                               .ActionInstance = action.GetRunCount(),
+                               .MetricType = TCoreMetricType::mtInt,
+                               .IntValue = value,
+                               .Singleton = singleton,
+                               .Category = category,
+                               .Name = metric});
 }
 
-void TTargetRunner::SendMetricString(TMwAction& action, const std::string& category, const std::string& metric, const std::string& value, bool singleton) {
-  Post(TCoreMetricsDataMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .MetricType = TCoreMetricType::mtString,
-                               .StringValue = action.MaskPasswords(value), .Singleton = singleton, .Category = category, .Name = metric});
+void TTargetRunner::SendMetricString(TMwAction& action, const std::string& category, const std::string& metric, const std::string& value,
+                                     bool singleton) {
+  Post(TCoreMetricsDataMessage{.ActionID = action.GetObjectID(),
+                               .ActionInstance = action.GetRunCount(),
+                               .MetricType = TCoreMetricType::mtString,
+                               .StringValue = action.MaskPasswords(value),
+                               .Singleton = singleton,
+                               .Category = category,
+                               .Name = metric});
 }
 
 // ---- Pauses, titles, exports -----------------------------------------------------------------------------------------------------------
 
-void TTargetRunner::SendActionPausingMessage(TMwAction& action) { Post(TCoreActionPausingMessage{.Milliseconds = action.GetPauseInterval()}); }
+void TTargetRunner::SendActionPausingMessage(TMwAction& action) {
+  Post(TCoreActionPausingMessage{.Milliseconds = action.GetPauseInterval()});
+}
 
 void TTargetRunner::SendActionContinuingMessage(TMwAction&) { Post(TCoreActionContinuingMessage{}); }
 
 void TTargetRunner::SendSetLogTitleMessage(const std::string& title) { Post(TCoreBuildSetLogTitleMessage{.LogTitle = title}); }
 
 void TTargetRunner::SendSetActionLogTitleMessage(TMwAction& action, const std::string& title) {
-  Post(TCoreActionSetLogTitleMessage{.ActionID = action.GetObjectID(), .ActionInstance = action.GetRunCount(), .TargetCurrentID = FTarget->GetID(),
-                                     .ActionListInstance = FTarget->GetRunInstance(), .LogTitle = action.MaskPasswords(title)});
+  Post(TCoreActionSetLogTitleMessage{.ActionID = action.GetObjectID(),
+                                     .ActionInstance = action.GetRunCount(),
+                                     .TargetCurrentID = FTarget->GetID(),
+                                     .ActionListInstance = FTarget->GetRunInstance(),
+                                     .LogTitle = action.MaskPasswords(title)});
 }
 
 void TTargetRunner::SendExportLogMessage() {

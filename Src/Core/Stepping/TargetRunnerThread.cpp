@@ -6,7 +6,8 @@ namespace {
 
 class TTargetRunnerThread final : public ITargetRunnerThread {
  public:
-  TTargetRunnerThread(IMwActionContext& context, const PTarget& target, const PVariableNameSpace& variableNameSpace, std::function<void()> onTerminate)
+  TTargetRunnerThread(IMwActionContext& context, const PTarget& target, const PVariableNameSpace& variableNameSpace,
+                      std::function<void()> onTerminate)
       : FStopWithRun(context.GetStopToken(), [this] { FStop.request_stop(); }),
         FStepper(std::make_shared<TStepper>(*Supports<TStepper>(context.GetStepper()), FStop.get_token())),
         FTargetRunner(std::make_shared<TTargetRunner>(TActionListCall{.Application = context.GetApplicationInstance(),
@@ -69,8 +70,8 @@ PTarget NewPseudoTarget(const std::string& targetID, const PVariableNameSpace& v
   return TTarget::CreatePseudoTarget(targetID, variableNameSpace);
 }
 
-std::unique_ptr<ITargetRunnerThread> NewTargetRunnerThread(IMwActionContext& context, const PTarget& target, const PVariableNameSpace& variableNameSpace,
-                                                          std::function<void()> onTerminate) {
+std::unique_ptr<ITargetRunnerThread> NewTargetRunnerThread(IMwActionContext& context, const PTarget& target,
+                                                           const PVariableNameSpace& variableNameSpace, std::function<void()> onTerminate) {
   return std::make_unique<TTargetRunnerThread>(context, target, variableNameSpace, std::move(onTerminate));
 }
 

@@ -42,7 +42,8 @@ TEST_F(TTargetRunnerTest, TheRunFollowsTheActionsThroughLoopsTryBlocksStopsAndEx
       {"try*1(try(fail) finally(exit) end) finally(f) end", "fail exit fail exit f failed"},
       {"loop*2(try(try(fail) finally(exit) end) catch(c) end) d", "fail exit catch c fail exit catch c d ok"},
       // Loops that a failure has left begin anew.
-      {"loop*3(try(try(fail) catch(loop*2(a fail)) end) catch(c) end) d", "fail catch a fail catch c fail catch a fail catch c fail catch a fail catch c d ok"},
+      {"loop*3(try(try(fail) catch(loop*2(a fail)) end) catch(c) end) d",
+       "fail catch a fail catch c fail catch a fail catch c fail catch a fail catch c d ok"},
 
       {"loop*3(a break b) c", "a break c ok"},
       {"loop*2(loop*3(a break) b) c", "a break b a break b c ok"},

@@ -121,11 +121,13 @@ struct TTestStep : TMwAction,
   PAction FNext;
 };
 
+// clang-format off
 inline const TClass& TTestStep::Class() {
   static const TClass& info =
       Describe<TTestStep, TMwAction>("TTestStep").StoredAs("test.step").Published<&TTestStep::Code>("Code").Published<&TTestStep::Count>("Count");
   return info;
 }
+// clang-format on
 
 // Tests add steps of their own: the code and what it does.
 inline std::map<std::string, std::function<bool(TTestStep&)>> Bodies;
@@ -236,7 +238,7 @@ struct TRunTest : ::testing::Test {
   }
   void Parse(const char*& p, const PAction& parent) {
     std::shared_ptr<TTestStep> last;
-    for (; *p && *p != ')'; ) {
+    for (; *p && *p != ')';) {
       if (*p == ' ') {
         ++p;
       } else if (*p == '(') {
@@ -258,7 +260,8 @@ struct TRunTest : ::testing::Test {
   }
   std::shared_ptr<TTestStep> Find(const std::string& code) {
     for (int i = 0; i < Project->GetActionLists()->GetCount(); ++i) {
-      if (PAction found = Project->GetActionLists()->GetListByIndex(i)->FindActionByDescription(code)) return std::static_pointer_cast<TTestStep>(found);
+      if (PAction found = Project->GetActionLists()->GetListByIndex(i)->FindActionByDescription(code))
+        return std::static_pointer_cast<TTestStep>(found);
     }
     return nullptr;
   }

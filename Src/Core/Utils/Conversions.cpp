@@ -14,8 +14,8 @@ char32_t HexToChar(std::string_view text) {
 }
 
 std::string TVariantUtils::VarTypeName(unsigned type) {
-  static constexpr const char* names[] = {"Integer", "Integer", "Integer", "Integer", "Single", "Double",  "Currency",
-                                          "Date",    "String",  "Object",  "Error",   "Boolean", "Variant", "Variant",
+  static constexpr const char* names[] = {"Integer", "Integer", "Integer", "Integer", "Single",  "Double",   "Currency",
+                                          "Date",    "String",  "Object",  "Error",   "Boolean", "Variant",  "Variant",
                                           "Double",  "Integer", "Integer", "Byte",    "Word",    "Cardinal", "Int64"};
   type &= 0xFFF;
   if (type < std::size(names)) return names[type];
@@ -38,6 +38,7 @@ std::string TBitmapUtils::SetBitmapFromString(std::string_view text) {
 }
 
 std::string TUnicodeUtils::CodePageToString(int codePage) {
+  // clang-format off
   static const std::map<int, const char*> names = {
       {437, "OEM - United States"}, {850, "OEM - Western Europe"},    {852, "OEM - Central Europe"}, {866, "OEM - Russian"},
       {874, "Thai"},                {932, "Japanese Shift-JIS"},      {936, "Simplified Chinese"},   {949, "Korean"},
@@ -47,6 +48,7 @@ std::string TUnicodeUtils::CodePageToString(int codePage) {
       {20127, "US-ASCII"},          {28591, "ISO 8859-1"},            {28605, "ISO 8859-15"},        {65000, "UTF-7"},
       {65001, "UTF-8"},
   };
+  // clang-format on
   auto name = names.find(codePage);
   return name == names.end() ? "unknown" : name->second;
 }

@@ -8,7 +8,9 @@
 // that only the user can read.
 namespace Brantex {
 
-struct ECredentialException : Exception { using Exception::Exception; };
+struct ECredentialException : Exception {
+  using Exception::Exception;
+};
 
 enum class TCredentialType { Generic = 1, DomainPassword = 2 };
 enum class TCredentialPersistence { Session = 1, LocalMachine = 2, Enterprise = 3 };  // those of a session go when the user logs off

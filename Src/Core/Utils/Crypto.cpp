@@ -97,7 +97,8 @@ TBytes Aes(const TBytes& in, const std::string& key, bool encrypt) {
   TBytes out(in.size() + 32);
   int size = 0, rest = 0;
   bool done = EVP_CipherInit_ex(context.get(), EVP_aes_256_ecb(), nullptr, digest, nullptr, encrypt) &&
-              EVP_CipherUpdate(context.get(), out.data(), &size, in.data(), int(in.size())) && EVP_CipherFinal_ex(context.get(), out.data() + size, &rest);
+              EVP_CipherUpdate(context.get(), out.data(), &size, in.data(), int(in.size())) &&
+              EVP_CipherFinal_ex(context.get(), out.data() + size, &rest);
   OPENSSL_cleanse(digest, sizeof digest);
   if (!done) throw ECryptoError("The text cannot be decrypted with this key");
   out.resize(size_t(size + rest));
@@ -214,8 +215,12 @@ std::string KeyText(const std::string& keyName) {
   return own.empty() ? it->second : own;
 }
 
-std::string EncryptString(TCryptoAlgorithm algorithm, const std::string& value) { return value.empty() ? value : Encrypt(algorithm, value, OwnKey(algorithm)); }
-std::string DecryptString(TCryptoAlgorithm algorithm, const std::string& value) { return value.empty() ? value : Decrypt(algorithm, value, OwnKey(algorithm)); }
+std::string EncryptString(TCryptoAlgorithm algorithm, const std::string& value) {
+  return value.empty() ? value : Encrypt(algorithm, value, OwnKey(algorithm));
+}
+std::string DecryptString(TCryptoAlgorithm algorithm, const std::string& value) {
+  return value.empty() ? value : Decrypt(algorithm, value, OwnKey(algorithm));
+}
 
 std::string EncryptStringWithKey(TCryptoAlgorithm algorithm, const std::string& value, const std::string& key) {
   if (value.empty()) return value;

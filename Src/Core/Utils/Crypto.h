@@ -6,7 +6,9 @@
 // Stored secrets and digests. An encrypted text does not tell its form: whoever stores one records the algorithm beside it.
 namespace Brantex {
 
-struct ECryptoError : Exception { using Exception::Exception; };
+struct ECryptoError : Exception {
+  using Exception::Exception;
+};
 
 namespace TCryptoUtils {
 // With the algorithm's own key. Empty stays empty.

@@ -11,7 +11,8 @@ TEST(Crypto, ReadsAndWritesBothStoredForms) {
   EXPECT_EQ(TCryptoUtils::EncryptString(Blowfish, "hello"), "+FiSlvo=");
   EXPECT_EQ(TCryptoUtils::EncryptString(AES256, "hello"), "q8IaRQQZGrcHlxqszSlAIg==");
   EXPECT_EQ(TCryptoUtils::EncryptStringWithKey(Blowfish, "hello", "cl\u00e9"), "97feb+Q=") << "keys count in 8-bit characters";
-  EXPECT_NE(TCryptoUtils::EncryptStringWithKey(Blowfish, "hello", "\u043a\u043b"), TCryptoUtils::EncryptStringWithKey(Blowfish, "hello", "??"));
+  EXPECT_NE(TCryptoUtils::EncryptStringWithKey(Blowfish, "hello", "\u043a\u043b"),
+            TCryptoUtils::EncryptStringWithKey(Blowfish, "hello", "??"));
   for (TCryptoAlgorithm form : {Blowfish, AES256}) {
     for (std::string value : {"", "x", "pass \u00fc\u4e2d\U0001F600 word", "exactly sixteen."}) {
       EXPECT_EQ(TCryptoUtils::DecryptString(form, TCryptoUtils::EncryptString(form, value)), value);

@@ -26,9 +26,15 @@ class TExactReader {
   bool Read(std::string_view token) {
     int length = int(token.size());
     switch (token[0]) {
-      case 'h': if (length <= 2) return Number(length, 2, 0, 23, FHour); break;
-      case 'n': if (length <= 2) return Number(length, 2, 0, 59, FMinute); break;
-      case 's': if (length <= 2) return Number(length, 2, 0, 59, FSecond); break;
+      case 'h':
+        if (length <= 2) return Number(length, 2, 0, 23, FHour);
+        break;
+      case 'n':
+        if (length <= 2) return Number(length, 2, 0, 59, FMinute);
+        break;
+      case 's':
+        if (length <= 2) return Number(length, 2, 0, 59, FSecond);
+        break;
       case 'M': return length <= 2 && Number(length, 2, 1, 12, FMonth);
       case 'd': return length <= 2 && Number(length, 2, 1, 31, FDay);
       case 'y': return Year(length);

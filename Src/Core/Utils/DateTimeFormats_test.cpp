@@ -13,7 +13,9 @@ struct TTimeZone {
 TEST(DateTimeUtils, WritesIso8601WithTheLocalOffset) {
   TDateTime date = EncodeDateTime(2024, 7, 1, 12, 30, 5, 7);
   EXPECT_EQ(TDateTimeUtils::DateToISO8601(date, true), "2024-07-01T12:30:05.007Z");
-  struct { const char *zone, *end; } cases[] = {{"XXX-2", "+02:00"}, {"XXX3:30", "-03:30"}, {"UTC0", "Z"}};
+  struct {
+    const char *zone, *end;
+  } cases[] = {{"XXX-2", "+02:00"}, {"XXX3:30", "-03:30"}, {"UTC0", "Z"}};
   for (auto& c : cases) {
     TTimeZone zone(c.zone);
     EXPECT_EQ(TDateTimeUtils::DateToISO8601(date, false), std::string("2024-07-01T12:30:05.007") + c.end);
@@ -22,7 +24,10 @@ TEST(DateTimeUtils, WritesIso8601WithTheLocalOffset) {
 
 TEST(DateTimeUtils, TimeGoesOnWhileTheClockIsChanged) {
   TTimeZone zone("AAA0BBB,M3.5.0/2,M10.5.0/2");
-  struct { TDateTime start, end; double minutes; } cases[] = {
+  struct {
+    TDateTime start, end;
+    double minutes;
+  } cases[] = {
       {EncodeDateTime(2024, 3, 31, 1, 59), EncodeDateTime(2024, 3, 31, 3, 1), 2},
       {EncodeDateTime(2024, 3, 30, 23), EncodeDateTime(2024, 3, 31, 4), 240},
       {EncodeDateTime(2024, 10, 27, 1, 59), EncodeDateTime(2024, 10, 27, 1, 1), 2},
@@ -35,7 +40,10 @@ TEST(DateTimeUtils, TimeGoesOnWhileTheClockIsChanged) {
 }
 
 TEST(DateTimeUtils, ReadsOnlyTheExactForm) {
-  struct { const char *text, *format; std::optional<TDateTime> result; } cases[] = {
+  struct {
+    const char *text, *format;
+    std::optional<TDateTime> result;
+  } cases[] = {
       {"2024-02-30", "yyyy-MM-dd", {}},
       {"2024-2-9", "yyyy-M-d", EncodeDateTime(2024, 2, 9)},
       {"2024-2-9", "yyyy-MM-dd", {}},

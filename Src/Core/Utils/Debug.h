@@ -9,7 +9,9 @@ namespace Brantex {
 class TAccumilativeStopWatch {
  public:
   virtual ~TAccumilativeStopWatch() = default;
-  virtual int64_t GetAccumilativeElapsedMilliseconds() const { return std::chrono::duration_cast<std::chrono::milliseconds>(FElapsed).count(); }
+  virtual int64_t GetAccumilativeElapsedMilliseconds() const {
+    return std::chrono::duration_cast<std::chrono::milliseconds>(FElapsed).count();
+  }
   virtual void Start() { FStarted = std::chrono::steady_clock::now(); }
   virtual void Stop() { FElapsed += std::chrono::steady_clock::now() - FStarted; }
   virtual void Reset() { FElapsed = {}; }

@@ -14,7 +14,7 @@ TGlobalErrorReportingProcedure report;
 
 // Other users write into the same folder: a file of theirs, or a link, is none of ours.
 bool IsOwnFile(const std::string& path) {
-  struct stat info{};
+  struct stat info {};
   return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && info.st_uid == geteuid();
 }
 

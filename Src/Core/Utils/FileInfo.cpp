@@ -158,7 +158,8 @@ void TBrantexStringList::SetText(std::string_view text) {
     Lines() = Text::SplitLines(text, text.back() == '\r' || Text::EndsWith(text, "\r\n"));
   } else {
     size_t last = 0;
-    for (size_t at; (at = text.find(LineBreak, last)) != text.npos; last = at + LineBreak.size()) Lines().emplace_back(text.substr(last, at - last));
+    for (size_t at; (at = text.find(LineBreak, last)) != text.npos; last = at + LineBreak.size())
+      Lines().emplace_back(text.substr(last, at - last));
     Lines().emplace_back(text.substr(last));
   }
   if (GetSorted()) Sort();

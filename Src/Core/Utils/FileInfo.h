@@ -55,7 +55,7 @@ class TBrantexStringList : public TStrings {
   std::string GetText() const override;
   void SetText(std::string_view text) override;  // a text that ends in a line break has an empty last line
   void LoadFromFile(std::string_view fileName);
-  void SaveToFile(std::string_view fileName) const;  // raises for a character that the encoding lacks
+  void SaveToFile(std::string_view fileName) const;                // raises for a character that the encoding lacks
   void SaveToFile(std::string_view fileName, TEncoding encoding);  // with its byte-order mark; remembers the encoding
 
   TEncoding Encoding = TEncoding::UTF8;

@@ -134,10 +134,8 @@ class TContentCopy {
 
   int64_t Run() {
     struct stat target {};
-    if (FHasHoles && fstat(FTo, &target) == 0 && S_ISREG(target.st_mode))
-      CopyWithHoles();
-    else
-      CopyUpTo(kNoEnd);
+    if (FHasHoles && fstat(FTo, &target) == 0 && S_ISREG(target.st_mode)) CopyWithHoles();
+    else CopyUpTo(kNoEnd);
     return FDone;
   }
 
@@ -383,10 +381,8 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   const int from = file.Get();
   // Small new files are written in place: a rename for each of many would double their time.
   if (info.st_size < kSmall && CopyToNewFile(from, info, target, transfer)) return;
-  if (auto old = Info(target))
-    CopyOverOldFile(from, info, target, *old, transfer);
-  else
-    CopyByReplacing(from, info, target, transfer);
+  if (auto old = Info(target)) CopyOverOldFile(from, info, target, *old, transfer);
+  else CopyByReplacing(from, info, target, transfer);
 }
 
 TFileHandle OpenSource(const std::string& path) {
@@ -425,10 +421,8 @@ void Move(const std::string& source, const std::string& target, const TTransfer&
   }
   TTransfer copy = transfer;
   copy.WriteThrough = true;  // before the source goes
-  if (IsLink(source))
-    CopyLink(source, target, transfer.Replace);
-  else
-    Copy(source, target, copy);
+  if (IsLink(source)) CopyLink(source, target, transfer.Replace);
+  else Copy(source, target, copy);
   if (unlink(source.c_str()) != 0) Fail();
 }
 

@@ -32,7 +32,8 @@ struct TFileOpsTest : TActionTest {
 };
 
 TEST_F(TFileOpsTest, SearchesFollowOneRuleForAllActions) {
-  for (const char* name : {"a.txt", "B.TXT", ".h.txt", "no", "x[1].txt", "größe.c", "sub/x", ".git/x", "songs/Why?", "songs/Why!", ".corvane-1-2-3.tmp"}) {
+  for (const char* name :
+       {"a.txt", "B.TXT", ".h.txt", "no", "x[1].txt", "größe.c", "sub/x", ".git/x", "songs/Why?", "songs/Why!", ".corvane-1-2-3.tmp"}) {
     WriteAll(name, "");
   }
   const std::tuple<const char*, TIncluded, const char*> cases[] = {

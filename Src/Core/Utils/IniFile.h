@@ -46,7 +46,8 @@ class TBrantexIniFile {
  public:
   explicit TBrantexIniFile(std::string_view fileName);
 
-  std::string ReadString(std::string_view section, std::string_view ident, std::string_view missing) const;  // without a pair of quotes around it
+  std::string ReadString(std::string_view section, std::string_view ident,
+                         std::string_view missing) const;  // without a pair of quotes around it
   std::vector<std::string> ReadSection(std::string_view section) const { return FText.Names(section); }
   std::vector<std::string> ReadSectionValues(std::string_view section) const;  // "name=value"
   std::vector<std::string> ReadSections() const { return FText.Sections(); }

@@ -43,7 +43,8 @@ std::string Key(const std::type_info& type, std::string_view name) {
 void TCoreIoC::Register(const std::type_info& type, std::string_view name, bool singleton, TMaker maker) {
   std::lock_guard lock(Store().Lock);
   if (!Store().Registrations.emplace(Key(type, name), TRegistration{singleton, std::move(maker), nullptr}).second) {
-    throw EIoCException("An implementation for type " + TypeName(type) + " with name " + std::string(name) + " is already registered with IoC");
+    throw EIoCException("An implementation for type " + TypeName(type) + " with name " + std::string(name) +
+                        " is already registered with IoC");
   }
 }
 

@@ -10,9 +10,15 @@
 
 namespace Brantex {
 
-struct EIoCException : Exception { using Exception::Exception; };
-struct EIoCResolutionException : EIoCException { using EIoCException::EIoCException; };
-struct EIoCRegistrationException : EIoCException { using EIoCException::EIoCException; };
+struct EIoCException : Exception {
+  using Exception::Exception;
+};
+struct EIoCResolutionException : EIoCException {
+  using EIoCException::EIoCException;
+};
+struct EIoCRegistrationException : EIoCException {
+  using EIoCException::EIoCException;
+};
 
 // The one place where the system's services are bound to their implementations. Registrations are made while the core starts, on one thread;
 // any thread resolves afterwards.

@@ -69,7 +69,8 @@ bool TMask::Accepts(const TState& state, char32_t c) const {
     case TState::Any: return true;
     case TState::Literal: return Fold(c) == state.Character;
     case TState::Set: {
-      bool member = std::any_of(state.Ranges.begin(), state.Ranges.end(), [&](auto& range) { return Fold(c) >= range.first && Fold(c) <= range.second; });
+      bool member = std::any_of(state.Ranges.begin(), state.Ranges.end(),
+                                [&](auto& range) { return Fold(c) >= range.first && Fold(c) <= range.second; });
       return member != state.Negate;
     }
     case TState::End: return false;
@@ -99,7 +100,9 @@ bool TMask::Matches(std::string_view fileName) const {
   return Text::IsAscii(fileName) ? MatchesCharacters(fileName) : MatchesCharacters(Characters(fileName));
 }
 
-bool MatchesMask(std::string_view fileName, std::string_view mask, bool caseSensitive) { return TMask(mask, caseSensitive).Matches(fileName); }
+bool MatchesMask(std::string_view fileName, std::string_view mask, bool caseSensitive) {
+  return TMask(mask, caseSensitive).Matches(fileName);
+}
 
 // ---- Searches of folders ---------------------------------------------------------------------------------------------------------------
 

@@ -7,7 +7,9 @@
 
 namespace Brantex {
 
-struct EMaskException : Exception { using Exception::Exception; };
+struct EMaskException : Exception {
+  using Exception::Exception;
+};
 
 // A wildcard for file names: "*" any text, "?" one character, "[a-z_]" one of a set, "[!a-z]" none of it. "*?" means "*". Without case only the
 // letters a to z are alike.

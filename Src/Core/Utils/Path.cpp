@@ -18,7 +18,8 @@ namespace {
 bool IsSeparator(char c) { return c == '/' || c == '\\'; }
 
 bool HasDrive(std::string_view path) {  // "a:b" is a name like any other here
-  return path.size() > 2 && path[1] == ':' && IsSeparator(path[2]) && ((path[0] >= 'A' && path[0] <= 'Z') || (path[0] >= 'a' && path[0] <= 'z'));
+  return path.size() > 2 && path[1] == ':' && IsSeparator(path[2]) &&
+         ((path[0] >= 'A' && path[0] <= 'Z') || (path[0] >= 'a' && path[0] <= 'z'));
 }
 
 // "." and ".." resolved; a trailing separator stays and none is added.

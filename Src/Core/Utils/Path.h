@@ -33,10 +33,10 @@ std::string GetUserAppDataFolder();    // XDG_CONFIG_HOME; without trailing sepa
 std::string GetMyDocumentsFolder();    // XDG_DOCUMENTS_DIR; this and the others end in a separator
 std::string GetCommonAppDataFolder();  // CORVANE_MACHINE_DIR, else /var/lib, or a folder of the user who may not write there
 std::string GetCommonDocumentsFolder();
-std::string GetCommonFilesFolder();  // CORVANE_COMMON_FILES, else /usr/share
-std::string GetAppPath();            // the folder of the running program
+std::string GetCommonFilesFolder();                                 // CORVANE_COMMON_FILES, else /usr/share
+std::string GetAppPath();                                           // the folder of the running program
 std::string GetAppPathForApplication(std::string_view executable);  // where the machine's registry says that the program is; else empty
-std::string GetSysDirectory();       // the system's programs; without trailing separator
-std::string GetWinDirectory();       // what the system itself is installed in; without trailing separator
+std::string GetSysDirectory();                                      // the system's programs; without trailing separator
+std::string GetWinDirectory();                                      // what the system itself is installed in; without trailing separator
 
 }  // namespace Brantex::TPathUtils

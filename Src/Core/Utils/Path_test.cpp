@@ -22,11 +22,13 @@ TEST(Path, ExpandsWithoutMovingTheProcess) {
 }
 
 TEST(Path, ResolvesDotsButNeverOutOfTheBase) {
+  // clang-format off
   struct { const char *base, *path, *result; } cases[] = {
       {"/a", "b\\..\\c", "/a/c"},          {"/a/b", "../c", "/a/b/../c"},    {"/a/b", "../bc", "/a/b/../bc"}, {"/a/", "/a/x/../y/", "/a/y/"},
       {"/a", "/other/./x", "/other/./x"},  {"/a", "", ""},                   {"", "/a/b/../../../c", "/c"},    {"", "a/../b", "b"},
       {"", "../b", "../b"},                {"", "a/b/..", "a"},              {"", "/a/..", "/"},               {"", "a/..", "a/.."},
   };
+  // clang-format on
   for (auto& c : cases) EXPECT_EQ(TPathUtils::CompressRelativePath(c.base, c.path), c.result) << c.base << " + " << c.path;
 }
 

@@ -10,10 +10,10 @@ std::string GetMwUserVariablesIniFileName();
 std::string GetUserPersistentVarFile();
 std::string GetUserRegistryFileName();
 std::string GetMachineRegistryFileName();
-std::string GetUserCredentialsFolder();  // what only the user may read
+std::string GetUserCredentialsFolder();      // what only the user may read
 std::string GetUserCertificatesFolder();     // a folder in it for each certificate store
 std::string GetMachineCertificatesFolder();  // the same for all users
-std::string GetDefaultProjectDir();  // made when missing; empty when that fails
+std::string GetDefaultProjectDir();          // made when missing; empty when that fails
 
 bool IsStonemillINIWritable();  // whether the machine's settings can be written, or made where there are none; found out once
 

@@ -23,18 +23,20 @@ enum TRegRootKey : uint32_t {
 
 enum class TRegDataType : uint32_t { None = 0, String = 1, ExpandString = 2, DWord = 4, MultiString = 7 };
 
-struct ERegistryException : Exception { using Exception::Exception; };
+struct ERegistryException : Exception {
+  using Exception::Exception;
+};
 
 // An open key. Everything is read from and written to the file at once.
 class TRegistry {
  public:
   explicit TRegistry(uint32_t rootKey);
 
-  bool OpenKey(std::string_view key, bool canCreate);  // below the root; false when there is none, raises when it can't be made
+  bool OpenKey(std::string_view key, bool canCreate);          // below the root; false when there is none, raises when it can't be made
   const std::string& GetCurrentPath() const { return FPath; }  // below the root
   std::vector<std::string> GetKeyNames() const;
   std::vector<std::string> GetValueNames() const;
-  bool DeleteKey(std::string_view key);    // below the open one, with all that it holds; false when there is none
+  bool DeleteKey(std::string_view key);  // below the open one, with all that it holds; false when there is none
   bool DeleteValue(std::string_view name);
   TRegDataType GetDataType(std::string_view name) const;  // None when there is no such value
 

@@ -240,7 +240,8 @@ std::vector<TMatch> TRegularExpression::Matches(std::string_view input, int64_t 
 }
 
 std::string TRegularExpression::Replace(std::string_view input, std::string_view replacement, int count) const {
-  return Replace(input, [&](const TMatch& match) { return match.Result(replacement); }, count);
+  return Replace(
+      input, [&](const TMatch& match) { return match.Result(replacement); }, count);
 }
 
 std::string TRegularExpression::Replace(std::string_view input, const MatchEvaluator& evaluator, int count) const {
@@ -278,7 +279,9 @@ std::vector<std::string> TRegularExpression::Split(std::string_view input, int c
 
 namespace RegEx {
 
-TMatch Match(std::string_view input, std::string_view pattern, RegExOptions options) { return TRegularExpression(pattern, options).Match(input); }
+TMatch Match(std::string_view input, std::string_view pattern, RegExOptions options) {
+  return TRegularExpression(pattern, options).Match(input);
+}
 bool IsMatch(std::string_view input, std::string_view pattern, RegExOptions options) { return Match(input, pattern, options).Success(); }
 
 std::vector<TMatch> Matches(std::string_view input, std::string_view pattern, RegExOptions options) {

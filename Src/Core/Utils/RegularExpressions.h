@@ -20,7 +20,7 @@ class TSearchedText;
 // A piece of the searched text; it stays valid after the expression and the input are gone.
 class TGroup {
  public:
-  int64_t Index() const;   // 0 when it took no part
+  int64_t Index() const;  // 0 when it took no part
   int64_t Length() const;
   std::string Value() const;
   size_t ByteStart() const { return FSpan.Start; }  // in an input that is valid UTF-8, for a group that took part
@@ -30,7 +30,8 @@ class TGroup {
 
  protected:
   friend class TMatch;
-  TGroup(std::shared_ptr<const TSearchedText> text, TRegex::TSpan span, bool success) : FText(std::move(text)), FSpan(span), FSuccess(success) {}
+  TGroup(std::shared_ptr<const TSearchedText> text, TRegex::TSpan span, bool success)
+      : FText(std::move(text)), FSpan(span), FSuccess(success) {}
   std::shared_ptr<const TSearchedText> FText;
   TRegex::TSpan FSpan;
   bool FSuccess;

@@ -58,7 +58,9 @@ TEST(RegEx, HonoursOptions) {
 }
 
 TEST(RegEx, ExpandsReplacements) {
-  struct { const char *input, *pattern, *replacement, *result; } cases[] = {
+  struct {
+    const char *input, *pattern, *replacement, *result;
+  } cases[] = {
       {"abc", "(b)", "[\\1\\U1$$]", "a[bB$]c"},
       {"abc", "b", "$`|$'|$&|${&}|${0}|$_|\\\\|\\$", "aa|c|b|b|b|abc|\\|$c"},
       {"ab", "(?<x>a)(b)", "${x}\\g<x>${2}$+\\g<no>${no}${x", "aabb${no}${x"},
@@ -104,7 +106,8 @@ TEST(RegEx, TellsWhatIsWrongWithAPattern) {
     EXPECT_THAT(e.what(), testing::StartsWith("Error in regular expression at offset 2: "));
   }
   EXPECT_THROW(RegEx::IsMatch("a", ""), ERegularExpressionError);
-  EXPECT_THROW(RegEx::IsMatch(std::string(40, 'a') + "b", "(a+)+(?=c)$"), ERegularExpressionError) << "a search that was given up is not 'no match'";
+  EXPECT_THROW(RegEx::IsMatch(std::string(40, 'a') + "b", "(a+)+(?=c)$"), ERegularExpressionError)
+      << "a search that was given up is not 'no match'";
 }
 
 TEST(RegEx, SearchesLongTextsToTheirEnd) {

@@ -28,7 +28,8 @@ bool WaitForEnd(TChild& child, TEvent* stopEvent) {
 
 }  // namespace
 
-int RunProcess(std::string_view program, std::string_view parameters, bool wait, std::string_view startFolder, TStrings* output, TEvent* stopEvent) {
+int RunProcess(std::string_view program, std::string_view parameters, bool wait, std::string_view startFolder, TStrings* output,
+               TEvent* stopEvent) {
   TStartInfo info{.Arguments = SplitArguments(parameters), .Environment = Environment::All(), .Folder = TPathUtils::Native(startFolder)};
   info.Arguments.insert(info.Arguments.begin(), TPathUtils::Native(StripQuotes(program)));
   std::string file;

@@ -154,7 +154,8 @@ int64_t SmartPos(std::string_view sub, std::string_view s, bool caseSensitive, i
   return at == kNone || int64_t(at) + 1 < start ? 0 : int64_t(at) + 1;
 }
 
-std::string FastTagReplace(std::string_view s, std::string_view startTag, std::string_view endTag, const std::function<std::string(std::string_view)>& callback) {
+std::string FastTagReplace(std::string_view s, std::string_view startTag, std::string_view endTag,
+                           const std::function<std::string(std::string_view)>& callback) {
   Assert(bool(callback), "Assertion failure");
   std::string out;
   size_t last = 0;

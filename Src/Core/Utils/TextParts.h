@@ -51,7 +51,8 @@ std::string DoubleQuoteString(std::string_view s, bool onlyIfSpaces);
 int64_t SmartPos(std::string_view sub, std::string_view s, bool caseSensitive, int64_t start = 1, bool forward = true);
 
 // What stands between the two tags goes to the callback, and its answer takes the place of all three. A start tag without an end stays.
-std::string FastTagReplace(std::string_view s, std::string_view startTag, std::string_view endTag, const std::function<std::string(std::string_view)>& callback);
+std::string FastTagReplace(std::string_view s, std::string_view startTag, std::string_view endTag,
+                           const std::function<std::string(std::string_view)>& callback);
 
 // Cuts off and returns the first `maxLength` characters, or less so as to end with a `c`.
 std::string SplitLongString(std::string& s, char c, size_t maxLength);

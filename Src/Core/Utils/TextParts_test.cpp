@@ -27,10 +27,12 @@ TEST(Strings, CutsAtOccurrences) {
 }
 
 TEST(Strings, FindsTheTextBetween) {
+  // clang-format off
   struct { const char *s, *before, *after; int m, n; const char* result; } cases[] = {
       {"a[b][c]", "[", "]", 2, 1, "c"}, {"a[b][c]", "[", "]", 1, 2, "b][c"}, {"a;b;", "x", ";", 0, 1, "a"}, {"xa;", "x", ";", 0, 1, ""},
       {"<b>x</b>", "<b>", "</b>", 1, 1, "x"}, {"a[b", "[", "]", 1, 1, ""},   {"a[b]", "[", "]", 1, 0, ""},   {"", "[", "]", 1, 1, ""},
   };
+  // clang-format on
   for (auto& c : cases) EXPECT_EQ(StrBetween(c.s, c.before, c.after, c.m, c.n), c.result) << c.s << " " << c.m << " " << c.n;
   EXPECT_EQ(StrBetween("\u00e4<B>x</B>", "<b>", "</b>", true), "x");
   EXPECT_EQ(StrBetween("<B>x</B>", "<b>", "</b>", false), "");

@@ -9,7 +9,9 @@
 
 namespace Brantex {
 
-struct ETreeNodeAlreadyExists : Exception { using Exception::Exception; };
+struct ETreeNodeAlreadyExists : Exception {
+  using Exception::Exception;
+};
 
 enum class TVisitorDirection { VisitChildren, VisitParents };
 enum class TRecursionMethod { HeadRecursion, TailRecursion };  // a node before or after those that it leads to
@@ -66,15 +68,18 @@ class TTreeNode : public std::enable_shared_from_this<TTreeNode<T>> {
   }
 
   // Raises ETreeNodeAlreadyExists when a data item stands twice on the way; `nameOf` gives the texts for the message.
-  void CheckForDuplicates(const std::function<bool(const T&, const T&)>& same, TVisitorDirection direction, const std::function<std::string(const T&)>& nameOf) {
+  void CheckForDuplicates(const std::function<bool(const T&, const T&)>& same, TVisitorDirection direction,
+                          const std::function<std::string(const T&)>& nameOf) {
     std::vector<T> seen;
-    Accept([&](TTreeNode& node) {
-      if (std::any_of(seen.begin(), seen.end(), [&](const T& old) { return same(old, node.Data); })) {
-        throw ETreeNodeAlreadyExists("Item [" + nameOf(node.Data) + "] and [" + nameOf(seen.back()) + "] reference each other.");
-      }
-      seen.push_back(node.Data);
-      return true;
-    }, TRecursionMethod::HeadRecursion, direction);
+    Accept(
+        [&](TTreeNode& node) {
+          if (std::any_of(seen.begin(), seen.end(), [&](const T& old) { return same(old, node.Data); })) {
+            throw ETreeNodeAlreadyExists("Item [" + nameOf(node.Data) + "] and [" + nameOf(seen.back()) + "] reference each other.");
+          }
+          seen.push_back(node.Data);
+          return true;
+        },
+        TRecursionMethod::HeadRecursion, direction);
   }
 
   template <class Less>
@@ -86,10 +91,13 @@ class TTreeNode : public std::enable_shared_from_this<TTreeNode<T>> {
   std::vector<T> Flattern(unsigned options = 0) {
     std::vector<T> all;
     std::set<T> seen;
-    Accept([&](TTreeNode& node) {
-      if (!(options & ExcludeRoot && !node.Parent()) && (seen.insert(node.Data).second || !(options & Unique))) all.push_back(node.Data);
-      return true;
-    }, TRecursionMethod::TailRecursion, TVisitorDirection::VisitChildren);
+    Accept(
+        [&](TTreeNode& node) {
+          if (!(options & ExcludeRoot && !node.Parent()) && (seen.insert(node.Data).second || !(options & Unique)))
+            all.push_back(node.Data);
+          return true;
+        },
+        TRecursionMethod::TailRecursion, TVisitorDirection::VisitChildren);
     return all;
   }
 

@@ -39,7 +39,8 @@ TEST_F(Tree, FlattensChildrenFirst) {
 }
 
 TEST_F(Tree, WalksWithAVisitor) {
-  auto walk = [&](std::shared_ptr<TNode> from, TRecursionMethod method, TVisitorDirection direction, const char* below = "", const char* at = "") {
+  auto walk = [&](std::shared_ptr<TNode> from, TRecursionMethod method, TVisitorDirection direction, const char* below = "",
+                  const char* at = "") {
     TRecorder recorder;
     recorder.StopBelow = below, recorder.StopAt = at;
     from->Accept(recorder, method, direction);

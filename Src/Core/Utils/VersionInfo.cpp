@@ -9,7 +9,9 @@ namespace Brantex {
 namespace {
 
 // The file ends before what it promises.
-struct ETruncated : Exception { using Exception::Exception; };
+struct ETruncated : Exception {
+  using Exception::Exception;
+};
 
 // Little-endian numbers at a place in some bytes.
 uint32_t Number(std::string_view bytes, size_t at, size_t size) {
@@ -112,7 +114,8 @@ struct TBlock {
     const size_t value = std::min(Aligned(pos + 2), end);
     const size_t valueEnd = std::min(value + valueLength * (isText ? 2 : 1), end);
     next = Aligned(end);
-    return {Text::FromUtf16(name), bytes.substr(value, valueEnd - value), bytes.substr(std::min(Aligned(valueEnd), end), end - std::min(Aligned(valueEnd), end))};
+    return {Text::FromUtf16(name), bytes.substr(value, valueEnd - value),
+            bytes.substr(std::min(Aligned(valueEnd), end), end - std::min(Aligned(valueEnd), end))};
   }
 
   std::optional<TBlock> Child(std::string_view name) const {
@@ -187,11 +190,12 @@ TVersionRec TVersionInfo::GetVersion(std::string_view fileName, const std::funct
     if (root.Value.size() < 52) tell("Can't read fixed file information (VerQueryValue returned false)");
     else ReadFixedPart(root, version);
     auto texts = TextsOf(root);
-    for (auto& [name, field] : {std::pair("FileDescription", &TVersionRec::FileDescription), std::pair("InternalName", &TVersionRec::InternalName),
-                                std::pair("LegalCopyright", &TVersionRec::LegalCopyright), std::pair("LegalTradeMarks", &TVersionRec::LegalTrademarks),
-                                std::pair("OriginalFilename", &TVersionRec::OriginalFilename), std::pair("ProductName", &TVersionRec::ProductName),
-                                std::pair("ProductVersion", &TVersionRec::ProductVersion), std::pair("Comments", &TVersionRec::Comments),
-                                std::pair("CompanyName", &TVersionRec::CompanyName)}) {
+    for (auto& [name, field] :
+         {std::pair("FileDescription", &TVersionRec::FileDescription), std::pair("InternalName", &TVersionRec::InternalName),
+          std::pair("LegalCopyright", &TVersionRec::LegalCopyright), std::pair("LegalTradeMarks", &TVersionRec::LegalTrademarks),
+          std::pair("OriginalFilename", &TVersionRec::OriginalFilename), std::pair("ProductName", &TVersionRec::ProductName),
+          std::pair("ProductVersion", &TVersionRec::ProductVersion), std::pair("Comments", &TVersionRec::Comments),
+          std::pair("CompanyName", &TVersionRec::CompanyName)}) {
       version.*field = TextOf(texts, name);
     }
     version.Loaded = true;

@@ -11,7 +11,8 @@ struct TVersionRec {
   std::string FileVersion;             // four numbers parted by dots
   std::string Signature;               // of the block: eight hexadecimal digits
   int MajorVersion = 0, MinorVersion = 0, ReleaseVersion = 0, BuildVersion = 0;
-  std::string CompanyName, FileDescription, InternalName, LegalCopyright, LegalTrademarks, OriginalFilename, ProductName, ProductVersion, Comments;
+  std::string CompanyName, FileDescription, InternalName, LegalCopyright, LegalTrademarks, OriginalFilename, ProductName, ProductVersion,
+      Comments;
   bool Loaded = false;
 };
 

@@ -83,7 +83,8 @@ bool TransformXMLtoHTML(std::string_view outputFile, std::string_view xslFile, c
   } catch (const EXslError& e) {
     errorText = step + e.Message();
   } catch (const EXmlError& e) {
-    errorText = "Error parsing xslt file - reason: " + e.Message() + ", source text: " + LineOf(stylesheet, e.Line) + "\r\nXSLT file: " + std::string(xslFile);
+    errorText = "Error parsing xslt file - reason: " + e.Message() + ", source text: " + LineOf(stylesheet, e.Line) +
+                "\r\nXSLT file: " + std::string(xslFile);
   } catch (const EFOpenError& e) {
     errorText = "Error parsing xslt file - reason: " + e.Message() + ", source text: \r\nXSLT file: " + std::string(xslFile);
   } catch (const Exception& e) {

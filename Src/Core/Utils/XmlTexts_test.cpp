@@ -8,7 +8,8 @@ TEST(XML, EscapesAndTakesBack) {
   EXPECT_EQ(EscapeForXML("'\"", false), "'\"");
   EXPECT_EQ(EscapeForXML("<&]]>", false, true), "<&]>");
   EXPECT_EQ(EscapeForXML("a[b[0]]]>1]]", false, true), "a[b[0]>1]]") << "what stays must not end the section either";
-  for (std::string text : {"a&amp;b &amp;amp; &amp;lt; <&>", "[[-xy-amp--]] &#39;'", "\u00e4\U0001F600\uFFFD"}) EXPECT_EQ(UnEscapeForXML(EscapeForXML(text, true)), text);
+  for (std::string text : {"a&amp;b &amp;amp; &amp;lt; <&>", "[[-xy-amp--]] &#39;'", "\u00e4\U0001F600\uFFFD"})
+    EXPECT_EQ(UnEscapeForXML(EscapeForXML(text, true)), text);
   EXPECT_EQ(UnEscapeForXML("a\nb\r\nc\n"), "a\r\nb\r\nc\r\n");
   EXPECT_EQ(EscapeWithLineEnds("a\nb\r\n&#13;"), "a\nb&#13;\n&amp;#13;");
   EXPECT_EQ(UnEscapeForXML(EscapeWithLineEnds("a\nb\r\n&#13;"), true), "a\nb\r\n&#13;");
@@ -26,7 +27,8 @@ TEST(XML, NamesTheNamespacesOfADocument) {
 TEST(XML, TransformsIntoAFile) {
   TTempDir dir;
   std::string head = "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'>", error;
-  WriteAll(dir / "good.xsl", head + "<xsl:output method='html'/><xsl:template match='/'><p><xsl:value-of select='.'/></p></xsl:template></xsl:stylesheet>");
+  WriteAll(dir / "good.xsl",
+           head + "<xsl:output method='html'/><xsl:template match='/'><p><xsl:value-of select='.'/></p></xsl:template></xsl:stylesheet>");
   WriteAll(dir / "bad.xsl", head + "\n<oops");
   WriteAll(dir / "out.html", "old");
   TXmlDocument document = TXmlDocument::FromText("<a>x</a>");

@@ -104,7 +104,8 @@ std::string TExpressionEngine::ExpandText(IVariable& variable, std::optional<std
 
 TVariant TExpressionEngine::MemberValueOf(IVariable& variable) {
   switch (variable.GetVariableType()) {
-    case TVariableType::btInteger: case TVariableType::btDouble: return variable.GetAsVariant(FExpander, FAntiRecursion, true).ToDouble();
+    case TVariableType::btInteger:
+    case TVariableType::btDouble: return variable.GetAsVariant(FExpander, FAntiRecursion, true).ToDouble();
     case TVariableType::btDateTime: return variable.GetAsVariant(FExpander, FAntiRecursion, true).ToDateTime();
     case TVariableType::btBoolean: return variable.GetAsVariant(FExpander, FAntiRecursion, true).ToBool();
     case TVariableType::btPassword:

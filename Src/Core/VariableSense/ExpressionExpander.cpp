@@ -31,14 +31,14 @@ std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const P
   return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {});
 }
 
-std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
-                                    std::string text, bool raiseExceptions) {
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                                    bool raiseExceptions) {
   TVariableAntiRecursion guard;
   return ExpandExpressionDefault(project, nameSpace, std::move(text), guard, raiseExceptions);
 }
 
-std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
-                                    std::string text, IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                                    IVariableAntiRecursion& antiRecursion, bool raiseExceptions) {
   return Expand(project, nameSpace, std::move(text), antiRecursion, raiseExceptions, {.UseDefaults = true});
 }
 

@@ -9,18 +9,23 @@
 // expression is not copied.
 namespace Brantex {
 
-struct EInvalidExpressionException : Exception { using Exception::Exception; };
+struct EInvalidExpressionException : Exception {
+  using Exception::Exception;
+};
 
 namespace TExpressionExpander {
-std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions);
+std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                             bool raiseExceptions);
 std::string ExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                              IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 // Variables give their default texts.
-std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions);
+std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                                    bool raiseExceptions);
 std::string ExpandExpressionDefault(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                     IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 // For everything that is logged or shown: passwords come out as "*****".
-std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions);
+std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                                 bool raiseExceptions);
 std::string SafeExpandExpression(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
                                  IVariableAntiRecursion& antiRecursion, bool raiseExceptions);
 // What a reference to the variable gives.
@@ -29,8 +34,8 @@ std::string ValueOf(const std::shared_ptr<IMwProject>& project, const PVariableN
 struct TOptions {
   bool IgnoreDollarExpressions = false, IgnorePercentExpressions = false;
 };
-std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace,
-                                        std::string text, bool raiseExceptions);
+std::string ExpandExpressionWithOptions(const TOptions& options, const std::shared_ptr<IMwProject>& project,
+                                        const PVariableNameSpace& nameSpace, std::string text, bool raiseExceptions);
 }  // namespace TExpressionExpander
 
 }  // namespace Brantex

@@ -52,11 +52,13 @@ struct TExpressionTest : ::testing::Test {
     }
   }
   void AddSamples() {
+    // clang-format off
     const std::tuple<const char*, TVariableType, const char*> samples[] = {
         {"S", btString, "Hello World"}, {"N", btInteger, "42"}, {"One", btInteger, "1"}, {"D", btDouble, "2.5"}, {"E", btDouble, "-1.5"},
         {"B", btBoolean, "true"}, {"T", btDateTime, "2014-03-01T10:20:30"}, {"Q", btString, "it's"}, {"W", btString, "  pad  "},
         {"L", btString, "%%S%%"}, {"My.Var", btString, "dot"}, {"Tool(x64)", btString, "par"}, {"V", btVariant, "1.50"},
         {"PW", btPassword, "secret"}};
+    // clang-format on
     for (auto& [name, type, text] : samples) {
       Add(name, type, text);
     }
@@ -120,18 +122,21 @@ TEST_F(TExpressionTest, ErrorsTellWhatIsWrongAndWhere) {
   EXPECT_THAT(ErrorOf("%N"), ::testing::HasSubstr("Expected % or . or ( but got \"EOF\"."));
   EXPECT_THAT(ErrorOf("$(N"), ::testing::HasSubstr("Expected ) but got \"EOF\"."));
   EXPECT_EQ(ErrorOf("%Files.File(3)%"), "Invalid FileSet index. The fileset contains [3] items, the requested index [3] is invalid.");
-  EXPECT_EQ(ErrorOf("%Files.File%"), "No known definition of File takes [0] argument(s). File function is defined as "
-                                     "File(fileIndex : integer; quoteChr : TFileSetQuoteType = None).");
+  EXPECT_EQ(ErrorOf("%Files.File%"),
+            "No known definition of File takes [0] argument(s). File function is defined as "
+            "File(fileIndex : integer; quoteChr : TFileSetQuoteType = None).");
 }
 
 TEST_F(TExpressionTest, WithoutExceptionsTheBestPossibleTextComesBack) {
   AddSamples();
   EXPECT_EQ(Expand("%N% %X% b %N%", false), "42 X b %N%");
   EXPECT_EQ(Expand("%X%%N%", false), "X42");
-  for (const char* text : {"n=$(wc -l < $f) # %N%", "%S x% b", "%S.Nope% b", "%Nope.Nope% b", "%N", "%S.SubString(1.5)%, %N%"}) EXPECT_EQ(Expand(text, false), text);
+  for (const char* text : {"n=$(wc -l < $f) # %N%", "%S x% b", "%S.Nope% b", "%Nope.Nope% b", "%N", "%S.SubString(1.5)%, %N%"})
+    EXPECT_EQ(Expand(text, false), text);
   EXPECT_EQ(Expand("100% done", false), "100% done");
   EXPECT_EQ(Expand("x %Files.File(9)%", false), "");
-  EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions({}, Project, Local, "%N% %Files.File(9)% %N%", false), "42 %Files.File(9)% %N%");
+  EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions({}, Project, Local, "%N% %Files.File(9)% %N%", false),
+            "42 %Files.File(9)% %N%");
   EXPECT_EQ(TExpressionExpander::ExpandExpression(nullptr, nullptr, "a%X%", false), "aX");
 }
 
@@ -163,11 +168,9 @@ TEST_F(TExpressionTest, AResetKnowsObjectsFromVariables) {
   names->AddVariable("Build", "", btString, "", "%Version%!", false, false, false);
   names->AddVariable("Version", "", btString, "", "%Build.Major%", false, false, false);  // of the property set
   TVariableAntiRecursion guard;
-  names->ResetVariables(
-      [&](bool, const PVariableNameSpace& where, IVariableAntiRecursion& g, const std::string& text, bool raise) {
-        return TExpressionExpander::ExpandExpression(Project, where, text, g, raise);
-      },
-      guard, true, {}, true);
+  names->ResetVariables([&](bool, const PVariableNameSpace& where, IVariableAntiRecursion& g, const std::string& text,
+                            bool raise) { return TExpressionExpander::ExpandExpression(Project, where, text, g, raise); },
+                        guard, true, {}, true);
   EXPECT_EQ(Expand("%Version% %!Build%"), "5 5!");
 }
 
@@ -188,17 +191,18 @@ TEST_F(TExpressionTest, ParallelBranchesShareVariablesAndKeepTheirOwn) {
   std::atomic<int> wrong = 0;
   {
     std::vector<std::jthread> branches;
-    for (int branch = 1; branch <= 4; ++branch) branches.emplace_back([&, branch] {
-      PVariableNameSpace own = New<TVariableNamespace>();
-      own->SetParentNamespace(Project->GetVariables());
-      own->AddVariable("N", "", btInteger, "", std::to_string(branch), false, false, false);
-      std::string expected = std::to_string(branch) + " secret </a/b>";
-      for (int i = 0; i < 300; ++i) {
-        own->SetVariableValue("Shared", "/a/x/../b");
-        if (i % 10 == 0) own->ResolveVariable("Shared")->Reset();
-        wrong += TExpressionExpander::ExpandExpression(Project, own, "%M% %PW% %Shared%", false) != expected;
-      }
-    });
+    for (int branch = 1; branch <= 4; ++branch)
+      branches.emplace_back([&, branch] {
+        PVariableNameSpace own = New<TVariableNamespace>();
+        own->SetParentNamespace(Project->GetVariables());
+        own->AddVariable("N", "", btInteger, "", std::to_string(branch), false, false, false);
+        std::string expected = std::to_string(branch) + " secret </a/b>";
+        for (int i = 0; i < 300; ++i) {
+          own->SetVariableValue("Shared", "/a/x/../b");
+          if (i % 10 == 0) own->ResolveVariable("Shared")->Reset();
+          wrong += TExpressionExpander::ExpandExpression(Project, own, "%M% %PW% %Shared%", false) != expected;
+        }
+      });
   }
   EXPECT_EQ(wrong, 0);
 }

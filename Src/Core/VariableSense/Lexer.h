@@ -6,8 +6,22 @@
 namespace Brantex {
 
 enum class TTokenKind {
-  Text, SingleQuote, DoubleQuote, Percent, Dollar, OpenBracket, CloseBracket, OpenParenthesis, CloseParenthesis, Dot, Comma, Exclamation,
-  Escape, WhiteSpace, LineEnd, EndOfText,
+  Text,
+  SingleQuote,
+  DoubleQuote,
+  Percent,
+  Dollar,
+  OpenBracket,
+  CloseBracket,
+  OpenParenthesis,
+  CloseParenthesis,
+  Dot,
+  Comma,
+  Exclamation,
+  Escape,
+  WhiteSpace,
+  LineEnd,
+  EndOfText,
 };
 
 // Finds the tokens of an expression.

@@ -262,7 +262,8 @@ bool TVariableSenseParser::MatchArgument(TTokenKind closing, std::optional<std::
         *argument += FLexer.Text(FToken);
         Advance();
         break;
-      case TTokenKind::SingleQuote: case TTokenKind::DoubleQuote:
+      case TTokenKind::SingleQuote:
+      case TTokenKind::DoubleQuote:
         if (!MatchQuotedText(closing, *argument)) return false;
         break;
       case TTokenKind::Percent:

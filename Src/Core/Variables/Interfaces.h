@@ -18,11 +18,21 @@ class TSecrets;
 using PVariable = std::shared_ptr<IVariable>;
 using PVariableNameSpace = std::shared_ptr<IVariableNameSpace>;
 
-struct EVariableException : Exception { using Exception::Exception; };
-struct EVariableDoesNotExist : EVariableException { using EVariableException::EVariableException; };
-struct EVariableRecursionException : EVariableException { using EVariableException::EVariableException; };
-struct EVariableFormatException : EVariableException { using EVariableException::EVariableException; };
-struct EVariableTypeException : EVariableException { using EVariableException::EVariableException; };
+struct EVariableException : Exception {
+  using Exception::Exception;
+};
+struct EVariableDoesNotExist : EVariableException {
+  using EVariableException::EVariableException;
+};
+struct EVariableRecursionException : EVariableException {
+  using EVariableException::EVariableException;
+};
+struct EVariableFormatException : EVariableException {
+  using EVariableException::EVariableException;
+};
+struct EVariableTypeException : EVariableException {
+  using EVariableException::EVariableException;
+};
 struct EVariableResetException : Exception {
   EVariableResetException(const std::string& variableName, const std::string& message) : Exception(message), VariableName(variableName) {}
   std::string VariableName;
@@ -37,8 +47,9 @@ class IVariableAntiRecursion {
 };
 
 // Expands a text for a variable; a namespace hands its own to the variables that it adopts. `useDefaults`: variables give their default texts.
-using TVariableExpanderFunc = std::function<std::string(bool useDefaults, const PVariableNameSpace& variableNameSpace, IVariableAntiRecursion& antiRecursion,
-                                                        const std::string& value, bool raiseExceptions)>;
+using TVariableExpanderFunc =
+    std::function<std::string(bool useDefaults, const PVariableNameSpace& variableNameSpace, IVariableAntiRecursion& antiRecursion,
+                              const std::string& value, bool raiseExceptions)>;
 
 // A named, typed value. Its default text may hold expressions; a reset expands it and stores the result in the variable's type. A macro is
 // evaluated again at every read. A value that does not fit the type raises EVariableTypeException and leaves the old one.
@@ -137,21 +148,24 @@ class IVariableNameSpace {
   virtual bool IsVariableOverridden(const PVariableNameSpace& root, const std::string& name) = 0;
   virtual void RemoveVariable(const std::string& variableName) = 0;
   virtual TVariant GetVariableValue(const std::string& variableName) = 0;  // an empty text for an unknown name
-  virtual void SetVariableValue(const std::string& variableName, const TVariant& value, bool isLiteral = false) = 0;  // nothing for an unknown name
-  virtual void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral = false) = 0;
+  virtual void SetVariableValue(const std::string& variableName, const TVariant& value,
+                                bool isLiteral = false) = 0;  // nothing for an unknown name
+  virtual void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value,
+                                bool isLiteral = false) = 0;
   virtual int AddToVariable(const std::string& variableName, int amount) = 0;  // the new number; 0 for an unknown name
   virtual bool CanConvertToString(const std::string& variableName) = 0;
   virtual PVariableNameSpace ThreadSafeClone() = 0;  // with variable objects of its own
   virtual PVariableNameSpace Copy() = 0;             // sharing the variable objects
-  virtual std::vector<PVariable> AllVariables(TVariableScopes scopeFilter = {}) = 0;  // from here to the top, nearest definition of a name only
+  virtual std::vector<PVariable> AllVariables(
+      TVariableScopes scopeFilter = {}) = 0;  // from here to the top, nearest definition of a name only
   // What the passwords of the whole run hold or have held, wherever they are defined: copies of it may be anywhere.
   virtual std::shared_ptr<TSecrets> GetSecrets() = 0;
-  virtual std::vector<PVariable> Variables() = 0;                                     // own ones by name
-  virtual std::vector<PVariable> Macros() = 0;                                        // the macros among them
+  virtual std::vector<PVariable> Variables() = 0;    // own ones by name
+  virtual std::vector<PVariable> Macros() = 0;       // the macros among them
   virtual std::vector<PVariable> ForPrograms() = 0;  // own ones, in any order, that change the environment which a program gets
   virtual PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
-                                const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent, const std::string& xmlID = {},
-                                const std::string& comment = {}) = 0;
+                                const std::string& defaultValue, bool makeEnv, bool isMacro, bool isPersistent,
+                                const std::string& xmlID = {}, const std::string& comment = {}) = 0;
   virtual void AddVariable(const PVariable& variable) = 0;
   virtual PVariable InsertProxyOf(const PVariable& variable, TVariableScope overrideScope) = 0;  // the variable that it displaced, if any
   virtual void RemoveProxies() = 0;
@@ -161,8 +175,8 @@ class IVariableNameSpace {
   virtual void Lock() = 0;
   virtual void Unlock() = 0;
   virtual void Clear() = 0;
-  virtual void ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions, TVariableScopes scopeFilter,
-                              bool thisNameSpaceOnly) = 0;
+  virtual void ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
+                              TVariableScopes scopeFilter, bool thisNameSpaceOnly) = 0;
   virtual void ResetNonProxyVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                                       TVariableScopes scopeFilter, bool thisNameSpaceOnly) = 0;
   virtual std::shared_ptr<IMwProject> GetProject() = 0;

@@ -260,7 +260,8 @@ void TVariableNamespace::SetVariableValue(const std::string& variableName, const
   ReportChange(variable, value);
 }
 
-void TVariableNamespace::AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral) {
+void TVariableNamespace::AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value,
+                                          bool isLiteral) {
   PVariable variable = ResolveVariable(variableName);
   if (!variable) return;
   std::string text = variable->Append(separator, value.ToText(), isLiteral);
@@ -314,14 +315,14 @@ void TVariableNamespace::RefreshMacros(IMessageChannel& channel) {
 
 TVariableExpanderFunc TVariableNamespace::ExpandExpressionFunc() {
   // Always in the namespace that holds the variable, whatever the caller names: a proxy sees what its own level knows.
-  return [weak = std::weak_ptr(Self<TVariableNamespace>())](bool useDefaults, const PVariableNameSpace&,
-                                                            IVariableAntiRecursion& antiRecursion, const std::string& value,
-                                                            bool raiseExceptions) -> std::string {
-    auto self = weak.lock();
-    if (!self) return value;
-    return useDefaults ? TExpressionExpander::ExpandExpressionDefault(self->GetProject(), self, value, antiRecursion, raiseExceptions)
-                       : TExpressionExpander::ExpandExpression(self->GetProject(), self, value, antiRecursion, raiseExceptions);
-  };
+  return
+      [weak = std::weak_ptr(Self<TVariableNamespace>())](bool useDefaults, const PVariableNameSpace&, IVariableAntiRecursion& antiRecursion,
+                                                         const std::string& value, bool raiseExceptions) -> std::string {
+        auto self = weak.lock();
+        if (!self) return value;
+        return useDefaults ? TExpressionExpander::ExpandExpressionDefault(self->GetProject(), self, value, antiRecursion, raiseExceptions)
+                           : TExpressionExpander::ExpandExpression(self->GetProject(), self, value, antiRecursion, raiseExceptions);
+      };
 }
 
 void TVariableNamespace::AddVariable(const PVariable& variable) {
@@ -519,7 +520,8 @@ std::vector<PVariable> TVariableNamespace::InResetOrder(const std::vector<PVaria
       auto state = states.find(needed);
       if (state == states.end() || needed == variable) continue;
       if (state->second == Entered) {
-        throw EMwVariableRecursionException("Infinite loop in TMwVariablesNameSpace.ResetVariables - probably a recursive variable reference!");
+        throw EMwVariableRecursionException(
+            "Infinite loop in TMwVariablesNameSpace.ResetVariables - probably a recursive variable reference!");
       }
       if (state->second == Waiting) add(needed);
     }
@@ -561,6 +563,7 @@ void TVariableNamespace::ResetOwnVariables(const TVariableExpanderFunc& expander
   }
 }
 
+// clang-format off
 const TClass& TVariableNamespace::Class() {
   static const TClass& info = Describe<TVariableNamespace, TSerializableObject>("TVariableNamespace")
       .StoredAs("variables")
@@ -568,6 +571,7 @@ const TClass& TVariableNamespace::Class() {
       .Published<&TVariableNamespace::GetName, &TVariableNamespace::SetName>("Name");
   return info;
 }
+// clang-format on
 
 void TVariableNamespace::RegisterTypes() { TSerializationRegistry::RegisterClass(Class()); }
 

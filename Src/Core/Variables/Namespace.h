@@ -11,7 +11,9 @@
 
 namespace Brantex {
 
-struct EMwVariableRecursionException : Exception { using Exception::Exception; };
+struct EMwVariableRecursionException : Exception {
+  using Exception::Exception;
+};
 
 // The variables of one level. A look-up takes the lock of one namespace at a time, and nothing is evaluated, posted or asked of a parent
 // under it.
@@ -67,7 +69,8 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   bool CanConvertToString(const std::string& variableName) override;
   TVariant GetVariableValue(const std::string& variableName) override;
   void SetVariableValue(const std::string& variableName, const TVariant& value, bool isLiteral = false) override;
-  void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value, bool isLiteral = false) override;
+  void AppendToVariable(const std::string& variableName, const std::string& separator, const TVariant& value,
+                        bool isLiteral = false) override;
   int AddToVariable(const std::string& variableName, int amount) override;
 
   PVariable AddVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& formatString,
@@ -111,7 +114,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   std::unordered_map<std::string, PVariable, Text::HashNoCase, Text::EqualNoCase> FVariables;
   // Of the environment, whose names have a case: variables that differ in nothing else from one above.
   std::map<std::string, PVariable> FOtherSpellings;
-  std::shared_ptr<TSecrets> FSecrets;  // while this is the top level
+  std::shared_ptr<TSecrets> FSecrets;                             // while this is the top level
   std::map<std::string, PVariable, Text::LessNoCase> FDisplaced;  // those that proxies stand in for
   std::string FNamespaceID, FName = "No name";
   std::atomic<TVariableScope> FNameSpaceScope = TVariableScope::vtLocal;

@@ -50,11 +50,9 @@ struct TNamespaceTest : ::testing::Test, IMessageTarget {
   }
   void Reset(const PVariableNameSpace& names, bool thisOnly = false) {
     TVariableAntiRecursion guard;
-    names->ResetVariables(
-        [&](bool, const PVariableNameSpace& where, IVariableAntiRecursion& g, const std::string& text, bool) {
-          return TExpressionExpander::ExpandExpression(nullptr, where, text, g, true);
-        },
-        guard, true, {}, thisOnly);
+    names->ResetVariables([&](bool, const PVariableNameSpace& where, IVariableAntiRecursion& g, const std::string& text,
+                              bool) { return TExpressionExpander::ExpandExpression(nullptr, where, text, g, true); },
+                          guard, true, {}, thisOnly);
   }
 
   PVariableNameSpace Top = New<TVariableNamespace>(), Low = New<TVariableNamespace>();
@@ -188,7 +186,8 @@ TEST(Namespace, KnowsWhatPasswordsHeldWhereverTheyWere) {
 TEST(Namespace, OfTheEnvironmentKnowsNamesByTheirCaseFirst) {
   auto environment = New<TVariableNamespace>();
   environment->SetNameSpaceScope(TVariableScope::vtEnvironment);
-  for (const char* name : {"HTTP_PROXY", "http_proxy"}) environment->AddVariable(name, "", TVariableType::btString, "", name, false, false, false);
+  for (const char* name : {"HTTP_PROXY", "http_proxy"})
+    environment->AddVariable(name, "", TVariableType::btString, "", name, false, false, false);
   environment->SetVariableValue("http_proxy", "changed");
   EXPECT_EQ(environment->GetVariableValue("HTTP_PROXY"), TVariant("HTTP_PROXY"));
   EXPECT_EQ(environment->GetVariableValue("http_proxy"), TVariant("changed"));

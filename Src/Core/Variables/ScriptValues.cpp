@@ -5,7 +5,9 @@ namespace {
 
 thread_local TScriptTexts* tInnermost = nullptr;
 
-bool MayBeExpression(const TVariant& value) { return value.IsText() && (value.Text().find('%') != std::string::npos || value.Text().find("$(") != std::string::npos); }
+bool MayBeExpression(const TVariant& value) {
+  return value.IsText() && (value.Text().find('%') != std::string::npos || value.Text().find("$(") != std::string::npos);
+}
 
 uint64_t HashOf(const TVariant& value) { return std::hash<std::string>()(value.Text()); }
 
@@ -28,6 +30,8 @@ TVariant GetForScript(IVariableNameSpace& names, const std::string& name) {
   return value;
 }
 
-void SetFromScript(IVariableNameSpace& names, const std::string& name, const TVariant& value) { names.SetVariableValue(name, value, TScriptTexts::Has(value)); }
+void SetFromScript(IVariableNameSpace& names, const std::string& name, const TVariant& value) {
+  names.SetVariableValue(name, value, TScriptTexts::Has(value));
+}
 
 }  // namespace Brantex

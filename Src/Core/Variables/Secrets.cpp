@@ -6,9 +6,9 @@
 namespace Brantex {
 namespace {
 
-constexpr size_t kShortest = 3;         // what is shorter is found in any text
-constexpr size_t kShortestLine = 4;     // of a secret with several lines: "{" or "end" tells nothing
-constexpr size_t kShortestDerived = 6;  // characters; else the password "test" would hide every "Test"
+constexpr size_t kShortest = 3;          // what is shorter is found in any text
+constexpr size_t kShortestLine = 4;      // of a secret with several lines: "{" or "end" tells nothing
+constexpr size_t kShortestDerived = 6;   // characters; else the password "test" would hide every "Test"
 constexpr size_t kMostDerived = 10'000;  // secrets; a loop may set a password again and again
 
 bool IsWordPart(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || static_cast<unsigned char>(c) >= 0x80; }
@@ -68,7 +68,7 @@ std::string InsideBase64(std::string_view text, size_t before) {
 }  // namespace
 
 void TSecrets::Add(std::string_view given) {
-  const std::string secret(Text::Trim(given));  // one that was read from a file often ends with a line break
+  const std::string secret(Text::Trim(given));               // one that was read from a file often ends with a line break
   if (secret.find_first_not_of('*') == secret.npos) return;  // nothing, or what a masked text shows anyway
   {
     std::shared_lock lock(FLock);

@@ -2,6 +2,7 @@
 
 namespace Brantex {
 
+// clang-format off
 const TClass& TTargetParamValue::Class() {
   static const TClass& info = Describe<TTargetParamValue, TSerializableObject>("TTargetParamValue")
       .StoredAs("target.argvalue")
@@ -10,6 +11,7 @@ const TClass& TTargetParamValue::Class() {
       .Published<&TTargetParamValue::OutVariableName>("OutVariableName");
   return info;
 }
+// clang-format on
 
 void TTargetParamValueList::GetChildren(const TSerializeChildProc& proc) {
   for (const PTargetParamValue& item : ToList()) proc(item);

@@ -142,7 +142,8 @@ TVariant TCustomVariable::ToOwnType(const TVariant& value) {
   try {
     switch (FVariableType) {
       case TVariableType::btVariant: return value;
-      case TVariableType::btString: case TVariableType::btPassword: {
+      case TVariableType::btString:
+      case TVariableType::btPassword: {
         if (!value.CanConvertToString()) throw EConvertError("Cannot convert value to string");
         std::string text = value.ToText();
         return FCanonicalizePath && !GetIsPassword() && !text.empty() ? TPathUtils::CompressRelativePath(text) : text;
@@ -166,8 +167,9 @@ TVariant TCustomVariable::ToOwnType(const TVariant& value) {
 std::string TCustomVariable::FormatValue(const TVariant& value) {
   std::string format = GetFormatString();
   switch (FVariableType) {
-    case TVariableType::btString: case TVariableType::btInteger: case TVariableType::btDouble:
-      return format.empty() ? value.ToText() : Format(format, {value});
+    case TVariableType::btString:
+    case TVariableType::btInteger:
+    case TVariableType::btDouble: return format.empty() ? value.ToText() : Format(format, {value});
     case TVariableType::btDateTime: return format.empty() ? value.ToText() : FormatDateTime(format, value.ToDateTime());
     default: return TextOrNothing(value);
   }
@@ -232,7 +234,8 @@ void TCustomVariable::CheckForPrograms(const std::string& text) const {
   const int fault = text.empty() ? 0 : FaultForPrograms(Read(FName), text);
   if (!fault) return;
   throw Exception("Unable to set environment variable " + Read(FName) + "\r\n" + SystemMessage(fault) +
-                  "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable (the windows error message is uninformative!");
+                  "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable (the windows error message is "
+                  "uninformative!");
 }
 
 void TCustomVariable::Store(const TVariant& value, bool isLiteral) {
@@ -385,6 +388,7 @@ PVariable TVariable::Clone() {
   return clone;
 }
 
+// clang-format off
 const TClass& TVariable::Class() {
   static const TClass& info = Describe<TVariable, TCustomVariable>("TVariable")
       .StoredAs("variable")
@@ -403,6 +407,7 @@ const TClass& TVariable::Class() {
       .Published<&TVariable::GetCanonicalizePath, &TVariable::SetCanonicalizePath>("CanonicalizePath").Default(false);
   return info;
 }
+// clang-format on
 
 void TVariable::RegisterTypes() {
   TSerializationRegistry::RegisterClass(Class());

@@ -21,11 +21,13 @@ std::shared_ptr<TVariable> Make(TVariableType type, const std::string& defaultVa
 
 TEST(Variable, DefaultTextsAreTyped) {
   using enum TVarType;
+  // clang-format off
   const std::vector<std::tuple<std::string, TVarType, std::string>> cases = {
       {"12", Integer, "12"}, {"1.5", Double, "1.5"}, {"1.0", Double, "1"}, {"true", Boolean, "True"}, {"FALSE", Boolean, "False"},
       {"0x1F", String, "0x1F"}, {"x10", String, "x10"}, {"$FF", String, "$FF"}, {"abc", String, "abc"}, {"", String, ""},
       {"3000000000", Double, "3000000000"}, {"-989898999", Double, "-989898999"}, {"-0.989898999", String, "-0.989898999"},
   };
+  // clang-format on
   for (auto& [text, type, shown] : cases) {
     TVariant value = CreateDefaultValue(text);
     EXPECT_EQ(value.Type(), type) << text;
@@ -129,12 +131,13 @@ TEST(Variable, ChangesFromManyThreadsAllArrive) {
   auto list = Make(TVariableType::btString, "", "<%s>"), count = Make(TVariableType::btVariant);
   {
     std::vector<std::jthread> threads;
-    for (int i = 0; i < 4; ++i) threads.emplace_back([&] {
-      for (int n = 0; n < 500; ++n) {
-        list->Append(",", "x");
-        count->Add(1);
-      }
-    });
+    for (int i = 0; i < 4; ++i)
+      threads.emplace_back([&] {
+        for (int n = 0; n < 500; ++n) {
+          list->Append(",", "x");
+          count->Add(1);
+        }
+      });
   }
   EXPECT_EQ(list->GetAsVariant().ToText().size(), 3999);
   EXPECT_EQ(count->GetAsVariant(), TVariant(2000));

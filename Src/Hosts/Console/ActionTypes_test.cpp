@@ -8,6 +8,7 @@ namespace Brantex {
 namespace {
 
 // Types that no list offers, on purpose.
+// clang-format off
 const std::set<std::string> kUnregistered = {
     // actions for SDK tools
     "tmwdotnetcomreferencefixaction", "tmwmageaction", "tsngeneratekeypair", "tsnverifyassembly",
@@ -22,6 +23,7 @@ const std::set<std::string> kUnregistered = {
     "tmwsandcastlemrefbuilderaction", "tmwsandcastlexsltransformaction", "tmwvbdotnetcompileraction",
     "tmwvbprojcompileraction", "tmwxenocodeaction",
 };
+// clang-format on
 
 // A class that stores its objects but is in no table of action types could be in no project. The sources tell which there are.
 TEST(ActionTypes, EveryStoredClassIsRegistered) {

@@ -30,7 +30,8 @@ std::string KindOf(const TProperty& property) {
   if (property.IsScript) return "script";
   if (property.IsEncrypted) return "secret, see corvane encrypt";
   switch (property.Type.Kind) {
-    case TValueKind::Integer: case TValueKind::Int64: return "whole number";
+    case TValueKind::Integer:
+    case TValueKind::Int64: return "whole number";
     case TValueKind::Float: return "number";
     case TValueKind::DateTime: return "date and time, in days since 1899-12-30";
     case TValueKind::Boolean: return "true or false";
@@ -60,18 +61,20 @@ std::string DefaultOf(TObject& object, const TProperty& property) {
 
 // An editor hides the encrypted form of a secret, but it is what a project holds.
 bool IsWritten(const TProperty& property) {
-  return property.IsPublished && property.CanWrite() && (!property.IsHidden || property.IsEncrypted) && property.Type.Kind != TValueKind::Object &&
-         property.Type.Kind != TValueKind::Variant;
+  return property.IsPublished && property.CanWrite() && (!property.IsHidden || property.IsEncrypted) &&
+         property.Type.Kind != TValueKind::Object && property.Type.Kind != TValueKind::Variant;
 }
 
 // The help may depend on the object, such as a verb in it.
-TRows DescribeProperties(TObject& object, const TStrings& captions, const TStrings& help, const std::function<bool(const TProperty&)>& isShown) {
+TRows DescribeProperties(TObject& object, const TStrings& captions, const TStrings& help,
+                         const std::function<bool(const TProperty&)>& isShown) {
   TRows rows;
   for (const TProperty* property : object.ClassType().PropertiesAsShown()) {
     if (!IsWritten(*property) || !isShown(*property)) continue;
     std::string text = help.GetValue(property->Name);
     if (text.empty()) text = captions.GetValue(property->Name);
-    rows.emplace_back(Text::Lower(property->Name), text + (text.empty() ? "" : "\n") + "(" + KindOf(*property) + DefaultOf(object, *property) + ")");
+    rows.emplace_back(Text::Lower(property->Name),
+                      text + (text.empty() ? "" : "\n") + "(" + KindOf(*property) + DefaultOf(object, *property) + ")");
   }
   return rows;
 }
@@ -103,7 +106,8 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
   std::vector<const TProperty*> texts;
   for (const TProperty* property : action.ClassType().PropertiesAsShown()) {
     const bool isText = property->Type.Kind == TValueKind::String || property->Type.Kind == TValueKind::Strings;
-    if (isText && IsWritten(*property) && !TMwAction::Class().FindProperty(property->Name) && !property->IsScript) texts.push_back(property);
+    if (isText && IsWritten(*property) && !TMwAction::Class().FindProperty(property->Name) && !property->IsScript)
+      texts.push_back(property);
   }
   if (IsValid(action)) return {};
   for (const TProperty* property : texts) SetPropAsString(action, *property, SampleOf(*property));
@@ -120,8 +124,7 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
 }
 
 // What stands inside of an action in a project, where its properties alone say too little.
-constexpr std::pair<std::string_view, std::string_view> kInside[] = {
-    {"action.fileset.define", R"(filesetname = MyFiles
+constexpr std::pair<std::string_view, std::string_view> kInside[] = {{"action.fileset.define", R"(filesetname = MyFiles
 fileset
 begin
   name = MyFiles
@@ -145,19 +148,19 @@ begin
     end
   end
 end)"},
-    {"action.propertyset.define", R"(propertysetname = MyNumbers
+                                                                     {"action.propertyset.define", R"(propertysetname = MyNumbers
 propertyset.win32.numbers
 begin
   name = MyNumbers
 end)"},
-    {"action.ifthen", R"(value1 = "%NAME%"
+                                                                     {"action.ifthen", R"(value1 = "%NAME%"
 operator = coEqual
 value2 = "..."
 action.group
 begin
   description = "What to do then"
 end)"},
-    {"action.while", R"(action.script
+                                                                     {"action.while", R"(action.script
 begin
   name = Condition
   scriptlanguage = JavaScript
@@ -167,7 +170,7 @@ action.group
 begin
   description = "What to do again and again"
 end)"},
-    {"tmwscriptaction", R"(action.script
+                                                                     {"tmwscriptaction", R"(action.script
 begin
   name = OnExecute
   scriptlanguage = JavaScript
@@ -212,9 +215,12 @@ TRows DescribeCustomProperties(const std::vector<PropertyDefinition>& properties
     if (property.IsHidden) continue;
     const bool isText = property.PropertyType == TMwUserActionPropertyType::ptString;
     const std::string about = !property.Description.empty() ? property.Description : property.Alias;
-    const std::string kind = property.IsEncrypted ? "secret, see corvane encrypt" : isText ? kTexts[size_t(property.StringPropertySubType)] : kKinds[size_t(property.PropertyType)];
+    const std::string kind = property.IsEncrypted ? "secret, see corvane encrypt"
+                             : isText             ? kTexts[size_t(property.StringPropertySubType)]
+                                                  : kKinds[size_t(property.PropertyType)];
     const std::string value = property.DefaultValue.empty() || property.IsEncrypted ? "" : "; default: " + property.DefaultValue;
-    rows.emplace_back("as." + Text::Lower(property.Name), about + (about.empty() ? "" : "\n") + "(" + kind + value + (property.IsRequired ? "; needed)" : ")"));
+    rows.emplace_back("as." + Text::Lower(property.Name),
+                      about + (about.empty() ? "" : "\n") + "(" + kind + value + (property.IsRequired ? "; needed)" : ")"));
   }
   return rows;
 }
@@ -299,7 +305,8 @@ void ShowFunctions() {
   }
 }
 
-const std::pair<const char*, void (*)()> kOtherLists[] = {{"filters", ShowFilters}, {"propertysets", ShowPropertySets}, {"functions", ShowFunctions}};
+const std::pair<const char*, void (*)()> kOtherLists[] = {
+    {"filters", ShowFilters}, {"propertysets", ShowPropertySets}, {"functions", ShowFunctions}};
 
 // ---- Looking for types -----------------------------------------------------------------------------------------------------------------
 
@@ -336,7 +343,8 @@ int ShowActions(const TArguments& arguments) {
     ShowColumns(rows);
     std::printf("\n");
   }
-  std::printf("corvane actions <name> shows all about one of them; corvane actions filters, propertysets or functions what else there is.\n");
+  std::printf(
+      "corvane actions <name> shows all about one of them; corvane actions filters, propertysets or functions what else there is.\n");
   return rcOK;
 }
 

@@ -28,11 +28,14 @@ constexpr std::pair<int, const char*> kReturnCodes[] = {
 };
 
 void AddText(TCommandDefinition& command, const char* name, const char* help, std::string& target) {
-  command.Options.push_back({.LongName = name, .HelpText = help, .HasValue = true, .Invoke = [&target](const std::string& value) { target = value; }});
+  command.Options.push_back(
+      {.LongName = name, .HelpText = help, .HasValue = true, .Invoke = [&target](const std::string& value) { target = value; }});
 }
 
-void AddParameter(TCommandDefinition& command, const char* name, const char* help, bool isRequired, std::function<void(const std::string&)> take) {
-  command.Options.push_back({.LongName = name, .ShortName = name, .HelpText = help, .Required = isRequired, .IsUnnamed = true, .Invoke = std::move(take)});
+void AddParameter(TCommandDefinition& command, const char* name, const char* help, bool isRequired,
+                  std::function<void(const std::string&)> take) {
+  command.Options.push_back(
+      {.LongName = name, .ShortName = name, .HelpText = help, .Required = isRequired, .IsUnnamed = true, .Invoke = std::move(take)});
 }
 
 void AddProject(TCommandDefinition& command, const char* help, TArguments& result) {
@@ -49,39 +52,50 @@ TCommandDefinition Run(TArguments& result) {
   TCommandDefinition run{.Name = "run", .Description = "Runs a project.", .Usage = "run <project file> [options]"};
   run.Examples = {"run Build.cvp5", "run Build.cvp5 -list:Test -set:CONFIG=Release -logxml:build.xml"};
   AddProject(run, "The project to run.", result);
-  run.Options.push_back({.LongName = "list", .HelpText = "The name of an action list to run in place of the main list.", .HasValue = true, .Repeatable = true,
+  run.Options.push_back({.LongName = "list",
+                         .HelpText = "The name of an action list to run in place of the main list.",
+                         .HasValue = true,
+                         .Repeatable = true,
                          .Invoke = [&](const std::string& value) { result.Lists.push_back(value); }});
-  run.Options.push_back({.LongName = "set", .HelpText = "<name>=<value>: the value of a project variable for this run, perhaps with expressions (%% for a percent sign). "
-                                     "The name alone: it takes the value of the environment variable of that name, which no list of processes shows.",
-                         .HasValue = true, .Repeatable = true,
-                         .Invoke = [&](const std::string& value) {
-                           size_t equals = value.find('=');
-                           if (value.empty() || equals == 0) throw ECommandLineError("expected <name>=<value> or <name>");
-                           const bool hasValue = equals != value.npos;
-                           result.Values.emplace_back(value.substr(0, equals), hasValue ? std::optional(value.substr(equals + 1)) : std::nullopt);
-                         }});
+  run.Options.push_back(
+      {.LongName = "set",
+       .HelpText = "<name>=<value>: the value of a project variable for this run, perhaps with expressions (%% for a percent sign). "
+                   "The name alone: it takes the value of the environment variable of that name, which no list of processes shows.",
+       .HasValue = true,
+       .Repeatable = true,
+       .Invoke = [&](const std::string& value) {
+         size_t equals = value.find('=');
+         if (value.empty() || equals == 0) throw ECommandLineError("expected <name>=<value> or <name>");
+         const bool hasValue = equals != value.npos;
+         result.Values.emplace_back(value.substr(0, equals), hasValue ? std::optional(value.substr(equals + 1)) : std::nullopt);
+       }});
   AddExports(run, result);
   AddText(run, "cicontext", "The build context of a continuous-integration server.", result.CIContext);
   AddText(run, "triggerfile", "The list of files that triggered the run.", result.TriggerFile);
-  run.Options.push_back({.LongName = "quiet", .HelpText = "Shows only errors and the closing line.",
+  run.Options.push_back({.LongName = "quiet",
+                         .HelpText = "Shows only errors and the closing line.",
                          .Invoke = [&](const std::string& value) { result.Quiet = StringToBoolean(value); }});
   return run;
 }
 
 TCommandDefinition Check(TArguments& result) {
-  TCommandDefinition check{.Name = "check", .Description = "Says what is wrong with a project or a package of actions, without running it.", .Usage = "check <project file>"};
+  TCommandDefinition check{.Name = "check",
+                           .Description = "Says what is wrong with a project or a package of actions, without running it.",
+                           .Usage = "check <project file>"};
   AddProject(check, "The project to check, or the package (.pkg).", result);
   return check;
 }
 
 TCommandDefinition Lists(TArguments& result) {
-  TCommandDefinition lists{.Name = "lists", .Description = "Shows the action lists and the variables of a project.", .Usage = "lists <project file>"};
+  TCommandDefinition lists{
+      .Name = "lists", .Description = "Shows the action lists and the variables of a project.", .Usage = "lists <project file>"};
   AddProject(lists, "The project to look into.", result);
   return lists;
 }
 
 TCommandDefinition Actions(TArguments& result) {
-  TCommandDefinition actions{.Name = "actions", .Description = "Shows what actions there are, or all about one of them.", .Usage = "actions [words]"};
+  TCommandDefinition actions{
+      .Name = "actions", .Description = "Shows what actions there are, or all about one of them.", .Usage = "actions [words]"};
   actions.Examples = {"actions", "actions copy file", "actions tcopyfilesaction", "actions functions"};
   for (const char* name : {"words", "word 2", "word 3", "word 4", "word 5", "word 6"}) {
     const bool isFirst = actions.Options.empty();
@@ -92,7 +106,9 @@ TCommandDefinition Actions(TArguments& result) {
 }
 
 TCommandDefinition Log(TArguments& result) {
-  TCommandDefinition log{.Name = "log", .Description = "Shows the runs of a project, or exports the log of one.", .Usage = "log <project file> [number] [options]"};
+  TCommandDefinition log{.Name = "log",
+                         .Description = "Shows the runs of a project, or exports the log of one.",
+                         .Usage = "log <project file> [number] [options]"};
   log.Examples = {"log Build.cvp5", "log Build.cvp5 3 -loghtml:build.html", "log Build.cvp5 -failed -logtext:build.txt"};
   AddProject(log, "The project whose runs to show.", result);
   AddParameter(log, "number", "A run: 1 is the last one, 2 the one before.", false, [&](const std::string& value) {
@@ -100,19 +116,21 @@ TCommandDefinition Log(TArguments& result) {
     if (!number || *number < 1 || *number > std::numeric_limits<int>::max()) throw ECommandLineError("runs are numbered from 1");
     result.Run = int(*number);
   });
-  log.Options.push_back({.LongName = "failed", .HelpText = "Only runs that failed.",
-                         .Invoke = [&](const std::string& value) { result.OnlyFailed = StringToBoolean(value); }});
+  log.Options.push_back({.LongName = "failed", .HelpText = "Only runs that failed.", .Invoke = [&](const std::string& value) {
+                           result.OnlyFailed = StringToBoolean(value);
+                         }});
   AddExports(log, result);
   return log;
 }
 
 TCommandDefinition Encrypt(TArguments& result) {
-  TCommandDefinition encrypt{.Name = "encrypt", .Description = "Asks for a secret and shows the line that holds it in a project.",
+  TCommandDefinition encrypt{.Name = "encrypt",
+                             .Description = "Asks for a secret and shows the line that holds it in a project.",
                              .Usage = "encrypt <project file> [type.property]"};
   encrypt.Examples = {"encrypt Build.cvp5", "encrypt Build.cvp5 action.sftp.connect.token"};
   AddProject(encrypt, "The project that is to hold the secret.", result);
-  AddParameter(encrypt, "type.property", "The type of action or object and its property; without it, the value of a password variable.", false,
-               [&](const std::string& value) { result.Property = value; });
+  AddParameter(encrypt, "type.property", "The type of action or object and its property; without it, the value of a password variable.",
+               false, [&](const std::string& value) { result.Property = value; });
   return encrypt;
 }
 
@@ -149,9 +167,12 @@ std::optional<TArguments> ReadArguments(const std::vector<std::string>& argument
   TOptionsRegistry registry;
   for (auto define : {Run, Check, Lists, Actions, Log, Encrypt}) registry.RegisterCommand(define(result));
 
-  const bool asksForHelp = std::ranges::any_of(arguments, [&](const std::string& word) { return isOneOf(word, {"--help", "-help", "-h", "-?", "/?"}); });
+  const bool asksForHelp = std::ranges::any_of(arguments, [&](const std::string& word) {
+    return isOneOf(word, {"--help", "-help", "-h", "-?", "/?"});
+  });
   if (arguments.empty() || asksForHelp) return ShowHelp(registry, arguments.empty() ? "" : arguments[0]), std::nullopt;
-  if (isOneOf(arguments[0], {"--version", "-version", "version"})) return std::printf("Corvane %s\n", ProductVersion().c_str()), std::nullopt;
+  if (isOneOf(arguments[0], {"--version", "-version", "version"}))
+    return std::printf("Corvane %s\n", ProductVersion().c_str()), std::nullopt;
   if (isOneOf(arguments[0], {"help"})) return ShowHelp(registry, arguments.size() > 1 ? arguments[1] : ""), std::nullopt;
   TCommandLineParseResult parsed = TCommandLineParser(registry).Parse(arguments);
   if (parsed.Errors.empty() && parsed.Command) {

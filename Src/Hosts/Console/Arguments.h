@@ -9,7 +9,7 @@ namespace Brantex {
 struct TArguments {
   std::string Command;  // "run", "check", ...
   std::string ProjectFile;
-  std::vector<std::string> Lists;                           // by name, in the order to run
+  std::vector<std::string> Lists;                                          // by name, in the order to run
   std::vector<std::pair<std::string, std::optional<std::string>>> Values;  // of project variables; none: that of the environment variable
   std::string LogXML, LogText, LogHTML;
   std::string CIContext, TriggerFile;

@@ -20,7 +20,8 @@ size_t ConsoleWidth() {
 std::string NameOf(const std::string& path) { return std::filesystem::path(path).filename().string(); }
 
 void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, TProjectLogMode log, TReadingProblems& problems) {
-  if (access(fileName.c_str(), F_OK) != 0 || std::filesystem::is_directory(fileName)) throw EExit(rcFileNotFound, "There is no file " + fileName);
+  if (access(fileName.c_str(), F_OK) != 0 || std::filesystem::is_directory(fileName))
+    throw EExit(rcFileNotFound, "There is no file " + fileName);
   auto reason = [&](const std::exception& e) { return problems.HasErrors() ? problems.ToText(NameOf(fileName)) : e.what(); };
   try {
     LoadWithAllTypes(instance, [&] { instance.LoadProject(fileName, log); });

@@ -8,14 +8,17 @@ TEST(TExamplesTest, AllRun) {
   TTempDir folder;
   std::filesystem::copy(SourceDir() / "Examples", folder.Path, std::filesystem::copy_options::recursive);
   std::filesystem::create_directories(folder.Path / "machine/Brantex/Corvane5");
-  std::filesystem::copy(folder.Path / "ActionPackages", folder.Path / "machine/Brantex/Corvane5/ActionPackages", std::filesystem::copy_options::recursive);
+  std::filesystem::copy(folder.Path / "ActionPackages", folder.Path / "machine/Brantex/Corvane5/ActionPackages",
+                        std::filesystem::copy_options::recursive);
   const auto runner = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "bin/corvane";
   int count = 0;
   for (const auto& entry : std::filesystem::directory_iterator(folder.Path)) {
     if (entry.path().extension() != ".cvp5") continue;
-    const std::string start = "HOME='" + folder.Path.string() + "' CORVANE_MACHINE_DIR='" + (folder / "machine") + "' '" + runner.string() + "' ";
+    const std::string start =
+        "HOME='" + folder.Path.string() + "' CORVANE_MACHINE_DIR='" + (folder / "machine") + "' '" + runner.string() + "' ";
     for (const char* command : {"check", "run -quiet"}) {
-      EXPECT_EQ(std::system((start + command + " '" + entry.path().string() + "' </dev/null").c_str()), 0) << command << entry.path().filename();
+      EXPECT_EQ(std::system((start + command + " '" + entry.path().string() + "' </dev/null").c_str()), 0)
+          << command << entry.path().filename();
     }
     ++count;
   }
@@ -31,7 +34,8 @@ TEST(TInstallTest, NeedsNothingOfTheSourceFolder) {
   for (const auto& entry : std::filesystem::recursive_directory_iterator(usr)) {
     EXPECT_EQ(std::filesystem::canonical(entry.path()).string().find(usr), 0u) << entry.path();  // where a link leads
   }
-  const std::string command = "cd '" + usr + "/share/doc/corvane/Examples' && env -i PATH=/usr/bin:/bin HOME='" + folder.Path.string() + "' ../../../../bin/corvane run ";
+  const std::string command = "cd '" + usr + "/share/doc/corvane/Examples' && env -i PATH=/usr/bin:/bin HOME='" + folder.Path.string() +
+                              "' ../../../../bin/corvane run ";
   for (const char* project : {"Scripts", "Programs", "Backup"}) {
     EXPECT_EQ(std::system((command + project + ".cvp5 -quiet -loghtml:" + project + ".html").c_str()), 0) << project;
   }

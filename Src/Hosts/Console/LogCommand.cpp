@@ -37,18 +37,21 @@ std::shared_ptr<IMwLogArchive> OpenLog(const std::string& project) {
   return archive;
 }
 
-void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project, const std::string& fileName, TExportFormat format) {
+void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project, const std::string& fileName,
+            TExportFormat format) {
   using enum TMwLogExportOption;
   if (fileName.empty()) return;
   TLogExportSettings settings;
   settings.FileName = fileName;
   settings.Format = format;
-  settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionRunTime,
-                      eoIncludeXMLRoot, eoIncludeSummary, eoIncludeHeading, eoIncludeSearch, eoNobodyRuns};
+  settings.Options = {eoIncludeActionOutput,  eoIncludeActionType, eoIncludeActionStartTime,
+                      eoIncludeActionRunTime, eoIncludeXMLRoot,    eoIncludeSummary,
+                      eoIncludeHeading,       eoIncludeSearch,     eoNobodyRuns};
   std::string error = "the log cannot be written";
   try {
     const bool isWritten = WriteLog(settings, [&](TExportFormat kind, std::string& file, TMwLogExportOptions options) {
-      return archive.ExportBuildLog(kind, run.BuildID, NameOf(project), std::filesystem::absolute(project).lexically_normal().string(), file, options);
+      return archive.ExportBuildLog(kind, run.BuildID, NameOf(project), std::filesystem::absolute(project).lexically_normal().string(),
+                                    file, options);
     });
     if (isWritten) return;
   } catch (const std::exception& e) {
@@ -59,8 +62,12 @@ void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::s
 
 void ShowRun(IMwLogArchive& archive, int number, const TMwBuildHistoryItem& run) {
   const bool isRunning = !run.EndTime.Value;
-  std::printf("%4d  %s  %8s  %s", number, FormatDateTime("yyyy-mm-dd hh:nn:ss", run.StartTime).c_str(), isRunning ? "" : TimeText(run.GetRunTime()).c_str(),
-              isRunning || run.EndTime.Value < run.StartTime.Value ? "broke off" : run.Result ? "succeeded" : run.Stopped ? "stopped" : "failed");
+  std::printf("%4d  %s  %8s  %s", number, FormatDateTime("yyyy-mm-dd hh:nn:ss", run.StartTime).c_str(),
+              isRunning ? "" : TimeText(run.GetRunTime()).c_str(),
+              isRunning || run.EndTime.Value < run.StartTime.Value ? "broke off"
+              : run.Result                                         ? "succeeded"
+              : run.Stopped                                        ? "stopped"
+                                                                   : "failed");
   if (!run.Result && !run.Deleted) {
     const auto failed = archive.GetLastErrorAction(run.BuildID);
     if (!failed.empty()) std::printf(": %s", failed.front().LogTitle.c_str());

@@ -52,20 +52,21 @@ void OnInterrupt(int) { interrupted.Set(); }
 class TInterrupts {
  public:
   TInterrupts(TProjectRunner& runner, IMwApplicationInstance& instance) {
-    struct sigaction action{};
+    struct sigaction action {};
     action.sa_handler = OnInterrupt;
     action.sa_flags = SA_RESTART;
     sigaction(SIGINT, &action, nullptr);
     sigaction(SIGTERM, &action, nullptr);
     if (signal(SIGHUP, SIG_IGN) != SIG_IGN) sigaction(SIGHUP, &action, nullptr);  // under nohup the run goes on
-    signal(SIGPIPE, SIG_IGN);  // nor does it end with who reads its output
+    signal(SIGPIPE, SIG_IGN);                                                     // nor does it end with who reads its output
     FThread = std::jthread([&runner, &instance](std::stop_token stop) {
       for (int patience = 5000; interrupted.Wait(stop); patience = 1000) {
         MainThread::Post([&runner] { runner.Stop(); });
         if (interrupted.Wait(stop, patience)) interrupted.Set();  // the next round's
-        else if (!stop.stop_requested()) MainThread::Post([&] {
-          if (runner.IsHanging()) GiveUp(instance);
-        });
+        else if (!stop.stop_requested())
+          MainThread::Post([&] {
+            if (runner.IsHanging()) GiveUp(instance);
+          });
       }
     });
   }
@@ -90,7 +91,9 @@ std::vector<std::string> FindLists(IMwProject& project, const std::vector<std::s
     ids.push_back(list->GetTargetID());
     hasActions |= list->GetRootAction()->GetFirstExcutableChildAction() != nullptr;
   }
-  if (!hasActions) throw EExit(rcEmptyMainActionList, names.empty() ? "The main action list has no action to run" : "The action list has no action to run");
+  if (!hasActions)
+    throw EExit(rcEmptyMainActionList,
+                names.empty() ? "The main action list has no action to run" : "The action list has no action to run");
   return ids;
 }
 
@@ -144,7 +147,8 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
   for (const auto& [name, value] : arguments.Values) {
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
     const auto fromOutside = value ? std::nullopt : Environment::Given(name);
-    if (!value && !fromOutside) throw EExit(rcErrorSettingVariable, "-set:" + name + " takes the value of the environment variable " + name + ", which is not there");
+    if (!value && !fromOutside)
+      throw EExit(rcErrorSettingVariable, "-set:" + name + " takes the value of the environment variable " + name + ", which is not there");
     try {
       // The user writes it as in the project: it may be an expression. A secret is taken as it stands, and so is what comes from elsewhere.
       const PVariable variable = names->GetVariable(name);
@@ -166,8 +170,8 @@ void Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
   TLogExportSettings settings;
   settings.FileName = fileName;
   settings.Format = format;
-  settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionRunTime, eoIncludeXMLRoot,
-                      eoIncludeSummary, eoIncludeHeading, eoIncludeSearch};
+  settings.Options = {eoIncludeActionOutput, eoIncludeActionType, eoIncludeActionStartTime, eoIncludeActionRunTime,
+                      eoIncludeXMLRoot,      eoIncludeSummary,    eoIncludeHeading,         eoIncludeSearch};
   std::string error = "the log cannot be written";
   try {
     if (instance.ExportCurrentLog(settings)) return;
@@ -177,7 +181,8 @@ void Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
   throw EExit(rcLogFileProblem, fileName + ": " + error);
 }
 
-int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists, const std::vector<std::string>& warnings, TRunOutcome& outcome) {
+int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists, const std::vector<std::string>& warnings,
+               TRunOutcome& outcome) {
   TProjectRunner runner;
   runner.SetProject(instance, instance->GetProject());
   runner.SetTargetsToRun(lists);
@@ -248,7 +253,8 @@ int Run(const TArguments& arguments) {
   PApplicationInstance instance = NewApplicationInstance(true);
   auto start = std::chrono::steady_clock::now();
   const bool colours = isatty(STDOUT_FILENO);
-  const std::vector<std::string> warnings = OpenToRun(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
+  const std::vector<std::string> warnings =
+      OpenToRun(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
   LoadContext(arguments);
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
   const std::vector<TGivenValue> given = SetVariables(*instance, arguments);
@@ -271,8 +277,12 @@ int Run(const TArguments& arguments) {
   if (code == rcOK && receiver && receiver->GetIsIncomplete()) code = rcLogFileProblem;  // a good run that nobody can look up
   const char* colour = !colours ? "" : code == rcOK ? "\033[32m" : "\033[31m";
   const std::string failure = code == rcBuildFailed || code == rcProjThreadException ? Failure(printer.GetFailure(), outcome) : "";
-  std::printf("%s%s%s in %s%s%s\n", colour, code == rcOK ? "Succeeded" : code == rcRunAborted ? "Stopped" : "Failed", *colour ? "\033[0m" : "",
-              RunTime(std::chrono::steady_clock::now() - start).c_str(), failure.empty() ? "" : ": ", failure.c_str());
+  std::printf("%s%s%s in %s%s%s\n", colour,
+              code == rcOK           ? "Succeeded"
+              : code == rcRunAborted ? "Stopped"
+                                     : "Failed",
+              *colour ? "\033[0m" : "", RunTime(std::chrono::steady_clock::now() - start).c_str(), failure.empty() ? "" : ": ",
+              failure.c_str());
   Export(*instance, arguments.LogXML, TExportFormat::efXML);
   Export(*instance, arguments.LogText, TExportFormat::efText);
   Export(*instance, arguments.LogHTML, TExportFormat::efHTML);

@@ -39,7 +39,8 @@ end
   }
   int Run(const std::string& options = {}) {
     TStrings lines;
-    int code = RunProcess(TPathUtils::GetAppPath() + "../bin/corvane", "run p.cvp5 " + options, true, Settings.Folder.Path.string(), &lines);
+    int code =
+        RunProcess(TPathUtils::GetAppPath() + "../bin/corvane", "run p.cvp5 " + options, true, Settings.Folder.Path.string(), &lines);
     Output = lines.GetText();
     return code;
   }
@@ -47,13 +48,20 @@ end
 
 TEST_F(Runner, TakesOverWhatStartedTheRun) {
   WriteAll(Settings.Folder / "context.xml",
-           "<context context-major-version='2'><build><started-at>2024-02-29</started-at><changesets><changeset><created>2024-02-29</created><files><file>"
+           "<context "
+           "context-major-version='2'><build><started-at>2024-02-29</started-at><changesets><changeset><created>2024-02-29</"
+           "created><files><file>"
            "<relative-path-to-file>a.txt</relative-path-to-file><date>2024-02-29</date></file></files></changeset></changesets></build>"
-           "<variables autoLoadVariables='True'><variable name='config'>Release</variable><variable name='other'>x</variable></variables></context>");
-  WriteAll(Settings.Folder / "files.xml", "<TriggerOutput><ArrayOfModifications><FileModificationItem name='b'/><FileModificationItem name='c'/></ArrayOfModifications></TriggerOutput>");
-  struct { const char *options, *shown; } cases[] = {{"", "<Debug|0|>"},
-                                                     {"-cicontext:context.xml", "<Release|1|a.txt>"},
-                                                     {"-cicontext:context.xml -triggerfile:files.xml -set:CONFIG=Test", "<Test|2|b>"}};
+           "<variables autoLoadVariables='True'><variable name='config'>Release</variable><variable "
+           "name='other'>x</variable></variables></context>");
+  WriteAll(Settings.Folder / "files.xml",
+           "<TriggerOutput><ArrayOfModifications><FileModificationItem name='b'/><FileModificationItem "
+           "name='c'/></ArrayOfModifications></TriggerOutput>");
+  struct {
+    const char *options, *shown;
+  } cases[] = {{"", "<Debug|0|>"},
+               {"-cicontext:context.xml", "<Release|1|a.txt>"},
+               {"-cicontext:context.xml -triggerfile:files.xml -set:CONFIG=Test", "<Test|2|b>"}};
   for (auto& c : cases) {
     EXPECT_EQ(Run(c.options), rcOK) << Output;
     EXPECT_THAT(Output, HasSubstr(c.shown));
@@ -91,8 +99,8 @@ action.ifthen lhsstoragestring=%GO% rhsstoragestring=on
   action.variable.set variablename=N modifier=smIncrement applytoexisting=true
   action.raise
 )"));
-  const std::tuple<const char*, int, const char*> runs[] = {{"-set:N=5", rcOK, "N is 5"}, {"", rcOK, "N is 0"},
-                                                            {"-set:N=7 -set:GO=on", rcBuildFailed, "N is 7"}, {"", rcOK, "N is 8"}};
+  const std::tuple<const char*, int, const char*> runs[] = {
+      {"-set:N=5", rcOK, "N is 5"}, {"", rcOK, "N is 0"}, {"-set:N=7 -set:GO=on", rcBuildFailed, "N is 7"}, {"", rcOK, "N is 8"}};
   for (const auto& [options, code, shown] : runs) {
     EXPECT_EQ(Run(options), code);
     EXPECT_THAT(Output, HasSubstr(shown));
@@ -132,12 +140,14 @@ TEST_F(Runner, SaysWhatFailedAndWhy) {
 action.group description="Stage 2"
   trundoscmdaction description="Package it" command="echo packing; echo careful >&2; exit 127"
 )";
+  // clang-format off
   struct {
     std::string What, Project, End;
   } cases[] = {{"the groups around it", package, ": Stage 2 > Package it: Program returned code : 127\r\n"},
                {"not a failure that was caught", "action.try\n  action.raise exceptionmessage=first\naction.catch\naction.end\naction.raise description=end exceptionmessage=second", ": end: second\r\n"},
                {"the branch", "action.group.parallel description=all\n  action.group description=ui\n    action.raise description=test exceptionmessage=red\n  action.group description=other", ": all > ui > test: red\r\n"},
                {"what says nothing itself", "action.raise description=silent exceptionmessage=reason suppressstatusmessages=true", ": silent: reason\r\n"}};
+  // clang-format on
   for (auto& c : cases) {
     WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(c.Project));
     for (const char* options : {"", "-quiet"}) {
@@ -148,7 +158,8 @@ action.group description="Stage 2"
 }
 
 TEST_F(Runner, FindsListsByTheirNames) {
-  std::filesystem::copy_file(SourceDir() / "Examples/Lists.cvp5", Settings.Folder / "p.cvp5", std::filesystem::copy_options::overwrite_existing);
+  std::filesystem::copy_file(SourceDir() / "Examples/Lists.cvp5", Settings.Folder / "p.cvp5",
+                             std::filesystem::copy_options::overwrite_existing);
   EXPECT_EQ(Run("-list:Release"), rcOK) << Output;
   EXPECT_THAT(Output, HasSubstr("Variable GREETING set to: Hello, World!\r\n  Success\r\nNow the release\r\n"));
 }
@@ -165,7 +176,9 @@ trundoscmdaction description=bad command="echo broken >&2; exit 1" ignorefailure
 }
 
 TEST_F(Runner, GoesOnWithATemporaryLog) {
-  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("trundoscmdaction command=\"test -z '%RUNNER%' || '%RUNNER%' run p.cvp5 -loghtml:log.html\"\nvariable name=RUNNER\n"));
+  WriteAll(Settings.Folder / "p.cvp5",
+           Brantex::Test::TProjectText::From(
+               "trundoscmdaction command=\"test -z '%RUNNER%' || '%RUNNER%' run p.cvp5 -loghtml:log.html\"\nvariable name=RUNNER\n"));
   EXPECT_EQ(Run("-set:RUNNER=" + TPathUtils::GetAppPath() + "../bin/corvane"), rcOK) << Output;
   EXPECT_THAT(Output, HasSubstr("Log file is locked by another Corvane instance. This run has a temporary log.\r\n"));
   EXPECT_THAT(ReadAll(Settings.Folder / "log.html"), HasSubstr("<title>Succeeded: p.cvp5</title>"));
@@ -179,7 +192,8 @@ kill -HUP $run
 while kill -INT $run; do :; done 2> /dev/null
 wait $run
 )");
-  EXPECT_EQ(RunProcess("/bin/bash", "interrupt.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcRunAborted);
+  EXPECT_EQ(RunProcess("/bin/bash", "interrupt.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()),
+            rcRunAborted);
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("Stop signalled."), HasSubstr("</mw6log>")));
 }
 
@@ -198,12 +212,14 @@ code=$?
 kill %1
 exit $code
 )");
-  EXPECT_EQ(RunProcess("/bin/bash", "hang.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcRunAborted);
+  EXPECT_EQ(RunProcess("/bin/bash", "hang.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()),
+            rcRunAborted);
   EXPECT_THAT(ReadAll(Settings.Folder / "out"), HasSubstr("did not end by itself"));
 }
 
 TEST_F(Runner, GoesOnWhenNobodyReadsItsOutputAnyMore) {
-  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.delay delay=300 description=first\naction.group description=second\n"));
+  WriteAll(Settings.Folder / "p.cvp5",
+           Brantex::Test::TProjectText::From("action.delay delay=300 description=first\naction.group description=second\n"));
   WriteAll(Settings.Folder / "pipe.sh", R"("$1" run p.cvp5 -logxml:log.xml | head -n 1 > out
 exit ${PIPESTATUS[0]}
 )");
@@ -212,7 +228,10 @@ exit ${PIPESTATUS[0]}
 }
 
 TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
-  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=X\naction.group\n  trundoscmdaction command=\"cat -v /proc/$PPID/cmdline\"\naction.group description=<%X%>\n"));
+  WriteAll(
+      Settings.Folder / "p.cvp5",
+      Brantex::Test::TProjectText::From(
+          "variable name=X\naction.group\n  trundoscmdaction command=\"cat -v /proc/$PPID/cmdline\"\naction.group description=<%X%>\n"));
   EXPECT_EQ(Run("-set:X=top=secret"), rcOK) << Output;
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("-set:X=**********"), HasSubstr("<top=secret>")));
   Environment::Set("X", "from 50% of $(it)");
@@ -224,7 +243,8 @@ TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
 }
 
 TEST_F(Runner, RunsWithoutStandardStreams) {
-  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.group description=first\naction.delay delay=50 description=second\n"));
+  WriteAll(Settings.Folder / "p.cvp5",
+           Brantex::Test::TProjectText::From("action.group description=first\naction.delay delay=50 description=second\n"));
   WriteAll(Settings.Folder / "closed.sh", "\"$1\" run p.cvp5 <&- >&- 2>&- && \"$1\" run p.cvp5 -logxml:log.xml >&-\n");
   EXPECT_EQ(RunProcess("/bin/bash", "closed.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
@@ -245,14 +265,17 @@ action.group
 )"));
   Environment::Set("CORVANE_TEST_ADDRESS", "http://a/b%20c%20d?$(x)");
   TStrings lines;
-  EXPECT_EQ(RunProcess(TPathUtils::GetAppPath() + "../bin/corvane", "run p.cvp5 -set:BRANCH=50%%-%PROJECTEXT%; -set:PW=50%%-%OUT%", true, folder.string(), &lines), rcOK)
+  EXPECT_EQ(RunProcess(TPathUtils::GetAppPath() + "../bin/corvane", "run p.cvp5 -set:BRANCH=50%%-%PROJECTEXT%; -set:PW=50%%-%OUT%", true,
+                       folder.string(), &lines),
+            rcOK)
       << lines.GetText();
   EXPECT_EQ(ReadAll(folder / "out" / "address.txt"), "<http://a/b%20c%20d?$(x)>50%-.cvp5;50%%-%OUT%") << lines.GetText();
   Environment::Remove("CORVANE_TEST_ADDRESS");
 }
 
 TEST_F(Runner, RunsNothingWhenAVariableCannotStart) {
-  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=N defaultvalue=many variabletype=btInteger\naction.group description=run\n"));
+  WriteAll(Settings.Folder / "p.cvp5",
+           Brantex::Test::TProjectText::From("variable name=N defaultvalue=many variabletype=btInteger\naction.group description=run\n"));
   EXPECT_EQ(Run(), rcErrorSettingVariable);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("Variable N Is of Type Integer"), Not(HasSubstr("run"))));
 }
@@ -280,7 +303,8 @@ struct Commands : Runner {
 TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
   Write("action.forloop fromvalue=%KEEP%\naction.group description=ran\n");
   EXPECT_EQ(Run(), rcProjectLoadError);
-  EXPECT_THAT(Output, testing::AllOf(HasSubstr("p.cvp5:"), HasSubstr("fromvalue takes a whole number, not \"%KEEP%\""), Not(HasSubstr("\nran"))));
+  EXPECT_THAT(Output,
+              testing::AllOf(HasSubstr("p.cvp5:"), HasSubstr("fromvalue takes a whole number, not \"%KEEP%\""), Not(HasSubstr("\nran"))));
   Write("trundoscmdactoin command=ls\n");
   EXPECT_EQ(Run(), rcRequiredPackageNotLoaded);
   EXPECT_THAT(Output, HasSubstr("\"trundoscmdactoin\"; did you mean \"trundoscmdaction\"?"));
@@ -294,7 +318,8 @@ TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
   EXPECT_NE(ReadAll(Settings.Folder / "p.log5").find("has no property"), std::string::npos);
   Write("trundoscmdaction impersonatetoken=hunter command=ls\nvariable name=PW variabletype=btPassword encryptedvalue=secret\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
-  EXPECT_THAT(Output, testing::AllOf(HasSubstr("impersonatetoken holds no encrypted text"), HasSubstr("encryptedvalue holds no encrypted text")));
+  EXPECT_THAT(Output,
+              testing::AllOf(HasSubstr("impersonatetoken holds no encrypted text"), HasSubstr("encryptedvalue holds no encrypted text")));
 }
 
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
@@ -304,11 +329,14 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
                                      HasSubstr("The destination file has not been set")));
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
-  Write("variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
+  Write(
+      "variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%)\r\n"));
-  WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\ntmwscriptaction\nbegin\naction.script\nbegin\nname = OnExecute\n"
-                                       "script >\nbeginscript\nx = 1\nIf x = 1 Than y = 2\nendscript\nscriptlanguage = VBScript\nend\nend\nend\nend\nend\n");
+  WriteAll(
+      Settings.Folder / "p.cvp5",
+      "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\ntmwscriptaction\nbegin\naction.script\nbegin\nname = OnExecute\n"
+      "script >\nbeginscript\nx = 1\nIf x = 1 Than y = 2\nendscript\nscriptlanguage = VBScript\nend\nend\nend\nend\nend\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("p.cvp5:8: OnExecute script error at line 2, char 10: Expected 'Then'"));
   EXPECT_EQ(Call("chek p.cvp5"), rcInvalidArgs);
@@ -319,13 +347,16 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
   EXPECT_EQ(Call("actions copy file"), rcOK);
   EXPECT_THAT(Output, HasSubstr("tcopyfilesaction"));
   EXPECT_EQ(Call("actions \"Copy File(s)\""), rcOK);
-  EXPECT_THAT(Output, testing::AllOf(HasSubstr("Copies files or folders."), HasSubstr("filespec"), HasSubstr("    target = \""), HasSubstr("BeforeAction")));
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("Copies files or folders."), HasSubstr("filespec"), HasSubstr("    target = \""),
+                                     HasSubstr("BeforeAction")));
   EXPECT_EQ(Call("actions tconcataction"), rcOK);
   EXPECT_THAT(Output, HasSubstr("  tconcataction\r\n  begin\r\n    sourcefile1 = \"%PROJECTDIR%/file.txt\"\r\n    destinationfile = "));
   for (const std::string type : {"action.fileset.define", "action.ifthen", "action.while", "tmwscriptaction"}) {
     EXPECT_EQ(Call("actions " + type), rcOK);
     std::string sample = Text::Replace(Output.substr(Output.find("  " + type + "\r\n")), "\r\n", "\n");
-    WriteAll(Settings.Folder / "p.cvp5", "project\nbegin\nvariable\nbegin\nname = NAME\nend\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + sample + "end\nend\nend\n");
+    WriteAll(Settings.Folder / "p.cvp5",
+             "project\nbegin\nvariable\nbegin\nname = NAME\nend\ntarget\nbegin\nname = Default\nrootaction\nbegin\n" + sample +
+                 "end\nend\nend\n");
     EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output << "what it shows can be copied";
   }
   for (const char* list : {"filters", "propertysets", "functions"}) EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
@@ -350,7 +381,8 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
   Write("action.group\n");
   WriteAll(Settings.Folder / "ask.sh", "printf 'top secret\\n' | \"$1\" encrypt p.cvp5 > line\n");
   EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
-  std::string project = Brantex::Test::TProjectText::From("variable name=PW variabletype=btPassword\ntrundoscmdaction command=\"test '%PW%' = 'top secret'\"\n");
+  std::string project = Brantex::Test::TProjectText::From(
+      "variable name=PW variabletype=btPassword\ntrundoscmdaction command=\"test '%PW%' = 'top secret'\"\n");
   project.insert(project.find("name = \"PW\""), ReadAll(Settings.Folder / "line"));
   WriteAll(Settings.Folder / "p.cvp5", project);
   EXPECT_EQ(Run(), rcOK) << Output << project;
@@ -359,7 +391,8 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
 
 TEST_F(Commands, KnowWhatPackagesDefine) {
   WriteAll(Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/Deploy.pkg",
-           "<mwactionpackage name='Deploy'><action name='Deploy' id='{D}' serialize-as='action.deploy' type='Script' base='Standard Action'><properties>"
+           "<mwactionpackage name='Deploy'><action name='Deploy' id='{D}' serialize-as='action.deploy' type='Script' base='Standard "
+           "Action'><properties>"
            "<property name='Server' type='string' required='True'/><property name='Token' type='string' encrypted='True'/>"
            "<property name='Result' type='string' stringsubtype='3'/></properties></action></mwactionpackage>");
   Write("action.deploy as.result=RESLT\n");
@@ -372,16 +405,19 @@ TEST_F(Commands, KnowWhatPackagesDefine) {
 TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {
   const std::string package = Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/team.pkg";
   auto write = [&](const std::string& script) {
-    WriteAll(package, "<mwactionpackage name=\"Team\"><action name=\"Login\" id=\"{Login}\" serialize-as=\"action.login\" type=\"Script\">"
-                      "<properties><property name=\"Token\" encrypted=\"True\"/></properties><scripts><script name=\"OnExecute\" "
-                      "scripttype=\"0\"><scriptcode><![CDATA[" + script + "]]></scriptcode></script></scripts></action></mwactionpackage>");
+    WriteAll(package,
+             "<mwactionpackage name=\"Team\"><action name=\"Login\" id=\"{Login}\" serialize-as=\"action.login\" type=\"Script\">"
+             "<properties><property name=\"Token\" encrypted=\"True\"/></properties><scripts><script name=\"OnExecute\" "
+             "scripttype=\"0\"><scriptcode><![CDATA[" +
+                 script + "]]></scriptcode></script></scripts></action></mwactionpackage>");
   };
   write("return Context.Properties.Token == ;");
   EXPECT_EQ(Call("check \"" + package + "\""), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("team.pkg: Login: OnExecute script error at line 1"));
   write("return Context.Properties.Token == 'top secret';");
   EXPECT_EQ(Call("check \"" + package + "\""), rcOK) << Output;
-  WriteAll(package, Text::Replace(ReadAll(package), "</mwaction", "<propertyset typename=\"Host\" id=\"{H}\"><properties><property name=\"Port\" "
+  WriteAll(package, Text::Replace(ReadAll(package), "</mwaction",
+                                  "<propertyset typename=\"Host\" id=\"{H}\"><properties><property name=\"Port\" "
                                   "type=\"integer\"/></properties></propertyset></mwaction"));
   EXPECT_EQ(Call("actions propertysets"), rcOK);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("\npropertyset.host\r\n"), HasSubstr("as.port"), HasSubstr("(whole number)")));
@@ -389,7 +425,8 @@ TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {
   EXPECT_EQ(Run(), rcBuildFailed);
   WriteAll(Settings.Folder / "ask.sh", "printf 'top secret\\n' | \"$1\" encrypt p.cvp5 action.login.token > line\n");
   EXPECT_EQ(RunProcess("/bin/bash", "ask.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
-  WriteAll(Settings.Folder / "p.cvp5", Text::Replace(ReadAll(Settings.Folder / "p.cvp5"), "as.token = \"plain\"", ReadAll(Settings.Folder / "line")));
+  WriteAll(Settings.Folder / "p.cvp5",
+           Text::Replace(ReadAll(Settings.Folder / "p.cvp5"), "as.token = \"plain\"", ReadAll(Settings.Folder / "line")));
   EXPECT_EQ(Run(), rcOK) << Output;
 }
 

@@ -33,8 +33,11 @@ void TPrinter::HandleMessage(const IMessage& message) {
     const bool isCalled = !list->ParentActionID.empty();
     const std::string parent = isCalled ? list->ParentActionInstanceID() : "";
     const TPlace* caller = Find(parent);
-    FPlaces[list->ActionListInstanceID()] = {.Depth = isCalled ? DepthOf(parent) + 1 : 0, .Parent = parent, .Branch = caller ? caller->Branch : "",
-                                             .BranchID = caller ? caller->BranchID : "", .IsList = true};
+    FPlaces[list->ActionListInstanceID()] = {.Depth = isCalled ? DepthOf(parent) + 1 : 0,
+                                             .Parent = parent,
+                                             .Branch = caller ? caller->Branch : "",
+                                             .BranchID = caller ? caller->BranchID : "",
+                                             .IsList = true};
   } else if (auto listEnd = message.As<TCoreActionListEndMessage>()) {
     EndList(*listEnd);
   } else if (auto start = message.As<TCoreActionStartMessage>()) {
@@ -87,7 +90,8 @@ void TPrinter::NameAction(const std::string& instanceID) {
   const TPlace* place = Find(instanceID);
   if (!place) return;
   const std::vector<std::string>& shown = FShown[place->BranchID];
-  if (std::ranges::find(shown, instanceID) == shown.end()) Line(place->Depth, place->Title, TStatusTag::Information, place->IsBranch ? "" : place->Branch, true);
+  if (std::ranges::find(shown, instanceID) == shown.end())
+    Line(place->Depth, place->Title, TStatusTag::Information, place->IsBranch ? "" : place->Branch, true);
   SetShown(instanceID);
 }
 
@@ -99,8 +103,12 @@ void TPrinter::StartAction(const TCoreActionStartMessage& m) {
   FPlaces[m.ActionInstanceID()] = {.Depth = DepthOf(parent) + !isFirstLevel,
                                    .Parent = parent,
                                    .Title = m.ActionLogTitle,
-                                   .Branch = isBranch ? Shortened(InOneLine(m.ActionLogTitle)) : outer ? outer->Branch : "",
-                                   .BranchID = isBranch ? m.ActionInstanceID() : outer ? outer->BranchID : "",
+                                   .Branch = isBranch ? Shortened(InOneLine(m.ActionLogTitle))
+                                             : outer  ? outer->Branch
+                                                      : "",
+                                   .BranchID = isBranch ? m.ActionInstanceID()
+                                               : outer  ? outer->BranchID
+                                                        : "",
                                    .IsParallel = m.ActionClassName == "TMwParallelGroupAction",
                                    .IsBranch = isBranch};
   if (!FQuiet && !m.ActionHidden) NameAction(m.ActionInstanceID());

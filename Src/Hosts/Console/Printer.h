@@ -27,8 +27,8 @@ class TPrinter : public IMessageTarget {
  private:
   struct TPlace {
     int Depth = 0;
-    std::string Parent, Title;  // a list has no title
-    std::string Branch, BranchID;  // the branch of a parallel group in which it runs
+    std::string Parent, Title;                                  // a list has no title
+    std::string Branch, BranchID;                               // the branch of a parallel group in which it runs
     bool IsList = false, IsParallel = false, IsBranch = false;  // a branch is what a parallel group runs beside others
     std::string LastError;
     TFailure Inner;                                       // what failed last in a list or a branch below it

@@ -100,10 +100,8 @@ void TPagesPane::StoreNew() {
 }
 
 void TPagesPane::FocusField() {
-  if (FPages && FPages->Count() && !dynamic_cast<TRuntimePage*>(&(*FPages)[0]))
-    FViews[0]->FocusField();
-  else
-    FName->setFocus();
+  if (FPages && FPages->Count() && !dynamic_cast<TRuntimePage*>(&(*FPages)[0])) FViews[0]->FocusField();
+  else FName->setFocus();
 }
 
 void TPagesPane::ShowProblems(const std::vector<std::string>& problems) {

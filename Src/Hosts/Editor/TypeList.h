@@ -14,7 +14,7 @@ class TTypeList : public QWidget {
   std::function<void(const TMwActionTypeData& type, bool inside)> OnAdd;  // inside the chosen action, not behind it
   std::function<void()> OnLeave;
 
-  void Begin(const QString& text);  // a search, with its first letters
+  void Begin(const QString& text);           // a search, with its first letters
   const TMwActionTypeData* Current() const;  // null when a category is chosen
 
  protected:

@@ -67,10 +67,8 @@ void TVariableTable::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void TVariableTable::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_Delete && !CurrentName().empty())
-    OnRemove(CurrentName());
-  else
-    QTreeWidget::keyPressEvent(event);
+  if (event->key() == Qt::Key_Delete && !CurrentName().empty()) OnRemove(CurrentName());
+  else QTreeWidget::keyPressEvent(event);
 }
 
 }  // namespace Brantex

@@ -37,6 +37,7 @@ class TMwCDBurnerBaseAction : public TMwAction {
   bool Burn(const std::function<bool()>& write);  // `write` isn't called for a test
 
   // The properties of an action that writes on a disc.
+  // clang-format off
   template <class T>
   static TClassBuilder<T>& WithBurning(TClassBuilder<T>& table) {
     return table.template Published<&T::CDBurner>("CDBurner").Caption("CD/DVD Burner Alias")
@@ -49,6 +50,7 @@ class TMwCDBurnerBaseAction : public TMwAction {
           .Help("Ejects the CD after writing has finished")
         .template Published<&T::BurnVerificationLevel>("BurnVerificationLevel").Default(TIMAPI2BurnVerificationLevel::None);
   }
+  // clang-format on
 
  private:
   std::optional<TDisc> FDisc;

@@ -39,6 +39,7 @@ std::string TMwCDOptions::AliasToBurner(const std::string& alias) const {
   return BurnerList->Get(index);
 }
 
+// clang-format off
 const TClass& TMwCDOptions::Class() {
   static const TClass& info = Describe<TMwCDOptions, TMwOptionsObject>("TMwCDOptions")
       .Published<&TMwCDOptions::CaptureAllDebugMsgs>("CaptureAllDebugMsgs")

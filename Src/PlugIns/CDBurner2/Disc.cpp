@@ -66,10 +66,8 @@ bool TDisc::WriteImage(const std::string& imageFile, const TBurnOptions& options
   ShowPhase(WritingData, 0);
   TXorriso xorriso(FAction);
   ShowProgress(xorriso);
-  if (options.Close)
-    xorriso.Add("-as", {"cdrecord", "-v", "dev=" + FAddress, imageFile});
-  else
-    xorriso.Add("-as", {"cdrecord", "-v", "-multi", "dev=" + FAddress, imageFile});
+  if (options.Close) xorriso.Add("-as", {"cdrecord", "-v", "dev=" + FAddress, imageFile});
+  else xorriso.Add("-as", {"cdrecord", "-v", "-multi", "dev=" + FAddress, imageFile});
   if (!xorriso.Run()) return false;
   if (options.Verification == None) return true;
   ShowPhase(Verifying, 0);

@@ -25,6 +25,7 @@ bool TMwCDBurnISOAction::Validate(TMwActionValidationError& error) {
   return Require(error, ISOFile, "ISO File", "A ISO file has not been selected") && hasBurner;
 }
 
+// clang-format off
 const TClass& TMwCDBurnISOAction::Class() {
   using T = TMwCDBurnISOAction;
   static const TClass& info = WithBurning(Describe<T, TMwCDBurnerBaseAction>("TMwCDBurnISOAction")
@@ -32,6 +33,7 @@ const TClass& TMwCDBurnISOAction::Class() {
       .Published<&T::ISOFile>("ISOFile").Names<TFileName>().Caption("ISO Filename").Help("The filename of the ISO image to burn");
   return info;
 }
+// clang-format on
 
 // ---- Check CD Ready --------------------------------------------------------------------------------------------------------------------
 
@@ -45,8 +47,7 @@ bool TMwCDCheckReadyAction::DoAction() {
 
 std::optional<bool> TMwCDCheckReadyAction::Do(TCheckDiscActionType step) {
   switch (step) {
-    case cdatNothing:
-      break;
+    case cdatNothing: break;
     case cdatEject:
       if (!Disc().Eject()) return false;
       LogSuccess("Disc ejected");
@@ -55,20 +56,11 @@ std::optional<bool> TMwCDCheckReadyAction::Do(TCheckDiscActionType step) {
       if (!Disc().Look()) return FailWith(*this, {"Selected recorder is not supported by IMAPI2!"});
       LogSuccess("Disc loaded");
       break;
-    case cdatWait5sec:
-      Pause(5);
-      break;
-    case cdatWait10sec:
-      Pause(10);
-      break;
-    case cdatWait30sec:
-      Pause(30);
-      break;
-    case cdatWait60sec:
-      Pause(60);
-      break;
-    case cdatCheckDiscReady_Fail:
-      return WaitForMedium();
+    case cdatWait5sec: Pause(5); break;
+    case cdatWait10sec: Pause(10); break;
+    case cdatWait30sec: Pause(30); break;
+    case cdatWait60sec: Pause(60); break;
+    case cdatCheckDiscReady_Fail: return WaitForMedium();
     case cdatCheckDiscReady_NoFail:
       if (WaitForMedium()) return true;
       break;
@@ -94,6 +86,7 @@ bool TMwCDCheckReadyAction::WaitForMedium() {
   return FailWith(*this, {"Disc not ready"});
 }
 
+// clang-format off
 const TClass& TMwCDCheckReadyAction::Class() {
   using T = TMwCDCheckReadyAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDCheckReadyAction")
@@ -112,6 +105,7 @@ const TClass& TMwCDCheckReadyAction::Class() {
       .Published<&T::Action8>("Action8").Default(cdatNothing).Caption("Action 8");
   return info;
 }
+// clang-format on
 
 // ---- Erase CD/DVD RW disc --------------------------------------------------------------------------------------------------------------
 
@@ -123,6 +117,7 @@ bool TMwCDEraseCDRWAction::DoAction() {
   return true;
 }
 
+// clang-format off
 const TClass& TMwCDEraseCDRWAction::Class() {
   using T = TMwCDEraseCDRWAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDEraseCDRWAction")

@@ -80,7 +80,8 @@ TEST_F(TDiscTest, AnAliasWithoutRecorderFailsTheAction) {
       Log("action.burner.checkready cdburner=Old"),
       StartsWith(
           "! Unabled to match Burner Alias : [Old] to a burner on this machine! Check your configured burner aliases in the options."));
-  EXPECT_THAT(Log("action.burner.checkready cdburner=None"), StartsWith("! Error : invalid Burner Alias format - please redefine your alias\n"));
+  EXPECT_THAT(Log("action.burner.checkready cdburner=None"),
+              StartsWith("! Error : invalid Burner Alias format - please redefine your alias\n"));
   EXPECT_EQ(Log("action.burner.checkready cdburner=DISC"), "Using burner [stdio:" + (Folder / "disc.img") + "]\nok");
 }
 
@@ -128,7 +129,8 @@ TEST_F(TDiscTest, AnImageHoldsTheChosenFiles) {
               EndsWith("ISO file writtten.\nok"));
   EXPECT_EQ(Unpacked("a.iso", "-tudf"), Source);
   WriteAll("odd/10:30.txt", "late");
-  EXPECT_THAT(Log(create + "udffs=true fileliststr=\"" + FolderRecord("odd", "*.*", "/", false) + "\""), HasSubstr("? UDF changes the name of /10:30.txt\n"));
+  EXPECT_THAT(Log(create + "udffs=true fileliststr=\"" + FolderRecord("odd", "*.*", "/", false) + "\""),
+              HasSubstr("? UDF changes the name of /10:30.txt\n"));
   EXPECT_EQ(Unpacked("a.iso", "-tudf"), "10_30.txt=late");
 }
 

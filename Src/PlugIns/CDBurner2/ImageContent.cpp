@@ -9,10 +9,8 @@ namespace {
 std::string PlaceOf(const std::string& folder) {
   std::string place;
   for (const std::string& name : Text::Split(TPathUtils::Native(folder), '/')) {
-    if (name == "..")
-      place.resize(std::min(place.rfind('/'), place.size()));
-    else if (!name.empty() && name != ".")
-      place += "/" + name;
+    if (name == "..") place.resize(std::min(place.rfind('/'), place.size()));
+    else if (!name.empty() && name != ".") place += "/" + name;
   }
   return place;
 }
@@ -67,10 +65,8 @@ bool TImageContent::AddSelection(const TFileSelection& selection) {
     }
   }
   if (!FileOps::IsFile(path)) return SkipMissing(path, "Error: ");
-  if (!AddFile(path, destination))
-    FAction.LogWarning("Failed to add File: " + path + " to : " + destination);
-  else if (FOptions.ReportFilesAdded)
-    FAction.LogInfo("Added File: " + path + " to : " + destination);
+  if (!AddFile(path, destination)) FAction.LogWarning("Failed to add File: " + path + " to : " + destination);
+  else if (FOptions.ReportFilesAdded) FAction.LogInfo("Added File: " + path + " to : " + destination);
   return true;
 }
 

@@ -114,7 +114,8 @@ void TMediaFileSystem::CheckNamesForUDF() const {
     const std::string name = FileOps::NameOf(place);
     if (name.find('\n') != name.npos) throw EFailAction("An image with UDF can't hold a name with a line break: " + place);
     const bool isReplaced = std::ranges::any_of(name, [](char c) { return (c >= 0 && c < 32) || c == 127 || strchr("*:;?\\", c); });
-    if (isReplaced || WithoutRareCharacters(name) != name || Text::Length(name) > kLongestName) FAction.LogWarning("UDF changes the name of " + place);
+    if (isReplaced || WithoutRareCharacters(name) != name || Text::Length(name) > kLongestName)
+      FAction.LogWarning("UDF changes the name of " + place);
   };
   for (const std::string& folder : FContent.Folders()) check(folder);
   for (const auto& [place, file] : FContent.Files()) {
@@ -147,10 +148,8 @@ int64_t TMediaFileSystem::RunUDFWriter(const std::vector<std::string>& target) {
   arguments.insert(arguments.end(), {"-graft-points", "-path-list", list});
   int64_t number = 0;
   const int result = FAction.RunProgram("genisoimage", arguments, [&](const std::string& line) {
-    if (const auto value = TryStrToInt(line))
-      number = *value;
-    else if (!Text::IsBlank(line) && !FAction.IsEnding())
-      FAction.LogWarning(line);
+    if (const auto value = TryStrToInt(line)) number = *value;
+    else if (!Text::IsBlank(line) && !FAction.IsEnding()) FAction.LogWarning(line);
   });
   if (result == 0) return number;
   if (!FAction.IsEnding()) FAction.LogError("The program genisoimage ended with the code " + std::to_string(result) + ".");

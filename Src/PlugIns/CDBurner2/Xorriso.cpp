@@ -15,10 +15,8 @@ std::string QuotedWord(const std::string& word) {
   std::string out = "\"";
   for (const char c : word) {
     const auto byte = uint8_t(c);
-    if (byte < 32 || c == '"' || c == '\\')
-      out += {'\\', char('0' + (byte >> 6)), char('0' + (byte >> 3 & 7)), char('0' + (byte & 7))};
-    else
-      out += c;
+    if (byte < 32 || c == '"' || c == '\\') out += {'\\', char('0' + (byte >> 6)), char('0' + (byte >> 3 & 7)), char('0' + (byte & 7))};
+    else out += c;
   }
   return out + "\"";
 }

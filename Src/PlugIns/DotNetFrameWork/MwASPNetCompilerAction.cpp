@@ -52,6 +52,7 @@ std::string TASPNetCompilerAction::GetFormattedDescription() {
   return GetActionName() + " [ " + (UsePathSpecifier == TPathSpecifier::apMetabase ? FullMetabasePath : VirtualDirPath) + " ]";
 }
 
+// clang-format off
 const TClass& TASPNetCompilerAction::Class() {
   using T = TASPNetCompilerAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TASPNetCompilerAction")

@@ -26,6 +26,7 @@ bool TASPIISRegGeneric::Validate(TMwActionValidationError& error) {
   return Require(error, StartDir, "Working folder", "Working folder has not been set") && isValid;
 }
 
+// clang-format off
 const TClass& TASPIISRegGeneric::Class() {
   static const TClass& info = Describe<TASPIISRegGeneric, TToolOptionsAction>("TASPIISRegGeneric")
       .StoredAs("taspiisreggeneric")

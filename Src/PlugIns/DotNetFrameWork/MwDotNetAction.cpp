@@ -120,6 +120,7 @@ bool TMwDotNetAction::Validate(TMwActionValidationError& error) {
   return false;
 }
 
+// clang-format off
 const TClass& TMwDotNetAction::Class() {
   using T = TMwDotNetAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwDotNetAction")

@@ -129,6 +129,7 @@ bool TMwDotNetComReferenceFixAction::Update(const std::string& file, const char*
   return true;
 }
 
+// clang-format off
 const TClass& TMwDotNetComReferenceFixAction::Class() {
   using T = TMwDotNetComReferenceFixAction;
   static const TClass& info = Describe<T, TMwAction>("TMwDotNetComReferenceFixAction")

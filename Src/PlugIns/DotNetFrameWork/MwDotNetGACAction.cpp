@@ -58,6 +58,7 @@ std::string TGACUninstallAction::GetFormattedDescription() {
          " ]";
 }
 
+// clang-format off
 const TClass& TMwGACAction::Class() {
   using T = TMwGACAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwGACAction")

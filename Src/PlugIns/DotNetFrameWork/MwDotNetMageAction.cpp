@@ -68,6 +68,7 @@ bool TMwMageAction::Validate(TMwActionValidationError& error) {
   return isValid;
 }
 
+// clang-format off
 const TClass& TMwMageAction::Class() {
   using T = TMwMageAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwMageAction")

@@ -45,6 +45,7 @@ bool TRegsvcsAction::Validate(TMwActionValidationError& error) {
   return Require(error, AssemblyFile, "Assembly File Name", "No Assembly specified to register.");
 }
 
+// clang-format off
 const TClass& TRegsvcsAction::Class() {
   using T = TRegsvcsAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TRegsvcsAction")

@@ -10,10 +10,8 @@ namespace Brantex {
 bool TMwRegasmAction::AddFile(TCommandLine& builder, const char* name, const char* caption, const std::string& file, bool isBareAllowed) {
   std::string path;
   if (!TryExpandPath(*this, caption, file, path, false)) return false;
-  if (!path.empty())
-    builder.AddArgument(name, ":" + StripQuotes(path), qtDouble);
-  else if (isBareAllowed)
-    builder.AddArgument(name, {}, qtDouble);
+  if (!path.empty()) builder.AddArgument(name, ":" + StripQuotes(path), qtDouble);
+  else if (isBareAllowed) builder.AddArgument(name, {}, qtDouble);
   return true;
 }
 
@@ -43,6 +41,7 @@ bool TMwRegasmAction::Validate(TMwActionValidationError& error) {
   return isValid;
 }
 
+// clang-format off
 const TClass& TMwRegasmAction::Class() {
   using T = TMwRegasmAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwRegasmAction")

@@ -119,9 +119,7 @@ bool TSNInstallKeyPair::Validate(TMwActionValidationError& error) {
 bool TSNExtractPublicKey::Validate(TMwActionValidationError& error) {
   bool isValid = TSNBaseAction::Validate(error);
   switch (ExtractFromType) {
-    case TSNExtractFromType::extractFromKeyFile:
-      isValid &= Require(error, FromKeyFile, "Key File", "Key file has not been set");
-      break;
+    case TSNExtractFromType::extractFromKeyFile: isValid &= Require(error, FromKeyFile, "Key File", "Key file has not been set"); break;
     case TSNExtractFromType::extractFromAssembly:
       isValid &= Require(error, FromAssembly, "Assembly", "Assembly filename has not been set");
       break;
@@ -161,6 +159,7 @@ const TClass& TSNBaseAction::Class() {
   return info;
 }
 
+// clang-format off
 const TClass& TSNGenerateKeyPair::Class() {
   using T = TSNGenerateKeyPair;
   static const TClass& info = Describe<T, TSNBaseAction>("TSNGenerateKeyPair")

@@ -66,6 +66,7 @@ bool TTLBImportAction::Validate(TMwActionValidationError& error) {
   return isValid;
 }
 
+// clang-format off
 const TClass& TTLBExportAction::Class() {
   using T = TTLBExportAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TTLBExportAction")

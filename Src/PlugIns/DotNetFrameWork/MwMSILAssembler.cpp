@@ -48,6 +48,7 @@ bool TMwMSILAssemblerAction::Validate(TMwActionValidationError& error) {
   return Require(error, SourceFile, "Source File(s)", "No source file specified.") && isValid;
 }
 
+// clang-format off
 const TClass& TMwMSILAssemblerAction::Class() {
   using T = TMwMSILAssemblerAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwMSILAssemblerAction")

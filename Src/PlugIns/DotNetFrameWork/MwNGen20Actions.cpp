@@ -44,6 +44,7 @@ std::string TMwNGen20AssemblyAction::GetStartingDir(const std::string&) {
   return FileOps::FolderOf(StripQuotes(path));
 }
 
+// clang-format off
 const TClass& TMwNGen20BaseAction::Class() {
   using T = TMwNGen20BaseAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwNGen20BaseAction")

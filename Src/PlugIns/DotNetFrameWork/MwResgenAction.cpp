@@ -59,6 +59,7 @@ bool TMwResGenAction::Validate(TMwActionValidationError& error) {
   return isValid && count > 0 && !hasTooMany;
 }
 
+// clang-format off
 const TClass& TMwResGenAction::Class() {
   using T = TMwResGenAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwResGenAction")

@@ -76,10 +76,8 @@ TEST_F(TSDKActionsTest, NoToolStartsWithWrongSettings) {
       {"tmwmageaction projectpath=/ projectname=p manifesttype=mmUpdate", "! TargetManifest is empty\n"},
   };
   for (const auto& [action, log] : cases) {
-    if (*log)
-      EXPECT_EQ(Log(action), std::string(log) + "failed") << action;
-    else
-      EXPECT_THAT(Log(action), AllOf(HasSubstr("Reference 2"), EndsWith("failed"))) << action;
+    if (*log) EXPECT_EQ(Log(action), std::string(log) + "failed") << action;
+    else EXPECT_THAT(Log(action), AllOf(HasSubstr("Reference 2"), EndsWith("failed"))) << action;
   }
 }
 

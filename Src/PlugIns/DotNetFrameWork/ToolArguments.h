@@ -27,7 +27,7 @@ struct TToolValue {
 // Expands the value and adds it unless it is empty. False when that failed, or when it is required and empty: the log says so.
 bool AddValue(TMwAction& action, TCommandLine& builder, TQuoted quoted, const TToolValue& value);
 bool AddValues(TMwAction& action, TCommandLine& builder, TQuoted quoted,
-               std::initializer_list<TToolValue> values);                                               // ends at the first failure
+               std::initializer_list<TToolValue> values);  // ends at the first failure
 // The same for a tool that starts in a folder of its own: relative paths become absolute.
 bool AddFullValues(TMwAction& action, TCommandLine& builder, TQuoted quoted, std::initializer_list<TToolValue> values);
 bool TryExpandFullPath(TMwAction& action, const std::string& caption, const std::string& value, std::string& path, bool isRequired = true);

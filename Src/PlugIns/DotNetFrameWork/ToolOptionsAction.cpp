@@ -13,6 +13,7 @@ bool TToolOptionsAction::GetCommandLine(TCommandLine& builder) {
 
 std::string TToolOptionsAction::GetStartingDir(const std::string&) { return ExpandWorkingFolder(*this, StartDir); }
 
+// clang-format off
 const TClass& TToolOptionsAction::Class() {
   using T = TToolOptionsAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TToolOptionsAction")

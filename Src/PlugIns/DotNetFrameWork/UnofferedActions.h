@@ -46,14 +46,14 @@ inline constexpr TActionTypeRow kUnofferedToolActions[] = {
     Row<TMwAssemblyInfoUpdaterAction>(".Net Tools", "", "TAssemblyInfoUpdaterFrame TAssemblyInfoUpdaterEntriesFrame"),
     Row<TAssemblyInfoToPropSetAction>(".Net Tools", "", "TAssemblyInfoToPropSetFrame"),
     Row<TMwCSharpCompilerAction>(".Net Tools", "",
-        "TCSharpCompilerMainFrame TCSharpCompilerDebuggingFrame TCSharpCompilerAssembliesFrame "
-        "TCSharpCompilerOptionsFrame TCSharpCompilerResourcesFrame"),
+                                 "TCSharpCompilerMainFrame TCSharpCompilerDebuggingFrame TCSharpCompilerAssembliesFrame "
+                                 "TCSharpCompilerOptionsFrame TCSharpCompilerResourcesFrame"),
     Row<TMwVBDotNetCompilerAction>(".Net Tools", "",
-        "TVBDOTNETCompilerMainFrame TVBDotNetDebuggingFrame TVBDotNetCompilerAssembliesFrame "
-        "TVBDotNetCompilerOptionsFrame TVBDotNetCompilerResourcesFrame"),
+                                   "TVBDOTNETCompilerMainFrame TVBDotNetDebuggingFrame TVBDotNetCompilerAssembliesFrame "
+                                   "TVBDotNetCompilerOptionsFrame TVBDotNetCompilerResourcesFrame"),
     Row<TMwJSharpCompilerAction>(".Net Tools", "",
-        "TJSharpCompilerMainFrame TJSharpCompilerDebuggingFrame TJSharpCompilerAssembliesFrame "
-        "TJSharpCompilerOptionsFrame TJSharpCompilerResourcesFrame"),
+                                 "TJSharpCompilerMainFrame TJSharpCompilerDebuggingFrame TJSharpCompilerAssembliesFrame "
+                                 "TJSharpCompilerOptionsFrame TJSharpCompilerResourcesFrame"),
     Row<TMwCSProjCompilerAction>(".Net Tools", "", "TProjectCompilerFrame"),
     Row<TMwVBProjCompilerAction>(".Net Tools", "", "TVBProjPropertyPage"),
     Row<TMwJSProjCompilerAction>(".Net Tools", "", "TJSharpPropertyPage"),
@@ -62,7 +62,8 @@ inline constexpr TActionTypeRow kUnofferedToolActions[] = {
     Row<TMwNUnitAction>(".Net Tools", "", "TNUnitActionFrame TNUnitActionOptionFrame"),
     Row<TNAntAction>(".Net Tools", "", "TNAntFrame"),
     Row<TMwNDocAction>(".Net Tools", "", "TNDOCFrame TNDocDocumenterFrame"),
-    Row<TMwFxCopAction>(".Net Tools", "", "TFrameFxCopTargets TFrameFxCopRules TFrameFxCopAdditional TFrameFxCopTypesAndMembers TFrameFxCopOptions"),
+    Row<TMwFxCopAction>(".Net Tools", "",
+                        "TFrameFxCopTargets TFrameFxCopRules TFrameFxCopAdditional TFrameFxCopTypesAndMembers TFrameFxCopOptions"),
     Row<TMwDotfuscatorAction>(".Net Tools", "", "TDotfuscatorFrame"),
     Row<TMwDemeanorAction>(".Net Tools", "", "TDemeanorPEFrame TDemeanorExcludeFrame"),
     Row<TMwXenoCodeAction>(".Net Tools", "", "TXenoCodeFrame TXenoCodeOptFrame"),

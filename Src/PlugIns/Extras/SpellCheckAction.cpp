@@ -124,12 +124,9 @@ bool TMwSpellCheckAction::CheckText(TCheck& check, const std::string& text) {
 
 bool TMwSpellCheckAction::Report(const TWords& unknown) {
   const std::string count = std::to_string(unknown.size());
-  if (unknown.empty())
-    LogSuccess("Spell check complete - no unknown words found");
-  else if (FailIfUnknownWordsFound)
-    return FailWith(*this, {"Failing action because " + count + " unknown words found"});
-  else
-    LogWarning(count + " unknown words found");
+  if (unknown.empty()) LogSuccess("Spell check complete - no unknown words found");
+  else if (FailIfUnknownWordsFound) return FailWith(*this, {"Failing action because " + count + " unknown words found"});
+  else LogWarning(count + " unknown words found");
   return true;
 }
 
@@ -144,6 +141,7 @@ void TMwSpellCheckAction::MergeIntoFile(const std::string& file, TWords unknown)
   LogSuccess("Added unknown words to file " + file);
 }
 
+// clang-format off
 const TClass& TMwSpellCheckAction::Class() {
   using T = TMwSpellCheckAction;
   static const TClass& info = Describe<T, TMwAction>("TMwSpellCheckAction")

@@ -46,7 +46,8 @@ TEST_F(TCopyProgramsTest, SettingsBecomeSwitches) {
   };
   for (const auto& [action, parameters] : cases) EXPECT_EQ(Parameters(action), parameters);
   EXPECT_EQ(Parameters("tmwxcopyaction source=/s destination=/d"), "\"/./s\" \"/d/\" /Y /I");  // folders, no switches
-  EXPECT_EQ(Parameters("tmwrobocopycopyaction sourcedir=/s destdir=\"/l\" onlylistfiles=true"), "/./s /./l /NP /R:10 /W:30 /S /L /COPY:DAT");
+  EXPECT_EQ(Parameters("tmwrobocopycopyaction sourcedir=/s destdir=\"/l\" onlylistfiles=true"),
+            "/./s /./l /NP /R:10 /W:30 /S /L /COPY:DAT");
 }
 
 TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
@@ -68,7 +69,8 @@ TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
   std::filesystem::remove_all("dst/sub dir");
   WriteAll("dst/sub dir", "a file");
   EXPECT_THAT(Log(mirror + "excludedirs=keep"), AllOf(HasSubstr("! Done - Mismatches\n"), EndsWith("failed")));
-  EXPECT_THAT(Log(mirror + "excludedirs=\"keep\\n%NOPE%\""), AllOf(testing::Not(HasSubstr("Executing")), EndsWith("failed")));  // nothing has run
+  EXPECT_THAT(Log(mirror + "excludedirs=\"keep\\n%NOPE%\""),
+              AllOf(testing::Not(HasSubstr("Executing")), EndsWith("failed")));  // nothing has run
   EXPECT_THAT(Log("tmwrobocopymirroraction sourcedir=none destdir=dst"), AllOf(HasSubstr("! Done - Fatal Error\n"), EndsWith("failed")));
   EXPECT_EQ(Tree("dst"), "a.txt=a empty/ keep/ keep/y=y sub dir=a file");
 }

@@ -54,16 +54,11 @@ std::string TDateDiffAction::GetFormattedResult(int64_t span) const {
     return seconds > 0 || (span > 0 && TimeFormat != TTimeFormat::FullTimeAbbreviated) ? Format(s, {seconds, ms}) : Format(rest, {ms});
   };
   switch (TimeFormat) {
-    case TTimeFormat::ShortAbbreviated:
-      return pick("%dh %dm", "%dm %ds", "%ds %dms", "0 ms");
-    case TTimeFormat::ShortColon:
-      return pick("%d:%d:%d.%.3d", "%d:%d.%.3d", "%d.%.3d", "");
-    case TTimeFormat::ShortColonPadded:
-      return pick("%.3d:%.2d:%.2d.%.3d", "%.2d:%.2d.%.3d", "%.2d.%.3d", "");
-    case TTimeFormat::FullTimeAbbreviated:
-      return pick("%dh %dm %ds %dms", "%dm %ds %dms", "%ds %dms", "%dms");
-    default:
-      break;
+    case TTimeFormat::ShortAbbreviated: return pick("%dh %dm", "%dm %ds", "%ds %dms", "0 ms");
+    case TTimeFormat::ShortColon: return pick("%d:%d:%d.%.3d", "%d:%d.%.3d", "%d.%.3d", "");
+    case TTimeFormat::ShortColonPadded: return pick("%.3d:%.2d:%.2d.%.3d", "%.2d:%.2d.%.3d", "%.2d.%.3d", "");
+    case TTimeFormat::FullTimeAbbreviated: return pick("%dh %dm %ds %dms", "%dm %ds %dms", "%ds %dms", "%dms");
+    default: break;
   }
   const std::pair<int, const char*> parts[] = {
       {days, " day"}, {hours, " hour"}, {minutes, " minute"}, {seconds, " second"}, {ms, " millisecond"}};
@@ -76,6 +71,7 @@ std::string TDateDiffAction::GetFormattedResult(int64_t span) const {
   return Text::Join(words, ", ") + (first == 4 ? " " : "");
 }
 
+// clang-format off
 const TClass& TDateDiffAction::Class() {
   using T = TDateDiffAction;
   static const TClass& info = Describe<T, TMwAction>("TDateDiffAction")

@@ -64,6 +64,7 @@ void TCustomRunProgramAction::ReportResult(bool success) {
   SendMessage("Program returned code  : " + code, success ? good : TStatusTag::Error);
 }
 
+// clang-format off
 const TClass& TCustomRunProgramAction::Class() {
   using T = TCustomRunProgramAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TCustomRunProgramAction")
@@ -88,6 +89,7 @@ const TClass& TCustomRunProgramAction::Class() {
       .Published<&T::GetProcessID>("ProcessID").Help("Gets the number of the process");
   return info;
 }
+// clang-format on
 
 // ---- Execute Program -------------------------------------------------------------------------------------------------------------------
 
@@ -101,6 +103,7 @@ bool TRunProgramAction::Validate(TMwActionValidationError& error) {
   return Require(error, ProgramName, "Program", "The program to execute has not been set");
 }
 
+// clang-format off
 const TClass& TRunProgramAction::Class() {
   static const TClass& info = Describe<TRunProgramAction, TCustomRunProgramAction>("TRunProgramAction")
       .StoredAs("trunprogramaction")
@@ -123,6 +126,7 @@ const TClass& TRunProgramAction::Class() {
       .Redeclare("ReturnCodeComparator").Caption("Comparator");
   return info;
 }
+// clang-format on
 
 // ---- Run DOS Command -------------------------------------------------------------------------------------------------------------------
 
@@ -162,6 +166,7 @@ bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
   return Require(error, Params, "DOS Command", "The DOS command has not been set");
 }
 
+// clang-format off
 const TClass& TCustomRunDosCMDAction::Class() {
   static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction")
       .Abstract()

@@ -203,7 +203,8 @@ TEST_F(TFileActionsTest, ChecksumsAreKeptAndCompared) {
   EXPECT_THAT(Log("tmwfilecrcaction filename=dir/123 failifdifftofile=true comparetofile=dir/a.txt"),
               EndsWith("! File 2 CRC: $E8B7BE43\nfailed"));
   EXPECT_THAT(Log("tfilehashaction variable=N filename=dir/123", "variable name=N variabletype=btInteger\n"),
-              testing::AllOf(testing::HasSubstr("! Variable N Is of Type Integer"), testing::Not(testing::HasSubstr("Unhandled")), EndsWith("failed")));
+              testing::AllOf(testing::HasSubstr("! Variable N Is of Type Integer"), testing::Not(testing::HasSubstr("Unhandled")),
+                             EndsWith("failed")));
   EXPECT_EQ(Log("tfilehashaction filename=dir"), "! File [dir] does not exist\nfailed");
 }
 

@@ -78,6 +78,7 @@ void TFileChecksumAction::GetPropertyHelp(TStrings& list) {
   FillIn(list, "{kind}", LongKind());
 }
 
+// clang-format off
 const TClass& TFileChecksumAction::Class() {
   using T = TFileChecksumAction;
   static const TClass& info = Describe<T, TMwAction>("TFileChecksumAction")
@@ -91,6 +92,7 @@ const TClass& TFileChecksumAction::Class() {
           .Help("The name of the 2nd file to calculate the {kind} of");
   return info;
 }
+// clang-format on
 
 // ---- CRC32 -----------------------------------------------------------------------------------------------------------------------------
 
@@ -103,6 +105,7 @@ std::string TMwFileCRCAction::GetChecksum(const std::string& path, const std::st
   }
 }
 
+// clang-format off
 const TClass& TMwFileCRCAction::Class() {
   using T = TMwFileCRCAction;
   static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileCRCAction")
@@ -116,9 +119,11 @@ const TClass& TMwFileCRCAction::Class() {
                 "hexadecimal will be used");
   return info;
 }
+// clang-format on
 
 // ---- MD5 -------------------------------------------------------------------------------------------------------------------------------
 
+// clang-format off
 const TClass& TMwFileMD5Action::Class() {
   using T = TMwFileMD5Action;
   static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileMD5Action")

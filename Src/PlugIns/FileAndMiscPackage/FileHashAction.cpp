@@ -23,6 +23,7 @@ bool TFileHashAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileName, "File Name", "Filename has not been set");
 }
 
+// clang-format off
 const TClass& TFileHashAction::Class() {
   using T = TFileHashAction;
   static const TClass& info = Describe<T, TMwAction>("TFileHashAction")

@@ -50,7 +50,7 @@ struct TPixel {
 // A picture in memory; ImageFile.h reads and writes it.
 class TImage {
  public:
-  TImage(int width, int height);  // transparent; raises EImageError for a size that can't be
+  TImage(int width, int height);                         // transparent; raises EImageError for a size that can't be
   static void CheckSize(int64_t width, int64_t height);  // raises the same
   int Width() const { return FWidth; }
   int Height() const { return FHeight; }

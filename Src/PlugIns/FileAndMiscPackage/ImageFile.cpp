@@ -230,10 +230,8 @@ std::string ExpandRuns(std::string_view runs, size_t count) {
   std::string bytes;
   while (bytes.size() < count) {
     const int length = int8_t(reader.Little(1));
-    if (length >= 0)
-      bytes += reader.Take(size_t(length) + 1);
-    else if (length != -128)
-      bytes.append(size_t(1 - length), reader.Take(1)[0]);
+    if (length >= 0) bytes += reader.Take(size_t(length) + 1);
+    else if (length != -128) bytes.append(size_t(1 - length), reader.Take(1)[0]);
   }
   return bytes;
 }
@@ -243,7 +241,8 @@ std::string Inflate(std::string_view packed, size_t count) {
   if (count / kMostOfOneByte > packed.size()) throw EImageError("The end of the picture is missing");  // before a place is made for it
   std::string bytes(count, '\0');
   uLongf size = count;
-  const int result = uncompress(reinterpret_cast<Bytef*>(bytes.data()), &size, reinterpret_cast<const Bytef*>(packed.data()), packed.size());
+  const int result =
+      uncompress(reinterpret_cast<Bytef*>(bytes.data()), &size, reinterpret_cast<const Bytef*>(packed.data()), packed.size());
   if (result != Z_OK || size != count) throw EImageError("The picture is damaged");
   return bytes;
 }
@@ -268,7 +267,7 @@ class TTiffReader {
       data += Expand(TByteReader(FBytes, starts[i]).Take(sizes[i]), count).substr(0, count);
     }
     if (data.size() < size) throw EImageError("The end of the picture is missing");  // before a place is made for it
-    constexpr uint32_t kDifferences = 2;  // each pixel is what it adds to the one before
+    constexpr uint32_t kDifferences = 2;                                             // each pixel is what it adds to the one before
     if (Value(317, 1) == kDifferences) {
       for (size_t i = 0; i < size; ++i) data[i] = char(data[i] + (i % stride < samples ? 0 : data[i - samples]));
     }
@@ -459,10 +458,8 @@ class TGifCodes {
         continue;
       }
       Add(current);
-      if (FNext == 4095)
-        Clear();
-      else if (FNext++ == 1 << FWidth)
-        ++FWidth;
+      if (FNext == 4095) Clear();
+      else if (FNext++ == 1 << FWidth) ++FWidth;
       current = pixels[i];
     }
     Add(current);

@@ -94,7 +94,8 @@ TEST_F(TImageActionsTest, EachStepOfAChangeIsMade) {
   for (const auto& [options, look, width, height, line] : cases) {
     EXPECT_THAT(Log(change + options), AllOf(HasSubstr(line), Not(HasSubstr("title")), EndsWith("Saved to out/a.png\nok"))) << options;
     const TImage image = Read("out/a.png");
-    const bool isUntouched = std::string_view(line).find("No rotation") != std::string_view::npos || std::string_view(line).find("small enough") != std::string_view::npos;
+    const bool isUntouched = std::string_view(line).find("No rotation") != std::string_view::npos ||
+                             std::string_view(line).find("small enough") != std::string_view::npos;
     if (isUntouched) {
       EXPECT_EQ(ReadAll("out/a.png"), ReadAll("a.png")) << options;
       EXPECT_EQ(DateTimeToStr(FileOps::LastWriteTime("out/a.png")), "2020-02-29") << options;

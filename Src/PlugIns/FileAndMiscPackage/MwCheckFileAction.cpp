@@ -65,6 +65,7 @@ bool TFileExistsAction::Validate(TMwActionValidationError& error) {
                      : Require(error, FileSet, "File Set", "A File Set must be provided");
 }
 
+// clang-format off
 const TClass& TFileExistsAction::Class() {
   using T = TFileExistsAction;
   static const TClass& info = Describe<T, TMwAction>("TFileExistsAction")

@@ -26,6 +26,7 @@ bool TCleanDirectoryAction::Execute() {
   return true;
 }
 
+// clang-format off
 const TClass& TCleanDirectoryAction::Class() {
   using T = TCleanDirectoryAction;
   static const TClass& info = Describe<T, TMwAction>("TCleanDirectoryAction")

@@ -61,6 +61,7 @@ std::string TMwCloseProcessAction::GetFormattedDescription() {
   return (SendWMClose ? "Close" : "Quit") + (" Process [ PID:" + std::to_string(ProcessIDInt) + " ]");
 }
 
+// clang-format off
 const TClass& TMwCloseProcessAction::Class() {
   using T = TMwCloseProcessAction;
   static const TClass& info = Describe<T, TMwAction>("TMwCloseProcessAction")

@@ -27,7 +27,8 @@ bool TConcatAction::Execute() {
       file.Finish(DestExistsAction == OverwriteIfExists);
     }
   } catch (const EFCreateError& e) {
-    if (FileOps::IsFile(target)) return FailWith(*this, {"Unable to overwrite destination file : " + target, "Error: " + SystemMessage(e.Code)});
+    if (FileOps::IsFile(target))
+      return FailWith(*this, {"Unable to overwrite destination file : " + target, "Error: " + SystemMessage(e.Code)});
     return FailWith(*this, {"Failed to create " + target, "Error: " + SystemMessage(e.Code)});
   } catch (const EOSError& e) {
     return FailWith(*this, {std::string("Error: ") + e.what()});
@@ -118,6 +119,7 @@ bool TConcatAction::Validate(TMwActionValidationError& error) {
   return Require(error, DestinationFile, "Destination File", "The destination file has not been set") && hasSource;
 }
 
+// clang-format off
 const TClass& TConcatAction::Class() {
   using T = TConcatAction;
   static const TClass& info = Describe<T, TMwAction>("TConcatAction")

@@ -47,10 +47,8 @@ bool TCustomCopyFilesAction::Execute() {
 
 void TCustomCopyFilesAction::LogSummary(bool result) {
   const std::string count = std::to_string(FFilesAffected) + " files " + Text::Lower(VerbPast());
-  if (result)
-    LogSuccess(count);
-  else if (FFilesAffected > 0)
-    LogError(count + " before error occurred");
+  if (result) LogSuccess(count);
+  else if (FFilesAffected > 0) LogError(count + " before error occurred");
 }
 
 bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::string& target) {
@@ -164,6 +162,7 @@ void TCustomCopyFilesAction::GetPropertyHelp(TStrings& list) {
   FillIn(list, "{verb}", Text::Lower(Verb()));
 }
 
+// clang-format off
 const TClass& TCustomCopyFilesAction::Class() {
   using T = TCustomCopyFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TCustomCopyFilesAction")

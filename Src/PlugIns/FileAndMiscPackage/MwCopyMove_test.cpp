@@ -19,10 +19,11 @@ struct TCopyMoveTest : TFilePackageTest {
 };
 
 TEST_F(TCopyMoveTest, ATreeIsCopiedWithItsNames) {
-  EXPECT_EQ(Run("tcopyfilesaction filespec=src\\*.txt target=out/tree/ force=true recurse=true"),
-            "> Copy File(s) [ src\\*.txt -> out/tree/ ]\nCopying files: src/*.txt -> out/tree/\n"
-            "Copied src/a.txt to out/tree/a.txt\nCopied src/b c.txt to out/tree/b c.txt\nCopied src/sub/ü\r\n.txt to out/tree/sub/ü\r\n.txt\n"
-            "3 files copied\nok");
+  EXPECT_EQ(
+      Run("tcopyfilesaction filespec=src\\*.txt target=out/tree/ force=true recurse=true"),
+      "> Copy File(s) [ src\\*.txt -> out/tree/ ]\nCopying files: src/*.txt -> out/tree/\n"
+      "Copied src/a.txt to out/tree/a.txt\nCopied src/b c.txt to out/tree/b c.txt\nCopied src/sub/ü\r\n.txt to out/tree/sub/ü\r\n.txt\n"
+      "3 files copied\nok");
   EXPECT_EQ(Tree("out/tree"), "a.txt=a b c.txt=b sub/ sub/ü\n.txt=u");
 }
 

@@ -40,6 +40,7 @@ std::string TMwCreateTextFileAction::GetFormattedDescription() {
   return GetActionName() + " [ " + NewFileName.substr(NewFileName.find_last_of("/\\") + 1) + " ]";
 }
 
+// clang-format off
 const TClass& TMwCreateTextFileAction::Class() {
   using T = TMwCreateTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwCreateTextFileAction")

@@ -103,6 +103,7 @@ std::string TDateTimeAction::GetFormattedDescription() {
   return "Put " + sources[int(DateSource)] + " date/time " + change + "into variable " + MwVariable;
 }
 
+// clang-format off
 const TClass& TDateTimeAction::Class() {
   using T = TDateTimeAction;
   static const TClass& info = Describe<T, TMwAction>("TDateTimeAction")

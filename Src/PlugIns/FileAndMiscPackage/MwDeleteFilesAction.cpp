@@ -52,6 +52,7 @@ bool TDeleteFilesAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileSpec, "File Spec", "The file spec has not been set");
 }
 
+// clang-format off
 const TClass& TDeleteFilesAction::Class() {
   using T = TDeleteFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TDeleteFilesAction")

@@ -7,6 +7,7 @@
 
 namespace Brantex {
 
+// clang-format off
 const TClass& TFileOrDirectoryAction::Class() {
   static const TClass& info = Describe<TFileOrDirectoryAction, TMwAction>("TFileOrDirectoryAction")
       .Abstract()
@@ -15,6 +16,7 @@ const TClass& TFileOrDirectoryAction::Class() {
           .Help("Use Force Directories to create a directory and all parent directories that do not already exist.");
   return info;
 }
+// clang-format on
 
 // ---- Create Directory ------------------------------------------------------------------------------------------------------------------
 
@@ -45,6 +47,7 @@ bool TCreateDirectoryAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileOrDirectory, "Directory", "The name of the directory to create has not been set");
 }
 
+// clang-format off
 const TClass& TCreateDirectoryAction::Class() {
   static const TClass& info = Describe<TCreateDirectoryAction, TFileOrDirectoryAction>("TCreateDirectoryAction")
       .StoredAs("tcreatedirectoryaction")
@@ -55,6 +58,7 @@ const TClass& TCreateDirectoryAction::Class() {
           .Help("Force directories will create the directory and all parent directories that do not already exist.");
   return info;
 }
+// clang-format on
 
 // ---- Delete Directory ------------------------------------------------------------------------------------------------------------------
 
@@ -96,6 +100,7 @@ bool TDeleteDirectoryAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileOrDirectory, "Directory", "The directory to delete has not been set");
 }
 
+// clang-format off
 const TClass& TDeleteDirectoryAction::Class() {
   using T = TDeleteDirectoryAction;
   static const TClass& info = Describe<T, TFileOrDirectoryAction>("TDeleteDirectoryAction")

@@ -48,6 +48,7 @@ bool TDiskInfoAction::Validate(TMwActionValidationError& error) {
   return Require(error, MwVariable, "Variable", "The Variable to save the disk free space to has not been set") && hasDrive;
 }
 
+// clang-format off
 const TClass& TDiskInfoAction::Class() {
   using T = TDiskInfoAction;
   static const TClass& info = Describe<T, TMwAction>("TDiskInfoAction")

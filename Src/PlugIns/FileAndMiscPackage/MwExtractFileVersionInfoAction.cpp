@@ -82,6 +82,7 @@ bool TMwExtractFileVerInfoAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileName, "File Name", "Filename has not been set");
 }
 
+// clang-format off
 const TClass& TMwExtractFileVerInfoAction::Class() {
   using T = TMwExtractFileVerInfoAction;
   static const TClass& info = Describe<T, TMwAction>("TMwExtractFileVerInfoAction")

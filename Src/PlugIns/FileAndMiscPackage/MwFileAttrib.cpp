@@ -89,6 +89,7 @@ bool TSetFileAttributesAction::Validate(TMwActionValidationError& error) {
                     : Require(error, FileSpec, "File Spec", "The file spec has not been set");
 }
 
+// clang-format off
 const TClass& TSetFileAttributesAction::Class() {
   using T = TSetFileAttributesAction;
   static const TClass& info = Describe<T, TMwAction>("TSetFileAttributesAction")

@@ -29,19 +29,15 @@ bool TMwFileCompareAction::Execute() {
 
 bool TMwFileCompareAction::HasSameDate(const std::string& a, const std::string& b) {
   const TDateTime dateA = FileOps::LastWriteTime(a), dateB = FileOps::LastWriteTime(b);
-  if (dateA == dateB)
-    LogInfo("Files have the same date (" + DateToStr(dateA) + ")");
-  else
-    LogError("Files have different dates (" + DateToStr(dateA) + " vs " + DateToStr(dateB) + ")");
+  if (dateA == dateB) LogInfo("Files have the same date (" + DateToStr(dateA) + ")");
+  else LogError("Files have different dates (" + DateToStr(dateA) + " vs " + DateToStr(dateB) + ")");
   return dateA == dateB;
 }
 
 bool TMwFileCompareAction::HasSameSize(const std::string& a, const std::string& b) {
   const int64_t sizeA = FileOps::SizeOf(a), sizeB = FileOps::SizeOf(b);
-  if (sizeA == sizeB)
-    LogInfo("Files are of identical size (" + std::to_string(sizeA) + " bytes)");
-  else
-    LogError("Files are different sizes (" + std::to_string(sizeA) + " vs " + std::to_string(sizeB) + ")");
+  if (sizeA == sizeB) LogInfo("Files are of identical size (" + std::to_string(sizeA) + " bytes)");
+  else LogError("Files are different sizes (" + std::to_string(sizeA) + " vs " + std::to_string(sizeB) + ")");
   return sizeA == sizeB;
 }
 
@@ -56,10 +52,8 @@ bool TMwFileCompareAction::HasSameContent(const std::string& a, const std::strin
       throw EFailAction(e.what());
     }
   }
-  if (digests[0] == digests[1])
-    LogInfo("Files have identical MD5 checksums (MD5: " + digests[0] + ")");
-  else
-    FailWith(*this, {"Files have different MD5 checksums.", "File 1 MD5: " + digests[0], "File 2 MD5: " + digests[1]});
+  if (digests[0] == digests[1]) LogInfo("Files have identical MD5 checksums (MD5: " + digests[0] + ")");
+  else FailWith(*this, {"Files have different MD5 checksums.", "File 1 MD5: " + digests[0], "File 2 MD5: " + digests[1]});
   return digests[0] == digests[1];
 }
 
@@ -90,6 +84,7 @@ bool TMwFileCompareAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileA.empty() ? FileA : FileB, "File Name", "Missing file name.");
 }
 
+// clang-format off
 const TClass& TMwFileCompareAction::Class() {
   using T = TMwFileCompareAction;
   static const TClass& info = Describe<T, TMwAction>("TMwFileCompareAction")

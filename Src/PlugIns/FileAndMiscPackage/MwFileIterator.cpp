@@ -159,6 +159,7 @@ bool TFileIterator::Validate(TMwActionValidationError& error) {
   return hasSource && hasOnePath;
 }
 
+// clang-format off
 const TClass& TFileIterator::Class() {
   using T = TFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TFileIterator")

@@ -71,9 +71,9 @@ void TMwFileSetCopyMoveAction::DoFileOperation(const std::string& source, const 
   }
   if (FileOps::Exists(target) && IsSkipped(target)) return;
   const FileOps::TTransfer transfer{.Replace = OverwriteMode != owFail,
-      .ReplaceReadOnly = OverwriteMode == owReadOnly,
-      .Progress = [this](int64_t done, int64_t) { ReportProgress(done); },
-      .Cancelled = [this] { return !Move && GetTerminated(); }};
+                                    .ReplaceReadOnly = OverwriteMode == owReadOnly,
+                                    .Progress = [this](int64_t done, int64_t) { ReportProgress(done); },
+                                    .Cancelled = [this] { return !Move && GetTerminated(); }};
   try {
     Move ? FileOps::Move(source, target, transfer) : FileOps::Copy(source, target, transfer);
   } catch (const EOSError& e) {
@@ -109,6 +109,7 @@ std::string TMwFileSetCopyMoveAction::GetFormattedDescription() {
   return (Move ? "FileSet Move [ " : "FileSet Copy [ ") + FileSetName + " ]";
 }
 
+// clang-format off
 const TClass& TMwFileSetCopyMoveAction::Class() {
   using T = TMwFileSetCopyMoveAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetCopyMoveAction")

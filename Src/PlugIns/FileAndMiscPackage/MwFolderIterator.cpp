@@ -56,6 +56,7 @@ bool TFolderIterator::Validate(TMwActionValidationError& error) {
   return Require(error, StartingFolder, "Starting Folder", "A starting folder has not been set");
 }
 
+// clang-format off
 const TClass& TFolderIterator::Class() {
   using T = TFolderIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TFolderIterator")

@@ -65,6 +65,7 @@ bool TMwGetFileSizeAction::Validate(TMwActionValidationError& error) {
                     : Require(error, FileName, "FileName", "File name is blank");
 }
 
+// clang-format off
 const TClass& TMwGetFileSizeAction::Class() {
   using T = TMwGetFileSizeAction;
   static const TClass& info = Describe<T, TMwAction>("TMwGetFileSizeAction")

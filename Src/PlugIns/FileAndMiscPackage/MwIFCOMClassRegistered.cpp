@@ -32,6 +32,7 @@ bool TMwIfCOMClassRegistered::Execute() {
   return true;
 }
 
+// clang-format off
 const TClass& TMwIfCOMClassRegistered::Class() {
   using T = TMwIfCOMClassRegistered;
   static const TClass& info = Describe<T, TMwAction>("TMwIfCOMClassRegistered")

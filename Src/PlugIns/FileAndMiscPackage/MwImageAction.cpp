@@ -49,6 +49,7 @@ std::string TImageFilesAction::TargetOf(const std::string& file, const std::stri
   return folder + FileOps::NameOf(file);
 }
 
+// clang-format off
 const TClass& TImageFilesAction::Class() {
   using T = TImageFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TImageFilesAction")
@@ -62,6 +63,7 @@ const TClass& TImageFilesAction::Class() {
       .Published<&T::FailIfFileExistsInDir>("FailIfFileExistsInDir").Help("Whether it fails when a new file is there already");
   return info;
 }
+// clang-format on
 
 // ---- What happens to them --------------------------------------------------------------------------------------------------------------
 
@@ -149,7 +151,9 @@ void TMwImagesAction::Resize(TImage& image) {
     height = -1;
   }
   Detail("Resize image: New Width: " + std::to_string(width) + ", New Height: " + std::to_string(height));
-  const auto scaled = [](int size, int other, int newOther) { return int(std::max<int64_t>((int64_t(newOther) * size + other / 2) / other, 1)); };
+  const auto scaled = [](int size, int other, int newOther) {
+    return int(std::max<int64_t>((int64_t(newOther) * size + other / 2) / other, 1));
+  };
   if (width == -1 && height == -1) return;
   if (height == -1) height = scaled(image.Height(), image.Width(), width);
   if (width == -1) width = scaled(image.Width(), image.Height(), height);
@@ -179,12 +183,10 @@ std::string TMwImagesAction::MakeDescription(const char* percentSign) const {
   std::vector<std::string> operations;
   if (MirrorImage) operations.push_back("mirror");
   if (FlipImage) operations.push_back("flip");
-  if (RotateImage == AutoRotate)
-    operations.push_back("auto rotate");
+  if (RotateImage == AutoRotate) operations.push_back("auto rotate");
   else if (RotateImage == FreeRotate)
     operations.push_back("rotate " + std::to_string(CustomRotate < 0 ? CustomRotate : 360 - CustomRotate) + " deg");
-  else if (RotateImage != NoRotate)
-    operations.push_back("rotate " + std::to_string(90 * int(RotateImage)) + " deg");
+  else if (RotateImage != NoRotate) operations.push_back("rotate " + std::to_string(90 * int(RotateImage)) + " deg");
   if (ResizeImage == PixelResize)
     operations.push_back("resize to " + std::to_string(ResizePixelWidth) + "x" + std::to_string(ResizePixelHeight));
   if (ResizeImage == PercentageResize) operations.push_back("resize to " + std::to_string(ResizePercent) + percentSign);
@@ -194,6 +196,7 @@ std::string TMwImagesAction::MakeDescription(const char* percentSign) const {
          kFormats[OutputFormat] + " ]";
 }
 
+// clang-format off
 const TClass& TMwImagesAction::Class() {
   using T = TMwImagesAction;
   static const TClass& info = Describe<T, TImageFilesAction>("TMwImagesAction")

@@ -58,6 +58,7 @@ bool TCustomIniFileAction::Validate(TMwActionValidationError& error) {
   return Require(error, Section, "Section", "The section has not been set") && hasFile;
 }
 
+// clang-format off
 const TClass& TCustomIniFileAction::Class() {
   using T = TCustomIniFileAction;
   static const TClass& info = Describe<T, TMwAction>("TCustomIniFileAction")
@@ -67,6 +68,7 @@ const TClass& TCustomIniFileAction::Class() {
       .Published<&T::Section>("Section").Caption("Section").Help("The ini file section to read or write");
   return info;
 }
+// clang-format on
 
 // ---- Read ------------------------------------------------------------------------------------------------------------------------------
 
@@ -107,6 +109,7 @@ bool TReadIniFileAction::Validate(TMwActionValidationError& error) {
   return Require(error, VariableName, "Variable", "The variable name has not been set") && hasSection && hasName;
 }
 
+// clang-format off
 const TClass& TReadIniFileAction::Class() {
   using T = TReadIniFileAction;
   static const TClass& info = Describe<T, TCustomIniFileAction>("TReadIniFileAction")
@@ -122,6 +125,7 @@ const TClass& TReadIniFileAction::Class() {
           .Help("The default value to apply if the value is not present in the ini file.");
   return info;
 }
+// clang-format on
 
 // ---- Write -----------------------------------------------------------------------------------------------------------------------------
 
@@ -147,10 +151,8 @@ bool TWriteIniFileAction::ExecuteOn(const std::string& path, const std::string& 
   }
   LogInfo("Writing to IniFile: " + path + "Section : " + section + " ValueName: " + FName + " Value: " + shown);
   TBrantexIniFile file(path);
-  if (DeleteIfBlank && written.empty())
-    file.DeleteKey(section, FName);
-  else
-    file.WriteString(section, FName, written);
+  if (DeleteIfBlank && written.empty()) file.DeleteKey(section, FName);
+  else file.WriteString(section, FName, written);
   return true;
 }
 
@@ -159,6 +161,7 @@ bool TWriteIniFileAction::Validate(TMwActionValidationError& error) {
   return Require(error, ValueName, "Value Name", "The value name has not been set") && hasSection;
 }
 
+// clang-format off
 const TClass& TWriteIniFileAction::Class() {
   using T = TWriteIniFileAction;
   static const TClass& info = Describe<T, TCustomIniFileAction>("TWriteIniFileAction")
@@ -172,6 +175,7 @@ const TClass& TWriteIniFileAction::Class() {
       .Published<&T::AllowCreate>("AllowCreate").Caption("AllowCreate").Help("Allow the Ini File to be created if it does not exist.");
   return info;
 }
+// clang-format on
 
 // ---- Erase -----------------------------------------------------------------------------------------------------------------------------
 
@@ -183,6 +187,7 @@ bool TEraseIniFileSectionAction::ExecuteOn(const std::string& path, const std::s
   return true;
 }
 
+// clang-format off
 const TClass& TEraseIniFileSectionAction::Class() {
   static const TClass& info =
       Describe<TEraseIniFileSectionAction, TCustomIniFileAction>("TEraseIniFileSectionAction").StoredAs("teraseinifilesectionaction")

@@ -67,6 +67,7 @@ bool TIniFileIterator::Validate(TMwActionValidationError& error) {
   return hasFile && hasVariable;
 }
 
+// clang-format off
 const TClass& TIniFileIterator::Class() {
   using T = TIniFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TIniFileIterator")

@@ -70,6 +70,7 @@ bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const
   return true;
 }
 
+// clang-format off
 const TClass& TMwJPEGLosslessTransformAction::Class() {
   static const TClass& info = Describe<TMwJPEGLosslessTransformAction, TImageFilesAction>("TMwJPEGLosslessTransformAction")
       .StoredAs("tmwjpeglosslesstransformaction")

@@ -38,6 +38,7 @@ bool TMwListIterator::ReadItems() {
   return true;
 }
 
+// clang-format off
 const TClass& TMwListIterator::Class() {
   using T = TMwListIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TMwListIterator")

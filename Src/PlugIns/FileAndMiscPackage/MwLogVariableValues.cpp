@@ -3,10 +3,8 @@
 namespace Brantex {
 
 bool TMwLogVariablesAction::Execute() {
-  if (LogAllVariables)
-    LogAll();
-  else if (!LogSelected())
-    return false;
+  if (LogAllVariables) LogAll();
+  else if (!LogSelected()) return false;
   LogSuccess("Success");
   return true;
 }
@@ -52,6 +50,7 @@ std::string TMwLogVariablesAction::GetFormattedDescription() {
   return GetActionName() + (LogAllVariables ? " [All Variables]" : " [Variables: " + VariablesToLog->GetCommaText() + "]");
 }
 
+// clang-format off
 const TClass& TMwLogVariablesAction::Class() {
   using T = TMwLogVariablesAction;
   static const TClass& info = Describe<T, TMwAction>("TMwLogVariablesAction")

@@ -115,6 +115,7 @@ std::string TMwMutexAction::GetFormattedDescription() {
   return TMwAction::GetFormattedDescription();
 }
 
+// clang-format off
 const TClass& TMwMutexAction::Class() {
   using T = TMwMutexAction;
   static const TClass& info = Describe<T, TMwAction>("TMwMutexAction")

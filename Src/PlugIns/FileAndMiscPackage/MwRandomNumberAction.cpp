@@ -25,6 +25,7 @@ std::string TMwRandomNumberAction::GetFormattedDescription() {
   return GetActionName() + " [ " + range + " -> " + Variable + " ]";
 }
 
+// clang-format off
 const TClass& TMwRandomNumberAction::Class() {
   using T = TMwRandomNumberAction;
   static const TClass& info = Describe<T, TMwAction>("TMwRandomNumberAction")

@@ -55,6 +55,7 @@ std::string TMwReadTextFileAction::GetFormattedDescription() {
   return GetActionName() + " [ " + FileName.substr(FileName.find_last_of("/\\") + 1) + " ]";
 }
 
+// clang-format off
 const TClass& TMwReadTextFileAction::Class() {
   using T = TMwReadTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwReadTextFileAction")

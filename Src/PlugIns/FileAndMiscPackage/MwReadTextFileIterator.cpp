@@ -23,6 +23,7 @@ bool TReadTextFileIterator::Validate(TMwActionValidationError& error) {
   return Require(error, TextFileName, "Filename", "A filename has not been set");
 }
 
+// clang-format off
 const TClass& TReadTextFileIterator::Class() {
   using T = TReadTextFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TReadTextFileIterator")

@@ -35,6 +35,7 @@ std::string TCustomRegAction::GetFormattedDescription() {
   return GetActionName() + " [ " + root + "\\" + RegKey + GetExtraDescription() + " ]";
 }
 
+// clang-format off
 const TClass& TCustomRegAction::Class() {
   using T = TCustomRegAction;
   static const TClass& info = Describe<T, TMwAction>("TCustomRegAction")
@@ -48,6 +49,7 @@ const TClass& TCustomRegAction::Class() {
           .Help("Read the 64-bit key if running a 64-bit operating system");
   return info;
 }
+// clang-format on
 
 // ---- Read ------------------------------------------------------------------------------------------------------------------------------
 
@@ -75,6 +77,7 @@ TVariant TReadRegValueAction::Read(const TRegistry& registry, const std::string&
   throw Exception("Invalid value type");
 }
 
+// clang-format off
 const TClass& TReadRegValueAction::Class() {
   static const TClass& info = Describe<TReadRegValueAction, TCustomRegAction>("TReadRegValueAction")
       .StoredAs("treadregvalueaction")
@@ -82,6 +85,7 @@ const TClass& TReadRegValueAction::Class() {
       .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Variable to set");
   return info;
 }
+// clang-format on
 
 // ---- Set -------------------------------------------------------------------------------------------------------------------------------
 
@@ -108,6 +112,7 @@ bool TSetRegValueAction::InternalDoRegAction(TRegistry& registry, const std::str
   return true;
 }
 
+// clang-format off
 const TClass& TSetRegValueAction::Class() {
   static const TClass& info = Describe<TSetRegValueAction, TCustomRegAction>("TSetRegValueAction")
       .StoredAs("tsetregvalueaction")
@@ -117,6 +122,7 @@ const TClass& TSetRegValueAction::Class() {
       .Published<&TSetRegValueAction::RegValue>("RegValue").Caption("Value").Help("The new value");
   return info;
 }
+// clang-format on
 
 // ---- Delete ----------------------------------------------------------------------------------------------------------------------------
 
@@ -155,6 +161,7 @@ bool TDeleteRegValueAction::Validate(TMwActionValidationError& error) {
   return (DeleteKey || Require(error, RegValueName, "Registry Value", "Registry Value name has not been set")) && hasKey;
 }
 
+// clang-format off
 const TClass& TDeleteRegValueAction::Class() {
   static const TClass& info = Describe<TDeleteRegValueAction, TCustomRegAction>("TDeleteRegValueAction")
       .StoredAs("tdeleteregvalueaction")
@@ -163,6 +170,7 @@ const TClass& TDeleteRegValueAction::Class() {
       .Published<&TDeleteRegValueAction::Recursive>("Recursive").Help("Whether the keys below it go too");
   return info;
 }
+// clang-format on
 
 void RegisterRegistryConstants() {
   CoreScriptingService().RegisterEnumeration<TRegValueType>();

@@ -26,6 +26,7 @@ bool TMwMoveDirectoryAction::Validate(TMwActionValidationError& error) {
   return Require(error, DestinationDirectory, "Destination directory", "A destination directory has not been specified") && hasSource;
 }
 
+// clang-format off
 const TClass& TMwMoveDirectoryAction::Class() {
   using T = TMwMoveDirectoryAction;
   static const TClass& info = Describe<T, TMwAction>("TMwMoveDirectoryAction")
@@ -37,6 +38,7 @@ const TClass& TMwMoveDirectoryAction::Class() {
           .Help("New complete path for the directory");
   return info;
 }
+// clang-format on
 
 // ---- Rename ----------------------------------------------------------------------------------------------------------------------------
 
@@ -72,6 +74,7 @@ bool TRenameDirAction::Validate(TMwActionValidationError& error) {
   return Require(error, NewDirName, "New name", "The new name of the directory or file has not been set") && hasSource;
 }
 
+// clang-format off
 const TClass& TRenameDirAction::Class() {
   using T = TRenameDirAction;
   static const TClass& info = Describe<T, TMwAction>("TRenameDirAction")

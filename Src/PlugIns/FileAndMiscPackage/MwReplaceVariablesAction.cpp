@@ -76,6 +76,7 @@ std::string TMwReplaceVariablesAction::GetFormattedDescription() {
   return GetActionName() + " [ " + source + target + " ]";
 }
 
+// clang-format off
 const TClass& TMwReplaceVariablesAction::Class() {
   using T = TMwReplaceVariablesAction;
   static const TClass& info = Describe<T, TMwAction>("TMwReplaceVariablesAction")

@@ -95,6 +95,7 @@ bool TMwRobocopyAction::InterpretResult(int exitCode) {
   return exitCode < 4;
 }
 
+// clang-format off
 const TClass& TMwRobocopyAction::Class() {
   using T = TMwRobocopyAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Abstract()
@@ -118,6 +119,7 @@ const TClass& TMwRobocopyAction::Class() {
       .Published<&T::AppendToLogFile>("AppendToLogFile").Help("Whether the report goes behind what the file holds");
   return info;
 }
+// clang-format on
 
 // ---- Job -------------------------------------------------------------------------------------------------------------------------------
 
@@ -134,6 +136,7 @@ bool TMwRobocopyJobAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
+// clang-format off
 const TClass& TMwRobocopyJobAction::Class() {
   static const TClass& info = Describe<TMwRobocopyJobAction, TMwRobocopyAction>("TMwRobocopyJobAction")
       .StoredAs("tmwrobocopyjobaction")
@@ -141,6 +144,7 @@ const TClass& TMwRobocopyJobAction::Class() {
       .Published<&TMwRobocopyJobAction::JobFiles>("JobFiles").Help("The job files, one in each line");
   return info;
 }
+// clang-format on
 
 // ---- Those with a choice of files ------------------------------------------------------------------------------------------------------
 
@@ -194,6 +198,7 @@ bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
+// clang-format off
 const TClass& TMwRobocopyMainAction::Class() {
   using T = TMwRobocopyMainAction;
   static const TClass& info = Describe<T, TMwRobocopyAction>("TMwRobocopyMainAction").Abstract()
@@ -241,6 +246,7 @@ const TClass& TMwRobocopyMainAction::Class() {
       .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs").Help("Empty ones too");
   return info;
 }
+// clang-format on
 
 // ---- Copy, move, mirror ----------------------------------------------------------------------------------------------------------------
 
@@ -270,6 +276,7 @@ bool TMwRobocopyMirrorAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
+// clang-format off
 const TClass& TMwRobocopyCopyAction::Class() {
   using T = TMwRobocopyCopyAction;
   static const TClass& info = Describe<T, TMwRobocopyMainAction>("TMwRobocopyCopyAction")

@@ -14,6 +14,7 @@ void TMwRobocopyOptions::LoadOptions(const TMwOptionsStore& reader) {
   ClearModified();
 }
 
+// clang-format off
 const TClass& TMwRobocopyOptions::Class() {
   static const TClass& info = Describe<TMwRobocopyOptions, TMwOptionsObject>("TMwRobocopyOptions")
       .Published<&TMwRobocopyOptions::RobocopyPath>("Location")

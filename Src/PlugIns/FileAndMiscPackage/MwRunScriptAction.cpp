@@ -31,6 +31,7 @@ const TClass& TMwCustomScriptAction::Class() {
   return info;
 }
 
+// clang-format off
 const TClass& TMwScriptAction::Class() {
   static const TClass& info = Describe<TMwScriptAction, TMwCustomScriptAction>("TMwScriptAction").StoredAs("tmwscriptaction")
       .Summary("Runs a script in JavaScript, VBScript or Python.");

@@ -62,6 +62,7 @@ bool TMwShellExecute::Validate(TMwActionValidationError& error) {
   return Require(error, FFileSpec, "Filename", "A filename has not been specified");
 }
 
+// clang-format off
 const TClass& TMwShellExecute::Class() {
   using T = TMwShellExecute;
   static const TClass& info = Describe<T, TMwAction>("TMwShellExecute")

@@ -79,6 +79,7 @@ std::string TMwSortAction::GetFormattedDescription() {
   return "Sort " + (UseFile ? "file [" + FileName + "] " : "text list ") + SortText() + ", output to %" + OutVariable + "%";
 }
 
+// clang-format off
 const TClass& TMwSortAction::Class() {
   using T = TMwSortAction;
   static const TClass& info = Describe<T, TMwAction>("TMwSortAction")

@@ -156,10 +156,8 @@ std::string TMwTextFindAction::Expand(const std::string& value, const std::strin
 std::string TMwTextFindAction::GetExpressionToMatch(const std::string& searched) const {
   if (MatchRegExpr) return searched;
   std::string pattern = RegEx::Escape(Text::Replace(searched, "\r\n", FLineBreak), MatchWildcards);
-  if (WholeWords)
-    pattern = "\\b" + pattern + "\\b";
-  else if (WholeLinesOnly)
-    pattern = "^" + pattern + "$";
+  if (WholeWords) pattern = "\\b" + pattern + "\\b";
+  else if (WholeLinesOnly) pattern = "^" + pattern + "$";
   return (CaseSensitive ? "" : "(?i)") + pattern;
 }
 
@@ -298,6 +296,7 @@ std::string TMwTextFindAction::MakeDescription(bool asExpression) const {
   return description + " in [ " + SourcePath.substr(SourcePath.find_last_of("/\\") + 1) + " ]";
 }
 
+// clang-format off
 const TClass& TMwTextFindAction::Class() {
   using T = TMwTextFindAction;
   static const TClass& info = Describe<T, TMwAction>("TMwTextFindAction")

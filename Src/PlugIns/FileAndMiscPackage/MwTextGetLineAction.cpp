@@ -69,6 +69,7 @@ std::string TMwTextGetLineAction::GetFormattedDescription() {
   return "Get [" + PositionText() + "] from [" + (UseFile ? FileName : "text list") + "], output to [%" + OutVariable + "%]";
 }
 
+// clang-format off
 const TClass& TMwTextGetLineAction::Class() {
   using T = TMwTextGetLineAction;
   static const TClass& info = Describe<T, TMwAction>("TMwTextGetLineAction")

@@ -171,6 +171,7 @@ bool TTextReplaceAction::Validate(TMwActionValidationError& error) {
   return Require(error, Filename, "Filename", "A filename has not been specified");
 }
 
+// clang-format off
 const TClass& TTextReplaceAction::Class() {
   using T = TTextReplaceAction;
   static const TClass& info = Describe<T, TMwAction>("TTextReplaceAction")

@@ -94,6 +94,7 @@ bool TTouchFilesAction::Validate(TMwActionValidationError& error) {
                     : Require(error, FileSpec, "File Spec", "File spec has not been set");
 }
 
+// clang-format off
 const TClass& TTouchFilesAction::Class() {
   using T = TTouchFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TTouchFilesAction")

@@ -55,6 +55,7 @@ std::string TMwVariablesSaveLoadAction::GetFormattedDescription() {
   return WithoutFolders(GetActionName() + " [" + INIFile + ", Variables: " + Variables->GetCommaText() + "]", {INIFile});
 }
 
+// clang-format off
 const TClass& TMwVariablesSaveLoadAction::Class() {
   using T = TMwVariablesSaveLoadAction;
   static const TClass& info = Describe<T, TMwAction>("TMwVariablesSaveLoadAction")
@@ -68,6 +69,7 @@ const TClass& TMwVariablesSaveLoadAction::Class() {
       .Published<&T::SectionName>("SectionName").Caption("Section Name").Help("The INI file section name");
   return info;
 }
+// clang-format on
 
 // ---- Save ------------------------------------------------------------------------------------------------------------------------------
 
@@ -131,6 +133,7 @@ void TMwVariablesSaveAction::Write(const std::string& path, const std::string& s
   file.Write(path, hasSecrets ? 0600 : 0666);
 }
 
+// clang-format off
 const TClass& TMwVariablesSaveAction::Class() {
   using T = TMwVariablesSaveAction;
   static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesSaveAction")
@@ -141,6 +144,7 @@ const TClass& TMwVariablesSaveAction::Class() {
           .Help("Erase section in INI file before saving values - a good way to clean out the section of other variables");
   return info;
 }
+// clang-format on
 
 // ---- Load ------------------------------------------------------------------------------------------------------------------------------
 
@@ -219,6 +223,7 @@ std::string TMwVariablesLoadAction::ReadText(const std::string& name, const std:
   return isEncrypted ? TCryptoUtils::DecryptString(TCryptoAlgorithm::AES256, entry.substr(std::strlen(kEncrypted))) : FromIniEntry(entry);
 }
 
+// clang-format off
 const TClass& TMwVariablesLoadAction::Class() {
   using T = TMwVariablesLoadAction;
   static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesLoadAction")

@@ -61,6 +61,7 @@ bool TMwWriteToTextFileAction::Validate(TMwActionValidationError& error) {
   return Require(error, FileName, "File Name", "New filename has not been set");
 }
 
+// clang-format off
 const TClass& TMwWriteToTextFileAction::Class() {
   using T = TMwWriteToTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwWriteToTextFileAction")

@@ -97,6 +97,7 @@ std::string TMwXCopyAction::GetFormattedDescription() {
   return GetActionName() + " [ " + text[0] + Source + text[1] + Destination + " ]";
 }
 
+// clang-format off
 const TClass& TMwXCopyAction::Class() {
   using T = TMwXCopyAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwXCopyAction")

@@ -32,7 +32,8 @@ TEST(FilePackage, ItsActionsComeBackFromEveryForm) {
 TEST(FilePackage, OlderProjectsKeepCharactersAndSets) {
   RegisterProjectTypes();
   RegisterFilePackage(false);
-  const auto project = TProjectReaderFactory::CreateReader("a.cvp4")->LoadFromStream(R"(<?xml version="1.0"?><BXXML><Object Class="TMwProject" XMLID="{P}">
+  const auto project =
+      TProjectReaderFactory::CreateReader("a.cvp4")->LoadFromStream(R"(<?xml version="1.0"?><BXXML><Object Class="TMwProject" XMLID="{P}">
   <Object Class="TMwActionListCollection"><Object Class="TMwActionList" XMLID="{L}"><Property MultiValue="0" name="Name" type="string">Default</Property>
     <Object Class="TMwAction">
       <Object Class="TMwTextGetLineAction" XMLID="{A}"><Property name="CustomLineSepChar" type="Char">;</Property></Object>

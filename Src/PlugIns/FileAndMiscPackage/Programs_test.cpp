@@ -69,8 +69,9 @@ TEST_F(TProgramActionsTest, TheResultStandsBelowTheOutput) {
                     action = "trunprogramaction programname=" + program + " logprocessparameters=false params=3";
   const std::string start = "[ Executing external process: " + program + "\n", output = "[ Output from " + program + "\n";
   EXPECT_EQ(Log(action), start + output + "! Program returned code  : 3\n]\n]\nfailed");
-  const std::string unsaid = Log("trunprogramaction programname=./args.sh params=x enablelivecapture=false logprocessparameters=false\n"
-                                 "  action.script name=OnStatusMessage scriptlanguage=VBScript script=nosuch.x\n");
+  const std::string unsaid =
+      Log("trunprogramaction programname=./args.sh params=x enablelivecapture=false logprocessparameters=false\n"
+          "  action.script name=OnStatusMessage scriptlanguage=VBScript script=nosuch.x\n");
   EXPECT_THAT(unsaid, EndsWith("failed"));  // not even when the program did its work
   EXPECT_EQ(Log(action + " enablelivecapture=false"), start + "! Program returned code  : 3\n" + output + "\n]\n]\nfailed");
 }
@@ -137,7 +138,8 @@ TEST_F(TProgramActionsTest, NoPasswordStandsInTheLog) {
 
 TEST_F(TProgramActionsTest, AMonitorEndsAProgramAtAWord) {
   const auto start = std::chrono::steady_clock::now();
-  EXPECT_THAT(Log("trundoscmdaction logprocessparameters=false command=\"echo all bad; sleep 60\"\n  action.outputmonitor behaviour=mbTerminateIfFound matchstring=bad"),
+  EXPECT_THAT(Log("trundoscmdaction logprocessparameters=false command=\"echo all bad; sleep 60\"\n  action.outputmonitor "
+                  "behaviour=mbTerminateIfFound matchstring=bad"),
               AllOf(HasSubstr("! all bad\n"), HasSubstr("Terminated because \"bad\" found."), EndsWith("failed")));
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
@@ -177,7 +179,8 @@ TEST_F(TProgramActionsTest, AProcessIsAskedBeforeItIsEnded) {
   EXPECT_EQ(deaf.Signal(), SIGKILL);
   EXPECT_THAT(Log(close + std::to_string(deaf.Id)), EndsWith("! A window handle for the desired process ID could not be found.\nfailed"));
   TSleeper tidy(true);  // gets a moment for it
-  EXPECT_THAT(Log("tmwcloseprocessaction timeout=true timeoutlimit=0 processid=" + std::to_string(tidy.Id)), EndsWith("WM_QUIT message\nSuccess\nok"));
+  EXPECT_THAT(Log("tmwcloseprocessaction timeout=true timeoutlimit=0 processid=" + std::to_string(tidy.Id)),
+              EndsWith("WM_QUIT message\nSuccess\nok"));
   EXPECT_EQ(tidy.Signal(), SIGTERM);
   for (const char* id : {"0", "-1", "1", "99999999"}) EXPECT_EQ(Log(close + id), std::string("! Invalid Process ID : ") + id + "\nfailed");
   EXPECT_EQ(Log(close + "12x"), "! Invalid Process ID : 99999999\nfailed");

@@ -24,7 +24,8 @@ TEST_F(StoredTypes, KeepTheirNamesAndProperties) {
       }
     }
     std::string names;
-    for (const PVariable& variable : project->GetVariables()->ResolveNamespace(TVariableScope::vtSystem)->Variables()) names += variable->GetName() + "\r\n";
+    for (const PVariable& variable : project->GetVariables()->ResolveNamespace(TVariableScope::vtSystem)->Variables())
+      names += variable->GetName() + "\r\n";
     project->SetProjectNotes(names);
     WriteAll(file, asText(project));
   }

@@ -70,7 +70,9 @@ TEST_F(TTextFileActionsTest, FilesAreMadeWithTheirFolders) {
             "Existing file found and will be overwritten\nok");
   EXPECT_EQ(ReadAll("x/y/a.txt"), "\xFE\xFF\0c"s);
   EXPECT_EQ(Log("tmwcreatetextfileaction newfilename=b"), "ok");
-  EXPECT_THAT(Log("tmwreadtextfileaction filename=x/y/a.txt\n  action.script name=OnReadLine scriptlanguage=VBScript script=\"None.Sense\""), EndsWith("failed"));
+  EXPECT_THAT(
+      Log("tmwreadtextfileaction filename=x/y/a.txt\n  action.script name=OnReadLine scriptlanguage=VBScript script=\"None.Sense\""),
+      EndsWith("failed"));
 }
 
 TEST_F(TTextFileActionsTest, ParallelBranchesLoseNoneOfEachOthersChanges) {

@@ -128,10 +128,8 @@ bool TEmailAction::ReadAttachments(TMail& mail) {
     for (const std::string& name : Text::SplitLines(names)) {
       if (Text::IsBlank(name)) continue;
       const std::string path = TPathUtils::Native(name);
-      if (TPathUtils::FileExists(path))
-        mail.Content.Attachments.push_back(path);
-      else if (!IgnoreMissingAttachments)
-        return FailWith(*this, {"Attachment missing: " + name});
+      if (TPathUtils::FileExists(path)) mail.Content.Attachments.push_back(path);
+      else if (!IgnoreMissingAttachments) return FailWith(*this, {"Attachment missing: " + name});
     }
   }
   return true;
@@ -424,6 +422,7 @@ void TEmailAction::AddChildObject(const TSerializable& child) {
   }
 }
 
+// clang-format off
 const TClass& TEmailAction::Class() {
   using T = TEmailAction;
   static const TClass& info = Describe<T, TServerAction>("TEmailAction")

@@ -85,6 +85,7 @@ void TMwAddressList::AddChildObject(const TSerializable& child) {
   if (auto entry = Supports<TMwEmailAddress>(child)) FEntries.push_back(entry);
 }
 
+// clang-format off
 const TClass& TMwEmailAddress::Class() {
   using T = TMwEmailAddress;
   static const TClass& info = Describe<T, TSerializableObject>("TMwEmailAddress")

@@ -6,6 +6,7 @@ namespace Brantex {
 
 std::shared_ptr<TMwEmailOptions> EmailOptions() { return OptionsService().Find<TMwEmailOptions>(); }
 
+// clang-format off
 const TClass& TMwEmailOptions::Class() {
   using T = TMwEmailOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwEmailOptions")

@@ -139,8 +139,7 @@ bool TMwInetHTTPGetAction::ReadTarget() {
   if (!TryExpandPath(*this, "DownloadTo", DownloadToFile, FTarget, !UseServerFileName)) {
     return FailWith(*this, {"Error expanding Download Filename"});
   }
-  if (!UseServerFileName)
-    CheckOverwriting(FTarget);
+  if (!UseServerFileName) CheckOverwriting(FTarget);
   else if (!FTarget.empty() && !TPathUtils::DirectoryExists(FTarget))
     throw EFailAction("Error - [" + FTarget + "] is not a valid directory");
   return true;
@@ -236,6 +235,7 @@ bool TMwInetHTTPGetAction::Validate(TMwActionValidationError& error) {
   return isValid;
 }
 
+// clang-format off
 const TClass& TMwInetHTTPGetAction::Class() {
   using T = TMwInetHTTPGetAction;
   static const TClass& info = Describe<T, TServerAction>("TMwInetHTTPGetAction")

@@ -35,6 +35,7 @@ bool TICQAction::Validate(TMwActionValidationError& error) {
   return isValid & Require(error, ToICQNumber, "To ICQ", "The ICQ recipient has not been set");
 }
 
+// clang-format off
 const TClass& TICQAction::Class() {
   using T = TICQAction;
   static const TClass& info = Describe<T, TMwAction>("TICQAction")

@@ -96,6 +96,7 @@ bool TMwNNTPAction::ShowInCodeCompleteEx(const std::string& typeName, const std:
   return propertyName != "Token" && TServerAction::ShowInCodeCompleteEx(typeName, propertyName);
 }
 
+// clang-format off
 const TClass& TMwNNTPAction::Class() {
   using T = TMwNNTPAction;
   static const TClass& info = Describe<T, TServerAction>("TMwNNTPAction")

@@ -20,10 +20,8 @@ TNewsSession::TNewsSession(const std::string& host, int port, int connectTimeout
                            std::function<void(const std::string& line)> onReceived)
     : FLogin(std::move(login)), FOnReceived(std::move(onReceived)), FConnection(host, port, connectTimeout, cancelHandle) {
   const int greeting = Answer();
-  if (greeting == kLoginWanted)
-    LogIn();
-  else if (greeting / 100 != 2)
-    throw EConnectionError(FLastLine);
+  if (greeting == kLoginWanted) LogIn();
+  else if (greeting / 100 != 2) throw EConnectionError(FLastLine);
   Command("MODE READER");  // means nothing to some servers
 }
 

@@ -171,12 +171,11 @@ void TTelnetClientAction::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TTelnetClientAction::AddChildObject(const TSerializable& child) {
-  if (auto item = Supports<TTelnetScriptItem>(child))
-    Items.push_back(item);
-  else
-    TServerAction::AddChildObject(child);
+  if (auto item = Supports<TTelnetScriptItem>(child)) Items.push_back(item);
+  else TServerAction::AddChildObject(child);
 }
 
+// clang-format off
 const TClass& TTelnetScriptItem::Class() {
   using T = TTelnetScriptItem;
   static const TClass& info = Describe<T, TSerializableObject>("TTelnetScriptItem")

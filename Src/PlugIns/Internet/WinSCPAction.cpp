@@ -115,6 +115,7 @@ void TWinSCPAction::AfterExecute(bool result) {
   TMwExecuteAbstractAction::AfterExecute(result);
 }
 
+// clang-format off
 const TClass& TWinSCPOptions::Class() {
   static const TClass& info = Describe<TWinSCPOptions, TMwOptionsObject>("TWinSCPOptions")
       .Published<&TWinSCPOptions::WinSCPLocation>("WinSCPLocation");

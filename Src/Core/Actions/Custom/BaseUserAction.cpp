@@ -317,7 +317,8 @@ bool TMwBaseUserAction::Execute() {
   } catch (const std::exception& e) {
     LogError(std::string("Error executing action : ") + e.what());
   }
-  if (!result && GetErrorCount() == errors && !IsEnding()) LogError("The action failed and gave no reason. A script that succeeds answers true.");
+  if (!result && GetErrorCount() == errors && !IsEnding())
+    LogError("The action failed and gave no reason. A script that succeeds answers true.");
   return result;
 }
 
@@ -403,10 +404,8 @@ bool TMwBaseUserAction::RunProcess(ICustomExecuteAction& work, TCustomActionCont
     TStrings output;
     process.RedirectStdOut = process.RedirectStdErr = true;
     process.Execute(output);
-    if (!IsEnding())
-      work.OnStdOut(context, output.GetText());
-    else if (!output.Empty())
-      LogInfo(output.GetText());  // no script runs any more
+    if (!IsEnding()) work.OnStdOut(context, output.GetText());
+    else if (!output.Empty()) LogInfo(output.GetText());  // no script runs any more
   }
   FTimedOut = process.GetTimedOut();
   if (FTimedOut) LogError("Execution timed out.");

@@ -81,12 +81,9 @@ TVariant TMwUserActionInfo::Invoke(int id, TInvokeKind kind, std::vector<TVarian
       if (isPut) throw EDispatchError(EDispatchError::MemberNotFound);
       if (!FEnvironmentBlock) FEnvironmentBlock = New<TCustomEnvironmentBlock>();
       return FEnvironmentBlock;
-    case kEnabled:
-      return isPut ? (action.SetEnabled(arguments[0].ToBool()), TVariant()) : action.GetEnabled();
-    case kIgnoreFailure:
-      return isPut ? (action.SetIgnoreFailure(arguments[0].ToBool()), TVariant()) : action.GetIgnoreFailure();
-    case kDescription:
-      return isPut ? (action.SetDescription(arguments[0].ToText()), TVariant()) : action.GetDescription();
+    case kEnabled: return isPut ? (action.SetEnabled(arguments[0].ToBool()), TVariant()) : action.GetEnabled();
+    case kIgnoreFailure: return isPut ? (action.SetIgnoreFailure(arguments[0].ToBool()), TVariant()) : action.GetIgnoreFailure();
+    case kDescription: return isPut ? (action.SetDescription(arguments[0].ToText()), TVariant()) : action.GetDescription();
   }
   const std::string name = Properties()->Item(id - kFirstProperty).Name;
   return isPut ? (Properties()->SetValue(name, arguments[0]), TVariant()) : Properties()->Value(name);

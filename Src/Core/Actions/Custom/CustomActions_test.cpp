@@ -85,7 +85,8 @@ TEST_F(TCustomActionsTest, ScriptsOfEachLanguageDoTheWork) {
        Action("Three", "Standard Action", "Python",
               {{"OnExecute", "Context.ActionInfo.Description = 'new'\nContext.SendLogMessage(Context.ActionInfo.Description, 0)"}}) +
        Action("Four", "Standard Action", "JavaScript", {{"OnExecute", ""}}) +
-       Action("Six", "Standard Action", "JavaScript", {{"OnExecute", "1 + 1;"}}) + Action("Five", "Standard Action", "JavaScript", {{"OnExecute", "\n\nnothing.here();"}}));
+       Action("Six", "Standard Action", "JavaScript", {{"OnExecute", "1 + 1;"}}) +
+       Action("Five", "Standard Action", "JavaScript", {{"OnExecute", "\n\nnothing.here();"}}));
   EXPECT_EQ(Reports, "");
   EXPECT_EQ(Run("variable name=V\naction.one as.size=4\naction.two\naction.three"), "> One\n> Two\n? 5!\n> Three\nnew\nok");
   EXPECT_THAT(Run("action.four"), "> Four\n! OnExecute script failed.\nfailed");
@@ -176,8 +177,10 @@ TEST_F(TCustomActionsTest, DoesWhatEveryActionCan) {
   EXPECT_FALSE(FirstAction()->Validate(errors));
   EXPECT_THAT(errors.Errors, ::testing::ElementsAre("Text=is wrong", "Options=unset"));
   // In parallel branches each has its own values.
-  Load(Action("Note", "Standard Action", "JavaScript", {{"OnExecute", "const p = Context.Properties; Context.SetVariable(p.Text, p.Text); return true;"}},
-              R"(<property name="Text"/>)"), "note.pkg");
+  Load(Action("Note", "Standard Action", "JavaScript",
+              {{"OnExecute", "const p = Context.Properties; Context.SetVariable(p.Text, p.Text); return true;"}},
+              R"(<property name="Text"/>)"),
+       "note.pkg");
   const std::string branch = "\n action.group\n  action.note as.text=";
   EXPECT_THAT(Run("variable name=A\nvariable name=B\nvariable name=C\naction.group.parallel" + branch + "A" + branch + "B" + branch + "C"),
               EndsWith("ok"));
@@ -233,8 +236,8 @@ TEST_F(TCustomActionsTest, ValuesThatMeanNothingAreTold) {
               R"(<property name="Text"/><property name="Size" type="integer"><defaultvalue><![CDATA[3]]></defaultvalue></property>)"));
   TReadingProblems problems;
   Open("action.say as.txt=x as.size=many");
-  EXPECT_THAT(problems.ToText("p"), AllOf(HasSubstr("action.say has no property \"as.txt\""),
-                                          HasSubstr("as.size takes a whole number, not \"many\"")));
+  EXPECT_THAT(problems.ToText("p"),
+              AllOf(HasSubstr("action.say has no property \"as.txt\""), HasSubstr("as.size takes a whole number, not \"many\"")));
   EXPECT_FALSE(problems.HasErrors());  // the package may be newer than the project
   EXPECT_EQ(FirstAction()->GetPropertyStore()->ValueAsString("Size"), "3");
 }
@@ -270,12 +273,17 @@ TEST_F(TCustomActionsTest, APackageBringsItsSettingsAndPropertySets) {
   EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host custompropertysettypename=Host\naction.deploy"),
               HasSubstr("> Deploy\nalpha:22 ****\n"));
   Load(Action("Check", "Standard Action", "VBScript",
-              {{"OnExecute", "Context.Properties(\"N\") = Context.PropertySets(\"Target\").Port + 1\nWScript.Echo Context.Properties(\"N\")\nOnExecute = True"}},
-              R"(<property name="N" type="integer"/>)"), "check.pkg");
+              {{"OnExecute",
+                "Context.Properties(\"N\") = Context.PropertySets(\"Target\").Port + 1\nWScript.Echo Context.Properties(\"N\")\nOnExecute "
+                "= True"}},
+              R"(<property name="N" type="integer"/>)"),
+       "check.pkg");
   EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host\naction.check"), EndsWith("> Check\n22\nok"));
-  EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host as.port=80\naction.deploy"), HasSubstr("\nalpha:81 ****\n"));
-  EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host as.port=80 custompropertysettypename=Host\naction.deploy"),
+  EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host as.port=80\naction.deploy"),
               HasSubstr("\nalpha:81 ****\n"));
+  EXPECT_THAT(
+      Run("action.propertyset.define propertysetname=Target\n propertyset.host as.port=80 custompropertysettypename=Host\naction.deploy"),
+      HasSubstr("\nalpha:81 ****\n"));
 }
 
 TEST_F(TCustomActionsTest, ARunLeavesTheListOfPackagesAlone) {
@@ -283,7 +291,8 @@ TEST_F(TCustomActionsTest, ARunLeavesTheListOfPackagesAlone) {
   const std::string folder = settings.Folder / "machine/Brantex/Corvane5/ActionPackages/", gone = Folder / "gone.pkg";
   const std::string list = "[KnownPackages]\n" + gone + "=Gone\n";
   WriteAll(settings.MachineFile, list);
-  WriteAll(folder + "new.PKG", "<mwactionpackage name='New'>" + Action("New", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}}) + "</mwactionpackage>");
+  WriteAll(folder + "new.PKG", "<mwactionpackage name='New'>" +
+                                   Action("New", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}}) + "</mwactionpackage>");
   WriteAll(folder + "new.txt", "no package");
   Files.push_back(folder + "new.PKG");
   CustomActionServices().LoadPackages(false, false);

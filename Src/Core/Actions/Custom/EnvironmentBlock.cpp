@@ -29,18 +29,10 @@ TVariant TCustomEnvironmentBlock::Invoke(int id, TInvokeKind kind, std::vector<T
   if (member == 4) return New<TStrings>(FEnvironmentBlock.GetEnvironmentBlock());
   if (member == 5) return FIsAltered;
   switch (member) {
-    case 0:
-      FEnvironmentBlock.Clear();
-      break;
-    case 1:
-      FEnvironmentBlock.LoadCurrentEnvironmentBlock();
-      break;
-    case 2:
-      FEnvironmentBlock.AddOrSet(arguments[0].ToText(), arguments[1].ToText());
-      break;
-    case 3:
-      FEnvironmentBlock.RemoveVariable(arguments[0].ToText());
-      break;
+    case 0: FEnvironmentBlock.Clear(); break;
+    case 1: FEnvironmentBlock.LoadCurrentEnvironmentBlock(); break;
+    case 2: FEnvironmentBlock.AddOrSet(arguments[0].ToText(), arguments[1].ToText()); break;
+    case 3: FEnvironmentBlock.RemoveVariable(arguments[0].ToText()); break;
   }
   FIsAltered = true;
   return {};

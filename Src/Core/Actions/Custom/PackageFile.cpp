@@ -83,10 +83,8 @@ void FindUnknown(const TXmlNode& element, std::vector<std::string>& warnings) {
     if (!Lists(row->Attributes, attribute)) warnings.push_back(place + "\"" + name + "\" has no attribute \"" + attribute + "\"");
   }
   for (const TXmlNode& child : element.Elements()) {
-    if (Lists(row->Children, child.Name()))
-      FindUnknown(child, warnings);
-    else if (!isText)
-      warnings.push_back("line " + std::to_string(child.Line()) + ": \"" + name + "\" holds no \"" + child.Name() + "\"");
+    if (Lists(row->Children, child.Name())) FindUnknown(child, warnings);
+    else if (!isText) warnings.push_back("line " + std::to_string(child.Line()) + ": \"" + name + "\" holds no \"" + child.Name() + "\"");
   }
 }
 
@@ -108,12 +106,9 @@ class TPackageReader {
       throw Exception(std::string(e.what()) + " (line " + std::to_string(FLine) + ")");
     }
     const bool isOlder = root.HasAttribute("mwversion") && version < FPackage.PackageVersion;  // and may hold what has gone since
-    if (isOlder)
-      FPackage.Warnings.clear();
-    else if (root.Name() == kElements[0].Name)
-      FindUnknown(root, FPackage.Warnings);
-    else
-      FPackage.Warnings.push_back("A package begins with \"" + std::string(kElements[0].Name) + "\", not with \"" + root.Name() + "\"");
+    if (isOlder) FPackage.Warnings.clear();
+    else if (root.Name() == kElements[0].Name) FindUnknown(root, FPackage.Warnings);
+    else FPackage.Warnings.push_back("A package begins with \"" + std::string(kElements[0].Name) + "\", not with \"" + root.Name() + "\"");
     FPackage.LastLoaded = Now();
     return true;
   }
@@ -314,19 +309,11 @@ void PutText(TXmlNode parent, std::string_view name, const std::string& value) {
 
 void CopyInto(TXmlNode parent, const TXmlNode& source) {
   switch (source.Kind()) {
-    case TXmlKind::Text:
-      parent.AddText(source.Value());
-      return;
-    case TXmlKind::CData:
-      parent.AddCData(source.Value());
-      return;
-    case TXmlKind::Comment:
-      parent.AddComment(source.Value());
-      return;
-    case TXmlKind::Element:
-      break;
-    default:
-      return;
+    case TXmlKind::Text: parent.AddText(source.Value()); return;
+    case TXmlKind::CData: parent.AddCData(source.Value()); return;
+    case TXmlKind::Comment: parent.AddComment(source.Value()); return;
+    case TXmlKind::Element: break;
+    default: return;
   }
   TXmlNode copy = parent.AddElement(source.Name());
   for (const auto& [name, value] : source.Attributes()) copy.SetAttribute(name, value);

@@ -100,7 +100,8 @@ TEST_F(TPackageFileTest, SaysWhereAMistakeIs) {
       {"<mwactionpackage name='a'><action name='A' type='Script'><scripts><script name='Helper' scripttype='2'/>\n"
        "<script name='OnExecut' scripttype='0'/></scripts></action></mwactionpackage>",
        "line 2: \"A\" never runs a script \"OnExecut\"; did you mean \"OnExecute\"?"},
-      {"<mwactionpackage name='a'>\n<propertyset><properties><property name='Key' encrypted='True'/></properties></propertyset></mwactionpackage>",
+      {"<mwactionpackage name='a'>\n<propertyset><properties><property name='Key' "
+       "encrypted='True'/></properties></propertyset></mwactionpackage>",
        "line 2: projects hold the values of property sets as they are: \"Key\" is no secret"},
       {"<mwactionpackge name='a'><action/></mwactionpackge>", "A package begins with \"mwactionpackage\", not with \"mwactionpackge\""},
       {"<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><mwactionpackage name='&x;'/>", "line 1"},
@@ -138,11 +139,11 @@ TEST_F(TPackageFileTest, TellsWhatAnEditorMustMend) {
   package.CommonScripts = {{"vbscript", "Function Good\nEnd Function"}, {"javascript", "function bad( {}"}};
   std::vector<std::string> errors;
   package.Validate(errors);
-  EXPECT_THAT(
-      errors,
-      ElementsAre("Package name is blank", HasSubstr("CommonScript script error at line "), "X: Serialize A cannot be empty", "X: Action ID is blank", "X: Duplicate property name: Dir",
-                  "X: Property names cannot contain spaces", "X: Property not found from format string : Gone",
-                  "X: Unterminated property name in Format string : Open", HasSubstr("X: OnExecute script error at line 1, char ")));
+  EXPECT_THAT(errors,
+              ElementsAre("Package name is blank", HasSubstr("CommonScript script error at line "), "X: Serialize A cannot be empty",
+                          "X: Action ID is blank", "X: Duplicate property name: Dir", "X: Property names cannot contain spaces",
+                          "X: Property not found from format string : Gone", "X: Unterminated property name in Format string : Open",
+                          HasSubstr("X: OnExecute script error at line 1, char ")));
 }
 
 TEST_F(TPackageFileTest, AnExportIsWholeAndAsksForItsPassword) {

@@ -25,12 +25,9 @@ const std::map<std::string, std::string, Text::LessNoCase> kActionTypeAliases = 
 
 const TClass& ClassFor(TMwUserActionImplType type) {
   switch (type) {
-    case TMwUserActionImplType::atComObject:
-      return TMwComBasedAction::Class();
-    case TMwUserActionImplType::atDotNet:
-      return TMwDotNetCustomAction::Class();
-    default:
-      return TMwScriptBasedAction::Class();
+    case TMwUserActionImplType::atComObject: return TMwComBasedAction::Class();
+    case TMwUserActionImplType::atDotNet: return TMwDotNetCustomAction::Class();
+    default: return TMwScriptBasedAction::Class();
   }
 }
 

@@ -45,14 +45,9 @@ std::vector<TEventRow> EventsOf(TMwUserActionBaseType type) {
   std::vector<TEventRow> rows;
   auto add = [&](const auto& more) { rows.insert(rows.end(), std::begin(more), std::end(more)); };
   switch (type) {
-    case TMwUserActionBaseType::ExecuteProgramAction:
-      add(kProgram);
-      break;
-    case TMwUserActionBaseType::IteratorAction:
-      add(kIterator);
-      break;
-    default:
-      add(kStandard);
+    case TMwUserActionBaseType::ExecuteProgramAction: add(kProgram); break;
+    case TMwUserActionBaseType::IteratorAction: add(kIterator); break;
+    default: add(kStandard);
   }
   add(kLast);
   return rows;

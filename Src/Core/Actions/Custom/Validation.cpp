@@ -32,7 +32,8 @@ void CheckNames(const std::vector<std::string>& names, const char* duplicate, co
 void CheckScript(const TMwUserScriptDef& script, const std::string& language, TErrors& errors) {
   if (Text::IsBlank(script.Script) || !ActionScripts()) return;
   try {
-    const std::string error = ActionScripts()->CheckSyntax(*script.ToBuildScript(language), script.ScriptType == TMwScriptType::stStandalone);
+    const std::string error =
+        ActionScripts()->CheckSyntax(*script.ToBuildScript(language), script.ScriptType == TMwScriptType::stStandalone);
     if (!error.empty()) errors.push_back(error);
   } catch (const std::exception& e) {
     errors.push_back(e.what());
@@ -109,8 +110,7 @@ void TMwUserActionPackageDef::Validate(TErrors& errors) const {
   CheckPages(PropertyPages, "shared property page", {}, errors);
   std::set<std::string, Text::LessNoCase> storedNames;
   for (const auto& action : Actions) {
-    if (action->SerializeAs.empty())
-      errors.push_back(action->ActionName + ": Serialize A cannot be empty");
+    if (action->SerializeAs.empty()) errors.push_back(action->ActionName + ": Serialize A cannot be empty");
     else if (!storedNames.insert(action->SerializeAs).second)
       errors.push_back(action->ActionName + ": Serialize as is not unique : " + action->SerializeAs);
     TErrors own;

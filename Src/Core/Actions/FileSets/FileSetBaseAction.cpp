@@ -33,9 +33,9 @@ bool TMwFileSetToVariableAction::DoFileSetOperation(IMwFileSet& fileSet) {
   LogInfo("Setting variable: " + MwVariable);
   WarnIfUndefined(MwVariable);
   const TFileSetQuoteType quote = UseDefaultQuote ? fileSet.GetOutputQuoting() : QuoteType;
-  SetVariable(MwVariable,
-                     hasOwnSeparator ? fileSet.GetFileListAsString(quote, separator)
-                                     : fileSet.GetFileListAsString(quote, UseDefaultSeparator ? fileSet.GetOutputSeparator() : SeparatorType));
+  SetVariable(MwVariable, hasOwnSeparator
+                              ? fileSet.GetFileListAsString(quote, separator)
+                              : fileSet.GetFileListAsString(quote, UseDefaultSeparator ? fileSet.GetOutputSeparator() : SeparatorType));
   LogSuccess("Success");
   return true;
 }
@@ -61,6 +61,7 @@ bool TMwFileSetRefreshAction::DoFileSetOperation(IMwFileSet& fileSet) {
 
 // ---- What files see of them ------------------------------------------------------------------------------------------------------------
 
+// clang-format off
 const TClass& TFileSetBaseAction::Class() {
   static const TClass& info = Describe<TFileSetBaseAction, TMwAction>("TFileSetBaseAction")
       .Abstract()

@@ -36,7 +36,7 @@ class TMwFileSetToVariableAction : public TFileSetBaseAction {
   TVariableName MwVariable;
   TFileSetQuoteType QuoteType = TFileSetQuoteType::qtDouble;
   TFileSetSepType SeparatorType = TFileSetSepType::spCRLF;
-  std::string SeparatorChar;                                 // for spOther
+  std::string SeparatorChar;                                  // for spOther
   bool UseDefaultQuote = false, UseDefaultSeparator = false;  // those of the file set
 
  protected:

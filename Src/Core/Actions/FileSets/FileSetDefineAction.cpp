@@ -73,6 +73,7 @@ bool TMwFileSetDefineAction::ShowInCodeCompleteEx(const std::string& typeName, c
   return !Text::Same(propertyName, "FileSetObject") && !Text::Same(propertyName, "FileSet");
 }
 
+// clang-format off
 const TClass& TMwFileSetDefineAction::Class() {
   using T = TMwFileSetDefineAction;
   static const TClass& info = Describe<T, TObjectDefineAction>("TMwFileSetDefineAction")

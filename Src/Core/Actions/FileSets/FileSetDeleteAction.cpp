@@ -50,8 +50,7 @@ bool TMwFileSetDeleteAction::DeleteFiles(const std::vector<std::string>& files) 
       DeleteEntry(path);
       LogDeletion("Deleted: " + path);
     } catch (const EOSError& e) {
-      SendMessage("Delete failed (" + e.Message() + ") : " + path,
-                  IgnoreDeleteFailures ? TStatusTag::Information : TStatusTag::Error);
+      SendMessage("Delete failed (" + e.Message() + ") : " + path, IgnoreDeleteFailures ? TStatusTag::Information : TStatusTag::Error);
       if (!IgnoreDeleteFailures) return false;
     }
   }
@@ -104,6 +103,7 @@ void TMwFileSetDeleteAction::DeleteFolder(const std::string& folder) {
   Check(rmdir(folder.c_str()));
 }
 
+// clang-format off
 const TClass& TMwFileSetDeleteAction::Class() {
   using T = TMwFileSetDeleteAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction")

@@ -61,7 +61,8 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
       {"action.fileset.logfiles filesetname=none", "! File set object not found: none\nfailed"},
       {Define("item=*") + "action.fileset.tovariable filesetname=FS separatortype=spOther", "! Separator is empty\nfailed"},
       {Define("item=*") + "action.fileset.tovariable filesetname=FS", "! Error: Variable not set\nfailed"},
-      {Define("item=*") + "action.fileset.tovariable filesetname=FS mwvariable=NONE", "Variable NONE is not defined or in scope.\nSuccess\nok"},
+      {Define("item=*") + "action.fileset.tovariable filesetname=FS mwvariable=NONE",
+       "Variable NONE is not defined or in scope.\nSuccess\nok"},
   };
   for (const auto& [actions, end] : cases) EXPECT_THAT(Run(actions), EndsWith(end)) << actions;
 }
@@ -69,7 +70,7 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
 TEST_F(TFileSetActions, TheSizesAreThoseOfTheMomentWhenItWasDefined) {
   for (const char* file : {"/a.txt", "/b.txt"}) WriteAll(Base + file, "123");
   EXPECT_THAT(Run(Define("item=*.txt") + "action.fileset.deletefiles filesetname=FS\naction.group\n"
-                                              "  action.script name=BeforeAction script=Action.Echo(FS.GetTotalSize())"),
+                                         "  action.script name=BeforeAction script=Action.Echo(FS.GetTotalSize())"),
               EndsWith("\n6\nok"));
   EXPECT_FALSE(Exists("a.txt"));
 }
@@ -111,7 +112,8 @@ target name=Called targetid={L}
   target.args
     target.arg name=P
   action.fileset.define filesetname=FS
-    fileset basedirectory=)" + Base + R"(
+    fileset basedirectory=)" + Base +
+                                   R"(
       fileset.patternlist name=PATTERNLIST
         fileset.pattern item=%P%
   action.delay delay=100 suppressstatusmessages=true
@@ -132,8 +134,10 @@ TEST_F(TFileSetActions, ScriptsReadAndChangeASet) {
       "for (var file of FS) Action.Echo(file);";
   EXPECT_THAT(RunBelow(Define("item=*.txt") + R"(
 action.group description=script
-  action.script name=BeforeAction scriptlanguage=JavaScript script=")" + script + R"("
-)"), EndsWith("> script\nFS1~a.txt||'~a.txt'\n~long.log9false\n1*.log1undefined1\n~long.log\nok"));
+  action.script name=BeforeAction scriptlanguage=JavaScript script=")" +
+                       script + R"("
+)"),
+              EndsWith("> script\nFS1~a.txt||'~a.txt'\n~long.log9false\n1*.log1undefined1\n~long.log\nok"));
 }
 
 TEST_F(TFileSetActions, AScriptWaitsForASetThatAnotherBranchUses) {

@@ -7,8 +7,10 @@ struct TEventScript {
   const char* Name;
   const char* Parameter;  // beside "Action", perhaps none
 };
-constexpr TEventScript kScripts[] = {
-    {"OnFirstRun", ""}, {"OnAfterInitialisation", "IterationCount"}, {"OnAfterEachIteration", "Iteration"}, {"OnBeforeEachIteration", "Iteration"}};
+constexpr TEventScript kScripts[] = {{"OnFirstRun", ""},
+                                     {"OnAfterInitialisation", "IterationCount"},
+                                     {"OnAfterEachIteration", "Iteration"},
+                                     {"OnBeforeEachIteration", "Iteration"}};
 
 void RunScript(TMwAction& action, const TEventScript& event, int number) {
   auto script = action.GetScriptToRun(event.Name);
@@ -136,7 +138,8 @@ void TMwBaseIterator::InitialiseIterator() {
   FState.Initialised = true;
   if (FailIfNoIterations && NoMoreIterations()) throw EIteratorException("Failing because there are no iterations to perform.");
   if (FMwVariable.empty() && !VariableNotCompulsory) throw EIteratorException("No variable has been set for the iterator.");
-  if (!FMwVariable.empty() && !IsVariableDefined(FMwVariable)) throw EIteratorException("Iterator variable " + FMwVariable + " has not been defined.");
+  if (!FMwVariable.empty() && !IsVariableDefined(FMwVariable))
+    throw EIteratorException("Iterator variable " + FMwVariable + " has not been defined.");
   if (!NoMoreIterations()) SetVariableToCurrentValue();
   CallOnAfterInitialisationEvent(*this, GetIterationCount());
 }
@@ -215,6 +218,7 @@ std::string TMwBaseIterator::GetStatusText() {
   return GetIteratorStatusText(!FState.Initialised || NoMoreIterations(), GetCurrentIteration(), FState.CountKnown, GetIterationCount());
 }
 
+// clang-format off
 const TClass& TMwBaseIterator::Class() {
   static const TClass& info = Describe<TMwBaseIterator, TMwAction>("TMwBaseIterator")
       .Abstract()

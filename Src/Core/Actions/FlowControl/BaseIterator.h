@@ -4,7 +4,9 @@
 namespace Brantex {
 
 // Fails an iterator with this message alone; an empty one logs nothing.
-struct EIteratorException : Exception { using Exception::Exception; };
+struct EIteratorException : Exception {
+  using Exception::Exception;
+};
 
 // What every loop over a sequence does, for actions of any class.
 void AddIteratorScriptsInConstructor(TMwAction& action);
@@ -40,7 +42,7 @@ class TMwBaseIterator : public TMwAction, public IMwActionNeedsRuntimeReset, pub
   const TVariableName& GetMwVariable() const { return FMwVariable; }
   virtual void SetMwVariable(const TVariableName& value) { FMwVariable = value; }
   int GetIterationCount() const { return FState.IterationCount; }
-  void SetIterationCount(int value);            // the number is known from now on
+  void SetIterationCount(int value);                                   // the number is known from now on
   int GetCurrentIteration() const { return FState.CurrentIteration; }  // from 1
 
   bool FailIfNoIterations = false;

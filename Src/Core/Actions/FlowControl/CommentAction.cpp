@@ -2,6 +2,7 @@
 
 namespace Brantex {
 
+// clang-format off
 const TClass& TCustomCommentAction::Class() {
   static const TClass& info = Describe<TCustomCommentAction, TMwAction>("TCustomCommentAction")
       .Abstract()

@@ -7,17 +7,20 @@ bool TMwExitActionListAction::Execute() {
   return true;
 }
 
+// clang-format off
 const TClass& TMwExitActionListAction::Class() {
   static const TClass& info = Describe<TMwExitActionListAction, TMwAction>("TMwExitActionListAction").StoredAs("action.actionlist.exit")
       .Summary("Leaves the action list. The run goes on where the list was called.");
   return info;
 }
+// clang-format on
 
 bool TMwStopBuildAction::Execute() {
   SendMessage("Run Stopped", BuildResult ? TStatusTag::Success : TStatusTag::Error);
   return BuildResult;
 }
 
+// clang-format off
 const TClass& TMwStopBuildAction::Class() {
   static const TClass& info = Describe<TMwStopBuildAction, TMwFlowControlAction>("TMwStopBuildAction")
       .StoredAs("action.build.stop")

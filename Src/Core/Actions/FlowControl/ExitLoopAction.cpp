@@ -27,6 +27,7 @@ PAction TExitLoopAction::GetNextAction(const std::shared_ptr<IMwActionContext>& 
   return GetActionStatus() == TMwActionStatus::bsCompleted ? next : TMwAction::GetNextAction(context, from);
 }
 
+// clang-format off
 const TClass& TExitLoopAction::Class() {
   static const TClass& info = Describe<TExitLoopAction, TMwAction>("TExitLoopAction").StoredAs("action.loop.exit")
       .Summary("Leaves the loop around it.");

@@ -2,6 +2,7 @@
 
 namespace Brantex {
 
+// clang-format off
 const TClass& TMwFlowControlAction::Class() {
   static const TClass& info = Describe<TMwFlowControlAction, TMwAction>("TMwFlowControlAction")
       .Abstract()

@@ -29,8 +29,10 @@ TEST_F(TFlowControlTest, TheTypesAreOfferedInTheirOrder) {
     if (category->Name != "Flow Control") continue;
     for (const auto& type : category->Types) names += type->Name + ", ";
   }
-  EXPECT_EQ(names, "Action Group, ASync Action Group, While Loop, Exit Loop, Include Project, Run Action List, Exit Action List, Stop Run, Try, Catch, Finally, "
-                   "End, Raise Exception, If .. Then, Else, If Prev Action Failed, Switch, Case, Delay, For Loop, ");
+  EXPECT_EQ(names,
+            "Action Group, ASync Action Group, While Loop, Exit Loop, Include Project, Run Action List, Exit Action List, Stop Run, Try, "
+            "Catch, Finally, "
+            "End, Raise Exception, If .. Then, Else, If Prev Action Failed, Switch, Case, Delay, For Loop, ");
 }
 
 // ---- Group, Delay ----------------------------------------------------------------------------------------------------------------------
@@ -44,7 +46,8 @@ action.group description=group
   action.group description="in %X%"
 action.comment description=unseen
 action.group description="out %X%"
-)"), "> group\n> in local y\n> out project\nok");
+)"),
+            "> group\n> in local y\n> out project\nok");
   // Its value counts when the group runs.
   EXPECT_EQ(Run(R"(
 variable name=X defaultvalue=none
@@ -52,7 +55,8 @@ action.variable.set variablename=X newvalue=5 suppressstatusmessages=true descri
 action.group description=group
   variable name=N variabletype=btInteger defaultvalue=%X%
   action.group description="in %N%"
-)"), "> set\n> group\n> in 5\nok");
+)"),
+            "> set\n> group\n> in 5\nok");
 }
 
 TEST_F(TFlowControlTest, DelaysNameThemselvesAndEndAtOnceWhenStopped) {
@@ -107,8 +111,8 @@ variable name=PW variabletype=btPassword
 )";
   for (size_t i = 0; i < std::size(cases); ++i) {
     const auto& c = cases[i];
-    text += std::string("action.ifthen lhsstoragestring=\"") + c.Left + "\" operatorsstoragestring=\"" + c.Operator + "\" rhsstoragestring=\"" + c.Right +
-            "\"\n  action.group description=\"then " + std::to_string(i) + "\"\n";
+    text += std::string("action.ifthen lhsstoragestring=\"") + c.Left + "\" operatorsstoragestring=\"" + c.Operator +
+            "\" rhsstoragestring=\"" + c.Right + "\"\n  action.group description=\"then " + std::to_string(i) + "\"\n";
   }
   Open(text);
   Instance->GetProject()->GetVariables()->SetVariableValue("PW", "secret");
@@ -128,20 +132,23 @@ action.ifthen lhsstoragestring="1\n1" rhsstoragestring="1\n2" operatorsstoragest
 action.group description=between
 action.else
   action.group description=else
-)"), "> If [1] = [1]  or  [%MISSING%] = [2]\nExpression:\n     If ( 1 = 1 ) or ( %MISSING% = 2 ) \nExpanded Values:\n"
-     "     1 = 1  [integer comparison evaluates true]\n# If [1] = [1]  or  [%MISSING%] = [2]  [ True ]\n"
-     "Expression evaluated True - child actions will be run\n> then\n"
-     "> If [1] = [1]  and  [1] = [2]\nExpression:\n     If ( 1 = 1 ) and ( 1 = 2 ) \nExpanded Values:\n"
-     "     1 = 1  [integer comparison evaluates true]\n     1 = 2  [integer comparison evaluates false]\n"
-     "Expression evaluated False - child actions will be skipped\n> between\n> Else\n> else\nok");
+)"),
+            "> If [1] = [1]  or  [%MISSING%] = [2]\nExpression:\n     If ( 1 = 1 ) or ( %MISSING% = 2 ) \nExpanded Values:\n"
+            "     1 = 1  [integer comparison evaluates true]\n# If [1] = [1]  or  [%MISSING%] = [2]  [ True ]\n"
+            "Expression evaluated True - child actions will be run\n> then\n"
+            "> If [1] = [1]  and  [1] = [2]\nExpression:\n     If ( 1 = 1 ) and ( 1 = 2 ) \nExpanded Values:\n"
+            "     1 = 1  [integer comparison evaluates true]\n     1 = 2  [integer comparison evaluates false]\n"
+            "Expression evaluated False - child actions will be skipped\n> between\n> Else\n> else\nok");
   EXPECT_THAT(Run("action.ifthen lhsstoragestring=a operatorsstoragestring=\"matches Regular Expression\" rhsstoragestring=(\n"),
               HasSubstr("! Error : Could not evaluate expression \"(\" : "));
   EXPECT_EQ(Run("action.group description=a\naction.else\n"),
-            "> a\n> Else\n! Error : Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!\nfailed");
+            "> a\n> Else\n! Error : Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch "
+            "Action!\nfailed");
 }
 
 TEST_F(TFlowControlTest, OtherDecisions) {
-  EXPECT_EQ(Run(R"(
+  EXPECT_EQ(
+      Run(R"(
 variable name=X
 action.ifthen ignorefailure=true lhsstoragestring=%MISSING%
 action.if.prevfailed
@@ -153,12 +160,13 @@ action.variable.ifdefined mwvariable=X invert=true
 action.else
   action.group description=defined
 action.variable.ifdefined mwvariable=X invert=true failifnotdefined=true
-)"), "> If [%MISSING%] = []\nExpression:\n     If ( %MISSING% =  ) \nExpanded Values:\n"
-     "! Error expanding Term 1 left hand value : [Expression Error]: Variable\\Object \"MISSING\" does not exist! [%MISSING\u2038%]\n"
-     "> If Prev Action Failed\nPrevious action failed, child actions will be run\n> failed\n"
-     "> If Prev Action Failed\nPrevious action succeeded, child actions will not be run\n"
-     "> If Variable Defined [X]\nVariable X is defined.\n> Else\n> defined\n"
-     "> If Variable Defined [X]\nVariable X is defined.\n! Failing because variable is already defined.\nfailed");
+)"),
+      "> If [%MISSING%] = []\nExpression:\n     If ( %MISSING% =  ) \nExpanded Values:\n"
+      "! Error expanding Term 1 left hand value : [Expression Error]: Variable\\Object \"MISSING\" does not exist! [%MISSING\u2038%]\n"
+      "> If Prev Action Failed\nPrevious action failed, child actions will be run\n> failed\n"
+      "> If Prev Action Failed\nPrevious action succeeded, child actions will not be run\n"
+      "> If Variable Defined [X]\nVariable X is defined.\n> Else\n> defined\n"
+      "> If Variable Defined [X]\nVariable X is defined.\n! Failing because variable is already defined.\nfailed");
 }
 
 // ---- Try blocks, Stop Run, Exit Action List --------------------------------------------------------------------------------------------
@@ -176,7 +184,9 @@ action.try
 action.catch errorsvariablename=E
   action.group description=wrong
 action.end
-)"), "> Try\n> bang\n! boom\n> Try\nRetrying Try block (try 2 of 2)...\n> bang\n! boom\n> Catch\n> caught\n> End\n> Try\n> Catch\n> End\nok");
+)"),
+            "> Try\n> bang\n! boom\n> Try\nRetrying Try block (try 2 of 2)...\n> bang\n! boom\n> Catch\n> caught\n> End\n> Try\n> Catch\n> "
+            "End\nok");
   EXPECT_EQ(Variable("E"), "before\r\nboom");
   EXPECT_EQ(Variable("A"), "bang");
 }
@@ -240,7 +250,8 @@ action.group description=after
   EXPECT_EQ(Run("action.switch\n"), "> Switch []\n! SwitchValue is empty\nfailed");
   EXPECT_EQ(Run("action.switch switchvalue=a\n  action.case casevalue=a\n  action.delay enabled=false\n"),
             "> Switch [a]\nSwitch value: a\n! Only Case or Else Actions may be child actions of the Switch Action\nfailed");
-  EXPECT_THAT(Run("action.switch switchvalue=a\n  action.else\n  action.case casevalue=a\n"), HasSubstr("! Error : Else must be the last child of Switch!\n"));
+  EXPECT_THAT(Run("action.switch switchvalue=a\n  action.else\n  action.case casevalue=a\n"),
+              HasSubstr("! Error : Else must be the last child of Switch!\n"));
 }
 
 // ---- Loops -----------------------------------------------------------------------------------------------------------------------------
@@ -257,21 +268,25 @@ TEST_F(TFlowControlTest, ForLoopsCount) {
       {"fromvalue=2147483646 tovalue=2147483647 stepvalue=2", "2147483646; "},
   };
   for (const auto& c : cases) {
-    std::string steps = Steps(std::string("variable name=I\nvariable name=TEN defaultvalue=10\naction.forloop description=L mwvariable=I ") + c.Settings +
-                              "\n  action.group description=%I%\n");
+    std::string steps =
+        Steps(std::string("variable name=I\nvariable name=TEN defaultvalue=10\naction.forloop description=L mwvariable=I ") + c.Settings +
+              "\n  action.group description=%I%\n");
     EXPECT_EQ(Text::Replace(steps, "L; ", ""), std::string(c.Steps) + "ok") << c.Settings;
   }
   EXPECT_EQ(Run("variable name=I\naction.forloop fromvalue=7 tovalue=7 mwvariable=I\n  action.group description=in\n"),
             "> For [ I ] = [ 7 ] To [ 7 ]\nLooping with I set to 7\n# For [ I ] = [ 7 ] To [ 7 ]  [ I = 7 ]\nVariable I set to 7\n> in\n"
             "> For [ I ] = [ 7 ] To [ 7 ]\nNo more items found - iteration ended\nok");
-  EXPECT_THAT(Run("variable name=I\nvariable name=TAG defaultvalue=rel\naction.forloop description=\"Build %TAG%\" fromvalue=7 tovalue=7 mwvariable=I\n"),
+  EXPECT_THAT(Run("variable name=I\nvariable name=TAG defaultvalue=rel\naction.forloop description=\"Build %TAG%\" fromvalue=7 tovalue=7 "
+                  "mwvariable=I\n"),
               HasSubstr("\n# Build rel  [ I = 7 ]\n"));
-  EXPECT_THAT(Run("action.forloop tovalue=-1 failifnoiterations=true\n"), HasSubstr("! Failing because there are no iterations to perform.\nfailed"));
+  EXPECT_THAT(Run("action.forloop tovalue=-1 failifnoiterations=true\n"),
+              HasSubstr("! Failing because there are no iterations to perform.\nfailed"));
   EXPECT_THAT(Run("action.forloop tovalue=1 mwvariable=NONE\n"), HasSubstr("! Iterator variable NONE has not been defined.\nfailed"));
 }
 
 TEST_F(TFlowControlTest, LoopsAreLeftAndBeginAnewInOuterLoops) {
-  EXPECT_EQ(Steps(R"(
+  EXPECT_EQ(
+      Steps(R"(
 variable name=I
 variable name=K
 action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
@@ -286,7 +301,8 @@ action.while description=while
 action.forloop description=o mwvariable=I fromvalue=1 tovalue=2
   action.forloop description=empty mwvariable=K fromvalue=8 tovalue=9
   action.group description=%K%
-)"), "o; i; 11; if; i; 12; if; exit; between; o; i; 21; if; i; 22; if; exit; between; o; while; exit; o; empty; 8; o; empty; 8; o; ok");
+)"),
+      "o; i; 11; if; i; 12; if; exit; between; o; i; 21; if; i; 22; if; exit; between; o; while; exit; o; empty; 8; o; empty; 8; o; ok");
   EXPECT_EQ(Run("action.group\n  action.loop.exit\n"),
             "> Action Group\n> Exit Loop\n! No loop found.. the Exit Loop action must be inside a loop or iterator.\nfailed");
   EXPECT_EQ(Steps("action.loop.exit description=exit ignorefailure=true\naction.group description=next\n"), "exit; next; ok");
@@ -300,18 +316,23 @@ action.while description=while
   action.variable.set description=count variablename=N modifier=smIncrement applytoexisting=true
   action.group description=%N%
 action.group description=after
-)"), "while; count; 1; while; count; 2; while; after; ok");
+)"),
+            "while; count; 1; while; count; 2; while; after; ok");
   PAction loop = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0);
   EXPECT_EQ(loop->GetStatusText(), "2 Iterations");
   EXPECT_THAT(Run(R"(
 action.forloop fromvalue=1 tovalue=3
   action.script name=OnBeforeEachIteration scriptlanguage=VBScript script="If Iteration = 2 Then Err.Raise 5"
   action.group description=in
-)"), ::testing::AllOf(HasSubstr("> in\n"), HasSubstr("! Iterator stopped after 2 iterations\n"), ::testing::EndsWith("! Script error : \nfailed")));
+)"),
+              ::testing::AllOf(HasSubstr("> in\n"), HasSubstr("! Iterator stopped after 2 iterations\n"),
+                               ::testing::EndsWith("! Script error : \nfailed")));
   EXPECT_THAT(Run(R"(
 action.forloop fromvalue=1 tovalue=3
   action.script name=OnFirstRun scriptlanguage=VBScript script="Err.Raise 5"
-)"), ::testing::AllOf(HasSubstr("! Error in OnFirstRun : "), ::testing::EndsWith("! The iterator could not be initialised.\n! Script error : \nfailed")));
+)"),
+              ::testing::AllOf(HasSubstr("! Error in OnFirstRun : "),
+                               ::testing::EndsWith("! The iterator could not be initialised.\n! Script error : \nfailed")));
 }
 
 TEST_F(TFlowControlTest, TheFilesThatStartedTheRunComeOneByOne) {
@@ -325,7 +346,8 @@ variable name=U
 variable name=C
 action.mwserver.triggerfiles.iterate description=L filenamevariable=F usernamevariable=U commentvariable=C
   action.group description="%F% %U% %C%"
-)"), "L; %X%.txt eva 50% more; L; b max ; L; ok");
+)"),
+            "L; %X%.txt eva 50% more; L; b max ; L; ok");
 }
 
 TEST_F(TFlowControlTest, WhatAConditionSkipsLeavesNothingBehind) {
@@ -339,10 +361,13 @@ TEST_F(TFlowControlTest, WhatAConditionSkipsLeavesNothingBehind) {
       {"action.group description=fine", "Try; fine; Finally; End; after; ok"},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(Steps(std::string("action.try\n  ") + c.Leave + "\naction.finally\naction.end\n" + never + "action.group description=after\n"), c.Steps);
+    EXPECT_EQ(
+        Steps(std::string("action.try\n  ") + c.Leave + "\naction.finally\naction.end\n" + never + "action.group description=after\n"),
+        c.Steps);
   }
-  EXPECT_EQ(Steps("variable name=E\naction.try\n  action.try\n    action.raise exceptionmessage=boom description=bang\n  action.finally\n  action.end\n  " + never +
-                  "action.catch errorsvariablename=E\n  action.group description=%E%\naction.end\n"),
+  EXPECT_EQ(Steps("variable name=E\naction.try\n  action.try\n    action.raise exceptionmessage=boom description=bang\n  action.finally\n  "
+                  "action.end\n  " +
+                  never + "action.catch errorsvariablename=E\n  action.group description=%E%\naction.end\n"),
             "Try; Try; bang; Finally; End; Catch; boom; End; ok");
   // A loop that its condition has ended begins anew, and an Else goes by this pass.
   EXPECT_EQ(Steps(R"(
@@ -359,7 +384,8 @@ action.forloop description=o mwvariable=O fromvalue=1 tovalue=2
     action.group description=then
   action.else
     action.group description=else
-)"), "o; go; i; 11; i; if; then; Else; o; go; i; 21; i; if; Else; else; o; ok");
+)"),
+            "o; go; i; 11; i; if; then; Else; o; go; i; 21; i; if; Else; else; o; ok");
 }
 
 // Counts the sequences that are open.
@@ -377,16 +403,18 @@ struct TTestIterator : TMwBaseIterator {
   int Items = 3;
   static inline int Open = 0;
 };
+// clang-format off
 const TClass& TTestIterator::Class() {
   static const TClass& info = Describe<TTestIterator, TMwBaseIterator>("TTestIterator").StoredAs("test.iterator").Published<&TTestIterator::Items>("Items");
   return info;
 }
+// clang-format on
 
 TEST_F(TFlowControlTest, ASequenceIsClosedHoweverItsLoopEnds) {
   TSerializationRegistry::RegisterClasses<TTestIterator>();
   const auto run = [this](const std::string& settings, const std::string& child) {
-    const std::string steps = Steps("variable name=I\naction.group description=start\n  test.iterator description=loop mwvariable=I " + settings +
-                                    "\n    action.group description=%I%\n    " + child + "\naction.group description=after\n");
+    const std::string steps = Steps("variable name=I\naction.group description=start\n  test.iterator description=loop mwvariable=I " +
+                                    settings + "\n    action.group description=%I%\n    " + child + "\naction.group description=after\n");
     EXPECT_EQ(TTestIterator::Open, 0) << settings << child;
     return steps;
   };
@@ -419,9 +447,11 @@ target name=Called targetid={L}
     target.arg name=P
   action.group description="in %P%"
 target name=Empty targetid={EMPTY}
-)"), "> call\nRunning Action List : Called\nParameter: [P] = [50]\n> in 50\nOut variable [OUT] was set to [50].\n> 50\n"
-     "> Run Action List [ Empty ]\nAction List Has No Actions\n> Run Action List [ Empty ]\n! Action List Has No Actions\nfailed");
-  EXPECT_EQ(Run("action.target.execute actionlistid={NONE}\n"), "> Run Action List [  ]\n! Action List : {NONE} not found in project!\nfailed");
+)"),
+            "> call\nRunning Action List : Called\nParameter: [P] = [50]\n> in 50\nOut variable [OUT] was set to [50].\n> 50\n"
+            "> Run Action List [ Empty ]\nAction List Has No Actions\n> Run Action List [ Empty ]\n! Action List Has No Actions\nfailed");
+  EXPECT_EQ(Run("action.target.execute actionlistid={NONE}\n"),
+            "> Run Action List [  ]\n! Action List : {NONE} not found in project!\nfailed");
 }
 
 TEST_F(TFlowControlTest, WhatEndsACalledListReachesTheCaller) {
@@ -439,14 +469,17 @@ action.end
 action.group description=after
 target name=Called targetid={L}
   )";
-  EXPECT_EQ(Steps(call + "action.raise description=bang exceptionmessage=boom\n"), "Try; call; bang; Catch; caught; Finally; clean; End; after; ok");
+  EXPECT_EQ(Steps(call + "action.raise description=bang exceptionmessage=boom\n"),
+            "Try; call; bang; Catch; caught; Finally; clean; End; after; ok");
   EXPECT_EQ(Variable("E") + Variable("A"), "boombang");
   EXPECT_EQ(Steps(call + "action.build.stop description=stop buildresult=true\n"), "Try; call; stop; Finally; clean; End; ok");
   EXPECT_EQ(Steps(call + "action.build.stop description=stop\n"), "Try; call; stop; Finally; clean; End; failed");
 }
 
 TEST_F(TFlowControlTest, AListThatCallsItselfEndsAtTheLimit) {
-  const std::string steps = Steps("action.target.execute actionlistid={L}\ntarget name=Self targetid={L}\n  action.target.execute description=again actionlistid={L}\n");
+  const std::string steps = Steps(
+      "action.target.execute actionlistid={L}\ntarget name=Self targetid={L}\n  action.target.execute description=again "
+      "actionlistid={L}\n");
   size_t calls = 0;
   for (size_t at = steps.find("again"); at != steps.npos; at = steps.find("again", at + 1)) ++calls;
   EXPECT_EQ(calls, 100u);
@@ -488,12 +521,14 @@ action.try
     action.raise description=two exceptionmessage=second
 action.catch errorsvariablename=E erroractionvariablename=A
 action.end
-)"), ::testing::EndsWith("ok"));
+)"),
+              ::testing::EndsWith("ok"));
   EXPECT_EQ(Variable("E"), "first\r\n\r\nsecond");
   EXPECT_EQ(Variable("A"), "one\r\n\n\ntwo");
   EXPECT_THAT(Run("action.group.parallel\n  action.build.stop buildresult=true\n  action.group\naction.group description=after\n"),
               ::testing::AllOf(Not(HasSubstr("after")), ::testing::EndsWith("ok")));
-  EXPECT_THAT(Run("action.group.parallel\n  action.try\n"), HasSubstr("! Action : Try - cannot be an immediate child of an async group!\nfailed"));
+  EXPECT_THAT(Run("action.group.parallel\n  action.try\n"),
+              HasSubstr("! Action : Try - cannot be an immediate child of an async group!\nfailed"));
 }
 
 TEST_F(TFlowControlTest, BranchesShareTheGroupsVariablesAndTheCallDepth) {
@@ -502,13 +537,15 @@ action.group.parallel
   variable name=SHARED defaultvalue=group
   action.group description="in %SHARED%"
   action.group description="also in %SHARED%"
-)"), ::testing::AllOf(HasSubstr("> in group\n"), HasSubstr("> also in group\n")));
+)"),
+              ::testing::AllOf(HasSubstr("> in group\n"), HasSubstr("> also in group\n")));
   EXPECT_THAT(Run(R"(
 action.target.execute actionlistid={L}
 target name=Self targetid={L}
   action.group.parallel
     action.target.execute actionlistid={L}
-)"), ::testing::EndsWith("failed"));
+)"),
+              ::testing::EndsWith("failed"));
 }
 
 TEST_F(TFlowControlTest, AStopEndsEveryBranchAtOnce) {
@@ -522,11 +559,12 @@ action.group.parallel limitthreads=true maxthreads=2
   action.group description=pending
 target name=Called targetid={L}
   action.delay delay=60000
-)", [](TProjectRunner& runner) {
-    const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(150);
-    while (std::chrono::steady_clock::now() < until) runner.Pump(5);
-    runner.Stop();
-  });
+)",
+                              [](TProjectRunner& runner) {
+                                const auto until = std::chrono::steady_clock::now() + std::chrono::milliseconds(150);
+                                while (std::chrono::steady_clock::now() < until) runner.Pump(5);
+                                runner.Stop();
+                              });
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
   EXPECT_THAT(log, ::testing::AllOf(Not(HasSubstr("> after")), Not(HasSubstr("> pending")), ::testing::EndsWith("failed")));
 }
@@ -546,8 +584,8 @@ target name=Inner targetid={INNER}
   action.group description="included %ISINCLUDEDPROJECT%"
 )"));
   const auto run = [this](const std::string& settings) {
-    return Steps("variable name=X defaultvalue=host\naction.project.include description=include projectfile=" + (Folder / "sub.cvp5") + " " + settings +
-                 "\naction.group description=\"now %X%\"\n");
+    return Steps("variable name=X defaultvalue=host\naction.project.include description=include projectfile=" + (Folder / "sub.cvp5") +
+                 " " + settings + "\naction.group description=\"now %X%\"\n");
   };
   EXPECT_EQ(run(""), "include; Try; X is host, Y is own; Catch; End; Run Action List [ Inner ]; included True; now changed; ok");
   EXPECT_EQ(run("sharehostvariablenamespace=false"),
@@ -563,8 +601,10 @@ action.variable.define mwvariable=PLACE defaultvalue=%OWN% expandexpressionbefor
 action.ifthen ignorefailure=true lhsstoragestring=%MISSING%
 )"));
   for (const char* own : {"", "variable name=ERRORCOUNT defaultvalue=0\nvariable name=IGNOREDERRORS defaultvalue=0\n"}) {
-    EXPECT_THAT(Run(own + ("action.project.include projectfile=" + (Folder / "sub.cvp5")) + "\naction.group description=\"%NUMBER% %PLACE% %ERRORCOUNT% %IGNOREDERRORS%\""),
-                ::testing::EndsWith("> 2.5 here 1 1\nok")) << own;
+    EXPECT_THAT(Run(own + ("action.project.include projectfile=" + (Folder / "sub.cvp5")) +
+                    "\naction.group description=\"%NUMBER% %PLACE% %ERRORCOUNT% %IGNOREDERRORS%\""),
+                ::testing::EndsWith("> 2.5 here 1 1\nok"))
+        << own;
   }
 }
 
@@ -576,23 +616,31 @@ target name=Other targetid={OTHER}
     target.arg name=P
   action.group description="P %P% V %V%"
 )"));
-  const std::string include = "variable name=X defaultvalue=5\nvariable name=OUT\naction.project.include description=include sharehostvariablenamespace=false projectfile=" +
-                              (Folder / "sub.cvp5");
+  const std::string include =
+      "variable name=X defaultvalue=5\nvariable name=OUT\naction.project.include description=include sharehostvariablenamespace=false "
+      "projectfile=" +
+      (Folder / "sub.cvp5");
   EXPECT_EQ(Run(include + R"( runactionlist=Other logparameters=true
   projectparametercollection
     projectparameter name=P strvalue=%X%0 outoutvariablename=OUT
     projectparameter name=V strvalue=a%X%
     projectparameter name=NONE strvalue=1
 action.group description=%OUT%
-)"), "> include\nIncluding Project: " + (Folder / "sub.cvp5") + "\n[P] set to [50]\n[V] set to [a5]\n[NONE] set to [1]\n"
-     "? Warning -  Variable : [NONE] does not exist in the included project\nParameter: [P] = [50]\n> P 50 V a5\n"
-     "Included project successfully run\nOut variable [OUT] was set to [50].\n> 50\nok");
-  EXPECT_THAT(Run("variable name=E\naction.try\n  action.raise exceptionmessage=100%%-%%X%%\naction.catch errorsvariablename=E\naction.end\n" + include + R"( runactionlist=Other
+)"),
+            "> include\nIncluding Project: " + (Folder / "sub.cvp5") +
+                "\n[P] set to [50]\n[V] set to [a5]\n[NONE] set to [1]\n"
+                "? Warning -  Variable : [NONE] does not exist in the included project\nParameter: [P] = [50]\n> P 50 V a5\n"
+                "Included project successfully run\nOut variable [OUT] was set to [50].\n> 50\nok");
+  EXPECT_THAT(
+      Run("variable name=E\naction.try\n  action.raise exceptionmessage=100%%-%%X%%\naction.catch errorsvariablename=E\naction.end\n" +
+          include + R"( runactionlist=Other
   projectparametercollection
     projectparameter name=P strvalue=%E%! outoutvariablename=OUT
     projectparameter name=V strvalue=<%E%>
 action.group description=%OUT%
-)"), ::testing::AllOf(HasSubstr("> P 100%-%X%! V <100%-%X%>\n"), HasSubstr("> 100%-%X%!\n"))) << "what came from outside is no expression there either";
+)"),
+      ::testing::AllOf(HasSubstr("> P 100%-%X%! V <100%-%X%>\n"), HasSubstr("> 100%-%X%!\n")))
+      << "what came from outside is no expression there either";
   EXPECT_THAT(Run(include + " failifundefinedvars=true\n  projectparametercollection\n    projectparameter name=NONE\n"),
               HasSubstr("! Error - Variable : [NONE] does not exist in the included project\nfailed"));
   EXPECT_THAT(Run(include + " runactionlist=None\n"), HasSubstr("! Action List [None] not found in project\nfailed"));
@@ -610,8 +658,9 @@ target name=Other targetid={OTHER}
   action.variable.set variablename=X newvalue="X %PW%"
 )"));
   for (const char* shares : {"true", "false"}) {
-    const std::string log = Run("variable name=X\nvariable name=OUT\naction.project.include runactionlist=Other projectfile=" + (Folder / "sub.cvp5") +
-                                " sharehostvariablenamespace=" + shares + R"(
+    const std::string log =
+        Run("variable name=X\nvariable name=OUT\naction.project.include runactionlist=Other projectfile=" + (Folder / "sub.cvp5") +
+            " sharehostvariablenamespace=" + shares + R"(
   projectparametercollection
     projectparameter name=P outoutvariablename=OUT
 action.group description="now %X%, %OUT%"
@@ -628,7 +677,8 @@ TEST_F(TFlowControlTest, WhatFailsInAnIncludedProjectIsTheHostsFailure) {
     return Run(std::string("variable name=E\naction.try\n  action.project.include description=include projectfile=") + (Folder / file) +
                "\naction.catch errorsvariablename=E\naction.end\n");
   };
-  EXPECT_THAT(run("sub.cvp5"), HasSubstr("! boom\n! Included project reported a failure\n! Error Action : bang\n! Errors  : boom\n> Catch\n> End\nok"));
+  EXPECT_THAT(run("sub.cvp5"),
+              HasSubstr("! boom\n! Included project reported a failure\n! Error Action : bang\n! Errors  : boom\n> Catch\n> End\nok"));
   EXPECT_EQ(Variable("E"), "boom");
   EXPECT_THAT(run("project.cvp5"), HasSubstr("! Recursion detected, a project cannot include itself."));
   EXPECT_THAT(run("none.cvp5"), HasSubstr("! Project Load Failed : "));
@@ -642,12 +692,14 @@ action.target.execute description=call actionlistid={INNER}
 target name=Inner targetid={INNER}
   action.group description="X is %X%"
 )"));
-  Open("variable name=X defaultvalue=host\naction.project.include description=include projectfile=" + (Folder / "sub.cvp5") + "\naction.group description=after\n");
+  Open("variable name=X defaultvalue=host\naction.project.include description=include projectfile=" + (Folder / "sub.cvp5") +
+       "\naction.group description=after\n");
   for (bool isKept : {true, false}) {
     PApplicationInstance opened;
     bool isReady = false;
     const std::string log = RunAgain([&](TProjectRunner& runner) {
-      runner.StepperEvents.OnOpenProject = [&](const std::string& file, const PApplicationInstance& parent, bool useLogFile, bool hookNamespace) {
+      runner.StepperEvents.OnOpenProject = [&](const std::string& file, const PApplicationInstance& parent, bool useLogFile,
+                                               bool hookNamespace) {
         opened = NewApplicationInstance(useLogFile);
         opened->LoadProject(file, TProjectLogMode::DontLoad, parent, hookNamespace);
         return opened;
@@ -677,7 +729,8 @@ target name=Inner targetid={INNER}
 }
 
 TEST_F(TFlowControlTest, ARunMayBeStoppedAtAnyMoment) {
-  WriteAll(Folder / "sub.cvp5", TProjectText::From("action.group.parallel\n  action.delay delay=2\n  action.delay delay=1\naction.delay delay=1\n"));
+  WriteAll(Folder / "sub.cvp5",
+           TProjectText::From("action.group.parallel\n  action.delay delay=2\n  action.delay delay=1\naction.delay delay=1\n"));
   Open(R"(
 variable name=I
 action.forloop mwvariable=I fromvalue=1 tovalue=3
@@ -688,7 +741,8 @@ action.forloop mwvariable=I fromvalue=1 tovalue=3
         variable name=J
         action.forloop mwvariable=J fromvalue=1 tovalue=3
           action.delay delay=1
-      action.project.include projectfile=)" + (Folder / "sub.cvp5") + R"(
+      action.project.include projectfile=)" +
+       (Folder / "sub.cvp5") + R"(
   action.finally
     action.target.execute actionlistid={L}
   action.end
@@ -710,9 +764,9 @@ target name=Called targetid={L}
 
 // The retry begins the loop anew, and its second pass fails again.
 TEST_F(TFlowControlTest, ARetriedLoopEndsWhereItAlwaysFails) {
-  const std::string log = Run(
-      "variable name=N\naction.forloop fromvalue=1 tovalue=3 mwvariable=N maxretryattempts=2 retrypauseinterval=0\n"
-      " action.group description=pass\n action.script name=OnAfterEachIteration scriptlanguage=VBScript script=\"Err.Raise 5\"");
+  const std::string log =
+      Run("variable name=N\naction.forloop fromvalue=1 tovalue=3 mwvariable=N maxretryattempts=2 retrypauseinterval=0\n"
+          " action.group description=pass\n action.script name=OnAfterEachIteration scriptlanguage=VBScript script=\"Err.Raise 5\"");
   EXPECT_THAT(log, ::testing::EndsWith("failed"));
   EXPECT_EQ(RegEx::Matches(log, "> pass").size(), 3u);
 }

@@ -59,12 +59,14 @@ TVariant TMwForLoop::GetCurrentValue() {
 }
 
 std::string TMwForLoop::GetFormattedDescription() {
-  const std::string from = UseFromVariable ? FromVariable : std::to_string(FromValue), to = UseToVariable ? ToVariable : std::to_string(ToValue);
+  const std::string from = UseFromVariable ? FromVariable : std::to_string(FromValue),
+                    to = UseToVariable ? ToVariable : std::to_string(ToValue);
   const std::string text = "For [ " + GetMwVariable() + " ] = [ " + from + " ] To [ " + to + " ]";
   if (!UseStepVariable && StepValue == 1) return text;
   return text + " Step [ " + (UseStepVariable ? StepVariable : std::to_string(StepValue)) + " ]";
 }
 
+// clang-format off
 const TClass& TMwForLoop::Class() {
   static const TClass& info = Describe<TMwForLoop, TMwBaseIterator>("TMwForLoop")
       .StoredAs("action.forloop")

@@ -54,7 +54,8 @@ void TGroupAction::DoInternalSearch(const TSearchTestStringFunc& test, const TSe
   }
 }
 
-void TGroupAction::DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) {
+void TGroupAction::DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText,
+                                     bool ignoreCase) {
   const size_t dot = propertyPath.find('.');
   if (dot == propertyPath.npos || Text::Find(propertyPath.substr(0, dot), "LocalVariable") == std::string::npos ||
       Text::Find(propertyPath, "DefaultValue", dot) == std::string::npos) {
@@ -66,6 +67,7 @@ void TGroupAction::DoInternalReplace(const std::string& propertyPath, const std:
   }
 }
 
+// clang-format off
 const TClass& TGroupAction::Class() {
   static const TClass& info = Describe<TGroupAction, TMwAction>("TGroupAction").StoredAs("action.group")
       .Summary("Keeps actions together. It may have variables of its own.");

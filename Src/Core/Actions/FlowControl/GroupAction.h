@@ -28,7 +28,8 @@ class TGroupAction : public TMwAction, public IOwnsVariableNamespace, public IAc
   void ResetLocalVariablesEx(bool raiseExceptions) override;
 
   void DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) override;
-  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) override;
+  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText,
+                         bool ignoreCase) override;
 
  private:
   std::shared_ptr<TVariableNamespace> FVariables;

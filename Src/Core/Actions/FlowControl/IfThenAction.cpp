@@ -11,6 +11,7 @@ struct TOperatorText {
   const char* Text;
   const char* Symbol;  // for those that compare by order
 };
+// clang-format off
 constexpr TOperatorText kOperators[] = {
     {"=", "="}, {"<>", "<>"}, {"<", "<"}, {"<=", "<="}, {">", ">"}, {">=", ">="},
     {"matches Regular Expression", nullptr}, {"does not match Regular Expression", nullptr},
@@ -19,6 +20,7 @@ constexpr TOperatorText kOperators[] = {
     {"starts with", nullptr}, {"does not start with", nullptr},
     {"ends with", nullptr}, {"does not end with", nullptr},
 };
+// clang-format on
 
 template <class T>
 int Order(const T& a, const T& b) {
@@ -164,7 +166,8 @@ bool TMwIfThenAction::Execute() {
   }
   FTestResult = result;
   if (ResultInLogTitle) FContext->SendSetActionLogTitleMessage(*this, GetShownLogTitle() + "  [ " + (result ? "True" : "False") + " ]");
-  LogSuccess(result ? "Expression evaluated True - child actions will be run" : "Expression evaluated False - child actions will be skipped");
+  LogSuccess(result ? "Expression evaluated True - child actions will be run"
+                    : "Expression evaluated False - child actions will be skipped");
   if (!result) SetActionStatus(TMwActionStatus::bsCompletedSkipped);
   return true;
 }
@@ -217,8 +220,8 @@ bool TMwIfThenAction::Compare(const TTerm& term) {
     case TMwIfOperator::coGreaterThan: result = order > 0; break;
     default: result = order >= 0; break;
   }
-  LogInfo("     " + term.ShownLeft + " " + kOperators[size_t(term.Operator)].Symbol + " " + term.ShownRight + "  [" + type + " comparison evaluates " +
-          (result ? "true" : "false") + "]");
+  LogInfo("     " + term.ShownLeft + " " + kOperators[size_t(term.Operator)].Symbol + " " + term.ShownRight + "  [" + type +
+          " comparison evaluates " + (result ? "true" : "false") + "]");
   return result;
 }
 
@@ -226,6 +229,7 @@ void TMwIfThenAction::GetNextActionSource(TMwNextActionSourceState state, TMwNex
   if (state == TMwNextActionSourceState::nsBeforeChildren && !FTestResult) next = TMwNextAction::naDelegateToParent;
 }
 
+// clang-format off
 const TClass& TMwIfThenAction::Class() {
   static const TClass& info = Describe<TMwIfThenAction, TMwAction>("TMwIfThenAction")
       .StoredAs("action.ifthen")
@@ -250,6 +254,7 @@ const TClass& TMwIfThenAction::Class() {
       .Public<&TMwIfThenAction::GetTermCount>("TermCount");
   return info;
 }
+// clang-format on
 
 // ---- Else ------------------------------------------------------------------------------------------------------------------------------
 
@@ -272,7 +277,8 @@ bool TMwElseAction::MustRun() {
     return !parent->CaseFound();
   }
   PAction previous = GetPrevSibling();
-  while (previous && (!previous->GetEnabled() || previous->GetActionType() != TMwActionType::atIfThenAction)) previous = previous->GetPrevSibling();
+  while (previous && (!previous->GetEnabled() || previous->GetActionType() != TMwActionType::atIfThenAction))
+    previous = previous->GetPrevSibling();
   auto decision = Supports<IDecisionAction>(previous);
   if (!decision) throw Exception("Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
   // One that was skipped has decided nothing; its result is that of an earlier pass.
@@ -283,11 +289,13 @@ void TMwElseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextA
   if (state == TMwNextActionSourceState::nsBeforeChildren && !FRun) next = TMwNextAction::naDelegateToParent;
 }
 
+// clang-format off
 const TClass& TMwElseAction::Class() {
   static const TClass& info = Describe<TMwElseAction, TMwFlowControlAction>("TMwElseAction").StoredAs("action.else")
       .Summary("Runs its children when the decision before it did not hold, or when no Case of the Switch around it matched.");
   return info;
 }
+// clang-format on
 
 // ---- If Prev Action Failed -------------------------------------------------------------------------------------------------------------
 
@@ -305,6 +313,7 @@ bool TMwIfPrevFailedAction::Execute() {
   return previous != nullptr;
 }
 
+// clang-format off
 const TClass& TMwIfPrevFailedAction::Class() {
   static const TClass& info = Describe<TMwIfPrevFailedAction, TMwFlowControlAction>("TMwIfPrevFailedAction").StoredAs("action.if.prevfailed")
       .Summary("Runs its children when the action before it failed and the run went on.");

@@ -4,12 +4,26 @@
 namespace Brantex {
 
 enum class TMwIfOperator {
-  coEqual, coNotEqual, coLessThan, coLessThanOrEqual, coGreaterThan, coGreaterThanOrEqual, coRegExpMatch, coNotRegExpMatch, coIsSubstring,
-  coNotSubstring, coIsCSVMember, coNotCSVMember, coStartsWith, coNotStartsWith, coEndsWith, coNotEndsWith,
+  coEqual,
+  coNotEqual,
+  coLessThan,
+  coLessThanOrEqual,
+  coGreaterThan,
+  coGreaterThanOrEqual,
+  coRegExpMatch,
+  coNotRegExpMatch,
+  coIsSubstring,
+  coNotSubstring,
+  coIsCSVMember,
+  coNotCSVMember,
+  coStartsWith,
+  coNotStartsWith,
+  coEndsWith,
+  coNotEndsWith,
 };
-CORVANE_ENUM(TMwIfOperator, "coEqual", "coNotEqual", "coLessThan", "coLessThanOrEqual", "coGreaterThan", "coGreaterThanOrEqual", "coRegExpMatch",
-             "coNotRegExpMatch", "coIsSubstring", "coNotSubstring", "coIsCSVMember", "coNotCSVMember", "coStartsWith", "coNotStartsWith", "coEndsWith",
-             "coNotEndsWith")
+CORVANE_ENUM(TMwIfOperator, "coEqual", "coNotEqual", "coLessThan", "coLessThanOrEqual", "coGreaterThan", "coGreaterThanOrEqual",
+             "coRegExpMatch", "coNotRegExpMatch", "coIsSubstring", "coNotSubstring", "coIsCSVMember", "coNotCSVMember", "coStartsWith",
+             "coNotStartsWith", "coEndsWith", "coNotEndsWith")
 enum class TMwIfComparisonType { ctString, ctInteger, ctFloat, ctBoolean, ctDateTime };
 enum class TMwIfTermJoiner { jwAnd, jwOr };
 CORVANE_ENUM(TMwIfTermJoiner, "jwAnd", "jwOr")

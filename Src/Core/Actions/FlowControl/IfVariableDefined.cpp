@@ -21,6 +21,7 @@ void TMwIfVariableDefined::GetNextActionSource(TMwNextActionSourceState state, T
   if (state == TMwNextActionSourceState::nsBeforeChildren && !TestResult()) next = TMwNextAction::naDelegateToParent;
 }
 
+// clang-format off
 const TClass& TMwIfVariableDefined::Class() {
   static const TClass& info = Describe<TMwIfVariableDefined, TMwAction>("TMwIfVariableDefined")
       .StoredAs("action.variable.ifdefined")

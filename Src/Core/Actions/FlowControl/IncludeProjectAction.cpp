@@ -22,7 +22,8 @@ std::string NewID(const TNewIDs& ids, const std::string& id) {
 void RepointAction(TMwAction& action, const TNewIDs& ids) {
   const TProperty* fragment = action.ClassType().FindProperty("ExportFragment");
   const TProperty* listID = action.ClassType().FindProperty("ActionListID");
-  const bool namesList = fragment ? GetPropAsString(action, *fragment) == "expActionList" : dynamic_cast<TRunActionListAction*>(&action) != nullptr;
+  const bool namesList =
+      fragment ? GetPropAsString(action, *fragment) == "expActionList" : dynamic_cast<TRunActionListAction*>(&action) != nullptr;
   if (listID && namesList) SetPropAsString(action, *listID, NewID(ids, GetPropAsString(action, *listID)));
   for (const PAction& child : action.ChildActions()) RepointAction(*child, ids);
 }
@@ -51,7 +52,9 @@ std::map<std::string, std::string> StoredIDs(ITargetCollection& lists, const TNe
 // The run's counters of errors go on in the included project; with shared variables all of them.
 constexpr const char* kCounters[] = {"CVIGNOREDRUNERRORS", "CVRUNERRORS", "IGNOREDERRORS", "ERRORCOUNT"};
 
-int CountOf(IVariableNameSpace& names, const char* counter) { return int(TryStrToInt(names.GetVariableValue(counter).ToText()).value_or(0)); }
+int CountOf(IVariableNameSpace& names, const char* counter) {
+  return int(TryStrToInt(names.GetVariableValue(counter).ToText()).value_or(0));
+}
 
 }  // namespace
 
@@ -65,7 +68,7 @@ struct TIncludeProjectAction::TInclusion {
   TNewIDs OldIDs;
   std::shared_ptr<TTargetParamValueList> ListParameters = New<TTargetParamValueList>(), VariableParameters = New<TTargetParamValueList>();
   std::map<std::string, int> CountsBefore;  // of the counters that it has for itself
-  std::vector<PVariable> Displaced;  // its own variables that those of the host stand in for
+  std::vector<PVariable> Displaced;         // its own variables that those of the host stand in for
 };
 
 // ---- The run ---------------------------------------------------------------------------------------------------------------------------
@@ -100,7 +103,8 @@ bool TIncludeProjectAction::Open(TInclusion& included) {
       PApplicationInstance instance = NewApplicationInstance(false);
       instance->SetMwAPDefnNotFoundProc([](const std::string&) { return true; });
       TReadingProblems problems;
-      if (!instance->LoadProject(file, TProjectLogMode::DontLoad, included.Host, ShareHostVariableNameSpace)) throw Exception("Failed to load project: " + file);
+      if (!instance->LoadProject(file, TProjectLogMode::DontLoad, included.Host, ShareHostVariableNameSpace))
+        throw Exception("Failed to load project: " + file);
       const std::string name = std::filesystem::path(file).filename().string();
       if (problems.HasErrors()) throw Exception(problems.ToText(name, true));
       for (const auto& problem : problems.Items) LogWarning(problem.ToText(name));
@@ -154,7 +158,8 @@ void TIncludeProjectAction::Close(TInclusion& included) {
 
 bool TIncludeProjectAction::FindList(TInclusion& included) {
   const std::string name = ExpandExpression(RunActionList, true);
-  included.List = name.empty() ? included.Project->GetActionLists()->GetStartActionList() : included.Project->GetActionLists()->GetListByName(name);
+  included.List =
+      name.empty() ? included.Project->GetActionLists()->GetStartActionList() : included.Project->GetActionLists()->GetListByName(name);
   if (!included.List) LogError("Action List [" + name + "] not found in project");
   return included.List != nullptr;
 }
@@ -241,7 +246,8 @@ PVariable TIncludeProjectAction::CopyForHost(TInclusion& included, const std::st
   if (copy->GetIsMacro() || copy->GetIsPassword() || variable->GetIsLiteral()) return copy;
   try {
     const TVariant value = variable->GetAsVariant();
-    if (value.IsText()) copy->SetAsVariant(TExpressionExpander::ExpandExpression(included.Project, included.Names, value.ToText(), true), true);
+    if (value.IsText())
+      copy->SetAsVariant(TExpressionExpander::ExpandExpression(included.Project, included.Names, value.ToText(), true), true);
   } catch (const std::exception&) {
     // It can't be read there either.
   }
@@ -417,7 +423,8 @@ void TIncludeProjectAction::DoInternalSearch(const TSearchTestStringFunc& test, 
   }
 }
 
-void TIncludeProjectAction::DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) {
+void TIncludeProjectAction::DoInternalReplace(const std::string& propertyPath, const std::string& searchText,
+                                              const std::string& replaceText, bool ignoreCase) {
   if (!Text::Same(propertyPath, "Parameter.Value")) return;
   for (const PProjectParameter& parameter : *Params) {
     const std::string value = parameter->GetValue();
@@ -429,6 +436,7 @@ std::string TIncludeProjectAction::GetFormattedDescription() {
   return GetActionName() + " - [ " + ProjectFile + (RunActionList.empty() ? "" : " : " + RunActionList) + " ]";
 }
 
+// clang-format off
 const TClass& TIncludeProjectAction::Class() {
   static const TClass& info = Describe<TIncludeProjectAction, TMwAction>("TIncludeProjectAction")
       .StoredAs("action.project.include")

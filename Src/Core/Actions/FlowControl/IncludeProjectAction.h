@@ -24,7 +24,8 @@ class TIncludeProjectAction : public TMwAction, public IActionSearchInternals, p
 
   std::shared_ptr<TStrings> GetParameters();  // older form of Params, a line "name=value" for each
   void DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) override;
-  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) override;
+  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText,
+                         bool ignoreCase) override;
   void RenameVariableReference(const TStrings& renames) override;
 
   std::string ProjectFile;

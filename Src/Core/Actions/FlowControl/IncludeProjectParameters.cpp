@@ -10,6 +10,7 @@ std::string TProjectParameter::GetValue() {
   return StrValue;
 }
 
+// clang-format off
 const TClass& TProjectParameter::Class() {
   static const TClass& info = Describe<TProjectParameter, TSerializableObject>("TProjectParameter")
       .StoredAs("projectparameter")
@@ -19,6 +20,7 @@ const TClass& TProjectParameter::Class() {
       .Published<&TProjectParameter::OldValue>("Value").NotStored();
   return info;
 }
+// clang-format on
 
 void TProjectParameterCollection::GetChildren(const TSerializeChildProc& proc) {
   for (const PProjectParameter& item : FItems) proc(item);
@@ -35,6 +37,7 @@ void TProjectParameterCollection::Add(const std::string& name, const std::string
   Add(parameter);
 }
 
+// clang-format off
 const TClass& TProjectParameterCollection::Class() {
   static const TClass& info = Describe<TProjectParameterCollection, TSerializableObject>("TProjectParameterCollection").StoredAs("projectparametercollection");
   return info;

@@ -12,7 +12,7 @@ class TProjectParameter : public TSerializableObject {
   void SetValue(const std::string& value) { StrValue = value; }
 
   std::string Name, StrValue;
-  std::string OutVariableName;  // of the including project: takes the value of the list's parameter after the run
+  std::string OutVariableName;                           // of the including project: takes the value of the list's parameter after the run
   std::shared_ptr<TStrings> OldValue = New<TStrings>();  // where older files keep the value
 };
 using PProjectParameter = std::shared_ptr<TProjectParameter>;

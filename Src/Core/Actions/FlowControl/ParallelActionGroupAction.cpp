@@ -85,7 +85,8 @@ bool TMwParallelGroupAction::CheckChildren() {
 
 std::vector<PAction> TMwParallelGroupAction::ChildrenToRun() const {
   std::vector<PAction> children;
-  std::copy_if(ChildActions().begin(), ChildActions().end(), std::back_inserter(children), [](const PAction& child) { return child->GetIsRunable(); });
+  std::copy_if(ChildActions().begin(), ChildActions().end(), std::back_inserter(children),
+               [](const PAction& child) { return child->GetIsRunable(); });
   return children;
 }
 
@@ -176,6 +177,7 @@ std::string TMwParallelGroupAction::GetFormattedDescription() {
   return GetActionName() + " " + (settings.empty() ? "" : "[" + settings + "]");
 }
 
+// clang-format off
 const TClass& TMwParallelGroupAction::Class() {
   static const TClass& info = Describe<TMwParallelGroupAction, TGroupAction>("TMwParallelGroupAction")
       .StoredAs("action.group.parallel")

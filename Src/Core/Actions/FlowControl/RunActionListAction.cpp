@@ -90,7 +90,8 @@ void TRunActionListAction::DoInternalSearch(const TSearchTestStringFunc& test, c
   }
 }
 
-void TRunActionListAction::DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) {
+void TRunActionListAction::DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText,
+                                             bool ignoreCase) {
   if (!Text::Same(propertyPath, "Parameter.Value")) return;
   for (const auto& item : ParamValues->ToList()) {
     if (ignoreCase ? Text::Same(item->Value, searchText) : item->Value == searchText) item->Value = replaceText;
@@ -123,6 +124,7 @@ std::string TRunActionListAction::GetFormattedDescription() {
   return GetActionName() + " [ " + (list ? list->GetListName() : "") + " ]";
 }
 
+// clang-format off
 const TClass& TRunActionListAction::Class() {
   static const TClass& info = Describe<TRunActionListAction, TMwAction>("TRunActionListAction")
       .StoredAs("action.target.execute")

@@ -28,7 +28,8 @@ class TRunActionListAction : public TMwAction, public IActionSearchInternals, pu
   void SetParameters(const std::shared_ptr<TStrings>& value);
 
   void DoInternalSearch(const TSearchTestStringFunc& test, const TSearchRegisterResultProc& registerResult) override;
-  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText, bool ignoreCase) override;
+  void DoInternalReplace(const std::string& propertyPath, const std::string& searchText, const std::string& replaceText,
+                         bool ignoreCase) override;
   void RenameVariableReference(const TStrings& renames) override;
 
   std::string ActionListID;  // its target ID

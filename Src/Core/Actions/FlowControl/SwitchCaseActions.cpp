@@ -20,11 +20,13 @@ bool TMwSwitchAction::Execute() {
 }
 
 bool TMwSwitchAction::TestValue(const std::string& caseValue, bool useRegex) {
-  const bool matches = useRegex ? RegEx::IsMatch(FValue, caseValue, {RegExOption::IgnoreCase, RegExOption::MultiLine}) : Text::Same(FValue, caseValue);
+  const bool matches =
+      useRegex ? RegEx::IsMatch(FValue, caseValue, {RegExOption::IgnoreCase, RegExOption::MultiLine}) : Text::Same(FValue, caseValue);
   FCaseFound |= matches;
   return matches;
 }
 
+// clang-format off
 const TClass& TMwSwitchAction::Class() {
   static const TClass& info = Describe<TMwSwitchAction, TMwFlowControlAction>("TMwSwitchAction")
       .StoredAs("action.switch")
@@ -34,6 +36,7 @@ const TClass& TMwSwitchAction::Class() {
           .Help("The value that will be tested against each case");
   return info;
 }
+// clang-format on
 
 // ---- Case ------------------------------------------------------------------------------------------------------------------------------
 
@@ -61,6 +64,7 @@ void TMwCaseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextA
   if (state == TMwNextActionSourceState::nsAfterChildren && FMatched) next = TMwNextAction::naParentNextSibling;
 }
 
+// clang-format off
 const TClass& TMwCaseAction::Class() {
   static const TClass& info = Describe<TMwCaseAction, TMwFlowControlAction>("TMwCaseAction")
       .StoredAs("action.case")

@@ -18,9 +18,11 @@ bool TTrigerFilesIteratorAction::BeforeFirstIteration() {
 TVariant TTrigerFilesIteratorAction::GetCurrentValue() {
   auto file = TriggerFiles()->GetItem(GetCurrentIteration() - 1);
   if (!file) throw EIteratorException("Error Setting Variable: there is no such trigger file");
-  const std::pair<const TVariableName&, const std::string&> fields[] = {
-      {FFileNameVariable, file->FileName}, {VersionVariable, file->Version}, {UserNameVariable, file->UserName},
-      {CommentVariable, file->Comment}, {ActionVariable, file->Action}};
+  const std::pair<const TVariableName&, const std::string&> fields[] = {{FFileNameVariable, file->FileName},
+                                                                        {VersionVariable, file->Version},
+                                                                        {UserNameVariable, file->UserName},
+                                                                        {CommentVariable, file->Comment},
+                                                                        {ActionVariable, file->Action}};
   try {
     for (const auto& [variable, value] : fields) {
       if (!variable.empty()) SetVariable(variable, value);
@@ -31,6 +33,7 @@ TVariant TTrigerFilesIteratorAction::GetCurrentValue() {
   return file->FileName;
 }
 
+// clang-format off
 const TClass& TTrigerFilesIteratorAction::Class() {
   static const TClass& info = Describe<TTrigerFilesIteratorAction, TMwBaseIterator>("TTrigerFilesIteratorAction")
       .StoredAs("action.mwserver.triggerfiles.iterate")

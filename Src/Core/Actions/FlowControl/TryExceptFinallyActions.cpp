@@ -63,16 +63,19 @@ void TMwTryAction::CheckProjectStructure() {
 
 bool TMwTryAction::ExecuteBlock() {
   if (GetRetryCount() > 0) {
-    LogInfo("Retrying Try block (try " + std::to_string(GetRetryCount() + 1) + " of " + std::to_string(int64_t(GetMaxRetryAttempts()) + 1) + ")...");
+    LogInfo("Retrying Try block (try " + std::to_string(GetRetryCount() + 1) + " of " + std::to_string(int64_t(GetMaxRetryAttempts()) + 1) +
+            ")...");
   }
   return true;
 }
 
+// clang-format off
 const TClass& TMwTryAction::Class() {
   static const TClass& info = Describe<TMwTryAction, TMwExceptionBlockAction>("TMwTryAction").StoredAs("action.try")
       .Summary("Runs its children. When one fails, Catch and Finally behind it say what follows.");
   return info;
 }
+// clang-format on
 
 // ---- Catch -----------------------------------------------------------------------------------------------------------------------------
 
@@ -106,6 +109,7 @@ void TMwExceptAction::ResetBuildStatus() {
   FException = false;
 }
 
+// clang-format off
 const TClass& TMwExceptAction::Class() {
   static const TClass& info = Describe<TMwExceptAction, TMwExceptionBlockAction>("TMwExceptAction")
       .StoredAs("action.catch")
@@ -115,6 +119,7 @@ const TClass& TMwExceptAction::Class() {
       .Published<&TMwExceptAction::AppendErrors>("AppendErrors").Help("Whether the lines go behind what the variable holds");
   return info;
 }
+// clang-format on
 
 // ---- Finally ---------------------------------------------------------------------------------------------------------------------------
 
@@ -125,11 +130,13 @@ void TMwFinallyAction::CheckProjectStructure() {
   }
 }
 
+// clang-format off
 const TClass& TMwFinallyAction::Class() {
   static const TClass& info = Describe<TMwFinallyAction, TMwExceptionBlockAction>("TMwFinallyAction").StoredAs("action.finally")
       .Summary("Runs its children behind a Try, whether that failed or not.");
   return info;
 }
+// clang-format on
 
 // ---- End -------------------------------------------------------------------------------------------------------------------------------
 
@@ -158,11 +165,13 @@ void TMwEndBlockAction::ResetBuildStatus() {
   StoreErrors({}, {});
 }
 
+// clang-format off
 const TClass& TMwEndBlockAction::Class() {
   static const TClass& info = Describe<TMwEndBlockAction, TMwExceptionBlockAction>("TMwEndBlockAction").StoredAs("action.end")
       .Summary("Ends a Try with its Catch and Finally.");
   return info;
 }
+// clang-format on
 
 // ---- Raise Exception -------------------------------------------------------------------------------------------------------------------
 
@@ -172,6 +181,7 @@ bool TMwRaiseExceptionAction::Execute() {
   return false;
 }
 
+// clang-format off
 const TClass& TMwRaiseExceptionAction::Class() {
   static const TClass& info = Describe<TMwRaiseExceptionAction, TMwFlowControlAction>("TMwRaiseExceptionAction")
       .StoredAs("action.raise")

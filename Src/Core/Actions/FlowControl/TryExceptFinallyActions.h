@@ -5,7 +5,9 @@
 // through the parts; the parts check their places and keep what passes through.
 namespace Brantex {
 
-struct EProjectStructure : Exception { using Exception::Exception; };
+struct EProjectStructure : Exception {
+  using Exception::Exception;
+};
 
 class TMwExceptionBlockAction : public TMwFlowControlAction {
  public:

@@ -31,6 +31,7 @@ std::string TWhileAction::GetFormattedDescription() {
   return GetActionName() + " [ " + Text::SplitLines(condition->GetScript()).front() + " ]";
 }
 
+// clang-format off
 const TClass& TWhileAction::Class() {
   static const TClass& info = Describe<TWhileAction, TMwAction>("TWhileAction").StoredAs("action.while")
       .Summary("Runs its children again and again while its condition holds.");

@@ -66,12 +66,14 @@ std::string TListBaseAction::GetFormattedDescription() {
   return type == "List" ? GetActionName() : GetActionVerb() + " " + type + " [" + DefinedListName(*this, ListName) + "]";
 }
 
+// clang-format off
 const TClass& TListBaseAction::Class() {
   static const TClass& info =
       Describe<TListBaseAction, TMwAction>("TListBaseAction").Abstract().Published<&TListBaseAction::ListName>("ListName").Names<TObjectName>().Category(TMwListObject::kCategory)
           .Help("The name of the stack or queue, as its Define action has it");
   return info;
 }
+// clang-format on
 
 // ---- The single actions ----------------------------------------------------------------------------------------------------------------
 
@@ -160,7 +162,7 @@ bool TMwListInsertAction::DoListOperation(TMwListObject& list) {
     return false;
   }
   if (item.empty()) return true;
-  list.Insert(item, int(*position), ExpandVars && IsLiteralResult(Item, item));
+  list.Insert(item, int(*position), ExpandVars&& IsLiteralResult(Item, item));
   LogInfo("Added (at index " + index + "): " + item);
   return true;
 }
@@ -187,7 +189,8 @@ std::string TMwListContainsAction::GetFormattedDescription() {
 bool TMwListContainsAction::DoListOperation(TMwListObject& list) {
   const std::string value = ExpandExpression(ContainsValue, true);
   const auto items = list.GetListItems();
-  const bool found = std::ranges::any_of(*items, [&, wanted = Text::LowerAll(value)](const std::string& item) { return Text::LowerAll(item) == wanted; });
+  const bool found =
+      std::ranges::any_of(*items, [&, wanted = Text::LowerAll(value)](const std::string& item) { return Text::LowerAll(item) == wanted; });
   Save(SaveToVariable, found);
   const bool fails =
       FailIfCondition == (found ? TListContainsFailCondition::lcFailIfContains : TListContainsFailCondition::lcFailIfNotContains);
@@ -198,6 +201,7 @@ bool TMwListContainsAction::DoListOperation(TMwListObject& list) {
 
 // ---- What files see of them ------------------------------------------------------------------------------------------------------------
 
+// clang-format off
 const TClass& TMwListLogItemsAction::Class() {
   static const TClass& info =
       Describe<TMwListLogItemsAction, TListBaseAction>("TMwListLogItemsAction").StoredAs("action.stack-queue.logitems")

@@ -27,6 +27,7 @@ std::string TMwListDefineAction::GetFormattedDescription() {
   return (GetIsQueue() ? "Define queue [" : "Define stack [") + GetObjectName() + "]";
 }
 
+// clang-format off
 const TClass& TMwListDefineAction::Class() {
   static const TClass& info = Describe<TMwListDefineAction, TObjectDefineAction>("TMwListDefineAction")
       .StoredAs("action.stack-queue.define")

@@ -53,6 +53,7 @@ std::string TStackQueueIteratorAction::GetFormattedDescription() {
   return type == "List" ? GetActionName() : "Iterate " + type + " [" + DefinedListName(*this, ListName) + "]";
 }
 
+// clang-format off
 const TClass& TStackQueueIteratorAction::Class() {
   static const TClass& info = Describe<TStackQueueIteratorAction, TMwAction>("TStackQueueIteratorAction")
       .StoredAs("action.stack-queue.iterator")

@@ -24,7 +24,8 @@ action.stack-queue.define listname=S suppressstatusmessages=true
 };
 
 TEST_F(TListsTest, ItemsArePushedLookedAtAndTakenAway) {
-  EXPECT_EQ(RunWithLists(R"(
+  EXPECT_EQ(
+      RunWithLists(R"(
 action.stack-queue.push listname=q item="one\n\ntwo" addmultipleitems=true
 action.stack-queue.push listname=Q item="%X%a line of thirty characters"
 action.stack-queue.push listname=Q item=%X%
@@ -34,10 +35,12 @@ action.stack-queue.pop listname=Q savetovariable=X
 action.stack-queue.peek listname=Q savetovariable=Y expandvars=true
 action.stack-queue.count listname=Q savetovariable=Y
 action.stack-queue.clear listname=Q
-)"), "> Push items on Queue [Q]\nPushed: 3 items\n> Push items on Queue [Q]\nPushed: a line of thirty cha...\n> Push items on Queue [Q]\n"
-     "> Insert item into Queue [Q]\nAdded (at index 0): %X%\n> Log items on Queue [Q]\n%X%\r\none\r\ntwo\r\na line of thirty characters\n"
-     "> Pop item from Queue [Q]\nItem popped: %X%\n> Peek item from Queue [Q]\nItem peeked: one\n> Count items on Queue [Q]\nItems in Queue: 3\n"
-     "> Clear Queue [Q]\nQueue cleared\nok");
+)"),
+      "> Push items on Queue [Q]\nPushed: 3 items\n> Push items on Queue [Q]\nPushed: a line of thirty cha...\n> Push items on Queue [Q]\n"
+      "> Insert item into Queue [Q]\nAdded (at index 0): %X%\n> Log items on Queue [Q]\n%X%\r\none\r\ntwo\r\na line of thirty characters\n"
+      "> Pop item from Queue [Q]\nItem popped: %X%\n> Peek item from Queue [Q]\nItem peeked: one\n> Count items on Queue [Q]\nItems in "
+      "Queue: 3\n"
+      "> Clear Queue [Q]\nQueue cleared\nok");
   EXPECT_EQ(Variable("Y"), "3");
 }
 
@@ -51,16 +54,20 @@ action.stack-queue.contains listname=S containsvalue=ITEM ignorefailure=true
 action.stack-queue.contains listname=S containsvalue=Ite savetovariable=Y
 action.stack-queue.contains listname=S containsvalue=item failifcondition=lcFailIfNotContains
 action.stack-queue.contains listname=S containsvalue=Ite failifcondition=lcFailIfNotContains
-)"), "> Check emptiness of Stack [S]\nStack is empty\n> Check emptiness of Stack [S]\nStack is empty\n> Push items on Stack [S]\nPushed: Item\n"
-     "> Check emptiness of Stack [S]\nStack is not empty\n> Stack Contains [S]\n! Stack contains : ITEM\n> Stack Contains [S]\nStack does not contain : Ite\n"
-     "> Stack Contains [S]\nStack contains : item\n> Stack Contains [S]\n! Stack does not contain : Ite\nfailed");
+)"),
+            "> Check emptiness of Stack [S]\nStack is empty\n> Check emptiness of Stack [S]\nStack is empty\n> Push items on Stack "
+            "[S]\nPushed: Item\n"
+            "> Check emptiness of Stack [S]\nStack is not empty\n> Stack Contains [S]\n! Stack contains : ITEM\n> Stack Contains "
+            "[S]\nStack does not contain : Ite\n"
+            "> Stack Contains [S]\nStack contains : item\n> Stack Contains [S]\n! Stack does not contain : Ite\nfailed");
   EXPECT_EQ(Variable("X") + Variable("Y"), "TrueFalse");
 }
 
 TEST_F(TListsTest, ItemsAreFoundWhateverTheirCase) {
-  EXPECT_THAT(RunWithLists("action.stack-queue.push listname=Q item=CAF\u00c9\naction.stack-queue.contains listname=Q containsvalue=caf\u00e9 "
-                           "failifcondition=lcFailIfNotContains"),
-              EndsWith("Queue contains : caf\u00e9\nok"));
+  EXPECT_THAT(
+      RunWithLists("action.stack-queue.push listname=Q item=CAF\u00c9\naction.stack-queue.contains listname=Q containsvalue=caf\u00e9 "
+                   "failifcondition=lcFailIfNotContains"),
+      EndsWith("Queue contains : caf\u00e9\nok"));
 }
 
 TEST_F(TListsTest, FailuresSayWhatWentWrong) {
@@ -93,14 +100,16 @@ action.stack-queue.define listname=A
 action.stack-queue.define listname=A
   list listtype=ltQueue
 )";
-  const std::string log = "> Push items on Stack [A]\nPushed: x\n> Count items on Stack [A]\nItems in Stack: 1\n> Define stack [A]\nStack [A] defined\n"
-                          "> Define queue [Copy_of_A]\nQueue [Copy_of_A] defined\nok";
+  const std::string log =
+      "> Push items on Stack [A]\nPushed: x\n> Count items on Stack [A]\nItems in Stack: 1\n> Define stack [A]\nStack [A] defined\n"
+      "> Define queue [Copy_of_A]\nQueue [Copy_of_A] defined\nok";
   EXPECT_EQ(Run(text), log);
   EXPECT_EQ(RunAgain(), log);
 }
 
 TEST_F(TListsTest, AnIteratorTakesWhatItsChildrenPush) {
-  EXPECT_EQ(RunWithLists(R"(
+  EXPECT_EQ(
+      RunWithLists(R"(
 action.stack-queue.push listname=Q item="1\n2" addmultipleitems=true suppressstatusmessages=true
 action.forloop mwvariable=Y fromvalue=1 tovalue=2 loopvalueinlogtitle=false suppressstatusmessages=true
   action.stack-queue.iterator listname=Q mwvariable=X failifnoiterations=true ignorefailure=true
@@ -109,9 +118,11 @@ action.forloop mwvariable=Y fromvalue=1 tovalue=2 loopvalueinlogtitle=false supp
       action.stack-queue.push listname=Q item=3 suppressstatusmessages=true
     action.ifthen lhsstoragestring=%X% operatorsstoragestring="=" rhsstoragestring=2 suppressstatusmessages=true description=if resultinlogtitle=false
       action.loop.exit
-)"), "> Push items on Queue [Q]\n> For [ Y ] = [ 1 ] To [ 2 ]\n> Iterate Queue [Q]\n> 1\n> if\n> Push items on Queue [Q]\n> if\n> Iterate Queue [Q]\n> 2\n> if\n"
-     "> if\n> Exit Loop\n> For [ Y ] = [ 1 ] To [ 2 ]\n> Iterate Queue [Q]\n> 3\n> if\n> if\n> Iterate Queue [Q]\nStack/Queue is empty.\n"
-     "> For [ Y ] = [ 1 ] To [ 2 ]\nok");
+)"),
+      "> Push items on Queue [Q]\n> For [ Y ] = [ 1 ] To [ 2 ]\n> Iterate Queue [Q]\n> 1\n> if\n> Push items on Queue [Q]\n> if\n> Iterate "
+      "Queue [Q]\n> 2\n> if\n"
+      "> if\n> Exit Loop\n> For [ Y ] = [ 1 ] To [ 2 ]\n> Iterate Queue [Q]\n> 3\n> if\n> if\n> Iterate Queue [Q]\nStack/Queue is empty.\n"
+      "> For [ Y ] = [ 1 ] To [ 2 ]\nok");
 }
 
 TEST_F(TListsTest, AnIteratorNeedsNoVariableThatIsThere) {
@@ -119,12 +130,14 @@ TEST_F(TListsTest, AnIteratorNeedsNoVariableThatIsThere) {
 action.stack-queue.push listname=Q item="1\n2" addmultipleitems=true suppressstatusmessages=true
 action.stack-queue.iterator listname=Q mwvariable=none
   action.group description=in
-)"), "> Push items on Queue [Q]\n> Iterate Queue [Q]\n? Variable none is not defined or in scope.\n> in\n> Iterate Queue [Q]\n> in\n"
-     "> Iterate Queue [Q]\nStack/Queue is empty.\nok");
+)"),
+            "> Push items on Queue [Q]\n> Iterate Queue [Q]\n? Variable none is not defined or in scope.\n> in\n> Iterate Queue [Q]\n> in\n"
+            "> Iterate Queue [Q]\nStack/Queue is empty.\nok");
 }
 
 TEST_F(TListsTest, OlderProjectsNameTheIteratorOtherwise) {
-  EXPECT_EQ(TSerializationRegistry::FindClassByClassName("TListIteratorAction"), TSerializationRegistry::FindClassByClassName("TStackQueueIteratorAction"));
+  EXPECT_EQ(TSerializationRegistry::FindClassByClassName("TListIteratorAction"),
+            TSerializationRegistry::FindClassByClassName("TStackQueueIteratorAction"));
   EXPECT_NE(TSerializationRegistry::FindClassByClassName("TListIteratorAction"), nullptr);
 }
 

@@ -110,6 +110,7 @@ bool TMwPropertySetToVariableAction::Validate(TMwActionValidationError& error) {
 
 // ---- What files see of them ------------------------------------------------------------------------------------------------------------
 
+// clang-format off
 const TClass& TPropertySetBaseAction::Class() {
   static const TClass& info = Describe<TPropertySetBaseAction, TMwAction>("TPropertySetBaseAction")
       .Abstract()

@@ -26,6 +26,7 @@ void TMwPropertySetDefineAction::ExcludeProperties() {
   if (auto set = GetPropertySet()) set->GetExcludedProperties().Assign(*ExcludedProperties);
 }
 
+// clang-format off
 const TClass& TMwPropertySetDefineAction::Class() {
   using T = TMwPropertySetDefineAction;
   static const TClass& info = Describe<T, TObjectDefineAction>("TMwPropertySetDefineAction")

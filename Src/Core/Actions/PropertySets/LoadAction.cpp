@@ -66,6 +66,7 @@ bool TMwPropertySetLoadFromMWDAction::DoPropertySetOperation(IPropertySet& set) 
 
 // ---- What files see of them ------------------------------------------------------------------------------------------------------------
 
+// clang-format off
 const TClass& TMwPropertySetLoadAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadAction, TPropertySetBaseAction>("TMwPropertySetLoadAction")
       .Abstract()

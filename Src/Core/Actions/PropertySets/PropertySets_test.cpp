@@ -122,15 +122,19 @@ TEST_F(TPropertySetActions, ParallelBranchesSaveAndLoadWholeSets) {
   Environment::Set("XDG_CONFIG_HOME", Folder / "config");
   const std::pair<std::string, std::string> places[] = {{"savetoini", "loadfromini"}, {"savetoregistry", "loadfromreg"}};
   for (const auto& [save, load] : places) {
-    const std::string where = save == "savetoini" ? " section=S inifilename=" + (Folder / "shared.ini") : " regroot=2147483649 regkey=Software\\Shared";
+    const std::string where =
+        save == "savetoini" ? " section=S inifilename=" + (Folder / "shared.ini") : " regroot=2147483649 regkey=Software\\Shared";
     std::string text = "variable name=I\nvariable name=J\n", branches;
     for (const std::string set : {"1", "2", "3"}) {
-      text += "action.propertyset.define propertysetname=S" + set + "\n  propertyset.win32.numbers\naction.propertyset.setvalues propertysetname=S" + set +
-              " valuestoset=\"MajorVersion=True\\nBuildVersion=True\\nMinorVersion=True\" setvaluesto=\"" + set + "\\n" + set + "\\n" + set + "\"\n";
+      text += "action.propertyset.define propertysetname=S" + set +
+              "\n  propertyset.win32.numbers\naction.propertyset.setvalues propertysetname=S" + set +
+              " valuestoset=\"MajorVersion=True\\nBuildVersion=True\\nMinorVersion=True\" setvaluesto=\"" + set + "\\n" + set + "\\n" +
+              set + "\"\n";
     }
     text += "action.propertyset." + save + " propertysetname=S1" + where + "\naction.group.parallel\n";
     for (const std::string set : {"1", "2"}) {
-      text += "  action.forloop fromvalue=1 tovalue=30 mwvariable=I\n    action.propertyset." + save + " propertysetname=S" + set + where + "\n";
+      text += "  action.forloop fromvalue=1 tovalue=30 mwvariable=I\n    action.propertyset." + save + " propertysetname=S" + set + where +
+              "\n";
     }
     text += "  action.forloop fromvalue=1 tovalue=60 mwvariable=J\n    action.propertyset." + load + " propertysetname=S3" + where +
             "\n    action.group description=\"loaded %S3.MajorVersion%%S3.MinorVersion%%S3.BuildVersion%\"\n";

@@ -67,6 +67,7 @@ const TClass& TMwPropertySetSaveAction::Class() {
   return info;
 }
 
+// clang-format off
 const TClass& TMwPropertySetSaveToINIAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSaveToINIAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToINIAction")
       .StoredAs("action.propertyset.savetoini")

@@ -26,7 +26,8 @@ bool CheckRequired(TMwActionValidationError& error, std::initializer_list<std::p
 bool TWindowsCredentialWriteAction::Execute() {
   TCredential credential{.CredentialType = StoredType(CredentialType)};
   if (!TryExpandExpression("ApplicationName", Application, credential.ApplicationName, true) ||
-      !TryExpandExpression("UserName", UserName, credential.UserName, true) || !TryExpandSecret(*this, "Secret", Secret, credential.Secret)) {
+      !TryExpandExpression("UserName", UserName, credential.UserName, true) ||
+      !TryExpandSecret(*this, "Secret", Secret, credential.Secret)) {
     return false;
   }
   try {
@@ -43,6 +44,7 @@ bool TWindowsCredentialWriteAction::Validate(TMwActionValidationError& error) {
   return CheckRequired(error, {{"Application", &Application}, {"UserName", &UserName}, {"Secret", &Secret}});
 }
 
+// clang-format off
 const TClass& TWindowsCredentialWriteAction::Class() {
   using T = TWindowsCredentialWriteAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialWriteAction")
@@ -55,6 +57,7 @@ const TClass& TWindowsCredentialWriteAction::Class() {
       .Published<&T::Persistence>("Persistence").Help("How long it is kept");
   return info;
 }
+// clang-format on
 
 // ---- Read ------------------------------------------------------------------------------------------------------------------------------
 
@@ -89,6 +92,7 @@ bool TWindowsCredentialReadAction::Validate(TMwActionValidationError& error) {
                        {{"Application", &Application}, {"UserNameVariable", &UserNameVariable}, {"SecretVariable", &SecretVariable}});
 }
 
+// clang-format off
 const TClass& TWindowsCredentialReadAction::Class() {
   using T = TWindowsCredentialReadAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialReadAction")
@@ -100,6 +104,7 @@ const TClass& TWindowsCredentialReadAction::Class() {
       .Published<&T::CredentialType>("CredentialType").Help("The type of the entry; another type is another entry");
   return info;
 }
+// clang-format on
 
 // ---- Delete ----------------------------------------------------------------------------------------------------------------------------
 
@@ -120,6 +125,7 @@ bool TWindowsCredentialDeleteAction::Validate(TMwActionValidationError& error) {
   return CheckRequired(error, {{"Application", &Application}});
 }
 
+// clang-format off
 const TClass& TWindowsCredentialDeleteAction::Class() {
   using T = TWindowsCredentialDeleteAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialDeleteAction")

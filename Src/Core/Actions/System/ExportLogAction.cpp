@@ -69,8 +69,7 @@ bool TExportLogAction::Export(TLogExportSettings& settings) {
   switch (ExportFragment) {
     case TExportFragment::expFull:
       return project->GetIsIncluded() && !ExportFromRoot ? ExportOfIncludedProject(settings) : instance->ExportCurrentLog(settings);
-    case TExportFragment::expActionList:
-      return instance->ExportTargetLog(ActionListID, settings);
+    case TExportFragment::expActionList: return instance->ExportTargetLog(ActionListID, settings);
     case TExportFragment::expAction: {
       PAction action = project->FindActionByOriginalID(FragmentActionID);
       return instance->ExportActionLog(action ? action->GetObjectID() : FragmentActionID, RecursiveActions, settings);
@@ -123,6 +122,7 @@ std::string TExportLogAction::GetFormattedDescription() {
   return std::string("Export log as ") + kFormats[size_t(ExportFormat)] + " to file: " + OutputFile;
 }
 
+// clang-format off
 const TClass& TExportLogAction::Class() {
   using T = TExportLogAction;
   static const TClass& info = Describe<T, TMwAction>("TExportLogAction")

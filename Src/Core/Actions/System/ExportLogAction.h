@@ -32,7 +32,7 @@ class TExportLogAction : public TMwAction {
   std::string ActionListID;      // of the list that is exported alone
   std::string FragmentActionID;  // of the action that is exported alone
   bool RecursiveActions = true;
-  bool NoHeaderForFragment = false;  // only the elements of the actions, in XML
+  bool NoHeaderForFragment = false;     // only the elements of the actions, in XML
   bool ExportFromRoot = false;          // from an included project: the log of the whole build
   bool ExportFromParentTarget = false;  // or that of the list that includes it
   TLogExportHTMLStyle HTMLStyle = TLogExportHTMLStyle::Flat;

@@ -48,6 +48,7 @@ std::string TMwSetMetricsAction::GetFormattedDescription() {
   return GetActionName() + " [" + Text::Join(metrics, ",") + "]";
 }
 
+// clang-format off
 const TClass& TMwSetMetricsAction::Class() {
   static const TClass& info = Describe<TMwSetMetricsAction, TMwAction>("TMwSetMetricsAction")
       .StoredAs("action.metrics.record")
@@ -55,6 +56,7 @@ const TClass& TMwSetMetricsAction::Class() {
       .Published<&TMwSetMetricsAction::MetricsList>("MetricsList").Hidden();
   return info;
 }
+// clang-format on
 
 void RegisterMetricsActions() { ActionService().RegisterAction<TMwSetMetricsAction>("Misc", "HCOMMENT"); }
 

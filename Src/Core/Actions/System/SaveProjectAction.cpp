@@ -29,6 +29,7 @@ bool TMwSaveProjectAction::Execute() {
   }
 }
 
+// clang-format off
 const TClass& TMwSaveProjectAction::Class() {
   static const TClass& info = Describe<TMwSaveProjectAction, TMwAction>("TMwSaveProjectAction")
       .StoredAs("action.saveproject")

@@ -35,6 +35,7 @@ bool TMwSetEstimatedProgressTotalAction::Execute() {
   return true;
 }
 
+// clang-format off
 const TClass& TMwSetBuildStatusMessage::Class() {
   static const TClass& info = Describe<TMwSetBuildStatusMessage, TMwAction>("TMwSetBuildStatusMessage")
       .StoredAs("action.setstatus")

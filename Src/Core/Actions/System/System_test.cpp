@@ -40,10 +40,14 @@ action.comment id={00000000-0000-0000-0000-000000000001}
 action.group description=before id={00000000-0000-0000-0000-000000000002}
   action.delay delay=0
 action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
-action.log.export exportformat=efXML)" + common + R"(all.xml"
-action.log.export exportformat=efText exportfragment=expActionList actionlistid={00000000-0000-0000-0000-00000000000A})" + common + R"(list.txt"
-action.log.export exportformat=efXML exportfragment=expAction fragmentactionid={00000000-0000-0000-0000-000000000002} noheaderforfragment=true)" + common + R"(action.xml"
-action.log.export exportformat=efHTML templatefile=ConvertLogToHTML.xsl noheaderforfragment=true exportfragment=expAction actionid={00000000-0000-0000-0000-000000000002})" + common + R"(action.html"
+action.log.export exportformat=efXML)" +
+                                    common + R"(all.xml"
+action.log.export exportformat=efText exportfragment=expActionList actionlistid={00000000-0000-0000-0000-00000000000A})" +
+                                    common + R"(list.txt"
+action.log.export exportformat=efXML exportfragment=expAction fragmentactionid={00000000-0000-0000-0000-000000000002} noheaderforfragment=true)" +
+                                    common + R"(action.xml"
+action.log.export exportformat=efHTML templatefile=ConvertLogToHTML.xsl noheaderforfragment=true exportfragment=expAction actionid={00000000-0000-0000-0000-000000000002})" +
+                                    common + R"(action.html"
 target name=Other targetid={00000000-0000-0000-0000-00000000000A}
   action.group description=called
 )");
@@ -64,8 +68,10 @@ TEST_F(TSystemTest, AnExportThatFailsLeavesNoTemporaryFile) {
   rlimit all{}, none{};
   getrlimit(RLIMIT_FSIZE, &all);
   none = all, none.rlim_cur = 0;
-  TLogExportSettings settings{.FileName = Folder / "log.html", .Format = TExportFormat::efHTML, .TemplateFile = Folder / "own.xsl"};  // made of a temporary XML file
-  setrlimit(RLIMIT_FSIZE, &none);  // stands for a full disk
+  TLogExportSettings settings{.FileName = Folder / "log.html",
+                              .Format = TExportFormat::efHTML,
+                              .TemplateFile = Folder / "own.xsl"};  // made of a temporary XML file
+  setrlimit(RLIMIT_FSIZE, &none);                                   // stands for a full disk
   EXPECT_THROW(Instance->ExportCurrentLog(settings), ExportIOException);
   setrlimit(RLIMIT_FSIZE, &all);
   Environment::Set("TMPDIR", old);
@@ -98,7 +104,8 @@ action.group description=first
 action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
 target name=Other targetid={00000000-0000-0000-0000-00000000000A}
   action.group description=caller
-  action.project.include projectfile=")" + std::string(Folder / "included.cvp5") + "\"\n");
+  action.project.include projectfile=")" +
+                                    std::string(Folder / "included.cvp5") + "\"\n");
   EXPECT_THAT(log, EndsWith("ok"));
   EXPECT_THAT(File("own.txt"), testing::AllOf(HasSubstr("inner"), Not(HasSubstr("caller")), Not(HasSubstr("first"))));
   EXPECT_THAT(File("caller.txt"), testing::AllOf(HasSubstr("inner"), HasSubstr("caller"), Not(HasSubstr("first"))));
@@ -116,7 +123,8 @@ TEST_F(TSystemTest, AFailedExportSaysWhy) {
   // The open log itself, and a file that is read-only even for a superuser.
   WriteAll(file, "old");
   chmod(file.c_str(), 0444);
-  Open("action.log.export exportformat=efXML outputfile=\"" + (Folder / "own.log5") + "\" ignorefailure=true\naction.log.export exportformat=efText outputfile=\"" + file + "\"",
+  Open("action.log.export exportformat=efXML outputfile=\"" + (Folder / "own.log5") +
+           "\" ignorefailure=true\naction.log.export exportformat=efText outputfile=\"" + file + "\"",
        "own.cvp5");
   Instance = NewApplicationInstance(true);
   Instance->LoadProject(Folder / "own.cvp5", TProjectLogMode::Load);
@@ -206,7 +214,8 @@ TEST_F(TReportsTest, MetricsAreRecordedUnderTheirStoredNames) {
   EXPECT_EQ(Metrics(R"(
 variable name=COUNT defaultvalue=3
 action.metrics.record metricslist="Compiler|Warnings|%COUNT%|0\nHelpCompilers|LocalLinks|a, b c\nCompiler|Lines|9|7\nCompiler|Errors|%COUNT%x|0\nCompiler|Hints|1|0"
-)"), "Compiler.Warnings=3\nHelp_Compilers.Local_Links='a, b c'\n");
+)"),
+            "Compiler.Warnings=3\nHelp_Compilers.Local_Links='a, b c'\n");
   EXPECT_EQ(RunText,
             "> Set Metrics [(Compiler - Warnings),(HelpCompilers - LocalLinks),(Compiler - Lines),(Compiler - Errors),(Compiler - Hints)]\n"
             "! Error Sending Metric : Compiler,Errors,%COUNT%x\n! '3x' is not a valid integer value\nfailed");
@@ -242,7 +251,8 @@ TEST_F(TSystemTest, CredentialsAreWrittenReadAndDeleted) {
   const std::string log = Run(R"(
 variable name=USER defaultvalue=old
 variable name=PW
-action.windows.cred.write application=app%USER% username=me secret=)" + Stored("hidden") + R"( logactionproperties=true
+action.windows.cred.write application=app%USER% username=me secret=)" +
+                              Stored("hidden") + R"( logactionproperties=true
 action.windows.cred.read application=appold usernamevariable=USER secretvariable=PW credentialtype=DomainPassword ignorefailure=true
 action.if.prevfailed description=if suppressstatusmessages=true
   action.group description="nothing there"
@@ -251,16 +261,16 @@ action.group description=%USER%
 action.windows.cred.read application=appold usernamevariable=USER secretvariable=PW
 action.windows.cred.delete application=appold
 action.group description="with %PW%"
-action.windows.cred.write application=app username=me secret=)" + Stored("%NONE% hidden") + R"( ignorefailure=true
+action.windows.cred.write application=app username=me secret=)" +
+                              Stored("%NONE% hidden") + R"( ignorefailure=true
 action.windows.cred.write application=app username=me ignorefailure=true
 action.windows.cred.delete application=appold
 )");
   EXPECT_THAT(log, Not(HasSubstr("hidden")));
-  EXPECT_THAT(
-      log,
-      HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n! There is no credential \"appold\".\n> if\n> nothing there\n> Windows Cred Manager Read\n"
-                "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrevied : appold\n"
-                "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> with ****\n"));
+  EXPECT_THAT(log, HasSubstr("Wrote credentials for [appold] to credential manager\n> Windows Cred Manager Read\n! There is no credential "
+                             "\"appold\".\n> if\n> nothing there\n> Windows Cred Manager Read\n"
+                             "! Variable not defined : NONE\n> old\n> Windows Cred Manager Read\nCredential retrevied : appold\n"
+                             "> Windows Cred Manager Delete\nDeleted credentials for [appold] from credential manager\n> with ****\n"));
   EXPECT_THAT(log, EndsWith("! Secret is empty\n> Windows Cred Manager Delete\n! Element not found.\nfailed"));
   EXPECT_EQ(Variable("USER") + Variable("PW"), "mehidden");
   Environment::Remove("XDG_CONFIG_HOME");

@@ -29,7 +29,8 @@ void TAppendToVariableAction::Append() {
   const std::string text = ExpandVariables ? ExpandExpression(NewValue, true) : NewValue;
   constexpr const char* kSeparators[] = {"", "\r\n", "\t"};
   const bool isLiteral = ExpandVariables && IsLiteralResult(NewValue, text);
-  if (PVariableNameSpace names = GetVariableNameSpace()) names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], text, isLiteral);
+  if (PVariableNameSpace names = GetVariableNameSpace())
+    names->AppendToVariable(VariableName, kSeparators[size_t(Separator)], text, isLiteral);
   LogSuccess("Value appended to variable : " + VariableName);
 }
 
@@ -45,6 +46,7 @@ void TAppendToVariableAction::GetHiddenProperties(TStrings& list) {
   if (GetActionContext() && IsSecret()) list.Add("NewValue");
 }
 
+// clang-format off
 const TClass& TAppendToVariableAction::Class() {
   static const TClass& info = Describe<TAppendToVariableAction, TMwAction>("TAppendToVariableAction")
       .StoredAs("action.variable.append")

@@ -95,6 +95,7 @@ void TMwDefineVariableAction::GetHiddenProperties(TStrings& list) {
   if (GetActionContext() && BasicType == TVariableType::btPassword) list.Add("DefaultValue");  // the property log of a run must not tell it
 }
 
+// clang-format off
 const TClass& TMwDefineVariableAction::Class() {
   static const TClass& info = Describe<TMwDefineVariableAction, TMwAction>("TMwDefineVariableAction")
       .StoredAs("action.variable.define")

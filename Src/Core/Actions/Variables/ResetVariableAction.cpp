@@ -20,6 +20,7 @@ bool TMwResetVariableAction::Execute() {
   }
 }
 
+// clang-format off
 const TClass& TMwResetVariableAction::Class() {
   static const TClass& info = Describe<TMwResetVariableAction, TMwAction>("TMwResetVariableAction")
       .StoredAs("action.variable.reset")

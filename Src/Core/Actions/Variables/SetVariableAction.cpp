@@ -227,6 +227,7 @@ void TSetVariableAction::GetHiddenProperties(TStrings& list) {
   if (GetActionContext() && IsSecret()) list.Add("NewValue");  // the property log of a run must not tell it
 }
 
+// clang-format off
 const TClass& TSetVariableAction::Class() {
   static const TClass& info = Describe<TSetVariableAction, TMwAction>("TSetVariableAction")
       .StoredAs("action.variable.set")

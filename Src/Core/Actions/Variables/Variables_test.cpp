@@ -44,16 +44,18 @@ TEST_F(TVariablesTest, ModifiersChangeTheValueBeforeItIsStored) {
   std::string text = "variable name=R variabletype=btString\n";
   for (size_t i = 0; i < std::size(cases); ++i) {
     const std::string name = "V" + std::to_string(i);
-    text += "variable name=" + name + " variabletype=btString\naction.variable.set variablename=" + name + " modifier=" + cases[i].Modifier + " newvalue=\"" +
-            cases[i].Value + "\"\n";
+    text += "variable name=" + name + " variabletype=btString\naction.variable.set variablename=" + name +
+            " modifier=" + cases[i].Modifier + " newvalue=\"" + cases[i].Value + "\"\n";
   }
   EXPECT_THAT(Run(text), ::testing::EndsWith("ok"));
-  for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(Variable("V" + std::to_string(i)), cases[i].Result) << cases[i].Modifier << " " << cases[i].Value;
+  for (size_t i = 0; i < std::size(cases); ++i)
+    EXPECT_EQ(Variable("V" + std::to_string(i)), cases[i].Result) << cases[i].Modifier << " " << cases[i].Value;
 }
 
 TEST_F(TVariablesTest, BranchesThatCountTogetherLoseNoStep) {
   std::string text = "variable name=N defaultvalue=0\naction.group.parallel\n";
-  for (int branch = 0; branch < 4; ++branch) text += "  action.forloop fromvalue=1 tovalue=200\n    action.variable.set variablename=N modifier=smIncrement applytoexisting=true\n";
+  for (int branch = 0; branch < 4; ++branch)
+    text += "  action.forloop fromvalue=1 tovalue=200\n    action.variable.set variablename=N modifier=smIncrement applytoexisting=true\n";
   EXPECT_THAT(Run(text), ::testing::EndsWith("ok"));
   EXPECT_EQ(Variable("N"), "800");
 }
@@ -83,15 +85,17 @@ action.variable.set description=f variablename=S newvalue=1.5 forcetype=ftIntege
 action.variable.set description=g variablename=S newvalue=%NOWHERE% ignorefailure=true
 action.variable.set description=h variablename=NOWHERE newvalue=1 ignorefailure=true
 action.variable.set description=i newvalue=1
-)"), "> a\nVariable S set to: 007\nSuccess\n"
-     "> b\nVariable V set to (boolean): 0\nSuccess\n"
-     "> c\nVariable V set to (datetime): 2024-02-29 10:20:30\n"
-     "> d\nVariable V set to: 007_2024-02-29 10:20:30\nSuccess\n"
-     "> e\nVariable V set to: %S%\nSuccess\n"
-     "> f\n! Unable to Set Variable : S to : 1.5\n! '1.5' is not a valid integer value\n"
-     "> g\n! Unable to Set Variable : S to : %NOWHERE%\n! [Expression Error]: Variable\\Object \"NOWHERE\" does not exist! [%NOWHERE\u2038%]\n"
-     "> h\n! Unable to Set Variable : NOWHERE to : 1\n! Variable NOWHERE no longer defined.\n"
-     "> i\n! Unable to Set Variable :  to : 1\n! No Variable specified\nfailed");
+)"),
+            "> a\nVariable S set to: 007\nSuccess\n"
+            "> b\nVariable V set to (boolean): 0\nSuccess\n"
+            "> c\nVariable V set to (datetime): 2024-02-29 10:20:30\n"
+            "> d\nVariable V set to: 007_2024-02-29 10:20:30\nSuccess\n"
+            "> e\nVariable V set to: %S%\nSuccess\n"
+            "> f\n! Unable to Set Variable : S to : 1.5\n! '1.5' is not a valid integer value\n"
+            "> g\n! Unable to Set Variable : S to : %NOWHERE%\n! [Expression Error]: Variable\\Object \"NOWHERE\" does not exist! "
+            "[%NOWHERE\u2038%]\n"
+            "> h\n! Unable to Set Variable : NOWHERE to : 1\n! Variable NOWHERE no longer defined.\n"
+            "> i\n! Unable to Set Variable :  to : 1\n! No Variable specified\nfailed");
 }
 
 TEST_F(TVariablesTest, TextsAreAppendedBehindASeparator) {
@@ -103,9 +107,11 @@ action.variable.append description=b variablename=T newvalue=%S% separator=sepCR
 action.variable.append description=c thevariable=T newvalue=1 separatewithtab=true
 action.variable.append description=d variablename=NONE newvalue=1 ignorefailure=true
 action.variable.append description=e variablename=T newvalue=%NONE%
-)"), "> a\nValue appended to variable : T\n> b\nValue appended to variable : T\n> c\nValue appended to variable : T\n"
-     "> d\n! Unable to Append to Variable : NONE to : 1\n! Variable NONE is not defined or in scope.\n"
-     "> e\n! Unable to Append to Variable : T to : %NONE%\n! [Expression Error]: Variable\\Object \"NONE\" does not exist! [%NONE\u2038%]\nfailed");
+)"),
+            "> a\nValue appended to variable : T\n> b\nValue appended to variable : T\n> c\nValue appended to variable : T\n"
+            "> d\n! Unable to Append to Variable : NONE to : 1\n! Variable NONE is not defined or in scope.\n"
+            "> e\n! Unable to Append to Variable : T to : %NONE%\n! [Expression Error]: Variable\\Object \"NONE\" does not exist! "
+            "[%NONE\u2038%]\nfailed");
   EXPECT_EQ(Variable("T"), "x\r\n%S%\t1");
 }
 
@@ -114,7 +120,8 @@ TEST_F(TVariablesTest, AMacroIsNotSaidToBeSet) {
 variable name=M ismacro=true defaultvalue=m
 action.variable.set description=set variablename=M newvalue=1
 action.variable.append description=append variablename=M newvalue=1
-)"), "> set\n? Variable M is a macro: its value stays.\n> append\n? Variable M is a macro: its value stays.\nok");
+)"),
+            "> set\n? Variable M is a macro: its value stays.\n> append\n? Variable M is a macro: its value stays.\nok");
   EXPECT_EQ(Variable("M"), "m");
 }
 
@@ -130,8 +137,9 @@ action.variable.set variablename=B newvalue=true suppressstatusmessages=true
 action.variable.reset mwvariable=T
 action.variable.reset mwvariable=N
 action.variable.reset mwvariable=B
-)"), "> Set Variable T to [ 2 ]\n> Set Variable N to [ 2 ]\n> Set Variable B to [ true ]\n"
-     "> Reset variable T to default\n> Reset variable N to default\n> Reset variable B to default\nok");
+)"),
+            "> Set Variable T to [ 2 ]\n> Set Variable N to [ 2 ]\n> Set Variable B to [ true ]\n"
+            "> Reset variable T to default\n> Reset variable N to default\n> Reset variable B to default\nok");
   EXPECT_EQ(Variable("T") + Variable("N") + Variable("B"), "first3False");
 }
 
@@ -150,17 +158,20 @@ action.variable.define mwvariable=PW basictype=btPassword defaultvalue=hidden
 action.variable.define mwvariable=N basictype=btInteger defaultvalue=x ignorefailure=true
 action.variable.define mwvariable=OLD failifalreadydefined=true ignorefailure=true
 action.variable.define
-)"), "> Set Variable CHANGED to [ 7 ]\n"
-     "> Define Variable (Deprecated) [ Project : NEW]\nNew project variable NEW defined.\nDefault value : 5\n"
-     "> Define Variable (Deprecated) [ Project : EMPTY]\nNew project variable EMPTY defined.\n"
-     "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\nSetting default to b\nSetting variable options...\n"
-     "Setting Macro to False\nSetting Persistent to False\nSetting \"Make Available as Environment\" to False\n"
-     "> Define Variable (Deprecated) [ Project : CHANGED]\n? Warning: Variable CHANGED is already defined.\nSetting default to 2\n"
-     "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\n"
-     "> Define Variable (Deprecated) [ Project : PW]\nNew project variable PW defined.\nDefault value : ****\n"
-     "> Define Variable (Deprecated) [ Project : N]\n! Variable N Is of Type Integer\r\nFailed to set the value : 'x' is not a valid integer value\n"
-     "> Define Variable (Deprecated) [ Project : OLD]\n! Error: Variable OLD is already defined.\n"
-     "> Define Variable (Deprecated) [ Project : ]\n! Variable Name is empty\nfailed");
+)"),
+            "> Set Variable CHANGED to [ 7 ]\n"
+            "> Define Variable (Deprecated) [ Project : NEW]\nNew project variable NEW defined.\nDefault value : 5\n"
+            "> Define Variable (Deprecated) [ Project : EMPTY]\nNew project variable EMPTY defined.\n"
+            "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\nSetting default to b\nSetting "
+            "variable options...\n"
+            "Setting Macro to False\nSetting Persistent to False\nSetting \"Make Available as Environment\" to False\n"
+            "> Define Variable (Deprecated) [ Project : CHANGED]\n? Warning: Variable CHANGED is already defined.\nSetting default to 2\n"
+            "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\n"
+            "> Define Variable (Deprecated) [ Project : PW]\nNew project variable PW defined.\nDefault value : ****\n"
+            "> Define Variable (Deprecated) [ Project : N]\n! Variable N Is of Type Integer\r\nFailed to set the value : 'x' is not a "
+            "valid integer value\n"
+            "> Define Variable (Deprecated) [ Project : OLD]\n! Error: Variable OLD is already defined.\n"
+            "> Define Variable (Deprecated) [ Project : ]\n! Variable Name is empty\nfailed");
   EXPECT_EQ(Variable("NEW") + Variable("EMPTY") + Variable("OLD") + Variable("CHANGED") + Variable("PW"), "50b7hidden");
   EXPECT_EQ(Instance->GetProject()->GetVariables()->ResolveVariable("CHANGED")->GetDefaultValue(), "2");
 }
@@ -196,13 +207,15 @@ action.variable.set variablename=N newvalue=0hidden0 forcetype=ftPassword
   RunAgain();
   EXPECT_EQ(Variable("V"), "<0hidden0>");
 
-  EXPECT_THAT(Run("variable name=V\naction.variable.set variablename=V newvalue=hidden forcetype=ftPassword\naction.group description=now%V%"),
-              ::testing::EndsWith("> now****\nok"));
+  EXPECT_THAT(
+      Run("variable name=V\naction.variable.set variablename=V newvalue=hidden forcetype=ftPassword\naction.group description=now%V%"),
+      ::testing::EndsWith("> now****\nok"));
   EXPECT_THAT(Run("variable name=V\naction.variable.set variablename=V newvalue=shown modifier=smEncrypt\n"
                   "action.variable.set variablename=V modifier=smDecrypt applytoexisting=true"),
               HasSubstr("Variable V set to: shown\n"));  // only a password's value is hidden
-  const std::string encrypted = Run("variable name=V\nvariable name=PW variabletype=btPassword defaultvalue=hidden\n"
-                                    "action.variable.set variablename=V newvalue=%PW% modifier=smEncrypt");
+  const std::string encrypted =
+      Run("variable name=V\nvariable name=PW variabletype=btPassword defaultvalue=hidden\n"
+          "action.variable.set variablename=V newvalue=%PW% modifier=smEncrypt");
   EXPECT_THAT(encrypted, HasSubstr("Variable V set to: " + Variable("V") + "\n"));  // to be copied from the log
 }
 

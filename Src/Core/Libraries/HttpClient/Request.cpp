@@ -108,7 +108,8 @@ std::string TRequest::EncodedParameters() const { return Encoded(FParameters); }
 // That of the address as it is written, but for what was set since, and then this.
 std::string TRequest::Query() const {
   std::vector<std::string> parts;
-  for (const std::string& part : Text::Split(std::string_view(FURI->GetQueryString()).substr(FURI->GetQueryString().starts_with('?')), '&')) {
+  for (const std::string& part :
+       Text::Split(std::string_view(FURI->GetQueryString()).substr(FURI->GetQueryString().starts_with('?')), '&')) {
     if (!part.empty() && FSetParameters.IndexOfName(UrlDecode(part.substr(0, part.find('=')))) < 0) parts.push_back(part);
   }
   if (!FSetParameters.Empty()) parts.push_back(Encoded(FSetParameters));

@@ -30,7 +30,7 @@ class THttpResponse {
   explicit THttpResponse(const std::string& fileName = {}, int64_t maxResponseSize = 0);  // raises EFCreateError
 
   int GetStatusCode() const { return FStatusCode; }
-  std::string GetErrorMessage() const;  // the status in words; empty for a success
+  std::string GetErrorMessage() const;                     // the status in words; empty for a success
   const TStrings& GetHeaders() const { return FHeaders; }  // "name=value", one for each line of the answer
   std::string GetContentType() const { return FHeaders.GetValue("Content-Type"); }
   const std::optional<TContentDisposition>& GetContentDisposition() const { return FContentDisposition; }

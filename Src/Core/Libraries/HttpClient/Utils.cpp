@@ -53,8 +53,9 @@ const std::map<int, const char*> errors = {
     {12182, "The size of headers received exceeds the limit for the request handle"},
     {12183, "An overflow condition is encountered in the course of parsing chunked encoding."},
     {12184, "An incoming response exceeds an internal WinHTTP size limit."},
-    {12185, "The context for the SSL client certificate does not have a private key associated with it. "
-            "The client certificate may have been imported to the computer without the private key."},
+    {12185,
+     "The context for the SSL client certificate does not have a private key associated with it. "
+     "The client certificate may have been imported to the computer without the private key."},
     {12186, "The application does not have the required privileges to access the private key associated with the client certificate."},
     {int(0x8000FFFF), "Unexpected value"},
 };

@@ -276,9 +276,7 @@ TYAMLNode TYAMLSequence::GetItem(int index) {
   return item ? item : std::make_shared<TYAMLValue>(Null, "", TYAMLTagInfo(), weak_from_this());
 }
 
-TYAMLNode TYAMLSequence::GetValue(std::string_view) {
-  throw Exception("Cannot access Values on sequence type. Use Nodes[index] instead.");
-}
+TYAMLNode TYAMLSequence::GetValue(std::string_view) { throw Exception("Cannot access Values on sequence type. Use Nodes[index] instead."); }
 
 const TYAMLNode& TYAMLSequence::At(int index) const {
   if (index < 0 || index >= GetCount()) throw Exception("Index > " + std::to_string(GetCount()));

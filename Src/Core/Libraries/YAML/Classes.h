@@ -29,8 +29,7 @@ using TYAMLNode = std::shared_ptr<TYAMLValue>;
 struct TYAMLScalar {
   TYAMLScalar(bool value) : ValueType(TYAMLValueType::Boolean), Text(value ? "true" : "false") {}
   template <class T>
-    requires std::is_integral_v<T>
-  TYAMLScalar(T value) : ValueType(TYAMLValueType::Integer), Text(std::to_string(value)) {}
+  requires std::is_integral_v<T> TYAMLScalar(T value) : ValueType(TYAMLValueType::Integer), Text(std::to_string(value)) {}
   TYAMLScalar(double value);
   TYAMLScalar(std::string_view value) : ValueType(TYAMLValueType::String), Text(value) {}
   TYAMLScalar(const std::string& value) : TYAMLScalar(std::string_view(value)) {}
@@ -55,7 +54,7 @@ class TYAMLValue : public std::enable_shared_from_this<TYAMLValue> {
 
   TYAMLValueType GetValueType() const { return FValueType; }
   const std::string& GetRawValue() const { return FRawValue; }
-  TYAMLNode GetParent() const { return FParent.lock(); }  // the collection that made the node
+  TYAMLNode GetParent() const { return FParent.lock(); }                               // the collection that made the node
   std::string GetComment() const { return FNotes ? FNotes->Comment : std::string(); }  // what follows it on its line, without "#"
   void SetComment(std::string_view comment);
   std::string GetTag() const { return FNotes ? FNotes->Tag.ToString() : std::string(); }
@@ -83,9 +82,9 @@ class TYAMLValue : public std::enable_shared_from_this<TYAMLValue> {
   bool IsNumeric() const { return IsInteger() || IsFloat(); }
 
   bool AsBoolean() const;
-  int64_t AsInteger() const;   // a text above the signed range gives its bit pattern
+  int64_t AsInteger() const;  // a text above the signed range gives its bit pattern
   double AsFloat() const;
-  int64_t AsCurrency() const;  // the amount of a float times 10,000
+  int64_t AsCurrency() const;                         // the amount of a float times 10,000
   std::string AsString() const { return FRawValue; }  // any kind; empty for null and collections
   TDateTime AsLocalDateTime() const;
   TDateTime AsUTCDateTime() const;
@@ -99,7 +98,9 @@ class TYAMLValue : public std::enable_shared_from_this<TYAMLValue> {
   std::string ToString() const;  // for people: "[Mapping]", "null", the text, behind the tag
 
  protected:
-  struct TCollectionKind { TYAMLValueType Type; };
+  struct TCollectionKind {
+    TYAMLValueType Type;
+  };
   TYAMLValue(TCollectionKind kind, const TYAMLTagInfo& tag, std::weak_ptr<TYAMLValue> parent);
 
  private:

@@ -30,7 +30,9 @@ class TInputReader {
   std::string_view Since(size_t start) const { return std::string_view(FText).substr(start, FPosition - start); }
 
   // Counted from 1; columns count UTF-16 units. A line ends at LF, CR LF or a lone CR.
-  struct TPlace { int Line, Column; };
+  struct TPlace {
+    int Line, Column;
+  };
   TPlace PlaceOf(size_t position) const;
 
  private:
@@ -39,7 +41,7 @@ class TInputReader {
 };
 
 namespace TInputReaderFactory {
-TInputReader CreateFromStream(std::istream& stream);        // from its current position to its end
+TInputReader CreateFromStream(std::istream& stream);  // from its current position to its end
 TInputReader CreateFromFile(const std::string& fileName);
 }  // namespace TInputReaderFactory
 

@@ -39,10 +39,10 @@ struct TEscape {
   bool InJSON;
 };
 constexpr TEscape kEscapes[] = {
-    {'"', '"', true},  {'\\', '\\', true}, {'/', '/', true},   {'b', 8, true},     {'t', 9, true},       {'n', 10, true},
-    {'f', 12, true},   {'r', 13, true},    {'u', 0, true},     {'0', 0, false},    {'a', 7, false},      {'v', 11, false},
-    {'e', 27, false},  {' ', ' ', false},  {'N', 0x85, false}, {'_', 0xA0, false}, {'L', 0x2028, false}, {'P', 0x2029, false},
-    {'x', 0, false},   {'U', 0, false},
+    {'"', '"', true},   {'\\', '\\', true},   {'/', '/', true},     {'b', 8, true},    {'t', 9, true},
+    {'n', 10, true},    {'f', 12, true},      {'r', 13, true},      {'u', 0, true},    {'0', 0, false},
+    {'a', 7, false},    {'v', 11, false},     {'e', 27, false},     {' ', ' ', false}, {'N', 0x85, false},
+    {'_', 0xA0, false}, {'L', 0x2028, false}, {'P', 0x2029, false}, {'x', 0, false},   {'U', 0, false},
 };
 
 }  // namespace
@@ -117,9 +117,7 @@ TYAMLTokenKind TYAMLLexer::Read(TYAMLToken& token) {
   if (FReader.IsEOF()) return EndOfFile;
   char next = FReader.PeekAt(1);
   switch (FReader.Current()) {
-    case '"':
-      ReadDoubleQuoted(token.Value);
-      return QuotedString;
+    case '"': ReadDoubleQuoted(token.Value); return QuotedString;
     case '\'':
       if (FJSONMode) Fail("Single-quoted strings are not valid in JSON");
       ReadSingleQuoted(token.Value);
@@ -127,9 +125,7 @@ TYAMLTokenKind TYAMLLexer::Read(TYAMLToken& token) {
     case ':':
       if (next != '\0' && !IsBlank(next) && !IsLineBreak(next)) break;  // "::1", ":8080"
       return Take(Colon);
-    case ',':
-      FInValueContext = false;
-      return Take(Comma);
+    case ',': FInValueContext = false; return Take(Comma);
     case '[':
     case '{':
       FInValueContext = false;
@@ -140,18 +136,10 @@ TYAMLTokenKind TYAMLLexer::Read(TYAMLToken& token) {
       FInValueContext = false;
       if (InFlow()) FBrackets.pop_back();
       return Take(FReader.Current() == ']' ? RBracket : RBrace);
-    case '#':
-      token.Value = Text::Trim(RestOfLine().substr(1));
-      return Comment;
-    case '!':
-      token.Value = ReadName("Invalid tag name");
-      return Tag;
-    case '&':
-      token.Value = ReadName("Invalid anchor name").substr(1);
-      return Anchor;
-    case '*':
-      token.Value = ReadName("Invalid alias name").substr(1);
-      return Alias;
+    case '#': token.Value = Text::Trim(RestOfLine().substr(1)); return Comment;
+    case '!': token.Value = ReadName("Invalid tag name"); return Tag;
+    case '&': token.Value = ReadName("Invalid anchor name").substr(1); return Anchor;
+    case '*': token.Value = ReadName("Invalid alias name").substr(1); return Alias;
     case '%':
       if (InFlow() || token.Column != 0) break;
       token.Value = RestOfLine();
@@ -242,7 +230,8 @@ TYAMLTokenKind TYAMLLexer::ReadPlain(TYAMLToken& token) {
   std::string_view text = Text::Trim(FReader.Since(start));
   if (FJSONMode) CheckJSONNumber(text);
   token.Value = text;
-  while (FOwnerColumn >= 0 && !InFlow() && IsLineBreak(FReader.Current()) && ReadNextLine(token.Value)) {}
+  while (FOwnerColumn >= 0 && !InFlow() && IsLineBreak(FReader.Current()) && ReadNextLine(token.Value)) {
+  }
   return Value;
 }
 

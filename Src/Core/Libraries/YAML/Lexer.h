@@ -11,19 +11,37 @@
 namespace Brantex {
 
 enum class TYAMLTokenKind : uint8_t {
-  EndOfFile, Value, SequenceItem, Colon, Comma, LBracket, RBracket, LBrace, RBrace, QuotedString,
-  Literal, Folded, Directive, DocStart, DocEnd, Anchor, Alias, Tag, Comment, SetItem,
+  EndOfFile,
+  Value,
+  SequenceItem,
+  Colon,
+  Comma,
+  LBracket,
+  RBracket,
+  LBrace,
+  RBrace,
+  QuotedString,
+  Literal,
+  Folded,
+  Directive,
+  DocStart,
+  DocEnd,
+  Anchor,
+  Alias,
+  Tag,
+  Comment,
+  SetItem,
 };
 std::string NameOf(TYAMLTokenKind kind);  // as messages show it
 
 struct TYAMLToken {
   TYAMLTokenKind Kind = TYAMLTokenKind::EndOfFile;
-  std::string Value;         // the text without its quotes or marks; a tag keeps its "!"
-  size_t Position = 0;       // in the reader
-  int Column = 0;            // from 0: the indentation of what begins here
+  std::string Value;    // the text without its quotes or marks; a tag keeps its "!"
+  size_t Position = 0;  // in the reader
+  int Column = 0;       // from 0: the indentation of what begins here
   bool FirstInLine = false;
-  bool InFlow = false;       // between brackets, where indentation means nothing
-  bool IsKey = false;        // a plain or quoted text with a colon behind it; the colon is no token then
+  bool InFlow = false;  // between brackets, where indentation means nothing
+  bool IsKey = false;   // a plain or quoted text with a colon behind it; the colon is no token then
 };
 
 // Cuts a YAML or JSON text into tokens. In JSON mode it refuses what JSON does not know.
@@ -62,16 +80,16 @@ class TYAMLLexer {
 
   TInputReader FReader;
   bool FJSONMode;
-  std::string FBrackets;                // those that are open
+  std::string FBrackets;  // those that are open
   std::vector<int> FIndentStack{0};
   size_t FLineStart = 0;
   bool FAtLineStart = true;
-  bool FInValueContext = false;         // behind the colon of a key: further colons are text
-  bool FInItem = false;                 // behind a dash: only a colon with a blank behind it makes a key
-  size_t FKeyEnd = 0;                   // colons before it are part of the key
-  int FLeadColumn = -1;  // of the tag, anchor or marker before the present token, on its line
-  int FOwnerColumn = -1;                // the key or dash that the next value belongs to
-  bool FAwaitsValue = false;            // it has none yet
+  bool FInValueContext = false;  // behind the colon of a key: further colons are text
+  bool FInItem = false;          // behind a dash: only a colon with a blank behind it makes a key
+  size_t FKeyEnd = 0;            // colons before it are part of the key
+  int FLeadColumn = -1;          // of the tag, anchor or marker before the present token, on its line
+  int FOwnerColumn = -1;         // the key or dash that the next value belongs to
+  bool FAwaitsValue = false;     // it has none yet
 };
 
 }  // namespace Brantex

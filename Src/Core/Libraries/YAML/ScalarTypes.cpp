@@ -14,8 +14,8 @@ bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 // The special words, in the spellings that count; "No" and "TRUE" are texts.
 TYAMLValueType SpecialWord(std::string_view value) {
   static constexpr std::string_view nulls[] = {"~", "null", "Null"};
-  static constexpr std::string_view booleans[] = {"true", "True", "false", "False", "yes", "Yes", "YES", "YEs", "YeS",
-                                                  "no",   "nO",   "NO",    "on",    "On",  "ON",  "off", "Off", "OFf", "OfF", "OFF"};
+  static constexpr std::string_view booleans[] = {"true", "True", "false", "False", "yes", "Yes", "YES", "YEs", "YeS", "no",
+                                                  "nO",   "NO",   "on",    "On",    "ON",  "off", "Off", "OFf", "OfF", "OFF"};
   static constexpr std::string_view floats[] = {".nan", ".inf", "+.inf", "-.inf"};
   if (value.size() > 5) return String;
   if (std::ranges::find(nulls, value) != std::end(nulls)) return Null;

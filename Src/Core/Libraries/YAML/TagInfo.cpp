@@ -87,8 +87,8 @@ int CompareTagsByPriority(const TYAMLTagInfo& tag1, const TYAMLTagInfo& tag2) {
 }
 
 std::string GetStandardTagType(std::string_view tagName) {
-  static constexpr std::pair<std::string_view, std::string_view> names[] = {
-      {"str", "string"}, {"int", "integer"}, {"real", "float"}, {"bool", "boolean"}, {"seq", "sequence"}, {"map", "mapping"}};
+  static constexpr std::pair<std::string_view, std::string_view> names[] = {{"str", "string"},   {"int", "integer"},  {"real", "float"},
+                                                                            {"bool", "boolean"}, {"seq", "sequence"}, {"map", "mapping"}};
   for (auto& [name, full] : names) {
     if (tagName == name) return std::string(full);
   }

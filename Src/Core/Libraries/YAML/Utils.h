@@ -15,12 +15,14 @@ struct EYAMLParseException : Exception {
 };
 
 // A path expression that cannot be read.
-struct EYAMLPathError : Exception { using Exception::Exception; };
+struct EYAMLPathError : Exception {
+  using Exception::Exception;
+};
 
 // What keeps a hostile text from using up the stack or the memory: levels of nesting, nodes of one text or steps of one query, and bytes
 // that are read or written at once.
 constexpr int kYAMLMaxDepth = 500;
-inline size_t YAMLMaxNodes = 10'000'000;              // a test gets there sooner
+inline size_t YAMLMaxNodes = 10'000'000;  // a test gets there sooner
 inline size_t YAMLMaxTextSize = size_t(256) << 20;
 
 namespace TYAMLCharUtils {

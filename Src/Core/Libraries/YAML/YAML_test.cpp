@@ -75,7 +75,9 @@ TEST(YAML, LaysOutCollections) {
 }
 
 TEST(YAML, WritesBlocksThatKeepTheirLines) {
-  const struct { const char *Text, *Literal, *Folded; } cases[] = {
+  const struct {
+    const char *Text, *Literal, *Folded;
+  } cases[] = {
       {"one\ntwo\n", "a: ||  one|  two|", "a: >|  one||  two|"},
       {"one\n\n  two\n", "a: ||  one|  |    two|", "a: \"one\\n\\n  two\\n\"|"},
       {"\none\n", "a: \"\\none\\n\"|", "a: \"\\none\\n\"|"},
@@ -83,7 +85,8 @@ TEST(YAML, WritesBlocksThatKeepTheirLines) {
   for (auto& c : cases) {
     auto mapping = std::make_shared<TYAMLMapping>();
     mapping->AddOrSetValue("a", c.Text);
-    for (auto [style, written] : {std::pair(TYAMLBlockScalarStyle::Literal, c.Literal), std::pair(TYAMLBlockScalarStyle::Folded, c.Folded)}) {
+    for (auto [style, written] :
+         {std::pair(TYAMLBlockScalarStyle::Literal, c.Literal), std::pair(TYAMLBlockScalarStyle::Folded, c.Folded)}) {
       std::string text = TYAML::WriteToString(*mapping, {.BlockScalarStyle = style});
       EXPECT_EQ(Text::Replace(text, "\r\n", "|"), written);
       EXPECT_EQ(Text::Replace(TYAML::LoadFromString(text).AsMapping()->GetObjectString("a"), "\r\n", "\n"), c.Text);
@@ -138,7 +141,9 @@ TEST(YAML, QuotesTextsThatWouldBeReadAsSomethingElse) {
 }
 
 TEST(YAML, KeepsNumbersExact) {
-  const struct { const char *Text, *YAML, *JSON; } cases[] = {
+  const struct {
+    const char *Text, *YAML, *JSON;
+  } cases[] = {
       {"18446744073709551615", "18446744073709551615", "18446744073709551615"},
       {"123456789012345678901234567890", "123456789012345678901234567890", "123456789012345678901234567890"},
       {"3.141592653589793", "3.141592653589793", "3.141592653589793"},

@@ -176,6 +176,7 @@ TVariant TMwFileSetFilterList::AddFilter(const std::string& typeName) {
 
 // ---- What files and scripts see of them ------------------------------------------------------------------------------------------------
 
+// clang-format off
 const TClass& TMwFileSetFilter::Class() {
   static const TClass& info = Describe<TMwFileSetFilter, TSerializableObject>("TMwFileSetFilter")
       .Published<&TMwFileSetFilter::GetFilterTypeName>("FilterTypeName");
@@ -239,6 +240,7 @@ const TClass& TMwFileSetFilterList::Class() {
       .Method<&TMwFileSetFilterList::GetItemForScript>("GetFilter", {"index"});
   return info;
 }
+// clang-format on
 
 // In the order in which editors offer them.
 void TMwFileSetFilterRegistry::RegisterFilters() {

@@ -25,8 +25,7 @@ void TMwFileSetObject::GetChildren(const TSerializeChildProc& proc) {
 void TMwFileSetObject::AddChildObject(const TSerializable& child) {
   auto patterns = Supports<TMwFileSetPatternList>(child);
   if (patterns && patterns->Name.empty()) patterns->Name = "PATTERNLIST";  // somebody wrote it by hand
-  if (patterns)
-    (Text::Same(patterns->Name, "PATTERNLIST") ? FPatternList : FExcludePatternList) = patterns;
+  if (patterns) (Text::Same(patterns->Name, "PATTERNLIST") ? FPatternList : FExcludePatternList) = patterns;
   else if (auto filters = Supports<TMwFileSetFilterList>(child)) FFilterList = filters;
 }
 
@@ -156,6 +155,7 @@ std::string TMwFileSetObject::GetFile(int index) const {
 
 // ---- What files and scripts see of it --------------------------------------------------------------------------------------------------
 
+// clang-format off
 const TClass& TMwFileSetObject::Class() {
   using T = TMwFileSetObject;
   static const TClass& info = Describe<T, TSerializableObject>("TMwFileSetObject")
@@ -187,6 +187,7 @@ const TClass& TMwFileSetObject::Class() {
       .Method<&T::GetFile>("File", {"index"});
   return info;
 }
+// clang-format on
 
 std::vector<std::shared_ptr<TMwFileSetObject>> GetFileSets() { return DesignObjects<TMwFileSetObject>({}, &TMwFileSetObject::GetName); }
 

@@ -27,6 +27,7 @@ std::shared_ptr<TMwFileSetPattern> TMwFileSetPatternList::AddPattern() {
   return pattern;
 }
 
+// clang-format off
 const TClass& TMwFileSetPattern::Class() {
   static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern")
       .StoredAs("fileset.pattern")

@@ -81,6 +81,7 @@ void TMwPropertySetObject::SetPropertyFromScript(std::vector<TVariant>& argument
   SetPropertyAsString(arguments[0].ToText(), arguments[1].ToText(), true);
 }
 
+// clang-format off
 const TClass& TMwPropertySetObject::Class() {
   static const TClass& info = Describe<TMwPropertySetObject, TSerializableObject>("TMwPropertySetObject")
       .Published<&TMwPropertySetObject::GetName, &TMwPropertySetObject::SetName>("Name")
@@ -91,6 +92,7 @@ const TClass& TMwPropertySetObject::Class() {
       .ScriptMethod<&TMwPropertySetObject::SetPropertyFromScript>("SetPropertyAsString");
   return info;
 }
+// clang-format on
 
 // ---- Windows programs ------------------------------------------------------------------------------------------------------------------
 
@@ -107,6 +109,7 @@ bool TMwWin32VersionNumberPropertySetObject::IsOption(const std::string& name) c
   return name == "LinkProductVersion" || name == "AutoUpdateFileVersionString" || name == "AutoUpdateProductVersionString";
 }
 
+// clang-format off
 const TClass& TMwWin32VersionNumberPropertySetObject::Class() {
   using T = TMwWin32VersionNumberPropertySetObject;
   static const TClass& info = Describe<T, TMwPropertySetObject>("TMwWin32VersionNumberPropertySetObject")
@@ -120,6 +123,7 @@ const TClass& TMwWin32VersionNumberPropertySetObject::Class() {
       .Published<&T::AutoUpdateProductVersionString>("AutoUpdateProductVersionString").Default(true);
   return info;
 }
+// clang-format on
 
 void TMwWin32VersionInfoPropertySet::InternalReset() {
   TMwWin32VersionNumberPropertySetObject::InternalReset();
@@ -153,6 +157,7 @@ std::string TMwWin32VersionInfoPropertySet::GetPropertyAlias(const std::string& 
   return alias == aliases.end() ? name : alias->second;
 }
 
+// clang-format off
 const TClass& TMwWin32VersionInfoPropertySet::Class() {
   using T = TMwWin32VersionInfoPropertySet;
   static const TClass& info = Describe<T, TMwWin32VersionNumberPropertySetObject>("TMwWin32VersionInfoPropertySet")
@@ -180,6 +185,7 @@ const TClass& TMwWin32VersionInfoPropertySet::Class() {
       .Published<&T::IncludeCompileDate>("IncludeCompileDate").Default(true);
   return info;
 }
+// clang-format on
 
 // ---- .NET assemblies -------------------------------------------------------------------------------------------------------------------
 
@@ -193,6 +199,7 @@ void TMwDotNetVersionNumberPropertySetObject::InternalReset() {
   LinkFileVersion = true;
 }
 
+// clang-format off
 const TClass& TMwDotNetVersionNumberPropertySetObject::Class() {
   using T = TMwDotNetVersionNumberPropertySetObject;
   static const TClass& info = Describe<T, TMwPropertySetObject>("TMwDotNetVersionNumberPropertySetObject")
@@ -208,12 +215,14 @@ const TClass& TMwDotNetVersionNumberPropertySetObject::Class() {
       .Published<&T::LinkFileVersion>("LinkFileVersion").Default(true);
   return info;
 }
+// clang-format on
 
 void TMwDotNetVersionInfoPropertySetObject::InternalReset() {
   TMwDotNetVersionNumberPropertySetObject::InternalReset();
   for (std::string* text : {&Title, &Description, &Company, &Product, &Copyright, &Trademark, &InformationalVersion}) text->clear();
 }
 
+// clang-format off
 const TClass& TMwDotNetVersionInfoPropertySetObject::Class() {
   using T = TMwDotNetVersionInfoPropertySetObject;
   static const TClass& info = Describe<T, TMwDotNetVersionNumberPropertySetObject>("TMwDotNetVersionInfoPropertySetObject")

@@ -41,7 +41,8 @@ void TMwCustomPropertySetObject::Setup(const TUserPropertySetDef& definition) {
 }
 
 void TMwCustomPropertySetObject::SetTypeName(const std::string& value) {
-  if (GetObjectStates().Has(TObjectState::osReading) && Text::Same(value, FTypeName)) return;  // known by the stored name: values may have come
+  if (GetObjectStates().Has(TObjectState::osReading) && Text::Same(value, FTypeName))
+    return;  // known by the stored name: values may have come
   FTypeName = value;
   if (const TUserPropertySetDef* definition = TMwPropertySetTypeRegistry::FindUserPropertySetDef(value)) Setup(*definition);
 }
@@ -65,7 +66,8 @@ bool TMwCustomPropertySetObject::CanAcceptValue(const std::string& name, const s
   const TPropertyStore::TItem* item = FStore.ItemByName(name);
   if (!item) return false;
   switch (item->PropertyType) {
-    case TMwUserActionPropertyType::ptString: case TMwUserActionPropertyType::ptStrings: typeName = "String"; return true;
+    case TMwUserActionPropertyType::ptString:
+    case TMwUserActionPropertyType::ptStrings: typeName = "String"; return true;
     case TMwUserActionPropertyType::ptInteger: typeName = "Integer"; return StrIsInt(value);
     case TMwUserActionPropertyType::ptBoolean: typeName = "Boolean"; return value.empty() || StrIsBool(value);
     case TMwUserActionPropertyType::ptDateTime: typeName = "DateTime"; return TryStrToDateTime(value).has_value();
@@ -132,6 +134,7 @@ TVariant TMwCustomPropertySetObject::Invoke(int id, TInvokeKind kind, std::vecto
   }
 }
 
+// clang-format off
 const TClass& TMwCustomPropertySetObject::Class() {
   static const TClass& info = Describe<TMwCustomPropertySetObject, TMwPropertySetObject>("TMwCustomPropertySetObject")
       .Published<&TMwCustomPropertySetObject::TypeName, &TMwCustomPropertySetObject::SetTypeName>("CustomPropertySetTypeName");

@@ -60,12 +60,14 @@ TEST_F(TPropertySets, ExcludedPropertiesAreAbsentAndOptionsCanBeLeftOut) {
 TEST_F(TPropertySets, ValuesMustFit) {
   TMwPropertySetTypeRegistry::RegisterUserPropertySet(
       {"Kinds", {{"Day", TMwUserActionPropertyType::ptDateTime, ""}, {"Real", TMwUserActionPropertyType::ptDouble, ""}}});
+  // clang-format off
   const struct { const char *Type, *Name, *Value, *TypeName; bool Fits; } cases[] = {
       {"Win32 Version Info", "MajorVersion", "12", "Integer", true}, {"Win32 Version Info", "MajorVersion", "1.2", "Integer", false},
       {"Win32 Version Info", "FileTypeDLL", "", "Boolean", true},    {"Win32 Version Info", "FileTypeDLL", "maybe", "Boolean", false},
       {"Win32 Version Info", "CompanyName", "any", "String", true},  {"Win32 Version Info", "None", "1", "", false},
       {"Kinds", "Day", "2024-02-29", "DateTime", true},              {"Kinds", "Day", "2023-02-29", "DateTime", false},
       {"Kinds", "Real", "1.5", "Float", true},                       {"Kinds", "None", "1", "", false}};
+  // clang-format on
   for (const auto& c : cases) {
     std::string typeName = "?";
     EXPECT_EQ(Set(c.Type)->CanAcceptValue(c.Name, c.Value, typeName), c.Fits) << c.Name << " " << c.Value;

@@ -10,7 +10,7 @@ namespace TMwPropertySetTypeRegistry {
 void RegisterPropertySetClass(const TClass& type);
 void RegisterUserPropertySet(const TUserPropertySetDef& definition);
 
-std::vector<std::string> GetPropertySetTypeNames();  // in the order of registration
+std::vector<std::string> GetPropertySetTypeNames();                                  // in the order of registration
 std::shared_ptr<TMwPropertySetObject> CreatePropertySet(std::string_view typeName);  // null when there is none
 const TUserPropertySetDef* FindUserPropertySetDef(std::string_view typeName);        // null also for a type of the system
 }  // namespace TMwPropertySetTypeRegistry

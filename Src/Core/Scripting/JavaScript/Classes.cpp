@@ -258,7 +258,8 @@ std::shared_ptr<TObject> TargetOf(const TBox& box) {
 
 JSObjectRef IndexFunction(JSContextRef context) {
   return JSObjectMakeFunctionWithCallback(
-      context, TJSText(kIndex), [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
+      context, TJSText(kIndex),
+      [](JSContextRef c, JSObjectRef, JSObjectRef, size_t count, const JSValueRef values[], JSValueRef* exception) {
         return Guarded(c, exception, [&](TJavaScriptRuntime& runtime) {
           runtime.PutIndex(ArgumentsOf(runtime, count, values));
           return JSValueMakeString(c, TJSText(kElement));

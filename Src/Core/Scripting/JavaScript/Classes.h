@@ -10,12 +10,12 @@ struct TBox {
   std::shared_ptr<TBoxes> Owner;
 };
 
-JSClassRef GlobalClass();   // resolves the names of the host
-JSClassRef ObjectClass();   // members by name without case, elements by number
-JSClassRef ListClass();     // an object that can also be called, which gives its default member for an index
-JSClassRef MethodClass();   // a member to be called
-JSClassRef LinkClass();     // one that also stands for the object which it answers
-JSClassRef IndexedClass();  // a member that takes an index, in parentheses or, also to write, in brackets
+JSClassRef GlobalClass();       // resolves the names of the host
+JSClassRef ObjectClass();       // members by name without case, elements by number
+JSClassRef ListClass();         // an object that can also be called, which gives its default member for an index
+JSClassRef MethodClass();       // a member to be called
+JSClassRef LinkClass();         // one that also stands for the object which it answers
+JSClassRef IndexedClass();      // a member that takes an index, in parentheses or, also to write, in brackets
 JSClassRef ConstructorClass();  // a class of the Windows Script host; its private data is the name
 
 std::shared_ptr<TObject> TargetOf(const TBox& box);  // the object itself, or the one behind a link

@@ -82,9 +82,10 @@ bool MayDeclare(std::string_view expression) {
 
 // Whether it may change the language's own objects, Array.prototype.x = ..., which would stay for the next run too.
 bool ChangesLanguage(const std::string& text) {
-  static const std::string objects = R"re(\b(?:Object|Array|String|Number|Boolean|Date|RegExp|Function|Error|Math|JSON|Reflect|Symbol|Map|Set|Promise)\s*)re";
-  static const TRegex pattern(R"re(__proto__|\bObject\s*\.\s*(?:assign|define\w+|setPrototypeOf)\b|)re" + objects + R"re(\.\s*prototype\b|)re" + objects +
-                              R"re((?:\.\s*\w+|\[[^\]\n]*\])\s*(?:\+\+|--|[-+*/|&^%]?=(?![=>])))re");
+  static const std::string objects =
+      R"re(\b(?:Object|Array|String|Number|Boolean|Date|RegExp|Function|Error|Math|JSON|Reflect|Symbol|Map|Set|Promise)\s*)re";
+  static const TRegex pattern(R"re(__proto__|\bObject\s*\.\s*(?:assign|define\w+|setPrototypeOf)\b|)re" + objects +
+                              R"re(\.\s*prototype\b|)re" + objects + R"re((?:\.\s*\w+|\[[^\]\n]*\])\s*(?:\+\+|--|[-+*/|&^%]?=(?![=>])))re");
   std::vector<TRegex::TSpan> groups;
   return pattern.Search(text, groups);
 }
@@ -115,7 +116,8 @@ std::string WithIndexesMarked(const std::string& text) {
   // What stands in texts, comments and regular expressions is no code. A slash behind an operator begins one of the latter.
   static const std::string texts = R"re("(?:[^"\\\n]|\\.)*+"|'(?:[^'\\\n]|\\.)*+')re";
   static const std::string comments = R"re(//[^\n]*|/\*[^*]*+(?:\*(?!/)[^*]*+)*+\*/)re";
-  static const std::string regexes = R"re((?:^|(?<=[-+*%(,=:\[!&|?{};~^<>\n]|\breturn|\btypeof|\bcase))\s*+/(?![/*])(?:[^/\\\[\n]|\\.|\[(?:[^]\\\n]|\\.)*+])++/)re";
+  static const std::string regexes =
+      R"re((?:^|(?<=[-+*%(,=:\[!&|?{};~^<>\n]|\breturn|\btypeof|\bcase))\s*+/(?![/*])(?:[^/\\\[\n]|\\.|\[(?:[^]\\\n]|\\.)*+])++/)re";
   static const std::string pattern = "(?:" + texts + R"re(|`(?:[^`\\]|\\.)*+`|)re" + comments + "|" + regexes + ")(*SKIP)(*FAIL)" +
                                      R"re(|(?<=[\w$)\]])(\((?:[^()"'`\n]++|)re" + texts + R"re(|(?1))*+\))(?=[ \t]*=(?![=>])))re";
   return RegEx::Replace(text, pattern, std::string("[") + kIndex + "$1]");
@@ -355,21 +357,16 @@ JSValueRef TJavaScriptRuntime::ToJS(const TVariant& value) {
 
 TVariant TJavaScriptRuntime::FromJS(JSValueRef value) {
   switch (JSValueGetType(FContext, value)) {
-    case kJSTypeUndefined:
-      return {};
-    case kJSTypeNull:
-      return TVariant::Null();
-    case kJSTypeBoolean:
-      return JSValueToBoolean(FContext, value);
+    case kJSTypeUndefined: return {};
+    case kJSTypeNull: return TVariant::Null();
+    case kJSTypeBoolean: return JSValueToBoolean(FContext, value);
     case kJSTypeNumber: {
       double number = JSValueToNumber(FContext, value, nullptr);
       bool isWhole = number >= INT32_MIN && number <= INT32_MAX && number == std::trunc(number);
       return isWhole ? TVariant(int(number)) : TVariant(number);
     }
-    case kJSTypeObject:
-      break;
-    default:
-      return TextOf(FContext, value);
+    case kJSTypeObject: break;
+    default: return TextOf(FContext, value);
   }
   JSObjectRef object = JSValueToObject(FContext, value, nullptr);
   for (JSClassRef kind : {ObjectClass(), LinkClass()}) {
@@ -432,10 +429,8 @@ bool TJavaScriptRuntime::SetHostName(JSObjectRef global, JSStringRef name, JSVal
     FIsAsking = false;
     return true;
   }
-  if (!IsOwnName(global, name))
-    FStrayNames.push_back(text);
-  else if (std::find(FStrayNames.begin(), FStrayNames.end(), text) == FStrayNames.end())
-    FIsSpoilt = true;
+  if (!IsOwnName(global, name)) FStrayNames.push_back(text);
+  else if (std::find(FStrayNames.begin(), FStrayNames.end(), text) == FStrayNames.end()) FIsSpoilt = true;
   return false;
 }
 

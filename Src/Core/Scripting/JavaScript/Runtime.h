@@ -83,12 +83,12 @@ class TJavaScriptRuntime : public IScriptRuntime {
   std::vector<TPlace> FPlaces;
   std::vector<JSValueRef> FProtected;  // what engine objects hold of the script
   std::vector<std::vector<TVariant>> FIndexes;
-  uint64_t FScript = 0;                // tells this script from all others
+  uint64_t FScript = 0;  // tells this script from all others
   struct {
     std::string Text;
     int Line = 0;
   } FThrown;               // what the script has thrown last
-  bool FIsAsking = false;              // for a name of the script or the language
+  bool FIsAsking = false;  // for a name of the script or the language
 };
 
 }  // namespace Brantex::JS

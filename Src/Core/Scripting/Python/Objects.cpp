@@ -218,9 +218,8 @@ PyObject* GetScript(PyObject*, PyObject*) {
   return Guarded([&] {
     auto script = TScript::Current();
     if (!script) return TRef(Py_NewRef(Py_None));
-    return TRef(PyCapsule_New(new std::shared_ptr<TScript>(std::move(script)), kScript, [](PyObject* self) {
-      delete static_cast<std::shared_ptr<TScript>*>(PyCapsule_GetPointer(self, kScript));
-    }));
+    return TRef(PyCapsule_New(new std::shared_ptr<TScript>(std::move(script)), kScript,
+                              [](PyObject* self) { delete static_cast<std::shared_ptr<TScript>*>(PyCapsule_GetPointer(self, kScript)); }));
   });
 }
 

@@ -24,7 +24,7 @@ class TScript : public std::enable_shared_from_this<TScript> {
   void Run(const std::shared_ptr<TObject>& names, const std::stop_token& stop);
 
   // ---- for the calls of Python
-  static std::shared_ptr<TScript> Current();                    // the one that the thread works for; null when that can't be told
+  static std::shared_ptr<TScript> Current();                   // the one that the thread works for; null when that can't be told
   static void Follow(const std::shared_ptr<TScript>& script);  // for a thread that a script has started
   void Write(TStream stream, const std::string& text);
   void WriteLine(TStream stream, const std::string& line);  // beside what the script itself is writing

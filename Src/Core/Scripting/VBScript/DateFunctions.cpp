@@ -180,9 +180,8 @@ constexpr TFunction kFunctions[] = {
     {"Second", 1, 1, PartOf<&TDateParts::Second>},
     {"Time", 0, 0, [](TFrame&, const TValues&) { return TVariant(OnlyTime(FromSeconds(SecondOf(Now())))); }},
     {"Timer", 0, 0, Timer},
-    {"TimeSerial", 3, 3, [](TFrame&, const TValues& a) {
-       return TVariant(FromSeconds((int64_t(LongOf(a[0])) * 60 + LongOf(a[1])) * 60 + LongOf(a[2])));
-     }},
+    {"TimeSerial", 3, 3,
+     [](TFrame&, const TValues& a) { return TVariant(FromSeconds((int64_t(LongOf(a[0])) * 60 + LongOf(a[1])) * 60 + LongOf(a[2]))); }},
     {"TimeValue", 1, 1, [](TFrame&, const TValues& a) { return TVariant(OnlyTime(DateOf(a[0]))); }},
     {"Weekday", 1, 2, [](TFrame&, const TValues& a) { return a[0].IsNull() ? a[0] : Whole(WeekdayOf(DateOf(a[0]), FirstDay(a, 1))); }},
     {"WeekdayName", 1, 3, WeekdayName},

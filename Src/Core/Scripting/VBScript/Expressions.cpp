@@ -332,8 +332,10 @@ void TNameAccess::Assign(TFrame& frame, TVariant value, bool isSet) const {
 
 bool TNameAccess::IsPlain(const TFrame& frame) const {
   switch (FKind) {
-    case Constant: case ErrObject: return true;
-    case Procedure: case Member: return false;
+    case Constant:
+    case ErrObject: return true;
+    case Procedure:
+    case Member: return false;
     case Function: return !FFunction->RunsScript && AllPlain(Arguments, frame);
     default: break;
   }

@@ -76,7 +76,9 @@ class TConcat : public TExpression {
 
 class TMe : public TExpression {
  public:
-  const TVariant& Value(TFrame& frame, TVariant& room) const override { return room = frame.Me ? TVariant(frame.Me) : frame.Runtime.GetScope(); }
+  const TVariant& Value(TFrame& frame, TVariant& room) const override {
+    return room = frame.Me ? TVariant(frame.Me) : frame.Runtime.GetScope();
+  }
   bool IsPlain(const TFrame&) const override { return true; }
 };
 
@@ -153,8 +155,8 @@ class TNameAccess : public TAccess {
   bool FIsExplicit;
   bool FIsFixedArray = false;
   TKind FKind = Unbound;
-  size_t FIndex = 0;               // of the slot, field or member
-  TSlot* FSlot = nullptr;          // Global; for an undeclared name in a procedure: the global one of the same name
+  size_t FIndex = 0;       // of the slot, field or member
+  TSlot* FSlot = nullptr;  // Global; for an undeclared name in a procedure: the global one of the same name
   const TProcedure* FProcedure = nullptr;
   const TFunction* FFunction = nullptr;
   TVariant FConstant;

@@ -37,7 +37,9 @@ TVarType TypeOf(const TVariant& value) {
   switch (value.Type()) {
     case TVarType::ShortInt: return TVarType::SmallInt;
     case TVarType::Word: return TVarType::Integer;
-    case TVarType::LongWord: case TVarType::Int64: case TVarType::UInt64: {
+    case TVarType::LongWord:
+    case TVarType::Int64:
+    case TVarType::UInt64: {
       double number = value.ToDouble();
       return number >= INT32_MIN && number <= INT32_MAX ? TVarType::Integer : TVarType::Double;
     }
@@ -174,7 +176,10 @@ TVariant Evaluate(TFrame& frame, const TValues& a) {
 
 constexpr TFunction kFunctions[] = {
     {"CBool", 1, 1, [](TFrame&, const TValues& a) { return TVariant(BoolOf(a[0])); }},
-    {"CByte", 1, 1, [](TFrame&, const TValues& a) { return a[0].IsBoolean() ? Whole(a[0].ToBool() ? 255 : 0, TVarType::Byte) : ToWhole(a[0], 0, 255, TVarType::Byte); }},
+    {"CByte", 1, 1,
+     [](TFrame&, const TValues& a) {
+       return a[0].IsBoolean() ? Whole(a[0].ToBool() ? 255 : 0, TVarType::Byte) : ToWhole(a[0], 0, 255, TVarType::Byte);
+     }},
     {"CCur", 1, 1, [](TFrame&, const TValues& a) { return ToCurrency(a[0]); }},
     {"CDate", 1, 1, [](TFrame&, const TValues& a) { return TVariant(DateOf(a[0])); }},
     {"CDbl", 1, 1, [](TFrame&, const TValues& a) { return TVariant(DoubleOf(a[0])); }},
@@ -201,13 +206,18 @@ constexpr TFunction kFunctions[] = {
     {"Log", 1, 1, Mathematics<Logarithm>},
     {"Oct", 1, 1, [](TFrame&, const TValues& a) { return InBase(a[0], "%o"); }},
     {"Randomize", 0, 1, Randomize},
-    {"RGB", 3, 3, [](TFrame&, const TValues& a) {
+    {"RGB", 3, 3,
+     [](TFrame&, const TValues& a) {
        auto part = [&](size_t i) { return std::clamp(LongOf(a[i]), 0, 255); };
        return TVariant(part(0) | part(1) << 8 | part(2) << 16);
      }},
     {"Rnd", 0, 1, Random},
     {"Round", 1, 2, [](TFrame&, const TValues& a) { return Round(a[0], a.Long(1, 0)); }},
-    {"Sgn", 1, 1, [](TFrame&, const TValues& a) { double n = DoubleOf(a[0]); return Whole(n > 0 ? 1 : n < 0 ? -1 : 0); }},
+    {"Sgn", 1, 1,
+     [](TFrame&, const TValues& a) {
+       double n = DoubleOf(a[0]);
+       return Whole(n > 0 ? 1 : n < 0 ? -1 : 0);
+     }},
     {"Sin", 1, 1, Mathematics<std::sin>},
     {"Sqr", 1, 1, Mathematics<std::sqrt>},
     {"Tan", 1, 1, Mathematics<std::tan>},
@@ -219,7 +229,8 @@ constexpr TFunction kFunctions[] = {
     {"CreateObject", 1, 2, [](TFrame& frame, const TValues& a) { return TVariant(CreateScriptObject(a.Text(0), frame.Runtime.Stop())); }},
     {"Eval", 1, 1, Evaluate, true},
     {"Execute", 1, 1, [](TFrame& frame, const TValues& a) { return frame.Runtime.Execute(a.Text(0), frame, false), TVariant(); }, true},
-    {"ExecuteGlobal", 1, 1, [](TFrame& frame, const TValues& a) { return frame.Runtime.Execute(a.Text(0), frame, true), TVariant(); }, true},
+    {"ExecuteGlobal", 1, 1, [](TFrame& frame, const TValues& a) { return frame.Runtime.Execute(a.Text(0), frame, true), TVariant(); },
+     true},
     {"GetRef", 1, 1, [](TFrame& frame, const TValues& a) { return frame.Runtime.GetReference(a.Text(0)); }},
     {"GetLocale", 0, 0, [](TFrame&, const TValues&) { return TVariant(1033); }},
     {"SetLocale", 0, 1, [](TFrame&, const TValues&) { return TVariant(1033); }},
@@ -231,11 +242,12 @@ constexpr TFunction kFunctions[] = {
 
 TNameMap<TVariant> Constants() {
   TNameMap<TVariant> out;
-  const std::pair<const char*, const char*> texts[] = {
-      {"vbCr", "\r"}, {"vbCrLf", "\r\n"}, {"vbFormFeed", "\f"}, {"vbLf", "\n"}, {"vbNewLine", "\r\n"}, {"vbNullString", ""}, {"vbTab", "\t"},
-      {"vbVerticalTab", "\v"}};
+  const std::pair<const char*, const char*> texts[] = {{"vbCr", "\r"},  {"vbCrLf", "\r\n"},     {"vbFormFeed", "\f"},
+                                                       {"vbLf", "\n"},  {"vbNewLine", "\r\n"},  {"vbNullString", ""},
+                                                       {"vbTab", "\t"}, {"vbVerticalTab", "\v"}};
   for (auto& [name, text] : texts) out.emplace(name, text);
   out.emplace("vbNullChar", std::string(1, '\0'));
+  // clang-format off
   const std::pair<const char*, int> numbers[] = {
       {"vbBlack", 0}, {"vbRed", 0xFF}, {"vbGreen", 0xFF00}, {"vbYellow", 0xFFFF}, {"vbBlue", 0xFF0000}, {"vbMagenta", 0xFF00FF},
       {"vbCyan", 0xFFFF00}, {"vbWhite", 0xFFFFFF},
@@ -254,6 +266,7 @@ TNameMap<TVariant> Constants() {
       {"vbEmpty", 0}, {"vbNull", 1}, {"vbInteger", 2}, {"vbLong", 3}, {"vbSingle", 4}, {"vbDouble", 5}, {"vbCurrency", 6}, {"vbDate", 7},
       {"vbString", 8}, {"vbObject", 9}, {"vbError", 10}, {"vbBoolean", 11}, {"vbVariant", 12}, {"vbDataObject", 13}, {"vbDecimal", 14},
       {"vbByte", 17}, {"vbArray", 8192}};
+  // clang-format on
   for (auto& [name, number] : numbers) out.emplace(name, number);
   return out;
 }

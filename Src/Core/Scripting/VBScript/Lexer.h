@@ -14,11 +14,11 @@ struct TPosition {
 struct TToken {
   enum TKind { End, LineEnd, Colon, Name, Literal, Symbol };
   TKind Kind = End;
-  std::string Text;             // of a name or a symbol, as written
-  TVariant Value;               // of a literal
+  std::string Text;  // of a name or a symbol, as written
+  TVariant Value;    // of a literal
   TPosition Position;
-  bool IsBracketed = false;     // [name]: never a keyword
-  bool FollowsBlank = false;    // a blank stands before it
+  bool IsBracketed = false;              // [name]: never a keyword
+  bool FollowsBlank = false;             // a blank stands before it
   bool Is(std::string_view word) const;  // a keyword or symbol; without case
 };
 

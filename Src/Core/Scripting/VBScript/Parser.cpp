@@ -9,6 +9,7 @@ struct TOperatorInfo {
   TOperator Operator;
 };
 constexpr int kCompare = 7, kNegative = 15;
+// clang-format off
 constexpr TOperatorInfo kOperators[] = {
     {"imp", 1, TOperator::Imp}, {"eqv", 2, TOperator::Eqv}, {"xor", 3, TOperator::Xor},
     {"or", 4, TOperator::Or}, {"and", 5, TOperator::And},
@@ -17,6 +18,7 @@ constexpr TOperatorInfo kOperators[] = {
     {">", kCompare, TOperator::Greater}, {">=", kCompare, TOperator::GreaterEqual},
     {"&", 8, TOperator::Concat}, {"+", 9, TOperator::Add}, {"-", 9, TOperator::Subtract}, {"mod", 10, TOperator::Modulo},
     {"\\", 11, TOperator::IntDivide}, {"*", 12, TOperator::Multiply}, {"/", 12, TOperator::Divide}, {"^", 14, TOperator::Power}};
+// clang-format on
 
 const TOperatorInfo* FindOperator(const TToken& token) {
   if (token.Kind != TToken::Name && token.Kind != TToken::Symbol) return nullptr;
@@ -29,10 +31,11 @@ const TOperatorInfo* FindOperator(const TToken& token) {
 // Words that can't name anything of the script.
 bool IsReserved(const TToken& token) {
   static const std::unordered_set<std::string_view, Text::HashNoCase, Text::EqualNoCase> words{
-      "and", "byref", "byval", "call", "case", "class", "const", "dim", "do", "each", "else", "elseif", "empty", "end", "eqv", "exit",
-      "false", "for", "function", "get", "goto", "if", "imp", "in", "is", "let", "loop", "mod", "new", "next", "not", "nothing", "null",
-      "on", "option", "or", "preserve", "private", "public", "redim", "resume", "select", "set", "stop", "sub", "then", "to", "true",
-      "until", "wend", "while", "with", "xor"};
+      "and",    "byref",  "byval", "call",     "case",    "class",  "const", "dim",      "do",     "each",    "else",
+      "elseif", "empty",  "end",   "eqv",      "exit",    "false",  "for",   "function", "get",    "goto",    "if",
+      "imp",    "in",     "is",    "let",      "loop",    "mod",    "new",   "next",     "not",    "nothing", "null",
+      "on",     "option", "or",    "preserve", "private", "public", "redim", "resume",   "select", "set",     "stop",
+      "sub",    "then",   "to",    "true",     "until",   "wend",   "while", "with",     "xor"};
   return !token.IsBracketed && words.contains(token.Text);
 }
 
@@ -328,8 +331,11 @@ std::unique_ptr<TStatement> TParser::ParseKeyword() {
   if (At("on")) return ParseOnError();
   if (At("exit")) return ParseExit();
   if (At("sub") || At("function") || At("class")) {
-    EScriptError error(ExpectedStatement, ScriptErrorText(ExpectedStatement) + ". A Sub, Function or Class can't stand in an event script: it belongs into the "
-                       "global script or a file that 'USEUNIT names.", "VBScript compilation error");
+    EScriptError error(ExpectedStatement,
+                       ScriptErrorText(ExpectedStatement) +
+                           ". A Sub, Function or Class can't stand in an event script: it belongs into the "
+                           "global script or a file that 'USEUNIT names.",
+                       "VBScript compilation error");
     error.Line = Current().Position.Line;
     error.Column = Current().Position.Column;
     throw error;

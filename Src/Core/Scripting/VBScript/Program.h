@@ -70,15 +70,15 @@ struct TArrayInfo {
 struct TProcedure {
   std::string Name;
   std::string Unit;
-  std::vector<bool> ByValue;  // one entry for each parameter; the first slots hold them
-  TNameMap<size_t> Slots;     // all declared names
+  std::vector<bool> ByValue;    // one entry for each parameter; the first slots hold them
+  TNameMap<size_t> Slots;       // all declared names
   TNameMap<size_t> Undeclared;  // names that are used only; their slots follow the declared ones
   TNameMap<TVariant> Constants;
   std::vector<TArrayInfo> Arrays;
   size_t DeclaredCount = 0;
   size_t SlotCount = 0;
   bool IsModule = false;  // the code outside of procedures: its names are global
-  int ResultSlot = -1;   // of a Function or Property Get
+  int ResultSlot = -1;    // of a Function or Property Get
   TClassInfo* Class = nullptr;
   TBlock Body;
 

@@ -202,9 +202,7 @@ void TRuntime::Bury(std::vector<TVariant> fields) {
   FIsBurying = false;
 }
 
-std::shared_ptr<TInstance> TInstance::Make(TRuntime& runtime, const TClassInfo& info) {
-  return {new TInstance(runtime, info), Free};
-}
+std::shared_ptr<TInstance> TInstance::Make(TRuntime& runtime, const TClassInfo& info) { return {new TInstance(runtime, info), Free}; }
 
 void TInstance::Free(TInstance* gone) {
   if (std::this_thread::get_id() != gone->FThread) {
@@ -339,6 +337,7 @@ void TErrObject::Raise(std::vector<TVariant>& arguments) {
   throw error;
 }
 
+// clang-format off
 const TClass& TErrObject::Class() {
   static const TClass& info = Describe<TErrObject>("Err")
       .Published<&TErrObject::Number>("Number")

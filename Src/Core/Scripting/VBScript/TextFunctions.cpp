@@ -264,7 +264,8 @@ constexpr TFunction kFunctions[] = {
     {"Split", 1, 4, Split},
     {"StrComp", 2, 3, StrComp},
     {"String", 2, 2, Repeat},
-    {"StrReverse", 1, 1, [](TFrame&, const TValues& a) {
+    {"StrReverse", 1, 1,
+     [](TFrame&, const TValues& a) {
        std::u16string text = ToUtf16(a.Text(0));
        return TVariant(FromUtf16(std::u16string(text.rbegin(), text.rend())));
      }},

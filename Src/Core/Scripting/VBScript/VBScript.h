@@ -11,7 +11,7 @@
 namespace Brantex {
 
 struct TVBSource {
-  std::string Name;   // goes into the Unit of errors
+  std::string Name;  // goes into the Unit of errors
   std::string Text;
   int FirstLine = 1;  // the number that errors give to its first line
 };

@@ -57,7 +57,10 @@ TEST(VBScript, Calculates) {
 }
 
 TEST(VBScript, GivesWhatScriptsFromElsewhereExpect) {
-  RunChecks("total = 1\n\xC2\xA0total =\xE2\x80\x82" "2\nCheck total, 2\n" + std::string(R"(
+  RunChecks(
+      "total = 1\n\xC2\xA0total =\xE2\x80\x82"
+      "2\nCheck total, 2\n" +
+      std::string(R"(
     On Error Resume Next
     x = CInt("a") : Err = 0
     If Err Then Check "still failed", ""
@@ -111,7 +114,9 @@ TEST(VBScript, RunsTextThatItGetsWhileItRuns) {
 // What a text has declared ends with the run: the next one finds the program as it was compiled.
 TEST(VBScript, ForgetsWhatItExecuted) {
   TVBScript script;
-  script.Compile({{"unit", "Function Main()\nMain = known & TypeName(unknown)\nExecuteGlobal \"Const unknown = 5\"\nMain = Main & unknown\nEnd Function\nConst known = 1"}});
+  script.Compile({{"unit",
+                   "Function Main()\nMain = known & TypeName(unknown)\nExecuteGlobal \"Const unknown = 5\"\nMain = Main & unknown\nEnd "
+                   "Function\nConst known = 1"}});
   for (int i = 0; i < 3; ++i) {
     std::vector<TVariant> none;
     script.Run();
@@ -302,7 +307,9 @@ TEST(VBScript, FindsTheNamesOfTheHost) {
       Main = Twice(4) & ProjectVar
       PROJECTVAR = "new"
       Main = Main & ProjectVar
-    End Function)", names), "8from hostnew");
+    End Function)",
+                     names),
+            "8from hostnew");
   EXPECT_EQ(names->Value.ToText(), "new");
 }
 
@@ -325,27 +332,29 @@ TEST(VBScript, GoesOnAfterErrorsWhenTold) {
 }
 
 TEST(VBScript, ReportsErrorsWithTheirPlace) {
-  struct { const char* text; const char* value; } cases[] = {
-      {"Function Main\n  Dim a(2) : a(3) = 1\nEnd Function", "9 2:14 Subscript out of range: 'a'"},
-      {"Function Main\n\n\tx = CInt(\"ab\")\nEnd Function", "13 3:2 Type mismatch: '[string: \"ab\"]'"},
-      {"Function Main\nIf 0 Then\nElseIf 1 / 0 Then\nEnd If\nEnd Function", "11 3:8 Division by zero"},
-      {"Function Main\nDo\nLoop Until 1 / 0\nEnd Function", "11 3:12 Division by zero"},
-      {"Function Main\nSet x = 5\nEnd Function", "424 2:1 Object required"},
-      {"Function Main\nx.Foo\nEnd Function", "424 2:1 Object required: 'x'"},
-      {"Function Main\nNoSuchSub 1\nEnd Function", "13 2:1 Type mismatch: 'NoSuchSub'"},
-      {"Function Main\nMain = CInt(40000)\nEnd Function", "6 2:1 Overflow"},
-      {"Function Main\nMain = CCur(1E15)\nEnd Function", "6 2:1 Overflow"},
-      {"Function Main\nMain\nEnd Function", "28 2:1 Out of stack space"},
-      {"Option Explicit\nFunction Main\nDim y\ny = x\nEnd Function", "500 4:1 Variable is undefined: 'x'"},
-      {"Dim a(), k\nReDim a(1)\nFor Each k In a\nReDim a(2)\nNext", "10 4:1 This array is fixed or temporarily locked: 'a'"},
-      {"Function Main\nx = (1\nEnd Function", "1006 2:7 Expected ')'"},
-      {"Dim s : s = \"é\" + +* 2", "1023 1:20 Expected expression"},
-      {"x = \"abc", "1033 1:5 Unterminated string constant"},
-      {"If x Then\ny", "1014 2:2 Expected 'End'"},
-      {"Dim a, A", "1041 1:8 Name redefined"},
-      {"Exit For", "1039 1:6 Invalid 'exit' statement"},
-      {"Foo(1, 2)", "1044 1:10 Cannot use parentheses when calling a Sub"},
-      {"x = 1 2", "1025 1:7 Expected end of statement"}};
+  struct {
+    const char* text;
+    const char* value;
+  } cases[] = {{"Function Main\n  Dim a(2) : a(3) = 1\nEnd Function", "9 2:14 Subscript out of range: 'a'"},
+               {"Function Main\n\n\tx = CInt(\"ab\")\nEnd Function", "13 3:2 Type mismatch: '[string: \"ab\"]'"},
+               {"Function Main\nIf 0 Then\nElseIf 1 / 0 Then\nEnd If\nEnd Function", "11 3:8 Division by zero"},
+               {"Function Main\nDo\nLoop Until 1 / 0\nEnd Function", "11 3:12 Division by zero"},
+               {"Function Main\nSet x = 5\nEnd Function", "424 2:1 Object required"},
+               {"Function Main\nx.Foo\nEnd Function", "424 2:1 Object required: 'x'"},
+               {"Function Main\nNoSuchSub 1\nEnd Function", "13 2:1 Type mismatch: 'NoSuchSub'"},
+               {"Function Main\nMain = CInt(40000)\nEnd Function", "6 2:1 Overflow"},
+               {"Function Main\nMain = CCur(1E15)\nEnd Function", "6 2:1 Overflow"},
+               {"Function Main\nMain\nEnd Function", "28 2:1 Out of stack space"},
+               {"Option Explicit\nFunction Main\nDim y\ny = x\nEnd Function", "500 4:1 Variable is undefined: 'x'"},
+               {"Dim a(), k\nReDim a(1)\nFor Each k In a\nReDim a(2)\nNext", "10 4:1 This array is fixed or temporarily locked: 'a'"},
+               {"Function Main\nx = (1\nEnd Function", "1006 2:7 Expected ')'"},
+               {"Dim s : s = \"é\" + +* 2", "1023 1:20 Expected expression"},
+               {"x = \"abc", "1033 1:5 Unterminated string constant"},
+               {"If x Then\ny", "1014 2:2 Expected 'End'"},
+               {"Dim a, A", "1041 1:8 Name redefined"},
+               {"Exit For", "1039 1:6 Invalid 'exit' statement"},
+               {"Foo(1, 2)", "1044 1:10 Cannot use parentheses when calling a Sub"},
+               {"x = 1 2", "1025 1:7 Expected end of statement"}};
   for (auto& c : cases) EXPECT_EQ(ResultOf(c.text), c.value) << c.text;
 }
 

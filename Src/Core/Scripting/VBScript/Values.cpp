@@ -27,15 +27,23 @@ TNumber NumberOf(const TVariant& v) {
   switch (v.Type()) {
     case TVarType::Empty: return WholeNumber(TVarType::SmallInt, 0);
     case TVarType::Null: Fail(InvalidUseOfNull);
-    case TVarType::Boolean: case TVarType::ShortInt: return WholeNumber(TVarType::SmallInt, v.ToInt64());
-    case TVarType::Byte: case TVarType::SmallInt: case TVarType::Integer: return WholeNumber(v.Type(), v.ToInt64());
+    case TVarType::Boolean:
+    case TVarType::ShortInt: return WholeNumber(TVarType::SmallInt, v.ToInt64());
+    case TVarType::Byte:
+    case TVarType::SmallInt:
+    case TVarType::Integer: return WholeNumber(v.Type(), v.ToInt64());
     case TVarType::Word: return WholeNumber(TVarType::Integer, v.ToInt64());
-    case TVarType::LongWord: case TVarType::Int64: case TVarType::UInt64: {
+    case TVarType::LongWord:
+    case TVarType::Int64:
+    case TVarType::UInt64: {
       double real = v.ToDouble();
       bool fits = real >= std::numeric_limits<int>::min() && real <= std::numeric_limits<int>::max();
       return fits ? WholeNumber(TVarType::Integer, v.ToInt64()) : TNumber{TVarType::Double, 0, real};
     }
-    case TVarType::Single: case TVarType::Double: case TVarType::Currency: case TVarType::Date: return {v.Type(), 0, v.ToDouble()};
+    case TVarType::Single:
+    case TVarType::Double:
+    case TVarType::Currency:
+    case TVarType::Date: return {v.Type(), 0, v.ToDouble()};
     case TVarType::String: {
       auto number = TryNumber(v.Text());
       if (!number) Fail(TypeMismatch, "[string: \"" + v.Text() + "\"]");
@@ -142,8 +150,8 @@ int OrderWithText(const TVariant& number, const TVariant& text, bool numberIsLit
   return Sign(number.ToDouble(), NumberOf(text).Real);
 }
 
-const char* const kMonths[] = {"january", "february", "march", "april", "may", "june",
-                               "july", "august", "september", "october", "november", "december"};
+const char* const kMonths[] = {"january", "february", "march",     "april",   "may",      "june",
+                               "july",    "august",   "september", "october", "november", "december"};
 
 int MonthOf(std::string_view word) {
   std::string lower = Text::Lower(word);
@@ -214,9 +222,11 @@ static std::string RealText(const TVariant& value) {
 const std::string& TextOf(const TVariant& value, std::string& room) {
   switch (value.Type()) {
     case TVarType::String: return value.Text();
-    case TVarType::Single: case TVarType::Double: return room = RealText(value);
+    case TVarType::Single:
+    case TVarType::Double: return room = RealText(value);
     case TVarType::Null: Fail(InvalidUseOfNull);
-    case TVarType::Array: case TVarType::Error: Fail(TypeMismatch);
+    case TVarType::Array:
+    case TVarType::Error: Fail(TypeMismatch);
     case TVarType::Dispatch: return room = TextOf(ValueOf(value));
     default: return room = value.ToText();
   }
@@ -297,7 +307,8 @@ std::optional<TDateTime> TryDate(std::string_view text) {
     numbers.erase(numbers.begin());
   }
   if (month == 0 || numbers.empty() || numbers.size() > 2) return {};
-  if (numbers.size() == 1) numbers.insert(numbers[0] > 31 ? numbers.begin() : numbers.end(), numbers[0] > 31 ? 1 : DecodeDateTime(Now()).Year);
+  if (numbers.size() == 1)
+    numbers.insert(numbers[0] > 31 ? numbers.begin() : numbers.end(), numbers[0] > 31 ? 1 : DecodeDateTime(Now()).Year);
   int day = numbers[0], year = numbers[1];
   if (day > 31) std::swap(day, year);
   if (year < 100) year += year < 50 ? 2000 : 1900;
@@ -338,7 +349,9 @@ TVariant Calculate(TOperator op, const TVariant& left, const TVariant& right) {
   }
   TNumber l = NumberOf(left), r = NumberOf(right);
   switch (op) {
-    case TOperator::Add: case TOperator::Subtract: case TOperator::Multiply: return Combine(op, l, r);
+    case TOperator::Add:
+    case TOperator::Subtract:
+    case TOperator::Multiply: return Combine(op, l, r);
     case TOperator::Power: return Power(l, r);
     default: return Divide(op, l, r);
   }

@@ -39,8 +39,26 @@ TVariant Whole(int64_t value, TVarType least = TVarType::SmallInt);
 TVariant Real(double value, TVarType type = TVarType::Double);  // raises Overflow for an infinite value
 
 enum class TOperator {
-  Add, Subtract, Multiply, Divide, IntDivide, Modulo, Power, Concat, And, Or, Xor, Eqv, Imp, Equal, NotEqual, Less, Greater, LessEqual,
-  GreaterEqual, Is
+  Add,
+  Subtract,
+  Multiply,
+  Divide,
+  IntDivide,
+  Modulo,
+  Power,
+  Concat,
+  And,
+  Or,
+  Xor,
+  Eqv,
+  Imp,
+  Equal,
+  NotEqual,
+  Less,
+  Greater,
+  LessEqual,
+  GreaterEqual,
+  Is
 };
 
 // All operators but the comparisons. Null spreads, except through Concat and where a logical result is certain.

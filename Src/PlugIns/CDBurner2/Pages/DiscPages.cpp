@@ -26,9 +26,7 @@ class TRecorderPage : public TPropertyPage {
     Check("chkTestWrite", "Test write", "TestWrite");
     Check("chkEject", "Eject after write", "EjectAfter");
   }
-  void AddVerification() {
-    DropDown("cbVerify", "Burn verification level", "BurnVerificationLevel").WithItems({"None", "Quick", "Full"});
-  }
+  void AddVerification() { DropDown("cbVerify", "Burn verification level", "BurnVerificationLevel").WithItems({"None", "Quick", "Full"}); }
   void FillNames(TControl& control) override {
     control.Name == "cbBurner" ? control.OfferNames(CDOptions()->BurnerAliases->Lines()) : TPropertyPage::FillNames(control);
   }
@@ -73,7 +71,8 @@ class TCheckDiscFrame : public TRecorderPage {
     for (const char* number : {"1", "2", "3", "4", "5", "6", "7", "8"}) {
       DropDown(std::string("cbAction") + number, std::string("Action ") + number, std::string("Action") + number)
           .WithItems({"Nothing", "Eject disc", "Load disc", "Pause 5 seconds", "Pause 10 seconds", "Pause 30 seconds", "Pause 60 seconds",
-                      "Check disc ready (10 sec timeout) - fail if not ready", "Check disc ready (10 sec timeout) - continue if not ready"});
+                      "Check disc ready (10 sec timeout) - fail if not ready",
+                      "Check disc ready (10 sec timeout) - continue if not ready"});
     }
   }
 };
@@ -218,12 +217,9 @@ class TCDOptionsFrame : public TOptionPage {
   }
   void Press(TControl& button) override {
     const std::vector<int>& selected = Find("lstAliases").Selected;
-    if (button.Name == "btnAdd")
-      Define(FAliases.size());
-    else if (selected.size() == 1 && button.Name == "btnEdit")
-      Define(size_t(selected[0]));
-    else if (selected.size() == 1)
-      FAliases.erase(FAliases.begin() + selected[0]);
+    if (button.Name == "btnAdd") Define(FAliases.size());
+    else if (selected.size() == 1 && button.Name == "btnEdit") Define(size_t(selected[0]));
+    else if (selected.size() == 1) FAliases.erase(FAliases.begin() + selected[0]);
     ChangeRows(Find("lstAliases"), Rows());
   }
   void Open(TControl&) override { Press(Find("btnEdit")); }

@@ -25,6 +25,7 @@ using TSyntax = TBrantexAssemblyInfo::TSyntax;
 constexpr std::string_view kOpenRegion = "// Assembly Information Added By Stonemill",
                            kCloseRegion = "// End Assembly Information Added By Stonemill";
 
+// clang-format off
 const TSyntax kLanguages[] = {
     {".cs", '"', true, "//", {{"/*", "*/"}}, "[assembly: ", "]", "#region Assembly Information Added By Stonemill", "#endregion"},
     {".vb", '"', false, "'", {}, "<assembly: ", ">", "#region \"Assembly Information Added By Stonemill\"", "#end region"},
@@ -35,6 +36,7 @@ const TSyntax kLanguages[] = {
      "{$REGION 'Program/Assembly Information Added By Stonemill'}", "{$ENDREGION}"},
     {"", '"', true, "//", {{"/*", "*/"}}, "[assembly: ", "]", "", ""},
 };
+// clang-format on
 
 std::string ExtensionOf(const std::string& fileName) {
   return Text::Lower(std::filesystem::path(TPathUtils::Native(fileName)).extension().string());
@@ -385,6 +387,7 @@ void TBrantexAssemblyInfo::AddNewEntries() {
   FLines.insert(before ? FLines.begin() + ptrdiff_t(*before) : FLines.end(), added.begin(), added.end());
 }
 
+// clang-format off
 const TClass& TBrantexAssemblyInfo::Class() {
   static const TClass& info = Describe<TBrantexAssemblyInfo>("TBrantexAssemblyInfo")
       .Method<&TBrantexAssemblyInfo::AddEntry>("AddEntry", {"sName", "sValue", "bIsQuoted"})

@@ -25,7 +25,9 @@ std::string Update(const char* file, std::string text, std::initializer_list<TEn
 }
 
 TEST(AssemblyInfo, SetsTheAttributesOfALine) {
-  struct { const char *file, *line, *result; } cases[] = {
+  struct {
+    const char *file, *line, *result;
+  } cases[] = {
       {"a.cs", "  [assembly:AssemblyVersion ( \"1.0\" )] // x", "[assembly:AssemblyVersion(\"2.0\")]"},
       {"a.cs", "[assembly: AssemblyVersion ( \"2.0\" )] // x", "[assembly: AssemblyVersion ( \"2.0\" )] // x"},
       {"a.cs", "[assembly: AssemblyVersion(@\"1.0\")]", "[assembly: AssemblyVersion(@\"2.0\")]"},
@@ -57,7 +59,9 @@ TEST(AssemblyInfo, SetsTheAttributesOfALine) {
 }
 
 TEST(AssemblyInfo, NoValueLeavesItsQuotes) {
-  struct { const char *file, *old, *value, *result; } cases[] = {
+  struct {
+    const char *file, *old, *value, *result;
+  } cases[] = {
       {"a.cs", "\"\"", "a\")] class Evil {} //", "\"a\\\")] class Evil {} //\""},
       {"a.cs", "\"\"", "say \\\"hi\\\"", "\"say \\\"hi\\\"\""},
       {"a.cs", "\"\"", "C:\\\\dir\\", "\"C:\\\\dir\\\\\""},
@@ -74,7 +78,9 @@ TEST(AssemblyInfo, NoValueLeavesItsQuotes) {
 }
 
 TEST(AssemblyInfo, AddsWhatTheFileLacks) {
-  struct { const char *file, *text, *result; } cases[] = {
+  struct {
+    const char *file, *text, *result;
+  } cases[] = {
       {"a.cs", "using X;\n",
        "using X;\n\n#region Assembly Information Added By Stonemill\n[assembly: A(\"1\")]\n[assembly: B(true)]\n#endregion\n"},
       {"a.vb", "x",
@@ -106,8 +112,9 @@ TEST_F(TAssemblyInfoActionsTest, EachFileGetsAllAttributes) {
   EXPECT_THAT(Run("action.assemblyinfo.update selection=src/*info.cs recurse=true updateonly=true "
                   "attributes=\"AssemblyTitle=%Q%t%Q%\\nAssemblyVersion=%Q%2%Q%\""),
               EndsWith("ok"));
-  EXPECT_EQ(Tree("src"), "AInfo.cs.bak=[assembly: AssemblyTitle(\"x\")]\n AInfo.cs=[assembly: AssemblyTitle(\"t\")]\n none.cs= sub/ "
-                         "sub/BInfo.cs.bak=[assembly: AssemblyVersion(\"1\")]\n sub/BInfo.cs=[assembly: AssemblyVersion(\"2\")]\n");
+  EXPECT_EQ(Tree("src"),
+            "AInfo.cs.bak=[assembly: AssemblyTitle(\"x\")]\n AInfo.cs=[assembly: AssemblyTitle(\"t\")]\n none.cs= sub/ "
+            "sub/BInfo.cs.bak=[assembly: AssemblyVersion(\"1\")]\n sub/BInfo.cs=[assembly: AssemblyVersion(\"2\")]\n");
 }
 
 TEST_F(TAssemblyInfoActionsTest, AFileThatHasAllIsNotWritten) {
@@ -129,8 +136,9 @@ TEST_F(TAssemblyInfoActionsTest, AFailureLeavesTheFile) {
 
 TEST_F(TAssemblyInfoActionsTest, VersionsComeFromAPropertySet) {
   WriteAll("a.cs", "[assembly: AssemblyVersion(\"1.0\")]\n");
-  const std::string log = Run(Versions + "action.assemblyinfo.update selection=a.cs propertysetforversion=V updateassemblyversion=true "
-                                         "updateassemblyfileversion=true fullyqualifypropset=true attributes=AssemblyVersion=9");
+  const std::string log = Run(Versions +
+                              "action.assemblyinfo.update selection=a.cs propertysetforversion=V updateassemblyversion=true "
+                              "updateassemblyfileversion=true fullyqualifypropset=true attributes=AssemblyVersion=9");
   EXPECT_THAT(log, AllOf(HasSubstr("? Warning: AssemblyVersion is specified as an attribute to update"), EndsWith("ok")));
   EXPECT_THAT(ReadAll("a.cs"), AllOf(HasSubstr("[assembly: AssemblyVersion(\"3.4.0.0\")]"),
                                      HasSubstr("System.Reflection.AssemblyFileVersion(\"3.4.0.0\")")));
@@ -151,7 +159,9 @@ TEST_F(TAssemblyInfoActionsTest, ScriptsSeeAndChangeWhatIsWritten) {
 
 TEST_F(TAssemblyInfoActionsTest, APropertySetTakesTheVersions) {
   const std::string load = Versions + "action.propertyset.loadfrom.assemblyinfo propertysetname=V assemblyinfopath=a.cs ";
-  struct { const char *text, *settings, *end; } cases[] = {
+  struct {
+    const char *text, *settings, *end;
+  } cases[] = {
       {"[assembly: AssemblyVersion(\"1.2.3.4\")]", "", "Setting RevisionVersion to \"4\"\nok"},
       {"[assembly: AssemblyVersion(\"1.2.*\")]", "",
        "! Failing because AssemblyVersion string is not a complete version number : 1.2\nfailed"},

@@ -64,6 +64,7 @@ void TAssemblyInfoToPropSetAction::ReadVersion(const std::string& name, const st
   }
 }
 
+// clang-format off
 const TClass& TAssemblyInfoToPropSetAction::Class() {
   using T = TAssemblyInfoToPropSetAction;
   static const TClass& info = Describe<T, TPropertySetBaseAction>("TAssemblyInfoToPropSetAction")

@@ -146,6 +146,7 @@ void TMwAssemblyInfoUpdaterAction::RenameVariableReference(const TStrings& renam
   }
 }
 
+// clang-format off
 const TClass& TMwAssemblyInfoUpdaterAction::Class() {
   using T = TMwAssemblyInfoUpdaterAction;
   static const TClass& info = Describe<T, TMwAction>("TMwAssemblyInfoUpdaterAction")

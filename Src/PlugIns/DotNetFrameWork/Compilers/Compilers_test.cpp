@@ -52,7 +52,9 @@ TEST_F(TCompilersTest, Switches) {
       {"tmwcsharpcompileraction files=\"a.cs\\n/unsafe\"", "! Files holds a line break\nfailed"},
   };
   for (const auto& [action, options] : cases) EXPECT_EQ(Options(std::string(action) + " projectdir=p description=d"), options) << action;
-  EXPECT_EQ(ReadAll("p/jcpa.rsp"), "\xEF\xBB\xBF" "a.b=A.B\r\n");
+  EXPECT_EQ(ReadAll("p/jcpa.rsp"),
+            "\xEF\xBB\xBF"
+            "a.b=A.B\r\n");
 }
 
 TEST_F(TCompilersTest, TheOptionsNeverGoThroughALink) {

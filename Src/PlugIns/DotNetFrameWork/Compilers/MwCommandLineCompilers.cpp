@@ -58,6 +58,7 @@ const TClass& TMwCustomCSharpCompilerAction::Class() {
   return info;
 }
 
+// clang-format off
 const TClass& TMwCSharpCompilerAction::Class() {
   using T = TMwCSharpCompilerAction;
   static const TClass& info = Describe<T, TMwCustomCSharpCompilerAction>("TMwCSharpCompilerAction")
@@ -97,6 +98,7 @@ const TClass& TMwCSharpCompilerAction::Class() {
       .Published<&T::OutputInUTF8>("OutputInUTF8");
   return info;
 }
+// clang-format on
 
 // ---- VB.NET ----------------------------------------------------------------------------------------------------------------------------
 
@@ -128,6 +130,7 @@ bool TMwCustomVBDotNetCompilerAction::GenerateResponseFile(const std::string& pr
          TMwManagedCompilerAction::GenerateResponseFile(projectDir, lines);
 }
 
+// clang-format off
 const TClass& TMwCustomVBDotNetCompilerAction::Class() {
   static const TClass& info = Describe<TMwCustomVBDotNetCompilerAction, TMwManagedCompilerAction>("TMwCustomVBDotNetCompilerAction")
       .Abstract();
@@ -176,6 +179,7 @@ const TClass& TMwVBDotNetCompilerAction::Class() {
       .Published<&T::ProjectDir>("ProjectDir").Names<TFolderName>();
   return info;
 }
+// clang-format on
 
 // ---- J# --------------------------------------------------------------------------------------------------------------------------------
 
@@ -205,6 +209,7 @@ const TClass& TMwCustomJSharpCompilerAction::Class() {
   return info;
 }
 
+// clang-format off
 const TClass& TMwJSharpCompilerAction::Class() {
   using T = TMwJSharpCompilerAction;
   static const TClass& info = Describe<T, TMwCustomJSharpCompilerAction>("TMwJSharpCompilerAction")

@@ -146,7 +146,8 @@ bool TMwManagedCompilerAction::AddMultiplePathsToResponseFile(TStrings& lines, c
                                                               const std::string& value) {
   std::string paths;
   if (!TryExpandPath(*this, caption, value, paths, false)) return false;
-  std::replace_if(paths.begin(), paths.end(), [](char c) { return c == ';' || c == ','; }, '\n');
+  std::replace_if(
+      paths.begin(), paths.end(), [](char c) { return c == ';' || c == ','; }, '\n');
   for (const std::string& path : Text::SplitLines(paths)) {
     if (!Text::IsBlank(path)) lines.Add(std::string("/") + name + ":" + DoubleQuoteString(Text::Trim(path), true));
   }
@@ -221,6 +222,7 @@ bool TMwManagedCompilerAction::AddFiles(TStrings& lines) {
   return true;
 }
 
+// clang-format off
 const TClass& TMwManagedCompilerAction::Class() {
   static const TClass& info = Describe<TMwManagedCompilerAction, TMwDotNetAction>("TMwManagedCompilerAction")
       .Abstract()

@@ -39,7 +39,7 @@ bool IsTrue(const std::string& text) { return Text::Same(text, "TRUE") || Text::
 template <class T, class TGetValue>
 void ReadOptions(T& action, std::initializer_list<TOptionRow<std::type_identity_t<T>>> rows, const TGetValue& getValue) {
   for (const TOptionRow<T>& row : rows) {
-    if (const auto text = std::get_if<std::string T::*>(&row.Option)) action.**text = WithoutExpressions(getValue(row.Name));
+    if (const auto text = std::get_if<std::string T::*>(&row.Option)) action.** text = WithoutExpressions(getValue(row.Name));
     else action.*std::get<bool T::*>(row.Option) = IsTrue(getValue(row.Name));
   }
 }
@@ -199,6 +199,7 @@ bool TMwCSProjCompilerAction::DetectNameSpace(const std::string& sourceFile, std
   return DetectCSharpNameSpace(sourceFile, name);
 }
 
+// clang-format off
 const TClass& TMwCSProjCompilerAction::Class() {
   using T = TMwCSProjCompilerAction;
   static const TClass& info = Describe<T, TMwCustomCSharpCompilerAction>("TMwCSProjCompilerAction")
@@ -212,6 +213,7 @@ const TClass& TMwCSProjCompilerAction::Class() {
       .Published<&T::SDKPath>("SDKPath");
   return info;
 }
+// clang-format on
 
 // ---- VB.NET ----------------------------------------------------------------------------------------------------------------------------
 
@@ -296,6 +298,7 @@ bool TMwVBProjCompilerAction::DetectNameSpace(const std::string& sourceFile, std
   return !type.empty();
 }
 
+// clang-format off
 const TClass& TMwVBProjCompilerAction::Class() {
   using T = TMwVBProjCompilerAction;
   static const TClass& info = Describe<T, TMwCustomVBDotNetCompilerAction>("TMwVBProjCompilerAction")
@@ -309,6 +312,7 @@ const TClass& TMwVBProjCompilerAction::Class() {
       .Published<&T::CopyConfigFiles>("CopyConfigFiles");
   return info;
 }
+// clang-format on
 
 // ---- J# --------------------------------------------------------------------------------------------------------------------------------
 
@@ -351,6 +355,7 @@ bool TMwJSProjCompilerAction::DetectNameSpace(const std::string& sourceFile, std
   return false;
 }
 
+// clang-format off
 const TClass& TMwJSProjCompilerAction::Class() {
   using T = TMwJSProjCompilerAction;
   static const TClass& info = Describe<T, TMwCustomJSharpCompilerAction>("TMwJSProjCompilerAction")
@@ -363,6 +368,7 @@ const TClass& TMwJSProjCompilerAction::Class() {
       .Published<&T::CopyConfigFiles>("CopyConfigFiles");
   return info;
 }
+// clang-format on
 
 // ---- C#Builder -------------------------------------------------------------------------------------------------------------------------
 
@@ -397,6 +403,7 @@ bool TMwBorlandCSBuilderProjCompilerAction::DetectNameSpace(const std::string& s
   return DetectCSharpNameSpace(sourceFile, name);
 }
 
+// clang-format off
 const TClass& TMwBorlandCSBuilderProjCompilerAction::Class() {
   using T = TMwBorlandCSBuilderProjCompilerAction;
   static const TClass& info = Describe<T, TMwCustomCSharpCompilerAction>("TMwBorlandCSBuilderProjCompilerAction")

@@ -130,6 +130,7 @@ bool TMSBuildAction::InterpretResult(int exitCode) {
   return result;
 }
 
+// clang-format off
 const TClass& TMSBuildAction::Class() {
   using T = TMSBuildAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMSBuildAction")

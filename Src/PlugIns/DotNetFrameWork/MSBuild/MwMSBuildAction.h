@@ -34,7 +34,7 @@ class TMSBuildAction : public TMwDotNetAction {
   std::string Targets;
   bool OutputToLog = false, NoLogo = true, StructuredLogging = true, DisableNodeReuse = true;
   bool DesignTimeShowAllTargets = false, DesignTimeShowAllProperties = false;  // of the editor
-  int MaxCPUCount = 0;  // 0: all
+  int MaxCPUCount = 0;                                                         // 0: all
   TMSBuildVersion MSBuildVersion = TMSBuildVersion::vUnknown;
 
  protected:

@@ -15,14 +15,21 @@ void TMwMSBuildStructuredOutputHelper::ProcessLine(const std::string& line) {
     FAction.EndMessageGroup(status);
   };
   switch (tag) {
-    case 10: case 22: case 23: case 24: return FAction.LogInfo(text);
+    case 10:
+    case 22:
+    case 23:
+    case 24: return FAction.LogInfo(text);
     case 11: return ++WarningCount, FAction.LogWarning(text);
     case 12: return ++ErrorCount, FAction.LogError(text);
-    case 13: case 14: case 15: return FAction.StartMessageGroup(text, TMessageGroupType::gtMessages);
+    case 13:
+    case 14:
+    case 15: return FAction.StartMessageGroup(text, TMessageGroupType::gtMessages);
     case 16: return FAction.EndMessageGroup(TStatusTag::Success);
     case 17: return FAction.EndMessageGroup(TStatusTag::Error);
-    case 18: case 21: return close(TStatusTag::Error);
-    case 19: case 20: return close(TStatusTag::Success);
+    case 18:
+    case 21: return close(TStatusTag::Error);
+    case 19:
+    case 20: return close(TStatusTag::Success);
     default: return;  // said of what nobody wants to read
   }
 }

@@ -19,7 +19,8 @@ class TAssemblySetsFrame : public TToolPage<> {
   }
   void FillNames(TControl& control) override {
     control.Items = {""};
-    for (const auto& set : DesignObjects<TMwPropertySetObject>("\".Net Assembly Numbers\",\".Net Assembly Info\"", &TMwPropertySetObject::TypeName))
+    for (const auto& set :
+         DesignObjects<TMwPropertySetObject>("\".Net Assembly Numbers\",\".Net Assembly Info\"", &TMwPropertySetObject::TypeName))
       control.Items.push_back(set->GetName());
     if (control.Index() < 0) control.Items.push_back(control.Text());
   }

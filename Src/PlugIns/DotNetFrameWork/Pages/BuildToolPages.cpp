@@ -60,7 +60,8 @@ class TMSBuildPropertyFrame : public TToolPage<> {
     TControl& list = Find("lbProjectProperties");
     list.Rows.clear();
     for (const std::string& name : FNames) {
-      if (std::ranges::none_of(Find("veProperties").Rows, [&](const auto& row) { return Text::Same(row[0], name); })) list.Rows.push_back({name});
+      if (std::ranges::none_of(Find("veProperties").Rows, [&](const auto& row) { return Text::Same(row[0], name); }))
+        list.Rows.push_back({name});
     }
     list.Enabled = !list.Rows.empty();
   }
@@ -143,7 +144,9 @@ class TNAntFrame : public TToolPage<> {
 
 class TNAntOptionsFrame : public TOptionPage {
  public:
-  TNAntOptionsFrame() : TOptionPage("NAnt") { Edit("txtLocation", "NAnt location", "NAntLocation").File("Select File", "NAnt (nant.exe)|nant.exe"); }
+  TNAntOptionsFrame() : TOptionPage("NAnt") {
+    Edit("txtLocation", "NAnt location", "NAntLocation").File("Select File", "NAnt (nant.exe)|nant.exe");
+  }
 };
 
 const TPageClasses kPages = {Page<TMSBuildProjectFrame>("TMSBuildProjectFrame"), Page<TMSBuildPropertyFrame>("TMSBuildPropertyFrame"),

@@ -112,7 +112,8 @@ class TNDocEditAssemblyForm : public TForm {
  public:
   explicit TNDocEditAssemblyForm(const std::vector<std::string>& assembly) : TForm("Add Assembly Filename and  XML Documentaion Filename") {
     Edit("edtAssembly", "Assembly filename:", "").File("Select File", "Assemblies (*.dll, *.exe)|*.dll;*.exe").Value = assembly[0];
-    Edit("edtDocumentation", "XML doc filename:", "").File("Select File", "/doc Output files (*.xml)|*.xml|All Files|*.*").Value = assembly[1];
+    Edit("edtDocumentation", "XML doc filename:", "").File("Select File", "/doc Output files (*.xml)|*.xml|All Files|*.*").Value =
+        assembly[1];
   }
   void Browse(TControl& control, const TBrowse& way) override {
     TForm::Browse(control, way);
@@ -150,7 +151,8 @@ class TNDOCFrame : public TPropertyPage {
     const bool isNew = button.Name == "btnAdd";
     const size_t row = isNew || assemblies.Selected.empty() ? rows.size() : size_t(assemblies.Selected[0]);
     if (button.Name == "btnRemove") {
-      if (Host().Ask(PageName(), "Are you sure you want to delete the selected assembly reference?", {"OK", "Cancel"}) == 0) DeleteSelected(assemblies);
+      if (Host().Ask(PageName(), "Are you sure you want to delete the selected assembly reference?", {"OK", "Cancel"}) == 0)
+        DeleteSelected(assemblies);
       return;
     }
     TNDocEditAssemblyForm form(isNew ? std::vector<std::string>{"", ""} : rows[row]);
@@ -198,7 +200,8 @@ class TAssembliesFrame : public TToolPage<> {
 
  protected:
   using TToolPage::TToolPage;
-  void AddSource(const char* heading, const char* specify, const std::string& useFileSet, std::string_view files, std::string_view fileSet) {
+  void AddSource(const char* heading, const char* specify, const std::string& useFileSet, std::string_view files,
+                 std::string_view fileSet) {
     Heading(heading);
     Radio("rbFiles", specify, useFileSet + "=False");
     Edit("edtFile", "", "").File("Select File", kAssemblies);
@@ -226,7 +229,8 @@ class TSandCastleMRefBuilderFrame : public TAssembliesFrame {
 class TSandCastleMRefBuilderOptionsFrame : public TAssembliesFrame {
  public:
   TSandCastleMRefBuilderOptionsFrame() : TAssembliesFrame("Options") {
-    AddSource("Dependency assemblies", "Specify dependency assemblies", "UseDependencyFileSet", "DependencyAssemblies", "DependencyFileSetName");
+    AddSource("Dependency assemblies", "Specify dependency assemblies", "UseDependencyFileSet", "DependencyAssemblies",
+              "DependencyFileSetName");
     Heading("Output content");
     Check("chkInternal", "Include internal APIs in output", "IncludeInternal");
     Check("chkNamespaces", "Include namespaces in output", "IncludeNamespace");
@@ -237,7 +241,8 @@ class TSandCastleBuildAssemblerFrame : public TPropertyPage {
  public:
   TSandCastleBuildAssemblerFrame() : TPropertyPage("BuildAssembler Options") {
     Edit("edtManifest", "Manifest location", "ManifestFile").File("Select File", "XML Manifest (*.xml)|*.xml|All Files (*.*)|*.*");
-    Edit("edtConfig", "Configuration file location", "ConfigFile").File("Select File", "Configuration File (*.config)|*.config|All Files (*.*)|*.*");
+    Edit("edtConfig", "Configuration file location", "ConfigFile")
+        .File("Select File", "Configuration File (*.config)|*.config|All Files (*.*)|*.*");
     Note("", "Note: The working directory will be set to the directory that contains the configuration file.");
   }
 };

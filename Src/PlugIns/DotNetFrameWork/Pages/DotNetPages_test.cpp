@@ -143,9 +143,9 @@ TEST_F(TDotNetPagesTest, EachPageShowsWhatItsActionHas) {
 
 TEST_F(TDotNetPagesTest, EachToolHasItsLocationInTheOptions) {
   LoadPages();
-  const std::vector<std::shared_ptr<TMwOptionsObject>> all = {New<TMwNUnitOptions>(),      New<TMwNAntOptions>(),     New<TMwNDocOptions>(),
-                                                              New<TMwFxCopOptions>(),      New<TMwDotfuscatorOptions>(), New<TMwDemeanorOptions>(),
-                                                              New<TMwXenoCodeOptions>(),   New<TMwSandCastleOptions>()};
+  const std::vector<std::shared_ptr<TMwOptionsObject>> all = {
+      New<TMwNUnitOptions>(),       New<TMwNAntOptions>(),     New<TMwNDocOptions>(),     New<TMwFxCopOptions>(),
+      New<TMwDotfuscatorOptions>(), New<TMwDemeanorOptions>(), New<TMwXenoCodeOptions>(), New<TMwSandCastleOptions>()};
   for (const auto& options : all) {
     auto pages = NewOptionPages(*options);
     ASSERT_EQ(pages.size(), 1u) << options->ClassType().Name;

@@ -22,8 +22,7 @@ class TEntryListsFrame : public TPropertyPage {
       TStrings entries;
       if (const TProperty* property = PropertyOf(list); property->Type.Kind == TValueKind::Strings)
         entries.Lines() = property->Get(action).ToObject<TStrings>()->Lines();
-      else
-        entries.SetCommaText(GetText(action, list.Setup.Property));
+      else entries.SetCommaText(GetText(action, list.Setup.Property));
       list.Entries->Rows.clear();
       for (const std::string& entry : entries.Lines()) list.Entries->Rows.push_back({entry});
       list.Entries->SetUnchanged();
@@ -37,8 +36,7 @@ class TEntryListsFrame : public TPropertyPage {
       for (const auto& row : list.Entries->Rows) entries.Add(row[0]);
       if (const TProperty* property = PropertyOf(list); property->Type.Kind == TValueKind::Strings)
         property->Get(action).ToObject<TStrings>()->Lines() = entries.Lines();
-      else
-        SetText(action, list.Setup.Property, entries.GetCommaText());
+      else SetText(action, list.Setup.Property, entries.GetCommaText());
     }
     TPropertyPage::WriteActionData(action);
   }
@@ -62,7 +60,8 @@ class TEntryListsFrame : public TPropertyPage {
     if (!setup.Caption.empty()) Heading(setup.Caption);
     TControl& entries = List(setup.Name, "", "");
     const std::string suffix = setup.Name.substr(3);
-    FLists.push_back({setup, &entries, &Button("btnAdd" + suffix, "Add"), &Button("btnEdit" + suffix, "Edit..."), &Button("btnDelete" + suffix, "Delete")});
+    FLists.push_back({setup, &entries, &Button("btnAdd" + suffix, "Add"), &Button("btnEdit" + suffix, "Edit..."),
+                      &Button("btnDelete" + suffix, "Delete")});
     FLists.back().Edit->IsBeside = FLists.back().Delete->IsBeside = true;
   }
   void Rules(const TControl*) override {
@@ -83,8 +82,10 @@ class TEntryListsFrame : public TPropertyPage {
   void AddEntry(const TList& list) {
     const TEntries& setup = list.Setup;
     std::vector<std::string> menu;
-    for (const auto& [item, isThere] : {std::pair<std::string, bool>("Files...", !setup.Files.empty()), {"Folder...", !setup.Folders.empty()},
-                                        {"Other...", !setup.OtherTitle.empty()}, {setup.Special, !setup.Special.empty()}}) {
+    for (const auto& [item, isThere] : {std::pair<std::string, bool>("Files...", !setup.Files.empty()),
+                                        {"Folder...", !setup.Folders.empty()},
+                                        {"Other...", !setup.OtherTitle.empty()},
+                                        {setup.Special, !setup.Special.empty()}}) {
       if (isThere) menu.push_back(item);
     }
     const int choice = menu.size() == 1 ? 0 : Host().Choose(menu);
@@ -108,14 +109,14 @@ class TEntryListsFrame : public TPropertyPage {
     std::string entry = list.Entries->Rows[row][0];
     if (!Host().AskText("Edit value", "New value:", entry) || entry == list.Entries->Rows[row][0]) return;
     TRows rows = list.Entries->Rows;
-    if (entry.empty() || Has(list, entry))
-      rows.erase(rows.begin() + long(row));
-    else
-      rows[row] = {entry};
+    if (entry.empty() || Has(list, entry)) rows.erase(rows.begin() + long(row));
+    else rows[row] = {entry};
     if (rows.size() < list.Entries->Rows.size()) list.Entries->Selected.clear();
     ChangeRows(*list.Entries, rows);
   }
-  bool Has(const TList& list, const std::string& entry) const { return std::ranges::find(list.Entries->Rows, std::vector{entry}) != list.Entries->Rows.end(); }
+  bool Has(const TList& list, const std::string& entry) const {
+    return std::ranges::find(list.Entries->Rows, std::vector{entry}) != list.Entries->Rows.end();
+  }
   void Append(const TList& list, const std::string& entry) {
     if (entry.empty() || Has(list, entry)) return;
     TRows rows = list.Entries->Rows;

@@ -24,11 +24,13 @@ void TMwDemeanorOptions::LoadOptions(const TMwOptionsStore& reader) {
   ClearModified();
 }
 
+// clang-format off
 const TClass& TMwDemeanorOptions::Class() {
   static const TClass& info = Describe<TMwDemeanorOptions, TMwOptionsObject>("TMwDemeanorOptions")
       .Published<&TMwDemeanorOptions::DemeanorExe>("DemeanorExe");
   return info;
 }
+// clang-format on
 
 // ---- The action ------------------------------------------------------------------------------------------------------------------------
 
@@ -82,6 +84,7 @@ bool TMwDemeanorAction::InterpretResult(int exitCode) {
   return exitCode == 0 || FailWith(*this, {"ReturnValue is " + AsHexadecimal(exitCode)});
 }
 
+// clang-format off
 const TClass& TMwDemeanorAction::Class() {
   using T = TMwDemeanorAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwDemeanorAction")

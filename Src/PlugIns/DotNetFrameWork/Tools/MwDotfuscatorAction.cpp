@@ -26,12 +26,14 @@ void TMwDotfuscatorOptions::LoadOptions(const TMwOptionsStore& reader) {
   ClearModified();
 }
 
+// clang-format off
 const TClass& TMwDotfuscatorOptions::Class() {
   static const TClass& info =
       Describe<TMwDotfuscatorOptions, TMwOptionsObject>("TMwDotfuscatorOptions")
           .Published<&TMwDotfuscatorOptions::DotfuscatorExe>("DotfuscatorExe");
   return info;
 }
+// clang-format on
 
 // ---- The action ------------------------------------------------------------------------------------------------------------------------
 
@@ -77,6 +79,7 @@ bool TMwDotfuscatorAction::InterpretResult(int exitCode) {
   return true;
 }
 
+// clang-format off
 const TClass& TMwDotfuscatorAction::Class() {
   using T = TMwDotfuscatorAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwDotfuscatorAction")

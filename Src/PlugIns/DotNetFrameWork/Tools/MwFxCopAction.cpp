@@ -46,11 +46,13 @@ std::string TMwFxCopOptions::ReplaceFxCopDir(const std::string& text) {
   return Text::ContainsNoCase(text, kMark) ? Text::ReplaceNoCase(text, kMark, FileOps::FolderOf(TPathUtils::Native(GetFxCopExe()))) : text;
 }
 
+// clang-format off
 const TClass& TMwFxCopOptions::Class() {
   static const TClass& info = Describe<TMwFxCopOptions, TMwOptionsObject>("TMwFxCopOptions")
       .Published<&TMwFxCopOptions::FxCopExe>("FxCopExe");
   return info;
 }
+// clang-format on
 
 // ---- The action ------------------------------------------------------------------------------------------------------------------------
 
@@ -154,11 +156,13 @@ bool TMwFxCopAction::Execute() {
 }
 
 bool TMwFxCopAction::SendErrorMessage(int exitCode) {
+  // clang-format off
   constexpr std::pair<int, const char*> kErrors[] = {
       {0x1, "No analysis performed"},        {0x2, "An exception occurred"},    {0x4, "Could not load the project file"},
       {0x8, "Could not load an assembly"},   {0x10, "Could not load a rules library"}, {0x20, "Could not import a report"},
       {0x40, "Could not create the output"}, {0x80, "Invalid command-line"},    {0x100, "Initialization error"},
       {0x200, "Assembly reference error"},   {0x1000000, "Unknown error"}};
+  // clang-format on
   bool isFirst = true;
   for (const auto& [bit, message] : kErrors) {
     if (!(exitCode & bit)) continue;
@@ -180,6 +184,7 @@ void TMwFxCopAction::LogOutput(const TStrings& output) {
   }
 }
 
+// clang-format off
 const TClass& TMwFxCopAction::Class() {
   using T = TMwFxCopAction;
   static const TClass& info = Describe<T, TMwAction>("TMwFxCopAction")

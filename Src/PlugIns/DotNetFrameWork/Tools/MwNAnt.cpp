@@ -18,11 +18,13 @@ const char* FrameworkSwitch(const std::string& program) {
 
 }  // namespace
 
+// clang-format off
 const TClass& TMwNAntOptions::Class() {
   static const TClass& info = Describe<TMwNAntOptions, TMwOptionsObject>("TMwNAntOptions")
       .Published<&TMwNAntOptions::NAntLocation>("NAntLocation");
   return info;
 }
+// clang-format on
 
 bool TNAntAction::Validate(TMwActionValidationError& error) {
   bool result = TMwExecuteAbstractAction::Validate(error);
@@ -75,6 +77,7 @@ bool TNAntAction::AddProperties(TCommandLine& builder) {
   return true;
 }
 
+// clang-format off
 const TClass& TNAntAction::Class() {
   using T = TNAntAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TNAntAction")

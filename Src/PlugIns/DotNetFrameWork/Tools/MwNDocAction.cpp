@@ -79,6 +79,7 @@ const TDocumenterRow kDocumenters[] = {
 
 }  // namespace
 
+// clang-format off
 const TClass& TMwNDocOptions::Class() {
   static const TClass& info = Describe<TMwNDocOptions, TMwOptionsObject>("TMwNDocOptions")
       .Published<&TMwNDocOptions::NDocLocation>("NDocLocation")
@@ -86,6 +87,7 @@ const TClass& TMwNDocOptions::Class() {
       .Published<&TMwNDocOptions::DefaultVersion>("DefaultVersion");
   return info;
 }
+// clang-format on
 
 void TMwNDocAction::Init() {
   TMwExecuteAbstractAction::Init();
@@ -196,6 +198,7 @@ bool TMwNDocAction::AddDocumenterProperties(TCommandLine& builder) {
   return true;
 }
 
+// clang-format off
 const TClass& TMwNDocAction::Class() {
   using T = TMwNDocAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwNDocAction")

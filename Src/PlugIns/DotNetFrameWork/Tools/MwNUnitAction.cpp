@@ -35,12 +35,14 @@ std::string TMwNUnitOptions::GetLocation(TNUnitVersion version) const {
   return NUnitLocation.empty() ? WithoutExpressions(FindRunner()) : NUnitLocation;
 }
 
+// clang-format off
 const TClass& TMwNUnitOptions::Class() {
   static const TClass& info = Describe<TMwNUnitOptions, TMwOptionsObject>("TMwNUnitOptions")
       .Published<&TMwNUnitOptions::NUnitLocation>("NUnitLocation")
       .Published<&TMwNUnitOptions::NUnit30Location>("NUnit30Location");
   return info;
 }
+// clang-format on
 
 // ---- The action ------------------------------------------------------------------------------------------------------------------------
 
@@ -196,6 +198,7 @@ bool TMwNUnitAction::SendMetrics(const TMwUnitTestRun& run) {
   return run.TotalPassed + run.TotalFailed > 0;
 }
 
+// clang-format off
 const TClass& TMwNUnitAction::Class() {
   using T = TMwNUnitAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwNUnitAction")

@@ -75,8 +75,9 @@ TEST_F(TNUnitActionTest, ResultsOfTheLastRunDontCount) {
 
 TEST_F(TNUnitActionTest, LogsTheResultsAsAStylesheetShowsThem) {
   MakeRunner(0);
-  WriteAll("s.xslt", "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'><xsl:output method='text'/>"
-                     "<xsl:template match='/'>tests: <xsl:value-of select='count(//test-case)'/></xsl:template></xsl:stylesheet>");
+  WriteAll("s.xslt",
+           "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'><xsl:output method='text'/>"
+           "<xsl:template match='/'>tests: <xsl:value-of select='count(//test-case)'/></xsl:template></xsl:stylesheet>");
   EXPECT_THAT(Log("action.nunit.execute projectfile=tests/t.nunit transformfile=s.xslt"), AllOf(HasSubstr("\ntests: 4\n"), EndsWith("ok")));
 }
 

@@ -23,6 +23,7 @@ void TMwSandCastleOptions::LoadOptions(const TMwOptionsStore& reader) {
   ClearModified();
 }
 
+// clang-format off
 const TClass& TMwSandCastleOptions::Class() {
   using T = TMwSandCastleOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwSandCastleOptions")
@@ -31,6 +32,7 @@ const TClass& TMwSandCastleOptions::Class() {
       .Published<&T::XslTransformPath>("SandCastleXslTransformPath");
   return info;
 }
+// clang-format on
 
 std::string TMwSandCastleAction::GetExecutable() {
   const auto options = OptionsService().Find<TMwSandCastleOptions>();
@@ -88,6 +90,7 @@ bool TMwSandCastleMRefBuilderAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
+// clang-format off
 const TClass& TMwSandCastleMRefBuilderAction::Class() {
   using T = TMwSandCastleMRefBuilderAction;
   static const TClass& info = Describe<T, TMwSandCastleAction>("TMwSandCastleMRefBuilderAction")
@@ -104,6 +107,7 @@ const TClass& TMwSandCastleMRefBuilderAction::Class() {
       .Published<&T::IncludeNamespace>("IncludeNamespace");
   return info;
 }
+// clang-format on
 
 // ---- BuildAssembler --------------------------------------------------------------------------------------------------------------------
 
@@ -119,6 +123,7 @@ bool TMwSandCastleBuildAssemblerAction::GetCommandLine(TCommandLine& builder) {
                        {{"", ManifestFile, "Manifest", true}, {"/config", ConfigFile, "Configuration", true}});
 }
 
+// clang-format off
 const TClass& TMwSandCastleBuildAssemblerAction::Class() {
   using T = TMwSandCastleBuildAssemblerAction;
   static const TClass& info = Describe<T, TMwSandCastleAction>("TMwSandCastleBuildAssemblerAction")
@@ -128,6 +133,7 @@ const TClass& TMwSandCastleBuildAssemblerAction::Class() {
       .Published<&T::ConfigFile>("ConfigFile");
   return info;
 }
+// clang-format on
 
 // ---- XslTransform ----------------------------------------------------------------------------------------------------------------------
 
@@ -150,6 +156,7 @@ bool TMwSandCastleXslTransformAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
+// clang-format off
 const TClass& TMwSandCastleXslTransformAction::Class() {
   using T = TMwSandCastleXslTransformAction;
   static const TClass& info = Describe<T, TMwSandCastleAction>("TMwSandCastleXslTransformAction")

@@ -51,6 +51,7 @@ TXenoCodeVersion TMwXenoCodeOptions::GetXenoCodeVersion() {
   return XenoCode2008;
 }
 
+// clang-format off
 const TClass& TMwXenoCodeOptions::Class() {
   using T = TMwXenoCodeOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwXenoCodeOptions")
@@ -62,6 +63,7 @@ const TClass& TMwXenoCodeOptions::Class() {
       .Published<&T::XenoCodeVersion>("XenoCodeVersion");
   return info;
 }
+// clang-format on
 
 // ---- The action ------------------------------------------------------------------------------------------------------------------------
 
@@ -156,6 +158,7 @@ bool TMwXenoCodeAction::InterpretResult(int exitCode) {
   return true;
 }
 
+// clang-format off
 const TClass& TMwXenoCodeAction::Class() {
   using T = TMwXenoCodeAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwXenoCodeAction")

@@ -48,10 +48,10 @@ TEST_F(TToolsTest, NUnit26) {
 }
 
 TEST_F(TToolsTest, NUnit30) {
-  ExpectArguments("action.nunit.execute nunitversion=Version30 xmloutputfile=out.xml projectfile=in/a.nunit", {
-      {"", "~/in/a.nunit|--result=~/out.xml|--shadowcopy|--trace=Verbose|"},
-      {"transformfile=in/a.xslt fixture=F nologo=true noshadow=true whereexpression=\"cat == Fast\"",
-       "~/in/a.nunit|--test=F|--result=~/out.xml;transform=~/in/a.xslt|--noheader|--where=cat == Fast|--trace=Verbose|"}});
+  ExpectArguments("action.nunit.execute nunitversion=Version30 xmloutputfile=out.xml projectfile=in/a.nunit",
+                  {{"", "~/in/a.nunit|--result=~/out.xml|--shadowcopy|--trace=Verbose|"},
+                   {"transformfile=in/a.xslt fixture=F nologo=true noshadow=true whereexpression=\"cat == Fast\"",
+                    "~/in/a.nunit|--test=F|--result=~/out.xml;transform=~/in/a.xslt|--noheader|--where=cat == Fast|--trace=Verbose|"}});
 }
 
 TEST_F(TToolsTest, NAnt) {
@@ -95,9 +95,9 @@ TEST_F(TToolsTest, FxCop) {
 }
 
 TEST_F(TToolsTest, Dotfuscator) {
-  ExpectArguments("tmwdotfuscatoraction configurationfile=in/a.xml", {
-      {"verbosity=dvQuiet", "/q|~/in/a.xml|"},
-      {"verbosity=dvVerbose investigateonly=true properties=\"a=1\\nb=x y\\nc=\"", "/v|/i|/p=a=1,b=x y|~/in/a.xml|"}});
+  ExpectArguments("tmwdotfuscatoraction configurationfile=in/a.xml",
+                  {{"verbosity=dvQuiet", "/q|~/in/a.xml|"},
+                   {"verbosity=dvVerbose investigateonly=true properties=\"a=1\\nb=x y\\nc=\"", "/v|/i|/p=a=1,b=x y|~/in/a.xml|"}});
 }
 
 TEST_F(TToolsTest, Demeanor) {
@@ -125,15 +125,16 @@ TEST_F(TToolsTest, XenoCode) {
 }
 
 TEST_F(TToolsTest, SandCastle) {
-  ExpectArguments("tmwsandcastlemrefbuilderaction outputfile=out.xml", {
-      {"assemblies=\"a.dll\\nb c.dll\" dependencyassemblies=d.dll", "~/a.dll|~/b c.dll|/dep:~/d.dll|/out:~/out.xml|/internal-|"},
-      {"assemblies=%NONE%", "! Error expanding Assembly\nfailed"},
-      {"useinputfileset=true inputfilesetname=None includeinternal=true", "/out:~/out.xml|/internal+|"}});
-  ExpectArguments("tmwsandcastlebuildassembleraction manifestfile=m.xml", {{"configfile=in/c.config", "~/m.xml|/config:~/in/c.config|"},
-                                                                           {"", "! Configuration is empty\nfailed"}});
-  ExpectArguments("tmwsandcastlexsltransformaction inputfile=in/a.xml outputfile=b.xml", {
-      {"transformfiles=\"1.xsl\\n2.xsl\" arguments=\"p1=hello world\\n\\np2=2\"",
-       "/xsl:~/1.xsl|/xsl:~/2.xsl|~/in/a.xml|/arg:p1=hello world|/arg:p2=2|/out:~/b.xml|"}});
+  ExpectArguments(
+      "tmwsandcastlemrefbuilderaction outputfile=out.xml",
+      {{"assemblies=\"a.dll\\nb c.dll\" dependencyassemblies=d.dll", "~/a.dll|~/b c.dll|/dep:~/d.dll|/out:~/out.xml|/internal-|"},
+       {"assemblies=%NONE%", "! Error expanding Assembly\nfailed"},
+       {"useinputfileset=true inputfilesetname=None includeinternal=true", "/out:~/out.xml|/internal+|"}});
+  ExpectArguments("tmwsandcastlebuildassembleraction manifestfile=m.xml",
+                  {{"configfile=in/c.config", "~/m.xml|/config:~/in/c.config|"}, {"", "! Configuration is empty\nfailed"}});
+  ExpectArguments("tmwsandcastlexsltransformaction inputfile=in/a.xml outputfile=b.xml",
+                  {{"transformfiles=\"1.xsl\\n2.xsl\" arguments=\"p1=hello world\\n\\np2=2\"",
+                    "/xsl:~/1.xsl|/xsl:~/2.xsl|~/in/a.xml|/arg:p1=hello world|/arg:p2=2|/out:~/b.xml|"}});
 }
 
 // ---- What comes of them ----------------------------------------------------------------------------------------------------------------
@@ -163,10 +164,12 @@ TEST_F(TToolsTest, FxCopFailsWhereTheExitCodeCantTell) {
 TEST_F(TToolsTest, FxCopEndsWithTheAction) {
   MakeTool("tool", "sleep 60");
   const auto start = std::chrono::steady_clock::now();
-  EXPECT_THAT(Run("tmwfxcopaction targets=a.dll rules=r", [](TProjectRunner& runner) {
-                AwaitAction(runner);
-                runner.Stop();
-              }), EndsWith("failed"));
+  EXPECT_THAT(Run("tmwfxcopaction targets=a.dll rules=r",
+                  [](TProjectRunner& runner) {
+                    AwaitAction(runner);
+                    runner.Stop();
+                  }),
+              EndsWith("failed"));
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(30));
 }
 

@@ -89,7 +89,8 @@ class TDependencyDateFrame : public TPropertyPage {
     Find("pnlFile").Enabled = Find("rbFile").On();
     Find("lblLastRun").Caption = "(Currently " + DateToStr(FLastRun) + " " + TimeToStr(FLastRun) + ")";
     Find("spnTolerance").Enabled = Find("chkTolerance").On();
-    Find("spnTolerance").Unit = Find("spnTolerance").Value.ToInt64() == 1 ? "minute after the specified date" : "minutes after the specified date";
+    Find("spnTolerance").Unit =
+        Find("spnTolerance").Value.ToInt64() == 1 ? "minute after the specified date" : "minutes after the specified date";
     Find("cbVariable").Enabled = Find("chkOverride").On();
   }
 

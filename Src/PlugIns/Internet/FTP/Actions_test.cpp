@@ -21,7 +21,9 @@ struct TFTPActionsTest : TActionTest {
   std::string Login() const {
     return "localhost " + std::string(FtpPort) + "=" + std::to_string(Server->Port()) + " passive=true userid=me";
   }
-  std::string WithPassword() const { return "\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Password = 'secret'\"\n"; }
+  std::string WithPassword() const {
+    return "\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Password = 'secret'\"\n";
+  }
   std::string Connect(const std::string& more = {}) const {
     return "action.ftp.connect ftpconnectionname=S ftphost=" + Login() + " " + more + WithPassword();
   }
@@ -34,16 +36,17 @@ struct TFTPActionsTest : TActionTest {
 TEST_F(TFTPActionsTest, StepsShareOneLoginAndSayWhatFailed) {
   Start();
   WriteAll("server/old", "12345");
-  EXPECT_THAT(RunWith("variable name=SIZE\nvariable name=DIR\n"
-                      "action.ftp.dir.create connectionname=S newdirectory=in\n"
-                      "action.ftp.changedir connectionname=S remotedir=in\n"
-                      "action.ftp.remotdir.get connectionname=S mwvariable=DIR\n"
-                      "action.ftp.changeup connectionname=S\n"
-                      "action.ftp.file.rename connectionname=S filename=old newname=%DIR%/new\n"
-                      "action.ftp.file.getsize connectionname=S filename=in/new mwvariable=SIZE\n"
-                      "action.ftp.sendcmd connectionname=S thecmd=\"CWD %SIZE%\" responsecode=250"),
-              AllOf(HasSubstr("Remote directory is /in\n"), HasSubstr("File Renamed from old to /in/new\n"), HasSubstr("in/new is 5 bytes\n"),
-                    HasSubstr("! Send command failed.\n! Error code: 550\n"), EndsWith("failed"), Not(HasSubstr("secret"))));
+  EXPECT_THAT(
+      RunWith("variable name=SIZE\nvariable name=DIR\n"
+              "action.ftp.dir.create connectionname=S newdirectory=in\n"
+              "action.ftp.changedir connectionname=S remotedir=in\n"
+              "action.ftp.remotdir.get connectionname=S mwvariable=DIR\n"
+              "action.ftp.changeup connectionname=S\n"
+              "action.ftp.file.rename connectionname=S filename=old newname=%DIR%/new\n"
+              "action.ftp.file.getsize connectionname=S filename=in/new mwvariable=SIZE\n"
+              "action.ftp.sendcmd connectionname=S thecmd=\"CWD %SIZE%\" responsecode=250"),
+      AllOf(HasSubstr("Remote directory is /in\n"), HasSubstr("File Renamed from old to /in/new\n"), HasSubstr("in/new is 5 bytes\n"),
+            HasSubstr("! Send command failed.\n! Error code: 550\n"), EndsWith("failed"), Not(HasSubstr("secret"))));
   // 550 also answers what isn't allowed.
   EXPECT_THAT(RunWith("action.ftp.dir.create connectionname=S newdirectory=in nofailifdirexists=true\n"
                       "action.ftp.dir.create connectionname=S newdirectory=none/sub nofailifdirexists=true"),
@@ -76,7 +79,8 @@ TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
                       "action.ftp.upload.file connectionname=S localdir=loc filespec=b.bin remotefile=x/y/new.bin\n"
                       "action.ftp.upload.file connectionname=S localdir=loc filespec=*.zip"),
               AllOf(HasSubstr("Successfully uploaded 3 items.\n"), EndsWith("! Upload failed.\n! File *.zip not found!\nfailed")));
-  EXPECT_EQ(Tree("server/in"), "a.txt=loc/a.txt sub/ sub/c.txt=loc/sub/c.txt sub/d/ sub/d/e.txt=loc/sub/d/e.txt x/ x/y/ x/y/new.bin=loc/b.bin");
+  EXPECT_EQ(Tree("server/in"),
+            "a.txt=loc/a.txt sub/ sub/c.txt=loc/sub/c.txt sub/d/ sub/d/e.txt=loc/sub/d/e.txt x/ x/y/ x/y/new.bin=loc/b.bin");
 
   WriteAll("server/f", "0123456789");
   std::filesystem::last_write_time("server/f", std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
@@ -98,7 +102,8 @@ TEST_F(TFTPActionsTest, AFailedDownloadLeavesTheOldFile) {
   Start({"drop:RETR"});
   WriteAll("server/f", "new");
   WriteAll("out/f", "old");
-  EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=f downloaddir=out usefilename=true allowoverwrite=true"), EndsWith("failed"));
+  EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=f downloaddir=out usefilename=true allowoverwrite=true"),
+              EndsWith("failed"));
   EXPECT_EQ(Tree("out"), "f=old");
 }
 
@@ -117,7 +122,8 @@ TEST_F(TFTPActionsTest, ANewLoginGoesBackToTheFolder) {
 TEST_F(TFTPActionsTest, ConnectsSecurelyOrNotAtAll) {
   Start({"tls"});
   const std::string step = "action.ftp.noop connectionname=S";
-  EXPECT_THAT(RunWith(step, "usessl=true"), AllOf(HasSubstr("! Error Connecting to : localhost\n! The server's certificate is refused: "), EndsWith("failed")));
+  EXPECT_THAT(RunWith(step, "usessl=true"),
+              AllOf(HasSubstr("! Error Connecting to : localhost\n! The server's certificate is refused: "), EndsWith("failed")));
   EXPECT_THAT(RunWith(step, "usessl=true allowselfsignedcertificate=true encryptdatachannel=true"), EndsWith("NOOP\nok"));
 }
 
@@ -125,15 +131,17 @@ TEST_F(TFTPActionsTest, WaitsForFiles) {
   Start();
   WriteAll("server/here", "1");
   const std::string wait = "action.ftp.waitforfile connectionname=S pollinterval=0 enabletimeout=true timeout=1 filename=";
-  EXPECT_THAT(RunWith(wait + "here\n" + wait + "none waittype=wfFileDoesntExist\n" + wait + "here waittype=wfFileStoppedChanging"), EndsWith("ok"));
+  EXPECT_THAT(RunWith(wait + "here\n" + wait + "none waittype=wfFileDoesntExist\n" + wait + "here waittype=wfFileStoppedChanging"),
+              EndsWith("ok"));
   EXPECT_THAT(RunWith(wait + "none"), AllOf(HasSubstr("Timed out after 1 seconds."), EndsWith("failed")));
 }
 
 TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
   Start();
   for (const char* file : {"loc/a.txt", "loc/sub/b.txt", "loc/tmp/x.o", "server/old/c", "server/readme"}) WriteAll(file, file);
-  const std::string mirror = "action.ftp.mirror connectionname=S localdir=loc recursive=true deleteorphans=true checkfilesize=true checkfiledate=true "
-                             "mirrordatetime=true logfiles=true excludelist=\"File Mask=*/tmp/*\"";
+  const std::string mirror =
+      "action.ftp.mirror connectionname=S localdir=loc recursive=true deleteorphans=true checkfilesize=true checkfiledate=true "
+      "mirrordatetime=true logfiles=true excludelist=\"File Mask=*/tmp/*\"";
   EXPECT_THAT(RunWith(mirror), EndsWith("FTP Mirror succeeded\nok"));
   EXPECT_EQ(Tree("server/."), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt");
   EXPECT_THAT(RunWith(mirror), AllOf(Not(HasSubstr("Uploading [")), Not(HasSubstr("Deleted")), EndsWith("FTP Mirror succeeded\nok")));
@@ -146,8 +154,9 @@ TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
 
 TEST_F(TFTPActionsTest, AMirrorTriesAgainAndBelievesOnlyWhatItSent) {
   WriteAll("loc/a", "new!");
-  const std::string mirror = "action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true checkfilecrc=false checkfiledate=true mirrordatetime=true\n"
-                             "  ftp.retry.options transfermaxretries=2 retrytransferonallerrors=true";
+  const std::string mirror =
+      "action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true checkfilecrc=false checkfiledate=true mirrordatetime=true\n"
+      "  ftp.retry.options transfermaxretries=2 retrytransferonallerrors=true";
   Start({"drop:STOR"});
   EXPECT_THAT(RunWith(mirror), AllOf(HasSubstr("Upload retry [1] of [2] for [a]"), EndsWith("FTP Mirror succeeded\nok")));
   EXPECT_EQ(Tree("server/."), "a=new!");

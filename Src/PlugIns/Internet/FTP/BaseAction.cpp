@@ -55,6 +55,7 @@ bool TFTPBaseAction::Attempt(const std::string& failure, const std::function<voi
   }
 }
 
+// clang-format off
 const TClass& TFTPBaseAction::Class() {
   using T = TFTPBaseAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPBaseAction")

@@ -98,6 +98,7 @@ bool TFTPConnectionAction::Connect(TFTPConnectObject& connection) {
   }
 }
 
+// clang-format off
 const TClass& TFTPConnectionAction::Class() {
   using T = TFTPConnectionAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPConnectionAction")

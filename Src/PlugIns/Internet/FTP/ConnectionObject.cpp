@@ -180,10 +180,8 @@ int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::st
     const int64_t size = FileOps::SizeOf(target);
     const bool isPart = Client().SizeOf(source).value_or(size) >= size;
     const bool isSame = double(Client().ModifiedTime(source).value_or(0)) <= ToUnixTime(FileOps::LastWriteTime(target)) + 1;
-    if (isPart && isSame)
-      from = size;
-    else if (!allowed.Overwrite)
-      throw Exception("The file has changed on the server since its first part came: " + target);
+    if (isPart && isSame) from = size;
+    else if (!allowed.Overwrite) throw Exception("The file has changed on the server since its first part came: " + target);
   } else if (exists && !allowed.Overwrite) {
     throw Exception("File already exists: " + target);
   }

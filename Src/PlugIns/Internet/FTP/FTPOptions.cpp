@@ -6,6 +6,7 @@ namespace Brantex {
 
 std::shared_ptr<TMwFTPOptions> FTPOptions() { return OptionsService().Find<TMwFTPOptions>(); }
 
+// clang-format off
 const TClass& TMwFTPOptions::Class() {
   using T = TMwFTPOptions;
   static const TClass& info = Describe<T, TMwOptionsObject>("TMwFTPOptions")

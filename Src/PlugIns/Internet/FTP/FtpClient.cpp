@@ -291,9 +291,7 @@ void TFtpClient::LogIn() {
       user += "@" + FSettings.ProxyUserName + "@" + target;
       password += "@" + FSettings.ProxyPassword;
       break;
-    case TFtpProxyType::Transparent:
-      loginAtProxy();
-      break;
+    case TFtpProxyType::Transparent: loginAtProxy(); break;
   }
   TFtpReply reply = Send("USER " + user);
   if (reply.Code == 331) reply = Send("PASS " + password);
@@ -411,10 +409,8 @@ std::vector<TFtpEntry> TFtpClient::ListLines() {
   }
   std::vector<TFtpEntry> entries;
   for (const std::string& line : Text::SplitLines(text)) {
-    if (auto entry = ParseFtpListLine(std::string(line), time(nullptr)))
-      entries.push_back(std::move(*entry));
-    else if (!line.empty() && !line.starts_with("total "))
-      throw Exception("The server's list can't be read: " + std::string(line));
+    if (auto entry = ParseFtpListLine(std::string(line), time(nullptr))) entries.push_back(std::move(*entry));
+    else if (!line.empty() && !line.starts_with("total ")) throw Exception("The server's list can't be read: " + std::string(line));
   }
   return entries;
 }

@@ -142,21 +142,20 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
   LogInfo(isUpload ? "Evaluating Remote Differences..." : "Evaluating Local Differences...");
   const auto start = TClock::now();
   std::string sourceFiles;
-  const TMirrorPlan plan(
-      source, target,
-      {.Recursive = Recursive,
-       .EmptyFolders = IncludeEmptyDirs,
-       .DeleteOrphans = DeleteOrphans,
-       .CheckSize = CheckFileSize,
-       .CheckDate = checkDate,
-       .CheckSum = run.HasChecksums,
-       .TargetClock = isUpload && !run.Connection.Client().CanSetModifiedTime() ? run.ClockSkew : 0},
-      {.Judge = [&](const std::string& path, const TMirrorEntry& entry) { return Judge(run, path, entry); },
-       .GoOn = [&] { GoOn(run); },
-       .OnSource =
-           [&](const std::string& path) {
-             if (LogSourceFiles) sourceFiles += (sourceFiles.empty() ? "" : "\r\n") + source.FullPath(path);
-           }});
+  const TMirrorPlan plan(source, target,
+                         {.Recursive = Recursive,
+                          .EmptyFolders = IncludeEmptyDirs,
+                          .DeleteOrphans = DeleteOrphans,
+                          .CheckSize = CheckFileSize,
+                          .CheckDate = checkDate,
+                          .CheckSum = run.HasChecksums,
+                          .TargetClock = isUpload && !run.Connection.Client().CanSetModifiedTime() ? run.ClockSkew : 0},
+                         {.Judge = [&](const std::string& path, const TMirrorEntry& entry) { return Judge(run, path, entry); },
+                          .GoOn = [&] { GoOn(run); },
+                          .OnSource =
+                              [&](const std::string& path) {
+                                if (LogSourceFiles) sourceFiles += (sourceFiles.empty() ? "" : "\r\n") + source.FullPath(path);
+                              }});
   if (!sourceFiles.empty()) LogInfo(sourceFiles);
   LogInfo("Evaluating Differences in [" + std::to_string(MillisecondsSince(start)) + " milliseconds]");
   if (LogDifferences) {
@@ -188,14 +187,10 @@ void TFTPMirrorAction::ReadRules(TRun& run) {
       throw Exception("An exclusion is not known.");
     if (kind.empty() || value.empty()) continue;
     TRun::TExclusion& rule = run.Exclusions.emplace_back();
-    if (kind == "File Name")
-      rule.Name = value;
-    else if (kind == "File Mask")
-      rule.Mask.emplace(Piped(Text::Replace(value, "\\", "/")));
-    else if (kind == "RegEx")
-      rule.Expression.emplace(Text::Replace(value, "/", "|"), RegExOptions{RegExOption::IgnoreCase});
-    else
-      throw Exception("An exclusion is of an unknown kind: " + kind);
+    if (kind == "File Name") rule.Name = value;
+    else if (kind == "File Mask") rule.Mask.emplace(Piped(Text::Replace(value, "\\", "/")));
+    else if (kind == "RegEx") rule.Expression.emplace(Text::Replace(value, "/", "|"), RegExOptions{RegExOption::IgnoreCase});
+    else throw Exception("An exclusion is of an unknown kind: " + kind);
   }
 }
 
@@ -285,11 +280,8 @@ void TFTPMirrorAction::CarryUp(TRun& run, const TMirrorStep& step) {
       Upload(run, JoinRemotePath(run.LocalRoot, step.Source), path, step.Entry.Size);
       if (MirrorDateTime) SetRemoteDate(run, path, step.Entry.Modified);
       return;
-    case TMirrorStep::MakeFolder:
-      return run.Folders.Enter(path);
-    case TMirrorStep::DeleteFile:
-      run.Connection.Client().DeleteFile(path);
-      break;
+    case TMirrorStep::MakeFolder: return run.Folders.Enter(path);
+    case TMirrorStep::DeleteFile: run.Connection.Client().DeleteFile(path); break;
     case TMirrorStep::DeleteFolder:
       run.Folders.Enter(run.RemoteRoot);  // nobody deletes the folder in which he is
       run.Connection.Client().RemoveFolder(path);
@@ -321,14 +313,9 @@ void TFTPMirrorAction::CarryDown(TRun& run, const TMirrorStep& step) {
       }
       return;
     }
-    case TMirrorStep::MakeFolder:
-      return ForceDirectories(path);
-    case TMirrorStep::DeleteFile:
-      FileOps::Delete(path);
-      break;
-    case TMirrorStep::DeleteFolder:
-      FileOps::DeleteFolder(path);
-      break;
+    case TMirrorStep::MakeFolder: return ForceDirectories(path);
+    case TMirrorStep::DeleteFile: FileOps::Delete(path); break;
+    case TMirrorStep::DeleteFolder: FileOps::DeleteFolder(path); break;
   }
   if (LogFiles) LogInfo("Deleted local orphan [" + path + "]");
 }
@@ -475,12 +462,9 @@ void TFTPMirrorAction::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TFTPMirrorAction::AddChildObject(const TSerializable& child) {
-  if (auto retry = Supports<TFTPRetryOptions>(child))
-    RetryOptions = retry;
-  else if (auto logging = Supports<TFTPLoggingOptions>(child))
-    LoggingOptions = logging;
-  else
-    TFTPBaseAction::AddChildObject(child);
+  if (auto retry = Supports<TFTPRetryOptions>(child)) RetryOptions = retry;
+  else if (auto logging = Supports<TFTPLoggingOptions>(child)) LoggingOptions = logging;
+  else TFTPBaseAction::AddChildObject(child);
 }
 
 void TFTPMirrorAction::GetPropertyAlias(TStrings& list) {
@@ -511,6 +495,7 @@ void TFTPMirrorAction::GetPropertyHelp(TStrings& list) {
        "ExcludeList=List of exclusions for mirror operation", "LogExcludedFiles=Log files that are excluded from mirror operation"});
 }
 
+// clang-format off
 const TClass& TFTPMirrorAction::Class() {
   using T = TFTPMirrorAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPMirrorAction")

@@ -2,6 +2,7 @@
 
 namespace Brantex {
 
+// clang-format off
 const TClass& TFTPRetryOptions::Class() {
   using T = TFTPRetryOptions;
   static const TClass& info = Describe<T, TSerializableObject>("TFTPRetryOptions")

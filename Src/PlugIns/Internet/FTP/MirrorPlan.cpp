@@ -62,10 +62,8 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
       const TRules::TVerdict verdict = FRules.Judge(path, entry);
       if (verdict == TRules::Included) {
         if (FRules.OnSource) FRules.OnSource(path);
-        if (folders)
-          CompareFolder(path, targetPath, entry, pairs[i], folder.IsSafe);
-        else
-          CompareFile(path, targetPath, entry, pairs[i], folder.IsSafe);
+        if (folders) CompareFolder(path, targetPath, entry, pairs[i], folder.IsSafe);
+        else CompareFile(path, targetPath, entry, pairs[i], folder.IsSafe);
       } else if (verdict == TRules::Excluded && pairs[i]) {
         isPaired[size_t(pairs[i] - to.data())] = false;  // there is no such thing in the source, as far as the mirror is concerned
       }
@@ -82,10 +80,8 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
 
 void TMirrorPlan::CompareFile(const std::string& source, const std::string& target, const TMirrorEntry& entry, const TMirrorEntry* there,
                               bool isSafe) {
-  if (there && there->Kind != TMirrorEntry::File)
-    MakeRoom(source, target, *there, isSafe);
-  else if (there && !IsChanged(source, target, entry, *there))
-    return;
+  if (there && there->Kind != TMirrorEntry::File) MakeRoom(source, target, *there, isSafe);
+  else if (there && !IsChanged(source, target, entry, *there)) return;
   FSteps.push_back({TMirrorStep::Transfer, source, target, entry});
 }
 

@@ -43,7 +43,7 @@ class TMirrorPlan {
   struct TRules {
     enum TVerdict { Included, Excluded, OutOfScope };  // what is out of scope is neither brought nor taken away
     std::function<TVerdict(const std::string& path, const TMirrorEntry& entry)> Judge;
-    std::function<void()> GoOn;  // asked before each folder and file; raises to end the comparison
+    std::function<void()> GoOn;                             // asked before each folder and file; raises to end the comparison
     std::function<void(const std::string& path)> OnSource;  // told of what is to be on both sides
   };
   TMirrorPlan(IMirrorSide& source, IMirrorSide& target, TOptions options, TRules rules);

@@ -226,8 +226,8 @@ void TFTPScriptUploadFile::Upload(TFTPAction& action, TFTPConnectObject& connect
     action.LogInfo("Checking FileSize");
     const int64_t there = connection.Client().SizeOf(target).value_or(-1);
     if (there != size) {
-      throw Exception("Uploaded File :" + FileOps::NameOf(source) + " file size(" + std::to_string(there) + ") is not the same as local file(" +
-                      std::to_string(size) + ")");
+      throw Exception("Uploaded File :" + FileOps::NameOf(source) + " file size(" + std::to_string(there) +
+                      ") is not the same as local file(" + std::to_string(size) + ")");
     }
   }
   action.LogSuccess("File Uploaded : " + std::to_string(size) + " bytes" + (CompareFileSize ? " - size ok" : ""));
@@ -244,6 +244,7 @@ void TFTPScriptDownloadFile::Perform(TFTPAction& action, TFTPConnectObject& conn
 
 // ---- Class tables ----------------------------------------------------------------------------------------------------------------------
 
+// clang-format off
 const TClass& TFTPScriptItem::Class() {
   using T = TFTPScriptItem;
   static const TClass& info = Describe<T, TSerializableObject>("TFTPScriptItem")
@@ -314,12 +315,14 @@ const TClass& TFTPScriptFileSize::Class() {
       .Published<&T::VariableName>("VariableName");
   return info;
 }
+// clang-format on
 
 const TClass& TFTPScriptDeleteFile::Class() {  // stored as it was once misspelt
   static const TClass& info = Describe<TFTPScriptDeleteFile, TFTPScriptRemoteFile>("TFTPScriptDeleteFile").StoredAs("ftp.script.deltefile");
   return info;
 }
 
+// clang-format off
 const TClass& TFTPScriptRenameFile::Class() {
   using T = TFTPScriptRenameFile;
   static const TClass& info = Describe<T, TFTPScriptRemoteFile>("TFTPScriptRenameFile")
@@ -336,6 +339,7 @@ const TClass& TFTPScriptUploadFile::Class() {
       .Published<&T::CompareFileSize>("CompareFileSize").Default(false);
   return info;
 }
+// clang-format on
 
 const TClass& TFTPScriptDownloadFile::Class() {
   static const TClass& info =
@@ -349,6 +353,7 @@ void RegisterFTPScriptItems() {
                                           TFTPScriptRenameFile, TFTPScriptUploadFile, TFTPScriptDownloadFile>();
 }
 
+// clang-format off
 const TClass& TFTPAction::Class() {
   using T = TFTPAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPAction")

@@ -72,10 +72,8 @@ bool TFTPListDirAction::DoFTPOperation(TFTPConnectObject& connection) {
   return Attempt("List directory failed.", [&] {
     std::string listing;
     for (const std::string& line : Text::SplitLines(connection.Client().ListText(spec, DetailedListing))) listing += line + "\r\n";
-    if (ListToMwLog)
-      LogInfo(listing);
-    else
-      LogSuccess("Listed current directory");
+    if (ListToMwLog) LogInfo(listing);
+    else LogSuccess("Listed current directory");
     if (!MwVariable.empty()) Store(MwVariable, listing);
   });
 }
@@ -201,6 +199,7 @@ void TFTPCheckIfConnectedAction::GetNextActionSource(TMwNextActionSourceState st
 
 // ---- Class tables ----------------------------------------------------------------------------------------------------------------------
 
+// clang-format off
 const TClass& TFTPChangeDirAction::Class() {
   using T = TFTPChangeDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPChangeDirAction")

@@ -72,6 +72,7 @@ void TFTPTransferAction::DoTimeout() {
   Terminate();
 }
 
+// clang-format off
 const TClass& TFTPTransferAction::Class() {
   using T = TFTPTransferAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPTransferAction")
@@ -80,6 +81,7 @@ const TClass& TFTPTransferAction::Class() {
       .Published<&T::TimeoutLength>("TimeoutLength").Default(10).Caption("Timeout").Help("Minutes for the whole transfer");
   return info;
 }
+// clang-format on
 
 // ---- Upload ----------------------------------------------------------------------------------------------------------------------------
 
@@ -171,6 +173,7 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
   if (items.size() > 1) LogInfo("Successfully uploaded " + std::to_string(items.size()) + " items.");
 }
 
+// clang-format off
 const TClass& TFTPUploadFileAction::Class() {
   using T = TFTPUploadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
@@ -196,6 +199,7 @@ const TClass& TFTPUploadFileAction::Class() {
       .Published<&T::GapLength>("GapLength").Default(5);
   return info;
 }
+// clang-format on
 
 // ---- Download --------------------------------------------------------------------------------------------------------------------------
 
@@ -226,6 +230,7 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
          !IsAborted();
 }
 
+// clang-format off
 const TClass& TFTPDownloadFileAction::Class() {
   using T = TFTPDownloadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPDownloadFileAction")

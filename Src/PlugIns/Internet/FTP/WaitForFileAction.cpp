@@ -101,6 +101,7 @@ bool TFTPWaitForFileAction::PollWaitCondition() {
   return LogInfo("File has stopped changing."), true;
 }
 
+// clang-format off
 const TClass& TFTPWaitForFileAction::Class() {
   using T = TFTPWaitForFileAction;
   static const TClass& info = Describe<T, TBaseWaitAction>("TFTPWaitForFileAction")

@@ -46,6 +46,7 @@ bool TSFTPBaseAction::Attempt(const std::string& failure, const std::function<vo
   }
 }
 
+// clang-format off
 const TClass& TSFTPBaseAction::Class() {
   using T = TSFTPBaseAction;
   static const TClass& info = Describe<T, TSFTPConnectionUser>("TSFTPBaseAction")
@@ -63,6 +64,7 @@ const TClass& TSFTPStepAction::Class() {
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false).Caption("Reconnect if not connected");
   return info;
 }
+// clang-format on
 
 // A connection that can't be closed is as good as closed.
 bool TSFTPDisconnectAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
@@ -75,6 +77,7 @@ bool TSFTPDisconnectAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   return true;
 }
 
+// clang-format off
 const TClass& TSFTPDisconnectAction::Class() {
   static const TClass& info = Describe<TSFTPDisconnectAction, TSFTPBaseAction>("TSFTPDisconnectAction")
       .StoredAs("action.sftp.disconnect")

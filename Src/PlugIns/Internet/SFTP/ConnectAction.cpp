@@ -98,6 +98,7 @@ std::string TSFTPConnectAction::KeptKeyName(const TSFTPConnectionObject& connect
   return name;
 }
 
+// clang-format off
 const TClass& TSFTPConnectAction::Class() {
   using T = TSFTPConnectAction;
   static const TClass& info = Describe<T, TSFTPConnectionUser>("TSFTPConnectAction")

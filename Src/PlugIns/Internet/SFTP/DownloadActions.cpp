@@ -4,6 +4,7 @@
 
 namespace Brantex {
 
+// clang-format off
 const TClass& TSFTPDownloadBaseAction::Class() {
   using T = TSFTPDownloadBaseAction;
   static const TClass& info = Describe<T, TSFTPBaseAction>("TSFTPDownloadBaseAction")
@@ -13,6 +14,7 @@ const TClass& TSFTPDownloadBaseAction::Class() {
       .Public<&T::GetDownloadMode, &T::SetDownloadMode>("DownloadMode");
   return info;
 }
+// clang-format on
 
 bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string local, remote;
@@ -34,6 +36,7 @@ bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection)
   });
 }
 
+// clang-format off
 const TClass& TSFTPDownloadFileAction::Class() {
   using T = TSFTPDownloadFileAction;
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFileAction")
@@ -44,6 +47,7 @@ const TClass& TSFTPDownloadFileAction::Class() {
           .Help("What doesn't exist yet is taken for a directory when its name has no extension");
   return info;
 }
+// clang-format on
 
 bool TSFTPDownloadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string local, remote, mask;
@@ -54,6 +58,7 @@ bool TSFTPDownloadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection
   return Attempt("", [&] { connection.DownloadFiles(remote, local, {.Mask = mask, .Recursive = Recursive}, Overwrite, CaseConvert); });
 }
 
+// clang-format off
 const TClass& TSFTPDownloadFilesAction::Class() {
   using T = TSFTPDownloadFilesAction;
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFilesAction")

@@ -8,10 +8,8 @@ using TValue = std::optional<TVariant>;  // none: the server didn't tell it
 template <class T>
 TValue ValueOf(const std::optional<T>& value) {
   if (!value) return {};
-  if constexpr (std::is_same_v<T, std::string>)
-    return TVariant(*value);
-  else
-    return TVariant(int64_t(*value));
+  if constexpr (std::is_same_v<T, std::string>) return TVariant(*value);
+  else return TVariant(int64_t(*value));
 }
 
 TValue TimeOf(const std::optional<int64_t>& time) {
@@ -97,6 +95,7 @@ void TSFTPFileAttributesAction::GetHiddenProperties(TStrings& list) {
   list.Add("AttributeVariablePairs");
 }
 
+// clang-format off
 const TClass& TSFTPFileAttributesAction::Class() {
   using T = TSFTPFileAttributesAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPFileAttributesAction")

@@ -21,6 +21,7 @@ bool TSFTPCreateDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connecti
   return Attempt("Error : ", [&] { connection.CreateDirectory(name, FailIfDirectoryExists, Permissions()); });
 }
 
+// clang-format off
 const TClass& TSFTPCreateDirectoryAction::Class() {
   using T = TSFTPCreateDirectoryAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCreateDirectoryAction")
@@ -40,6 +41,7 @@ const TClass& TSFTPCreateDirectoryAction::Class() {
       .Published<&T::OtherExecutePermission>("OtherExecutePermission").Default(true);
   return info;
 }
+// clang-format on
 
 bool TSFTPRemoveDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path;
@@ -50,6 +52,7 @@ bool TSFTPRemoveDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connecti
   });
 }
 
+// clang-format off
 const TClass& TSFTPRemoveDirectoryAction::Class() {
   using T = TSFTPRemoveDirectoryAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveDirectoryAction")
@@ -60,6 +63,7 @@ const TClass& TSFTPRemoveDirectoryAction::Class() {
       .Public<&T::GetRecursive, &T::SetRecursive>("Recursive");
   return info;
 }
+// clang-format on
 
 // ---- Files and links -------------------------------------------------------------------------------------------------------------------
 
@@ -69,6 +73,7 @@ bool TSFTPRemoveFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   return Attempt("Remove File failed : ", [&] { connection.RemoveRemoteFile(file, FailIfFileNotFound); });
 }
 
+// clang-format off
 const TClass& TSFTPRemoveFileAction::Class() {
   using T = TSFTPRemoveFileAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFileAction")
@@ -78,6 +83,7 @@ const TClass& TSFTPRemoveFileAction::Class() {
       .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Default(true).Caption("Fail if remote file does not exist");
   return info;
 }
+// clang-format on
 
 bool TSFTPRemoveFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path, mask;
@@ -86,6 +92,7 @@ bool TSFTPRemoveFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) 
   return Attempt("Remove failed : ", [&] { connection.RemoveRemoteFiles(path, {mask, CaseSensitive, Recursive}); });
 }
 
+// clang-format off
 const TClass& TSFTPRemoveFilesAction::Class() {
   using T = TSFTPRemoveFilesAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFilesAction")
@@ -97,6 +104,7 @@ const TClass& TSFTPRemoveFilesAction::Class() {
       .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all directories below, too; the directories stay");
   return info;
 }
+// clang-format on
 
 bool TSFTPRenameFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string oldFile, newFile;
@@ -107,6 +115,7 @@ bool TSFTPRenameFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   return Attempt("Rename failed : ", [&] { connection.RenameRemoteFile(oldFile, newFile, Overwrite); });
 }
 
+// clang-format off
 const TClass& TSFTPRenameFileAction::Class() {
   using T = TSFTPRenameFileAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRenameFileAction")
@@ -117,6 +126,7 @@ const TClass& TSFTPRenameFileAction::Class() {
       .Published<&T::Overwrite>("Overwrite").Default(false).Help("Replace a file that has the new name");
   return info;
 }
+// clang-format on
 
 bool TSFTPCopyRemoteFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string source, destination;
@@ -128,6 +138,7 @@ bool TSFTPCopyRemoteFileAction::DoSFTPOperation(TSFTPConnectionObject& connectio
   });
 }
 
+// clang-format off
 const TClass& TSFTPCopyRemoteFileAction::Class() {
   using T = TSFTPCopyRemoteFileAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCopyRemoteFileAction")
@@ -138,6 +149,7 @@ const TClass& TSFTPCopyRemoteFileAction::Class() {
       .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false).Caption("Overwrite");
   return info;
 }
+// clang-format on
 
 bool TSFTPCreateSymlinkAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string link, target;
@@ -148,6 +160,7 @@ bool TSFTPCreateSymlinkAction::DoSFTPOperation(TSFTPConnectionObject& connection
   });
 }
 
+// clang-format off
 const TClass& TSFTPCreateSymlinkAction::Class() {
   using T = TSFTPCreateSymlinkAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCreateSymlinkAction")
@@ -158,6 +171,7 @@ const TClass& TSFTPCreateSymlinkAction::Class() {
       .Published<&T::FailIfLinkExists>("FailIfLinkExists").Default(true).Caption("Fail if link exists");
   return info;
 }
+// clang-format on
 
 // ---- Questions -------------------------------------------------------------------------------------------------------------------------
 
@@ -180,6 +194,7 @@ bool TSFTPListFilesAction::Validate(TMwActionValidationError& error) {
   return false;
 }
 
+// clang-format off
 const TClass& TSFTPListFilesAction::Class() {
   using T = TSFTPListFilesAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPListFilesAction")
@@ -195,6 +210,7 @@ const TClass& TSFTPListFilesAction::Class() {
       .Published<&T::LogListingToVariable>("LogListingToVariable").Caption("Log listing to variable");
   return info;
 }
+// clang-format on
 
 bool TSFTPQueryAvailableSpaceAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string path;
@@ -214,6 +230,7 @@ bool TSFTPQueryAvailableSpaceAction::DoSFTPOperation(TSFTPConnectionObject& conn
   });
 }
 
+// clang-format off
 const TClass& TSFTPQueryAvailableSpaceAction::Class() {
   using T = TSFTPQueryAvailableSpaceAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPQueryAvailableSpaceAction")
@@ -227,6 +244,7 @@ const TClass& TSFTPQueryAvailableSpaceAction::Class() {
       .Published<&T::BytesPerAllocationUnitVariable>("BytesPerAllocationUnitVariable");
   return info;
 }
+// clang-format on
 
 bool TSFTPQueryHomeDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string user;
@@ -238,6 +256,7 @@ bool TSFTPQueryHomeDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& conne
   });
 }
 
+// clang-format off
 const TClass& TSFTPQueryHomeDirectoryAction::Class() {
   using T = TSFTPQueryHomeDirectoryAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPQueryHomeDirectoryAction")

@@ -67,22 +67,14 @@ constexpr int64_t kFirstTime = -62'135'500'000, kLastTime = 253'402'200'000;  //
 
 TSftpFileType TypeOfMode(uint32_t mode) {
   switch (mode & S_IFMT) {
-    case S_IFREG:
-      return TSftpFileType::File;
-    case S_IFDIR:
-      return TSftpFileType::Directory;
-    case S_IFLNK:
-      return TSftpFileType::SymLink;
-    case S_IFSOCK:
-      return TSftpFileType::Socket;
-    case S_IFCHR:
-      return TSftpFileType::CharacterDevice;
-    case S_IFBLK:
-      return TSftpFileType::BlockDevice;
-    case S_IFIFO:
-      return TSftpFileType::Fifo;
-    default:
-      return TSftpFileType::Unknown;
+    case S_IFREG: return TSftpFileType::File;
+    case S_IFDIR: return TSftpFileType::Directory;
+    case S_IFLNK: return TSftpFileType::SymLink;
+    case S_IFSOCK: return TSftpFileType::Socket;
+    case S_IFCHR: return TSftpFileType::CharacterDevice;
+    case S_IFBLK: return TSftpFileType::BlockDevice;
+    case S_IFIFO: return TSftpFileType::Fifo;
+    default: return TSftpFileType::Unknown;
   }
 }
 

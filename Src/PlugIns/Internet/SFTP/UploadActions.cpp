@@ -53,6 +53,7 @@ std::string TSFTPUploadBaseAction::RemotePath(const std::string& file, const std
   return remoteRoot.substr(0, remoteRoot.size() - hasDelimiter) + (isBackslashed ? '\\' : '/') + path;
 }
 
+// clang-format off
 const TClass& TSFTPUploadBaseAction::Class() {
   using T = TSFTPUploadBaseAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPUploadBaseAction")
@@ -64,6 +65,7 @@ const TClass& TSFTPUploadBaseAction::Class() {
       .Public<&T::CaseConvert>("CaseConversion");
   return info;
 }
+// clang-format on
 
 std::vector<std::string> TSFTPUploadFilesAction::FindFiles(const std::string& folder, const std::string& mask) {
   const TSFTPMask wanted(mask, CaseSensitive);
@@ -94,6 +96,7 @@ bool TSFTPUploadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) 
   return UploadFileList(connection, "Uploading files ", folder, FindFiles(folder, mask), remote);
 }
 
+// clang-format off
 const TClass& TSFTPUploadFilesAction::Class() {
   using T = TSFTPUploadFilesAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFilesAction")
@@ -106,6 +109,7 @@ const TClass& TSFTPUploadFilesAction::Class() {
       .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all directories below, too");
   return info;
 }
+// clang-format on
 
 bool TSFTPUploadFilesetAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string remote, base;
@@ -126,6 +130,7 @@ bool TSFTPUploadFilesetAction::Validate(TMwActionValidationError& error) {
   return false;
 }
 
+// clang-format off
 const TClass& TSFTPUploadFilesetAction::Class() {
   using T = TSFTPUploadFilesetAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFilesetAction")
@@ -136,6 +141,7 @@ const TClass& TSFTPUploadFilesetAction::Class() {
           .Help("On the server; the files lie below it as they do below the base directory of the file set");
   return info;
 }
+// clang-format on
 
 // ---- One file --------------------------------------------------------------------------------------------------------------------------
 
@@ -157,6 +163,7 @@ bool TSFTPUploadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   });
 }
 
+// clang-format off
 const TClass& TSFTPUploadFileAction::Class() {
   using T = TSFTPUploadFileAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFileAction")

@@ -197,6 +197,7 @@ bool TAWSGetSecretAction::Validate(TMwActionValidationError& error) {
          isValid;
 }
 
+// clang-format off
 const TClass& TAWSGetSecretAction::Class() {
   using T = TAWSGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("TAWSGetSecretAction")

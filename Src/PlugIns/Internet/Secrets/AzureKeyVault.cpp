@@ -127,27 +127,20 @@ std::string TAzureKeyVaultClient::GetSecret(const std::string& name, const std::
 
 bool TAzureKVGetSecretAction::ExpandProof(std::string& proof, std::string& password) {
   switch (AuthType) {
-    case atClientSecret:
-      return TryExpandAll({{"ClientSecret", ClientSecret, proof, true}});
+    case atClientSecret: return TryExpandAll({{"ClientSecret", ClientSecret, proof, true}});
     case atCertFile:
       return TryExpandAll({{"CertificateFile", CertificateFile, proof}, {"CertificatePassword", CertificatePassword, password, true}});
-    case atCertStore:
-      return TryExpandAll({{"CertificateThumbprint", CertificateThumbprint, proof}});
-    default:
-      return true;
+    case atCertStore: return TryExpandAll({{"CertificateThumbprint", CertificateThumbprint, proof}});
+    default: return true;
   }
 }
 
 TAzureProof TAzureKVGetSecretAction::Proof(const std::string& proof, const std::string& password) const {
   switch (AuthType) {
-    case atClientSecret:
-      return TAzureClientSecret{proof};
-    case atCertFile:
-      return TAzureCertCredential::CreateFromPfxFile(proof, password);
-    case atCertStore:
-      return TAzureCertCredential::CreateFromStore(proof, CertificateStoreLocation, CertificateStoreName);
-    default:
-      return TAzureManagedIdentity{};
+    case atClientSecret: return TAzureClientSecret{proof};
+    case atCertFile: return TAzureCertCredential::CreateFromPfxFile(proof, password);
+    case atCertStore: return TAzureCertCredential::CreateFromStore(proof, CertificateStoreLocation, CertificateStoreName);
+    default: return TAzureManagedIdentity{};
   }
 }
 
@@ -176,6 +169,7 @@ bool TAzureKVGetSecretAction::Validate(TMwActionValidationError& error) {
   return isValid;
 }
 
+// clang-format off
 const TClass& TAzureKVGetSecretAction::Class() {
   using T = TAzureKVGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("TAzureKVGetSecretAction")

@@ -127,8 +127,7 @@ std::string THashiCorpVaultClient::GetSecret(const std::string& path, const std:
 bool THashiCorpVaultGetSecretAction::ExpandLogin(THashiCorpVaultLogin& login) {
   login.AuthType = AuthType;
   switch (AuthType) {
-    case Token:
-      return TryExpandAll({{"VaultToken", VaultToken, login.Secret, true}});
+    case Token: return TryExpandAll({{"VaultToken", VaultToken, login.Secret, true}});
     case AppRole:
       login.AuthMountPath = "approle";
       return TryExpandAll({{"RoleId", RoleId, login.Name}, {"SecretId", SecretdId, login.Secret, true}});
@@ -166,6 +165,7 @@ bool THashiCorpVaultGetSecretAction::Validate(TMwActionValidationError& error) {
   return RequireAll(error, {{"UserName", UserName, "UserName is required"}, {"Password", Password, "Password is required"}}) && isValid;
 }
 
+// clang-format off
 const TClass& THashiCorpVaultGetSecretAction::Class() {
   using T = THashiCorpVaultGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("THashiCorpVaultGetSecretAction")

@@ -38,10 +38,8 @@ std::string EncodePath(const std::string& text, bool keepSlashes) {
   std::string out;
   for (unsigned char c : text) {
     const bool isPlain = std::isalnum(c) || std::strchr("-._~!$&'()*+,;=:@", c) || (c == '/' && keepSlashes);
-    if (c != 0 && c < 0x80 && isPlain)
-      out += char(c);
-    else
-      out.append({'%', "0123456789ABCDEF"[c >> 4], "0123456789ABCDEF"[c & 15]});
+    if (c != 0 && c < 0x80 && isPlain) out += char(c);
+    else out.append({'%', "0123456789ABCDEF"[c >> 4], "0123456789ABCDEF"[c & 15]});
   }
   return out;
 }

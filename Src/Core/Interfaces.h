@@ -73,21 +73,21 @@ class IProjectObjectService {
   virtual PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) = 0;
   virtual bool IsDuplicateObject(const std::string& name, const std::string& category) = 0;  // own list only
   // The object, held by the calling thread until it calls ReleaseObject as often; null when there is none. Waits while another thread holds it.
-  virtual PProjectObject AquireProjectObject(const std::string& name, const std::string& category) = 0;
+  virtual PProjectObject AcquireProjectObject(const std::string& name, const std::string& category) = 0;
   virtual void ReleaseObject(const PProjectObject& object) = 0;
 };
 
 // Acquires on construction and releases on every way out.
 template <class T>
-class TAquiredObject {
+class TAcquiredObject {
  public:
-  TAquiredObject(std::shared_ptr<IProjectObjectService> service, const std::string& name, const std::string& category)
-      : FService(std::move(service)), FObject(FService ? FService->AquireProjectObject(name, category) : nullptr) {}
-  ~TAquiredObject() {
+  TAcquiredObject(std::shared_ptr<IProjectObjectService> service, const std::string& name, const std::string& category)
+      : FService(std::move(service)), FObject(FService ? FService->AcquireProjectObject(name, category) : nullptr) {}
+  ~TAcquiredObject() {
     if (FObject) FService->ReleaseObject(FObject);
   }
-  TAquiredObject(const TAquiredObject&) = delete;
-  TAquiredObject& operator=(const TAquiredObject&) = delete;
+  TAcquiredObject(const TAcquiredObject&) = delete;
+  TAcquiredObject& operator=(const TAcquiredObject&) = delete;
   std::shared_ptr<T> Get() const { return std::dynamic_pointer_cast<T>(FObject); }
   explicit operator bool() const { return Get() != nullptr; }
   T* operator->() const { return Get().get(); }
@@ -119,7 +119,7 @@ class IFileSetService {
 // ---- Action lists ----------------------------------------------------------------------------------------------------------------------
 
 // The order matters: some tests compare ordinals.
-enum class TTargetState { asInteruptStopping, asInteruptStopped, asStopped, asStopping, asPausing, asPaused, asStepping, asRunning };
+enum class TTargetState { asInterruptStopping, asInterruptStopped, asStopped, asStopping, asPausing, asPaused, asStepping, asRunning };
 enum class TSteppingCommand { Run, StepOver, StepInto, Pause, Stop, Terminate, SkipPauseInterval };
 enum class TSteppingMode { None, SteppingInto, SteppingOver };
 

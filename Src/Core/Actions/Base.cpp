@@ -515,9 +515,9 @@ PVariableNameSpace TMwAction::GetVariableNameSpace() {
   return project ? project->GetVariables() : nullptr;
 }
 
-void TMwAction::ResetLocalVariblesForDesignTime() {
+void TMwAction::ResetLocalVariablesForDesignTime() {
   ResetLocalVariablesEx(false);
-  for (const PAction& child : FChildActions) child->ResetLocalVariblesForDesignTime();
+  for (const PAction& child : FChildActions) child->ResetLocalVariablesForDesignTime();
 }
 
 bool TMwAction::IsVariableDefined(const std::string& name) {

@@ -198,8 +198,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual PAction GetNextAction(const PAction& action);
   // Changes the default answer for this action; loops and decisions steer the run here.
   virtual void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {}
-  PAction GetFirstExcutableChildAction() const;
-  PAction GetNextExcutableChildAction(const PAction& child) const;
+  PAction GetFirstExecutableChildAction() const;
+  PAction GetNextExecutableChildAction(const PAction& child) const;
   bool IsUnderAsync();
   bool IsActionOrKidsBannedUnderAsync();
   bool CanMoveTo(const PAction& newParent);
@@ -250,7 +250,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual bool GetLocalVariableValueAsString(const std::string& name, std::string& value) { return false; }
   virtual void ResetLocalVariables() {}
   virtual void ResetLocalVariablesEx(bool flag) {}
-  void ResetLocalVariblesForDesignTime();
+  void ResetLocalVariablesForDesignTime();
   virtual bool IsVariableDefined(const std::string& name);
   // Takes a text as it is: no "%" in it is ever evaluated. A text of the project's author that may hold expressions goes through SetExpression.
   // Nothing happens when the variable is not defined.

@@ -123,7 +123,7 @@ PAction TMwAction::GetNextAction(const PAction& action) {
     GetNextActionSource(TMwNextActionSourceState::nsBeforeChildren, next);
     FollowNext(next, result);
   } else if (IsChildAction(action)) {
-    result = GetNextExcutableChildAction(action);
+    result = GetNextExecutableChildAction(action);
     if (result) return result;
     TMwNextAction next = TMwNextAction::naDelegateToParent;
     GetNextActionSource(TMwNextActionSourceState::nsAfterChildren, next);
@@ -136,7 +136,7 @@ void TMwAction::FollowNext(TMwNextAction next, PAction& result) {
   switch (next) {
     case TMwNextAction::naNone: result = nullptr; break;
     case TMwNextAction::naFirstChild:
-      result = GetFirstExcutableChildAction();
+      result = GetFirstExecutableChildAction();
       if (!result) result = GetParentGetNextAction();
       break;
     case TMwNextAction::naSelf: result = Self<TMwAction>(); break;
@@ -145,14 +145,14 @@ void TMwAction::FollowNext(TMwNextAction next, PAction& result) {
   }
 }
 
-PAction TMwAction::GetFirstExcutableChildAction() const {
+PAction TMwAction::GetFirstExecutableChildAction() const {
   for (const PAction& child : FChildActions) {
     if (child->GetIsRunable()) return child;
   }
   return nullptr;
 }
 
-PAction TMwAction::GetNextExcutableChildAction(const PAction& child) const {
+PAction TMwAction::GetNextExecutableChildAction(const PAction& child) const {
   int index = GetChildActionIndexOf(child.get());
   if (index < 0) return nullptr;
   for (size_t i = size_t(index) + 1; i < FChildActions.size(); ++i) {

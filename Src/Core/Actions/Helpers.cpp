@@ -79,7 +79,7 @@ void RenameVariables(TStrings& names, const TStrings& renames) {
 }
 
 std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const std::string& name) {
-  TAquiredObject<IMwFileSet> fileSet(action.GetProjectObjectService(), name, "FileSetObject");
+  TAcquiredObject<IMwFileSet> fileSet(action.GetProjectObjectService(), name, "FileSetObject");
   if (!fileSet) return {};
   return fileSet->GetFileList();
 }

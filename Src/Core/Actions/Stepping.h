@@ -29,9 +29,9 @@ class IStepperTarget {
 
   // From any thread. A request that does not fit the level's state changes nothing.
   virtual bool CanTerminateAction() = 0;
-  virtual void InteruptWithStop() = 0;             // ends what the running action does; whoever stops a run requests its stop token first
-  virtual void InteruptWithTerminateAction() = 0;  // ends the running action, and with it the run
-  virtual void InteruptWithSkipPauseInterval() = 0;
+  virtual void InterruptWithStop() = 0;             // ends what the running action does; whoever stops a run requests its stop token first
+  virtual void InterruptWithTerminateAction() = 0;  // ends the running action, and with it the run
+  virtual void InterruptWithSkipPauseInterval() = 0;
 };
 
 // Drives the levels of one run, or of one branch of it. The innermost level takes the host's commands.

@@ -9,7 +9,7 @@ namespace Brantex {
 
 enum class TMwLogExportOption {
   eoErrorActionsOnly,
-  eoIncludeHiddedActions,
+  eoIncludeHiddenActions,
   eoIncludeActionOutput,
   eoIncludeActionType,
   eoIncludeActionStartTime,  // in XML the end and run time too; the next two act in HTML only

@@ -86,7 +86,7 @@ TStatement& TLogExporter::RowsAt(size_t depth) {
 bool TLogExporter::IsKept(const TLogRow& row, bool levelHasErrors) const {
   if (!row.IsAction() || row.InError()) return true;
   if (Has(TMwLogExportOption::eoErrorActionsOnly)) return HasContext();
-  return !row.Hidden || levelHasErrors || Has(TMwLogExportOption::eoIncludeHiddedActions);
+  return !row.Hidden || levelHasErrors || Has(TMwLogExportOption::eoIncludeHiddenActions);
 }
 
 void TLogExporter::WalkLevel(int64_t id, size_t depth) {

@@ -114,7 +114,7 @@ TEST_F(LogExport, ChoosesTheRows) {
     std::string Rows;
   } cases[] = {
       {"a hidden action goes with its children, unless it failed", {O::eoIncludeXMLRoot}, "Default\n action 1\n action 4\n  action 5\n"},
-      {"all", {O::eoIncludeXMLRoot, O::eoIncludeHiddedActions}, "Default\n action 1\n  action 2\n   action 3\n action 4\n  action 5\n"},
+      {"all", {O::eoIncludeXMLRoot, O::eoIncludeHiddenActions}, "Default\n action 1\n  action 2\n   action 3\n action 4\n  action 5\n"},
       {"what failed, below the list only", {O::eoIncludeXMLRoot, O::eoErrorActionsOnly}, "Default\n action 5\n"},
   };
   for (auto& c : cases) EXPECT_EQ(Outline(c.Options), c.Rows) << c.What;

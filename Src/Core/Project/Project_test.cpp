@@ -169,10 +169,10 @@ TEST_F(TProjectTest, APartUnderAProxySeesTheProjectsObjectsAndKeepsItsOwn) {
   EXPECT_EQ(Project->GetFileSetService()->GetFileSetByName("both"), hidden);
   EXPECT_EQ(proxy->GetVariables(), Project->GetVariables());
 
-  PProjectObject held = proxy->GetProjectObjectService()->AquireProjectObject("shared", "FileSetObject");
+  PProjectObject held = proxy->GetProjectObjectService()->AcquireProjectObject("shared", "FileSetObject");
   EXPECT_EQ(held, shared);
   proxy->GetProjectObjectService()->ReleaseObject(held);
-  std::jthread([&] { TAquiredObject<IMwFileSet> free(Project->GetProjectObjectService(), "shared", "FileSetObject"); });  // would hang
+  std::jthread([&] { TAcquiredObject<IMwFileSet> free(Project->GetProjectObjectService(), "shared", "FileSetObject"); });  // would hang
 
   proxy->ResetProjectObjects();
   EXPECT_EQ(own->Resets + shared->Resets + hidden->Resets, 3);

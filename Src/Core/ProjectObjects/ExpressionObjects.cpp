@@ -37,7 +37,7 @@ class TPropertySetDescriptor : public TObjectDescriptor {
   }
 
  private:
-  TAquiredObject<IPropertySet> FSet;
+  TAcquiredObject<IPropertySet> FSet;
 };
 
 // ---- File sets -------------------------------------------------------------------------------------------------------------------------
@@ -148,7 +148,7 @@ class TFileSetDescriptor : public TObjectDescriptor {
     return options;
   }
 
-  TAquiredObject<IMwFileSet> FSet;
+  TAcquiredObject<IMwFileSet> FSet;
 };
 
 // ---- Trigger files ---------------------------------------------------------------------------------------------------------------------

@@ -16,7 +16,7 @@ class TObjectLocks {
     return locks;
   }
 
-  void Aquire(const PProjectObject& object) {
+  void Acquire(const PProjectObject& object) {
     const std::thread::id self = std::this_thread::get_id();
     std::unique_lock guard(FGuard);
     TLock& lock = FLocks[object];
@@ -138,9 +138,9 @@ PProjectObject TMwProjectObjectList::ProjectObjects(int index) {
   return (*items)[size_t(index)];
 }
 
-PProjectObject TMwProjectObjectList::AquireObject(const std::string& name, const std::string& category) {
+PProjectObject TMwProjectObjectList::AcquireObject(const std::string& name, const std::string& category) {
   PProjectObject object = GetObjectByName(name, category);
-  if (object) TObjectLocks::All().Aquire(object);
+  if (object) TObjectLocks::All().Acquire(object);
   return object;
 }
 

@@ -26,7 +26,7 @@ class TMwProjectObjectList : public TObject, public IProjectObjectList {
   // Waits while another thread holds the object. The holder may acquire it again and releases it as often. An object that is deleted
   // meanwhile stays with its holder and its waiters. A holder that itself waits for an object of this thread lends its own: neither would
   // ever go on otherwise.
-  PProjectObject AquireObject(const std::string& name, const std::string& category);
+  PProjectObject AcquireObject(const std::string& name, const std::string& category);
   bool ReleaseObject(const PProjectObject& object);  // false when the calling thread doesn't hold it
 
   int GetCount() override { return int(Items()->size()); }

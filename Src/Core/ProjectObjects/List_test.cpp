@@ -27,7 +27,7 @@ TEST(ProjectObjectList, TheFirstObjectOfANameAndKindStays) {
   EXPECT_EQ(list->GetCount(), 2);
   EXPECT_EQ(list->GetObjectByName("FS1", "filesetobject"), files);
   EXPECT_FALSE(list->IsDuplicateObject("", "FileSetObject"));
-  EXPECT_EQ(list->AquireObject("none", "FileSetObject"), nullptr);
+  EXPECT_EQ(list->AcquireObject("none", "FileSetObject"), nullptr);
   list->DeleteObject("fs1", "FileSetObject");
   EXPECT_EQ(list->FindObjectByName("fs1"), values);
   EXPECT_THROW(list->ProjectObjects(1), Exception);
@@ -36,13 +36,13 @@ TEST(ProjectObjectList, TheFirstObjectOfANameAndKindStays) {
 TEST(ProjectObjectList, OneThreadAtATimeHoldsAnObjectEvenWhenItIsDeletedMeanwhile) {
   auto list = New<TMwProjectObjectList>();
   list->AddObject(New<TNamed>("a", "ListObject"));
-  PProjectObject object = list->AquireObject("a", "ListObject");
-  ASSERT_EQ(list->AquireObject("a", "ListObject"), object);  // the holder gets it again
+  PProjectObject object = list->AcquireObject("a", "ListObject");
+  ASSERT_EQ(list->AcquireObject("a", "ListObject"), object);  // the holder gets it again
   std::atomic<bool> asking = false, held = false;
   std::jthread other([&] {
     EXPECT_FALSE(list->ReleaseObject(object));  // not this thread's to release
     asking = true;
-    list->AquireObject("a", "ListObject");
+    list->AcquireObject("a", "ListObject");
     held = true;
     EXPECT_TRUE(list->ReleaseObject(object));
   });
@@ -64,9 +64,9 @@ TEST(ProjectObjectList, TwoThreadsNeverWaitForEachOther) {
   std::barrier bothHoldOne(2);
   std::atomic<int> users = 0, most = 0, done = 0;
   const auto branch = [&](TMwProjectObjectList& first, const char* firstName, TMwProjectObjectList& second, const char* secondName) {
-    PProjectObject held = first.AquireObject(firstName, "ListObject");
+    PProjectObject held = first.AcquireObject(firstName, "ListObject");
     bothHoldOne.arrive_and_wait();
-    PProjectObject wanted = second.AquireObject(secondName, "ListObject");
+    PProjectObject wanted = second.AcquireObject(secondName, "ListObject");
     most = std::max<int>(most, ++users);
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     --users;

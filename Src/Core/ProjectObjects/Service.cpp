@@ -11,9 +11,9 @@ PProjectObject TMwProjectObjectServiceImpl::GetRegisteredObject(const std::strin
   return object || !FRootProject ? object : FRootProject->GetProjectObjectService()->GetRegisteredObject(name, category);
 }
 
-PProjectObject TMwProjectObjectServiceImpl::AquireProjectObject(const std::string& name, const std::string& category) {
-  PProjectObject object = FList->AquireObject(name, category);
-  return object || !FRootProject ? object : FRootProject->GetProjectObjectService()->AquireProjectObject(name, category);
+PProjectObject TMwProjectObjectServiceImpl::AcquireProjectObject(const std::string& name, const std::string& category) {
+  PProjectObject object = FList->AcquireObject(name, category);
+  return object || !FRootProject ? object : FRootProject->GetProjectObjectService()->AcquireProjectObject(name, category);
 }
 
 void TMwProjectObjectServiceImpl::ReleaseObject(const PProjectObject& object) {
@@ -27,7 +27,7 @@ const TClass& TMwProjectObjectServiceImpl::Class() {
       .Method<&TMwProjectObjectServiceImpl::UnRegisterObject>("UnRegisterObject", {"obj"})
       .Method<&TMwProjectObjectServiceImpl::GetRegisteredObject>("GetRegisteredObject", {"name", "category"})
       .Method<&TMwProjectObjectServiceImpl::IsDuplicateObject>("IsDuplicateObject", {"name", "category"})
-      .Method<&TMwProjectObjectServiceImpl::AquireProjectObject>("AquireProjectObject", {"name", "category"})
+      .Method<&TMwProjectObjectServiceImpl::AcquireProjectObject>("AquireProjectObject", {"name", "category"})
       .Method<&TMwProjectObjectServiceImpl::ReleaseObject>("ReleaseObject", {"obj"});
   return info;
 }

@@ -18,7 +18,7 @@ class TMwProjectObjectServiceImpl : public TObject, public IProjectObjectService
   void UnRegisterObject(const PProjectObject& object) override;
   PProjectObject GetRegisteredObject(const std::string& name, const std::string& category) override;
   bool IsDuplicateObject(const std::string& name, const std::string& category) override { return FList->IsDuplicateObject(name, category); }
-  PProjectObject AquireProjectObject(const std::string& name, const std::string& category) override;
+  PProjectObject AcquireProjectObject(const std::string& name, const std::string& category) override;
   void ReleaseObject(const PProjectObject& object) override;
 
  private:

@@ -114,7 +114,7 @@ class TSharedObjectWrapper : public TDispatchWrapper {
   std::vector<std::string> MemberNames() override { return FFace->MemberNames(); }
 
  private:
-  using THeld = TAquiredObject<IProjectObject>;
+  using THeld = TAcquiredObject<IProjectObject>;
   const std::shared_ptr<IDispatch> FFace;  // what the object shows to scripts
   const TKey FKey;
 };

@@ -19,11 +19,11 @@ enum TAttributes { ReadOnly = 1, Hidden = 2, Directory = 16, Archive = 32, Alias
 
 std::string Absolute(const std::string& path) {
   std::string whole = path.empty() ? fs::current_path().string() : TPathUtils::ExpandRelativePath(path);
-  return TPathUtils::RemoveTrailingPathDelimeter(whole);
+  return TPathUtils::RemoveTrailingPathDelimiter(whole);
 }
 
 std::string LastPart(const std::string& path) {
-  return fs::path(TPathUtils::RemoveTrailingPathDelimeter(Native(path))).filename().string();
+  return fs::path(TPathUtils::RemoveTrailingPathDelimiter(Native(path))).filename().string();
 }
 
 void Check(const std::error_code& error, const std::string& path) {
@@ -295,7 +295,7 @@ std::string TFileSystemObject::GetExtensionName(std::string path) {
 }
 
 std::string TFileSystemObject::GetParentFolderName(std::string path) {
-  return fs::path(TPathUtils::RemoveTrailingPathDelimeter(Native(path))).parent_path().string();
+  return fs::path(TPathUtils::RemoveTrailingPathDelimiter(Native(path))).parent_path().string();
 }
 
 // There are no drives: all paths that begin at the top lie on the same one.

@@ -160,7 +160,7 @@ class TGlobalScriptFunctionsWrapper : public TObject {
     return name.substr(0, ExtensionStart(name)) + extension;
   }
   std::string IncludeTrailingPathDelimiter(const std::string& path) { return TPathUtils::EnsureTrailingDelimiter(path); }
-  std::string ExcludeTrailingPathDelimiter(const std::string& path) { return TPathUtils::RemoveTrailingPathDelimeter(path); }
+  std::string ExcludeTrailingPathDelimiter(const std::string& path) { return TPathUtils::RemoveTrailingPathDelimiter(path); }
   std::string ExpandFileName(const std::string& name) { return TPathUtils::ExpandRelativePath(name); }
   bool FileExists(const std::string& name) { return TPathUtils::FileExists(name); }
   std::string GetCurrentDir() { return std::filesystem::current_path().string(); }

@@ -36,9 +36,9 @@ class TTargetDependencyRunner final : public ITargetDependencyRunner {
   void UpdateRunState(const TRunOutcome& nested) override { FTargetRunner->UpdateRunState(nested); }
   TTargetRunnerState& GetStepState() override { return FTargetRunner->GetStepState(); }
   bool CanTerminateAction() override { return FTargetRunner->CanTerminateAction(); }
-  void InteruptWithStop() override { FTargetRunner->InteruptWithStop(); }
-  void InteruptWithTerminateAction() override { FTargetRunner->InteruptWithTerminateAction(); }
-  void InteruptWithSkipPauseInterval() override { FTargetRunner->InteruptWithSkipPauseInterval(); }
+  void InterruptWithStop() override { FTargetRunner->InterruptWithStop(); }
+  void InterruptWithTerminateAction() override { FTargetRunner->InterruptWithTerminateAction(); }
+  void InterruptWithSkipPauseInterval() override { FTargetRunner->InterruptWithSkipPauseInterval(); }
 
  private:
   std::vector<std::shared_ptr<ITargetDependency>> ResolveDependencies();

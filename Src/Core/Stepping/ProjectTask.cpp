@@ -64,7 +64,7 @@ PAction TProjectTask::GetFirstAction() const {
   if (FRunFromAction) return FRunFromAction;
   const PTarget start = FProject->GetActionLists()->GetStartActionList();
   for (const PTarget& list : FSetupDone || !start ? FTargetsToRun : std::vector{start}) {
-    if (PAction first = list->GetRootAction()->GetFirstExcutableChildAction()) return first;
+    if (PAction first = list->GetRootAction()->GetFirstExecutableChildAction()) return first;
   }
   return nullptr;
 }
@@ -100,7 +100,7 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
       outcome.BuildStopped = outcome.Interrupted = true;
     }
     if (outcome.BuildStopped) return;
-    if (!FRunFromAction && !list->GetRootAction()->GetFirstExcutableChildAction()) continue;  // its dependencies serve nothing
+    if (!FRunFromAction && !list->GetRootAction()->GetFirstExecutableChildAction()) continue;  // its dependencies serve nothing
     if (std::exchange(first, false)) FApplication->SetEntryActionListID(list->GetID());
     auto runner = NewTargetDependencyRunner({.Application = FApplication,
                                              .Project = project,

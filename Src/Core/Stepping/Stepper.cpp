@@ -54,9 +54,9 @@ void TStepper::HandleCommand(TSteppingCommand command) {
     case TSteppingCommand::StepInto:
     case TSteppingCommand::StepOver: FCommands.Push(command); break;
     case TSteppingCommand::Pause: FPauseRequested = true; break;
-    case TSteppingCommand::Stop: target->InteruptWithStop(); break;
-    case TSteppingCommand::Terminate: target->InteruptWithTerminateAction(); break;
-    case TSteppingCommand::SkipPauseInterval: target->InteruptWithSkipPauseInterval(); break;
+    case TSteppingCommand::Stop: target->InterruptWithStop(); break;
+    case TSteppingCommand::Terminate: target->InterruptWithTerminateAction(); break;
+    case TSteppingCommand::SkipPauseInterval: target->InterruptWithSkipPauseInterval(); break;
   }
 }
 

@@ -118,7 +118,7 @@ void TTarget::ReloadAllCustomActionsFromPackageDefs() {
   });
 }
 
-bool TTarget::HasActions() const { return FRootAction->GetHasChildActions() && FRootAction->GetFirstExcutableChildAction(); }
+bool TTarget::HasActions() const { return FRootAction->GetHasChildActions() && FRootAction->GetFirstExecutableChildAction(); }
 
 PAction TTarget::FindActionByID(const std::string& actionID) const {
   return FindAction(FRootAction, [&](TMwAction& action) { return action.GetObjectID() == actionID; });

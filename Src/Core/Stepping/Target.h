@@ -56,7 +56,7 @@ class TTarget : public TSerializableObject, public ITarget {
   PAction FindActionByOriginalID(const std::string& actionID) const override;
   PAction FindActionByDescription(const std::string& description) const override;
   void GenerateNewID() override;
-  void ResetLocalVariablesForDesignTime() override { FRootAction->ResetLocalVariblesForDesignTime(); }
+  void ResetLocalVariablesForDesignTime() override { FRootAction->ResetLocalVariablesForDesignTime(); }
   void Clear() override { FRootAction->RemoveChildren(); }
   void SetProject(const PProject& value) override;
 

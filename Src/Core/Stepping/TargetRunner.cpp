@@ -29,7 +29,7 @@ TTargetRunner::TTargetRunner(const TActionListCall& call)
 
 TRunOutcome TTargetRunner::ProcessCommands(TSteppingMode mode, const PAction& firstAction) {
   FOutcome = {};
-  PAction first = firstAction ? firstAction : FTarget->GetRootAction()->GetFirstExcutableChildAction();
+  PAction first = firstAction ? firstAction : FTarget->GetRootAction()->GetFirstExecutableChildAction();
   if (!first) {
     if (FTarget->GetRootAction()->GetChildActionCount() > 0) {  // all are disabled
       SendActionListStart();
@@ -146,13 +146,13 @@ void TTargetRunner::UpdateRunState(const TRunOutcome& nested) {
 
 // ---- Requests from other threads -------------------------------------------------------------------------------------------------------
 
-void TTargetRunner::InteruptWithStop() { EndRunningAction(TSteppingCommand::Stop); }
+void TTargetRunner::InterruptWithStop() { EndRunningAction(TSteppingCommand::Stop); }
 
-void TTargetRunner::InteruptWithTerminateAction() {
+void TTargetRunner::InterruptWithTerminateAction() {
   if (FState.CanTerminateAction()) EndRunningAction(TSteppingCommand::Terminate);
 }
 
-void TTargetRunner::InteruptWithSkipPauseInterval() {
+void TTargetRunner::InterruptWithSkipPauseInterval() {
   std::lock_guard lock(FGate.Lock);
   if (FGate.Running) FGate.Running->SkipPause();
 }

@@ -17,9 +17,9 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void UpdateRunState(const TRunOutcome& nested) override;
   TTargetRunnerState& GetStepState() override { return FState; }
   bool CanTerminateAction() override { return FState.CanTerminateAction(); }
-  void InteruptWithStop() override;
-  void InteruptWithTerminateAction() override;
-  void InteruptWithSkipPauseInterval() override;
+  void InterruptWithStop() override;
+  void InterruptWithTerminateAction() override;
+  void InterruptWithSkipPauseInterval() override;
   bool IsInterrupted() const { return FStop.stop_requested(); }
   void SendActionListStatus(const std::string& text, TStatusTag tag);  // a line of the list itself
 

@@ -19,7 +19,7 @@ constexpr size_t cLongestSecret = 1280, cLongestComment = 256;  // in UTF-16 uni
 
 // Only for the user, also when somebody else could have made it.
 std::string PrivateFolder(const std::string& folder) {
-  const std::string path = TPathUtils::RemoveTrailingPathDelimeter(folder);
+  const std::string path = TPathUtils::RemoveTrailingPathDelimiter(folder);
   ForceDirectories(TPathUtils::GetParentDir(path));
   struct stat state {};
   const bool isOurs = (mkdir(path.c_str(), 0700) == 0 || errno == EEXIST) && lstat(path.c_str(), &state) == 0 && S_ISDIR(state.st_mode) &&

@@ -26,12 +26,12 @@ bool HasDrive(std::string_view path) {  // "a:b" is a name like any other here
 std::string Normal(const std::string& path) {
   std::string normal = fs::path(path).lexically_normal().string();
   if (normal == ".") return path;
-  return IsSeparator(path.back()) ? EnsureTrailingDelimiter(normal) : RemoveTrailingPathDelimeter(normal);
+  return IsSeparator(path.back()) ? EnsureTrailingDelimiter(normal) : RemoveTrailingPathDelimiter(normal);
 }
 
 bool IsBelow(std::string_view path, std::string_view folder) {
   std::string start = EnsureTrailingDelimiter(folder);
-  return path.substr(0, start.size()) == start || path == RemoveTrailingPathDelimeter(folder);
+  return path.substr(0, start.size()) == start || path == RemoveTrailingPathDelimiter(folder);
 }
 
 std::string Home() {
@@ -68,7 +68,7 @@ std::string EnsureTrailingDelimiter(std::string_view path) {
   return out;
 }
 
-std::string RemoveTrailingPathDelimeter(std::string_view path) {
+std::string RemoveTrailingPathDelimiter(std::string_view path) {
   if (path.size() > 1 && IsSeparator(path.back())) path.remove_suffix(1);
   return std::string(path);
 }
@@ -101,7 +101,7 @@ std::string CompressRelativePath(std::string_view basePath, std::string_view pat
 }
 
 std::string GetParentDir(std::string_view path) {
-  std::string dir = Native(RemoveTrailingPathDelimeter(path));
+  std::string dir = Native(RemoveTrailingPathDelimiter(path));
   size_t last = dir.rfind('/');
   return last == dir.npos ? dir : dir.substr(0, last + 1);
 }
@@ -133,7 +133,7 @@ bool SearchPath(std::string_view path, std::string_view executable, std::string&
 
 std::string GetTemporaryPath() {
   std::string folder = Environment::Get("TMPDIR");
-  folder = folder.empty() ? "/tmp" : RemoveTrailingPathDelimeter(folder);
+  folder = folder.empty() ? "/tmp" : RemoveTrailingPathDelimiter(folder);
   std::error_code none;
   fs::create_directories(folder, none);
   if (!DirectoryExists(folder)) throw Exception("Unable to find/create temporary path: " + folder);
@@ -141,7 +141,7 @@ std::string GetTemporaryPath() {
 }
 
 std::string GetUserAppDataFolder() {
-  return RemoveTrailingPathDelimeter(UserFolder("XDG_CONFIG_HOME", ".config", "Unable to get Application Data folder path for user : "));
+  return RemoveTrailingPathDelimiter(UserFolder("XDG_CONFIG_HOME", ".config", "Unable to get Application Data folder path for user : "));
 }
 
 std::string GetMyDocumentsFolder() {

@@ -9,7 +9,7 @@ namespace Brantex::TPathUtils {
 
 std::string Native(std::string_view path);  // with "/" for every "\"; what any text goes through before it names a file
 std::string EnsureTrailingDelimiter(std::string_view path);
-std::string RemoveTrailingPathDelimeter(std::string_view path);  // removes one
+std::string RemoveTrailingPathDelimiter(std::string_view path);  // removes one
 
 bool IsPathRooted(std::string_view path);  // begins with a separator or a drive letter
 bool IsRelativePath(std::string_view path);

@@ -40,7 +40,7 @@ TEST(Path, TakesPathsApart) {
   EXPECT_EQ(TPathUtils::GetParentDir("name"), "name");
   EXPECT_TRUE(TPathUtils::IsRelativePath(".\\x"));
   EXPECT_FALSE(TPathUtils::IsRelativePath("\\x"));
-  EXPECT_EQ(TPathUtils::RemoveTrailingPathDelimeter("/"), "/");
+  EXPECT_EQ(TPathUtils::RemoveTrailingPathDelimiter("/"), "/");
 }
 
 TEST(Path, FindsProgramsAndFiles) {

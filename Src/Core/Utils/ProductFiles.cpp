@@ -45,7 +45,7 @@ bool IsStonemillINIWritable() {
   static const bool writable = [] {
     std::string path = GetProductIniFileName();
     while (access(path.c_str(), F_OK) != 0 && path.size() > 1)
-      path = TPathUtils::RemoveTrailingPathDelimeter(TPathUtils::GetParentDir(path));
+      path = TPathUtils::RemoveTrailingPathDelimiter(TPathUtils::GetParentDir(path));
     return access(path.c_str(), W_OK) == 0;
   }();
   return writable;

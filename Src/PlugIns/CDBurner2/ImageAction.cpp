@@ -24,7 +24,7 @@ bool TMwCDImageAction::ValidateFiles(TMwActionValidationError& error) const {
 bool TMwCDImageAction::ChooseFiles(TInput& input) {
   if (UseFileSet) {
     if (FileSetName.empty()) return FailWith(*this, {"FileSet name not set"});
-    TAquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
+    TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
     if (!fileSet) return FailWith(*this, {"File set object not found: " + FileSetName});
     input.BaseFolder = fileSet->GetExpandedBaseDirectory();
     input.Files = fileSet->GetFileList();

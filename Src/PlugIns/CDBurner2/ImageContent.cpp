@@ -26,7 +26,7 @@ bool TImageContent::AddFileSet(const std::vector<std::string>& files, const std:
       if (!AddFolder(PlaceOf(inner))) return false;
     } else if (!FileOps::Exists(file)) {
       if (!SkipMissing(file, "Error : ")) return false;
-    } else if (!AddFile(file, TPathUtils::RemoveTrailingPathDelimeter(FileOps::FolderOf(inner)))) {
+    } else if (!AddFile(file, TPathUtils::RemoveTrailingPathDelimiter(FileOps::FolderOf(inner)))) {
       return FailWith(FAction, {"Failed to add File: " + file});
     }
   }

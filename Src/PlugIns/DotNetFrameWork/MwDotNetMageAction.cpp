@@ -33,7 +33,7 @@ bool TMwMageAction::AddMode(TCommandLine& builder) {
   if (TrustLevel != "Intranet" && !AddValue(*this, builder, qtDouble, {"-TrustLevel", TrustLevel, "TrustLevel"})) return false;
   std::string files;
   if (!TryExpandPath(*this, "ApplicationFilesPath", ApplicationFilesPath, files)) return false;
-  builder.AddArgument("-FromDirectory", TPathUtils::RemoveTrailingPathDelimeter(files), qtDouble);
+  builder.AddArgument("-FromDirectory", TPathUtils::RemoveTrailingPathDelimiter(files), qtDouble);
   return true;
 }
 

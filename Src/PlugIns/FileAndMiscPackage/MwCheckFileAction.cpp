@@ -30,7 +30,7 @@ bool TFileExistsAction::CheckFileMask() {
   if (FileOps::IsFile(spec)) return Answer(true, "Found file " + Quoted(spec));
   std::vector<FileOps::TEntry> matches;
   try {
-    matches = FileOps::Find(TPathUtils::RemoveTrailingPathDelimeter(spec), FileOps::Everything);
+    matches = FileOps::Find(TPathUtils::RemoveTrailingPathDelimiter(spec), FileOps::Everything);
   } catch (const EOSError& e) {
     LogWarning(e.what());  // for the user of this run there is nothing, but the reader of the log should know why
   }

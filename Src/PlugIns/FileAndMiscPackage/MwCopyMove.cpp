@@ -57,7 +57,7 @@ bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::str
     return true;
   }
   const std::string top = FileOps::FolderOf(spec), mask = FileOps::NameOf(spec);
-  const std::string folder = TPathUtils::RemoveTrailingPathDelimeter(target);
+  const std::string folder = TPathUtils::RemoveTrailingPathDelimiter(target);
   return FileOps::ForEachFolder(top, {.Recurse = FRecurse, .Except = folder}, [&](const std::string& from) {
     return CopyMoveFolder(from + mask, FTargetIsDir ? TPathUtils::EnsureTrailingDelimiter(folder) + from.substr(top.size()) : target);
   });

@@ -106,7 +106,7 @@ void TFileIterator::AfterLastIteration() {
 // ---- File sets -------------------------------------------------------------------------------------------------------------------------
 
 std::vector<std::string> TFileIterator::ReadFileSet(bool refresh) {
-  TAquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
+  TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
   if (!fileSet) throw EIteratorException("FileSet " + Quoted(FileSetName) + " not found.");
   if (refresh) {
     LogInfo("Refreshing fileset...");

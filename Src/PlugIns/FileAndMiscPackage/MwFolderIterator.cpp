@@ -47,7 +47,7 @@ void TFolderIterator::FindFolders(const std::string& top) {
   walk.Unreadable = [&](const EOSError& e) { LogWarning(e.what()); };
   FileOps::ForEachFolder(top, walk, [&](const std::string& folder) {
     if (IsStopSignalled()) throw EIteratorException("Stopping folder search.");
-    if (folder != top) FFolders.push_back(TPathUtils::RemoveTrailingPathDelimeter(folder));
+    if (folder != top) FFolders.push_back(TPathUtils::RemoveTrailingPathDelimiter(folder));
     return true;
   });
 }

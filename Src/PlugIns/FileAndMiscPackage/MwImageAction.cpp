@@ -22,7 +22,7 @@ bool TImageFilesAction::Execute() {
 
 bool TImageFilesAction::ProcessFileSet() {
   if (OutputLocation == ToNewFilename) return FailWith(*this, {"Cannot output multiple files to same filename"});
-  const TAquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), InputFileset, "FileSetObject");
+  const TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), InputFileset, "FileSetObject");
   if (!fileSet) return FailWith(*this, {"File set " + Quoted(InputFileset) + " not found."});
   const std::vector<std::string> files = fileSet->GetFileList();
   const std::string count = std::to_string(files.size());

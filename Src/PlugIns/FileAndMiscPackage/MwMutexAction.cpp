@@ -40,7 +40,7 @@ bool TMwMutexAction::Execute() {
     FNotifier = std::make_shared<TMutexNotifier>(Self<TMwMutexAction>());
     ProjectRunnerMessageService().SubScribe(FNotifier, TProjectCompletedMessage::MsgID);
   }
-  if (!GetFirstExcutableChildAction()) Release();
+  if (!GetFirstExecutableChildAction()) Release();
   return true;
 }
 

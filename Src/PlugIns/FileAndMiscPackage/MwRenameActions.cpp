@@ -54,7 +54,7 @@ bool TRenameDirAction::Execute() {
                     {"Error: New name contains illegal characters", "Make sure new name does not contain path or drive information"});
   }
   const std::string target =
-      FileOps::FolderOf(name).empty() ? FileOps::FolderOf(TPathUtils::RemoveTrailingPathDelimeter(source)) + name : name;
+      FileOps::FolderOf(name).empty() ? FileOps::FolderOf(TPathUtils::RemoveTrailingPathDelimiter(source)) + name : name;
   try {
     FileOps::Rename(source, target, {.Replace = !RenameDir && OverWriteExisting});
   } catch (const EOSError& e) {

@@ -42,7 +42,7 @@ void TMwRobocopyAction::AddAttributes(TCommandLine& builder, const char* name, T
 bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const std::string& value) {
   std::string folder;
   if (!TryExpandExpression(name, value, folder, true)) return false;
-  if (folder.find(' ') != folder.npos) folder = TPathUtils::RemoveTrailingPathDelimeter(folder);
+  if (folder.find(' ') != folder.npos) folder = TPathUtils::RemoveTrailingPathDelimiter(folder);
   if (folder.rfind('/') == 0) folder = "/." + folder;  // "/s" alone would be a switch
   builder.AddArgument({}, folder, qtAutoDouble);
   return true;
@@ -154,7 +154,7 @@ bool TMwRobocopyMainAction::AddNames(TCommandLine& builder, const char* option, 
   for (int i = 0; i < names.Count(); ++i) {
     std::string name;
     if (!TryExpandExpression(what + names.Get(i), names.Get(i), name, false)) return false;
-    if (areFolders) name = TPathUtils::RemoveTrailingPathDelimeter(name);
+    if (areFolders) name = TPathUtils::RemoveTrailingPathDelimiter(name);
     if (name.empty()) continue;
     if (std::exchange(isFirst, false) && *option) builder.AddArgument(option, {}, qtNone);
     builder.AddArgument({}, name, qtAutoDouble);

@@ -490,7 +490,7 @@ void TMwBaseUserAction::GetNextActionSource(TMwNextActionSourceState state, TMwN
   if (!IsLoopAction()) return;
   GetNextActionSourceEx(*this, state, next, FLoop.Initialised, NoMoreIterations(), FLoop.Current, FLoop.ResetChildren, FLoop.PendingError);
   if (!before) FLoop.ExitCalled = false;
-  if (next == TMwNextAction::naFirstChild && !GetFirstExcutableChildAction())
+  if (next == TMwNextAction::naFirstChild && !GetFirstExecutableChildAction())
     next = TMwNextAction::naSelf;  // the items may be all that matters
 }
 

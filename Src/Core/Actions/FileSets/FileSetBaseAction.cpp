@@ -7,7 +7,7 @@ bool TFileSetBaseAction::Execute() {
     LogError("File set name is not set");
     return false;
   }
-  TAquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
+  TAcquiredObject<IMwFileSet> fileSet(GetProjectObjectService(), FileSetName, "FileSetObject");
   if (!fileSet) {
     LogError("File set object not found: " + FileSetName);
     return false;

@@ -14,7 +14,7 @@ bool TMwFileSetDefineAction::Execute() {
     return false;
   }
   // Another branch may be reading the list.
-  const TAquiredObject<TMwFileSetObject> held(GetProjectObjectService(), name, TMwFileSetObject::kCategory);
+  const TAcquiredObject<TMwFileSetObject> held(GetProjectObjectService(), name, TMwFileSetObject::kCategory);
   try {
     files->RefreshFileSet(*this);
   } catch (const Exception& e) {

@@ -182,7 +182,7 @@ bool TMwBaseIterator::NoMoreIterations() {
 void TMwBaseIterator::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
   GetNextActionSourceEx(*this, state, next, FState.Initialised, NoMoreIterations(), GetCurrentIteration(), FResetChildren, FPendingError);
   if (state == TMwNextActionSourceState::nsAfterChildren) FState.ExitLoopCalled = false;
-  if (next == TMwNextAction::naFirstChild && !GetFirstExcutableChildAction()) Reset();  // no child brings the run back here
+  if (next == TMwNextAction::naFirstChild && !GetFirstExecutableChildAction()) Reset();  // no child brings the run back here
   Mirror();
 }
 

@@ -204,7 +204,7 @@ void TIncludeProjectAction::SetStateVariables(TInclusion& included) {
 bool TIncludeProjectAction::Run(TInclusion& included) {
   IMwActionContext& context = *GetActionContext();
   TRunOutcome outcome;
-  if (included.List->GetRootAction()->GetFirstExcutableChildAction()) {
+  if (included.List->GetRootAction()->GetFirstExecutableChildAction()) {
     const TSteppingMode mode = context.GetStepper()->GetStepMode();
     auto runner = NewTargetDependencyRunner({.Application = included.Instance,
                                              .Project = included.Project,

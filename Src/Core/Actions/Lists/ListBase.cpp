@@ -29,7 +29,7 @@ bool TListBaseAction::Execute() {
     LogError("List name is not set");
     return false;
   }
-  TAquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
+  TAcquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
   if (!list) {
     LogError("List object not found: " + ListName);
     return false;
@@ -116,7 +116,7 @@ bool TMwListPopAction::WaitForItem() {
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(WaitTime);
   while (!GetStopSignalled() && !GetTerminated()) {
     {
-      TAquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
+      TAcquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
       if (!list) {
         LogError("List object not found: " + ListName);
         return false;

@@ -11,7 +11,7 @@ bool TStackQueueIteratorAction::Execute() {
   else if (MwVariable.empty() && !VariableNotCompulsory) error = "The Variable name hasn't been set.";
   std::optional<TMwListObject::TItem> item;
   if (error.empty()) {
-    TAquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
+    TAcquiredObject<TMwListObject> list(GetProjectObjectService(), ListName, TMwListObject::kCategory);
     if (!list) error = "List object not found: " + ListName;
     else if (!list->IsEmpty()) item = list->Pop();
   }

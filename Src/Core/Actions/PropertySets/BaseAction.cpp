@@ -9,7 +9,7 @@ bool TPropertySetBaseAction::Execute() {
     LogError("Property set name is not set");
     return false;
   }
-  TAquiredObject<IPropertySet> set(GetProjectObjectService(), PropertySetName, "PropertySetObject");
+  TAcquiredObject<IPropertySet> set(GetProjectObjectService(), PropertySetName, "PropertySetObject");
   if (!set) {
     LogError("Property set object not found: " + PropertySetName);
     return false;

@@ -12,7 +12,7 @@ bool TMwPropertySetDefineAction::Execute() {
     LogError(error);
     return false;
   }
-  const TAquiredObject<TMwPropertySetObject> held(GetProjectObjectService(), name, TMwPropertySetObject::kCategory);
+  const TAcquiredObject<TMwPropertySetObject> held(GetProjectObjectService(), name, TMwPropertySetObject::kCategory);
   ExcludeProperties();
   return true;
 }

@@ -92,7 +92,7 @@ TMwLogExportOptions TExportLogAction::GetOptions() const {
   const bool hasHeader = ExportFragment == TExportFragment::expFull || !NoHeaderForFragment;
   TMwLogExportOptions options;
   for (auto [isSet, option] : {std::pair{ErrorActionsOnly, eoErrorActionsOnly},
-                               {IncludeHiddenActions, eoIncludeHiddedActions},
+                               {IncludeHiddenActions, eoIncludeHiddenActions},
                                {IncludeOutput, eoIncludeActionOutput},
                                {IncludeActionType, eoIncludeActionType},
                                {IncludeActionStartTime, eoIncludeActionStartTime},

@@ -175,7 +175,7 @@ std::string TSetVariableAction::ApplyModifier(const std::string& text) {
     case TMwSetVariableModifier::smIncludeTrailingBackSlash:
       return changed(text.ends_with('/') || text.ends_with('\\') ? text : text + "/", "Included trailing path delimiter on value.");
     case TMwSetVariableModifier::smExcludeTrailingBackSlash:
-      return changed(TPathUtils::RemoveTrailingPathDelimeter(text), "Excluded trailing path delimiter on value.");
+      return changed(TPathUtils::RemoveTrailingPathDelimiter(text), "Excluded trailing path delimiter on value.");
     case TMwSetVariableModifier::smExtractFileName: return changed(text.substr(NameStart(text)), "Extracted filename from value.");
     case TMwSetVariableModifier::smExtractFilePath: return changed(text.substr(0, NameStart(text)), "Extracted file path from value.");
     case TMwSetVariableModifier::smExtractFileDrive: return changed(ExtractFileDrive(text), "Extracted file drive from value.");

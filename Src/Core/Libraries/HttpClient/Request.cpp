@@ -27,7 +27,7 @@ IHttpRequest TRequest::WithParameter(std::string_view name, std::string_view val
   return shared_from_this();
 }
 
-IHttpRequest TRequest::AddUrlSegement(std::string_view name, std::string_view value) {
+IHttpRequest TRequest::AddUrlSegment(std::string_view name, std::string_view value) {
   FUrlSegments.SetValue(name, value);
   return shared_from_this();
 }

@@ -42,7 +42,7 @@ class TRequest : public std::enable_shared_from_this<TRequest> {
   TReference WithContentType(std::string_view value, std::string_view charSet = {});
   // Parameters travel in the URL for a GET and beside a body of its own, else as the body.
   TReference WithParameter(std::string_view name, std::string_view value);
-  TReference AddUrlSegement(std::string_view name, std::string_view value);
+  TReference AddUrlSegment(std::string_view name, std::string_view value);
   TReference WithFile(const std::string& filePath, std::string_view fieldName = {}, std::string_view contentType = {});
   TReference ForceFormData(bool value);  // a multipart body even without files
   TReference WithBody(std::string_view text, TEncoding encoding = TEncoding::UTF8);

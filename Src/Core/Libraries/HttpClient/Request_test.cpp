@@ -20,7 +20,7 @@ TEST(HttpRequest, ResourcesAreJoinedToTheClientsAddress) {
 
 TEST(HttpRequest, ParametersTravelInTheUrlOrAsTheBody) {
   IHttpClient client = THttpClientFactory::CreateClient("http://host");
-  auto request = client->CreateRequest("/items/{ID}?a=1")->WithParameter("b", "x y&\u00e9")->AddUrlSegement("id", "7");
+  auto request = client->CreateRequest("/items/{ID}?a=1")->WithParameter("b", "x y&\u00e9")->AddUrlSegment("id", "7");
   EXPECT_EQ(request->GetTarget(), "/items/7?a=1&b=x+y%26%C3%A9");
   EXPECT_EQ(request->GetBody(), "");
 

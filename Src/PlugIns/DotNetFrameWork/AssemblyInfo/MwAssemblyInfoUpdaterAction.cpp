@@ -104,7 +104,7 @@ bool TMwAssemblyInfoUpdaterAction::AddEntries(TBrantexAssemblyInfo& updater) {
 }
 
 bool TMwAssemblyInfoUpdaterAction::AddVersion(TBrantexAssemblyInfo& updater, const std::string& name, bool isFileVersion) {
-  TAquiredObject<IPropertySet> set(GetProjectObjectService(), PropertySetForVersion, "PropertySetObject");
+  TAcquiredObject<IPropertySet> set(GetProjectObjectService(), PropertySetForVersion, "PropertySetObject");
   if (!set) return FailWith(*this, {"PropertySet not found : " + PropertySetForVersion});
   LogInfo("Updating " + name + " from Property Set " + Quoted(PropertySetForVersion));
   std::string version;

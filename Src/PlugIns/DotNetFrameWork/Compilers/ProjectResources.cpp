@@ -86,7 +86,7 @@ bool TProjectReader::ProcessLicx(const std::string& licx) {
     const std::string own = FileOps::IsFile(FOutputFolder + assembly) ? "" : FindInFramework(assembly);
     arguments.push_back("/i:" + (own.empty() ? assembly : own));
   }
-  arguments.push_back("/outdir:" + TPathUtils::RemoveTrailingPathDelimeter(FObjectFolder));
+  arguments.push_back("/outdir:" + TPathUtils::RemoveTrailingPathDelimiter(FObjectFolder));
   TStrings output;
   const int code = FAction.RunTool(compiler, arguments, FOutputFolder, &output);
   // It may report a success all the same.

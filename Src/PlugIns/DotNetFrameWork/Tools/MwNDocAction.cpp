@@ -176,7 +176,7 @@ bool TMwNDocAction::AddFolder(TCommandLine& builder) {
   std::string folder, depth;
   if (!TryExpandFullPath(*this, "Starting Directory", FindDirectory, folder)) return false;
   if (!TryExpandExpression("Maximum Depth", MaximumDepth, depth, false)) return false;
-  builder.AddArgument("-recurse=", TPathUtils::RemoveTrailingPathDelimeter(folder) + (depth.empty() ? "" : "," + depth), qtDouble);
+  builder.AddArgument("-recurse=", TPathUtils::RemoveTrailingPathDelimiter(folder) + (depth.empty() ? "" : "," + depth), qtDouble);
   return true;
 }
 

@@ -7,7 +7,7 @@ namespace Brantex {
 bool TFTPBaseAction::Execute() {
   FToldAbort = false;
   if (ConnectionName.empty()) return FailWith(*this, {"Connection name is not set"});
-  TAquiredObject<TFTPConnectObject> found(GetProjectObjectService(), ConnectionName, TFTPConnectObject::kCategory);
+  TAcquiredObject<TFTPConnectObject> found(GetProjectObjectService(), ConnectionName, TFTPConnectObject::kCategory);
   if (!found) return FailWith(*this, {"Connection object not found: " + ConnectionName});
   TFTPConnectObject& connection = *found.Get();
   return Use(found.Get(), [&] {

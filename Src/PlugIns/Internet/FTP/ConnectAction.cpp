@@ -19,7 +19,7 @@ void TFTPConnectionAction::BeforeDeletion() {
 void TFTPConnectionAction::ResetBuildStatus() {
   TConnectionUser::ResetBuildStatus();
   if (!FPlace.IsRegistered()) return;
-  TAquiredObject<TFTPConnectObject> connection(GetProjectObjectService(), GetConnectionName(), TFTPConnectObject::kCategory);
+  TAcquiredObject<TFTPConnectObject> connection(GetProjectObjectService(), GetConnectionName(), TFTPConnectObject::kCategory);
   if (connection) connection->Disconnect();
 }
 
@@ -36,7 +36,7 @@ void TFTPConnectionAction::GetHiddenProperties(TStrings& list) {
 }
 
 bool TFTPConnectionAction::Execute() {
-  TAquiredObject<TFTPConnectObject> connection(FPlace.ServiceOfSteps(), GetConnectionName(), TFTPConnectObject::kCategory);
+  TAcquiredObject<TFTPConnectObject> connection(FPlace.ServiceOfSteps(), GetConnectionName(), TFTPConnectObject::kCategory);
   if (!connection) return FailWith(*this, {"Connection object not found: " + GetConnectionName()});
   return Configure(*connection.Get()) && Use(connection.Get(), [&] { return Connect(*connection.Get()); });
 }

@@ -158,7 +158,7 @@ bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
 bool TFTPCheckIfConnectedAction::Execute() {
   FWasLost = false;
   if (ConnectionName.empty()) return FailWith(*this, {"Connection name is not set"});
-  TAquiredObject<TFTPConnectObject> connection(GetProjectObjectService(), ConnectionName, TFTPConnectObject::kCategory);
+  TAcquiredObject<TFTPConnectObject> connection(GetProjectObjectService(), ConnectionName, TFTPConnectObject::kCategory);
   if (!connection) return FailWith(*this, {"Connection object not found: " + ConnectionName});
   return Use(connection.Get(), [&] { return Check(*connection.Get()); });
 }

@@ -112,7 +112,7 @@ TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFolder(std::string& mask)
 TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFileSet() {
   std::string name;
   if (!TryExpandExpression("File Set", FileSetName, name, false) || name.empty()) throw Exception("FileSet Name not specified!");
-  TAquiredObject<IMwFileSet> set(GetProjectObjectService(), name, "FileSetObject");
+  TAcquiredObject<IMwFileSet> set(GetProjectObjectService(), name, "FileSetObject");
   if (!set) throw Exception("Could not find File Set: " + name);
   const std::string base = JoinRemotePath(set->GetExpandedBaseDirectory(), "");
   TItems items;

@@ -40,7 +40,7 @@ class TFTPWaitForFileAction : public TBaseWaitAction {
   void EndWaits();
 
   std::mutex FUseLock;
-  std::optional<TAquiredObject<TFTPConnectObject>> FConnection;
+  std::optional<TAcquiredObject<TFTPConnectObject>> FConnection;
   std::string FFile;
   TState FLast;
 };

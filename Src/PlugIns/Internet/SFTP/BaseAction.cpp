@@ -21,7 +21,7 @@ const TClass& TSFTPConnectionUser::Class() {
 
 bool TSFTPBaseAction::Execute() {
   if (ConnectionName.empty()) return LogError("Connection name is not set"), false;
-  TAquiredObject<TSFTPConnectionObject> connection(GetProjectObjectService(), ConnectionName, TSFTPConnectionObject::kCategory);
+  TAcquiredObject<TSFTPConnectionObject> connection(GetProjectObjectService(), ConnectionName, TSFTPConnectionObject::kCategory);
   if (!connection) return LogError("Connection object not found: " + ConnectionName), false;
   return Use(connection.Get(), [&] { return EnsureConnected(*connection.Get()) && DoSFTPOperation(*connection.Get()); });
 }

@@ -19,7 +19,7 @@ void TSFTPConnectAction::BeforeDeletion() {
 void TSFTPConnectAction::ResetBuildStatus() {
   TSFTPConnectionUser::ResetBuildStatus();
   if (!FPlace.IsRegistered()) return;
-  TAquiredObject<TSFTPConnectionObject> connection(GetProjectObjectService(), GetConnectionName(), TSFTPConnectionObject::kCategory);
+  TAcquiredObject<TSFTPConnectionObject> connection(GetProjectObjectService(), GetConnectionName(), TSFTPConnectionObject::kCategory);
   if (connection) connection->Disconnect();
 }
 
@@ -31,7 +31,7 @@ bool TSFTPConnectAction::Validate(TMwActionValidationError& error) {
 }
 
 bool TSFTPConnectAction::Execute() {
-  TAquiredObject<TSFTPConnectionObject> connection(FPlace.ServiceOfSteps(), GetConnectionName(), TSFTPConnectionObject::kCategory);
+  TAcquiredObject<TSFTPConnectionObject> connection(FPlace.ServiceOfSteps(), GetConnectionName(), TSFTPConnectionObject::kCategory);
   if (!connection) return FailWith(*this, {"Connection object not found: " + GetConnectionName()});
   return Configure(*connection.Get()) && Use(connection.Get(), [&] { return Connect(*connection.Get()); });
 }

@@ -43,13 +43,7 @@ class TEnumInfo {
   std::string Name;
   std::vector<std::string> Members;
   std::string NameOf(int64_t ordinal) const;  // empty when there is none
-  int Find(std::string_view member) const;    // -1 when there is none; older member names are known too
-  // An old member name that stored files may hold. Registered at start-up.
-  void AddAlias(std::string_view oldName, std::string_view newName) const { FAliases[std::string(oldName)] = newName; }
-  const std::string* FindAlias(std::string_view oldName) const;
-
- private:
-  mutable std::map<std::string, std::string, Text::LessNoCase> FAliases;
+  int Find(std::string_view member) const;    // -1 when there is none
 };
 
 // Beside the enumeration: CORVANE_ENUM(TStatusTag, "Information", "Success", ...)
@@ -327,7 +321,6 @@ class TClassBuilderBase {
   TProperty& AddProperty(std::string_view name);
   TProperty& Redeclared(std::string_view name);
   void PlaceLast();
-  static std::deque<TProperty>& OwnProperties(TClass& c) { return c.FOwnProperties; }
   static std::deque<TMethod>& OwnMethods(TClass& c) { return c.FOwnMethods; }
   static std::deque<TIndexedProperty>& OwnIndexed(TClass& c) { return c.FOwnIndexed; }
   TClass* FClass;  // lives for the whole process
@@ -412,11 +405,9 @@ class TClassBuilder : TClassBuilderBase {
   TClassBuilder& Default(V value) {
     return FLast->Default = int64_t(value), *this;
   }
-  TClassBuilder& NoDefault() { return FLast->Default.reset(), *this; }
   TClassBuilder& NotStored() {
     return FLast->IsStored = [](TObject&) { return false; }, *this;
   }
-  TClassBuilder& AlwaysStored() { return FLast->IsStored = nullptr, *this; }
   template <auto Test>
   TClassBuilder& StoredIf() {
     return FLast->IsStored = [](TObject& o) { return bool((static_cast<T&>(o).*Test)()); }, *this;

@@ -51,7 +51,6 @@ class TSocket {
   // The name is checked against the server's certificate. With `resumed` the session of another connection is taken up, which servers ask
   // for.
   void StartTls(const std::string& host, const TTlsSettings& settings, const TSocket* resumed = nullptr);
-  bool IsTls() const { return FTls != nullptr; }
 
   size_t Read(char* buffer, size_t size);                   // what is there, at least one byte; 0 at the end
   void Write(std::string_view bytes);                       // all of them

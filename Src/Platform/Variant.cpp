@@ -269,9 +269,4 @@ TVariant DispatchCall(const TVariant& object, std::string_view name, std::vector
   return InvokeByName(object, name, TInvokeKind::Method, arguments);
 }
 
-void DispatchPut(const TVariant& object, std::string_view name, const TVariant& value) {
-  std::vector<TVariant> arguments{value};
-  InvokeByName(object, name, TInvokeKind::Put, arguments);
-}
-
 }  // namespace Brantex

@@ -152,6 +152,5 @@ class IDispatch {
 // Calls through names, as engine code talks to a late-bound object. An unknown name raises EDispatchError.
 TVariant DispatchGet(const TVariant& object, std::string_view name, std::vector<TVariant> arguments = {});
 TVariant DispatchCall(const TVariant& object, std::string_view name, std::vector<TVariant> arguments = {});
-void DispatchPut(const TVariant& object, std::string_view name, const TVariant& value);
 
 }  // namespace Brantex

@@ -366,7 +366,6 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void SendMessageFromScript(std::vector<TVariant>& arguments);
   std::string ClassMemberActionID() const { return FId; }
   void SleepFromScript(int milliseconds) { Sleep(uint32_t(std::max(milliseconds, 0))); }
-  bool SilentlyExpands(const std::string& value);
 
   std::string FOriginalActionID, FActionTypeID, FActionLogTitle, FActionComment, FDescription, FActionPackage;
   bool FEnabled = true, FFiltered = false, FLocked = false, FIgnoreFailure = false, FNodeCollapsed = false, FSuppressStatusMessages = false;

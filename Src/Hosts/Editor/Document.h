@@ -35,8 +35,6 @@ class TDocument {
   // What was changed since the last call is a step that can be gone back, to the action that was chosen. Steps of one name in a row are
   // one.
   void Changed(const std::string& name = {}, const std::string& chosen = {});
-  bool CanUndo() const { return !FUndo.empty(); }
-  bool CanRedo() const { return !FRedo.empty(); }
   std::string Undo(const std::string& chosen) { return Go(FUndo, FRedo, chosen); }  // the action that was chosen then
   std::string Redo(const std::string& chosen) { return Go(FRedo, FUndo, chosen); }
 

@@ -26,7 +26,6 @@ class TMediaFileSystem {
   bool Write(int file);
   // The commands that add it to what was chosen to write on. On a disc further sessions may follow.
   void AddTo(TXorriso& xorriso, bool isDisc) const;
-  bool HasUDF() const { return FOptions.UDF; }
 
  private:
   int64_t RunUDFWriter(const std::vector<std::string>& target);

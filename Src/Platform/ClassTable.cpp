@@ -15,7 +15,13 @@ std::string TEnumInfo::NameOf(int64_t ordinal) const {
   return ordinal >= 0 && size_t(ordinal) < Members.size() ? Members[size_t(ordinal)] : std::string();
 }
 
+const std::string* TEnumInfo::FindAlias(std::string_view oldName) const {
+  auto it = FAliases.find(oldName);
+  return it == FAliases.end() || it->second.empty() ? nullptr : &it->second;
+}
+
 int TEnumInfo::Find(std::string_view member) const {
+  if (const std::string* alias = FindAlias(member)) member = *alias;
   for (size_t i = 0; i < Members.size(); ++i) {
     if (Text::Same(Members[i], member)) return int(i);
   }

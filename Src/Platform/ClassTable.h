@@ -43,7 +43,13 @@ class TEnumInfo {
   std::string Name;
   std::vector<std::string> Members;
   std::string NameOf(int64_t ordinal) const;  // empty when there is none
-  int Find(std::string_view member) const;    // -1 when there is none
+  int Find(std::string_view member) const;    // -1 when there is none; older member names are known too
+  // An old member name that stored files may hold. Registered at start-up.
+  void AddAlias(std::string_view oldName, std::string_view newName) const { FAliases[std::string(oldName)] = newName; }
+  const std::string* FindAlias(std::string_view oldName) const;
+
+ private:
+  mutable std::map<std::string, std::string, Text::LessNoCase> FAliases;
 };
 
 // Beside the enumeration: CORVANE_ENUM(TStatusTag, "Information", "Success", ...)

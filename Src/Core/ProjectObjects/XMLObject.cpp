@@ -25,6 +25,10 @@ const TClass* TXMLObjectTypeRegistry::GetClass(std::string_view typeName) {
   return it == Classes().end() ? nullptr : it->second;
 }
 
+std::vector<std::shared_ptr<TMwXMLObject>> GetXMLObjects(const std::string& typeNames) {
+  return DesignObjects<TMwXMLObject>(typeNames, &TMwXMLObject::TypeName);
+}
+
 void RegisterXMLObjectTypes() {
   TSerializationRegistry::RegisterClasses<TMwXMLObject>();
   TXMLObjectTypeRegistry::RegisterXMLObjectClass(TMwXMLObject::Class());

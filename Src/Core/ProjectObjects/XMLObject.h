@@ -30,6 +30,9 @@ std::vector<std::string> GetTypeNames();
 const TClass* GetClass(std::string_view typeName);  // null when there is none
 }  // namespace TXMLObjectTypeRegistry
 
+// Only those of the types in a comma-separated text, unless it is empty. None outside an editor host.
+std::vector<std::shared_ptr<TMwXMLObject>> GetXMLObjects(const std::string& typeNames);
+
 void RegisterXMLObjectTypes();
 
 }  // namespace Brantex

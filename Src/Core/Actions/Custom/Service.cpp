@@ -174,6 +174,11 @@ TMwCustomActionServices::PPackage TMwCustomActionServices::LoadPackageFromBytes(
   return package && RegisterPackage(package, isIDE, {}) ? package : nullptr;
 }
 
+TMwCustomActionServices::PPackage TMwCustomActionServices::LoadEncryptedPackageFromBytes(const std::string& bytes,
+                                                                                         const std::string& fileName, bool isIDE) {
+  return LoadPackageFromBytes(DecryptActionPackage(bytes), fileName, isIDE);
+}
+
 // ---- Making known ----------------------------------------------------------------------------------------------------------------------
 
 void TMwCustomActionServices::LoadAssociatedLibrary(const TMwUserActionPackageDef& package, bool isIDE) {

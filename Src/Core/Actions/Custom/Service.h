@@ -19,6 +19,7 @@ class TMwCustomActionServices {
   void ReloadAllPackages();  // raises at the end for those that failed
   bool UnloadPackage(const std::string& fileName);
   PPackage LoadPackageFromBytes(const std::string& bytes, const std::string& fileName, bool isIDE);  // null when it failed
+  PPackage LoadEncryptedPackageFromBytes(const std::string& bytes, const std::string& fileName, bool isIDE);
 
   // None of these knows case; null when there is none.
   PMwUserActionDef GetActionDef(const std::string& actionTypeID) const;
@@ -26,6 +27,7 @@ class TMwCustomActionServices {
   PPackage GetOptionsPackage(const std::string& optionGUID) const;
   const TMwUserOptionsDef* GetOptionsDef(const std::string& optionGUID) const;
   std::string ResolveActionTypeID(const std::string& actionTypeID) const;  // the current ID for one that was replaced
+  int GetActionDefCount() const { return int(FActionIndex.size()); }
 
   void SetPackageErrorCallback(TPackageLoadErrorCallback callback) { FOnError = std::move(callback); }
   void SetPackageFeedbackCallback(TPackageLoadFeedbackProc callback) { FOnFeedback = std::move(callback); }

@@ -139,8 +139,7 @@ TEST(Xml, RemovedNodesStayUsable) {
 }
 
 const std::string kHead =
-    "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform' xmlns:x='http://exslt.org/common' "
-    "extension-element-prefixes='x'>";
+    "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform' xmlns:x='http://exslt.org/common' extension-element-prefixes='x'>";
 
 class Xslt : public testing::Test {
  protected:

@@ -224,8 +224,7 @@ TEST_F(ActionBase, RegisteredPropertiesLastFromRunToRun) {
 
 TEST_F(ActionBase, OnlyEnabledActionsThatAreWrongLeaveARecord) {
   Open(
-      "action.probe\n  action.probe raise=true\n  action.probe failures=1\n  action.probe failures=1 enabled=false\n    action.probe "
-      "failures=1");
+      "action.probe\n  action.probe raise=true\n  action.probe failures=1\n  action.probe failures=1 enabled=false\n    action.probe failures=1");
   auto errors = Instance->GetProject()->ValidateProject(Instance);
   ASSERT_EQ(errors->GetErrorCount(), 2);
   EXPECT_THAT(errors->GetValidationErrors(0)->Errors, ::testing::ElementsAre("=raised"));

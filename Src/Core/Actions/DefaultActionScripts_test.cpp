@@ -5,10 +5,10 @@ namespace {
 
 TEST(DefaultActionScripts, GivesTheFirstCDataOfTheScriptThatFitsExactly) {
   TTempDir folder;
-  WriteAll(folder / "d.xml",
-           "<defaultscripts><scripts language=\"JavaScript\"><action type=\"StandardAction\"><script name=\"Execute\">plain<![CDATA[return "
-           "true;]]>, or<![CDATA[x]]></script>"
-           "<script name=\"Validate\">plain</script></action></scripts></defaultscripts>");
+  WriteAll(
+      folder / "d.xml",
+      "<defaultscripts><scripts language=\"JavaScript\"><action type=\"StandardAction\"><script name=\"Execute\">plain<![CDATA[return true;]]>, or<![CDATA[x]]></script>"
+      "<script name=\"Validate\">plain</script></action></scripts></defaultscripts>");
   TMwDefaultActionScriptProvider provider(folder / "d.xml");
   EXPECT_EQ(provider.GetDefaultScript("JavaScript", "StandardAction", "Execute"), "return true;");
   EXPECT_EQ(provider.GetDefaultScript("JavaScript", "StandardAction", "Validate"), "");

@@ -239,8 +239,7 @@ void TMwLogArchiveDBImpl::Receiver_StartActionList(const TCoreActionListStartMes
   int64_t parent = GetLogIDofAction(message.ParentActionID, message.ParentActionInstance);
   TID id(message.TargetCurrentID), originalID(message.TargetID);
   FDatabase->Run(
-      "INSERT INTO Log(BuildID, ActionID, OriginalActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, ?, "
-      "2, ?, ?, ?, 1)",
+      "INSERT INTO Log(BuildID, ActionID, OriginalActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, ?, 2, ?, ?, ?, 1)",
       FCurrentBuildID, id, originalID, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime, message.ActionListName,
       message.ActionListInstance);
   FLogIDCache.Add(id, message.ActionListInstance, FDatabase->LastInsertID());

@@ -10,8 +10,7 @@ const std::string buildColumns =
     "SELECT BuildID, BuildTitle, LogID, StartTime, EndTime, Result, Deleted, TotalActions, ErrorActions, SuccessfulActions, "
     "SkippedActions, IgnoredActions,"
     // A Stop Run ends a run with a result of its own.
-    " BuildStopped AND NOT Result AND NOT EXISTS (SELECT 1 FROM Log WHERE Log.BuildID = MwBuildHistory.BuildID AND ActionType = "
-    "'TMwStopBuildAction')"
+    " BuildStopped AND NOT Result AND NOT EXISTS (SELECT 1 FROM Log WHERE Log.BuildID = MwBuildHistory.BuildID AND ActionType = 'TMwStopBuildAction')"
     " FROM MwBuildHistory ";
 const std::string itemColumns =
     "SELECT LogID, ParentID, LogType, ActionID, ItemName, ActionType, Instance, StartTime, EndTime, Result, Status FROM Log WHERE ";

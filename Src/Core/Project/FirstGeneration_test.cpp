@@ -10,8 +10,7 @@ namespace {
 
 const std::string kOld =
     "<?xml version=\"1.0\"?><brantex:BXXML xmlns:brantex=\"urn:projects\">"
-    "<brantex:Object Class=\"TBuildAction\"><brantex:Property brantex:PropertyName=\"Description\" "
-    "brantex:PropertyType=\"String\">one</brantex:Property></brantex:Object>"
+    "<brantex:Object Class=\"TBuildAction\"><brantex:Property brantex:PropertyName=\"Description\" brantex:PropertyType=\"String\">one</brantex:Property></brantex:Object>"
     "<brantex:Object Class=\"TBuildAction\"/><brantex:Object Class=\"TBuildAction\"/>"
     "<brantex:projectvariable name=\"A\" defaultvalue=\"x &lt; y\" makeenv=\"0\"/><brantex:projectvariable name=\"B\"/></brantex:BXXML>";
 

@@ -42,8 +42,7 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
       {"VBScript", "Action.Echo Count + 1\nCount = Count + 2\nAction.Echo CVVariables.COUNT & title", "5\n6abc\nok"},
       {"JavaScript", "function f() { return 1 }; var Count = 7; Action.Echo(f() + Count); Action.Echo(CVVars.Count);", "8\n4\nok"},
       {"JavaScript",
-       "var root = Action.Parent, l = TStringList.Create; l.Add('x'); Action.Echo(root.ChildActions(0).Description + "
-       "(Action.Parent().Description == root.Description));",
+       "var root = Action.Parent, l = TStringList.Create; l.Add('x'); Action.Echo(root.ChildActions(0).Description + (Action.Parent().Description == root.Description));",
        "atrue\nok"},
       {"JavaScript", "Action.Echo(typeof nothing + typeof CVVars.nothing + typeof Date + typeof Action);",
        "undefinedundefinedfunctionobject\nok"},
@@ -70,13 +69,11 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
       {"JavaScript", "WScript.Echo(1, 2); try { WScript.Quit(0); } catch (e) { while (true); }", "1 2\nok"},
       {"JavaScript",
        "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', 1); d.Add('b', 2); var k = new VBArray(d.Keys());"
-       "Action.Echo(k.toArray().join() + k.ubound() + k.getItem(1)); try { nothing(); } catch (e) { Action.Echo(e.description + e.number); "
-       "}"
+       "Action.Echo(k.toArray().join() + k.ubound() + k.getItem(1)); try { nothing(); } catch (e) { Action.Echo(e.description + e.number); }"
        "Action.Echo(MwFormatDateTime('yyyy', new Date(2020, 1, 1).getVarDate()));",
        "a,b1b\nCan't find variable: nothing-2146823279\n2020\nok"},
       {"JavaScript",
-       "var d = new ActiveXObject('Scripting.Dictionary'); d('a b') = 1; d.Item('c') = d('a b') + 1; Action.Echo(d('c') + d.Count + 'f(x) "
-       "= 1');"
+       "var d = new ActiveXObject('Scripting.Dictionary'); d('a b') = 1; d.Item('c') = d('a b') + 1; Action.Echo(d('c') + d.Count + 'f(x) = 1');"
        "function f(x) {} try { f(1) = 2; } catch (e) { Action.Echo(e.name); }",
        "4f(x) = 1\nReferenceError\nok"},
       {"JavaScript",  // an assignment is looked for in code alone
@@ -90,8 +87,7 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "5fivefalse\n0nonefalse\n0owntrue\n-2146827859The object can't be created: 'x'false\nok"},
       {"Python",
        "CVVariables.Count += 1\nMwVariables.SetVariable('COUNT', CVVariables['count'] + 1)\n"
-       "print(CVVariables.GetVariable('Count'), 'count' in CVVariables, 'none' in CVVariables, "
-       "MwVariables.GetVariableList().count('COUNT'))",
+       "print(CVVariables.GetVariable('Count'), 'count' in CVVariables, 'none' in CVVariables, MwVariables.GetVariableList().count('COUNT'))",
        "6 True False 1\nok"},
       {"Python",
        "import math\ndef f(x): return math.floor(x) + len(ExtractFileExt('a.txt'))\nAction.Echo(str(f(1.5)) + action.description)",
@@ -117,8 +113,7 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "True hello\nNone True\nok"},
       {"Python",
        "import multiprocessing\nqueue = multiprocessing.Queue()\ndef work():\n  print(end='')\n  try: Action.Description\n"
-       "  except RuntimeError: queue.put('alone')\nchild = "
-       "multiprocessing.Process(target=work)\nchild.start()\nprint(queue.get())\nchild.join()",
+       "  except RuntimeError: queue.put('alone')\nchild = multiprocessing.Process(target=work)\nchild.start()\nprint(queue.get())\nchild.join()",
        "alone\nok"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
 }

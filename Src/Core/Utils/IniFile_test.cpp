@@ -18,9 +18,9 @@ class IniFile : public testing::Test {
 };
 
 TEST_F(IniFile, ReadsSectionsAndValues) {
-  WriteAll(Dir / "a.ini",
-           "x=0\r\n; note\r\n[One]\r\nName = \"a b\" \r\nbare\r\n;y=1\r\nurl=a=b\r\n\r\n[ two ] ; "
-           "second\r\nk='\r\n[k]=v\r\n[one]\r\nlost=1\r\n");
+  WriteAll(
+      Dir / "a.ini",
+      "x=0\r\n; note\r\n[One]\r\nName = \"a b\" \r\nbare\r\n;y=1\r\nurl=a=b\r\n\r\n[ two ] ; second\r\nk='\r\n[k]=v\r\n[one]\r\nlost=1\r\n");
   TBrantexIniFile ini(Dir / "a.ini");
   EXPECT_THAT(ini.ReadSections(), ElementsAre("One", "two", "one"));
   EXPECT_THAT(ini.ReadSection("ONE"), ElementsAre("Name", "bare", "url"));

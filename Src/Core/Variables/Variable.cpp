@@ -233,9 +233,9 @@ int FaultForPrograms(std::string_view name, std::string_view text) {
 void TCustomVariable::CheckForPrograms(const std::string& text) const {
   const int fault = text.empty() ? 0 : FaultForPrograms(Read(FName), text);
   if (!fault) return;
-  throw Exception("Unable to set environment variable " + Read(FName) + "\r\n" + SystemMessage(fault) +
-                  "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable (the windows error message is "
-                  "uninformative!");
+  throw Exception(
+      "Unable to set environment variable " + Read(FName) + "\r\n" + SystemMessage(fault) +
+      "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable (the windows error message is uninformative!");
 }
 
 void TCustomVariable::Store(const TVariant& value, bool isLiteral) {

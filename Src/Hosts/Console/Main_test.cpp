@@ -47,16 +47,14 @@ end
 };
 
 TEST_F(Runner, TakesOverWhatStartedTheRun) {
-  WriteAll(Settings.Folder / "context.xml",
-           "<context "
-           "context-major-version='2'><build><started-at>2024-02-29</started-at><changesets><changeset><created>2024-02-29</"
-           "created><files><file>"
-           "<relative-path-to-file>a.txt</relative-path-to-file><date>2024-02-29</date></file></files></changeset></changesets></build>"
-           "<variables autoLoadVariables='True'><variable name='config'>Release</variable><variable "
-           "name='other'>x</variable></variables></context>");
-  WriteAll(Settings.Folder / "files.xml",
-           "<TriggerOutput><ArrayOfModifications><FileModificationItem name='b'/><FileModificationItem "
-           "name='c'/></ArrayOfModifications></TriggerOutput>");
+  WriteAll(
+      Settings.Folder / "context.xml",
+      "<context context-major-version='2'><build><started-at>2024-02-29</started-at><changesets><changeset><created>2024-02-29</created><files><file>"
+      "<relative-path-to-file>a.txt</relative-path-to-file><date>2024-02-29</date></file></files></changeset></changesets></build>"
+      "<variables autoLoadVariables='True'><variable name='config'>Release</variable><variable name='other'>x</variable></variables></context>");
+  WriteAll(
+      Settings.Folder / "files.xml",
+      "<TriggerOutput><ArrayOfModifications><FileModificationItem name='b'/><FileModificationItem name='c'/></ArrayOfModifications></TriggerOutput>");
   struct {
     const char *options, *shown;
   } cases[] = {{"", "<Debug|0|>"},
@@ -390,11 +388,11 @@ TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {
 }
 
 TEST_F(Commands, KnowWhatPackagesDefine) {
-  WriteAll(Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/Deploy.pkg",
-           "<mwactionpackage name='Deploy'><action name='Deploy' id='{D}' serialize-as='action.deploy' type='Script' base='Standard "
-           "Action'><properties>"
-           "<property name='Server' type='string' required='True'/><property name='Token' type='string' encrypted='True'/>"
-           "<property name='Result' type='string' stringsubtype='3'/></properties></action></mwactionpackage>");
+  WriteAll(
+      Settings.Folder / "machine/Brantex/Corvane5/ActionPackages/Deploy.pkg",
+      "<mwactionpackage name='Deploy'><action name='Deploy' id='{D}' serialize-as='action.deploy' type='Script' base='Standard Action'><properties>"
+      "<property name='Server' type='string' required='True'/><property name='Token' type='string' encrypted='True'/>"
+      "<property name='Result' type='string' stringsubtype='3'/></properties></action></mwactionpackage>");
   Write("action.deploy as.result=RESLT\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("as.server needs a value"), HasSubstr("as.result names no variable: \"RESLT\"")));

@@ -138,9 +138,9 @@ TEST_F(TProgramActionsTest, NoPasswordStandsInTheLog) {
 
 TEST_F(TProgramActionsTest, AMonitorEndsAProgramAtAWord) {
   const auto start = std::chrono::steady_clock::now();
-  EXPECT_THAT(Log("trundoscmdaction logprocessparameters=false command=\"echo all bad; sleep 60\"\n  action.outputmonitor "
-                  "behaviour=mbTerminateIfFound matchstring=bad"),
-              AllOf(HasSubstr("! all bad\n"), HasSubstr("Terminated because \"bad\" found."), EndsWith("failed")));
+  EXPECT_THAT(
+      Log("trundoscmdaction logprocessparameters=false command=\"echo all bad; sleep 60\"\n  action.outputmonitor behaviour=mbTerminateIfFound matchstring=bad"),
+      AllOf(HasSubstr("! all bad\n"), HasSubstr("Terminated because \"bad\" found."), EndsWith("failed")));
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 

@@ -39,9 +39,9 @@ TEST_F(TTemplatesTest, ATemplateIsExpandedInItsOwnForm) {
                                                       {"%X% %SELF%\nlast", "new %SELF%\nlast"}};
   for (const auto& [text, after] : kept) {
     WriteAll("a", text);
-    EXPECT_THAT(Log("variable name=SELF\naction.variable.set variablename=SELF newvalue=%%SELF%%\ntmwreplacevariablesaction sourcefile=a "
-                    "failonvariableerrors=false"),
-                EndsWith("\nok"));
+    EXPECT_THAT(
+        Log("variable name=SELF\naction.variable.set variablename=SELF newvalue=%%SELF%%\ntmwreplacevariablesaction sourcefile=a failonvariableerrors=false"),
+        EndsWith("\nok"));
     EXPECT_EQ(ReadAll("a"), after);
   }
   EXPECT_THAT(Log("tmwreplacevariablesaction sourcefile=none"), EndsWith("! Source file not found: none\nfailed"));
@@ -198,9 +198,9 @@ TEST_F(TTemplatesTest, TheOlderReplaceWorksLineByLine) {
     EXPECT_THAT(Log(replace + options), EndsWith("\nok"));
     EXPECT_EQ(ReadAll("a"), after) << options;
   }
-  EXPECT_EQ(Log(replace + "searchtext=none newfilename=c failonfewreplacements=true"),
-            "? The text was not found in file : a\n0 matches found, 0 replaced in file : a\n! Failing because less than 1 replacements "
-            "were made.\nfailed");
+  EXPECT_EQ(
+      Log(replace + "searchtext=none newfilename=c failonfewreplacements=true"),
+      "? The text was not found in file : a\n0 matches found, 0 replaced in file : a\n! Failing because less than 1 replacements were made.\nfailed");
   EXPECT_EQ(ReadAll("c"), ReadAll("a"));
   EXPECT_EQ(Log("ttextreplaceaction filename=none"), "! File does not exist: none\nfailed");
 }

@@ -71,10 +71,8 @@ action.variable.set variablename=CVT_STAGE newvalue=changed suppressstatusmessag
        "action.group\n  variable name=cvt_stage defaultvalue=own makeenv=true\n  echo $cvt_stage ${CVT_STAGE-hidden}",
        "own hidden; ok; "},
       {"action.group.parallel suppressstatusmessages=true\n"
-       "  action.group\n    variable name=CVT_N defaultvalue=1 makeenv=true\n    action.delay suppressstatusmessages=true delay=100\n    "
-       "echo 1 is $CVT_N\n"
-       "  action.group\n    variable name=CVT_N defaultvalue=2 makeenv=true\n    action.delay suppressstatusmessages=true delay=200\n    "
-       "echo 2 is $CVT_N\n",
+       "  action.group\n    variable name=CVT_N defaultvalue=1 makeenv=true\n    action.delay suppressstatusmessages=true delay=100\n    echo 1 is $CVT_N\n"
+       "  action.group\n    variable name=CVT_N defaultvalue=2 makeenv=true\n    action.delay suppressstatusmessages=true delay=200\n    echo 2 is $CVT_N\n",
        "1 is 1; 2 is 2; ok; "},
       {"variable name=CVT_STAGE defaultvalue=host makeenv=true\n" + include + "\necho $CVT_STAGE %CVT_STAGE%", "sub; host host; ok; "},
       {"variable name=BASE defaultvalue=b1\nvariable name=CVT_OUT defaultvalue=%BASE%/out makeenv=true\necho $CVT_OUT\n"
@@ -82,20 +80,16 @@ action.variable.set variablename=CVT_STAGE newvalue=changed suppressstatusmessag
            set + "BASE newvalue=b2\necho $CVT_OUT %CVT_OUT%",
        "b1/out; b2/out b2/out; ok; "},
       {"variable name=CVT_C defaultvalue=Release\n"
-       "action.variable.define mwvariable=CVT_C setoptionsifdefined=true environmentvariable=true failifalreadydefined=false "
-       "setdefaultifundefined=false suppressstatusmessages=true\n"
+       "action.variable.define mwvariable=CVT_C setoptionsifdefined=true environmentvariable=true failifalreadydefined=false setdefaultifundefined=false suppressstatusmessages=true\n"
        "echo $CVT_C %CVT_C%\n"
-       "action.variable.define mwvariable=CVT_C setoptionsifdefined=true environmentvariable=false failifalreadydefined=false "
-       "setdefaultifundefined=false suppressstatusmessages=true\n"
+       "action.variable.define mwvariable=CVT_C setoptionsifdefined=true environmentvariable=false failifalreadydefined=false setdefaultifundefined=false suppressstatusmessages=true\n"
        "echo ${CVT_C-gone} %CVT_C%",
        "Release Release; gone Release; ok; "},
       {"variable name=PW variabletype=btPassword makeenv=true\n" + set + "PW newvalue=a%b$(c doexpandexpression=false\necho $PW | tr -d b",
        "a%$(c; ok; "},
-      {"variable name=M ismacro=true defaultvalue=<%CVT_STAGE%> makeenv=true\naction.group\n  variable name=CVT_STAGE defaultvalue=mine\n  "
-       "echo \\$M is $M",
+      {"variable name=M ismacro=true defaultvalue=<%CVT_STAGE%> makeenv=true\naction.group\n  variable name=CVT_STAGE defaultvalue=mine\n  echo \\$M is $M",
        "$M is <mine>; ok; "},
-      {"action.group\n  action.script name=BeforeAction script=\"var e = new ActiveXObject('WScript.Shell').Environment('Process'); "
-       "e('CVT_NEW') = 'n'; e('CVT_STAGE') = e('CVT_STAGE') + '2';\"\n" +
+      {"action.group\n  action.script name=BeforeAction script=\"var e = new ActiveXObject('WScript.Shell').Environment('Process'); e('CVT_NEW') = 'n'; e('CVT_STAGE') = e('CVT_STAGE') + '2';\"\n" +
            include + "\necho $CVT_NEW $CVT_STAGE",
        "sub n; n shell2; ok; "},
   };
@@ -156,8 +150,7 @@ TEST_F(TValuesTest, AKeptTextIsInTheNextRunWhatItWas) {
       "variable name=V ispersistent=true\nvariable name=D ispersistent=true\n"
       "variable name=M ispersistent=true ismacro=true defaultvalue=\"build %CVT_MISSING%\"\n";
   Run(variables +
-      "tmwreadtextfileaction filename=./a.txt mwvariable=V putcontentsinvar=true escapevariables=true\naction.variable.set variablename=D "
-      "newvalue=%%CVT_STAGE%%\n");
+      "tmwreadtextfileaction filename=./a.txt mwvariable=V putcontentsinvar=true escapevariables=true\naction.variable.set variablename=D newvalue=%%CVT_STAGE%%\n");
   KeepValues(*Instance);
   EXPECT_THAT(Run(variables + "variable name=CVT_STAGE defaultvalue=new\naction.group description=\"%V% %D%\"\n"),
               HasSubstr("> 50% of %HOME%.txt new\n"));
@@ -167,9 +160,9 @@ TEST_F(TValuesTest, AKeptTextIsInTheNextRunWhatItWas) {
 
 TEST_F(TValuesTest, NoSecretIsShownWhereverItWent) {
   const std::string secret = "Tr0ub4dor&3";
-  WriteProject("sub.cvp5",
-               "variable name=P variabletype=btPassword\nvariable name=Q\naction.variable.set variablename=Q newvalue=%P%\naction.group "
-               "description=<%Q%>\n");
+  WriteProject(
+      "sub.cvp5",
+      "variable name=P variabletype=btPassword\nvariable name=Q\naction.variable.set variablename=Q newvalue=%P%\naction.group description=<%Q%>\n");
   const std::string group = "variable name=X\naction.group\n  variable name=PW variabletype=btPassword defaultvalue=\"" + secret +
                             "\"\n  action.variable.set variablename=PW newvalue=\"" + secret +
                             "\"\n  action.variable.set variablename=X newvalue=%PW%\n";
@@ -178,8 +171,7 @@ TEST_F(TValuesTest, NoSecretIsShownWhereverItWent) {
       group + "echo %X% >&2\n",
       group + "trundoscmdaction redirectstderr=false command=\"echo '%X%' >&2; echo '%X%' | base64 >&2; echo '%X%' | tr a-z A-Z\"\n",
       group +
-          "action.group\n  action.script name=BeforeAction scriptlanguage=Python script=\"import os, subprocess, sys\\nos.system('echo "
-          "system ' + chr(39) + X + chr(39))\\n"
+          "action.group\n  action.script name=BeforeAction scriptlanguage=Python script=\"import os, subprocess, sys\\nos.system('echo system ' + chr(39) + X + chr(39))\\n"
           "subprocess.run(['echo', 'run', X])\\nprint('print', X, file=sys.__stdout__)\"\n",
       "variable name=X\naction.project.include sharehostvariablenamespace=false logparameters=true projectfile=" + (Folder / "sub.cvp5") +
           "\n  projectparametercollection\n    projectparameter name=P strvalue=\"" + secret + "\"\n",
@@ -193,10 +185,9 @@ TEST_F(TValuesTest, NoSecretIsShownWhereverItWent) {
 }
 
 TEST_F(TValuesTest, ErrorOutputThatIsNotRedirectedIsInTheLogOnly) {
-  const std::string log =
-      Run("variable name=V\ntrundoscmdaction redirectstderr=false logtovariable=V logprocessparameters=false command=\"echo out; echo err "
-          ">&2\"\n"
-          "  action.script name=OnStatusMessage script=\"StatusMessage.MessageText = 'seen ' + StatusMessage.MessageText;\"\n");
+  const std::string log = Run(
+      "variable name=V\ntrundoscmdaction redirectstderr=false logtovariable=V logprocessparameters=false command=\"echo out; echo err >&2\"\n"
+      "  action.script name=OnStatusMessage script=\"StatusMessage.MessageText = 'seen ' + StatusMessage.MessageText;\"\n");
   EXPECT_THAT(log, AllOf(HasSubstr("\nerr\n"), HasSubstr("seen out"), Not(HasSubstr("seen err"))));
   EXPECT_THAT(Variable("V"), AllOf(HasSubstr("out"), Not(HasSubstr("err"))));
 }

@@ -272,12 +272,13 @@ TEST_F(TCustomActionsTest, APackageBringsItsSettingsAndPropertySets) {
   OptionsService().OptionsList();  // before a run resets the environment that leads to them
   EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host custompropertysettypename=Host\naction.deploy"),
               HasSubstr("> Deploy\nalpha:22 ****\n"));
-  Load(Action("Check", "Standard Action", "VBScript",
-              {{"OnExecute",
-                "Context.Properties(\"N\") = Context.PropertySets(\"Target\").Port + 1\nWScript.Echo Context.Properties(\"N\")\nOnExecute "
-                "= True"}},
-              R"(<property name="N" type="integer"/>)"),
-       "check.pkg");
+  Load(
+      Action(
+          "Check", "Standard Action", "VBScript",
+          {{"OnExecute",
+            "Context.Properties(\"N\") = Context.PropertySets(\"Target\").Port + 1\nWScript.Echo Context.Properties(\"N\")\nOnExecute = True"}},
+          R"(<property name="N" type="integer"/>)"),
+      "check.pkg");
   EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host\naction.check"), EndsWith("> Check\n22\nok"));
   EXPECT_THAT(Run("action.propertyset.define propertysetname=Target\n propertyset.host as.port=80\naction.deploy"),
               HasSubstr("\nalpha:81 ****\n"));

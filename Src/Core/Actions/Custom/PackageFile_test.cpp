@@ -100,8 +100,7 @@ TEST_F(TPackageFileTest, SaysWhereAMistakeIs) {
       {"<mwactionpackage name='a'><action name='A' type='Script'><scripts><script name='Helper' scripttype='2'/>\n"
        "<script name='OnExecut' scripttype='0'/></scripts></action></mwactionpackage>",
        "line 2: \"A\" never runs a script \"OnExecut\"; did you mean \"OnExecute\"?"},
-      {"<mwactionpackage name='a'>\n<propertyset><properties><property name='Key' "
-       "encrypted='True'/></properties></propertyset></mwactionpackage>",
+      {"<mwactionpackage name='a'>\n<propertyset><properties><property name='Key' encrypted='True'/></properties></propertyset></mwactionpackage>",
        "line 2: projects hold the values of property sets as they are: \"Key\" is no secret"},
       {"<mwactionpackge name='a'><action/></mwactionpackge>", "A package begins with \"mwactionpackage\", not with \"mwactionpackge\""},
       {"<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><mwactionpackage name='&x;'/>", "line 1"},

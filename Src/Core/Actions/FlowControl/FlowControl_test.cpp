@@ -29,10 +29,10 @@ TEST_F(TFlowControlTest, TheTypesAreOfferedInTheirOrder) {
     if (category->Name != "Flow Control") continue;
     for (const auto& type : category->Types) names += type->Name + ", ";
   }
-  EXPECT_EQ(names,
-            "Action Group, ASync Action Group, While Loop, Exit Loop, Include Project, Run Action List, Exit Action List, Stop Run, Try, "
-            "Catch, Finally, "
-            "End, Raise Exception, If .. Then, Else, If Prev Action Failed, Switch, Case, Delay, For Loop, ");
+  EXPECT_EQ(
+      names,
+      "Action Group, ASync Action Group, While Loop, Exit Loop, Include Project, Run Action List, Exit Action List, Stop Run, Try, Catch, Finally, "
+      "End, Raise Exception, If .. Then, Else, If Prev Action Failed, Switch, Case, Delay, For Loop, ");
 }
 
 // ---- Group, Delay ----------------------------------------------------------------------------------------------------------------------
@@ -141,9 +141,9 @@ action.else
             "Expression evaluated False - child actions will be skipped\n> between\n> Else\n> else\nok");
   EXPECT_THAT(Run("action.ifthen lhsstoragestring=a operatorsstoragestring=\"matches Regular Expression\" rhsstoragestring=(\n"),
               HasSubstr("! Error : Could not evaluate expression \"(\" : "));
-  EXPECT_EQ(Run("action.group description=a\naction.else\n"),
-            "> a\n> Else\n! Error : Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch "
-            "Action!\nfailed");
+  EXPECT_EQ(
+      Run("action.group description=a\naction.else\n"),
+      "> a\n> Else\n! Error : Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!\nfailed");
 }
 
 TEST_F(TFlowControlTest, OtherDecisions) {
@@ -276,9 +276,9 @@ TEST_F(TFlowControlTest, ForLoopsCount) {
   EXPECT_EQ(Run("variable name=I\naction.forloop fromvalue=7 tovalue=7 mwvariable=I\n  action.group description=in\n"),
             "> For [ I ] = [ 7 ] To [ 7 ]\nLooping with I set to 7\n# For [ I ] = [ 7 ] To [ 7 ]  [ I = 7 ]\nVariable I set to 7\n> in\n"
             "> For [ I ] = [ 7 ] To [ 7 ]\nNo more items found - iteration ended\nok");
-  EXPECT_THAT(Run("variable name=I\nvariable name=TAG defaultvalue=rel\naction.forloop description=\"Build %TAG%\" fromvalue=7 tovalue=7 "
-                  "mwvariable=I\n"),
-              HasSubstr("\n# Build rel  [ I = 7 ]\n"));
+  EXPECT_THAT(
+      Run("variable name=I\nvariable name=TAG defaultvalue=rel\naction.forloop description=\"Build %TAG%\" fromvalue=7 tovalue=7 mwvariable=I\n"),
+      HasSubstr("\n# Build rel  [ I = 7 ]\n"));
   EXPECT_THAT(Run("action.forloop tovalue=-1 failifnoiterations=true\n"),
               HasSubstr("! Failing because there are no iterations to perform.\nfailed"));
   EXPECT_THAT(Run("action.forloop tovalue=1 mwvariable=NONE\n"), HasSubstr("! Iterator variable NONE has not been defined.\nfailed"));
@@ -365,10 +365,11 @@ TEST_F(TFlowControlTest, WhatAConditionSkipsLeavesNothingBehind) {
         Steps(std::string("action.try\n  ") + c.Leave + "\naction.finally\naction.end\n" + never + "action.group description=after\n"),
         c.Steps);
   }
-  EXPECT_EQ(Steps("variable name=E\naction.try\n  action.try\n    action.raise exceptionmessage=boom description=bang\n  action.finally\n  "
-                  "action.end\n  " +
-                  never + "action.catch errorsvariablename=E\n  action.group description=%E%\naction.end\n"),
-            "Try; Try; bang; Finally; End; Catch; boom; End; ok");
+  EXPECT_EQ(
+      Steps(
+          "variable name=E\naction.try\n  action.try\n    action.raise exceptionmessage=boom description=bang\n  action.finally\n  action.end\n  " +
+          never + "action.catch errorsvariablename=E\n  action.group description=%E%\naction.end\n"),
+      "Try; Try; bang; Finally; End; Catch; boom; End; ok");
   // A loop that its condition has ended begins anew, and an Else goes by this pass.
   EXPECT_EQ(Steps(R"(
 variable name=O
@@ -478,8 +479,7 @@ target name=Called targetid={L}
 
 TEST_F(TFlowControlTest, AListThatCallsItselfEndsAtTheLimit) {
   const std::string steps = Steps(
-      "action.target.execute actionlistid={L}\ntarget name=Self targetid={L}\n  action.target.execute description=again "
-      "actionlistid={L}\n");
+      "action.target.execute actionlistid={L}\ntarget name=Self targetid={L}\n  action.target.execute description=again actionlistid={L}\n");
   size_t calls = 0;
   for (size_t at = steps.find("again"); at != steps.npos; at = steps.find("again", at + 1)) ++calls;
   EXPECT_EQ(calls, 100u);
@@ -617,8 +617,7 @@ target name=Other targetid={OTHER}
   action.group description="P %P% V %V%"
 )"));
   const std::string include =
-      "variable name=X defaultvalue=5\nvariable name=OUT\naction.project.include description=include sharehostvariablenamespace=false "
-      "projectfile=" +
+      "variable name=X defaultvalue=5\nvariable name=OUT\naction.project.include description=include sharehostvariablenamespace=false projectfile=" +
       (Folder / "sub.cvp5");
   EXPECT_EQ(Run(include + R"( runactionlist=Other logparameters=true
   projectparametercollection

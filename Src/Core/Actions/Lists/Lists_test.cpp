@@ -38,14 +38,14 @@ action.stack-queue.clear listname=Q
 )"),
       "> Push items on Queue [Q]\nPushed: 3 items\n> Push items on Queue [Q]\nPushed: a line of thirty cha...\n> Push items on Queue [Q]\n"
       "> Insert item into Queue [Q]\nAdded (at index 0): %X%\n> Log items on Queue [Q]\n%X%\r\none\r\ntwo\r\na line of thirty characters\n"
-      "> Pop item from Queue [Q]\nItem popped: %X%\n> Peek item from Queue [Q]\nItem peeked: one\n> Count items on Queue [Q]\nItems in "
-      "Queue: 3\n"
+      "> Pop item from Queue [Q]\nItem popped: %X%\n> Peek item from Queue [Q]\nItem peeked: one\n> Count items on Queue [Q]\nItems in Queue: 3\n"
       "> Clear Queue [Q]\nQueue cleared\nok");
   EXPECT_EQ(Variable("Y"), "3");
 }
 
 TEST_F(TListsTest, TestsFailAsTheyAreTold) {
-  EXPECT_EQ(RunWithLists(R"(
+  EXPECT_EQ(
+      RunWithLists(R"(
 action.stack-queue.isempty listname=S savetovariable=X ignorefailure=true
 action.stack-queue.isempty listname=S failifcondition=lfFailIfNotEmpty
 action.stack-queue.push listname=S item=Item
@@ -55,11 +55,10 @@ action.stack-queue.contains listname=S containsvalue=Ite savetovariable=Y
 action.stack-queue.contains listname=S containsvalue=item failifcondition=lcFailIfNotContains
 action.stack-queue.contains listname=S containsvalue=Ite failifcondition=lcFailIfNotContains
 )"),
-            "> Check emptiness of Stack [S]\nStack is empty\n> Check emptiness of Stack [S]\nStack is empty\n> Push items on Stack "
-            "[S]\nPushed: Item\n"
-            "> Check emptiness of Stack [S]\nStack is not empty\n> Stack Contains [S]\n! Stack contains : ITEM\n> Stack Contains "
-            "[S]\nStack does not contain : Ite\n"
-            "> Stack Contains [S]\nStack contains : item\n> Stack Contains [S]\n! Stack does not contain : Ite\nfailed");
+      "> Check emptiness of Stack [S]\nStack is empty\n> Check emptiness of Stack [S]\nStack is empty\n> Push items on Stack "
+      "[S]\nPushed: Item\n"
+      "> Check emptiness of Stack [S]\nStack is not empty\n> Stack Contains [S]\n! Stack contains : ITEM\n> Stack Contains [S]\nStack does not contain : Ite\n"
+      "> Stack Contains [S]\nStack contains : item\n> Stack Contains [S]\n! Stack does not contain : Ite\nfailed");
   EXPECT_EQ(Variable("X") + Variable("Y"), "TrueFalse");
 }
 

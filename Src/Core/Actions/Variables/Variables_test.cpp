@@ -72,7 +72,8 @@ TEST_F(TVariablesTest, ATextHasItsNaturalType) {
 }
 
 TEST_F(TVariablesTest, AValueFollowsTheForcedTypeOrThatOfTheVariable) {
-  EXPECT_EQ(Run(R"(
+  EXPECT_EQ(
+      Run(R"(
 variable name=S variabletype=btString
 variable name=V
 variable name=D variabletype=btDateTime defaultvalue="2024-02-29 10:20:30"
@@ -86,20 +87,20 @@ action.variable.set description=g variablename=S newvalue=%NOWHERE% ignorefailur
 action.variable.set description=h variablename=NOWHERE newvalue=1 ignorefailure=true
 action.variable.set description=i newvalue=1
 )"),
-            "> a\nVariable S set to: 007\nSuccess\n"
-            "> b\nVariable V set to (boolean): 0\nSuccess\n"
-            "> c\nVariable V set to (datetime): 2024-02-29 10:20:30\n"
-            "> d\nVariable V set to: 007_2024-02-29 10:20:30\nSuccess\n"
-            "> e\nVariable V set to: %S%\nSuccess\n"
-            "> f\n! Unable to Set Variable : S to : 1.5\n! '1.5' is not a valid integer value\n"
-            "> g\n! Unable to Set Variable : S to : %NOWHERE%\n! [Expression Error]: Variable\\Object \"NOWHERE\" does not exist! "
-            "[%NOWHERE\u2038%]\n"
-            "> h\n! Unable to Set Variable : NOWHERE to : 1\n! Variable NOWHERE no longer defined.\n"
-            "> i\n! Unable to Set Variable :  to : 1\n! No Variable specified\nfailed");
+      "> a\nVariable S set to: 007\nSuccess\n"
+      "> b\nVariable V set to (boolean): 0\nSuccess\n"
+      "> c\nVariable V set to (datetime): 2024-02-29 10:20:30\n"
+      "> d\nVariable V set to: 007_2024-02-29 10:20:30\nSuccess\n"
+      "> e\nVariable V set to: %S%\nSuccess\n"
+      "> f\n! Unable to Set Variable : S to : 1.5\n! '1.5' is not a valid integer value\n"
+      "> g\n! Unable to Set Variable : S to : %NOWHERE%\n! [Expression Error]: Variable\\Object \"NOWHERE\" does not exist! [%NOWHERE\u2038%]\n"
+      "> h\n! Unable to Set Variable : NOWHERE to : 1\n! Variable NOWHERE no longer defined.\n"
+      "> i\n! Unable to Set Variable :  to : 1\n! No Variable specified\nfailed");
 }
 
 TEST_F(TVariablesTest, TextsAreAppendedBehindASeparator) {
-  EXPECT_EQ(Run(R"(
+  EXPECT_EQ(
+      Run(R"(
 variable name=T variabletype=btString
 variable name=S defaultvalue=x
 action.variable.append description=a variablename=T newvalue=%S% separator=sepCRLF
@@ -108,10 +109,9 @@ action.variable.append description=c thevariable=T newvalue=1 separatewithtab=tr
 action.variable.append description=d variablename=NONE newvalue=1 ignorefailure=true
 action.variable.append description=e variablename=T newvalue=%NONE%
 )"),
-            "> a\nValue appended to variable : T\n> b\nValue appended to variable : T\n> c\nValue appended to variable : T\n"
-            "> d\n! Unable to Append to Variable : NONE to : 1\n! Variable NONE is not defined or in scope.\n"
-            "> e\n! Unable to Append to Variable : T to : %NONE%\n! [Expression Error]: Variable\\Object \"NONE\" does not exist! "
-            "[%NONE\u2038%]\nfailed");
+      "> a\nValue appended to variable : T\n> b\nValue appended to variable : T\n> c\nValue appended to variable : T\n"
+      "> d\n! Unable to Append to Variable : NONE to : 1\n! Variable NONE is not defined or in scope.\n"
+      "> e\n! Unable to Append to Variable : T to : %NONE%\n! [Expression Error]: Variable\\Object \"NONE\" does not exist! [%NONE\u2038%]\nfailed");
   EXPECT_EQ(Variable("T"), "x\r\n%S%\t1");
 }
 
@@ -144,7 +144,8 @@ action.variable.reset mwvariable=B
 }
 
 TEST_F(TVariablesTest, VariablesAreDefinedDuringTheRun) {
-  EXPECT_EQ(Run(R"(
+  EXPECT_EQ(
+      Run(R"(
 variable name=OLD defaultvalue=a
 variable name=CHANGED variabletype=btInteger defaultvalue=1
 variable name=WHICH defaultvalue=NEW
@@ -159,19 +160,17 @@ action.variable.define mwvariable=N basictype=btInteger defaultvalue=x ignorefai
 action.variable.define mwvariable=OLD failifalreadydefined=true ignorefailure=true
 action.variable.define
 )"),
-            "> Set Variable CHANGED to [ 7 ]\n"
-            "> Define Variable (Deprecated) [ Project : NEW]\nNew project variable NEW defined.\nDefault value : 5\n"
-            "> Define Variable (Deprecated) [ Project : EMPTY]\nNew project variable EMPTY defined.\n"
-            "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\nSetting default to b\nSetting "
-            "variable options...\n"
-            "Setting Macro to False\nSetting Persistent to False\nSetting \"Make Available as Environment\" to False\n"
-            "> Define Variable (Deprecated) [ Project : CHANGED]\n? Warning: Variable CHANGED is already defined.\nSetting default to 2\n"
-            "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\n"
-            "> Define Variable (Deprecated) [ Project : PW]\nNew project variable PW defined.\nDefault value : ****\n"
-            "> Define Variable (Deprecated) [ Project : N]\n! Variable N Is of Type Integer\r\nFailed to set the value : 'x' is not a "
-            "valid integer value\n"
-            "> Define Variable (Deprecated) [ Project : OLD]\n! Error: Variable OLD is already defined.\n"
-            "> Define Variable (Deprecated) [ Project : ]\n! Variable Name is empty\nfailed");
+      "> Set Variable CHANGED to [ 7 ]\n"
+      "> Define Variable (Deprecated) [ Project : NEW]\nNew project variable NEW defined.\nDefault value : 5\n"
+      "> Define Variable (Deprecated) [ Project : EMPTY]\nNew project variable EMPTY defined.\n"
+      "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\nSetting default to b\nSetting variable options...\n"
+      "Setting Macro to False\nSetting Persistent to False\nSetting \"Make Available as Environment\" to False\n"
+      "> Define Variable (Deprecated) [ Project : CHANGED]\n? Warning: Variable CHANGED is already defined.\nSetting default to 2\n"
+      "> Define Variable (Deprecated) [ Project : OLD]\n? Warning: Variable OLD is already defined.\n"
+      "> Define Variable (Deprecated) [ Project : PW]\nNew project variable PW defined.\nDefault value : ****\n"
+      "> Define Variable (Deprecated) [ Project : N]\n! Variable N Is of Type Integer\r\nFailed to set the value : 'x' is not a valid integer value\n"
+      "> Define Variable (Deprecated) [ Project : OLD]\n! Error: Variable OLD is already defined.\n"
+      "> Define Variable (Deprecated) [ Project : ]\n! Variable Name is empty\nfailed");
   EXPECT_EQ(Variable("NEW") + Variable("EMPTY") + Variable("OLD") + Variable("CHANGED") + Variable("PW"), "50b7hidden");
   EXPECT_EQ(Instance->GetProject()->GetVariables()->ResolveVariable("CHANGED")->GetDefaultValue(), "2");
 }

@@ -114,9 +114,9 @@ TEST(VBScript, RunsTextThatItGetsWhileItRuns) {
 // What a text has declared ends with the run: the next one finds the program as it was compiled.
 TEST(VBScript, ForgetsWhatItExecuted) {
   TVBScript script;
-  script.Compile({{"unit",
-                   "Function Main()\nMain = known & TypeName(unknown)\nExecuteGlobal \"Const unknown = 5\"\nMain = Main & unknown\nEnd "
-                   "Function\nConst known = 1"}});
+  script.Compile(
+      {{"unit",
+        "Function Main()\nMain = known & TypeName(unknown)\nExecuteGlobal \"Const unknown = 5\"\nMain = Main & unknown\nEnd Function\nConst known = 1"}});
   for (int i = 0; i < 3; ++i) {
     std::vector<TVariant> none;
     script.Run();

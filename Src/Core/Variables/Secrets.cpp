@@ -144,9 +144,9 @@ size_t TSecrets::LongestAt(std::string_view text, size_t at) const {
   return end;
 }
 
-std::string TSecrets::Mask(std::string text) const {
-  if (FIsEmpty || text.empty()) return text;
-  std::vector<std::pair<size_t, size_t>> found;
+TSecrets::TPlaces TSecrets::Locate(std::string_view text) const {
+  if (FIsEmpty || text.empty()) return {};
+  TPlaces found;
   {
     std::shared_lock lock(FLock);
     if (!FBeginnings.empty()) {
@@ -161,16 +161,31 @@ std::string TSecrets::Mask(std::string text) const {
       }
     }
   }
-  if (found.empty()) return text;
-
   std::ranges::sort(found);
+  TPlaces places;
+  for (const auto& [begin, end] : found) {
+    if (!places.empty() && begin < places.back().second) places.back().second = std::max(places.back().second, end);
+    else places.emplace_back(begin, end);
+  }
+  return places;
+}
+
+std::string TSecrets::Mask(std::string text) const {
+  const TPlaces places = Locate(text);
+  if (places.empty()) return text;
   std::string masked;
   size_t done = 0;
-  for (const auto& [begin, end] : found) {
-    if (begin >= done) masked.append(text, done, begin - done).append("****");  // else it overlaps the one before
-    done = std::max(done, end);
+  for (const auto& [begin, end] : places) {
+    masked.append(text, done, begin - done).append("****");
+    done = end;
   }
   return masked.append(text, done);
+}
+
+std::vector<std::string> TSecrets::FindIn(std::string_view text) const {
+  std::vector<std::string> found;
+  for (const auto& [begin, end] : Locate(text)) found.emplace_back(text.substr(begin, end - begin));
+  return found;
 }
 
 }  // namespace Brantex

@@ -21,8 +21,12 @@ class TSecrets {
   // The text with "****" in place of each secret in it, also of the single lines of a secret with several, since programs print them one by one.
   // A secret of one or two characters counts only where it stands alone: nothing could be read otherwise.
   std::string Mask(std::string text) const;
+  // The secrets in it, as they stand there: where one ends in another, both as one.
+  std::vector<std::string> FindIn(std::string_view text) const;
 
  private:
+  using TPlaces = std::vector<std::pair<size_t, size_t>>;  // begin and end, one after another
+  TPlaces Locate(std::string_view text) const;
   void AddForms(std::string_view secret, bool withDerived);
   void AddForm(std::string form);
   size_t LongestAt(std::string_view text, size_t at) const;  // the end of the secret that begins there; `at` without one

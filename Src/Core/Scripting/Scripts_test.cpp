@@ -339,6 +339,16 @@ TEST_F(TScriptsTest, ShareListsAndDictionariesBetweenBranches) {
   }
 }
 
+TEST_F(TScriptsTest, FillAListPropertyWithAnArray) {
+  Open("action.propertyset.setvalues description=a");
+  const std::pair<const char*, const char*> cases[] = {
+      {"JavaScript", "Action.ValuesToSet = ['x', 2, 'y']; Action.Echo(Action.ValuesToSet.CommaText);"},
+      {"VBScript", "Action.ValuesToSet = Array(\"x\", 2, \"y\")\nAction.Echo Action.ValuesToSet.CommaText"},
+      {"Python", "Action.ValuesToSet = ['x', 2, 'y']\nprint(Action.ValuesToSet.CommaText)"},
+      {"Python", "Action.ValuesToSet = ('x', 2, 'y')\nprint(Action.ValuesToSet.CommaText)"}};
+  for (auto& [language, text] : cases) EXPECT_TRUE(Before(language, text).starts_with("x,2,y\n")) << text;
+}
+
 TEST_F(TScriptsTest, KeepTheirOwnObjectsFromOtherBranches) {
   const std::string log = Run(R"(
 project.globalscript scriptlanguage=VBScript script="Class TOwn\nPublic Sub Use\nEnd Sub\nPrivate Sub Class_Terminate\nSTATE = STATE + 10\nEnd Sub\nEnd Class"

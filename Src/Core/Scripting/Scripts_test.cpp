@@ -119,7 +119,14 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "import multiprocessing\nqueue = multiprocessing.Queue()\ndef work():\n  print(end='')\n  try: Action.Description\n"
        "  except RuntimeError: queue.put('alone')\nchild = "
        "multiprocessing.Process(target=work)\nchild.start()\nprint(queue.get())\nchild.join()",
-       "alone\nok"}};
+       "alone\nok"},
+      {"Python",  // whichever way it writes
+       "import os, subprocess, sys\nos.write(1, b'a\\n')\nsys.stdout.buffer.write('ä\\n'.encode())\n"
+       "subprocess.run(['echo', 'b'], stdout=sys.stdout)\nos.environ['E'] = 'd'\nif os.fork() == 0:\n  print('c', flush=True)\n  "
+       "subprocess.run('echo $E', shell=True)\n  "
+       "os._exit(0)\n"
+       "os.wait()",
+       "a\nä\nb\nc\nd\nok"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
 }
 

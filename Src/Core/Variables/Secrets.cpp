@@ -59,6 +59,39 @@ std::string ForJson(std::string_view text, bool asciiOnly, std::string_view asNu
   return Text::FromUtf16(out);
 }
 
+// With other signs for some of its own: as pages, shells and the source code of programs quote a text.
+using TQuoting = std::vector<std::pair<char, std::string_view>>;
+std::string Quoted(std::string_view text, const TQuoting& quoting) {
+  std::string out;
+  for (char c : text) {
+    const auto sign = std::ranges::find(quoting, c, &TQuoting::value_type::first);
+    if (sign == quoting.end()) out += c;
+    else out += sign->second;
+  }
+  return out;
+}
+
+const std::vector<TQuoting>& Quotings() {
+  static const std::vector<TQuoting> all = {{{'\\', "\\\\"}, {'\'', "\\'"}},
+                                            {{'\'', "'\\''"}},
+                                            {{'\'', "'\"'\"'"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&apos;"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&#39;"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&#x27;"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&#34;"}, {'\'', "&#39;"}}};
+  return all;
+}
+
+// Many programs know no other letters than those of ASCII.
+std::string InAsciiCase(std::string text, bool isUpper) {
+  for (char& c : text) {
+    if (static_cast<unsigned char>(c) < 0x80) c = char(isUpper ? std::toupper(c) : std::tolower(c));
+  }
+  return text;
+}
+
 // What a text that lies somewhere in others gives in Base64, whatever is around it. `before`: how many bytes of a group of three are not its own.
 std::string InsideBase64(std::string_view text, size_t before) {
   const size_t first = (before * 8 + 5) / 6, end = (before + text.size()) * 8 / 6;
@@ -102,6 +135,8 @@ void TSecrets::AddForms(std::string_view secret, bool withDerived) {
   if (!withDerived || Text::Length(secret) < kShortestDerived) return;
   AddForm(Text::LowerAll(secret));
   AddForm(Text::UpperAll(secret));
+  for (bool isUpper : {false, true}) AddForm(InAsciiCase(std::string(secret), isUpper));
+  for (const TQuoting& quoting : Quotings()) AddForm(Quoted(secret, quoting));
   for (const char* plain : {"-._~", "-._", "-._~/", "-._~!'()*", "-._~!'()*;,/?:@&=+$#"}) {
     for (int kind = 0; kind < 4; ++kind) AddForm(ForUrl(secret, plain, kind & 1, kind & 2));
   }

@@ -11,7 +11,7 @@
 namespace Brantex {
 
 // What no log of a run may show: all that its passwords hold or have held. Each text is known in the forms in which programs write it, too: in
-// upper and lower case, escaped for URLs and JSON, and as a part of Base64. Safe for parallel branches.
+// upper and lower case, escaped for URLs, JSON, pages, shells and source code, and as a part of Base64. Safe for parallel branches.
 class TSecrets {
  public:
   static bool AreThereAny() { return FAreThereAny; }  // in this process: every line of a log asks

@@ -222,6 +222,11 @@ begin
     Action.Echo("Hello");
   endscript
 end)", ""},
+{"action.stack-queue.define", R"(listname = MyItems
+list
+begin
+  listtype = ltQueue
+end)", ""},
 {"action.target.execute", R"(actionlistid = "Name of the list"
 target.argvalues
 begin

@@ -355,7 +355,7 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
   EXPECT_EQ(Call("actions tconcataction"), rcOK);
   EXPECT_THAT(Output, HasSubstr("  tconcataction\r\n  begin\r\n    sourcefile1 = \"%PROJECTDIR%/file.txt\"\r\n    destinationfile = "));
   for (const std::string type : {"action.fileset.define", "action.ifthen", "action.switch", "action.try", "action.variable.set",
-                                 "action.while", "action.smtp.send", "tmwscriptaction"}) {
+                                 "action.while", "action.smtp.send", "action.stack-queue.define", "tmwscriptaction"}) {
     EXPECT_EQ(Call("actions " + type), rcOK);
     std::string sample = Text::Replace(Output.substr(Output.find("  " + type + "\r\n")), "\r\n", "\n");
     WriteAll(Settings.Folder / "p.cvp5",

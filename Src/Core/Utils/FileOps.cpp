@@ -172,6 +172,7 @@ class TContentCopy {
       if (count == 0) return;
       FDone += count;
       if (FTransfer.Progress) FTransfer.Progress(FDone, FSize);
+      if (FDone == FSize) return;  // what is written to it from now on comes later than the time that the copy gets
     }
   }
 
@@ -212,24 +213,39 @@ void CopyAll(int from, const struct stat& info, int to, const TTransfer& transfe
   TContentCopy(from, info, to, transfer).Run();
   const timespec times[] = {{0, UTIME_NOW}, info.st_mtim};
   futimens(to, times);
-  if (fchmod(to, info.st_mode & 0777) != 0 && errno != EPERM) Fail();
+  const mode_t mode = info.st_mode & 0777;
+  struct stat made {};
+  const bool hasMode = fstat(to, &made) == 0 && (made.st_mode & 07777) == mode;  // to ask is much quicker than to set it
+  if (!hasMode && fchmod(to, mode) != 0 && errno != EPERM) Fail();
   if (transfer.WriteThrough && fdatasync(to) != 0) Fail();
 }
 
+// A name as it is meant from an open folder.
+struct TPlace {
+  int Folder;
+  std::string Name;
+};
+
 // False when the name is taken.
-bool CopyToNewFile(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
-  int to = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-  if (to < 0 && errno == EEXIST) return false;
-  if (to < 0) Fail();
+bool CopyToNewFile(int from, const struct stat& info, const TPlace& target, const TTransfer& transfer) {
+  struct stat taken {};
+  if (fstatat(target.Folder, target.Name.c_str(), &taken, AT_SYMLINK_NOFOLLOW) == 0) return false;
+  const std::string unfinished = UnfinishedNameFor(target.Name);
+  TFileHandle to(openat(target.Folder, unfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, info.st_mode & 0777));
+  if (!to.IsOpen()) Fail();
+  bool isWhole = false;
+  TFinally removing([&] {
+    if (!isWhole) unlinkat(target.Folder, unfinished.c_str(), 0);
+  });
+  CopyAll(from, info, to.Get(), transfer);
+  if (close(to.Release()) != 0) Fail();
   try {
-    CopyAll(from, info, to, transfer);
-    if (close(std::exchange(to, -1)) != 0) Fail();
-  } catch (const EOSError&) {
-    if (to >= 0) close(to);
-    unlink(target.c_str());
-    throw;
+    RenameFile(unfinished, target.Name, false, target.Folder);
+  } catch (const EOSError& e) {
+    if (e.Code != EEXIST) throw;
+    return false;
   }
-  return true;
+  return isWhole = true;
 }
 
 void CopyByReplacing(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
@@ -251,9 +267,14 @@ void CopyOverOldFile(int from, const struct stat& info, const std::string& targe
   CopyByReplacing(from, info, target, transfer);
 }
 
+// Never waits for somebody at the other end of a pipe.
+TFileHandle OpenAtOnce(const TPlace& place) {
+  return TFileHandle(openat(place.Folder, place.Name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
+}
+
 // Of a file with a content.
 TFileHandle OpenSource(const std::string& path, struct stat& info) {
-  TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // a pipe must not hold the run up
+  TFileHandle file = OpenAtOnce({AT_FDCWD, path});
   if (!file.IsOpen() || fstat(file.Get(), &info) != 0) Fail();
   if (S_ISDIR(info.st_mode)) Fail(EISDIR);
   if (!S_ISREG(info.st_mode)) FailWithoutContent();
@@ -369,7 +390,6 @@ void SetLastWriteTime(const std::string& path, TDateTime value) {
 // ---- Copy and move ---------------------------------------------------------------------------------------------------------------------
 
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer) {
-  constexpr int64_t kSmall = 1 << 20;
   struct stat info {};
   TFileHandle file;
   try {
@@ -379,10 +399,39 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
     return CopyLink(source, target, transfer.Replace);
   }
   const int from = file.Get();
-  // Small new files are written in place: a rename for each of many would double their time.
-  if (info.st_size < kSmall && CopyToNewFile(from, info, target, transfer)) return;
+  RemoveUnfinishedFiles(FolderOf(target));
+  if (CopyToNewFile(from, info, {AT_FDCWD, target}, transfer)) return;
   if (auto old = Info(target)) CopyOverOldFile(from, info, target, *old, transfer);
   else CopyByReplacing(from, info, target, transfer);
+}
+
+void TManyCopies::TFolder::Open(const std::string& path) {
+  Path = path;
+  Handle = TFileHandle(open(path.empty() ? "." : path.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+}
+
+bool TManyCopies::CopyNew(const std::string& source, const std::string& target, const TTransfer& transfer) {
+  if (const std::string folder = FolderOf(source); !FSource.Is(folder)) FSource.Open(folder);
+  if (const std::string folder = FolderOf(target); !FTarget.Is(folder)) {
+    FTarget.Open(folder);
+    RemoveUnfinishedFiles(folder);
+  }
+  const TPlace to{FTarget.Handle.Get(), NameOf(target)};
+  if (!FSource.Handle.IsOpen() || !FTarget.Handle.IsOpen() || to.Name.empty()) return false;
+  const TFileHandle file = OpenAtOnce({FSource.Handle.Get(), NameOf(source)});
+  struct stat info {};
+  if (!file.IsOpen() || fstat(file.Get(), &info) != 0 || !S_ISREG(info.st_mode)) return false;
+  try {
+    return CopyToNewFile(file.Get(), info, to, transfer);
+  } catch (const EOSError& e) {
+    if (e.Code != ENOENT) throw;
+    FTarget = {};  // somebody has put another folder in the place of this one
+    return false;
+  }
+}
+
+void TManyCopies::MakeFolderFor(const std::string& target, const std::string& source) {
+  if (const std::string folder = FolderOf(target); !FTarget.Is(folder)) MakeFolderLike(folder, FolderOf(source));
 }
 
 TFileHandle OpenSource(const std::string& path) {

@@ -69,6 +69,22 @@ struct TTransfer {
 // The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until
 // then and after a failure the old file is as it was. A link to a folder or to nothing is copied as a link.
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer);
+// The same for many files, most of them new and in the same folders: these stay open from one file to the next, which spares the way to them.
+class TManyCopies {
+ public:
+  // False when something has the target's name, or when it takes more than to copy a content: Copy knows what to do then.
+  bool CopyNew(const std::string& source, const std::string& target, const TTransfer& transfer);
+  void MakeFolderFor(const std::string& target, const std::string& source);  // as MakeFolderLike does it for the folders of two files
+
+ private:
+  struct TFolder {
+    bool Is(const std::string& path) const { return Handle.IsOpen() && path == Path; }
+    void Open(const std::string& path);
+    std::string Path;
+    TFileHandle Handle;
+  };
+  TFolder FSource, FTarget;
+};
 TFileHandle OpenSource(const std::string& path);  // only of a file with a content
 // Writes what is left of one open file to where another one stands; the number of bytes.
 int64_t CopyContent(int source, int target, const TTransfer& transfer);

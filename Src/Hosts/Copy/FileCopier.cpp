@@ -33,8 +33,10 @@ void TFileCopier::Copy(const std::string& source, const std::string& target) {
   Transfer.Cancelled = [] { return Stopped.load(); };
   struct stat info {};
   if (KeepOwner && lstat(source.c_str(), &info) != 0) throw EOSError(errno);
+  FCopies.MakeFolderFor(target, source);
   try {
-    (Move ? FileOps::Move : FileOps::Copy)(source, target, Transfer);
+    if (Move) FileOps::Move(source, target, Transfer);
+    else if (!FCopies.CopyNew(source, target, Transfer)) FileOps::Copy(source, target, Transfer);
   } catch (const EOSError&) {
     CheckStopped();
     throw;

@@ -14,7 +14,10 @@ struct TFileCopier {
   FileOps::TTransfer Transfer;
   bool KeepReadOnly = true, KeepTime = true, KeepOwner = false;
   bool Move = false;
-  void Copy(const std::string& source, const std::string& target);  // raises EOSError and TStopped
+  void Copy(const std::string& source, const std::string& target);  // makes missing folders; raises EOSError and TStopped
+
+ private:
+  FileOps::TManyCopies FCopies;
 };
 
 }  // namespace Brantex

@@ -229,7 +229,6 @@ bool TRobocopy::TryCopy(const TFile& file) {
   const int64_t retries = TryStrToInt(FSwitches.Value("/R:")).value_or(0), pause = TryStrToInt(FSwitches.Value("/W:")).value_or(0);
   for (int64_t attempt = 0;; ++attempt) {
     try {
-      FileOps::MakeFolderLike(FileOps::FolderOf(file.Target), FileOps::FolderOf(file.Entry.Path));
       FCopier.Copy(file.Entry.Path, file.Target);
       for (const char* change : {"/A+:", "/A-:"}) {
         const std::string letters = Text::Upper(Text::Join(FSwitches.Values(change), ""));

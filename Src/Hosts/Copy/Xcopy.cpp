@@ -76,6 +76,7 @@ int TXcopy::Run() {
 }
 
 bool TXcopy::IsExcluded(const std::string& path) const {
+  if (FExcluded.empty()) return false;
   const std::string whole = TPathUtils::ExpandRelativePath(path);
   return std::any_of(FExcluded.begin(), FExcluded.end(),
                      [&](const std::string& part) { return Text::Find(whole, TPathUtils::Native(part)) != whole.npos; });
@@ -83,9 +84,8 @@ bool TXcopy::IsExcluded(const std::string& path) const {
 
 bool TXcopy::IsWanted(const std::string& path, const std::string& target) const {
   if (IsExcluded(path)) return false;
-  const bool exists = FileOps::Exists(target);
-  if (Has("/U") && !exists) return false;
-  if (Has("/D") && exists && FileOps::LastWriteTime(path) <= FileOps::LastWriteTime(target)) return false;
+  if (Has("/U") && !FileOps::Exists(target)) return false;
+  if (Has("/D") && FileOps::Exists(target) && FileOps::LastWriteTime(path) <= FileOps::LastWriteTime(target)) return false;
   return !Has("/D:") || FileOps::LastWriteTime(path) >= FChangedAfter;
 }
 
@@ -110,10 +110,7 @@ bool TXcopy::CopyFolder(const std::string& folder) {
 bool TXcopy::CopyFile(const std::string& path, const std::string& target) {
   if (!Has("/Q")) std::puts((Has("/F") ? path + " -> " + target : path).c_str());
   try {
-    if (!Has("/L")) {
-      FileOps::MakeFolderLike(FileOps::FolderOf(target), FileOps::FolderOf(path));
-      FCopier.Copy(path, target);
-    }
+    if (!Has("/L")) FCopier.Copy(path, target);
   } catch (const EOSError& e) {
     return Fail(target, e);
   }

@@ -33,10 +33,12 @@ class TCustomCopyFilesAction : public TMwAction {
   bool LogFilesAffected = true;
 
  protected:
-  virtual std::string Verb() const = 0;                                                    // "Copy"
-  virtual std::string VerbTrans() const = 0;                                               // "Copying"
-  virtual std::string VerbPast() const = 0;                                                // "Copied"
-  virtual void DoCopyMove(const std::string& source, const std::string& destination) = 0;  // raises EOSError
+  virtual std::string Verb() const = 0;       // "Copy"
+  virtual std::string VerbTrans() const = 0;  // "Copying"
+  virtual std::string VerbPast() const = 0;   // "Copied"
+  // These two raise EOSError. The first is the quick way for a file that nothing stands in the way of, and answers false to any other.
+  virtual bool DoNewCopy(const std::string& source, const std::string& destination) { return false; }
+  virtual void DoCopyMove(const std::string& source, const std::string& destination) = 0;
   void StartProgress(const std::string& text);
   void ReportProgress(int64_t done, int64_t size);
 
@@ -60,12 +62,18 @@ class TCopyFilesAction : public TCustomCopyFilesAction {
   std::string GetActionName() const override { return "Copy File(s)"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\CopyFiles.html"; }
   int GetHelpTopicID() override { return 554; }
+  bool Execute() override;
 
  protected:
   std::string Verb() const override { return "Copy"; }
   std::string VerbTrans() const override { return "Copying"; }
   std::string VerbPast() const override { return "Copied"; }
+  bool DoNewCopy(const std::string& source, const std::string& destination) override;
   void DoCopyMove(const std::string& source, const std::string& destination) override;
+
+ private:
+  FileOps::TTransfer Transfer();
+  FileOps::TManyCopies FCopies;
 };
 
 class TMoveFilesAction : public TCustomCopyFilesAction {

@@ -14,6 +14,7 @@ struct ECopyMoveError : Exception {
 
 bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FBytesDone = FProgress = 0;
+  TFinally closing([this] { FCopies = {}; });
   if (RefreshBefore) {
     LogInfo("Refreshing file list...");
     fileSet.RefreshFileSet(*this);
@@ -60,22 +61,22 @@ std::string TMwFileSetCopyMoveAction::TargetOf(const std::string& file, const st
 }
 
 void TMwFileSetCopyMoveAction::DoFileOperation(const std::string& source, const std::string& target) {
-  const int64_t size = FileOps::SizeOf(source);
-  FProgressText = (Move ? "Moving " : "Copying ") + source + " to " + target + "...";
-  LogInfo(FProgressText);
-  SendProgress(FProgressText, FProgress);
+  int64_t size = Move ? FileOps::SizeOf(source) : 0;
+  StartFile((Move ? "Moving " : "Copying ") + source + " to " + target + "...");
   try {
-    FileOps::MakeFolderLike(FileOps::FolderOf(target), FileOps::FolderOf(source));
+    FCopies.MakeFolderFor(target, source);
   } catch (const EOSError& e) {
     throw ECopyMoveError("Error : Unable to create directory " + FileOps::FolderOf(target) + " - " + SystemMessage(e.Code));
   }
-  if (FileOps::Exists(target) && IsSkipped(target)) return;
   const FileOps::TTransfer transfer{.Replace = OverwriteMode != owFail,
                                     .ReplaceReadOnly = OverwriteMode == owReadOnly,
-                                    .Progress = [this](int64_t done, int64_t) { ReportProgress(done); },
+                                    .Progress = [&](int64_t done, int64_t) { ReportProgress(size = done); },
                                     .Cancelled = [this] { return !Move && GetTerminated(); }};
   try {
-    Move ? FileOps::Move(source, target, transfer) : FileOps::Copy(source, target, transfer);
+    if (Move || !FCopies.CopyNew(source, target, transfer)) {
+      if (FileOps::Exists(target) && IsSkipped(target)) return;
+      Move ? FileOps::Move(source, target, transfer) : FileOps::Copy(source, target, transfer);
+    }
   } catch (const EOSError& e) {
     throw ECopyMoveError(std::string("Error : Unable to copy file. Received ") + e.what());
   }
@@ -85,6 +86,17 @@ void TMwFileSetCopyMoveAction::DoFileOperation(const std::string& source, const 
     throw ECopyMoveError(std::string("Error : Could not clear attributes on destination file. Received ") + e.what());
   }
   FBytesDone += size;
+}
+
+// The log names each file; who watches the run sees one now and then.
+void TMwFileSetCopyMoveAction::StartFile(const std::string& text) {
+  constexpr std::chrono::milliseconds kPause(50);
+  FProgressText = text;
+  LogInfo(text);
+  const auto now = std::chrono::steady_clock::now();
+  if (now - FProgressShown < kPause) return;
+  FProgressShown = now;
+  SendProgress(text, FProgress);
 }
 
 bool TMwFileSetCopyMoveAction::IsSkipped(const std::string& target) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
+#include "Core/Utils/FileOps.h"
 
 namespace Brantex {
 
@@ -29,12 +30,15 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   void ProcessFiles(const std::vector<std::string>& files, const std::string& base, const std::string& destination);
   std::string TargetOf(const std::string& file, const std::string& base, const std::string& destination);
   void DoFileOperation(const std::string& source, const std::string& target);
+  void StartFile(const std::string& text);
   bool IsSkipped(const std::string& target);
   void ReportProgress(int64_t done);
 
   int64_t FTotalSize = 0, FBytesDone = 0;
   int FProgress = 0;
   std::string FProgressText;
+  std::chrono::steady_clock::time_point FProgressShown;
+  FileOps::TManyCopies FCopies;
 };
 
 }  // namespace Brantex

@@ -209,49 +209,28 @@ void CopyLink(const std::string& source, const std::string& target, bool replace
   }
 }
 
-void CopyAll(int from, const struct stat& info, int to, const TTransfer& transfer) {
-  TContentCopy(from, info, to, transfer).Run();
+void SetTime(int file, const struct stat& info) {
   const timespec times[] = {{0, UTIME_NOW}, info.st_mtim};
-  futimens(to, times);
-  const mode_t mode = info.st_mode & 0777;
-  struct stat made {};
-  const bool hasMode = fstat(to, &made) == 0 && (made.st_mode & 07777) == mode;  // to ask is much quicker than to set it
-  if (!hasMode && fchmod(to, mode) != 0 && errno != EPERM) Fail();
-  if (transfer.WriteThrough && fdatasync(to) != 0) Fail();
+  futimens(file, times);
 }
 
-// A name as it is meant from an open folder.
-struct TPlace {
-  int Folder;
-  std::string Name;
-};
+// To ask is much quicker than to set it.
+bool HasMode(int file, mode_t mode) {
+  struct stat info {};
+  return fstat(file, &info) == 0 && (info.st_mode & 07777) == mode;
+}
 
-// False when the name is taken.
-bool CopyToNewFile(int from, const struct stat& info, const TPlace& target, const TTransfer& transfer) {
-  struct stat taken {};
-  if (fstatat(target.Folder, target.Name.c_str(), &taken, AT_SYMLINK_NOFOLLOW) == 0) return false;
-  const std::string unfinished = UnfinishedNameFor(target.Name);
-  TFileHandle to(openat(target.Folder, unfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, info.st_mode & 0777));
-  if (!to.IsOpen()) Fail();
-  bool isWhole = false;
-  TFinally removing([&] {
-    if (!isWhole) unlinkat(target.Folder, unfinished.c_str(), 0);
-  });
-  CopyAll(from, info, to.Get(), transfer);
-  if (close(to.Release()) != 0) Fail();
-  try {
-    RenameFile(unfinished, target.Name, false, target.Folder);
-  } catch (const EOSError& e) {
-    if (e.Code != EEXIST) throw;
-    return false;
-  }
-  return isWhole = true;
+void SetMode(int file, mode_t mode) {
+  if (fchmod(file, mode) != 0 && errno != EPERM) Fail();
 }
 
 void CopyByReplacing(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
   try {
     TFileReplacement to(target, 0600, transfer.ReplaceReadOnly);
-    CopyAll(from, info, to.Handle(), transfer);
+    TContentCopy(from, info, to.Handle(), transfer).Run();
+    SetTime(to.Handle(), info);
+    if (const mode_t mode = info.st_mode & 0777; !HasMode(to.Handle(), mode)) SetMode(to.Handle(), mode);
+    if (transfer.WriteThrough && fdatasync(to.Handle()) != 0) Fail();
     to.Finish(transfer.Replace);
   } catch (const EFCreateError& e) {
     Fail(e.Code);
@@ -267,14 +246,9 @@ void CopyOverOldFile(int from, const struct stat& info, const std::string& targe
   CopyByReplacing(from, info, target, transfer);
 }
 
-// Never waits for somebody at the other end of a pipe.
-TFileHandle OpenAtOnce(const TPlace& place) {
-  return TFileHandle(openat(place.Folder, place.Name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-}
-
 // Of a file with a content.
 TFileHandle OpenSource(const std::string& path, struct stat& info) {
-  TFileHandle file = OpenAtOnce({AT_FDCWD, path});
+  TFileHandle file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // a pipe must not hold the run up
   if (!file.IsOpen() || fstat(file.Get(), &info) != 0) Fail();
   if (S_ISDIR(info.st_mode)) Fail(EISDIR);
   if (!S_ISREG(info.st_mode)) FailWithoutContent();
@@ -400,38 +374,41 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   }
   const int from = file.Get();
   RemoveUnfinishedFiles(FolderOf(target));
-  if (CopyToNewFile(from, info, {AT_FDCWD, target}, transfer)) return;
+  const auto write = [&](int to) { TContentCopy(from, info, to, transfer).Run(); };
+  if (TNewFiles(AT_FDCWD, target).Add(target, info, write, transfer)) return;
   if (auto old = Info(target)) CopyOverOldFile(from, info, target, *old, transfer);
   else CopyByReplacing(from, info, target, transfer);
 }
 
-void TManyCopies::TFolder::Open(const std::string& path) {
-  Path = path;
-  Handle = TFileHandle(open(path.empty() ? "." : path.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
-}
+TNewFiles::TNewFiles(int folder, const std::string& path, bool isEmpty)
+    : FFolder(folder), FIsEmpty(isEmpty), FUnfinished(UnfinishedNameFor(path)) {}
 
-bool TManyCopies::CopyNew(const std::string& source, const std::string& target, const TTransfer& transfer) {
-  if (const std::string folder = FolderOf(source); !FSource.Is(folder)) FSource.Open(folder);
-  if (const std::string folder = FolderOf(target); !FTarget.Is(folder)) {
-    FTarget.Open(folder);
-    RemoveUnfinishedFiles(folder);
+bool TNewFiles::Add(const std::string& path, const struct stat& info, const std::function<void(int file)>& write,
+                    const TTransfer& transfer) {
+  struct stat other {};
+  if (!FIsEmpty && fstatat(FFolder, path.c_str(), &other, AT_SYMLINK_NOFOLLOW) == 0) return false;
+  const mode_t mode = info.st_mode & 0777;
+  TFileHandle file(openat(FFolder, FUnfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+  if (!file.IsOpen()) Fail();
+  bool isWhole = false;
+  TFinally removing([&] {
+    if (!isWhole) unlinkat(FFolder, FUnfinished.c_str(), 0);
+  });
+  write(file.Get());
+  SetTime(file.Get(), info);
+  if (mode != FKeptMode) {
+    if (HasMode(file.Get(), mode)) FKeptMode = mode;
+    else SetMode(file.Get(), mode);
   }
-  const TPlace to{FTarget.Handle.Get(), NameOf(target)};
-  if (!FSource.Handle.IsOpen() || !FTarget.Handle.IsOpen() || to.Name.empty()) return false;
-  const TFileHandle file = OpenAtOnce({FSource.Handle.Get(), NameOf(source)});
-  struct stat info {};
-  if (!file.IsOpen() || fstat(file.Get(), &info) != 0 || !S_ISREG(info.st_mode)) return false;
+  if (transfer.WriteThrough && fdatasync(file.Get()) != 0) Fail();
+  if (close(file.Release()) != 0) Fail();
   try {
-    return CopyToNewFile(file.Get(), info, to, transfer);
+    RenameFile(FUnfinished, path, false, FFolder);
   } catch (const EOSError& e) {
-    if (e.Code != ENOENT) throw;
-    FTarget = {};  // somebody has put another folder in the place of this one
+    if (e.Code != EEXIST) throw;
     return false;
   }
-}
-
-void TManyCopies::MakeFolderFor(const std::string& target, const std::string& source) {
-  if (const std::string folder = FolderOf(target); !FTarget.Is(folder)) MakeFolderLike(folder, FolderOf(source));
+  return isWhole = true;
 }
 
 TFileHandle OpenSource(const std::string& path) {

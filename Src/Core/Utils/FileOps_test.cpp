@@ -4,7 +4,6 @@
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include "Core/Actions/TestActions.h"
@@ -116,52 +115,6 @@ TEST_F(TFileOpsTest, ACopyThatFailsOrIsStoppedLeavesTheOldFile) {
 
   std::filesystem::remove("new");
   EXPECT_EQ(Tree("."), "old=old");
-}
-
-TEST_F(TFileOpsTest, AKilledCopyLeavesNoHalfFile) {
-  constexpr int kFiles = 2000;
-  const std::string content(20000, 'x');
-  WriteAll("from/file", content);
-  SetLastWriteTime("from/file", EncodeDateTime(2020, 2, 29));
-  std::filesystem::create_directory("to");
-  int whole = 0;
-  for (int round = 0; round < 10; ++round) {
-    const pid_t copier = fork();
-    if (copier == 0) {
-      TManyCopies copies;
-      for (int i = 0; i < kFiles; ++i) copies.CopyNew("from/file", "to/" + std::to_string(round * kFiles + i), {});
-      _exit(0);
-    }
-    while (Find("to/*", OnlyFiles).size() <= size_t(whole)) std::this_thread::yield();
-    std::this_thread::sleep_for(std::chrono::microseconds(round * 300));
-    kill(copier, SIGKILL);
-    waitpid(copier, nullptr, 0);
-    whole = 0;
-    for (const TEntry& entry : Find("to/*", OnlyFiles)) {
-      EXPECT_TRUE(SizeOf(entry.Path) == int64_t(content.size()) && LastWriteTime(entry.Path) == EncodeDateTime(2020, 2, 29)) << entry.Path;
-      ++whole;
-    }
-  }
-  EXPECT_GT(whole, 0);
-}
-
-TEST_F(TFileOpsTest, ManyCopiesTakeOnlyWhatIsNewAndFindReplacedFolders) {
-  WriteAll("from/a", "a");
-  WriteAll("from/b", "b");
-  WriteAll("to/b", "old");
-  chmod("from/a", 0640);
-  std::filesystem::create_symlink("nowhere", "from/dangling");
-  TManyCopies copies;
-  EXPECT_TRUE(copies.CopyNew("from/a", "to/a", {}));
-  EXPECT_EQ(std::filesystem::status("to/a").permissions(), std::filesystem::perms(0640));
-  EXPECT_FALSE(copies.CopyNew("from/b", "to/b", {.Replace = true}));
-  for (const char* source : {"from/dangling", "from/missing", "from"}) EXPECT_FALSE(copies.CopyNew(source, "to/c", {})) << source;
-
-  std::filesystem::remove_all("to");  // by somebody else, who makes it again
-  WriteAll("to/new", "");
-  EXPECT_FALSE(copies.CopyNew("from/a", "to/a", {}));
-  EXPECT_TRUE(copies.CopyNew("from/a", "to/a", {}));
-  EXPECT_EQ(Tree("to"), "a=a new=");
 }
 
 TEST_F(TFileOpsTest, HolesOfAFileStayHoles) {

@@ -96,10 +96,15 @@ bool TXcopy::CopyFolder(const std::string& folder) {
     const bool isEmpty = FileOps::Find(folder + "*", FileOps::Everything).empty();
     if (!Has("/L") && (Has("/E") || (Has("/T") && !isEmpty))) FileOps::MakeFolderLike(target, folder);
     if (Has("/T")) return true;
+    std::vector<std::string> names;
     for (const FileOps::TEntry& entry : FileOps::Find(folder + FMask, Has("/H") ? FileOps::Hidden : FileOps::OnlyFiles)) {
       if (entry.IsSpecial) continue;
       FFound = true;
-      if (IsWanted(entry.Path, target + entry.Name) && !CopyFile(entry.Path, target + entry.Name)) return false;
+      if (IsWanted(entry.Path, target + entry.Name)) names.push_back(entry.Name);
+    }
+    if (!Has("/L")) FCopier.Expect(folder, target, names);
+    for (const std::string& name : names) {
+      if (!CopyFile(folder + name, target + name)) return false;
     }
   } catch (const EOSError& e) {
     return Fail(folder, e);

@@ -65,22 +65,23 @@ bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::str
 
 bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::string& target) {
   const std::string folder = FileOps::FolderOf(target);
-  bool hasFolder = !Force || folder.empty();
-  for (const FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
-    if (GetTerminated()) return false;
+  std::vector<FileOps::TEntry> files;
+  for (FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
     if (entry.IsFolder) continue;
-    if (entry.IsSpecial && FileOps::HasWildcards(spec)) {
-      LogWarning("Skipping " + entry.Path + " which is no file with a content");
-      continue;
+    if (entry.IsSpecial && FileOps::HasWildcards(spec)) LogWarning("Skipping " + entry.Path + " which is no file with a content");
+    else files.push_back(std::move(entry));
+  }
+  if (files.empty() || GetTerminated()) return !GetTerminated();
+  if (Force && !folder.empty()) {
+    try {
+      FileOps::MakeFolderLike(folder, FileOps::FolderOf(spec));
+    } catch (const EOSError& e) {
+      return Fail({"Failed to create directory structure for directory " + Quoted(folder) + ". " + SystemMessage(e.Code)});
     }
-    if (!std::exchange(hasFolder, true)) {
-      try {
-        FileOps::MakeFolderLike(folder, FileOps::FolderOf(spec));
-      } catch (const EOSError& e) {
-        return Fail({"Failed to create directory structure for directory " + Quoted(folder) + ". " + SystemMessage(e.Code)});
-      }
-    }
-    if (!ProcessFile(entry.Path, FTargetIsDir ? target + entry.Name : target)) return false;
+  }
+  if (FTargetIsDir) Expect(FileOps::FolderOf(spec), folder, files);
+  for (const FileOps::TEntry& entry : files) {
+    if (GetTerminated() || !ProcessFile(entry.Path, FTargetIsDir ? target + entry.Name : target)) return false;
   }
   return !GetTerminated();
 }
@@ -137,7 +138,8 @@ void TCustomCopyFilesAction::ReportProgress(int64_t done, int64_t size) {
 }
 
 bool TCopyFilesAction::Execute() {
-  TFinally closing([this] { FCopies = {}; });
+  FCopies.emplace();
+  TFinally closing([this] { FCopies.reset(); });
   return TCustomCopyFilesAction::Execute();
 }
 
@@ -148,8 +150,14 @@ FileOps::TTransfer TCopyFilesAction::Transfer() {
           .Cancelled = [this] { return GetTerminated(); }};
 }
 
+void TCopyFilesAction::Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) {
+  std::vector<std::string> names;
+  for (const FileOps::TEntry& file : files) names.push_back(file.Name);
+  FCopies->Expect(folder, targetFolder, std::move(names));
+}
+
 bool TCopyFilesAction::DoNewCopy(const std::string& source, const std::string& destination) {
-  return FCopies.CopyNew(source, destination, Transfer());
+  return FCopies->CopyNew(source, destination, Transfer());
 }
 
 void TCopyFilesAction::DoCopyMove(const std::string& source, const std::string& destination) {

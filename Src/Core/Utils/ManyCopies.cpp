@@ -100,9 +100,10 @@ bool TManyCopies::TWay::Read(TFile& file) const {
   const TFileHandle source = OpenFile(Source.Get(), file.Name, file.Info);
   const int64_t size = file.Info.st_size;
   const bool hasHoles = file.Info.st_blocks * 512 < size;
-  if (!source.IsOpen() || size == 0 || size > kSmall || hasHoles) return false;
-  file.Content.reset(new (std::nothrow) char[size_t(size)]);
-  return file.Content && read(source.Get(), file.Content.get(), size_t(size)) == size;
+  if (!source.IsOpen() || size > kSmall || hasHoles) return false;
+  const size_t room = size_t(std::max<int64_t>(size, 1));  // some files of the system only say that they are empty
+  file.Content.reset(new (std::nothrow) char[room]);
+  return file.Content && read(source.Get(), file.Content.get(), room) == size;
 }
 
 // Some may be passed over, none comes back.

@@ -111,7 +111,22 @@ pid_t StartInOurMemory(const TLaunch& launch, int& error) {
   return id;
 }
 
-// For a process of another user, who must never see our memory.
+// Some debuggers and emulators make an ordinary fork of it.
+bool LendsMemory() {
+  static const bool lends = [] {
+    volatile bool written = false;
+    const pid_t id = vfork();
+    if (id == 0) {
+      written = true;
+      _exit(0);
+    }
+    if (id > 0) waitpid(id, nullptr, 0);
+    return bool(written);
+  }();
+  return lends;
+}
+
+// For where that is so, and for a process of another user, who must never see our memory.
 pid_t StartApart(const TLaunch& launch, int& error) {
   int ends[2];
   if (pipe2(ends, O_CLOEXEC) != 0) return error = errno, -1;
@@ -171,7 +186,7 @@ TChild::TChild(const TStartInfo& info) {
   sigfillset(&all);
   pthread_sigmask(SIG_SETMASK, &all, &before);
   int error = 0;
-  FId = launch.User ? StartApart(launch, error) : StartInOurMemory(launch, error);
+  FId = launch.User || !LendsMemory() ? StartApart(launch, error) : StartInOurMemory(launch, error);
   pthread_sigmask(SIG_SETMASK, &before, nullptr);
   if (FId > 0 && error) waitpid(FId, nullptr, 0);
   if (error) throw EOSError(error);

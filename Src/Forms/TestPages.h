@@ -107,9 +107,9 @@ inline std::optional<TVariant> OtherValue(const TControl& control) {
     case TControl::Memo: return control.Text() + "7";
     case TControl::Spin: return control.Value.ToInt64() == control.Min + 1 ? control.Min + 2 : control.Min + 1;
     case TControl::Date: return TDateTime{control.Value.ToDouble() + 40000};
-    case TControl::Time: {  // of the same day
-      const double value = control.Value.ToDouble(), day = std::floor(value);
-      return TDateTime{day + std::fmod(value - day + 0.25, 1)};
+    case TControl::Time: {  // another time of the same day
+      const double old = control.Value.ToDouble();
+      return TDateTime{old - std::floor(old) < 0.5 ? old + 0.25 : old - 0.25};
     }
     case TControl::DropDown:
     case TControl::Combo:

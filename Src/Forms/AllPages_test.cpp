@@ -1,6 +1,5 @@
 #include "Core/Actions/Service.h"
 #include "Core/Options/Service.h"
-#include "Core/Serialization/DSL.h"
 #include "Forms/GeneralPages.h"
 #include "Forms/TestPages.h"
 

@@ -38,7 +38,8 @@ void TMwExecuteAbstractAction::BeforeExecute(TCommandLine& builder) {
 }
 
 void TMwExecuteAbstractAction::OnFailure(int exitCode) {
-  if (exitCode != TMwProcess::kTerminated) LogError("Action Failed\r\n" + GetExecutable() + " returned : " + std::to_string(exitCode));
+  if (exitCode == TMwProcess::kTerminated) return;
+  LogError("Action Failed\r\n" + SafeExpandExpression(GetExecutable(), false) + " returned : " + std::to_string(exitCode));
 }
 
 bool TMwExecuteAbstractAction::AddExtra(TCommandLine& builder, const char* name, const std::string& value) {

@@ -61,6 +61,8 @@ TEST_F(TDotNetActionsTest, AFolderMayLookLikeAnExpression) {
   SetInstallRoot(Folder / "net %TEMP% $(1 + 1)");
   Tool("net %TEMP% $(1 + 1)/v4.0.30319/regasm.exe");
   EXPECT_EQ(Log("tmwregasmaction assemblypath=a"), "[a]\nok");
+  Tool("net %TEMP% $(1 + 1)/v4.0.30319/regasm.exe", "exit 3");
+  EXPECT_THAT(Log("tmwregasmaction assemblypath=a"), EndsWith("/net %TEMP% $(1 + 1)/v4.0.30319/regasm.exe returned : 3\nfailed"));
 }
 
 TEST_F(TDotNetActionsTest, WithoutAFrameworkNoVersionIsChosen) {
@@ -236,6 +238,7 @@ TEST_F(TDotNetActionsTest, AnAssemblyGoesIntoACacheAndOutAgain) {
 TEST(DotNetPackage, ItsActionsComeBackFromEveryForm) {
   RegisterProjectTypes();
   RegisterDotNetPackage(false);
+  RegisterUnofferedActions(false);
   TestFormsOfAllActions();
 }
 

@@ -73,6 +73,7 @@ std::string Quoted(std::string_view text, const TQuoting& quoting) {
 
 const std::vector<TQuoting>& Quotings() {
   static const std::vector<TQuoting> all = {{{'\\', "\\\\"}, {'\'', "\\'"}},
+                                            {{'\\', "/"}},  // as a path
                                             {{'\'', "'\\''"}},
                                             {{'\'', "'\"'\"'"}},
                                             {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}},
@@ -148,12 +149,18 @@ void TSecrets::AddForms(std::string_view secret, bool withDerived) {
     std::string forUrls = encoded;
     std::ranges::replace(forUrls, '+', '-');
     std::ranges::replace(forUrls, '/', '_');
-    AddForm(std::move(encoded));
-    AddForm(std::move(forUrls));
+    AddForm(encoded);
+    AddForm(forUrls);
   }
 }
 
-void TSecrets::AddForm(std::string form) {
+// The expressions of projects have a percent sign twice.
+void TSecrets::AddForm(const std::string& form) {
+  KeepForm(form);
+  if (form.find('%') != form.npos) KeepForm(Quoted(form, {{'%', "%%"}}));
+}
+
+void TSecrets::KeepForm(std::string form) {
   if (form.empty()) return;
   if (form.size() < kShortest) {
     if (!std::ranges::count(FShort, form)) FShort.push_back(std::move(form));

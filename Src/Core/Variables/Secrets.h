@@ -28,7 +28,8 @@ class TSecrets {
   using TPlaces = std::vector<std::pair<size_t, size_t>>;  // begin and end, one after another
   TPlaces Locate(std::string_view text) const;
   void AddForms(std::string_view secret, bool withDerived);
-  void AddForm(std::string form);
+  void AddForm(const std::string& form);
+  void KeepForm(std::string form);
   size_t LongestAt(std::string_view text, size_t at) const;  // the end of the secret that begins there; `at` without one
 
   mutable std::shared_mutex FLock;

@@ -35,6 +35,7 @@ TEST(Secrets, AreFoundInAnyDress) {
   const std::vector<std::pair<std::string, std::string>> cases = {
       {"pa\xC3\x9F w\"rd/5+ PA\xC3\x9F W\"RD/5+", "**** ****"},
       {"?p=Pa%C3%9F%20w%22rd%2F5%2B&x", "?p=****&x"},
+      {"Pa%%C3%%9F%%20w%%22rd%%2F5%%2B", "****"},
       {"?p=Pa%c3%9f+w%22rd%2f5%2b&x", "?p=****&x"},
       {"{\"p\": \"Pa\xC3\x9F w\\\"rd/5+\"}", "{\"p\": \"****\"}"},
       {"{\"p\": \"Pa\\u00df w\\\"rd\\/5+\"}", "{\"p\": \"****\"}"},

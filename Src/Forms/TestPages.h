@@ -1,10 +1,12 @@
 #pragma once
+#include <cmath>
 #include <deque>
 
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Service.h"
 #include "Core/Init.h"
 #include "Core/ProjectObjects/DesignService.h"
+#include "Core/Serialization/DSL.h"
 #include "Core/Stepping/Target.h"
 #include "Forms/PropertyPage.h"
 
@@ -94,6 +96,52 @@ class TPagesTest {
  private:
   std::vector<std::unique_ptr<TPropertyPage>> FPages;
 };
+
+// A value other than the one that the control has, as a user could enter it; none when there is no other.
+inline std::optional<TVariant> OtherValue(const TControl& control) {
+  switch (control.Kind) {
+    case TControl::CheckBox: return !(control.Value.IsNull() || control.On());
+    case TControl::Radio: return control.On() ? std::nullopt : std::optional<TVariant>(true);
+    case TControl::Edit:
+    case TControl::Password:
+    case TControl::Memo: return control.Text() + "7";
+    case TControl::Spin: return control.Value.ToInt64() == control.Min + 1 ? control.Min + 2 : control.Min + 1;
+    case TControl::Date: return TDateTime{control.Value.ToDouble() + 40000};
+    case TControl::Time: {  // another time of the same day
+      const double old = control.Value.ToDouble();
+      return TDateTime{old - std::floor(old) < 0.5 ? old + 0.25 : old - 0.25};
+    }
+    case TControl::DropDown:
+    case TControl::Combo:
+      for (size_t i = 0; i < control.Items.size(); ++i) {
+        if (int(i) != control.Index() && !control.Items[i].empty())
+          return control.Value.IsText() ? TVariant(control.Items[i]) : TVariant(int(i));
+      }
+      return std::nullopt;
+    default: return std::nullopt;
+  }
+}
+
+// Showing and saving a page changes nothing, and what a user changes is stored.
+inline void ExpectPageKeepsWhatItShows(const std::string& actionClass, const std::string& name) {
+  SCOPED_TRACE(actionClass + " " + name);
+  TPagesTest test(actionClass);
+  auto text = [&] { return TDSLWriter::WriteToStream(test.Instance->GetProject(), TEncoding::UTF8); };
+  const std::string before = text();
+  TPropertyPage& page = test.Show(name);
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(text(), before) << "shown and saved";
+  for (size_t i = 0; i < page.Controls().size(); ++i) {
+    TPropertyPage& changed = test.Show(name);
+    TControl& control = changed.Controls()[i];
+    const auto value = control.IsShown() && control.IsUsable() && !control.Bindings.empty() ? OtherValue(control) : std::nullopt;
+    if (!value) continue;
+    changed.Change(control, *value);
+    const std::string shown = control.Value.ToText();
+    changed.WriteActionData(*test.Action);
+    EXPECT_EQ(test.Show(name).Controls()[i].Value.ToText(), shown) << control.Name;
+  }
+}
 
 // What must follow on a page when the user changes one control.
 struct TPageRule {

@@ -71,26 +71,9 @@ bool IsLeftBehind(const std::string& path, const std::string& name) {
   return lstat(path.c_str(), &info) == 0 && info.st_mtime < time(nullptr) - 24 * 60 * 60;
 }
 
-// What killed processes left half written goes with the first write to its folder.
-void RemoveLeftBehind(const std::filesystem::path& folder) {
-  static std::mutex guard;
-  static std::set<std::string> seen;
-  {
-    std::lock_guard lock(guard);
-    if (seen.size() > 10000) seen.clear();
-    if (!seen.insert(folder.string()).second) return;
-  }
-  std::error_code error;
-  for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder, error), end; !error && entry != end;
-       entry.increment(error)) {
-    const std::string path = entry->path().string(), name = entry->path().filename().string();
-    if (IsUnfinishedFile(name) && IsLeftBehind(path, name)) unlink(path.c_str());
-  }
-}
-
 // A new file in the folder of `path`, opened for writing.
 int OpenTemporary(const std::string& path, unsigned mode, std::string& name) {
-  RemoveLeftBehind(std::filesystem::path(path).parent_path());
+  RemoveUnfinishedFiles(std::filesystem::path(path).parent_path());
   for (;;) {
     name = UnfinishedNameFor(path);
     int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
@@ -124,6 +107,22 @@ std::string UnfinishedNameFor(const std::string& path) {
   static std::atomic<unsigned> next = 0;
   return path.substr(0, path.rfind('/') + 1) + ".corvane-" + std::to_string(getpid()) + "-" + std::to_string(next++) + "-" + Home() +
          ".tmp";
+}
+
+void RemoveUnfinishedFiles(const std::string& folder) {
+  static std::mutex guard;
+  static std::set<std::string> seen;
+  {
+    std::lock_guard lock(guard);
+    if (seen.size() > 10000) seen.clear();
+    if (!seen.insert(folder).second) return;
+  }
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry(folder.empty() ? "." : folder.c_str(), error), end; !error && entry != end;
+       entry.increment(error)) {
+    const std::string path = entry->path().string(), name = entry->path().filename().string();
+    if (IsUnfinishedFile(name) && IsLeftBehind(path, name)) unlink(path.c_str());
+  }
 }
 
 std::string ReadFile(const std::string& path) {
@@ -225,12 +224,13 @@ void TFileReplacement::WriteOver() {
   [[maybe_unused]] const int changed = chmod(FTarget.c_str(), info.st_mode & 07777);
 }
 
-void RenameFile(const std::string& from, const std::string& to, bool replace) {
-  int result = replace ? rename(from.c_str(), to.c_str()) : renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE);
+void RenameFile(const std::string& from, const std::string& to, bool replace, int folder) {
+  auto rename = [&](unsigned flags) { return renameat2(folder, from.c_str(), folder, to.c_str(), flags); };
+  int result = rename(replace ? 0 : RENAME_NOREPLACE);
   if (result != 0 && errno == EINVAL && !replace) {  // a file system that can't refuse by itself
     struct stat taken {};
-    if (lstat(to.c_str(), &taken) == 0) throw EOSError(EEXIST);
-    result = rename(from.c_str(), to.c_str());
+    if (fstatat(folder, to.c_str(), &taken, AT_SYMLINK_NOFOLLOW) == 0) throw EOSError(EEXIST);
+    result = rename(0);
   }
   if (result != 0) throw EOSError(errno);
 }

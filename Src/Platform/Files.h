@@ -1,4 +1,6 @@
 #pragma once
+#include <fcntl.h>
+
 #include <functional>
 #include <string>
 #include <string_view>
@@ -52,9 +54,10 @@ class TFileReplacement {
 // shows.
 bool IsUnfinishedFile(std::string_view name);
 std::string UnfinishedNameFor(const std::string& path);  // a new one in the folder of `path`
+void RemoveUnfinishedFiles(const std::string& folder);   // those of killed processes; only the first call for a folder looks
 
-// Within one file system. Raises EOSError; without `replace` also when the new name is taken.
-void RenameFile(const std::string& from, const std::string& to, bool replace);
+// Within one file system. Raises EOSError; without `replace` also when the new name is taken. Relative names are meant from `folder`, an open one.
+void RenameFile(const std::string& from, const std::string& to, bool replace, int folder = AT_FDCWD);
 
 // Makes an empty file; false when the name is taken. Raises EFCreateError.
 bool CreateNewFile(const std::string& path, unsigned mode = 0600);

@@ -57,7 +57,15 @@ struct TLaunch {
   int Streams[3];
   int Nice;
   const TUser* User;
+  bool HasTerminal;
 };
+
+// A program must not ask whoever sits at the engine's terminal. Only where there is one it needs a session of its own, which costs the system much
+// more than a group.
+bool HasTerminal() {
+  static const bool has = TFileHandle(open("/dev/tty", O_RDWR | O_NOCTTY | O_CLOEXEC)).IsOpen() || errno != ENXIO;
+  return has;
+}
 
 // Writes through raw calls, since the library's own would change the user of every thread of the engine.
 bool Become(const TUser& user) {
@@ -66,7 +74,7 @@ bool Become(const TUser& user) {
 }
 
 int Prepare(const TLaunch& launch) {
-  for (int number = 1; number < NSIG; ++number) {
+  for (int number = 1; number < 32; ++number) {  // nobody sends a real-time signal to a program that has yet to begin
     struct sigaction action;
     if (sigaction(number, nullptr, &action) != 0 || action.sa_handler == SIG_DFL) continue;
     if (action.sa_handler != SIG_IGN || number == SIGPIPE) signal(number, SIG_DFL);
@@ -74,9 +82,12 @@ int Prepare(const TLaunch& launch) {
   sigset_t none;
   sigemptyset(&none);
   sigprocmask(SIG_SETMASK, &none, nullptr);
-  setsid();
+  launch.HasTerminal ? setsid() : setpgid(0, 0);
   int streams[3];
-  for (int i = 0; i < 3; ++i) streams[i] = fcntl(launch.Streams[i], F_DUPFD_CLOEXEC, 3);  // none may stand in the way of another
+  for (int i = 0; i < 3; ++i) {
+    streams[i] = launch.Streams[i];
+    if (streams[i] < 3) streams[i] = fcntl(streams[i], F_DUPFD_CLOEXEC, 3);  // none may stand in the way of another
+  }
   for (int i = 0; i < 3; ++i) dup2(streams[i], i);
   syscall(SYS_close_range, 3, ~0u, 4 /* CLOSE_RANGE_CLOEXEC */);
   if (launch.Nice) setpriority(PRIO_PROCESS, 0, launch.Nice);
@@ -86,15 +97,54 @@ int Prepare(const TLaunch& launch) {
   return errno;
 }
 
-// The number of the new process; the failure that kept it from running is written to `report`.
-pid_t Fork(const TLaunch& launch, int report) {
-  // The engine's memory is lent to the child until it runs the program, which spares a copy; never to a process of another user.
-  pid_t id = launch.User ? fork() : vfork();
-  if (id != 0) return id;
-  int error = Prepare(launch);
-  while (write(report, &error, sizeof error) < 0 && errno == EINTR) {
+// Both give the number of the new process, and the error that kept it from running its program; 0: it runs.
+
+// The engine's memory is lent to the child until it runs the program, which spares a copy.
+pid_t StartInOurMemory(const TLaunch& launch, int& error) {
+  volatile int failure = 0;
+  const pid_t id = vfork();
+  if (id == 0) {
+    failure = Prepare(launch);
+    _exit(127);
   }
-  _exit(127);
+  error = id < 0 ? errno : failure;
+  return id;
+}
+
+// Some debuggers and emulators make an ordinary fork of it.
+bool LendsMemory() {
+  static const bool lends = [] {
+    volatile bool written = false;
+    const pid_t id = vfork();
+    if (id == 0) {
+      written = true;
+      _exit(0);
+    }
+    if (id > 0) waitpid(id, nullptr, 0);
+    return bool(written);
+  }();
+  return lends;
+}
+
+// For where that is so, and for a process of another user, who must never see our memory.
+pid_t StartApart(const TLaunch& launch, int& error) {
+  int ends[2];
+  if (pipe2(ends, O_CLOEXEC) != 0) return error = errno, -1;
+  TFileHandle report(ends[0]), reporter(ends[1]);
+  const pid_t id = fork();
+  if (id == 0) {
+    error = Prepare(launch);
+    while (write(reporter.Get(), &error, sizeof error) < 0 && errno == EINTR) {
+    }
+    _exit(127);
+  }
+  if (id < 0) return error = errno, id;
+  reporter.Close();
+  ssize_t failed;
+  while ((failed = read(report.Get(), &error, sizeof error)) < 0 && errno == EINTR) {
+  }
+  if (failed <= 0) error = 0;
+  return id;
 }
 
 std::vector<pid_t> DirectChildren(pid_t parent) {
@@ -128,28 +178,18 @@ TChild::TChild(const TStartInfo& info) {
                  info.Folder.empty() ? nullptr : info.Folder.c_str(),
                  {stream(info.Input), stream(info.Output), stream(info.Error)},
                  info.Nice,
-                 info.User && info.User->Id != geteuid() ? &*info.User : nullptr};
-  int ends[2];
-  if (pipe2(ends, O_CLOEXEC) != 0) throw EOSError(errno);
-  TFileHandle report(ends[0]), reporter(ends[1]);
+                 info.User && info.User->Id != geteuid() ? &*info.User : nullptr,
+                 HasTerminal()};
 
   // No handler of the engine may run in the child while it uses the engine's memory.
   sigset_t all, before;
   sigfillset(&all);
   pthread_sigmask(SIG_SETMASK, &all, &before);
-  FId = Fork(launch, reporter.Get());
-  int error = errno;
+  int error = 0;
+  FId = launch.User || !LendsMemory() ? StartApart(launch, error) : StartInOurMemory(launch, error);
   pthread_sigmask(SIG_SETMASK, &before, nullptr);
-  if (FId < 0) throw EOSError(error);
-
-  reporter.Close();
-  ssize_t failed;
-  while ((failed = read(report.Get(), &error, sizeof error)) < 0 && errno == EINTR) {
-  }
-  if (failed > 0) {
-    waitpid(FId, nullptr, 0);
-    throw EOSError(error);
-  }
+  if (FId > 0 && error) waitpid(FId, nullptr, 0);
+  if (error) throw EOSError(error);
   FHandle = TFileHandle(int(syscall(SYS_pidfd_open, FId, 0)));
   if (!FHandle.IsOpen()) {
     error = errno;

@@ -38,7 +38,8 @@ void TMwExecuteAbstractAction::BeforeExecute(TCommandLine& builder) {
 }
 
 void TMwExecuteAbstractAction::OnFailure(int exitCode) {
-  if (exitCode != TMwProcess::kTerminated) LogError("Action Failed\r\n" + GetExecutable() + " returned : " + std::to_string(exitCode));
+  if (exitCode == TMwProcess::kTerminated) return;
+  LogError("Action Failed\r\n" + SafeExpandExpression(GetExecutable(), false) + " returned : " + std::to_string(exitCode));
 }
 
 bool TMwExecuteAbstractAction::AddExtra(TCommandLine& builder, const char* name, const std::string& value) {
@@ -79,9 +80,9 @@ bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& st
   }
   const bool isBareName = program.find_first_of("/\\") == program.npos;
   const std::string whole = TPathUtils::ExpandRelativePath(program, startingDir);
-  if (TPathUtils::FileExists(whole) && (!isBareName || access(whole.c_str(), X_OK) == 0))
-    program = whole;  // a text file "date" is no program
-  if (!isBareName && !TPathUtils::FileExists(program)) return OnExeNotFound(program), false;
+  const bool isThere = TPathUtils::FileExists(whole);
+  if (isThere && (!isBareName || access(whole.c_str(), X_OK) == 0)) program = whole;  // a text file "date" is no program
+  if (!isBareName && !isThere && !TPathUtils::FileExists(program)) return OnExeNotFound(program), false;
   return true;
 }
 

@@ -89,7 +89,7 @@ int TMwProcess::Run(TStrings* output) {
     info.Error = isOne ? info.Output : Connect(streams[1], ends[2], STDERR_FILENO);
   }
   std::unique_ptr<TChild> child = Start(info, writer.get());
-  for (TFileHandle& end : ends) end.Close();
+  ends[0].Close();
   if (!WaitForCompletion) return FLastReturn = kStillActive;
   int result;
   {
@@ -100,6 +100,7 @@ int TMwProcess::Run(TStrings* output) {
     });
     result = Wait(*child, streams);
   }
+  for (TFileHandle& end : ends) end.Close();  // not before: each stream that the program closes when it ends would wake us
   Finish(streams, child->ExitCode() ? kPatience : 0);
   FLastReturn = result;
   if (FCallBackFailure) std::rethrow_exception(FCallBackFailure);
@@ -129,7 +130,6 @@ int TMwProcess::Connect(TStream& stream, TFileHandle& end, int own) const {
 TStartInfo TMwProcess::Describe() {
   if (Text::IsBlank(Executable)) throw EProcessError("IProcess - Executable property not set");
   Encoding.Decode({});  // raises for an unknown one
-  if (StartDir.empty()) StartDir = std::filesystem::current_path();
   TStartInfo info;
   info.Arguments = Arguments.empty() ? SplitArguments(Params) : Arguments;
   info.Arguments.emplace(info.Arguments.begin(), TPathUtils::Native(StripQuotes(Text::Trim(Executable))));
@@ -206,8 +206,7 @@ int TMwProcess::Wait(TChild& child, std::span<TStream, 2> streams) {
                        {streams[1].Pipe.Get(), POLLIN, 0}};
     poll(events, std::size(events), Timeout ? int(std::clamp<int64_t>(left, 0, 1'000'000)) : -1);
     for (int i = 0; i < 2; ++i) {
-      if (events[2 + i].revents & POLLIN && streams[i].Pipe.IsOpen()) Read(streams[i]);
-      else if (events[2 + i].revents) streams[i].Pipe.Close();
+      if (events[2 + i].revents && streams[i].Pipe.IsOpen()) Read(streams[i]);
     }
     if (events[0].revents) break;
     FTimedOut = Timeout && TClock::now() >= end;
@@ -235,6 +234,11 @@ void TMwProcess::Read(TStream& stream) {
 }
 
 void TMwProcess::Finish(std::span<TStream, 2> streams, int patience) {
+  pollfd pipes[] = {{streams[0].Pipe.Get(), POLLIN, 0}, {streams[1].Pipe.Get(), POLLIN, 0}};
+  poll(pipes, std::size(pipes), 0);
+  for (int i = 0; i < 2; ++i) {
+    if (pipes[i].revents == POLLHUP) streams[i].Pipe.Close();  // it is empty, and nobody can write to it any more
+  }
   for (TStream& stream : streams) {
     if (stream.Pipe.IsOpen()) Read(stream);  // the program left it to somebody who may still write
     if (stream.Reader) stream.Reader->ShutDown(patience);

@@ -132,6 +132,12 @@ TEST_F(Process, AnswersAProgramThatAsks) {
   EXPECT_EQ(deaf.Execute(), 0);
 }
 
+TEST_F(Process, LeadsAGroupAndHasNoTerminal) {
+  EXPECT_EQ(TShell("read -r _ _ _ _ group _ </proc/$$/stat; test $group = $$ || echo group; { : </dev/tty; } 2>/dev/null && echo terminal")
+                .Lines(),
+            TTexts{});
+}
+
 TEST_F(Process, EndsWithItsChildrenOnTerminate) {
   for (bool byEvent : {false, true}) {
     TShell shell("sleep 60 & echo $!; setsid sleep 60 & sleep 0.1; echo $!; trap '' TERM INT; while true; do sleep 60; done");

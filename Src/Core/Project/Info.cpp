@@ -14,16 +14,32 @@ auto FindByName(T& items, const std::string& name) {
   return std::find_if(items.begin(), items.end(), [&](const auto& item) { return Text::Same(item.first, name); });
 }
 
+constexpr auto kCipher = TCryptoAlgorithm::AES256;  // of texts that hold a secret, whatever the project's own form is
+
 bool HoldsCData(const TXmlNode& node) { return node.FirstChild().Kind() == TXmlKind::CData; }
 
 }  // namespace
+
+TKeptText TKeptText::Of(const std::string& text, const TSecrets& secrets) {
+  const std::vector<std::string> found = secrets.FindIn(text);
+  if (found.empty()) return {text};
+  return {TCryptoUtils::EncryptString(kCipher, text), TCryptoUtils::EncryptString(kCipher, TStrings(found).GetCommaText())};
+}
+
+std::string TKeptText::Read(TSecrets& secrets) const {
+  if (Secrets.empty()) return Text;
+  TStrings found;
+  found.SetCommaText(TCryptoUtils::DecryptString(kCipher, Secrets));
+  for (const std::string& secret : found.Lines()) secrets.Add(secret);
+  return TCryptoUtils::DecryptString(kCipher, Text);
+}
 
 const TMwProjectInfo::TValues* TMwProjectInfo::Find(const TSections& sections, const std::string& section) {
   auto it = FindByName(sections, section);
   return it == sections.end() ? nullptr : &it->second;
 }
 
-void TMwProjectInfo::Persist(TSections& sections, const std::string& section, const std::string& name, const std::string& value) {
+void TMwProjectInfo::Persist(TSections& sections, const std::string& section, const std::string& name, const TKeptText& value) {
   auto it = FindByName(sections, section);
   TValues& values = it == sections.end() ? sections.emplace_back(section, TValues()).second : it->second;
   auto old = FindByName(values, name);
@@ -32,11 +48,11 @@ void TMwProjectInfo::Persist(TSections& sections, const std::string& section, co
   FModified = true;
 }
 
-std::string TMwProjectInfo::Retrieve(const TSections& sections, const std::string& section, const std::string& name) {
+TKeptText TMwProjectInfo::Retrieve(const TSections& sections, const std::string& section, const std::string& name) {
   const TValues* values = Find(sections, section);
   if (!values) return {};
   auto it = FindByName(*values, name);
-  return it == values->end() ? std::string() : it->second;
+  return it == values->end() ? TKeptText() : it->second;
 }
 
 void TMwProjectInfo::Remove(TSections& sections, const std::string& section) {
@@ -87,13 +103,15 @@ void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVari
   for (const PVariable& variable : variables.Variables()) {
     if (!variable->GetIsPersistent() || variable->GetIsProxy() || !variable->CanConvertToString())
       continue;  // a proxy is another project's
-    TKeptValue value{{}, variable->GetIsLiteral()};
+    std::string text;
     try {
-      value.Text = variable->GetAsVariant().ToText();  // as it is, without the variable's format
-    } catch (const Exception&) {                       // a macro that has no value now
+      text = variable->GetAsVariant().ToText();  // as it is, without the variable's format
+    } catch (const Exception&) {                 // a macro that has no value now
       continue;
     }
-    if (variable->GetIsPassword()) value.Text = TCryptoUtils::EncryptString(algorithm, value.Text);
+    TKeptValue value{{}, variable->GetIsLiteral()};
+    if (variable->GetIsPassword()) value.Text.Text = TCryptoUtils::EncryptString(algorithm, text);
+    else value.Text = TKeptText::Of(text, *variables.GetSecrets());
     auto [stored, isNew] = FVariables.try_emplace(variable->GetName());
     if (!isNew && stored->second == value) continue;
     stored->second = std::move(value);
@@ -107,8 +125,10 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
     auto stored = FVariables.find(variable->GetName());
     if (stored == FVariables.end()) continue;
     try {
-      const auto& [text, isLiteral] = stored->second;
-      variable->SetAsString(variable->GetIsPassword() ? TCryptoUtils::DecryptString(algorithm, text) : text, isLiteral);
+      const auto& [kept, isLiteral] = stored->second;
+      const std::string text = kept.Read(*variables.GetSecrets());
+      const bool isEncrypted = variable->GetIsPassword() && kept.Secrets.empty();
+      variable->SetAsString(isEncrypted ? TCryptoUtils::DecryptString(algorithm, text) : text, isLiteral);
     } catch (const Exception&) {
       // Its type or the cipher has changed since: the variable starts from its default again.
     }
@@ -119,7 +139,8 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
 
 void TMwProjectInfo::ReadVariables(const TXmlNode& parent) {
   for (const TXmlNode& node : parent.Elements()) {
-    if (HoldsCData(node)) FVariables[node.Name()] = {UnEscapeForXML(node.Value(), true), node.Attribute("literal") == "true"};
+    if (!HoldsCData(node)) continue;
+    FVariables[node.Name()] = {{UnEscapeForXML(node.Value(), true), node.Attribute("secrets")}, node.Attribute("literal") == "true"};
   }
 }
 
@@ -134,10 +155,11 @@ void TMwProjectInfo::Load(bool attemptToUpgrade) {
   for (const TXmlNode& node : project.Child("watches").Elements("watch")) FWatches.push_back(node.Value());
   FCollapsedNodes = project.ChildValue("collapsedNodes");
   for (const TXmlNode& action : project.Child("actions").Elements("action")) {
-    for (const TXmlNode& node : action.Elements()) Persist(FActions, action.Attribute("id"), node.Name(), node.Value());
+    for (const TXmlNode& node : action.Elements()) Persist(FActions, action.Attribute("id"), node.Name(), {node.Value()});
   }
   for (const TXmlNode& set : project.Child("propertysets").Elements("propertyset")) {
-    for (const TXmlNode& node : set.Elements()) Persist(FPropertySets, set.Attribute("name"), node.Name(), node.Value());
+    for (const TXmlNode& node : set.Elements())
+      Persist(FPropertySets, set.Attribute("name"), node.Name(), {node.Value(), node.Attribute("secrets")});
   }
   ReadVariables(project.Child("variables"));
   TXmlNode properties = project.Child("properties"), notes = properties.Child("Notes");
@@ -164,7 +186,7 @@ void TMwProjectInfo::ImportOlderFiles() {
     TBrantexIniFile ini(values);
     for (const std::string& section : ini.ReadSections()) {
       for (const std::string& name : ini.ReadSection(section)) {
-        Persist(section.starts_with('{') ? FActions : FPropertySets, section, name, ini.ReadString(section, name, {}));
+        Persist(section.starts_with('{') ? FActions : FPropertySets, section, name, {ini.ReadString(section, name, {})});
       }
     }
   } catch (const Exception&) {
@@ -182,7 +204,10 @@ TXmlDocument TMwProjectInfo::ToXml() const {
     for (const auto& [section, values] : sections) {
       TXmlNode node = parent.AddElement(kind);
       node.SetAttribute(key, section);
-      for (const auto& [name, value] : values) node.AddElement(name, value);
+      for (const auto& [name, value] : values) {
+        TXmlNode kept = node.AddElement(name, value.Text);
+        if (!value.Secrets.empty()) kept.SetAttribute("secrets", value.Secrets);
+      }
     }
   };
   addSections("actions", "action", "id", FActions);
@@ -191,7 +216,8 @@ TXmlDocument TMwProjectInfo::ToXml() const {
   for (const auto& [name, value] : FVariables) {
     TXmlNode node = variables.AddElement(name);
     if (value.IsLiteral) node.SetAttribute("literal", "true");  // a text from outside, which is no expression in the next run either
-    node.AddCData(EscapeWithLineEnds(value.Text));
+    if (!value.Text.Secrets.empty()) node.SetAttribute("secrets", value.Text.Secrets);
+    node.AddCData(EscapeWithLineEnds(value.Text.Text));
   }
   TXmlNode properties = project.AddElement("properties");
   properties.AddElement("Author", FAuthor);

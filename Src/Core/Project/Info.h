@@ -6,15 +6,25 @@
 
 #include "Core/Interfaces.h"
 #include "Core/Project/SideFile.h"
+#include "Core/Variables/Secrets.h"
 
 namespace Brantex {
+
+// A text from one run for the next. One that holds a secret is kept encrypted together with that secret, which the next run must mask, too.
+struct TKeptText {
+  std::string Text, Secrets;
+  bool operator==(const TKeptText&) const = default;
+
+  static TKeptText Of(const std::string& text, const TSecrets& secrets);
+  std::string Read(TSecrets& secrets) const;  // raises ECryptoError
+};
 
 // What belongs to a project on this machine and not to its definition: watches, collapsed nodes, values that actions, property sets and
 // variables keep from one run to the next, and facts about the last run. Kept in a file beside the project's, with the extension ".cvpInf".
 class TMwProjectInfo {
  public:
   // Sections and names in the order in which they came, found without case.
-  using TValues = std::vector<std::pair<std::string, std::string>>;
+  using TValues = std::vector<std::pair<std::string, TKeptText>>;
   using TSections = std::vector<std::pair<std::string, TValues>>;
 
   // Without a name nothing is loaded or saved.
@@ -32,21 +42,23 @@ class TMwProjectInfo {
   void SetCollapsedNodeStates(const TStrings& list);
 
   void ActionPersistValue(const std::string& actionID, const std::string& name, const std::string& value) {
-    Persist(FActions, actionID, name, value);
+    Persist(FActions, actionID, name, {value});
   }
-  std::string ActionRetrieveValue(const std::string& actionID, const std::string& name) const { return Retrieve(FActions, actionID, name); }
+  std::string ActionRetrieveValue(const std::string& actionID, const std::string& name) const {
+    return Retrieve(FActions, actionID, name).Text;
+  }
   void ActionClearPersistValues(const std::string& actionID) { Remove(FActions, actionID); }
-  void PropertySetPersistValue(const std::string& setName, const std::string& name, const std::string& value) {
+  void PropertySetPersistValue(const std::string& setName, const std::string& name, const TKeptText& value) {
     Persist(FPropertySets, setName, name, value);
   }
-  std::string PropertySetRetrieveValue(const std::string& setName, const std::string& name) const {
+  TKeptText PropertySetRetrieveValue(const std::string& setName, const std::string& name) const {
     return Retrieve(FPropertySets, setName, name);
   }
   void PropertySetClearValues(const std::string& setName) { Remove(FPropertySets, setName); }
   bool PropertySetSectionExists(const std::string& setName) const { return Find(FPropertySets, setName) != nullptr; }
   void PropertySetGetNames(const std::string& setName, TStrings& names) const;
 
-  // The current values of persistent variables, passwords encrypted. Update keeps those of variables that are not in the namespace.
+  // The current values of persistent variables, passwords and what holds one encrypted. Update keeps those of variables that are not in the namespace.
   void SavePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   void UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   // A stored text that doesn't fit its variable any more leaves the variable as it is.
@@ -62,11 +74,11 @@ class TMwProjectInfo {
 
  private:
   static const TValues* Find(const TSections& sections, const std::string& section);
-  void Persist(TSections& sections, const std::string& section, const std::string& name, const std::string& value);
-  static std::string Retrieve(const TSections& sections, const std::string& section, const std::string& name);
+  void Persist(TSections& sections, const std::string& section, const std::string& name, const TKeptText& value);
+  static TKeptText Retrieve(const TSections& sections, const std::string& section, const std::string& name);
   void Remove(TSections& sections, const std::string& section);
   struct TKeptValue {
-    std::string Text;  // of a password the encrypted one
+    TKeptText Text;  // of a password variable the encrypted one
     bool IsLiteral = false;
     bool operator==(const TKeptValue&) const = default;
   };

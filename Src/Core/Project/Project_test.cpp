@@ -185,7 +185,7 @@ TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   Project->GetInfo().SetCollapsedNodeStates(TStrings({"one two", "b", "c"}));
   Project->GetInfo().ActionPersistValue("{A}", "Count", "1");
   Project->GetInfo().ActionPersistValue("{a}", "count", "2 <&\"");
-  Project->GetInfo().PropertySetPersistValue("Version", "Major", "5");
+  Project->GetInfo().PropertySetPersistValue("Version", "Major", {"5"});
   Project->SetProjectNotes("x]]>y");
   Project->GetInfo().ApplyProjectProperties(Project->GetProjectAuthor(), Project->GetProjectNotes(),
                                             EncodeDateTime(2024, 2, 29, 10, 20, 30), TDateTime{(3600 + 2 * 60 + 3) / 86400.0}, false);
@@ -193,6 +193,8 @@ TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   names->AddVariable("Items", {}, TVariableType::btInteger, "%d items", "0", false, false, true)->SetAsVariant(5);
   names->AddVariable("Word", {}, TVariableType::btPassword, {}, "old", false, false, true)->SetAsVariant("new \"secret\"");
   names->AddVariable("Lines", {}, TVariableType::btString, {}, "", false, false, true)->SetAsVariant("a\nb\r\nc");
+  names->AddVariable("Address", {}, TVariableType::btString, {}, "", false, false, true)->SetAsVariant("http://me:new \"secret\"@host");
+  Project->GetInfo().PropertySetPersistValue("Version", "Note", TKeptText::Of("has the secret: new \"secret\"", *names->GetSecrets()));
   Project->GetInfo().SavePersistentVariables(Project->GetCryptoAlgorithm(), *names);
   auto breakPoint = Project->GetBreakPoints()->AddNewBreakPoint();
   breakPoint->ActionID = "{A}";
@@ -202,7 +204,7 @@ TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   Project->SaveProjectInfo();
   Project->SaveBreakPoints();
   std::string file = ReadAll(dir / "build.cvpInf");
-  EXPECT_EQ(file.find("secret"), file.npos);
+  EXPECT_EQ(file.find("new "), file.npos);
   EXPECT_THAT(file, ::testing::HasSubstr("<LastBuildRun>01:02:03</LastBuildRun>"));
   EXPECT_THAT(ReadAll(dir / "build.cvpbrk"), ::testing::HasSubstr("%X% &amp;gt; 3"));
 
@@ -216,12 +218,15 @@ TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   EXPECT_EQ(list.Lines(), (std::vector<std::string>{"one two", "b", "c"}));
   EXPECT_EQ(again->GetInfo().ActionRetrieveValue("{A}", "COUNT"), "2 <&\"");
   again->GetInfo().PropertySetGetNames("version", list);
-  EXPECT_EQ(list.Lines(), std::vector<std::string>{"Major"});
+  EXPECT_EQ(list.Lines(), (std::vector<std::string>{"Major", "Note"}));
   names = again->GetVariables();
+  EXPECT_EQ(again->GetInfo().PropertySetRetrieveValue("version", "note").Read(*names->GetSecrets()), "has the secret: new \"secret\"");
   names->AddVariable("Items", {}, TVariableType::btInteger, "%d items", "0", false, false, true);
   names->AddVariable("Word", {}, TVariableType::btPassword, {}, "old", false, false, true);
   names->AddVariable("Lines", {}, TVariableType::btString, {}, "", false, false, true);
+  names->AddVariable("Address", {}, TVariableType::btString, {}, "", false, false, true);
   again->GetInfo().LoadPersistentVariables(again->GetCryptoAlgorithm(), *names);
+  EXPECT_EQ(names->GetVariableValue("Address").ToText(), "http://me:new \"secret\"@host");
   EXPECT_EQ(names->GetVariableValue("Lines").ToText(), "a\nb\r\nc");
   EXPECT_EQ(names->GetVariableValue("Items").ToText(), "5");
   EXPECT_EQ(names->GetVariableValue("Word").ToText(), "new \"secret\"");
@@ -253,7 +258,7 @@ TEST_F(TProjectTest, OlderSideFilesAreTakenOver) {
   Project->SetFileName(dir / "old.cvp4");
   Project->LoadProjectInfo(true);
   EXPECT_EQ(Project->GetInfo().ActionRetrieveValue("{11}", "Count"), "3");
-  EXPECT_EQ(Project->GetInfo().PropertySetRetrieveValue("Versions", "Major"), "5");
+  EXPECT_EQ(Project->GetInfo().PropertySetRetrieveValue("Versions", "Major").Text, "5");
   Project->GetVariables()->AddVariable("V", {}, TVariableType::btString, {}, "", false, false, true);
   Project->GetInfo().LoadPersistentVariables(Project->GetCryptoAlgorithm(), *Project->GetVariables());
   EXPECT_EQ(Project->GetVariables()->GetVariableValue("V").ToText(), "a < b");

@@ -114,7 +114,12 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
       {"Python",
        "import multiprocessing\nqueue = multiprocessing.Queue()\ndef work():\n  print(end='')\n  try: Action.Description\n"
        "  except RuntimeError: queue.put('alone')\nchild = multiprocessing.Process(target=work)\nchild.start()\nprint(queue.get())\nchild.join()",
-       "alone\nok"}};
+       "alone\nok"},
+      {"Python",  // whichever way it writes
+       "import os, subprocess, sys\nos.write(1, b'a\\n')\nsys.stdout.buffer.write('ä\\n'.encode())\n"
+       "subprocess.run(['echo', 'b'], stdout=sys.stdout)\nos.environ['E'] = 'd'\nif os.fork() == 0:\n  print('c', flush=True)\n"
+       "  subprocess.run('echo $E', shell=True)\n  os._exit(0)\nos.wait()",
+       "a\nä\nb\nc\nd\nok"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
 }
 
@@ -332,6 +337,16 @@ TEST_F(TScriptsTest, ShareListsAndDictionariesBetweenBranches) {
     text += "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Echo(SHARED.Count);\"\n";
     EXPECT_TRUE(Run(text).ends_with("\n8000\nok")) << made;
   }
+}
+
+TEST_F(TScriptsTest, FillAListPropertyWithAnArray) {
+  Open("action.propertyset.setvalues description=a");
+  const std::pair<const char*, const char*> cases[] = {
+      {"JavaScript", "Action.ValuesToSet = ['x', 2, 'y']; Action.Echo(Action.ValuesToSet.CommaText);"},
+      {"VBScript", "Action.ValuesToSet = Array(\"x\", 2, \"y\")\nAction.Echo Action.ValuesToSet.CommaText"},
+      {"Python", "Action.ValuesToSet = ['x', 2, 'y']\nprint(Action.ValuesToSet.CommaText)"},
+      {"Python", "Action.ValuesToSet = ('x', 2, 'y')\nprint(Action.ValuesToSet.CommaText)"}};
+  for (auto& [language, text] : cases) EXPECT_TRUE(Before(language, text).starts_with("x,2,y\n")) << text;
 }
 
 TEST_F(TScriptsTest, KeepTheirOwnObjectsFromOtherBranches) {

@@ -81,7 +81,14 @@ void TReadingForEditor::NoteHeld(TSerializableObject& object, const TProperty& p
 
 void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::string_view property) {
   const TClass& type = object.ClassType();
-  if (type.FindProperty(property) || &type == &TSerializableObject::Class()) return;  // read only, or an object that is passed over
+  if (&type == &TSerializableObject::Class()) return;  // an object that is passed over
+  if (const TProperty* known = type.FindProperty(property)) {
+    if (known->IsPublished && known->Type.Kind == TValueKind::Object) {
+      TReadingProblems::AddWarning(std::string(property) + " takes no text: it is an object of its own. \"corvane actions " +
+                                   GetSerializeName(object) + "\" shows how to write it");
+    }
+    return;  // else it is read only
+  }
   if (reading) reading->Lost.push_back(GetSerializeName(object) + ": " + std::string(property));
   std::vector<std::string> known;
   for (const TProperty* other : type.Properties()) {

@@ -172,6 +172,7 @@ class TContentCopy {
       if (count == 0) return;
       FDone += count;
       if (FTransfer.Progress) FTransfer.Progress(FDone, FSize);
+      if (FDone == FSize) return;  // what is written to it from now on comes later than the time that the copy gets
     }
   }
 
@@ -208,34 +209,28 @@ void CopyLink(const std::string& source, const std::string& target, bool replace
   }
 }
 
-void CopyAll(int from, const struct stat& info, int to, const TTransfer& transfer) {
-  TContentCopy(from, info, to, transfer).Run();
+void SetTime(int file, const struct stat& info) {
   const timespec times[] = {{0, UTIME_NOW}, info.st_mtim};
-  futimens(to, times);
-  if (fchmod(to, info.st_mode & 0777) != 0 && errno != EPERM) Fail();
-  if (transfer.WriteThrough && fdatasync(to) != 0) Fail();
+  futimens(file, times);
 }
 
-// False when the name is taken.
-bool CopyToNewFile(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
-  int to = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-  if (to < 0 && errno == EEXIST) return false;
-  if (to < 0) Fail();
-  try {
-    CopyAll(from, info, to, transfer);
-    if (close(std::exchange(to, -1)) != 0) Fail();
-  } catch (const EOSError&) {
-    if (to >= 0) close(to);
-    unlink(target.c_str());
-    throw;
-  }
-  return true;
+// To ask is much quicker than to set it.
+bool HasMode(int file, mode_t mode) {
+  struct stat info {};
+  return fstat(file, &info) == 0 && (info.st_mode & 07777) == mode;
+}
+
+void SetMode(int file, mode_t mode) {
+  if (fchmod(file, mode) != 0 && errno != EPERM) Fail();
 }
 
 void CopyByReplacing(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
   try {
     TFileReplacement to(target, 0600, transfer.ReplaceReadOnly);
-    CopyAll(from, info, to.Handle(), transfer);
+    TContentCopy(from, info, to.Handle(), transfer).Run();
+    SetTime(to.Handle(), info);
+    if (const mode_t mode = info.st_mode & 0777; !HasMode(to.Handle(), mode)) SetMode(to.Handle(), mode);
+    if (transfer.WriteThrough && fdatasync(to.Handle()) != 0) Fail();
     to.Finish(transfer.Replace);
   } catch (const EFCreateError& e) {
     Fail(e.Code);
@@ -369,7 +364,6 @@ void SetLastWriteTime(const std::string& path, TDateTime value) {
 // ---- Copy and move ---------------------------------------------------------------------------------------------------------------------
 
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer) {
-  constexpr int64_t kSmall = 1 << 20;
   struct stat info {};
   TFileHandle file;
   try {
@@ -379,10 +373,42 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
     return CopyLink(source, target, transfer.Replace);
   }
   const int from = file.Get();
-  // Small new files are written in place: a rename for each of many would double their time.
-  if (info.st_size < kSmall && CopyToNewFile(from, info, target, transfer)) return;
+  RemoveUnfinishedFiles(FolderOf(target));
+  const auto write = [&](int to) { TContentCopy(from, info, to, transfer).Run(); };
+  if (TNewFiles(AT_FDCWD, target).Add(target, info, write, transfer)) return;
   if (auto old = Info(target)) CopyOverOldFile(from, info, target, *old, transfer);
   else CopyByReplacing(from, info, target, transfer);
+}
+
+TNewFiles::TNewFiles(int folder, const std::string& path, bool isEmpty)
+    : FFolder(folder), FIsEmpty(isEmpty), FUnfinished(UnfinishedNameFor(path)) {}
+
+bool TNewFiles::Add(const std::string& path, const struct stat& info, const std::function<void(int file)>& write,
+                    const TTransfer& transfer) {
+  struct stat other {};
+  if (!FIsEmpty && fstatat(FFolder, path.c_str(), &other, AT_SYMLINK_NOFOLLOW) == 0) return false;
+  const mode_t mode = info.st_mode & 0777;
+  TFileHandle file(openat(FFolder, FUnfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+  if (!file.IsOpen()) Fail();
+  bool isWhole = false;
+  TFinally removing([&] {
+    if (!isWhole) unlinkat(FFolder, FUnfinished.c_str(), 0);
+  });
+  write(file.Get());
+  SetTime(file.Get(), info);
+  if (mode != FKeptMode) {
+    if (HasMode(file.Get(), mode)) FKeptMode = mode;
+    else SetMode(file.Get(), mode);
+  }
+  if (transfer.WriteThrough && fdatasync(file.Get()) != 0) Fail();
+  if (close(file.Release()) != 0) Fail();
+  try {
+    RenameFile(FUnfinished, path, false, FFolder);
+  } catch (const EOSError& e) {
+    if (e.Code != EEXIST) throw;
+    return false;
+  }
+  return isWhole = true;
 }
 
 TFileHandle OpenSource(const std::string& path) {

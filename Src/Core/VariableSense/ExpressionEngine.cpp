@@ -7,6 +7,15 @@
 #include "Platform/Threads.h"
 
 namespace Brantex {
+namespace {
+
+// Whether the text is one %NAME% or $(NAME), and nothing else.
+bool IsReference(std::string_view text) {
+  return (text.size() > 2 && text.starts_with('%') && text.find('%', 1) == text.size() - 1) ||
+         (text.starts_with("$(") && text.ends_with(')'));
+}
+
+}  // namespace
 
 TExpressionEngine::TExpressionEngine(const PVariableNameSpace& nameSpace, TFindObject findObject, IVariableAntiRecursion& antiRecursion,
                                      TOptions options)
@@ -36,8 +45,11 @@ std::string TExpressionEngine::Expand(const std::string& text, bool raiseExcepti
     errors = e.what();
     expanded.clear();
   }
-  if (raiseExceptions && !errors.empty()) throw EInvalidExpressionException(errors);
-  return expanded;
+  if (!raiseExceptions || errors.empty()) return expanded;
+  // An error shows a piece of the text, and half a secret is one that no mask finds.
+  const std::string shown = FNameSpace ? FNameSpace->GetSecrets()->Mask(text) : text;
+  if (shown != text) errors = "[Expression Error]: This text is not a valid expression. [" + Text::SubString(shown, 1, 50) + "]";
+  throw EInvalidExpressionException(errors);
 }
 
 std::string TExpressionEngine::ExpandForVariable(bool useDefaults, const std::string& text, bool raiseExceptions) {
@@ -97,6 +109,7 @@ std::string TExpressionEngine::ExpandText(IVariable& variable, std::optional<std
     return expanded;
   } catch (const EInvalidExpressionException&) {
     if (!variable.GetIsPassword()) throw;
+    if (!IsReference(text)) return text;  // a password may have any sign, and nobody thinks of expressions when choosing one
     throw EInvalidExpressionException("The value of the password variable " + variable.GetName() +
                                       " is not a valid expression.");  // without an excerpt
   }

@@ -116,6 +116,7 @@ TEST_F(TExpressionTest, ErrorsTellWhatIsWrongAndWhere) {
       {"%Files.File9%", "Property \"File9\" does not exist! [%Files.‸File9%]"},  // of three
       {"%Project%", "Expected . but got \"%\". [%Project‸%]"},
       {"%X%%Y%", "Variable\\Object \"X\" does not exist! [%X‸%%Y%]|[Expression Error]: Variable\\Object \"Y\" does not exist! [%X%%Y‸%]"},
+      {"%X% secret", "This text is not a valid expression. [%X% ****]"},  // no part of a secret
       {"ää ää ää ää ää ää ää ää ää %X%", "Variable\\Object \"X\" does not exist! [ä ää ää ää ää ää ää ää %X‸%]"},
   };
   for (auto& [text, expected] : cases) EXPECT_EQ(ErrorOf(text), "[Expression Error]: " + expected) << text;
@@ -216,8 +217,16 @@ TEST_F(TExpressionTest, PasswordsAreMaskedInWhatIsShown) {
   auto action = New<TTestAction>();
   action->SetParent(Project->GetActionLists()->GetStartActionList()->GetRootAction());
   EXPECT_EQ(action->GetVariableAsString("PW"), "secret");
-  Add("P2", btPassword, "se%cr%et");
+  Add("P2", btPassword, "%secr%");
   EXPECT_THAT(ErrorOf("%P2%"), ::testing::AllOf(::testing::HasSubstr("P2"), ::testing::Not(::testing::HasSubstr("cr"))));
+}
+
+TEST_F(TExpressionTest, APasswordMayHaveAnySign) {
+  PVariable password = Add("PW", btPassword, "");
+  for (const char* text : {"100%", "se%cr%et", "a$(b", "%!", "$(", "%"}) {
+    password->SetAsString(text);
+    EXPECT_EQ(Expand("<%PW%>"), "<" + std::string(text) + ">");
+  }
 }
 
 TEST_F(TExpressionTest, TheEnvironmentIsAsTheRunHasChangedItUnlessItsNamespaceIsNamed) {

@@ -59,6 +59,40 @@ std::string ForJson(std::string_view text, bool asciiOnly, std::string_view asNu
   return Text::FromUtf16(out);
 }
 
+// With other signs for some of its own: as pages, shells and the source code of programs quote a text.
+using TQuoting = std::vector<std::pair<char, std::string_view>>;
+std::string Quoted(std::string_view text, const TQuoting& quoting) {
+  std::string out;
+  for (char c : text) {
+    const auto sign = std::ranges::find(quoting, c, &TQuoting::value_type::first);
+    if (sign == quoting.end()) out += c;
+    else out += sign->second;
+  }
+  return out;
+}
+
+const std::vector<TQuoting>& Quotings() {
+  static const std::vector<TQuoting> all = {{{'\\', "\\\\"}, {'\'', "\\'"}},
+                                            {{'\\', "/"}},  // as a path
+                                            {{'\'', "'\\''"}},
+                                            {{'\'', "'\"'\"'"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&apos;"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&#39;"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&#x27;"}},
+                                            {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&#34;"}, {'\'', "&#39;"}}};
+  return all;
+}
+
+// Many programs know no other letters than those of ASCII.
+std::string InAsciiCase(std::string text, bool isUpper) {
+  for (char& c : text) {
+    if (static_cast<unsigned char>(c) < 0x80) c = char(isUpper ? std::toupper(c) : std::tolower(c));
+  }
+  return text;
+}
+
 // What a text that lies somewhere in others gives in Base64, whatever is around it. `before`: how many bytes of a group of three are not its own.
 std::string InsideBase64(std::string_view text, size_t before) {
   const size_t first = (before * 8 + 5) / 6, end = (before + text.size()) * 8 / 6;
@@ -102,6 +136,8 @@ void TSecrets::AddForms(std::string_view secret, bool withDerived) {
   if (!withDerived || Text::Length(secret) < kShortestDerived) return;
   AddForm(Text::LowerAll(secret));
   AddForm(Text::UpperAll(secret));
+  for (bool isUpper : {false, true}) AddForm(InAsciiCase(std::string(secret), isUpper));
+  for (const TQuoting& quoting : Quotings()) AddForm(Quoted(secret, quoting));
   for (const char* plain : {"-._~", "-._", "-._~/", "-._~!'()*", "-._~!'()*;,/?:@&=+$#"}) {
     for (int kind = 0; kind < 4; ++kind) AddForm(ForUrl(secret, plain, kind & 1, kind & 2));
   }
@@ -113,12 +149,18 @@ void TSecrets::AddForms(std::string_view secret, bool withDerived) {
     std::string forUrls = encoded;
     std::ranges::replace(forUrls, '+', '-');
     std::ranges::replace(forUrls, '/', '_');
-    AddForm(std::move(encoded));
-    AddForm(std::move(forUrls));
+    AddForm(encoded);
+    AddForm(forUrls);
   }
 }
 
-void TSecrets::AddForm(std::string form) {
+// The expressions of projects have a percent sign twice.
+void TSecrets::AddForm(const std::string& form) {
+  KeepForm(form);
+  if (form.find('%') != form.npos) KeepForm(Quoted(form, {{'%', "%%"}}));
+}
+
+void TSecrets::KeepForm(std::string form) {
   if (form.empty()) return;
   if (form.size() < kShortest) {
     if (!std::ranges::count(FShort, form)) FShort.push_back(std::move(form));
@@ -144,9 +186,9 @@ size_t TSecrets::LongestAt(std::string_view text, size_t at) const {
   return end;
 }
 
-std::string TSecrets::Mask(std::string text) const {
-  if (FIsEmpty || text.empty()) return text;
-  std::vector<std::pair<size_t, size_t>> found;
+TSecrets::TPlaces TSecrets::Locate(std::string_view text) const {
+  if (FIsEmpty || text.empty()) return {};
+  TPlaces found;
   {
     std::shared_lock lock(FLock);
     if (!FBeginnings.empty()) {
@@ -161,16 +203,31 @@ std::string TSecrets::Mask(std::string text) const {
       }
     }
   }
-  if (found.empty()) return text;
-
   std::ranges::sort(found);
+  TPlaces places;
+  for (const auto& [begin, end] : found) {
+    if (!places.empty() && begin < places.back().second) places.back().second = std::max(places.back().second, end);
+    else places.emplace_back(begin, end);
+  }
+  return places;
+}
+
+std::string TSecrets::Mask(std::string text) const {
+  const TPlaces places = Locate(text);
+  if (places.empty()) return text;
   std::string masked;
   size_t done = 0;
-  for (const auto& [begin, end] : found) {
-    if (begin >= done) masked.append(text, done, begin - done).append("****");  // else it overlaps the one before
-    done = std::max(done, end);
+  for (const auto& [begin, end] : places) {
+    masked.append(text, done, begin - done).append("****");
+    done = end;
   }
   return masked.append(text, done);
+}
+
+std::vector<std::string> TSecrets::FindIn(std::string_view text) const {
+  std::vector<std::string> found;
+  for (const auto& [begin, end] : Locate(text)) found.emplace_back(text.substr(begin, end - begin));
+  return found;
 }
 
 }  // namespace Brantex

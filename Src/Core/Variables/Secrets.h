@@ -11,7 +11,7 @@
 namespace Brantex {
 
 // What no log of a run may show: all that its passwords hold or have held. Each text is known in the forms in which programs write it, too: in
-// upper and lower case, escaped for URLs and JSON, and as a part of Base64. Safe for parallel branches.
+// upper and lower case, escaped for URLs, JSON, pages, shells and source code, and as a part of Base64. Safe for parallel branches.
 class TSecrets {
  public:
   static bool AreThereAny() { return FAreThereAny; }  // in this process: every line of a log asks
@@ -21,10 +21,15 @@ class TSecrets {
   // The text with "****" in place of each secret in it, also of the single lines of a secret with several, since programs print them one by one.
   // A secret of one or two characters counts only where it stands alone: nothing could be read otherwise.
   std::string Mask(std::string text) const;
+  // The secrets in it, as they stand there: where one ends in another, both as one.
+  std::vector<std::string> FindIn(std::string_view text) const;
 
  private:
+  using TPlaces = std::vector<std::pair<size_t, size_t>>;  // begin and end, one after another
+  TPlaces Locate(std::string_view text) const;
   void AddForms(std::string_view secret, bool withDerived);
-  void AddForm(std::string form);
+  void AddForm(const std::string& form);
+  void KeepForm(std::string form);
   size_t LongestAt(std::string_view text, size_t at) const;  // the end of the secret that begins there; `at` without one
 
   mutable std::shared_mutex FLock;

@@ -35,12 +35,18 @@ TEST(Secrets, AreFoundInAnyDress) {
   const std::vector<std::pair<std::string, std::string>> cases = {
       {"pa\xC3\x9F w\"rd/5+ PA\xC3\x9F W\"RD/5+", "**** ****"},
       {"?p=Pa%C3%9F%20w%22rd%2F5%2B&x", "?p=****&x"},
+      {"Pa%%C3%%9F%%20w%%22rd%%2F5%%2B", "****"},
       {"?p=Pa%c3%9f+w%22rd%2f5%2b&x", "?p=****&x"},
       {"{\"p\": \"Pa\xC3\x9F w\\\"rd/5+\"}", "{\"p\": \"****\"}"},
       {"{\"p\": \"Pa\\u00df w\\\"rd\\/5+\"}", "{\"p\": \"****\"}"},
+      {"<b>Pa\xC3\x9F w&quot;rd/5+</b>", "<b>****</b>"},
       {"Test TEST dGVzdA== test", "Test TEST dGVzdA== ****"},  // what is made of a short one may be anything
   };
   for (auto& [text, shown] : cases) EXPECT_EQ(secrets.Mask(text), shown) << text;
+  secrets.Add("it's<\xC3\xA9\\>");
+  for (const std::string text :
+       {"IT'S<\xC3\xA9\\>", "it\\'s<\xC3\xA9\\\\>", "it'\\''s<\xC3\xA9\\>", "it'\"'\"'s<\xC3\xA9\\>", "it&#39;s&lt;\xC3\xA9\\&gt;"})
+    EXPECT_EQ(secrets.Mask("-" + text + "-"), "-****-") << text;
   for (const std::string before : {"", "u", "me:"}) {  // "Basic" logins hold the password behind a name
     const std::string shown = secrets.Mask(ToBase64(before + secret + "\n"));
     EXPECT_NE(shown.find("****"), shown.npos) << shown;

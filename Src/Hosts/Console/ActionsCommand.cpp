@@ -123,8 +123,13 @@ std::vector<const TProperty*> RequiredProperties(TMwAction& action) {
   return texts;
 }
 
-// What stands inside of an action in a project, where its properties alone say too little.
-constexpr std::pair<std::string_view, std::string_view> kInside[] = {{"action.fileset.define", R"(filesetname = MyFiles
+// What stands inside of an action in a project and behind it, where its properties alone say too little.
+struct TSample {
+  std::string_view Type, Inside, Behind;
+};
+// clang-format off
+constexpr TSample kSamples[] = {
+{"action.fileset.define", R"(filesetname = MyFiles
 fileset
 begin
   name = MyFiles
@@ -147,20 +152,37 @@ begin
       when = swBefore
     end
   end
-end)"},
-                                                                     {"action.propertyset.define", R"(propertysetname = MyNumbers
+end)", ""},
+{"action.propertyset.define", R"(propertysetname = MyNumbers
 propertyset.win32.numbers
 begin
   name = MyNumbers
-end)"},
-                                                                     {"action.ifthen", R"(value1 = "%NAME%"
+end)", ""},
+{"action.variable.set", R"(variablename = NAME
+newvalue = "...")", ""},
+{"action.ifthen", R"(value1 = "%NAME%"
 operator = coEqual
 value2 = "..."
 action.group
 begin
   description = "What to do then"
+end)", R"(action.else
+begin
+  action.group
+  begin
+    description = "What to do otherwise"
+  end
 end)"},
-                                                                     {"action.while", R"(action.script
+{"action.switch", R"(switchvalue = "%NAME%"
+action.case
+begin
+  casevalue = "..."
+  action.group
+  begin
+    description = "What to do then"
+  end
+end)", ""},
+{"action.while", R"(action.script
 begin
   name = Condition
   scriptlanguage = JavaScript
@@ -169,8 +191,29 @@ end
 action.group
 begin
   description = "What to do again and again"
+end)", ""},
+{"action.try", R"(action.group
+begin
+  description = "What may fail"
+end)", R"(action.catch
+begin
+  errorsvariablename = NAME
+  action.group
+  begin
+    description = "What to do when it has failed: %NAME%"
+  end
+end
+action.finally
+begin
+  action.group
+  begin
+    description = "What to do in any case"
+  end
+end
+action.end
+begin
 end)"},
-                                                                     {"tmwscriptaction", R"(action.script
+{"tmwscriptaction", R"(action.script
 begin
   name = OnExecute
   scriptlanguage = JavaScript
@@ -178,15 +221,51 @@ begin
   beginscript
     Action.Echo("Hello");
   endscript
-end)"}};
+end)", ""},
+{"action.stack-queue.define", R"(listname = MyItems
+list
+begin
+  listtype = ltQueue
+end)", ""},
+{"action.target.execute", R"(actionlistid = "Name of the list"
+target.argvalues
+begin
+  target.argvalue
+  begin
+    variablename = PARAMETER
+    value = "..."
+  end
+end)", ""},
+{"action.smtp.send", R"(host = mail.example.com
+subject = "..."
+bodyobject = "..."
+email.address
+begin
+  addresstype = from
+  address = me@example.com
+end
+email.list
+begin
+  listtype = recipients
+  email.address
+  begin
+    address = you@example.com
+  end
+end)", ""},
+};
+// clang-format on
 
 void ShowSample(const TMwActionTypeData& type, const std::string& storedName) {
   auto action = NewAction(type);
   std::printf("\nIn a project:\n\n  %s\n  begin\n", storedName.c_str());
-  const auto inside = std::ranges::find(kInside, storedName, [](const auto& entry) { return entry.first; });
-  if (inside != std::end(kInside)) {
-    for (const std::string& line : Text::SplitLines(inside->second)) std::printf("    %s\n", line.c_str());
+  auto show = [](std::string_view lines, int indent) {
+    for (const std::string& line : Text::SplitLines(lines)) std::printf("%*s%s\n", indent, "", line.c_str());
+  };
+  const auto sample = std::ranges::find(kSamples, storedName, &TSample::Type);
+  if (sample != std::end(kSamples)) {
+    show(sample->Inside, 4);
     std::printf("  end\n");
+    show(sample->Behind, 2);
     return;
   }
   for (const TProperty* property : RequiredProperties(*action)) {

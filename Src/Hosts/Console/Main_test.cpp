@@ -327,6 +327,9 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
                                      HasSubstr("The destination file has not been set")));
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  Write("action.smtp.send host=here recipients=anna@there\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("recipients takes no text"));
   Write(
       "variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
@@ -349,7 +352,8 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
                                      HasSubstr("BeforeAction")));
   EXPECT_EQ(Call("actions tconcataction"), rcOK);
   EXPECT_THAT(Output, HasSubstr("  tconcataction\r\n  begin\r\n    sourcefile1 = \"%PROJECTDIR%/file.txt\"\r\n    destinationfile = "));
-  for (const std::string type : {"action.fileset.define", "action.ifthen", "action.while", "tmwscriptaction"}) {
+  for (const std::string type : {"action.fileset.define", "action.ifthen", "action.switch", "action.try", "action.variable.set",
+                                 "action.while", "action.smtp.send", "action.stack-queue.define", "tmwscriptaction"}) {
     EXPECT_EQ(Call("actions " + type), rcOK);
     std::string sample = Text::Replace(Output.substr(Output.find("  " + type + "\r\n")), "\r\n", "\n");
     WriteAll(Settings.Folder / "p.cvp5",

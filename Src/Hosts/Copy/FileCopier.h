@@ -1,5 +1,5 @@
 #pragma once
-#include "Core/Utils/FileOps.h"
+#include "Core/Utils/ManyCopies.h"
 
 namespace Brantex {
 
@@ -14,7 +14,12 @@ struct TFileCopier {
   FileOps::TTransfer Transfer;
   bool KeepReadOnly = true, KeepTime = true, KeepOwner = false;
   bool Move = false;
-  void Copy(const std::string& source, const std::string& target);  // raises EOSError and TStopped
+  // Says which new files of a folder are copied next.
+  void Expect(const std::string& folder, const std::string& targetFolder, std::vector<std::string> names);
+  void Copy(const std::string& source, const std::string& target);  // makes missing folders; raises EOSError and TStopped
+
+ private:
+  FileOps::TManyCopies FCopies;
 };
 
 }  // namespace Brantex

@@ -196,13 +196,18 @@ void TRobocopy::CopyFolder(const std::string& folder) {
   }
   FVisited.push_back(folder);
   if (!Has("/NDL")) Print(folder);
+  std::vector<TFile> files;
+  std::vector<std::string> names;  // of those that are new
   for (const FileOps::TEntry& entry : entries) {
     if ((entry.IsFolder && !IsMovedAsLink(entry)) || entry.IsSpecial || !IsSelected(entry) || (Has("/XJ") && entry.IsLink)) continue;
     TFile file{entry, TargetOf(entry.Path)};
     if (stat(entry.Path.c_str(), &file.Info) != 0 && lstat(entry.Path.c_str(), &file.Info) != 0) continue;  // it has gone meanwhile
-    file.Exists = stat(file.Target.c_str(), &file.Old) == 0;
-    CopyFile(file);
+    file.Exists = !isNew && stat(file.Target.c_str(), &file.Old) == 0;
+    if (!file.Exists && !Has("/L") && IsCopied(KindOf(file)) && IsWithinLimits(file)) names.push_back(entry.Name);
+    files.push_back(std::move(file));
   }
+  FCopier.Expect(folder, target, std::move(names));
+  for (const TFile& file : files) CopyFile(file);
   ++FFolders.Total;
   if (isNew && FileOps::IsFolder(target)) ++FFolders.Copied;
   HandleExtras(target, entries);
@@ -218,7 +223,8 @@ void TRobocopy::CopyFile(const TFile& file) {
   }
   const std::string kind = KindOf(file);
   const bool isCopied = IsCopied(kind) && IsWithinLimits(file);
-  if (isCopied || Has("/V")) PrintEntry(isCopied ? kind : "Skipped", file.Entry);
+  if (isCopied || Has("/V"))
+    PrintEntry(isCopied ? kind : "Skipped", file.Entry, file.Entry.IsLink ? std::nullopt : std::optional(file.Info.st_size));
   if (!isCopied) return count(&TCounts::Skipped);
   if (!Has("/L") && !TryCopy(file)) return count(&TCounts::Failed);
   FResult |= Copied;
@@ -229,7 +235,6 @@ bool TRobocopy::TryCopy(const TFile& file) {
   const int64_t retries = TryStrToInt(FSwitches.Value("/R:")).value_or(0), pause = TryStrToInt(FSwitches.Value("/W:")).value_or(0);
   for (int64_t attempt = 0;; ++attempt) {
     try {
-      FileOps::MakeFolderLike(FileOps::FolderOf(file.Target), FileOps::FolderOf(file.Entry.Path));
       FCopier.Copy(file.Entry.Path, file.Target);
       for (const char* change : {"/A+:", "/A-:"}) {
         const std::string letters = Text::Upper(Text::Join(FSwitches.Values(change), ""));
@@ -300,10 +305,13 @@ void TRobocopy::Print(const std::string& line) {
   if (!FLog || Has("/TEE")) std::puts(line.c_str());
 }
 
-void TRobocopy::PrintEntry(const std::string& kind, const FileOps::TEntry& entry) {
+void TRobocopy::PrintEntry(const std::string& kind, const FileOps::TEntry& entry, std::optional<int64_t> size) {
   if (Has("/NFL") && !entry.IsFolder) return;
   std::string line = Has("/NC") ? "" : Format("%-14s", {kind});
-  if (!Has("/NS")) line += Format("%12s  ", {entry.IsFolder ? TVariant("") : TVariant(FileOps::SizeOf(entry.Path))});
+  if (!Has("/NS")) {
+    if (!size && !entry.IsFolder) size = FileOps::SizeOf(entry.Path);
+    line += Format("%12s  ", {entry.IsFolder ? TVariant("") : TVariant(*size)});
+  }
   if (Has("/TS") && !entry.IsLink) line += DateTimeToStr(FileOps::LastWriteTime(entry.Path)) + "  ";
   Print("  " + line + (Has("/FP") ? entry.Path : entry.Name));
 }

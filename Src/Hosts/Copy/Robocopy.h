@@ -50,7 +50,8 @@ class TRobocopy {
   std::string TargetOf(const std::string& path) const { return FTarget + path.substr(FSource.size()); }
 
   void Print(const std::string& line);
-  void PrintEntry(const std::string& kind, const FileOps::TEntry& entry);
+  void PrintEntry(const std::string& kind, const FileOps::TEntry& entry,
+                  std::optional<int64_t> size = {});  // looks for a size that isn't told
   void PrintSummary();
   void Fail(const std::string& what, const EOSError& error);
 

@@ -76,6 +76,7 @@ int TXcopy::Run() {
 }
 
 bool TXcopy::IsExcluded(const std::string& path) const {
+  if (FExcluded.empty()) return false;
   const std::string whole = TPathUtils::ExpandRelativePath(path);
   return std::any_of(FExcluded.begin(), FExcluded.end(),
                      [&](const std::string& part) { return Text::Find(whole, TPathUtils::Native(part)) != whole.npos; });
@@ -83,9 +84,8 @@ bool TXcopy::IsExcluded(const std::string& path) const {
 
 bool TXcopy::IsWanted(const std::string& path, const std::string& target) const {
   if (IsExcluded(path)) return false;
-  const bool exists = FileOps::Exists(target);
-  if (Has("/U") && !exists) return false;
-  if (Has("/D") && exists && FileOps::LastWriteTime(path) <= FileOps::LastWriteTime(target)) return false;
+  if (Has("/U") && !FileOps::Exists(target)) return false;
+  if (Has("/D") && FileOps::Exists(target) && FileOps::LastWriteTime(path) <= FileOps::LastWriteTime(target)) return false;
   return !Has("/D:") || FileOps::LastWriteTime(path) >= FChangedAfter;
 }
 
@@ -96,10 +96,15 @@ bool TXcopy::CopyFolder(const std::string& folder) {
     const bool isEmpty = FileOps::Find(folder + "*", FileOps::Everything).empty();
     if (!Has("/L") && (Has("/E") || (Has("/T") && !isEmpty))) FileOps::MakeFolderLike(target, folder);
     if (Has("/T")) return true;
+    std::vector<std::string> names;
     for (const FileOps::TEntry& entry : FileOps::Find(folder + FMask, Has("/H") ? FileOps::Hidden : FileOps::OnlyFiles)) {
       if (entry.IsSpecial) continue;
       FFound = true;
-      if (IsWanted(entry.Path, target + entry.Name) && !CopyFile(entry.Path, target + entry.Name)) return false;
+      if (IsWanted(entry.Path, target + entry.Name)) names.push_back(entry.Name);
+    }
+    if (!Has("/L")) FCopier.Expect(folder, target, names);
+    for (const std::string& name : names) {
+      if (!CopyFile(folder + name, target + name)) return false;
     }
   } catch (const EOSError& e) {
     return Fail(folder, e);
@@ -110,10 +115,7 @@ bool TXcopy::CopyFolder(const std::string& folder) {
 bool TXcopy::CopyFile(const std::string& path, const std::string& target) {
   if (!Has("/Q")) std::puts((Has("/F") ? path + " -> " + target : path).c_str());
   try {
-    if (!Has("/L")) {
-      FileOps::MakeFolderLike(FileOps::FolderOf(target), FileOps::FolderOf(path));
-      FCopier.Copy(path, target);
-    }
+    if (!Has("/L")) FCopier.Copy(path, target);
   } catch (const EOSError& e) {
     return Fail(target, e);
   }

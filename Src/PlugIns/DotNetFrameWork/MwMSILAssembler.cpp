@@ -33,7 +33,7 @@ bool TMwMSILAssemblerAction::GetCommandLine(TCommandLine& builder) {
   TStrings lines;
   lines.SetText(sources);
   for (const std::string& line : lines) {
-    if (!line.empty()) builder.AddArgument({}, line, qtAutoDouble);
+    if (!Text::IsBlank(line)) builder.AddArgument({}, Text::Trim(line), qtAutoDouble);
   }
   return true;
 }

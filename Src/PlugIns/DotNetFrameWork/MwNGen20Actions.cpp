@@ -26,13 +26,15 @@ bool TMwNGen20AssemblyAction::AddAssembly(TCommandLine& builder) {
   if (!AddValue(*this, builder, qtAutoDouble,
                 UseAssemblyName ? TToolValue("", AssemblyName, caption, true) : TToolValue("", AssemblyPath, caption, true)))
     throw EFailAction(std::string(caption) + " could not be expanded.");
-  // A text with quotes in it is what the user would type.
   const auto assembly = builder.GetArgument(builder.GetCount() - 1);
+  // A text with quotes in it is what the user would type.
   if (assembly->Value.find('"') != std::string::npos) assembly->Quoted = qtNone;
+  // The tool starts in the assembly's folder, where a path that leads there from elsewhere would lead on.
+  else if (!UseAssemblyName) assembly->Value = TPathUtils::ExpandRelativePath(assembly->Value);
   AddSwitches(builder, {{Debug, "/Debug"}, {Profile, "/Profile"}, {NoDep, "/NoDependencies"}});
-  if (UseExecConfig && !AddValue(*this, builder, qtAutoDouble, {"/ExeConfig", ExeConfigPath, "Exe Config Path", true}))
+  if (UseExecConfig && !AddFullValues(*this, builder, qtAutoDouble, {{"/ExeConfig", ExeConfigPath, "Exe Config Path", true}}))
     throw EFailAction("Exe Config Path is invalid.");
-  if (UseAppBase && !AddValue(*this, builder, qtAutoDouble, {"/AppBase", AppBasePath, "App base path", true}))
+  if (UseAppBase && !AddFullValues(*this, builder, qtAutoDouble, {{"/AppBase", AppBasePath, "App base path", true}}))
     throw EFailAction("App base path is invalid.");
   return true;
 }

@@ -52,7 +52,7 @@ TEST_F(TSDKActionsTest, SettingsReachTheTools) {
        "[install][/my a.dll][/Debug][/Profile][/NoDependencies][/ExeConfig:/my e.exe][/AppBase:/app][/queue:1][/verbose]"},
       {"tmwngen20uninstallaction useassemblyname=true assemblyname=\"A, Version=1.0\" queued=true", "[uninstall][A, Version=1.0][/queue]"},
       {"tmwngen20updateaction verbose=true", "[update][/verbose]"},
-      {"tmwmsilassembleraction sourcefile=\"a.il\\n\\nmy b.il\" overridefilealignment=true filealignment=512 overrideimagebase=true "
+      {"tmwmsilassembleraction sourcefile=\"a.il\\n  \\nmy b.il\" overridefilealignment=true filealignment=512 overrideimagebase=true "
        "imagebase=4096 "
        "overrideimagesubsystem=true imagesubsystem=3 overrideimageflags=true imageflags=1 debug=true quiet=true usekey=true key=@box "
        "resourcefile=\"my r.res\" outputfile=o.exe",
@@ -61,6 +61,11 @@ TEST_F(TSDKActionsTest, SettingsReachTheTools) {
       {"tmwmsilassembleraction sourcefile=a.il builddll=true", "[/dll][a.il]"},
   };
   for (const auto& [action, arguments] : cases) EXPECT_THAT("\n" + Log(action), EndsWith("\n" + std::string(arguments) + "\nok")) << action;
+  // A path that leads to the assembly's folder from here leads nowhere from there.
+  Tool(Framework + "/ngen.exe", "printf '[%s]' \"$@\"; pwd");
+  std::filesystem::create_directory("lib");
+  EXPECT_THAT(Log("tmwngen20installaction assemblypath=lib/a.dll useappbase=true appbasepath=app"),
+              EndsWith("[install][" + (Folder / "lib/a.dll") + "][/AppBase:" + (Folder / "app") + "]" + (Folder / "lib") + "\nok"));
 }
 
 TEST_F(TSDKActionsTest, NoToolStartsWithWrongSettings) {

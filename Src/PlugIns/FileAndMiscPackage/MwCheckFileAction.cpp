@@ -70,7 +70,7 @@ const TClass& TFileExistsAction::Class() {
   using T = TFileExistsAction;
   static const TClass& info = Describe<T, TMwAction>("TFileExistsAction")
       .StoredAs("tfileexistsaction")
-      .Summary("Tells whether a file or folder is there.")
+      .Summary("Fails when a file or folder is missing, or is there, or only puts into a variable whether it is there.")
       .Published<&T::GetFailIfExists, &T::SetFailIfExists>("FailIfExists").NotStored().Hidden()
       .Section("Check if File/Dir Exists")
       .Published<&T::FileOrDirectory>("FileOrDirectory").Caption("File or Directory").Help("The File or Directory to check for")

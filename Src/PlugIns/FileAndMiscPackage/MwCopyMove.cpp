@@ -65,40 +65,46 @@ bool TCustomCopyFilesAction::CopyMoveAll(const std::string& spec, const std::str
 
 bool TCustomCopyFilesAction::CopyMoveFolder(const std::string& spec, const std::string& target) {
   const std::string folder = FileOps::FolderOf(target);
-  for (const FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
-    if (GetTerminated()) return false;
+  std::vector<FileOps::TEntry> files;
+  for (FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
     if (entry.IsFolder) continue;
-    if (entry.IsSpecial && FileOps::HasWildcards(spec)) {
-      LogWarning("Skipping " + entry.Path + " which is no file with a content");
-      continue;
+    if (entry.IsSpecial && FileOps::HasWildcards(spec)) LogWarning("Skipping " + entry.Path + " which is no file with a content");
+    else files.push_back(std::move(entry));
+  }
+  if (files.empty() || GetTerminated()) return !GetTerminated();
+  if (Force && !folder.empty()) {
+    try {
+      FileOps::MakeFolderLike(folder, FileOps::FolderOf(spec));
+    } catch (const EOSError& e) {
+      return Fail({"Failed to create directory structure for directory " + Quoted(folder) + ". " + SystemMessage(e.Code)});
     }
-    if (Force && !folder.empty()) {
-      try {
-        FileOps::MakeFolderLike(folder, FileOps::FolderOf(spec));
-      } catch (const EOSError& e) {
-        return Fail({"Failed to create directory structure for directory " + Quoted(folder) + ". " + SystemMessage(e.Code)});
-      }
-    }
-    if (!ProcessFile(entry.Path, FTargetIsDir ? target + entry.Name : target)) return false;
+  }
+  if (FTargetIsDir) Expect(FileOps::FolderOf(spec), folder, files);
+  for (const FileOps::TEntry& entry : files) {
+    if (GetTerminated() || !ProcessFile(entry.Path, FTargetIsDir ? target + entry.Name : target)) return false;
   }
   return !GetTerminated();
 }
 
 bool TCustomCopyFilesAction::ProcessFile(const std::string& source, const std::string& destination) {
-  const std::string failed = "Failed to " + Text::Lower(Verb()) + " File : " + source + " -> " + destination;
-  if (FileOps::IsFile(destination)) {
-    if (FailIfExists) return Fail({failed, "File Already Exists!"});
-    if (!Overwrite) {
-      LogInfo("Skipping existing file " + destination);
-      return true;
-    }
-    if (!OverwriteReadOnly && FileOps::IsReadOnly(destination)) return Fail({failed, "File Already Exists and is marked as Read Only"});
-  }
+  auto fail = [&](const std::string& reason) {
+    return Fail({"Failed to " + Text::Lower(Verb()) + " File : " + source + " -> " + destination, reason});
+  };
   StartProgress(VerbTrans() + " File : " + source + " to : " + destination);
   try {
-    DoCopyMove(source, destination);
+    if (!DoNewCopy(source, destination)) {
+      if (FileOps::IsFile(destination)) {
+        if (FailIfExists) return fail("File Already Exists!");
+        if (!Overwrite) {
+          LogInfo("Skipping existing file " + destination);
+          return true;
+        }
+        if (!OverwriteReadOnly && FileOps::IsReadOnly(destination)) return fail("File Already Exists and is marked as Read Only");
+      }
+      DoCopyMove(source, destination);
+    }
   } catch (const EOSError& e) {
-    return Fail({failed, std::string("Win32 Error : ") + e.what()});
+    return fail(std::string("Win32 Error : ") + e.what());
   }
   ++FFilesAffected;
   if (ClearAttributes) FileOps::SetReadOnly(destination, false);
@@ -131,12 +137,31 @@ void TCustomCopyFilesAction::ReportProgress(int64_t done, int64_t size) {
   if (std::exchange(FProgress, percent) != percent) SendProgress(FProgressText, percent);
 }
 
+bool TCopyFilesAction::Execute() {
+  FCopies.emplace();
+  TFinally closing([this] { FCopies.reset(); });
+  return TCustomCopyFilesAction::Execute();
+}
+
+FileOps::TTransfer TCopyFilesAction::Transfer() {
+  return {.Replace = !FailIfExists,
+          .ReplaceReadOnly = OverwriteReadOnly,
+          .Progress = [this](int64_t done, int64_t size) { ReportProgress(done, size); },
+          .Cancelled = [this] { return GetTerminated(); }};
+}
+
+void TCopyFilesAction::Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) {
+  std::vector<std::string> names;
+  for (const FileOps::TEntry& file : files) names.push_back(file.Name);
+  FCopies->Expect(folder, targetFolder, std::move(names));
+}
+
+bool TCopyFilesAction::DoNewCopy(const std::string& source, const std::string& destination) {
+  return FCopies->CopyNew(source, destination, Transfer());
+}
+
 void TCopyFilesAction::DoCopyMove(const std::string& source, const std::string& destination) {
-  FileOps::Copy(source, destination,
-                {.Replace = !FailIfExists,
-                 .ReplaceReadOnly = OverwriteReadOnly,
-                 .Progress = [this](int64_t done, int64_t size) { ReportProgress(done, size); },
-                 .Cancelled = [this] { return GetTerminated(); }});
+  FileOps::Copy(source, destination, Transfer());
 }
 
 void TMoveFilesAction::DoCopyMove(const std::string& source, const std::string& destination) {

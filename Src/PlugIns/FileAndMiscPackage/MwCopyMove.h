@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
+#include "Core/Utils/ManyCopies.h"
 
 namespace Brantex {
 
@@ -33,10 +34,13 @@ class TCustomCopyFilesAction : public TMwAction {
   bool LogFilesAffected = true;
 
  protected:
-  virtual std::string Verb() const = 0;                                                    // "Copy"
-  virtual std::string VerbTrans() const = 0;                                               // "Copying"
-  virtual std::string VerbPast() const = 0;                                                // "Copied"
-  virtual void DoCopyMove(const std::string& source, const std::string& destination) = 0;  // raises EOSError
+  virtual std::string Verb() const = 0;       // "Copy"
+  virtual std::string VerbTrans() const = 0;  // "Copying"
+  virtual std::string VerbPast() const = 0;   // "Copied"
+  virtual void Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) {}
+  // These two raise EOSError. The first is the quick way for a file that nothing stands in the way of, and answers false to any other.
+  virtual bool DoNewCopy(const std::string& source, const std::string& destination) { return false; }
+  virtual void DoCopyMove(const std::string& source, const std::string& destination) = 0;
   void StartProgress(const std::string& text);
   void ReportProgress(int64_t done, int64_t size);
 
@@ -60,12 +64,19 @@ class TCopyFilesAction : public TCustomCopyFilesAction {
   std::string GetActionName() const override { return "Copy File(s)"; }
   std::string GetQuickHelpFilename() override { return "Plugins\\CopyFiles.html"; }
   int GetHelpTopicID() override { return 554; }
+  bool Execute() override;
 
  protected:
   std::string Verb() const override { return "Copy"; }
   std::string VerbTrans() const override { return "Copying"; }
   std::string VerbPast() const override { return "Copied"; }
+  void Expect(const std::string& folder, const std::string& targetFolder, const std::vector<FileOps::TEntry>& files) override;
+  bool DoNewCopy(const std::string& source, const std::string& destination) override;
   void DoCopyMove(const std::string& source, const std::string& destination) override;
+
+ private:
+  FileOps::TTransfer Transfer();
+  std::optional<FileOps::TManyCopies> FCopies;  // while it executes
 };
 
 class TMoveFilesAction : public TCustomCopyFilesAction {

@@ -14,6 +14,8 @@ struct ECopyMoveError : Exception {
 
 bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   FBytesDone = FProgress = 0;
+  FCopies.emplace();
+  TFinally closing([this] { FCopies.reset(); });
   if (RefreshBefore) {
     LogInfo("Refreshing file list...");
     fileSet.RefreshFileSet(*this);
@@ -38,10 +40,11 @@ void TMwFileSetCopyMoveAction::ProcessFiles(const std::vector<std::string>& file
                                             const std::string& destination) {
   StartMessageGroup((Move ? "Moving " : "Copying ") + std::to_string(files.size()) + " files", TMessageGroupType::gtMessages);
   TFinally closing([this] { EndMessageGroup(); });
-  for (const std::string& file : files) {
+  for (size_t i = 0; i < files.size(); ++i) {
+    const std::string& file = files[i];
     if (GetTerminated()) return;
-    if (FileOps::IsFile(file) || FileOps::IsLink(file)) {
-      DoFileOperation(file, TargetOf(file, base, destination));
+    if (FCopies->HasRead(file) || FileOps::IsFile(file) || FileOps::IsLink(file)) {
+      DoFileOperation(std::span(files).subspan(i), TargetOf(file, base, destination));
     } else if (FailIfFileNotFound) {
       throw ECopyMoveError("File not found : " + file);
     } else {
@@ -59,23 +62,28 @@ std::string TMwFileSetCopyMoveAction::TargetOf(const std::string& file, const st
   return destination + FileOps::NameOf(file);
 }
 
-void TMwFileSetCopyMoveAction::DoFileOperation(const std::string& source, const std::string& target) {
-  const int64_t size = FileOps::SizeOf(source);
-  FProgressText = (Move ? "Moving " : "Copying ") + source + " to " + target + "...";
-  LogInfo(FProgressText);
-  SendProgress(FProgressText, FProgress);
-  try {
-    FileOps::MakeFolderLike(FileOps::FolderOf(target), FileOps::FolderOf(source));
-  } catch (const EOSError& e) {
-    throw ECopyMoveError("Error : Unable to create directory " + FileOps::FolderOf(target) + " - " + SystemMessage(e.Code));
+// Copies or moves the first of the files that are left.
+void TMwFileSetCopyMoveAction::DoFileOperation(std::span<const std::string> files, const std::string& target) {
+  const std::string &source = files[0], folder = FileOps::FolderOf(source), targetFolder = FileOps::FolderOf(target);
+  int64_t size = Move ? FileOps::SizeOf(source) : 0;
+  StartFile((Move ? "Moving " : "Copying ") + source + " to " + target + "...");
+  if (Move || !FCopies->IsBetween(folder, targetFolder)) {
+    try {
+      FileOps::MakeFolderLike(targetFolder, folder);
+    } catch (const EOSError& e) {
+      throw ECopyMoveError("Error : Unable to create directory " + targetFolder + " - " + SystemMessage(e.Code));
+    }
+    if (!Move) Expect(files, folder, targetFolder);
   }
-  if (FileOps::Exists(target) && IsSkipped(target)) return;
   const FileOps::TTransfer transfer{.Replace = OverwriteMode != owFail,
                                     .ReplaceReadOnly = OverwriteMode == owReadOnly,
-                                    .Progress = [this](int64_t done, int64_t) { ReportProgress(done); },
+                                    .Progress = [&](int64_t done, int64_t) { ReportProgress(size = done); },
                                     .Cancelled = [this] { return !Move && GetTerminated(); }};
   try {
-    Move ? FileOps::Move(source, target, transfer) : FileOps::Copy(source, target, transfer);
+    if (Move || !FCopies->CopyNew(source, target, transfer)) {
+      if (FileOps::Exists(target) && IsSkipped(target)) return;
+      Move ? FileOps::Move(source, target, transfer) : FileOps::Copy(source, target, transfer);
+    }
   } catch (const EOSError& e) {
     throw ECopyMoveError(std::string("Error : Unable to copy file. Received ") + e.what());
   }
@@ -85,6 +93,27 @@ void TMwFileSetCopyMoveAction::DoFileOperation(const std::string& source, const 
     throw ECopyMoveError(std::string("Error : Could not clear attributes on destination file. Received ") + e.what());
   }
   FBytesDone += size;
+}
+
+// Those that lie in the same folder as the first.
+void TMwFileSetCopyMoveAction::Expect(std::span<const std::string> files, const std::string& folder, const std::string& targetFolder) {
+  std::vector<std::string> names;
+  for (const std::string& file : files) {
+    if (FileOps::FolderOf(file) != folder) break;
+    names.push_back(FileOps::NameOf(file));
+  }
+  FCopies->Expect(folder, targetFolder, std::move(names));
+}
+
+// The log names each file; who watches the run sees one now and then.
+void TMwFileSetCopyMoveAction::StartFile(const std::string& text) {
+  constexpr std::chrono::milliseconds kPause(50);
+  FProgressText = text;
+  LogInfo(text);
+  const auto now = std::chrono::steady_clock::now();
+  if (now - FProgressShown < kPause) return;
+  FProgressShown = now;
+  SendProgress(text, FProgress);
 }
 
 bool TMwFileSetCopyMoveAction::IsSkipped(const std::string& target) {

@@ -1,5 +1,8 @@
 #pragma once
+#include <span>
+
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
+#include "Core/Utils/ManyCopies.h"
 
 namespace Brantex {
 
@@ -28,13 +31,17 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
  private:
   void ProcessFiles(const std::vector<std::string>& files, const std::string& base, const std::string& destination);
   std::string TargetOf(const std::string& file, const std::string& base, const std::string& destination);
-  void DoFileOperation(const std::string& source, const std::string& target);
+  void DoFileOperation(std::span<const std::string> files, const std::string& target);
+  void Expect(std::span<const std::string> files, const std::string& folder, const std::string& targetFolder);
+  void StartFile(const std::string& text);
   bool IsSkipped(const std::string& target);
   void ReportProgress(int64_t done);
 
   int64_t FTotalSize = 0, FBytesDone = 0;
   int FProgress = 0;
   std::string FProgressText;
+  std::chrono::steady_clock::time_point FProgressShown;
+  std::optional<FileOps::TManyCopies> FCopies;  // while it copies
 };
 
 }  // namespace Brantex

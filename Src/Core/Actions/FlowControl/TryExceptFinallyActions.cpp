@@ -72,7 +72,7 @@ bool TMwTryAction::ExecuteBlock() {
 // clang-format off
 const TClass& TMwTryAction::Class() {
   static const TClass& info = Describe<TMwTryAction, TMwExceptionBlockAction>("TMwTryAction").StoredAs("action.try")
-      .Summary("Runs its children. When one fails, Catch and Finally behind it say what follows.");
+      .Summary("Runs its children. When one fails, Catch and Finally behind it say what follows. An End closes them.");
   return info;
 }
 // clang-format on

@@ -58,7 +58,8 @@ bool TMwPropertySetLoadFromMWDAction::DoPropertySetOperation(IPropertySet& set) 
   project->GetInfo().PropertySetGetNames(ExpandedPropertySetName, names);
   for (const std::string& name : names) {
     if (IsValue(name) && set.HasProperty(name)) {
-      set.SetPropertyAsString(name, project->GetInfo().PropertySetRetrieveValue(ExpandedPropertySetName, name), false);
+      const TKeptText value = project->GetInfo().PropertySetRetrieveValue(ExpandedPropertySetName, name);
+      set.SetPropertyAsString(name, value.Read(*GetVariableNameSpace()->GetSecrets()), false);
     }
   }
   return ReportLoaded();

@@ -49,7 +49,9 @@ bool TMwPropertySetSaveToMWDAction::DoPropertySetOperation(IPropertySet& set) {
   const PProject project = GetProject();
   try {
     project->GetInfo().PropertySetClearValues(ExpandedPropertySetName);
-    for (const auto& [name, value] : ValuesOf(set)) project->GetInfo().PropertySetPersistValue(ExpandedPropertySetName, name, value);
+    for (const auto& [name, value] : ValuesOf(set)) {
+      project->GetInfo().PropertySetPersistValue(ExpandedPropertySetName, name, TKeptText::Of(value, *GetVariableNameSpace()->GetSecrets()));
+    }
   } catch (const Exception& e) {
     LogError("An error occurred trying to save the property set : ");
     LogError(e.Message());

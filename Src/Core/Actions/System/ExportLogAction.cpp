@@ -1,5 +1,6 @@
 #include "Core/Actions/System/ExportLogAction.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Options/Logging.h"
 
@@ -34,7 +35,7 @@ void TExportLogAction::Loaded() {
 
 bool TExportLogAction::Execute() {
   TLogExportSettings settings;
-  if (!TryExpandExpression("Output File", OutputFile, settings.FileName, true)) return false;
+  if (!TryExpandPath(*this, "Output File", OutputFile, settings.FileName)) return false;
   LogInfo("Exporting log to file: " + settings.FileName);
   if (!TryExpandExpression("Template File", TemplateFile, settings.TemplateFile, false)) return false;
   if (!settings.TemplateFile.empty()) LogInfo("Using alternative template file: " + settings.TemplateFile);

@@ -79,19 +79,21 @@ TEST_F(TSystemTest, AnExportThatFailsLeavesNoTemporaryFile) {
 }
 
 TEST_F(TSystemTest, WhatRanAsACopyIsExportedToo) {
+  std::filesystem::create_directory(Folder / "out");
   const std::string common = "action.log.export exportformat=efText outputfile=\"" + std::string(Folder / "");
-  EXPECT_THAT(RunLogged(R"(
+  EXPECT_THAT(
+      RunLogged(R"(
 action.group.parallel
   action.actionlist.run actionlistid={00000000-0000-0000-0000-00000000000A}
   action.group
 )" + common + "list.txt\" exportfragment=expActionList actionlistid={00000000-0000-0000-0000-00000000000A}\n" +
-                        common + "action.txt\" exportfragment=expAction fragmentactionid={00000000-0000-0000-0000-000000000002}\n" + R"(
+                common + "out\\\\action.txt\" exportfragment=expAction fragmentactionid={00000000-0000-0000-0000-000000000002}\n" + R"(
 target name=Other targetid={00000000-0000-0000-0000-00000000000A}
   action.group description=called id={00000000-0000-0000-0000-000000000002}
 )"),
-              EndsWith("ok"));
+      EndsWith("ok"));
   EXPECT_THAT(File("list.txt"), HasSubstr("called"));
-  EXPECT_THAT(File("action.txt"), HasSubstr("called"));
+  EXPECT_THAT(File("out/action.txt"), HasSubstr("called"));
 }
 
 TEST_F(TSystemTest, AnIncludedProjectExportsItsListOrThatOfItsHost) {

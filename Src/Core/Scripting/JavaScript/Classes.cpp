@@ -1,6 +1,8 @@
 #include "Core/Scripting/JavaScript/Classes.h"
 
+#include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Scripting/RuntimeObjects.h"
+#include "Platform/Strings.h"
 
 namespace Brantex::JS {
 namespace {
@@ -79,6 +81,21 @@ std::vector<TVariant> AssignedIndex(TJavaScriptRuntime& runtime, const std::stri
   return name == kElement ? runtime.TakeIndex() : std::vector<TVariant>{IndexOf(name)};
 }
 
+// A list of an engine object is filled with the items of an array. Anywhere else an array stays the script's own object.
+bool IsFilled(const std::shared_ptr<TObject>& target, int id) {
+  std::vector<TVariant> none;
+  return Supports<TDispatchWrapper>(target) && DispatchOf(target).MemberKind(id) == TMemberKind::Value &&
+         Supports<TStrings>(UnwrapFromScript(DispatchOf(target).Invoke(id, TInvokeKind::Get, none)).ToObject());
+}
+
+TVariant ItemsOf(TJavaScriptRuntime& runtime, JSContextRef context, JSValueRef value) {
+  JSObjectRef array = JSValueToObject(context, value, nullptr);
+  std::vector<TVariant> items;
+  for (unsigned i = 0, count = unsigned(JSValueToNumber(context, GetProperty(context, array, "length"), nullptr)); i < count; ++i)
+    items.push_back(runtime.FromJS(JSObjectGetPropertyAtIndex(context, array, i, nullptr)));
+  return TVariant::Array(std::move(items));
+}
+
 bool SetMember(JSContextRef context, JSObjectRef self, JSStringRef nameRef, JSValueRef value, JSValueRef* exception) {
   return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
     const std::string name = TextOf(nameRef);
@@ -87,9 +104,10 @@ bool SetMember(JSContextRef context, JSObjectRef self, JSStringRef nameRef, JSVa
     IDispatch& object = DispatchOf(target);
     std::vector<TVariant> arguments;
     if (isElement) arguments = AssignedIndex(runtime, name);
-    arguments.push_back(runtime.FromJS(value));
     const int id = isElement ? 0 : object.GetIDOfName(name);
     if (id == -1) FailScript(ScriptErrors::NoSuchMember, name);
+    const bool isList = !isElement && JSValueIsArray(context, value) && IsFilled(target, id);
+    arguments.push_back(isList ? ItemsOf(runtime, context, value) : runtime.FromJS(value));
     object.Invoke(id, TInvokeKind::Put, arguments);
     return true;
   });

@@ -4,7 +4,7 @@ namespace Brantex::Python {
 
 // The part of the module that is written in Python. `engine` is what Objects.cpp offers it.
 constexpr const char* kPrelude = R"py(
-import builtins, io, os, subprocess, sys, threading, traceback, warnings
+import builtins, codecs, io, os, subprocess, sys, threading, traceback, warnings
 from collections.abc import MutableMapping
 from functools import lru_cache
 
@@ -187,7 +187,8 @@ class Popen(subprocess.Popen):
     _relay = None
 
     def __init__(self, *arguments, env=None, **options):
-        streams = [name for place, name in ((4, "stdout"), (5, "stderr")) if len(arguments) <= place and options.get(name) is None]
+        streams = [name for place, name in ((4, "stdout"), (5, "stderr"))
+                   if len(arguments) <= place and (options.get(name) is None or isinstance(options[name], Log)) and sys.__stdout__ is LOG]
         env = os.environ.copy() if env is None else env
         if not streams:
             super().__init__(*arguments, env=env, **options)
@@ -233,12 +234,69 @@ def answer(prompt=""):
     return ""
 
 
+class Forks:
+    """A copy of this process has no run to speak to: it gets the environment as it is, and what it writes comes to the log through a pipe."""
+
+    def __init__(self):
+        self.next, self.relays = threading.local(), {}
+
+    def before(self):
+        self.next.has_run = sys.__stdout__ is LOG  # else this is a copy already
+        if self.next.has_run:
+            self.next.environment, self.next.pipe = os.environ.copy(), os.pipe()
+
+    def in_parent(self):
+        if not self.next.has_run:
+            return
+        source, target = self.next.pipe
+        os.close(target)
+        relay = Relay(source)
+        self.relays.setdefault(threading.get_ident(), []).append(relay)
+        relay.start()
+
+    def in_child(self):
+        if not self.next.has_run:
+            return
+        source, target = self.next.pipe
+        os.close(source)
+        for descriptor in (1, 2):
+            os.dup2(target, descriptor)
+        os.close(target)
+        write_to_console()
+        os.environ = OWN_ENVIRONMENT
+        os.environ.clear()
+        os.environ.update(self.next.environment)
+
+    def finish(self):
+        for relay in self.relays.pop(threading.get_ident(), ()):
+            relay.finish()
+
+
+def write(descriptor, data, write=os.write):
+    """What goes past the streams comes to the log like the output of a program."""
+    return LOG.buffer.write(data) if descriptor in (1, 2) and sys.__stdout__ is LOG else write(descriptor, data)
+
+
+class Bytes(io.BufferedIOBase):
+    """The stream of bytes below a log."""
+
+    def __init__(self, log):
+        self.log, self.decoder = log, codecs.getincrementaldecoder(log.encoding)("replace")
+
+    def writable(self):
+        return True
+
+    def write(self, data):
+        self.log.write(self.decoder.decode(bytes(data)))
+        return len(data)
+
+
 class Log(io.TextIOBase):
     """A stream whose lines go to the log of the action; those of other threads to the console, unless one script alone is running."""
     encoding = "utf-8"
 
     def __init__(self, kind, console):
-        self.kind, self.console = kind, console
+        self.kind, self.console, self.buffer = kind, console, Bytes(self)
 
     def writable(self):
         return True
@@ -290,19 +348,22 @@ def run(site, library, units, variables):
         return None, (text, isinstance(error, SyntaxError), *place_of(error, [name for name, _ in units]))
     finally:
         scope.clear()
+        forks.finish()
 
 
 def write_to_console(consoles=(sys.__stdout__, sys.__stderr__)):
-    sys.stdout, sys.stderr = consoles
+    sys.stdout, sys.stderr = sys.__stdout__, sys.__stderr__ = consoles
 
 
-os.register_at_fork(after_in_child=write_to_console)
+forks = Forks()
+os.register_at_fork(before=forks.before, after_in_parent=forks.in_parent, after_in_child=forks.in_child)
 sys.stdin = open(os.devnull)
-sys.stdout = sys.__stdout__ = Log(engine.OUTPUT, sys.__stdout__)
+LOG = sys.stdout = sys.__stdout__ = Log(engine.OUTPUT, sys.__stdout__)
 sys.stderr = sys.__stderr__ = Log(engine.ERRORS, sys.__stderr__)
 warnings.showwarning = show_warning
-os.environ = Environment()
+OWN_ENVIRONMENT, os.environ = os.environ, Environment()
 os.system = system
+os.write = write
 subprocess.Popen = Popen
 threading.Thread.start = start
 )py";

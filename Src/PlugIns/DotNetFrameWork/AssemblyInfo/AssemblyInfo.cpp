@@ -75,6 +75,10 @@ bool LooksLikeConstant(const std::string& value) {
                         {RegExOption::IgnoreCase});
 }
 
+// What stands before the quotes of a text: "@" in C#, "L" in C++.
+constexpr const char* kVerbatim = "@";
+std::string PrefixOf(const std::string& value) { return value.starts_with("@\"") || value.starts_with("L\"") ? value.substr(0, 1) : ""; }
+
 constexpr char kBlockComment = ' ', kLineComment = '\1', kInText = 'x';
 
 // Goes through source code and writes over what is a comment or stands in a text, so that the rest stays where it stood.
@@ -192,6 +196,7 @@ bool TBrantexAssemblyInfo::ProcessFile(const std::string& fileName, bool backupF
   }
   FCallBack->OnProcessFile(fileName, *this);
   TTextFile file = TTextFile::Read(fileName);
+  if (file.Text.find('\0') != file.Text.npos) throw Exception("File : " + fileName + " is no source, or in an unknown encoding.");
   if (ProcessText(file.Text, fileName, updateOnly || readOnly) && !readOnly) file.Write(fileName);
   return true;
 }
@@ -290,19 +295,18 @@ bool TBrantexAssemblyInfo::UpdateLine(TLine& line) {
 
 // Gives the attribute the value that it is to have, as it stands in the source; false when it has that already.
 bool TBrantexAssemblyInfo::UpdateAttribute(TAttribute& attribute) {
-  const std::string old = attribute.Value;
-  const bool isVerbatim = old.starts_with("@\"");
+  const std::string old = attribute.Value, prefix = PrefixOf(old);
   std::string value = old;
-  bool isQuoted = IsLiteral(old.substr(isVerbatim), isVerbatim);
+  bool isQuoted = IsLiteral(old.substr(prefix.size()), prefix == kVerbatim);
   if (const auto entry = FindEntry(attribute.Name); entry != FNewEntries.end()) {
     value = entry->Value;
-    isQuoted = entry->IsQuoted || isVerbatim || old.starts_with(FSyntax->Quote);
+    isQuoted = entry->IsQuoted || !prefix.empty() || old.starts_with(FSyntax->Quote);
     FNewEntries.erase(entry);
   }
   if (FCallBack) FCallBack->AssemblyInfoProcessEntry(FFileName, ShortName(attribute.Name), value);
   if (value == old) return false;
   CheckForLineBreak(attribute.Name, value);
-  attribute.Value = isQuoted ? Literal(value, isVerbatim) : value;
+  attribute.Value = isQuoted ? Literal(value, prefix) : value;
   if (attribute.Value == old) return false;
   Say("Setting Attribute : " + attribute.Begin + attribute.Name + "(" + attribute.Value + ")" + attribute.Close);
   return true;
@@ -327,10 +331,11 @@ bool TBrantexAssemblyInfo::IsLiteral(std::string_view text, bool isVerbatim) con
 }
 
 // The value in quotes. Quotes in it are written as the language wants them, unless they are already; all else is source as it stands.
-std::string TBrantexAssemblyInfo::Literal(const std::string& value, bool isVerbatim) const {
-  const std::string quote(1, FSyntax->Quote), at = isVerbatim ? "@" : "";
-  const std::string bare = isVerbatim && value.starts_with("@\"") ? value.substr(1) : value;
-  if (IsLiteral(bare, isVerbatim)) return at + bare;
+std::string TBrantexAssemblyInfo::Literal(const std::string& value, const std::string& prefix) const {
+  const bool isVerbatim = prefix == kVerbatim;
+  const std::string quote(1, FSyntax->Quote);
+  const std::string bare = PrefixOf(value) == prefix ? value.substr(prefix.size()) : value;
+  if (IsLiteral(bare, isVerbatim)) return prefix + bare;
   std::string text;
   for (size_t i = 0; i < bare.size(); ++i) {
     const bool hasNext = i + 1 < bare.size();
@@ -344,7 +349,7 @@ std::string TBrantexAssemblyInfo::Literal(const std::string& value, bool isVerba
       if (hasNext && bare[i + 1] == quote[0]) ++i;
     }
   }
-  return at + quote + text + quote;
+  return prefix + quote + text + quote;
 }
 
 // ---- New attributes --------------------------------------------------------------------------------------------------------------------
@@ -366,7 +371,7 @@ void TBrantexAssemblyInfo::AddNewEntries() {
   Say("Processing new Attributes...");
   std::vector<std::string> lines = {std::string(FSyntax->OpenRegion)};
   for (const TEntry& entry : FNewEntries) {
-    const std::string value = entry.IsQuoted ? Literal(entry.Value, false) : entry.Value;
+    const std::string value = entry.IsQuoted ? Literal(entry.Value, {}) : entry.Value;
     lines.push_back(std::string(FSyntax->First) + entry.Name + "(" + value + ")" + std::string(FSyntax->Last));
     Say("Adding Entry : " + lines.back());
     if (!entry.IsQuoted && !LooksLikeConstant(value))

@@ -33,7 +33,7 @@ class TBrantexAssemblyInfo : public TObject {
   void AddEntry(const std::string& name, const std::string& value, bool isQuoted);
   void RemoveEntry(const std::string& name);
 
-  // False when the file is missing or read-only. Raises when it can't be backed up or written; it is then as it was.
+  // False when the file is missing or read-only. Raises when it can't be backed up, read or written; it is then as it was.
   bool ProcessFile(const std::string& fileName, bool backupFile, bool readOnly, bool updateOnly);
   // The same on a text; true when it was changed.
   bool ProcessText(std::string& text, const std::string& fileName, bool updateOnly);
@@ -57,7 +57,7 @@ class TBrantexAssemblyInfo : public TObject {
   bool UpdateAttribute(TAttribute& attribute);
   std::optional<size_t> FindInsertionLine() const;
   void AddNewEntries();
-  std::string Literal(const std::string& value, bool isVerbatim) const;
+  std::string Literal(const std::string& value, const std::string& prefix) const;
   bool IsLiteral(std::string_view text, bool isVerbatim) const;
   void Say(const std::string& text, TStatusTag status = TStatusTag::Information) const {
     if (FCallBack) FCallBack->AssemblyInfoProcessMessage(text, status);

@@ -48,6 +48,7 @@ TEST(AssemblyInfo, SetsTheAttributesOfALine) {
        "[assembly: A(\"http://x /*\")]\n[assembly: AssemblyVersion(\"2.0\")]"},
       {"a.cs", "[assembly: A('\"')]\r\n[assembly: AssemblyVersion(\"1.0\")]\r\n",
        "[assembly: A('\"')]\r\n[assembly: AssemblyVersion(\"2.0\")]\r\n"},
+      {"a.cpp", "[assembly:AssemblyVersionAttribute(L\"1.0.*\")];", "[assembly:AssemblyVersionAttribute(L\"2.0\")];"},
       {"a.vb", "<Assembly: AssemblyCompany(\"Bob's Tools\"), Assembly: AssemblyVersion(\"1.0\")> ' x",
        "<Assembly: AssemblyCompany(\"Bob's Tools\"), Assembly: AssemblyVersion(\"2.0\")>"},
       {"a.jsl", "/** @assembly AssemblyVersion(\"1.0\") */", "/** @assembly AssemblyVersion(\"2.0\") */"},
@@ -55,7 +56,13 @@ TEST(AssemblyInfo, SetsTheAttributesOfALine) {
       {"a.pas", "{ [assembly: AssemblyVersion('1.0')] }\n[assembly: AssemblyVersion('1.0')]",
        "{ [assembly: AssemblyVersion('1.0')] }\n[assembly: AssemblyVersion('2.0')]"},
   };
-  for (const auto& [file, line, result] : cases) EXPECT_EQ(Update(file, line, {{"AssemblyVersion", "2.0"}}), result);
+  for (const auto& [file, line, result] : cases) {
+    EXPECT_EQ(Update(file, line, {{"AssemblyVersion", "2.0"}}), result);
+    const bool hasQuotes = std::string_view(line).find("Build.Number") == std::string_view::npos;
+    if (hasQuotes) {  // which show that the new value wants some
+      EXPECT_EQ(Update(file, line, {{"AssemblyVersion", "2.0", false}}), result);
+    }
+  }
 }
 
 TEST(AssemblyInfo, NoValueLeavesItsQuotes) {
@@ -130,6 +137,9 @@ TEST_F(TAssemblyInfoActionsTest, AFailureLeavesTheFile) {
   EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs attributes=AssemblyTitle=t"), EndsWith("failed"));
   EXPECT_EQ(ReadAll("a.cs"), "[assembly: AssemblyTitle(\"x\")]");
   EXPECT_THAT(Run("action.assemblyinfo.update selection=none.cs"), EndsWith("! File : none.cs- does not exist!\nfailed"));
+  WriteAll("wide.cs", std::string("[\0a\0s\0", 6));
+  EXPECT_THAT(Run("action.assemblyinfo.update selection=wide.cs attributes=A=1"), EndsWith("in an unknown encoding.\nfailed"));
+  EXPECT_EQ(ReadAll("wide.cs").size(), 6u);
   std::filesystem::permissions("a.cs", std::filesystem::perms(0444));
   EXPECT_THAT(Run("action.assemblyinfo.update selection=a.cs"), EndsWith("! File : a.cs- is read only!\nfailed"));
 }

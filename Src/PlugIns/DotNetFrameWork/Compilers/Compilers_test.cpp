@@ -14,6 +14,9 @@ struct TCompilersTest : TDotNetToolsTest {
     for (const char* name : {"csc.exe", "vbc.exe", "vjc.exe"}) MakeTool(std::string("net/v4.0.30319/") + name);
     MakeTool("sdk/resgen.exe", "cp \"$1\" \"$2\"");
     std::filesystem::create_directory("p");
+    Environment::Set("DEVICE", "p/a.csdproj");
+    Environment::Set("SPACE", "N.S");
+    Environment::Set("OUT", "o\\");  // as projects from Windows have it
   }
   // The options that the compiler gets, each followed by "|"; the log when it was not started.
   std::string Options(const std::string& action) {
@@ -47,6 +50,11 @@ TEST_F(TCompilersTest, Switches) {
        "/netcf|/imports:System|/optionstrict|/optioncompare:text|/rootnamespace:N|/win32resource:w.res|/target:library|/debug:full|a.vb|"},
       {"tmwjsharpcompileraction files=a.jsl securescoping=true disablelangext=true jcpa=\"a.b=A.B\" liblocations=l",
        "/warn:4|/securescoping|/x|/jcpa:@\"~/p/jcpa.rsp\"|/lib:l|/target:library|/debug:full|a.jsl|"},
+      {"tmwcsharpcompileraction files=a.cs nostdlib=true docfile=%OUT%d.xml outputfile=%OUT%a.dll modules=%OUT%m",
+       "/doc:o/d.xml|/checked-|/nostdlib|/warn:4|/target:library|/addmodule:o/m|/debug:full|/out:o/a.dll|a.cs|"},
+      {"tmwvbdotnetcompileraction files=a.vb rootnamespace=%SPACE% keyfile=%OUT%k sdkpath=%OUT%s resources=pics\\\\a.png",
+       "/keyfile:o/k|/sdkpath:o/s|/rootnamespace:N.S|/target:library|/debug:full|/resource:pics/a.png,N.S.pics.a.png|a.vb|"},
+      {"tmwjsharpcompileraction files=a.jsl liblocations=%OUT%l", "/warn:4|/lib:o/l|/target:library|/debug:full|a.jsl|"},
       {"tmwcsharpcompileraction", "! No Files to Compile!\nfailed"},
       {"tmwcsharpcompileraction files=a.cs mainclass=\"M\\n/unsafe\"", "! Main Class holds a line break\nfailed"},
       {"tmwcsharpcompileraction files=\"a.cs\\n/unsafe\"", "! Files holds a line break\nfailed"},
@@ -66,6 +74,8 @@ TEST_F(TCompilersTest, TheOptionsNeverGoThroughALink) {
   EXPECT_EQ(Short(ReadAll("net/v4.0.30319/folder")), "~/p\n");
   Log("tmwcsharpcompileraction files=a.cs projectdir=p keepresponsefile=false");
   EXPECT_FALSE(std::filesystem::exists("p/mwresp.rsp"));
+  Log("tmwcsharpcompileraction files=a.cs projectdir=p noconfig=true");
+  EXPECT_EQ(Short(ReadAll("net/v4.0.30319/arguments")), "/noconfig|@~/p/mwresp.rsp|");
 }
 
 TEST_F(TCompilersTest, ErrorsAndWarningsAreCountedInBothStreams) {
@@ -106,6 +116,17 @@ TEST_F(TProjectCompilersTest, AProjectGivesAllOptions) {
             "/out:~/p/bin/Debug/App.exe|~/p/Main.cs|~/p/sub/Other.cs|");
   EXPECT_EQ(ReadAll("p/bin/Debug/App.exe.config"), "c");
   EXPECT_TRUE(std::filesystem::exists("p/obj/Debug/Shop.Forms.Main.resources"));
+}
+
+// The file's name, which says what kind of project it is, and the folder of its libraries may come from variables.
+TEST_F(TProjectCompilersTest, AProjectForDevicesUsesTheirLibraries) {
+  WriteAll("p/a.csdproj", R"(<VisualStudioProject><ECSHARP SchemaVersion="2.0"><Build>
+    <Settings AssemblyName="D" OutputType="Library"><Config Name="Debug" DocumentationFile="bin\D.xml" OutputPath="bin\"/></Settings>
+    <References><Reference AssemblyName="System.Data"/></References></Build>
+    <Files><Include><File RelPath="D.cs" BuildAction="Compile"/></Include></Files></ECSHARP></VisualStudioProject>)");
+  EXPECT_EQ(Options("tmwcsprojcompileraction projectfile=%DEVICE% configname=Debug sdkpath=%OUT%"),
+            "/doc:bin/D.xml|/checked-|/nostdlib|/warn:0|/target:library|/reference:o/System.Data.dll|/out:~/p/bin/D.dll|~/p/D.cs|");
+  EXPECT_EQ(Short(ReadAll("net/v4.0.30319/arguments")), "/noconfig|/nostdlib|@~/p/mwresp.rsp|");
 }
 
 TEST_F(TProjectCompilersTest, WhatIsWrongWithAProjectIsSaid) {

@@ -31,6 +31,12 @@ std::string WarningLine(TDotNetWarningLevels level) { return "/warn:" + std::to_
 
 TMwCSharpCompilerAction::TMwCSharpCompilerAction() : TMwCustomCSharpCompilerAction(kCSharp) {}
 
+// The compiler has read its own options when it comes to ours.
+bool TMwCSharpCompilerAction::GetCommandLine(TCommandLine& builder) {
+  if (NoConfig) builder.AddArgument("/noconfig", {}, qtNone);
+  return TMwCustomCSharpCompilerAction::GetCommandLine(builder);
+}
+
 void TMwCustomCSharpCompilerAction::ResetOptions() {
   TMwManagedCompilerAction::ResetOptions();
   static_cast<TCSharpOptions&>(*this) = {};
@@ -38,12 +44,13 @@ void TMwCustomCSharpCompilerAction::ResetOptions() {
 
 bool TMwCustomCSharpCompilerAction::GenerateResponseFile(const std::string& projectDir, TStrings& lines) {
   if (FileAlign != TCSharpFileAlign::faDefault) lines.Add("/filealign:" + std::to_string(256 << int(FileAlign)));
-  if (!Incremental && !AddOptionToResponseFile(lines, "/doc", "Doc to XML File", DocFile)) return false;
+  if (!Incremental && !AddOptionToResponseFile(lines, "/doc", "Doc to XML File", DocFile, true)) return false;
   AddFlags(lines, {{Checked, "/checked+"},
                    {!Checked, "/checked-"},
                    {FullPaths, "/fullpaths"},
                    {Incremental, "/incremental+"},
-                   {CompileUnsafe, "/unsafe"}});
+                   {CompileUnsafe, "/unsafe"},
+                   {NoSTDLib, "/nostdlib"}});
   lines.Add(WarningLine(WarningLevel));
   std::string folders;
   if (!TryExpandPath(*this, "Library Locations", std::string(Text::Trim(LibLocations)), folders, false)) return false;
@@ -114,7 +121,7 @@ bool TMwCustomVBDotNetCompilerAction::GenerateResponseFile(const std::string& pr
   AddFlags(lines, {{TargetCF || IsCompactFramework(), "/netcf"}, {Verbose, "/verbose"}, {DelaySign, "/delaysign"}});
   if (!AddOptionToResponseFile(lines, "/imports", "Import namespace", Imports) ||
       !AddOptionToResponseFile(lines, "/keycontainer", "Key Container", KeyContainer) ||
-      !AddOptionToResponseFile(lines, "/keyfile", "Key File", KeyFile)) {
+      !AddOptionToResponseFile(lines, "/keyfile", "Key File", KeyFile, true)) {
     return false;
   }
   AddFlags(lines, {{Quiet, "/quiet"},
@@ -122,7 +129,7 @@ bool TMwCustomVBDotNetCompilerAction::GenerateResponseFile(const std::string& pr
                    {OptionExplicit, "/optionexplicit"},
                    {OptionStrict, "/optionstrict"},
                    {OptionCompare == TVBDotNetOptionCompare::OptCompareText, "/optioncompare:text"}});
-  return AddOptionToResponseFile(lines, "/sdkpath", "SDK Path", SDKPath) &&
+  return AddOptionToResponseFile(lines, "/sdkpath", "SDK Path", SDKPath, true) &&
          AddOptionToResponseFile(lines, "/rootnamespace", "Root NameSpace", RootNameSpace) &&
          AddMultiplePathsToResponseFile(lines, "libpath", "Library Paths", LibLocations) &&
          AddMultiplePathsToResponseFile(lines, "win32icon", "Icons", Icon) &&
@@ -199,7 +206,7 @@ bool TMwCustomJSharpCompilerAction::GenerateResponseFile(const std::string& proj
     if (!WriteOptions(path, *JCPA, "jcpa")) return false;
     lines.Add("/jcpa:@" + Quoted(path));
   }
-  return AddOptionToResponseFile(lines, "/lib", "Library Locations", LibLocations) &&
+  return AddOptionToResponseFile(lines, "/lib", "Library Locations", LibLocations, true) &&
          AddMultiplePathsToResponseFile(lines, "win32res", "Win32 Resources", Win32Resources) &&
          TMwManagedCompilerAction::GenerateResponseFile(projectDir, lines);
 }

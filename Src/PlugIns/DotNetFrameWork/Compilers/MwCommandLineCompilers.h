@@ -32,6 +32,9 @@ class TMwCSharpCompilerAction : public TMwCustomCSharpCompilerAction {
  public:
   CORVANE_CLASS(TMwCSharpCompilerAction)
   TMwCSharpCompilerAction();
+
+ protected:
+  bool GetCommandLine(TCommandLine& builder) override;
 };
 
 // ---- VB.NET ----------------------------------------------------------------------------------------------------------------------------

@@ -134,9 +134,10 @@ bool TMwManagedCompilerAction::AddLine(TStrings& lines, const std::string& capti
 }
 
 bool TMwManagedCompilerAction::AddOptionToResponseFile(TStrings& lines, const char* name, const std::string& caption,
-                                                       const std::string& value) {
+                                                       const std::string& value, bool isPath) {
   std::string text;
   if (!TryExpandExpression(caption, std::string(Text::Trim(value)), text, false)) return false;
+  if (isPath) text = TPathUtils::Native(text);
   if (text.empty()) return true;
   if (text.find(' ') != text.npos && text.find('"') == text.npos) text = Quoted(text);
   return AddLine(lines, caption, std::string(name) + ":" + text);
@@ -158,7 +159,7 @@ bool TMwManagedCompilerAction::GenerateResponseFile(const std::string& projectDi
   constexpr const char* kTargets[] = {"/target:exe", "/target:library", "/target:module", "/target:winexe"};
   lines.Add(kTargets[int(Target)]);
   if (Optimize) lines.Add("/optimize");
-  if (!AddOptionToResponseFile(lines, "/addmodule", "Modules", TPathUtils::Native(Modules))) return false;
+  if (!AddOptionToResponseFile(lines, "/addmodule", "Modules", Modules, true)) return false;
   if (!AddMultiplePathsToResponseFile(lines, "reference", "References", References)) return false;
   if (NoLogo) lines.Add("/nologo");
   if (Debug != TDotNetDebugOptions::DebugOff) lines.Add(Debug == TDotNetDebugOptions::DebugFull ? "/debug:full" : "/debug:pdbonly");
@@ -175,7 +176,7 @@ bool TMwManagedCompilerAction::GenerateResponseFile(const std::string& projectDi
   if (hasAddress && !AddOptionToResponseFile(lines, "/baseaddress", "Base Address", BaseAddress)) return false;
   if (!AddOptionToResponseFile(lines, "/codepage", "Code Page", CodePage)) return false;
   if (!AddOptionToResponseFile(lines, "/main", "Main Class", MainClass)) return false;
-  if (!AddOptionToResponseFile(lines, "/out", "Output File", TPathUtils::Native(OutputFile)) || !AddRecursion(lines)) return false;
+  if (!AddOptionToResponseFile(lines, "/out", "Output File", OutputFile, true) || !AddRecursion(lines)) return false;
   if (OutputInUTF8) lines.Add("/utf8output");
   return AddFiles(lines);
 }
@@ -184,15 +185,16 @@ bool TMwManagedCompilerAction::GenerateResponseFile(const std::string& projectDi
 // no resource compiler has made.
 bool TMwManagedCompilerAction::AddResources(TStrings& lines, const char* name, const char* caption, const std::string& list,
                                             const std::string& projectDir, bool nameAll) {
-  std::string items;
-  if (!TryExpandExpression(caption, list, items, false)) return false;
+  std::string items, nameSpace;
+  if (!TryExpandExpression(caption, list, items, false) || !TryExpandExpression("Root NameSpace", RootNameSpace, nameSpace, false))
+    return false;
   for (const std::string& item : Text::Split(items, ',')) {
     if (Text::IsBlank(item)) continue;
     const size_t equals = std::min(item.find('='), item.size());
     const std::string file = TPathUtils::Native(StripQuotes(Text::Trim(item.substr(0, equals))));
     std::string identifier = equals < item.size() ? std::string(Text::Trim(item.substr(equals + 1))) : "";
-    if (equals == item.size() && !projectDir.empty() && !RootNameSpace.empty() && (nameAll || !Text::EndsWith(file, ".resources"))) {
-      identifier = RootNameSpace + "." + Text::Replace(TPathUtils::ExtractRelativePath(file, projectDir), "/", ".");
+    if (equals == item.size() && !projectDir.empty() && !nameSpace.empty() && (nameAll || !Text::EndsWith(file, ".resources"))) {
+      identifier = nameSpace + "." + Text::Replace(TPathUtils::ExtractRelativePath(file, projectDir), "/", ".");
     }
     const std::string line = name + DoubleQuoteString(file, true) + (identifier.empty() ? "" : "," + DoubleQuoteString(identifier, true));
     if (!AddLine(lines, caption, line)) return false;

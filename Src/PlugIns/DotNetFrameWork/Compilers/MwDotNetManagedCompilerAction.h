@@ -71,7 +71,8 @@ class TMwManagedCompilerAction : public TMwDotNetAction, public TCompilerOptions
 
   // Each adds what a value asks for. False, once it is logged, when it can't be expanded or holds a line break.
   bool AddLine(TStrings& lines, const std::string& caption, const std::string& line);
-  bool AddOptionToResponseFile(TStrings& lines, const char* name, const std::string& caption, const std::string& value);
+  bool AddOptionToResponseFile(TStrings& lines, const char* name, const std::string& caption, const std::string& value,
+                               bool isPath = false);
   bool AddMultiplePathsToResponseFile(TStrings& lines, const char* name, const std::string& caption, const std::string& value);
   bool WriteOptions(const std::string& path, const TStrings& lines, const char* what);
 

@@ -158,7 +158,7 @@ std::string TMwCSProjCompilerAction::GetCompilerTypeInProjectFile(const std::str
   return Text::EndsWith(projectFile, ".csdproj") ? "ECSHARP" : "CSHARP";
 }
 
-bool TMwCSProjCompilerAction::IsCompactFramework() { return Text::EndsWith(ProjectFile, ".csdproj"); }
+bool TMwCSProjCompilerAction::IsCompactFramework() { return Text::EndsWith(ExpandExpression(ProjectFile, false), ".csdproj"); }
 
 void TMwCSProjCompilerAction::AddSwitches(TCommandLine& builder) {
   for (const char* name : {"/noconfig", "/nostdlib"}) builder.AddArgument(name, {}, qtDouble);
@@ -237,7 +237,7 @@ std::string TMwVBProjCompilerAction::GetCompilerTypeInProjectFile(const std::str
   return Text::EndsWith(projectFile, ".vbdproj") ? "EVisualBasic" : "VisualBasic";
 }
 
-bool TMwVBProjCompilerAction::IsCompactFramework() { return Text::EndsWith(ProjectFile, ".vbdproj"); }
+bool TMwVBProjCompilerAction::IsCompactFramework() { return Text::EndsWith(ExpandExpression(ProjectFile, false), ".vbdproj"); }
 
 void TMwVBProjCompilerAction::AddSwitches(TCommandLine& builder) { builder.AddArgument("/netcf", {}, qtDouble); }
 
@@ -279,7 +279,8 @@ void TMwVBProjCompilerAction::LoadConfigCompilerOptionsFromProjFile(const TXmlNo
 
 bool TMwVBProjCompilerAction::LoadCompilerOtherSettings(const TXmlNode& project) {
   std::vector<std::string> imports;
-  for (const TXmlNode& import : project.Select(GetCompilerTypeInProjectFile(ProjectFile) + "/Build/Imports/Import")) {
+  for (const TXmlNode& import :
+       project.Select(GetCompilerTypeInProjectFile(ExpandExpression(ProjectFile, false)) + "/Build/Imports/Import")) {
     imports.push_back(import.Attribute("Namespace"));
   }
   Imports = WithoutExpressions(Text::Join(imports, ","));

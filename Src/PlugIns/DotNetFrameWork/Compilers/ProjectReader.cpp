@@ -73,8 +73,8 @@ void TProjectReader::SetOutputFile(const std::string& folder) {
 // ---- Visual Studio ---------------------------------------------------------------------------------------------------------------------
 
 bool TProjectReader::LoadVisualStudioProjectFile() {
-  if (FAction.IsCompactFramework() && !FAction.SDKPath.empty())
-    FCompactFolder = TPathUtils::EnsureTrailingDelimiter(TPathUtils::Native(FAction.SDKPath));
+  if (FAction.IsCompactFramework() && !TryExpandPath(FAction, "SDK Path", FAction.SDKPath, FCompactFolder, false)) return false;
+  FCompactFolder = TPathUtils::EnsureTrailingDelimiter(FCompactFolder);
   const TXmlNode root = LoadRoot(FFile);
   if (!CheckVersion(root)) return false;
   const std::string type = FLanguage.GetCompilerTypeInProjectFile(FFile);

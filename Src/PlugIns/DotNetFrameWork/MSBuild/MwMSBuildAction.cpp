@@ -43,7 +43,7 @@ std::string TMSBuildAction::GetStartingDir(const std::string& exe) {
   LogInfo("Using : " + exe);
   if (!Text::IsBlank(WorkingDirectory)) return TPathUtils::Native(ExpandExpression(WorkingDirectory, true));
   std::string path;
-  if (!TryExpandFullPath(*this, "Project File", BuildFile, path)) return {};
+  if (!TryExpandFullPath(*this, "Project File", std::string(Text::Trim(BuildFile)), path)) return {};
   LogInfo("Working Folder : " + FileOps::FolderOf(path));
   return FileOps::FolderOf(path);
 }

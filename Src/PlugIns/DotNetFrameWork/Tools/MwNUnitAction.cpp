@@ -157,8 +157,11 @@ bool TMwNUnitAction::InterpretResult(int exitCode) {
   }
   const bool isTransformed = LogTransformed();
   if (DravelinRegisterResults && DravelinContext()->GetIsRunningUnderDravelin()) TellServer();
-  const bool hasTests = SendMetrics(TMwUnitTestRun::GetResultsTotal(std::move(results), SafeExpandExpression(GetDescription(), false)));
-  if (FailIfNoTests && !hasTests) return FailWith(*this, {"Failing because no tests were run."});
+  const TMwUnitTestRun run = TMwUnitTestRun::GetResultsTotal(std::move(results), SafeExpandExpression(GetDescription(), false));
+  SendMetrics(run);
+  if (FailIfNoTests && run.TotalPassed + run.TotalFailed == 0) return FailWith(*this, {"Failing because no tests were run."});
+  // The exit code is the number of tests that failed, of which the system keeps the lowest eight bits.
+  if (exitCode == 0 && run.TotalFailed > 0) return FailWith(*this, {"Tests failed: " + std::to_string(run.TotalFailed)});
   return exitCode == 0 && isTransformed;
 }
 
@@ -187,7 +190,7 @@ void TMwNUnitAction::TellServer() {
   LogInfo(message + "]");
 }
 
-bool TMwNUnitAction::SendMetrics(const TMwUnitTestRun& run) {
+void TMwNUnitAction::SendMetrics(const TMwUnitTestRun& run) {
   constexpr const char* kCategory = "Unit_Tests";
   SendMetricString(kCategory, "Test_Results", run.AsXmlString(), false);
   SendMetricString(kCategory, "Test_Run_Name", run.Name, false);
@@ -195,7 +198,6 @@ bool TMwNUnitAction::SendMetrics(const TMwUnitTestRun& run) {
   SendMetricInt(kCategory, "Tests_Failed", run.TotalFailed, false);
   SendMetricInt(kCategory, "Tests_Not_Run", run.TotalNotRun, false);
   SendMetricInt(kCategory, "Tests_Run_Time", int(run.TotalDuration), false);
-  return run.TotalPassed + run.TotalFailed > 0;
 }
 
 // clang-format off

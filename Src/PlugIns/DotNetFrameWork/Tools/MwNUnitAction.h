@@ -53,7 +53,7 @@ class TMwNUnitAction : public TMwExecuteAbstractAction {
   bool AddSwitches30(TCommandLine& builder);
   bool LogTransformed();
   void TellServer();
-  bool SendMetrics(const TMwUnitTestRun& run);
+  void SendMetrics(const TMwUnitTestRun& run);
 
   std::string FResultsFile, FTransformFile;
   bool FHasTemporaryFile = false;

@@ -73,7 +73,14 @@ TEST_F(TNUnitActionTest, ResultsOfTheLastRunDontCount) {
               HasSubstr("! Failing because no tests were run.\n"));
 }
 
+// The runner says how many tests failed by its exit code, which is 0 again for 256 of them.
+TEST_F(TNUnitActionTest, FailedTestsFailTheActionWhateverTheExitCode) {
+  MakeRunner(0);
+  EXPECT_THAT(Log("action.nunit.execute projectfile=tests/t.nunit"), AllOf(HasSubstr("! Tests failed: 1\n"), EndsWith("failed")));
+}
+
 TEST_F(TNUnitActionTest, LogsTheResultsAsAStylesheetShowsThem) {
+  WriteAll("results.xml", Text::Replace(kResults26, "success=\"False\" time=\"0.5\"", "success=\"True\" time=\"0.5\""));
   MakeRunner(0);
   WriteAll("s.xslt",
            "<xsl:stylesheet version='1.0' xmlns:xsl='http://www.w3.org/1999/XSL/Transform'><xsl:output method='text'/>"

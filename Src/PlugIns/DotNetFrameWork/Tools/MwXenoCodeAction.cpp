@@ -118,7 +118,11 @@ bool TMwXenoCodeAction::GetCommandLine(TCommandLine& builder) {
 bool TMwXenoCodeAction::AddOutputFolder(TCommandLine& builder) {
   std::string folder;
   if (!TryExpandFullPath(*this, "Output directory", OutputFolder, folder, false)) return false;
-  if (folder.empty()) folder = FileOps::FolderOf(TPathUtils::ExpandRelativePath(ExpandExpression(GetExecutable(), true))) + "XenoCode";
+  if (folder.empty()) {
+    const std::string program = ExpandExpression(GetExecutable(), true);
+    if (program.empty()) return true;  // which the run says next
+    folder = FileOps::FolderOf(TPathUtils::ExpandRelativePath(program)) + "XenoCode";
+  }
   try {
     ForceDirectories(folder);
   } catch (const Exception& e) {

@@ -451,7 +451,10 @@ void TPageView::ShowRow(const TControl& control, TRow& row) {
   } else if (auto* table = qobject_cast<QTableWidget*>(row.Widget)) {
     ShowTable(control, *table);
   } else if (auto* edit = qobject_cast<QLineEdit*>(row.Widget)) {
-    if (edit->text() != text) edit->setText(text);
+    if (edit->text() != text) {
+      edit->setText(text);
+      if (!edit->hasFocus()) edit->setCursorPosition(0);  // a long text shows its beginning
+    }
     if (auto* browse = edit->findChild<QAction*>("browse")) browse->setVisible(!control.Browses.empty());
     if (auto* variables = edit->findChild<QAction*>("variables")) variables->setVisible(bool(Variables));
   }

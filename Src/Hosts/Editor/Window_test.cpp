@@ -105,6 +105,54 @@ TEST(Editor, KeepsWhatIsChangedOnAPage) {
   EXPECT_TRUE(editor.Find<QCheckBox>("chkClearAttributes")->isChecked());
 }
 
+TEST(Editor, TakesBackTheLastStepFromAFieldToo) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "delete f", "");
+  auto* tree = editor.Find<QTreeWidget>("Actions");
+  auto presses = [](const QKeySequence& keys) {  // whether the field leaves them to the menu
+    QKeyEvent event(QEvent::ShortcutOverride, keys[0].key(), keys[0].keyboardModifiers());
+    event.ignore();
+    QApplication::sendEvent(QApplication::focusWidget(), &event);
+    return !event.isAccepted();
+  };
+  const QKeySequence undo(QKeySequence::Undo);
+  EXPECT_TRUE(presses(undo)) << "an empty field";
+  editor.Type("a");
+  EXPECT_FALSE(presses(undo)) << "its own text first";
+  qobject_cast<QLineEdit*>(QApplication::focusWidget())->undo();
+  ASSERT_TRUE(presses(undo));
+  editor.Choose("Undo");
+  EXPECT_EQ(tree->topLevelItemCount(), 0) << "what the field took back is no step of its own";
+}
+
+TEST(Editor, StaysWhereItWasAfterAStepBack) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "delay", "10");
+  auto* tabs = editor.Find<QTabWidget>("Pages");
+  tabs->setCurrentIndex(1);
+  editor.Find<QCheckBox>("chkIgnoreFailure")->setFocus();
+  editor.Find<QCheckBox>("chkIgnoreFailure")->click();
+  editor.Choose("Undo");
+  EXPECT_EQ(tabs->currentIndex(), 1);
+  EXPECT_EQ(QApplication::focusWidget(), editor.Find<QCheckBox>("chkIgnoreFailure"));
+}
+
+TEST(Editor, ReadsAFileAnewThatSomebodyElseChanged) {
+  TTestEditor editor;
+  TTempDir dir;
+  const std::string file = dir / "Hello.cvp5";
+  std::filesystem::copy_file(SourceDir() / "Examples/Hello.cvp5", file);
+  editor.Window->Open(Q(file));
+  std::filesystem::copy_file(SourceDir() / "Examples/Backup.cvp5", file, std::filesystem::copy_options::overwrite_existing);
+  std::filesystem::last_write_time(file, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
+  QEvent activation(QEvent::ActivationChange);
+  QApplication::sendEvent(editor.Window.get(), &activation);
+  editor.Wait(10);
+  EXPECT_EQ(editor.Find<QTreeWidget>("Actions")->topLevelItemCount(), 6);
+}
+
 TEST(Editor, PicksFilesForADisc) {
   TTestEditor editor;
   TTempDir dir;

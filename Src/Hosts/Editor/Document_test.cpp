@@ -238,7 +238,7 @@ end
   for (const std::string& line : Changes(before, document->Text())) changed.emplace_back(Text::Trim(line));
   EXPECT_THAT(changed, testing::UnorderedElementsAre("filespec = /data/%WEEKDAY%/100%%DAY%%.txt", "target = %!WEEKDAY%",
                                                      "variablename = WEEKDAY", "newvalue = %WEEKDAY%-%OTHER%", "filename = %WEEKDAY%.txt",
-                                                     "\"WEEKDAY\"", "name = WEEKDAY", "defaultvalue = \"after %WEEKDAY%\""));
+                                                     "\"WEEKDAY\" +", "name = WEEKDAY", "defaultvalue = \"after %WEEKDAY%\""));
   document->Undo({});
   EXPECT_EQ(document->Text(), before) << "one step";
   EXPECT_THROW(document->RenameVariable("DAY", "OTHER"), std::exception);

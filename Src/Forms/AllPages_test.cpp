@@ -17,7 +17,10 @@ std::optional<TVariant> OtherValue(const TControl& control) {
     case TControl::Memo: return control.Text() + "7";
     case TControl::Spin: return control.Value.ToInt64() == control.Min + 1 ? control.Min + 2 : control.Min + 1;
     case TControl::Date: return TDateTime{control.Value.ToDouble() + 40000};
-    case TControl::Time: return TDateTime{control.Value.ToDouble() + 0.25};
+    case TControl::Time: {  // of the same day
+      const double now = control.Value.ToDouble();
+      return TDateTime{now + (now - std::floor(now) < 0.5 ? 0.25 : -0.25)};
+    }
     case TControl::DropDown:
     case TControl::Combo:
       for (size_t i = 0; i < control.Items.size(); ++i) {

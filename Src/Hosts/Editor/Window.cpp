@@ -353,7 +353,9 @@ void TEditorWindow::closeEvent(QCloseEvent* event) {
 }
 
 void TEditorWindow::Run() {
-  if (!FDocument || FRun->IsActive() || !FPages->Leave().empty()) return;
+  if (!FDocument || FRun->IsActive()) return;
+  ReadAnew();
+  if (!FPages->Leave().empty()) return;
   FTree->States.clear();
   FTree->Update();
   FRunButton->setEnabled(Try([this] { FRun->Start(FDocument->Text(), FDocument->FileName(), FTree->Count()); }) ? false : true);

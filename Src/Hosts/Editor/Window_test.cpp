@@ -153,6 +153,20 @@ TEST(Editor, ReadsAFileAnewThatSomebodyElseChanged) {
   EXPECT_EQ(editor.Find<QTreeWidget>("Actions")->topLevelItemCount(), 6);
 }
 
+TEST(Editor, KeepsALongTextInAField) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "set variable", "");
+  auto* field = editor.Find<QLineEdit>("txtValue");
+  field->setFocus();
+  const QString text = QString("two\nlines\n").repeated(5000);
+  QApplication::clipboard()->setText(text);
+  field->paste();
+  editor.Type("x");
+  PAction action = editor.Window->Document()->Lists()[0]->GetRootAction()->GetChildAction(0);
+  EXPECT_EQ(GetText(*action, "NewValue"), (text + "x").toStdString());
+}
+
 TEST(Editor, PicksFilesForADisc) {
   TTestEditor editor;
   TTempDir dir;

@@ -33,6 +33,13 @@ struct TBoxCaption : QLabel {
   QAbstractButton* FBox;
 };
 
+// In a list below: what stands in the field is what the user has written, however an item goes on.
+void OfferItems(QComboBox& list) {
+  TakeAnyLength(*list.lineEdit());
+  list.completer()->setCompletionMode(QCompleter::PopupCompletion);
+  list.completer()->setFilterMode(Qt::MatchContains);
+}
+
 // Cells that offer something to choose from.
 class TCellDelegate : public TWholeCellDelegate {
  public:
@@ -42,6 +49,7 @@ class TCellDelegate : public TWholeCellDelegate {
     if (column.Items.empty()) return TWholeCellDelegate::createEditor(parent, option, index);
     auto* combo = new QComboBox(parent);
     combo->setEditable(!column.IsClosed);
+    if (combo->isEditable()) OfferItems(*combo);
     for (const std::string& item : column.Items) combo->addItem(Q(item));
     return combo;
   }
@@ -67,6 +75,11 @@ TRows RowsOf(const TControl& control, const QTableWidget& table) {
     }
   }
   return rows;
+}
+
+// Qt's own call makes plain blanks of those that don't break.
+QString TextOf(const QPlainTextEdit& memo) {
+  return memo.document()->toRawText().replace(QChar::ParagraphSeparator, '\n').replace(QChar::LineSeparator, '\n');
 }
 
 QVBoxLayout* Column(QWidget* widget) {
@@ -204,7 +217,7 @@ QWidget* TPageView::MakeMemo(TControl& control) {
   AddContextMenu(control, *memo);
   connect(memo, &QPlainTextEdit::textChanged, this, [this, &control, memo, fit] {
     fit();
-    Change(control, memo->toPlainText().toStdString());
+    Change(control, TextOf(*memo).toStdString());
   });
   return memo;
 }
@@ -220,9 +233,9 @@ QWidget* TPageView::MakeCombo(TControl& control) {
     if (index >= 0) Change(control, isText ? TVariant(control.Items[size_t(index)]) : TVariant(index));
   };
   connect(list, &QComboBox::activated, this, choose);
-  if (list->isEditable()) TakeAnyLength(*list->lineEdit());
-  if (list->isEditable())
-    connect(list->lineEdit(), &QLineEdit::textEdited, this, [this, &control](const QString& text) { Change(control, text.toStdString()); });
+  if (!list->isEditable()) return list;
+  OfferItems(*list);
+  connect(list->lineEdit(), &QLineEdit::textEdited, this, [this, &control](const QString& text) { Change(control, text.toStdString()); });
   return list;
 }
 
@@ -385,7 +398,7 @@ void TPageView::AddContextMenu(TControl& control, QWidget& field) {
     std::string text = control.Text();
     if (chosen == variable) {
       InsertVariable(field);
-      text = (edit ? edit->text() : memo->toPlainText()).toStdString();
+      text = (edit ? edit->text() : TextOf(*memo)).toStdString();
     } else if (chosen != enlarge || !TUIFunctions::EditTextField(*this, text)) {
       return;
     }
@@ -430,7 +443,7 @@ void TPageView::ShowRow(const TControl& control, TRow& row) {
   } else if (auto* button = qobject_cast<QPushButton*>(row.Widget)) {
     button->setText(Q(control.Caption));
   } else if (auto* memo = qobject_cast<QPlainTextEdit*>(row.Widget)) {
-    if (memo->toPlainText() != text) memo->setPlainText(text);
+    if (TextOf(*memo) != text) memo->setPlainText(text);
   } else if (auto* list = qobject_cast<QComboBox*>(row.Widget)) {
     QStringList items;
     if (OffersNewVariable(control)) items << "New variable…";

@@ -167,6 +167,29 @@ TEST(Editor, KeepsALongTextInAField) {
   EXPECT_EQ(GetText(*action, "NewValue"), (text + "x").toStdString());
 }
 
+TEST(Editor, KeepsEachCharacterOfAMemo) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "comment", "");
+  const QString text = QString("5\u00a0km\n\n\ttab ") + QChar(0x202b) + "\n";
+  QApplication::clipboard()->setText(text);
+  editor.Find<QPlainTextEdit>("Description")->setFocus();
+  editor.Find<QPlainTextEdit>("Description")->selectAll();
+  editor.Find<QPlainTextEdit>("Description")->paste();
+  editor.Type("x");
+  PAction action = editor.Window->Document()->Lists()[0]->GetRootAction()->GetChildAction(0);
+  EXPECT_EQ(Text::Replace(action->GetDescription(), "\r", ""), (text + "x").toStdString());
+}
+
+TEST(Editor, ShowsOfANameWhatIsWrittenAndStored) {
+  TTestEditor editor;
+  editor.Window->Open(Q((SourceDir() / "Examples/FlowControl.cvp5").string()));
+  Add(editor, "if variable defined", "GREE");  // there is a variable GREETING
+  auto* field = qobject_cast<QComboBox*>(QApplication::focusWidget());
+  ASSERT_TRUE(field);
+  EXPECT_EQ(field->currentText(), "GREE");
+}
+
 TEST(Editor, PicksFilesForADisc) {
   TTestEditor editor;
   TTempDir dir;

@@ -297,11 +297,9 @@ QWidget* TPageView::MakeTable(TControl& control) {
   table->setEditTriggers(control.Kind == TControl::Grid ? QAbstractItemView::AllEditTriggers : QAbstractItemView::NoEditTriggers);
   table->setItemDelegate(new TCellDelegate(control, table));
   connect(table, &QTableWidget::itemChanged, this, [this, &control, table] {
-    const TRows rows = RowsOf(control, *table);
-    QTimer::singleShot(0, this, [this, &control, rows] {  // the cell's editor is closed first
-      FPage.ChangeRows(control, rows);
-      Changed(control);
-    });
+    FPage.ChangeRows(control, RowsOf(control, *table));
+    if (OnChange) OnChange(control);                // now: a click on another action closes this page
+    QTimer::singleShot(0, this, &TPageView::Show);  // when the cell's editor is closed
   });
   connect(table, &QTableWidget::cellDoubleClicked, this, [this, &control] {
     FPage.Open(control);

@@ -41,6 +41,7 @@ class TEditorWindow : public QMainWindow, IWizardService {
   void ConnectVariables();
 
   bool Try(const std::function<void()>& call);
+  void StoreField();  // what is still being written
   bool MayClose();
   bool MayLose();
   bool MayWriteOver(const QString& fileName);

@@ -190,6 +190,44 @@ TEST(Editor, ShowsOfANameWhatIsWrittenAndStored) {
   EXPECT_EQ(field->currentText(), "GREE");
 }
 
+TEST(Editor, StoresACellOnTheWayToAnotherAction) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "delay", "5");
+  Add(editor, "if .. then", "");
+  auto* tree = editor.Find<QTreeWidget>("Actions");
+  auto* terms = editor.Find<QTableWidget>("gridTerms");
+  terms->setFocus();
+  terms->editItem(terms->item(0, 2));
+  editor.Type("77");
+  tree->setFocus();  // a click does both at once
+  tree->setCurrentItem(tree->topLevelItem(0));
+  editor.Wait(10);
+  EXPECT_TRUE(editor.Window->Document()->Text().find("77") != std::string::npos);
+}
+
+TEST(Editor, SavesWhatIsStillBeingWritten) {
+  TTestEditor editor;
+  TTempDir dir;
+  const std::string file = dir / "Flow.cvp5";
+  std::filesystem::copy_file(SourceDir() / "Examples/FlowControl.cvp5", file);
+  editor.Window->Open(Q(file));
+  auto* variables = editor.Find<QTreeWidget>("Variables");
+  variables->setFocus();
+  variables->editItem(variables->topLevelItem(0), 1);
+  editor.Type("cell");
+  EXPECT_TRUE(editor.Window->Save(false));
+  EXPECT_NE(ReadAll(file).find("cell"), std::string::npos);
+
+  Add(editor, "ftp connect", "");
+  editor.Find<QLineEdit>("txtName")->selectAll();
+  editor.Type("server");  // a name that is stored when the field is left
+  QWidget* field = QApplication::focusWidget();
+  EXPECT_TRUE(editor.Window->Save(false));
+  EXPECT_NE(ReadAll(file).find("server"), std::string::npos);
+  EXPECT_EQ(QApplication::focusWidget(), field);
+}
+
 TEST(Editor, PicksFilesForADisc) {
   TTestEditor editor;
   TTempDir dir;

@@ -441,7 +441,13 @@ void TPageView::ShowRow(const TControl& control, TRow& row) {
   } else if (auto* button = qobject_cast<QPushButton*>(row.Widget)) {
     button->setText(Q(control.Caption));
   } else if (auto* memo = qobject_cast<QPlainTextEdit*>(row.Widget)) {
-    if (TextOf(*memo) != text) memo->setPlainText(text);
+    if (const QString old = TextOf(*memo); old != text) {
+      QTextCursor cursor = memo->textCursor();
+      const qsizetype behind = old.size() - cursor.position();
+      memo->setPlainText(text);
+      cursor.setPosition(int(std::max<qsizetype>(text.size() - behind, 0)));  // a rule has changed what is just being written
+      memo->setTextCursor(cursor);
+    }
   } else if (auto* list = qobject_cast<QComboBox*>(row.Widget)) {
     QStringList items;
     if (OffersNewVariable(control)) items << "New variable…";
@@ -455,7 +461,10 @@ void TPageView::ShowRow(const TControl& control, TRow& row) {
     if (!list->isEditable()) list->setCurrentIndex(control.Index() < 0 ? -1 : control.Index() + OffersNewVariable(control));
     else if (list->currentText() != text) list->setEditText(text);
   } else if (auto* number = qobject_cast<QDoubleSpinBox*>(row.Widget)) {
-    if (!number->hasFocus() || control.Value.ToDouble() == control.ReadValue.ToDouble()) number->setValue(control.Value.ToDouble());
+    // The first digits of a number may be too small: the field keeps them until it is left.
+    const double value = control.Value.ToDouble(), written = number->value();
+    const double allowed = control.Max > control.Min ? std::clamp(written, double(control.Min), double(control.Max)) : written;
+    if (!number->hasFocus() || allowed != value) number->setValue(value);
   } else if (auto* date = qobject_cast<QDateEdit*>(row.Widget)) {
     date->setDate(kDayZero.addDays(qint64(std::floor(control.Value.ToDouble()))));
   } else if (auto* time = qobject_cast<QTimeEdit*>(row.Widget)) {

@@ -228,6 +228,31 @@ TEST(Editor, SavesWhatIsStillBeingWritten) {
   EXPECT_EQ(QApplication::focusWidget(), field);
 }
 
+TEST(Editor, GoesOnWhereARuleHasChangedTheText) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "dos", "echo a");
+  editor.Press(Qt::Key_Return, {}, "\r");  // a command has one line
+  editor.Type("b");
+  EXPECT_EQ(editor.Find<QPlainTextEdit>("txtParams")->toPlainText(), "echo a b");
+}
+
+TEST(Editor, TakesANumberWhoseFirstDigitIsTooSmall) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "ftp upload", "");
+  editor.Find<QCheckBox>("chkThrottle")->click();
+  auto* speed = editor.Find<QDoubleSpinBox>("spThrottle");  // from 4 on
+  speed->setFocus();
+  speed->selectAll();
+  editor.Type("100");
+  EXPECT_EQ(speed->value(), 100);
+  speed->selectAll();
+  editor.Type("2");
+  editor.Find<QTreeWidget>("Actions")->setFocus();
+  EXPECT_EQ(speed->value(), 4);
+}
+
 TEST(Editor, PicksFilesForADisc) {
   TTestEditor editor;
   TTempDir dir;

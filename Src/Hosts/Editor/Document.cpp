@@ -299,6 +299,8 @@ std::vector<std::string> TDocument::RenameVariable(const std::string& oldName, c
   if (name == oldName) return {};
   if (!Text::Same(oldName, name)) CheckNewName(*Project()->GetVariables(), name);
   std::vector<std::string> left = Brantex::RenameVariable(Project(), oldName, name);
+  if (!FFileName.empty() && !Text::Same(oldName, name) && Project()->GetVariables()->GetVariable(name)->GetIsPersistent())
+    KeepValue(oldName, name);
   Use(FInstance);
   return left;
 }
@@ -306,6 +308,14 @@ std::vector<std::string> TDocument::RenameVariable(const std::string& oldName, c
 void TDocument::RemoveVariable(const std::string& name) {
   Project()->GetVariables()->RemoveVariable(name);
   Use(FInstance);
+}
+
+// Runs keep values by name. The old name's stays too: the change may be taken back, or never be saved.
+void TDocument::KeepValue(const std::string& oldName, const std::string& name) {
+  TMwProjectInfo information;
+  information.SetProjectFilename(FFileName);
+  information.Load(false);
+  if (information.CopyKeptValue(oldName, name)) information.Save();
 }
 
 PTarget TDocument::AddList(const std::string& name) { return Project()->GetActionLists()->AddNewActionList(name); }

@@ -119,6 +119,10 @@ TEST_F(Documents, RunAsACopyThatKeepsWhatRunsKeep) {
   EXPECT_TRUE(std::filesystem::exists(Dir / "Count.log5"));
   document->Save(file);
   EXPECT_NE(ReadAll(Dir / "Count.cvpInf").find("11"), std::string::npos) << "a save leaves what the runs kept";
+  document->RenameVariable("COUNT", "TOTAL");
+  run.Start(document->Text(), file);
+  while (!run.Pump()) TTestEditor::Wait(1);
+  EXPECT_NE(ReadAll(Dir / "Count.cvpInf").find("111"), std::string::npos) << "it goes on under its new name";
 }
 
 TEST_F(Documents, HaveListsWithParametersAndVariables) {

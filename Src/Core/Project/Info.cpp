@@ -135,6 +135,13 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
   }
 }
 
+bool TMwProjectInfo::CopyKeptValue(const std::string& from, const std::string& to) {
+  auto kept = FVariables.find(from);
+  if (kept == FVariables.end()) return false;
+  FVariables[to] = TKeptValue(kept->second);
+  return FModified = true;
+}
+
 // ---- The file --------------------------------------------------------------------------------------------------------------------------
 
 void TMwProjectInfo::ReadVariables(const TXmlNode& parent) {

@@ -63,6 +63,7 @@ class TMwProjectInfo {
   void UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   // A stored text that doesn't fit its variable any more leaves the variable as it is.
   void LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) const;
+  bool CopyKeptValue(const std::string& from, const std::string& to);  // for a variable with a new name; false: nothing is kept
 
   void ApplyProjectProperties(const std::string& author, const std::string& notes, TDateTime lastBuildStart, TDateTime lastBuildRun,
                               bool lastBuildState);

@@ -119,6 +119,10 @@ TEST_F(Documents, RunAsACopyThatKeepsWhatRunsKeep) {
   EXPECT_TRUE(std::filesystem::exists(Dir / "Count.log5"));
   document->Save(file);
   EXPECT_NE(ReadAll(Dir / "Count.cvpInf").find("11"), std::string::npos) << "a save leaves what the runs kept";
+  document->RenameVariable("COUNT", "TOTAL");
+  run.Start(document->Text(), file);
+  while (!run.Pump()) TTestEditor::Wait(1);
+  EXPECT_NE(ReadAll(Dir / "Count.cvpInf").find("111"), std::string::npos) << "it goes on under its new name";
 }
 
 TEST_F(Documents, HaveListsWithParametersAndVariables) {
@@ -138,16 +142,111 @@ TEST_F(Documents, HaveListsWithParametersAndVariables) {
   EXPECT_EQ(list->GetParameters()->ToList().size(), 1u);
   EXPECT_EQ(list->GetDependencies()->GetCount(), 0);
 
-  document->SetVariable("", "SECRET", "a");
+  document->AddVariable("SECRET", "a");
   PVariableNameSpace names = document->Project()->GetVariables();
-  TVariableForm variable(names->GetVariable("SECRET"));
+  TVariableForm variable(names, names->GetVariable("SECRET"));
   variable.Change(variable.Find("cboType"), int(TVariableType::btPassword));
   variable.Change(variable.Find("edtPassword"), "s3same");
   variable.Change(variable.Find("edtName"), "KEY");
-  variable.Store(*names);
+  variable.Store();
   EXPECT_FALSE(names->ContainsVariable("SECRET"));
   EXPECT_EQ(names->GetVariable("KEY")->GetDefaultValue(), "s3same");
   EXPECT_EQ(document->Text().find("s3same"), std::string::npos) << "the project holds it encrypted";
+}
+
+TEST_F(Documents, RenameAVariableWithItsUses) {
+  const std::string file = Dir / "a.cvp5";
+  WriteAll(file, R"(project
+begin
+target
+begin
+name = Default
+rootaction
+begin
+tcopyfilesaction
+begin
+filespec = "/data/%DAY%/100%%DAY%%.txt"
+target = "%!day%"
+end
+action.variable.set
+begin
+variablename = day
+newvalue = "%DAY%-%OTHER%"
+end
+tmwwritetotextfileaction
+begin
+expandvariables = false
+newcontent = "%DAY%"
+filename = "%DAY%.txt"
+end
+tmwlogvariablesaction
+begin
+variablestoragestring = "OTHER" +
+"DAY"
+end
+action.comment
+begin
+description = "For %DAY%"
+end
+tcopyfilesaction
+begin
+filespec = a
+target = b
+action.script
+begin
+name = Condition
+script >
+beginscript
+DAY == "monday"
+endscript
+end
+end
+end
+end
+target
+begin
+name = Greet
+target.arg
+begin
+name = DAY
+defaultvalue = "x"
+end
+rootaction
+begin
+tdeletefilesaction
+begin
+filespec = "%DAY%"
+end
+end
+end
+variable
+begin
+name = DAY
+defaultvalue = monday
+variablescope = vtProject
+end
+variable
+begin
+name = OTHER
+defaultvalue = "after %DAY%"
+variablescope = vtProject
+end
+end
+)");
+  auto document = TDocument::Open(file);
+  const std::string before = document->Text();
+  const std::vector<std::string> left = document->RenameVariable("DAY", "WEEKDAY");
+  document->Changed();
+  EXPECT_EQ(left.size(), 1u) << Text::Join(left, "\n");
+  std::vector<std::string> changed;
+  for (const std::string& line : Changes(before, document->Text())) changed.emplace_back(Text::Trim(line));
+  EXPECT_THAT(changed, testing::UnorderedElementsAre("filespec = /data/%WEEKDAY%/100%%DAY%%.txt", "target = %!WEEKDAY%",
+                                                     "variablename = WEEKDAY", "newvalue = %WEEKDAY%-%OTHER%", "filename = %WEEKDAY%.txt",
+                                                     "\"WEEKDAY\" +", "name = WEEKDAY", "defaultvalue = \"after %WEEKDAY%\""));
+  document->Undo({});
+  EXPECT_EQ(document->Text(), before) << "one step";
+  EXPECT_THROW(document->RenameVariable("DAY", "OTHER"), std::exception);
+  EXPECT_THROW(document->RenameVariable("DAY", "WEEK DAY"), std::exception);
 }
 
 }  // namespace

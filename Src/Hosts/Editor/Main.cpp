@@ -43,7 +43,8 @@ int main(int count, char** words) {
     return 1;
   }
   TEditorWindow window;
-  window.resize(1280, 800);
+  const QSize frame(16, 48);
+  window.resize(QSize(1280, 800).boundedTo(window.screen()->availableSize() - frame));
   window.restoreGeometry(QSettings().value("window").toByteArray());
   window.show();
   if (count > 1) window.Open(QFileInfo(words[1]).absoluteFilePath());

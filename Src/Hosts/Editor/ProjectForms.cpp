@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "Hosts/Editor/RenameVariable.h"
+
 namespace Brantex {
 
 // ---- Variables -------------------------------------------------------------------------------------------------------------------------
 
-TVariableForm::TVariableForm(const PVariable& variable) : TForm("Variable"), FVariable(variable) {
+TVariableForm::TVariableForm(const PVariableNameSpace& names, const PVariable& variable)
+    : TForm("Variable"), FNames(names), FVariable(variable) {
   Edit("edtName", "Name", "Name");
   DropDown("cboType", "Type", "VariableType")
       .WithItems({"Any", "Text", "Whole number", "Number", "Date and time", "Yes or no", "Password"});
@@ -25,13 +28,16 @@ void TVariableForm::Rules(const TControl*) {
   Find("edtValue").Visible = !isPassword;
 }
 
-void TVariableForm::Store(IVariableNameSpace& names) {
-  const std::string name = Find("edtName").Text();
-  if (!Text::Same(name, FVariable->GetName()) && names.ContainsVariable(name))
-    throw Exception("There is a variable \"" + name + "\" already");
-  names.RemoveVariable(FVariable->GetName());
+TPage::TProblem TVariableForm::Validate() {
+  const TControl& name = Find("edtName");
+  if (Text::Same(name.Text(), FVariable->GetName())) return {};
+  return {ProblemOfNewName(*FNames, name.Text()), &name};
+}
+
+void TVariableForm::Store() {
+  FNames->RemoveVariable(FVariable->GetName());
   Write(dynamic_cast<TObject&>(*FVariable));
-  names.AddVariable(FVariable);
+  FNames->AddVariable(FVariable);
 }
 
 // ---- Action lists ----------------------------------------------------------------------------------------------------------------------
@@ -68,8 +74,16 @@ TListForm::TListForm(const PTarget& list, const std::vector<PTarget>& all) : TFo
   before.Visible = !FOthers.empty();
 }
 
+TPage::TProblem TListForm::Validate() {
+  const TControl& name = Find("edtName");
+  if (name.Text().empty()) return {"An action list needs a name", &name};
+  const bool isTaken = std::ranges::any_of(FOthers, [&](const PTarget& other) { return Text::Same(other->GetListName(), name.Text()); });
+  if (isTaken) return {"There is an action list \"" + name.Text() + "\" already", &name};
+  return {};
+}
+
 void TListForm::Store() {
-  if (!Find("edtName").Text().empty()) FList->SetListName(Find("edtName").Text());
+  FList->SetListName(Find("edtName").Text());
   StoreParameters();
   StoreDependencies();
 }

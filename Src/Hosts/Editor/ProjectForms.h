@@ -7,13 +7,15 @@ namespace Brantex {
 
 class TVariableForm : public TForm {
  public:
-  explicit TVariableForm(const PVariable& variable);
-  void Store(IVariableNameSpace& names);
+  TVariableForm(const PVariableNameSpace& names, const PVariable& variable);
+  TProblem Validate() override;
+  void Store();
 
  protected:
   void Rules(const TControl* changed) override;
 
  private:
+  PVariableNameSpace FNames;
   PVariable FVariable;
 };
 
@@ -21,6 +23,7 @@ class TVariableForm : public TForm {
 class TListForm : public TForm {
  public:
   TListForm(const PTarget& list, const std::vector<PTarget>& all);
+  TProblem Validate() override;
   void Store();
 
  private:

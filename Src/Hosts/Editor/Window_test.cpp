@@ -105,6 +105,154 @@ TEST(Editor, KeepsWhatIsChangedOnAPage) {
   EXPECT_TRUE(editor.Find<QCheckBox>("chkClearAttributes")->isChecked());
 }
 
+TEST(Editor, TakesBackTheLastStepFromAFieldToo) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "delete f", "");
+  auto* tree = editor.Find<QTreeWidget>("Actions");
+  auto presses = [](const QKeySequence& keys) {  // whether the field leaves them to the menu
+    QKeyEvent event(QEvent::ShortcutOverride, keys[0].key(), keys[0].keyboardModifiers());
+    event.ignore();
+    QApplication::sendEvent(QApplication::focusWidget(), &event);
+    return !event.isAccepted();
+  };
+  const QKeySequence undo(QKeySequence::Undo);
+  EXPECT_TRUE(presses(undo)) << "an empty field";
+  editor.Type("a");
+  EXPECT_FALSE(presses(undo)) << "its own text first";
+  qobject_cast<QLineEdit*>(QApplication::focusWidget())->undo();
+  ASSERT_TRUE(presses(undo));
+  editor.Choose("Undo");
+  EXPECT_EQ(tree->topLevelItemCount(), 0) << "what the field took back is no step of its own";
+}
+
+TEST(Editor, StaysWhereItWasAfterAStepBack) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "delay", "10");
+  auto* tabs = editor.Find<QTabWidget>("Pages");
+  tabs->setCurrentIndex(1);
+  editor.Find<QCheckBox>("chkIgnoreFailure")->setFocus();
+  editor.Find<QCheckBox>("chkIgnoreFailure")->click();
+  editor.Choose("Undo");
+  EXPECT_EQ(tabs->currentIndex(), 1);
+  EXPECT_EQ(QApplication::focusWidget(), editor.Find<QCheckBox>("chkIgnoreFailure"));
+}
+
+TEST(Editor, ReadsAFileAnewThatSomebodyElseChanged) {
+  TTestEditor editor;
+  TTempDir dir;
+  const std::string file = dir / "Hello.cvp5";
+  std::filesystem::copy_file(SourceDir() / "Examples/Hello.cvp5", file);
+  editor.Window->Open(Q(file));
+  std::filesystem::copy_file(SourceDir() / "Examples/Backup.cvp5", file, std::filesystem::copy_options::overwrite_existing);
+  std::filesystem::last_write_time(file, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
+  QEvent activation(QEvent::ActivationChange);
+  QApplication::sendEvent(editor.Window.get(), &activation);
+  editor.Wait(10);
+  EXPECT_EQ(editor.Find<QTreeWidget>("Actions")->topLevelItemCount(), 6);
+}
+
+TEST(Editor, KeepsALongTextInAField) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "set variable", "");
+  auto* field = editor.Find<QLineEdit>("txtValue");
+  field->setFocus();
+  const QString text = QString("two\nlines\n").repeated(5000);
+  QApplication::clipboard()->setText(text);
+  field->paste();
+  editor.Type("x");
+  PAction action = editor.Window->Document()->Lists()[0]->GetRootAction()->GetChildAction(0);
+  EXPECT_EQ(GetText(*action, "NewValue"), (text + "x").toStdString());
+}
+
+TEST(Editor, KeepsEachCharacterOfAMemo) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "comment", "");
+  const QString text = QString("5\u00a0km\n\n\ttab ") + QChar(0x202b) + "\n";
+  QApplication::clipboard()->setText(text);
+  editor.Find<QPlainTextEdit>("Description")->setFocus();
+  editor.Find<QPlainTextEdit>("Description")->selectAll();
+  editor.Find<QPlainTextEdit>("Description")->paste();
+  editor.Type("x");
+  PAction action = editor.Window->Document()->Lists()[0]->GetRootAction()->GetChildAction(0);
+  EXPECT_EQ(Text::Replace(action->GetDescription(), "\r", ""), (text + "x").toStdString());
+}
+
+TEST(Editor, ShowsOfANameWhatIsWrittenAndStored) {
+  TTestEditor editor;
+  editor.Window->Open(Q((SourceDir() / "Examples/FlowControl.cvp5").string()));
+  Add(editor, "if variable defined", "GREE");  // there is a variable GREETING
+  auto* field = qobject_cast<QComboBox*>(QApplication::focusWidget());
+  ASSERT_TRUE(field);
+  EXPECT_EQ(field->currentText(), "GREE");
+}
+
+TEST(Editor, StoresACellOnTheWayToAnotherAction) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "delay", "5");
+  Add(editor, "if .. then", "");
+  auto* tree = editor.Find<QTreeWidget>("Actions");
+  auto* terms = editor.Find<QTableWidget>("gridTerms");
+  terms->setFocus();
+  terms->editItem(terms->item(0, 2));
+  editor.Type("77");
+  tree->setFocus();  // a click does both at once
+  tree->setCurrentItem(tree->topLevelItem(0));
+  editor.Wait(10);
+  EXPECT_TRUE(editor.Window->Document()->Text().find("77") != std::string::npos);
+}
+
+TEST(Editor, SavesWhatIsStillBeingWritten) {
+  TTestEditor editor;
+  TTempDir dir;
+  const std::string file = dir / "Flow.cvp5";
+  std::filesystem::copy_file(SourceDir() / "Examples/FlowControl.cvp5", file);
+  editor.Window->Open(Q(file));
+  auto* variables = editor.Find<QTreeWidget>("Variables");
+  variables->setFocus();
+  variables->editItem(variables->topLevelItem(0), 1);
+  editor.Type("cell");
+  EXPECT_TRUE(editor.Window->Save(false));
+  EXPECT_NE(ReadAll(file).find("cell"), std::string::npos);
+
+  Add(editor, "ftp connect", "");
+  editor.Find<QLineEdit>("txtName")->selectAll();
+  editor.Type("server");  // a name that is stored when the field is left
+  QWidget* field = QApplication::focusWidget();
+  EXPECT_TRUE(editor.Window->Save(false));
+  EXPECT_NE(ReadAll(file).find("server"), std::string::npos);
+  EXPECT_EQ(QApplication::focusWidget(), field);
+}
+
+TEST(Editor, GoesOnWhereARuleHasChangedTheText) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "dos", "echo a");
+  editor.Press(Qt::Key_Return, {}, "\r");  // a command has one line
+  editor.Type("b");
+  EXPECT_EQ(editor.Find<QPlainTextEdit>("txtParams")->toPlainText(), "echo a b");
+}
+
+TEST(Editor, TakesANumberWhoseFirstDigitIsTooSmall) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "ftp upload", "");
+  editor.Find<QCheckBox>("chkThrottle")->click();
+  auto* speed = editor.Find<QDoubleSpinBox>("spThrottle");  // from 4 on
+  speed->setFocus();
+  speed->selectAll();
+  editor.Type("100");
+  EXPECT_EQ(speed->value(), 100);
+  speed->selectAll();
+  editor.Type("2");
+  editor.Find<QTreeWidget>("Actions")->setFocus();
+  EXPECT_EQ(speed->value(), 4);
+}
+
 TEST(Editor, PicksFilesForADisc) {
   TTestEditor editor;
   TTempDir dir;

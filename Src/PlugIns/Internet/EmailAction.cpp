@@ -4,6 +4,7 @@
 
 #include "Core/Actions/Helpers.h"
 #include "Core/Utils/Path.h"
+#include "Core/VariableSense/References.h"
 
 namespace Brantex {
 
@@ -376,13 +377,8 @@ void TEmailAction::DoInternalReplace(const std::string& propertyPath, const std:
 void TEmailAction::RenameVariableReference(const TStrings& renames) {
   for (const TListInfo& info : kLists) {
     for (const PEmailAddress& entry : *(this->*info.List)) {
-      for (std::string* text : {&entry->Name, &entry->Address}) {
-        for (int i = 0; i < renames.Count(); ++i) {
-          const std::string name = renames.GetName(i), newName = renames.GetValueFromIndex(i);
-          *text = Text::ReplaceNoCase(*text, "%" + name + "%", "%" + newName + "%");
-          *text = Text::ReplaceNoCase(*text, "$(" + name + ")", "$(" + newName + ")");
-        }
-      }
+      for (std::string* text : {&entry->Name, &entry->Address})
+        *text = RenameInExpressions(GetProject(), GetVariableNameSpace(), *text, renames);
     }
   }
 }

@@ -7,6 +7,7 @@
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/Path.h"
 #include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/VariableSense/References.h"
 
 namespace Brantex {
 namespace {
@@ -403,17 +404,12 @@ void TIncludeProjectAction::SetParameters(const TStrings& lines) {
 
 // ---- What editors see ------------------------------------------------------------------------------------------------------------------
 
+// The names of the parameters are those of the other project.
 void TIncludeProjectAction::RenameVariableReference(const TStrings& renames) {
   for (const PProjectParameter& parameter : *Params) {
-    std::string value = parameter->GetValue();
-    for (int i = 0; i < renames.Count(); ++i) {
-      const std::string from = renames.GetName(i), to = renames.GetValueFromIndex(i);
-      if (Text::Same(parameter->Name, from)) parameter->Name = to;
-      if (Text::Same(parameter->OutVariableName, from)) parameter->OutVariableName = to;
-      value = Text::ReplaceNoCase(value, "%" + from + "%", "%" + to + "%");
-      value = Text::ReplaceNoCase(value, "$(" + from + ")", "$(" + to + ")");
-    }
-    parameter->SetValue(value);
+    parameter->SetValue(RenameInExpressions(GetProject(), GetVariableNameSpace(), parameter->GetValue(), renames));
+    const int index = parameter->OutVariableName.empty() ? -1 : renames.IndexOfName(parameter->OutVariableName);
+    if (index >= 0) parameter->OutVariableName = renames.GetValueFromIndex(index);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/PropertySet.h"
 #include "Core/Utils/TextParts.h"
+#include "Core/VariableSense/References.h"
 
 namespace Brantex {
 
@@ -138,12 +139,7 @@ void TMwAssemblyInfoUpdaterAction::AssemblyInfoProcessEntry(const std::string& f
 }
 
 void TMwAssemblyInfoUpdaterAction::RenameVariableReference(const TStrings& renames) {
-  for (int i = 0; i < renames.Count(); ++i) {
-    const std::string from = renames.GetName(i), to = renames.GetValueFromIndex(i);
-    for (std::string& line : Attributes->Lines()) {
-      line = Text::Replace(Text::Replace(line, "%" + from + "%", "%" + to + "%"), "$(" + from + ")", "$(" + to + ")");
-    }
-  }
+  for (std::string& line : Attributes->Lines()) line = RenameInExpressions(GetProject(), GetVariableNameSpace(), line, renames);
 }
 
 // clang-format off

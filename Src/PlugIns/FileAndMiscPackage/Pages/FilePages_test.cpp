@@ -24,6 +24,21 @@ TEST(CopyPage, TicksAndLocksWhatFollows) {
   EXPECT_FALSE(move.Show("TCopyFrame").Find("chkRecurse").IsShown());
 }
 
+TEST(FileSetCopyPage, MakesOneModeOfTwoControls) {
+  TPagesTest test("TMwFileSetCopyMoveAction");
+  test.Set("OverwriteMode", "owReadOnly");
+  TPropertyPage& page = test.Show("TFileSetCopyMoveFrame");
+  TControl& readOnly = page.Find("cbOverwriteReadonly");
+  EXPECT_TRUE(page.Find("rbOverwrite").On() && readOnly.On() && readOnly.Enabled);
+  page.Change(readOnly, false);
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("OverwriteMode"), "owOverwrite");
+  page.Change(page.Find("rbSkip"), true);
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("OverwriteMode"), "owIgnore");
+  EXPECT_FALSE(readOnly.Enabled);
+}
+
 TEST(XCopyPages, KeepTheirRules) {
   TPagesTest test("TMwXCopyAction");
   for (const char* name : {"CopyNewerFiles", "CopyFilesChnagedAfter", "TurnOffArchiveBit"}) test.Set(name, "True");
@@ -100,6 +115,7 @@ TEST(FilePages, FollowWhatIsChosen) {
       {"TRenameDirAction", "TRenameDirFrame", "rbFile", true, "chkOverwrite", "usable"},
       {"TDiskInfoAction", "TDiskFreeSpaceFrame", "rbDriveLetterVariable", true, "cbDrive", "locked"},
       {"TRunProgramAction", "TRunProgramFrame", "chkWaitFor", false, "txtSuccess", "locked"},
+      {"TRunProgramAction", "TRunProgramFrame", "chkWaitFor", false, "chkLogOutput", "False"},
       {"TRunProgramAction", "TRunProgramFrame", "txtParams", "-a\n-b", "txtParams", "-a -b"},
       {"TRunProgramAction", "TRunProgramFrame", "cboCodePage", 2, "txtCustomCodePage", "hidden"},
       {"TRunProgramAction", "TRunProgramFrame", "cboCodePage", 3, "txtCustomCodePage", "usable"},

@@ -39,6 +39,7 @@ class TRunProgramFrame : public TPropertyPage {
     if (changed == &choice && choice.Index() < 3) page.Value = kPages[choice.Index()];
     page.Visible = choice.Index() == 3;
     const bool waits = Find("chkWaitFor").On();
+    if (!waits || changed == &Find("chkWaitFor")) Find("chkLogOutput").Value = waits;  // else each run warns that there is no output to log
     for (const char* name : {"chkLogOutput", "chkCheckReturnCode"}) Find(name).Enabled = waits;
     for (const char* name : {"cmbReturnCodeComp", "txtSuccess"}) Find(name).Enabled = waits && Find("chkCheckReturnCode").On();
   }

@@ -95,6 +95,13 @@ void TSFTPFileAttributesAction::GetHiddenProperties(TStrings& list) {
   list.Add("AttributeVariablePairs");
 }
 
+void TSFTPFileAttributesAction::RenameVariableReference(const TStrings& renames) {
+  for (int i = 0; i < AttributeVariablePairs->Count(); ++i) {
+    const int index = renames.IndexOfName(AttributeVariablePairs->GetValueFromIndex(i));
+    if (index >= 0) AttributeVariablePairs->SetValueFromIndex(i, renames.GetValueFromIndex(index));
+  }
+}
+
 // clang-format off
 const TClass& TSFTPFileAttributesAction::Class() {
   using T = TSFTPFileAttributesAction;

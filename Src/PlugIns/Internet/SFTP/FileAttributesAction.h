@@ -4,11 +4,12 @@
 namespace Brantex {
 
 // Puts chosen attributes of a remote file into variables.
-class TSFTPFileAttributesAction : public TSFTPStepAction {
+class TSFTPFileAttributesAction : public TSFTPStepAction, public IActionRenameVariableReferences {
  public:
   CORVANE_CLASS(TSFTPFileAttributesAction)
   std::string GetActionName() const override { return "SFTP File Attributes"; }
   void GetHiddenProperties(TStrings& list) override;  // also the pairs, which have a page
+  void RenameVariableReference(const TStrings& renames) override;
   std::string RemoteFile;
   std::shared_ptr<TStrings> AttributeVariablePairs = New<TStrings>();  // lines attribute=variable
   bool FailOnVariableSetErrors = false, FailOnAttributeGetErrors = false;

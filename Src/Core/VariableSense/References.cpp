@@ -1,0 +1,152 @@
+#include "Core/VariableSense/References.h"
+
+#include <algorithm>
+
+#include "Core/Interfaces.h"
+#include "Core/VariableSense/Lexer.h"
+#include "Platform/Strings.h"
+
+namespace Brantex {
+namespace {
+
+using enum TTokenKind;
+
+// "Project", "NAME" and "ToUpper" in %Project.NAME.ToUpper()%.
+struct TPart {
+  size_t Start, End;
+  std::string Text;
+  bool IsCalled = false;  // arguments follow
+};
+using TReference = std::vector<TPart>;
+
+// Finds what the expressions of a text name, as TVariableSenseParser reads them, without evaluating anything.
+class TReferenceFinder {
+ public:
+  explicit TReferenceFinder(std::string_view text) : FText(text.substr(0, text.find('\0'))), FLexer(FText) { Advance(); }
+
+  std::vector<TReference> Find() {
+    while (!Is(EndOfText)) {
+      const size_t found = FFound.size();
+      if (!Is(Percent) && !Is(Dollar)) Advance();
+      else if (!ReadMark()) return FFound.resize(found), std::move(FFound);  // a run reads no further, either
+    }
+    return std::move(FFound);
+  }
+
+ private:
+  bool ReadMark() {
+    const bool isPercent = Is(Percent);
+    Advance();
+    const bool isDoubled = Is(isPercent ? Percent : Dollar);
+    if (isDoubled) Advance();
+    if (isPercent) return isDoubled || ReadExpression(Percent);
+    if (!Is(OpenParenthesis)) return true;
+    Advance();
+    return isDoubled || ReadExpression(CloseParenthesis);
+  }
+
+  bool ReadExpression(TTokenKind closing) {
+    TReference reference;
+    if (Is(Exclamation)) Advance();
+    if (!Is(Text)) return false;
+    reference.push_back(ReadLongName());
+    while (Is(Dot)) {
+      Advance();
+      if (!Is(Text)) return false;
+      reference.push_back(ReadWord());
+      reference.back().IsCalled = Is(OpenParenthesis) || Is(OpenBracket);
+      if (reference.back().IsCalled && !ReadArguments()) return false;
+    }
+    if (!Is(closing)) return false;
+    Advance();
+    FFound.push_back(std::move(reference));
+    return true;
+  }
+
+  TPart ReadWord() {
+    TPart part{FToken.Start, FToken.End, std::string(FLexer.Text(FToken))};
+    Advance();
+    return part;
+  }
+
+  // A name may hold parentheses: ProgramFiles(x86).
+  TPart ReadLongName() {
+    TPart name = ReadWord();
+    for (int open = 0; Is(Text) || Is(OpenParenthesis) || (Is(CloseParenthesis) && open > 0); Advance()) {
+      open += Is(OpenParenthesis) - Is(CloseParenthesis);
+      name.Text += FLexer.Text(FToken);
+      name.End = FToken.End;
+    }
+    return name;
+  }
+
+  bool ReadArguments() {
+    const TTokenKind opening = FToken.Kind, closing = opening == OpenParenthesis ? CloseParenthesis : CloseBracket;
+    Advance();
+    if (Is(opening)) Advance();  // written twice it counts once
+    while (!Is(closing)) {
+      if (Is(SingleQuote) || Is(DoubleQuote) ? !ReadQuotedText() : Is(Percent) || Is(Dollar) ? !ReadMark() : !ReadPlain()) return false;
+    }
+    return Advance(), true;
+  }
+
+  bool ReadPlain() { return (Is(Text) || Is(WhiteSpace) || Is(Comma)) && (Advance(), true); }
+
+  bool ReadQuotedText() {
+    const TTokenKind quote = FToken.Kind;
+    for (Advance(); !Is(quote); Advance()) {
+      if (Is(LineEnd) || Is(EndOfText)) return false;
+      if (!Is(Escape)) continue;
+      Advance();
+      if (!Is(quote) && !Is(Escape)) return false;
+    }
+    return Advance(), true;
+  }
+
+  bool Is(TTokenKind kind) const { return FToken.Kind == kind; }
+  void Advance() { FToken = FLexer.Next(); }
+
+  std::string_view FText;
+  TVariableSenseLexer FLexer;
+  TToken<TTokenKind> FToken;
+  std::vector<TReference> FFound;
+};
+
+// The part that names a variable of the project; null when there is none. Names are looked up in the order in which a run does it.
+const TPart* VariableIn(const TReference& parts, const std::shared_ptr<IMwProject>& project, PVariableNameSpace nameSpace) {
+  size_t at = 0;
+  if (parts.size() > 1) {
+    PVariableNameSpace within = nameSpace->ResolveNamespace(parts[0].Text);
+    if (within) nameSpace = within, at = 1;
+    else if (project && !project->FindExpressionObject(parts[0].Text).IsEmpty()) return nullptr;
+  }
+  if (parts[at].IsCalled || !IsProjectVariable(nameSpace, parts[at].Text)) return nullptr;
+  std::string longer = parts[at].Text;  // a name may have dots itself
+  for (size_t i = at + 1; i < parts.size(); ++i) {
+    if (nameSpace->ResolveVariable(longer += "." + parts[i].Text)) return nullptr;
+  }
+  return &parts[at];
+}
+
+}  // namespace
+
+bool IsProjectVariable(const PVariableNameSpace& nameSpace, const std::string& name) {
+  PVariable variable = nameSpace ? nameSpace->ResolveVariable(name) : nullptr;
+  return variable && variable->GetVariableScope() == TVariableScope::vtProject;
+}
+
+std::string RenameInExpressions(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                                const TStrings& renames) {
+  if (!nameSpace || text.find_first_of("%$") == text.npos) return text;
+  std::vector<const TPart*> names;
+  const std::vector<TReference> references = TReferenceFinder(text).Find();
+  for (const TReference& reference : references) {
+    const TPart* name = VariableIn(reference, project, nameSpace);
+    if (name && renames.IndexOfName(name->Text) >= 0) names.push_back(name);
+  }
+  std::ranges::sort(names, std::greater(), &TPart::Start);
+  for (const TPart* name : names) text.replace(name->Start, name->End - name->Start, renames.GetValue(name->Text));
+  return text;
+}
+
+}  // namespace Brantex

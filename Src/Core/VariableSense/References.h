@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "Core/Variables/Interfaces.h"
+
+namespace Brantex {
+
+// Whether a text at this level of a run means a variable of the project by the name, and not one of a nearer level.
+bool IsProjectVariable(const PVariableNameSpace& nameSpace, const std::string& name);
+
+// The text with new names for variables of the project in its expressions; `renames` has lines old=new. All that only looks like a use stays:
+// a doubled sign, an object or a variable of another level that is called the same, what stands behind an error.
+std::string RenameInExpressions(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
+                                const TStrings& renames);
+
+}  // namespace Brantex

@@ -1,0 +1,138 @@
+#include "Hosts/Editor/RenameVariable.h"
+
+#include <algorithm>
+
+#include "Core/Actions/Custom/BaseUserAction.h"
+#include "Core/Actions/Interfaces.h"
+#include "Core/Serialization/Properties.h"
+#include "Core/VariableSense/References.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+// Texts that a run takes as they are while the switch is off.
+struct TPlainText {
+  std::string_view Property, Switch;
+};
+constexpr TPlainText kPlainTexts[] = {
+    {"NewContent", "ExpandVariables"}, {"SourceText", "ExpandVars"}, {"ReplacementText", "ExpandVarsWhenReplacing"}};
+// For people only.
+constexpr std::string_view kNotes[] = {"ActionComment", "Comment"};
+// What a variable or a parameter holds beside its own name and kind.
+constexpr std::string_view kOfVariables[] = {"DefaultValue", "ReturnValueTo"};
+// Names of variables that their class holds as plain texts.
+constexpr std::string_view kVariableNames[] = {"ReturnValueTo", "OutVariableName", "OutOutVariableName"};
+
+bool IsIn(const auto& names, std::string_view name) { return std::ranges::find(names, name) != std::end(names); }
+
+bool IsPlainText(TSerializableObject& object, const TProperty& property) {
+  return std::ranges::any_of(kPlainTexts, [&](const TPlainText& text) {
+    const TProperty* expands = property.Name == text.Property ? object.ClassType().FindProperty(text.Switch) : nullptr;
+    return expands && !expands->Get(object).ToBool();
+  });
+}
+
+bool HoldsWord(const std::string& text, const std::string& word) {
+  auto isOfWord = [&](size_t at) { return at < text.size() && (std::isalnum(uint8_t(text[at])) || text[at] == '_'); };
+  for (size_t at = Text::Find(text, word); at != text.npos; at = Text::Find(text, word, at + 1)) {
+    if (!isOfWord(at - 1) && !isOfWord(at + word.size())) return true;
+  }
+  return false;
+}
+
+class TRename {
+ public:
+  TRename(const PProject& project, const std::string& from, const std::string& to)
+      : FProject(project), FFrom(from), FTo(to), FRenames({from + "=" + to}) {}
+
+  std::vector<std::string> Run() {
+    PVariableNameSpace names = FProject->GetVariables();
+    Visit(*FProject->AsSerializable(), names, "The project");
+    for (const auto& change : FChanges) change();
+    PVariable variable = names->GetVariable(FFrom);
+    names->RemoveVariable(FFrom);
+    variable->SetName(FTo);
+    names->AddVariable(variable);
+    return std::move(FLeft);
+  }
+
+ private:
+  void Visit(TSerializableObject& stored, PVariableNameSpace names, std::string place) {
+    const TSerializable object = stored.GetImplementation();
+    if (auto action = dynamic_cast<TMwAction*>(object.get())) {
+      if (action->IsComment()) return;
+      names = action->GetVariableNameSpace();
+      if (action->GetParent()) place = action->GetDescription();
+      VisitAction(*action, place);
+    }
+    if (auto script = dynamic_cast<TBuildScript*>(object.get())) {
+      if (HoldsWord(script->GetScript(), FFrom)) FLeft.push_back(place + ": " + script->GetName());
+      return;
+    }
+    const bool isVariable = dynamic_cast<IVariable*>(object.get());
+    ForEachStoredProperty(*object, [&](const TProperty& property, const std::string& text) {
+      const bool isText = property.Type.Kind == TValueKind::String || property.Type.Kind == TValueKind::Strings;
+      if (!isText || IsIn(kNotes, property.Name) || IsPlainText(*object, property)) return;
+      if (isVariable && !IsIn(kOfVariables, property.Name)) return;
+      if (property.IsScript) {
+        if (HoldsWord(text, FFrom)) FLeft.push_back(place + ": " + property.Name);
+        return;
+      }
+      Change(text, property.Type.Names == TNameKind::Variable || IsIn(kVariableNames, property.Name), names,
+             [object, &property](const std::string& changed) { SetStoredProperty(*object, property, changed); });
+    });
+    if (auto variable = std::dynamic_pointer_cast<IVariable>(object); isVariable && variable->GetIsPassword()) {  // stored as a secret only
+      Change(variable->GetDefaultValue(), false, names, [variable](const std::string& changed) { variable->SetDefaultValue(changed); });
+    }
+    object->GetChildren([&](const TSerializable& child) { Visit(*child, names, place); });
+  }
+
+  void Change(const std::string& text, bool isName, const PVariableNameSpace& names, std::function<void(const std::string&)> set) {
+    const bool isUse = isName && Text::Same(text, FFrom) && IsProjectVariable(names, FFrom);
+    std::string changed = isUse ? FTo : RenameInExpressions(FProject, names, text, FRenames);
+    if (changed == text) return;
+    PVariable other = names->ResolveVariable(FTo);
+    if (other && (other->GetVariableScope() == TVariableScope::vtParameters || other->GetVariableScope() == TVariableScope::vtLocal))
+      throw Exception("Where \"" + FFrom + "\" is used there is a nearer variable \"" + FTo + "\" already");
+    FChanges.push_back([set = std::move(set), changed = std::move(changed)] { set(changed); });
+  }
+
+  void VisitAction(TMwAction& action, const std::string& place) {
+    if (!IsProjectVariable(action.GetVariableNameSpace(), FFrom)) return;
+    if (auto own = dynamic_cast<IActionRenameVariableReferences*>(&action))
+      FChanges.push_back([this, own] { own->RenameVariableReference(FRenames); });
+    auto custom = dynamic_cast<TMwBaseUserAction*>(&action);
+    const std::shared_ptr<TPropertyStore> values = custom ? custom->GetPropertyStore() : nullptr;
+    for (int i = 0; values && i < values->Count(); ++i) {
+      const TPropertyStore::TItem& item = values->Item(i);
+      const std::string text = item.Value.ToText();
+      if (item.StringPropertySubType == TMwStringPropertySubtype::stMwVariable && Text::Same(text, FFrom)) {
+        FChanges.push_back([this, values, name = item.Name] { values->SetValue(name, FTo); });
+      } else if (RenameInExpressions(FProject, action.GetVariableNameSpace(), text, FRenames) != text) {
+        FLeft.push_back(place + ": " + item.Name);  // its package decides whether it is an expression
+      }
+    }
+  }
+
+  PProject FProject;
+  std::string FFrom, FTo;
+  TStrings FRenames;
+  std::vector<std::function<void()>> FChanges;
+  std::vector<std::string> FLeft;
+};
+
+}  // namespace
+
+std::vector<std::string> RenameVariable(const PProject& project, const std::string& from, const std::string& to) {
+  return TRename(project, from, to).Run();
+}
+
+std::string ProblemOfNewName(IVariableNameSpace& names, const std::string& name) {
+  if (name.empty()) return "A variable needs a name";
+  if (names.ContainsVariable(name)) return "There is a variable \"" + name + "\" already";
+  const bool isReadable = name.find_first_of(" \t'\"%$[],\\=") == name.npos && !name.starts_with('!') && !name.starts_with('.');
+  return isReadable ? "" : "No text can read a variable with this name: take letters, digits and \"_\"";
+}
+
+}  // namespace Brantex

@@ -1,0 +1,13 @@
+#pragma once
+#include "Core/Interfaces.h"
+
+namespace Brantex {
+
+// Gives a variable of the project another name, and with it all that uses it: expressions, settings that name a variable, and what actions keep
+// for themselves. Raises before anything has changed. Returns the places, in words, where only people can tell a use: scripts.
+std::vector<std::string> RenameVariable(const PProject& project, const std::string& from, const std::string& to);
+
+// What speaks against a name for a new variable; empty: nothing.
+std::string ProblemOfNewName(IVariableNameSpace& names, const std::string& name);
+
+}  // namespace Brantex

@@ -191,8 +191,6 @@ void TMwApplication::MakeIncluded(const PVariableNameSpace& parentNamespace, boo
 
 void TMwApplication::SetupVariableNameSpaces(const PVariableNameSpace& parentNamespace) {
   auto& templates = TCoreGlobalVariableNamespaceManager::Service();
-  templates.Lock();
-  TFinally unlock([&] { templates.Unlock(); });
   FEnvironmentVariables =
       parentNamespace ? parentNamespace->ResolveNamespace(TVariableScope::vtEnvironment) : nullptr;  // one for all projects of a run
   if (!FEnvironmentVariables) {

@@ -5,14 +5,12 @@
 
 #include "Platform/Exception.h"
 #include "Platform/FileHandle.h"
+#include "Platform/StopScope.h"
 
 // Connections to servers whose every wait ends on a time limit and when a descriptor becomes readable: that of the event that stops the
 // caller.
 namespace Brantex {
 
-struct EStopped : Exception {
-  EStopped() : Exception("Stopped") {}
-};
 struct EConnectionFailed : Exception {
   using Exception::Exception;
 };

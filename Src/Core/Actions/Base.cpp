@@ -12,6 +12,7 @@
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
+#include "Platform/StopScope.h"
 
 namespace Brantex {
 namespace {
@@ -238,6 +239,9 @@ bool TMwAction::InternalExecute() {
     }
     AfterExecute(result);
   } catch (const EFailAction& e) {
+    LogError(e.what());
+    result = false;
+  } catch (const EStopped& e) {  // while it waited for a file or an object that somebody else uses
     LogError(e.what());
     result = false;
   } catch (const EVariableTypeException& e) {  // the user's variable doesn't take the result

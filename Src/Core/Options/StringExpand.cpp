@@ -2,7 +2,6 @@
 
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
-#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
@@ -11,8 +10,6 @@ namespace {
 struct TVariables {
   TVariables() {
     auto& templates = TCoreGlobalVariableNamespaceManager::Service();
-    templates.Lock();
-    TFinally unlock([&] { templates.Unlock(); });
     Environment = templates.GetEnvironmentVariableNamespace()->ThreadSafeClone();
     System = templates.GetSystemVariableNamespace()->ThreadSafeClone();
     System->SetParentNamespace(Environment);

@@ -5,6 +5,8 @@
 #include <map>
 #include <thread>
 
+#include "Platform/StopScope.h"
+
 namespace Brantex {
 namespace {
 
@@ -16,16 +18,17 @@ class TObjectLocks {
     return locks;
   }
 
-  void Acquire(const PProjectObject& object) {
+  void Acquire(const PProjectObject& object, const std::string& name) {
     const std::thread::id self = std::this_thread::get_id();
     std::unique_lock guard(FGuard);
     TLock& lock = FLocks[object];
     if (!WaitsFor(lock, self)) {
       ++lock.Waiters;
       FWaiting[self] = &lock;
-      lock.Freed.wait(guard, [&] { return lock.Holders.empty(); });
+      const bool isFree = lock.Freed.wait(guard, TStopScope::Current(), [&] { return lock.Holders.empty(); });
       FWaiting.erase(self);
       --lock.Waiters;
+      if (!isFree) throw EStopped("Stopped while another branch was using " + name);
     }
     ++lock.Holders[self];
   }
@@ -48,7 +51,7 @@ class TObjectLocks {
   struct TLock {
     std::map<std::thread::id, int> Holders;  // and how often each one has it; several where one lends it
     int Waiters = 0;
-    std::condition_variable Freed;
+    std::condition_variable_any Freed;
   };
 
   // Whether a holder is the thread itself, or waits for something of it.
@@ -140,7 +143,7 @@ PProjectObject TMwProjectObjectList::ProjectObjects(int index) {
 
 PProjectObject TMwProjectObjectList::AcquireObject(const std::string& name, const std::string& category) {
   PProjectObject object = GetObjectByName(name, category);
-  if (object) TObjectLocks::All().Acquire(object);
+  if (object) TObjectLocks::All().Acquire(object, name);
   return object;
 }
 

@@ -1,6 +1,7 @@
 #include "Core/ProjectObjects/ListObject.h"
 
 #include "Core/ProjectObjects/DesignService.h"
+#include "Platform/StopScope.h"
 
 namespace Brantex {
 
@@ -72,7 +73,7 @@ TMwListObject::TItem TMwListObject::Peek() const {
 
 TMwListObject::TItem TMwListObject::Pop(int waitSeconds) {
   std::unique_lock lock(FLock);
-  if (waitSeconds > 0) FFilled.wait_for(lock, std::chrono::seconds(waitSeconds), [this] { return !FItems.empty(); });
+  if (waitSeconds > 0) FFilled.wait_for(lock, TStopScope::Current(), std::chrono::seconds(waitSeconds), [this] { return !FItems.empty(); });
   if (FItems.empty()) {
     throw EListException(waitSeconds <= 0 ? "No items in the list."
                                           : "No items in the list. Timed out after " + std::to_string(waitSeconds) + " seconds.");

@@ -44,13 +44,13 @@ class TMwListObject : public TSerializableObject, public IProjectObject {
   void Push(const TStrings& items, bool areLiterals = false);
   void Insert(const std::string& item, int index, bool isLiteral = false);
   TItem Peek() const;              // raises when there is none
-  TItem Pop(int waitSeconds = 0);  // raises when none has come within the time
+  TItem Pop(int waitSeconds = 0);  // raises when none has come within the time, or before the thread's stop
 
  private:
   void Add(const std::string& item, bool isLiteral = false);
 
   mutable std::mutex FLock;
-  std::condition_variable FFilled;
+  std::condition_variable_any FFilled;
   std::deque<TItem> FItems;
   std::string FName;
   std::atomic<TMwListType> FListType = TMwListType::ltQueue;

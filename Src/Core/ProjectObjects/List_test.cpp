@@ -3,6 +3,7 @@
 #include <barrier>
 
 #include "Core/ProjectObjects/Service.h"
+#include "Platform/StopScope.h"
 
 namespace Brantex {
 namespace {
@@ -78,6 +79,20 @@ TEST(ProjectObjectList, TwoThreadsNeverWaitForEachOther) {
   }
   EXPECT_EQ(done, 4);
   EXPECT_EQ(most, 1);  // one lends its object and goes on after the other one
+}
+
+TEST(ProjectObjectList, AStopEndsTheWaitForAnObjectThatStaysInUse) {
+  auto list = New<TMwProjectObjectList>();
+  list->AddObject(New<TNamed>("a", "ListObject"));
+  PProjectObject object = list->AcquireObject("a", "ListObject");
+  std::jthread other([&](const std::stop_token& stop) {
+    const TStopScope scope(stop);
+    EXPECT_THROW(list->AcquireObject("a", "ListObject"), EStopped);
+  });
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  other = {};
+  EXPECT_TRUE(list->ReleaseObject(object));
+  EXPECT_FALSE(list->ReleaseObject(object));
 }
 
 TEST(ProjectObjectList, ParallelRegistrationsLoseNothing) {

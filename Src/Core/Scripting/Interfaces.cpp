@@ -11,8 +11,10 @@ TMwScriptEngine::TRun::TRun(TMwScriptEngine& engine) : FEngine(engine), FLink(en
 }
 
 void TMwScriptEngine::InterruptScript() {
-  std::lock_guard lock(FLock);
-  if (FIsRunning) FStop.request_stop();
+  std::unique_lock lock(FLock);
+  std::stop_source stop = FStop;
+  lock.unlock();
+  if (FIsRunning) stop.request_stop();
 }
 
 void TMwScriptEngine::SetVarParams(TScriptParams& params, std::vector<TVariant> values) {

@@ -1,6 +1,7 @@
 #include "Core/Actions/ActionEnvironment.h"
 #include "Core/Actions/ActionScripts.h"
 #include "Core/Stepping/TargetRunner.h"
+#include "Platform/StopScope.h"
 
 namespace Brantex {
 
@@ -8,6 +9,7 @@ bool TTargetRunner::StepAction(const PAction& action) {
   TStep step{.Action = action, .Type = action->GetActionType(), .WasStopped = FOutcome.BuildStopped};
   FState.SetCurrentAction(action);
   const Environment::TScope environment(NewActionEnvironment(action));
+  const TStopScope stop(FStop.get_token());
   try {
     DoStep(step);
   } catch (...) {

@@ -8,6 +8,7 @@
 #include "Core/Utils/Hash.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Environment.h"
+#include "Platform/StopScope.h"
 
 namespace Brantex {
 namespace {
@@ -52,13 +53,14 @@ void TFileMutex::Acquire(std::string_view fileName) {
   for (int pause = 1; flock(FHandle.Get(), LOCK_EX | LOCK_NB) != 0; pause = std::min(pause * 2, 50)) {
     int error = errno;
     if (error == EINTR) continue;
-    bool late = std::chrono::steady_clock::now() >= end;
-    if (error == EWOULDBLOCK && !late) {
+    const bool isStopped = TStopScope::Current().stop_requested();
+    if (error == EWOULDBLOCK && !isStopped && std::chrono::steady_clock::now() < end) {
       std::this_thread::sleep_for(std::chrono::milliseconds(pause));
       continue;
     }
     Release();
     if (error != EWOULDBLOCK) throw EOSError(error);
+    if (isStopped) throw EStopped("Stopped while waiting for the lock on file " + std::string(fileName));
     throw Exception("Timed out waiting " + std::to_string(TimeOut) + "ms for lock on file " + std::string(fileName));
   }
 }

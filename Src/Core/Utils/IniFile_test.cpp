@@ -4,6 +4,7 @@
 
 #include "Core/Utils/FileMutex.h"
 #include "Platform/Environment.h"
+#include "Platform/StopScope.h"
 
 namespace Brantex {
 namespace {
@@ -62,6 +63,12 @@ TEST_F(IniFile, MutexKeepsOthersOutUntilReleased) {
     FAIL();
   } catch (const Exception& e) {
     EXPECT_EQ(e.Message(), "Timed out waiting 30ms for lock on file " + (Dir / "f"));
+  }
+  std::stop_source stop;
+  stop.request_stop();
+  {
+    const TStopScope scope(stop.get_token());
+    EXPECT_THROW(TFileMutex(Dir / "f", 60000), EStopped);
   }
   second.Acquire(Dir / "F");
   first.Release();

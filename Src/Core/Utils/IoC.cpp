@@ -15,7 +15,7 @@ struct TRegistration {
   std::shared_ptr<void> Instance;
 };
 struct TStore {
-  std::recursive_mutex Lock;  // a constructor may itself resolve services
+  std::recursive_mutex Lock;  // held while a singleton is made, which may itself resolve services
   std::map<std::string, TRegistration> Registrations;
 };
 TStore& Store() {
@@ -54,10 +54,14 @@ bool TCoreIoC::Has(const std::type_info& type, std::string_view name) {
 }
 
 std::shared_ptr<void> TCoreIoC::ResolveAny(const std::type_info& type, std::string_view name) {
-  std::lock_guard lock(Store().Lock);
+  std::unique_lock lock(Store().Lock);
   auto it = Store().Registrations.find(Key(type, name));
   if (it == Store().Registrations.end()) throw EIoCResolutionException("No implementation registered for type " + TypeName(type));
-  if (!it->second.IsSingleton) return it->second.Make();
+  if (!it->second.IsSingleton) {
+    const TMaker make = it->second.Make;
+    lock.unlock();
+    return make();
+  }
   if (!it->second.Instance) it->second.Instance = it->second.Make();
   return it->second.Instance;
 }

@@ -1,5 +1,4 @@
 #pragma once
-#include <mutex>
 #include <string_view>
 
 #include "Core/Variables/Interfaces.h"
@@ -17,15 +16,11 @@ class TGlobalVariablesNamespaceManager {
   // Replaces the variables of a namespace by clones of the templates.
   void ReloadEnvironmentVariables(const PVariableNameSpace& variableNameSpace);
   void ReloadSystemVariables(const PVariableNameSpace& variableNameSpace);
-  // For callers that read and clone the templates as one step.
-  void Lock() { FLock.lock(); }
-  void Unlock() { FLock.unlock(); }
 
  private:
   void AddEnvironmentVariables();
   void AddSystemVariables();
 
-  std::recursive_mutex FLock;
   PVariableNameSpace FSystemVariables, FEnvironmentVariables;
 };
 

@@ -45,9 +45,11 @@ void TVariableNamespace::SetName(const std::string& value) {
   FName = value;
 }
 
+// The channel before goes when the lock is free: it may wait for its threads.
 void TVariableNamespace::SetMessageChannel(const std::shared_ptr<IMessageChannel>& value) {
+  std::shared_ptr<IMessageChannel> channel = value;
   std::lock_guard lock(FLock);
-  FMessageChannel = value;
+  FMessageChannel.swap(channel);
 }
 
 std::shared_ptr<IMessageChannel> TVariableNamespace::GetMessageChannel() {
@@ -71,7 +73,7 @@ void TVariableNamespace::SetParentNamespace(const PVariableNameSpace& value) {
   {
     std::lock_guard lock(FLock);
     FParentNamespace = value;
-    FMessageChannel = channel;
+    FMessageChannel.swap(channel);
     secrets = FSecrets;
   }
   if (value && secrets) value->GetSecrets()->AddAll(*secrets);
@@ -396,13 +398,16 @@ void TVariableNamespace::RemoveProxies() {
   }
 }
 
+// What is removed goes when the lock is free: where an object in a variable ends, a script may run.
 void TVariableNamespace::RemoveVariable(const std::string& variableName) {
+  const PVariable removed = GetVariable(variableName);
   std::lock_guard lock(FLock);
   if (!FOtherSpellings.erase(variableName)) FVariables.erase(variableName);
   FDisplaced.erase(variableName);
 }
 
 void TVariableNamespace::Clear() {
+  const std::vector<PVariable> removed = OwnVariables(false);
   std::lock_guard lock(FLock);
   FVariables.clear();
   FOtherSpellings.clear();

@@ -122,11 +122,11 @@ TVariant TCustomVariable::GetValue() const {
   return FValue;
 }
 
-void TCustomVariable::SetValue(TVariant value, bool isLiteral) {
+TVariant TCustomVariable::SetValue(TVariant value, bool isLiteral) {
   if (GetIsPassword()) KeepSecret(TextOrNothing(value));  // before any log can show it
   std::lock_guard lock(FLock);
-  FValue = std::move(value);
-  FIsLiteral = isLiteral && FValue.IsText();
+  FIsLiteral = isLiteral && value.IsText();
+  return std::exchange(FValue, std::move(value));
 }
 
 void TCustomVariable::KeepSecret(const std::string& text) {
@@ -219,8 +219,8 @@ std::optional<std::string> TCustomVariable::GetEnvironmentValue() const {
 
 void TCustomVariable::SetEnvironmentValue(const std::optional<std::string>& value) {
   CheckForPrograms(value.value_or(""));
-  std::lock_guard step(FWriteLock);
-  SetValue(value.value_or(""), true);
+  TChange change(*this);
+  change.Before = SetValue(value.value_or(""), true);
   FEnvironmentState = value ? TEnvironmentState::Set : TEnvironmentState::Removed;
 }
 
@@ -238,15 +238,15 @@ void TCustomVariable::CheckForPrograms(const std::string& text) const {
       "\r\nNOTE : This may indicate that the value is too large to fit in an eviroment variable (the windows error message is uninformative!");
 }
 
-void TCustomVariable::Store(const TVariant& value, bool isLiteral) {
+void TCustomVariable::Store(TChange& change, const TVariant& value, bool isLiteral) {
   if (!IsOfEnvironment()) {
-    SetValue(value, isLiteral);
+    change.Before = SetValue(value, isLiteral);
     if (FMakeEnv) CheckForPrograms(TextOrNothing(value));
     return;
   }
   const std::string text = TextOrNothing(value);
   CheckForPrograms(text);
-  SetValue(value, isLiteral);
+  change.Before = SetValue(value, isLiteral);
   FEnvironmentState = text.empty() ? TEnvironmentState::Removed : TEnvironmentState::Set;
 }
 
@@ -254,15 +254,15 @@ void TCustomVariable::SetAsString(const std::string& value, bool isLiteral) {
   if (FIsMacro) return;
   bool isText = FVariableType == TVariableType::btString || GetIsPassword();
   TVariant typed = isText ? TVariant(value) : ToOwnType(value);
-  std::lock_guard step(FWriteLock);
-  Store(typed, isLiteral);
+  TChange change(*this);
+  Store(change, typed, isLiteral);
 }
 
 void TCustomVariable::SetAsVariant(const TVariant& value, bool isLiteral) {
   if (FIsMacro) return;
   TVariant typed = ToOwnType(value);
-  std::lock_guard step(FWriteLock);
-  Store(typed, isLiteral);
+  TChange change(*this);
+  Store(change, typed, isLiteral);
 }
 
 // The value as it is, not as its format shows it: the format would be applied once more with every change.
@@ -270,19 +270,19 @@ std::string TCustomVariable::PlainText() { return IsOfEnvironment() ? Environmen
 
 std::string TCustomVariable::Append(const std::string& separator, const std::string& text, bool isLiteral) {
   if (FIsMacro) return GetAsString();
-  std::lock_guard step(FWriteLock);
+  TChange change(*this);
   std::string value = PlainText();
   if (!value.empty()) value += separator;
   value += text;
-  Store(ToOwnType(value), FIsLiteral || isLiteral);
+  Store(change, ToOwnType(value), FIsLiteral || isLiteral);
   return value;
 }
 
 int TCustomVariable::Add(int amount) {
   if (FIsMacro) return int(TryStrToInt(GetAsString()).value_or(0));
-  std::lock_guard step(FWriteLock);
+  TChange change(*this);
   const int number = int(TryStrToInt(PlainText()).value_or(0)) + amount;
-  Store(ToOwnType(number));
+  Store(change, ToOwnType(number));
   return number;
 }
 
@@ -328,12 +328,12 @@ TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander,
   std::string text;
   TVariant value = Evaluate(expander, antiRecursion, raiseExceptions, &text);
   const bool isLiteral = expander && !GetIsPassword() && IsLiteralResult(GetDefaultValue(), text);
-  std::lock_guard step(FWriteLock);
+  TChange change(*this);
   if (IsOfEnvironment()) {
     const bool isGiven = Environment::Given(GetName()).has_value();
     FEnvironmentState = isGiven ? TEnvironmentState::Given : text.empty() ? TEnvironmentState::Removed : TEnvironmentState::Set;
   }
-  SetValue(value, isLiteral);
+  change.Before = SetValue(value, isLiteral);
   return value;
 }
 

@@ -103,10 +103,16 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   bool IsOfEnvironment() const { return FVariableScope == TVariableScope::vtEnvironment; }
   TVariableExpanderFunc GetExpander() const;
   TVariant GetValue() const;
-  void SetValue(TVariant value, bool isLiteral = false);
-  void KeepSecret(const std::string& text);  // when it is that of a password
+  TVariant SetValue(TVariant value, bool isLiteral = false);  // the one before
+  void KeepSecret(const std::string& text);                   // when it is that of a password
   TVariant ToOwnType(const TVariant& value);
-  void Store(const TVariant& value, bool isLiteral = false);
+  // One change of the value. The one before goes when the lock is free: where an object ends, a script may run that uses the variable.
+  struct TChange {
+    explicit TChange(TCustomVariable& variable) : Lock(variable.FWriteLock) {}
+    TVariant Before;
+    const std::lock_guard<std::mutex> Lock;
+  };
+  void Store(TChange& change, const TVariant& value, bool isLiteral = false);
   TVariant Evaluate(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                     std::string* text = nullptr);
   TVariant EvaluateAndKeep(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions);

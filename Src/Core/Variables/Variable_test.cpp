@@ -2,6 +2,7 @@
 
 #include "Core/AntiRecursionStack.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/Namespace.h"
 #include "Platform/Environment.h"
 
 namespace Brantex {
@@ -141,6 +142,21 @@ TEST(Variable, ChangesFromManyThreadsAllArrive) {
   }
   EXPECT_EQ(list->GetAsVariant().ToText().size(), 3999);
   EXPECT_EQ(count->GetAsVariant(), TVariant(2000));
+}
+
+// Where an object ends, a script may run.
+TEST(Variable, AnObjectThatItLetsGoMayUseIt) {
+  struct TLast : TObject {
+    explicit TLast(TVariable& variable) : Variable(variable) {}
+    ~TLast() override { Variable.Append(" ", "and gone"); }
+    TVariable& Variable;
+  };
+  auto names = New<TVariableNamespace>();
+  auto variable = Make(TVariableType::btVariant);
+  names->AddVariable(variable);
+  variable->SetAsVariant(TVariant(std::static_pointer_cast<TObject>(std::make_shared<TLast>(*variable))));
+  variable->SetAsVariant("there");
+  EXPECT_EQ(variable->GetAsString(), "there and gone");
 }
 
 TEST(AntiRecursion, EachNameIsEnteredOnce) {

@@ -1,4 +1,5 @@
 #include "Core/Actions/TestActions.h"
+#include "PlugIns/Internet/FTP/ConnectionObject.h"
 #include "PlugIns/Internet/FTP/TestFtpServer.h"
 #include "PlugIns/Internet/Package.h"
 
@@ -134,6 +135,21 @@ TEST_F(TFTPActionsTest, WaitsForFiles) {
   EXPECT_THAT(RunWith(wait + "here\n" + wait + "none waittype=wfFileDoesntExist\n" + wait + "here waittype=wfFileStoppedChanging"),
               EndsWith("ok"));
   EXPECT_THAT(RunWith(wait + "none"), AllOf(HasSubstr("Timed out after 1 seconds."), EndsWith("failed")));
+}
+
+TEST_F(TFTPActionsTest, AStopEndsTheWaitForAConnectionThatAnotherBranchUses) {
+  Open("action.ftp.waitforfile connectionname=S filename=f");
+  const auto service = Instance->GetProject()->GetProjectObjectService();
+  const auto connection = std::make_shared<TFTPConnectObject>();
+  connection->SetName("S");
+  service->RegisterObject(connection);
+  const TAcquiredObject<TFTPConnectObject> held(service, "S", TFTPConnectObject::kCategory);
+  EXPECT_THAT(RunAgain([](TProjectRunner& runner) {
+                AwaitAction(runner);
+                runner.Pump(50);
+                runner.Stop();
+              }),
+              AllOf(HasSubstr("! Stopped while another branch was using S\n"), EndsWith("failed")));
 }
 
 TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {

@@ -39,9 +39,11 @@ void TFTPWaitForFileAction::Acquire() {
   if (ConnectionName.empty()) throw EWaitException("Error : No FTP connection specified.");
   if (!TryExpandExpression("Connection Name", ConnectionName, name, true)) throw EWaitException("Could not expand connection name.");
   if (!TryExpandExpression("File Name", FileName, FFile, true)) throw EWaitException("Could not expand file name.");
+  auto connection =
+      std::make_unique<TUsedConnection>(GetProjectObjectService(), name, TFTPConnectObject::kCategory);  // another branch may use it
+  if (!*connection) throw EWaitException("Connection object not found: " + ConnectionName);
   std::lock_guard lock(FUseLock);
-  FConnection.emplace(GetProjectObjectService(), name, TFTPConnectObject::kCategory);
-  if (!*FConnection) throw EWaitException("Connection object not found: " + ConnectionName);
+  FConnection = std::move(connection);
   (*FConnection)->SetStopRequested(IsEnding());
 }
 

@@ -40,7 +40,8 @@ class TFTPWaitForFileAction : public TBaseWaitAction {
   void EndWaits();
 
   std::mutex FUseLock;
-  std::optional<TAcquiredObject<TFTPConnectObject>> FConnection;
+  using TUsedConnection = TAcquiredObject<TFTPConnectObject>;
+  std::unique_ptr<const TUsedConnection> FConnection;
   std::string FFile;
   TState FLast;
 };

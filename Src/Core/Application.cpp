@@ -145,7 +145,7 @@ void KeepValues(IMwApplicationInstance& instance) {
 
 // The host may refuse a project with custom actions whose package is not there. They keep all that is stored of them, and fail when they run.
 void TMwApplication::RemoveUndefinedActions(TMwAction& parent) {
-  for (const PAction& child : std::vector(parent.ChildActions())) {
+  for (int i = 0; const PAction child = parent.GetChildAction(i); i += parent.GetChildAction(i) == child) {  // some go
     RemoveUndefinedActions(*child);
     auto custom = Supports<IMwCustomUserAction>(child);
     if (!custom || custom->HasDefinition()) continue;

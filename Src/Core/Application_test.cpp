@@ -67,6 +67,30 @@ TEST_F(TApplicationTest, BlocksThatWereCopiedInAProjectsTextGetTheirOwnIDs) {
   EXPECT_NE(one->GetRootAction()->GetChildAction(0)->GetObjectID(), two->GetRootAction()->GetChildAction(0)->GetObjectID());
 }
 
+// What actions keep between runs is found by these.
+TEST_F(TApplicationTest, ActionsWithoutAnIDGetTheSameOneAtEachLoad) {
+  auto ids = [&](const std::string& lastID) {
+    WriteAll(Dir + "/ids.cvp5",
+             TProjectText::From("action.group description=Build\n  action.group description=Copy\n  action.group description=Copy\n"
+                                "action.group description=Copy" +
+                                lastID + "\n"));
+    const auto instance = Load(Dir + "/ids.cvp5");
+    const auto root = instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction();
+    std::vector<std::string> found;
+    for (const PAction& action : {root->GetChildAction(0), root->GetChildAction(0)->GetChildAction(0),
+                                  root->GetChildAction(0)->GetChildAction(1), root->GetChildAction(1)}) {
+      EXPECT_EQ(action->GetOriginalActionID(), action->GetObjectID());
+      found.push_back(action->GetObjectID());
+    }
+    return found;
+  };
+  const std::string build = "{FBA37D0A-7F96-4F10-9613-9DC16AD63291}", copy = "{4B129800-57D8-4717-9B5C-08D813BB2A4C}",
+                    next = "{F332A8E0-1B11-47FB-8707-BD17A57E626E}";
+  EXPECT_THAT(ids(""), ::testing::ElementsAre(build, copy, next, "{8F9D37D4-BAD5-4017-A720-99058696E587}"));
+  EXPECT_THAT(ids(" id=" + next),
+              ::testing::ElementsAre(build, copy, "{E02F38EF-5D78-4461-A390-56F052F14653}", next));  // another has it already
+}
+
 TEST_F(TApplicationTest, ATemporaryLogIsPrivateAndGoesWithTheProject) {
   auto instance = Load(Dir + "/a.cvp5", TProjectLogMode::UseTemp);
   const std::string log = LogOf(instance);

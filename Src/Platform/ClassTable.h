@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "Platform/Object.h"
+#include "Platform/RareText.h"
 #include "Platform/Text.h"
 #include "Platform/Variant.h"
 
@@ -265,6 +266,7 @@ class TClass {
   std::vector<std::string> SerializeAliases;  // older stored names, also read
   std::vector<std::string> ClassAliases;      // older class names, read by the legacy form
   std::string_view Summary;                   // one sentence for people: what it does
+  bool ChoosesStoredName = false;             // each object has its own, see ISerializeAs
   // The bare object; the caller runs Init. None for an abstract class.
   std::shared_ptr<TObject> (*Construct)() = nullptr;
 
@@ -336,7 +338,9 @@ class TClassBuilderBase {
 
 // Views become texts, since a converted argument must be kept somewhere.
 template <class T>
-using TStorage = std::conditional_t<std::is_same_v<std::remove_cvref_t<T>, std::string_view>, std::string, std::remove_cvref_t<T>>;
+constexpr bool IsSomeText = std::is_same_v<std::remove_cvref_t<T>, std::string_view> || std::is_same_v<std::remove_cvref_t<T>, TRareText>;
+template <class T>
+using TStorage = std::conditional_t<IsSomeText<T>, std::string, std::remove_cvref_t<T>>;
 
 template <class>
 struct TMemberTraits;
@@ -362,6 +366,7 @@ class TClassBuilder : TClassBuilderBase {
     if constexpr (std::is_default_constructible_v<T> && !std::is_abstract_v<T>) {
       FClass->Construct = [] { return std::shared_ptr<TObject>(std::make_shared<T>()); };
     }
+    FClass->ChoosesStoredName = requires(const T& object) { object.GetSerializeAs(); };
   }
 
   TClassBuilder& StoredAs(std::string_view name) { return FClass->SerializeName = Text::Lower(name), *this; }

@@ -69,4 +69,15 @@ class TActionLog {
   std::optional<std::string> FCaptured;
 };
 
+// What only an action that runs needs.
+struct TActionRun {
+  explicit TActionRun(TMwAction& action) : Log(action) {}
+  TActionLog Log;
+  PAction Injected;
+  TMwAction::TCanTerminateChangedCallback OnCanTerminateChanged;
+  // Guards the events, which other threads set while the run thread may be dropping them.
+  std::mutex EventLock;
+  std::shared_ptr<TEvent> RunEvent, PauseEvent, SleepEvent;
+};
+
 }  // namespace Brantex

@@ -24,12 +24,7 @@ constexpr const char* kReportFault = "Please report this fault to the support of
 // ---- Making and storing ----------------------------------------------------------------------------------------------------------------
 
 TMwAction::TMwAction() = default;
-TMwAction::~TMwAction() { delete FLog.load(); }
-
-void TMwAction::Init() {
-  TSerializableObject::Init();
-  FOriginalActionID = FId;
-}
+TMwAction::~TMwAction() { delete FRun.load(); }
 
 void TMwAction::GetChildren(const TSerializeChildProc& proc) {
   TSerializableObject::GetChildren(proc);
@@ -49,8 +44,8 @@ void TMwAction::AddChildObject(const TSerializable& child) {
 
 void TMwAction::Loaded() {
   TSerializableObject::Loaded();
-  FOriginalActionID = FId;
-  if (!FActionLogTitle.empty() && FActionLogTitle == GetDescription()) FActionLogTitle.clear();
+  FOriginalActionID.clear();
+  if (!FActionLogTitle.empty() && FActionLogTitle.Get() == GetDescription()) FActionLogTitle.clear();
 }
 
 PAction TMwAction::CloneAction(bool includeChildren, const TSerializable& newRoot, bool newIDs) {
@@ -78,23 +73,28 @@ void TMwAction::CloneBreakPoint(const std::shared_ptr<TActionBreakPoint>& value)
 // ---- Identity --------------------------------------------------------------------------------------------------------------------------
 
 void TMwAction::SetObjectID(const std::string& id) {
+  const bool isReading = FObjectStates.Has(TObjectState::osReading);  // it becomes the original one too, see Loaded
+  if (!isReading && FOriginalActionID.empty()) FOriginalActionID = FId;
   TSerializableObject::SetObjectID(id);
-  FHasStoredID = true;
+}
+
+void TMwAction::SetLastingID(const std::string& id) {
+  TSerializableObject::SetObjectID(id);
+  FOriginalActionID.clear();
 }
 
 void TMwAction::ResetID() {
-  FHasStoredID = false;
   FOriginalActionID = FId;
   TSerializableObject::ResetID();
 }
 
 void TMwAction::ResetAllIDs() {
   TSerializableObject::ResetAllIDs();
-  FOriginalActionID = FId;
+  FOriginalActionID.clear();
 }
 
 void TMwAction::RestoreID() {
-  FId = FOriginalActionID;
+  FId = OriginalID();
   TSerializableObject::RestoreID();
 }
 
@@ -123,7 +123,7 @@ void TMwAction::SetDescription(const std::string& value) {
 
 bool TMwAction::IsDescriptionStored() { return !FDescription.empty() && FDescription != GetFormattedDescription(); }
 
-std::string TMwAction::GetActionLogTitle() { return FActionLogTitle.empty() ? GetDescription() : FActionLogTitle; }
+std::string TMwAction::GetActionLogTitle() { return FActionLogTitle.empty() ? GetDescription() : FActionLogTitle.Get(); }
 
 void TMwAction::SetActionLogTitle(const std::string& value) {
   const bool isReading = FObjectStates.Has(TObjectState::osReading);  // the description may still come
@@ -142,7 +142,7 @@ std::string TMwAction::GetShownLogTitle() {
   return MaskPasswords(title);
 }
 
-bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle != GetDescription(); }
+bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle.Get() != GetDescription(); }
 
 bool TMwAction::IsHiddenFromLog() {
   if (FHideActionFromLog) return true;
@@ -178,15 +178,15 @@ void TMwAction::EndAction(bool result) {
 
 bool TMwAction::DoExecute() {
   if (FStopSignalled) return false;
+  TActionRun& run = Run();
   TFinally dropRunEvent([&] {
-    std::lock_guard lock(FEventLock);
-    FRunEvent.reset();
+    std::lock_guard lock(run.EventLock);
+    run.RunEvent.reset();
   });
   if (!FContext) throw Exception("FContext is nil in DoExecute");
-  FCurrentActionListID = FContext->GetCurrentActionListID();
   SetActionStatus(TMwActionStatus::bsRunning);
   HideEncryptedProperties();  // a script may have set some
-  TActionLog& log = ActionLog();
+  TActionLog& log = run.Log;
   log.BeginExecution(!FLogToVariable.empty() && !FSuppressStatusMessages && IsVariableDefined(FLogToVariable));
   bool result = false;
   try {
@@ -273,27 +273,29 @@ void TMwAction::RetryPause() { Sleep(FRetryPauseInterval); }
 
 void TMwAction::Sleep(uint32_t milliseconds) {
   auto event = std::make_shared<TEvent>(TEvent::ManualReset);
+  TActionRun& run = Run();
   {
-    std::lock_guard lock(FEventLock);
-    FSleepEvent = event;
+    std::lock_guard lock(run.EventLock);
+    run.SleepEvent = event;
   }
   if (!FStopSignalled && !FTerminated) event->Wait(int(std::min(milliseconds, uint32_t(INT32_MAX))));
-  std::lock_guard lock(FEventLock);
-  FSleepEvent.reset();
+  std::lock_guard lock(run.EventLock);
+  run.SleepEvent.reset();
 }
 
 void TMwAction::PauseAfterRun(bool& result) {
   auto event = std::make_shared<TEvent>();
+  TActionRun& run = Run();
   {
-    std::lock_guard lock(FEventLock);
-    FPauseEvent = event;
+    std::lock_guard lock(run.EventLock);
+    run.PauseEvent = event;
   }
   FPausingAfterRun = true;
   FContext->SendActionPausingMessage(*this);
   if (!FStopSignalled && !FTerminated) event->Wait(int(FPauseInterval));
   {
-    std::lock_guard lock(FEventLock);
-    FPauseEvent.reset();
+    std::lock_guard lock(run.EventLock);
+    run.PauseEvent.reset();
   }
   FPausingAfterRun = false;
   FContext->SendActionContinuingMessage(*this);
@@ -339,53 +341,79 @@ void TMwAction::LogProperty(const std::string& name, const std::string& text, bo
 }
 
 std::shared_ptr<TEvent> TMwAction::GetRunEvent() {
-  std::lock_guard lock(FEventLock);
-  if (!FRunEvent) FRunEvent = std::make_shared<TEvent>();
-  if (FTerminated) FRunEvent->Set();  // also for the next program of an action whose first one has taken the signal
-  return FRunEvent;
+  TActionRun& run = Run();
+  std::lock_guard lock(run.EventLock);
+  if (!run.RunEvent) run.RunEvent = std::make_shared<TEvent>();
+  if (FTerminated) run.RunEvent->Set();  // also for the next program of an action whose first one has taken the signal
+  return run.RunEvent;
 }
 
 void TMwAction::SignalStop() {
   FStopSignalled = true;
+  TActionRun& run = Run();
   {
-    std::lock_guard lock(FEventLock);
-    if (FPauseEvent) FPauseEvent->Set();
-    if (FSleepEvent) FSleepEvent->Set();
+    std::lock_guard lock(run.EventLock);
+    if (run.PauseEvent) run.PauseEvent->Set();
+    if (run.SleepEvent) run.SleepEvent->Set();
   }
-  ActionLog().SendAtOnce("Stop signalled.");
+  run.Log.SendAtOnce("Stop signalled.");
 }
 
 void TMwAction::Terminate() {
-  if (!FTerminated.exchange(true)) ActionLog().SendAtOnce("Terminating...");  // before the lines of what ends now
-  std::lock_guard lock(FEventLock);
-  if (FPauseEvent) FPauseEvent->Set();
-  if (FSleepEvent) FSleepEvent->Set();
-  if (FRunEvent) FRunEvent->Set();
+  TActionRun& run = Run();
+  if (!FTerminated.exchange(true)) run.Log.SendAtOnce("Terminating...");  // before the lines of what ends now
+  std::lock_guard lock(run.EventLock);
+  if (run.PauseEvent) run.PauseEvent->Set();
+  if (run.SleepEvent) run.SleepEvent->Set();
+  if (run.RunEvent) run.RunEvent->Set();
 }
 
 bool TMwAction::GetCanTerminate() {
   if (FCanTerminate || FPausingAfterRun) return true;
-  std::lock_guard lock(FEventLock);
-  return FSleepEvent != nullptr;
+  TActionRun* run = FRun;
+  if (!run) return false;
+  std::lock_guard lock(run->EventLock);
+  return run->SleepEvent != nullptr;
 }
 
 void TMwAction::SetCanTerminate(bool value) {
-  if (FCanTerminate.exchange(value) != value && FOnCanTerminateChanged) FOnCanTerminateChanged(value);
+  if (FCanTerminate.exchange(value) == value) return;
+  if (auto changed = GetCanTerminateChanged()) changed(value);
+}
+
+TMwAction::TCanTerminateChangedCallback TMwAction::GetCanTerminateChanged() const {
+  const TActionRun* run = FRun;
+  return run ? run->OnCanTerminateChanged : nullptr;
+}
+
+void TMwAction::SetCanTerminateChanged(const TCanTerminateChangedCallback& value) {
+  if (FRun || value) Run().OnCanTerminateChanged = value;
 }
 
 bool TMwAction::CanSkipPause() {
-  std::lock_guard lock(FEventLock);
-  return FPauseEvent != nullptr;
+  TActionRun* run = FRun;
+  if (!run) return false;
+  std::lock_guard lock(run->EventLock);
+  return run->PauseEvent != nullptr;
 }
 
 void TMwAction::SkipPause() {
-  std::lock_guard lock(FEventLock);
-  if (FPauseEvent) FPauseEvent->Set();
+  TActionRun* run = FRun;
+  if (!run) return;
+  std::lock_guard lock(run->EventLock);
+  if (run->PauseEvent) run->PauseEvent->Set();
+}
+
+void TMwAction::Inject(const PAction& value) { Run().Injected = value; }
+
+PAction TMwAction::GetInjectedAction() const {
+  const TActionRun* run = FRun;
+  return run ? run->Injected : nullptr;
 }
 
 void TMwAction::SetActionStatus(TMwActionStatus value) {
   FActionStatus = value;
-  if (FInjectedAction) FInjectedAction->SetActionStatus(value);
+  if (PAction injected = GetInjectedAction()) injected->SetActionStatus(value);
 }
 
 std::string TMwAction::GetStatusText() {
@@ -403,16 +431,16 @@ std::string TMwAction::GetStatusText() {
 
 void TMwAction::SetRunCount(int value) {
   FRunCount = value;
-  if (FInjectedAction) FInjectedAction->SetRunCount(value);
+  if (PAction injected = GetInjectedAction()) injected->SetRunCount(value);
 }
 
 void TMwAction::ResetBuildStatus() {
   FRunCount = 0;
   FRetryCount = 0;
   FActionStatus = TMwActionStatus::bsReady;
-  if (TActionLog* log = FLog) log->ForgetErrors();
+  if (TActionRun* run = FRun) run->Log.ForgetErrors();
   FFiltered = false;
-  if (FInjectedAction) FInjectedAction->ResetBuildStatus();
+  if (PAction injected = GetInjectedAction()) injected->ResetBuildStatus();
   if (auto reset = dynamic_cast<IMwActionNeedsRuntimeReset*>(this)) reset->Reset();
   for (const PAction& child : FChildActions) child->ResetBuildStatus();
 }
@@ -425,17 +453,17 @@ void TMwAction::ResetChildrenAtRuntime(bool resetParentAction) {
 }
 
 int TMwAction::GetErrorCount() const {
-  const TActionLog* log = FLog;
-  return log ? log->GetErrorCount() : 0;
+  const TActionRun* run = FRun;
+  return run ? run->Log.GetErrorCount() : 0;
 }
 
 std::string TMwAction::GetErrors() {
-  const TActionLog* log = FLog;
-  return log ? log->GetErrors() : std::string();
+  const TActionRun* run = FRun;
+  return run ? run->Log.GetErrors() : std::string();
 }
 
 void TMwAction::SetErrors(const std::string& value) {
-  if (FLog || !value.empty()) ActionLog().SetErrors(value);
+  if (FRun || !value.empty()) ActionLog().SetErrors(value);
 }
 
 bool TMwAction::GetHasChildErrors() {
@@ -447,12 +475,14 @@ std::string TMwAction::GetErrorActionDescription() { return SafeExpandExpression
 
 // ---- Log -------------------------------------------------------------------------------------------------------------------------------
 
-TActionLog& TMwAction::ActionLog() const {
-  TActionLog* log = FLog;
-  if (log) return *log;
-  auto made = std::make_unique<TActionLog>(const_cast<TMwAction&>(*this));
-  return FLog.compare_exchange_strong(log, made.get()) ? *made.release() : *log;
+TActionRun& TMwAction::Run() const {
+  TActionRun* run = FRun;
+  if (run) return *run;
+  auto made = std::make_unique<TActionRun>(const_cast<TMwAction&>(*this));
+  return FRun.compare_exchange_strong(run, made.get()) ? *made.release() : *run;
 }
+
+TActionLog& TMwAction::ActionLog() const { return Run().Log; }
 
 void TMwAction::LogUnseen(const std::string& text) {
   if (auto context = FContext) context->SendMessage(*this, text, TStatusTag::Information);
@@ -475,13 +505,13 @@ void TMwAction::EndMessageGroup() {
 }
 
 bool TMwAction::IsInMessageGroup() const {
-  const TActionLog* log = FLog;
-  return log && log->IsInGroup();
+  const TActionRun* run = FRun;
+  return run && run->Log.IsInGroup();
 }
 
 bool TMwAction::HasMessageScriptFailed() const {
-  const TActionLog* log = FLog;
-  return log && log->HasScriptFailed();
+  const TActionRun* run = FRun;
+  return run && run->Log.HasScriptFailed();
 }
 
 void TMwAction::SendProgress(const std::string& text, int percent) {
@@ -730,7 +760,10 @@ std::string TMwAction::DecryptStringWithKey(const std::string& value, const std:
                      : TCryptoUtils::DecryptStringWithKey(project->GetCryptoAlgorithm(), value, key);
 }
 
-PProject TMwAction::GetProject() const { return std::dynamic_pointer_cast<IMwProject>(GetRootObject()); }
+PProject TMwAction::GetProject() const {
+  const TSerializable root = GetRootObject();
+  return root ? root->AsProject() : nullptr;
+}
 
 std::shared_ptr<IProjectObjectService> TMwAction::GetProjectObjectService() const {
   PProject project = GetProject();
@@ -766,14 +799,14 @@ void TMwAction::RegisterDynamicProperty(const std::string& name) {
 }
 
 bool TMwAction::PersistProperty(const std::string& name, const std::string& description) {
-  if (FOriginalActionID.empty()) {
+  if (OriginalID().empty()) {
     LogError("Unable to persist property : " + name + " : ");
     return false;
   }
   PProject project = GetProject();
   if (!project) return true;
-  if (!description.empty()) project->GetInfo().ActionPersistValue(FOriginalActionID, "Description", description);
-  project->GetInfo().ActionPersistValue(FOriginalActionID, name, GetPropAsString(*this, *ClassType().FindProperty(name)));
+  if (!description.empty()) project->GetInfo().ActionPersistValue(OriginalID(), "Description", description);
+  project->GetInfo().ActionPersistValue(OriginalID(), name, GetPropAsString(*this, *ClassType().FindProperty(name)));
   return true;
 }
 
@@ -789,7 +822,7 @@ void TMwAction::LoadDynamicProperties() {
   PProject project = GetProject();
   if (!project) return;
   for (const std::string& name : FDynamicProperties) {
-    std::string value = project->GetInfo().ActionRetrieveValue(FOriginalActionID, name);
+    std::string value = project->GetInfo().ActionRetrieveValue(OriginalID(), name);
     if (!value.empty()) SetPropAsString(*this, *ClassType().FindProperty(name), value);
   }
 }
@@ -849,13 +882,9 @@ bool TMwAction::ShowInCodeComplete(const TProperty& property) {
 
 bool TMwAction::InternalValidate(const PApplicationInstance& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList,
                                  bool validateChildActions) {
-  FApplicationInstance = instance;
-  TFinally done([&] {
-    FApplicationInstance.reset();
-    FValidating = false;
-  });
+  FValidatedFor = &instance;
+  TFinally done([&] { FValidatedFor = nullptr; });
   auto record = errorList->AddActionValidationError(*this);
-  FValidating = true;
   bool result = false;
   try {
     result = Validate(*record);

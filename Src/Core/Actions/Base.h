@@ -13,6 +13,7 @@
 namespace Brantex {
 
 class TActionLog;
+struct TActionRun;
 class TMwActionOutputMonitor;
 class TMwActionValidationError;
 class TMwProcess;
@@ -36,7 +37,6 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   CORVANE_CLASS(TMwAction)
   TMwAction();
   ~TMwAction() override;
-  void Init() override;
 
   // ---- What a concrete action supplies ----
   virtual bool Execute() { return false; }
@@ -79,11 +79,11 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void SetRetryCount(int value) { FRetryCount = value; }
   bool GetExpandActionLogTitle() const { return FExpandActionLogTitle; }
   void SetExpandActionLogTitle(bool value) { FExpandActionLogTitle = value; }
-  const std::string& GetActionComment() const { return FActionComment; }
+  const std::string& GetActionComment() const { return FActionComment.Get(); }
   void SetActionComment(const std::string& value) { FActionComment = value; }
   bool GetSuppressStatusMessages() const { return FSuppressStatusMessages; }
   void SetSuppressStatusMessages(bool value) { FSuppressStatusMessages = value; }
-  const TVariableName& GetLogToVariable() const { return FLogToVariable; }
+  const std::string& GetLogToVariable() const { return FLogToVariable.Get(); }
   void SetLogToVariable(const TVariableName& value) { FLogToVariable = value; }
   uint32_t GetActionTextColor() const { return FActionTextColor; }
   void SetActionTextColor(uint32_t value) { FActionTextColor = value; }
@@ -96,7 +96,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void SetNodeCollapsed(bool value) { FNodeCollapsed = value; }
   int GetImageIndex() const { return FImageIndex; }
   void SetImageIndex(int value) { FImageIndex = value; }
-  const std::string& GetActionTypeID() const { return FActionTypeID; }
+  const std::string& GetActionTypeID() const { return FActionTypeID.Get(); }
   virtual void SetActionTypeID(const std::string& value) { FActionTypeID = value; }
   std::string GetActionPackage();
   virtual std::string InternalGetActionName() const { return GetActionName(); }
@@ -138,16 +138,15 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   PAction GetPrevSibling() const;
   PAction GetActionByOriginalID(const std::string& originalID) const;
   PAction CloneAction(bool includeChildren, const TSerializable& newRoot, bool newIDs);
-  void Inject(const PAction& value) { FInjectedAction = value; }  // mirrors this action's status and run count
+  void Inject(const PAction& value);  // mirrors this action's status and run count
 
   // ---- Identity ----
   void SetObjectID(const std::string& id) override;
-  bool HasStoredID() const { return FHasStoredID; }  // after reading: its file says who it is
+  void SetLastingID(const std::string& id);  // also as the original one
   void ResetID() override;
   void ResetAllIDs() override;
   void RestoreID() override;
-  virtual std::string GetOriginalActionID() { return FOriginalActionID; }
-  void SetOriginalActionID(const std::string& value) { FOriginalActionID = value; }
+  virtual std::string GetOriginalActionID() { return OriginalID(); }
   std::string GetInstanceID() const { return FId + std::to_string(FRunCount); }
   std::string GetParentInstanceID();
   std::string GetParentActionID();
@@ -174,8 +173,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual bool GetCanTerminate();
   void SetCanTerminate(bool value);
   using TCanTerminateChangedCallback = std::function<void(bool)>;
-  TCanTerminateChangedCallback GetCanTerminateChanged() const { return FOnCanTerminateChanged; }
-  void SetCanTerminateChanged(const TCanTerminateChangedCallback& value) { FOnCanTerminateChanged = value; }
+  TCanTerminateChangedCallback GetCanTerminateChanged() const;
+  void SetCanTerminateChanged(const TCanTerminateChangedCallback& value);
   virtual bool GetIsPausingAfterRun() { return FPausingAfterRun; }
   virtual bool CanSkipPause();
   virtual void SkipPause();
@@ -223,7 +222,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void SendMetricString(const std::string& category, const std::string& metric, const std::string& value, bool singleton);
   void SetLogTitle(const std::string& value);
   void Synchronize(const std::function<void()>& method);
-  TActionLog& ActionLog() const;  // made when the action first says something: most of a large project's never run
+  TActionLog& ActionLog() const;
+  bool HasRun() const { return FRun != nullptr; }  // or was about to: what never ran holds nothing that must be closed
   std::vector<std::shared_ptr<TMwActionOutputMonitor>>& GetOutputMonitors() { return FOutputMonitors; }
 
   // ---- Event scripts ----
@@ -314,8 +314,8 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   bool ShowInCodeComplete(const TProperty& property);
   bool InternalValidate(const PApplicationInstance& instance, const std::shared_ptr<TMwActionValidateErrorList>& errorList,
                         bool validateChildActions);
-  bool GetIsValidating() const { return FValidating; }
-  PApplicationInstance GetAppInstance() const { return FApplicationInstance; }  // during validation only
+  bool GetIsValidating() const { return FValidatedFor != nullptr; }
+  PApplicationInstance GetAppInstance() const { return FValidatedFor ? *FValidatedFor : nullptr; }  // during validation only
 
   // ---- Breakpoint ----
   const std::shared_ptr<TActionBreakPoint>& GetBreakPoint() const { return FBreakPoint; }
@@ -325,9 +325,9 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void ClearBreakPoint() { FBreakPoint = nullptr; }
 
   // ---- Run as another user: held here, stored by the actions that run programs ----
+  TRareText ImpersonateUserName;
+  TRareText ImpersonateToken;
   bool ImpersonateUser = false;
-  std::string ImpersonateUserName;
-  std::string ImpersonateToken;
   bool ImpersonateUseNetCredOnly = false;
   bool ExpandImpersonationToken = false;
   bool RequireWindowStation = false;
@@ -341,10 +341,9 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void LogProperty(const std::string& name, const std::string& value, bool isSecret);
   void HideEncryptedProperties();
   void InternalSetDescription(const std::string& value) { FDescription = value; }
-  const PAction& GetInjectedAction() const { return FInjectedAction; }
+  PAction GetInjectedAction() const;
 
   std::shared_ptr<IMwActionContext> FContext;
-  std::string FCurrentActionListID;
 
  private:
   std::vector<std::shared_ptr<TBuildScript>>& Scripts() const;
@@ -365,34 +364,29 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   TVariant ExpandExpressionFromScript(std::vector<TVariant>& arguments);
   void SendMessageFromScript(std::vector<TVariant>& arguments);
   std::string ClassMemberActionID() const { return FId; }
+  const std::string& OriginalID() const { return FOriginalActionID.empty() ? FId : FOriginalActionID.Get(); }
+  TActionRun& Run() const;
   void SleepFromScript(int milliseconds) { Sleep(uint32_t(std::max(milliseconds, 0))); }
 
-  std::string FOriginalActionID, FActionTypeID, FActionLogTitle, FActionComment, FDescription, FActionPackage;
+  std::string FDescription;
+  TRareText FOriginalActionID;  // when it differs from the present one
+  TRareText FActionTypeID, FActionLogTitle, FActionComment, FActionPackage, FLogToVariable;
   bool FEnabled = true, FFiltered = false, FLocked = false, FIgnoreFailure = false, FNodeCollapsed = false, FSuppressStatusMessages = false;
-  bool FLogActionProperties = false, FHideActionFromLog = false, FExpandActionLogTitle = true, FValidating = false, FHasParent = false,
-       FWasListed = false, FHasScripts = false, FHasStoredID = false;
+  bool FLogActionProperties = false, FHideActionFromLog = false, FExpandActionLogTitle = true, FHasParent = false, FWasListed = false,
+       FHasScripts = false;
+  std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false, FPausingAfterRun = false;
   uint32_t FPauseInterval = 0, FMaxRetryAttempts = 0, FRetryPauseInterval = 1000, FActionTextColor = 0;
   int FImageIndex = -1, FRunCount = 0, FRetryCount = 0;
-  TVariableName FLogToVariable;
   TMwActionStatus FActionStatus = TMwActionStatus::bsReady;
-  std::weak_ptr<TMwAction> FParent;
   mutable std::atomic<int> FPlace = 0;  // among its siblings when last looked for; spares a search at every step
+  std::weak_ptr<TMwAction> FParent;
   std::vector<PAction> FChildActions;
   std::vector<std::shared_ptr<TBuildScript>> FScripts;  // empty until somebody asks for one, see Scripts
   std::vector<std::shared_ptr<TMwActionOutputMonitor>> FOutputMonitors;
   std::vector<std::string> FDynamicProperties;
-  PAction FInjectedAction;
-  PApplicationInstance FApplicationInstance;
+  const PApplicationInstance* FValidatedFor = nullptr;
   std::shared_ptr<TActionBreakPoint> FBreakPoint;
-  TCanTerminateChangedCallback FOnCanTerminateChanged;
-
-  std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false, FPausingAfterRun = false;
-
-  // Guards the two events, which other threads set while the run thread may be dropping them.
-  mutable std::mutex FEventLock;
-  std::shared_ptr<TEvent> FRunEvent, FPauseEvent, FSleepEvent;
-
-  mutable std::atomic<TActionLog*> FLog = nullptr;
+  mutable std::atomic<TActionRun*> FRun = nullptr;  // made when first needed: most actions of a large project never run
 };
 
 }  // namespace Brantex

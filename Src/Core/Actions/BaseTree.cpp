@@ -42,7 +42,7 @@ void TMwAction::Clear() {
 }
 
 void TMwAction::BeforeDeletion() {
-  if (PProject project = GetProject()) project->GetInfo().ActionClearPersistValues(FOriginalActionID);
+  if (PProject project = GetProject()) project->GetInfo().ActionClearPersistValues(OriginalID());
 }
 
 void TMwAction::MoveChildBefore(const PAction& child, const PAction& action) {

@@ -24,34 +24,35 @@ void FollowRenamedLists(const TSerializable& object, const TRenamedIDs& renamed)
   object->GetChildren([&](const TSerializable& child) { FollowRenamedLists(child, renamed); });
 }
 
-// Gives a new ID to each object below the parent whose ID was met before.
-void RenewMetIDs(const TSerializable& parent, std::unordered_set<std::string>& seen, std::vector<std::string>& messages) {
+// Gives a new ID to each object below the parent whose ID was met before. One that was just made while a file was read needs no look.
+void RenewMetIDs(const TSerializable& parent, bool isLoading, std::unordered_set<std::string>& seen, std::vector<std::string>& messages) {
   parent->GetChildren([&](const TSerializable& child) {
-    std::string id = child->GetObjectID();
-    if (!seen.insert(id).second) {
+    const bool mayBeMet = !isLoading || child->HasStoredID();
+    if (const std::string id = mayBeMet ? child->GetObjectID() : ""; mayBeMet && !seen.insert(id).second) {
       child->ResetID();
       seen.insert(child->GetObjectID());
       messages.push_back("Duplicate action id [" + id + "] found. Updated to [" + child->GetObjectID() + "] so that it is unique.");
     }
-    RenewMetIDs(child, seen, messages);
+    RenewMetIDs(child, isLoading, seen, messages);
   });
 }
 
 // What an action keeps from one run to the next is found by its ID. One whose file gives it none, or that of another action, gets the same one at
-// each load: it is made of where the action stands, what it is, and its number among those that are alike.
-void GiveLastingIDs(const TMwAction& parent, const std::string& place, std::unordered_set<std::string>& taken) {
+// each load: it is made of where the action stands, what it is, and its number among those that are alike. Below an action whose own ID was made so
+// no two can be the same: those need not be remembered.
+void GiveLastingIDs(const TMwAction& parent, const std::string& place, bool isPlaceMade, std::unordered_set<std::string>& taken) {
   std::unordered_map<std::string, int> counts;
   for (const PAction& action : parent.ChildActions()) {
-    if (!action->HasStoredID()) {
+    const bool isMade = !action->HasStoredID();
+    if (isMade) {
       const std::string name = place + "\n" + GetSerializeName(*action) + "\n" + action->GetDescription() + "\n";
       std::string id;
       int& count = counts[name];
       do id = MakeGUIDString(THash::GetDigest(name + std::to_string(++count), TFileHashAlgorithm::SHA256));
-      while (!taken.insert(id).second);
-      action->SetObjectID(id);
-      action->SetOriginalActionID(id);
+      while (isPlaceMade ? taken.contains(id) : !taken.insert(id).second);
+      action->SetLastingID(id);
     }
-    GiveLastingIDs(*action, action->GetObjectID(), taken);
+    if (action->GetHasChildActions()) GiveLastingIDs(*action, action->GetObjectID(), isMade, taken);
   }
 }
 
@@ -191,9 +192,9 @@ std::vector<std::string> TMwProject::MakeIDsUnique(bool isLoading) {
     }
   }
   seen = {FId};
-  RenewMetIDs(Self<TMwProject>(), seen, messages);
+  RenewMetIDs(Self<TMwProject>(), isLoading, seen, messages);
   if (isLoading) {
-    for (const PTarget& target : Targets()) GiveLastingIDs(*target->GetRootAction(), target->GetListName(), seen);
+    for (const PTarget& target : Targets()) GiveLastingIDs(*target->GetRootAction(), target->GetListName(), false, seen);
   }
   return messages;
 }

@@ -22,6 +22,7 @@ class TMwProject : public TSerializableObject, public IMwProject {
   void Loaded() override { FInfo.SetProjectFilename(FFileName); }
 
   TSerializable AsSerializable() override { return Self<TMwProject>(); }
+  PProject AsProject() override { return Self<TMwProject>(); }
   std::string GetName() override { return FName; }
   void SetName(const std::string& value) override { FName = value; }
   std::string GetFileName() override { return FFileName; }

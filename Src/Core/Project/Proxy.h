@@ -15,6 +15,7 @@ class TProjectProxy : public TSerializableObject, public IMwProject {
   const PProject& RootProject() const { return FProject; }
 
   TSerializable AsSerializable() override { return Self<TProjectProxy>(); }
+  PProject AsProject() override { return Self<TProjectProxy>(); }
   std::shared_ptr<IProjectObjectService> GetProjectObjectService() override { return FProjectObjectService; }
   // As it is now: the own objects and those of the project that they don't hide.
   std::shared_ptr<IProjectObjectList> GetProjectObjectList() override;

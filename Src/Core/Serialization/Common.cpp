@@ -9,11 +9,16 @@ void TSerializableObject::Init() { FId = NewGUIDString(); }
 void TSerializableObject::InitEx(const TSerializable& parent, const std::string& originalClass) {
   if (parent) FRootObject = parent->FRootObject;
   Init();
-  FOriginalClass = originalClass;
+}
+
+void TSerializableObject::SetObjectID(const std::string& id) {
+  FId = id;
+  FHasStoredID = true;
 }
 
 void TSerializableObject::ResetID() {
   FId = NewGUIDString();
+  FHasStoredID = false;
   GetChildren([](const TSerializable& child) { child->ResetID(); });
 }
 
@@ -64,8 +69,7 @@ void RegisterClass(const TClass& type, std::string_view serializeName) {
   for (const std::string& old : type.ClassAliases) RegisterClassAlias(type, old);
   std::string name(serializeName.empty() ? std::string_view(type.SerializeName) : serializeName);
   if (name.empty()) {
-    bool choosesName = type.Construct && dynamic_cast<ISerializeAs*>(type.Construct().get());
-    if (!choosesName) return;
+    if (!type.Construct || !type.ChoosesStoredName) return;
     name = type.Name;
   }
   name = Text::Lower(name);
@@ -93,7 +97,7 @@ void UnregisterProxy(std::string_view serializeName) {
 }
 
 const TClass* FindClass(std::string_view serializeName, std::string& id) {
-  auto it = Maps().Types.find(std::string(serializeName));
+  auto it = Maps().Types.find(serializeName);
   if (it == Maps().Types.end()) return id.clear(), nullptr;
   id = it->second.Id;
   return it->second.Type;
@@ -128,8 +132,9 @@ const TConversion* GetTypeConvertor(std::string_view oldTypeName, std::string_vi
 }  // namespace TSerializationRegistry
 
 std::string GetSerializeName(const TSerializableObject& object) {
-  if (auto own = dynamic_cast<const ISerializeAs*>(&object)) return own->GetSerializeAs();
-  return TSerializationRegistry::FindSerializeName(object.ClassType());
+  const TClass& type = object.ClassType();
+  return type.ChoosesStoredName ? dynamic_cast<const ISerializeAs&>(object).GetSerializeAs()
+                                : TSerializationRegistry::FindSerializeName(type);
 }
 
 TSerializable CreateSerializable(const TClass& type, const TSerializable& parent, const std::string& originalClass,

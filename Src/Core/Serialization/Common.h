@@ -20,6 +20,7 @@ using TObjectStates = TSet<TObjectState>;
 enum class TCustomPropType { ptString, ptInteger, ptBoolean, ptDouble, ptDateTime, ptStrings };
 CORVANE_ENUM(TCustomPropType, "ptString", "ptInteger", "ptBoolean", "ptDouble", "ptDateTime", "ptStrings")
 
+class IMwProject;
 class TSerializableObject;
 using TSerializable = std::shared_ptr<TSerializableObject>;
 using TSerializeChildProc = std::function<void(const TSerializable&)>;
@@ -41,8 +42,9 @@ class TSerializableObject : public TObject {
   virtual TSerializable GetImplementation() { return Self<TSerializableObject>(); }
   virtual void Loaded() {}
   virtual std::string GetObjectID() const { return FId; }
-  virtual void SetObjectID(const std::string& id) { FId = id; }
-  virtual void ResetID();  // new identities for this object and all below it
+  virtual void SetObjectID(const std::string& id);
+  bool HasStoredID() const { return FHasStoredID; }  // it was given, by a file for example, and not made
+  virtual void ResetID();                            // new identities for this object and all below it
   virtual void ResetAllIDs();
   virtual void RestoreID();  // earlier identities, where a class keeps them
   virtual std::string GetRenamedProperty(const std::string& name) const { return name; }
@@ -51,15 +53,15 @@ class TSerializableObject : public TObject {
   void SetRootObject(const TSerializable& root) { FRootObject = root; }
   TObjectStates GetObjectStates() const { return FObjectStates; }
   void SetObjectStates(TObjectStates states) { FObjectStates = states; }
-  const std::string& GetOriginalClass() const { return FOriginalClass; }
+  virtual std::shared_ptr<IMwProject> AsProject() { return nullptr; }  // what a root object is
 
   std::unique_ptr<std::set<const TProperty*>> Held;  // by its file, for an editor only; see TReadingForEditor
 
  protected:
   std::weak_ptr<TSerializableObject> FRootObject;
   std::string FId;
-  std::string FOriginalClass;
   TObjectStates FObjectStates;
+  bool FHasStoredID = false;
 };
 
 // Chooses its stored type name per object.

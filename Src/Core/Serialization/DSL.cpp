@@ -47,11 +47,14 @@ class TDSLLexer : public TBaseLexer<TDSLTokenKind> {
   explicit TDSLLexer(std::string_view text) : TBaseLexer(text.substr(0, text.find('\0'))) {}
 
   TDSLToken Next() {
-    size_t start = FPosition;
+    const size_t start = FPosition;
     if (start >= FText.size()) return Take(TDSLTokenKind::EndOfText, start);
+    size_t end = start + 1;
     switch (FText[start]) {
       case ' ':
-      case '\t': return Take(TDSLTokenKind::WhiteSpace, FText.find_first_not_of(" \t", start));
+      case '\t':
+        while (end < FText.size() && (FText[end] == ' ' || FText[end] == '\t')) ++end;
+        return Take(TDSLTokenKind::WhiteSpace, end);
       case '\r': return Take(TDSLTokenKind::LineEnd, start + (FText.substr(start, 2) == "\r\n" ? 2 : 1));
       case '\n': return Take(TDSLTokenKind::LineEnd, start + 1);
       case '+': return Take(TDSLTokenKind::Plus, start + 1);
@@ -60,7 +63,6 @@ class TDSLLexer : public TBaseLexer<TDSLTokenKind> {
       case '"': return Quoted();
       default: break;
     }
-    size_t end = start + 1;
     while (end < FText.size() && !IsBlank(FText[end])) ++end;
     return Take(GetKeyword(FText.substr(start, end - start), end <= 7), end);
   }
@@ -107,15 +109,15 @@ class TDSLParser {
 
   // A block whose `begin` stands elsewhere than its `end`: the text was most likely indented before the one of them was lost.
   struct TBlock {
-    std::string Name;
+    std::string_view Name;
     TDSLToken Begin, End;
   };
 
-  bool MatchObject(TSerializableObject& object, const TSerializable& root, const std::string& serializeName);
+  bool MatchObject(TSerializableObject& object, const TSerializable& root, std::string_view serializeName);
   bool MatchObjectEnd(const TBlock& block);
   void CheckRest();
   bool MatchProperty(TSerializableObject& object, const TSerializable& root);
-  bool MatchChild(TSerializableObject& parent, const TSerializable& root, const std::string& serializeName);
+  bool MatchChild(TSerializableObject& parent, const TSerializable& root, std::string_view serializeName);
   bool MatchPropertyValue(TSerializableObject& object, std::string_view name);
   bool MatchScriptProperty(TSerializableObject& object, std::string_view name);
   bool ReadPropertyValue(std::string_view name, std::string& value);
@@ -163,10 +165,10 @@ class TDSLParser {
   int FLine = 1;
 };
 
-bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& root, const std::string& serializeName) {
+bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& root, std::string_view serializeName) {
   Skip(true, true);
   if (FToken.Kind != TDSLTokenKind::Begin) return Error("Expected begin");
-  TReadingProblems::NoteObject(object, PlaceNow().Line);
+  if (TReadingProblems::IsAskedForLines()) TReadingProblems::NoteObject(object, PlaceNow().Line);
   const TBlock block{serializeName, FToken, {}};
   CheckNesting(++FDepth);
   Advance();
@@ -180,7 +182,7 @@ bool TDSLParser::MatchObject(TSerializableObject& object, const TSerializable& r
         break;
       case TDSLTokenKind::EndOfText: {
         const TBlock& open = FMisfit && IndentOf(FMisfit->End) < IndentOf(FMisfit->Begin) ? *FMisfit : block;
-        ReportAt(open.Begin, "The block \"" + open.Name + "\" that begins here has no end");
+        ReportAt(open.Begin, "The block \"" + std::string(open.Name) + "\" that begins here has no end");
         result = false;
         break;
       }
@@ -209,8 +211,8 @@ void TDSLParser::CheckRest() {
   while (FToken.Kind != TDSLTokenKind::End && FToken.Kind != TDSLTokenKind::EndOfText) Advance();
   if (FToken.Kind == TDSLTokenKind::EndOfText) return;
   if (!FMisfit) return Report("There is no block that this end could close");
-  ReportAt(FMisfit->End, "This end closes the block \"" + FMisfit->Name + "\" of line " + std::to_string(LineOf(FMisfit->Begin)) +
-                             "; there are more ends than blocks");
+  ReportAt(FMisfit->End, "This end closes the block \"" + std::string(FMisfit->Name) + "\" of line " +
+                             std::to_string(LineOf(FMisfit->Begin)) + "; there are more ends than blocks");
 }
 
 bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable& root) {
@@ -220,18 +222,21 @@ bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable&
   Skip(true, false);
   switch (FToken.Kind) {
     case TDSLTokenKind::Equals: return MatchPropertyValue(object, name);
-    case TDSLTokenKind::LineEnd: return MatchChild(object, root, std::string(name));
+    case TDSLTokenKind::LineEnd: return MatchChild(object, root, name);
     case TDSLTokenKind::GreaterThan: return MatchScriptProperty(object, name);
     default: return Error("Expected = or > or CRLF");
   }
 }
 
-bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& root, const std::string& serializeName) {
+bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& root, std::string_view serializeName) {
   std::string id;
   const TClass* type = TSerializationRegistry::FindClass(serializeName, id);
-  if (!type) TReadingProblems::AddUnknownType(serializeName);
-  bool raise = !type && TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(serializeName);
-  if (raise) throw ESerializableClassNotFound(serializeName, "class : " + serializeName + " not registered");
+  if (!type) {
+    const std::string name(serializeName);
+    TReadingProblems::AddUnknownType(name);
+    if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name))
+      throw ESerializableClassNotFound(name, "class : " + name + " not registered");
+  }
   TSerializable child = CreateSerializable(type ? *type : TSerializableObject::Class(), parent.Self<TSerializableObject>(), {}, id);
   child->SetObjectStates({TObjectState::osReading});
   if (type) child->SetRootObject(root);
@@ -255,13 +260,12 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, std::string_vie
   const TProperty* property = FindWritableProperty(object, name);
   if (!property) return TReadingForEditor::NoteUnknown(object, name), true;
   TReadingForEditor::NoteHeld(object, *property);
-  SetStoredProperty(object, *property, Decrypt(*property, value));
+  SetStoredProperty(object, *property, property->IsEncrypted ? Decrypt(*property, value) : std::move(value));
   return true;
 }
 
 // Secrets written before a project changed its cipher are in the first form still. What can't be read at all is lost.
 std::string TDSLParser::Decrypt(const TProperty& property, const std::string& value) {
-  if (!property.IsEncrypted) return value;
   TCryptoAlgorithm algorithm = FProject->GetCryptoAlgorithm();
   try {
     try {
@@ -331,7 +335,7 @@ bool TDSLParser::MatchScriptProperty(TSerializableObject& object, std::string_vi
   const TProperty* property = FindWritableProperty(object, name);
   if (!property) return TReadingForEditor::NoteUnknown(object, name), true;
   TReadingForEditor::NoteHeld(object, *property);
-  SetStoredProperty(object, *property, script);
+  SetStoredProperty(object, *property, std::move(script));
   return true;
 }
 
@@ -456,9 +460,12 @@ class TTextWriter : public ICustomPropertyWriter {
 }  // namespace
 
 PProject TDSLReader::LoadFromStream(std::string_view bytes) {
+  // Nearly all files are UTF-8 already: those are parsed where they lie.
+  const std::string_view mark = TEncoding::UTF8.Preamble();
+  const bool isUtf8 = Text::IsValidUtf8(bytes);
   std::optional<TEncoding> encoding;
-  std::string text = DecodeText(bytes, encoding);
-  TDSLParser parser(text);
+  const std::string decoded = isUtf8 ? "" : DecodeText(bytes, encoding);
+  TDSLParser parser(!isUtf8 ? decoded : bytes.starts_with(mark) ? bytes.substr(mark.size()) : bytes);
   PProject project = parser.Parse();
   if (parser.Errors().Items().empty()) return project;
   std::string message = "Error parsing project. Errors Reported: ";
@@ -489,9 +496,11 @@ std::string EscapeString(std::string_view text) {
 // Two backslashes stand for one; then a special character takes away one backslash before it. A lone backslash before anything else stays,
 // so that a path may be written as it is.
 std::string UnEscapeString(std::string_view text) {
-  std::string out;
+  size_t first = text.find('\\');
+  if (first == text.npos) return std::string(text);
+  std::string out(text.substr(0, first));
   out.reserve(text.size());
-  for (size_t i = 0; i < text.size(); ++i) {
+  for (size_t i = first; i < text.size(); ++i) {
     if (text[i] != '\\') {
       out += text[i];
       continue;

@@ -212,7 +212,7 @@ TEST_F(TTextForm, WhatWouldLoseTheRestOfAFileIsAnError) {
 }
 
 TEST_F(TTextForm, SaysWhichValuesAndNamesThereAre) {
-  TReadingProblems problems;
+  TReadingProblems problems(true);
   PProject project = Read(R"(project
 begin
   naem = x

@@ -64,7 +64,7 @@ std::string Expected(const TProperty& property) {
 
 }  // namespace
 
-TReadingProblems::TReadingProblems() : FOuter(std::exchange(asked, this)) {}
+TReadingProblems::TReadingProblems(bool withLines) : FWithLines(withLines), FOuter(std::exchange(asked, this)) {}
 TReadingProblems::~TReadingProblems() { asked = FOuter; }
 TReadingProblems::TReader::TReader(std::function<TPlace()> place) : FPlace(std::move(place)), FOuter(std::exchange(reader, this)) {}
 TReadingProblems::TReader::~TReader() { reader = FOuter; }
@@ -78,10 +78,11 @@ void TReadingProblems::AddUnknownType(const std::string& storedName) {
 }
 
 void TReadingProblems::NoteObject(const TObject& object, int line) {
-  if (asked) asked->Lines[&object] = line;
+  if (IsAskedForLines()) asked->Lines[&object] = line;
 }
 
 bool TReadingProblems::IsAsked() { return asked != nullptr; }
+bool TReadingProblems::IsAskedForLines() { return asked && asked->FWithLines; }
 
 bool TReadingProblems::HasErrors() const { return std::ranges::any_of(Items, &TItem::IsError); }
 
@@ -106,7 +107,7 @@ TReadingProblems::TPlace PlaceOf(const TXmlNode& element, std::string_view text)
   return {line, tag == content.npos ? 0 : int(Text::Length(content.substr(0, tag))) + 1};
 }
 
-std::string CheckStoredValue(const TProperty& property, const std::string& value) {
+std::string CheckStoredValue(const TProperty& property, std::string value) {
   if (property.Type.Kind == TValueKind::Boolean) {
     for (const char* word : {"yes", "on"})
       if (Text::Same(value, word)) return "True";

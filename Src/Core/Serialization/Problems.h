@@ -24,14 +24,14 @@ class TReadingProblems {
     std::string ToText(const std::string& fileName) const;  // Build.cvp5:12: ...
   };
 
-  TReadingProblems();
+  explicit TReadingProblems(bool withLines = false);
   ~TReadingProblems();
   TReadingProblems(const TReadingProblems&) = delete;
   TReadingProblems& operator=(const TReadingProblems&) = delete;
   bool HasErrors() const;
   std::string ToText(const std::string& fileName, bool onlyErrors = false) const;  // a line for each
   std::vector<TItem> Items;
-  std::unordered_map<const TObject*, int> Lines;  // in which each object of the project begins
+  std::unordered_map<const TObject*, int> Lines;  // in which each object of the project begins; only `withLines`
 
   // For readers, and for objects that find a fault in what they are given. Outside of a reading, or for a project that nobody asks about,
   // nothing happens.
@@ -39,7 +39,8 @@ class TReadingProblems {
   static void AddWarning(const std::string& text) { Add(text, false); }
   static void AddUnknownType(const std::string& storedName);
   static void NoteObject(const TObject& object, int line);
-  static bool IsAsked();  // whether one lives
+  static bool IsAsked();          // whether one lives
+  static bool IsAskedForLines();  // else a reader need not look for them
 
   // How a reader tells where it is.
   class TReader {
@@ -57,6 +58,7 @@ class TReadingProblems {
 
  private:
   static void Add(const std::string& text, bool isError);
+  const bool FWithLines;
   TReadingProblems* FOuter;
 };
 
@@ -64,7 +66,7 @@ class TReadingProblems {
 TReadingProblems::TPlace PlaceOf(const TXmlNode& element, std::string_view text);
 
 // The value as its property takes it: a Boolean may be written "yes", "no", "on" or "off" too. Tells what is wrong with one that it can't hold.
-std::string CheckStoredValue(const TProperty& property, const std::string& value);
+std::string CheckStoredValue(const TProperty& property, std::string value);
 
 // ` "name"; did you mean "other"?`, or without the question when none of the known names is like it.
 std::string QuotedWithGuess(const std::string& name, const std::vector<std::string>& known);

@@ -56,8 +56,8 @@ std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm,
   return TCryptoUtils::DecryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(property.KeyName));
 }
 
-void SetStoredProperty(TSerializableObject& object, const TProperty& property, const std::string& value) {
-  const std::string checked = CheckStoredValue(property, value);
+void SetStoredProperty(TSerializableObject& object, const TProperty& property, std::string value) {
+  const std::string checked = CheckStoredValue(property, std::move(value));
   try {
     SetPropAsString(object, property, checked);
   } catch (const Exception& e) {

@@ -19,7 +19,7 @@ std::string StoredText(IMwProject& project, const TProperty& property, const std
 std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value);
 
 // Sets a property that a file holds. What doesn't convert leaves the property as it is and is told on the standard output.
-void SetStoredProperty(TSerializableObject& object, const TProperty& property, const std::string& value);
+void SetStoredProperty(TSerializableObject& object, const TProperty& property, std::string value);
 
 // The property that a file's name stands for, without case; null when there is none or it can't be set.
 const TProperty* FindWritableProperty(const TSerializableObject& object, std::string_view name);

@@ -30,7 +30,7 @@ static int CheckPackage(const std::string& file) {
 int CheckProject(const TArguments& arguments) {
   const std::string& file = arguments.ProjectFile;
   if ((Text::EndsWith(file, ".pkg") || Text::EndsWith(file, ".pkgx")) && TPathUtils::FileExists(file)) return CheckPackage(file);
-  TReadingProblems problems;
+  TReadingProblems problems(true);
   PApplicationInstance instance = NewApplicationInstance(false);
   OpenProject(*instance, arguments.ProjectFile, TProjectLogMode::DontLoad, problems);
   instance->ResetVariables();

@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "Core/ReturnCodes.h"
+#include "Platform/Memory.h"
 
 namespace Brantex {
 namespace {
@@ -22,6 +23,9 @@ std::string NameOf(const std::string& path) { return std::filesystem::path(path)
 void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, TProjectLogMode log, TReadingProblems& problems) {
   if (access(fileName.c_str(), F_OK) != 0 || std::filesystem::is_directory(fileName))
     throw EExit(rcFileNotFound, "There is no file " + fileName);
+  std::error_code none;
+  const auto size = std::filesystem::file_size(fileName, none);
+  if (!none && size > 1'000'000) PrepareMemory(size * 16);  // more than its objects take: what nobody touches costs nothing
   auto reason = [&](const std::exception& e) { return problems.HasErrors() ? problems.ToText(NameOf(fileName)) : e.what(); };
   try {
     LoadWithAllTypes(instance, [&] { instance.LoadProject(fileName, log); });

@@ -1,0 +1,10 @@
+#pragma once
+#include <cstddef>
+
+namespace Brantex {
+
+// For a process that is about to make very many small objects, some `bytes` in all, and that leaves when its work is done. Their memory comes in large
+// pages, since the first touch of each small one takes longer than making what lies there; what is freed later stays with the process.
+void PrepareMemory(size_t bytes);
+
+}  // namespace Brantex

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Core/Actions/Service.h"
 #include "Core/Options/Service.h"
 #include "Core/Serialization/DSL.h"
@@ -17,7 +19,10 @@ std::optional<TVariant> OtherValue(const TControl& control) {
     case TControl::Memo: return control.Text() + "7";
     case TControl::Spin: return control.Value.ToInt64() == control.Min + 1 ? control.Min + 2 : control.Min + 1;
     case TControl::Date: return TDateTime{control.Value.ToDouble() + 40000};
-    case TControl::Time: return TDateTime{control.Value.ToDouble() + 0.25};
+    case TControl::Time: {  // another time of the same day
+      const double old = control.Value.ToDouble();
+      return TDateTime{old - std::floor(old) < 0.5 ? old + 0.25 : old - 0.25};
+    }
     case TControl::DropDown:
     case TControl::Combo:
       for (size_t i = 0; i < control.Items.size(); ++i) {

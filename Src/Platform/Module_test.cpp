@@ -12,7 +12,7 @@ TEST(Module, AFailureNamesTheLibrary) {
     Module<TMissingModule>();
     FAIL();
   } catch (const Exception& e) {
-    EXPECT_THAT(e.Message(), HasSubstr("libBrantex.Missing.so"));
+    EXPECT_THAT(e.Message(), testing::HasSubstr("libBrantex.Missing.so"));
   }
 }
 

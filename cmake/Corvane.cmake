@@ -1,8 +1,24 @@
-# The sources of a folder and all below it, without tests and without the folders named after it.
+# The sources of a folder and all below it, without tests and modules.
 function(corvane_sources out folder)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*.cpp)
   list(FILTER files EXCLUDE REGEX "_test\\.cpp$")
+  list(FILTER files EXCLUDE REGEX "/Src/.*/(Archive|Certificate|Cryptography|JavaScript|Mime|Network|Python|Ssh)/")
   set(${out} ${files} PARENT_SCOPE)
+endfunction()
+
+# Large libraries of others would lengthen each start: what calls them lies in modules, each loaded with its first call (`Platform/Module.h`). A module has
+# a folder of its name; `library` is what it belongs to.
+function(corvane_module folder library)
+  get_filename_component(name ${folder} NAME)
+  file(GLOB files CONFIGURE_DEPENDS ${folder}/*.cpp)
+  list(FILTER files EXCLUDE REGEX "_test\\.cpp$")
+  add_library(Brantex.${name} MODULE ${files})
+  target_link_libraries(Brantex.${name} PRIVATE ${library} ${ARGN})
+  target_precompile_headers(Brantex.${name} PRIVATE <Pch.h>)
+  set_target_properties(Brantex.${name} PROPERTIES DEFINE_SYMBOL "")
+  add_dependencies(runner Brantex.${name})
+  add_dependencies(TestPch Brantex.${name})  # any test may need it
+  set_property(GLOBAL APPEND PROPERTY CORVANE_MODULES Brantex.${name})
 endfunction()
 
 # One test program for each folder that holds tests; `library` is what they link, with its pages in a folder of pages.

@@ -15,8 +15,9 @@ function(corvane_install component)
 endfunction()
 
 get_property(packages GLOBAL PROPERTY CORVANE_PACKAGES)
+get_property(modules GLOBAL PROPERTY CORVANE_MODULES)
 get_property(pages GLOBAL PROPERTY CORVANE_PAGES)
-corvane_install(runner corvane robocopy Brantex.Core Brantex.JavaScript Brantex.Python ${packages})
+corvane_install(runner corvane robocopy Brantex.Core ${modules} ${packages})
 corvane_link(robocopy ${home}/xcopy runner)
 corvane_link(../${home}/corvane bin/corvane runner)
 

@@ -3,31 +3,25 @@
 #include <poll.h>
 #include <sys/socket.h>
 
-#include <climits>
-
-#include "Platform/Curl.h"
+#include "Platform/Sockets.h"
 
 namespace Brantex {
 
-TConnection::TConnection(const std::string& host, int port, int connectTimeout, int cancelHandle)
-    : FCurl(std::make_unique<TCurlHandle>()), FCancelHandle(cancelHandle) {
-  FCurl->SetServer("http", host, port);
-  FCurl->Set(CURLOPT_NOSIGNAL, 1L);
-  FCurl->Set(CURLOPT_QUICK_EXIT, 1L);
-  FCurl->Set(CURLOPT_CONNECTTIMEOUT_MS, long(connectTimeout > 0 ? connectTimeout : INT_MAX));
-  char message[CURL_ERROR_SIZE] = "";
-  FCurl->Set(CURLOPT_ERRORBUFFER, message);
-  const auto result = FCurl->Connect(cancelHandle);
-  FCurl->Set(CURLOPT_ERRORBUFFER, static_cast<char*>(nullptr));
-  if (!result) throw EConnectionError("Connecting was stopped");
-  if (*result != CURLE_OK) throw EConnectionError(*message ? message : curl_easy_strerror(*result));
-  FSocket = int(FCurl->Get<curl_socket_t>(CURLINFO_ACTIVESOCKET));
+static TFileHandle Connected(const std::string& host, int port, int timeout, int cancelHandle) {
+  try {
+    return ConnectToServer(host, port, cancelHandle, DeadlineIn(timeout));
+  } catch (const EStopped&) {
+    throw EConnectionError("Connecting was stopped");
+  } catch (const EConnectionFailed& e) {
+    throw EConnectionError(e.Message());
+  }
 }
 
-TConnection::~TConnection() = default;
+TConnection::TConnection(const std::string& host, int port, int connectTimeout, int cancelHandle)
+    : FSocket(Connected(host, port, connectTimeout, cancelHandle)), FCancelHandle(cancelHandle) {}
 
 bool TConnection::WaitFor(short event, int milliseconds) {
-  pollfd watched[] = {{FSocket, event, 0}, {FCancelHandle, POLLIN, 0}};
+  pollfd watched[] = {{FSocket.Get(), event, 0}, {FCancelHandle, POLLIN, 0}};
   poll(watched, 2, milliseconds);
   if (watched[1].revents) throw EConnectionError("The connection was stopped");
   return watched[0].revents != 0;
@@ -36,7 +30,7 @@ bool TConnection::WaitFor(short event, int milliseconds) {
 void TConnection::Send(std::string_view bytes) {
   while (!bytes.empty()) {
     WaitFor(POLLOUT, -1);
-    const ssize_t sent = send(FSocket, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+    const ssize_t sent = send(FSocket.Get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
     if (sent > 0) bytes.remove_prefix(size_t(sent));
     else if (errno != EAGAIN && errno != EINTR) throw EConnectionError(SystemMessage(errno));
   }
@@ -45,7 +39,7 @@ void TConnection::Send(std::string_view bytes) {
 std::string TConnection::Receive(int milliseconds) {
   if (!WaitFor(POLLIN, milliseconds)) return {};
   char block[16384];
-  const ssize_t size = recv(FSocket, block, sizeof block, 0);
+  const ssize_t size = recv(FSocket.Get(), block, sizeof block, 0);
   if (size == 0) throw EConnectionError("The server closed the connection");
   if (size > 0) return std::string(block, size_t(size));
   if (errno == EAGAIN || errno == EINTR) return {};

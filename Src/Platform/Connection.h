@@ -1,13 +1,11 @@
 #pragma once
-#include <memory>
 #include <string>
 #include <string_view>
 
 #include "Platform/Exception.h"
+#include "Platform/FileHandle.h"
 
 namespace Brantex {
-
-class TCurlHandle;
 
 struct EConnectionError : Exception {
   using Exception::Exception;
@@ -17,7 +15,6 @@ struct EConnectionError : Exception {
 class TConnection {
  public:
   TConnection(const std::string& host, int port, int connectTimeout, int cancelHandle);  // in milliseconds; 0 is without limit
-  ~TConnection();
 
   void Send(std::string_view bytes);
   // What comes within the time; empty when nothing did. The end of the connection is an error too, once all has been read.
@@ -26,8 +23,7 @@ class TConnection {
  private:
   bool WaitFor(short event, int milliseconds);
 
-  std::unique_ptr<TCurlHandle> FCurl;
-  int FSocket;
+  TFileHandle FSocket;
   const int FCancelHandle;
 };
 

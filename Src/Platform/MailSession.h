@@ -32,10 +32,12 @@ struct TMailServer {
   std::function<void(int64_t sent, int64_t total)> OnProgress;     // of a message
 };
 
+class IMailWire;
+
 // Sends mails over one connection to an SMTP server. Every failure is an EMailError in the server's own words, if it had any.
 class TMailSession {
  public:
-  explicit TMailSession(TMailServer server);
+  explicit TMailSession(const TMailServer& server);
   ~TMailSession();
 
   void Connect();  // and log in; fails when that wasn't possible
@@ -47,8 +49,7 @@ class TMailSession {
   static void LogInToPop3(const TMailServer& server);
 
  private:
-  struct TWire;
-  std::unique_ptr<TWire> FWire;
+  std::unique_ptr<IMailWire> FWire;
 };
 
 }  // namespace Brantex

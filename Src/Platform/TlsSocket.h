@@ -26,6 +26,8 @@ struct TTlsSettings {
   std::function<void(const std::string& text)> OnStatus;  // told of each step of a handshake
 };
 
+class ITls;
+
 // One connection, perhaps a secure one, used by one thread. Reading, writing and every wait end when the stop handle becomes readable, with
 // EStopped, and each wait after the time limit, with an ESocketError.
 class TSocket {
@@ -34,6 +36,7 @@ class TSocket {
     int StopHandle = -1;
     int Timeout = -1;  // in milliseconds, for each single wait; -1: no limit
   };
+  static void WaitFor(int handle, short events, const TWaits& waits);  // the events are those of poll
 
   TSocket();
   ~TSocket();
@@ -60,15 +63,12 @@ class TSocket {
 
  private:
   friend class TSocketListener;
-  struct TTls;
   void Wait(short events);
   void CheckStop() const;
-  template <class F>
-  int RunTls(const F& call, const char* what);
 
   TFileHandle FHandle;
   TWaits FWaits;
-  std::unique_ptr<TTls> FTls;
+  std::unique_ptr<ITls> FTls;
 };
 
 // Waits for one connection on the address that another connection has here.

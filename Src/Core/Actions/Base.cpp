@@ -12,6 +12,7 @@
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/ScriptValues.h"
 #include "Core/Variables/Secrets.h"
+#include "Platform/Module.h"
 #include "Platform/StopScope.h"
 
 namespace Brantex {
@@ -245,6 +246,9 @@ bool TMwAction::InternalExecute() {
     LogError(e.what());
     result = false;
   } catch (const EVariableTypeException& e) {  // the user's variable doesn't take the result
+    LogError(e.what());
+    result = false;
+  } catch (const EModuleError& e) {
     LogError(e.what());
     result = false;
   }

@@ -1,11 +1,10 @@
 #include "Core/Scripting/ScriptEngines.h"
 
-#include <dlfcn.h>
-
 #include "Core/Scripting/ActiveScriptingEngine.h"
 #include "Core/Scripting/CLRHost.h"
 #include "Core/Scripting/Provider.h"
 #include "Core/Scripting/VBScript/VBScript.h"
+#include "Platform/Module.h"
 
 namespace Brantex {
 namespace {
@@ -90,22 +89,9 @@ class TMwActiveVBScriptEngineClass : public TScriptEngineClass {
 
 // ---- JavaScript ------------------------------------------------------------------------------------------------------------------------
 
-// An interpreter is large: it lies in a library of its own beside this one.
-template <class T>
-T LoadEntry(const char* library, const char* name) {
-  Dl_info self{};
-  dladdr(reinterpret_cast<void*>(&RegScriptEngines), &self);
-  std::string path(self.dli_fname);
-  path.replace(path.rfind('/') + 1, std::string::npos, library);
-  void* handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);  // never closed; a second call finds it again
-  void* entry = handle ? dlsym(handle, name) : nullptr;
-  if (!entry) throw Exception(dlerror());
-  return reinterpret_cast<T>(entry);
-}
-
 std::unique_ptr<IScriptRuntime> NewJavaScriptRuntime() {
   try {
-    return std::unique_ptr<IScriptRuntime>(LoadEntry<TNewRuntime>("libBrantex.JavaScript.so", kNewRuntime)());
+    return std::unique_ptr<IScriptRuntime>(Module<TJavaScriptModule>().NewRuntime());
   } catch (const std::exception& e) {
     throw Exception(std::string("The script engine could not be loaded : ") + e.what());
   }
@@ -129,8 +115,7 @@ class TMwPythonScriptEngineClass : public TScriptEngineClass {
  public:
   PScriptEngine Create() const override {
     try {
-      static const auto newEngine = LoadEntry<TNewEngine>("libBrantex.Python.so", kNewEngine);  // every script has an engine of its own
-      return PScriptEngine(newEngine());
+      return PScriptEngine(Module<TPythonModule>().NewEngine());  // every script has an engine of its own
     } catch (const std::exception& e) {
       throw Exception(std::string("Dynamic Language Runtime is not installed or is not accessible.\r\n") + e.what());
     }

@@ -7,10 +7,14 @@ namespace Brantex {
 // VBScript, and JavaScript and Python, whose interpreters are loaded with their first engines. PowerShell is known, but never to be had.
 void RegScriptEngines();
 
-// What the library of an interpreter exports: a new runtime for an engine of ours, or an engine of its own.
-using TNewRuntime = IScriptRuntime* (*)();
-constexpr const char* kNewRuntime = "CorvaneNewScriptRuntime";
-using TNewEngine = TMwScriptEngine* (*)();
-constexpr const char* kNewEngine = "CorvaneNewScriptEngine";
+// An interpreter is large: it lies in a module, which makes a new runtime for an engine of ours, or an engine of its own.
+struct TJavaScriptModule {
+  static constexpr const char* kName = "JavaScript";
+  IScriptRuntime* (*NewRuntime)();
+};
+struct TPythonModule {
+  static constexpr const char* kName = "Python";
+  TMwScriptEngine* (*NewEngine)();
+};
 
 }  // namespace Brantex

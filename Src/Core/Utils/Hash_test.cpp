@@ -22,5 +22,15 @@ TEST(Hash, FilesOfAnySizeHaveTheStandardDigests) {
   for (const char* file : {"none", "pipe"}) EXPECT_THROW(THash::GetHashStringFromFile(folder / file, TFileHashAlgorithm::MD5), Exception);
 }
 
+TEST(Hash, TextsOfAnyLengthHaveTheDigestsOfFiles) {
+  TTempDir folder;
+  std::string text;
+  for (; text.size() < 130; text += char(text.size() * 37)) {
+    WriteAll(folder / "text", text);
+    EXPECT_EQ(THash::GetHashString(text, TFileHashAlgorithm::SHA256),
+              THash::GetHashStringFromFile(folder / "text", TFileHashAlgorithm::SHA256));
+  }
+}
+
 }  // namespace
 }  // namespace Brantex

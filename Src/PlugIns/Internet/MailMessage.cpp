@@ -1,116 +1,11 @@
 #include "PlugIns/Internet/MailMessage.h"
 
-#include <gmime/gmime.h>
-
-#include <cstring>
-#include <memory>
-
-#include "Core/Libraries/HttpClient/MimeTypes.h"
-#include "Core/Utils/Conversions.h"
-#include "Platform/Encoding.h"
-#include "Platform/Files.h"
-#include "Platform/Guid.h"
+#include "PlugIns/Internet/Mime/Module.h"
+#include "Platform/Exception.h"
+#include "Platform/Module.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
-namespace {
-
-// An object of the library, released with the holder.
-template <class T>
-struct TReleased {
-  void operator()(T* object) const { g_object_unref(object); }
-};
-template <class T>
-using TOwned = std::unique_ptr<T, TReleased<T>>;
-
-void StartLibrary() {
-  static const bool isStarted = (g_mime_init(), true);
-  static_cast<void>(isStarted);
-}
-
-std::string WithNetworkLines(char* text) {
-  const std::unique_ptr<char, decltype(&g_free)> owned(text, &g_free);
-  std::string lines;
-  const std::string_view source(text);
-  lines.reserve(source.size() + source.size() / 64);
-  for (size_t at = 0; at < source.size();) {
-    const size_t end = std::min(source.find('\n', at), source.size());
-    lines.append(source, at, end - at);
-    if (end < source.size()) lines += "\r\n";
-    at = end + 1;
-  }
-  return lines;
-}
-
-void SetContent(GMimePart* part, const std::string& bytes, GMimeContentEncoding encoding) {
-  TOwned<GMimeStream> stream(g_mime_stream_mem_new_with_buffer(bytes.data(), bytes.size()));
-  TOwned<GMimeDataWrapper> content(g_mime_data_wrapper_new_with_stream(stream.get(), GMIME_CONTENT_ENCODING_DEFAULT));
-  g_mime_part_set_content(part, content.get());
-  g_mime_part_set_content_encoding(part, encoding);
-}
-
-TOwned<GMimeObject> TextPart(const std::string& text, const char* subtype, const std::string& charset) {
-  const std::string lines = Text::Replace(Text::Replace(text, "\r\n", "\n"), "\r", "\n");
-  const auto encoded = charset.empty() ? std::nullopt : EncodeCharset(charset, lines);
-  GMimePart* part = g_mime_part_new_with_type("text", subtype);
-  TOwned<GMimeObject> object(GMIME_OBJECT(part));
-  g_mime_object_set_content_type_parameter(object.get(), "charset", encoded ? charset.c_str() : "utf-8");
-  SetContent(part, encoded ? *encoded : lines, GMIME_CONTENT_ENCODING_DEFAULT);
-  const bool isPlain = g_mime_part_get_best_content_encoding(part, GMIME_ENCODING_CONSTRAINT_7BIT) == GMIME_CONTENT_ENCODING_DEFAULT;
-  g_mime_part_set_content_encoding(part, isPlain ? GMIME_CONTENT_ENCODING_7BIT : GMIME_CONTENT_ENCODING_QUOTEDPRINTABLE);
-  return object;
-}
-
-TOwned<GMimeObject> Multipart(const char* subtype, std::vector<TOwned<GMimeObject>> parts) {
-  GMimeMultipart* multipart = g_mime_multipart_new_with_subtype(subtype);
-  for (const auto& part : parts) g_mime_multipart_add(multipart, part.get());
-  return TOwned<GMimeObject>(GMIME_OBJECT(multipart));
-}
-
-// A page refers to its pictures by these; they hold ASCII only.
-std::string ContentID(const std::string& fileName) {
-  std::string id;
-  for (const char c : fileName) {
-    const bool isPlain = c > ' ' && c < 127 && !std::strchr("<>%\"()\\", c);
-    id += isPlain ? std::string(1, c) : "%" + CharToHex(static_cast<unsigned char>(c));
-  }
-  return id;
-}
-
-TOwned<GMimeObject> FilePart(const std::string& path) {
-  const std::string name = Text::Repair(path.substr(path.rfind('/') + 1));
-  const std::string type = MimeTypeOf(name), bytes = ReadFile(path);
-  GMimePart* part = g_mime_part_new_with_type(type.substr(0, type.find('/')).c_str(), type.substr(type.find('/') + 1).c_str());
-  TOwned<GMimeObject> object(GMIME_OBJECT(part));
-  if (type.starts_with("text/") && !Text::IsAscii(bytes) && Text::IsValidUtf8(bytes)) {
-    g_mime_object_set_content_type_parameter(object.get(), "charset", "utf-8");
-  }
-  g_mime_object_set_disposition(object.get(), Text::EndsWith(name, ".txt") ? "inline" : "attachment");
-  g_mime_part_set_filename(part, name.c_str());
-  g_mime_object_append_header(object.get(), "Content-ID", ("<" + ContentID(name) + ">").c_str(), nullptr);
-  SetContent(part, bytes, GMIME_CONTENT_ENCODING_BASE64);
-  return object;
-}
-
-TOwned<GMimeObject> BodyPart(const TMessageContent& content) {
-  if (content.Html.empty()) return TextPart(content.Text, "plain", content.Charset);
-  auto page = TextPart(content.Html, "html", content.Charset);
-  if (content.Text.empty()) return page;
-  std::vector<TOwned<GMimeObject>> forms;  // the best comes last
-  forms.push_back(TextPart(content.Text, "plain", content.Charset));
-  forms.push_back(std::move(page));
-  for (const auto& form : forms) g_mime_object_set_disposition(form.get(), "inline");
-  return Multipart("alternative", std::move(forms));
-}
-
-void AddMailbox(GMimeMessage* message, GMimeAddressType type, const TMailbox& mailbox) {
-  if (mailbox.Address.empty()) return;
-  const TOwned<InternetAddress> address(internet_address_mailbox_new(mailbox.Name.c_str(), mailbox.Address.c_str()));
-  internet_address_set_charset(address.get(), "utf-8");
-  internet_address_list_add(g_mime_message_get_addresses(message, type), address.get());
-}
-
-}  // namespace
 
 std::string CheckedAddress(const std::string& text) {
   const std::string address(Text::Trim(text));
@@ -119,42 +14,7 @@ std::string CheckedAddress(const std::string& text) {
   throw Exception("No mail address may hold a line break, another control character, \"<\" or \">\": " + address);
 }
 
-std::string ComposeContent(const TMessageContent& content) {
-  StartLibrary();
-  auto whole = BodyPart(content);
-  if (!content.Attachments.empty()) {
-    std::vector<TOwned<GMimeObject>> parts;
-    parts.push_back(std::move(whole));
-    for (const std::string& path : content.Attachments) parts.push_back(FilePart(path));
-    whole = Multipart("mixed", std::move(parts));
-  }
-  return WithNetworkLines(g_mime_object_to_string(whole.get(), nullptr));
-}
-
-std::string ComposeHead(const TMessageHead& head) {
-  StartLibrary();
-  const TOwned<GMimeMessage> message(g_mime_message_new(true));
-  AddMailbox(message.get(), GMIME_ADDRESS_TYPE_FROM, head.From);
-  AddMailbox(message.get(), GMIME_ADDRESS_TYPE_SENDER, head.Sender);
-  for (const TMailbox& mailbox : head.ReplyTo) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_REPLY_TO, mailbox);
-  for (const TMailbox& mailbox : head.To) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_TO, mailbox);
-  for (const TMailbox& mailbox : head.CopyTo) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_CC, mailbox);
-  g_mime_message_set_subject(message.get(), head.Subject.c_str(), "utf-8");
-  const std::unique_ptr<GDateTime, decltype(&g_date_time_unref)> now(g_date_time_new_now_local(), &g_date_time_unref);
-  g_mime_message_set_date(message.get(), now.get());
-  const auto add = [&](const char* name, const std::string& value) {
-    if (!value.empty()) g_mime_object_append_header(GMIME_OBJECT(message.get()), name, value.c_str(), "utf-8");
-  };
-  add("Message-ID", "<" + NewGUIDString().substr(1, 36) + "@Corvane>");  // without the braces
-  add("Newsgroups", head.Newsgroups);
-  add("Disposition-Notification-To", head.ReceiptTo.Address);
-  if (head.Priority != 2) {
-    add("X-Priority", std::to_string(head.Priority + 1));
-    add("Importance", head.Priority < 2 ? "high" : "low");
-  }
-  add(head.Newsgroups.empty() ? "X-Mailer" : "X-Newsreader", head.Program);
-  add("MIME-Version", "1.0");
-  return WithNetworkLines(g_mime_object_get_headers(GMIME_OBJECT(message.get()), nullptr));
-}
+std::string ComposeContent(const TMessageContent& content) { return Module<TMimeModule>().Content(content); }
+std::string ComposeHead(const TMessageHead& head) { return Module<TMimeModule>().Head(head); }
 
 }  // namespace Brantex

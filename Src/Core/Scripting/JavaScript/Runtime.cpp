@@ -468,4 +468,5 @@ JSObjectRef TJavaScriptRuntime::Construct(std::string_view name, JSValueRef argu
 
 }  // namespace Brantex::JS
 
-extern "C" Brantex::IScriptRuntime* CorvaneNewScriptRuntime() { return new Brantex::JS::TJavaScriptRuntime; }
+extern "C" const Brantex::TJavaScriptModule CorvaneModule;
+const Brantex::TJavaScriptModule CorvaneModule{[]() -> Brantex::IScriptRuntime* { return new Brantex::JS::TJavaScriptRuntime; }};

@@ -133,7 +133,8 @@ class TMwPythonScriptEngine : public TMwScriptEngine {
 }  // namespace
 }  // namespace Brantex
 
-extern "C" Brantex::TMwScriptEngine* CorvaneNewScriptEngine() {
+extern "C" const Brantex::TPythonModule CorvaneModule;
+const Brantex::TPythonModule CorvaneModule{[]() -> Brantex::TMwScriptEngine* {
   Brantex::Python::Start();
   return new Brantex::TMwPythonScriptEngine;
-}
+}};

@@ -88,21 +88,22 @@ void TSFTPConnectionObject::BeginIdling() {
     SetThreadName("SFTP idle");
     TEvent end(TEvent::ManualReset);
     std::stop_callback ending(stop, [&] { end.Set(); });
-    FSession.Idle(end.Handle(), period);
+    FSession->Idle(end.Handle(), period);
   });
 }
 
 void TSFTPConnectionObject::Disconnect() {
   EndIdling();
   FClient.reset();
-  FSession.Disconnect();
+  if (FSession) FSession->Disconnect();
 }
 
 void TSFTPConnectionObject::Open() {
-  std::optional<TSshKey> key;
+  if (!FSession) FSession = TSshSession::Create(FStop.Handle());
+  std::unique_ptr<TSshKey> key;
   if (!PrivateKeyFile.empty()) {
     Log("Loading private key file : " + PrivateKeyFile);
-    key.emplace(TPathUtils::Native(PrivateKeyFile), PrivateKeyPassword);
+    key = TSshSession::ReadKey(TPathUtils::Native(PrivateKeyFile), PrivateKeyPassword);
     Log("Loaded private key file : " + key->Comment());
   }
   TSshSettings settings;
@@ -119,12 +120,12 @@ void TSFTPConnectionObject::Open() {
     for (const char* way : {"Ciphers ctos : ", "Ciphers stoc : "}) Log(way + Text::Join(TSshSettings::Ciphers(), ","));
     Log("HMACs : " + Text::Join(TSshSettings::Hmacs(), ","));
   }
-  FSession.Connect(settings, [&](const TSshFingerprint& shown) { return AcceptsKey(shown); });
-  FSession.LogIn(UserName, Password, key ? &*key : nullptr);
-  if (!FSession.Banner().empty()) Log(FSession.Banner());
+  FSession->Connect(settings, [&](const TSshFingerprint& shown) { return AcceptsKey(shown); });
+  FSession->LogIn(UserName, Password, key.get());
+  if (!FSession->Banner().empty()) Log(FSession->Banner());
   if (Verbose) {
-    const TSshSession::TAlgorithms chosen = FSession.Algorithms();
-    Log(FSession.ServerVersion());
+    const TSshSession::TAlgorithms chosen = FSession->Algorithms();
+    Log(FSession->ServerVersion());
     Log("KEX : " + chosen.KeyExchange);
     Log("Cipher ctos : " + chosen.CipherOut);
     Log("Cipher stoc : " + chosen.CipherIn);
@@ -153,10 +154,10 @@ bool TSFTPConnectionObject::AcceptsKey(const TSshFingerprint& key) {
 
 void TSFTPConnectionObject::StartSftp() {
   Log("Starting SFTP..");
-  FSession.StartSubsystem("sftp");
+  FSession->StartSubsystem("sftp");
   const uint32_t wanted = uint32_t(ProtocolVersion) + 3;
   if (wanted > 6) throw ESshError("Unknown sftp version");
-  FClient.emplace(FSession, Fallback ? 6 : wanted, Fallback);
+  FClient.emplace(*FSession, Fallback ? 6 : wanted, Fallback);
   if (!Verbose) return;
   const std::string versions = FClient->Extension("versions"), charset = FClient->Extension("filename-charset");
   if (!versions.empty()) Log("SFTP Versions : " + versions);

@@ -62,7 +62,7 @@ class TSFTPConnectionObject : public INamedConnection {
   // Between two operations a thread of its own answers the server.
   void BeginIdling();
   void EndIdling() { FIdling = {}; }
-  bool GetIsConnected() { return FClient && FSession.IsConnected(); }
+  bool GetIsConnected() { return FClient && FSession->IsConnected(); }
   const std::string& GetReceivedServerKey() const { return FReceivedServerKey; }       // of the last handshake
   void SetStopRequested(bool value) override { value ? FStop.Set() : FStop.Reset(); }  // ends what runs with "Stopped"
 
@@ -115,7 +115,7 @@ class TSFTPConnectionObject : public INamedConnection {
   std::string FName = "no name", FReceivedServerKey;
   std::vector<std::string> FKeyExchanges = TSshSettings::DefaultKeyExchanges();
   TEvent FStop{TEvent::ManualReset};
-  TSshSession FSession{FStop.Handle()};
+  std::unique_ptr<TSshSession> FSession;  // since the first connection
   std::optional<TSftpClient> FClient;
   std::jthread FIdling;  // uses the others, so it goes first
 };

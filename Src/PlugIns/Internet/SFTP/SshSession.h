@@ -1,14 +1,11 @@
 #pragma once
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "Platform/Sockets.h"
-
-struct ssh_session_struct;
-struct ssh_channel_struct;
-struct ssh_key_struct;
 
 namespace Brantex {
 
@@ -40,17 +37,8 @@ struct TSshFingerprint {
 // The user's own key.
 class TSshKey {
  public:
-  // In any form that OpenSSH, OpenSSL or PuTTY write. Raises ESshError.
-  TSshKey(const std::string& fileName, const std::string& passPhrase);
-  TSshKey(const TSshKey&) = delete;
-  TSshKey& operator=(const TSshKey&) = delete;
-  ~TSshKey();
-  const std::string& Comment() const { return FComment; }
-  ssh_key_struct* Get() const { return FKey; }
-
- private:
-  ssh_key_struct* FKey = nullptr;
-  std::string FComment;
+  virtual ~TSshKey() = default;
+  virtual const std::string& Comment() const = 0;
 };
 
 // One connection to an SSH server, used by one thread: Connect, check the server's key, LogIn, StartSubsystem, then bytes in both
@@ -58,50 +46,31 @@ class TSshKey {
 // ESshError or EConnectionFailed.
 class TSshSession {
  public:
-  explicit TSshSession(int stopHandle) : FStopHandle(stopHandle) {}
-  ~TSshSession() { Disconnect(); }
-  TSshSession(const TSshSession&) = delete;
-  TSshSession& operator=(const TSshSession&) = delete;
+  static std::unique_ptr<TSshSession> Create(int stopHandle);
+  // In any form that OpenSSH, OpenSSL or PuTTY write. Raises ESshError.
+  static std::unique_ptr<TSshKey> ReadKey(const std::string& fileName, const std::string& passPhrase);
+  virtual ~TSshSession() = default;
 
   // Ends where the keys are exchanged; nothing about the user has been sent by then. A server has several keys, and shows one that is
   // accepted when it has it: `accepts` may be asked more than once.
-  void Connect(const TSshSettings& settings, const std::function<bool(const TSshFingerprint& key)>& accepts);
-  void LogIn(const std::string& userName, const std::string& password, const TSshKey* key);
-  void StartSubsystem(const std::string& name);
-  void Disconnect();
-  bool IsConnected();  // false also when the server has closed the connection meanwhile
+  virtual void Connect(const TSshSettings& settings, const std::function<bool(const TSshFingerprint& key)>& accepts) = 0;
+  virtual void LogIn(const std::string& userName, const std::string& password, const TSshKey* key) = 0;
+  virtual void StartSubsystem(const std::string& name) = 0;
+  virtual void Disconnect() = 0;
+  virtual bool IsConnected() = 0;  // false also when the server has closed the connection meanwhile
   // For a thread that has the session while nobody else does: answers the server, and asks it in turn whether it is there, until the
   // descriptor becomes readable or the connection is lost. A server may close a connection on which nobody answers.
-  void Idle(int endHandle, int keepAlivePeriod);
+  virtual void Idle(int endHandle, int keepAlivePeriod) = 0;
 
-  void Write(std::string_view bytes);
-  void Receive(std::string& to);  // waits until something has come and appends it
+  virtual void Write(std::string_view bytes) = 0;
+  virtual void Receive(std::string& to) = 0;  // waits until something has come and appends it
 
-  std::string Banner() const { return FBanner; }  // what the server says to who logs in
-  std::string ServerVersion() const;
+  virtual std::string Banner() const = 0;  // what the server says to who logs in
+  virtual std::string ServerVersion() const = 0;
   struct TAlgorithms {
     std::string KeyExchange, CipherOut, CipherIn, HmacOut, HmacIn;
   };
-  TAlgorithms Algorithms() const;
-
- private:
-  void Open(const TSshSettings& settings, const std::string& hostKeyTypes);
-  void SetOptions(const TSshSettings& settings, const std::string& hostKeyTypes);
-  int LogInByPassword(const std::string& userName, const std::string& password);
-  int Take(std::string& to);
-  void Wait();
-  void CheckStop() const;
-  template <class F>
-  int Complete(F step);  // repeats what would block
-  [[noreturn]] void Fail(const std::string& what) const;
-
-  int FStopHandle;
-  TDeadline FDeadline;
-  int FConnectTimeout = 0;
-  ssh_session_struct* FSession = nullptr;
-  ssh_channel_struct* FChannel = nullptr;
-  std::string FBanner;
-  std::string FEarly;  // what came while nobody received
+  virtual TAlgorithms Algorithms() const = 0;
 };
 
 }  // namespace Brantex

@@ -1,38 +1,15 @@
 #include "PlugIns/Internet/Secrets/AzureCertificate.h"
 
-#include <openssl/err.h>
-#include <openssl/pem.h>
-#include <openssl/pkcs12.h>
-#include <openssl/provider.h>
-#include <openssl/x509.h>
-
 #include "Core/Libraries/YAML/Utils.h"
 #include "Core/Utils/Base64.h"
-#include "Core/Utils/Path.h"
 #include "Core/Utils/ProductFiles.h"
-#include "Platform/Files.h"
+#include "PlugIns/Internet/Secrets/Certificate/Module.h"
 #include "Platform/Format.h"
 #include "Platform/Guid.h"
+#include "Platform/Module.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
-namespace {
-
-std::string LastError() {
-  const unsigned long code = ERR_peek_last_error();
-  ERR_clear_error();
-  const char* reason = ERR_reason_error_string(code);
-  return reason ? reason : "unknown";
-}
-
-std::string Base64UrlEncode(std::string_view bytes) {
-  std::string text = ToBase64(bytes);
-  text.erase(std::min(text.find('='), text.size()));
-  for (char& c : text) c = c == '+' ? '-' : c == '/' ? '_' : c;
-  return text;
-}
-
-}  // namespace
 
 std::string ToDisplayString(TCertificateStoreName name) {
   static constexpr const char* kNames[] = {"Personal (My)",
@@ -64,84 +41,23 @@ std::string HexToBytes(const std::string& text) {
   return bytes;
 }
 
-// ---- The certificate -------------------------------------------------------------------------------------------------------------------
-
-TAzureCertCredential::TAzureCertCredential()
-    : FContext(OSSL_LIB_CTX_new(), OSSL_LIB_CTX_free), FCertificate(nullptr, X509_free), FKey(nullptr, EVP_PKEY_free) {}
-
-TAzureCertCredential TAzureCertCredential::CreateFromPfxFile(const std::string& fileName, const std::string& password) {
-  if (!TPathUtils::FileExists(fileName)) throw EAzureCertificateException("PFX file not found: " + fileName);
-  const std::string bytes = ReadFile(TPathUtils::Native(fileName));
-  TAzureCertCredential credential;
-  // Older machines write files with ciphers that only a provider of their own still knows. Nothing else shall use them, hence the context.
-  for (const char* provider : {"default", "legacy"}) OSSL_PROVIDER_load(credential.FContext.get(), provider);
-  PKCS12* read = PKCS12_init_ex(NID_pkcs7_data, credential.FContext.get(), nullptr);
-  auto at = reinterpret_cast<const unsigned char*>(bytes.data());
-  const bool isRead = d2i_PKCS12(&read, &at, long(bytes.size())) != nullptr;
-  TOwned<PKCS12> file(isRead ? read : nullptr, PKCS12_free);
-  EVP_PKEY* key = nullptr;
-  X509* certificate = nullptr;
-  if (!file || !PKCS12_parse(file.get(), password.c_str(), &key, &certificate, nullptr)) {
-    throw EAzureCertificateException("Failed to import PFX file. Error: " + LastError());
-  }
-  credential.FKey.reset(key);
-  credential.FCertificate.reset(certificate);
-  if (!key || !certificate) throw EAzureCertificateException("No certificate with a private key found in the PFX file");
-  return credential;
+TAzureCertCredential::PCredential TAzureCertCredential::CreateFromPfxFile(const std::string& fileName, const std::string& password) {
+  return Module<TCertificateModule>().CreateFromPfxFile(fileName, password);
 }
 
-bool TAzureCertCredential::ReadPem(const std::string& fileName) {
-  const std::string text = ReadFile(fileName);
-  const TOwned<BIO> certificate(BIO_new_mem_buf(text.data(), int(text.size())), BIO_free_all),
-      key(BIO_new_mem_buf(text.data(), int(text.size())), BIO_free_all);
-  FCertificate.reset(PEM_read_bio_X509(certificate.get(), nullptr, nullptr, nullptr));
-  char noPassword[] = "";  // else it would be asked for at the terminal
-  FKey.reset(PEM_read_bio_PrivateKey(key.get(), nullptr, nullptr, noPassword));
-  return FCertificate != nullptr;
-}
-
-TAzureCertCredential TAzureCertCredential::CreateFromStore(const std::string& thumbprint, TCertificateStoreLocation location,
-                                                           TCertificateStoreName store) {
-  const std::string wanted = HexToBytes(thumbprint);
-  if (wanted.size() != 20) {
-    throw EAzureCertificateException(Format("Invalid SHA-1 thumbprint: expected 40 hex characters, got %d", {int(thumbprint.size())}));
-  }
-  const std::string name = ToDisplayString(store);
-  std::error_code error;
-  const std::filesystem::directory_iterator folder(FolderOfCertificateStore(location, store), error);
-  if (error) throw EAzureCertificateException("Failed to open certificate store \"" + name + "\". Error: " + SystemMessage(error.value()));
-  for (const auto& entry : folder) {
-    TAzureCertCredential credential;
-    if (!entry.is_regular_file() || !credential.ReadPem(entry.path()) || credential.Thumbprint() != wanted) continue;
-    if (!credential.FKey) throw EAzureCertificateException("Failed to acquire private key from certificate. Error: " + LastError());
-    return credential;
-  }
-  throw EAzureCertificateException("Certificate with thumbprint \"" + thumbprint + "\" not found in store \"" + name + "\"");
-}
-
-std::string TAzureCertCredential::Thumbprint() const {
-  unsigned char digest[EVP_MAX_MD_SIZE];
-  unsigned size = 0;
-  if (!X509_digest(FCertificate.get(), EVP_sha1(), digest, &size)) {
-    throw EAzureCertificateException("Failed to compute certificate thumbprint. Error: " + LastError());
-  }
-  return {reinterpret_cast<const char*>(digest), size};
-}
-
-std::string TAzureCertCredential::SignRS256(const std::string& text) const {
-  if (!EVP_PKEY_is_a(FKey.get(), "RSA")) throw EAzureJWTException("The certificate's key is no RSA key, which this login needs");
-  const TOwned<EVP_MD_CTX> signer(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-  std::string out(size_t(EVP_PKEY_get_size(FKey.get())), '\0');
-  size_t size = out.size();
-  const bool isSigned = EVP_DigestSignInit_ex(signer.get(), nullptr, "SHA256", FContext.get(), nullptr, FKey.get(), nullptr) == 1 &&
-                        EVP_DigestSign(signer.get(), reinterpret_cast<unsigned char*>(out.data()), &size,
-                                       reinterpret_cast<const unsigned char*>(text.data()), text.size()) == 1;
-  if (!isSigned) throw EAzureJWTException("The token could not be signed: " + LastError());
-  out.resize(size);
-  return out;
+TAzureCertCredential::PCredential TAzureCertCredential::CreateFromStore(const std::string& thumbprint, TCertificateStoreLocation location,
+                                                                        TCertificateStoreName store) {
+  return Module<TCertificateModule>().CreateFromStore(thumbprint, location, store);
 }
 
 // ---- The token -------------------------------------------------------------------------------------------------------------------------
+
+static std::string Base64UrlEncode(std::string_view bytes) {
+  std::string text = ToBase64(bytes);
+  text.erase(std::min(text.find('='), text.size()));
+  for (char& c : text) c = c == '+' ? '-' : c == '/' ? '_' : c;
+  return text;
+}
 
 std::string BuildClientAssertion(const TAzureCertCredential& credential, const std::string& clientId, const std::string& endpoint) {
   const std::string header = R"({"alg":"RS256","typ":"JWT","x5t":")" + Base64UrlEncode(credential.Thumbprint()) + "\"}";

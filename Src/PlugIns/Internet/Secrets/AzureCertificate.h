@@ -1,6 +1,4 @@
 #pragma once
-#include <openssl/types.h>
-
 #include <memory>
 #include <string>
 
@@ -31,22 +29,13 @@ std::string HexToBytes(const std::string& text);  // blanks don't count; raises 
 // A certificate with its private key. Failures are EAzureCertificateException.
 class TAzureCertCredential {
  public:
-  static TAzureCertCredential CreateFromPfxFile(const std::string& fileName, const std::string& password);
-  static TAzureCertCredential CreateFromStore(const std::string& thumbprint, TCertificateStoreLocation location,
-                                              TCertificateStoreName store);
+  using PCredential = std::unique_ptr<TAzureCertCredential>;
+  static PCredential CreateFromPfxFile(const std::string& fileName, const std::string& password);
+  static PCredential CreateFromStore(const std::string& thumbprint, TCertificateStoreLocation location, TCertificateStoreName store);
+  virtual ~TAzureCertCredential() = default;
 
-  std::string Thumbprint() const;  // 20 bytes: the SHA-1 digest
-  std::string SignRS256(const std::string& text) const;
-
- private:
-  template <class T>
-  using TOwned = std::unique_ptr<T, void (*)(T*)>;
-  TAzureCertCredential();
-  bool ReadPem(const std::string& fileName);
-
-  TOwned<OSSL_LIB_CTX> FContext;  // goes last
-  TOwned<X509> FCertificate;
-  TOwned<EVP_PKEY> FKey;
+  virtual std::string Thumbprint() const = 0;  // 20 bytes: the SHA-1 digest
+  virtual std::string SignRS256(const std::string& text) const = 0;
 };
 
 // The token with which a client proves to `endpoint`, for ten minutes, that it has the certificate's key.

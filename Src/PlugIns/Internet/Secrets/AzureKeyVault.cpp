@@ -43,7 +43,7 @@ void TAzureKeyVaultClient::AcquireToken() {
     if (const auto* secret = std::get_if<TAzureClientSecret>(&FProof)) {
       request.WithParameter("client_secret", secret->Secret);
     } else {
-      const std::string assertion = BuildClientAssertion(std::get<TAzureCertCredential>(FProof), FClientId, endpoint);
+      const std::string assertion = BuildClientAssertion(*std::get<TAzureCertCredential::PCredential>(FProof), FClientId, endpoint);
       FCaller.KeepSecret(assertion);
       request.WithParameter("client_assertion_type", "urn:ietf:params:oauth:client-assertion-type:jwt-bearer")
           ->WithParameter("client_assertion", assertion);

@@ -27,7 +27,7 @@ struct TAzureClientSecret {
   std::string Secret;
 };
 struct TAzureManagedIdentity {};  // of this machine; with a client ID one that a user has assigned to it
-using TAzureProof = std::variant<TAzureClientSecret, TAzureCertCredential, TAzureManagedIdentity>;
+using TAzureProof = std::variant<TAzureClientSecret, TAzureCertCredential::PCredential, TAzureManagedIdentity>;
 
 // Reads secrets of one key vault. Failures are EAzureKeyVaultException.
 class TAzureKeyVaultClient {

@@ -33,11 +33,8 @@ class TCurlHandle {
 
   // Runs the transfer that the options describe. Nothing when the descriptor became readable before its end.
   std::optional<CURLcode> Run(int cancelHandle);
-  // The same for a connection alone, which then stays open as long as this object.
-  std::optional<CURLcode> Connect(int cancelHandle);
 
  private:
-  std::optional<CURLcode> RunToEnd(int cancelHandle);
   static void Check(CURLcode code);
   CURL* FEasy;
   CURLM* FMulti;

@@ -1,4 +1,4 @@
-#include "PlugIns/Internet/SFTP/PrivateKey.h"
+#include "PlugIns/Internet/SFTP/Ssh/PrivateKey.h"
 
 #include <argon2.h>
 #include <openssl/crypto.h>

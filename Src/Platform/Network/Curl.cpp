@@ -1,4 +1,4 @@
-#include "Platform/Curl.h"
+#include "Platform/Network/Curl.h"
 
 #include <climits>
 
@@ -39,16 +39,6 @@ void TCurlHandle::TrustOwnAuthorities() {
 std::optional<CURLcode> TCurlHandle::Run(int cancelHandle) {
   curl_multi_add_handle(FMulti, FEasy);
   TFinally removing([&] { curl_multi_remove_handle(FMulti, FEasy); });
-  return RunToEnd(cancelHandle);
-}
-
-std::optional<CURLcode> TCurlHandle::Connect(int cancelHandle) {
-  Set(CURLOPT_CONNECT_ONLY, 1L);
-  curl_multi_add_handle(FMulti, FEasy);
-  return RunToEnd(cancelHandle);
-}
-
-std::optional<CURLcode> TCurlHandle::RunToEnd(int cancelHandle) {
   for (int running = 1; running > 0;) {
     curl_waitfd cancelled{cancelHandle, CURL_WAIT_POLLIN, 0};
     curl_multi_poll(FMulti, &cancelled, cancelHandle >= 0, INT_MAX, nullptr);

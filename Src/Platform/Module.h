@@ -1,0 +1,21 @@
+#pragma once
+#include "Platform/Exception.h"
+
+namespace Brantex {
+
+// A library that is missing or broken, by its name.
+struct EModuleError : Exception {
+  using Exception::Exception;
+};
+const void* LoadModule(const char* name);
+
+// Large libraries of others would lengthen each start. What calls them lies in modules: libraries of our own beside the core library, each loaded when it
+// is first asked for, and never closed. T is a struct of functions with the module's name, which the module defines as `CorvaneModule`. Raises
+// EModuleError.
+template <class T>
+const T& Module() {
+  static const T& module = *static_cast<const T*>(LoadModule(T::kName));
+  return module;
+}
+
+}  // namespace Brantex

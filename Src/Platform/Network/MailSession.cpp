@@ -1,0 +1,187 @@
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <climits>
+
+#include "Platform/Network/Curl.h"
+#include "Platform/Network/Module.h"
+#include "Platform/Text.h"
+
+namespace Brantex {
+namespace {
+
+TMailFailure FailureOf(CURLcode code) {
+  switch (code) {
+    case CURLE_OPERATION_TIMEDOUT: return TMailFailure::TimedOut;
+    case CURLE_COULDNT_RESOLVE_HOST:
+    case CURLE_COULDNT_CONNECT:
+    case CURLE_SSL_CONNECT_ERROR:
+    case CURLE_PEER_FAILED_VERIFICATION:
+    case CURLE_USE_SSL_FAILED:
+    case CURLE_LOGIN_DENIED: return TMailFailure::NoSession;
+    default: return TMailFailure::MailRefused;
+  }
+}
+
+// The connection, and what its lines tell beside what the library does.
+class TWire : public IMailWire {
+ public:
+  TWire(const TMailServer& server, const char* protocol) : FServer(server), FProtocol(protocol) {}
+  ~TWire() override { HearNoMore(); }
+
+  void LogIn(const char* command) override {
+    Prepare();
+    FCurl.Set(CURLOPT_CUSTOMREQUEST, command);
+    FCurl.Set(CURLOPT_NOBODY, 1L);
+    Run();
+    if (FServer.Login && !FIsLoggedIn) throw EMailError("The server offers no login", TMailFailure::NoSession);
+  }
+
+  void Send(const std::string& sender, const std::vector<std::string>& recipients, const std::vector<std::string_view>& message) override {
+    Prepare();
+    FCurl.Set(CURLOPT_MAIL_FROM, sender);
+    curl_slist* list = nullptr;
+    for (const std::string& recipient : recipients) list = curl_slist_append(list, recipient.c_str());
+    const std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)> owned(list, &curl_slist_free_all);
+    FCurl.Set(CURLOPT_MAIL_RCPT, list);
+    FMessage = message;
+    int64_t size = 0;
+    for (const std::string_view piece : message) size += int64_t(piece.size());
+    FCurl.Set(CURLOPT_UPLOAD, 1L);
+    FCurl.Set(CURLOPT_INFILESIZE_LARGE, curl_off_t(size));
+    FCurl.Set(CURLOPT_READFUNCTION, &TWire::OnRead);
+    FCurl.Set(CURLOPT_READDATA, this);
+    FCurl.Set(CURLOPT_XFERINFOFUNCTION, &TWire::OnProgress);
+    FCurl.Set(CURLOPT_XFERINFODATA, this);
+    FCurl.Set(CURLOPT_NOPROGRESS, 0L);
+    Run();
+  }
+
+  bool IsSecure() const override { return FIsSecure; }
+
+ private:
+  void Prepare() {
+    curl_easy_reset(FCurl.Easy());
+    FCurl.SetServer(FProtocol + (FServer.Tls == TMailTls::FromTheStart ? "s" : ""), FServer.Host, FServer.Port);
+    FCurl.Set(CURLOPT_PROTOCOLS_STR, "smtp,smtps,pop3,pop3s");
+    constexpr long kUse[] = {CURLUSESSL_NONE, CURLUSESSL_ALL, CURLUSESSL_ALL, CURLUSESSL_TRY};
+    FCurl.Set(CURLOPT_USE_SSL, kUse[int(FServer.Tls)]);
+    FCurl.Set(CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1_2));
+    FCurl.TrustOwnAuthorities();
+    if (FServer.Login) {
+      FCurl.Set(CURLOPT_USERNAME, FServer.UserName);
+      FCurl.Set(CURLOPT_PASSWORD, FServer.Password);
+    }
+    FCurl.Set(CURLOPT_NOSIGNAL, 1L);
+    FCurl.Set(CURLOPT_QUICK_EXIT, 1L);
+    FCurl.Set(CURLOPT_TIMEOUT_MS, long(FServer.Timeout));
+    // The library's own limits are short: a slow answer would make a delivered mail a failure.
+    FCurl.Set(CURLOPT_CONNECTTIMEOUT_MS, long(FServer.Timeout > 0 ? FServer.Timeout : INT_MAX));
+    FCurl.Set(CURLOPT_SERVER_RESPONSE_TIMEOUT, 3600L);
+    FCurl.Set(CURLOPT_SOCKOPTFUNCTION, &TWire::OnOpened);
+    FCurl.Set(CURLOPT_SOCKOPTDATA, this);
+    FCurl.Set(CURLOPT_CLOSESOCKETFUNCTION, &TWire::OnClose);
+    FCurl.Set(CURLOPT_CLOSESOCKETDATA, this);
+    FCurl.Set(CURLOPT_ERRORBUFFER, FError);
+    FCurl.Set(CURLOPT_DEBUGFUNCTION, &TWire::OnDebug);
+    FCurl.Set(CURLOPT_DEBUGDATA, this);
+    FCurl.Set(CURLOPT_VERBOSE, 1L);
+  }
+
+  void Run() {
+    *FError = 0;
+    FRefusal.clear();
+    const auto result = FCurl.Run(FServer.CancelHandle);
+    if (FRaised) std::rethrow_exception(std::exchange(FRaised, nullptr));
+    if (!result) throw EMailError("The connection was stopped", TMailFailure::Stopped);
+    if (*result == CURLE_OK) return;
+    throw EMailError(!FRefusal.empty() ? FRefusal : *FError ? FError : curl_easy_strerror(*result), FailureOf(*result));
+  }
+
+  // The library says goodbye and would wait for the answer, whatever stops the run.
+  void HearNoMore() {
+    if (FSocket >= 0) shutdown(FSocket, SHUT_RD);
+  }
+
+  static int OnOpened(void* self, curl_socket_t socket, curlsocktype) {
+    static_cast<TWire*>(self)->FSocket = socket;
+    return CURL_SOCKOPT_OK;
+  }
+
+  static int OnClose(void* self, curl_socket_t socket) {
+    int& own = static_cast<TWire*>(self)->FSocket;
+    if (own == socket) own = -1;
+    return close(socket);
+  }
+
+  static size_t OnRead(char* buffer, size_t, size_t room, void* self) {
+    auto& message = static_cast<TWire*>(self)->FMessage;
+    while (!message.empty() && message.front().empty()) message.erase(message.begin());
+    if (message.empty()) return 0;
+    const size_t size = message.front().copy(buffer, room);
+    message.front().remove_prefix(size);
+    return size;
+  }
+
+  static int OnProgress(void* self, curl_off_t, curl_off_t, curl_off_t total, curl_off_t sent) {
+    return static_cast<TWire*>(self)->Guard([&](TWire& wire) {
+      if (wire.FServer.OnProgress && total > 0) wire.FServer.OnProgress(sent, total);
+    });
+  }
+
+  static int OnDebug(CURL*, curl_infotype type, char* data, size_t size, void* self) {
+    return static_cast<TWire*>(self)->Guard([&](TWire& wire) {
+      const std::string text(Text::Trim(std::string_view(data, size)));
+      if (type == CURLINFO_HEADER_OUT) wire.Sent(text);
+      if (type == CURLINFO_HEADER_IN) wire.Received(text);
+      if (type == CURLINFO_TEXT && wire.FServer.OnStatus) wire.FServer.OnStatus(text);
+    });
+  }
+
+  // No exception may cross the library; it is raised again when the library has returned.
+  template <class F>
+  int Guard(F handle) {
+    try {
+      handle(*this);
+    } catch (...) {
+      FRaised = std::current_exception();
+    }
+    return 0;
+  }
+
+  void Sent(const std::string& line) {
+    FCommand = Text::Upper(line.substr(0, line.find(' ')));
+    FIsLoggingIn |= FCommand == "AUTH" || FCommand == "USER" || FCommand == "PASS" || FCommand == "APOP";
+    if (FCommand == "QUIT") HearNoMore();
+    else FRefusal.clear();
+    if (FServer.OnSent) FServer.OnSent(FIsLoggingIn ? "pass xxx" : line);
+  }
+
+  void Received(const std::string& line) {
+    const bool refuses = line.starts_with('4') || line.starts_with('5') || line.starts_with("-ERR");
+    const bool admits = line.starts_with("235") || (FIsLoggingIn && FCommand != "USER" && line.starts_with("+OK"));
+    if (line.starts_with("220")) FIsSecure = FServer.Tls == TMailTls::FromTheStart || FCommand == "STARTTLS";
+    FIsLoggedIn |= admits;
+    if (admits || refuses) FIsLoggingIn = false;
+    if (refuses) FRefusal = line;
+    if (FServer.OnReceived) FServer.OnReceived(line);
+  }
+
+  const TMailServer FServer;
+  const std::string FProtocol;
+  std::vector<std::string_view> FMessage;  // what is still to be sent
+  std::string FCommand, FRefusal;          // the last of each
+  bool FIsLoggingIn = false, FIsLoggedIn = false, FIsSecure = false;
+  std::exception_ptr FRaised;
+  int FSocket = -1;
+  char FError[CURL_ERROR_SIZE] = "";
+  TCurlHandle FCurl;  // goes first: it still speaks when it ends
+};
+
+}  // namespace
+
+std::unique_ptr<IMailWire> NewMailWire(const TMailServer& server, const char* protocol) {
+  return std::make_unique<TWire>(server, protocol);
+}
+
+}  // namespace Brantex

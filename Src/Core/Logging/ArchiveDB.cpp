@@ -2,6 +2,7 @@
 
 #include "Core/Logging/Utils.h"
 #include "Platform/Guid.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
@@ -72,13 +73,17 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FDatabase = std::make_unique<TDatabase>(FFileName, readOnly ? TDatabase::ReadOnly : TDatabase::Exclusive);
     FConnectedReadOnly = readOnly;
     if (readOnly) return;
+    FDatabase->Execute("PRAGMA page_size = 8192");     // of a new file: half the work for memory and disk
     FDatabase->Execute("PRAGMA cache_size = -65536");  // 64 MB: what two seconds of a busy build write stays in memory until the commit
     PrepareLogTables(*FDatabase, progress);
     FInsertAction = FDatabase->Prepare(
-        "INSERT INTO Log(ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, Result, ItemName, ActionName, "
-        "ActionType, Status, Hidden)"
-        " VALUES(?, ?, ?, ?, ?, 3, ?, 1, ?, ?, ?, ?, ?)");
-    FInsertMessage = FDatabase->Prepare("INSERT INTO MwMessages(ParentID, Message, Tag) VALUES(?, ?, ?)");
+        "INSERT INTO Log(LogID, ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, EndTime, Result, ItemName, "
+        "ActionName, ActionType, Status, Hidden)"
+        " VALUES(?, ?, ?, ?, ?, ?, 3, ?, ?, ?, ?, ?, ?, ?, ?)");
+    std::string lines = "INSERT INTO MwMessages(ParentID, Message, Tag) VALUES(?, ?, ?)";
+    FInsertLine = FDatabase->Prepare(lines);
+    for (size_t i = 1; i < FLines.size(); ++i) lines += ", (?, ?, ?)";
+    FInsertLines = FDatabase->Prepare(lines);
     FFindRow = FDatabase->Prepare("SELECT LogID FROM Log WHERE BuildID = ? AND ActionID = ? AND Instance = ?");
     FEndAction = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ? AND LogType = 3");
     FEndList = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ? AND LogType = 2");
@@ -95,6 +100,7 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
 }
 
 void TMwLogArchiveDBImpl::Commit() {
+  WriteWaitingRows();
   if (FDatabase->InTransaction()) FDatabase->Execute("COMMIT");
 }
 
@@ -130,6 +136,7 @@ void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& mess
   FCounters = {};
   FDatabase->Execute("BEGIN");
   if (!message.IsRestart || !ContinueLatestBuild()) StartNewBuild(message);
+  FNextLogID = FindNextLogID();
   Receiver_CommitLog();  // a run that is killed at once was there all the same
 }
 
@@ -164,14 +171,29 @@ bool TMwLogArchiveDBImpl::ContinueLatestBuild() {
   return true;
 }
 
+// No number is ever given twice, also when the rows that had it are gone: only the table knows.
+int64_t TMwLogArchiveDBImpl::FindNextLogID() {
+  FDatabase->Run("INSERT INTO Log(LogType) VALUES(0)");
+  const int64_t id = FDatabase->LastInsertID();
+  FDatabase->Run("DELETE FROM Log WHERE LogID = ?", id);
+  return id + 1;
+}
+
 void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message, int maxBuilds) {
   if (FReadOnly) return;
+  std::exception_ptr failure;
+  try {
+    WriteWaitingRows();
+  } catch (const EDatabaseError&) {
+    failure = std::current_exception();  // the build has ended all the same
+  }
   FDatabase->Run("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ?", message.MessageDateTime, message.BuildResult,
                  FCurrentBuildLogID);
   WriteHistoryEnd({message.MessageDateTime, message.BuildResult, message.BuildStopped, message.ErrorActionID,
                    GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
   CheckMaximumBuilds(maxBuilds);  // in the same transaction: a short run waits for the disk once
   LeaveBuild();
+  if (failure) std::rethrow_exception(failure);
 }
 
 void TMwLogArchiveDBImpl::Receiver_TerminateBuildNOW() {
@@ -225,9 +247,12 @@ std::string TMwLogArchiveDBImpl::GetLastActionErrorText(const std::string& actio
 
 int64_t TMwLogArchiveDBImpl::GetLogIDofAction(const std::string& actionID, int instance) {
   if (actionID.empty()) return -1;
+  int64_t row = FLogIDCache.TestCache(actionID, instance);
+  if (row >= 0) return row;
   TID id(actionID);
-  int64_t row = FLogIDCache.TestCache(id, instance);
+  row = FLogIDCache.TestCache(id, instance);
   if (row >= 0 || instance < 0) return row;
+  WriteWaitingRows();
   if (!FFindRow.Open(FCurrentBuildID, id, instance).Next()) return -1;
   row = FFindRow.Int(0);
   FFindRow.Close();
@@ -238,12 +263,13 @@ void TMwLogArchiveDBImpl::Receiver_StartActionList(const TCoreActionListStartMes
   if (FReadOnly) return;
   int64_t parent = GetLogIDofAction(message.ParentActionID, message.ParentActionInstance);
   TID id(message.TargetCurrentID), originalID(message.TargetID);
+  WriteWaitingRows();
   FDatabase->Run(
-      "INSERT INTO Log(BuildID, ActionID, OriginalActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, ?, "
-      "2, ?, ?, ?, 1)",
-      FCurrentBuildID, id, originalID, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime, message.ActionListName,
-      message.ActionListInstance);
-  FLogIDCache.Add(id, message.ActionListInstance, FDatabase->LastInsertID());
+      "INSERT INTO Log(LogID, BuildID, ActionID, OriginalActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) "
+      "VALUES(?, ?, ?, ?, ?, 2, ?, ?, ?, 1)",
+      FNextLogID, FCurrentBuildID, id, originalID, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime,
+      message.ActionListName, message.ActionListInstance);
+  FLogIDCache.Add(id, message.ActionListInstance, FNextLogID++);
 }
 
 void TMwLogArchiveDBImpl::Receiver_EndActionList(const TCoreActionListEndMessage& message) {
@@ -265,11 +291,26 @@ int64_t TMwLogArchiveDBImpl::ParentOfAction(const TCoreActionStartMessage& m) {
 }
 
 void TMwLogArchiveDBImpl::Receiver_StartAction(const TCoreActionStartMessage& message) {
+  constexpr size_t kMostWaiting = 16;  // enough for parallel branches of short steps
   if (FReadOnly) return;
-  TID id(message.ActionID), originalID(message.OriginalActionID);
-  FInsertAction.Run(ParentOfAction(message), FCurrentBuildID, id, originalID, message.ActionInstance, message.MessageDateTime,
-                    message.ActionLogTitle, message.ActionName, message.ActionClassName, message.ActionStatus, message.ActionHidden);
-  FLogIDCache.Add(id, message.ActionInstance, FDatabase->LastInsertID());
+  const int64_t parent = ParentOfAction(message);
+  if (FWaitingActions == kMostWaiting) WriteActions(1);
+  if (FWaitingActions == FActions.size()) FActions.emplace_back();
+  TActionRow& row = FActions[FWaitingActions++];
+  row.LogID = FNextLogID++;
+  row.Parent = parent;
+  row.ActionID = TID(message.ActionID);
+  row.OriginalActionID = TID(message.OriginalActionID);
+  row.Title = message.ActionLogTitle;
+  row.ActionName = message.ActionName;
+  row.ActionType = message.ActionClassName;
+  row.Instance = message.ActionInstance;
+  row.StartTime = message.MessageDateTime;
+  row.EndTime.reset();
+  row.Result = true;
+  row.Hidden = message.ActionHidden;
+  row.Status = message.ActionStatus;
+  FLogIDCache.Add(row.ActionID, row.Instance, row.LogID);
 }
 
 void TMwLogArchiveDBImpl::TCounters::Count(TMwActionStatus status) {
@@ -288,26 +329,91 @@ void TMwLogArchiveDBImpl::Receiver_EndAction(const TCoreActionEndMessage& messag
   if (FReadOnly) return;
   FCounters.Count(message.ActionStatus);
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
-  FEndAction.Run(message.MessageDateTime, message.ActionResult, message.ActionStatus, row);
+  if (TActionRow* waiting = FindWaitingAction(row)) {
+    waiting->EndTime = message.MessageDateTime;
+    waiting->Result = message.ActionResult;
+    waiting->Status = message.ActionStatus;
+    size_t ended = 0;
+    while (ended < FWaitingActions && FActions[ended].EndTime) ++ended;
+    WriteActions(ended);
+  } else {
+    FEndAction.Run(message.MessageDateTime, message.ActionResult, message.ActionStatus, row);
+  }
   if (!message.ActionResult) FFailList.Run(GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance));
-  FMessageGroupStacks.erase(row);
+  if (!FMessageGroupStacks.empty()) FMessageGroupStacks.erase(row);
 }
 
 void TMwLogArchiveDBImpl::Receiver_ActionChildrenDone(const TCoreActionChildrenDoneMessage& message) {
   if (FReadOnly || !message.HasChildErrors) return;
-  FFlagChildErrors.Run(GetLogIDofAction(message.ActionID, message.ActionInstance),
-                       GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance));
+  const int64_t action = GetLogIDofAction(message.ActionID, message.ActionInstance);
+  const int64_t list = GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance);
+  WriteWaitingRows();
+  FFlagChildErrors.Run(action, list);
 }
 
 void TMwLogArchiveDBImpl::Receiver_SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) {
   if (FReadOnly) return;
   const std::string title = SafeSQLString(message.LogTitle);
   if (message.ActionInstance >= 0) {
-    FSetTitle.Run(title, GetLogIDofAction(message.ActionID, message.ActionInstance));
+    const int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
+    if (TActionRow* waiting = FindWaitingAction(row)) waiting->Title = title;
+    else FSetTitle.Run(title, row);
   } else {
+    WriteWaitingRows();
     FDatabase->Run("UPDATE Log SET ItemName = ? WHERE BuildID = ? AND ActionID = ? AND LogType = 3", title, FCurrentBuildID,
                    TID(message.ActionID));
   }
+}
+
+// ---- Rows that wait --------------------------------------------------------------------------------------------------------------------
+
+TMwLogArchiveDBImpl::TActionRow* TMwLogArchiveDBImpl::FindWaitingAction(int64_t logID) {
+  const auto end = FActions.begin() + ptrdiff_t(FWaitingActions);
+  const auto found = std::find_if(FActions.begin(), end, [&](const TActionRow& row) { return row.LogID == logID; });
+  return found == end ? nullptr : &*found;
+}
+
+void TMwLogArchiveDBImpl::WriteActions(size_t count) {
+  if (count == 0) return;
+  TFinally leave([&] {  // also when the database fails: nobody tries it once more
+    const auto first = FActions.begin();
+    std::rotate(first, first + ptrdiff_t(count), first + ptrdiff_t(FWaitingActions));
+    FWaitingActions -= count;
+  });
+  for (size_t i = 0; i < count; ++i) {
+    const TActionRow& row = FActions[i];
+    FInsertAction.Run(row.LogID, row.Parent, FCurrentBuildID, row.ActionID, row.OriginalActionID, row.Instance, row.StartTime, row.EndTime,
+                      row.Result, row.Title, row.ActionName, row.ActionType, row.Status, row.Hidden);
+  }
+}
+
+void TMwLogArchiveDBImpl::AddLine(int64_t parent, std::string_view text, TStatusTag tag) {
+  constexpr size_t kLongest = 4096;  // a longer one isn't worth a copy
+  if (text.size() > kLongest) {
+    WriteLines();
+    return FInsertLine.Run(parent, text, tag);
+  }
+  TLineRow& row = FLines[FWaitingLines++];
+  row.Parent = parent;
+  row.Text = text;
+  row.Tag = tag;
+  if (FWaitingLines == FLines.size()) WriteLines();
+}
+
+void TMwLogArchiveDBImpl::WriteLines() {
+  const size_t count = std::exchange(FWaitingLines, 0);
+  if (count < FLines.size()) {
+    for (size_t i = 0; i < count; ++i) FInsertLine.Run(FLines[i].Parent, FLines[i].Text, FLines[i].Tag);
+  } else {
+    const auto values =
+        std::apply([](const auto&... line) { return std::tuple_cat(std::tie(line.Parent, line.Text, line.Tag)...); }, FLines);
+    std::apply([this](const auto&... value) { FInsertLines.Run(value...); }, values);
+  }
+}
+
+void TMwLogArchiveDBImpl::WriteWaitingRows() {
+  WriteActions(FWaitingActions);
+  WriteLines();
 }
 
 // ---- Logged lines ----------------------------------------------------------------------------------------------------------------------
@@ -316,21 +422,22 @@ void TMwLogArchiveDBImpl::Receiver_LogMessage(const TCoreActionStatusMessage& me
   if (FReadOnly) return;
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
   if (row < 0) RaiseNoParent(message, " Message: " + message.MessageText + " DateTime: " + DateTimeToStr(message.MessageDateTime));
-  FInsertMessage.Run(row, message.MessageText, message.Status);
+  AddLine(row, message.MessageText, message.Status);
 }
 
 void TMwLogArchiveDBImpl::Receiver_LogTargetMessage(const TCoreTargetStatusMessage& message) {
   if (FReadOnly) return;
   int64_t parent = GetLogIDofAction(message.ParentTargetID, message.ParentTargetInstance);
-  FInsertMessage.Run(parent >= 0 ? parent : FCurrentBuildLogID, message.MessageText, message.Status);
+  AddLine(parent >= 0 ? parent : FCurrentBuildLogID, message.MessageText, message.Status);
 }
 
 void TMwLogArchiveDBImpl::Receiver_StartMessageGroup(const TCoreActionStartMessageGroupMessage& message) {
   if (FReadOnly) return;
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
   if (row < 0) RaiseNoParent(message, " Group: " + message.MessageGroupName);
-  FInsertMessage.Run(row, std::string(cStartGroup) + std::to_string(int(message.MessageGroupType)) + "@" + message.MessageGroupName,
-                     message.Status);
+  WriteLines();
+  FInsertLine.Run(row, std::string(cStartGroup) + std::to_string(int(message.MessageGroupType)) + "@" + message.MessageGroupName,
+                  message.Status);
   FMessageGroupStacks[row].push_back(FDatabase->LastInsertID());
 }
 
@@ -338,7 +445,7 @@ void TMwLogArchiveDBImpl::Receiver_EndMessageGroup(const TCoreActionEndMessageGr
   if (FReadOnly) return;
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
   if (row < 0) RaiseNoParent(message, "");
-  FInsertMessage.Run(row, cEndGroup, message.Status);
+  AddLine(row, cEndGroup, message.Status);
   auto open = FMessageGroupStacks.find(row);
   if (open != FMessageGroupStacks.end() && !open->second.empty()) {
     FSetTag.Run(message.Status, open->second.back());
@@ -366,6 +473,7 @@ void TMwLogArchiveDBImpl::DeleteBuildLog(const std::string& buildID) {
 }
 
 void TMwLogArchiveDBImpl::DeleteRowsOfBuild(const std::string& buildID) {
+  WriteWaitingRows();
   TID id(buildID);
   TStatement range = FDatabase->Prepare("SELECT min(LogID), max(LogID) FROM Log WHERE BuildID = ?");
   if (range.Open(id).Next() && !range.IsNull(0)) {
@@ -379,6 +487,7 @@ void TMwLogArchiveDBImpl::DeleteRowsOfBuild(const std::string& buildID) {
 
 void TMwLogArchiveDBImpl::DeleteAllData() {
   if (FReadOnly) return;
+  WriteWaitingRows();
   FDatabase->Execute("DELETE FROM Log; DELETE FROM MwMessages; UPDATE MwBuildHistory SET Deleted = 1, LogID = 0");
 }
 

@@ -7,7 +7,6 @@
 #include "Core/Variables/Variable.h"
 #include "Core/Version.h"
 #include "Platform/Environment.h"
-#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
@@ -20,8 +19,6 @@ PVariableNameSpace NewNamespace(const char* name, TVariableScope scope) {
 }
 
 void ReplaceByClones(IVariableNameSpace& target, const PVariableNameSpace& source) {
-  target.Lock();
-  TFinally unlock([&] { target.Unlock(); });
   target.Clear();
   for (const PVariable& variable : source->Variables()) target.AddVariable(variable->Clone());
 }

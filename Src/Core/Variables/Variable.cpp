@@ -91,7 +91,7 @@ std::string TCustomVariable::GetVariableTypeName() { return EnumName(GetVariable
 PVariable TCustomVariable::Proxify() { return New<TVariableProxy>(Self<TCustomVariable>()); }
 
 std::string TCustomVariable::GetFullName() {
-  std::lock_guard lock(FLock);
+  const auto lock = LockSoon(FLock);
   return FNameSpace + "." + FName;
 }
 
@@ -118,7 +118,7 @@ TVariableExpanderFunc TCustomVariable::GetExpander() const {
 }
 
 TVariant TCustomVariable::GetValue() const {
-  std::lock_guard lock(FLock);
+  const auto lock = LockSoon(FLock);
   return FValue;
 }
 
@@ -338,7 +338,7 @@ TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander,
 }
 
 PVariableNameSpace TCustomVariable::GetVariableNamespace() const {
-  std::lock_guard lock(FLock);
+  const auto lock = LockSoon(FLock);
   return FVariableNamespace.lock();
 }
 

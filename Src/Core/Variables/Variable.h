@@ -6,6 +6,7 @@
 
 #include "Core/Serialization/Common.h"
 #include "Core/Variables/Interfaces.h"
+#include "Platform/BusyLocks.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
@@ -92,7 +93,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
 
  private:
   std::string Read(const std::string& field) const {
-    std::lock_guard lock(FLock);
+    const auto lock = LockSoon(FLock);  // branches may read one variable all the time
     return field;
   }
   void Write(std::string& field, const std::string& value) {

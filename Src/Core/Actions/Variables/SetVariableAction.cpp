@@ -213,10 +213,9 @@ std::string TSetVariableAction::CountBy(int step, const std::string& text) {
 // ---- What editors and the log see ------------------------------------------------------------------------------------------------------
 
 std::string TSetVariableAction::GetFormattedDescription() {
-  const std::string modifier = EnumName(Modifier).substr(2);
+  const std::string modifier = Modifier == TMwSetVariableModifier::smNone ? "" : EnumName(Modifier).substr(2);
   if (!ApplyToExisting) {
-    return GetActionName() + " " + VariableName + " to " + (Modifier == TMwSetVariableModifier::smNone ? "" : modifier) + "[ " +
-           (IsSecret() ? "*****" : NewValue) + " ]";
+    return GetActionName() + " " + VariableName + " to " + modifier + "[ " + (IsSecret() ? "*****" : NewValue) + " ]";
   }
   if (Modifier != TMwSetVariableModifier::smNone) return GetActionName() + " [ " + modifier + " variable " + VariableName + " ]";
   return "Force variable " + VariableName + " to a " + EnumName(ForceType).substr(2);

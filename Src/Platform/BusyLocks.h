@@ -27,8 +27,9 @@ class TReadersLock {
   };
   std::mutex& Own() {
     static std::atomic<size_t> threads = 0;
-    thread_local const size_t number = threads++ % kPlaces;
-    return FPlaces[number].Lock;
+    static constinit thread_local size_t number = 0;
+    if (number == 0) number = ++threads;
+    return FPlaces[number % kPlaces].Lock;
   }
   std::array<TPlace, kPlaces> FPlaces;
 };

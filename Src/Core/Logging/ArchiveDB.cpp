@@ -136,7 +136,9 @@ void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& mess
   FCounters = {};
   FDatabase->Execute("BEGIN");
   if (!message.IsRestart || !ContinueLatestBuild()) StartNewBuild(message);
-  FNextLogID = FindNextLogID();
+  TStatement last = FDatabase->Prepare("SELECT max(LogID) FROM Log");
+  FNextLogID = last.Open().Next() ? last.Int(0) + 1 : 1;
+  last.Close();
   Receiver_CommitLog();  // a run that is killed at once was there all the same
 }
 
@@ -169,14 +171,6 @@ bool TMwLogArchiveDBImpl::ContinueLatestBuild() {
   FCurrentBuildID = latest.Text(0);
   FCurrentBuildLogID = latest.Int(1);
   return true;
-}
-
-// No number is ever given twice, also when the rows that had it are gone: only the table knows.
-int64_t TMwLogArchiveDBImpl::FindNextLogID() {
-  FDatabase->Run("INSERT INTO Log(LogType) VALUES(0)");
-  const int64_t id = FDatabase->LastInsertID();
-  FDatabase->Run("DELETE FROM Log WHERE LogID = ?", id);
-  return id + 1;
 }
 
 void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message, int maxBuilds) {

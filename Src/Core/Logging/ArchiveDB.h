@@ -105,7 +105,6 @@ class TMwLogArchiveDBImpl {
   void Connect(bool readOnly, const TDBProgressCallback& progress);
   void StartNewBuild(const TCoreBuildStartMessage& message);
   bool ContinueLatestBuild();
-  int64_t FindNextLogID();
   void EndKilledBuild();
   void WriteTermination();
   void WriteHistoryEnd(const THistoryEnd& end);

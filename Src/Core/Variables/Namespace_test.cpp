@@ -210,7 +210,8 @@ TEST_F(TNamespaceTest, BranchesFindTheirNamesWhileOthersChange) {
         inner->SetVariableValue("OWN", branch * 1000 + pass);
         EXPECT_EQ(inner->GetVariableValue("own"), TVariant(std::to_string(branch * 1000 + pass)));
         EXPECT_EQ(inner->ResolveVariable("Shared"), shared);
-        if (PVariable passing = inner->ResolveVariable("PASSING")) EXPECT_EQ(passing->GetName(), "PASSING");
+        const PVariable passing = inner->ResolveVariable("PASSING");
+        EXPECT_TRUE(!passing || passing->GetName() == "PASSING");
         group.reset();  // the level between them ends
         EXPECT_EQ(inner->GetParentNamespace(), nullptr);
         EXPECT_EQ(inner->ResolveVariable("SHARED"), nullptr);

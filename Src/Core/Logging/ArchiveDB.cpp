@@ -73,17 +73,24 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FDatabase = std::make_unique<TDatabase>(FFileName, readOnly ? TDatabase::ReadOnly : TDatabase::Exclusive);
     FConnectedReadOnly = readOnly;
     if (readOnly) return;
-    FDatabase->Execute("PRAGMA page_size = 8192");     // of a new file: half the work for memory and disk
-    FDatabase->Execute("PRAGMA cache_size = -65536");  // 64 MB: what two seconds of a busy build write stays in memory until the commit
+    // Of a new file: half the work for memory and disk. Much more in memory takes more time than it spares.
+    FDatabase->Execute("PRAGMA page_size = 8192; PRAGMA cache_size = -16384");
     PrepareLogTables(*FDatabase, progress);
-    FInsertAction = FDatabase->Prepare(
-        "INSERT INTO Log(LogID, ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, EndTime, Result, ItemName, "
-        "ActionName, ActionType, Status, Hidden)"
-        " VALUES(?, ?, ?, ?, ?, ?, 3, ?, ?, ?, ?, ?, ?, ?, ?)");
-    std::string lines = "INSERT INTO MwMessages(ParentID, Message, Tag) VALUES(?, ?, ?)";
-    FInsertLine = FDatabase->Prepare(lines);
-    for (size_t i = 1; i < FLines.size(); ++i) lines += ", (?, ?, ?)";
-    FInsertLines = FDatabase->Prepare(lines);
+    // A failure needs no way back, which costs time: it ends the log of the build.
+    auto insert = [&](const std::string& columns, const std::string& values, size_t rows) {
+      std::string all = values;
+      for (size_t i = 1; i < rows; ++i) all += ", " + values;
+      return FDatabase->Prepare("INSERT OR FAIL INTO " + columns + " VALUES" + all);
+    };
+    const std::string actions =
+        "Log(LogID, ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, EndTime, Result, ItemName, ActionName, "
+        "ActionType, Status, Hidden)";
+    const std::string action = "(?, ?, ?, ?, ?, ?, 3, ?, ?, ?, ?, ?, ?, ?, ?)", lines = "MwMessages(ParentID, Message, Tag)",
+                      line = "(?, ?, ?)";
+    FInsertAction = insert(actions, action, 1);
+    FInsertActions = insert(actions, action, cAtOnce);
+    FInsertLine = insert(lines, line, 1);
+    FInsertLines = insert(lines, line, cAtOnce);
     FFindRow = FDatabase->Prepare("SELECT LogID FROM Log WHERE BuildID = ? AND ActionID = ? AND Instance = ?");
     FEndAction = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ? AND LogType = 3");
     FEndList = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ? AND LogType = 2");
@@ -285,11 +292,9 @@ int64_t TMwLogArchiveDBImpl::ParentOfAction(const TCoreActionStartMessage& m) {
 }
 
 void TMwLogArchiveDBImpl::Receiver_StartAction(const TCoreActionStartMessage& message) {
-  constexpr size_t kMostWaiting = 16;  // enough for parallel branches of short steps
   if (FReadOnly) return;
   const int64_t parent = ParentOfAction(message);
-  if (FWaitingActions == kMostWaiting) WriteActions(1);
-  if (FWaitingActions == FActions.size()) FActions.emplace_back();
+  if (FWaitingActions == FActions.size()) WriteActions(cAtOnce);
   TActionRow& row = FActions[FWaitingActions++];
   row.LogID = FNextLogID++;
   row.Parent = parent;
@@ -327,9 +332,6 @@ void TMwLogArchiveDBImpl::Receiver_EndAction(const TCoreActionEndMessage& messag
     waiting->EndTime = message.MessageDateTime;
     waiting->Result = message.ActionResult;
     waiting->Status = message.ActionStatus;
-    size_t ended = 0;
-    while (ended < FWaitingActions && FActions[ended].EndTime) ++ended;
-    WriteActions(ended);
   } else {
     FEndAction.Run(message.MessageDateTime, message.ActionResult, message.ActionStatus, row);
   }
@@ -361,24 +363,37 @@ void TMwLogArchiveDBImpl::Receiver_SetActionLogTitle(const TCoreActionSetLogTitl
 
 // ---- Rows that wait --------------------------------------------------------------------------------------------------------------------
 
+namespace {
+
+// `values` ties what a row holds.
+template <class TRow, class F, size_t... I>
+void RunFor(TStatement& statement, const TRow* rows, F values, std::index_sequence<I...>) {
+  std::apply([&](const auto&... value) { statement.Run(value...); }, std::tuple_cat(values(rows[I])...));
+}
+
+}  // namespace
+
 TMwLogArchiveDBImpl::TActionRow* TMwLogArchiveDBImpl::FindWaitingAction(int64_t logID) {
-  const auto end = FActions.begin() + ptrdiff_t(FWaitingActions);
+  const auto end = FActions.begin() + FWaitingActions;
   const auto found = std::find_if(FActions.begin(), end, [&](const TActionRow& row) { return row.LogID == logID; });
-  return found == end ? nullptr : &*found;
+  return found == end ? nullptr : found;
 }
 
 void TMwLogArchiveDBImpl::WriteActions(size_t count) {
   if (count == 0) return;
   TFinally leave([&] {  // also when the database fails: nobody tries it once more
-    const auto first = FActions.begin();
-    std::rotate(first, first + ptrdiff_t(count), first + ptrdiff_t(FWaitingActions));
+    std::rotate(FActions.begin(), FActions.begin() + count, FActions.begin() + FWaitingActions);
     FWaitingActions -= count;
   });
-  for (size_t i = 0; i < count; ++i) {
-    const TActionRow& row = FActions[i];
-    FInsertAction.Run(row.LogID, row.Parent, FCurrentBuildID, row.ActionID, row.OriginalActionID, row.Instance, row.StartTime, row.EndTime,
-                      row.Result, row.Title, row.ActionName, row.ActionType, row.Status, row.Hidden);
+  auto values = [this](const TActionRow& row) {
+    return std::tie(row.LogID, row.Parent, FCurrentBuildID, row.ActionID, row.OriginalActionID, row.Instance, row.StartTime, row.EndTime,
+                    row.Result, row.Title, row.ActionName, row.ActionType, row.Status, row.Hidden);
+  };
+  size_t written = 0;
+  for (; written + cAtOnce <= count; written += cAtOnce) {
+    RunFor(FInsertActions, &FActions[written], values, std::make_index_sequence<cAtOnce>());
   }
+  for (; written < count; ++written) RunFor(FInsertAction, &FActions[written], values, std::index_sequence<0>());
 }
 
 void TMwLogArchiveDBImpl::AddLine(int64_t parent, std::string_view text, TStatusTag tag) {
@@ -396,13 +411,9 @@ void TMwLogArchiveDBImpl::AddLine(int64_t parent, std::string_view text, TStatus
 
 void TMwLogArchiveDBImpl::WriteLines() {
   const size_t count = std::exchange(FWaitingLines, 0);
-  if (count < FLines.size()) {
-    for (size_t i = 0; i < count; ++i) FInsertLine.Run(FLines[i].Parent, FLines[i].Text, FLines[i].Tag);
-  } else {
-    const auto values =
-        std::apply([](const auto&... line) { return std::tuple_cat(std::tie(line.Parent, line.Text, line.Tag)...); }, FLines);
-    std::apply([this](const auto&... value) { FInsertLines.Run(value...); }, values);
-  }
+  auto values = [](const TLineRow& row) { return std::tie(row.Parent, row.Text, row.Tag); };
+  if (count == cAtOnce) return RunFor(FInsertLines, FLines.data(), values, std::make_index_sequence<cAtOnce>());
+  for (size_t i = 0; i < count; ++i) RunFor(FInsertLine, &FLines[i], values, std::index_sequence<0>());
 }
 
 void TMwLogArchiveDBImpl::WriteWaitingRows() {

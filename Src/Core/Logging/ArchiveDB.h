@@ -43,10 +43,8 @@ class TMwLogArchiveDBImpl {
   ~TMwLogArchiveDBImpl();
 
   const std::string& GetFileName() const { return FFileName; }
-  TDatabase& GetDatabase() {  // with all that was received
-    WriteWaitingRows();
-    return *FDatabase;
-  }
+  TDatabase& GetDatabase() { return *FDatabase; }
+  void WriteWaitingRows();  // before anybody reads
 
   // With the archive read-only, these do nothing. A message about an action or list that was never started raises.
   void Receiver_StartBuild(const TCoreBuildStartMessage& message);
@@ -80,8 +78,8 @@ class TMwLogArchiveDBImpl {
     std::string ErrorActionID, LastError;
   };
 
-  // What one statement writes costs half of what several do. So the row of an action waits for the action's end, which mostly comes at once, and lines
-  // wait for each other. All is written before anybody looks for it, and with each commit.
+  // One statement for several rows takes half the time of one for each. So rows wait for each other, and mostly an action has ended when its row is
+  // written. All is there before anybody looks for it, and with each commit.
   struct TActionRow {
     int64_t LogID = 0, Parent = 0;
     std::string ActionID, OriginalActionID, Title, ActionName, ActionType;
@@ -100,7 +98,6 @@ class TMwLogArchiveDBImpl {
   void WriteActions(size_t count);  // the first of those that wait
   void AddLine(int64_t parent, std::string_view text, TStatusTag tag);
   void WriteLines();
-  void WriteWaitingRows();
 
   void Connect(bool readOnly, const TDBProgressCallback& progress);
   void StartNewBuild(const TCoreBuildStartMessage& message);
@@ -120,12 +117,14 @@ class TMwLogArchiveDBImpl {
   std::string FFileName;
   std::unique_ptr<TDatabase> FDatabase;
   // Prepared once; they must go before the database.
-  TStatement FInsertAction, FInsertLine, FInsertLines, FFindRow, FEndAction, FEndList, FSetTitle, FFailList, FFlagChildErrors, FSetTag;
+  TStatement FInsertAction, FInsertActions, FInsertLine, FInsertLines, FFindRow, FEndAction, FEndList, FSetTitle, FFailList,
+      FFlagChildErrors, FSetTag;
   bool FReadOnly = false, FConnectedReadOnly = false;
   std::string FCurrentBuildID;
   int64_t FCurrentBuildLogID = -1, FNextLogID = -1;
-  std::vector<TActionRow> FActions;  // by LogID; those behind the ones that wait only keep their memory
-  std::array<TLineRow, 8> FLines;
+  static constexpr size_t cAtOnce = 8;
+  std::array<TActionRow, 2 * cAtOnce> FActions;  // by LogID; those behind the ones that wait only keep their memory
+  std::array<TLineRow, cAtOnce> FLines;
   size_t FWaitingActions = 0, FWaitingLines = 0;
   TCounters FCounters;
   TLogIdCache FLogIDCache;

@@ -87,12 +87,13 @@ void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVari
   for (const PVariable& variable : variables.Variables()) {
     if (!variable->GetIsPersistent() || variable->GetIsProxy() || !variable->CanConvertToString())
       continue;  // a proxy is another project's
-    TKeptValue value{{}, variable->GetIsLiteral()};
+    TKeptValue value;
     try {
       value.Text = variable->GetAsVariant().ToText();  // as it is, without the variable's format
     } catch (const Exception&) {                       // a macro that has no value now
       continue;
     }
+    value.IsLiteral = variable->GetIsLiteral();
     if (variable->GetIsPassword()) value.Text = TCryptoUtils::EncryptString(algorithm, value.Text);
     auto [stored, isNew] = FVariables.try_emplace(variable->GetName());
     if (!isNew && stored->second == value) continue;

@@ -86,6 +86,11 @@ bool IsLiteralResult(std::string_view source, std::string_view text) {
   return true;
 }
 
+bool IsLiteralText(IVariable& variable, std::string_view text) {
+  if (!variable.GetIsMacro() || HoldsFacts(variable.GetVariableScope())) return variable.GetIsLiteral();
+  return !variable.GetIsPassword() && IsLiteralResult(variable.GetDefaultValue(), text);
+}
+
 std::string TCustomVariable::GetVariableTypeName() { return EnumName(GetVariableType()).substr(2); }
 
 PVariable TCustomVariable::Proxify() { return New<TVariableProxy>(Self<TCustomVariable>()); }

@@ -14,6 +14,9 @@ namespace Brantex {
 // What a default text means to a variable of any type: a whole number, a number, a Boolean or the text itself. Hexadecimal stays text.
 TVariant CreateDefaultValue(const std::string& text);
 
+// Whether a text that the variable has just given is no expression. That of a macro is one as often as what it is made of is.
+bool IsLiteralText(IVariable& variable, std::string_view text);
+
 // Why no program can get this in its environment, as the system's error code; 0: it can.
 int FaultForPrograms(std::string_view name, std::string_view text);
 

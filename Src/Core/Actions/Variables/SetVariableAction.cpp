@@ -3,6 +3,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
+#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 namespace {
@@ -144,7 +145,7 @@ bool TSetVariableAction::GivesLiteral(const std::string& text) {
   if (Modifier == TMwSetVariableModifier::smDecrypt) return true;  // a secret is taken as it stands
   if (!ApplyToExisting && !DoExpandExpression) return false;
   PVariable source = ApplyToExisting ? nullptr : GetVariableNameSpace()->ResolveVariable(ReferencedName(NewValue));
-  return source ? source->GetIsLiteral() : IsLiteralResult(ApplyToExisting ? "" : NewValue, text);
+  return source ? IsLiteralText(*source, text) : IsLiteralResult(ApplyToExisting ? "" : NewValue, text);
 }
 
 TVariant TSetVariableAction::TypedValue(const std::string& text) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -60,6 +61,11 @@ class TStatement {
   };
   void Start();
   void Finish();
+  template <class T>
+  void Bind(int index, const std::optional<T>& value, bool copy) {
+    if (value) Bind(index, *value, copy);
+    else BindNull(index);
+  }
   template <class T>
   void Bind(int index, const T& value, bool copy) {
     if constexpr (std::is_same_v<T, std::nullptr_t>) BindNull(index);

@@ -96,7 +96,7 @@ int Compare(std::string_view a, std::string_view b) {
   return a.size() < b.size() ? -1 : a.size() > b.size();
 }
 
-bool Same(std::string_view a, std::string_view b) { return a.size() == b.size() && Compare(a, b) == 0; }
+bool Same(std::string_view a, std::string_view b) { return a.size() == b.size() && (a == b || Compare(a, b) == 0); }
 
 std::string Lower(std::string_view s) {
   std::string out(s);

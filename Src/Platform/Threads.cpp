@@ -8,6 +8,7 @@
 
 #include <atomic>
 
+#include "Platform/BusyLocks.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
@@ -237,13 +238,14 @@ TState& State() {
 
 bool Acquire(const std::string& name, const std::stop_token& stop, int milliseconds) {
   TState& s = State();
-  std::unique_lock guard(s.Lock);
+  std::unique_lock guard = LockSoon(s.Lock);
   TLock& lock = s.Locks[name];
   if (lock.Depth > 0 && lock.Owner == std::this_thread::get_id()) return ++lock.Depth, true;
   ++lock.Waiting;
   auto free = [&] { return lock.Depth == 0; };
-  bool taken = milliseconds == kForever ? s.Released.wait(guard, stop, free)
-                                        : s.Released.wait_for(guard, stop, std::chrono::milliseconds(milliseconds), free);
+  bool taken = free()                     ? true
+               : milliseconds == kForever ? s.Released.wait(guard, stop, free)
+                                          : s.Released.wait_for(guard, stop, std::chrono::milliseconds(milliseconds), free);
   --lock.Waiting;
   if (taken) {
     lock.Owner = std::this_thread::get_id();
@@ -256,7 +258,7 @@ bool Acquire(const std::string& name, const std::stop_token& stop, int milliseco
 
 void Release(const std::string& name) {
   TState& s = State();
-  std::lock_guard guard(s.Lock);
+  const auto guard = LockSoon(s.Lock);
   auto it = s.Locks.find(name);
   if (it == s.Locks.end() || it->second.Owner != std::this_thread::get_id() || it->second.Depth == 0) return;
   if (--it->second.Depth > 0) return;

@@ -252,11 +252,13 @@ class TMwLogArchive : public IMwLogArchive {
   auto Ask(F question) -> decltype(question(std::declval<TMwLogHistory>())) {
     TLock lock(FLock);
     if (!FLogArchiveDBImpl) return decltype(question(std::declval<TMwLogHistory>()))();
+    WriteBy(&TMwLogArchiveDBImpl::WriteWaitingRows);
     return question(TMwLogHistory(FLogArchiveDBImpl->GetDatabase()));
   }
 
   bool Export(const TLogExportRequest& request, std::string& outputFileName) {
     TLock lock(FLock);
+    WriteBy(&TMwLogArchiveDBImpl::WriteWaitingRows);
     return FLogArchiveDBImpl && ExportLog(FLogArchiveDBImpl->GetDatabase(), request, outputFileName);
   }
 

@@ -2,6 +2,7 @@
 
 #include "Core/Logging/Utils.h"
 #include "Platform/Guid.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {
@@ -72,13 +73,24 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FDatabase = std::make_unique<TDatabase>(FFileName, readOnly ? TDatabase::ReadOnly : TDatabase::Exclusive);
     FConnectedReadOnly = readOnly;
     if (readOnly) return;
-    FDatabase->Execute("PRAGMA cache_size = -65536");  // 64 MB: what two seconds of a busy build write stays in memory until the commit
+    // Of a new file: half the work for memory and disk. Much more in memory takes more time than it spares.
+    FDatabase->Execute("PRAGMA page_size = 8192; PRAGMA cache_size = -16384");
     PrepareLogTables(*FDatabase, progress);
-    FInsertAction = FDatabase->Prepare(
-        "INSERT INTO Log(ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, Result, ItemName, ActionName, "
-        "ActionType, Status, Hidden)"
-        " VALUES(?, ?, ?, ?, ?, 3, ?, 1, ?, ?, ?, ?, ?)");
-    FInsertMessage = FDatabase->Prepare("INSERT INTO MwMessages(ParentID, Message, Tag) VALUES(?, ?, ?)");
+    // A failure needs no way back, which costs time: it ends the log of the build.
+    auto insert = [&](const std::string& columns, const std::string& values, size_t rows) {
+      std::string all = values;
+      for (size_t i = 1; i < rows; ++i) all += ", " + values;
+      return FDatabase->Prepare("INSERT OR FAIL INTO " + columns + " VALUES" + all);
+    };
+    const std::string actions =
+        "Log(LogID, ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType, StartTime, EndTime, Result, ItemName, ActionName, "
+        "ActionType, Status, Hidden)";
+    const std::string action = "(?, ?, ?, ?, ?, ?, 3, ?, ?, ?, ?, ?, ?, ?, ?)", lines = "MwMessages(ParentID, Message, Tag)",
+                      line = "(?, ?, ?)";
+    FInsertAction = insert(actions, action, 1);
+    FInsertActions = insert(actions, action, cAtOnce);
+    FInsertLine = insert(lines, line, 1);
+    FInsertLines = insert(lines, line, cAtOnce);
     FFindRow = FDatabase->Prepare("SELECT LogID FROM Log WHERE BuildID = ? AND ActionID = ? AND Instance = ?");
     FEndAction = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ? AND LogType = 3");
     FEndList = FDatabase->Prepare("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ? AND LogType = 2");
@@ -95,6 +107,7 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
 }
 
 void TMwLogArchiveDBImpl::Commit() {
+  WriteWaitingRows();
   if (FDatabase->InTransaction()) FDatabase->Execute("COMMIT");
 }
 
@@ -130,6 +143,9 @@ void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& mess
   FCounters = {};
   FDatabase->Execute("BEGIN");
   if (!message.IsRestart || !ContinueLatestBuild()) StartNewBuild(message);
+  TStatement last = FDatabase->Prepare("SELECT max(LogID) FROM Log");
+  FNextLogID = last.Open().Next() ? last.Int(0) + 1 : 1;
+  last.Close();
   Receiver_CommitLog();  // a run that is killed at once was there all the same
 }
 
@@ -166,12 +182,19 @@ bool TMwLogArchiveDBImpl::ContinueLatestBuild() {
 
 void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message, int maxBuilds) {
   if (FReadOnly) return;
+  std::exception_ptr failure;
+  try {
+    WriteWaitingRows();
+  } catch (const EDatabaseError&) {
+    failure = std::current_exception();  // the build has ended all the same
+  }
   FDatabase->Run("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ?", message.MessageDateTime, message.BuildResult,
                  FCurrentBuildLogID);
   WriteHistoryEnd({message.MessageDateTime, message.BuildResult, message.BuildStopped, message.ErrorActionID,
                    GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
   CheckMaximumBuilds(maxBuilds);  // in the same transaction: a short run waits for the disk once
   LeaveBuild();
+  if (failure) std::rethrow_exception(failure);
 }
 
 void TMwLogArchiveDBImpl::Receiver_TerminateBuildNOW() {
@@ -225,9 +248,12 @@ std::string TMwLogArchiveDBImpl::GetLastActionErrorText(const std::string& actio
 
 int64_t TMwLogArchiveDBImpl::GetLogIDofAction(const std::string& actionID, int instance) {
   if (actionID.empty()) return -1;
+  int64_t row = FLogIDCache.TestCache(actionID, instance);
+  if (row >= 0) return row;
   TID id(actionID);
-  int64_t row = FLogIDCache.TestCache(id, instance);
+  row = FLogIDCache.TestCache(id, instance);
   if (row >= 0 || instance < 0) return row;
+  WriteWaitingRows();
   if (!FFindRow.Open(FCurrentBuildID, id, instance).Next()) return -1;
   row = FFindRow.Int(0);
   FFindRow.Close();
@@ -238,11 +264,13 @@ void TMwLogArchiveDBImpl::Receiver_StartActionList(const TCoreActionListStartMes
   if (FReadOnly) return;
   int64_t parent = GetLogIDofAction(message.ParentActionID, message.ParentActionInstance);
   TID id(message.TargetCurrentID), originalID(message.TargetID);
+  WriteWaitingRows();
   FDatabase->Run(
-      "INSERT INTO Log(BuildID, ActionID, OriginalActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) VALUES(?, ?, ?, ?, 2, ?, ?, ?, 1)",
-      FCurrentBuildID, id, originalID, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime, message.ActionListName,
-      message.ActionListInstance);
-  FLogIDCache.Add(id, message.ActionListInstance, FDatabase->LastInsertID());
+      "INSERT INTO Log(LogID, BuildID, ActionID, OriginalActionID, ParentID, LogType, StartTime, ItemName, Instance, Result) "
+      "VALUES(?, ?, ?, ?, ?, 2, ?, ?, ?, 1)",
+      FNextLogID, FCurrentBuildID, id, originalID, parent >= 0 ? parent : FCurrentBuildLogID, message.MessageDateTime,
+      message.ActionListName, message.ActionListInstance);
+  FLogIDCache.Add(id, message.ActionListInstance, FNextLogID++);
 }
 
 void TMwLogArchiveDBImpl::Receiver_EndActionList(const TCoreActionListEndMessage& message) {
@@ -265,10 +293,23 @@ int64_t TMwLogArchiveDBImpl::ParentOfAction(const TCoreActionStartMessage& m) {
 
 void TMwLogArchiveDBImpl::Receiver_StartAction(const TCoreActionStartMessage& message) {
   if (FReadOnly) return;
-  TID id(message.ActionID), originalID(message.OriginalActionID);
-  FInsertAction.Run(ParentOfAction(message), FCurrentBuildID, id, originalID, message.ActionInstance, message.MessageDateTime,
-                    message.ActionLogTitle, message.ActionName, message.ActionClassName, message.ActionStatus, message.ActionHidden);
-  FLogIDCache.Add(id, message.ActionInstance, FDatabase->LastInsertID());
+  const int64_t parent = ParentOfAction(message);
+  if (FWaitingActions == FActions.size()) WriteActions(cAtOnce);
+  TActionRow& row = FActions[FWaitingActions++];
+  row.LogID = FNextLogID++;
+  row.Parent = parent;
+  row.ActionID = TID(message.ActionID);
+  row.OriginalActionID = TID(message.OriginalActionID);
+  row.Title = message.ActionLogTitle;
+  row.ActionName = message.ActionName;
+  row.ActionType = message.ActionClassName;
+  row.Instance = message.ActionInstance;
+  row.StartTime = message.MessageDateTime;
+  row.EndTime.reset();
+  row.Result = true;
+  row.Hidden = message.ActionHidden;
+  row.Status = message.ActionStatus;
+  FLogIDCache.Add(row.ActionID, row.Instance, row.LogID);
 }
 
 void TMwLogArchiveDBImpl::TCounters::Count(TMwActionStatus status) {
@@ -287,26 +328,97 @@ void TMwLogArchiveDBImpl::Receiver_EndAction(const TCoreActionEndMessage& messag
   if (FReadOnly) return;
   FCounters.Count(message.ActionStatus);
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
-  FEndAction.Run(message.MessageDateTime, message.ActionResult, message.ActionStatus, row);
+  if (TActionRow* waiting = FindWaitingAction(row)) {
+    waiting->EndTime = message.MessageDateTime;
+    waiting->Result = message.ActionResult;
+    waiting->Status = message.ActionStatus;
+  } else {
+    FEndAction.Run(message.MessageDateTime, message.ActionResult, message.ActionStatus, row);
+  }
   if (!message.ActionResult) FFailList.Run(GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance));
-  FMessageGroupStacks.erase(row);
+  if (!FMessageGroupStacks.empty()) FMessageGroupStacks.erase(row);
 }
 
 void TMwLogArchiveDBImpl::Receiver_ActionChildrenDone(const TCoreActionChildrenDoneMessage& message) {
   if (FReadOnly || !message.HasChildErrors) return;
-  FFlagChildErrors.Run(GetLogIDofAction(message.ActionID, message.ActionInstance),
-                       GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance));
+  const int64_t action = GetLogIDofAction(message.ActionID, message.ActionInstance);
+  const int64_t list = GetLogIDofAction(message.TargetCurrentID, message.ActionListInstance);
+  WriteWaitingRows();
+  FFlagChildErrors.Run(action, list);
 }
 
 void TMwLogArchiveDBImpl::Receiver_SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) {
   if (FReadOnly) return;
   const std::string title = SafeSQLString(message.LogTitle);
   if (message.ActionInstance >= 0) {
-    FSetTitle.Run(title, GetLogIDofAction(message.ActionID, message.ActionInstance));
+    const int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
+    if (TActionRow* waiting = FindWaitingAction(row)) waiting->Title = title;
+    else FSetTitle.Run(title, row);
   } else {
+    WriteWaitingRows();
     FDatabase->Run("UPDATE Log SET ItemName = ? WHERE BuildID = ? AND ActionID = ? AND LogType = 3", title, FCurrentBuildID,
                    TID(message.ActionID));
   }
+}
+
+// ---- Rows that wait --------------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// `values` ties what a row holds.
+template <class TRow, class F, size_t... I>
+void RunFor(TStatement& statement, const TRow* rows, F values, std::index_sequence<I...>) {
+  std::apply([&](const auto&... value) { statement.Run(value...); }, std::tuple_cat(values(rows[I])...));
+}
+
+}  // namespace
+
+TMwLogArchiveDBImpl::TActionRow* TMwLogArchiveDBImpl::FindWaitingAction(int64_t logID) {
+  const auto end = FActions.begin() + FWaitingActions;
+  const auto found = std::find_if(FActions.begin(), end, [&](const TActionRow& row) { return row.LogID == logID; });
+  return found == end ? nullptr : found;
+}
+
+void TMwLogArchiveDBImpl::WriteActions(size_t count) {
+  if (count == 0) return;
+  TFinally leave([&] {  // also when the database fails: nobody tries it once more
+    std::rotate(FActions.begin(), FActions.begin() + count, FActions.begin() + FWaitingActions);
+    FWaitingActions -= count;
+  });
+  auto values = [this](const TActionRow& row) {
+    return std::tie(row.LogID, row.Parent, FCurrentBuildID, row.ActionID, row.OriginalActionID, row.Instance, row.StartTime, row.EndTime,
+                    row.Result, row.Title, row.ActionName, row.ActionType, row.Status, row.Hidden);
+  };
+  size_t written = 0;
+  for (; written + cAtOnce <= count; written += cAtOnce) {
+    RunFor(FInsertActions, &FActions[written], values, std::make_index_sequence<cAtOnce>());
+  }
+  for (; written < count; ++written) RunFor(FInsertAction, &FActions[written], values, std::index_sequence<0>());
+}
+
+void TMwLogArchiveDBImpl::AddLine(int64_t parent, std::string_view text, TStatusTag tag) {
+  constexpr size_t kLongest = 4096;  // a longer one isn't worth a copy
+  if (text.size() > kLongest) {
+    WriteLines();
+    return FInsertLine.Run(parent, text, tag);
+  }
+  TLineRow& row = FLines[FWaitingLines++];
+  row.Parent = parent;
+  row.Text = text;
+  row.Tag = tag;
+  if (FWaitingLines == FLines.size()) WriteLines();
+}
+
+void TMwLogArchiveDBImpl::WriteLines() {
+  const size_t count = std::exchange(FWaitingLines, 0);
+  auto values = [](const TLineRow& row) { return std::tie(row.Parent, row.Text, row.Tag); };
+  if (count == cAtOnce) return RunFor(FInsertLines, FLines.data(), values, std::make_index_sequence<cAtOnce>());
+  for (size_t i = 0; i < count; ++i) RunFor(FInsertLine, &FLines[i], values, std::index_sequence<0>());
+}
+
+void TMwLogArchiveDBImpl::WriteWaitingRows() {
+  WriteActions(FWaitingActions);
+  WriteLines();
 }
 
 // ---- Logged lines ----------------------------------------------------------------------------------------------------------------------
@@ -315,21 +427,22 @@ void TMwLogArchiveDBImpl::Receiver_LogMessage(const TCoreActionStatusMessage& me
   if (FReadOnly) return;
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
   if (row < 0) RaiseNoParent(message, " Message: " + message.MessageText + " DateTime: " + DateTimeToStr(message.MessageDateTime));
-  FInsertMessage.Run(row, message.MessageText, message.Status);
+  AddLine(row, message.MessageText, message.Status);
 }
 
 void TMwLogArchiveDBImpl::Receiver_LogTargetMessage(const TCoreTargetStatusMessage& message) {
   if (FReadOnly) return;
   int64_t parent = GetLogIDofAction(message.ParentTargetID, message.ParentTargetInstance);
-  FInsertMessage.Run(parent >= 0 ? parent : FCurrentBuildLogID, message.MessageText, message.Status);
+  AddLine(parent >= 0 ? parent : FCurrentBuildLogID, message.MessageText, message.Status);
 }
 
 void TMwLogArchiveDBImpl::Receiver_StartMessageGroup(const TCoreActionStartMessageGroupMessage& message) {
   if (FReadOnly) return;
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
   if (row < 0) RaiseNoParent(message, " Group: " + message.MessageGroupName);
-  FInsertMessage.Run(row, std::string(cStartGroup) + std::to_string(int(message.MessageGroupType)) + "@" + message.MessageGroupName,
-                     message.Status);
+  WriteLines();
+  FInsertLine.Run(row, std::string(cStartGroup) + std::to_string(int(message.MessageGroupType)) + "@" + message.MessageGroupName,
+                  message.Status);
   FMessageGroupStacks[row].push_back(FDatabase->LastInsertID());
 }
 
@@ -337,7 +450,7 @@ void TMwLogArchiveDBImpl::Receiver_EndMessageGroup(const TCoreActionEndMessageGr
   if (FReadOnly) return;
   int64_t row = GetLogIDofAction(message.ActionID, message.ActionInstance);
   if (row < 0) RaiseNoParent(message, "");
-  FInsertMessage.Run(row, cEndGroup, message.Status);
+  AddLine(row, cEndGroup, message.Status);
   auto open = FMessageGroupStacks.find(row);
   if (open != FMessageGroupStacks.end() && !open->second.empty()) {
     FSetTag.Run(message.Status, open->second.back());
@@ -365,6 +478,7 @@ void TMwLogArchiveDBImpl::DeleteBuildLog(const std::string& buildID) {
 }
 
 void TMwLogArchiveDBImpl::DeleteRowsOfBuild(const std::string& buildID) {
+  WriteWaitingRows();
   TID id(buildID);
   TStatement range = FDatabase->Prepare("SELECT min(LogID), max(LogID) FROM Log WHERE BuildID = ?");
   if (range.Open(id).Next() && !range.IsNull(0)) {
@@ -378,6 +492,7 @@ void TMwLogArchiveDBImpl::DeleteRowsOfBuild(const std::string& buildID) {
 
 void TMwLogArchiveDBImpl::DeleteAllData() {
   if (FReadOnly) return;
+  WriteWaitingRows();
   FDatabase->Execute("DELETE FROM Log; DELETE FROM MwMessages; UPDATE MwBuildHistory SET Deleted = 1, LogID = 0");
 }
 

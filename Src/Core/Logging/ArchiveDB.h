@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -42,6 +44,7 @@ class TMwLogArchiveDBImpl {
 
   const std::string& GetFileName() const { return FFileName; }
   TDatabase& GetDatabase() { return *FDatabase; }
+  void WriteWaitingRows();  // before anybody reads
 
   // With the archive read-only, these do nothing. A message about an action or list that was never started raises.
   void Receiver_StartBuild(const TCoreBuildStartMessage& message);
@@ -75,6 +78,27 @@ class TMwLogArchiveDBImpl {
     std::string ErrorActionID, LastError;
   };
 
+  // One statement for several rows takes half the time of one for each. So rows wait for each other, and mostly an action has ended when its row is
+  // written. All is there before anybody looks for it, and with each commit.
+  struct TActionRow {
+    int64_t LogID = 0, Parent = 0;
+    std::string ActionID, OriginalActionID, Title, ActionName, ActionType;
+    int Instance = 0;
+    TDateTime StartTime;
+    std::optional<TDateTime> EndTime;
+    bool Result = true, Hidden = false;
+    TMwActionStatus Status = TMwActionStatus::bsReady;
+  };
+  struct TLineRow {
+    int64_t Parent = 0;
+    std::string Text;
+    TStatusTag Tag = TStatusTag::Information;
+  };
+  TActionRow* FindWaitingAction(int64_t logID);
+  void WriteActions(size_t count);  // the first of those that wait
+  void AddLine(int64_t parent, std::string_view text, TStatusTag tag);
+  void WriteLines();
+
   void Connect(bool readOnly, const TDBProgressCallback& progress);
   void StartNewBuild(const TCoreBuildStartMessage& message);
   bool ContinueLatestBuild();
@@ -93,10 +117,15 @@ class TMwLogArchiveDBImpl {
   std::string FFileName;
   std::unique_ptr<TDatabase> FDatabase;
   // Prepared once; they must go before the database.
-  TStatement FInsertAction, FInsertMessage, FFindRow, FEndAction, FEndList, FSetTitle, FFailList, FFlagChildErrors, FSetTag;
+  TStatement FInsertAction, FInsertActions, FInsertLine, FInsertLines, FFindRow, FEndAction, FEndList, FSetTitle, FFailList,
+      FFlagChildErrors, FSetTag;
   bool FReadOnly = false, FConnectedReadOnly = false;
   std::string FCurrentBuildID;
-  int64_t FCurrentBuildLogID = -1;
+  int64_t FCurrentBuildLogID = -1, FNextLogID = -1;
+  static constexpr size_t cAtOnce = 8;
+  std::array<TActionRow, 2 * cAtOnce> FActions;  // by LogID; those behind the ones that wait only keep their memory
+  std::array<TLineRow, cAtOnce> FLines;
+  size_t FWaitingActions = 0, FWaitingLines = 0;
   TCounters FCounters;
   TLogIdCache FLogIDCache;
   std::unordered_map<int64_t, std::vector<int64_t>> FMessageGroupStacks;  // log row -> the start rows of its open groups

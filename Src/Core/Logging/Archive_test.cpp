@@ -80,6 +80,38 @@ TEST_F(LogArchive, LinesOfAnEarlierInstanceFindTheirAction) {
   EXPECT_EQ(Archive->GetMessagesForLogItem(LatestBuildID(), runs[1].LogID).size(), 0u);
 }
 
+TEST_F(LogArchive, BranchesThatOverlapStandInTheOrderOfTheirStartsWhileTheyRunAndAfterwards) {
+  constexpr int kBranches = 40;
+  StartBuild();
+  Start(100);
+  std::string titles;
+  for (int i = 1; i <= kBranches; ++i) {
+    Start(i, 100);
+    Say(i, "line");
+    titles += (i > 1 ? "," : "") + (i == 38 ? "renamed" : "action " + std::to_string(i));
+  }
+  Send(TCoreActionSetLogTitleMessage{.ActionID = ActionID(38), .ActionInstance = 1, .LogTitle = "renamed"});
+  auto branches = [&] {
+    Flush();
+    return Archive->GetLogItems(LatestBuildID(), Archive->GetLogsForAction(LatestBuildID(), ActionID(100))[0].LogID, false);
+  };
+  EXPECT_EQ(Titles(branches()), titles);
+  for (int i = kBranches; i > 0; --i) End(i, i % 2 ? TMwActionStatus::bsError : TMwActionStatus::bsCompleted);
+  Start(41, 100);  // runs on
+  const auto rows = branches();
+  ASSERT_EQ(Titles(rows), titles + ",action 41");
+  for (int i = 1; i <= kBranches; ++i) {
+    const TMwLogItem& row = rows[size_t(i) - 1];
+    EXPECT_EQ(row.Result, i % 2 == 0) << i;
+    EXPECT_GT(row.EndTime.Value, row.StartTime.Value) << i;
+    EXPECT_EQ(Messages(LatestBuildID(), i), "line|") << i;
+  }
+  EXPECT_EQ(rows.back().EndTime.Value, 0);
+  EndBuild(false);
+  EXPECT_EQ(Titles(branches()), titles + ",action 41");
+  EXPECT_EQ(Error, "");
+}
+
 TEST_F(LogArchive, TitlesLoseQuotesAndLineBreaks) {
   StartBuild();
   Start(1);

@@ -28,7 +28,7 @@ class IMessage {
 template <class T>
 class TMessageWrapper final : public IMessage {
  public:
-  explicit TMessageWrapper(T data) : IMessage(T::MsgID), Data(std::move(data)) {}
+  explicit TMessageWrapper(T&& data) : IMessage(T::MsgID), Data(std::move(data)) {}
   const T Data;
 };
 
@@ -43,6 +43,7 @@ class IMessageTarget {
  public:
   virtual ~IMessageTarget() = default;
   virtual void HandleMessage(const IMessage& message) = 0;
+  virtual void HandleRest() {}  // no further message is waiting: time to do what is better done for many at once
 };
 
 class TMessageDispatcher;
@@ -62,6 +63,7 @@ class IMessageChannel {
   virtual void Subscribe(const std::shared_ptr<TMessageDispatcher>& value) = 0;
   virtual void UnSubscribe(const std::shared_ptr<TMessageDispatcher>& value) = 0;
   virtual void HandleError(const std::string& errorMessage) = 0;
+  virtual bool HasListeners() const = 0;  // without any there is no need to make a record
   // Dropped when the channel is disabled. Waits while too much is queued, except on the host's thread and on a dispatcher's.
   virtual void PostMessage(std::shared_ptr<const IMessage> message) = 0;
   // Waits until every message posted before has been handled; pumps on the host's thread. False when stopped or the time is over.
@@ -93,7 +95,9 @@ class TMessageDispatcher : public std::enable_shared_from_this<TMessageDispatche
   bool GetEnabled() const;
   void SetEnabled(bool value);
 
-  void PostMessage(const std::shared_ptr<const IMessage>& message);
+  // `spent` gets messages that are done with. The poster frees them, once it holds no lock: memory that another thread gives back costs both one.
+  using TMessages = std::vector<std::shared_ptr<const IMessage>>;
+  void PostMessage(const std::shared_ptr<const IMessage>& message, TMessages& spent);
   // How many messages were ever accepted and how many of them are done with.
   uint64_t Accepted() const;
   uint64_t Delivered() const;
@@ -103,7 +107,6 @@ class TMessageDispatcher : public std::enable_shared_from_this<TMessageDispatche
  private:
   struct TState;
   std::shared_ptr<TState> FState;
-  std::weak_ptr<IMessageChannel> FChannel;
   std::jthread FThread;
 };
 

@@ -10,7 +10,10 @@ struct TRecorder : IMessageTarget {
   std::thread::id Thread;
   int Milliseconds = 0;
   std::function<void()> Also;
+  bool Rests = true;
+  void HandleRest() override { Rests = true; }
   void HandleMessage(const IMessage& message) override {
+    Rests = false;
     Thread = std::this_thread::get_id();
     if (auto m = message.As<TCoreBuildSetLogTitleMessage>()) Titles.push_back(m->LogTitle);
     if (Also) Also();
@@ -60,6 +63,7 @@ TEST_F(Messaging, DeliversEveryMessageInOrderToEachSubscriberPastTheBrake) {
   ASSERT_EQ(one.Titles.size(), 3000u);
   EXPECT_EQ(one.Titles.back(), "2999");
   EXPECT_EQ(one.Titles, two.Titles);
+  EXPECT_TRUE(one.Rests && two.Rests);
   EXPECT_EQ(TMessagingControl::GetGlobalQueueDepth(), 0);
 }
 

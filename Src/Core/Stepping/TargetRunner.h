@@ -61,6 +61,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   struct TStep {
     PAction Action;
     TMwActionType Type = TMwActionType::atStandardAction;
+    std::string Title;          // as the log shows its start
     bool WasStopped = false;    // the run was being stopped before the step
     bool Skip = false;          // the action does not execute
     bool ActionResult = false;  // what the action reported
@@ -109,14 +110,14 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
 
   // ---- Messages of the list and its actions ----
   template <class T>
-  void Post(T record) {
-    if (FChannel) FChannel->Send(std::move(record));
+  void Post(T&& record) {
+    if (FChannel) FChannel->Send(std::forward<T>(record));
   }
   void SendActionListStart();
   void SendActionListEnd();
-  void SendActionStart(TMwAction& action);
-  void SendActionEnd(TMwAction& action, bool result);
-  void SendChildrenDone(TMwAction& action);
+  void SendActionStart(TMwAction& action, const std::string& title);
+  void SendActionEnd(TMwAction& action, const std::string& title, bool result);
+  void SendChildrenDone(TMwAction& action, const std::string& title);
 
   TActionListCall FCall;
   const std::shared_ptr<TStepper> FStepper;
@@ -126,7 +127,11 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   TRunOutcome FOutcome;
 
   PAction FNextAction, FLastAction;
-  std::vector<PAction> FCallStack;  // the action stepped last and those of its ancestors that were stepped too
+  struct TEntered {
+    PAction Action;
+    std::string Title;
+  };
+  std::vector<TEntered> FCallStack;  // the action stepped last and those of its ancestors that were stepped too
   std::vector<TMwExceptionFrame> FFrames;
   PAction FRetriedTry;              // comes next because its block runs again
   bool FExceptionOccurred = false;  // a failure is on its way through Try blocks

@@ -20,7 +20,7 @@ int ParentInstance(TMwAction& action) {
 
 // ---- The life of an action -------------------------------------------------------------------------------------------------------------
 
-void TTargetRunner::SendActionStart(TMwAction& action) {
+void TTargetRunner::SendActionStart(TMwAction& action, const std::string& title) {
   std::string parentID = action.GetParentActionID();
   if (parentID.empty() && FTarget->GetIsPseudoActionList()) {
     if (PAction parent = action.GetParent()) parentID = parent->GetObjectID();
@@ -31,7 +31,7 @@ void TTargetRunner::SendActionStart(TMwAction& action) {
                                .ActionClassName = ClassNameFor(action),
                                .ActionName = action.InternalGetActionName(),
                                .ActionDescription = action.MaskPasswords(action.GetDescription()),
-                               .ActionLogTitle = action.GetShownLogTitle(),
+                               .ActionLogTitle = title,
                                .OriginalActionID = action.GetOriginalActionID(),
                                .ActionStatus = action.GetActionStatus(),
                                .ActionHidden = action.GetHideActionFromLog(),
@@ -44,7 +44,7 @@ void TTargetRunner::SendActionStart(TMwAction& action) {
                                .IgnoreErrors = IgnoresFailure(action)});
 }
 
-void TTargetRunner::SendActionEnd(TMwAction& action, bool result) {
+void TTargetRunner::SendActionEnd(TMwAction& action, const std::string& title, bool result) {
   bool handled = action.GetActionType() == TMwActionType::atCatchAction && action.GetActionStatus() == TMwActionStatus::bsCompleted;
   Post(TCoreActionEndMessage{
       .ActionID = action.GetObjectID(),
@@ -56,13 +56,13 @@ void TTargetRunner::SendActionEnd(TMwAction& action, bool result) {
       .TargetCurrentID = FTarget->GetID(),
       .TargetID = FTarget->GetTargetID(),
       .ActionListInstance = FTarget->GetRunInstance(),
-      .ActionLogTitle = action.GetShownLogTitle(),
+      .ActionLogTitle = title,
       .ParentActionID = action.GetParentActionID(),
       .ParentActionInstance = ParentInstance(action),
       .MessageSubType = handled ? TCoreEndActionMessageSubType::msExceptionHandled : TCoreEndActionMessageSubType::msNone});
 }
 
-void TTargetRunner::SendChildrenDone(TMwAction& action) {
+void TTargetRunner::SendChildrenDone(TMwAction& action, const std::string& title) {
   Post(TCoreActionChildrenDoneMessage{.ActionID = action.GetObjectID(),
                                       .ActionInstance = action.GetRunCount(),
                                       .ActionResult = action.GetActionStatus() != TMwActionStatus::bsError,
@@ -71,7 +71,7 @@ void TTargetRunner::SendChildrenDone(TMwAction& action) {
                                       .TargetCurrentID = FTarget->GetID(),
                                       .TargetID = FTarget->GetTargetID(),
                                       .ActionListInstance = FTarget->GetRunInstance(),
-                                      .MessageText = action.GetShownLogTitle(),
+                                      .MessageText = title,
                                       .ParentActionID = action.GetParentActionID(),
                                       .ParentActionInstance = ParentInstance(action),
                                       .HasChildErrors = action.GetHasChildErrors()});

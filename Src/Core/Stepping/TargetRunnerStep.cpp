@@ -31,8 +31,9 @@ void TTargetRunner::DoStep(TStep& step) {
     variablesError = e.what();
   }
   action.StartAction(shared_from_this());
-  FCallStack.push_back(step.Action);
-  SendActionStart(action);
+  step.Title = action.GetShownLogTitle();
+  FCallStack.push_back({step.Action, step.Title});
+  SendActionStart(action, step.Title);
   if (!variablesError.empty()) action.LogError("Error in Action Local variables : " + variablesError);
   bool ready = variablesError.empty(), goesOn = false;
   if (ready) {
@@ -55,7 +56,7 @@ void TTargetRunner::CloseStep(TStep& step) {
   TMwAction& action = *step.Action;
   bool result = step.ActionResult || step.Skip || step.IgnoresFailure();
   action.EndAction(result);
-  SendActionEnd(action, result);
+  SendActionEnd(action, step.Title, result);
   LeaveContainers(FNextAction);
   FState.SetCurrentAction(nullptr);
 }
@@ -226,8 +227,8 @@ bool TTargetRunner::ExecuteScript(TMwAction& action, const std::string& scriptNa
 // An action's children are done when the run leaves its subtree.
 void TTargetRunner::LeaveContainers(const PAction& next) {
   PAction parent = next ? next->GetParent() : nullptr;
-  while (!FCallStack.empty() && (!next || FCallStack.back() != parent)) {
-    SendChildrenDone(*FCallStack.back());
+  while (!FCallStack.empty() && (!next || FCallStack.back().Action != parent)) {
+    SendChildrenDone(*FCallStack.back().Action, FCallStack.back().Title);
     FCallStack.pop_back();
   }
 }

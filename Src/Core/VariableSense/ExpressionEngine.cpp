@@ -3,6 +3,7 @@
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/VariableSense/Parser.h"
 #include "Core/Variables/Secrets.h"
+#include "Core/Variables/Variable.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
 
@@ -85,7 +86,8 @@ std::string TExpressionEngine::ValueOf(IVariable& variable, bool useDefault, boo
     }
   }
   if (useDefault) text = variable.GetDefaultValue();
-  if (useDefault ? HoldsFacts(variable.GetVariableScope()) : variable.GetIsLiteral()) expand = false;
+  else if (!text && variable.GetIsMacro()) text = variable.GetAsString(FExpander, FAntiRecursion, true);
+  if (useDefault ? HoldsFacts(variable.GetVariableScope()) : IsLiteralText(variable, text ? *text : "")) expand = false;
   if (expand) return ExpandText(variable, std::move(text));
   return text ? *text : variable.GetAsString(FExpander, FAntiRecursion, true);
 }

@@ -1,26 +1,50 @@
 #include "Core/Variables/Namespace.h"
 
+#include <shared_mutex>
+
 #include "Core/Interfaces.h"
 #include "Core/Messaging/Channel.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/Secrets.h"
 #include "Core/Variables/Variable.h"
+#include "Platform/BusyLocks.h"
 #include "Platform/Guid.h"
 #include "Platform/Strings.h"
 
 namespace Brantex {
+namespace {
+
+TReadersLock& Levels() {
+  static auto* lock = new TReadersLock;  // threads may outlive the program's end
+  return *lock;
+}
+using TReading = std::shared_lock<TReadersLock>;
+using TChanging = std::lock_guard<TReadersLock>;
+
+// Null for one that is ending just now.
+std::shared_ptr<TVariableNamespace> Counted(TVariableNamespace& level) {
+  return std::static_pointer_cast<TVariableNamespace>(level.weak_from_this().lock());
+}
+
+}  // namespace
 
 void TVariableNamespace::Init() {
   TSerializableObject::Init();
   FNamespaceID = NewGUIDString();
 }
 
+TVariableNamespace::~TVariableNamespace() {
+  TChanging lock(Levels());
+  LinkTo(nullptr);
+  for (TVariableNamespace* below : FBelow) below->FAbove = nullptr;
+}
+
 // What is the namespace's own, also while another one's variables stand in for some of it.
 void TVariableNamespace::GetChildren(const TSerializeChildProc& proc) {
   std::map<std::string, PVariable, Text::LessNoCase> own;
   {
-    std::lock_guard lock(FLock);
+    TReading lock(Levels());
     own = FDisplaced;
   }
   for (const PVariable& variable : Variables()) {
@@ -35,44 +59,56 @@ void TVariableNamespace::AddChildObject(const TSerializable& child) {
 
 // ---- Links -----------------------------------------------------------------------------------------------------------------------------
 
+void TVariableNamespace::LinkTo(TVariableNamespace* above) {
+  if (FAbove) FAbove->FBelow.erase(this);
+  FAbove = above;
+  if (FAbove) FAbove->FBelow.insert(this);
+}
+
+template <class F>
+auto TVariableNamespace::AskLevels(F question) -> decltype(question(*this)) {
+  TReading lock(Levels());
+  for (TVariableNamespace* level = this; level; level = level->FAbove) {
+    if (auto answer = question(*level)) return answer;
+  }
+  return {};
+}
+
 std::string TVariableNamespace::GetName() {
-  std::lock_guard lock(FLock);
+  TReading lock(Levels());
   return FName;
 }
 
 void TVariableNamespace::SetName(const std::string& value) {
-  std::lock_guard lock(FLock);
+  TChanging lock(Levels());
   FName = value;
 }
 
 // The channel before goes when the lock is free: it may wait for its threads.
 void TVariableNamespace::SetMessageChannel(const std::shared_ptr<IMessageChannel>& value) {
-  std::shared_ptr<IMessageChannel> channel = value;
-  std::lock_guard lock(FLock);
+  auto channel = value;
+  TChanging lock(Levels());
   FMessageChannel.swap(channel);
 }
 
 std::shared_ptr<IMessageChannel> TVariableNamespace::GetMessageChannel() {
-  {
-    std::lock_guard lock(FLock);
-    if (FMessageChannel) return FMessageChannel;
-  }
-  PVariableNameSpace parent = GetParentNamespace();
-  return parent ? parent->GetMessageChannel() : nullptr;
+  return AskLevels([](TVariableNamespace& level) { return level.FMessageChannel; });
 }
 
 PVariableNameSpace TVariableNamespace::GetParentNamespace() {
-  std::lock_guard lock(FLock);
-  return FParentNamespace.lock();
+  TReading lock(Levels());
+  return FAbove ? Counted(*FAbove) : nullptr;
 }
 
 void TVariableNamespace::SetParentNamespace(const PVariableNameSpace& value) {
   Assert(!value || value->GetID() != GetID(), "Variable Namespace assigned as it's own parent!");
+  auto above = std::dynamic_pointer_cast<TVariableNamespace>(value);
+  Assert(!value || above, "Only a variable namespace can be above another one");
   std::shared_ptr<IMessageChannel> channel = value ? value->GetMessageChannel() : nullptr;
   std::shared_ptr<TSecrets> secrets;
   {
-    std::lock_guard lock(FLock);
-    FParentNamespace = value;
+    TChanging lock(Levels());
+    LinkTo(above.get());
     FMessageChannel.swap(channel);
     secrets = FSecrets;
   }
@@ -85,23 +121,18 @@ PVariableNameSpace TVariableNamespace::GetRootVariableNamespace() {
 }
 
 std::shared_ptr<IMwProject> TVariableNamespace::GetProject() {
-  {
-    std::lock_guard lock(FLock);
-    if (auto project = FProject.lock()) return project;
-  }
-  PVariableNameSpace parent = GetParentNamespace();
-  return parent ? parent->GetProject() : nullptr;
+  return AskLevels([](TVariableNamespace& level) { return level.FProject.lock(); });
 }
 
 void TVariableNamespace::SetProject(const std::shared_ptr<IMwProject>& project) {
-  std::lock_guard lock(FLock);
+  TChanging lock(Levels());
   FProject = project;
 }
 
 // ---- Finding ---------------------------------------------------------------------------------------------------------------------------
 
 int TVariableNamespace::GetCount() {
-  std::lock_guard lock(FLock);
+  TReading lock(Levels());
   return int(FVariables.size());
 }
 
@@ -114,18 +145,12 @@ PVariable TVariableNamespace::Find(const std::string& name) const {
 }
 
 PVariable TVariableNamespace::GetVariable(const std::string& name) {
-  std::lock_guard lock(FLock);
+  TReading lock(Levels());
   return Find(name);
 }
 
 PVariable TVariableNamespace::ResolveVariable(const std::string& name) {
-  PVariableNameSpace parent;
-  {
-    std::lock_guard lock(FLock);
-    if (PVariable own = Find(name)) return own;
-    parent = FParentNamespace.lock();
-  }
-  return parent ? parent->ResolveVariable(name) : nullptr;
+  return AskLevels([&](TVariableNamespace& level) { return level.Find(name); });
 }
 
 PVariable TVariableNamespace::ResolveVariable(const std::string& nameSpace, const std::string& name) {
@@ -139,19 +164,11 @@ PVariable TVariableNamespace::ResolveVariable(TVariableScope scope, const std::s
 }
 
 PVariableNameSpace TVariableNamespace::ResolveNamespace(const std::string& name) {
-  PVariableNameSpace parent;
-  {
-    std::lock_guard lock(FLock);
-    if (Text::Same(FName, name)) return Self<TVariableNamespace>();
-    parent = FParentNamespace.lock();
-  }
-  return parent ? parent->ResolveNamespace(name) : nullptr;
+  return AskLevels([&](TVariableNamespace& level) { return Text::Same(level.FName, name) ? Counted(level) : nullptr; });
 }
 
 PVariableNameSpace TVariableNamespace::ResolveNamespace(TVariableScope scope) {
-  if (FNameSpaceScope == scope) return Self<TVariableNamespace>();
-  PVariableNameSpace parent = GetParentNamespace();
-  return parent ? parent->ResolveNamespace(scope) : nullptr;
+  return AskLevels([&](TVariableNamespace& level) { return level.FNameSpaceScope == scope ? Counted(level) : nullptr; });
 }
 
 bool TVariableNamespace::TryFindOverridden(const PVariable& variable, PVariable& overridden) {
@@ -179,17 +196,18 @@ bool TVariableNamespace::IsVariableOverridden(const PVariableNameSpace& root, co
   return false;
 }
 
-std::vector<PVariable> TVariableNamespace::OwnVariables(bool macrosOnly) {
+std::vector<PVariable> TVariableNamespace::Own() {
   std::vector<PVariable> found;
-  {
-    std::lock_guard lock(FLock);
-    for (auto& [name, variable] : FVariables) {
-      if (!macrosOnly || variable->GetIsMacro()) found.push_back(variable);
-    }
-    for (auto& [name, variable] : FOtherSpellings) {
-      if (!macrosOnly) found.push_back(variable);
-    }
-  }
+  TReading lock(Levels());
+  found.reserve(FVariables.size() + FOtherSpellings.size());
+  for (auto& [name, variable] : FVariables) found.push_back(variable);
+  for (auto& [name, variable] : FOtherSpellings) found.push_back(variable);
+  return found;
+}
+
+std::vector<PVariable> TVariableNamespace::OwnVariables(bool macrosOnly) {
+  std::vector<PVariable> found = Own();
+  if (macrosOnly) std::erase_if(found, [](const PVariable& variable) { return !variable->GetIsMacro(); });
   std::vector<std::pair<std::string, PVariable>> named;
   named.reserve(found.size());
   for (PVariable& variable : found) named.emplace_back(variable->GetName(), std::move(variable));
@@ -211,22 +229,29 @@ std::vector<PVariable> TVariableNamespace::AllVariables(TVariableScopes scopeFil
 }
 
 std::vector<PVariable> TVariableNamespace::ForPrograms() {
-  std::vector<PVariable> found;
-  std::lock_guard lock(FLock);
-  auto add = [&](const PVariable& variable) {
-    auto own = FNameSpaceScope == TVariableScope::vtEnvironment ? dynamic_cast<TCustomVariable*>(variable.get()) : nullptr;
-    if (own ? own->GetIsChanged() : variable->GetMakeEnv()) found.push_back(variable);
-  };
-  for (auto& [name, variable] : FVariables) add(variable);
-  for (auto& [name, variable] : FOtherSpellings) add(variable);
+  std::vector<PVariable> found = Own();
+  const bool isEnvironment = FNameSpaceScope == TVariableScope::vtEnvironment;
+  std::erase_if(found, [&](const PVariable& variable) {
+    auto own = isEnvironment ? dynamic_cast<TCustomVariable*>(variable.get()) : nullptr;
+    return own ? !own->GetIsChanged() : !variable->GetMakeEnv();
+  });
   return found;
 }
 
 std::shared_ptr<TSecrets> TVariableNamespace::GetSecrets() {
-  if (PVariableNameSpace parent = GetParentNamespace()) return parent->GetSecrets();
-  std::lock_guard lock(FLock);
-  if (!FSecrets) FSecrets = std::make_shared<TSecrets>();
-  return FSecrets;
+  auto top = [this] {
+    TVariableNamespace* level = this;
+    while (level->FAbove) level = level->FAbove;
+    return level;
+  };
+  {
+    TReading lock(Levels());
+    if (auto secrets = top()->FSecrets) return secrets;
+  }
+  TChanging lock(Levels());
+  std::shared_ptr<TSecrets>& secrets = top()->FSecrets;
+  if (!secrets) secrets = std::make_shared<TSecrets>();
+  return secrets;
 }
 
 void TVariableNamespace::GetVariableGroupNames(TStrings& list) {
@@ -297,7 +322,7 @@ TVariant ValueToShow(const PVariable& variable) {
 
 void TVariableNamespace::ReportChange(const PVariable& variable, const TVariant& value) {
   std::shared_ptr<IMessageChannel> channel = GetMessageChannel();
-  if (!channel || !channel->GetEnabled()) return;
+  if (!channel || !channel->HasListeners()) return;
   Post(*channel, variable, variable->GetIsPassword() ? TVariant("*****") : value, false);
   if (variable->GetVariableScope() != TVariableScope::vtSystem) RefreshMacros(*channel);
 }
@@ -333,11 +358,12 @@ void TVariableNamespace::AddVariable(const PVariable& variable) {
   variable->SetExpander(ExpandExpressionFunc());
   variable->SetVariableNamespace(Self<TVariableNamespace>());
   variable->SetNamespace(GetName());
-  std::string name = variable->GetName();
-  std::lock_guard lock(FLock);
+  const std::string name = variable->GetName();
+  PVariable replaced = variable;  // what it gets ends after the lock
+  TChanging lock(Levels());
   PVariable& place = FVariables.try_emplace(name, variable).first->second;
   const bool hasCase = FNameSpaceScope == TVariableScope::vtEnvironment && place->GetName() != name;
-  (hasCase ? FOtherSpellings[name] : place) = variable;
+  (hasCase ? FOtherSpellings[name] : place).swap(replaced);
 }
 
 PVariable TVariableNamespace::AddVariable(const std::string& name, const std::string& groupName, TVariableType type,
@@ -383,8 +409,12 @@ PVariable TVariableNamespace::InsertProxyOf(const PVariable& variable, TVariable
     Assert(holder != nullptr, "The resolved namespace for inserting variable was not located even though it was defined.");
     displaced = holder->GetVariable(variable->GetName());
     holder->RemoveVariable(variable->GetName());
-    std::lock_guard lock(FLock);
-    if (displaced && !displaced->GetIsProxy()) FDisplaced[displaced->GetName()] = displaced;
+    if (displaced && !displaced->GetIsProxy()) {
+      PVariable replaced = displaced;
+      const std::string name = displaced->GetName();
+      TChanging lock(Levels());
+      FDisplaced[name].swap(replaced);
+    }
   }
   target->AddVariable(variable->Proxify());
   return displaced;
@@ -398,20 +428,25 @@ void TVariableNamespace::RemoveProxies() {
   }
 }
 
-// What is removed goes when the lock is free: where an object in a variable ends, a script may run.
+// What is taken out ends after the lock.
 void TVariableNamespace::RemoveVariable(const std::string& variableName) {
-  const PVariable removed = GetVariable(variableName);
-  std::lock_guard lock(FLock);
-  if (!FOtherSpellings.erase(variableName)) FVariables.erase(variableName);
-  FDisplaced.erase(variableName);
+  decltype(FVariables)::node_type own;
+  decltype(FOtherSpellings)::node_type otherSpelling;
+  decltype(FDisplaced)::node_type displaced;
+  TChanging lock(Levels());
+  otherSpelling = FOtherSpellings.extract(variableName);
+  if (!otherSpelling) own = FVariables.extract(variableName);
+  displaced = FDisplaced.extract(variableName);
 }
 
 void TVariableNamespace::Clear() {
-  const std::vector<PVariable> removed = OwnVariables(false);
-  std::lock_guard lock(FLock);
-  FVariables.clear();
-  FOtherSpellings.clear();
-  FDisplaced.clear();
+  decltype(FVariables) own;
+  decltype(FOtherSpellings) otherSpellings;
+  decltype(FDisplaced) displaced;
+  TChanging lock(Levels());
+  own.swap(FVariables);
+  otherSpellings.swap(FOtherSpellings);
+  displaced.swap(FDisplaced);
 }
 
 // ---- Copies ----------------------------------------------------------------------------------------------------------------------------
@@ -564,7 +599,7 @@ void TVariableNamespace::ResetOwnVariables(const TVariableExpanderFunc& expander
   std::shared_ptr<IMessageChannel> channel = GetMessageChannel();
   for (const PVariable& variable : InResetOrder(variables)) {
     variable->Reset(expander, antiRecursion, raiseExceptions);
-    if (channel) Post(*channel, variable, ValueToShow(variable), true);
+    if (channel && channel->HasListeners()) Post(*channel, variable, ValueToShow(variable), true);
   }
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 #include <atomic>
 #include <memory>
-#include <mutex>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "Core/Serialization/Common.h"
 #include "Core/Variables/Interfaces.h"
@@ -15,13 +15,14 @@ struct EMwVariableRecursionException : Exception {
   using Exception::Exception;
 };
 
-// The variables of one level. A look-up takes the lock of one namespace at a time, and nothing is evaluated, posted or asked of a parent
-// under it.
+// The variables of one level. One lock keeps all levels of all runs together: parallel branches look names up all the time, from the lowest level to
+// the highest, and hardly ever is one added. Nothing is evaluated, posted or freed under it.
 class TVariableNamespace : public TSerializableObject, public IVariableNameSpace {
  public:
   CORVANE_CLASS(TVariableNamespace)
   static void RegisterTypes();
 
+  ~TVariableNamespace() override;
   void Init() override;
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
@@ -84,8 +85,8 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   void RemoveProxies() override;
   void RemoveVariable(const std::string& variableName) override;
   void Clear() override;
-  void Lock() override { FLock.lock(); }
-  void Unlock() override { FLock.unlock(); }
+  void Lock() override {}
+  void Unlock() override {}
 
   PVariableNameSpace ThreadSafeClone() override { return DoThreadSafeClone(); }
   PVariableNameSpace Copy() override;
@@ -100,7 +101,12 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   virtual PVariableNameSpace DoThreadSafeClone();
 
  private:
-  PVariable Find(const std::string& name) const;  // under the lock
+  PVariable Find(const std::string& name) const;  // under the lock, as the next one
+  void LinkTo(TVariableNamespace* above);         // which may be null
+  // What the nearest level answers that has an answer, from this one upwards. Asked under the lock.
+  template <class F>
+  auto AskLevels(F question) -> decltype(question(*this));
+  std::vector<PVariable> Own();
   std::vector<PVariable> OwnVariables(bool macrosOnly);
   TVariableExpanderFunc ExpandExpressionFunc();
   void ReportChange(const PVariable& variable, const TVariant& value);
@@ -110,7 +116,6 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   PVariable FindReferenced(std::string_view reference);
   std::vector<PVariable> InResetOrder(const std::vector<PVariable>& variables);
 
-  mutable std::recursive_mutex FLock;
   std::unordered_map<std::string, PVariable, Text::HashNoCase, Text::EqualNoCase> FVariables;
   // Of the environment, whose names have a case: variables that differ in nothing else from one above.
   std::map<std::string, PVariable> FOtherSpellings;
@@ -118,7 +123,9 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   std::map<std::string, PVariable, Text::LessNoCase> FDisplaced;  // those that proxies stand in for
   std::string FNamespaceID, FName = "No name";
   std::atomic<TVariableScope> FNameSpaceScope = TVariableScope::vtLocal;
-  std::weak_ptr<IVariableNameSpace> FParentNamespace;
+  // The level above leaves when it ends, so that a look-up needs no counted pointers.
+  TVariableNamespace* FAbove = nullptr;
+  std::unordered_set<TVariableNamespace*> FBelow;
   std::weak_ptr<IMwProject> FProject;
   std::shared_ptr<IMessageChannel> FMessageChannel;
 };

@@ -195,6 +195,38 @@ TEST(Namespace, OfTheEnvironmentKnowsNamesByTheirCaseFirst) {
   EXPECT_EQ(environment->Variables().size(), 2);
 }
 
+// What one thread adds, takes away or ends, others look for at the same time.
+TEST_F(TNamespaceTest, BranchesFindTheirNamesWhileOthersChange) {
+  const PVariable shared = Add(Top, "SHARED", "1");
+  std::atomic<int> running = 4;
+  std::vector<std::jthread> branches;
+  for (int branch = 0; branch < 4; ++branch) {
+    branches.emplace_back([&, branch] {
+      for (int pass = 0; pass < 500; ++pass) {
+        PVariableNameSpace group = New<TVariableNamespace>(), inner = New<TVariableNamespace>();
+        group->SetParentNamespace(Low);
+        inner->SetParentNamespace(group);
+        Add(group, "OWN", "");
+        inner->SetVariableValue("OWN", branch * 1000 + pass);
+        EXPECT_EQ(inner->GetVariableValue("own"), TVariant(std::to_string(branch * 1000 + pass)));
+        EXPECT_EQ(inner->ResolveVariable("Shared"), shared);
+        const PVariable passing = inner->ResolveVariable("PASSING");
+        EXPECT_TRUE(!passing || passing->GetName() == "PASSING");
+        group.reset();  // the level between them ends
+        EXPECT_EQ(inner->GetParentNamespace(), nullptr);
+        EXPECT_EQ(inner->ResolveVariable("SHARED"), nullptr);
+      }
+      --running;
+    });
+  }
+  while (running > 0) {
+    Add(Top, "PASSING", "x");
+    Top->GetSecrets()->Add("secret");
+    Top->RemoveVariable("PASSING");
+    Low->SetParentNamespace(Top);
+  }
+}
+
 TEST(GlobalVariables, HoldTheEnvironmentAtTheStartAndTheSystemsOwn) {
   Environment::Set("CORVANE_TEST_START", "a=b");
   Environment::Set("CORVANE_KEY_AES256", "what nobody may see");

@@ -86,12 +86,17 @@ bool IsLiteralResult(std::string_view source, std::string_view text) {
   return true;
 }
 
+bool IsLiteralText(IVariable& variable, std::string_view text) {
+  if (!variable.GetIsMacro() || HoldsFacts(variable.GetVariableScope())) return variable.GetIsLiteral();
+  return !variable.GetIsPassword() && IsLiteralResult(variable.GetDefaultValue(), text);
+}
+
 std::string TCustomVariable::GetVariableTypeName() { return EnumName(GetVariableType()).substr(2); }
 
 PVariable TCustomVariable::Proxify() { return New<TVariableProxy>(Self<TCustomVariable>()); }
 
 std::string TCustomVariable::GetFullName() {
-  std::lock_guard lock(FLock);
+  const auto lock = LockSoon(FLock);
   return FNameSpace + "." + FName;
 }
 
@@ -118,7 +123,7 @@ TVariableExpanderFunc TCustomVariable::GetExpander() const {
 }
 
 TVariant TCustomVariable::GetValue() const {
-  std::lock_guard lock(FLock);
+  const auto lock = LockSoon(FLock);
   return FValue;
 }
 
@@ -338,7 +343,7 @@ TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander,
 }
 
 PVariableNameSpace TCustomVariable::GetVariableNamespace() const {
-  std::lock_guard lock(FLock);
+  const auto lock = LockSoon(FLock);
   return FVariableNamespace.lock();
 }
 

@@ -6,12 +6,16 @@
 
 #include "Core/Serialization/Common.h"
 #include "Core/Variables/Interfaces.h"
+#include "Platform/BusyLocks.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
 
 // What a default text means to a variable of any type: a whole number, a number, a Boolean or the text itself. Hexadecimal stays text.
 TVariant CreateDefaultValue(const std::string& text);
+
+// Whether a text that the variable has just given is no expression. That of a macro is one as often as what it is made of is.
+bool IsLiteralText(IVariable& variable, std::string_view text);
 
 // Why no program can get this in its environment, as the system's error code; 0: it can.
 int FaultForPrograms(std::string_view name, std::string_view text);
@@ -92,7 +96,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
 
  private:
   std::string Read(const std::string& field) const {
-    std::lock_guard lock(FLock);
+    const auto lock = LockSoon(FLock);  // branches may read one variable all the time
     return field;
   }
   void Write(std::string& field, const std::string& value) {

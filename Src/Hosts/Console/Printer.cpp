@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "Platform/Format.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
 namespace {
 
-constexpr size_t kMostHeld = 1000;
+constexpr size_t kMostHeld = 1000, kLongestOut = 16384;
 
 std::string Shortened(const std::string& title) { return Text::Length(title) <= 30 ? title : Text::SubString(title, 1, 29) + "\u2026"; }
 
@@ -166,21 +167,27 @@ void TPrinter::ShowMessage(const TCoreActionStatusMessage& m) {
 
 void TPrinter::ShowProgress(const TCoreActionProgressMessage& m) {
   if (FQuiet || !FColours) return;
-  std::printf("\r\033[K\033[2m%3d %% %s\033[0m", m.Progress, Text::SubString(m.MessageText, 1, 100).c_str());
-  std::fflush(stdout);
+  FOut.append(Format("\r\033[K\033[2m%3d %% ", {m.Progress})).append(Text::SubString(m.MessageText, 1, 100)).append("\033[0m");
   FProgressShown = true;
 }
 
 void TPrinter::Line(int depth, const std::string& text, TStatusTag tag, const std::string& branch, bool isTitle) {
   static constexpr const char* colours[] = {"", "\033[32m", "\033[33m", "\033[31m", "\033[2m"};
   const char* colour = !FColours ? "" : isTitle ? "\033[1m" : colours[int(tag)];
-  std::string out = std::exchange(FProgressShown, false) ? "\r\033[K" : "";
+  if (std::exchange(FProgressShown, false)) FOut += "\r\033[K";
   for (const std::string& line : Text::SplitLines(text)) {
-    out.append(size_t(depth) * 2, ' ');
-    if (!branch.empty()) out.append(FColours ? "\033[2m[" : "[").append(branch).append(FColours ? "]\033[0m " : "] ");
-    out.append(colour).append(line).append(*colour ? "\033[0m\n" : "\n");
+    FOut.append(size_t(depth) * 2, ' ');
+    if (!branch.empty()) FOut.append(FColours ? "\033[2m[" : "[").append(branch).append(FColours ? "]\033[0m " : "] ");
+    FOut.append(colour).append(line).append(*colour ? "\033[0m\n" : "\n");
   }
-  std::fwrite(out.data(), 1, out.size(), stdout);
+  if (FOut.size() > kLongestOut) HandleRest();
+}
+
+// A busy run says thousands of lines a second: they go out together.
+void TPrinter::HandleRest() {
+  std::fwrite(FOut.data(), 1, FOut.size(), stdout);
+  std::fflush(stdout);
+  FOut.clear();
 }
 
 }  // namespace Brantex

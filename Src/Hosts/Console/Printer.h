@@ -17,7 +17,9 @@ std::string InOneLine(const std::string& message);
 class TPrinter : public IMessageTarget {
  public:
   TPrinter(bool quiet, bool colours) : FQuiet(quiet), FColours(colours) {}
+  ~TPrinter() override { HandleRest(); }
   void HandleMessage(const IMessage& message) override;
+  void HandleRest() override;
   // When all messages are delivered: the action that failed the run with all that it lies in, and its last error. Empty when no action did.
   struct TFailure {
     std::string Path, Reason;
@@ -50,6 +52,7 @@ class TPrinter : public IMessageTarget {
 
   const bool FQuiet, FColours;
   bool FProgressShown = false;
+  std::string FOut;                                     // what is still to be written
   std::unordered_map<std::string, TPlace> FPlaces;      // by the instance ID of an action or a list
   std::unordered_map<std::string, TFailure> FFailures;  // the same for actions that failed
   TFailure FFailure;

@@ -3,6 +3,7 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
+#include "Core/Variables/Variable.h"
 
 namespace Brantex {
 namespace {
@@ -144,7 +145,7 @@ bool TSetVariableAction::GivesLiteral(const std::string& text) {
   if (Modifier == TMwSetVariableModifier::smDecrypt) return true;  // a secret is taken as it stands
   if (!ApplyToExisting && !DoExpandExpression) return false;
   PVariable source = ApplyToExisting ? nullptr : GetVariableNameSpace()->ResolveVariable(ReferencedName(NewValue));
-  return source ? source->GetIsLiteral() : IsLiteralResult(ApplyToExisting ? "" : NewValue, text);
+  return source ? IsLiteralText(*source, text) : IsLiteralResult(ApplyToExisting ? "" : NewValue, text);
 }
 
 TVariant TSetVariableAction::TypedValue(const std::string& text) {
@@ -213,10 +214,9 @@ std::string TSetVariableAction::CountBy(int step, const std::string& text) {
 // ---- What editors and the log see ------------------------------------------------------------------------------------------------------
 
 std::string TSetVariableAction::GetFormattedDescription() {
-  const std::string modifier = EnumName(Modifier).substr(2);
+  const std::string modifier = Modifier == TMwSetVariableModifier::smNone ? "" : EnumName(Modifier).substr(2);
   if (!ApplyToExisting) {
-    return GetActionName() + " " + VariableName + " to " + (Modifier == TMwSetVariableModifier::smNone ? "" : modifier) + "[ " +
-           (IsSecret() ? "*****" : NewValue) + " ]";
+    return GetActionName() + " " + VariableName + " to " + modifier + "[ " + (IsSecret() ? "*****" : NewValue) + " ]";
   }
   if (Modifier != TMwSetVariableModifier::smNone) return GetActionName() + " [ " + modifier + " variable " + VariableName + " ]";
   return "Force variable " + VariableName + " to a " + EnumName(ForceType).substr(2);

@@ -1,0 +1,50 @@
+#pragma once
+#include <array>
+#include <atomic>
+#include <mutex>
+#include <thread>
+
+// Locks for what many threads need all the time, each for a moment only.
+namespace Brantex {
+
+// For what hardly ever changes: `std::shared_lock` to read, `std::lock_guard` to change. Readers don't write to the same memory, so that any number
+// of them run at full speed side by side. A reader must not take the lock once more, nor hold it over anything that waits.
+class TReadersLock {
+ public:
+  void lock_shared() { Own().lock(); }
+  void unlock_shared() { Own().unlock(); }
+  void lock() {
+    for (TPlace& place : FPlaces) place.Lock.lock();
+  }
+  void unlock() {
+    for (TPlace& place : FPlaces) place.Lock.unlock();
+  }
+
+ private:
+  static constexpr size_t kPlaces = 16;
+  struct alignas(64) TPlace {
+    std::mutex Lock;
+  };
+  std::mutex& Own() {
+    static std::atomic<size_t> threads = 0;
+    static constinit thread_local size_t number = 0;
+    if (number == 0) number = ++threads;
+    return FPlaces[number % kPlaces].Lock;
+  }
+  std::array<TPlace, kPlaces> FPlaces;
+};
+
+// Takes a lock that is never held for long: to fall asleep and be woken would cost both sides more than to try again.
+template <class T>
+std::unique_lock<T> LockSoon(T& mutex) {
+  constexpr int kTries = 100;
+  for (int i = 0; i < kTries; ++i) {
+    if (mutex.try_lock()) return std::unique_lock(mutex, std::adopt_lock);
+#ifdef __x86_64__
+    __builtin_ia32_pause();
+#endif
+  }
+  return std::unique_lock(mutex);
+}
+
+}  // namespace Brantex

@@ -1,5 +1,7 @@
 #include "Core/Scripting/JavaScript/Runtime.h"
 
+#include <jsc/jsc.h>
+
 #include "Core/Scripting/DispatchWrapper.h"
 #include "Core/Scripting/JavaScript/Classes.h"
 #include "Core/Scripting/RuntimeObjects.h"
@@ -123,6 +125,13 @@ std::string WithIndexesMarked(const std::string& text) {
   return RegEx::Replace(text, pattern, std::string("[") + kIndex + "$1]");
 }
 
+// Scripts look by themselves whether the time limit has passed. Otherwise the library interrupts their thread by signals, and waits for ever,
+// with a lock that every script needs, when that thread has just ended.
+JSContextGroupRef NewGroup() {
+  [[maybe_unused]] static const gboolean isKnown = jsc_options_set_boolean("usePollingTraps", true);
+  return JSContextGroupCreate();
+}
+
 }  // namespace
 
 // True ends the script, unless the script is in a call of ours just then. So the limit, which counts once, is set again in any case.
@@ -132,7 +141,7 @@ bool TJavaScriptRuntime::IsStopped(JSContextRef, void* data) {
   return self.FStop.stop_requested();
 }
 
-TJavaScriptRuntime::TJavaScriptRuntime() : FGroup(JSContextGroupCreate()) {
+TJavaScriptRuntime::TJavaScriptRuntime() : FGroup(NewGroup()) {
   JSContextGroupSetExecutionTimeLimit(FGroup, kStopInterval, IsStopped, this);
 }
 

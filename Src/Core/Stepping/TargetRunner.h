@@ -61,7 +61,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   struct TStep {
     PAction Action;
     TMwActionType Type = TMwActionType::atStandardAction;
-    std::string Title;          // as the log shows its start
+    std::string Title;          // as the log shows its end
     bool WasStopped = false;    // the run was being stopped before the step
     bool Skip = false;          // the action does not execute
     bool ActionResult = false;  // what the action reported
@@ -94,7 +94,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   bool DoBeforeScript(TMwAction& action, bool& skip);
   bool DoAfterScript(TStep& step);
   void CountInVariables(TMwAction& action, std::initializer_list<const char*> names);
-  void LeaveContainers(const PAction& next);
+  void LeaveContainers(const PAction& next, const TStep* ended = nullptr);
 
   // ---- What follows a step ----
   TMwExceptionFrame* TopFrame() { return FFrames.empty() ? nullptr : &FFrames.back(); }
@@ -115,7 +115,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   }
   void SendActionListStart();
   void SendActionListEnd();
-  void SendActionStart(TMwAction& action, const std::string& title);
+  void SendActionStart(TMwAction& action);
   void SendActionEnd(TMwAction& action, const std::string& title, bool result);
   void SendChildrenDone(TMwAction& action, const std::string& title);
 
@@ -127,11 +127,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   TRunOutcome FOutcome;
 
   PAction FNextAction, FLastAction;
-  struct TEntered {
-    PAction Action;
-    std::string Title;
-  };
-  std::vector<TEntered> FCallStack;  // the action stepped last and those of its ancestors that were stepped too
+  std::vector<PAction> FCallStack;  // the action stepped last and those of its ancestors that were stepped too
   std::vector<TMwExceptionFrame> FFrames;
   PAction FRetriedTry;              // comes next because its block runs again
   bool FExceptionOccurred = false;  // a failure is on its way through Try blocks

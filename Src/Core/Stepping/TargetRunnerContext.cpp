@@ -20,7 +20,7 @@ int ParentInstance(TMwAction& action) {
 
 // ---- The life of an action -------------------------------------------------------------------------------------------------------------
 
-void TTargetRunner::SendActionStart(TMwAction& action, const std::string& title) {
+void TTargetRunner::SendActionStart(TMwAction& action) {
   std::string parentID = action.GetParentActionID();
   if (parentID.empty() && FTarget->GetIsPseudoActionList()) {
     if (PAction parent = action.GetParent()) parentID = parent->GetObjectID();
@@ -31,7 +31,7 @@ void TTargetRunner::SendActionStart(TMwAction& action, const std::string& title)
                                .ActionClassName = ClassNameFor(action),
                                .ActionName = action.InternalGetActionName(),
                                .ActionDescription = action.MaskPasswords(action.GetDescription()),
-                               .ActionLogTitle = title,
+                               .ActionLogTitle = action.GetShownLogTitle(),
                                .OriginalActionID = action.GetOriginalActionID(),
                                .ActionStatus = action.GetActionStatus(),
                                .ActionHidden = action.GetHideActionFromLog(),

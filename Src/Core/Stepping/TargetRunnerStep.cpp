@@ -31,9 +31,8 @@ void TTargetRunner::DoStep(TStep& step) {
     variablesError = e.what();
   }
   action.StartAction(shared_from_this());
-  step.Title = action.GetShownLogTitle();
-  FCallStack.push_back({step.Action, step.Title});
-  SendActionStart(action, step.Title);
+  FCallStack.push_back(step.Action);
+  SendActionStart(action);
   if (!variablesError.empty()) action.LogError("Error in Action Local variables : " + variablesError);
   bool ready = variablesError.empty(), goesOn = false;
   if (ready) {
@@ -56,8 +55,9 @@ void TTargetRunner::CloseStep(TStep& step) {
   TMwAction& action = *step.Action;
   bool result = step.ActionResult || step.Skip || step.IgnoresFailure();
   action.EndAction(result);
+  step.Title = action.GetShownLogTitle();
   SendActionEnd(action, step.Title, result);
-  LeaveContainers(FNextAction);
+  LeaveContainers(FNextAction, &step);
   FState.SetCurrentAction(nullptr);
 }
 
@@ -225,10 +225,11 @@ bool TTargetRunner::ExecuteScript(TMwAction& action, const std::string& scriptNa
 // ---- The chain of containers -----------------------------------------------------------------------------------------------------------
 
 // An action's children are done when the run leaves its subtree.
-void TTargetRunner::LeaveContainers(const PAction& next) {
+void TTargetRunner::LeaveContainers(const PAction& next, const TStep* ended) {
   PAction parent = next ? next->GetParent() : nullptr;
-  while (!FCallStack.empty() && (!next || FCallStack.back().Action != parent)) {
-    SendChildrenDone(*FCallStack.back().Action, FCallStack.back().Title);
+  while (!FCallStack.empty() && (!next || FCallStack.back() != parent)) {
+    TMwAction& action = *FCallStack.back();
+    SendChildrenDone(action, ended && ended->Action == FCallStack.back() ? ended->Title : action.GetShownLogTitle());
     FCallStack.pop_back();
   }
 }

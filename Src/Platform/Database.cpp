@@ -107,10 +107,15 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
   }
   sqlite3_busy_timeout(database, 500);
   sqlite3_create_function(database, "ContainsText", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, ContainsText, nullptr, nullptr);
-  if (access == Exclusive) Execute("PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; COMMIT");
+  // Only a new file takes the size of its pages. It stays empty until it is written to: its first page alone would wait for the disk.
+  if (access == Exclusive) Execute("PRAGMA page_size=8192; PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; ROLLBACK");
 }
 
-TDatabase::~TDatabase() = default;
+TDatabase::~TDatabase() {
+  // What was committed is on the disk, and the journal is done with: giving up the lock removes it, closing would first wait for it. After a failure
+  // this one fails, too, and closing sees to the file.
+  if (!InTransaction()) sqlite3_exec(FDatabase.get(), "PRAGMA locking_mode=NORMAL; SELECT 1 FROM sqlite_master", nullptr, nullptr, nullptr);
+}
 
 void TDatabase::Execute(const std::string& sql) {
   if (sqlite3_exec(FDatabase.get(), sql.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK) Fail(FDatabase.get(), sql);

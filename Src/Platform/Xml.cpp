@@ -1,25 +1,23 @@
 #include "Platform/Xml.h"
 
 #include <iconv.h>
-#include <libexslt/exslt.h>
 #include <libxml/parserInternals.h>
-#include <libxml/uri.h>
 #include <libxml/xmlsave.h>
 #include <libxml/xpathInternals.h>
-#include <libxslt/documents.h>
-#include <libxslt/security.h>
-#include <libxslt/transform.h>
-#include <libxslt/variables.h>
-#include <libxslt/xsltutils.h>
 
 #include <cstdarg>
 
 #include "Platform/Files.h"
+#include "Platform/LibXml.h"
+#include "Platform/Module.h"
 #include "Platform/Regex.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
+#include "Platform/Xslt/Module.h"
 
 namespace Brantex {
+
+using namespace LibXml;
 
 struct TXmlTree {
   xmlDoc* Document = nullptr;
@@ -49,32 +47,23 @@ namespace {
 // The library must have started before several threads use it.
 [[maybe_unused]] const bool kHasStarted = (xmlInitParser(), true);
 
-const xmlChar* Bytes(const std::string& s) { return reinterpret_cast<const xmlChar*>(s.c_str()); }
 xmlNode* Node(void* node) { return static_cast<xmlNode*>(node); }
-
-std::string Taken(xmlChar* text) {  // frees it
-  std::string out = text ? reinterpret_cast<char*>(text) : "";
-  xmlFree(text);
-  return out;
-}
 
 // ---- Errors ----------------------------------------------------------------------------------------------------------------------------
 
-// The first failure of a call into the library; a fatal one goes before others.
-struct TFailure {
-  std::string Reason;
-  int Level = 0, Line = 0, Column = 0;
-
-  void Note(const xmlError* error) {
-    if (error->level < XML_ERR_ERROR || error->level <= Level) return;
-    Level = error->level, Line = error->line, Column = error->int2;
-    Reason = Text::Trim(error->message ? error->message : "Unknown error");
-  }
-};
-
 thread_local std::string* messages = nullptr;  // what the library reports while this thread evaluates an XPath or a stylesheet
 
-void NoteMessage(void*, const char* format, ...) {
+void NoteStructured(void*, xmlError* error) { NoteMessage(nullptr, "%s", error->message ? error->message : ""); }
+
+}  // namespace
+
+void LibXml::TFailure::Note(const xmlError* error) {
+  if (error->level < XML_ERR_ERROR || error->level <= Level) return;
+  Level = error->level, Line = error->line, Column = error->int2;
+  Reason = Text::Trim(error->message ? error->message : "Unknown error");
+}
+
+void LibXml::NoteMessage(void*, const char* format, ...) {
   if (!messages) return;
   char text[2048];
   va_list arguments;
@@ -84,37 +73,23 @@ void NoteMessage(void*, const char* format, ...) {
   messages->append(text);
 }
 
-void NoteStructured(void*, xmlError* error) { NoteMessage(nullptr, "%s", error->message ? error->message : ""); }
+LibXml::TMessages::TMessages()
+    : FOldHandler(xmlStructuredError),
+      FOldContext(xmlStructuredErrorContext),
+      FOldPrinter(xmlGenericError),
+      FOldTarget(xmlGenericErrorContext) {
+  messages = &Text;
+  xmlSetStructuredErrorFunc(nullptr, NoteStructured);
+  xmlSetGenericErrorFunc(nullptr, NoteMessage);
+}
 
-// Collects the library's messages while it lives.
-class TMessages {
- public:
-  TMessages()
-      : FOldHandler(xmlStructuredError),
-        FOldContext(xmlStructuredErrorContext),
-        FOldPrinter(xmlGenericError),
-        FOldTarget(xmlGenericErrorContext) {
-    messages = &Text;
-    xmlSetStructuredErrorFunc(nullptr, NoteStructured);
-    xmlSetGenericErrorFunc(nullptr, NoteMessage);
-  }
-  ~TMessages() {
-    messages = nullptr;
-    xmlSetStructuredErrorFunc(FOldContext, FOldHandler);
-    xmlSetGenericErrorFunc(FOldTarget, FOldPrinter);
-  }
-  [[noreturn]] void Fail(const char* otherwise) const {
-    std::string_view text = Text::Trim(Text);
-    throw EXslError(text.empty() ? otherwise : std::string(text));
-  }
-  std::string Text;
+LibXml::TMessages::~TMessages() {
+  messages = nullptr;
+  xmlSetStructuredErrorFunc(FOldContext, FOldHandler);
+  xmlSetGenericErrorFunc(FOldTarget, FOldPrinter);
+}
 
- private:
-  xmlStructuredErrorFunc FOldHandler;
-  void* FOldContext;
-  xmlGenericErrorFunc FOldPrinter;
-  void* FOldTarget;
-};
+namespace {
 
 // ---- Reading ---------------------------------------------------------------------------------------------------------------------------
 
@@ -130,7 +105,10 @@ void RefuseTypeDefinition(void* context, const xmlChar*, const xmlChar*, const x
 
 void NoteParseError(void* context, xmlError* error) { FailureOf(context).Note(error); }
 
-xmlDoc* ReadDocument(std::string_view bytes, const char* name, const char* encoding, int options, xmlDict* dictionary, TFailure& failure) {
+}  // namespace
+
+xmlDoc* LibXml::ReadDocument(std::string_view bytes, const char* name, const char* encoding, int options, xmlDict* dictionary,
+                             TFailure& failure) {
   if (bytes.size() > size_t(INT_MAX)) return failure.Reason = "The document is too large", nullptr;
   std::unique_ptr<xmlParserCtxt, decltype(&xmlFreeParserCtxt)> parser(xmlNewParserCtxt(), xmlFreeParserCtxt);
   if (dictionary) {
@@ -148,6 +126,8 @@ xmlDoc* ReadDocument(std::string_view bytes, const char* name, const char* encod
   if (failure.Reason.empty()) failure.Reason = "The document is empty";
   return nullptr;
 }
+
+namespace {
 
 xmlNode* NextInDocument(xmlNode* node, const xmlNode* top) {
   if (node->children && node->type == XML_ELEMENT_NODE) return node->children;
@@ -534,78 +514,13 @@ std::string TXmlDocument::ToBytes(bool indent, const std::string& encoding) cons
   return Saved(FTree->Document, nullptr, name, indent ? XML_SAVE_FORMAT : 0);
 }
 
-// ---- XSLT ------------------------------------------------------------------------------------------------------------------------------
+// ---- TXslStylesheet --------------------------------------------------------------------------------------------------------------------
 
-namespace {
-
-// What a stylesheet includes or asks for with document().
-xmlDoc* LoadForStylesheet(const xmlChar* uri, xmlDict* dictionary, int, void*, xsltLoadType) {
-  std::string path = reinterpret_cast<const char*>(uri);
-  if (path.rfind("file://", 0) == 0) path.erase(0, 7);
-  if (path.find("://") != path.npos) return nullptr;
-  TFailure failure;
-  try {
-    std::string plain = Taken(reinterpret_cast<xmlChar*>(xmlURIUnescapeString(path.c_str(), 0, nullptr)));
-    xmlDoc* document = ReadDocument(ReadFile(plain), reinterpret_cast<const char*>(uri), nullptr, XML_PARSE_NOCDATA, dictionary, failure);
-    if (!document) NoteMessage(nullptr, "%s, line %d: %s\n", plain.c_str(), failure.Line, failure.Reason.c_str());
-    return document;
-  } catch (const Exception& e) {
-    NoteMessage(nullptr, "%s\n", e.what());
-    return nullptr;
-  }
-}
-
-xsltSecurityPrefs* PrepareXslt() {
-  static xsltSecurityPrefs* security = [] {
-    exsltRegisterAll();
-    xsltSetLoaderFunc(LoadForStylesheet);
-    xsltSetGenericErrorFunc(nullptr, NoteMessage);
-    xsltSecurityPrefs* rules = xsltNewSecurityPrefs();
-    for (auto what : {XSLT_SECPREF_WRITE_FILE, XSLT_SECPREF_CREATE_DIRECTORY, XSLT_SECPREF_READ_NETWORK, XSLT_SECPREF_WRITE_NETWORK}) {
-      xsltSetSecurityPrefs(rules, what, xsltSecurityForbid);
-    }
-    xsltSetDefaultSecurityPrefs(rules);
-    return rules;
-  }();
-  return security;
-}
-
-}  // namespace
-
-TXslStylesheet::TXslStylesheet(const std::string& path) {
-  PrepareXslt();
-  TFailure failure;
-  std::string uri = Taken(xmlURIEscapeStr(Bytes(path), Bytes("/")));
-  xmlDoc* document = ReadDocument(ReadFile(path), uri.c_str(), nullptr, XML_PARSE_NOCDATA, nullptr, failure);
-  if (!document) throw EXmlError(failure.Reason, failure.Line, failure.Column);
-  TMessages reported;
-  xsltStylesheet* stylesheet = xsltParseStylesheetDoc(document);
-  if (!stylesheet) {
-    xmlFreeDoc(document);
-    reported.Fail("This is no stylesheet");
-  }
-  FStylesheet = std::shared_ptr<void>(stylesheet, [](void* s) { xsltFreeStylesheet(static_cast<xsltStylesheet*>(s)); });
-}
+TXslStylesheet::TXslStylesheet(const std::string& path) : FStylesheet(Module<TXsltModule>().Load(path)) {}
 
 std::string TXslStylesheet::Transform(const TXmlDocument& document,
                                       const std::vector<std::pair<std::string, std::string>>& parameters) const {
-  auto* stylesheet = static_cast<xsltStylesheet*>(FStylesheet.get());
-  TMessages reported;
-  std::unique_ptr<xsltTransformContext, decltype(&xsltFreeTransformContext)> context(
-      xsltNewTransformContext(stylesheet, document.FTree->Document), xsltFreeTransformContext);
-  xsltSetCtxtSecurityPrefs(PrepareXslt(), context.get());
-  std::vector<const char*> values;
-  for (auto& [name, value] : parameters) values.insert(values.end(), {name.c_str(), value.c_str()});
-  values.push_back(nullptr);
-  xsltQuoteUserParams(context.get(), values.data());
-  std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> result(
-      xsltApplyStylesheetUser(stylesheet, document.FTree->Document, nullptr, nullptr, nullptr, context.get()), xmlFreeDoc);
-  if (!result || context->state != XSLT_STATE_OK) reported.Fail("The transformation failed");
-  xmlChar* text = nullptr;
-  int length = 0;
-  if (xsltSaveResultToString(&text, &length, result.get(), stylesheet) != 0) reported.Fail("The result can't be written");
-  TFinally freeing([&] { xmlFree(text); });
-  return text ? std::string(reinterpret_cast<char*>(text), size_t(length)) : std::string();
+  return Module<TXsltModule>().Transform(FStylesheet.get(), document.FTree->Document, parameters);
 }
 
 }  // namespace Brantex

@@ -73,8 +73,7 @@ void TMwLogArchiveDBImpl::Connect(bool readOnly, const TDBProgressCallback& prog
     FDatabase = std::make_unique<TDatabase>(FFileName, readOnly ? TDatabase::ReadOnly : TDatabase::Exclusive);
     FConnectedReadOnly = readOnly;
     if (readOnly) return;
-    // Of a new file: half the work for memory and disk. Much more in memory takes more time than it spares.
-    FDatabase->Execute("PRAGMA page_size = 8192; PRAGMA cache_size = -16384");
+    FDatabase->Execute("PRAGMA cache_size = -16384");  // much more takes more time than it spares
     PrepareLogTables(*FDatabase, progress);
     // A failure needs no way back, which costs time: it ends the log of the build.
     auto insert = [&](const std::string& columns, const std::string& values, size_t rows) {

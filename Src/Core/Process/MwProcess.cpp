@@ -155,6 +155,7 @@ TStartInfo TMwProcess::Describe() {
 }
 
 std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter* writer) {
+  std::unique_ptr<IDialogFinder> dialogs = UseDialogMonitor ? NewDialogFinder() : nullptr;
   std::lock_guard lock(FChildLock);  // held until all is in place: a terminate may come at once
   std::unique_ptr<TChild> child;
   try {
@@ -171,7 +172,7 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter*
   }
   FProcessID = child->Id();
   if (ProcessorAffinity) SetProcessors(*child);
-  FErrorDialogMonitor = UseDialogMonitor ? CreateDialogMonitor(child->Id(), NewDialogFinder()) : nullptr;
+  FErrorDialogMonitor = UseDialogMonitor ? CreateDialogMonitor(child->Id(), std::move(dialogs)) : nullptr;
   FChild = WaitForCompletion ? child.get() : nullptr;
   FWriter = writer;
   FTerminated = false;

@@ -2,7 +2,7 @@
 function(corvane_sources out folder)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*.cpp)
   list(FILTER files EXCLUDE REGEX "_test\\.cpp$")
-  list(FILTER files EXCLUDE REGEX "/Src/.*/(Archive|Certificate|Cryptography|Dialogs|JavaScript|Login|Mime|Network|Python|Ssh|Xslt)/")
+  list(FILTER files EXCLUDE REGEX "/Src/.*/(Archive|Certificate|Cryptography|Dialogs|JavaScript|Login|Mime|Network|Pictures|Python|Spelling|Ssh|Telnet|Xslt)/")
   set(${out} ${files} PARENT_SCOPE)
 endfunction()
 

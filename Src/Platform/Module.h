@@ -7,6 +7,7 @@ namespace Brantex {
 struct EModuleError : Exception {
   using Exception::Exception;
 };
+std::string LibraryPath(void* function);  // of the library that it lies in; empty for one of the program itself
 const void* LoadModule(const char* name);
 
 // Large libraries of others would lengthen each start. What calls them lies in modules: libraries of our own beside the core library, each loaded when it

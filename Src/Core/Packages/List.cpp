@@ -1,9 +1,8 @@
 #include "Core/Packages/List.h"
 
-#include <dlfcn.h>
-
 #include "Core/Options/Store.h"
 #include "Core/Utils/Path.h"
+#include "Platform/Module.h"
 
 namespace Brantex {
 namespace {
@@ -45,10 +44,8 @@ TEntries WithoutValues(const std::vector<std::string>& names) {
 
 std::string GetPackageFolder() {
   static const std::string folder = [] {
-    Dl_info core{};
-    return dladdr(reinterpret_cast<void*>(&GetPackageFolder), &core)
-               ? TPathUtils::GetParentDir(TPathUtils::ExpandRelativePath(core.dli_fname))
-               : TPathUtils::GetAppPath();
+    const std::string core = LibraryPath(reinterpret_cast<void*>(&GetPackageFolder));
+    return core.empty() ? TPathUtils::GetAppPath() : TPathUtils::GetParentDir(TPathUtils::ExpandRelativePath(core));
   }();
   return folder;
 }

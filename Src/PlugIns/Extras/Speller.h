@@ -7,9 +7,9 @@
 #include <unordered_set>
 #include <vector>
 
-class Hunspell;
-
 namespace Brantex {
+
+class ILanguage;
 
 // Knows the words of dictionaries: those of languages, as hunspell has them (a ".dic" file with its ".aff" beside it), and lists of own
 // words, one a line.
@@ -24,7 +24,7 @@ class TSpeller {
  private:
   bool IsKnownToLanguage(const std::string& word) const;
 
-  std::vector<std::unique_ptr<Hunspell>> FLanguages;
+  std::vector<std::unique_ptr<ILanguage>> FLanguages;
   std::unordered_set<std::string> FOwnWords;  // in small letters
   std::unordered_map<std::string, bool> FAnswers;
 };

@@ -1,13 +1,13 @@
 #include "PlugIns/FileAndMiscPackage/ImageFile.h"
 
-#include <png.h>
 #include <zlib.h>
 
 #include <bit>
 #include <span>
 
 #include "Platform/Format.h"
-#include "PlugIns/FileAndMiscPackage/JpegFile.h"
+#include "Platform/Module.h"
+#include "PlugIns/FileAndMiscPackage/Pictures/Module.h"
 
 namespace Brantex::ImageFile {
 namespace {
@@ -59,38 +59,6 @@ bool HasTransparency(const TImage& image) {
     if (std::any_of(image.Row(y), image.Row(y) + image.Width(), [](const TPixel& p) { return p.Alpha != 255; })) return true;
   }
   return false;
-}
-
-// ---- PNG -------------------------------------------------------------------------------------------------------------------------------
-
-struct TPng : png_image {
-  TPng() : png_image{} { version = PNG_IMAGE_VERSION; }
-  ~TPng() { png_image_free(this); }
-  void Check(int result) {
-    if (!result) throw EImageError(message);
-  }
-};
-
-TImage DecodePng(std::string_view bytes) {
-  TPng png;
-  png.Check(png_image_begin_read_from_memory(&png, bytes.data(), bytes.size()));
-  png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // else two bytes for a colour that says nothing of its scale come out much too light
-  png.format = PNG_FORMAT_RGBA;
-  TImage image(int(std::min<uint32_t>(png.width, INT32_MAX)), int(std::min<uint32_t>(png.height, INT32_MAX)));
-  png.Check(png_image_finish_read(&png, nullptr, image.Row(0), 0, nullptr));
-  return image;
-}
-
-std::string EncodePng(const TImage& image) {
-  TPng png;
-  png.width = uint32_t(image.Width());
-  png.height = uint32_t(image.Height());
-  png.format = PNG_FORMAT_RGBA;
-  std::string bytes(PNG_IMAGE_PNG_SIZE_MAX(png), '\0');
-  png_alloc_size_t size = bytes.size();
-  png.Check(png_image_write_to_memory(&png, bytes.data(), &size, 0, image.Row(0), 0, nullptr));
-  bytes.resize(size);
-  return bytes;
 }
 
 // ---- BMP: rows from below, each a multiple of four bytes -------------------------------------------------------------------------------
@@ -534,7 +502,7 @@ TFormat FormatOfName(std::string_view fileName) {
 
 TImage Decode(std::string_view bytes) {
   if (bytes.starts_with("\xFF\xD8")) return DecodeJpeg(bytes);
-  if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
+  if (bytes.starts_with("\x89PNG")) return Module<TPicturesModule>().DecodePng(bytes);
   if (bytes.starts_with("GIF8")) return DecodeGif(bytes);
   if (bytes.starts_with("BM")) return TBmpReader(bytes).Read();
   if (bytes.starts_with("II*") || bytes.starts_with(std::string_view("MM\0*", 4))) return TTiffReader(bytes).Read();
@@ -546,7 +514,7 @@ std::string Encode(const TImage& image, TFormat format) {
     case TFormat::GIF: return EncodeGif(image);
     case TFormat::JPEG: return EncodeJpeg(image);
     case TFormat::BMP: return EncodeBmp(image);
-    case TFormat::PNG: return EncodePng(image);
+    case TFormat::PNG: return Module<TPicturesModule>().EncodePng(image);
     case TFormat::PDF: return EncodePdf(image);
     case TFormat::TIFF: return EncodeTiff(image);
   }

@@ -1,51 +1,11 @@
 #include "PlugIns/Internet/TelnetAction.h"
 
-#include <sys/types.h>
-
-#include <libtelnet.h>
-
 #include "Core/Actions/Helpers.h"
 #include "Platform/Connection.h"
+#include "Platform/Module.h"
+#include "PlugIns/Internet/Telnet/Module.h"
 
 namespace Brantex {
-
-// A connection to a Telnet server that lets the server echo and refuses all other options.
-class TTelnetSession {
- public:
-  TTelnetSession(const std::string& host, int port, int cancelHandle)
-      : FConnection(host, port, 0, cancelHandle), FTelnet(telnet_init(kOptions, &TTelnetSession::OnEvent, 0, this), &telnet_free) {}
-
-  void SendLine(const std::string& line) {
-    const std::string ended = line + "\r\n";
-    telnet_send(FTelnet.get(), ended.data(), ended.size());
-    Flush();
-  }
-
-  // What comes within the time, which may be nothing to read.
-  std::string Receive(int milliseconds) {
-    const std::string bytes = FConnection.Receive(milliseconds);
-    telnet_recv(FTelnet.get(), bytes.data(), bytes.size());
-    Flush();
-    return std::exchange(FText, {});
-  }
-
- private:
-  static constexpr telnet_telopt_t kOptions[] = {
-      {TELNET_TELOPT_ECHO, TELNET_WONT, TELNET_DO}, {TELNET_TELOPT_SGA, TELNET_WILL, TELNET_DO}, {-1, 0, 0}};
-
-  void Flush() { FConnection.Send(std::exchange(FAnswers, {})); }
-
-  // No exception may cross the library, so that nothing is sent from here.
-  static void OnEvent(telnet_t*, telnet_event_t* event, void* self) {
-    auto& session = *static_cast<TTelnetSession*>(self);
-    if (event->type == TELNET_EV_DATA) session.FText.append(event->data.buffer, event->data.size);
-    if (event->type == TELNET_EV_SEND) session.FAnswers.append(event->data.buffer, event->data.size);
-  }
-
-  TConnection FConnection;
-  std::string FText, FAnswers;
-  std::unique_ptr<telnet_t, decltype(&telnet_free)> FTelnet;
-};
 
 namespace {
 
@@ -66,10 +26,10 @@ bool TTelnetClientAction::Execute() {
   FReceived.clear();
   FUnlogged.clear();
   FHasSentLast = false;
-  std::optional<TTelnetSession> session;
+  std::unique_ptr<TTelnetSession> session;
   try {
     LogInfo("STATUS: Connecting to " + host + ".");
-    session.emplace(host, Port, CancelHandle());
+    session = Module<TTelnetModule>().Connect(host, Port, CancelHandle());
     LogInfo("STATUS: Connected.");
   } catch (const EConnectionError& e) {
     return FailWith(*this, {std::string("STATUS: Error while Connecting : ") + e.what()});

@@ -12,6 +12,7 @@ template <class F>
 auto Guarded(JSContextRef context, JSValueRef* exception, F call) -> decltype(call(*TJavaScriptRuntime::Of(context))) {
   TJavaScriptRuntime& runtime = *TJavaScriptRuntime::Of(context);
   try {
+    runtime.EndIfStopped();
     return call(runtime);
   } catch (const std::exception& e) {
     *exception = runtime.ErrorFrom(e);

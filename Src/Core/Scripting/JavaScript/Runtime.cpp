@@ -211,7 +211,7 @@ void TJavaScriptRuntime::Close() {
 }
 
 JSValueRef TJavaScriptRuntime::Execute(const std::string& text) {
-  if (FStop.stop_requested()) throw EScriptStopped();
+  EndIfStopped();
   JSValueRef exception = nullptr;
   JSValueRef result = JSEvaluateScript(FContext, TJSText(text), nullptr, nullptr, 1, &exception);
   if (exception || !result) Raise(exception);

@@ -42,6 +42,10 @@ class TJavaScriptRuntime : public IScriptRuntime {
   void PutIndex(std::vector<TVariant> index) { FIndexes.push_back(std::move(index)); }
   std::vector<TVariant> TakeIndex();
   JSValueRef ErrorFrom(const std::exception& e);
+  // The time limit doesn't end a script that spends its time in our calls.
+  void EndIfStopped() const {
+    if (FStop.stop_requested()) throw EScriptStopped();
+  }
   JSValueRef Iterate(JSValueRef collection);
   JSObjectRef Construct(std::string_view name, JSValueRef argument);
 

@@ -31,7 +31,9 @@ struct TLookup {
   addrinfo* Addresses = nullptr;
 };
 
-std::shared_ptr<TLookup> Resolve(const std::string& host, int port, int stopHandle, TDeadline deadline) {
+std::shared_ptr<TLookup> Resolve(const std::string& name, int port, int stopHandle, TDeadline deadline) {
+  const bool isBracketed = name.starts_with('[') && name.ends_with(']');  // as an IPv6 address stands in a URL
+  const std::string host = isBracketed ? name.substr(1, name.size() - 2) : name;
   auto lookup = std::make_shared<TLookup>();
   addrinfo digits{};
   digits.ai_socktype = SOCK_STREAM;

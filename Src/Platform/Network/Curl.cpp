@@ -42,8 +42,8 @@ std::optional<CURLcode> TCurlHandle::Run(int cancelHandle) {
   for (int running = 1; running > 0;) {
     curl_waitfd cancelled{cancelHandle, CURL_WAIT_POLLIN, 0};
     curl_multi_poll(FMulti, &cancelled, cancelHandle >= 0, INT_MAX, nullptr);
-    if (cancelled.revents) return {};
     if (curl_multi_perform(FMulti, &running) != CURLM_OK) return CURLE_OUT_OF_MEMORY;
+    if (cancelled.revents) return {};
   }
   int left;
   const CURLMsg* done = curl_multi_info_read(FMulti, &left);

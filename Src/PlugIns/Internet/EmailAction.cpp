@@ -283,6 +283,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
   const std::vector<TMailbox> recipients = std::exchange(mail.Head.To, {});
   const std::set<std::string> served = FServed;
   const std::string subject = mail.Head.Subject;
+  bool hasFailed = false;
   for (size_t i = 0; i < recipients.size(); ++i) {
     if (IsEnding()) return false;
     TMailbox recipient = recipients[i];
@@ -299,6 +300,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
       // What ends the session for all is no failure of one recipient.
       if (!IgnoreIndivualFailures || e.Failure != TMailFailure::MailRefused) return Fail(failure, e);
       LogError(failure);
+      hasFailed = true;
       continue;
     }
     FServed.insert(recipients[i].Address);
@@ -307,6 +309,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
     LogSuccess("Message Sent To :" + receiver);
   }
   SendProgress("Done", 100);
+  if (hasFailed && FServed.empty()) return FailWith(*this, {"The mail was sent to nobody"});  // no longer a failure of single ones
   return true;
 }
 

@@ -152,6 +152,8 @@ TEST_F(TEmailActionTest, EachRecipientGetsAMailOfItsOwn) {
   };
   EXPECT_NE(id(1), id(2));
   EXPECT_THAT(Log(Mail(server, "mode=1", lists)), EndsWith("! 550 no such user here\nfailed"));
+  EXPECT_THAT(Log(Mail(server, "mode=1 ignoreindivualfailures=true", To("nobody@there"))),
+              EndsWith("! The mail was sent to nobody\nfailed"));
 }
 
 TEST_F(TEmailActionTest, NobodyGetsAMailTwice) {

@@ -84,7 +84,10 @@ void TEmailAction::SetUseEhlo(bool value) {
 
 bool TEmailAction::Execute() {
   FTimedOut = false;
-  if (GetRetryCount() == 0) FServed.clear();
+  if (GetRetryCount() == 0) {
+    FServed.clear();
+    FMessageIDs.clear();
+  }
   TMail mail;
   if (!Prepare(mail)) return false;
   if (mail.Head.To.empty() && (FMode == 1 || (mail.Head.CopyTo.empty() && mail.HiddenCopies.empty()))) {
@@ -269,8 +272,15 @@ void TEmailAction::Send(TMailSession& session, TMail& mail) {
   session.Send(sender.Address, addresses, {head, mail.Body});
 }
 
+const std::string& TEmailAction::MessageID(const std::string& recipient) {
+  std::string& id = FMessageIDs[recipient];
+  if (id.empty()) id = NewMessageID();
+  return id;
+}
+
 bool TEmailAction::SendToAll(TMailSession& session, TMail& mail) {
   try {
+    mail.Head.ID = MessageID("");
     Send(session, mail);
   } catch (const std::exception& e) {
     return Fail("Unable to Send Message (Send)", e);
@@ -291,6 +301,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
     mail.Head.Subject = subject;
     bool skips = false;
     if (!AskScript(recipient, mail.Head.Subject, skips)) return false;
+    mail.Head.ID = MessageID(std::to_string(i) + recipients[i].Address);
     if (skips) continue;
     mail.Head.To = {recipient};
     try {

@@ -54,7 +54,8 @@ TEST_F(TEmailActionTest, AMailIsReadAsItWasWritten) {
 
 TEST_F(TEmailActionTest, TextsHaveTheChosenCharsetWhenItHasAllTheirCharacters) {
   TTestPeer server("smtp");
-  Run(Mail(server, "encoding=KOI8-R bodyobject=Привет", To("a@there")));
+  Run(Mail(server, "encoding=KOI8-R bodyobject=Привет", To("a@müller.de")));
+  EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<a@xn--mller-kva.de>"));
   Run(Mail(server, "encoding=KOI8-R bodyobject=Größe", To("a@there")));
   Run(Mail(server, "encoding=Default bodyobject=plain", To("a@there")));
   EXPECT_THAT(server.Digest(1), EndsWith("[text/plain koi8-r]\nПривет\n"));

@@ -208,6 +208,22 @@ TEST_F(TFTPActionsTest, AMirrorTriesAgainAndBelievesOnlyWhatItSent) {
   EXPECT_EQ(Tree("server/."), "a=new! b/ b/c=old!");
 }
 
+TEST_F(TFTPActionsTest, AStoppedUploadNamesTheFileThatMayBeIncomplete) {
+  Start();
+  WriteAll("loc/a", "");
+  std::filesystem::resize_file("loc/a", uintmax_t(1) << 40);
+  for (const char* action : {"action.ftp.mirror connectionname=S skipskewcheck=true localdir=loc",
+                             "action.ftp.upload.file connectionname=S localdir=loc filespec=a"}) {
+    std::filesystem::remove("server/a");
+    const auto stop = [](TProjectRunner& runner) {
+      const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+      while (!std::filesystem::exists("server/a") && std::chrono::steady_clock::now() < limit) runner.Pump(5);
+      runner.Stop();
+    };
+    EXPECT_THAT(Run(Connect() + action, stop), AllOf(HasSubstr("! Uploading [/a] was broken off"), EndsWith("failed")));
+  }
+}
+
 // Some servers leave files out, or can't read a folder, and call that a success.
 TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
   const std::string mirror =

@@ -429,9 +429,9 @@ std::vector<TFtpEntry> TFtpClient::ListLines(bool* isWhole) {
   std::vector<std::string> lines;
   try {
     lines = ReceiveList(command, isWhole);
-  } catch (const EFtpReply&) {
-    lines = ReceiveList(command = "LIST", isWhole);
+  } catch (const EFtpReply&) {  // it looks for a file of that name, or finds none below
   }
+  if (lines.empty()) lines = ReceiveList(command = "LIST", isWhole);
   std::vector<TFtpEntry> entries;
   for (const std::string& line : lines) {
     if (auto entry = ParseFtpListLine(line, time(nullptr))) entries.push_back(std::move(*entry));
@@ -556,24 +556,26 @@ TFtpReply TFtpClient::Transfer(const std::string& command, int64_t from, bool as
 
 // The server hears that the rest isn't wanted, and the login stays. One that doesn't answer soon loses the connection.
 void TFtpClient::BreakOff(TSocket& data) {
+  using TClock = std::chrono::steady_clock;
+  const std::chrono::milliseconds all(FSettings.BreakOffTimeout);
+  const auto begin = TClock::now();
   try {
     FControl.SetWaits({-1, FSettings.BreakOffTimeout});
-    data.SetWaits({-1, FSettings.BreakOffTimeout});
+    data.SetWaits({-1, FSettings.BreakOffTimeout / 2});
     SendLine("ABOR");
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::milliseconds(FSettings.BreakOffTimeout);
     char rest[16384];
     try {
-      while (data.IsOpen() && data.Read(rest, sizeof rest) > 0) {
-        if (std::chrono::steady_clock::now() > limit) throw ESocketError("The server goes on sending");
+      while (data.IsOpen() && TClock::now() < begin + all / 2 && data.Read(rest, sizeof rest) > 0) {
       }
-    } catch (const ESocketError&) {
-      if (std::chrono::steady_clock::now() > limit) throw;
+    } catch (const ESocketError&) {  // it listens to no command before the data ends
     }
     data.Close();
     // The transfer and ABOR are answered in either order, or by one answer alone. That to a further command tells that none is missing.
     SendLine("NOOP");
-    while (ReadReply().Code != 200) {
-    }
+    do {
+      const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(begin + all - TClock::now());
+      FControl.SetWaits({-1, std::max(int(left.count()), 1)});
+    } while (ReadReply().Code != 200);
     FControl.SetWaits({FStopHandle, kReplyTimeout});
   } catch (const Exception&) {
     data.Close();

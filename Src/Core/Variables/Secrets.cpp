@@ -21,10 +21,15 @@ bool StandsAlone(std::string_view text, size_t begin, size_t end) {
 }
 
 // Many programs know no other letters than those of ASCII.
-constexpr char InLowerCase(char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; }
+constexpr char ToLower(char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; }
+
+std::string InLowerCase(std::string text) {
+  std::ranges::transform(text, text.begin(), ToLower);
+  return text;
+}
 
 // The three bytes before `end`, without capitals, when `before` are the three that end one byte earlier.
-uint32_t NextThree(uint32_t before, char last) { return before >> 8 | uint32_t(static_cast<unsigned char>(InLowerCase(last))) << 16; }
+uint32_t NextThree(uint32_t before, char last) { return before >> 8 | uint32_t(static_cast<unsigned char>(ToLower(last))) << 16; }
 
 uint32_t FirstFour(std::string_view text) {
   uint32_t four;
@@ -146,9 +151,14 @@ void TSecrets::AddAll(const TSecrets& others) {
 void TSecrets::AddForms(std::string_view secret, bool withDerived) {
   if (!withDerived || Text::Length(secret) < kShortestDerived) return AddForm(std::string(secret), TKind::AsItStands);
   std::vector<std::string> spellings = {std::string(secret), Text::LowerAll(secret), Text::UpperAll(secret)};
-  if (secret.find('\\') != secret.npos) {  // as a path
-    for (int i = 0; i < 3; ++i) spellings.push_back(Quoted(spellings[i], {{'\\', "/"}}));
+  // As a path, and as programs get it from a command line that doesn't quote it.
+  for (const TQuoting& change : {TQuoting{{'\\', "/"}}, {{'"', ""}}, {{'"', ""}, {'\'', ""}}, {{'"', ""}, {'\'', ""}, {'\\', ""}}}) {
+    for (int i = 0; i < 3; ++i) {
+      std::string changed = Quoted(spellings[i], change);
+      if (changed != spellings[i] && Text::Length(changed) >= kShortestDerived) spellings.push_back(std::move(changed));
+    }
   }
+  std::unordered_set<std::string> done;
   for (const std::string& spelling : spellings) {
     for (size_t before = 0; before < 3; ++before) {
       std::string encoded = InsideBase64(spelling, before);
@@ -157,6 +167,7 @@ void TSecrets::AddForms(std::string_view secret, bool withDerived) {
       std::ranges::replace(encoded, '/', '_');
       KeepForm(encoded, TKind::Base64);
     }
+    if (!done.insert(InLowerCase(spelling)).second) continue;
     AddForm(spelling, TKind::AnyCase);
     if (std::ranges::all_of(spelling, [](unsigned char c) { return c < 0x80 && std::isalnum(c); })) continue;  // nothing to quote
     for (const TQuoting& quoting : Quotings()) AddForm(Quoted(spelling, quoting), TKind::AnyCase);
@@ -181,7 +192,7 @@ void TSecrets::KeepForm(std::string form, TKind kind) {
     if (!std::ranges::count(FShort, form)) FShort.push_back(std::move(form));
     return;
   }
-  if (kind == TKind::AnyCase) std::ranges::transform(form, form.begin(), InLowerCase);
+  if (kind == TKind::AnyCase) form = InLowerCase(std::move(form));
   uint32_t beginning = 0;
   for (char c : form.substr(0, 3)) beginning = NextThree(beginning, c);
   std::vector<uint32_t>& alike = FByBeginning[beginning];
@@ -201,7 +212,7 @@ void TSecrets::KeepForm(std::string form, TKind kind) {
 size_t TSecrets::EndAt(std::string_view text, size_t at, const TForm& form) const {
   if (form.Kind == TKind::Base64) return EndOfPiece(text, at, form.Text, kShortestPiece);
   const std::string_view there = text.substr(at, form.Text.size());
-  const bool isIt = form.Kind == TKind::AnyCase ? std::ranges::equal(there, form.Text, {}, InLowerCase) : there == form.Text;
+  const bool isIt = form.Kind == TKind::AnyCase ? std::ranges::equal(there, form.Text, {}, ToLower) : there == form.Text;
   return isIt ? at + there.size() : at;
 }
 

@@ -50,6 +50,8 @@ TEST(Secrets, AreFoundInAnyDress) {
   secrets.Add("Dom\\us\xC3\xA9r/1");
   for (const std::string text : {"DOM/US\xC3\x89R/1", "dom%5CUS%C3%89r%2F1", "DOM\\\\US\\u00C9R/1"})  // two forms at once
     EXPECT_EQ(secrets.Mask(text), "****") << text;
+  secrets.Add("un\"quoted'\\pass");
+  for (const std::string text : {"unquoted'\\pass", "unquotedpass"}) EXPECT_EQ(secrets.Mask(text), "****") << text;
   for (const std::string before : {"", "u", "me:"}) {  // "Basic" logins hold the password behind a name
     const std::string shown = secrets.Mask(ToBase64(before + secret + "\n"));
     EXPECT_NE(shown.find("****"), shown.npos) << shown;

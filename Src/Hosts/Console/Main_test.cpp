@@ -247,7 +247,7 @@ variable name=X
 action.group
   action.script name=BeforeAction scriptlanguage=JavaScript script="CVVariables.X = CVVariables.PW;"
 action.group description=<%X%>
-  action.script name=Condition scriptlanguage=JavaScript script="nothing()"
+  action.script name=Condition scriptlanguage=JavaScript script=nothing.x
 )"));
   EXPECT_EQ(Run("-quiet"), rcBuildFailed);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr(" s: <****>"), testing::Not(HasSubstr("topsecret"))));

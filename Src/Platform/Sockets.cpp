@@ -31,15 +31,19 @@ struct TLookup {
   addrinfo* Addresses = nullptr;
 };
 
-std::shared_ptr<TLookup> Resolve(const std::string& host, int port, int stopHandle, TDeadline deadline) {
+std::shared_ptr<TLookup> Resolve(const std::string& name, int port, int stopHandle, TDeadline deadline) {
+  const bool isBracketed = name.starts_with('[') && name.ends_with(']');  // as an IPv6 address stands in a URL
+  const std::string host = isBracketed ? name.substr(1, name.size() - 2) : name;
   auto lookup = std::make_shared<TLookup>();
   addrinfo digits{};
   digits.ai_socktype = SOCK_STREAM;
   digits.ai_flags = AI_NUMERICHOST;
   if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &digits, &lookup->Addresses) == 0) return lookup;  // nobody needs to be asked
   std::thread([lookup, host, port] {
+    const TServerNames names;
     addrinfo wanted{};
     wanted.ai_socktype = SOCK_STREAM;
+    wanted.ai_flags = AI_IDN;
     lookup->Error = getaddrinfo(host.c_str(), std::to_string(port).c_str(), &wanted, &lookup->Addresses);
     lookup->Done.Set();
   }).detach();
@@ -63,6 +67,12 @@ int Connect(int socket, const addrinfo& address, int stopHandle, TDeadline deadl
 void SetOption(int socket, int level, int option, int value) { setsockopt(socket, level, option, &value, sizeof value); }
 
 }  // namespace
+
+static locale_t Utf8Locale() {
+  static const locale_t locale = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  return locale;  // null, which changes nothing, where there is none
+}
+TServerNames::TServerNames() : FBefore(uselocale(Utf8Locale())) {}
 
 TDeadline DeadlineIn(int milliseconds) {
   if (milliseconds <= 0) return {};

@@ -1,4 +1,6 @@
 #pragma once
+#include <locale.h>
+
 #include <chrono>
 #include <optional>
 #include <string>
@@ -13,6 +15,18 @@ namespace Brantex {
 
 struct EConnectionFailed : Exception {
   using Exception::Exception;
+};
+
+// The system's libraries take the names of servers in the encoding of the thread's locale. Ours are UTF-8, so that "müller.de" is found.
+class TServerNames {
+ public:
+  TServerNames();
+  ~TServerNames() { uselocale(FBefore); }
+  TServerNames(const TServerNames&) = delete;
+  TServerNames& operator=(const TServerNames&) = delete;
+
+ private:
+  const locale_t FBefore;
 };
 
 using TDeadline = std::optional<std::chrono::steady_clock::time_point>;  // none: without limit

@@ -154,9 +154,11 @@ TEST_F(TFtpClientTest, AStopEndsATransferAtOnce) {
       if (++blocks == 3) Stop.Set();
       return size;
     };
-    EXPECT_THROW(client.Upload(endless, "endless"), EStopped);
+    TFtpUploadState sent;
+    EXPECT_THROW(client.Upload(endless, "endless", 0, 0, &sent), EStopped);
     EXPECT_LT(blocks, 100);
-    EXPECT_FALSE(client.SentAll());
+    EXPECT_TRUE(sent.HasBegun);
+    EXPECT_FALSE(sent.SentAll);
     Stop.Reset();
     ASSERT_TRUE(client.IsConnected()) << Log;
     EXPECT_EQ(client.CurrentFolder(), "/");

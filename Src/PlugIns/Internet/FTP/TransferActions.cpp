@@ -166,7 +166,7 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
     const auto start = std::chrono::steady_clock::now();
     const size_t slash = path.rfind('/');
     folders.Enter(path.substr(0, std::max<size_t>(slash, 1)));
-    connection.UploadFile(item.Path, path.substr(slash + 1));
+    connection.UploadFile(item.Path, InCurrentFolder(path.substr(slash + 1)));
     const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count();
     LogInfo("Uploaded [" + item.Path + "] to [" + path + "] in " + std::to_string(time) + " ms");
   }

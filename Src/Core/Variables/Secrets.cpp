@@ -99,6 +99,12 @@ const std::vector<TQuoting>& Quotings() {
   return all;
 }
 
+// As a path, and as programs get it from a command line that doesn't quote it.
+const std::vector<TQuoting>& Changes() {
+  static const std::vector<TQuoting> all = {{{'\\', "/"}}, {{'"', ""}}, {{'"', ""}, {'\'', ""}}, {{'"', ""}, {'\'', ""}, {'\\', ""}}};
+  return all;
+}
+
 // What a text that lies somewhere in others gives in Base64, whatever is around it. `before`: how many bytes of a group of three are not its own.
 std::string InsideBase64(std::string_view text, size_t before) {
   const size_t first = (before * 8 + 5) / 6, end = (before + text.size()) * 8 / 6;
@@ -151,8 +157,7 @@ void TSecrets::AddAll(const TSecrets& others) {
 void TSecrets::AddForms(std::string_view secret, bool withDerived) {
   if (!withDerived || Text::Length(secret) < kShortestDerived) return AddForm(std::string(secret), TKind::AsItStands);
   std::vector<std::string> spellings = {std::string(secret), Text::LowerAll(secret), Text::UpperAll(secret)};
-  // As a path, and as programs get it from a command line that doesn't quote it.
-  for (const TQuoting& change : {TQuoting{{'\\', "/"}}, {{'"', ""}}, {{'"', ""}, {'\'', ""}}, {{'"', ""}, {'\'', ""}, {'\\', ""}}}) {
+  for (const TQuoting& change : Changes()) {
     for (int i = 0; i < 3; ++i) {
       std::string changed = Quoted(spellings[i], change);
       if (changed != spellings[i] && Text::Length(changed) >= kShortestDerived) spellings.push_back(std::move(changed));

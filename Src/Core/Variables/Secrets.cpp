@@ -74,6 +74,27 @@ std::string ForJson(std::string_view text, bool asciiOnly, std::string_view asNu
   return Text::FromUtf16(out);
 }
 
+// As the function "escape" of scripts does it.
+std::string ForScriptUrl(std::string_view text) {
+  std::string out;
+  for (char16_t unit : Text::ToUtf16(text)) {
+    if (unit < 0x80 && (std::isalnum(unit) || std::string_view("@*_+-./").find(char(unit)) != std::string_view::npos)) out += char(unit);
+    else out += unit < 0x100 ? "%" + Hex(unit, 2) : "%u" + Hex(unit, 4);
+  }
+  return out;
+}
+
+// Letters beyond ASCII as source code has them: \xfc, or \xc3\xbc for its bytes.
+std::string WithCodes(std::string_view text, bool ofBytes) {
+  std::string out;
+  auto add = [&](unsigned unit) {
+    out += unit < 0x80 ? std::string(1, char(unit)) : unit < 0x100 ? "\\x" + Hex(unit, 2) : "\\u" + Hex(unit, 4);
+  };
+  if (ofBytes) std::ranges::for_each(text, [&](char c) { add(static_cast<unsigned char>(c)); });
+  else std::ranges::for_each(Text::ToUtf16(text), add);
+  return out;
+}
+
 // With other signs for some of its own: as pages, shells and the source code of programs quote a text.
 using TQuoting = std::vector<std::pair<char, std::string_view>>;
 std::string Quoted(std::string_view text, const TQuoting& quoting) {
@@ -176,6 +197,10 @@ void TSecrets::AddForms(std::string_view secret, bool withDerived) {
     AddForm(spelling, TKind::AnyCase);
     if (std::ranges::all_of(spelling, [](unsigned char c) { return c < 0x80 && std::isalnum(c); })) continue;  // nothing to quote
     for (const TQuoting& quoting : Quotings()) AddForm(Quoted(spelling, quoting), TKind::AnyCase);
+    AddForm(ForScriptUrl(spelling), TKind::AnyCase);
+    for (const TQuoting& quoting : {TQuoting{{'\\', "\\\\"}}, TQuoting{{'\\', "\\\\"}, {'\'', "\\'"}}}) {
+      for (bool ofBytes : {false, true}) AddForm(WithCodes(Quoted(spelling, quoting), ofBytes), TKind::AnyCase);
+    }
     for (const char* plain : {"-._~", "-._", "-._~/", "-._~!'()*", "-._~!'()*;,/?:@&=+$#"}) {
       for (bool plusForBlank : {false, true}) AddForm(ForUrl(spelling, plain, plusForBlank), TKind::AnyCase);
     }

@@ -44,8 +44,8 @@ TEST(Secrets, AreFoundInAnyDress) {
   };
   for (auto& [text, shown] : cases) EXPECT_EQ(secrets.Mask(text), shown) << text;
   secrets.Add("it's<\xC3\xA9\\>");
-  for (const std::string text :
-       {"IT'S<\xC3\xA9\\>", "it\\'s<\xC3\xA9\\\\>", "it'\\''s<\xC3\xA9\\>", "it'\"'\"'s<\xC3\xA9\\>", "it&#39;s&lt;\xC3\xA9\\&gt;"})
+  for (const std::string text : {"IT'S<\xC3\xA9\\>", "it\\'s<\xC3\xA9\\\\>", "it'\\''s<\xC3\xA9\\>", "it'\"'\"'s<\xC3\xA9\\>",
+                                 "it&#39;s&lt;\xC3\xA9\\&gt;", "it%27s%3C%E9%5C%3E", "it\\'s<\\xe9\\\\>", "it's<\\xc3\\xa9\\\\>"})
     EXPECT_EQ(secrets.Mask("-" + text + "-"), "-****-") << text;
   secrets.Add("Dom\\us\xC3\xA9r/1");
   for (const std::string text : {"DOM/US\xC3\x89R/1", "dom%5CUS%C3%89r%2F1", "DOM\\\\US\\u00C9R/1"})  // two forms at once

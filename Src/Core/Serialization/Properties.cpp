@@ -90,6 +90,7 @@ void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::stri
     return;  // else it is read only
   }
   if (reading) reading->Lost.push_back(GetSerializeName(object) + ": " + std::string(property));
+  if (!TReadingProblems::WantsMore()) return;
   std::vector<std::string> known;
   for (const TProperty* other : type.Properties()) {
     if (other->IsPublished) known.push_back(Text::Lower(other->Name));

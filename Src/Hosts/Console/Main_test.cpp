@@ -215,6 +215,27 @@ exit $code
   EXPECT_THAT(ReadAll(Settings.Folder / "out"), HasSubstr("did not end by itself"));
 }
 
+TEST_F(Runner, EndsWithAScriptThatHearsNoStop) {
+  WriteAll(Settings.Folder / "p.cvp5",
+           Brantex::Test::TProjectText::From(
+               "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript "
+               "script=\"Action.Echo('reads'); new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('pipe').ReadAll();\"\n"));
+  WriteAll(Settings.Folder / "hang.sh", R"(mkfifo pipe
+sleep 30 > pipe &
+"$1" run p.cvp5 > out &
+run=$!
+for i in $(seq 200); do grep -q reads out && break; sleep 0.05; done
+kill -TERM $run
+wait $run
+code=$?
+kill %1
+exit $code
+)");
+  EXPECT_EQ(RunProcess("/bin/bash", "hang.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()),
+            rcRunAborted);
+  EXPECT_THAT(ReadAll(Settings.Folder / "out"), HasSubstr("did not end by itself"));
+}
+
 TEST_F(Runner, GoesOnWhenNobodyReadsItsOutputAnyMore) {
   WriteAll(Settings.Folder / "p.cvp5",
            Brantex::Test::TProjectText::From("action.delay delay=300 description=first\naction.group description=second\n"));

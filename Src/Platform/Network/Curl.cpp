@@ -4,6 +4,7 @@
 
 #include "Platform/Environment.h"
 #include "Platform/Exception.h"
+#include "Platform/Sockets.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -37,6 +38,7 @@ void TCurlHandle::TrustOwnAuthorities() {
 }
 
 std::optional<CURLcode> TCurlHandle::Run(int cancelHandle) {
+  const TServerNames names;
   curl_multi_add_handle(FMulti, FEasy);
   TFinally removing([&] { curl_multi_remove_handle(FMulti, FEasy); });
   for (int running = 1; running > 0;) {

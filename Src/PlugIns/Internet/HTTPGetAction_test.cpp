@@ -33,6 +33,7 @@ TEST_F(THTTPGetActionTest, OnlyAWholeAnswerIsASuccess) {
   WriteAll("f", "old");
   for (const auto& [resource, settings, end] : cases) EXPECT_THAT(Get(resource, settings), EndsWith(end)) << resource << settings;
   EXPECT_EQ(ReadAll("f") + Variable("V"), "oldold");
+  EXPECT_THAT(Get("/status?code=200"), HasSubstr("? Port " + Server.Port() + " of the action counts, not port 1 in the URL"));
   EXPECT_THAT(Get(elsewhere, save + " acceptredirects=true"), EndsWith("URL Retrieved: 200\nok"));
   EXPECT_EQ(ReadAll("f"), "as you like");
 }
@@ -65,6 +66,9 @@ TEST_F(THTTPGetActionTest, AProxyMayBeWrittenInManyWays) {
   for (const char* server : {"127.0.0.1", "http://127.0.0.1/"})
     EXPECT_THAT(Get("/status?code=200", proxy + server), EndsWith("ok")) << server;
   EXPECT_THAT(Get("/", "useproxy=true proxyport=1 proxyserver=::1"), HasSubstr("connect to ::1 port 1"));
+  Log("action.inet.http.get url=http://bücher.example downloadto=dSaveToMwVariable downloadtovar=V " + proxy + "127.0.0.1",
+      "variable name=V\n");
+  EXPECT_EQ(Variable("V"), "by proxy: http://xn--bcher-kva.example/");
 }
 
 TEST_F(THTTPGetActionTest, APasswordIsSentButNeverShown) {

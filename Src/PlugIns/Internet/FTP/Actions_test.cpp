@@ -111,14 +111,17 @@ TEST_F(TFTPActionsTest, AFailedDownloadLeavesTheOldFile) {
 
 // The login's own folder may hold other files of the same names.
 TEST_F(TFTPActionsTest, ANewLoginGoesBackToTheFolder) {
-  Start({"drop:NOOP"});
-  WriteAll("server/f", "");
-  WriteAll("server/in/f", "");
-  EXPECT_THAT(RunWith("action.ftp.changedir connectionname=S remotedir=in\n"
-                      "action.ftp.noop connectionname=S ignorefailure=true\n"
-                      "action.ftp.file.delete connectionname=S filename=f autoreconnect=true"),
-              HasSubstr("Connected OK.\nFile deleted: f\nok"));
-  EXPECT_EQ(Tree("server/."), "f= in/");
+  for (const char* change : {"changedir connectionname=S remotedir=in", "sendcmd connectionname=S thecmd=\"CWD in\""}) {
+    std::filesystem::remove("server");
+    Start({"drop:NOOP"});
+    WriteAll("server/f", "");
+    WriteAll("server/in/f", "");
+    EXPECT_THAT(RunWith(std::string("action.ftp.") + change +
+                        "\naction.ftp.noop connectionname=S ignorefailure=true\n"
+                        "action.ftp.file.delete connectionname=S filename=f autoreconnect=true"),
+                HasSubstr("Connected OK.\nFile deleted: f\nok"));
+    EXPECT_EQ(Tree("server/."), "f= in/");
+  }
 }
 
 TEST_F(TFTPActionsTest, ANewConnectionForgetsTheFolderOfTheLastOne) {
@@ -193,6 +196,11 @@ TEST_F(TFTPActionsTest, AMirrorTriesAgainAndBelievesOnlyWhatItSent) {
       "  ftp.retry.options transfermaxretries=2 retrytransferonallerrors=true";
   Start({"drop:STOR"});
   EXPECT_THAT(RunWith(mirror), AllOf(HasSubstr("Upload retry [1] of [2] for [a]"), EndsWith("FTP Mirror succeeded\nok")));
+  EXPECT_EQ(Tree("server/."), "a=new!");
+  // The server may be away for longer than one try.
+  std::filesystem::remove("server");
+  Start({"drop:STOR", "drop:USER me#2"});
+  EXPECT_THAT(RunWith(Text::Replace(mirror, "transfermaxretries=2", "transfermaxretries=3")), EndsWith("FTP Mirror succeeded\nok"));
   EXPECT_EQ(Tree("server/."), "a=new!");
   // A file of the same size stands there, but the server takes no new one.
   std::filesystem::remove("server");

@@ -25,8 +25,9 @@ uint32_t BeginningOf(const char* text) {
 uint32_t BitOf(uint32_t beginning) { return beginning * 2654435761u >> 16; }
 
 std::string Hex(unsigned value, int digits, bool isUpper) {
+  const std::string_view signs = isUpper ? "0123456789ABCDEF" : "0123456789abcdef";
   std::string text;
-  for (int i = digits - 1; i >= 0; --i) text += (isUpper ? "0123456789ABCDEF" : "0123456789abcdef")[value >> (4 * i) & 15];
+  for (int i = digits - 1; i >= 0; --i) text += signs[value >> (4 * i) & 15];
   return text;
 }
 

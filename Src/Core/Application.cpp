@@ -143,10 +143,11 @@ void LoadWithAllTypes(IMwApplicationInstance& instance, const std::function<void
 void KeepValues(IMwApplicationInstance& instance) {
   IMwProject& project = *instance.GetProject();
   project.GetInfo().UpdatePersistentVariables(project.GetCryptoAlgorithm(), *project.GetVariables());
+  const bool hasValues = project.GetInfo().GetModified();
   try {
     instance.SaveProjectInfo();
   } catch (const std::exception&) {
-    if (project.GetModified()) throw;  // how the run ended stands in the log too
+    if (hasValues) throw;  // how the run ended stands in the log too
   }
 }
 

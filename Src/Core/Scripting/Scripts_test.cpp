@@ -190,11 +190,15 @@ TEST_F(TScriptsTest, ReportErrorsWithTheirPlace) {
       {"VBScript", "x = Helper(\"x\")",
        "|VBScript runtime error\r\nType mismatch: '[string: \"x\"]'|In Project Global Script, Line: 2\r\nChar : 1"},
       {"Python", "print(1)\n\nfoo.bar()", "1\n|Python runtime error\r\nNameError: name 'foo' is not defined|Line: 3"},
+      {"Python", "print(count)",
+       "|Python runtime error\r\nNameError: name 'count' is not defined. The variable of the run is CVVariables.count|Line: 1"},
       {"Python", "helper({})", "|Python runtime error\r\nKeyError: 'y'|In Project Global Script, Line: 3"},
       {"Python", "import json\njson.loads('{')",
        "|Python runtime error\r\njson.decoder.JSONDecodeError: Expecting property name enclosed in double quotes: line 1 column 2 (char 1)"
        "|Line: 2"},
       {"Python", "x = 1\nif x", "|Python compilation error\r\nSyntaxError: expected ':'|Line: 2\r\nChar : 5"},
+      {"Python", "import xml.etree.ElementTree as xml\nxml.fromstring('<a')",
+       "|Python runtime error\r\nxml.etree.ElementTree.ParseError: unclosed token: line 1, column 0|Line: 2"},
       {"Python", "StrToDate('x')", "|Python runtime error\r\nValueError: 'x' is not a valid date and time|Line: 1"},
       {"Python", "Action = {}\nCVVariables.Title = b'x'",
        "|Python runtime error\r\nTypeError: a value of the type bytes can't leave the script|Line: 2"},
@@ -337,6 +341,27 @@ TEST_F(TScriptsTest, ShareListsAndDictionariesBetweenBranches) {
     text += "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Echo(SHARED.Count);\"\n";
     EXPECT_TRUE(Run(text).ends_with("\n8000\nok")) << made;
   }
+}
+
+TEST_F(TScriptsTest, EndTheirObjectsInTwoDictionariesAtOnce) {
+  std::string text = R"(
+project.globalscript scriptlanguage=VBScript script="Class TUser\nPublic Other\nPublic Name\nPrivate Sub Class_Terminate\nSleep 1\nOther(Name) = Other(Name) + 1\nEnd Sub\nEnd Class"
+variable name=ONE
+variable name=TWO
+action.group
+  action.script name=BeforeAction scriptlanguage=JavaScript script="ONE = new ActiveXObject('Scripting.Dictionary'); TWO = new ActiveXObject('Scripting.Dictionary');"
+action.group.parallel
+)";
+  for (const auto& [own, other] : {std::pair("ONE", "TWO"), std::pair("TWO", "ONE")}) {
+    text +=
+        std::string("  action.group\n    action.script name=BeforeAction scriptlanguage=VBScript script=\"Set mine = ") + own +
+        "\\nFor i = 1 To 20\\nSet u = New TUser\\nSet u.Other = " + other +
+        "\\nu.Name = i Mod 2\\nmine.Add u.Name + 5, u\\nSet u = Nothing\\nIf i Mod 2 Then mine.Remove 6 Else mine(5) = 0 : mine.Remove 5\\nNext\"\n";
+  }
+  text +=
+      "action.group\n  action.script name=BeforeAction scriptlanguage=VBScript script=\"Action.Echo ONE(0) + ONE(1) + TWO(0) + TWO(1)\"\n";
+  const std::string log = Run(text);
+  EXPECT_TRUE(log.ends_with("\n40\nok")) << log;
 }
 
 TEST_F(TScriptsTest, FillAListPropertyWithAnArray) {

@@ -429,9 +429,9 @@ std::vector<TFtpEntry> TFtpClient::ListLines(bool* isWhole) {
   std::vector<std::string> lines;
   try {
     lines = ReceiveList(command, isWhole);
-  } catch (const EFtpReply&) {
-    lines = ReceiveList(command = "LIST", isWhole);
+  } catch (const EFtpReply&) {  // it looks for a file of that name, or finds none below
   }
+  if (lines.empty()) lines = ReceiveList(command = "LIST", isWhole);
   std::vector<TFtpEntry> entries;
   for (const std::string& line : lines) {
     if (auto entry = ParseFtpListLine(line, time(nullptr))) entries.push_back(std::move(*entry));
@@ -441,7 +441,7 @@ std::vector<TFtpEntry> TFtpClient::ListLines(bool* isWhole) {
   return entries;
 }
 
-std::vector<TFtpEntry> TFtpClient::List(bool* isWhole) {
+std::vector<TFtpEntry> TFtpClient::List(bool* isWhole, bool withDeadLinks) {
   std::vector<TFtpEntry> entries = Has("MLST") ? ListFacts(isWhole) : ListLines(isWhole);
   std::erase_if(entries, [](const TFtpEntry& entry) { return entry.Name == "." || entry.Name == ".."; });
   std::set<std::string> names;
@@ -453,10 +453,17 @@ std::vector<TFtpEntry> TFtpClient::List(bool* isWhole) {
   // Some servers call a link to a folder a folder in this list: who enters it leaves the tree. The other list tells.
   const bool hasFolders =
       std::any_of(entries.begin(), entries.end(), [](const TFtpEntry& entry) { return entry.Kind == TFtpEntry::Folder; });
-  if (Has("MLST") && hasFolders) {
+  if (Has("MLST") && (hasFolders || withDeadLinks)) {
     std::set<std::string> links;
     for (const TFtpEntry& entry : ListLines(isWhole)) {
-      if (entry.Kind == TFtpEntry::Link) links.insert(entry.Name);
+      if (entry.Kind != TFtpEntry::Link) continue;
+      links.insert(entry.Name);
+      const std::string text = entry.Name + " -> ";
+      const auto longer = names.lower_bound(text);
+      const bool isShown = names.contains(entry.Name) || (longer != names.end() && longer->starts_with(text));
+      if (!withDeadLinks || isShown) continue;
+      CheckName(entry.Name);
+      entries.push_back(entry);
     }
     for (TFtpEntry& entry : entries) {
       const std::string shown = entry.Name.substr(0, entry.Name.find(" -> "));  // there a link's name ends here
@@ -556,24 +563,26 @@ TFtpReply TFtpClient::Transfer(const std::string& command, int64_t from, bool as
 
 // The server hears that the rest isn't wanted, and the login stays. One that doesn't answer soon loses the connection.
 void TFtpClient::BreakOff(TSocket& data) {
+  using TClock = std::chrono::steady_clock;
+  const std::chrono::milliseconds all(FSettings.BreakOffTimeout);
+  const auto begin = TClock::now();
   try {
     FControl.SetWaits({-1, FSettings.BreakOffTimeout});
-    data.SetWaits({-1, FSettings.BreakOffTimeout});
+    data.SetWaits({-1, FSettings.BreakOffTimeout / 2});
     SendLine("ABOR");
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::milliseconds(FSettings.BreakOffTimeout);
     char rest[16384];
     try {
-      while (data.IsOpen() && data.Read(rest, sizeof rest) > 0) {
-        if (std::chrono::steady_clock::now() > limit) throw ESocketError("The server goes on sending");
+      while (data.IsOpen() && TClock::now() < begin + all / 2 && data.Read(rest, sizeof rest) > 0) {
       }
-    } catch (const ESocketError&) {
-      if (std::chrono::steady_clock::now() > limit) throw;
+    } catch (const ESocketError&) {  // it listens to no command before the data ends
     }
     data.Close();
     // The transfer and ABOR are answered in either order, or by one answer alone. That to a further command tells that none is missing.
     SendLine("NOOP");
-    while (ReadReply().Code != 200) {
-    }
+    do {
+      const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(begin + all - TClock::now());
+      FControl.SetWaits({-1, std::max(int(left.count()), 1)});
+    } while (ReadReply().Code != 200);
     FControl.SetWaits({FStopHandle, kReplyTimeout});
   } catch (const Exception&) {
     data.Close();

@@ -106,6 +106,12 @@ TEST_F(TFtpClientTest, ListsLinksAsLinksWhateverTheServerCallsThem) {
   }
 }
 
+TEST_F(TFtpClientTest, AFolderIsNotEmptyBecauseTheServerKnowsNoOptions) {
+  Start({"lines", "plain"});
+  WriteAll(Server->Files() + "/a", "");
+  EXPECT_EQ(Kinds(Connect().List()), "F a");
+}
+
 TEST_F(TFtpClientTest, ReadsTheListsOfOtherServers) {
   const int64_t now = 1'798'000'000;  // 2026-12-22
   const auto read = [&](const char* line) {

@@ -265,6 +265,9 @@ void TFTPMirrorAction::Carry(TRun& run, const TMirrorStep& step) {
     MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? CarryUp(run, step) : CarryDown(run, step);
     run.LastCommand = TClock::now();
   } catch (const EStopped&) {
+    if (step.Kind == TMirrorStep::Transfer && MirrorOperation == TFTPMirrorOperation::moLocalToRemote) {
+      LogError("Uploading [" + JoinRemotePath(run.RemoteRoot, step.Target) + "] was broken off: the file on the server may be incomplete.");
+    }
     throw;
   } catch (const Exception&) {
     static constexpr const char* kWork[] = {"transferred", "made", "deleted", "deleted"};
@@ -315,7 +318,10 @@ void TFTPMirrorAction::CarryDown(TRun& run, const TMirrorStep& step) {
     }
     case TMirrorStep::MakeFolder: return ForceDirectories(path);
     case TMirrorStep::DeleteFile: FileOps::Delete(path); break;
-    case TMirrorStep::DeleteFolder: FileOps::DeleteFolder(path); break;
+    case TMirrorStep::DeleteFolder:
+      RemoveUnfinishedFiles(path);  // which no comparison shows
+      FileOps::DeleteFolder(path);
+      break;
   }
   if (LogFiles) LogInfo("Deleted local orphan [" + path + "]");
 }
@@ -341,7 +347,6 @@ void TFTPMirrorAction::Upload(TRun& run, const std::string& source, const std::s
       if (LogFiles) LogInfo("Uploaded [" + source + "] to [" + target + "] in " + std::to_string(MillisecondsSince(start)) + " ms");
       return;
     } catch (const EStopped&) {
-      LogError("Uploading [" + target + "] was broken off: the file on the server may be incomplete.");
       throw;
     } catch (const Exception& e) {
       reason = e.Message();

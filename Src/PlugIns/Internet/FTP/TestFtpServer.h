@@ -5,7 +5,7 @@
 namespace Brantex::Test {
 
 // An FTP server that lets "me" with the password "secret" into the folder "files". Options are names of what it is to do: "tls",
-// "implicit", "lines" (no MLSD), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while it runs), "drop:CWD /a#2" (when
+// "implicit", "lines" (no MLSD), "plain" (takes "-a" for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while it runs), "drop:CWD /a#2" (when
 // this line comes for the second time), "says:TEXT" (at the end of each transfer), "slow" (waits before it answers a transfer).
 class TTestFtpServer {
  public:
@@ -49,6 +49,8 @@ class Handler(base):
         seen.append(line)
         if 'drop:%s#%d' % (line, seen.count(line)) in options:
             return self.close()
+        if 'plain' in options and line == 'LIST -a':
+            return self.push_dtp_data(b'', cmd=cmd)
         if 'refuse:' + cmd in options:
             return self.respond('550 Refused.')
         if 'drop:' + cmd in options:

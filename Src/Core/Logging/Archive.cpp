@@ -182,6 +182,11 @@ class TMwLogArchive : public IMwLogArchive {
   }
   void Receiver_TerminateBuildNOW() override { WriteBy(&TMwLogArchiveDBImpl::Receiver_TerminateBuildNOW); }
 
+  bool GetIsIncomplete() override {
+    TLock lock(FLock);
+    return FDBErrorCount > 0;
+  }
+
   void WaitForBuildFinish() override {
     while (FBuildRunning && GetIsOpen()) {
       if (MainThread::IsCurrent()) MainThread::Pump(5);
@@ -278,7 +283,13 @@ class TMwLogArchive : public IMwLogArchive {
       FBuildRunning = false;
       FBuildChanged.notify_all();
     });
-    if (FLogArchiveDBImpl) FLogArchiveDBImpl->Receiver_EndBuild(message, FMaxEntries);
+    if (!FLogArchiveDBImpl) return;
+    try {
+      FLogArchiveDBImpl->Receiver_EndBuild(message, FMaxEntries, FDBErrorCount > 0);
+    } catch (const std::exception&) {
+      ++FDBErrorCount;
+      throw;
+    }
   }
 
   // By the one operation that takes a record of its kind.

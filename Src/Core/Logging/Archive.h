@@ -74,6 +74,7 @@ class IMwLogArchive {
   virtual void Write(const IMessage& message) = 0;
   virtual void Receiver_TerminateBuildNOW() = 0;  // for a host that must end at once
   virtual void WaitForBuildFinish() = 0;
+  virtual bool GetIsIncomplete() = 0;  // something of the latest build could not be written
 };
 
 std::shared_ptr<IMwLogArchive> NewLogArchive();  // closed

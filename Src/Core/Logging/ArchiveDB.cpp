@@ -157,8 +157,9 @@ void TMwLogArchiveDBImpl::StartNewBuild(const TCoreBuildStartMessage& message) {
   FCurrentBuildLogID = FDatabase->LastInsertID();
   FDatabase->Run(
       "INSERT INTO MwBuildHistory(BuildID, LogID, StartTime, BuildTitle, BuildAutoStarted, Deleted, StartedBy, Result, LastError)"
-      " VALUES(?, ?, ?, ?, ?, 0, ?, 1, 'The log of this run is incomplete.')",
-      FCurrentBuildID, FCurrentBuildLogID, message.MessageDateTime, message.ProjectFile, message.IsAutoStart, message.StartedBy);
+      " VALUES(?, ?, ?, ?, ?, 0, ?, 1, ?)",
+      FCurrentBuildID, FCurrentBuildLogID, message.MessageDateTime, message.ProjectFile, message.IsAutoStart, message.StartedBy,
+      cLogIncomplete);
 }
 
 // Nobody else writes this file, so that the build before has come to its end: without one its process was killed.
@@ -180,7 +181,7 @@ bool TMwLogArchiveDBImpl::ContinueLatestBuild() {
   return true;
 }
 
-void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message, int maxBuilds) {
+void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message, int maxBuilds, bool isIncomplete) {
   if (FReadOnly) return;
   std::exception_ptr failure;
   try {
@@ -190,8 +191,9 @@ void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message,
   }
   FDatabase->Run("UPDATE Log SET EndTime = ?, Result = ? WHERE LogID = ?", message.MessageDateTime, message.BuildResult,
                  FCurrentBuildLogID);
-  WriteHistoryEnd({message.MessageDateTime, message.BuildResult, message.BuildStopped, message.ErrorActionID,
-                   GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance)});
+  std::string error = GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance);
+  if (isIncomplete || failure) error += (error.empty() ? "" : "\r\n") + std::string(cLogIncomplete);
+  WriteHistoryEnd({message.MessageDateTime, message.BuildResult, message.BuildStopped, message.ErrorActionID, error});
   CheckMaximumBuilds(maxBuilds);  // in the same transaction: a short run waits for the disk once
   LeaveBuild();
   if (failure) std::rethrow_exception(failure);

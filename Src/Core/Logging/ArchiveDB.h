@@ -48,7 +48,7 @@ class TMwLogArchiveDBImpl {
 
   // With the archive read-only, these do nothing. A message about an action or list that was never started raises.
   void Receiver_StartBuild(const TCoreBuildStartMessage& message);
-  void Receiver_EndBuild(const TCoreBuildEndMessage& message, int maxBuilds);
+  void Receiver_EndBuild(const TCoreBuildEndMessage& message, int maxBuilds, bool isIncomplete);
   void Receiver_SetLogTitle(const TCoreBuildSetLogTitleMessage& message);
   void Receiver_StartActionList(const TCoreActionListStartMessage& message);
   void Receiver_EndActionList(const TCoreActionListEndMessage& message);

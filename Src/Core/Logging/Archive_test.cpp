@@ -1,5 +1,6 @@
 #include "Core/Logging/Archive.h"
 
+#include <sys/resource.h>
 #include <sys/wait.h>
 
 #include "Core/Logging/TestLog.h"
@@ -412,6 +413,32 @@ TEST_F(LogArchive, ARunThatCannotBeWrittenIsNotTakenForTheOneBefore) {
   EndBuild();
   EXPECT_FALSE(Receiver->GetHasBuild());
   EXPECT_EQ(Reports.size(), 1u);
+}
+
+// The disk is full only while nothing but the commit in time writes to it.
+TEST_F(LogArchive, ARunWhoseCommitFailedHasAnIncompleteLog) {
+  RunBuild();
+  EXPECT_FALSE(Receiver->GetIsIncomplete());
+  StartBuild();
+  Start(1);
+  Say(1, "lost");
+  Flush();
+  rlimit room;
+  getrlimit(RLIMIT_FSIZE, &room);
+  const auto onNoRoom = signal(SIGXFSZ, SIG_IGN);
+  const rlimit none{0, room.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &none);
+  for (int i = 0; i < 500 && !Archive->GetIsIncomplete(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  setrlimit(RLIMIT_FSIZE, &room);
+  signal(SIGXFSZ, onNoRoom);
+  End(1);
+  EndBuild();
+  EXPECT_TRUE(Receiver->GetIsIncomplete());
+  EXPECT_TRUE(Archive->GetLatestBuildHistoryItem()->Incomplete);
+  EXPECT_TRUE(Archive->GetLatestBuildHistoryItem()->Result);
+  RunBuild();
+  EXPECT_FALSE(Receiver->GetIsIncomplete());
+  EXPECT_FALSE(Archive->GetLatestBuildHistoryItem()->Incomplete);
 }
 
 TEST_F(LogArchive, AGroupTakesTheTagOfItsEnd) {

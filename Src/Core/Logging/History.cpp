@@ -10,7 +10,10 @@ const std::string buildColumns =
     "SELECT BuildID, BuildTitle, LogID, StartTime, EndTime, Result, Deleted, TotalActions, ErrorActions, SuccessfulActions, "
     "SkippedActions, IgnoredActions,"
     // A Stop Run ends a run with a result of its own.
-    " BuildStopped AND NOT Result AND NOT EXISTS (SELECT 1 FROM Log WHERE Log.BuildID = MwBuildHistory.BuildID AND ActionType = 'TMwStopBuildAction')"
+    " BuildStopped AND NOT Result AND NOT EXISTS (SELECT 1 FROM Log WHERE Log.BuildID = MwBuildHistory.BuildID AND ActionType = 'TMwStopBuildAction'),"
+    " instr(LastError, '" +
+    std::string(cLogIncomplete) +
+    "')"
     " FROM MwBuildHistory ";
 const std::string itemColumns =
     "SELECT LogID, ParentID, LogType, ActionID, ItemName, ActionType, Instance, StartTime, EndTime, Result, Status FROM Log WHERE ";
@@ -30,6 +33,7 @@ TMwBuildHistoryItem ReadBuild(const TStatement& row) {
   build.SkippedActions = int(row.Int(10));
   build.IgnoredErrors = int(row.Int(11));
   build.Stopped = row.Int(12) != 0;
+  build.Incomplete = row.Int(13) != 0;
   return build;
 }
 

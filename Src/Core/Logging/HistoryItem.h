@@ -13,7 +13,8 @@ struct TMwBuildHistoryItem {
   int64_t LogID = 0;  // the build's row in the log; 0 once its log was deleted
   TDateTime StartTime, EndTime;
   bool Result = false, Deleted = false;
-  bool Stopped = false;  // from outside
+  bool Stopped = false;     // from outside
+  bool Incomplete = false;  // something of it is missing in the log
   int TotalActions = 0, ErrorActions = 0, SuccessfulActions = 0, SkippedActions = 0, IgnoredErrors = 0;
   TDateTime GetRunTime() const;  // up to now for a running build; 0 for a terminated one
 };

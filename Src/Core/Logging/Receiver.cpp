@@ -31,7 +31,10 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
     return channel && channel->Flush() && !FFinished && FHasBuild;
   }
   bool GetHasBuild() override { return FHasBuild; }
-  bool GetIsIncomplete() override { return FIsIncomplete; }
+  bool GetIsIncomplete() override {
+    auto archive = GetArchive();
+    return FWriteToLogFile && archive && archive->GetIsIncomplete();
+  }
 
   void HandleMessage(const IMessage& message) override {
     if (message.MsgID == TCoreBuildStartMessage::MsgID) return StartBuild(message);
@@ -55,14 +58,13 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
         const bool isStart = message.MsgID == TCoreBuildStartMessage::MsgID;
         return isStart && isReplaced && !isSecondTry && Write(message, true);
       } catch (const EDatabaseError&) {
-        FIsIncomplete = true;
         return false;
       }
     }
   }
 
   void StartBuild(const IMessage& message) {
-    FFinished = FHasBuild = FIsIncomplete = false;
+    FFinished = FHasBuild = false;
     FWriteToLogFile = !FIsDisabled();
     FHasBuild = FWriteToLogFile && Write(message);
   }
@@ -74,7 +76,7 @@ class TMwLogReceiver : public IMwLogReceiver, public IMessageTarget {
 
   std::mutex FLock;  // of the pointer; the archive has a lock of its own
   std::shared_ptr<IMwLogArchive> FArchive;
-  std::atomic<bool> FFinished = true, FWriteToLogFile = true, FHasBuild = true, FIsIncomplete = false;
+  std::atomic<bool> FFinished = true, FWriteToLogFile = true, FHasBuild = true;
   std::function<bool()> FIsDisabled;
   std::weak_ptr<IMessageChannel> FChannel;
   std::shared_ptr<TMessageDispatcher> FMessageDispatcher;

@@ -1,6 +1,7 @@
 #include "Core/Scripting/Dictionary.h"
 
 #include "Core/Scripting/RuntimeObjects.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 
@@ -15,6 +16,14 @@ std::string TDictionary::Fold(const TVariant& key) const {
   if (key.IsArray()) FailScript(TypeMismatch);
   if (key.IsObject()) return "o" + std::to_string(reinterpret_cast<uintptr_t>(key.ToObject().get()));
   return key.IsNull() ? "0" : "";
+}
+
+// Where an object ends, a script may run that uses other dictionaries, as scripts of parallel branches may that wait for this one.
+TVariant TDictionary::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
+  TEntries removed;  // goes last, when the lock is free
+  std::lock_guard guard(FUse);
+  TFinally take([&] { removed.swap(FRemoved); });
+  return TScriptState::Invoke(id, kind, arguments);
 }
 
 TDictionary::TEntries::iterator TDictionary::Find(const TVariant& key) {
@@ -32,13 +41,12 @@ void TDictionary::Add(TVariant key, TVariant item) {
 void TDictionary::Remove(TVariant key) {
   auto entry = Find(key);
   FIndex.erase(Fold(key));
-  TEntries removed;  // goes last: an object in it may run a script that uses the dictionary
-  removed.splice(removed.end(), FEntries, entry);
+  FRemoved.splice(FRemoved.end(), FEntries, entry);
 }
 
 void TDictionary::RemoveAll() {
   FIndex.clear();
-  TEntries removed = std::exchange(FEntries, {});
+  FRemoved.splice(FRemoved.end(), FEntries);
 }
 
 TVariant TDictionary::Keys() {
@@ -65,7 +73,7 @@ TVariant TDictionary::GetItem(TVariant key) {
 
 void TDictionary::SetItem(TVariant key, TVariant item) {
   if (!Exists(key)) return Add(std::move(key), std::move(item));
-  std::swap(Find(key)->second, item);
+  FRemoved.emplace_back(TVariant(), std::exchange(Find(key)->second, std::move(item)));
 }
 
 void TDictionary::SetKey(TVariant key, TVariant newKey) {
@@ -74,7 +82,7 @@ void TDictionary::SetKey(TVariant key, TVariant newKey) {
   if (FIndex.contains(folded) && FIndex[folded] != entry) FailScript(KeyExists);
   FIndex.erase(Fold(key));
   FIndex[folded] = entry;
-  entry->first = std::move(newKey);
+  FRemoved.emplace_back(std::exchange(entry->first, std::move(newKey)), TVariant());
 }
 
 bool TDictionary::Enumerate(std::vector<TVariant>& items) {

@@ -24,6 +24,7 @@ class TDictionary : public TScriptState {
   void SetItem(TVariant key, TVariant item);
   TVariant GetKey(TVariant key) { return Find(key)->first; }
   void SetKey(TVariant key, TVariant newKey);
+  TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) override;
   bool Enumerate(std::vector<TVariant>& items) override;
 
  private:
@@ -31,6 +32,7 @@ class TDictionary : public TScriptState {
   std::string Fold(const TVariant& key) const;  // equal for equal keys
   TEntries::iterator Find(const TVariant& key);
   TEntries FEntries;
+  TEntries FRemoved;  // by the call that runs
   std::unordered_map<std::string, TEntries::iterator> FIndex;
   bool FNoCase = false;
 };

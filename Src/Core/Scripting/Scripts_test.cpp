@@ -339,6 +339,27 @@ TEST_F(TScriptsTest, ShareListsAndDictionariesBetweenBranches) {
   }
 }
 
+TEST_F(TScriptsTest, EndTheirObjectsInTwoDictionariesAtOnce) {
+  std::string text = R"(
+project.globalscript scriptlanguage=VBScript script="Class TUser\nPublic Other\nPublic Name\nPrivate Sub Class_Terminate\nSleep 1\nOther(Name) = Other(Name) + 1\nEnd Sub\nEnd Class"
+variable name=ONE
+variable name=TWO
+action.group
+  action.script name=BeforeAction scriptlanguage=JavaScript script="ONE = new ActiveXObject('Scripting.Dictionary'); TWO = new ActiveXObject('Scripting.Dictionary');"
+action.group.parallel
+)";
+  for (const auto& [own, other] : {std::pair("ONE", "TWO"), std::pair("TWO", "ONE")}) {
+    text +=
+        std::string("  action.group\n    action.script name=BeforeAction scriptlanguage=VBScript script=\"Set mine = ") + own +
+        "\\nFor i = 1 To 20\\nSet u = New TUser\\nSet u.Other = " + other +
+        "\\nu.Name = i Mod 2\\nmine.Add u.Name + 5, u\\nSet u = Nothing\\nIf i Mod 2 Then mine.Remove 6 Else mine(5) = 0 : mine.Remove 5\\nNext\"\n";
+  }
+  text +=
+      "action.group\n  action.script name=BeforeAction scriptlanguage=VBScript script=\"Action.Echo ONE(0) + ONE(1) + TWO(0) + TWO(1)\"\n";
+  const std::string log = Run(text);
+  EXPECT_TRUE(log.ends_with("\n40\nok")) << log;
+}
+
 TEST_F(TScriptsTest, FillAListPropertyWithAnArray) {
   Open("action.propertyset.setvalues description=a");
   const std::pair<const char*, const char*> cases[] = {

@@ -72,7 +72,7 @@ void ShowRun(IMwLogArchive& archive, int number, const TMwBuildHistoryItem& run)
     const auto failed = archive.GetLastErrorAction(run.BuildID);
     if (!failed.empty()) std::printf(": %s", failed.front().LogTitle.c_str());
   }
-  std::printf("\n");
+  std::printf("%s\n", run.Incomplete && !isRunning ? " (its log is incomplete)" : "");
 }
 
 }  // namespace

@@ -285,9 +285,12 @@ int Run(const TArguments& arguments) {
   int code = RunProject(instance, lists, warnings, outcome);
   instance->GetActionMessageChannel()->Flush();
   for (const TGivenValue& value : given) value.TakeBack();
-  if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
   const auto receiver = instance->GetLogReceiver();
-  if (code == rcOK && receiver && receiver->GetIsIncomplete()) code = rcLogFileProblem;  // a good run that nobody can look up
+  if (receiver && receiver->GetIsIncomplete()) {
+    ShowError("The log of this run is incomplete.");
+    if (code == rcOK) code = rcLogFileProblem;  // a good run that nobody can look up
+  }
+  if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
   const char* colour = !colours ? "" : code == rcOK ? "\033[32m" : "\033[31m";
   const std::string failure = code == rcBuildFailed || code == rcProjThreadException ? Failure(printer.GetFailure(), outcome) : "";
   std::printf("%s%s%s in %s%s%s\n", colour,

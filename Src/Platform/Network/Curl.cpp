@@ -4,6 +4,7 @@
 
 #include "Platform/Environment.h"
 #include "Platform/Exception.h"
+#include "Platform/Sockets.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -37,13 +38,14 @@ void TCurlHandle::TrustOwnAuthorities() {
 }
 
 std::optional<CURLcode> TCurlHandle::Run(int cancelHandle) {
+  const TServerNames names;
   curl_multi_add_handle(FMulti, FEasy);
   TFinally removing([&] { curl_multi_remove_handle(FMulti, FEasy); });
   for (int running = 1; running > 0;) {
     curl_waitfd cancelled{cancelHandle, CURL_WAIT_POLLIN, 0};
     curl_multi_poll(FMulti, &cancelled, cancelHandle >= 0, INT_MAX, nullptr);
-    if (cancelled.revents) return {};
     if (curl_multi_perform(FMulti, &running) != CURLM_OK) return CURLE_OUT_OF_MEMORY;
+    if (cancelled.revents) return {};
   }
   int left;
   const CURLMsg* done = curl_multi_info_read(FMulti, &left);

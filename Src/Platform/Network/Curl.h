@@ -31,7 +31,8 @@ class TCurlHandle {
   void TrustOwnAuthorities();                                                      // companies have some, and name them in SSL_CERT_FILE
   CURL* Easy() const { return FEasy; }
 
-  // Runs the transfer that the options describe. Nothing when the descriptor became readable before its end.
+  // Runs the transfer that the options describe. Nothing when the descriptor became readable before its end: then the progress function, if
+  // there is one, was called once more and must abort an upload, since the library ends some of them as if all had been sent.
   std::optional<CURLcode> Run(int cancelHandle);
 
  private:

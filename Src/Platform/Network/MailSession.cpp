@@ -1,3 +1,4 @@
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -54,7 +55,12 @@ class TWire : public IMailWire {
     FCurl.Set(CURLOPT_XFERINFOFUNCTION, &TWire::OnProgress);
     FCurl.Set(CURLOPT_XFERINFODATA, this);
     FCurl.Set(CURLOPT_NOPROGRESS, 0L);
-    Run();
+    try {
+      Run();
+    } catch (const EMailError&) {
+      if (!HasLeftBetweenMails()) throw;
+      Run();
+    }
   }
 
   bool IsSecure() const override { return FIsSecure; }
@@ -91,11 +97,20 @@ class TWire : public IMailWire {
   void Run() {
     *FError = 0;
     FRefusal.clear();
+    FCommand.clear();
     const auto result = FCurl.Run(FServer.CancelHandle);
     if (FRaised) std::rethrow_exception(std::exchange(FRaised, nullptr));
-    if (!result) throw EMailError("The connection was stopped", TMailFailure::Stopped);
+    if (!result || *result == CURLE_ABORTED_BY_CALLBACK) throw EMailError("The connection was stopped", TMailFailure::Stopped);
     if (*result == CURLE_OK) return;
-    throw EMailError(!FRefusal.empty() ? FRefusal : *FError ? FError : curl_easy_strerror(*result), FailureOf(*result));
+    FIsLost = *result == CURLE_RECV_ERROR || *result == CURLE_SEND_ERROR;
+    const char* reason = FIsLost ? "The server broke off the connection" : *FError ? FError : curl_easy_strerror(*result);
+    throw EMailError(FRefusal.empty() ? reason : FRefusal, FailureOf(*result));
+  }
+
+  // Some servers take only so many mails over one connection. The last command tells that they have nothing of this one yet.
+  bool HasLeftBetweenMails() const {
+    const bool isUsed = FCurl.Get<long>(CURLINFO_NUM_CONNECTS) == 0;
+    return isUsed && (FCommand.empty() || FCommand == "MAIL") && (FRefusal.empty() ? FIsLost : FRefusal.starts_with("421"));
   }
 
   // The library says goodbye and would wait for the answer, whatever stops the run.
@@ -105,6 +120,7 @@ class TWire : public IMailWire {
 
   static int OnOpened(void* self, curl_socket_t socket, curlsocktype) {
     static_cast<TWire*>(self)->FSocket = socket;
+    static_cast<TWire*>(self)->FCommand.clear();
     return CURL_SOCKOPT_OK;
   }
 
@@ -123,10 +139,15 @@ class TWire : public IMailWire {
     return size;
   }
 
+  // Only this aborts a mail on its way: dropped in any other way, what has been sent of it would arrive as the whole. It is also all that the
+  // library hears, once a second, while it waits for the answer to a whole mail.
   static int OnProgress(void* self, curl_off_t, curl_off_t, curl_off_t total, curl_off_t sent) {
-    return static_cast<TWire*>(self)->Guard([&](TWire& wire) {
+    auto& wire = *static_cast<TWire*>(self);
+    wire.Guard([&](TWire&) {
       if (wire.FServer.OnProgress && total > 0) wire.FServer.OnProgress(sent, total);
     });
+    pollfd cancelled{wire.FServer.CancelHandle, POLLIN, 0};
+    return poll(&cancelled, 1, 0) > 0;
   }
 
   static int OnDebug(CURL*, curl_infotype type, char* data, size_t size, void* self) {
@@ -150,10 +171,14 @@ class TWire : public IMailWire {
   }
 
   void Sent(const std::string& line) {
-    FCommand = Text::Upper(line.substr(0, line.find(' ')));
-    FIsLoggingIn |= FCommand == "AUTH" || FCommand == "USER" || FCommand == "PASS" || FCommand == "APOP";
-    if (FCommand == "QUIT") HearNoMore();
-    else FRefusal.clear();
+    const std::string command = Text::Upper(line.substr(0, line.find(' ')));
+    FIsLoggingIn |= command == "AUTH" || command == "USER" || command == "PASS" || command == "APOP";
+    if (command == "QUIT") {
+      HearNoMore();
+    } else {
+      FCommand = command;
+      FRefusal.clear();
+    }
     if (FServer.OnSent) FServer.OnSent(FIsLoggingIn ? "pass xxx" : line);
   }
 
@@ -163,15 +188,15 @@ class TWire : public IMailWire {
     if (line.starts_with("220")) FIsSecure = FServer.Tls == TMailTls::FromTheStart || FCommand == "STARTTLS";
     FIsLoggedIn |= admits;
     if (admits || refuses) FIsLoggingIn = false;
-    if (refuses) FRefusal = line;
+    if (refuses) FRefusal += (FRefusal.empty() ? "" : "\n") + line;
     if (FServer.OnReceived) FServer.OnReceived(line);
   }
 
   const TMailServer FServer;
   const std::string FProtocol;
   std::vector<std::string_view> FMessage;  // what is still to be sent
-  std::string FCommand, FRefusal;          // the last of each
-  bool FIsLoggingIn = false, FIsLoggedIn = false, FIsSecure = false;
+  std::string FCommand, FRefusal;          // the last of each; a refusal may have several lines
+  bool FIsLoggingIn = false, FIsLoggedIn = false, FIsSecure = false, FIsLost = false;
   std::exception_ptr FRaised;
   int FSocket = -1;
   char FError[CURL_ERROR_SIZE] = "";

@@ -22,10 +22,11 @@ TEST_F(TConsoleActionsTest, AConsoleIsAnsweredWhenItAsks) {
   const std::string log = Log(action +
                               "  telnet.scriptitem waitfor=Όνομα: sendtext=@UserName waittimeout=10000\n"
                               "  telnet.scriptitem waitfor=a{b: sendtext=@password waittimeout=10000\n"
-                              "  telnet.scriptitem waitfor=welcome waittimeout=10000 failiftimedout=true\n");
+                              "  telnet.scriptitem waitfor=\"$ \" sendtext=restart waittimeout=10000 failiftimedout=true\n");
   EXPECT_THAT(log, AllOf(HasSubstr("STATUS: Found \"Όνομα:\"\n\n>> anna\n"), HasSubstr("<< Word for ab:\n"), HasSubstr(">> @PASSWORD\n"),
                          Not(HasSubstr("Kolibri")), EndsWith("ok")));
   EXPECT_THAT(server.Said(), HasSubstr("fffd01fffc18"));  // the server may echo, but is told nothing of a terminal
+  EXPECT_THAT(server.Said(), HasSubstr("done: restart"));
 }
 
 TEST_F(TConsoleActionsTest, WhatDoesNotComeInTimeFailsWhenItMust) {
@@ -62,6 +63,15 @@ TEST_F(TConsoleActionsTest, AnArticleThatIsRefusedFails) {
   TTestPeer server("nntp", {"closed"});
   EXPECT_THAT(Log("action.nntp.post newsserver=127.0.0.1 groups=a subject=s sendername=j emailaddress=j@here body=b port=" + server.Port()),
               EndsWith("! Error posting message : 440 posting is not allowed\nfailed"));
+}
+
+TEST_F(TConsoleActionsTest, OnlyTheAnswerSaysWhetherAnArticleIsPosted) {
+  TTestPeer server("nntp", {"gone"});
+  const std::string action = "action.nntp.post groups=a subject=s sendername=j body=b ";
+  EXPECT_THAT(Log(action + "emailaddress=j@here newsserver=127.0.0.1 port=" + server.Port()), EndsWith("240 posted\nok"));
+  EXPECT_THAT(Log(action + "emailaddress=j<@here newsserver=127.0.0.1"),
+              AllOf(HasSubstr("! No mail address"), Not(HasSubstr("Unhandled"))));
+  EXPECT_THAT(Log(action + "emailaddress=j@here newsserver=[::1] port=1"), HasSubstr("Could not connect to [::1] on port 1"));
 }
 
 // ---- WinSCP Run Script -----------------------------------------------------------------------------------------------------------------

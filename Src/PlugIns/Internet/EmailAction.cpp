@@ -84,6 +84,7 @@ void TEmailAction::SetUseEhlo(bool value) {
 
 bool TEmailAction::Execute() {
   FTimedOut = false;
+  if (GetRetryCount() == 0) FServed.clear();
   TMail mail;
   if (!Prepare(mail)) return false;
   if (mail.Head.To.empty() && (FMode == 1 || (mail.Head.CopyTo.empty() && mail.HiddenCopies.empty()))) {
@@ -113,6 +114,8 @@ bool TEmailAction::Prepare(TMail& mail) {
     mail.Head.Sender = Expanded(*Sender);
     step = "Unable to Set From Address or name";
     mail.Head.From = Expanded(*From);
+    if (mail.Head.From.Address.empty()) mail.Head.From = mail.Head.Sender;  // no mail may be without
+    if (mail.Head.From.Address.empty()) LogWarning("No sender has been specified: many servers refuse such a mail or drop it");
     step = "Unable to Set Receipt Recipient Address or name";
     mail.Head.ReceiptTo = Expanded(*ReceiptRecipient);
   } catch (const std::exception& e) {
@@ -193,6 +196,7 @@ bool TEmailAction::ReadList(const TListInfo& info, std::vector<TMailbox>& mailbo
       if (!entry->Enabled) continue;
       const TMailbox mailbox = source == asSpecify ? Expanded(*entry) : TMailbox{entry->Name, CheckedAddress(entry->Address)};
       if (!mailbox.Address.empty()) mailboxes.push_back(mailbox);
+      else LogWarning(std::string(info.Caption) + ": an entry without an address is left out");
     }
   } catch (const std::exception& e) {
     return Fail(info.Failure, e);
@@ -254,9 +258,11 @@ bool TEmailAction::Connect(TMailSession& session) {
 void TEmailAction::Send(TMailSession& session, TMail& mail) {
   const std::string head = ComposeHead(mail.Head);
   if (LogSent) LogMessage(head, mail);
-  std::vector<std::string> addresses;
+  std::vector<std::string> addresses;  // each once, or some servers deliver the mail twice
   for (const auto* mailboxes : {&mail.Head.To, &mail.Head.CopyTo, &mail.HiddenCopies}) {
-    for (const TMailbox& mailbox : *mailboxes) addresses.push_back(mailbox.Address);
+    for (const TMailbox& mailbox : *mailboxes) {
+      if (std::find(addresses.begin(), addresses.end(), mailbox.Address) == addresses.end()) addresses.push_back(mailbox.Address);
+    }
   }
   const TMailbox& sender = mail.Head.Sender.Address.empty() ? mail.Head.From : mail.Head.Sender;
   FProgress.emplace(*this);
@@ -275,10 +281,12 @@ bool TEmailAction::SendToAll(TMailSession& session, TMail& mail) {
 
 bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
   const std::vector<TMailbox> recipients = std::exchange(mail.Head.To, {});
+  const std::set<std::string> served = FServed;
   const std::string subject = mail.Head.Subject;
   for (size_t i = 0; i < recipients.size(); ++i) {
     if (IsEnding()) return false;
     TMailbox recipient = recipients[i];
+    if (served.contains(recipient.Address)) continue;
     mail.Head.Subject = subject;
     bool skips = false;
     if (!AskScript(recipient, mail.Head.Subject, skips)) return false;
@@ -293,6 +301,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
       LogError(failure);
       continue;
     }
+    FServed.insert(recipients[i].Address);
     const std::string receiver = recipient.Name + " <" + recipient.Address + ">";
     SendProgress("Message Sent To : " + receiver, int(std::llround(double(i + 1) / double(recipients.size()) * 100)));
     LogSuccess("Message Sent To :" + receiver);

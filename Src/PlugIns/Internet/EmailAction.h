@@ -1,4 +1,6 @@
 #pragma once
+#include <set>
+
 #include "Platform/MailSession.h"
 #include "PlugIns/Internet/EmailAddresses.h"
 #include "PlugIns/Internet/EmailOptions.h"
@@ -119,8 +121,9 @@ class TEmailAction : public TServerAction,
   int FPort = 25, FMode = 0;
   bool FAuthenticate = false, FUseEhlo = false, FUseSSL = false;
   TIdUseTLS FUseTLS = utNoTLSSupport;
-  uint32_t FTimeoutLength = 1;  // minutes
-  TMailServer FServer;          // of this run
+  uint32_t FTimeoutLength = 1;    // minutes
+  TMailServer FServer;            // of this run
+  std::set<std::string> FServed;  // who got a mail of their own; a retry passes them over
   std::optional<TUploadProgress> FProgress;
 };
 

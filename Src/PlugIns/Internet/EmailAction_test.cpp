@@ -32,27 +32,30 @@ TEST_F(TEmailActionTest, AMailIsReadAsItWasWritten) {
   TTestPeer server("smtp");
   WriteAll("Größe.txt", "ä\n");
   WriteAll("logo.png", std::string(20'000, '\0'));
+  WriteAll("old.eml", "Subject: old\n\nmail");
   const std::string page =
       "htmlmessage=true bodyobject=\"<b>Grüße €</b> <img src='cid:logo.png'>\" plainbodyobject=\"Grüße €\\n.\\nFrom me\"";
-  const std::string log = Log(Mail(server, "subject=\"Größe: 10 €\" priority=0 attachmentsobject=\"Größe.txt\\nlogo.png\" " + page,
-                                   "  email.address addresstype=sender address=robot@here\n"
-                                   "  email.list listtype=recipients\n    email.address name=\"Groß, Anna\" address=anna@there\n"
-                                   "    email.address address=off@there enabled=false\n" +
-                                       To("copy@there", "copyto") + To("hidden@there", "blindcopyto") + To("reply@there", "replyto")));
+  const std::string log =
+      Log(Mail(server, "subject=\"Größe: 10 €\" priority=0 attachmentsobject=\"Größe.txt\\nlogo.png\\nold.eml\" " + page,
+               "  email.address addresstype=sender address=robot@here\n"
+               "  email.list listtype=recipients\n    email.address name=\"Groß, Anna\" address=anna@there\n"
+               "    email.address address=off@there enabled=false\n" +
+                   To("copy@there", "copyto") + To("hidden@there", "blindcopyto") + To("reply@there", "replyto")));
   EXPECT_THAT(log, EndsWith("Message Sent\nok"));
-  EXPECT_EQ(
-      server.Digest(),
-      "From: build@here\nSender: robot@here\nReply-To: reply@there\nTo: \"Groß, Anna\" <anna@there>\nCc: copy@there\n"
-      "Subject: Größe: 10 €\nX-Priority: 1\n[multipart/mixed]\n[multipart/alternative]\n[text/plain utf-8]\nGrüße €\n.\nFrom me\n"
-      "[text/html utf-8]\n<html><b>Grüße €</b> <img src='cid:logo.png'></html>\n[text/plain utf-8 Größe.txt <Gr%C3%B6%C3%9Fe.txt>]\nä\n"
-      "[image/png logo.png <logo.png>]\n20000 bytes\n");
+  EXPECT_EQ(server.Digest(),
+            "From: build@here\nSender: robot@here\nReply-To: reply@there\nTo: \"Groß, Anna\" <anna@there>\nCc: copy@there\n"
+            "Subject: Größe: 10 €\nX-Priority: 1\n[multipart/mixed]\n[multipart/alternative]\n[text/plain utf-8]\nGrüße €\n.\nFrom me\n"
+            "[multipart/related]\n[text/html utf-8]\n<html><b>Grüße €</b> <img src='cid:logo.png'></html>\n"
+            "[image/png logo.png <logo.png>]\n20000 bytes\n[text/plain utf-8 Größe.txt <Gr%C3%B6%C3%9Fe.txt>]\nä\n"
+            "[application/octet-stream old.eml <old.eml>]\nSubject: old\n\nmail\n");
   EXPECT_THAT(server.Said(), HasSubstr("MAIL FROM:<robot@here>"));
   EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<anna@there>\nRCPT TO:<copy@there>\nRCPT TO:<hidden@there>\nDATA"));
 }
 
 TEST_F(TEmailActionTest, TextsHaveTheChosenCharsetWhenItHasAllTheirCharacters) {
   TTestPeer server("smtp");
-  Run(Mail(server, "encoding=KOI8-R bodyobject=Привет", To("a@there")));
+  Run(Mail(server, "encoding=KOI8-R bodyobject=Привет", To("a@müller.de")));
+  EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<a@xn--mller-kva.de>"));
   Run(Mail(server, "encoding=KOI8-R bodyobject=Größe", To("a@there")));
   Run(Mail(server, "encoding=Default bodyobject=plain", To("a@there")));
   EXPECT_THAT(server.Digest(1), EndsWith("[text/plain koi8-r]\nПривет\n"));
@@ -80,9 +83,19 @@ TEST_F(TEmailActionTest, ListsFromFilesAndVariablesAreTakenAsTheyAre) {
   WriteAll("list.txt", "100%@there,Anna 100%\n\nb@there\n");
   EXPECT_THAT(
       Log(Mail(server, "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST", ""),
-          "variable name=LIST defaultvalue=\"c@there, d@there\"\n"),
+          "variable name=LIST defaultvalue=\"c@there, b@there\"\n"),
       EndsWith("Message Sent\nok"));
-  EXPECT_THAT(server.Digest(), HasSubstr("To: Anna 100% <100%@there>, b@there\nCc: c@there, d@there\n"));
+  EXPECT_THAT(server.Digest(), HasSubstr("To: Anna 100% <100%@there>, b@there\nCc: c@there, b@there\n"));
+  EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<100%@there>\nRCPT TO:<b@there>\nRCPT TO:<c@there>\nDATA"));
+}
+
+TEST_F(TEmailActionTest, WhatIsMissingIsTold) {
+  TTestPeer server("smtp");
+  const std::string action = "action.smtp.send host=127.0.0.1 logsent=false logreceived=false port=" + server.Port() + "\n";
+  const std::string to = "  email.list listtype=recipients\n    email.address name=Anna\n    email.address address=b@there\n";
+  EXPECT_THAT(Log(action + to), AllOf(HasSubstr("? No sender"), HasSubstr("? Recipients: an entry"), EndsWith("Message Sent\nok")));
+  Log(action + "  email.address addresstype=sender address=robot@here\n" + to);
+  EXPECT_THAT(server.Digest(2), HasSubstr("From: robot@here\n"));
 }
 
 TEST_F(TEmailActionTest, AMailThatNeedsALoginIsNotSentWithoutIt) {
@@ -91,7 +104,7 @@ TEST_F(TEmailActionTest, AMailThatNeedsALoginIsNotSentWithoutIt) {
   for (const char* mode : {"0", "1"}) {
     const std::string settings = std::string("ignoreindivualfailures=true mode=") + mode + " ";
     EXPECT_THAT(Log(Mail(open, settings + login + "Kolibri-77", To("a@there"))), HasSubstr("! The server offers no login\nfailed"));
-    EXPECT_THAT(Log(Mail(closed, settings + login + "wrong", To("a@there"))), HasSubstr("! 535 no such login\nfailed"));
+    EXPECT_THAT(Log(Mail(closed, settings + login + "wrong", To("a@there"))), HasSubstr("! 535-no such login\r\n535 ask Bert\nfailed"));
   }
   EXPECT_EQ(open.Digest() + closed.Digest(), "");
   const std::string log = Log(Mail(closed, "logsent=true logreceived=true bodyobject=text " + login + "Kolibri-77", To("a@there")));
@@ -141,15 +154,48 @@ TEST_F(TEmailActionTest, EachRecipientGetsAMailOfItsOwn) {
   EXPECT_THAT(Log(Mail(server, "mode=1", lists)), EndsWith("! 550 no such user here\nfailed"));
 }
 
+TEST_F(TEmailActionTest, NobodyGetsAMailTwice) {
+  TTestPeer server("smtp", {"one"});
+  const std::string lists =
+      "  email.list listtype=recipients\n    email.address address=a@there\n    email.address address=later@there\n    email.address "
+      "address=b@there\n";
+  const std::string log = Log(Mail(server, "mode=1 maxretryattempts=1 retrypauseinterval=1", lists));
+  EXPECT_THAT(log, AllOf(HasSubstr("! 450 come again\n"), EndsWith("Message Sent To : <b@there>\nok")));
+  EXPECT_THAT(server.Digest(1), HasSubstr("To: a@there\n"));
+  EXPECT_THAT(server.Digest(2), HasSubstr("To: later@there\n"));
+  EXPECT_THAT(server.Digest(3), HasSubstr("To: b@there\n"));  // over a connection of its own: this server takes one mail over each
+  EXPECT_EQ(server.Digest(4), "");
+}
+
 TEST_F(TEmailActionTest, AStopEndsTheWaitForAServer) {
-  TTestPeer server("smtp", {"NOOP"});
-  const auto start = std::chrono::steady_clock::now();
-  const std::string log = Run(Mail(server, "", To("a@there")), [](TProjectRunner& runner) {
-    AwaitAction(runner);
+  for (const char* unanswered : {"NOOP", "MAIL FROM:<BUILD@HERE>", "."}) {
+    TTestPeer server("smtp", {unanswered}, "server" + std::to_string(*unanswered));
+    const auto start = std::chrono::steady_clock::now();
+    const std::string log = Run(Mail(server, "", To("a@there")), [&](TProjectRunner& runner) {
+      AwaitAction(runner);
+      const std::string last = *unanswered == '.' ? "DATA" : unanswered;
+      while (!Text::ContainsNoCase(server.Said(), last)) runner.Pump(5);
+      runner.Stop();
+    });
+    EXPECT_THAT(log, EndsWith("failed")) << unanswered;
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << unanswered;
+  }
+}
+
+TEST_F(TEmailActionTest, AMailThatIsStoppedOnItsWayDoesNotArriveCutShort) {
+  TTestPeer server("smtp", {"patient"});
+  WriteAll("large", std::string(20'000'000, 'x'));
+  Run(Mail(server, "attachmentsobject=large", To("a@there")), [&](TProjectRunner& runner) {
+    while (server.Said().find("DATA") == std::string::npos) runner.Pump(5);
     runner.Stop();
   });
-  EXPECT_THAT(log, EndsWith("failed"));
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  WriteAll("server/go", "");
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  while (server.Said().find("(broken off)") == std::string::npos && server.Digest().empty() && std::chrono::steady_clock::now() < limit) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  EXPECT_THAT(server.Said(), HasSubstr("(broken off)"));
+  EXPECT_EQ(server.Digest(), "");
 }
 
 TEST_F(TEmailActionTest, NobodyWaitsForAGoodbye) {

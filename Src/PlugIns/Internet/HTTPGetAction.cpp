@@ -153,13 +153,17 @@ bool TMwInetHTTPGetAction::ReadProxy(THttpCall& call) {
   if (!TryExpandExpression("Proxy Username", ProxyUsername, proxy.UserName, false)) return false;
   if (!TryExpandExpression("Proxy Server", ProxyServer, server, true)) return false;
   LogInfo("Using Proxy Server : " + server);
-  proxy.Url = server + ":" + std::to_string(ProxyPort);
+  while (server.ends_with('/')) server.pop_back();
+  const bool isBareIPv6 = std::count(server.begin(), server.end(), ':') > 1 && server.find_first_of("[/") == server.npos;
+  proxy.Url = (isBareIPv6 ? "[" + server + "]" : server) + ":" + std::to_string(ProxyPort);
   call.Proxy = proxy;
   return true;
 }
 
 void TMwInetHTTPGetAction::SetConnection(THttpCall& call) {
   call.Headers = {"Accept: */*"};
+  // Some servers pack unasked, and only what was asked for is unpacked. A file is kept as it comes.
+  if (DownloadTo == dSaveToMwVariable) call.Headers = {"Accept: */*", "Accept-Encoding: gzip"};
   call.UserAgent = UserAgent.empty() ? kUserAgent : UserAgent;
   call.FollowRedirects = AcceptRedirects;
   call.AllowHttpDowngrade = true;

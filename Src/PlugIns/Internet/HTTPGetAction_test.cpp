@@ -55,6 +55,19 @@ TEST_F(THTTPGetActionTest, TextsAreReadAsTheServerWroteThem) {
   EXPECT_EQ(Variable("V"), "П%V%$(V)");
   Get("/text?hex=C3BC&type=text/plain", keep);
   EXPECT_EQ(Variable("V"), "ü");
+  Get("/text?hex=1f8b08000000000002032b484cce4e4d010010b4f62106000000&type=text/plain%0D%0AContent-Encoding:%20gzip", keep);
+  EXPECT_EQ(Variable("V"), "packed");
+}
+
+TEST_F(THTTPGetActionTest, AProxyMayBeWrittenInManyWays) {
+  const std::string proxy =
+      "useproxy=true proxyport=" + Server.Port() + " proxyusername=me proxycookie=" + Secret("proxy") + " proxyserver=";
+  for (const char* server : {"127.0.0.1", "http://127.0.0.1/"})
+    EXPECT_THAT(Get("/status?code=200", proxy + server), EndsWith("ok")) << server;
+  EXPECT_THAT(Get("/", "useproxy=true proxyport=1 proxyserver=::1"), HasSubstr("connect to ::1 port 1"));
+  Log("action.inet.http.get url=http://bücher.example downloadto=dSaveToMwVariable downloadtovar=V " + proxy + "127.0.0.1",
+      "variable name=V\n");
+  EXPECT_EQ(Variable("V"), "by proxy: http://xn--bcher-kva.example/");
 }
 
 TEST_F(THTTPGetActionTest, APasswordIsSentButNeverShown) {

@@ -1,7 +1,7 @@
 #include "PlugIns/Internet/MailMessage.h"
 
+#include "Core/Actions/Base.h"
 #include "PlugIns/Internet/Mime/Module.h"
-#include "Platform/Exception.h"
 #include "Platform/Module.h"
 #include "Platform/Text.h"
 
@@ -11,7 +11,7 @@ std::string CheckedAddress(const std::string& text) {
   const std::string address(Text::Trim(text));
   const auto isForbidden = [](unsigned char c) { return c < ' ' || c == 127 || c == '<' || c == '>'; };
   if (std::none_of(address.begin(), address.end(), isForbidden)) return address;
-  throw Exception("No mail address may hold a line break, another control character, \"<\" or \">\": " + address);
+  throw EFailAction("No mail address may hold a line break, another control character, \"<\" or \">\": " + address);
 }
 
 std::string ComposeContent(const TMessageContent& content) { return Module<TMimeModule>().Content(content); }

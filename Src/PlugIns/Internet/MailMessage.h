@@ -8,7 +8,7 @@ struct TMailbox {
   std::string Name, Address;
 };
 
-// The address without blanks around it. Raises Exception for one that a server would read as a command or as several addresses.
+// The address without blanks around it. Raises EFailAction for one that a server would read as a command or as several addresses.
 std::string CheckedAddress(const std::string& text);
 
 // What a mail or a news article says: a text, a page with or without a text beside it, and files.

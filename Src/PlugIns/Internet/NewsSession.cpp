@@ -83,6 +83,12 @@ void TNewsSession::Post(const std::string& article, const std::function<void(int
   Expect(Answer(), 240);
 }
 
-void TNewsSession::Quit() { FConnection.Send("QUIT\r\n"); }
+void TNewsSession::Quit() {
+  try {
+    FConnection.Send("QUIT\r\n");
+  } catch (const EConnectionError&) {
+    // A server that has gone already still has what was posted.
+  }
+}
 
 }  // namespace Brantex

@@ -65,6 +65,7 @@ bool TTelnetClientAction::Execute() {
   KeepSecret(Readable(FPassword));  // as the console's echo of it is logged
   FReceived.clear();
   FUnlogged.clear();
+  FHasSentLast = false;
   std::optional<TTelnetSession> session;
   try {
     LogInfo("STATUS: Connecting to " + host + ".");
@@ -74,6 +75,7 @@ bool TTelnetClientAction::Execute() {
     return FailWith(*this, {std::string("STATUS: Error while Connecting : ") + e.what()});
   }
   const bool result = Play(*session);
+  if (result) HearOut(*session);
   LogReceived(true);
   return result;
 }
@@ -99,12 +101,13 @@ bool TTelnetClientAction::AwaitText(TTelnetSession& session, const TTelnetScript
     return FailWith(*this, {e.what()});
   }
   if (text.empty()) return true;
+  FHasSentLast = false;
   LogInfo("STATUS: Waiting [" + std::to_string(item.WaitTimeout) + "ms] for " + Quoted(text));
   LogInfo("");
   const bool isFound = WaitForText(session, text, item.WaitTimeout);
   if (IsEnding()) return FailWith(*this, {"Action Terminated by user."});
+  if (!isFound && item.FailIfTimedOut) return FailWith(*this, {"STATUS: Timed out waiting for " + Quoted(text)});
   LogInfo((isFound ? "STATUS: Found " : "STATUS: Timed out waiting for ") + Quoted(text));
-  if (!isFound && item.FailIfTimedOut) return false;
   LogInfo("");
   return true;
 }
@@ -126,6 +129,23 @@ bool TTelnetClientAction::WaitForText(TTelnetSession& session, const std::string
   LogReceived(true);
   FReceived.clear();
   return isFound;
+}
+
+// A console that loses its connection at once never begins with the last line that it was sent.
+void TTelnetClientAction::HearOut(TTelnetSession& session) {
+  if (!FHasSentLast) return;
+  using TClock = std::chrono::steady_clock;
+  constexpr std::chrono::seconds kQuiet(1), kAtMost(10);
+  const auto start = TClock::now();
+  try {
+    for (auto end = start + kQuiet; TClock::now() < std::min(end, start + kAtMost);) {
+      const size_t heard = FReceived.size();
+      Receive(session, int(std::chrono::ceil<std::chrono::milliseconds>(end - TClock::now()).count()));
+      if (FReceived.size() > heard) end = TClock::now() + kQuiet;
+    }
+  } catch (const EConnectionError&) {
+    // It has left by itself, or the action is stopped.
+  }
 }
 
 void TTelnetClientAction::Receive(TTelnetSession& session, int milliseconds) {
@@ -156,6 +176,7 @@ bool TTelnetClientAction::Send(TTelnetSession& session, const TTelnetScriptItem&
   } catch (const EConnectionError&) {
     return FailWith(*this, {"STATUS: Error Sending script text"});
   }
+  FHasSentLast = true;
   LogInfo(">> " + (isPassword ? "@PASSWORD" : line));
   return true;
 }

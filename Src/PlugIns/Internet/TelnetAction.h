@@ -38,11 +38,13 @@ class TTelnetClientAction : public TServerAction {
   bool AwaitText(TTelnetSession& session, const TTelnetScriptItem& item);
   bool WaitForText(TTelnetSession& session, const std::string& text, int milliseconds);
   bool Send(TTelnetSession& session, const TTelnetScriptItem& item);
+  void HearOut(TTelnetSession& session);
   void Receive(TTelnetSession& session, int milliseconds);
   void LogReceived(bool isAll);
 
   std::string FUserName, FPassword;  // of this run
   std::string FReceived, FUnlogged;
+  bool FHasSentLast = false;  // and not waited for anything since
 };
 
 }  // namespace Brantex

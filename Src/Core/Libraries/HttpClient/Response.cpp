@@ -46,6 +46,8 @@ std::string HeaderParameter(std::string_view headerValue, std::string_view name)
 
 TContentDisposition::TContentDisposition(std::string_view headerValue) {
   FFileName = HeaderParameter(headerValue, "filename");
+  const std::string encoded = HeaderParameter(headerValue, "filename*");  // some servers send only this: UTF-8''%C3%BC.txt
+  if (FFileName.empty() && Text::StartsWith(encoded, "UTF-8''")) FFileName = UrlDecode(Text::Replace(encoded.substr(7), "+", "%2B"));
   FDisposition = TakeToken(headerValue);
 }
 

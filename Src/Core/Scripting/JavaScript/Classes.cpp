@@ -11,7 +11,9 @@ namespace {
 template <class F>
 auto Guarded(JSContextRef context, JSValueRef* exception, F call) -> decltype(call(*TJavaScriptRuntime::Of(context))) {
   TJavaScriptRuntime& runtime = *TJavaScriptRuntime::Of(context);
+  const TJavaScriptRuntime::TPart own(&runtime, false);
   try {
+    runtime.EndIfStopped();
     return call(runtime);
   } catch (const std::exception& e) {
     *exception = runtime.ErrorFrom(e);
@@ -122,6 +124,7 @@ void AddNames(JSContextRef, JSObjectRef self, JSPropertyNameAccumulatorRef names
 // Where a text or a number is needed, the default member stands for the object.
 JSValueRef ConvertObject(JSContextRef context, JSObjectRef self, JSType, JSValueRef*) {
   TJavaScriptRuntime& runtime = *TJavaScriptRuntime::Of(context);
+  const TJavaScriptRuntime::TPart own(&runtime, false);
   try {
     std::vector<TVariant> none;
     TVariant value = DispatchOf(BoxOf(self)).Invoke(0, TInvokeKind::Get, none);
@@ -133,9 +136,11 @@ JSValueRef ConvertObject(JSContextRef context, JSObjectRef self, JSType, JSValue
 
 // Scripts from elsewhere read a method without arguments like a property: i < list.GetCount.
 JSValueRef ConvertMethod(JSContextRef context, JSObjectRef self, JSType, JSValueRef*) {
+  TJavaScriptRuntime& runtime = *TJavaScriptRuntime::Of(context);
+  const TJavaScriptRuntime::TPart own(&runtime, false);
   try {
     std::vector<TVariant> none;
-    return TJavaScriptRuntime::Of(context)->ToJS(DispatchOf(BoxOf(self)).Invoke(BoxOf(self).Member, TInvokeKind::Method, none));
+    return runtime.ToJS(DispatchOf(BoxOf(self)).Invoke(BoxOf(self).Member, TInvokeKind::Method, none));
   } catch (const std::exception&) {
     return nullptr;
   }
@@ -174,6 +179,7 @@ JSObjectRef Construct(JSContextRef context, JSObjectRef constructor, size_t coun
 
 // `arguments` is an array. The language's own error takes no number.
 JSObjectRef MakeError(JSContextRef context, JSValueRef constructor, JSValueRef arguments, JSValueRef* exception) {
+  const TJavaScriptRuntime::TPart own(TJavaScriptRuntime::Of(context), false);
   JSObjectRef list = JSValueToObject(context, arguments, nullptr);
   JSValueRef values[] = {JSObjectGetPropertyAtIndex(context, list, 0, nullptr), JSObjectGetPropertyAtIndex(context, list, 1, nullptr)};
   const bool hasNumber = JSValueIsNumber(context, values[0]) && JSValueIsString(context, values[1]);
@@ -200,6 +206,7 @@ JSClassRef GlobalClass() {
   static const JSClassRef global = MakeClass("Global", [](JSClassDefinition& d) {
     d.hasProperty = [](JSContextRef context, JSObjectRef self, JSStringRef name) {
       auto* runtime = TJavaScriptRuntime::Of(context);
+      const TJavaScriptRuntime::TPart own(runtime, false);
       return runtime && runtime->IsHostName(self, name);
     };
     d.getProperty = [](JSContextRef context, JSObjectRef, JSStringRef name, JSValueRef* exception) {

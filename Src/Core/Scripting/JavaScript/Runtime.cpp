@@ -134,11 +134,12 @@ JSContextGroupRef NewGroup() {
 
 }  // namespace
 
-// True ends the script, unless the script is in a call of ours just then. So the limit, which counts once, is set again in any case.
+// True ends the script. The limit counts once, so it is set again in any case.
 bool TJavaScriptRuntime::IsStopped(JSContextRef, void* data) {
   auto& self = *static_cast<TJavaScriptRuntime*>(data);
   JSContextGroupSetExecutionTimeLimit(self.FGroup, kStopInterval, IsStopped, data);
-  return self.FStop.stop_requested();
+  constexpr int kPatience = 20;  // looks: a text that a call of ours asks the script for may never come
+  return self.FStop.stop_requested() && (self.FIsInScript || ++self.FLateLooks > kPatience);
 }
 
 TJavaScriptRuntime::TJavaScriptRuntime() : FGroup(NewGroup()) {
@@ -160,6 +161,7 @@ void TJavaScriptRuntime::Open(const std::shared_ptr<TObject>& names, const std::
   static std::atomic<uint64_t> lastScript = 0;
   FNames = Supports<IDispatch>(names);
   FStop = stop;
+  FLateLooks = 0;
   FScript = ++lastScript;
   FThrown = {};
 }
@@ -211,7 +213,8 @@ void TJavaScriptRuntime::Close() {
 }
 
 JSValueRef TJavaScriptRuntime::Execute(const std::string& text) {
-  if (FStop.stop_requested()) throw EScriptStopped();
+  EndIfStopped();
+  const TPart script(this, true);
   JSValueRef exception = nullptr;
   JSValueRef result = JSEvaluateScript(FContext, TJSText(text), nullptr, nullptr, 1, &exception);
   if (exception || !result) Raise(exception);
@@ -247,8 +250,11 @@ TVariant TJavaScriptRuntime::Run(const std::vector<TScriptUnit>& units, const st
   JSObjectRef function = JSValueToObject(FContext, ExecuteJoined(text, units), nullptr);
   std::vector<JSValueRef> values;
   for (const TVariant& argument : arguments) values.push_back(ToJS(argument));
-  JSValueRef exception = nullptr;
-  JSValueRef result = JSObjectCallAsFunction(FContext, function, nullptr, values.size(), values.data(), &exception);
+  JSValueRef exception = nullptr, result = nullptr;
+  {
+    const TPart script(this, true);
+    result = JSObjectCallAsFunction(FContext, function, nullptr, values.size(), values.data(), &exception);
+  }
   if (exception || !result) Raise(exception);
   return FromJS(result);
 }
@@ -315,6 +321,7 @@ JSValueRef TJavaScriptRuntime::ErrorFrom(const std::exception& e) {
   EScriptError error = AsScriptError(e, "JavaScript runtime error");
   JSValueRef message = JSValueMakeString(FContext, TJSText(error.Message()));
   JSObjectRef object = JSObjectMakeError(FContext, 1, &message, nullptr);
+  if (!object) return message;
   auto set = [&](const char* name, JSValueRef value) {
     JSObjectSetProperty(FContext, object, TJSText(name), value, kJSPropertyAttributeNone, nullptr);
   };

@@ -42,6 +42,25 @@ class TJavaScriptRuntime : public IScriptRuntime {
   void PutIndex(std::vector<TVariant> index) { FIndexes.push_back(std::move(index)); }
   std::vector<TVariant> TakeIndex();
   JSValueRef ErrorFrom(const std::exception& e);
+  // The time limit doesn't end a script inside our calls, so they do it themselves.
+  void EndIfStopped() const {
+    if (FStop.stop_requested()) throw EScriptStopped();
+  }
+  // While one lives, the script itself runs, or a call of ours does. In the latter the library must not end anything: it would answer us with null
+  // pointers.
+  class TPart {
+   public:
+    TPart(TJavaScriptRuntime* runtime, bool isScript)
+        : FRuntime(runtime), FBefore(runtime && std::exchange(runtime->FIsInScript, isScript)) {}
+    ~TPart() {
+      if (FRuntime) FRuntime->FIsInScript = FBefore;
+    }
+    TPart(const TPart&) = delete;
+
+   private:
+    TJavaScriptRuntime* const FRuntime;
+    const bool FBefore;
+  };
   JSValueRef Iterate(JSValueRef collection);
   JSObjectRef Construct(std::string_view name, JSValueRef argument);
 
@@ -80,6 +99,8 @@ class TJavaScriptRuntime : public IScriptRuntime {
   const std::shared_ptr<TBoxes> FBoxes = std::make_shared<TBoxes>();
   std::shared_ptr<IDispatch> FNames;
   std::stop_token FStop;
+  bool FIsInScript = false;
+  int FLateLooks = 0;  // at the stop token, since the stop
   std::vector<TPlace> FPlaces;
   std::vector<JSValueRef> FProtected;  // what engine objects hold of the script
   std::vector<std::vector<TVariant>> FIndexes;

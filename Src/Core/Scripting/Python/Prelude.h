@@ -4,7 +4,7 @@ namespace Brantex::Python {
 
 // The part of the module that is written in Python. `engine` is what Objects.cpp offers it.
 constexpr const char* kPrelude = R"py(
-import builtins, codecs, io, os, subprocess, sys, threading, traceback, warnings
+import builtins, codecs, io, os, select, subprocess, sys, threading, traceback, warnings
 from collections.abc import MutableMapping
 from functools import lru_cache
 
@@ -156,18 +156,39 @@ class Environment(MutableMapping):
         return engine.environment()
 
 
+class Source(io.FileIO):
+    """A pipe that knows whether its reader waits for more."""
+    is_awaited = False
+
+    def is_ready(self, timeout=None):
+        poll = select.poll()
+        poll.register(self.fileno(), select.POLLIN)
+        return bool(poll.poll(timeout))
+
+    def readinto(self, buffer):
+        self.is_awaited = True
+        self.is_ready()
+        self.is_awaited = False
+        return super().readinto(buffer)
+
+    def is_quiet(self):
+        try:
+            return self.is_awaited and not self.is_ready(100) and self.is_awaited
+        except ValueError:  # closed just now
+            return False
+
+
 class Relay(threading.Thread):
     """Brings what a program writes to the log, line by line."""
 
     def __init__(self, source):
         super().__init__(daemon=True)
-        self.source, self.lines = source, 0
+        self.source = Source(source)
 
     def run(self):
         is_heard = True
-        with open(self.source, encoding="utf-8", errors="replace") as lines:
+        with io.TextIOWrapper(io.BufferedReader(self.source), encoding="utf-8", errors="replace") as lines:
             for line in lines:
-                self.lines += 1
                 try:
                     if is_heard:
                         engine.write_line(line.rstrip("\n"))
@@ -176,10 +197,8 @@ class Relay(threading.Thread):
 
     def finish(self):
         """Waits for the rest, but not for other programs that could still write."""
-        seen = -1
-        while self.is_alive() and seen != self.lines:
-            seen = self.lines
-            self.join(0.1)
+        while self.is_alive() and not self.source.is_quiet():
+            self.join(0.01)
 
 
 class Popen(subprocess.Popen):

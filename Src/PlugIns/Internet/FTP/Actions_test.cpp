@@ -120,6 +120,20 @@ TEST_F(TFTPActionsTest, ANewLoginGoesBackToTheFolder) {
   EXPECT_EQ(Tree("server/."), "f= in/");
 }
 
+TEST_F(TFTPActionsTest, ANewConnectionForgetsTheFolderOfTheLastOne) {
+  Start();
+  std::filesystem::create_directories("server/in");
+  TFTPConnectObject connection;
+  connection.Settings = {.Host = "localhost", .UserName = "me", .Password = "secret", .Port = Server->Port()};
+  connection.Connect();
+  connection.ChangeDir("in");
+  connection.Reconnect();
+  EXPECT_EQ(connection.GetRemoteDir(), "/in");
+  connection.Connect();
+  connection.Reconnect();
+  EXPECT_EQ(connection.GetRemoteDir(), "/");
+}
+
 TEST_F(TFTPActionsTest, ConnectsSecurelyOrNotAtAll) {
   Start({"tls"});
   const std::string step = "action.ftp.noop connectionname=S";
@@ -183,6 +197,50 @@ TEST_F(TFTPActionsTest, AMirrorTriesAgainAndBelievesOnlyWhatItSent) {
   std::filesystem::last_write_time("server/a", std::filesystem::file_time_type::clock::now() - std::chrono::hours(9));
   EXPECT_THAT(RunWith(mirror), AllOf(HasSubstr("! FTP Mirror failed."), EndsWith("failed")));
   EXPECT_EQ(ReadAll("server/a"), "old!");
+  // Nor does it count that the file before went well.
+  for (const char* file : {"loc/a", "loc/b/c"}) WriteAll(file, "new!");
+  std::filesystem::remove("server");
+  Start({"drop:CWD /b#2"});
+  WriteAll("server/b/c", "old!");
+  std::filesystem::last_write_time("server/b/c", std::filesystem::file_time_type::clock::now() - std::chrono::hours(9));
+  const std::string once = Text::Replace(mirror, "transfermaxretries=2", "transfermaxretries=1");
+  EXPECT_THAT(RunWith(Text::Replace(once, "localdir=loc", "localdir=loc recursive=true")), EndsWith("failed"));
+  EXPECT_EQ(Tree("server/."), "a=new! b/ b/c=old!");
+}
+
+TEST_F(TFTPActionsTest, AStoppedUploadNamesTheFileThatMayBeIncomplete) {
+  Start();
+  WriteAll("loc/a", "");
+  std::filesystem::resize_file("loc/a", uintmax_t(1) << 40);
+  for (const char* action : {"action.ftp.mirror connectionname=S skipskewcheck=true localdir=loc",
+                             "action.ftp.upload.file connectionname=S localdir=loc filespec=a"}) {
+    std::filesystem::remove("server/a");
+    const auto stop = [](TProjectRunner& runner) {
+      const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+      while (!std::filesystem::exists("server/a") && std::chrono::steady_clock::now() < limit) runner.Pump(5);
+      runner.Stop();
+    };
+    EXPECT_THAT(Run(Connect() + action, stop), AllOf(HasSubstr("! Uploading [/a] was broken off"), EndsWith("failed")));
+  }
+}
+
+// Some servers leave files out, or can't read a folder, and call that a success.
+TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
+  const std::string mirror =
+      "action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true deleteorphans=true mirroroperation=";
+  for (const char* words : {"Output truncated to 10000 matches", "Transfer done (but failed to open directory)."}) {
+    WriteAll("loc/a", "");
+    std::filesystem::remove("server");
+    Start({std::string("says:") + words});
+    EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), AllOf(HasSubstr(words), EndsWith("failed")));
+    EXPECT_EQ(Tree("loc"), "a=");
+  }
+  // What stands before the line break is the name of another file.
+  std::filesystem::remove("server");
+  Start();
+  for (const char* file : {"server/a", "server/a\nb=1; c"}) WriteAll(file, "");
+  EXPECT_THAT(RunWith(mirror + "moLocalToRemote"), EndsWith("failed"));
+  EXPECT_TRUE(std::filesystem::exists("server/a"));
 }
 
 TEST_F(TFTPActionsTest, TheOlderClientPlaysItsScript) {

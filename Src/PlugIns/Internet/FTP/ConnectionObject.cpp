@@ -12,6 +12,8 @@ std::string JoinRemotePath(const std::string& folder, const std::string& name) {
   return folder + (folder.empty() || folder.ends_with('/') ? "" : "/") + name;
 }
 
+std::string InCurrentFolder(const std::string& name) { return (name.starts_with('~') || name.starts_with(' ') ? "./" : "") + name; }
+
 std::string TFTPConnectObject::GetName() const {
   std::lock_guard lock(FNameLock);
   return FName;
@@ -32,6 +34,11 @@ TFtpClient& TFTPConnectObject::Client() {
 }
 
 void TFTPConnectObject::Connect(int timeoutSeconds) {
+  FFolder.clear();
+  Open(timeoutSeconds);
+}
+
+void TFTPConnectObject::Open(int timeoutSeconds) {
   Disconnect();
   TFtpSettings settings = Settings;
   settings.ConnectTimeout = timeoutSeconds * 1000;
@@ -46,16 +53,11 @@ void TFTPConnectObject::Connect(int timeoutSeconds) {
                                             if (Progress.Work) Progress.Work(done);
                                           }},
                   FStop.Handle());
-  try {
-    FClient->Connect();
-  } catch (...) {
-    FClient.reset();
-    throw;
-  }
+  FClient->Connect();
 }
 
-void TFTPConnectObject::Reconnect() {
-  Connect();
+void TFTPConnectObject::Reconnect(int timeoutSeconds) {
+  Open(timeoutSeconds);
   if (!FFolder.empty()) Client().ChangeFolder(FFolder);
 }
 
@@ -66,7 +68,7 @@ void TFTPConnectObject::Disconnect() {
 
 void TFTPConnectObject::ChangeDir(const std::string& path) {
   Client().ChangeFolder(path);
-  FFolder = GetRemoteDir();
+  RememberFolder();
 }
 
 // Some servers take a step only at the second try.
@@ -80,7 +82,7 @@ void TFTPConnectObject::ChangeUpDir() {
   const std::string before = folder();
   Client().ChangeUp();
   if (const std::string after = folder(); !after.empty() && Text::Same(after, before)) Client().ChangeUp();
-  FFolder = GetRemoteDir();
+  RememberFolder();
 }
 
 void TFTPConnectObject::ReturnTo(const std::string& path) {
@@ -102,10 +104,11 @@ void TFTPConnectObject::DeleteDir(const std::string& path, bool recursive) {
   if (name.empty() || name == "." || name == "..") throw Exception("This folder can't be deleted: " + path);
   TFinally goBack([&] { ReturnTo(before); });
   Client().ChangeFolder(top.substr(0, std::max<size_t>(slash, 1)));
-  const auto entries = Client().List();
-  const bool isLink = std::any_of(entries.begin(), entries.end(),
-                                  [&](const TFtpEntry& entry) { return entry.Name == name && entry.Kind == TFtpEntry::Link; });
-  isLink ? Client().DeleteFile(top) : DeleteContents(top);
+  bool isWhole = true;
+  const auto entries = Client().List(&isWhole);
+  const auto entry = std::find_if(entries.begin(), entries.end(), [&](const TFtpEntry& e) { return e.Name == name; });
+  if (entry == entries.end() && !isWhole) throw Exception("The server doesn't show whether this is a folder or a link: " + top);
+  entry != entries.end() && entry->Kind == TFtpEntry::Link ? Client().DeleteFile(top) : DeleteContents(top);
 }
 
 // By full paths only: where a link has led once, ".." is another folder.
@@ -121,18 +124,22 @@ void TFTPConnectObject::DeleteContents(const std::string& path) {
   Client().ChangeFolder(path);
   log("Directory not empty, will delete sub directories and files", path);
   log("Changed into directory", path);
-  for (const TFtpEntry& entry : Client().List()) {
-    const std::string entryPath = JoinRemotePath(path, entry.Name);
-    if (entry.Kind == TFtpEntry::Folder) {
-      DeleteContents(entryPath);
-      continue;
+  for (bool isWhole = false; !isWhole;) {  // the rest is shown when the first ones are gone
+    isWhole = true;
+    for (const TFtpEntry& entry : Client().List(&isWhole)) {
+      const std::string entryPath = JoinRemotePath(path, entry.Name);
+      if (entry.Kind == TFtpEntry::Folder) {
+        DeleteContents(entryPath);
+        continue;
+      }
+      try {
+        Client().DeleteFile(entryPath);
+      } catch (const EFtpReply& e) {
+        throw Exception("Unable to delete file: " + e.Message());
+      }
+      log("Deleted file", entryPath);
     }
-    try {
-      Client().DeleteFile(entryPath);
-    } catch (const EFtpReply& e) {
-      throw Exception("Unable to delete file: " + e.Message());
-    }
-    log("Deleted file", entryPath);
+    Client().ChangeFolder(path);
   }
   Client().ChangeFolder(path + "/..");
   Client().RemoveFolder(path);
@@ -141,7 +148,7 @@ void TFTPConnectObject::DeleteContents(const std::string& path) {
 
 // ---- Transfers -------------------------------------------------------------------------------------------------------------------------
 
-void TFTPConnectObject::UploadFile(const std::string& source, const std::string& name, int bytesPerSecond, int64_t from) {
+void TFTPConnectObject::UploadFile(const std::string& source, const std::string& name, int64_t from, TFtpUploadState* state) {
   const TFileHandle file = FileOps::OpenSource(source);
   if (Progress.Begin) Progress.Begin(FileOps::SizeOf(source));
   if (from > 0 && lseek(file.Get(), from, SEEK_SET) < 0) throw EOSError(errno);
@@ -153,7 +160,7 @@ void TFTPConnectObject::UploadFile(const std::string& source, const std::string&
         if (count < 0) throw EOSError(errno);
         return size_t(count);
       },
-      name, from, bytesPerSecond);
+      name, from, 0, state);
   if (Progress.End) Progress.End();
 }
 

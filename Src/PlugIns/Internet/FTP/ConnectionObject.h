@@ -25,8 +25,8 @@ class TFTPConnectObject : public INamedConnection {
   bool LogTls = false;
   std::function<void(const std::string& text)> OnMessage;  // what is sent and received
 
-  void Connect(int timeoutSeconds = 0);
-  void Reconnect();  // to the folder of before: the login's own one may hold other files of the same names
+  void Connect(int timeoutSeconds = 0);    // into the login's own folder
+  void Reconnect(int timeoutSeconds = 0);  // into the folder of before: the other one may hold other files of the same names
   void Disconnect();
   bool IsConnected() { return FClient && FClient->IsConnected(); }
   TFtpClient& Client();
@@ -34,6 +34,7 @@ class TFTPConnectObject : public INamedConnection {
   std::string GetRemoteDir() { return Client().CurrentFolder(); }
   void ChangeDir(const std::string& path);
   void ChangeUpDir();
+  void RememberFolder() { FFolder = GetRemoteDir(); }  // the steps to come work in it
   // After work in other folders: the next step would hit the wrong files. Raises nothing.
   void ReturnTo(const std::string& path);
   // With all that is in it; links in it are deleted and never entered.
@@ -46,7 +47,7 @@ class TFTPConnectObject : public INamedConnection {
   };
   TProgress Progress;
 
-  void UploadFile(const std::string& source, const std::string& name, int bytesPerSecond = 0, int64_t from = 0);
+  void UploadFile(const std::string& source, const std::string& name, int64_t from = 0, TFtpUploadState* state = nullptr);
   struct TDownload {
     bool Overwrite = false, Resume = false;
     int64_t Size = -1;  // when it is known already
@@ -54,6 +55,7 @@ class TFTPConnectObject : public INamedConnection {
   int64_t DownloadFile(const std::string& source, const std::string& target, TDownload allowed);  // the number of bytes that came
 
  private:
+  void Open(int timeoutSeconds);
   void DeleteContents(const std::string& path);
   void Log(const std::string& kind, const std::string& text) const;
   int64_t Receive(const std::string& source, const TFtpClient::TTarget& target, int64_t from, int64_t size);
@@ -66,5 +68,8 @@ class TFTPConnectObject : public INamedConnection {
 
 // Both as a server understands them: "/" parts the folders.
 std::string JoinRemotePath(const std::string& folder, const std::string& name);
+
+// A file of the current folder, as a command names it: servers take "~" for somebody's home and pass over blanks.
+std::string InCurrentFolder(const std::string& name);
 
 }  // namespace Brantex

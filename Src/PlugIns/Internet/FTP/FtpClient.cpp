@@ -119,10 +119,10 @@ std::optional<TFtpEntry> ParseWindowsLine(const std::string& line) {
   return entry;
 }
 
-// "type=file;size=12;modify=20261223073800; name"
+// "type=file;size=12;modify=20261223073800; name"; the folder itself is ".", whatever name it has there.
 std::optional<TFtpEntry> ParseFacts(const std::string& line) {
   const size_t blank = line.find(' ');
-  if (blank == line.npos) return {};
+  if (blank == line.npos || line.find('=') > blank) return {};
   TFtpEntry entry;
   entry.Name = line.substr(blank + 1);
   for (const std::string& fact : Text::Split(line.substr(0, blank), ';')) {
@@ -130,7 +130,7 @@ std::optional<TFtpEntry> ParseFacts(const std::string& line) {
     if (equals == fact.npos) continue;
     const std::string name = Text::Lower(fact.substr(0, equals)), value = Text::Lower(fact.substr(equals + 1));
     if (name == "type") {
-      if (value == "cdir" || value == "pdir") return {};
+      if (value == "cdir" || value == "pdir") entry.Name = value == "cdir" ? "." : "..";
       const bool isLink = value.find("link") != value.npos;  // "OS.unix=slink:/target"
       entry.Kind = value == "file" ? TFtpEntry::File : value == "dir" ? TFtpEntry::Folder : isLink ? TFtpEntry::Link : TFtpEntry::Other;
     }
@@ -379,56 +379,88 @@ uint32_t TFtpClient::ChecksumOf(const std::string& path) {
 
 // ---- Listings --------------------------------------------------------------------------------------------------------------------------
 
-std::string TFtpClient::Receive(const std::string& command) {
+std::string TFtpClient::Receive(const std::string& command, TFtpReply* end) {
   std::string text;
-  Transfer(command, 0, true, [&](TSocket& data) {
+  const TFtpReply reply = Transfer(command, 0, true, [&](TSocket& data) {
     char buffer[16384];
     for (size_t count; (count = data.Read(buffer, sizeof buffer)) > 0;) text.append(buffer, count);
   });
+  if (end) *end = reply;
   return text;
+}
+
+// Servers call it a success when they can't read the folder or have left files out, and say so in words at most.
+std::vector<std::string> TFtpClient::ReceiveList(const std::string& command, bool* isWhole) {
+  TFtpReply end;
+  const std::string text = Receive(command, &end);
+  for (const std::string& line : end.Lines) {
+    const std::string words = Text::Lower(line);
+    const auto says = [&](const char* text) { return words.find(text) != words.npos; };
+    if (isWhole && says("truncated")) *isWhole = false;
+    else if (says("truncated") || says("failed to open") || says("unable to read"))
+      throw Exception("The server doesn't show all that is in the folder: " + line);
+  }
+  if (text.empty() && FCompleteLists.contains(command)) throw Exception("The server doesn't show what is in the folder");
+  std::vector<std::string> lines = Text::Split(text, '\n');  // a lone CR belongs to a name
+  for (std::string& line : lines) {
+    if (line.ends_with('\r')) line.pop_back();
+  }
+  std::erase(lines, "");
+  return lines;
 }
 
 std::string TFtpClient::ListText(const std::string& specifier, bool details) {
   return Receive((details ? "LIST" : "NLST") + (specifier.empty() ? "" : " " + specifier));
 }
 
-std::vector<TFtpEntry> TFtpClient::ListFacts() {
+std::vector<TFtpEntry> TFtpClient::ListFacts(bool* isWhole) {
   std::vector<TFtpEntry> entries;
-  for (const std::string& line : Text::SplitLines(Receive("MLSD"))) {
-    if (auto entry = ParseFacts(std::string(line))) entries.push_back(std::move(*entry));
+  for (const std::string& line : ReceiveList("MLSD", isWhole)) {
+    auto entry = ParseFacts(line);
+    if (!entry) throw Exception("The server's list can't be read: " + line);
+    if (entry->Name == ".") FCompleteLists.insert("MLSD");
+    entries.push_back(std::move(*entry));
   }
   return entries;
 }
 
-std::vector<TFtpEntry> TFtpClient::ListLines() {
-  std::string text;
+std::vector<TFtpEntry> TFtpClient::ListLines(bool* isWhole) {
+  std::string command = "LIST -a";  // hidden ones too
+  std::vector<std::string> lines;
   try {
-    text = Receive("LIST -a");  // hidden ones too
-  } catch (const EFtpReply&) {
-    text = Receive("LIST");
+    lines = ReceiveList(command, isWhole);
+  } catch (const EFtpReply&) {  // it looks for a file of that name, or finds none below
   }
+  if (lines.empty()) lines = ReceiveList(command = "LIST", isWhole);
   std::vector<TFtpEntry> entries;
-  for (const std::string& line : Text::SplitLines(text)) {
-    if (auto entry = ParseFtpListLine(std::string(line), time(nullptr))) entries.push_back(std::move(*entry));
-    else if (!line.empty() && !line.starts_with("total ")) throw Exception("The server's list can't be read: " + std::string(line));
+  for (const std::string& line : lines) {
+    if (auto entry = ParseFtpListLine(line, time(nullptr))) entries.push_back(std::move(*entry));
+    else if (!line.starts_with("total ")) throw Exception("The server's list can't be read: " + line);
+    if (!entries.empty() && entries.back().Name == ".") FCompleteLists.insert(command);
   }
   return entries;
 }
 
-std::vector<TFtpEntry> TFtpClient::List() {
-  std::vector<TFtpEntry> entries = Has("MLST") ? ListFacts() : ListLines();
+std::vector<TFtpEntry> TFtpClient::List(bool* isWhole) {
+  std::vector<TFtpEntry> entries = Has("MLST") ? ListFacts(isWhole) : ListLines(isWhole);
   std::erase_if(entries, [](const TFtpEntry& entry) { return entry.Name == "." || entry.Name == ".."; });
-  for (const TFtpEntry& entry : entries) CheckName(entry.Name);
+  std::set<std::string> names;
+  for (const TFtpEntry& entry : entries) {
+    CheckName(entry.Name);
+    // Behind a line break in a name the list goes on as if nothing was: what stands before it may be the name of another file.
+    if (!names.insert(entry.Name).second) throw Exception("The server lists two files by the same name: " + entry.Name);
+  }
   // Some servers call a link to a folder a folder in this list: who enters it leaves the tree. The other list tells.
   const bool hasFolders =
       std::any_of(entries.begin(), entries.end(), [](const TFtpEntry& entry) { return entry.Kind == TFtpEntry::Folder; });
   if (Has("MLST") && hasFolders) {
     std::set<std::string> links;
-    for (const TFtpEntry& entry : ListLines()) {
+    for (const TFtpEntry& entry : ListLines(isWhole)) {
       if (entry.Kind == TFtpEntry::Link) links.insert(entry.Name);
     }
     for (TFtpEntry& entry : entries) {
-      if (entry.Kind == TFtpEntry::Folder && links.contains(entry.Name)) entry.Kind = TFtpEntry::Link;
+      const std::string shown = entry.Name.substr(0, entry.Name.find(" -> "));  // there a link's name ends here
+      if (entry.Kind == TFtpEntry::Folder && links.contains(shown)) entry.Kind = TFtpEntry::Link;
     }
   }
   return entries;
@@ -495,13 +527,13 @@ class TFtpClient::TDataConnection {
 };
 
 template <class F>
-void TFtpClient::Transfer(const std::string& command, int64_t from, bool ascii, const F& exchange) {
+TFtpReply TFtpClient::Transfer(const std::string& command, int64_t from, bool ascii, const F& exchange, TFtpUploadState* state) {
   if (!FControl.IsOpen()) throw ESocketError("Not connected");
   if (FIsAscii != ascii) Require(ascii ? "TYPE A" : "TYPE I", 2), FIsAscii = ascii;
   TDataConnection connection(*this);
   if (from > 0) Require("REST " + std::to_string(from), 350);
   if (const TFtpReply reply = Send(command); reply.Code / 100 != 1) throw EFtpReply(reply);
-  FHasBegun = true;
+  if (state) state->HasBegun = true;
   std::string reason;
   try {
     exchange(connection.Open());
@@ -516,31 +548,34 @@ void TFtpClient::Transfer(const std::string& command, int64_t from, bool ascii, 
     throw;
   }
   connection.Socket().Finish();
-  const TFtpReply reply = ReadReply();
+  TFtpReply reply = ReadReply();
   if (reply.Code / 100 != 2) throw EFtpReply(reply);
   if (!reason.empty()) throw ESocketError(reason);
+  return reply;
 }
 
 // The server hears that the rest isn't wanted, and the login stays. One that doesn't answer soon loses the connection.
 void TFtpClient::BreakOff(TSocket& data) {
+  using TClock = std::chrono::steady_clock;
+  const std::chrono::milliseconds all(FSettings.BreakOffTimeout);
+  const auto begin = TClock::now();
   try {
     FControl.SetWaits({-1, FSettings.BreakOffTimeout});
-    data.SetWaits({-1, FSettings.BreakOffTimeout});
+    data.SetWaits({-1, FSettings.BreakOffTimeout / 2});
     SendLine("ABOR");
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::milliseconds(FSettings.BreakOffTimeout);
     char rest[16384];
     try {
-      while (data.IsOpen() && data.Read(rest, sizeof rest) > 0) {
-        if (std::chrono::steady_clock::now() > limit) throw ESocketError("The server goes on sending");
+      while (data.IsOpen() && TClock::now() < begin + all / 2 && data.Read(rest, sizeof rest) > 0) {
       }
-    } catch (const ESocketError&) {
-      if (std::chrono::steady_clock::now() > limit) throw;
+    } catch (const ESocketError&) {  // it listens to no command before the data ends
     }
     data.Close();
     // The transfer and ABOR are answered in either order, or by one answer alone. That to a further command tells that none is missing.
     SendLine("NOOP");
-    while (ReadReply().Code != 200) {
-    }
+    do {
+      const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(begin + all - TClock::now());
+      FControl.SetWaits({-1, std::max(int(left.count()), 1)});
+    } while (ReadReply().Code != 200);
     FControl.SetWaits({FStopHandle, kReplyTimeout});
   } catch (const Exception&) {
     data.Close();
@@ -583,9 +618,8 @@ class TLineEnds {
 
 }  // namespace
 
-void TFtpClient::Upload(const TSource& source, const std::string& path, int64_t from, int bytesPerSecond) {
-  FHasBegun = FSentAll = false;
-  Transfer("STOR " + path, from, FSettings.Ascii, [&](TSocket& data) {
+void TFtpClient::Upload(const TSource& source, const std::string& path, int64_t from, int bytesPerSecond, TFtpUploadState* state) {
+  const auto send = [&](TSocket& data) {
     TLineEnds lineEnds(FSettings.Ascii);
     const size_t block = bytesPerSecond > 0 ? std::clamp<size_t>(size_t(bytesPerSecond) / 4, 1, kBlock) : kBlock;
     std::vector<char> buffer(block);
@@ -597,8 +631,9 @@ void TFtpClient::Upload(const TSource& source, const std::string& path, int64_t 
       if (FEvents.OnWork) FEvents.OnWork(done);
       if (bytesPerSecond > 0) data.Pause(start + std::chrono::milliseconds((done - from) * 1000 / bytesPerSecond));
     }
-    FSentAll = true;
-  });
+    if (state) state->SentAll = true;
+  };
+  Transfer("STOR " + path, from, FSettings.Ascii, send, state);
 }
 
 void TFtpClient::Download(const std::string& path, const TTarget& target, int64_t from) {

@@ -51,6 +51,11 @@ struct TFtpEntry {
   int Precision = 1;                // of that time, in seconds
 };
 
+// Of an upload, whatever came of it: whether the server took it on, so that its file is no longer the old one, and whether every byte went.
+struct TFtpUploadState {
+  bool HasBegun = false, SentAll = false;
+};
+
 // One login at an FTP server. A refused command costs neither the login nor the folder. Used by one thread; every wait ends when the stop
 // handle becomes readable, with EStopped: then a transfer is broken off in such a way that the connection can go on, where the server
 // allows it.
@@ -88,19 +93,16 @@ class TFtpClient {
   void SetModifiedTime(const std::string& path, int64_t time);
   uint32_t ChecksumOf(const std::string& path);  // CRC32
 
-  // The current folder, links as links, without "." and "..". Raises when the folder can't be listed or a name could lead out of it.
-  std::vector<TFtpEntry> List();
+  // The current folder, links as links, without "." and "..". Raises when it can't be read or has names that aren't those of the files, and when
+  // files are left out, unless somebody asks whether it is whole: what isn't listed may be there.
+  std::vector<TFtpEntry> List(bool* isWhole = nullptr);
   std::string ListText(const std::string& specifier, bool details);  // in the server's own words
 
   using TSource = std::function<size_t(char* buffer, size_t size)>;  // 0 at the end
   using TTarget = std::function<void(std::string_view bytes)>;
   // Writes from a position on; the server keeps what lies before it.
-  void Upload(const TSource& source, const std::string& path, int64_t from = 0, int bytesPerSecond = 0);
+  void Upload(const TSource& source, const std::string& path, int64_t from = 0, int bytesPerSecond = 0, TFtpUploadState* state = nullptr);
   void Download(const std::string& path, const TTarget& target, int64_t from = 0);
-  // Of the last upload, whatever came of it: whether the server took it on, so that its file is no longer the old one, and whether every
-  // byte went.
-  bool HasBegun() const { return FHasBegun; }
-  bool SentAll() const { return FSentAll; }
 
  private:
   class TDataConnection;
@@ -112,11 +114,12 @@ class TFtpClient {
   TFtpReply ReadLines();
   std::string ReadLine();
   template <class F>
-  void Transfer(const std::string& command, int64_t from, bool ascii, const F& exchange);
+  TFtpReply Transfer(const std::string& command, int64_t from, bool ascii, const F& exchange, TFtpUploadState* state = nullptr);
   void BreakOff(TSocket& data);
-  std::vector<TFtpEntry> ListFacts();
-  std::vector<TFtpEntry> ListLines();
-  std::string Receive(const std::string& command);
+  std::vector<TFtpEntry> ListFacts(bool* isWhole);
+  std::vector<TFtpEntry> ListLines(bool* isWhole);
+  std::string Receive(const std::string& command, TFtpReply* end = nullptr);
+  std::vector<std::string> ReceiveList(const std::string& command, bool* isWhole);
 
   const TFtpSettings FSettings;
   const TEvents FEvents;
@@ -125,7 +128,8 @@ class TFtpClient {
   std::string FReceived;  // and not yet read as a line
   std::set<std::string, std::less<>> FFeatures;
   std::optional<bool> FIsAscii;  // the type that the server has been told
-  bool FHasBegun = false, FSentAll = false;
+  std::set<std::string, std::less<>>
+      FCompleteLists;  // the commands whose lists hold the folder itself, so that even that of an empty one isn't empty
 };
 
 // Lines of a LIST as Unix and Windows servers write them; `now` says which year a date without one means.

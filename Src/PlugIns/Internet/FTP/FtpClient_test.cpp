@@ -106,6 +106,12 @@ TEST_F(TFtpClientTest, ListsLinksAsLinksWhateverTheServerCallsThem) {
   }
 }
 
+TEST_F(TFtpClientTest, AFolderIsNotEmptyBecauseTheServerKnowsNoOptions) {
+  Start({"lines", "plain"});
+  WriteAll(Server->Files() + "/a", "");
+  EXPECT_EQ(Kinds(Connect().List()), "F a");
+}
+
 TEST_F(TFtpClientTest, ReadsTheListsOfOtherServers) {
   const int64_t now = 1'798'000'000;  // 2026-12-22
   const auto read = [&](const char* line) {
@@ -154,9 +160,11 @@ TEST_F(TFtpClientTest, AStopEndsATransferAtOnce) {
       if (++blocks == 3) Stop.Set();
       return size;
     };
-    EXPECT_THROW(client.Upload(endless, "endless"), EStopped);
+    TFtpUploadState sent;
+    EXPECT_THROW(client.Upload(endless, "endless", 0, 0, &sent), EStopped);
     EXPECT_LT(blocks, 100);
-    EXPECT_FALSE(client.SentAll());
+    EXPECT_TRUE(sent.HasBegun);
+    EXPECT_FALSE(sent.SentAll);
     Stop.Reset();
     ASSERT_TRUE(client.IsConnected()) << Log;
     EXPECT_EQ(client.CurrentFolder(), "/");

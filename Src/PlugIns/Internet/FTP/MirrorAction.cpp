@@ -70,14 +70,14 @@ bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
   } catch (const EFtpReply& e) {
     if (!IsAborted()) {
       return FailWith(*this,
-                      {"FTP Mirror failed with reply error [" + e.Message() + "] and response code [" + std::to_string(e.Reply.Code) + "].",
-                       "Reply errors are typically caused by the server responding to a request incorrectly."});
+                      {"FTP Mirror failed with reply error [" + e.Message() + "] and response code [" + std::to_string(e.Reply.Code) +
+                       "].\r\nReply errors are typically caused by the server responding to a request incorrectly."});
     }
   } catch (const ESocketError& e) {
     if (!IsAborted()) {
       return FailWith(*this,
-                      {"FTP Mirror failed with socket error [" + e.Message() + "].",
-                       "Socket errors are typically caused by the server disconnecting, or a firewall interrupting the connection."});
+                      {"FTP Mirror failed with socket error [" + e.Message() +
+                       "].\r\nSocket errors are typically caused by the server disconnecting, or a firewall interrupting the connection."});
     }
   } catch (const Exception& e) {
     if (!IsAborted()) return FailWith(*this, {"FTP Mirror failed. " + e.Message()});
@@ -265,6 +265,9 @@ void TFTPMirrorAction::Carry(TRun& run, const TMirrorStep& step) {
     MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? CarryUp(run, step) : CarryDown(run, step);
     run.LastCommand = TClock::now();
   } catch (const EStopped&) {
+    if (step.Kind == TMirrorStep::Transfer && MirrorOperation == TFTPMirrorOperation::moLocalToRemote) {
+      LogError("Uploading [" + JoinRemotePath(run.RemoteRoot, step.Target) + "] was broken off: the file on the server may be incomplete.");
+    }
     throw;
   } catch (const Exception&) {
     static constexpr const char* kWork[] = {"transferred", "made", "deleted", "deleted"};
@@ -326,26 +329,26 @@ void TFTPMirrorAction::Upload(TRun& run, const std::string& source, const std::s
   const std::string name = FileOps::NameOf(target), folder = target.substr(0, std::max<size_t>(target.rfind('/'), 1));
   const int attempts = RetryOptions->Attempts();
   int64_t from = 0;
+  TFtpUploadState sent;  // by all attempts: what the server says of the file counts only for what they did to it
   for (int attempt = 1;; ++attempt) {
     const auto start = TClock::now();
     std::string reason;
+    TFtpUploadState now;
     try {
       run.Folders.Enter(folder);
       if (LogFiles) {
         LogInfo(from > 0 ? "Resuming [" + source + "] to [" + name + "] at [" + Bytes(from) + "]."
                          : "Uploading [" + source + "] to [" + name + "].");
       }
-      run.Connection.UploadFile(source, name, 0, from);
+      run.Connection.UploadFile(source, InCurrentFolder(name), from, &now);
       if (LogFiles) LogInfo("Uploaded [" + source + "] to [" + target + "] in " + std::to_string(MillisecondsSince(start)) + " ms");
       return;
     } catch (const EStopped&) {
-      LogError("Uploading [" + target + "] was broken off: the file on the server may be incomplete.");
       throw;
     } catch (const Exception& e) {
       reason = e.Message();
     }
-    // What the server says of the file counts only for what this attempt did to it.
-    const bool hasBegun = run.Connection.Client().HasBegun(), sentAll = run.Connection.Client().SentAll();
+    if (now.HasBegun) sent = now;
     LogInfo("Uploading [" + name + "] failed : [" + reason + "].");
     const std::string prefix = "Upload retry [" + std::to_string(attempt) + "] of [" + std::to_string(attempts) + "] for [" + name + "]";
     LogWarning(prefix);
@@ -356,8 +359,8 @@ void TFTPMirrorAction::Upload(TRun& run, const std::string& source, const std::s
     if (IsAborted()) throw EStopped();
     const bool isBack = ReconnectForUpload(run, prefix);
     std::optional<int64_t> there;
-    if (isBack && hasBegun) there = run.Connection.Client().SizeOf(target);
-    if (sentAll && there == size) {
+    if (isBack && sent.HasBegun) there = run.Connection.Client().SizeOf(target);
+    if (sent.SentAll && there == size) {
       LogWarning(prefix + " : File [" + name + "] has expected size [" + Bytes(size) + "]. Upload complete.");
       return;
     }
@@ -366,12 +369,12 @@ void TFTPMirrorAction::Upload(TRun& run, const std::string& source, const std::s
       from = RetryOptions->ResumeOnFailedTransfer && there.value_or(0) < size ? there.value_or(0) : 0;
       continue;
     }
-    if (hasBegun && isBack) {  // half a file would count as one that is there
+    if (sent.HasBegun && isBack) {  // half a file would count as one that is there
       try {
         run.Connection.Client().DeleteFile(target);
       } catch (const EFtpReply&) {
       }
-    } else if (hasBegun) {
+    } else if (sent.HasBegun) {
       LogError("The file on the server is incomplete: " + target);
     }
     throw Exception("[" + target + "]: " + reason);
@@ -382,7 +385,7 @@ bool TFTPMirrorAction::ReconnectForUpload(TRun& run, const std::string& prefix) 
   LogWarning(prefix + " : Attempting to reset connection...");
   run.Folders = TRemoteFolders(run.Connection);
   try {
-    run.Connection.Connect(10);
+    run.Connection.Reconnect(10);
     run.Connection.Client().ChangeFolder(run.RemoteRoot);
     return LogWarning(prefix + " : Connected."), true;
   } catch (const EStopped&) {

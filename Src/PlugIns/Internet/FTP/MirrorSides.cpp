@@ -47,7 +47,8 @@ std::vector<TMirrorEntry> TRemoteSide::List(const std::string& folder) {
   if (FNeeds.OnList) FNeeds.OnList(path);
   client.ChangeFolder(path);
   std::vector<TMirrorEntry> entries;
-  for (const TFtpEntry& item : client.List()) {
+  bool isWhole = true;  // a file that isn't shown is sent once more, but one that isn't shown must not be deleted here
+  for (const TFtpEntry& item : client.List(FNeeds.LocalNames ? nullptr : &isWhole)) {
     if (FNeeds.LocalNames && item.Name.find('\\') != item.Name.npos) {
       throw Exception("The server has a file whose name can't be used here: " + JoinRemotePath(path, item.Name));
     }

@@ -147,6 +147,8 @@ bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
       return FailWith(*this, {"Send command failed.", "Error code: " + std::to_string(reply.Code), reply.Text()});
     }
     LogInfo("Response: " + std::to_string(reply.Code) + "\r\n" + Text::Join(reply.Lines, "\r\n"));
+    const std::string name = Text::Upper(command.substr(0, command.find(' ')));
+    if (name == "CWD" || name == "CDUP") connection.RememberFolder();
     return true;
   } catch (const Exception& e) {
     return FailWith(*this, {"Send command failed: ", e.Message()});

@@ -5,8 +5,8 @@
 namespace Brantex::Test {
 
 // An FTP server that lets "me" with the password "secret" into the folder "files". Options are names of what it is to do: "tls",
-// "implicit", "lines" (no MLSD), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while it runs), "slow" (waits before
-// it answers a transfer).
+// "implicit", "lines" (no MLSD), "plain" (takes "-a" for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while it runs), "drop:CWD /a#2" (when
+// this line comes for the second time), "says:TEXT" (at the end of each transfer), "slow" (waits before it answers a transfer).
 class TTestFtpServer {
  public:
   explicit TTestFtpServer(std::vector<std::string> options = {}) {
@@ -40,8 +40,17 @@ if tls:
 authorizer = DummyAuthorizer()
 authorizer.add_user('me', 'secret', files, perm='elradfmwMT')
 base = TLS_FTPHandler if tls else FTPHandler
+seen = []
 class Handler(base):
+    def respond(self, text, *rest, **more):
+        said = [o[5:] for o in options if o.startswith('says:')]
+        return base.respond(self, '226 ' + said[0] if said and text.startswith('226') else text, *rest, **more)
     def pre_process_command(self, line, cmd, arg):
+        seen.append(line)
+        if 'drop:%s#%d' % (line, seen.count(line)) in options:
+            return self.close()
+        if 'plain' in options and line == 'LIST -a':
+            return self.push_dtp_data(b'', cmd=cmd)
         if 'refuse:' + cmd in options:
             return self.respond('550 Refused.')
         if 'drop:' + cmd in options:

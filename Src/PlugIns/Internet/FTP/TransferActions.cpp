@@ -166,7 +166,14 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
     const auto start = std::chrono::steady_clock::now();
     const size_t slash = path.rfind('/');
     folders.Enter(path.substr(0, std::max<size_t>(slash, 1)));
-    connection.UploadFile(item.Path, path.substr(slash + 1));
+    try {
+      connection.UploadFile(item.Path, InCurrentFolder(path.substr(slash + 1)));
+    } catch (const EStopped&) {
+      LogError("Uploading [" + path + "] was broken off: the file on the server may be incomplete.");
+      throw;
+    } catch (const Exception& e) {
+      throw Exception("[" + path + "]: " + e.Message());
+    }
     const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count();
     LogInfo("Uploaded [" + item.Path + "] to [" + path + "] in " + std::to_string(time) + " ms");
   }

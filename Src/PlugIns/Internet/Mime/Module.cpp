@@ -77,29 +77,55 @@ std::string ContentID(const std::string& fileName) {
   return id;
 }
 
-TOwned<GMimeObject> FilePart(const std::string& path) {
-  const std::string name = Text::Repair(path.substr(path.rfind('/') + 1));
-  const std::string type = MimeTypeOf(name), bytes = ReadFile(path);
+std::string NameOf(const std::string& path) { return Text::Repair(path.substr(path.rfind('/') + 1)); }
+
+TOwned<GMimeObject> FilePart(const std::string& path, bool isShown = false) {
+  const std::string name = NameOf(path), bytes = ReadFile(path);
+  std::string type = MimeTypeOf(name);
+  if (type.starts_with("message/") || type.starts_with("multipart/")) type = "application/octet-stream";  // those can't be encoded
   GMimePart* part = g_mime_part_new_with_type(type.substr(0, type.find('/')).c_str(), type.substr(type.find('/') + 1).c_str());
   TOwned<GMimeObject> object(GMIME_OBJECT(part));
   if (type.starts_with("text/") && !Text::IsAscii(bytes) && Text::IsValidUtf8(bytes)) {
     g_mime_object_set_content_type_parameter(object.get(), "charset", "utf-8");
   }
-  g_mime_object_set_disposition(object.get(), Text::EndsWith(name, ".txt") ? "inline" : "attachment");
+  g_mime_object_set_disposition(object.get(), isShown || Text::EndsWith(name, ".txt") ? "inline" : "attachment");
   g_mime_part_set_filename(part, name.c_str());
   g_mime_object_append_header(object.get(), "Content-ID", ("<" + ContentID(name) + ">").c_str(), nullptr);
   SetContent(part, bytes, GMIME_CONTENT_ENCODING_BASE64);
   return object;
 }
 
+// Whether the page shows the file.
+bool IsShown(const TMessageContent& content, const std::string& path) {
+  const std::string name = NameOf(path);
+  const auto shows = [&](const std::string& id) {
+    const size_t at = content.Html.find("cid:" + id);
+    return at != content.Html.npos && std::strchr("\"'>) \t\r\n", content.Html[std::min(at + 4 + id.size(), content.Html.size())]);
+  };
+  return shows(name) || shows(ContentID(name));
+}
+
+// With the pictures that it shows: many programs look for them nowhere else.
+TOwned<GMimeObject> Page(const TMessageContent& content) {
+  std::vector<TOwned<GMimeObject>> parts;
+  parts.push_back(TextPart(content.Html, "html", content.Charset));
+  g_mime_object_set_disposition(parts[0].get(), "inline");
+  for (const std::string& path : content.Attachments) {
+    if (IsShown(content, path)) parts.push_back(FilePart(path, true));
+  }
+  if (parts.size() == 1) return std::move(parts[0]);
+  auto page = Multipart("related", std::move(parts));
+  g_mime_object_set_content_type_parameter(page.get(), "type", "text/html");
+  return page;
+}
+
 TOwned<GMimeObject> BodyPart(const TMessageContent& content) {
   if (content.Html.empty()) return TextPart(content.Text, "plain", content.Charset);
-  auto page = TextPart(content.Html, "html", content.Charset);
-  if (content.Text.empty()) return page;
+  if (content.Text.empty()) return Page(content);
   std::vector<TOwned<GMimeObject>> forms;  // the best comes last
   forms.push_back(TextPart(content.Text, "plain", content.Charset));
-  forms.push_back(std::move(page));
-  for (const auto& form : forms) g_mime_object_set_disposition(form.get(), "inline");
+  g_mime_object_set_disposition(forms[0].get(), "inline");
+  forms.push_back(Page(content));
   return Multipart("alternative", std::move(forms));
 }
 
@@ -112,13 +138,12 @@ void AddMailbox(GMimeMessage* message, GMimeAddressType type, const TMailbox& ma
 
 std::string Content(const TMessageContent& content) {
   StartLibrary();
-  auto whole = BodyPart(content);
-  if (!content.Attachments.empty()) {
-    std::vector<TOwned<GMimeObject>> parts;
-    parts.push_back(std::move(whole));
-    for (const std::string& path : content.Attachments) parts.push_back(FilePart(path));
-    whole = Multipart("mixed", std::move(parts));
+  std::vector<TOwned<GMimeObject>> parts;
+  parts.push_back(BodyPart(content));
+  for (const std::string& path : content.Attachments) {
+    if (!IsShown(content, path)) parts.push_back(FilePart(path));
   }
+  const auto whole = parts.size() == 1 ? std::move(parts[0]) : Multipart("mixed", std::move(parts));
   return WithNetworkLines(g_mime_object_to_string(whole.get(), nullptr));
 }
 

@@ -146,6 +146,19 @@ Uploaded [HERE/tree/A.TXT] to [HERE/up/a.txt]
   EXPECT_EQ(Tree("down"), "A.TXT=" + large + " SUB/ SUB/DEEP/ SUB/DEEP/B.TXT=b SUB/EMPTY.TXT=");
 }
 
+TEST_F(TSftpTest, ABackslashInANamePartsNoFolders) {
+  TTestSshServer server;
+  Write("tree/x\\y/a\\b", "1");
+  Write("tree/x\\y/c/d", "2");
+  const std::string log = LogOf(server, R"(
+sftp.files.upload connectionname=srv localpath=%PROJECTDIR%/tree localmask=* recursive=true remotepath=%PROJECTDIR%/up
+sftp.files.download connectionname=srv remotepath=%PROJECTDIR%/up localpath=%PROJECTDIR%/down recursive=true
+sftp.directory.remove connectionname=srv path=%PROJECTDIR%/up failifnotempty=false)");
+  EXPECT_THAT(log, EndsWith("\nok"));
+  EXPECT_EQ(Tree("down"), Tree("tree"));
+  EXPECT_FALSE(std::filesystem::exists(Folder / "up"));
+}
+
 TEST_F(TSftpTest, WhatHasNoContentEndsNoTransfer) {
   TTestSshServer server;
   Write("from/a", "a");

@@ -9,11 +9,9 @@ namespace {
 const std::vector<std::string> kLegacyKeyExchanges = {"diffie-hellman-group-exchange-sha256", "diffie-hellman-group16-sha512",
                                                       "diffie-hellman-group18-sha512", "diffie-hellman-group14-sha256"};
 
-bool HasBackslash(const std::string& path) { return path.find('\\') != path.npos; }
-
 std::string WithDelimiter(const std::string& path) {
   if (path.empty() || path.ends_with('/') || path.ends_with('\\')) return path;
-  return path + (HasBackslash(path) ? '\\' : '/');
+  return path + SeparatorOf(path);
 }
 
 bool IsDirectory(const TSftpEntry& entry) { return entry.Attributes.Type == TSftpFileType::Directory || entry.LongName.starts_with('d'); }
@@ -32,6 +30,8 @@ void NameFailing(const std::string& path, const std::function<void()>& request) 
     request();
   } catch (const ESftpError& e) {
     throw ESftpError(path + " : " + e.Message(), e.Status);
+  } catch (const EOSError& e) {
+    throw Exception(path + " : " + e.Message());
   }
 }
 
@@ -45,6 +45,8 @@ std::string ConvertCase(const std::string& name, TSFTPCaseConversion conversion)
   if (conversion == TSFTPCaseConversion::ccNone) return name;
   return conversion == TSFTPCaseConversion::ccLower ? Text::LowerAll(name) : Text::UpperAll(name);
 }
+
+char SeparatorOf(const std::string& path) { return path.find('\\') != path.npos ? '\\' : '/'; }
 
 std::string ExtractRemoteDirectory(const std::string& path) {
   const size_t last = path.find_last_of("/\\");
@@ -218,6 +220,7 @@ bool TSFTPConnectionObject::HasContent(const TSftpEntry& entry, const std::strin
 void TSFTPConnectionObject::DownloadFiles(const std::string& remotePath, const std::string& localPath, const TSelection& files,
                                           bool overwrite, TSFTPCaseConversion conversion) {
   const TSFTPMask mask(files.Mask, files.CaseSensitive);
+  const char separator = SeparatorOf(remotePath);
   std::function<void(const std::string&, const std::filesystem::path&)> download = [&](const std::string& remote,
                                                                                        const std::filesystem::path& local) {
     ForceDirectories(local.string());
@@ -226,7 +229,7 @@ void TSFTPConnectionObject::DownloadFiles(const std::string& remotePath, const s
       const std::string source = remote + entry.Name;
       const std::filesystem::path target = local / ConvertCase(entry.Name, conversion);
       if (IsDirectory(entry)) {
-        if (files.Recursive) download(WithDelimiter(source), target);
+        if (files.Recursive) download(source + separator, target);
         continue;
       }
       if (!mask.Has(entry.Name) || (!overwrite && std::filesystem::exists(std::filesystem::symlink_status(target)))) continue;
@@ -250,16 +253,16 @@ void TSFTPConnectionObject::RemoveRemoteFile(const std::string& fileName, bool f
 
 void TSFTPConnectionObject::RemoveRemoteFiles(const std::string& remotePath, const TSelection& files) {
   const TSFTPMask mask(files.Mask, files.CaseSensitive);
-  const bool isBackslashed = HasBackslash(remotePath);
+  const char separator = SeparatorOf(remotePath);
   std::function<void(const std::string&)> remove = [&](const std::string& folder) {
     for (const TSftpEntry& entry : Entries(folder)) {
       CheckStop();
       const std::string path = folder + entry.Name;
       if (IsDirectory(entry)) {
-        if (files.Recursive) remove(WithDelimiter(path));
+        if (files.Recursive) remove(path + separator);
       } else if (mask.Has(entry.Name)) {
         NameFailing(path, [&] { Client().RemoveFile(path); });
-        Log("Removed : " + (isBackslashed ? Text::Replace(path, "/", "\\") : path));
+        Log("Removed : " + (separator == '\\' ? Text::Replace(path, "/", "\\") : path));
       }
     }
   };
@@ -277,11 +280,10 @@ void TSFTPConnectionObject::CreateSymLink(const std::string& linkPath, const std
 
 // ---- Directories -----------------------------------------------------------------------------------------------------------------------
 
-void TSFTPConnectionObject::EnsureRemoteDir(const std::string& path, TCreatedDirectories* created) {
+void TSFTPConnectionObject::EnsureRemoteDir(const std::string& path, char separator, TCreatedDirectories* created) {
   if (created && created->contains(path)) return;
-  const char separator = HasBackslash(path) ? '\\' : '/';
   std::string prefix;
-  for (const std::string& part : Text::Split(Text::Replace(path, "\\", "/"), '/')) {
+  for (const std::string& part : Text::Split(separator == '\\' ? Text::Replace(path, "\\", "/") : path, '/')) {
     if (part.empty()) {
       if (prefix.empty()) prefix = separator;
       continue;
@@ -308,16 +310,18 @@ void TSFTPConnectionObject::CreateDirectory(const std::string& path, bool failIf
 
 void TSFTPConnectionObject::RemoveDirectory(const std::string& path, bool failIfNotEmpty) {
   if (failIfNotEmpty) return Client().RemoveDirectory(path);
-  const std::string link = path.size() > 1 && path.ends_with('/') ? path.substr(0, path.size() - 1) : path;
-  if (Client().LStat(link).Type == TSftpFileType::SymLink) return Client().RemoveFile(link);  // what it leads to stays
-  PurgeRemoteDirectory(path);
+  const char separator = SeparatorOf(path);
+  const bool hasDelimiter = path.size() > 1 && (path.ends_with('/') || path.ends_with(separator));
+  const std::string folder = path.substr(0, path.size() - hasDelimiter);
+  if (Client().LStat(folder).Type == TSftpFileType::SymLink) return Client().RemoveFile(folder);  // what it leads to stays
+  PurgeRemoteDirectory(folder, separator);
 }
 
-void TSFTPConnectionObject::PurgeRemoteDirectory(const std::string& path) {
+void TSFTPConnectionObject::PurgeRemoteDirectory(const std::string& path, char separator) {
   for (const TSftpEntry& entry : Entries(path)) {
     CheckStop();
-    const std::string inside = WithDelimiter(path) + entry.Name;
-    IsDirectory(entry) ? PurgeRemoteDirectory(inside) : NameFailing(inside, [&] { Client().RemoveFile(inside); });
+    const std::string inside = path + separator + entry.Name;
+    IsDirectory(entry) ? PurgeRemoteDirectory(inside, separator) : NameFailing(inside, [&] { Client().RemoveFile(inside); });
   }
   NameFailing(path, [&] { Client().RemoveDirectory(path); });
 }
@@ -333,19 +337,19 @@ bool TSFTPConnectionObject::DirectoryExists(const std::string& path) {
 void TSFTPConnectionObject::ListRemoteDirectory(const std::string& path, const TSelection& files, const TListing& listing,
                                                 std::vector<std::string>& list) {
   const TSFTPMask mask(files.Mask, files.CaseSensitive);
-  const bool isBackslashed = HasBackslash(path);
+  const char separator = SeparatorOf(path);
   std::function<void(const std::string&)> add = [&](const std::string& folder) {
     for (const TSftpEntry& entry : Entries(folder)) {
       CheckStop();
       std::string text = listing.LongFileNames ? entry.LongName : folder + entry.Name;
       const bool isDirectory = IsDirectory(entry);
-      if (isDirectory) text += isBackslashed ? '\\' : '/';
-      if (isBackslashed) text = Text::Replace(text, "/", "\\");
+      if (isDirectory) text += separator;
+      if (separator == '\\') text = Text::Replace(text, "/", "\\");
       if (!isDirectory) {
         if (listing.IncludeFiles && (mask.Has(entry.Name) || mask.Has(text))) list.push_back(text);
       } else if (listing.IncludeDirectories) {
         list.push_back(text);
-        if (files.Recursive) add(WithDelimiter(folder + entry.Name));
+        if (files.Recursive) add(folder + entry.Name + separator);
       }
     }
   };

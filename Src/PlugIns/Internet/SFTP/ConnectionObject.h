@@ -30,7 +30,8 @@ class TSFTPMask {
   std::optional<TMask> FMask;
 };
 
-// Remote paths have "/" or "\".
+// Remote paths have "/" or "\": what somebody wrote says which. The names of files may hold a "\" of their own.
+char SeparatorOf(const std::string& path);
 std::string ExtractRemoteDirectory(const std::string& path);  // without the separator behind it; empty when there is none
 std::string ExtractRemoteFileName(const std::string& path);
 
@@ -76,7 +77,7 @@ class TSFTPConnectionObject : public INamedConnection {
                      TSFTPCaseConversion conversion);
 
   using TCreatedDirectories = std::set<std::string>;
-  void EnsureRemoteDir(const std::string& path, TCreatedDirectories* created = nullptr);  // with all above it; never fails
+  void EnsureRemoteDir(const std::string& path, char separator, TCreatedDirectories* created = nullptr);  // with all above it; never fails
   void CreateDirectory(const std::string& path, bool failIfExists, std::optional<uint32_t> permissions = {});
   void RemoveDirectory(const std::string& path, bool failIfNotEmpty);
   bool DirectoryExists(const std::string& path);
@@ -107,7 +108,7 @@ class TSFTPConnectionObject : public INamedConnection {
   bool AcceptsKey(const TSshFingerprint& key);
   void StartSftp();
   std::vector<TSftpEntry> Entries(const std::string& path);
-  void PurgeRemoteDirectory(const std::string& path);
+  void PurgeRemoteDirectory(const std::string& path, char separator);
   bool HasContent(const TSftpEntry& entry, const std::string& path);
   void CheckStop() const;
 

@@ -24,11 +24,12 @@ bool TSFTPUploadBaseAction::UploadFileList(TSFTPConnectionObject& connection, co
 bool TSFTPUploadBaseAction::UploadEach(TSFTPConnectionObject& connection, const std::string& baseDirectory,
                                        const std::vector<std::string>& files, const std::string& remoteRoot) {
   TSFTPConnectionObject::TCreatedDirectories created;
+  const char separator = SeparatorOf(remoteRoot);
   for (const std::string& file : files) {
     const bool isFolder = TPathUtils::DirectoryExists(file);  // a file set may hold some
     const std::string remote = RemotePath(isFolder ? file + "/." : file, baseDirectory, remoteRoot);
     try {
-      connection.EnsureRemoteDir(ExtractRemoteDirectory(remote), &created);
+      connection.EnsureRemoteDir(remote.substr(0, remote.rfind(separator)), separator, &created);
       if (isFolder) continue;
       connection.UploadFile(file, remote, Overwrite);
     } catch (const std::exception& e) {
@@ -44,13 +45,14 @@ bool TSFTPUploadBaseAction::UploadEach(TSFTPConnectionObject& connection, const 
 std::string TSFTPUploadBaseAction::RemotePath(const std::string& file, const std::string& baseDirectory,
                                               const std::string& remoteRoot) const {
   const std::string base = TPathUtils::EnsureTrailingDelimiter(baseDirectory);
-  const std::filesystem::path relative = file.starts_with(base) ? file.substr(base.size()) : ExtractRemoteFileName(file);
+  const std::filesystem::path relative =
+      file.starts_with(base) ? file.substr(base.size()) : std::filesystem::path(file).filename().string();
   std::string path = (relative.parent_path() / ConvertCase(relative.filename(), CaseConvert)).string();
-  const bool isBackslashed = remoteRoot.find('\\') != remoteRoot.npos;
-  if (isBackslashed) path = Text::Replace(path, "/", "\\");
+  const char separator = SeparatorOf(remoteRoot);
+  if (separator == '\\') path = Text::Replace(path, "/", "\\");
   if (remoteRoot.empty()) return path;
   const bool hasDelimiter = remoteRoot.ends_with('/') || remoteRoot.ends_with('\\');
-  return remoteRoot.substr(0, remoteRoot.size() - hasDelimiter) + (isBackslashed ? '\\' : '/') + path;
+  return remoteRoot.substr(0, remoteRoot.size() - hasDelimiter) + separator + path;
 }
 
 // clang-format off
@@ -157,7 +159,7 @@ bool TSFTPUploadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   const bool isInRoot = folder.empty() && destination.find_first_of("/\\") == 0;
   destination = folder.empty() && !isInRoot ? name : folder + "/" + name;
   return Attempt("Error uploading  [" + source + "] to [" + destination + "] : ", [&] {
-    if (!folder.empty()) connection.EnsureRemoteDir(folder);
+    if (!folder.empty()) connection.EnsureRemoteDir(folder, SeparatorOf(folder));
     connection.UploadFile(local, destination, Overwrite);
     LogInfo("Uploaded [" + source + "] to [" + destination + "]");
   });

@@ -1,13 +1,17 @@
 """Servers for tests: server.py KIND FOLDER [WORD ...]. Writes its port as the first line and serves until it is ended.
 
 KIND is smtp, pop3, nntp or telnet. What a client says goes to FOLDER/said, each mail or article to FOLDER/N.eml and what Python reads in it to
-FOLDER/N.txt. The words change what the server does: "auth" wants the login anna with Kolibri-77, "closed" takes no articles, a command of SMTP is never answered.
+FOLDER/N.txt. The words change what the server does: "auth" wants the login anna with Kolibri-77, "closed" takes no articles, "gone" breaks off
+once it has one, "one" takes one mail over each connection, "patient" reads no mail before FOLDER/go is there (or 8 seconds have passed); a
+command of SMTP, or "." for the end of a mail, is never answered.
 """
 import base64
 import email
 import email.policy
 import os
+import select
 import socket
+import struct
 import sys
 import threading
 import time
@@ -34,6 +38,7 @@ def digest(data):
 
 class Client:
     count = 0
+    refused = set()
 
     def __init__(self, connection):
         self.connection = connection
@@ -50,9 +55,15 @@ class Client:
         return line
 
     def keep_message(self):
+        lines = []
+        while (line := self.lines.readline()) != b".\r\n":
+            if not line:
+                with open(folder + "/said", "a") as f:
+                    f.write("(broken off)\n")
+                raise StopIteration
+            lines.append(line[1:] if line.startswith(b".") else line)
+        data = b"".join(lines)
         Client.count += 1
-        lines = iter(self.lines.readline, b".\r\n")
-        data = b"".join(line[1:] if line.startswith(b".") else line for line in lines)
         with open(f"{folder}/{Client.count}.eml", "wb") as f:
             f.write(data)
         with open(f"{folder}/{Client.count}.txt", "w") as f:
@@ -67,6 +78,7 @@ class Client:
 
     def smtp(self):
         self.say("220 ready")
+        mails = 0
         while line := self.hear():
             command = line.upper()
             if command.startswith("EHLO"):
@@ -77,7 +89,7 @@ class Client:
                     self.say("334 ")
                     token = self.hear()
                 self.logged_in = tuple(base64.b64decode(token).decode().split("\0")[1:]) == LOGIN
-                self.say("235 welcome" if self.logged_in else "535 no such login")
+                self.say("235 welcome" if self.logged_in else "535-no such login\r\n535 ask Bert")
             elif command in words:
                 time.sleep(60)
             elif command == "QUIT":
@@ -86,9 +98,20 @@ class Client:
                 self.say("530 log in first")
             elif command.startswith("RCPT TO:<NOBODY"):
                 self.say("550 no such user here")
+            elif command.startswith("RCPT TO:<LATER") and command not in Client.refused:
+                Client.refused.add(command)
+                self.say("450 come again")
+            elif command.startswith("MAIL") and "one" in words and mails == 1:
+                return self.say("421 that was all")
             elif command == "DATA":
                 self.say("354 go on")
+                end = time.monotonic() + 8
+                while "patient" in words and time.monotonic() < end and not os.path.exists(folder + "/go"):
+                    time.sleep(0.02)
                 self.keep_message()
+                if "." in words:
+                    time.sleep(60)
+                mails += 1
                 self.say("250 kept")
             else:
                 self.say("250 fine")
@@ -118,6 +141,10 @@ class Client:
                 self.say("340 go on")
                 self.keep_message()
                 self.say("240 posted")
+                if "gone" in words:
+                    self.connection.setsockopt(socket.SOL_SOCKET, socket.SO_LINGER, struct.pack("ii", 1, 0))
+                    self.lines.close()
+                    return
             elif line == "QUIT":
                 return self.say("205 bye")
             else:
@@ -136,8 +163,11 @@ class Client:
         self.connection.sendall(word.encode() + b"\r\n" + (b"welcome" if (name, word) == LOGIN else b"no") + b"\r\n$ ")
         with open(folder + "/said", "a") as f:
             f.write(answers.hex() + "\n")
-        while self.hear():
-            pass
+        while line := self.hear():
+            time.sleep(0.2)  # a shell that loses its console meanwhile does nothing
+            if not select.select([self.connection], [], [], 0)[0]:
+                with open(folder + "/said", "a") as f:
+                    f.write("done: " + line + "\n")
 
 
 server = socket.create_server(("127.0.0.1", 0))

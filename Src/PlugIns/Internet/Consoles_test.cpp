@@ -107,6 +107,7 @@ TEST_F(TWinSCPActionTest, SettingsReachTheClientInItsEnvironment) {
 TEST_F(TWinSCPActionTest, WithoutAClientTheLogSaysWhatToDo) {
   EXPECT_THAT(Log("action.winscp.runscript environmentvariables=CODE\\=1"), EndsWith("failed"));
   EXPECT_THAT(Log("action.winscp.runscript script=\"\""), EndsWith("! Script is empty\nfailed"));
+  EXPECT_THAT(Log("action.winscp.runscript source=ssFile scriptfile=none"), AllOf(HasSubstr("\"none\""), Not(HasSubstr("Unhandled"))));
   OptionsService().Find<TWinSCPOptions>()->WinSCPLocation = {};
   EXPECT_THAT(Log("action.winscp.runscript"), HasSubstr("WinSCPLocation"));
 }

@@ -84,7 +84,10 @@ void TEmailAction::SetUseEhlo(bool value) {
 
 bool TEmailAction::Execute() {
   FTimedOut = false;
-  if (GetRetryCount() == 0) FServed.clear();
+  if (GetRetryCount() == 0) {
+    FServed.clear();
+    FMessageIDs.clear();
+  }
   TMail mail;
   if (!Prepare(mail)) return false;
   if (mail.Head.To.empty() && (FMode == 1 || (mail.Head.CopyTo.empty() && mail.HiddenCopies.empty()))) {
@@ -269,8 +272,15 @@ void TEmailAction::Send(TMailSession& session, TMail& mail) {
   session.Send(sender.Address, addresses, {head, mail.Body});
 }
 
+const std::string& TEmailAction::MessageID(const std::string& recipient) {
+  std::string& id = FMessageIDs[recipient];
+  if (id.empty()) id = NewMessageID();
+  return id;
+}
+
 bool TEmailAction::SendToAll(TMailSession& session, TMail& mail) {
   try {
+    mail.Head.ID = MessageID("");
     Send(session, mail);
   } catch (const std::exception& e) {
     return Fail("Unable to Send Message (Send)", e);
@@ -283,6 +293,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
   const std::vector<TMailbox> recipients = std::exchange(mail.Head.To, {});
   const std::set<std::string> served = FServed;
   const std::string subject = mail.Head.Subject;
+  bool hasFailed = false;
   for (size_t i = 0; i < recipients.size(); ++i) {
     if (IsEnding()) return false;
     TMailbox recipient = recipients[i];
@@ -290,6 +301,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
     mail.Head.Subject = subject;
     bool skips = false;
     if (!AskScript(recipient, mail.Head.Subject, skips)) return false;
+    mail.Head.ID = MessageID(std::to_string(i) + recipients[i].Address);
     if (skips) continue;
     mail.Head.To = {recipient};
     try {
@@ -299,6 +311,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
       // What ends the session for all is no failure of one recipient.
       if (!IgnoreIndivualFailures || e.Failure != TMailFailure::MailRefused) return Fail(failure, e);
       LogError(failure);
+      hasFailed = true;
       continue;
     }
     FServed.insert(recipients[i].Address);
@@ -307,6 +320,7 @@ bool TEmailAction::SendToEach(TMailSession& session, TMail& mail) {
     LogSuccess("Message Sent To :" + receiver);
   }
   SendProgress("Done", 100);
+  if (hasFailed && FServed.empty()) return FailWith(*this, {"The mail was sent to nobody"});  // no longer a failure of single ones
   return true;
 }
 

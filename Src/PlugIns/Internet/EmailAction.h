@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <set>
 
 #include "Platform/MailSession.h"
@@ -108,6 +109,7 @@ class TEmailAction : public TServerAction,
   bool ReadContent(TMail& mail);
   bool LogInToPop();
   bool Connect(TMailSession& session);
+  const std::string& MessageID(const std::string& recipient);
   bool SendToAll(TMailSession& session, TMail& mail);
   bool SendToEach(TMailSession& session, TMail& mail);
   bool AskScript(TMailbox& recipient, std::string& subject, bool& skips);
@@ -124,6 +126,8 @@ class TEmailAction : public TServerAction,
   uint32_t FTimeoutLength = 1;    // minutes
   TMailServer FServer;            // of this run
   std::set<std::string> FServed;  // who got a mail of their own; a retry passes them over
+  // By recipient. A retry sends the same again, so that mailboxes know a mail that had arrived all the same.
+  std::map<std::string, std::string> FMessageIDs;
   std::optional<TUploadProgress> FProgress;
 };
 

@@ -23,6 +23,10 @@ struct TEmailActionTest : Test::TInternetPackageTest {
     return std::dynamic_pointer_cast<TEmailAction>(
         Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0));
   }
+  static std::string IDOf(const TTestPeer& server, int number) {
+    const std::string message = server.Message(number);
+    return message.substr(message.find("Message-ID: <"), 50);
+  }
   static std::string To(const std::string& address, const std::string& listType = "recipients") {
     return "  email.list listtype=" + listType + "\n    email.address address=\"" + address + "\"\n";
   }
@@ -146,12 +150,10 @@ TEST_F(TEmailActionTest, EachRecipientGetsAMailOfItsOwn) {
   EXPECT_THAT(server.Digest(1), HasSubstr("To: Anna <a@there>\nCc: copy@there\nSubject: For Anna\n"));
   EXPECT_THAT(server.Digest(2), HasSubstr("To: b@there\nCc: copy@there\nSubject: all\n"));
   EXPECT_EQ(server.Digest(3), "");
-  const auto id = [&](int number) {
-    const std::string message = server.Message(number);
-    return message.substr(message.find("Message-ID: <"), 50);
-  };
-  EXPECT_NE(id(1), id(2));
+  EXPECT_NE(IDOf(server, 1), IDOf(server, 2));
   EXPECT_THAT(Log(Mail(server, "mode=1", lists)), EndsWith("! 550 no such user here\nfailed"));
+  EXPECT_THAT(Log(Mail(server, "mode=1 ignoreindivualfailures=true", To("nobody@there"))),
+              EndsWith("! The mail was sent to nobody\nfailed"));
 }
 
 TEST_F(TEmailActionTest, NobodyGetsAMailTwice) {
@@ -165,6 +167,9 @@ TEST_F(TEmailActionTest, NobodyGetsAMailTwice) {
   EXPECT_THAT(server.Digest(2), HasSubstr("To: later@there\n"));
   EXPECT_THAT(server.Digest(3), HasSubstr("To: b@there\n"));  // over a connection of its own: this server takes one mail over each
   EXPECT_EQ(server.Digest(4), "");
+  TTestPeer busy("smtp", {"busy"}, "busy");  // where both arrive, a mailbox drops the double
+  EXPECT_THAT(Log(Mail(busy, "maxretryattempts=1 retrypauseinterval=1", To("a@there"))), EndsWith("Message Sent\nok"));
+  EXPECT_EQ(IDOf(busy, 1), IDOf(busy, 2));
 }
 
 TEST_F(TEmailActionTest, AStopEndsTheWaitForAServer) {

@@ -89,7 +89,11 @@ bool TWinSCPAction::WriteScript() {
   std::string text = Script, path;
   if (Source == TWinSCPScriptSource::ssFile) {
     if (!TryExpandPath(*this, "Script file", ScriptFile, path)) return false;
-    text = TFileReader::LoadFromFile(path);
+    try {
+      text = TFileReader::LoadFromFile(path);
+    } catch (const EFOpenError& e) {
+      return FailWith(*this, {e.what()});
+    }
   }
   if (!TryExpandExpression("Script", WithMarkedTokens(text), text, true)) return false;
   text = Text::Replace(text, std::string(1, kMark), "%") + "\r\nexit";

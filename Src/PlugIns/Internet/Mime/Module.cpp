@@ -9,7 +9,6 @@
 #include "Core/Utils/Conversions.h"
 #include "Platform/Encoding.h"
 #include "Platform/Files.h"
-#include "Platform/Guid.h"
 #include "Platform/Text.h"
 
 namespace Brantex {
@@ -161,7 +160,7 @@ std::string Head(const TMessageHead& head) {
   const auto add = [&](const char* name, const std::string& value) {
     if (!value.empty()) g_mime_object_append_header(GMIME_OBJECT(message.get()), name, value.c_str(), "utf-8");
   };
-  add("Message-ID", "<" + NewGUIDString().substr(1, 36) + "@Corvane>");  // without the braces
+  add("Message-ID", head.ID.empty() ? NewMessageID() : head.ID);
   add("Newsgroups", head.Newsgroups);
   add("Disposition-Notification-To", head.ReceiptTo.Address);
   if (head.Priority != 2) {

@@ -1,9 +1,9 @@
 """Servers for tests: server.py KIND FOLDER [WORD ...]. Writes its port as the first line and serves until it is ended.
 
 KIND is smtp, pop3, nntp or telnet. What a client says goes to FOLDER/said, each mail or article to FOLDER/N.eml and what Python reads in it to
-FOLDER/N.txt. The words change what the server does: "auth" wants the login anna with Kolibri-77, "closed" takes no articles, "gone" breaks off
-once it has one, "one" takes one mail over each connection, "patient" reads no mail before FOLDER/go is there (or 8 seconds have passed); a
-command of SMTP, or "." for the end of a mail, is never answered.
+FOLDER/N.txt. The words change what the server does: "auth" wants the login anna with Kolibri-77, "busy" keeps the first mail but says it didn't,
+"closed" takes no articles, "gone" breaks off once it has one, "one" takes one mail over each connection, "patient" reads no mail before
+FOLDER/go is there (or 8 seconds have passed); a command of SMTP, or "." for the end of a mail, is never answered.
 """
 import base64
 import email
@@ -112,7 +112,7 @@ class Client:
                 if "." in words:
                     time.sleep(60)
                 mails += 1
-                self.say("250 kept")
+                self.say("451 try again" if "busy" in words and Client.count == 1 else "250 kept")
             else:
                 self.say("250 fine")
 

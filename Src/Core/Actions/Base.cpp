@@ -697,9 +697,10 @@ std::string TMwAction::ExpandExpression(const std::string& value, bool raiseExce
 }
 
 std::string TMwAction::SafeExpandExpression(const std::string& value, bool raiseExceptions) {
-  return value.empty() ? value
-                       : TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value),
-                                                                   raiseExceptions);
+  if (value.empty()) return value;
+  // Not only password variables hold secrets.
+  return MaskPasswords(
+      TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions));
 }
 
 std::string TMwAction::ValueForLog(const std::string& variableName, const TVariant& value) {

@@ -242,12 +242,25 @@ TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
           "variable name=X\naction.group\n  trundoscmdaction command=\"cat -v /proc/$PPID/cmdline\"\naction.group description=<%X%>\n"));
   EXPECT_EQ(Run("-set:X=top=secret"), rcOK) << Output;
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("-set:X=**********"), HasSubstr("<top=secret>")));
-  Environment::Set("X", "from 50% of $(it)");
+  Environment::Set("X", "from 50% of $(it");
   EXPECT_EQ(Run("-set:X"), rcOK) << Output;
-  EXPECT_THAT(Output, HasSubstr("<from 50% of $(it)>"));
+  EXPECT_THAT(Output, HasSubstr("<from 50% of $(it>"));
   Environment::Remove("X");
   EXPECT_EQ(Run("-set:X"), rcErrorSettingVariable);
   EXPECT_THAT(Output, HasSubstr("environment variable X"));
+}
+
+TEST_F(Runner, TellsNoSecretInItsClosingLine) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+variable name=PW variabletype=btPassword defaultvalue=topsecret
+variable name=X
+action.group
+  action.script name=BeforeAction scriptlanguage=JavaScript script="CVVariables.X = CVVariables.PW;"
+action.group description=<%X%>
+  action.script name=Condition scriptlanguage=JavaScript script=nothing.x
+)"));
+  EXPECT_EQ(Run("-quiet"), rcBuildFailed);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr(" s: <****>"), testing::Not(HasSubstr("topsecret"))));
 }
 
 TEST_F(Runner, RunsWithoutStandardStreams) {

@@ -434,11 +434,15 @@ TEST_F(Commands, ListsAndLogShowWhatAProjectHasAndDid) {
   EXPECT_THAT(ReadAll(Settings.Folder / "a.html"), HasSubstr("Package it"));
   EXPECT_EQ(Call("log p.cvp5 2"), rcInvalidArgs);
 
-  Write("action.try\n  trundoscmdaction description=Tests command=\"exit 3\"\naction.catch\n  action.group\n    action.build.stop\naction.end\n");
+  Write(
+      "action.try\n  trundoscmdaction description=Tests command=\"exit 3\"\naction.catch\n  action.group\n    action.build.stop\naction.end\n");
   EXPECT_EQ(Run(), rcBuildFailed);
   EXPECT_THAT(Output, HasSubstr(": Try > Tests: Program returned code : 3")) << "what failed, not who ended the run then";
   EXPECT_EQ(Call("log p.cvp5"), rcOK);
   EXPECT_THAT(Output, HasSubstr("failed: Tests"));
+
+  WriteAll(Settings.Folder / "p.log5", std::string(20'000, 'x'));
+  EXPECT_EQ(Call("log p.cvp5"), rcLogFileProblem) << Output;
 }
 
 TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {

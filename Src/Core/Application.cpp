@@ -25,6 +25,7 @@
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Platform/Guid.h"
+#include "Platform/Memory.h"
 
 namespace Brantex {
 namespace {
@@ -59,7 +60,11 @@ void CheckMayReplace(const std::string& fileName, const std::string& log) {
 
 PApplicationInstance NewApplicationInstance(bool useLogFile) { return New<TMwApplication>(useLogFile); }
 
-TMwApplication::~TMwApplication() { CloseProject(); }
+TMwApplication::~TMwApplication() {
+  CloseProject();
+  const bool goesOn = FParent || !GetIsConsole();  // the runner leaves with its project
+  if (FIsLarge && goesOn) ReturnFreeMemory();
+}
 
 void TMwApplication::SetModified(bool value) {
   if (FProject) FProject->SetModified(value);
@@ -88,6 +93,8 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
     throw EMwProjectLoadException(e.what());
   }
   FProjectLoaded = true;
+  std::error_code none;
+  FIsLarge = fs::file_size(TPathUtils::Native(fileName), none) > 1'000'000 && !none;
   OpenProjectLog(loadLog, isOldProject, progress);
   SetProjectApplicationVars(fileName);
   LoadSideFiles(isOldProject);
@@ -136,10 +143,11 @@ void LoadWithAllTypes(IMwApplicationInstance& instance, const std::function<void
 void KeepValues(IMwApplicationInstance& instance) {
   IMwProject& project = *instance.GetProject();
   project.GetInfo().UpdatePersistentVariables(project.GetCryptoAlgorithm(), *project.GetVariables());
+  const bool hasValues = project.GetInfo().GetModified();
   try {
     instance.SaveProjectInfo();
   } catch (const std::exception&) {
-    if (project.GetModified()) throw;  // how the run ended stands in the log too
+    if (hasValues) throw;  // how the run ended stands in the log too
   }
 }
 

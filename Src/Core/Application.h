@@ -103,6 +103,7 @@ class TMwApplication : public TObject, public IMwApplicationInstance {
   const bool FMayUseLogFile;
   bool FUseLogFile, FUseTemporaryLogFile = false, FDisableSaveLogtoArchive = false, FLogIsReadOnly = false;
   bool FIsInteractive = false, FProjectIsReadOnly = false, FSaving = false, FProjectLoaded = false;
+  bool FIsLarge = false;  // the project, whose objects take far more than its file
   TMwAPDefnNotFoundProc FDefinitionNotFound;
 };
 

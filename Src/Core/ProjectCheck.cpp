@@ -8,6 +8,7 @@
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
+#include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Root.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Actions/Variables/DefineVariableAction.h"
@@ -110,13 +111,29 @@ class TChecker {
   void CheckExpressions(const PAction& action) {
     if (!FKnowsAll || action->IsComment()) return;
     std::set<std::string> told;  // one property may repeat another: the one that people know comes first
-    std::vector<const TProperty*> properties = action->ClassType().PropertiesAsShown();
+    CheckTexts(action, *action, told);
+    CheckTextsBelow(action, *action, told);
+  }
+
+  // The patterns of a file set, the addresses of a mail and the like.
+  void CheckTextsBelow(const PAction& action, TSerializableObject& object, std::set<std::string>& told) {
+    object.GetChildren([&](const TSerializable& child) {
+      const bool isOther = Supports<TMwAction>(child) || Supports<TBuildScript>(child) || Supports<TMwActionOutputMonitor>(child) ||
+                           Supports<TMwPropertySetObject>(child);  // which takes its values as they are
+      if (isOther) return;
+      CheckTexts(action, *child, told);
+      CheckTextsBelow(action, *child, told);
+    });
+  }
+
+  void CheckTexts(const PAction& action, TObject& object, std::set<std::string>& told) {
+    std::vector<const TProperty*> properties = object.ClassType().PropertiesAsShown();
     std::ranges::stable_partition(properties, [](const TProperty* property) { return !property->IsHidden; });
     for (const TProperty* property : properties) {
       const bool isText = property->Type.Kind == TValueKind::String || property->Type.Kind == TValueKind::Strings;
       const bool isPlain = !isText || !property->IsPublished || property->IsScript || property->IsEncrypted;
       if (isPlain || TMwAction::Class().FindProperty(property->Name)) continue;
-      CheckExpression(action, Text::Lower(property->Name), GetPropAsString(*action, *property), told);
+      CheckExpression(action, Text::Lower(property->Name), GetPropAsString(object, *property), told);
     }
   }
 

@@ -69,10 +69,9 @@ class TOptionPage : public TPage {
 
 // ---- Which pages there are -------------------------------------------------------------------------------------------------------------
 
-// The last lines of a file with pages make them known by name:
+// The last lines of a file with pages make them known by the names of their classes:
 //
-//   static const TPageClasses kPages = {Page<TCopyFrame>("TCopyFrame"), OptionPage<TRobocopyOptionsFrame>("TRobocopyOptionsFrame",
-//   "Robocopy")};
+//   const TPageClasses kPages = {Page<TCopyFrame>(), OptionPage<TRobocopyOptionsFrame>("Robocopy")};
 //
 // Which pages an action has stands in the table of action types. An option page says which options it is for, by their name.
 struct TPageClass {
@@ -81,12 +80,19 @@ struct TPageClass {
   std::unique_ptr<TOptionPage> (*NewForOptions)() = nullptr;
 };
 template <class T>
-TPageClass Page(std::string name) {
+std::string NameOfPage() {
+  std::string_view text = __PRETTY_FUNCTION__;  // "... T = Brantex::{anonymous}::TCopyFrame; ..."
+  text.remove_prefix(text.find("T = ") + 4);
+  text = text.substr(0, text.find_first_of(";]"));
+  return std::string(text.substr(text.rfind(':') + 1));
+}
+template <class T>
+TPageClass Page(std::string name = NameOfPage<T>()) {  // another name for a class that serves as several pages
   return {std::move(name), {}, [] { return std::unique_ptr<TPropertyPage>(new T); }};
 }
 template <class T>
-TPageClass OptionPage(std::string name, std::string options) {
-  return {std::move(name), std::move(options), nullptr, [] { return std::unique_ptr<TOptionPage>(new T); }};
+TPageClass OptionPage(std::string options) {
+  return {NameOfPage<T>(), std::move(options), nullptr, [] { return std::unique_ptr<TOptionPage>(new T); }};
 }
 class TPageClasses {
  public:

@@ -21,7 +21,7 @@ class TWaitOptionsFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TWaitOptionsFrame>("TWaitOptionsFrame")};
+const TPageClasses kPages = {Page<TWaitOptionsFrame>()};
 
 }  // namespace
 }  // namespace Brantex

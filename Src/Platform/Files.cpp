@@ -158,9 +158,10 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
 
 TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool readOnlyToo) : FPath(path), FTarget(LinkTarget(path)) {
   struct stat old {};
-  bool exists = stat(FTarget.c_str(), &old) == 0;
-  if (exists && !S_ISREG(old.st_mode)) {
-    FFile = OpenAtOnce(FTarget, O_WRONLY);
+  bool exists = stat(path.c_str(), &old) == 0;
+  const int given = path == "/dev/stdout" ? STDOUT_FILENO : path == "/dev/stderr" ? STDERR_FILENO : -1;
+  if (given >= 0 || (exists && !S_ISREG(old.st_mode))) {
+    FFile = given >= 0 ? fcntl(given, F_DUPFD_CLOEXEC, 3) : OpenAtOnce(path, O_WRONLY);
     if (FFile < 0) Fail<EFCreateError>("Cannot create", path);
     return;
   }

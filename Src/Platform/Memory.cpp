@@ -21,4 +21,6 @@ void PrepareMemory(size_t bytes) {
   std::free(block);
 }
 
+void ReturnFreeMemory() { malloc_trim(0); }
+
 }  // namespace Brantex

@@ -7,4 +7,7 @@ namespace Brantex {
 // pages, since the first touch of each small one takes longer than making what lies there; what is freed later stays with the process.
 void PrepareMemory(size_t bytes);
 
+// For a process that has freed very many small objects and goes on.
+void ReturnFreeMemory();
+
 }  // namespace Brantex

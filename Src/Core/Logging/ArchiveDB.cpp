@@ -44,6 +44,7 @@ template <class TMessage>
 
 void TLogIdCache::Add(std::string_view actionID, int instance, int64_t logID) {
   auto found = FCache.find(actionID);
+  if (found == FCache.end() && FCache.size() >= kMostRows) FCache.clear(), found = FCache.end();
   if (found == FCache.end()) found = FCache.emplace(actionID, TEntry{}).first;
   found->second = {instance, logID};
 }
@@ -259,6 +260,7 @@ int64_t TMwLogArchiveDBImpl::GetLogIDofAction(const std::string& actionID, int i
   if (!FFindRow.Open(FCurrentBuildID, id, instance).Next()) return -1;
   row = FFindRow.Int(0);
   FFindRow.Close();
+  FLogIDCache.Add(id, instance, row);
   return row;
 }
 

@@ -16,7 +16,8 @@ struct EMwLogErrorException : EDatabaseError {
   using EDatabaseError::EDatabaseError;
 };
 
-// The log rows of the latest instance of each action and action list of a build.
+// The log rows of the latest instance of each action and action list of a build. What runs as a copy has other IDs each time, so it forgets: who
+// misses a row here finds it in the file.
 class TLogIdCache {
  public:
   void Add(std::string_view actionID, int instance, int64_t logID);
@@ -31,6 +32,7 @@ class TLogIdCache {
   struct THash : std::hash<std::string_view> {
     using is_transparent = void;
   };
+  static constexpr size_t kMostRows = 50'000;
   std::unordered_map<std::string, TEntry, THash, std::equal_to<>> FCache;
 };
 

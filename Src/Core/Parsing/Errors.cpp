@@ -6,6 +6,7 @@ namespace Brantex {
 namespace {
 
 constexpr int64_t kExcerptLength = 50;
+constexpr int64_t kLongestToken = 500;  // a text without its closing quote may be the rest of the file
 
 // The last characters of a text, counted in UTF-16 units.
 std::string Last(std::string_view text, int64_t count) {
@@ -21,7 +22,7 @@ void TParseErrors::Report(std::string_view message, std::string_view place, std:
   if (!FItems.empty() && FLastEnd > start) return;
   FLastEnd = start + place.size();
 
-  std::string before(previous), after(current);
+  std::string before = Last(previous, kLongestToken), after = Text::SubString(current.substr(0, kLongestToken * 4), 1, kLongestToken);
   const int64_t around = (kExcerptLength - int64_t(Text::Length(before)) - int64_t(Text::Length(after))) / 2;
   if (around > 0) {
     before.insert(0, Last(FText.substr(0, OffsetOf(previous)), around));

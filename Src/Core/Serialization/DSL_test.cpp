@@ -256,6 +256,14 @@ TEST_F(TTextForm, AnObjectOfAnUnknownTypeIsSkippedUnlessTheHostObjects) {
   EXPECT_EQ(ErrorOf(kByHand), "class : something.unknown not registered");
 }
 
+TEST_F(TTextForm, NamesAndTextsOfAnyLengthAreReadAndToldInTime) {
+  const std::string name(2'000'000, 'x');
+  TReadingProblems problems;
+  Read("project\nbegin\n" + name + " = 1\n" + name + "\nbegin\nend\nend");
+  EXPECT_EQ(problems.Items.size(), 2u);
+  EXPECT_LT(ErrorOf("project\nbegin\nname = \"" + name + "\nend").size(), 10'000u);
+}
+
 TEST_F(TTextForm, NestingHasAnEnd) {
   std::string text = "project\nbegin\n";
   for (int i = 0; i < 200000; ++i) text += "x\nbegin\n";

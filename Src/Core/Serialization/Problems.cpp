@@ -70,17 +70,19 @@ TReadingProblems::TReader::TReader(std::function<TPlace()> place) : FPlace(std::
 TReadingProblems::TReader::~TReader() { reader = FOuter; }
 
 void TReadingProblems::Add(const std::string& text, bool isError) {
-  if (asked && reader && asked->Items.size() < kMostProblems) asked->Items.push_back({reader->FPlace(), isError, text});
+  if (WantsMore()) asked->Items.push_back({reader->FPlace(), isError, text});
 }
 
 void TReadingProblems::AddUnknownType(const std::string& storedName) {
-  AddError("There is no action type or other object" + QuotedWithGuess(storedName, TSerializationRegistry::GetStoredNames()));
+  if (WantsMore())
+    AddError("There is no action type or other object" + QuotedWithGuess(storedName, TSerializationRegistry::GetStoredNames()));
 }
 
 void TReadingProblems::NoteObject(const TObject& object, int line) {
   if (IsAskedForLines()) asked->Lines[&object] = line;
 }
 
+bool TReadingProblems::WantsMore() { return asked && reader && asked->Items.size() < kMostProblems; }
 bool TReadingProblems::IsAsked() { return asked != nullptr; }
 bool TReadingProblems::IsAskedForLines() { return asked && asked->FWithLines; }
 
@@ -125,6 +127,7 @@ std::string QuotedWithGuess(const std::string& name, const std::vector<std::stri
   size_t nearest = std::min(std::max<size_t>(2, wanted.size() / 4) + 1, (wanted.size() + 1) / 2);
   std::string guess;
   for (const std::string& other : known) {
+    if (std::max(other.size(), wanted.size()) - std::min(other.size(), wanted.size()) >= nearest) continue;  // a name may be a whole file
     const size_t distance = Distance(wanted, Text::Lower(other));
     if (distance < nearest) nearest = distance, guess = other;
   }

@@ -40,6 +40,7 @@ class TReadingProblems {
   static void AddUnknownType(const std::string& storedName);
   static void NoteObject(const TObject& object, int line);
   static bool IsAsked();          // whether one lives
+  static bool WantsMore();        // else what is found need not be put into words
   static bool IsAskedForLines();  // else a reader need not look for them
 
   // How a reader tells where it is.

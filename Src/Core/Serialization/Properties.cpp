@@ -50,10 +50,21 @@ std::string StoredText(IMwProject& project, const TProperty& property, const std
   return TCryptoUtils::EncryptStringWithKey(project.GetCryptoAlgorithm(), value, TCryptoUtils::KeyText(property.KeyName));
 }
 
+// A password in the clear may look like an encrypted one: what is made of it then is no text, in most cases.
+static bool IsText(std::string_view text) {
+  return std::ranges::all_of(text, [](char c) { return uint8_t(c) >= ' ' ? c != 0x7F : c == '\t' || c == '\r' || c == '\n'; });
+}
+
 std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value) {
   if (!property.IsEncrypted) return value;
-  if (property.KeyName.empty()) return TCryptoUtils::DecryptString(algorithm, value);
-  return TCryptoUtils::DecryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(property.KeyName));
+  std::string text = property.KeyName.empty()
+                         ? TCryptoUtils::DecryptString(algorithm, value)
+                         : TCryptoUtils::DecryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(property.KeyName));
+  if (!IsText(text)) {
+    TReadingProblems::AddWarning(Text::Lower(property.Name) +
+                                 " seems to hold no encrypted text, or one of another key; \"corvane encrypt\" makes one");
+  }
+  return text;
 }
 
 void SetStoredProperty(TSerializableObject& object, const TProperty& property, std::string value) {
@@ -90,6 +101,7 @@ void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::stri
     return;  // else it is read only
   }
   if (reading) reading->Lost.push_back(GetSerializeName(object) + ": " + std::string(property));
+  if (!TReadingProblems::WantsMore()) return;
   std::vector<std::string> known;
   for (const TProperty* other : type.Properties()) {
     if (other->IsPublished) known.push_back(Text::Lower(other->Name));

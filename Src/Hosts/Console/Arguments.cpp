@@ -96,7 +96,7 @@ TCommandDefinition Lists(TArguments& result) {
 TCommandDefinition Actions(TArguments& result) {
   TCommandDefinition actions{
       .Name = "actions", .Description = "Shows what actions there are, or all about one of them.", .Usage = "actions [words]"};
-  actions.Examples = {"actions", "actions copy file", "actions tcopyfilesaction", "actions functions"};
+  actions.Examples = {"actions", "actions copy file", "actions tcopyfilesaction", "actions variables"};
   for (const char* name : {"words", "word 2", "word 3", "word 4", "word 5", "word 6"}) {
     const bool isFirst = actions.Options.empty();
     AddParameter(actions, name, isFirst ? "What to look for: the name of a type, or words of its description." : "", false,
@@ -106,10 +106,10 @@ TCommandDefinition Actions(TArguments& result) {
 }
 
 TCommandDefinition Log(TArguments& result) {
-  TCommandDefinition log{.Name = "log",
-                         .Description = "Shows the runs of a project, or exports the log of one.",
-                         .Usage = "log <project file> [number] [options]"};
-  log.Examples = {"log Build.cvp5", "log Build.cvp5 3 -loghtml:build.html", "log Build.cvp5 -failed -logtext:build.txt"};
+  TCommandDefinition log{
+      .Name = "log", .Description = "Shows the runs of a project, or the log of one.", .Usage = "log <project file> [number] [options]"};
+  log.Examples = {"log Build.cvp5", "log Build.cvp5 1", "log Build.cvp5 3 -loghtml:build.html",
+                  "log Build.cvp5 -failed -logtext:build.txt"};
   AddProject(log, "The project whose runs to show.", result);
   AddParameter(log, "number", "A run: 1 is the last one, 2 the one before.", false, [&](const std::string& value) {
     const auto number = TryStrToInt(value, false);

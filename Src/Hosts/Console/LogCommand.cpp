@@ -4,6 +4,7 @@
 #include "Core/Logging/Archive.h"
 #include "Core/Logging/Utils.h"
 #include "Core/ReturnCodes.h"
+#include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Path.h"
 #include "Hosts/Console/Commands.h"
 #include "Platform/Threads.h"
@@ -60,6 +61,20 @@ void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::s
   throw EExit(rcLogFileProblem, fileName + ": " + error);
 }
 
+// The title of the action that failed the run. Of a Stop Run in a Catch: that of the one which failed before.
+std::string WhatFailed(IMwLogArchive& archive, const std::string& run) {
+  const auto last = archive.GetLastErrorAction(run);
+  if (last.empty()) return {};
+  auto outer = last[0].ActionType == "TMwStopBuildAction" ? archive.GetLogEntry(run, last[0].ParentLogID) : std::nullopt;
+  while (outer && outer->ActionType != "TMwExceptAction") outer = archive.GetLogEntry(run, outer->ParentLogID);
+  if (outer) {
+    const auto failed = archive.GetActionsInError(run, 0);
+    const auto behind = std::ranges::find_if(failed, [&](const TMwLogItem& item) { return item.LogID > outer->LogID; });
+    if (behind != failed.begin()) return std::prev(behind)->LogTitle;
+  }
+  return last[0].LogTitle;
+}
+
 void ShowRun(IMwLogArchive& archive, int number, const TMwBuildHistoryItem& run) {
   const bool isRunning = !run.EndTime.Value;
   std::printf("%4d  %s  %8s  %s", number, FormatDateTime("yyyy-mm-dd hh:nn:ss", run.StartTime).c_str(),
@@ -69,10 +84,17 @@ void ShowRun(IMwLogArchive& archive, int number, const TMwBuildHistoryItem& run)
               : run.Stopped                                        ? "stopped"
                                                                    : "failed");
   if (!run.Result && !run.Deleted) {
-    const auto failed = archive.GetLastErrorAction(run.BuildID);
-    if (!failed.empty()) std::printf(": %s", failed.front().LogTitle.c_str());
+    const std::string failed = WhatFailed(archive, run.BuildID);
+    if (!failed.empty()) std::printf(": %s", failed.c_str());
   }
   std::printf("%s\n", run.Incomplete && !isRunning ? " (its log is incomplete)" : "");
+}
+
+void ShowText(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project) {
+  const std::string file = TFileInfo::GetUniqueTempFile("corvane-log", ".txt");
+  TFinally remove([&] { std::filesystem::remove(file); });
+  Export(archive, run, project, file, TExportFormat::efText);
+  for (const std::string& line : Text::SplitLines(TFileReader::LoadFromFile(file))) std::printf("%s\n", line.c_str());
 }
 
 }  // namespace
@@ -93,6 +115,7 @@ int ShowLog(const TArguments& arguments) {
   if (!exports) {
     for (const auto& [number, run] : runs) ShowRun(*archive, number, run);
     if (runs.empty()) std::printf("%s\n", arguments.OnlyFailed ? "No run has failed." : "The log is empty.");
+    else if (arguments.Run && !runs[0].second.Deleted && runs[0].second.LogID) ShowText(*archive, runs[0].second, arguments.ProjectFile);
     return rcOK;
   }
   if (runs.empty()) throw EExit(rcInvalidArgs, "There is no such run");

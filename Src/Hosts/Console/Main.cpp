@@ -239,7 +239,7 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
     for (const std::string& report : reports) ShowError(report);  // a damaged log was replaced
   } catch (const EExit& e) {
     if (e.Code != rcLogFileProblem) throw;
-    std::printf("%s. This run has a temporary log.\n", InOneLine(e.what()).c_str());
+    std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
     problems.Items.clear();
     OpenProject(instance, fileName, TProjectLogMode::UseTemp, problems);
   }
@@ -292,7 +292,10 @@ int Run(const TArguments& arguments) {
   }
   if (!TryKeepValues(*instance) && code == rcOK) code = rcProjectInfoReadOnly;
   const char* colour = !colours ? "" : code == rcOK ? "\033[32m" : "\033[31m";
-  const std::string failure = code == rcBuildFailed || code == rcProjThreadException ? Failure(printer.GetFailure(), outcome) : "";
+  const std::string failure = code == rcBuildFailed || code == rcProjThreadException ? Failure(printer.GetFailure(), outcome)
+                              : code == rcProjectInfoReadOnly ? "all went well, but the values of persistent variables can't be kept"
+                              : code == rcLogFileProblem      ? "all went well, but the log of this run is incomplete"
+                                                              : "";
   std::printf("%s%s%s in %s%s%s\n", colour,
               code == rcOK           ? "Succeeded"
               : code == rcRunAborted ? "Stopped"

@@ -106,6 +106,16 @@ action.ifthen lhsstoragestring=%GO% rhsstoragestring=on
   }
 }
 
+TEST_F(Runner, ASideFileThatCantBeWrittenMattersOnlyWhenItHasValuesToKeep) {
+  std::filesystem::create_symlink("missing/p.cvpInf", Settings.Folder / "p.cvpInf");
+  const std::string action = "action.group description=ran\n";
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(action));
+  EXPECT_EQ(Run(), rcOK) << Output;
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=N defaultvalue=1 ispersistent=true\n" + action));
+  EXPECT_EQ(Run(), rcProjectInfoReadOnly);
+  EXPECT_THAT(Output, HasSubstr(": all went well, but the values of persistent variables can't be kept"));
+}
+
 TEST_F(Runner, ListsWithoutActionsRunNothing) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
 action.group description=main
@@ -178,7 +188,7 @@ TEST_F(Runner, GoesOnWithATemporaryLog) {
            Brantex::Test::TProjectText::From(
                "trundoscmdaction command=\"test -z '%RUNNER%' || '%RUNNER%' run p.cvp5 -loghtml:log.html\"\nvariable name=RUNNER\n"));
   EXPECT_EQ(Run("-set:RUNNER=" + TPathUtils::GetAppPath() + "../bin/corvane"), rcOK) << Output;
-  EXPECT_THAT(Output, HasSubstr("Log file is locked by another Corvane instance. This run has a temporary log.\r\n"));
+  EXPECT_THAT(Output, HasSubstr("Log file is locked by another Corvane instance. This run has a temporary log"));
   EXPECT_THAT(ReadAll(Settings.Folder / "log.html"), HasSubstr("<title>Succeeded: p.cvp5</title>"));
 }
 
@@ -318,6 +328,9 @@ TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output,
               testing::AllOf(HasSubstr("impersonatetoken holds no encrypted text"), HasSubstr("encryptedvalue holds no encrypted text")));
+  Write("trundoscmdaction impersonatetoken=hunter2x command=ls\n");  // which an encrypted text may look like
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("impersonatetoken seems to hold no encrypted text"));
 }
 
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
@@ -325,6 +338,10 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("variablename names no variable: \"RESLT\"; did you mean \"RESULT\"?"),
                                      HasSubstr("The destination file has not been set")));
+  Write(
+      "action.fileset.define filesetname=F\n  fileset name=F basedirectory=/\n    fileset.filterlist\n      fileset.filter.date thedatetimeasstr=%LIMT%\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("thedatetimeasstr names no variable: \"LIMT\""));
   Write("variable name=RESULT\naction.variable.set variablename=RESULT newvalue=1\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("action.smtp.send host=here recipients=anna@there\n");
@@ -353,7 +370,8 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
   EXPECT_EQ(Call("actions tconcataction"), rcOK);
   EXPECT_THAT(Output, HasSubstr("  tconcataction\r\n  begin\r\n    sourcefile1 = \"%PROJECTDIR%/file.txt\"\r\n    destinationfile = "));
   for (const std::string type : {"action.fileset.define", "action.ifthen", "action.switch", "action.try", "action.variable.set",
-                                 "action.while", "action.smtp.send", "action.stack-queue.define", "tmwscriptaction"}) {
+                                 "action.while", "action.smtp.send", "action.stack-queue.define", "tmwscriptaction", "tmwlistiterator",
+                                 "tmwtextfindaction", "action.sftp.connect", "action.group.parallel"}) {
     EXPECT_EQ(Call("actions " + type), rcOK);
     std::string sample = Text::Replace(Output.substr(Output.find("  " + type + "\r\n")), "\r\n", "\n");
     WriteAll(Settings.Folder / "p.cvp5",
@@ -361,7 +379,7 @@ TEST_F(Commands, ActionsTellsAllAboutOne) {
                  "end\nend\nend\n");
     EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output << "what it shows can be copied";
   }
-  for (const char* list : {"filters", "propertysets", "functions"}) EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
+  for (const char* list : {"filters", "propertysets", "variables", "functions"}) EXPECT_EQ(Call(std::string("actions ") + list), rcOK);
   EXPECT_THAT(Output, HasSubstr("SubString(start, length)"));
 }
 
@@ -374,9 +392,19 @@ TEST_F(Commands, ListsAndLogShowWhatAProjectHasAndDid) {
   EXPECT_EQ(Run(), rcBuildFailed);
   EXPECT_EQ(Call("log p.cvp5 -failed"), rcOK);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("   1  "), HasSubstr("failed: Package it")));
+  EXPECT_EQ(Call("log p.cvp5 1"), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("   1  "), HasSubstr("Action : Package it [Error]")));
+  EXPECT_EQ(Call("log p.cvp5 1 -logtext:/dev/stdout"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("Action : Package it [Error]"));
   EXPECT_EQ(Call("log p.cvp5 1 -loghtml:a.html -logtext:a.txt"), rcOK) << Output;
   EXPECT_THAT(ReadAll(Settings.Folder / "a.html"), HasSubstr("Package it"));
   EXPECT_EQ(Call("log p.cvp5 2"), rcInvalidArgs);
+
+  Write("action.try\n  trundoscmdaction description=Tests command=\"exit 3\"\naction.catch\n  action.group\n    action.build.stop\naction.end\n");
+  EXPECT_EQ(Run(), rcBuildFailed);
+  EXPECT_THAT(Output, HasSubstr(": Try > Tests: Program returned code : 3")) << "what failed, not who ended the run then";
+  EXPECT_EQ(Call("log p.cvp5"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("failed: Tests"));
 }
 
 TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {

@@ -111,7 +111,9 @@ void TPrinter::StartAction(const TCoreActionStartMessage& m) {
                                                : outer  ? outer->BranchID
                                                         : "",
                                    .IsParallel = m.ActionClassName == "TMwParallelGroupAction",
-                                   .IsBranch = isBranch};
+                                   .IsBranch = isBranch,
+                                   .Caught = m.ActionClassName == "TMwExceptAction" ? std::optional(FLastFailure) : std::nullopt,
+                                   .IsStop = m.ActionClassName == "TMwStopBuildAction"};
   if (!FQuiet && !m.ActionHidden) NameAction(m.ActionInstanceID());
 }
 
@@ -130,7 +132,13 @@ void TPrinter::EndAction(const TCoreActionEndMessage& m) {
 // Also for the list or parallel group that it runs in: what failed there says more than the action that has called it.
 void TPrinter::KeepFailure(const std::string& instanceID, const TPlace& place) {
   if (FFailures.size() > 10000) FFailures.clear();  // a run that goes on after so many was not ended by them
-  const TFailure failure = FFailures[instanceID] = place.Inner.Path.empty() ? TFailure{PathOf(instanceID), place.LastError} : place.Inner;
+  TFailure failure = place.Inner.Path.empty() ? TFailure{PathOf(instanceID), place.LastError} : place.Inner;
+  for (const TPlace* outer = place.IsStop ? Find(place.Parent) : nullptr; outer; outer = Find(outer->Parent)) {
+    if (!outer->Caught || outer->Caught->Path.empty()) continue;
+    failure = *outer->Caught;  // what has failed, not who then ended the run
+    break;
+  }
+  FFailures[instanceID] = FLastFailure = failure;
   auto outer = FPlaces.find(place.Parent);
   while (outer != FPlaces.end() && !outer->second.IsList && !outer->second.IsParallel) outer = FPlaces.find(outer->second.Parent);
   if (outer != FPlaces.end()) outer->second.Inner = failure;

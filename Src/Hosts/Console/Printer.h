@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -34,6 +35,8 @@ class TPrinter : public IMessageTarget {
     bool IsList = false, IsParallel = false, IsBranch = false;  // a branch is what a parallel group runs beside others
     std::string LastError;
     TFailure Inner;                                       // what failed last in a list or a branch below it
+    std::optional<TFailure> Caught;                       // of a Catch: what failed before it
+    bool IsStop = false;                                  // it ends the run and has no reason of its own
     std::deque<std::pair<std::string, TStatusTag>> Held;  // errors of a quiet run, until it is known whether the action fails
   };
 
@@ -55,7 +58,7 @@ class TPrinter : public IMessageTarget {
   std::string FOut;                                     // what is still to be written
   std::unordered_map<std::string, TPlace> FPlaces;      // by the instance ID of an action or a list
   std::unordered_map<std::string, TFailure> FFailures;  // the same for actions that failed
-  TFailure FFailure;
+  TFailure FFailure, FLastFailure;
   std::unordered_map<std::string, std::vector<std::string>> FShown;  // of each branch: the action of its last line and all that it lies in
 };
 

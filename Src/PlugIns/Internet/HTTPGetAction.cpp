@@ -29,6 +29,12 @@ std::string Escaped(std::string_view text) {
   return escaped;
 }
 
+// The port that somebody wrote behind the name of the server; empty when there is none.
+std::string PortIn(const std::string& address) {
+  const size_t mark = address.find_last_of("/@]:");
+  return mark != address.npos && address[mark] == ':' ? address.substr(mark + 1) : std::string();
+}
+
 // The last element of the path, as a person would write it.
 std::string DocumentOf(const std::string& url) {
   std::string path = TUriImpl(url).GetPath();
@@ -103,6 +109,10 @@ bool TMwInetHTTPGetAction::ReadAddress(THttpCall& call) {
     LogInfo("URL : " + url.substr(0, path) + resource);
     const bool isSecure = url.starts_with("https:");
     server.SetPort(isSecure && Port == 80 ? 443 : !isSecure && Port == 443 ? 80 : Port);
+    const std::string port = std::to_string(server.GetPort());
+    if (const std::string written = PortIn(url.substr(0, path)); !written.empty() && written != port) {
+      LogWarning("Port " + port + " of the action counts, not port " + written + " in the URL");
+    }
     call.Url = server.GetAbsoluteUri() + resource;
   } catch (const std::exception& e) {
     return FailWith(*this, {std::string("Error encoding URL : ") + e.what()});

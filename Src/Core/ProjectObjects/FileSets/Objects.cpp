@@ -55,6 +55,7 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   if (action && !action->TryExpandExpression("BaseDirectory", FBaseDirectory, base, true)) return false;
   FExpandedBaseDirectory = TPathUtils::Native(base);
   if (action) action->LogInfo("Fileset Base directory is : " + FExpandedBaseDirectory);
+  if (action && !TPathUtils::DirectoryExists(FExpandedBaseDirectory)) action->LogWarning("There is no such directory");
   for (const auto& filter : FFilterList->Items()) {
     if (!filter->Prepare(action)) return false;
   }

@@ -349,6 +349,13 @@ def place_of(error, names):
     return place
 
 
+def hint(error, site):
+    """For who calls a variable of the project by its bare name, as scripts of other languages do."""
+    name = getattr(error, "name", None)
+    is_variable = isinstance(error, NameError) and name and hasattr(site.CVVariables, name)
+    return f". The variable of the run is CVVariables.{name}" if is_variable else ""
+
+
 def run(site, library, units, variables):
     """Runs the texts in one scope. What they leave in the variables, and why they failed."""
     if library and library not in sys.path:
@@ -363,8 +370,10 @@ def run(site, library, units, variables):
                 raise
         return [scope.get(name) for name in variables], None
     except BaseException as error:
-        text = traceback.format_exception_only(error)[-1].strip()
-        return None, (text, isinstance(error, SyntaxError), *place_of(error, [name for name, _ in units]))
+        text = traceback.format_exception_only(error)[-1].strip() + hint(error, site)
+        names = [name for name, _ in units]
+        is_syntax = isinstance(error, SyntaxError) and error.filename in names  # and not what a parser of other texts has found
+        return None, (text, is_syntax, *place_of(error, names))
     finally:
         scope.clear()
         forks.finish()

@@ -245,13 +245,13 @@ class TCDOptionsFrame : public TOptionPage {
   std::vector<std::pair<std::string, std::string>> FAliases;
 };
 
-const TPageClasses kPages = {Page<TBurnCDFrame>("TBurnCDFrame"),
-                             Page<TCDFileSelectionFrame>("TCDFileSelectionFrame"),
-                             Page<TCreateISOFrame>("TCreateISOFrame"),
-                             Page<TBurnISOFrame>("TBurnISOFrame"),
-                             Page<TCheckDiscFrame>("TCheckDiscFrame"),
-                             Page<TEraseCDRWFrame>("TEraseCDRWFrame"),
-                             OptionPage<TCDOptionsFrame>("TCDOptionsFrame", "CD/DVD Burning")};
+const TPageClasses kPages = {Page<TBurnCDFrame>(),
+                             Page<TCDFileSelectionFrame>(),
+                             Page<TCreateISOFrame>(),
+                             Page<TBurnISOFrame>(),
+                             Page<TCheckDiscFrame>(),
+                             Page<TEraseCDRWFrame>(),
+                             OptionPage<TCDOptionsFrame>("CD/DVD Burning")};
 
 }  // namespace
 }  // namespace Brantex

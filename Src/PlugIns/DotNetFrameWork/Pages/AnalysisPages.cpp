@@ -185,15 +185,9 @@ class TFxCopOptionsFrame : public TOptionPage {
   }
 };
 
-const TPageClasses kPages = {Page<TNUnitActionFrame>("TNUnitActionFrame"),
-                             Page<TNUnitActionOptionFrame>("TNUnitActionOptionFrame"),
-                             OptionPage<TNUnitOptionsFrame>("TNUnitOptionsFrame", "NUnit"),
-                             Page<TFrameFxCopTargets>("TFrameFxCopTargets"),
-                             Page<TFrameFxCopRules>("TFrameFxCopRules"),
-                             Page<TFrameFxCopAdditional>("TFrameFxCopAdditional"),
-                             Page<TFrameFxCopTypesAndMembers>("TFrameFxCopTypesAndMembers"),
-                             Page<TFrameFxCopOptions>("TFrameFxCopOptions"),
-                             OptionPage<TFxCopOptionsFrame>("TFxCopOptionsFrame", "FxCop")};
+const TPageClasses kPages = {Page<TNUnitActionFrame>(),          Page<TNUnitActionOptionFrame>(), OptionPage<TNUnitOptionsFrame>("NUnit"),
+                             Page<TFrameFxCopTargets>(),         Page<TFrameFxCopRules>(),        Page<TFrameFxCopAdditional>(),
+                             Page<TFrameFxCopTypesAndMembers>(), Page<TFrameFxCopOptions>(),      OptionPage<TFxCopOptionsFrame>("FxCop")};
 
 }  // namespace
 }  // namespace Brantex

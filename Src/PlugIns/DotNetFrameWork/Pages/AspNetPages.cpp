@@ -106,9 +106,8 @@ class TASPNetStrongNameFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TASPdotNetIISInstallFrame>("TASPdotNetIISInstallFrame"),
-                             Page<TASPNetCompilerFrame>("TASPNetCompilerFrame"), Page<TASPNetTargetFrame>("TASPNetTargetFrame"),
-                             Page<TASPNetStrongNameFrame>("TASPNetStrongNameFrame")};
+const TPageClasses kPages = {Page<TASPdotNetIISInstallFrame>(), Page<TASPNetCompilerFrame>(), Page<TASPNetTargetFrame>(),
+                             Page<TASPNetStrongNameFrame>()};
 
 }  // namespace
 }  // namespace Brantex

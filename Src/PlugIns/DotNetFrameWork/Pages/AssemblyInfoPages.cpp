@@ -90,9 +90,8 @@ class TAssemblyInfoToPropSetFrame : public TAssemblySetsFrame {
   }
 };
 
-const TPageClasses kPages = {Page<TAssemblyInfoUpdaterFrame>("TAssemblyInfoUpdaterFrame"),
-                             Page<TAssemblyInfoUpdaterEntriesFrame>("TAssemblyInfoUpdaterEntriesFrame"),
-                             Page<TAssemblyInfoToPropSetFrame>("TAssemblyInfoToPropSetFrame")};
+const TPageClasses kPages = {Page<TAssemblyInfoUpdaterFrame>(), Page<TAssemblyInfoUpdaterEntriesFrame>(),
+                             Page<TAssemblyInfoToPropSetFrame>()};
 
 }  // namespace
 }  // namespace Brantex

@@ -149,8 +149,8 @@ class TNAntOptionsFrame : public TOptionPage {
   }
 };
 
-const TPageClasses kPages = {Page<TMSBuildProjectFrame>("TMSBuildProjectFrame"), Page<TMSBuildPropertyFrame>("TMSBuildPropertyFrame"),
-                             Page<TNAntFrame>("TNAntFrame"), OptionPage<TNAntOptionsFrame>("TNAntOptionsFrame", "NAnt")};
+const TPageClasses kPages = {Page<TMSBuildProjectFrame>(), Page<TMSBuildPropertyFrame>(), Page<TNAntFrame>(),
+                             OptionPage<TNAntOptionsFrame>("NAnt")};
 
 }  // namespace
 }  // namespace Brantex

@@ -85,7 +85,7 @@ class TRegSvcsFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TMwRegasmActionFrame>("TMwRegasmActionFrame"), Page<TRegSvcsFrame>("TRegSvcsFrame")};
+const TPageClasses kPages = {Page<TMwRegasmActionFrame>(), Page<TRegSvcsFrame>()};
 
 }  // namespace
 }  // namespace Brantex

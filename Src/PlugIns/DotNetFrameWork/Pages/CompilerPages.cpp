@@ -385,25 +385,25 @@ class TCSharpBuilderPropertyPage : public TProjectCompilerFrame {
   TCSharpBuilderPropertyPage() : TProjectCompilerFrame("C# Builder Project") {}
 };
 
-const TPageClasses kPages = {Page<TCSharpCompilerMainFrame>("TCSharpCompilerMainFrame"),
-                             Page<TCSharpCompilerDebuggingFrame>("TCSharpCompilerDebuggingFrame"),
-                             Page<TCSharpCompilerAssembliesFrame>("TCSharpCompilerAssembliesFrame"),
-                             Page<TCSharpCompilerOptionsFrame>("TCSharpCompilerOptionsFrame"),
-                             Page<TCSharpCompilerResourcesFrame>("TCSharpCompilerResourcesFrame"),
-                             Page<TVBDOTNETCompilerMainFrame>("TVBDOTNETCompilerMainFrame"),
-                             Page<TVBDotNetCompilerAssembliesFrame>("TVBDotNetCompilerAssembliesFrame"),
-                             Page<TVBDotNetDebuggingFrame>("TVBDotNetDebuggingFrame"),
-                             Page<TVBDotNetCompilerOptionsFrame>("TVBDotNetCompilerOptionsFrame"),
-                             Page<TVBDotNetCompilerResourcesFrame>("TVBDotNetCompilerResourcesFrame"),
-                             Page<TJSharpCompilerMainFrame>("TJSharpCompilerMainFrame"),
-                             Page<TJSharpCompilerDebuggingFrame>("TJSharpCompilerDebuggingFrame"),
-                             Page<TJSharpCompilerAssembliesFrame>("TJSharpCompilerAssembliesFrame"),
-                             Page<TJSharpCompilerOptionsFrame>("TJSharpCompilerOptionsFrame"),
-                             Page<TJSharpCompilerResourcesFrame>("TJSharpCompilerResourcesFrame"),
-                             Page<TProjectCompilerFrame>("TProjectCompilerFrame"),
-                             Page<TVBProjPropertyPage>("TVBProjPropertyPage"),
-                             Page<TJSharpPropertyPage>("TJSharpPropertyPage"),
-                             Page<TCSharpBuilderPropertyPage>("TCSharpBuilderPropertyPage")};
+const TPageClasses kPages = {Page<TCSharpCompilerMainFrame>(),
+                             Page<TCSharpCompilerDebuggingFrame>(),
+                             Page<TCSharpCompilerAssembliesFrame>(),
+                             Page<TCSharpCompilerOptionsFrame>(),
+                             Page<TCSharpCompilerResourcesFrame>(),
+                             Page<TVBDOTNETCompilerMainFrame>(),
+                             Page<TVBDotNetCompilerAssembliesFrame>(),
+                             Page<TVBDotNetDebuggingFrame>(),
+                             Page<TVBDotNetCompilerOptionsFrame>(),
+                             Page<TVBDotNetCompilerResourcesFrame>(),
+                             Page<TJSharpCompilerMainFrame>(),
+                             Page<TJSharpCompilerDebuggingFrame>(),
+                             Page<TJSharpCompilerAssembliesFrame>(),
+                             Page<TJSharpCompilerOptionsFrame>(),
+                             Page<TJSharpCompilerResourcesFrame>(),
+                             Page<TProjectCompilerFrame>(),
+                             Page<TVBProjPropertyPage>(),
+                             Page<TJSharpPropertyPage>(),
+                             Page<TCSharpBuilderPropertyPage>()};
 
 }  // namespace
 }  // namespace Brantex

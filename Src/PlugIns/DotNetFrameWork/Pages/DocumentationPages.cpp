@@ -282,15 +282,15 @@ class TSandCastleOptionsFrame : public TOptionPage {
   }
 };
 
-const TPageClasses kPages = {Page<TNDOCFrame>("TNDOCFrame"),
-                             Page<TNDocDocumenterFrame>("TNDocDocumenterFrame"),
-                             OptionPage<TNDocOptionsFrame>("TNDocOptionsFrame", "NDoc"),
-                             Page<TSandCastleMRefBuilderFrame>("TSandCastleMRefBuilderFrame"),
-                             Page<TSandCastleMRefBuilderOptionsFrame>("TSandCastleMRefBuilderOptionsFrame"),
-                             Page<TSandCastleBuildAssemblerFrame>("TSandCastleBuildAssemblerFrame"),
-                             Page<TSandCastleXslTransformFrame>("TSandCastleXslTransformFrame"),
-                             Page<TSandCastleXslTransformArgumentsFrame>("TSandCastleXslTransformArgumentsFrame"),
-                             OptionPage<TSandCastleOptionsFrame>("TSandCastleOptionsFrame", "SandCastle")};
+const TPageClasses kPages = {Page<TNDOCFrame>(),
+                             Page<TNDocDocumenterFrame>(),
+                             OptionPage<TNDocOptionsFrame>("NDoc"),
+                             Page<TSandCastleMRefBuilderFrame>(),
+                             Page<TSandCastleMRefBuilderOptionsFrame>(),
+                             Page<TSandCastleBuildAssemblerFrame>(),
+                             Page<TSandCastleXslTransformFrame>(),
+                             Page<TSandCastleXslTransformArgumentsFrame>(),
+                             OptionPage<TSandCastleOptionsFrame>("SandCastle")};
 
 }  // namespace
 }  // namespace Brantex

@@ -88,8 +88,7 @@ class TGACListFrame : public TDotNetToolBaseFrame {
   }
 };
 
-const TPageClasses kPages = {Page<TGACInstallFrame>("TGACInstallFrame"), Page<TGACUninstallFrame>("TGACUninstallFrame"),
-                             Page<TGACListFrame>("TGACListFrame")};
+const TPageClasses kPages = {Page<TGACInstallFrame>(), Page<TGACUninstallFrame>(), Page<TGACListFrame>()};
 
 }  // namespace
 }  // namespace Brantex

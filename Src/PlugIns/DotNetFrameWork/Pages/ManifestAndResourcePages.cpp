@@ -96,8 +96,7 @@ class TResGenInputFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TMwMageActionFrame>("TMwMageActionFrame"), Page<TMwMageModeFrame>("TMwMageModeFrame"),
-                             Page<TResGenFrame>("TResGenFrame"), Page<TResGenInputFrame>("TResGenInputFrame")};
+const TPageClasses kPages = {Page<TMwMageActionFrame>(), Page<TMwMageModeFrame>(), Page<TResGenFrame>(), Page<TResGenInputFrame>()};
 
 }  // namespace
 }  // namespace Brantex

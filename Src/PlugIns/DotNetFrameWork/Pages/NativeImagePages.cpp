@@ -101,8 +101,8 @@ class TMSILAssemblerFrame : public TDotNetToolBaseFrame {
   }
 };
 
-const TPageClasses kPages = {Page<TNGen20AssemblyFrame>("TNGen20AssemblyFrame"), Page<TNGen20OptionsFrame>("TNGen20OptionsFrame"),
-                             Page<TNGen20UpdateFrame>("TNGen20UpdateFrame"), Page<TMSILAssemblerFrame>("TMSILAssemblerFrame")};
+const TPageClasses kPages = {Page<TNGen20AssemblyFrame>(), Page<TNGen20OptionsFrame>(), Page<TNGen20UpdateFrame>(),
+                             Page<TMSILAssemblerFrame>()};
 
 }  // namespace
 }  // namespace Brantex

@@ -244,14 +244,9 @@ class TXenoCodeOptionsFrame : public TOptionPage {
   }
 };
 
-const TPageClasses kPages = {Page<TDotfuscatorFrame>("TDotfuscatorFrame"),
-                             OptionPage<TDotfuscatorOptionsFrame>("TDotfuscatorOptionsFrame", "Dotfuscator"),
-                             Page<TDemeanorPEFrame>("TDemeanorPEFrame"),
-                             Page<TDemeanorExcludeFrame>("TDemeanorExcludeFrame"),
-                             OptionPage<TDemeanorOptionsFrame>("TDemeanorOptionsFrame", "Demeanor"),
-                             Page<TXenoCodeFrame>("TXenoCodeFrame"),
-                             Page<TXenoCodeOptFrame>("TXenoCodeOptFrame"),
-                             OptionPage<TXenoCodeOptionsFrame>("TXenoCodeOptionsFrame", "XenoCode")};
+const TPageClasses kPages = {Page<TDotfuscatorFrame>(),     OptionPage<TDotfuscatorOptionsFrame>("Dotfuscator"), Page<TDemeanorPEFrame>(),
+                             Page<TDemeanorExcludeFrame>(), OptionPage<TDemeanorOptionsFrame>("Demeanor"),       Page<TXenoCodeFrame>(),
+                             Page<TXenoCodeOptFrame>(),     OptionPage<TXenoCodeOptionsFrame>("XenoCode")};
 
 }  // namespace
 }  // namespace Brantex

@@ -88,13 +88,9 @@ class TSNResignFrame : public TDotNetToolBaseFrame {
   }
 };
 
-const TPageClasses kPages = {Page<TSNGenerateKeyPairFrame>("TSNGenerateKeyPairFrame"),
-                             Page<TSNVerifySNFrame>("TSNVerifySNFrame"),
-                             Page<TSNInstallKeyPairFrame>("TSNInstallKeyPairFrame"),
-                             Page<TSNGenericFrame>("TSNGenericFrame"),
-                             Page<TALGenericFrame>("TALGenericFrame"),
-                             Page<TSNExtractKeyFrame>("TSNExtractKeyFrame"),
-                             Page<TSNResignFrame>("TSNResignFrame")};
+const TPageClasses kPages = {Page<TSNGenerateKeyPairFrame>(), Page<TSNVerifySNFrame>(), Page<TSNInstallKeyPairFrame>(),
+                             Page<TSNGenericFrame>(),         Page<TALGenericFrame>(),  Page<TSNExtractKeyFrame>(),
+                             Page<TSNResignFrame>()};
 
 }  // namespace
 }  // namespace Brantex

@@ -87,9 +87,8 @@ class TDotNetComRefFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TTLBExportFrame>("TTLBExportFrame"),         Page<TTLBImportFrame>("TTLBImportFrame"),
-                             Page<TTLBImportSNFrame>("TTLBImportSNFrame"),     Page<TTLBImportReferencesFrame>("TTLBImportReferencesFrame"),
-                             Page<TTLBImpLoggingFrame>("TTLBImpLoggingFrame"), Page<TDotNetComRefFrame>("TDotNetComRefFrame")};
+const TPageClasses kPages = {Page<TTLBExportFrame>(),           Page<TTLBImportFrame>(),     Page<TTLBImportSNFrame>(),
+                             Page<TTLBImportReferencesFrame>(), Page<TTLBImpLoggingFrame>(), Page<TDotNetComRefFrame>()};
 
 }  // namespace
 }  // namespace Brantex

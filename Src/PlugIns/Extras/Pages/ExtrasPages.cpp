@@ -211,12 +211,8 @@ class TForgebenchEncryptPkgFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TDependencyFileFrame>("TDependencyFileFrame"),
-                             Page<TDependencyDateFrame>("TDependencyDateFrame"),
-                             Page<TSpellCheckSourceFrame>("TSpellCheckSourceFrame"),
-                             Page<TSpellCheckOptionsFrame>("TSpellCheckOptionsFrame"),
-                             Page<TSpellCheckDictionaryFrame>("TSpellCheckDictionaryFrame"),
-                             Page<TForgebenchEncryptPkgFrame>("TForgebenchEncryptPkgFrame")};
+const TPageClasses kPages = {Page<TDependencyFileFrame>(),    Page<TDependencyDateFrame>(),       Page<TSpellCheckSourceFrame>(),
+                             Page<TSpellCheckOptionsFrame>(), Page<TSpellCheckDictionaryFrame>(), Page<TForgebenchEncryptPkgFrame>()};
 
 }  // namespace
 }  // namespace Brantex

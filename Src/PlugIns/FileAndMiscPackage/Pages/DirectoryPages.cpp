@@ -89,12 +89,8 @@ class TDiskFreeSpaceFrame : public TPropertyPage {
 };
 
 const TPageClasses kPages = {
-    Page<TCreateDirectoryFrame>("TCreateDirectoryFrame"),
-    Page<TDeleteDirFrame>("TDeleteDirFrame"),
-    Page<TCleanDirectoryFrame>("TCleanDirectoryFrame"),
-    Page<TMoveDirectoryFrame>("TMoveDirectoryFrame"),
-    Page<TRenameDirFrame>("TRenameDirFrame"),
-    Page<TDiskFreeSpaceFrame>("TDiskFreeSpaceFrame"),
+    Page<TCreateDirectoryFrame>(), Page<TDeleteDirFrame>(), Page<TCleanDirectoryFrame>(),
+    Page<TMoveDirectoryFrame>(),   Page<TRenameDirFrame>(), Page<TDiskFreeSpaceFrame>(),
 };
 
 }  // namespace

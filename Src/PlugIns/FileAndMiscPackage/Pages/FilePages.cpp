@@ -203,16 +203,11 @@ class TFileMD5Frame : public TChecksumPage {
 };
 
 const TPageClasses kPages = {
-    Page<TCheckFileFrame>("TCheckFileFrame"),
-    Page<TDeleteFilesFrame>("TDeleteFilesFrame"),
-    Page<TFileAttributeFrame>("TFileAttributeFrame"),
-    Page<TTouchFrame>("TTouchFrame"),
-    Page<TGetFileSizeFrame>("TGetFileSizeFrame"),
-    Page<TFileCompareFrame>("TFileCompareFrame"),
-    Page<TGetFileHashFrame>("TGetFileHashFrame"),
-    Page<TFileCRCFrame>("TFileCRCFrame"),
-    Page<TFileMD5Frame>("TFileMD5Frame"),
-    Page<TExtractFileVersionInfoFrame>("TExtractFileVersionInfoFrame"),
+    Page<TCheckFileFrame>(),     Page<TDeleteFilesFrame>(),
+    Page<TFileAttributeFrame>(), Page<TTouchFrame>(),
+    Page<TGetFileSizeFrame>(),   Page<TFileCompareFrame>(),
+    Page<TGetFileHashFrame>(),   Page<TFileCRCFrame>(),
+    Page<TFileMD5Frame>(),       Page<TExtractFileVersionInfoFrame>(),
 };
 
 }  // namespace

@@ -146,8 +146,8 @@ class TfrmTextReplace : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TTextFindFrame>("TTextFindFrame"), Page<TTextFindReplaceFrame>("TTextFindReplaceFrame"),
-                             Page<TTextFindBehaviourFrame>("TTextFindBehaviourFrame"), Page<TfrmTextReplace>("TfrmTextReplace")};
+const TPageClasses kPages = {Page<TTextFindFrame>(), Page<TTextFindReplaceFrame>(), Page<TTextFindBehaviourFrame>(),
+                             Page<TfrmTextReplace>()};
 
 }  // namespace
 }  // namespace Brantex

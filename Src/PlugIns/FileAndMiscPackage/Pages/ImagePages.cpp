@@ -158,12 +158,12 @@ class TJPEGLosslessTransformFrame : public TImagePage {
   }
 };
 
-const TPageClasses kPages = {Page<TImagesFilesFrame>("TImagesFilesFrame"),
-                             Page<TImagesOutputFrame>("TImagesOutputFrame"),
-                             Page<TImagesRotateFrame>("TImagesRotateFrame"),
-                             Page<TImagesResizeFrame>("TImagesResizeFrame"),
-                             Page<TJPEGLosslessTransformFilesFrame>("TJPEGLosslessTransformFilesFrame"),
-                             Page<TJPEGLosslessTransformFrame>("TJPEGLosslessTransformFrame")};
+const TPageClasses kPages = {Page<TImagesFilesFrame>(),
+                             Page<TImagesOutputFrame>(),
+                             Page<TImagesRotateFrame>(),
+                             Page<TImagesResizeFrame>(),
+                             Page<TJPEGLosslessTransformFilesFrame>(),
+                             Page<TJPEGLosslessTransformFrame>()};
 
 }  // namespace
 }  // namespace Brantex

@@ -132,8 +132,7 @@ class TReadRegistryFrame : public TPropertyPage {
                                         {"HKEY_CURRENT_CONFIG", "2147483653"}};
 };
 
-const TPageClasses kPages = {Page<TReadIniFrame>("TReadIniFrame"), Page<TWriteIniFrame>("TWriteIniFrame"),
-                             Page<TReadRegistryFrame>("TReadRegistryFrame")};
+const TPageClasses kPages = {Page<TReadIniFrame>(), Page<TWriteIniFrame>(), Page<TReadRegistryFrame>()};
 
 }  // namespace
 }  // namespace Brantex

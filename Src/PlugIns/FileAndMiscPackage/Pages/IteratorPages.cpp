@@ -123,12 +123,8 @@ class TListIteratorSeparatorFrame : public TPropertyPage {
 };
 
 const TPageClasses kPages = {
-    Page<TFileIteratorFrame>("TFileIteratorFrame"),
-    Page<TFolderIteratorFrame>("TFolderIteratorFrame"),
-    Page<TReadTextFileIteratorFrame>("TReadTextFileIteratorFrame"),
-    Page<TIniFileIteratorFrame>("TIniFileIteratorFrame"),
-    Page<TListIteratorFrame>("TListIteratorFrame"),
-    Page<TListIteratorSeparatorFrame>("TListIteratorSeparatorFrame"),
+    Page<TFileIteratorFrame>(),    Page<TFolderIteratorFrame>(), Page<TReadTextFileIteratorFrame>(),
+    Page<TIniFileIteratorFrame>(), Page<TListIteratorFrame>(),   Page<TListIteratorSeparatorFrame>(),
 };
 
 }  // namespace

@@ -164,13 +164,8 @@ class TMwIfCOMClassRegFrame : public TPropertyPage {
 };
 
 const TPageClasses kPages = {
-    Page<TRunProgramFrame>("TRunProgramFrame"),
-    Page<TRunDosCmdFrame>("TRunDosCmdFrame"),
-    Page<TRunDOSReadme>("TRunDOSReadme"),
-    Page<TCloseProcessFrame>("TCloseProcessFrame"),
-    Page<TMwIfCOMClassRegFrame>("TMwIfCOMClassRegFrame"),
-    Page<TMwShellExecuteFrame>("TMwShellExecuteFrame"),
-    Page<TMutexActionFrame>("TMutexActionFrame"),
+    Page<TRunProgramFrame>(),      Page<TRunDosCmdFrame>(),      Page<TRunDOSReadme>(),     Page<TCloseProcessFrame>(),
+    Page<TMwIfCOMClassRegFrame>(), Page<TMwShellExecuteFrame>(), Page<TMutexActionFrame>(),
 };
 
 }  // namespace

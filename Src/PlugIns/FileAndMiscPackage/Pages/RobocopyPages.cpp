@@ -218,18 +218,11 @@ class TRobocopyOptionsFrame : public TOptionPage {
   }
 };
 
-const TPageClasses kPages = {Page<TRobocopyMainFrame>("TRobocopyMainFrame"),
-                             Page<TRobocopyCopyOptionsFrame>("TRobocopyCopyOptionsFrame"),
-                             Page<TRobocopyMirrorOptionsFrame>("TRobocopyMirrorOptionsFrame"),
-                             Page<TRobocopyMoveOptionsFrame>("TRobocopyMoveOptionsFrame"),
-                             Page<TRobocopyIncludeFrame>("TRobocopyIncludeFrame"),
-                             Page<TRobocopyExcludeFrame>("TRobocopyExcludeFrame"),
-                             Page<TRobocopyLogOptionsFrame>("TRobocopyLogOptionsFrame"),
-                             Page<TMwRobocopyIncludeFilesFrame>("TMwRobocopyIncludeFilesFrame"),
-                             Page<TMwRobocopyExcludeFilesFrame>("TMwRobocopyExcludeFilesFrame"),
-                             Page<TMwRobocopyExcludeDirFrame>("TMwRobocopyExcludeDirFrame"),
-                             Page<TRobocopyJobsFrame>("TRobocopyJobsFrame"),
-                             OptionPage<TRobocopyOptionsFrame>("TRobocopyOptionsFrame", "Robocopy")};
+const TPageClasses kPages = {
+    Page<TRobocopyMainFrame>(),         Page<TRobocopyCopyOptionsFrame>(),    Page<TRobocopyMirrorOptionsFrame>(),
+    Page<TRobocopyMoveOptionsFrame>(),  Page<TRobocopyIncludeFrame>(),        Page<TRobocopyExcludeFrame>(),
+    Page<TRobocopyLogOptionsFrame>(),   Page<TMwRobocopyIncludeFilesFrame>(), Page<TMwRobocopyExcludeFilesFrame>(),
+    Page<TMwRobocopyExcludeDirFrame>(), Page<TRobocopyJobsFrame>(),           OptionPage<TRobocopyOptionsFrame>("Robocopy")};
 
 }  // namespace
 }  // namespace Brantex

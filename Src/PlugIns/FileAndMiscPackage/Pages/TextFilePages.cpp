@@ -72,10 +72,10 @@ class TConcatFilesFrame : public TPropertyPage {
 };
 
 const TPageClasses kPages = {
-    Page<TReadFileFrame>("TReadFileFrame"),
-    Page<TCreateFileFrame>("TCreateFileFrame"),
-    Page<TWriteToTextFileFrame>("TWriteToTextFileFrame"),
-    Page<TConcatFilesFrame>("TConcatFilesFrame"),
+    Page<TReadFileFrame>(),
+    Page<TCreateFileFrame>(),
+    Page<TWriteToTextFileFrame>(),
+    Page<TConcatFilesFrame>(),
 };
 
 }  // namespace

@@ -104,8 +104,7 @@ class TGetDateTimeFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TRandomFrame>("TRandomFrame"), Page<TDateDiffActionFrame>("TDateDiffActionFrame"),
-                             Page<TGetDateTimeFrame>("TGetDateTimeFrame")};
+const TPageClasses kPages = {Page<TRandomFrame>(), Page<TDateDiffActionFrame>(), Page<TGetDateTimeFrame>()};
 
 }  // namespace
 }  // namespace Brantex

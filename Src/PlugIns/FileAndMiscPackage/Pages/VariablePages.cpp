@@ -157,10 +157,8 @@ class TReplaceVariablesFrame : public TPropertyPage {
   }
 };
 
-const TPageClasses kPages = {Page<TVariablesSaveLoadForm>("TVariablesSaveLoadForm"),
-                             Page<TVariablesSaveOptionsFrame>("TVariablesSaveOptionsFrame"),
-                             Page<TVariablesLoadOptionsFrame>("TVariablesLoadOptionsFrame"), Page<TLogVarFrame>("TLogVarFrame"),
-                             Page<TReplaceVariablesFrame>("TReplaceVariablesFrame")};
+const TPageClasses kPages = {Page<TVariablesSaveLoadForm>(), Page<TVariablesSaveOptionsFrame>(), Page<TVariablesLoadOptionsFrame>(),
+                             Page<TLogVarFrame>(), Page<TReplaceVariablesFrame>()};
 
 }  // namespace
 }  // namespace Brantex

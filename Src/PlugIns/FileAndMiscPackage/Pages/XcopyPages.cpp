@@ -91,8 +91,8 @@ class TMwXcopyExcludeFilesFrame : public TFilesAndDirListFrame {
   }
 };
 
-const TPageClasses kPages = {Page<TXCopyMainFrame>("TXCopyMainFrame"), Page<TXCopyOptionsFrame>("TXCopyOptionsFrame"),
-                             Page<TXCopyAttribFrame>("TXCopyAttribFrame"), Page<TMwXcopyExcludeFilesFrame>("TMwXcopyExcludeFilesFrame")};
+const TPageClasses kPages = {Page<TXCopyMainFrame>(), Page<TXCopyOptionsFrame>(), Page<TXCopyAttribFrame>(),
+                             Page<TMwXcopyExcludeFilesFrame>()};
 
 }  // namespace
 }  // namespace Brantex

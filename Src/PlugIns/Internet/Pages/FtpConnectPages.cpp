@@ -134,13 +134,8 @@ class TFTPProxyFrame : public TInternetProxyFrame {
 };
 
 const TPageClasses kPages = {
-    Page<TFTPConnectFrame>("TFTPConnectFrame"),
-    Page<TFTPServerFrame>("TFTPServerFrame"),
-    Page<TFTPProxyFrame>("TFTPNewProxyFrame"),
-    Page<TFTPOptionsFrame>("TFTPOptionsFrame"),
-    Page<TFTPMoreOptionsFrame>("TFTPMoreOptionsFrame"),
-    Page<TFTPProxyFrame>("TFTPProxyFrame"),
-    OptionPage<TFTPGlobalOptionsFrame>("TFTPGlobalOptionsFrame", "FTP Options"),
+    Page<TFTPConnectFrame>(),     Page<TFTPServerFrame>(), Page<TFTPProxyFrame>("TFTPNewProxyFrame"),         Page<TFTPOptionsFrame>(),
+    Page<TFTPMoreOptionsFrame>(), Page<TFTPProxyFrame>(),  OptionPage<TFTPGlobalOptionsFrame>("FTP Options"),
 };
 
 }  // namespace

@@ -125,11 +125,8 @@ class TFTPMirrorLoggingOptFrame : public TPropertyPage {
 };
 
 const TPageClasses kPages = {
-    Page<TFTPMirrorFrame>("TFTPMirrorFrame"),
-    Page<TFTPMirrorOptFrame>("TFTPMirrorOptFrame"),
-    Page<TFTPMirrorExcludeFrame>("TFTPMirrorExcludeFrame"),
-    Page<TFTPRetryOptFrame>("TFTPRetryOptFrame"),
-    Page<TFTPMirrorLoggingOptFrame>("TFTPMirrorLoggingOptFrame"),
+    Page<TFTPMirrorFrame>(),   Page<TFTPMirrorOptFrame>(),        Page<TFTPMirrorExcludeFrame>(),
+    Page<TFTPRetryOptFrame>(), Page<TFTPMirrorLoggingOptFrame>(),
 };
 
 }  // namespace

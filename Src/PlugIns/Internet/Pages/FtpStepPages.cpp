@@ -228,23 +228,11 @@ class TFTPUploadUpdateFrame : public TPropertyPage {
 };
 
 const TPageClasses kPages = {
-    Page<TFTPCheckIfConnectedFrame>("TFTPCheckIfConnectedFrame"),
-    Page<TFTPDisconnectFrame>("TFTPDisconnectFrame"),
-    Page<TFTPNoopFrame>("TFTPNoopFrame"),
-    Page<TFTPSendCMDFrame>("TFTPSendCMDFrame"),
-    Page<TFTPChangeDirFrame>("TFTPChangeDirFrame"),
-    Page<TFTPChangeUpFrame>("TFTPChangeUpFrame"),
-    Page<TFTPGetRemoteDirFrame>("TFTPGetRemoteDirFrame"),
-    Page<TFTPListDirFrame>("TFTPListDirFrame"),
-    Page<TFTPCreateDirFrame>("TFTPCreateDirFrame"),
-    Page<TFTPDeleteDirFrame>("TFTPDeleteDirFrame"),
-    Page<TFTPDeleteFileFrame>("TFTPDeleteFileFrame"),
-    Page<TFTPGetFileSizeFrame>("TFTPGetFileSizeFrame"),
-    Page<TFTPRenameFileFrame>("TFTPRenameFileFrame"),
-    Page<TFTPWaitForFileFrame>("TFTPWaitForFileFrame"),
-    Page<TFTPDownloadFileFrame>("TFTPDownloadFileFrame"),
-    Page<TFTPUploadFileFrame>("TFTPUploadFileFrame"),
-    Page<TFTPUploadUpdateFrame>("TFTPUploadUpdateFrame"),
+    Page<TFTPCheckIfConnectedFrame>(), Page<TFTPDisconnectFrame>(),  Page<TFTPNoopFrame>(),         Page<TFTPSendCMDFrame>(),
+    Page<TFTPChangeDirFrame>(),        Page<TFTPChangeUpFrame>(),    Page<TFTPGetRemoteDirFrame>(), Page<TFTPListDirFrame>(),
+    Page<TFTPCreateDirFrame>(),        Page<TFTPDeleteDirFrame>(),   Page<TFTPDeleteFileFrame>(),   Page<TFTPGetFileSizeFrame>(),
+    Page<TFTPRenameFileFrame>(),       Page<TFTPWaitForFileFrame>(), Page<TFTPDownloadFileFrame>(), Page<TFTPUploadFileFrame>(),
+    Page<TFTPUploadUpdateFrame>(),
 };
 
 }  // namespace

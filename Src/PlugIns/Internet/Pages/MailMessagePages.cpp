@@ -176,9 +176,8 @@ class TAttachmentsFrame : public TPropertyPage {
 };
 
 const TPageClasses kPages = {
-    Page<TEmailWhoFrame>("TEmailWhoFrame"),       Page<TRecipientsFrame>("TRecipientsFrame"), Page<TCopyToFrame>("TCopyToFrame"),
-    Page<TBlindCopyToFrame>("TBlindCopyToFrame"), Page<TReplyToFrame>("TReplyToFrame"),       Page<TBodyFrame>("TBodyFrame"),
-    Page<TAttachmentsFrame>("TAttachmentsFrame"),
+    Page<TEmailWhoFrame>(), Page<TRecipientsFrame>(), Page<TCopyToFrame>(),      Page<TBlindCopyToFrame>(),
+    Page<TReplyToFrame>(),  Page<TBodyFrame>(),       Page<TAttachmentsFrame>(),
 };
 
 }  // namespace

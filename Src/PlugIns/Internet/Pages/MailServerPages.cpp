@@ -112,9 +112,9 @@ class TNNTPFrame : public TPropertyPage {
 };
 
 const TPageClasses kPages = {
-    Page<TEmailOptionsFrame>("TEmailOptionsFrame"),
-    Page<TNNTPFrame>("TNNTPFrame"),
-    OptionPage<TEmailGlobalOptionsFrame>("TEmailGlobalOptionsFrame", "Email Options"),
+    Page<TEmailOptionsFrame>(),
+    Page<TNNTPFrame>(),
+    OptionPage<TEmailGlobalOptionsFrame>("Email Options"),
 };
 
 }  // namespace

@@ -85,10 +85,10 @@ class TWinSCPOptionsFrame : public TOptionPage {
 };
 
 const TPageClasses kPages = {
-    Page<TICQFrame>("TICQFrame"),
-    Page<TWinSCPActionFrame>("TWinSCPActionFrame"),
-    Page<TWinSCPScriptFrame>("TWinSCPScriptFrame"),
-    OptionPage<TWinSCPOptionsFrame>("TWinSCPOptionsFrame", "WinSCP Options"),
+    Page<TICQFrame>(),
+    Page<TWinSCPActionFrame>(),
+    Page<TWinSCPScriptFrame>(),
+    OptionPage<TWinSCPOptionsFrame>("WinSCP Options"),
 };
 
 }  // namespace

@@ -175,9 +175,9 @@ class TFTPScriptFrame : public TScriptPage<TFTPScriptItem> {
 };
 
 const TPageClasses kPages = {
-    Page<TMwTelnetOptFrame>("TMwTelnetOptFrame"),
-    Page<TMwTelnetScrptFrame>("TMwTelnetScrptFrame"),
-    Page<TFTPScriptFrame>("TFTPScriptFrame"),
+    Page<TMwTelnetOptFrame>(),
+    Page<TMwTelnetScrptFrame>(),
+    Page<TFTPScriptFrame>(),
 };
 
 }  // namespace

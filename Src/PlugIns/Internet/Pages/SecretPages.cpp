@@ -166,12 +166,8 @@ class THashiCorpVaultGetSecretAuthFrame : public TStoreLoginPage {
 };
 
 const TPageClasses kPages = {
-    Page<TAzureKVGetSecretFrame>("TAzureKVGetSecretFrame"),
-    Page<TAzureKVGetSecretAuthFrame>("TAzureKVGetSecretAuthFrame"),
-    Page<TAWSGetSecretFrame>("TAWSGetSecretFrame"),
-    Page<TAWSGetSecretAuthFrame>("TAWSGetSecretAuthFrame"),
-    Page<THashiCorpVaultGetSecretFrame>("THashiCorpVaultGetSecretFrame"),
-    Page<THashiCorpVaultGetSecretAuthFrame>("THashiCorpVaultGetSecretAuthFrame"),
+    Page<TAzureKVGetSecretFrame>(), Page<TAzureKVGetSecretAuthFrame>(),    Page<TAWSGetSecretFrame>(),
+    Page<TAWSGetSecretAuthFrame>(), Page<THashiCorpVaultGetSecretFrame>(), Page<THashiCorpVaultGetSecretAuthFrame>(),
 };
 
 }  // namespace

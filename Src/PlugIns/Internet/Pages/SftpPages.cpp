@@ -263,25 +263,13 @@ class TSFTPFileAttributesFrame : public TSFTPStepPage {
 };
 
 const TPageClasses kPages = {
-    Page<TSFTPConnectServerFrame>("TSFTPConnectServerFrame"),
-    Page<TSFTPConnectOptionsFrame>("TSFTPConnectOptionsFrame"),
-    Page<TSFTPDisconnectFrame>("TSFTPDisconnectFrame"),
-    Page<TSFTPCheckIfConnectedFrame>("TSFTPCheckIfConnectedFrame"),
-    Page<TSFTPUploadFileFrame>("TSFTPUploadFileFrame"),
-    Page<TSFTPUploadFilesFrame>("TSFTPUploadFilesFrame"),
-    Page<TSFTPUploadFileSetFrame>("TSFTPUploadFileSetFrame"),
-    Page<TSFTPDownloadFileFrame>("TSFTPDownloadFileFrame"),
-    Page<TSFTPDownloadFilesFrame>("TSFTPDownloadFilesFrame"),
-    Page<TSFTPCreateDirectoryFrame>("TSFTPCreateDirectoryFrame"),
-    Page<TSFTPRemoveDirectoryFrame>("TSFTPRemoveDirectoryFrame"),
-    Page<TSFTPRemoveFileFrame>("TSFTPRemoveFileFrame"),
-    Page<TSFTPRemoveFilesFrame>("TSFTPRemoveFilesFrame"),
-    Page<TSFTPRenameFileActionFrame>("TSFTPRenameFileActionFrame"),
-    Page<TSFTPCopyRemoteFileFrame>("TSFTPCopyRemoteFileFrame"),
-    Page<TSFTPCreateSymLinkFrame>("TSFTPCreateSymLinkFrame"),
-    Page<TSFTPListFilesFrame>("TSFTPListFilesFrame"),
-    Page<TSFTPQueryHomeDirectoryFrame>("TSFTPQueryHomeDirectoryFrame"),
-    Page<TSFTPFileAttributesFrame>("TSFTPFileAttributesFrame"),
+    Page<TSFTPConnectServerFrame>(),    Page<TSFTPConnectOptionsFrame>(),   Page<TSFTPDisconnectFrame>(),
+    Page<TSFTPCheckIfConnectedFrame>(), Page<TSFTPUploadFileFrame>(),       Page<TSFTPUploadFilesFrame>(),
+    Page<TSFTPUploadFileSetFrame>(),    Page<TSFTPDownloadFileFrame>(),     Page<TSFTPDownloadFilesFrame>(),
+    Page<TSFTPCreateDirectoryFrame>(),  Page<TSFTPRemoveDirectoryFrame>(),  Page<TSFTPRemoveFileFrame>(),
+    Page<TSFTPRemoveFilesFrame>(),      Page<TSFTPRenameFileActionFrame>(), Page<TSFTPCopyRemoteFileFrame>(),
+    Page<TSFTPCreateSymLinkFrame>(),    Page<TSFTPListFilesFrame>(),        Page<TSFTPQueryHomeDirectoryFrame>(),
+    Page<TSFTPFileAttributesFrame>(),
 };
 
 }  // namespace

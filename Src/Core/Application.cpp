@@ -153,13 +153,17 @@ void KeepValues(IMwApplicationInstance& instance) {
 
 // The host may refuse a project with custom actions whose package is not there. They keep all that is stored of them, and fail when they run.
 void TMwApplication::RemoveUndefinedActions(TMwAction& parent) {
-  for (int i = 0; const PAction child = parent.GetChildAction(i); i += parent.GetChildAction(i) == child) {  // some go
+  for (size_t i = 0; i < parent.ChildActions().size();) {
+    const PAction child = parent.ChildActions()[i];
     RemoveUndefinedActions(*child);
     auto custom = Supports<IMwCustomUserAction>(child);
-    if (!custom || custom->HasDefinition()) continue;
-    const std::string name = child->InternalGetActionName();
-    if (FDefinitionNotFound && FDefinitionNotFound(name)) throw Exception("MWAP Definition not found for action: " + name);
-    if (child->GetActionTypeID().empty()) child->SetParent(nullptr);  // nothing tells what it was
+    const bool isUndefined = custom && !custom->HasDefinition();
+    if (isUndefined) {
+      const std::string name = child->InternalGetActionName();
+      if (FDefinitionNotFound && FDefinitionNotFound(name)) throw Exception("MWAP Definition not found for action: " + name);
+    }
+    if (isUndefined && child->GetActionTypeID().empty()) child->SetParent(nullptr);  // nothing tells what it was
+    else ++i;
   }
 }
 

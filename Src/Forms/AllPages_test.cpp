@@ -15,7 +15,7 @@ TEST(AllPages, KeepWhatTheyShow) {
     for (const auto& type : category->Types) {
       for (const std::string& name : ActionService().GetPropertyPages(*type->ActionClass)) {
         if (!NewPropertyPage(name)) {
-          missing += " " + name;
+          missing += type->ActionClass->Name + ": " + name + "\n";
           continue;
         }
         ++checked;
@@ -24,7 +24,7 @@ TEST(AllPages, KeepWhatTheyShow) {
     }
   }
   EXPECT_GT(checked, 0);
-  RecordProperty("missing", missing);
+  EXPECT_EQ(missing, "") << "A package's table of action types names these pages, but no table in its folder Pages has them.";
 }
 
 TEST(AllPages, KeepOptions) {

@@ -48,9 +48,10 @@ void Divide(TDateTime value, int64_t& day, int64_t& ms) {
   if (ms >= kMsPerDay) ms -= kMsPerDay, ++day;
 }
 
-std::string Number(int value, int width) {
-  char text[24];
-  std::snprintf(text, sizeof text, "%0*d", width, value);
+// With zeros before it up to a width.
+std::string Number(int value, size_t width) {
+  std::string text = std::to_string(value);
+  if (text.size() < width) text.insert(value < 0 ? 1 : 0, width - text.size(), '0');
   return text;
 }
 

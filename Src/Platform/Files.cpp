@@ -175,7 +175,10 @@ TFileReplacement::TFileReplacement(const std::string& path, unsigned mode, bool 
     FFile = OpenTemporary(FPrivateFolder + "/", 0600, FTemporary);
   }
   if (!exists) return;
-  [[maybe_unused]] int kept = fchown(FFile, old.st_uid, old.st_gid);  // only the administrator may; before fchmod, which it would undo
+  struct stat made {};
+  const bool isLikeOld = fstat(FFile, &made) == 0 && made.st_uid == old.st_uid && made.st_gid == old.st_gid;
+  // Only the administrator may; before fchmod, which it would undo.
+  [[maybe_unused]] const int kept = isLikeOld ? 0 : fchown(FFile, old.st_uid, old.st_gid);
   fchmod(FFile, old.st_mode & 07777);
 }
 

@@ -8,6 +8,7 @@
 #include "Core/Project/Info.h"
 #include "Core/Serialization/Copy.h"
 #include "Core/Utils/Crypto.h"
+#include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/ScriptValues.h"
@@ -689,15 +690,17 @@ void TMwAction::GetVariablesNameDefaultValuePairs(TStrings& list) {
 }
 
 std::string TMwAction::ExpandExpression(const std::string& value, bool raiseExceptions) {
-  return value.empty()
-             ? value
-             : TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions);
+  if (value.empty()) return value;
+  std::string text = ActionExpandExpression(value);
+  if (!TExpressionEngine::HasExpression(text)) return text;
+  return TExpressionExpander::ExpandExpression(GetProject(), GetVariableNameSpace(), std::move(text), raiseExceptions);
 }
 
 std::string TMwAction::SafeExpandExpression(const std::string& value, bool raiseExceptions) {
-  return value.empty() ? value
-                       : TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value),
-                                                                   raiseExceptions);
+  if (value.empty()) return value;
+  // Not only password variables hold secrets.
+  return MaskPasswords(
+      TExpressionExpander::SafeExpandExpression(GetProject(), GetVariableNameSpace(), ActionExpandExpression(value), raiseExceptions));
 }
 
 std::string TMwAction::ValueForLog(const std::string& variableName, const TVariant& value) {

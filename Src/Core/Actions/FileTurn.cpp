@@ -1,6 +1,7 @@
 #include "Core/Actions/FileTurn.h"
 
 #include <condition_variable>
+#include <cstdlib>
 #include <filesystem>
 #include <set>
 
@@ -23,7 +24,8 @@ TFilesInWork& FilesInWork() {
 // The same for every way to the file.
 std::string RealName(const std::string& path) {
   const std::string full = TPathUtils::ExpandRelativePath(path);
-  std::error_code error;
+  if (const std::unique_ptr<char, void (*)(void*)> real{realpath(full.c_str(), nullptr), std::free}) return real.get();
+  std::error_code error;  // the file is yet to be made
   const std::string real = std::filesystem::weakly_canonical(full, error).string();
   return error ? full : real;
 }

@@ -82,7 +82,7 @@ class TX11DialogFinder : public IDialogFinder {
   std::vector<uint32_t> Numbers(TWindow window, std::string_view name) {
     std::string bytes = Property(window, name);
     std::vector<uint32_t> numbers(bytes.size() / 4);
-    std::memcpy(numbers.data(), bytes.data(), numbers.size() * 4);
+    if (!numbers.empty()) std::memcpy(numbers.data(), bytes.data(), numbers.size() * 4);
     return numbers;
   }
 

@@ -119,7 +119,12 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "import os, subprocess, sys\nos.write(1, b'a\\n')\nsys.stdout.buffer.write('ä\\n'.encode())\n"
        "subprocess.run(['echo', 'b'], stdout=sys.stdout)\nos.environ['E'] = 'd'\nif os.fork() == 0:\n  print('c', flush=True)\n"
        "  subprocess.run('echo $E', shell=True)\n  os._exit(0)\nos.wait()",
-       "a\nä\nb\nc\nd\nok"}};
+       "a\nä\nb\nc\nd\nok"},
+      {"Python",  // processes that are no copies of this one
+       "import multiprocessing, os\nos.environ['E'] = 'b'\nchild = multiprocessing.get_context('spawn').Process(target=print, args=('a',))\n"
+       "child.start()\nchild.join()\n"
+       "os.waitpid(os.posix_spawnp('sh', ['sh', '-c', 'sleep 0.2; echo $E'], os.environ), 0)",
+       "a\nb\nok"}};
   for (auto& c : cases) EXPECT_EQ(Before(c.language, c.text), c.log) << c.text;
 }
 

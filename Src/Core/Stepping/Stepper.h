@@ -16,7 +16,7 @@ struct TStepperEvents {
 // The two stops of a run: the first ends it through the Finally blocks of what it has entered, the second ends these too.
 struct TRunStops {
   std::stop_source First, Second;
-  std::atomic<int> Busy = 0;  // actions that execute and that only the first stop can have met
+  std::atomic<int> Busy = 0;  // actions and scripts at work that only the first stop can have met
 };
 
 // The stepper of one run, or of one branch of a parallel group. It keeps the levels that are active and hands the host's commands to the

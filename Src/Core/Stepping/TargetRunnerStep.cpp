@@ -4,6 +4,24 @@
 #include "Platform/StopScope.h"
 
 namespace Brantex {
+namespace {
+
+// An action or a script at work. The host gives up one that the first stop met and that doesn't end; Finally blocks have no such limit.
+class TBusy {
+ public:
+  explicit TBusy(TStepper& stepper, bool counts = true) : FCount(counts && !stepper.IsCleaningUp() ? &stepper.Busy() : nullptr) {
+    if (FCount) ++*FCount;
+  }
+  ~TBusy() {
+    if (FCount) --*FCount;
+  }
+  TBusy(const TBusy&) = delete;
+
+ private:
+  std::atomic<int>* const FCount;
+};
+
+}  // namespace
 
 bool TTargetRunner::StepAction(const PAction& action) {
   TStep step{.Action = action, .Type = action->GetActionType(), .WasStopped = FOutcome.BuildStopped};
@@ -82,12 +100,7 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
     return true;
   }
   if (ready && !IsInterrupted() && !action.HasMessageScriptFailed()) {
-    // Those that run others end when these have cleaned up.
-    const bool counts = !FStepper->IsCleaningUp() && !ContainsRun(step.Type);
-    if (counts) ++FStepper->Busy();
-    TFinally done([&] {
-      if (counts) --FStepper->Busy();
-    });
+    const TBusy busy(*FStepper, !ContainsRun(step.Type));  // those that run others end when these have cleaned up
     step.ActionResult = action.DoExecute();
   }
   if (IsInterrupted()) return false;
@@ -155,6 +168,7 @@ bool TTargetRunner::CheckCondition(TMwAction& action, bool& skip) {
   try {
     auto scripts = ActionScripts();
     if (!scripts) throw EScriptEngineNotAvailable("No script engine was available for language : " + language);
+    const TBusy busy(*FStepper);
     skip = !scripts->Evaluate(action, *condition, FStop.get_token());
     evaluated = true;
     if (skip) action.LogInfo("Action Skipped because Condition evaluated to False");
@@ -212,6 +226,7 @@ bool TTargetRunner::ExecuteScript(TMwAction& action, const std::string& scriptNa
   try {
     auto scripts = ActionScripts();
     if (!scripts) throw EScriptEngineNotAvailable("No script engine was available for language : " + script->GetScriptLanguage());
+    const TBusy busy(*FStepper);
     if (scripts->Execute(action, *script, FStop.get_token(), result, error)) return true;
   } catch (const EScriptEngineNotAvailable& e) {
     action.LogError(error = e.what());

@@ -316,7 +316,9 @@ bool IsReadOnly(const std::string& path) {
 }
 
 void CheckWritable(const std::string& path) {
-  if (IsFile(path) && IsReadOnly(path)) throw EFCreateError("Cannot write file \"" + path + "\". " + SystemMessage(EACCES), EACCES);
+  const auto info = path.empty() ? std::nullopt : Info(path);
+  if (info && !S_ISDIR(info->st_mode) && IsMarkedReadOnly(*info))
+    throw EFCreateError("Cannot write file \"" + path + "\". " + SystemMessage(EACCES), EACCES);
 }
 
 bool IsSame(const std::string& path1, const std::string& path2) {

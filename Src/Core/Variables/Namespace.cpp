@@ -553,8 +553,9 @@ std::vector<PVariable> TVariableNamespace::InResetOrder(const std::vector<PVaria
   std::vector<PVariable> order;
   std::function<void(const PVariable&)> add = [&](const PVariable& variable) {
     states[variable] = Entered;
-    // A secret is no expression before it is used.
-    std::string text = variable->GetIsPassword() ? std::string() : variable->GetDefaultValue();
+    // A secret is no expression before it is used, and what the environment holds is none at all.
+    const bool isText = variable->GetIsPassword() || HoldsFacts(variable->GetVariableScope());
+    const std::string text = isText ? std::string() : variable->GetDefaultValue();
     for (std::string_view reference : ReferencesIn(text)) {
       PVariable needed = FindReferenced(reference);
       auto state = states.find(needed);

@@ -115,6 +115,13 @@ TEST_F(TNamespaceTest, ResetsAnyNumberOfVariablesButNoCircle) {
   }
 }
 
+TEST_F(TNamespaceTest, WhatTheEnvironmentHoldsIsNoExpression) {
+  Top->SetNameSpaceScope(TVariableScope::vtEnvironment);
+  Add(Top, "A", "%B% $(");
+  Add(Top, "B", "%A%");
+  EXPECT_NO_THROW(Reset(Top, true));
+}
+
 TEST_F(TNamespaceTest, AResetThatFailsTellsNoPassword) {
   Add(Top, "PW", "topsecret", btPassword);
   Add(Top, "N", "1%PW%", btInteger);

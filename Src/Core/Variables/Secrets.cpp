@@ -10,6 +10,9 @@ constexpr size_t kShortest = 3;          // what is shorter is found in any text
 constexpr size_t kShortestLine = 4;      // of a secret with several lines: "{" or "end" tells nothing
 constexpr size_t kShortestDerived = 6;   // characters; else the password "test" would hide every "Test"
 constexpr size_t kMostDerived = 10'000;  // secrets; a loop may set a password again and again
+constexpr size_t kMostPieces = 100'000;  // places in Base64
+constexpr size_t kShortestPiece = 4;     // of Base64 at the edge of a line: less tells two letters at most
+constexpr size_t kShortestBreak = 20;    // a line in the middle of Base64; else "True" could be one
 
 bool IsWordPart(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || static_cast<unsigned char>(c) >= 0x80; }
 
@@ -17,46 +20,79 @@ bool StandsAlone(std::string_view text, size_t begin, size_t end) {
   return (begin == 0 || !IsWordPart(text[begin - 1])) && (end == text.size() || !IsWordPart(text[end]));
 }
 
-uint32_t BeginningOf(const char* text) {
-  const auto* bytes = reinterpret_cast<const unsigned char*>(text);
-  return uint32_t(bytes[0]) | uint32_t(bytes[1]) << 8 | uint32_t(bytes[2]) << 16;
+// Many programs know no other letters than those of ASCII.
+constexpr char ToLower(char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; }
+
+std::string InLowerCase(std::string text) {
+  std::ranges::transform(text, text.begin(), ToLower);
+  return text;
+}
+
+// The three bytes before `end`, without capitals, when `before` are the three that end one byte earlier.
+uint32_t NextThree(uint32_t before, char last) { return before >> 8 | uint32_t(static_cast<unsigned char>(ToLower(last))) << 16; }
+
+uint32_t FirstFour(std::string_view text) {
+  uint32_t four;
+  std::memcpy(&four, text.data(), sizeof four);
+  return four;
 }
 
 uint32_t BitOf(uint32_t beginning) { return beginning * 2654435761u >> 16; }
 
-std::string Hex(unsigned value, int digits, bool isUpper) {
+std::string Hex(unsigned value, int digits) {
   std::string text;
-  for (int i = digits - 1; i >= 0; --i) text += (isUpper ? "0123456789ABCDEF" : "0123456789abcdef")[value >> (4 * i) & 15];
+  for (int i = digits - 1; i >= 0; --i) text += "0123456789abcdef"[value >> (4 * i) & 15];
   return text;
 }
 
 // `plain`: the signs besides letters and digits that stay as they are; libraries differ in them.
-std::string ForUrl(std::string_view text, std::string_view plain, bool plusForBlank, bool isUpper) {
+std::string ForUrl(std::string_view text, std::string_view plain, bool plusForBlank) {
   std::string out;
   for (char c : text) {
     const auto byte = static_cast<unsigned char>(c);
     if (byte < 0x80 && (std::isalnum(byte) || plain.find(c) != plain.npos)) out += c;
     else if (c == ' ' && plusForBlank) out += '+';
-    else out.append("%").append(Hex(byte, 2, isUpper));
+    else out.append("%").append(Hex(byte, 2));
   }
   return out;
 }
 
 // `asNumbers`: the signs that are written as \u0026 besides control characters.
-std::string ForJson(std::string_view text, bool asciiOnly, std::string_view asNumbers, bool isUpper, bool escapesSlash) {
+std::string ForJson(std::string_view text, bool asciiOnly, std::string_view asNumbers, bool escapesSlash) {
   static constexpr std::string_view kNamed = "\"\\\n\r\t\b\f", kNames = "\"\\nrtbf";
   std::u16string out;
   auto add = [&](std::string_view ascii) { out.append(ascii.begin(), ascii.end()); };
   for (char16_t unit : Text::ToUtf16(text)) {
     const char c = unit < 0x80 ? char(unit) : '\x7F';
     const size_t named = kNamed.find(c);
-    if ((unit >= 0x80 && asciiOnly) || asNumbers.find(c) != asNumbers.npos) add("\\u" + Hex(unit, 4, isUpper));
+    if ((unit >= 0x80 && asciiOnly) || asNumbers.find(c) != asNumbers.npos) add("\\u" + Hex(unit, 4));
     else if (named != kNamed.npos) add(std::string{'\\', kNames[named]});
-    else if (unit < 0x20) add("\\u" + Hex(unit, 4, isUpper));
+    else if (unit < 0x20) add("\\u" + Hex(unit, 4));
     else if (unit == '/' && escapesSlash) add("\\/");
     else out += unit;
   }
   return Text::FromUtf16(out);
+}
+
+// As the function "escape" of scripts does it.
+std::string ForScriptUrl(std::string_view text) {
+  std::string out;
+  for (char16_t unit : Text::ToUtf16(text)) {
+    if (unit < 0x80 && (std::isalnum(unit) || std::string_view("@*_+-./").find(char(unit)) != std::string_view::npos)) out += char(unit);
+    else out += unit < 0x100 ? "%" + Hex(unit, 2) : "%u" + Hex(unit, 4);
+  }
+  return out;
+}
+
+// Letters beyond ASCII as source code has them: \xfc, or \xc3\xbc for its bytes.
+std::string WithCodes(std::string_view text, bool ofBytes) {
+  std::string out;
+  auto add = [&](unsigned unit) {
+    out += unit < 0x80 ? std::string(1, char(unit)) : unit < 0x100 ? "\\x" + Hex(unit, 2) : "\\u" + Hex(unit, 4);
+  };
+  if (ofBytes) std::ranges::for_each(text, [&](char c) { add(static_cast<unsigned char>(c)); });
+  else std::ranges::for_each(Text::ToUtf16(text), add);
+  return out;
 }
 
 // With other signs for some of its own: as pages, shells and the source code of programs quote a text.
@@ -73,7 +109,6 @@ std::string Quoted(std::string_view text, const TQuoting& quoting) {
 
 const std::vector<TQuoting>& Quotings() {
   static const std::vector<TQuoting> all = {{{'\\', "\\\\"}, {'\'', "\\'"}},
-                                            {{'\\', "/"}},  // as a path
                                             {{'\'', "'\\''"}},
                                             {{'\'', "'\"'\"'"}},
                                             {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}},
@@ -85,18 +120,27 @@ const std::vector<TQuoting>& Quotings() {
   return all;
 }
 
-// Many programs know no other letters than those of ASCII.
-std::string InAsciiCase(std::string text, bool isUpper) {
-  for (char& c : text) {
-    if (static_cast<unsigned char>(c) < 0x80) c = char(isUpper ? std::toupper(c) : std::tolower(c));
-  }
-  return text;
+// As a path, and as programs get it from a command line that doesn't quote it.
+const std::vector<TQuoting>& Changes() {
+  static const std::vector<TQuoting> all = {{{'\\', "/"}}, {{'"', ""}}, {{'"', ""}, {'\'', ""}}, {{'"', ""}, {'\'', ""}, {'\\', ""}}};
+  return all;
 }
 
 // What a text that lies somewhere in others gives in Base64, whatever is around it. `before`: how many bytes of a group of three are not its own.
 std::string InsideBase64(std::string_view text, size_t before) {
   const size_t first = (before * 8 + 5) / 6, end = (before + text.size()) * 8 / 6;
   return ToBase64(std::string(before, '\0').append(text)).substr(first, end - first);
+}
+
+bool IsLineEnd(char c) { return c == '\n' || c == '\r'; }
+
+// The end of the Base64 that stands there, perhaps only up to the end of the line; `at` when it doesn't.
+size_t EndOfPiece(std::string_view text, size_t at, std::string_view piece, size_t shortest) {
+  size_t length = 0;
+  while (length < piece.size() && at + length < text.size() && text[at + length] == piece[length]) ++length;
+  const size_t end = at + length;
+  const bool isBroken = length >= shortest && (end == text.size() || IsLineEnd(text[end]));
+  return length == piece.size() || isBroken ? end : at;
 }
 
 }  // namespace
@@ -132,58 +176,85 @@ void TSecrets::AddAll(const TSecrets& others) {
 }
 
 void TSecrets::AddForms(std::string_view secret, bool withDerived) {
-  AddForm(std::string(secret));
-  if (!withDerived || Text::Length(secret) < kShortestDerived) return;
-  AddForm(Text::LowerAll(secret));
-  AddForm(Text::UpperAll(secret));
-  for (bool isUpper : {false, true}) AddForm(InAsciiCase(std::string(secret), isUpper));
-  for (const TQuoting& quoting : Quotings()) AddForm(Quoted(secret, quoting));
-  for (const char* plain : {"-._~", "-._", "-._~/", "-._~!'()*", "-._~!'()*;,/?:@&=+$#"}) {
-    for (int kind = 0; kind < 4; ++kind) AddForm(ForUrl(secret, plain, kind & 1, kind & 2));
+  if (!withDerived || Text::Length(secret) < kShortestDerived) return AddForm(std::string(secret), TKind::AsItStands);
+  std::vector<std::string> spellings = {std::string(secret), Text::LowerAll(secret), Text::UpperAll(secret)};
+  for (const TQuoting& change : Changes()) {
+    for (int i = 0; i < 3; ++i) {
+      std::string changed = Quoted(spellings[i], change);
+      if (changed != spellings[i] && Text::Length(changed) >= kShortestDerived) spellings.push_back(std::move(changed));
+    }
   }
-  for (const char* asNumbers : {"", "<>&", "<>&'\"+`"}) {
-    for (int kind = 0; kind < 8; ++kind) AddForm(ForJson(secret, kind & 1, asNumbers, kind & 2, kind & 4));
-  }
-  for (size_t before = 0; before < 3; ++before) {
-    std::string encoded = InsideBase64(secret, before);
-    std::string forUrls = encoded;
-    std::ranges::replace(forUrls, '+', '-');
-    std::ranges::replace(forUrls, '/', '_');
-    AddForm(encoded);
-    AddForm(forUrls);
+  std::unordered_set<std::string> done;
+  for (const std::string& spelling : spellings) {
+    for (size_t before = 0; before < 3; ++before) {
+      std::string encoded = InsideBase64(spelling, before);
+      KeepForm(encoded, TKind::Base64);
+      std::ranges::replace(encoded, '+', '-');
+      std::ranges::replace(encoded, '/', '_');
+      KeepForm(encoded, TKind::Base64);
+    }
+    if (!done.insert(InLowerCase(spelling)).second) continue;
+    AddForm(spelling, TKind::AnyCase);
+    if (std::ranges::all_of(spelling, [](unsigned char c) { return c < 0x80 && std::isalnum(c); })) continue;  // nothing to quote
+    for (const TQuoting& quoting : Quotings()) AddForm(Quoted(spelling, quoting), TKind::AnyCase);
+    AddForm(ForScriptUrl(spelling), TKind::AnyCase);
+    for (const TQuoting& quoting : {TQuoting{{'\\', "\\\\"}}, TQuoting{{'\\', "\\\\"}, {'\'', "\\'"}}}) {
+      for (bool ofBytes : {false, true}) AddForm(WithCodes(Quoted(spelling, quoting), ofBytes), TKind::AnyCase);
+    }
+    for (const char* plain : {"-._~", "-._", "-._~/", "-._~!'()*", "-._~!'()*;,/?:@&=+$#"}) {
+      for (bool plusForBlank : {false, true}) AddForm(ForUrl(spelling, plain, plusForBlank), TKind::AnyCase);
+    }
+    for (const char* asNumbers : {"", "<>&", "<>&'\"+`"}) {
+      for (int kind = 0; kind < 4; ++kind) AddForm(ForJson(spelling, kind & 1, asNumbers, kind & 2), TKind::AnyCase);
+    }
   }
 }
 
 // The expressions of projects have a percent sign twice.
-void TSecrets::AddForm(const std::string& form) {
-  KeepForm(form);
-  if (form.find('%') != form.npos) KeepForm(Quoted(form, {{'%', "%%"}}));
+void TSecrets::AddForm(const std::string& form, TKind kind) {
+  KeepForm(form, kind);
+  if (form.find('%') != form.npos) KeepForm(Quoted(form, {{'%', "%%"}}), kind);
 }
 
-void TSecrets::KeepForm(std::string form) {
+void TSecrets::KeepForm(std::string form, TKind kind) {
   if (form.empty()) return;
   if (form.size() < kShortest) {
     if (!std::ranges::count(FShort, form)) FShort.push_back(std::move(form));
     return;
   }
-  const uint32_t beginning = BeginningOf(form.data()), bit = BitOf(beginning);
-  std::vector<std::string>& forms = FForms[beginning];
-  if (std::ranges::count(forms, form)) return;
-  forms.push_back(std::move(form));
+  if (kind == TKind::AnyCase) form = InLowerCase(std::move(form));
+  uint32_t beginning = 0;
+  for (char c : form.substr(0, 3)) beginning = NextThree(beginning, c);
+  std::vector<uint32_t>& alike = FByBeginning[beginning];
+  if (std::ranges::any_of(alike, [&](uint32_t number) { return FForms[number].Text == form && FForms[number].Kind == kind; })) return;
+  const auto number = uint32_t(FForms.size());
+  alike.push_back(number);
   FBeginnings.resize(1024);
-  FBeginnings[bit / 64] |= uint64_t(1) << bit % 64;
+  FBeginnings[BitOf(beginning) / 64] |= uint64_t(1) << BitOf(beginning) % 64;
+  if (kind == TKind::Base64 && FPieceCount + form.size() <= kMostPieces) {
+    for (size_t at = 1; at + kShortestPiece <= form.size(); ++at, ++FPieceCount) {
+      FPieces[FirstFour(std::string_view(form).substr(at))].emplace_back(number, uint32_t(at));
+    }
+  }
+  FForms.push_back({std::move(form), kind});
 }
 
-size_t TSecrets::LongestAt(std::string_view text, size_t at) const {
-  size_t end = at;
-  const uint32_t beginning = BeginningOf(text.data() + at), bit = BitOf(beginning);
-  if (!(FBeginnings[bit / 64] >> bit % 64 & 1)) return end;
-  auto forms = FForms.find(beginning);
-  if (forms == FForms.end()) return end;
-  for (const std::string& form : forms->second) {
-    if (text.substr(at).starts_with(form)) end = std::max(end, at + form.size());
+size_t TSecrets::EndAt(std::string_view text, size_t at, const TForm& form) const {
+  if (form.Kind == TKind::Base64) return EndOfPiece(text, at, form.Text, kShortestPiece);
+  const std::string_view there = text.substr(at, form.Text.size());
+  const bool isIt = form.Kind == TKind::AnyCase ? std::ranges::equal(there, form.Text, {}, ToLower) : there == form.Text;
+  return isIt ? at + there.size() : at;
+}
+
+void TSecrets::LocateRest(std::string_view text, size_t at, TPlaces& found) const {
+  while (at < text.size() && (text[at] == ' ' || text[at] == '\t')) ++at;
+  if (at + kShortestPiece > text.size()) return;
+  auto pieces = FPieces.find(FirstFour(text.substr(at)));
+  if (pieces == FPieces.end()) return;
+  for (const auto& [number, place] : pieces->second) {
+    const size_t end = EndOfPiece(text, at, std::string_view(FForms[number].Text).substr(place), kShortestBreak);
+    if (end > at) found.emplace_back(at, end);
   }
-  return end;
 }
 
 TSecrets::TPlaces TSecrets::Locate(std::string_view text) const {
@@ -191,11 +262,18 @@ TSecrets::TPlaces TSecrets::Locate(std::string_view text) const {
   TPlaces found;
   {
     std::shared_lock lock(FLock);
-    if (!FBeginnings.empty()) {
-      for (size_t at = 0; at + kShortest <= text.size(); ++at) {
-        const size_t end = LongestAt(text, at);
-        if (end > at) found.emplace_back(at, end);
-      }
+    uint32_t beginning = 0;
+    for (size_t last = 0; last < text.size() && !FBeginnings.empty(); ++last) {
+      beginning = NextThree(beginning, text[last]);
+      if (last == 0 || IsLineEnd(text[last - 1])) LocateRest(text, last, found);
+      const uint32_t bit = BitOf(beginning);
+      if (last < 2 || !(FBeginnings[bit / 64] >> bit % 64 & 1)) continue;
+      auto alike = FByBeginning.find(beginning);
+      if (alike == FByBeginning.end()) continue;
+      const size_t at = last - 2;
+      size_t end = at;
+      for (uint32_t number : alike->second) end = std::max(end, EndAt(text, at, FForms[number]));
+      if (end > at) found.emplace_back(at, end);
     }
     for (const std::string& secret : FShort) {
       for (size_t at = text.find(secret); at != text.npos; at = text.find(secret, at + 1)) {

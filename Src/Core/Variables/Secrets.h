@@ -11,7 +11,8 @@
 namespace Brantex {
 
 // What no log of a run may show: all that its passwords hold or have held. Each text is known in the forms in which programs write it, too: in
-// upper and lower case, escaped for URLs, JSON, pages, shells and source code, and as a part of Base64. Safe for parallel branches.
+// any case, as a path, escaped for URLs, JSON, pages, shells and source code, and as a part of Base64, also where that is broken over lines. Safe for
+// parallel branches.
 class TSecrets {
  public:
   static bool AreThereAny() { return FAreThereAny; }  // in this process: every line of a log asks
@@ -26,17 +27,27 @@ class TSecrets {
 
  private:
   using TPlaces = std::vector<std::pair<size_t, size_t>>;  // begin and end, one after another
+  enum class TKind { AsItStands, AnyCase, Base64 };
+  struct TForm {
+    std::string Text;  // without capitals when any case will do
+    TKind Kind;
+  };
   TPlaces Locate(std::string_view text) const;
+  void LocateRest(std::string_view text, size_t line, TPlaces& found) const;  // of Base64 that began in the line before
   void AddForms(std::string_view secret, bool withDerived);
-  void AddForm(const std::string& form);
-  void KeepForm(std::string form);
-  size_t LongestAt(std::string_view text, size_t at) const;  // the end of the secret that begins there; `at` without one
+  void AddForm(const std::string& form, TKind kind);
+  void KeepForm(std::string form, TKind kind);
+  size_t EndAt(std::string_view text, size_t at, const TForm& form) const;  // `at` when it isn't there
 
   mutable std::shared_mutex FLock;
   std::unordered_set<std::string> FSecrets;  // as they were given
-  // All forms by their first three bytes, and a bit for each of these beginnings: one look at the text finds them all.
-  std::unordered_map<uint32_t, std::vector<std::string>> FForms;
+  std::vector<TForm> FForms;
+  // Their numbers by the first three bytes, and a bit for each of these beginnings: one look at the text finds them all.
+  std::unordered_map<uint32_t, std::vector<uint32_t>> FByBeginning;
   std::vector<uint64_t> FBeginnings;
+  // Each place in Base64 by the four bytes there: a line may begin with any.
+  std::unordered_map<uint32_t, std::vector<std::pair<uint32_t, uint32_t>>> FPieces;
+  size_t FPieceCount = 0;
   std::vector<std::string> FShort;
   std::atomic<bool> FIsEmpty = true;
   static inline std::atomic<bool> FAreThereAny = false;

@@ -44,14 +44,39 @@ TEST(Secrets, AreFoundInAnyDress) {
   };
   for (auto& [text, shown] : cases) EXPECT_EQ(secrets.Mask(text), shown) << text;
   secrets.Add("it's<\xC3\xA9\\>");
-  for (const std::string text :
-       {"IT'S<\xC3\xA9\\>", "it\\'s<\xC3\xA9\\\\>", "it'\\''s<\xC3\xA9\\>", "it'\"'\"'s<\xC3\xA9\\>", "it&#39;s&lt;\xC3\xA9\\&gt;"})
+  for (const std::string text : {"IT'S<\xC3\xA9\\>", "it\\'s<\xC3\xA9\\\\>", "it'\\''s<\xC3\xA9\\>", "it'\"'\"'s<\xC3\xA9\\>",
+                                 "it&#39;s&lt;\xC3\xA9\\&gt;", "it%27s%3C%E9%5C%3E", "it\\'s<\\xe9\\\\>", "it's<\\xc3\\xa9\\\\>"})
     EXPECT_EQ(secrets.Mask("-" + text + "-"), "-****-") << text;
+  secrets.Add("Dom\\us\xC3\xA9r/1");
+  for (const std::string text : {"DOM/US\xC3\x89R/1", "dom%5CUS%C3%89r%2F1", "DOM\\\\US\\u00C9R/1"})  // two forms at once
+    EXPECT_EQ(secrets.Mask(text), "****") << text;
+  secrets.Add("un\"quoted'\\pass");
+  for (const std::string text : {"unquoted'\\pass", "unquotedpass"}) EXPECT_EQ(secrets.Mask(text), "****") << text;
   for (const std::string before : {"", "u", "me:"}) {  // "Basic" logins hold the password behind a name
     const std::string shown = secrets.Mask(ToBase64(before + secret + "\n"));
     EXPECT_NE(shown.find("****"), shown.npos) << shown;
     EXPECT_LE(shown.size(), 4 + 4 + 4) << shown;
   }
+}
+
+// As mails, keys and many programs write it. The log asks for each line by itself.
+TEST(Secrets, AreFoundInBase64ThatIsBrokenOverLines) {
+  const std::string secret = "correct horse battery staple, and 2 more", encoded = ToBase64("user:" + secret + "\n");
+  TSecrets secrets;
+  secrets.Add(secret);
+  for (size_t width : {20, 24, 64}) {
+    std::string shown, atOnce;
+    for (size_t at = 0; at < encoded.size(); at += width) {
+      const std::string line = "  " + encoded.substr(at, width);
+      shown += secrets.Mask(line) + "\n";
+      atOnce += line + "\n";
+    }
+    EXPECT_EQ(secrets.Mask(atOnce), shown);
+    size_t clear = 0;  // "user:" and the letters at the edges, which hold a part of it
+    for (char c : shown) clear += std::isalnum(static_cast<unsigned char>(c)) != 0;
+    EXPECT_LE(clear, 12u) << shown;
+  }
+  EXPECT_EQ(secrets.Mask("  \n  True"), "  \n  True");
 }
 
 }  // namespace

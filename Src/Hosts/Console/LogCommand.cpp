@@ -99,7 +99,7 @@ void ShowText(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std:
 
 }  // namespace
 
-int ShowLog(const TArguments& arguments) {
+int ShowLog(const TArguments& arguments) try {
   auto archive = OpenLog(arguments.ProjectFile);
   TFinally close([&] { archive->Close(); });
   std::vector<std::pair<int, TMwBuildHistoryItem>> runs;  // the last one first
@@ -125,6 +125,8 @@ int ShowLog(const TArguments& arguments) {
   Export(*archive, run, arguments.ProjectFile, arguments.LogText, TExportFormat::efText);
   Export(*archive, run, arguments.ProjectFile, arguments.LogHTML, TExportFormat::efHTML);
   return rcOK;
+} catch (const EDatabaseError& e) {
+  throw EExit(rcLogFileProblem, "The log of " + arguments.ProjectFile + " can't be read: " + e.what());
 }
 
 }  // namespace Brantex

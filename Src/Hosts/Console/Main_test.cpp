@@ -225,6 +225,27 @@ exit $code
   EXPECT_THAT(ReadAll(Settings.Folder / "out"), HasSubstr("did not end by itself"));
 }
 
+TEST_F(Runner, EndsWithAScriptThatHearsNoStop) {
+  WriteAll(Settings.Folder / "p.cvp5",
+           Brantex::Test::TProjectText::From(
+               "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript "
+               "script=\"Action.Echo('reads'); new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('pipe').ReadAll();\"\n"));
+  WriteAll(Settings.Folder / "hang.sh", R"(mkfifo pipe
+sleep 30 > pipe &
+"$1" run p.cvp5 > out &
+run=$!
+for i in $(seq 200); do grep -q reads out && break; sleep 0.05; done
+kill -TERM $run
+wait $run
+code=$?
+kill %1
+exit $code
+)");
+  EXPECT_EQ(RunProcess("/bin/bash", "hang.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()),
+            rcRunAborted);
+  EXPECT_THAT(ReadAll(Settings.Folder / "out"), HasSubstr("did not end by itself"));
+}
+
 TEST_F(Runner, GoesOnWhenNobodyReadsItsOutputAnyMore) {
   WriteAll(Settings.Folder / "p.cvp5",
            Brantex::Test::TProjectText::From("action.delay delay=300 description=first\naction.group description=second\n"));
@@ -242,12 +263,25 @@ TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
           "variable name=X\naction.group\n  trundoscmdaction command=\"cat -v /proc/$PPID/cmdline\"\naction.group description=<%X%>\n"));
   EXPECT_EQ(Run("-set:X=top=secret"), rcOK) << Output;
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("-set:X=**********"), HasSubstr("<top=secret>")));
-  Environment::Set("X", "from 50% of $(it)");
+  Environment::Set("X", "from 50% of $(it");
   EXPECT_EQ(Run("-set:X"), rcOK) << Output;
-  EXPECT_THAT(Output, HasSubstr("<from 50% of $(it)>"));
+  EXPECT_THAT(Output, HasSubstr("<from 50% of $(it>"));
   Environment::Remove("X");
   EXPECT_EQ(Run("-set:X"), rcErrorSettingVariable);
   EXPECT_THAT(Output, HasSubstr("environment variable X"));
+}
+
+TEST_F(Runner, TellsNoSecretInItsClosingLine) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+variable name=PW variabletype=btPassword defaultvalue=topsecret
+variable name=X
+action.group
+  action.script name=BeforeAction scriptlanguage=JavaScript script="CVVariables.X = CVVariables.PW;"
+action.group description=<%X%>
+  action.script name=Condition scriptlanguage=JavaScript script=nothing.x
+)"));
+  EXPECT_EQ(Run("-quiet"), rcBuildFailed);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr(" s: <****>"), testing::Not(HasSubstr("topsecret"))));
 }
 
 TEST_F(Runner, RunsWithoutStandardStreams) {
@@ -400,11 +434,15 @@ TEST_F(Commands, ListsAndLogShowWhatAProjectHasAndDid) {
   EXPECT_THAT(ReadAll(Settings.Folder / "a.html"), HasSubstr("Package it"));
   EXPECT_EQ(Call("log p.cvp5 2"), rcInvalidArgs);
 
-  Write("action.try\n  trundoscmdaction description=Tests command=\"exit 3\"\naction.catch\n  action.group\n    action.build.stop\naction.end\n");
+  Write(
+      "action.try\n  trundoscmdaction description=Tests command=\"exit 3\"\naction.catch\n  action.group\n    action.build.stop\naction.end\n");
   EXPECT_EQ(Run(), rcBuildFailed);
   EXPECT_THAT(Output, HasSubstr(": Try > Tests: Program returned code : 3")) << "what failed, not who ended the run then";
   EXPECT_EQ(Call("log p.cvp5"), rcOK);
   EXPECT_THAT(Output, HasSubstr("failed: Tests"));
+
+  WriteAll(Settings.Folder / "p.log5", std::string(20'000, 'x'));
+  EXPECT_EQ(Call("log p.cvp5"), rcLogFileProblem) << Output;
 }
 
 TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {

@@ -19,6 +19,8 @@ const TSwitches::TKnown kKnown = {
      "/A+:", "/A-:", "/JOB:", "/SD:", "/DD:"},
     {"/XF", "/XD", "/IF"}};
 
+constexpr const char* kLimits[] = {"/MAX:", "/MIN:", "/MAXAGE:", "/MINAGE:", "/MAXLAD:", "/MINLAD:", "/IA:", "/XA:"};
+
 double SecondsOf(const timespec& time) { return double(time.tv_sec) + double(time.tv_nsec) / 1e9; }
 
 // A number of days before now, or a date as "yyyymmdd".
@@ -50,6 +52,8 @@ struct TRobocopy::TFile {
   struct stat Info {
   }, Old{};
   bool Exists = false;  // at the target
+  std::string Kind = {};
+  bool IsCopied = false;
 };
 
 // ---- What is asked ---------------------------------------------------------------------------------------------------------------------
@@ -63,6 +67,7 @@ TRobocopy::TRobocopy(const std::vector<std::string>& arguments) : FSwitches(kKno
   FMasks.assign(FSwitches.Names.begin() + 2, FSwitches.Names.end());
   for (const std::string& mask : FSwitches.Values("/IF")) FMasks.push_back(mask);
   if (FMasks.empty()) FMasks = {"*"};
+  FHasLimits = std::any_of(std::begin(kLimits), std::end(kLimits), [this](const char* name) { return Has(name); });
   CheckNumbers();
   SetCopyFlags();
   OpenLog();
@@ -118,6 +123,7 @@ bool TRobocopy::IsMatch(const FileOps::TEntry& entry, const std::vector<std::str
 }
 
 bool TRobocopy::IsWithinLimits(const TFile& file) const {
+  if (!FHasLimits) return true;
   auto breaks = [&](const char* name, auto isBroken) { return Has(name) && isBroken(FSwitches.Value(name)); };
   auto isAbove = [&](const std::string& limit) { return file.Info.st_size > TryStrToInt(limit).value_or(0); };
   auto isBelow = [&](const std::string& limit) { return file.Info.st_size < TryStrToInt(limit).value_or(0); };
@@ -203,14 +209,16 @@ void TRobocopy::CopyFolder(const std::string& folder) {
     TFile file{entry, TargetOf(entry.Path)};
     if (stat(entry.Path.c_str(), &file.Info) != 0 && lstat(entry.Path.c_str(), &file.Info) != 0) continue;  // it has gone meanwhile
     file.Exists = !isNew && stat(file.Target.c_str(), &file.Old) == 0;
-    if (!file.Exists && !Has("/L") && IsCopied(KindOf(file)) && IsWithinLimits(file)) names.push_back(entry.Name);
+    file.Kind = KindOf(file);
+    file.IsCopied = IsCopied(file.Kind) && IsWithinLimits(file);
+    if (!file.Exists && !Has("/L") && file.IsCopied) names.push_back(entry.Name);
     files.push_back(std::move(file));
   }
   FCopier.Expect(folder, target, std::move(names));
   for (const TFile& file : files) CopyFile(file);
   ++FFolders.Total;
   if (isNew && FileOps::IsFolder(target)) ++FFolders.Copied;
-  HandleExtras(target, entries);
+  if (!isNew) HandleExtras(target, entries);
 }
 
 void TRobocopy::CopyFile(const TFile& file) {
@@ -221,27 +229,26 @@ void TRobocopy::CopyFile(const TFile& file) {
     PrintEntry("Mismatch", file.Entry);
     return count(&TCounts::Mismatched);
   }
-  const std::string kind = KindOf(file);
-  const bool isCopied = IsCopied(kind) && IsWithinLimits(file);
-  if (isCopied || Has("/V"))
-    PrintEntry(isCopied ? kind : "Skipped", file.Entry, file.Entry.IsLink ? std::nullopt : std::optional(file.Info.st_size));
-  if (!isCopied) return count(&TCounts::Skipped);
+  if (file.IsCopied || Has("/V"))
+    PrintEntry(file.IsCopied ? file.Kind : "Skipped", file.Entry, file.Entry.IsLink ? std::nullopt : std::optional(file.Info.st_size));
+  if (!file.IsCopied) return count(&TCounts::Skipped);
   if (!Has("/L") && !TryCopy(file)) return count(&TCounts::Failed);
   FResult |= Copied;
   count(&TCounts::Copied);
 }
 
 bool TRobocopy::TryCopy(const TFile& file) {
-  const int64_t retries = TryStrToInt(FSwitches.Value("/R:")).value_or(0), pause = TryStrToInt(FSwitches.Value("/W:")).value_or(0);
   for (int64_t attempt = 0;; ++attempt) {
     try {
       FCopier.Copy(file.Entry.Path, file.Target);
       for (const char* change : {"/A+:", "/A-:"}) {
+        if (!Has(change)) continue;
         const std::string letters = Text::Upper(Text::Join(FSwitches.Values(change), ""));
         if (letters.find('R') != letters.npos) FileOps::SetReadOnly(file.Target, std::string_view(change) == "/A+:");
       }
       return true;
     } catch (const EOSError& e) {
+      const int64_t retries = TryStrToInt(FSwitches.Value("/R:")).value_or(0), pause = TryStrToInt(FSwitches.Value("/W:")).value_or(0);
       if (attempt >= retries || !MayPass(e.Code)) return Fail("file " + file.Entry.Path, e), false;
       Print("Waiting " + std::to_string(pause) + " seconds for file " + file.Entry.Path + ": " + e.what());
       Pause(pause * 1000);
@@ -307,10 +314,12 @@ void TRobocopy::Print(const std::string& line) {
 
 void TRobocopy::PrintEntry(const std::string& kind, const FileOps::TEntry& entry, std::optional<int64_t> size) {
   if (Has("/NFL") && !entry.IsFolder) return;
-  std::string line = Has("/NC") ? "" : Format("%-14s", {kind});
+  std::string line = Has("/NC") ? "" : kind;
+  if (!line.empty() && line.size() < 14) line.resize(14, ' ');
   if (!Has("/NS")) {
     if (!size && !entry.IsFolder) size = FileOps::SizeOf(entry.Path);
-    line += Format("%12s  ", {entry.IsFolder ? TVariant("") : TVariant(*size)});
+    const std::string number = entry.IsFolder ? "" : std::to_string(*size);
+    line.append(number.size() < 12 ? 12 - number.size() : 0, ' ').append(number) += "  ";
   }
   if (Has("/TS") && !entry.IsLink) line += DateTimeToStr(FileOps::LastWriteTime(entry.Path)) + "  ";
   Print("  " + line + (Has("/FP") ? entry.Path : entry.Name));

@@ -60,6 +60,7 @@ class TRobocopy {
   std::vector<std::string> FMasks;
   std::string FLogPath;
   std::unique_ptr<FILE, int (*)(FILE*)> FLog{nullptr, std::fclose};
+  bool FHasLimits = false;  // of size, age or attributes
   TFileCopier FCopier;
   std::vector<std::string> FVisited;
   TCounts FFolders{"Folders"}, FFiles{"Files"}, FBytes{"Bytes"};

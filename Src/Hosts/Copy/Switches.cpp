@@ -27,12 +27,12 @@ void TSwitches::Add(const std::vector<std::string>& arguments) {
   }
 }
 
-const std::vector<std::string>& TSwitches::Values(const std::string& name) const {
+const std::vector<std::string>& TSwitches::Values(std::string_view name) const {
   static const std::vector<std::string> none;
   auto found = FFound.find(name);
   return found == FFound.end() ? none : found->second;
 }
 
-std::string TSwitches::Value(const std::string& name) const { return Values(name).empty() ? std::string() : Values(name).back(); }
+std::string TSwitches::Value(std::string_view name) const { return Values(name).empty() ? std::string() : Values(name).back(); }
 
 }  // namespace Brantex

@@ -24,15 +24,16 @@ class TSwitches {
   explicit TSwitches(const TKnown& known) : FKnown(known) {}
 
   void Add(const std::vector<std::string>& arguments);  // raises EBadSwitch
-  bool Has(const std::string& name) const { return FFound.count(name) != 0; }
-  const std::vector<std::string>& Values(const std::string& name) const;  // in their order
-  std::string Value(const std::string& name) const;                       // the last one; empty when there is none
-  std::vector<std::string> Names;                                         // what is no switch: the source and the destination first
+  // Of a switch, by its name as it is known.
+  bool Has(std::string_view name) const { return FFound.contains(name); }
+  const std::vector<std::string>& Values(std::string_view name) const;  // in their order
+  std::string Value(std::string_view name) const;                       // the last one; empty when there is none
+  std::vector<std::string> Names;                                       // what is no switch: the source and the destination first
 
  private:
   bool AddSwitch(const std::string& argument, std::vector<std::string>*& list);
   const TKnown& FKnown;
-  std::map<std::string, std::vector<std::string>, Text::LessNoCase> FFound;
+  std::map<std::string, std::vector<std::string>, std::less<>> FFound;
 };
 
 }  // namespace Brantex

@@ -225,7 +225,7 @@ std::string TMwTextFindAction::GetReplacementString(const TMatch& match) {
   std::string replacement = ReplacementText;
   if (ExpandVarsWhenReplacing) replacement = Expand(replacement, "Could not expand replacement string: ");
   if (!MatchRegExpr) replacement = Text::Replace(replacement, "\r\n", FLineBreak);
-  if (!Substitute) return replacement;
+  if (!Substitute || replacement.find_first_of("\\$") == replacement.npos) return replacement;
   if (!MatchRegExpr) {  // the whole match has no name there
     for (const char* reference : {"$0", "$&", "${0}", "${&}"})
       replacement = Text::Replace(replacement, reference, std::string("\\") + reference);

@@ -56,6 +56,8 @@ TEST_F(TFileSetActions, FailuresSayWhatWentWrong) {
       {"action.fileset.define filesetname=A\n  fileset",
        "! BaseDirectory is empty\n! Failed to define file set:\n! Failed to prepare FileSet.\nfailed"},
       {Define("item=*.txt"), "\nNo files found\nFileSet FS defined.\nok"},
+      {Text::Replace(Define("item=*.txt"), Base, Base + "/none"),
+       "\n? There is no such directory\nNo files found\nFileSet FS defined.\nok"},
       {Define("item=*.txt", {}, "failifnofiles=true"), "\nNo files found\n! Unable to define fileset, no files found.\nfailed"},
       {"action.fileset.logfiles", "! File set name is not set\nfailed"},
       {"action.fileset.logfiles filesetname=none", "! File set object not found: none\nfailed"},

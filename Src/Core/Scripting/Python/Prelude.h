@@ -4,7 +4,7 @@ namespace Brantex::Python {
 
 // The part of the module that is written in Python. `engine` is what Objects.cpp offers it.
 constexpr const char* kPrelude = R"py(
-import builtins, codecs, io, os, select, subprocess, sys, threading, traceback, warnings
+import _posixsubprocess, builtins, codecs, io, os, select, subprocess, sys, threading, traceback, warnings
 from collections.abc import MutableMapping
 from functools import lru_cache
 
@@ -265,13 +265,28 @@ class Forks:
             self.next.environment, self.next.pipe = os.environ.copy(), os.pipe()
 
     def in_parent(self):
-        if not self.next.has_run:
-            return
-        source, target = self.next.pipe
-        os.close(target)
+        if self.next.has_run:
+            source, target = self.next.pipe
+            os.close(target)
+            self.hear(source)
+
+    def hear(self, source):
         relay = Relay(source)
         self.relays.setdefault(threading.get_ident(), []).append(relay)
         relay.start()
+
+    def start(self, start):
+        """Has `start` begin a program that writes to the pipe it is given."""
+        source, target = os.pipe()
+        try:
+            process = start(target)
+        except BaseException:
+            os.close(source)
+            raise
+        finally:
+            os.close(target)
+        self.hear(source)
+        return process
 
     def in_child(self):
         if not self.next.has_run:
@@ -294,6 +309,26 @@ class Forks:
 def write(descriptor, data, write=os.write):
     """What goes past the streams comes to the log like the output of a program."""
     return LOG.buffer.write(data) if descriptor in (1, 2) and sys.__stdout__ is LOG else write(descriptor, data)
+
+
+def fork_exec(arguments, programs, close, keep, folder, env, *rest, fork_exec=_posixsubprocess.fork_exec):
+    """What multiprocessing starts its processes with: they would write to the console and see the environment of this process."""
+    if sys.__stdout__ is not LOG or rest[3] != -1 or rest[5] != -1:
+        return fork_exec(arguments, programs, close, keep, folder, env, *rest)
+    if env is None:
+        env = [os.fsencode(f"{name}={value}") for name, value in os.environ.items()]
+    return forks.start(lambda target: fork_exec(arguments, programs, close, keep, folder, env, *rest[:3], target, -1, target, *rest[6:]))
+
+
+def posix_spawn(path, arguments, env, *, file_actions=(), posix_spawn=os.posix_spawn, **options):
+    if sys.__stdout__ is not LOG:
+        return posix_spawn(path, arguments, env, file_actions=file_actions, **options)
+    return forks.start(lambda target: posix_spawn(
+        path, arguments, env, file_actions=[(os.POSIX_SPAWN_DUP2, target, place) for place in (1, 2)] + list(file_actions or ()), **options))
+
+
+def posix_spawnp(path, arguments, env, *, posix_spawnp=os.posix_spawnp, **options):
+    return posix_spawn(path, arguments, env, posix_spawn=posix_spawnp, **options)
 
 
 class Bytes(io.BufferedIOBase):
@@ -392,6 +427,8 @@ warnings.showwarning = show_warning
 OWN_ENVIRONMENT, os.environ = os.environ, Environment()
 os.system = system
 os.write = write
+os.posix_spawn, os.posix_spawnp = posix_spawn, posix_spawnp
+_posixsubprocess.fork_exec = fork_exec
 subprocess.Popen = Popen
 threading.Thread.start = start
 )py";

@@ -65,6 +65,7 @@ TEST_F(TFTPActionsTest, ALinkIsDeletedAndNotWhatItLeadsTo) {
   for (const char* file : {"server/keep/a", "server/dir/b"}) WriteAll(file, "");
   std::filesystem::create_directory_symlink("../keep", "server/dir/link");
   std::filesystem::create_directory_symlink("keep", "server/top");
+  std::filesystem::create_symlink("none", "server/dir/dead");
   EXPECT_THAT(RunWith("action.ftp.dir.delete connectionname=S directory=dir recursive=true\n"
                       "action.ftp.dir.delete connectionname=S directory=top recursive=true"),
               EndsWith("ok"));
@@ -110,14 +111,17 @@ TEST_F(TFTPActionsTest, AFailedDownloadLeavesTheOldFile) {
 
 // The login's own folder may hold other files of the same names.
 TEST_F(TFTPActionsTest, ANewLoginGoesBackToTheFolder) {
-  Start({"drop:NOOP"});
-  WriteAll("server/f", "");
-  WriteAll("server/in/f", "");
-  EXPECT_THAT(RunWith("action.ftp.changedir connectionname=S remotedir=in\n"
-                      "action.ftp.noop connectionname=S ignorefailure=true\n"
-                      "action.ftp.file.delete connectionname=S filename=f autoreconnect=true"),
-              HasSubstr("Connected OK.\nFile deleted: f\nok"));
-  EXPECT_EQ(Tree("server/."), "f= in/");
+  for (const char* change : {"changedir connectionname=S remotedir=in", "sendcmd connectionname=S thecmd=\"CWD in\""}) {
+    std::filesystem::remove("server");
+    Start({"drop:NOOP"});
+    WriteAll("server/f", "");
+    WriteAll("server/in/f", "");
+    EXPECT_THAT(RunWith(std::string("action.ftp.") + change +
+                        "\naction.ftp.noop connectionname=S ignorefailure=true\n"
+                        "action.ftp.file.delete connectionname=S filename=f autoreconnect=true"),
+                HasSubstr("Connected OK.\nFile deleted: f\nok"));
+    EXPECT_EQ(Tree("server/."), "f= in/");
+  }
 }
 
 TEST_F(TFTPActionsTest, ANewConnectionForgetsTheFolderOfTheLastOne) {
@@ -169,6 +173,7 @@ TEST_F(TFTPActionsTest, AStopEndsTheWaitForAConnectionThatAnotherBranchUses) {
 TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
   Start();
   for (const char* file : {"loc/a.txt", "loc/sub/b.txt", "loc/tmp/x.o", "server/old/c", "server/readme"}) WriteAll(file, file);
+  std::filesystem::create_symlink("none", "server/old/dead");
   const std::string mirror =
       "action.ftp.mirror connectionname=S localdir=loc recursive=true deleteorphans=true checkfilesize=true checkfiledate=true "
       "mirrordatetime=true logfiles=true excludelist=\"File Mask=*/tmp/*\"";
@@ -177,6 +182,8 @@ TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
   EXPECT_THAT(RunWith(mirror), AllOf(Not(HasSubstr("Uploading [")), Not(HasSubstr("Deleted")), EndsWith("FTP Mirror succeeded\nok")));
   const std::string down = mirror + " mirroroperation=moRemoteToLocal";
   WriteAll("server/sub/new", "n");
+  WriteAll("loc/gone/.corvane-1-0-x.tmp", "of a run that was killed");
+  std::filesystem::last_write_time("loc/gone/.corvane-1-0-x.tmp", std::filesystem::file_time_type::clock::now() - std::chrono::hours(48));
   EXPECT_THAT(RunWith(down), EndsWith("FTP Mirror succeeded\nok"));
   EXPECT_EQ(Tree("loc"), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt sub/new=n");
   EXPECT_THAT(RunWith(down), AllOf(Not(HasSubstr("Downloading [")), Not(HasSubstr("Deleted"))));
@@ -189,6 +196,11 @@ TEST_F(TFTPActionsTest, AMirrorTriesAgainAndBelievesOnlyWhatItSent) {
       "  ftp.retry.options transfermaxretries=2 retrytransferonallerrors=true";
   Start({"drop:STOR"});
   EXPECT_THAT(RunWith(mirror), AllOf(HasSubstr("Upload retry [1] of [2] for [a]"), EndsWith("FTP Mirror succeeded\nok")));
+  EXPECT_EQ(Tree("server/."), "a=new!");
+  // The server may be away for longer than one try.
+  std::filesystem::remove("server");
+  Start({"drop:STOR", "drop:USER me#2"});
+  EXPECT_THAT(RunWith(Text::Replace(mirror, "transfermaxretries=2", "transfermaxretries=3")), EndsWith("FTP Mirror succeeded\nok"));
   EXPECT_EQ(Tree("server/."), "a=new!");
   // A file of the same size stands there, but the server takes no new one.
   std::filesystem::remove("server");

@@ -126,7 +126,7 @@ void TFTPConnectObject::DeleteContents(const std::string& path) {
   log("Changed into directory", path);
   for (bool isWhole = false; !isWhole;) {  // the rest is shown when the first ones are gone
     isWhole = true;
-    for (const TFtpEntry& entry : Client().List(&isWhole)) {
+    for (const TFtpEntry& entry : Client().List(&isWhole, true)) {
       const std::string entryPath = JoinRemotePath(path, entry.Name);
       if (entry.Kind == TFtpEntry::Folder) {
         DeleteContents(entryPath);

@@ -441,7 +441,7 @@ std::vector<TFtpEntry> TFtpClient::ListLines(bool* isWhole) {
   return entries;
 }
 
-std::vector<TFtpEntry> TFtpClient::List(bool* isWhole) {
+std::vector<TFtpEntry> TFtpClient::List(bool* isWhole, bool withDeadLinks) {
   std::vector<TFtpEntry> entries = Has("MLST") ? ListFacts(isWhole) : ListLines(isWhole);
   std::erase_if(entries, [](const TFtpEntry& entry) { return entry.Name == "." || entry.Name == ".."; });
   std::set<std::string> names;
@@ -453,10 +453,17 @@ std::vector<TFtpEntry> TFtpClient::List(bool* isWhole) {
   // Some servers call a link to a folder a folder in this list: who enters it leaves the tree. The other list tells.
   const bool hasFolders =
       std::any_of(entries.begin(), entries.end(), [](const TFtpEntry& entry) { return entry.Kind == TFtpEntry::Folder; });
-  if (Has("MLST") && hasFolders) {
+  if (Has("MLST") && (hasFolders || withDeadLinks)) {
     std::set<std::string> links;
     for (const TFtpEntry& entry : ListLines(isWhole)) {
-      if (entry.Kind == TFtpEntry::Link) links.insert(entry.Name);
+      if (entry.Kind != TFtpEntry::Link) continue;
+      links.insert(entry.Name);
+      const std::string text = entry.Name + " -> ";
+      const auto longer = names.lower_bound(text);
+      const bool isShown = names.contains(entry.Name) || (longer != names.end() && longer->starts_with(text));
+      if (!withDeadLinks || isShown) continue;
+      CheckName(entry.Name);
+      entries.push_back(entry);
     }
     for (TFtpEntry& entry : entries) {
       const std::string shown = entry.Name.substr(0, entry.Name.find(" -> "));  // there a link's name ends here

@@ -318,7 +318,10 @@ void TFTPMirrorAction::CarryDown(TRun& run, const TMirrorStep& step) {
     }
     case TMirrorStep::MakeFolder: return ForceDirectories(path);
     case TMirrorStep::DeleteFile: FileOps::Delete(path); break;
-    case TMirrorStep::DeleteFolder: FileOps::DeleteFolder(path); break;
+    case TMirrorStep::DeleteFolder:
+      RemoveUnfinishedFiles(path);  // which no comparison shows
+      FileOps::DeleteFolder(path);
+      break;
   }
   if (LogFiles) LogInfo("Deleted local orphan [" + path + "]");
 }

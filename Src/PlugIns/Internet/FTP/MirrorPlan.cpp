@@ -111,7 +111,7 @@ void TMirrorPlan::Delete(const std::string& target, const TMirrorEntry& entry, s
   FRules.GoOn();
   const bool isFolder = entry.Kind == TMirrorEntry::Folder && !entry.IsLink;
   if (isFolder) {
-    for (const TMirrorEntry& child : FTarget.List(target)) Delete(Join(target, child.Name), child, steps);
+    for (const TMirrorEntry& child : FTarget.ListToDelete(target)) Delete(Join(target, child.Name), child, steps);
   }
   steps.push_back({isFolder ? TMirrorStep::DeleteFolder : TMirrorStep::DeleteFile, {}, target, entry});
 }

@@ -41,14 +41,14 @@ std::optional<uint32_t> TLocalSide::Checksum(const std::string& path) {
   return uint32_t(std::stoul(TFileInfo::GetFileCRC(FullPath(path)).substr(1), nullptr, 16));
 }
 
-std::vector<TMirrorEntry> TRemoteSide::List(const std::string& folder) {
+std::vector<TMirrorEntry> TRemoteSide::Entries(const std::string& folder, bool withDeadLinks) {
   const std::string path = FullPath(folder);
   TFtpClient& client = FConnection.Client();
   if (FNeeds.OnList) FNeeds.OnList(path);
   client.ChangeFolder(path);
   std::vector<TMirrorEntry> entries;
   bool isWhole = true;  // a file that isn't shown is sent once more, but one that isn't shown must not be deleted here
-  for (const TFtpEntry& item : client.List(FNeeds.LocalNames ? nullptr : &isWhole)) {
+  for (const TFtpEntry& item : client.List(FNeeds.LocalNames ? nullptr : &isWhole, withDeadLinks)) {
     if (FNeeds.LocalNames && item.Name.find('\\') != item.Name.npos) {
       throw Exception("The server has a file whose name can't be used here: " + JoinRemotePath(path, item.Name));
     }
@@ -58,9 +58,9 @@ std::vector<TMirrorEntry> TRemoteSide::List(const std::string& folder) {
     entry.Size = item.Size.value_or(-1);
     entry.Modified = item.Modified.value_or(-1);
     entry.Precision = item.Precision;
-    if (entry.IsLink && !FNeeds.LocalNames) FollowToFile(entry);
+    if (entry.IsLink && !FNeeds.LocalNames) FollowToFile(JoinRemotePath(path, item.Name), entry);
     if (FNeeds.ExactTimes && entry.Kind == TMirrorEntry::File && entry.Precision > 1 && client.Has("MDTM")) {
-      if (const auto time = client.ModifiedTime(item.Name)) entry.Modified = *time, entry.Precision = 1;
+      if (const auto time = client.ModifiedTime(JoinRemotePath(path, item.Name))) entry.Modified = *time, entry.Precision = 1;
     }
     entries.push_back(std::move(entry));
   }
@@ -68,12 +68,12 @@ std::vector<TMirrorEntry> TRemoteSide::List(const std::string& folder) {
 }
 
 // An upload goes through a link to a file. Only such a one has a size.
-void TRemoteSide::FollowToFile(TMirrorEntry& link) {
-  const auto size = FConnection.Client().SizeOf(link.Name);
+void TRemoteSide::FollowToFile(const std::string& path, TMirrorEntry& link) {
+  const auto size = FConnection.Client().SizeOf(path);
   if (!size) return;
   link.Kind = TMirrorEntry::File;
   link.Size = *size;
-  link.Modified = FConnection.Client().ModifiedTime(link.Name).value_or(-1);
+  link.Modified = FConnection.Client().ModifiedTime(path).value_or(-1);
   link.Precision = 1;
 }
 

@@ -24,12 +24,14 @@ class TRemoteSide : public IMirrorSide {
   };
   TRemoteSide(TFTPConnectObject& connection, std::string root, TNeeds needs)
       : FConnection(connection), FRoot(std::move(root)), FNeeds(std::move(needs)) {}
-  std::vector<TMirrorEntry> List(const std::string& folder) override;
+  std::vector<TMirrorEntry> List(const std::string& folder) override { return Entries(folder, false); }
+  std::vector<TMirrorEntry> ListToDelete(const std::string& folder) override { return Entries(folder, true); }
   std::optional<uint32_t> Checksum(const std::string& path) override;
   std::string FullPath(const std::string& path) const override { return JoinRemotePath(FRoot, path); }
 
  private:
-  void FollowToFile(TMirrorEntry& link);
+  std::vector<TMirrorEntry> Entries(const std::string& folder, bool withDeadLinks);
+  void FollowToFile(const std::string& path, TMirrorEntry& link);
 
   TFTPConnectObject& FConnection;
   const std::string FRoot;

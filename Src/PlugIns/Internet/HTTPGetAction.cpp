@@ -184,6 +184,8 @@ void TMwInetHTTPGetAction::SetConnection(THttpCall& call) {
   if (AllowedTLSVersions.Mask && !AllowedTLSVersions.Has(tlsV1_2)) {
     call.LowestTls = AllowedTLSVersions.Has(tlsV1) ? TTlsVersion::V1_0 : TTlsVersion::V1_1;
     call.HighestTls = AllowedTLSVersions.Has(tlsV1_1) ? TTlsVersion::V1_1 : TTlsVersion::V1_0;
+  } else {
+    call.HighestTls = TTlsVersion::V1_3;  // has no setting of its own, and some servers speak nothing else
   }
 }
 

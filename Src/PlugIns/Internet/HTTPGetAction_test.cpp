@@ -1,4 +1,5 @@
 #include "PlugIns/Internet/TestServers.h"
+#include "Platform/Environment.h"
 
 namespace Brantex {
 namespace {
@@ -84,6 +85,18 @@ TEST_F(THTTPGetActionTest, AnAddressMayBeWrittenAsItIsRead) {
   Get("/ä b/%41%20/%V%?x=%C3%A4#there", keep);
   EXPECT_THAT(Variable("V"), HasSubstr("GET /%C3%A4%20b/%41%20/old?x=%C3%A4\n"));
   EXPECT_THAT(Log("action.inet.http.get url=HTTP://here"), "! Error - URL doesn't start with http:// or https://\nfailed");
+}
+
+TEST_F(THTTPGetActionTest, AServerMaySpeakOnlyTheNewestTls) {
+  ASSERT_EQ(std::system("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -keyout key -out cert -subj /CN=localhost "
+                        "2>/dev/null && cat key cert > pem"),
+            0);
+  TTestServer server(SourceDir() / "Src/Core/Libraries/HttpClient/TestData/server.py", {"pem", "TLSv1_3"});
+  Environment::Set("SSL_CERT_FILE", Folder / "cert");
+  const std::string get = "action.inet.http.get url=https://localhost port=" + server.Port();
+  EXPECT_THAT(Log(get), EndsWith("URL Retrieved: 200\nok"));
+  EXPECT_THAT(Log(get + " allowedtlsversions=[tlsV1_1]"), HasSubstr("! Error retrieving url : "));
+  Environment::Remove("SSL_CERT_FILE");
 }
 
 TEST_F(THTTPGetActionTest, AStopEndsTheWaitForAServer) {

@@ -24,7 +24,9 @@ struct TStoreAnswer {
 class TStoreServer {
  public:
   TStoreServer(const TStoreCaller& caller, const std::string& address)
-      : FCaller(caller), FAddress(address), FClient(THttpClientFactory::CreateClient(address)) {}
+      : FCaller(caller), FAddress(address), FClient(THttpClientFactory::CreateClient(address)) {
+    FClient->EnableTLS1_3 = true;  // some stores speak nothing else
+  }
   // One of this machine's neighbourhood, which hands out credentials: no proxy may see them.
   TStoreServer& WithoutProxy();
 

@@ -33,6 +33,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
         self.end_headers()
         context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
         context.load_cert_chain(folder / "server.pem")
+        context.minimum_version = ssl.TLSVersion.TLSv1_3  # as careful companies have it
         Handler(context.wrap_socket(self.connection, server_side=True), self.client_address, self.server)
         self.close_connection = True
 

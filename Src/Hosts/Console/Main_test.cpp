@@ -277,7 +277,7 @@ variable name=PW variabletype=btPassword defaultvalue=topsecret
 variable name=X
 action.group
   action.script name=BeforeAction scriptlanguage=JavaScript script="CVVariables.X = CVVariables.PW;"
-action.group description=<%X%>
+action.group description=<%X%> ignorefailure=true
   action.script name=Condition scriptlanguage=JavaScript script=nothing.x
 )"));
   EXPECT_EQ(Run("-quiet"), rcBuildFailed);

@@ -51,6 +51,7 @@ set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS ${CMAKE_LIBRARY_OUTPUT_DIRECTORY})
 set(CPACK_DEBIAN_RUNNER_PACKAGE_NAME corvane)
 set(CPACK_DEBIAN_RUNNER_PACKAGE_SECTION devel)
+set(CPACK_DEBIAN_RUNNER_PACKAGE_DEPENDS "libc6 (>= 2.36)")  # packed relocations
 set(CPACK_DEBIAN_RUNNER_PACKAGE_RECOMMENDS "ca-certificates, xorriso, genisoimage")
 set(CPACK_COMPONENT_RUNNER_DESCRIPTION "Runs jobs: projects of actions that copy files, run programs and edit texts")
 set(CPACK_DEBIAN_EDITOR_PACKAGE_NAME corvane-editor)

@@ -47,7 +47,7 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
 std::string StoredText(IMwProject& project, const TProperty& property, const std::string& value) {
   if (!property.IsEncrypted) return project.GetStoredID(value);
   if (property.KeyName.empty()) return TCryptoUtils::EncryptString(project.GetCryptoAlgorithm(), value);
-  return TCryptoUtils::EncryptStringWithKey(project.GetCryptoAlgorithm(), value, TCryptoUtils::KeyText(property.KeyName));
+  return TCryptoUtils::EncryptStringWithKey(project.GetCryptoAlgorithm(), value, TCryptoUtils::KeyText(std::string(property.KeyName)));
 }
 
 // A password in the clear may look like an encrypted one: what is made of it then is no text, in most cases.
@@ -59,7 +59,7 @@ std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm,
   if (!property.IsEncrypted) return value;
   std::string text = property.KeyName.empty()
                          ? TCryptoUtils::DecryptString(algorithm, value)
-                         : TCryptoUtils::DecryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(property.KeyName));
+                         : TCryptoUtils::DecryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(std::string(property.KeyName)));
   if (!IsText(text)) {
     TReadingProblems::AddWarning(Text::Lower(property.Name) +
                                  " seems to hold no encrypted text, or one of another key; \"corvane encrypt\" makes one");

@@ -172,8 +172,6 @@ class IVariableNameSpace {
   virtual void AddSystemVariable(const std::string& name, const std::string& groupName, TVariableType type, const std::string& defaultValue,
                                  const std::string& comment) = 0;
   virtual void AddSystemVariable(const std::string& name, const std::string& defaultValue, const std::string& comment) = 0;
-  virtual void Lock() = 0;
-  virtual void Unlock() = 0;
   virtual void Clear() = 0;
   virtual void ResetVariables(const TVariableExpanderFunc& expander, IVariableAntiRecursion& antiRecursion, bool raiseExceptions,
                               TVariableScopes scopeFilter, bool thisNameSpaceOnly) = 0;

@@ -85,8 +85,6 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   void RemoveProxies() override;
   void RemoveVariable(const std::string& variableName) override;
   void Clear() override;
-  void Lock() override {}
-  void Unlock() override {}
 
   PVariableNameSpace ThreadSafeClone() override { return DoThreadSafeClone(); }
   PVariableNameSpace Copy() override;

@@ -247,6 +247,13 @@ TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
     EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), AllOf(HasSubstr(words), EndsWith("failed")));
     EXPECT_EQ(Tree("loc"), "a=");
   }
+  // This one shows no names that begin with a dot.
+  std::filesystem::remove_all("loc");
+  std::filesystem::remove("server");
+  Start({"lines", "plain"});
+  for (const char* file : {"server/a", "loc/b", "loc/.hidden"}) WriteAll(file, "");
+  EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), EndsWith("ok"));
+  EXPECT_EQ(Tree("loc"), ".hidden= a=");
   // What stands before the line break is the name of another file.
   std::filesystem::remove("server");
   Start();

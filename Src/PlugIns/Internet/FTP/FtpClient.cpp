@@ -438,6 +438,7 @@ std::vector<TFtpEntry> TFtpClient::ListLines(bool* isWhole) {
     else if (!line.starts_with("total ")) throw Exception("The server's list can't be read: " + line);
     if (!entries.empty() && entries.back().Name == ".") FCompleteLists.insert(command);
   }
+  if (!lines.empty()) FShowsHidden = command != "LIST";  // an empty list tells nothing
   return entries;
 }
 

@@ -96,6 +96,7 @@ class TFtpClient {
   // The current folder, links as links, without "." and "..". Raises when it can't be read or has names that aren't those of the files, and when
   // files are left out, unless somebody asks whether it is whole: what isn't listed may be there.
   std::vector<TFtpEntry> List(bool* isWhole = nullptr, bool withDeadLinks = false);  // some servers show them only when asked twice
+  bool ShowsHidden() const { return Has("MLST") || FShowsHidden; }                   // names that begin with a dot, in the last list
   std::string ListText(const std::string& specifier, bool details);                  // in the server's own words
 
   using TSource = std::function<size_t(char* buffer, size_t size)>;  // 0 at the end
@@ -127,6 +128,7 @@ class TFtpClient {
   TSocket FControl;
   std::string FReceived;  // and not yet read as a line
   std::set<std::string, std::less<>> FFeatures;
+  bool FShowsHidden = false;
   std::optional<bool> FIsAscii;  // the type that the server has been told
   std::set<std::string, std::less<>>
       FCompleteLists;  // the commands whose lists hold the folder itself, so that even that of an empty one isn't empty

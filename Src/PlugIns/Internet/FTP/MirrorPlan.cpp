@@ -47,6 +47,7 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
   FRules.GoOn();
   const auto byName = [](const TMirrorEntry& a, const TMirrorEntry& b) { return a.Name < b.Name; };
   std::vector<TMirrorEntry> from = FSource.List(source), to;
+  const bool showsHidden = FSource.ShowsHidden();
   if (folder.Exists) to = FTarget.List(target);
   std::sort(from.begin(), from.end(), byName);
   std::sort(to.begin(), to.end(), byName);
@@ -72,6 +73,7 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
   if (!FOptions.DeleteOrphans || !folder.IsSafe) return;
   for (size_t i = 0; i < to.size(); ++i) {
     if (isPaired[i] || (to[i].Kind == TMirrorEntry::Folder && !FOptions.Recursive)) continue;
+    if (!showsHidden && to[i].Name.starts_with('.')) continue;  // the source may well have it
     const std::string path = Join(target, to[i].Name);
     if (to[i].Kind == TMirrorEntry::Folder && FRules.Judge(path, to[i]) == TRules::OutOfScope) continue;
     Delete(path, to[i], FOrphans);

@@ -22,6 +22,7 @@ class IMirrorSide {
   virtual ~IMirrorSide() = default;
   virtual std::vector<TMirrorEntry> List(const std::string& folder) = 0;                              // raises when it can't see all
   virtual std::vector<TMirrorEntry> ListToDelete(const std::string& folder) { return List(folder); }  // all that keeps it from being empty
+  virtual bool ShowsHidden() { return true; }  // names that begin with a dot, in the last list
   virtual std::optional<uint32_t> Checksum(const std::string& path) = 0;
   virtual std::string FullPath(const std::string& path) const = 0;  // for people
 };

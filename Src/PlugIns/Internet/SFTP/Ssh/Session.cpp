@@ -10,6 +10,8 @@
 namespace Brantex {
 namespace {
 
+constexpr int kPatience = 60'000;  // milliseconds, before a silent server is asked whether it is still there, and then for its answer
+
 const std::vector<std::string> kHostKeyTypes = {
     "ssh-ed25519", "ecdsa-sha2-nistp256", "ecdsa-sha2-nistp384", "ecdsa-sha2-nistp521", "rsa-sha2-512", "rsa-sha2-256", "ssh-rsa"};
 
@@ -102,9 +104,18 @@ void TSession::Fail(const std::string& what) const {
   throw ESshError(reason.empty() ? what : what + ": " + reason);
 }
 
+// Some work takes a server long. One that is still there answers the question for it.
 void TSession::Wait() {
-  const short sending = ssh_get_poll_flags(FSession) & SSH_WRITE_PENDING ? POLLOUT : 0;
-  if (!WaitForSocket(ssh_get_fd(FSession), POLLIN | sending, FStopHandle, FDeadline)) throw ESshError("The server did not answer in time");
+  auto hasCome = [&](TDeadline deadline) {
+    const short sending = ssh_get_poll_flags(FSession) & SSH_WRITE_PENDING ? POLLOUT : 0;
+    return WaitForSocket(ssh_get_fd(FSession), POLLIN | sending, FStopHandle, deadline);
+  };
+  if (hasCome(FDeadline ? FDeadline : DeadlineIn(kPatience))) return;
+  if (!FDeadline) {
+    ssh_send_keepalive(FSession);
+    if (hasCome(DeadlineIn(kPatience))) return;
+  }
+  throw ESshError("The server did not answer in time");
 }
 
 template <class F>

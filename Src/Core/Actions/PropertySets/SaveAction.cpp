@@ -50,7 +50,8 @@ bool TMwPropertySetSaveToMWDAction::DoPropertySetOperation(IPropertySet& set) {
   try {
     project->GetInfo().PropertySetClearValues(ExpandedPropertySetName);
     for (const auto& [name, value] : ValuesOf(set)) {
-      project->GetInfo().PropertySetPersistValue(ExpandedPropertySetName, name, TKeptText::Of(value, *GetVariableNameSpace()->GetSecrets()));
+      project->GetInfo().PropertySetPersistValue(ExpandedPropertySetName, name,
+                                                 TKeptText::Of(value, *GetVariableNameSpace()->GetSecrets()));
     }
   } catch (const Exception& e) {
     LogError("An error occurred trying to save the property set : ");

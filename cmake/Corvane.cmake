@@ -1,13 +1,16 @@
-# The sources of a folder and all below it, without tests and modules.
+# The sources of a folder and all below it, without tests and the modules named before.
 function(corvane_sources out folder)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*.cpp)
   list(FILTER files EXCLUDE REGEX "_test\\.cpp$")
-  list(FILTER files EXCLUDE REGEX "/Src/.*/(Archive|Certificate|Cryptography|Dialogs|JavaScript|Login|Mime|Network|Pictures|Python|Spelling|Ssh|Telnet|Xslt)/")
+  get_property(modules GLOBAL PROPERTY CORVANE_MODULE_FOLDERS)
+  foreach(module ${modules})
+    list(FILTER files EXCLUDE REGEX "/Src/${module}/")
+  endforeach()
   set(${out} ${files} PARENT_SCOPE)
 endfunction()
 
 # Large libraries of others would lengthen each start: what calls them lies in modules, each loaded with its first call (`Platform/Module.h`). A module has
-# a folder of its name; `library` is what it belongs to.
+# a folder of its name; `library` is what it belongs to, and comes after it.
 function(corvane_module folder library)
   get_filename_component(name ${folder} NAME)
   file(GLOB files CONFIGURE_DEPENDS ${folder}/*.cpp)
@@ -19,6 +22,7 @@ function(corvane_module folder library)
   add_dependencies(runner Brantex.${name})
   add_dependencies(TestPch Brantex.${name})  # any test may need it
   set_property(GLOBAL APPEND PROPERTY CORVANE_MODULES Brantex.${name})
+  set_property(GLOBAL APPEND PROPERTY CORVANE_MODULE_FOLDERS ${folder})
 endfunction()
 
 # One test program for each folder that holds tests; `library` is what they link, with its pages in a folder of pages.

@@ -94,7 +94,7 @@ bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode lo
   }
   FProjectLoaded = true;
   std::error_code none;
-  FIsLarge = fs::file_size(TPathUtils::Native(fileName), none) > 1'000'000 && !none;
+  FIsLarge = fs::file_size(TPathUtils::Native(fileName), none) > kLargeFile && !none;
   OpenProjectLog(loadLog, isOldProject, progress);
   SetProjectApplicationVars(fileName);
   LoadSideFiles(isOldProject);

@@ -103,8 +103,6 @@ sockaddr_storage TSocket::PeerAddress() const {
   return address;
 }
 
-void TSocket::Pause(std::chrono::steady_clock::time_point until) { WaitForSocket(-1, 0, FWaits.StopHandle, until); }
-
 bool TSocket::HasInput() {
   if (FTls && FTls->HasInput()) return true;
   pollfd waited{FHandle.Get(), POLLIN, 0};

@@ -55,11 +55,10 @@ class TSocket {
   // for.
   void StartTls(const std::string& host, const TTlsSettings& settings, const TSocket* resumed = nullptr);
 
-  size_t Read(char* buffer, size_t size);                   // what is there, at least one byte; 0 at the end
-  void Write(std::string_view bytes);                       // all of them
-  void Finish();                                            // says that no more is written, and waits a moment for the peer to close too
-  void Pause(std::chrono::steady_clock::time_point until);  // ends early on a stop, as every wait
-  bool HasInput();                                          // or an end, or an error: a read would not wait
+  size_t Read(char* buffer, size_t size);  // what is there, at least one byte; 0 at the end
+  void Write(std::string_view bytes);      // all of them
+  void Finish();                           // says that no more is written, and waits a moment for the peer to close too
+  bool HasInput();                         // or an end, or an error: a read would not wait
 
  private:
   friend class TSocketListener;

@@ -23,9 +23,9 @@ class TMwProjectObjectList : public TObject, public IProjectObjectList {
   void ResetObjects();
   std::shared_ptr<const TItems> Items() const;  // as they are now, in the order of registration
 
-  // Waits while another thread holds the object, and raises EStopped when the thread's stop comes first. The holder may acquire it again and releases it as often. An object that is deleted
-  // meanwhile stays with its holder and its waiters. A holder that itself waits for an object of this thread lends its own: neither would
-  // ever go on otherwise.
+  // Waits while another thread holds the object, and raises EStopped when the thread's stop comes first. The holder may acquire it again and
+  // releases it as often. An object that is deleted meanwhile stays with its holder and its waiters. A holder that itself waits for an object
+  // of this thread lends its own: neither would ever go on otherwise.
   PProjectObject AcquireObject(const std::string& name, const std::string& category);
   bool ReleaseObject(const PProjectObject& object);  // false when the calling thread doesn't hold it
 

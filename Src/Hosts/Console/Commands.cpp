@@ -25,7 +25,7 @@ void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, 
     throw EExit(rcFileNotFound, "There is no file " + fileName);
   std::error_code none;
   const auto size = std::filesystem::file_size(fileName, none);
-  if (!none && size > 1'000'000) PrepareMemory(size * 16);  // more than its objects take: what nobody touches costs nothing
+  if (!none && size > kLargeFile) PrepareMemory(size * 16);  // more than its objects take: what nobody touches costs nothing
   auto reason = [&](const std::exception& e) { return problems.HasErrors() ? problems.ToText(NameOf(fileName)) : e.what(); };
   try {
     LoadWithAllTypes(instance, [&] { instance.LoadProject(fileName, log); });

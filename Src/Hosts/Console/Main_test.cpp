@@ -205,45 +205,35 @@ wait $run
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("Stop signalled."), HasSubstr("</mw6log>")));
 }
 
-TEST_F(Runner, EndsWithAnActionThatHearsNoStop) {
-  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.group\n  tmwreadtextfileaction filename=pipe\n"));
-  WriteAll(Settings.Folder / "hang.sh", R"(mkfifo pipe
+// Something of the run reads a pipe that nobody writes, once it has said `word`. `stop` is what the shell does then.
+void ExpectGivenUp(const Brantex::Test::TTempDir& folder, const std::string& actions, const std::string& word, const std::string& stop) {
+  WriteAll(folder / "p.cvp5", Brantex::Test::TProjectText::From(actions));
+  WriteAll(folder / "hang.sh", R"(mkfifo pipe
 sleep 30 > pipe &
 "$1" run p.cvp5 > out &
 run=$!
-for i in $(seq 100); do grep -q Reading out && break; sleep 0.05; done
-kill -INT $run
-sleep 0.2
-kill -INT $run
+for i in $(seq 200); do grep -q )" +
+                                   word + R"( out && break; sleep 0.05; done
+)" + stop + R"(
 wait $run
 code=$?
 kill %1
 exit $code
 )");
-  EXPECT_EQ(RunProcess("/bin/bash", "hang.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()),
-            rcRunAborted);
-  EXPECT_THAT(ReadAll(Settings.Folder / "out"), HasSubstr("did not end by itself"));
+  EXPECT_EQ(RunProcess("/bin/bash", "hang.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, folder.Path.string()), rcRunAborted);
+  EXPECT_THAT(ReadAll(folder / "out"), HasSubstr("did not end by itself"));
+}
+
+TEST_F(Runner, EndsWithAnActionThatHearsNoStop) {
+  ExpectGivenUp(Settings.Folder, "action.group\n  tmwreadtextfileaction filename=pipe\n", "Reading",
+                "kill -INT $run; sleep 0.2; kill -INT $run");
 }
 
 TEST_F(Runner, EndsWithAScriptThatHearsNoStop) {
-  WriteAll(Settings.Folder / "p.cvp5",
-           Brantex::Test::TProjectText::From(
-               "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript "
-               "script=\"Action.Echo('reads'); new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('pipe').ReadAll();\"\n"));
-  WriteAll(Settings.Folder / "hang.sh", R"(mkfifo pipe
-sleep 30 > pipe &
-"$1" run p.cvp5 > out &
-run=$!
-for i in $(seq 200); do grep -q reads out && break; sleep 0.05; done
-kill -TERM $run
-wait $run
-code=$?
-kill %1
-exit $code
-)");
-  EXPECT_EQ(RunProcess("/bin/bash", "hang.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()),
-            rcRunAborted);
-  EXPECT_THAT(ReadAll(Settings.Folder / "out"), HasSubstr("did not end by itself"));
+  ExpectGivenUp(Settings.Folder,
+                "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript "
+                "script=\"Action.Echo('reads'); new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('pipe').ReadAll();\"\n",
+                "reads", "kill -TERM $run");
 }
 
 TEST_F(Runner, GoesOnWhenNobodyReadsItsOutputAnyMore) {

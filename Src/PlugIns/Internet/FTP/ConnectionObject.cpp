@@ -160,7 +160,7 @@ void TFTPConnectObject::UploadFile(const std::string& source, const std::string&
         if (count < 0) throw EOSError(errno);
         return size_t(count);
       },
-      name, from, 0, state);
+      name, from, state);
   if (Progress.End) Progress.End();
 }
 

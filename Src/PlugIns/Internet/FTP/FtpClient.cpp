@@ -626,18 +626,15 @@ class TLineEnds {
 
 }  // namespace
 
-void TFtpClient::Upload(const TSource& source, const std::string& path, int64_t from, int bytesPerSecond, TFtpUploadState* state) {
+void TFtpClient::Upload(const TSource& source, const std::string& path, int64_t from, TFtpUploadState* state) {
   const auto send = [&](TSocket& data) {
     TLineEnds lineEnds(FSettings.Ascii);
-    const size_t block = bytesPerSecond > 0 ? std::clamp<size_t>(size_t(bytesPerSecond) / 4, 1, kBlock) : kBlock;
-    std::vector<char> buffer(block);
+    std::vector<char> buffer(kBlock);
     int64_t done = from;
-    const auto start = std::chrono::steady_clock::now();
     while (const size_t count = source(buffer.data(), buffer.size())) {
       data.Write(lineEnds.ToNetwork({buffer.data(), count}));
       done += int64_t(count);
       if (FEvents.OnWork) FEvents.OnWork(done);
-      if (bytesPerSecond > 0) data.Pause(start + std::chrono::milliseconds((done - from) * 1000 / bytesPerSecond));
     }
     if (state) state->SentAll = true;
   };

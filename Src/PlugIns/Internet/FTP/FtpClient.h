@@ -102,7 +102,7 @@ class TFtpClient {
   using TSource = std::function<size_t(char* buffer, size_t size)>;  // 0 at the end
   using TTarget = std::function<void(std::string_view bytes)>;
   // Writes from a position on; the server keeps what lies before it.
-  void Upload(const TSource& source, const std::string& path, int64_t from = 0, int bytesPerSecond = 0, TFtpUploadState* state = nullptr);
+  void Upload(const TSource& source, const std::string& path, int64_t from = 0, TFtpUploadState* state = nullptr);
   void Download(const std::string& path, const TTarget& target, int64_t from = 0);
 
  private:

@@ -161,7 +161,7 @@ TEST_F(TFtpClientTest, AStopEndsATransferAtOnce) {
       return size;
     };
     TFtpUploadState sent;
-    EXPECT_THROW(client.Upload(endless, "endless", 0, 0, &sent), EStopped);
+    EXPECT_THROW(client.Upload(endless, "endless", 0, &sent), EStopped);
     EXPECT_LT(blocks, 100);
     EXPECT_TRUE(sent.HasBegun);
     EXPECT_FALSE(sent.SentAll);

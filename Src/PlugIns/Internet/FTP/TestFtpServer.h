@@ -5,8 +5,9 @@
 namespace Brantex::Test {
 
 // An FTP server that lets "me" with the password "secret" into the folder "files". Options are names of what it is to do: "tls",
-// "implicit", "lines" (no MLSD), "plain" (takes "-a" for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while it runs), "drop:CWD /a#2" (when
-// this line comes for the second time), "says:TEXT" (at the end of each transfer), "slow" (waits before it answers a transfer).
+// "implicit", "lines" (no MLSD), "plain" (takes "-a" for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while
+// it runs), "drop:CWD /a#2" (when this line comes for the second time), "says:TEXT" (at the end of each transfer), "slow" (waits before it
+// answers a transfer).
 class TTestFtpServer {
  public:
   explicit TTestFtpServer(std::vector<std::string> options = {}) {

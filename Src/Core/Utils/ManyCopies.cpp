@@ -11,20 +11,9 @@
 namespace Brantex::FileOps {
 namespace {
 
-constexpr size_t kAhead = 32;         // so many files are read before their turn
-constexpr size_t kWorthReading = 8;   // fewer are copied before anybody has read them
-constexpr int64_t kSmall = 64 << 10;  // greater ones are copied without a detour through our memory
-
-TFileHandle OpenFolder(const std::string& path) {
-  return TFileHandle(open(path.empty() ? "." : path.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
-}
-
-// Not open when it is no file with a content.
-TFileHandle OpenFile(int folder, const std::string& name, struct stat& info) {
-  TFileHandle file(openat(folder, name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // a pipe must not hold the run up
-  if (file.IsOpen() && (fstat(file.Get(), &info) != 0 || !S_ISREG(info.st_mode))) file.Close();
-  return file;
-}
+constexpr size_t kAhead = 32;        // so many files are read before their turn
+constexpr size_t kWorthReading = 8;  // fewer are copied before anybody has read them
+constexpr size_t kSmall = 64 << 10;  // greater ones are copied without a detour through our memory
 
 bool IsEmpty(const std::string& folder) {
   std::error_code error;
@@ -33,41 +22,28 @@ bool IsEmpty(const std::string& folder) {
   return false;
 }
 
-void WriteAll(int file, std::string_view bytes) {
-  while (!bytes.empty()) {
-    const ssize_t written = write(file, bytes.data(), bytes.size());
-    if (written < 0 && errno != EINTR) throw EOSError(errno);
-    if (written > 0) bytes.remove_prefix(size_t(written));
-  }
-}
-
 }  // namespace
 
-// One of the files that are expected. Whoever makes it busy reads it.
+// One of the files that are expected.
 struct TManyCopies::TFile {
-  enum TState { Waiting, Busy, Read, Left };  // left: what it takes to copy it is found in its turn
+  enum TState { Waiting, Read, Left };  // left: what it takes to copy it is found in its turn
   std::string Name;
   std::atomic<TState> State = Waiting;
   struct stat Info {};
   std::unique_ptr<char[]> Content;
-
-  bool Take() {
-    TState waiting = Waiting;
-    return State.compare_exchange_strong(waiting, Busy);
-  }
 };
 
-// From one open folder to another.
+// From one folder to another.
 struct TManyCopies::TWay {
   TWay(const std::string& from, const std::string& to, std::vector<std::string> names);
   size_t End() const { return std::min(Count, Turn + kAhead); }
   bool ReadNext();  // false when there is nothing to do for now
   bool Read(TFile& file) const;
+  bool Write(const TFile& file) const;
   TFile* Find(const std::string& name);
 
-  const std::string From, To;
-  const TFileHandle Source, Target;
-  TNewFiles Copies;
+  const std::string From, To, Unfinished;  // the last: the path of a copy until it is whole
+  const bool IsEmpty;                      // the target, so that nobody need look for files of the same name
   const size_t Count;
   const std::unique_ptr<TFile[]> Files;  // in their order
   std::atomic<size_t> Next = 0;          // to be read
@@ -75,35 +51,44 @@ struct TManyCopies::TWay {
 };
 
 TManyCopies::TWay::TWay(const std::string& from, const std::string& to, std::vector<std::string> names)
-    : From(from),
-      To(to),
-      Source(OpenFolder(from)),
-      Target(OpenFolder(to)),
-      Copies(Target.Get(), "", IsEmpty(to)),
-      Count(names.size()),
-      Files(new TFile[Count]) {
+    : From(from), To(to), Unfinished(UnfinishedNameFor(to)), IsEmpty(FileOps::IsEmpty(to)), Count(names.size()), Files(new TFile[Count]) {
   for (size_t i = 0; i < Count; ++i) Files[i].Name = std::move(names[i]);
 }
 
 bool TManyCopies::TWay::ReadNext() {
-  const size_t next = Next;
-  if (next >= End()) return false;
-  Next = next + 1;
+  size_t next = Next;
+  do {
+    if (next >= End()) return false;
+  } while (!Next.compare_exchange_weak(next, next + 1));
   TFile& file = Files[next];
-  if (!file.Take()) return true;
   file.State = Read(file) ? TFile::Read : TFile::Left;
   file.State.notify_all();
   return true;
 }
 
 bool TManyCopies::TWay::Read(TFile& file) const {
-  const TFileHandle source = OpenFile(Source.Get(), file.Name, file.Info);
-  const int64_t size = file.Info.st_size;
-  const bool hasHoles = file.Info.st_blocks * 512 < size;
-  if (!source.IsOpen() || size > kSmall || hasHoles) return false;
-  const size_t room = size_t(std::max<int64_t>(size, 1));  // some files of the system only say that they are empty
-  file.Content.reset(new (std::nothrow) char[room]);
-  return file.Content && read(source.Get(), file.Content.get(), room) == size;
+  const TFileHandle source(open((From + file.Name).c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // a pipe must not hold the run up
+  if (!source.IsOpen() || fstat(source.Get(), &file.Info) != 0 || !S_ISREG(file.Info.st_mode)) return false;
+  const size_t size = size_t(file.Info.st_size);
+  if (size > kSmall) return false;
+  file.Content.reset(new (std::nothrow) char[size + 1]);  // some files of the system only say that they are empty
+  return file.Content && read(source.Get(), file.Content.get(), size + 1) == file.Info.st_size;
+}
+
+// False when it can't be done, for whatever reason.
+bool TManyCopies::TWay::Write(const TFile& file) const {
+  const std::string path = To + file.Name;
+  struct stat other {};
+  if (!IsEmpty && lstat(path.c_str(), &other) == 0) return false;
+  TFileHandle copy(open(Unfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, file.Info.st_mode & 0777));
+  if (!copy.IsOpen()) return false;
+  try {
+    const bool isWhole = write(copy.Get(), file.Content.get(), size_t(file.Info.st_size)) == file.Info.st_size;
+    if (isWhole && SetLike(copy.Get(), file.Info) && close(copy.Release()) == 0) return RenameFile(Unfinished, path, false), true;
+  } catch (const EOSError&) {  // somebody else has just taken the name
+  }
+  unlink(Unfinished.c_str());
+  return false;
 }
 
 // Some may be passed over, none comes back.
@@ -157,39 +142,20 @@ void TManyCopies::ReadAhead(const std::stop_token& stop) {
 }
 
 bool TManyCopies::CopyNew(const std::string& source, const std::string& target, const TTransfer& transfer) {
-  if (const std::string from = FolderOf(source), to = FolderOf(target); !IsBetween(from, to)) Expect(from, to, {});
-  const std::string name = NameOf(target), sourceName = NameOf(source);
+  const std::string name = NameOf(source);
+  if (name != NameOf(target) || !IsBetween(FolderOf(source), FolderOf(target))) return false;
   TWay& way = *FWay;
-  if (!way.Source.IsOpen() || !way.Target.IsOpen() || name.empty()) return false;
-  TFile* file = way.Find(sourceName);
-  if (file && way.Turn % (kAhead / 2) == 0) FChanged.notify_all();  // there is room ahead again
-  try {
-    if (file && !file->Take()) file->State.wait(TFile::Busy);
-    if (file && file->State == TFile::Read) {
-      const std::unique_ptr<char[]> content = std::move(file->Content);
-      const int64_t size = file->Info.st_size;
-      FIsReadOnly = !(file->Info.st_mode & S_IWUSR);
-      if (!way.Copies.Add(
-              name, file->Info,
-              [&](int to) {
-                WriteAll(to, {content.get(), size_t(size)});
-              },
-              transfer))
-        return false;
-      if (transfer.Progress) transfer.Progress(size, size);
-      return true;
-    }
-    struct stat info {};
-    const TFileHandle from = OpenFile(way.Source.Get(), sourceName, info);
-    FIsReadOnly = !(info.st_mode & S_IWUSR);
-    return from.IsOpen() && way.Copies.Add(
-                                name, info, [&](int to) { CopyContent(from.Get(), to, transfer); }, transfer);
-  } catch (const EOSError& e) {
-    if (e.Code != ENOENT) throw;
-    std::lock_guard lock(FLock);
-    FWay = nullptr;  // somebody has put another folder in the place of this one
-    return false;
+  TFile* file = way.Find(name);
+  if (!file) return false;
+  if (way.Turn % (kAhead / 2) == 0) FChanged.notify_all();  // there is room ahead again
+  while (file->State == TFile::Waiting) {
+    if (!way.ReadNext()) file->State.wait(TFile::Waiting);
   }
+  const bool isCopied = file->State == TFile::Read && way.Write(*file);
+  file->Content.reset();
+  FIsReadOnly = !(file->Info.st_mode & S_IWUSR);
+  if (isCopied && transfer.Progress) transfer.Progress(file->Info.st_size, file->Info.st_size);
+  return isCopied;
 }
 
 }  // namespace Brantex::FileOps

@@ -8,7 +8,7 @@
 
 namespace Brantex::FileOps {
 
-// Copies files from folder to folder, most of them new and small. The folders stay open meanwhile, and a thread reads what comes next.
+// Copies files from folder to folder, most of them new and small. A thread reads what comes next.
 class TManyCopies {
  public:
   TManyCopies();
@@ -16,9 +16,10 @@ class TManyCopies {
 
   // Says what comes next: files with these names. Both folders end in a separator and exist.
   void Expect(const std::string& source, const std::string& target, std::vector<std::string> names);
-  bool IsBetween(const std::string& source, const std::string& target) const;  // whether these two folders are open
+  bool IsBetween(const std::string& source, const std::string& target) const;  // whether these two folders are meant
   bool HasRead(const std::string& source) const;                               // the next one: then it was there a moment ago
-  // False when something has the target's name, or when it takes more than to copy a content: Copy knows what to do then.
+  // False for a file that was not expected, when something has its name in the target, and when it takes more than to copy a small content:
+  // Copy knows what to do then.
   bool CopyNew(const std::string& source, const std::string& target, const TTransfer& transfer);
   bool IsReadOnly() const { return FIsReadOnly; }  // the last copy
 

@@ -348,7 +348,7 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
   }
   if (const auto old = Info(target)) CheckReplaceable(info, *old, transfer);
   try {
-    TFileReplacement copy(target, info.st_mode & 0777, transfer.ReplaceReadOnly);
+    TFileReplacement copy(target, 0600, transfer.ReplaceReadOnly);
     TContentCopy(file.Get(), info, copy.Handle(), transfer).Run();
     if (!SetLike(copy.Handle(), info) || (transfer.WriteThrough && fdatasync(copy.Handle()) != 0)) Fail();
     copy.Finish(transfer.Replace);
@@ -360,10 +360,7 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
 bool SetLike(int copy, const struct stat& source) {
   const timespec times[] = {{0, UTIME_NOW}, source.st_mtim};
   futimens(copy, times);
-  const mode_t mode = source.st_mode & 0777;
-  struct stat info {};
-  if (fstat(copy, &info) == 0 && (info.st_mode & 07777) == mode) return true;  // to ask is much quicker than to set it
-  return fchmod(copy, mode) == 0 || errno == EPERM;
+  return fchmod(copy, source.st_mode & 0777) == 0 || errno == EPERM;
 }
 
 TFileHandle OpenSource(const std::string& path) {

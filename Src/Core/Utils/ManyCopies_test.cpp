@@ -58,8 +58,8 @@ TEST_F(TManyCopiesTest, OnlyNewFilesAreTakenAndOnesThatAppearMeanwhileStay) {
   std::filesystem::remove_all("to");  // by somebody else, who makes it again
   WriteAll("to/2", "new");
   EXPECT_FALSE(copies.CopyNew("from/2", "to/2", {}));
-  EXPECT_TRUE(copies.CopyNew("from/3", "to/3", {}));
-  EXPECT_EQ(Tree("to"), "2=new 3=3");
+  EXPECT_FALSE(copies.CopyNew("from/3", "to/3", {}));  // what was written of it has gone
+  EXPECT_EQ(Tree("to"), "2=new");
 }
 
 TEST_F(TManyCopiesTest, AKilledCopyLeavesNoHalfFile) {

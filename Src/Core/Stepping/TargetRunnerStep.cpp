@@ -207,7 +207,8 @@ bool TTargetRunner::DoAfterScript(TStep& step) {
   if (ExecuteScript(action, "AfterAction", result)) {
     step.ActionResult = params.GetValue("ActionResult").ToBool();
     step.Result = params.GetValue("Continue").ToBool();
-    if (hadGoneWell && !step.Result && action.GetErrors().empty()) action.LogError("The AfterAction script says that this action has failed.");
+    if (hadGoneWell && !step.Result && action.GetErrors().empty())
+      action.LogError("The AfterAction script says that this action has failed.");
     return true;
   }
   const std::string line(54, '-');

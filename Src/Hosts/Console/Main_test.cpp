@@ -312,7 +312,7 @@ action.group
 
 TEST_F(Runner, FindsItsHomeWhereNobodyNamesIt) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
-trundoscmdaction command="echo \"<%HOME%|$HOME>\"" logprocessparameters=false
+trundoscmdaction command="echo %HOME%:$HOME" logprocessparameters=false
 )"));
   const std::string user = getpwuid(getuid())->pw_dir, command = TPathUtils::GetAppPath() + "../bin/corvane run p.cvp5";
   TStrings lines;

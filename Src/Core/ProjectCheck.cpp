@@ -145,12 +145,22 @@ class TChecker {
     } catch (const std::exception& e) {
       const std::string message = e.what(), start = "Variable\\Object \"";
       const size_t at = message.find(start), end = message.find("\" does not exist", at);
-      if (at == message.npos || end == message.npos) return;
+      if (at == message.npos || end == message.npos) return CheckForm(action, property, text, message, told);
       const std::string name = message.substr(at + start.size(), end - at - start.size());
       const bool isName = std::ranges::all_of(name, [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
       if (text.find(name) != text.npos && told.insert(name).second)
         CheckVariable(action, property, name, isName ? "" : " (a percent sign itself is %%)");
     }
+  }
+
+  void CheckForm(const PAction& action, const std::string& property, const std::string& text, const std::string& errors,
+                 std::set<std::string>& told) {
+    const std::string start = "[Expression Error]: Expected ";
+    const size_t at = errors.find(start);
+    if (at == errors.npos || !told.insert(text).second) return;
+    const std::string first = errors.substr(at + start.size(), errors.find("|[Expression Error]", at) - at - start.size());
+    const char* hint = text.find("$(") == text.npos ? " (a percent sign itself is %%)" : " (a dollar sign itself is $$)";
+    Add(action, property, "holds an expression that can't be read: expected " + first + hint);
   }
 
   void CheckObject(const PAction& action, const TProperty& property, const std::string& name) {

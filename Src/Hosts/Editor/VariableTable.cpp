@@ -21,7 +21,11 @@ TVariableTable::TVariableTable() {
     const QString value = item->text(1), shown = item->data(1, kKey).toString();
     if (name.empty() && old.empty()) return;
     QTimer::singleShot(0, this, [=, this] {  // the cell's editor is closed first
+      const bool goesOn = state() == EditingState, isNew = old.empty() && hasFocus();
+      const std::string next = isNew || CurrentName() == old ? name : CurrentName();
+      const int column = isNew ? 1 : currentColumn();
       OnChange(old, name.empty() ? old : name, (value == kHidden ? shown : value).toStdString());
+      if (goesOn || isNew) Edit(next, column);  // all rows are new
     });
   });
 }
@@ -49,6 +53,14 @@ void TVariableTable::BeginNew() {
   QTreeWidgetItem* last = topLevelItem(topLevelItemCount() - 1);
   setCurrentItem(last);
   editItem(last, 0);
+}
+
+void TVariableTable::Edit(const std::string& name, int column) {
+  for (int row = 0; row < topLevelItemCount(); ++row) {
+    if (topLevelItem(row)->data(0, kKey).toString() != Q(name)) continue;
+    setCurrentItem(topLevelItem(row), column);
+    editItem(topLevelItem(row), column);
+  }
 }
 
 std::string TVariableTable::CurrentName() const {

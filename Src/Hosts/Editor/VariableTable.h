@@ -20,6 +20,7 @@ class TVariableTable : public QTreeWidget {
   void keyPressEvent(QKeyEvent* event) override;
 
  private:
+  void Edit(const std::string& name, int column);
   std::string CurrentName() const;
 };
 

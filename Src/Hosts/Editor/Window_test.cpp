@@ -1,3 +1,5 @@
+#include <sys/wait.h>
+
 #include "Core/Actions/Root.h"
 #include "Hosts/Editor/FileSelectionsDialog.h"
 #include "Hosts/Editor/TestWindow.h"
@@ -153,6 +155,47 @@ TEST(Editor, ReadsAFileAnewThatSomebodyElseChanged) {
   EXPECT_EQ(editor.Find<QTreeWidget>("Actions")->topLevelItemCount(), 6);
 }
 
+TEST(Editor, LeavesWhatIsNotSavedToTheNextWhenItIsKilled) {
+  TTestEditor editor;
+  TUnsavedCopy mine;
+  mine.Keep("/a.cvp5", "of this editor");
+  EXPECT_FALSE(TUnsavedCopy::Find({})) << "its editor is still there";
+  if (const pid_t child = fork(); child == 0) {
+    TUnsavedCopy().Keep("/b.cvp5", "saved since");
+    TUnsavedCopy killed;
+    killed.Keep("/b.cvp5", "line 1\nline 2\n");
+    _exit(9);
+  } else {
+    waitpid(child, nullptr, 0);
+  }
+  EXPECT_FALSE(TUnsavedCopy::Find("/a.cvp5"));
+  const auto left = TUnsavedCopy::Find("/b.cvp5");
+  ASSERT_TRUE(left);
+  EXPECT_EQ(left->Text, "line 1\nline 2\n");
+  TUnsavedCopy::Remove(*left);
+  EXPECT_FALSE(TUnsavedCopy::Find({}));
+}
+
+TEST(Editor, PutsWhatBelongsTogetherInItsPlace) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "try", "");
+  Add(editor, "dos", "echo one");
+  Add(editor, "finally", "");
+  Add(editor, "switch", "");
+  Add(editor, "case", "");
+  Add(editor, "comment", "one");
+  Add(editor, "case", "");
+  std::string shown;
+  std::function<void(const PAction&)> show = [&](const PAction& action) {
+    shown += action->InternalGetActionName().substr(0, 7) + (action->GetHasChildActions() ? "(" : " ");
+    for (const PAction& child : action->ChildActions()) show(child);
+    if (action->GetHasChildActions()) shown += ") ";
+  };
+  for (const PAction& action : editor.Window->Document()->Lists()[0]->GetRootAction()->ChildActions()) show(action);
+  EXPECT_EQ(shown, "Try(Run DOS ) Catch Finally(Switch(Case(Comment ) Case ) ) End ");
+}
+
 TEST(Editor, KeepsALongTextInAField) {
   TTestEditor editor;
   editor.Window->New();
@@ -278,7 +321,7 @@ TEST(Editor, ShowsAllPagesOfAllActions) {
   for (const auto& category : ActionService().GetCategories()) {
     for (const auto& type : category->Types) {
       SCOPED_TRACE(type->ActionClass->Name);
-      PAction action = document->NewAction(*type, document->Lists()[0]);
+      PAction action = document->NewActions(*type, document->Lists()[0])[0];
       document->Insert({action}, document->Lists()[0]->GetRootAction(), 0);
       const std::string before = document->Text();
       TPagesPane pane;

@@ -6,7 +6,6 @@
 #include "Core/Actions/Root.h"
 #include "Core/Project/Info.h"
 #include "Core/Project/Writer.h"
-#include "Core/ProjectCheck.h"
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/Serialization/DSL.h"
 #include "Core/Serialization/Problems.h"
@@ -152,14 +151,14 @@ PAction TDocument::Find(const std::string& actionID) const {
   return list ? list->FindActionByID(actionID) : nullptr;
 }
 
-std::map<std::string, std::vector<std::string>> TDocument::Problems() const {
-  std::map<std::string, std::vector<std::string>> problems;
-  for (const TProjectProblem& problem : CheckProject(FInstance)) {
+std::map<std::string, std::vector<std::string>> TDocument::TextsOf(const std::vector<TProjectProblem>& problems) {
+  std::map<std::string, std::vector<std::string>> texts;
+  for (const TProjectProblem& problem : problems) {
     const std::string subject = problem.Subject.substr(problem.Subject.starts_with("as.") ? 3 : 0);
     const std::string text = Text::Upper(problem.Text.substr(0, 1)) + problem.Text.substr(std::min<size_t>(1, problem.Text.size()));
-    problems[problem.Action ? problem.Action->GetObjectID() : std::string()].push_back(subject + "=" + text);
+    texts[problem.Action ? problem.Action->GetObjectID() : std::string()].push_back(subject + "=" + text);
   }
-  return problems;
+  return texts;
 }
 
 // ---- Steps back ------------------------------------------------------------------------------------------------------------------------

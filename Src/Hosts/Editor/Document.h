@@ -5,6 +5,7 @@
 
 #include "Core/Actions/Base.h"
 #include "Core/Actions/Service.h"
+#include "Core/ProjectCheck.h"
 
 namespace Brantex {
 
@@ -63,7 +64,7 @@ class TDocument {
   void RemoveList(const PTarget& list);
 
   // ---- What is wrong: "caption=message" for each problem, by the action's ID ----
-  std::map<std::string, std::vector<std::string>> Problems() const;
+  static std::map<std::string, std::vector<std::string>> TextsOf(const std::vector<TProjectProblem>& problems);
 
  private:
   struct TStep {  // where there are so many characters now stood this text

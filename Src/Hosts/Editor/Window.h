@@ -47,6 +47,7 @@ class TEditorWindow : public QMainWindow, IWizardService {
   bool MayClose();
   bool MayLose();
   bool MayWriteOver(const QString& fileName);
+  QString Folder() const;
   void AskForProject();
   void Use(std::unique_ptr<TDocument> document, const std::string& chosen = {});
   void ReadAnew();  // a file that somebody else has changed, while nothing would be lost
@@ -106,7 +107,8 @@ class TEditorWindow : public QMainWindow, IWizardService {
   QMenu* FMenu = nullptr;
   QTimer FCheckLater, FKeepLater;
   TUnsavedCopy FUnsaved;
-  qint64 FCheckTime = 0;  // that the last check took, in ms
+  std::unique_ptr<TProjectCheck> FCheck;  // that goes on
+  bool FIsLarge = false;                  // the last one took longer than nobody feels
 };
 
 }  // namespace Brantex

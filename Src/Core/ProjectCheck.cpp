@@ -166,12 +166,15 @@ class TProjectCheck::TChecker {
 
   void CheckForm(const PAction& action, const std::string& property, const std::string& text, const std::string& errors,
                  std::set<std::string>& told) {
-    const std::string start = "[Expression Error]: Expected ";
-    const size_t at = errors.find(start);
-    if (at == errors.npos || !told.insert(text).second) return;
-    const std::string first = errors.substr(at + start.size(), errors.find("|[Expression Error]", at) - at - start.size());
-    const char* hint = text.find("$(") == text.npos ? " (a percent sign itself is %%)" : " (a dollar sign itself is $$)";
-    Add(action, property, "holds an expression that can't be read: expected " + first + hint);
+    const std::string start = "[Expression Error]: ";
+    std::string first = errors.substr(std::min(start.size(), errors.size()));
+    first.resize(std::min(first.find("|" + start), first.size()));
+    const bool isDollar = text.find("$(") != text.npos;
+    const bool isOfForm = errors.starts_with(start) && (first.starts_with("Expected ") || first.starts_with("Empty "));
+    if (!isOfForm || (text.find("://") != text.npos && !isDollar) || !told.insert(text).second) return;  // an address may hold %20
+    Add(action, property,
+        "holds an expression that can't be read: " + first +
+            (isDollar ? " (a dollar sign itself is $$)" : " (a percent sign itself is %%)"));
   }
 
   void CheckObject(const PAction& action, const TProperty& property, const std::string& name) {

@@ -78,6 +78,13 @@ void TVariableTable::contextMenuEvent(QContextMenuEvent* event) {
   if (chosen == remove) OnRemove(name);
 }
 
+// The Tab key goes from a name to its value, and on to the next name.
+QModelIndex TVariableTable::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {
+  if (action != MoveNext && action != MovePrevious) return QTreeWidget::moveCursor(action, modifiers);
+  const int cell = 2 * currentIndex().row() + currentColumn() + (action == MoveNext ? 1 : -1);
+  return cell < 0 ? QModelIndex() : model()->index(cell / 2, cell % 2);
+}
+
 void TVariableTable::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Delete && !CurrentName().empty()) OnRemove(CurrentName());
   else QTreeWidget::keyPressEvent(event);

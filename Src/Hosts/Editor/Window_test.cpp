@@ -249,6 +249,22 @@ TEST(Editor, StoresACellOnTheWayToAnotherAction) {
   EXPECT_TRUE(editor.Window->Document()->Text().find("77") != std::string::npos);
 }
 
+TEST(Editor, GoesFromAVariablesNameToItsValue) {
+  TTestEditor editor;
+  editor.Window->New();
+  auto* variables = editor.Find<TVariableTable>("Variables");
+  for (const auto& [name, key] : {std::pair("ONE", Qt::Key_Return), std::pair("TWO", Qt::Key_Tab)}) {
+    variables->BeginNew();
+    editor.Type(name);
+    editor.Press(key, {}, key == Qt::Key_Tab ? "\t" : "\r");
+    editor.Wait(10);
+    editor.Type("value");
+    editor.Press(Qt::Key_Return, {}, "\r");
+    editor.Wait(10);
+    EXPECT_EQ(editor.Window->Document()->Project()->GetVariables()->GetVariable(name)->GetDefaultValue(), "value");
+  }
+}
+
 TEST(Editor, SavesWhatIsStillBeingWritten) {
   TTestEditor editor;
   TTempDir dir;

@@ -75,6 +75,8 @@ void TMwApplication::SetModified(bool value) {
 bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode loadLog, const PApplicationInstance& parent,
                                  bool hookNamespace, const TDBProgressCallback& progress) {
   if (!TPathUtils::FileExists(fileName)) throw Exception("File : " + fileName + " - does not exist!");
+  if (!fs::is_regular_file(TPathUtils::Native(fileName)))  // a device may never end, nor may a pipe ever send anything
+    throw EMwProjectLoadException(fileName + " is a device or a pipe, not a project");
   FProjectIsReadOnly = IsReadOnly(fileName);
   FUseTemporaryLogFile = loadLog == TProjectLogMode::UseTemp;
   FUseLogFile = FMayUseLogFile;

@@ -1,7 +1,9 @@
+#include <pwd.h>
 #include <signal.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 #include "Core/Actions/Root.h"
@@ -355,6 +357,13 @@ void HideValues(std::span<char*> words) {
   }
 }
 
+// Services and containers often give none, but projects and the programs that they start rely on it.
+void FindHome() {
+  if (const char* home = std::getenv("HOME"); home && *home) return;
+  const passwd* user = getpwuid(getuid());
+  setenv("HOME", user && *user->pw_dir ? user->pw_dir : "/", 1);
+}
+
 // The editor is a program of its own beside this one: a run needs none of its libraries.
 int StartEditor(char** words) {
   const std::string editor = TPathUtils::GetAppPath() + "corvane-edit";
@@ -367,6 +376,7 @@ int StartEditor(char** words) {
 }  // namespace Brantex
 
 int main(int count, char** words) {
+  Brantex::FindHome();
   if (count > 1 && std::string_view(words[1]) == "edit") return Brantex::StartEditor(words + 1);
   const std::vector<std::string> read(words + 1, words + count);
   Brantex::HideValues({words + 1, words + count});

@@ -1,3 +1,8 @@
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/ReturnCodes.h"
@@ -303,6 +308,30 @@ action.group
       << lines.GetText();
   EXPECT_EQ(ReadAll(folder / "out" / "address.txt"), "<http://a/b%20c%20d?$(x)>50%-.cvp5;50%%-%OUT%") << lines.GetText();
   Environment::Remove("CORVANE_TEST_ADDRESS");
+}
+
+TEST_F(Runner, FindsItsHomeWhereNobodyNamesIt) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+trundoscmdaction command="echo %HOME%:$HOME" logprocessparameters=false
+)"));
+  const std::string user = getpwuid(getuid())->pw_dir, command = TPathUtils::GetAppPath() + "../bin/corvane run p.cvp5";
+  TStrings lines;
+  EXPECT_EQ(RunProcess("env", "-u HOME " + command, true, Settings.Folder.Path.string(), &lines), rcOK);
+  EXPECT_THAT(lines.GetText(), HasSubstr(user + ":" + user));
+}
+
+TEST_F(Runner, RefusesWhatMayNeverEnd) {
+  symlink("/dev/zero", (Settings.Folder / "zero.cvp5").c_str());
+  mkfifo((Settings.Folder / "pipe.cvp5").c_str(), 0600);
+  const int writer = open((Settings.Folder / "pipe.cvp5").c_str(), O_RDWR | O_CLOEXEC);  // and writes nothing
+  TFinally closing([&] { close(writer); });
+  for (const char* file : {"zero.cvp5", "pipe.cvp5"}) {
+    TStrings lines;
+    EXPECT_EQ(
+        RunProcess("timeout", "20 " + TPathUtils::GetAppPath() + "../bin/corvane run " + file, true, Settings.Folder.Path.string(), &lines),
+        rcProjectLoadError);
+    EXPECT_THAT(lines.GetText(), HasSubstr("not a project"));
+  }
 }
 
 TEST_F(Runner, RunsNothingWhenAVariableCannotStart) {

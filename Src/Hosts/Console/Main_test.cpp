@@ -471,6 +471,14 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       "variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%)\r\n"));
+  Write("trundoscmdaction command=\"echo $(seq 1 9)\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("command holds an expression that can't be read: Expected . or )"));
+  Write("trundoscmdaction command=\"echo 100%\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  Write("action.inet.http.get url=http://here/a%20file\n");
+  Call("check p.cvp5");
+  EXPECT_EQ(Output.find("can't be read"), Output.npos);
   WriteAll(
       Settings.Folder / "p.cvp5",
       "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\ntmwscriptaction\nbegin\naction.script\nbegin\nname = OnExecute\n"

@@ -105,7 +105,7 @@ class TSetVariablePage : public TPropertyPage {
 
 // ---- Calls with parameters -------------------------------------------------------------------------------------------------------------
 
-const std::vector<TColumn> kParameterColumns = {{"Parameter"}, {"Value"}, {"Its value afterwards goes into"}};
+const std::vector<TColumn> kParameterColumns = {{"Parameter"}, {"Value"}, {"Result goes into"}};
 
 class TListCallPage : public TPropertyPage {
  public:

@@ -24,10 +24,10 @@ class TListForm : public TForm {
  public:
   TListForm(const PTarget& list, const std::vector<PTarget>& all);
   TProblem Validate() override;
-  void Store();
+  std::vector<std::string> Store();  // the places, in words, that may still use the old name of a parameter
 
  private:
-  void StoreParameters();
+  std::vector<std::string> StoreParameters();
   void StoreDependencies();
   PTarget FList;
   std::vector<PTarget> FOthers;

@@ -159,8 +159,10 @@ class TListCallPage : public TPropertyPage {
     FIDs = {""};
     auto lists = action.GetProject() ? action.GetProject()->GetActionLists() : nullptr;
     for (int i = 0; lists && i < lists->GetCount(); ++i) {
-      list.Items.push_back(lists->GetListByIndex(i)->GetListName());
-      FIDs.push_back(lists->GetListByIndex(i)->GetTargetID());
+      const PTarget item = lists->GetListByIndex(i);
+      const bool isChosen = lists->GetListByTargetID(call.ActionListID) == item;  // perhaps by its name
+      list.Items.push_back(item->GetListName());
+      FIDs.push_back(isChosen ? call.ActionListID : item->GetTargetID());
     }
     if (std::ranges::find(FIDs, call.ActionListID) == FIDs.end()) {  // of a list that is gone
       list.Items.push_back(call.ActionListID);

@@ -47,7 +47,7 @@ class TCellDelegate : public TWholeCellDelegate {
   QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
     const TColumn& column = FControl.Columns[size_t(index.column())];
     if (column.Items.empty()) return TWholeCellDelegate::createEditor(parent, option, index);
-    auto* combo = new QComboBox(parent);
+    auto* combo = new TDropDown(parent);
     combo->setEditable(!column.IsClosed);
     if (combo->isEditable()) OfferItems(*combo);
     for (const std::string& item : column.Items) combo->addItem(Q(item));
@@ -560,6 +560,10 @@ void TPageView::ShowProblem(const TControl* control, const QString& text) {
 
 void TPageView::ClearProblems() {
   for (auto& [control, row] : FRows) ShowProblem(control, {});
+}
+
+bool TPageView::HasProblem() const {
+  return std::ranges::any_of(FRows, [](const auto& entry) { return entry.second.Problem && !entry.second.Problem->text().isEmpty(); });
 }
 
 // ---- What a page asks for --------------------------------------------------------------------------------------------------------------

@@ -87,8 +87,8 @@ void TStatement::BindText(int index, std::string_view value, bool copy) {
 void TDatabase::TClose::operator()(sqlite3* database) const { sqlite3_close_v2(database); }
 
 TDatabase::TDatabase(const std::string& fileName, TAccess access) {
-  // Counting the bytes in use costs a lock with every allocation, and nobody asks for them.
-  static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+  // Counting the bytes in use costs a lock with every allocation, and nobody asks for them. Pages get their memory when they are read, not 20 at once.
+  static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0) | sqlite3_config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
   static_cast<void>(configured);
   int flags = SQLITE_OPEN_NOMUTEX | (access == ReadOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
   sqlite3* database = nullptr;

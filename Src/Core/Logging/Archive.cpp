@@ -39,6 +39,7 @@ class TMwLogArchive : public IMwLogArchive {
       InnerOpen(fileName, readOnly, progress);
       return true;
     } catch (const EDatabaseError& e) {
+      if (e.Kind != EDatabaseError::Damaged) throw;
       return RecoverFromBrokenLogFile(e);
     }
   }

@@ -7,8 +7,7 @@
 namespace Brantex {
 namespace {
 
-// What the history says about the end of a terminated build.
-constexpr TDateTime cTerminatedEnd{2}, cTerminatedLogEnd{0};
+constexpr TDateTime cTerminatedLogEnd{0};  // in the log; the history has cTerminatedEnd
 
 // An id as the tables hold it.
 class TID {

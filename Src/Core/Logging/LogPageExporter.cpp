@@ -39,7 +39,7 @@ void ForEachLine(std::string_view text, F use) {
 class TLogPageExporter : public TLogExporter {
  public:
   TLogPageExporter(TDatabase& database, const TLogExportRequest& request) : TLogExporter(database, request), FTemplate(ReadTemplate()) {
-    FWasKilled = FEndTime.Value < FBuild.StartTime.Value || (FBuild.EndTime.Value == 0 && Has(TMwLogExportOption::eoNobodyRuns));
+    FWasKilled = FBuild.GetWasTerminated() || (FBuild.EndTime.Value == 0 && Has(TMwLogExportOption::eoNobodyRuns));
     if (FWasKilled) FEndTime = LastSignOfLife();
   }
 

@@ -113,6 +113,10 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
   Flush();
   EXPECT_THAT(Page(), HasSubstr("<title>Failed: demo</title>")) << "by an action";
   StartBuild();
+  Time.Value -= 0.1;
+  EndBuild();
+  EXPECT_THAT(Page(), HasSubstr("<title>Succeeded: demo</title>")) << "though a clock was put back meanwhile";
+  StartBuild();
   Start(3);
   Flush();
   TMwLogExportOptions later = whole;

@@ -36,7 +36,7 @@ int main(int count, char** words) {
   AssignGlobalErrorReportingProcedure([](const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); });
   SetHostMethods();
   try {
-    StartCore(true);
+    StartCore(TStartFor::Editor);
     LoadPages();
   } catch (const std::exception& e) {
     QMessageBox::critical(nullptr, "Corvane", e.what());

@@ -34,7 +34,7 @@ void TSideFile::Save(const TXmlDocument& document) const {
   unsigned mode = stat(TPathUtils::Native(FProjectFileName).c_str(), &project) == 0 ? project.st_mode & 0666 : 0600;
   TFileMutex mutex(FFileName);
   try {
-    ReplaceFile(FFileName, text, mode);
+    SaveFile(FFileName, text, mode);
   } catch (const Exception& e) {
     throw Exception("Error saving " + FSaveName + " file : " + FFileName + "\r\n" + e.what());
   }

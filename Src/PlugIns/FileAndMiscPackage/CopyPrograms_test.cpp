@@ -75,6 +75,14 @@ TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
   EXPECT_EQ(Tree("dst"), "a.txt=a empty/ keep/ keep/y=y sub dir=a file");
 }
 
+TEST_F(TCopyProgramsTest, AFolderMayHoldQuotes) {
+  WriteAll("a\" b/f", "x");
+  for (const std::string action :
+       {"tmwrobocopycopyaction sourcedir=\"a\\\" b\" destdir=\"r\\\"\"", "tmwxcopyaction source=\"a\\\" b\" destination=\"x\\\"\""})
+    EXPECT_THAT(Log(action), EndsWith("ok"));
+  EXPECT_EQ(Tree("r\"") + Tree("x\""), "f=xf=x");
+}
+
 TEST_F(TCopyProgramsTest, ALimitThatCantBeReadFails) {
   for (const std::string limit : {"/MAX:", "/MIN:x", "/MAXAGE:20240230", "/R:-1"}) {
     EXPECT_THAT(Log("tmwrobocopycopyaction sourcedir=src destdir=dst extracmdline=" + limit),

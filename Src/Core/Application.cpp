@@ -380,10 +380,9 @@ void TMwApplication::OpenProjectLog(TProjectLogMode loadLog, bool isOldProject, 
   }
   if (!FUseLogFile || FParent) return;
   if (isOldProject || loadLog == TProjectLogMode::UseTemp) return OpenNewTemporaryLogFile();
-  std::string name = SanitiseLogFileName(GetLogFileName(TProjectFileVersion::pfInvalid, loadLog)), error;
+  std::string name = SanitiseLogFileName(GetLogFileName(TProjectFileVersion::pfInvalid, loadLog));
   if (FLogFile->GetIsOpen() && FLogFile->GetFileName() == name) FLogFile->Close();
   if (IsReadOnly(name)) throw Exception("Log file is read only: " + name);
-  if (!IsLogFileWritable(name, error)) throw Exception(error);
   OpenLogFile(name, progress);
 }
 

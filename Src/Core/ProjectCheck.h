@@ -19,4 +19,17 @@ struct TProjectProblem {
 // variables must have been reset.
 std::vector<TProjectProblem> CheckProject(const PApplicationInstance& instance);
 
+// The same in pieces, for a host that must not stand still. The project must stay as it is until the end.
+class TProjectCheck {
+ public:
+  explicit TProjectCheck(const PApplicationInstance& instance);
+  ~TProjectCheck();
+  bool GoOn(int milliseconds);  // true: all is checked
+  std::vector<TProjectProblem> Problems;
+
+ private:
+  class TChecker;
+  std::unique_ptr<TChecker> FChecker;
+};
+
 }  // namespace Brantex

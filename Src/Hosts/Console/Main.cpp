@@ -235,15 +235,21 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
   std::vector<std::string> reports;
   heldErrors = &reports;
   TFinally release([] { heldErrors = nullptr; });
+  auto showReports = [&] {
+    heldErrors = nullptr;
+    for (const std::string& report : reports) ShowError(report);
+  };
   try {
     OpenProject(instance, fileName, TProjectLogMode::UseConfig, problems);
-    heldErrors = nullptr;
-    for (const std::string& report : reports) ShowError(report);  // a damaged log was replaced
+    showReports();  // a damaged log was replaced
   } catch (const EExit& e) {
-    if (e.Code != rcLogFileProblem) throw;
-    std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
+    if (e.Code != rcLogFileProblem) {
+      showReports();  // a package can't be loaded
+      throw;
+    }
     problems.Items.clear();
     OpenProject(instance, fileName, TProjectLogMode::UseTemp, problems);
+    std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
   }
   if (problems.HasErrors()) throw EExit(rcProjectLoadError, problems.ToText(NameOf(fileName)));
   std::vector<std::string> warnings;
@@ -331,7 +337,7 @@ int Main(const std::vector<std::string>& words) {
     MainThread::Adopt();
     SetIsConsoleProcess(true);
     AssignGlobalErrorReportingProcedure(ShowError);
-    StartCore();
+    StartCore(arguments->Command == "run" ? TStartFor::Run : TStartFor::All);
     code = Execute(*arguments);
     ShutDownCore();
   } catch (const EExit& e) {

@@ -350,6 +350,73 @@ TEST_F(Runner, SaysWhatIsWrongWithTheInstallationAndRuns) {
   EXPECT_THAT(Output, HasSubstr("<Debug|0|>"));
 }
 
+// Packages wait until a project needs what they bring.
+struct Packages : Runner {
+  // A group whose script runs the text and names the packages that are loaded then.
+  static std::string Script(const std::string& text) {
+    return "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"" + text +
+           "; var maps = new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('/proc/self/maps').ReadAll(), names = {}; "
+           "(maps.match(/libMw\\w+/g) || []).forEach(function(name) { names[name] = 1; }); "
+           "Action.Echo('loaded: ' + Object.keys(names).sort().join() + '.');\"\n";
+  }
+  int RunText(const std::string& text) {
+    WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(text));
+    return Run();
+  }
+};
+
+TEST_F(Packages, AreLoadedByWhatAProjectNames) {
+  const struct {
+    std::string Project;
+    const char *Shown, *Loaded;
+  } cases[] = {
+      {Script("''"), "", ""},
+      {Script("Action.Echo('<' + lsCharacter + '>')"), "<2>", "libMwFile"},
+      {Script("Action.Echo('<' + CVConstants.moRemoteToLocal + '>')"), "<1>", "libMwInternetActions"},
+      {"trundoscmdaction command=\"echo '<it runs>'\"\n" + Script("''"), "<it runs>", "libMwFile"},
+      {Script("Action.Echo('<' + GetOptionsObject('Robocopy').ClassName + '>')"), "<",
+       "libMwCDBurner,libMwDotNetFrameWork,libMwExtras,libMwFile,"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(RunText(c.Project), rcOK) << Output;
+    EXPECT_THAT(Output, testing::AllOf(HasSubstr(c.Shown), HasSubstr(std::string("loaded: ") + c.Loaded)));
+  }
+}
+
+TEST_F(Packages, AreLoadedWhileBranchesRun) {
+  const std::pair<const char*, std::string> included[] = {
+      {"file", "trundoscmdaction command=\"echo '<a program>'\"\n"},
+      {"internet", "action.inet.http.get enabled=false\n" + Script("Action.Echo('<' + emIndividual + '>')")},
+      {"unknown", "trundoscmdactoin\n"}};
+  std::string project = "action.group.parallel\n";
+  for (const auto& [name, text] : included) {
+    WriteAll(Settings.Folder / (name + std::string(".cvp5")), Brantex::Test::TProjectText::From(text));
+    for (int i = 0; i < 4; ++i) project += std::string("  action.project.include ignorefailure=true projectfile=") + name + ".cvp5\n";
+    project += "  " + Text::Replace(Script("Action.Echo('<' + HKEY_USERS + '>')"), "\n  ", "\n    ");
+  }
+  EXPECT_EQ(RunText(project), rcOK) << Output;
+  for (const char* shown : {"<a program>", "<1>", "<2147483651>", "class : trundoscmdactoin not registered"})
+    EXPECT_THAT(Output, HasSubstr(shown));
+}
+
+TEST_F(Packages, StayAwayWhenTheyAreSwitchedOff) {
+  WriteAll(Settings.UserFile, "[DisabledPackages]\nlibMwFile.so=\n");
+  EXPECT_EQ(RunText("trundoscmdaction command=ls\n"), rcRequiredPackageNotLoaded);
+  EXPECT_THAT(Output, HasSubstr("There is no action type or other object \"trundoscmdaction\""));
+  EXPECT_EQ(RunText(Script("Action.Echo(typeof lsCharacter)")), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("undefined"), HasSubstr("loaded: .")));
+}
+
+TEST_F(Packages, SayWhatIsWrongWithThemWhenTheyAreNeeded) {
+  WriteAll(Settings.Folder / "libMwBroken.so", "no library");
+  WriteAll(Settings.Folder / "libMwBroken.names", "action.broken\n");
+  WriteAll(Settings.MachineFile, "[KnownPackages]\n" + (Settings.Folder / "libMwBroken.so") + "=Broken\n");
+  EXPECT_EQ(RunText("action.group description=ran\n"), rcOK);
+  EXPECT_THAT(Output, Not(HasSubstr("libMwBroken")));
+  EXPECT_EQ(RunText("action.broken\n"), rcRequiredPackageNotLoaded);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("libMwBroken.so cannot be loaded"), HasSubstr("\"action.broken\"")));
+}
+
 // The runner's other commands, each with its own arguments.
 struct Commands : Runner {
   int Call(const std::string& arguments) {
@@ -404,6 +471,14 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       "variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%)\r\n"));
+  Write("trundoscmdaction command=\"echo $(seq 1 9)\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("command holds an expression that can't be read: Expected . or )"));
+  Write("trundoscmdaction command=\"echo 100%\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  Write("action.inet.http.get url=http://here/a%20file\n");
+  Call("check p.cvp5");
+  EXPECT_EQ(Output.find("can't be read"), Output.npos);
   WriteAll(
       Settings.Folder / "p.cvp5",
       "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\ntmwscriptaction\nbegin\naction.script\nbegin\nname = OnExecute\n"

@@ -245,6 +245,14 @@ void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode)
   file.Finish();
 }
 
+void SaveFile(const std::string& path, std::string_view bytes, unsigned mode) {
+  TFileReplacement file(path, mode);
+  file.Write(bytes);
+  if (fdatasync(file.Handle()) != 0 && errno != EINVAL)
+    Fail<EFCreateError>("Cannot write", path);  // a device or a pipe has nothing to sync
+  file.Finish();
+}
+
 bool CreateNewFile(const std::string& path, unsigned mode) {
   int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
   if (file < 0 && errno == EEXIST) return false;

@@ -3,11 +3,19 @@
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include "Platform/Encoding.h"
 #include "Platform/Threads.h"
+
+// Looks on while a file is written to the disk.
+static void (*onSync)(int file) = nullptr;
+extern "C" int fdatasync(int file) {
+  if (onSync) onSync(file);
+  return int(syscall(SYS_fdatasync, file));
+}
 
 namespace Brantex {
 namespace {
@@ -32,6 +40,18 @@ TEST(Files, ReplaceKeepsModeAndLink) {
   EXPECT_EQ(Mode(dir / "later"), 0600u);
   ReplaceFile("/dev/null", "x");
   EXPECT_TRUE(fs::is_character_file("/dev/null"));
+}
+
+TEST(Files, SavedContentIsOnTheDiskBeforeItTakesThePlaceOfTheOld) {
+  static TTempDir dir;
+  static std::string seen;
+  WriteAll(dir / "file", "old");
+  onSync = [](int file) { seen += ReadAll("/proc/self/fd/" + std::to_string(file)) + " while there was " + ReadAll(dir / "file"); };
+  TFinally leave([] { onSync = nullptr; });
+  SaveFile(dir / "file", "new");
+  EXPECT_EQ(seen, "new while there was old");
+  EXPECT_EQ(ReadAll(dir / "file"), "new");
+  SaveFile("/dev/null", "x");
 }
 
 TEST(Files, FailedReplaceLeavesTheOldFile) {

@@ -143,7 +143,7 @@ bool TRegistry::Change(const std::function<bool(TXmlNode key)>& change) {
   TFileMutex lock(FFileName);
   TXmlDocument document = Load(FFileName);
   if (!change(document.Root())) return false;
-  ReplaceFile(FFileName, document.ToBytes(true), FRoot == "HKEY_CURRENT_USER" ? 0600 : 0666);
+  SaveFile(FFileName, document.ToBytes(true), FRoot == "HKEY_CURRENT_USER" ? 0600 : 0666);
   return true;
 }
 

@@ -328,5 +328,25 @@ end
                                                      "filespec = %WEEKDAY%/%Project.DAY%"));
 }
 
+TEST_F(Documents, KeepCallsOfAListThatGetsAnotherName) {
+  auto document = TDocument::Open(Copy("Lists.cvp5"));  // names its lists where the editor writes IDs
+  const std::string before = document->Text();
+  TListForm release(document->Lists()[2], document->Lists());
+  EXPECT_EQ(release.Find("lstBefore").Rows, (TRows{{"Greet"}}));
+  release.Store();
+  TListForm greet(document->Lists()[1], document->Lists());
+  greet.Change(greet.Find("edtName"), "Hello");
+  TRows rows = greet.Find("gridParameters").Rows;
+  for (auto& row : rows) row[0] += row[0] == "WHO" ? "M" : "";
+  greet.ChangeRows(greet.Find("gridParameters"), rows);
+  greet.Store();
+  std::vector<std::string> changed;
+  for (const std::string& line : Changes(before, document->Text())) {
+    if (line.find("displayorder") == line.npos) changed.emplace_back(Text::Trim(line));
+  }
+  EXPECT_THAT(changed, testing::UnorderedElementsAre("actionlistid = Hello", "targetid = Hello", "name = Hello", "variablename = WHOM",
+                                                     "name = WHOM", "newvalue = \"Hello, %WHOM%!\""));
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -118,8 +118,15 @@ void TPagesPane::StoreNew() {
 }
 
 void TPagesPane::FocusField() {
-  if (FPages && FPages->Count() && !dynamic_cast<TRuntimePage*>(&(*FPages)[0])) FViews[0]->FocusField();
-  else FName->setFocus();
+  const auto wrong = std::ranges::find_if(FViews, &TPageView::HasProblem);
+  if (wrong != FViews.end()) {
+    FTabs->setCurrentIndex(int(wrong - FViews.begin()));
+    (*wrong)->FocusField();
+  } else if (FPages && FPages->Count() && !dynamic_cast<TRuntimePage*>(&(*FPages)[0])) {
+    FViews[0]->FocusField();
+  } else {
+    FName->setFocus();
+  }
 }
 
 void TPagesPane::ShowProblems(const std::vector<std::string>& problems) {
@@ -136,6 +143,7 @@ void TPagesPane::ShowProblems(const std::vector<std::string>& problems) {
     }
     if (!isShown) other += (other.isEmpty() ? "" : "\n") + message;
   }
+  for (size_t i = 0; i < FViews.size(); ++i) FTabs->setTabIcon(int(i), FViews[i]->HasProblem() ? Icon("alert", kWarning) : QIcon());
   FProblem->setText(other);
   FProblem->setVisible(!other.isEmpty());
 }

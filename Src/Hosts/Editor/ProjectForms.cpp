@@ -58,7 +58,7 @@ TListForm::TListForm(const PTarget& list, const std::vector<PTarget>& all) : TFo
   name.Value = list->GetListName();
   name.Enabled = !list->GetIsMain();  // it is found by its name
   Heading("Parameters");
-  TControl& parameters = Grid("gridParameters", "", {{"Name"}, {"Type", kTypes, false, true}, {"Value when none is given"}, {}});
+  TControl& parameters = Grid("gridParameters", "", {{"Name"}, {"Type", kTypes, false, true, false, kTypes[0]}, {"Default value"}, {}});
   parameters.Columns[kOldName].IsHidden = true;
   std::vector<std::shared_ptr<ITargetParameter>> ordered = list->GetParameters()->ToList();
   std::ranges::stable_sort(ordered, {}, [](const auto& parameter) { return parameter->GetDisplayOrder(); });
@@ -73,7 +73,7 @@ TListForm::TListForm(const PTarget& list, const std::vector<PTarget>& all) : TFo
     if (other == list) continue;
     FOthers.push_back(other);
     before.Items.push_back(other->GetListName());
-    if (list->GetDependencies()->IndexOf(other->GetTargetID()) >= 0) before.Rows.push_back({other->GetListName()});
+    if (DependencyOn(other)) before.Rows.push_back({other->GetListName()});
   }
   before.Visible = !FOthers.empty();
   Select(parameters, {});
@@ -98,7 +98,8 @@ TPage::TProblem TListForm::Validate() {
 
 std::vector<std::string> TListForm::Store() {
   std::vector<std::string> left = StoreParameters();
-  FList->SetListName(Find("edtName").Text());
+  const std::string name = Find("edtName").Text();
+  if (name != FList->GetListName()) RenameList(FList->GetRootAction()->GetProject(), FList, name);
   StoreDependencies();
   return left;
 }
@@ -130,14 +131,22 @@ std::vector<std::string> TListForm::StoreParameters() {
   return left;
 }
 
+std::shared_ptr<ITargetDependency> TListForm::DependencyOn(const PTarget& other) const {
+  auto lists = FList->GetRootAction()->GetProject()->GetActionLists();
+  for (const auto& dependency : FList->GetDependencies()->GetItems()) {
+    if (lists->GetListByTargetID(dependency->GetTargetID()) == other) return dependency;
+  }
+  return nullptr;
+}
+
 void TListForm::StoreDependencies() {
   auto dependencies = FList->GetDependencies();
   for (const PTarget& other : FOthers) {
-    const int index = dependencies->IndexOf(other->GetTargetID());
+    const auto dependency = DependencyOn(other);
     const TRows& before = Find("lstBefore").Rows;
     const bool isBefore = std::ranges::find(before, std::vector{other->GetListName()}) != before.end();
-    if (isBefore && index < 0) dependencies->Add(other->GetTargetID(), nullptr, false, true);
-    if (!isBefore && index >= 0) dependencies->Delete(dependencies->GetItem(index));
+    if (isBefore && !dependency) dependencies->Add(other->GetTargetID(), nullptr, false, true);
+    if (!isBefore && dependency) dependencies->Delete(dependency);
   }
 }
 

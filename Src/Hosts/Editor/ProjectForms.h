@@ -28,6 +28,7 @@ class TListForm : public TForm {
 
  private:
   std::vector<std::string> StoreParameters();
+  std::shared_ptr<ITargetDependency> DependencyOn(const PTarget& other) const;  // null when it needs no such list
   void StoreDependencies();
   PTarget FList;
   std::vector<PTarget> FOthers;

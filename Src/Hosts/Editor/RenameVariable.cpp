@@ -42,6 +42,23 @@ bool HoldsWord(const std::string& text, const std::string& word) {
   return false;
 }
 
+// What names an action list of the project, by its ID or its name.
+void ForEachNameOfList(const PProject& project, const std::function<void(const std::string& id, TObject& caller)>& call) {
+  std::function<void(TMwAction&)> visit = [&](TMwAction& parent) {
+    for (const PAction& action : parent.ChildActions()) {
+      const TProperty* id = action->ClassType().FindProperty("ActionListID");
+      if (id) call(GetPropAsString(*action, *id), *action);
+      visit(*action);
+    }
+  };
+  auto lists = project->GetActionLists();
+  for (int i = 0; i < lists->GetCount(); ++i) {
+    for (const auto& dependency : lists->GetListByIndex(i)->GetDependencies()->GetItems())
+      call(dependency->GetTargetID(), dynamic_cast<TObject&>(*dependency));
+    visit(*lists->GetListByIndex(i)->GetRootAction());
+  }
+}
+
 class TRename {
  public:
   TRename(const PProject& project, const PVariableNameSpace& owner, const std::string& from, const std::string& to)
@@ -52,13 +69,11 @@ class TRename {
   void InList(const PTarget& list) {
     for (const auto& parameter : list->GetParameters()->ToList()) Visit(dynamic_cast<TSerializableObject&>(*parameter), FOwner, {});
     Visit(*list->GetRootAction(), FOwner, list->GetListName());
-    auto lists = FProject->GetActionLists();
-    for (int i = 0; i < lists->GetCount(); ++i) {
-      for (const auto& dependency : lists->GetListByIndex(i)->GetDependencies()->GetItems()) {
-        if (Text::Same(dependency->GetTargetID(), list->GetTargetID())) InCall(*dependency->GetParams());
-      }
-      InCallsBelow(*lists->GetListByIndex(i)->GetRootAction(), list->GetTargetID());
-    }
+    ForEachNameOfList(FProject, [&](const std::string& id, TObject& caller) {
+      if (FProject->GetActionLists()->GetListByTargetID(id) != list) return;
+      if (auto call = dynamic_cast<TRunActionListAction*>(&caller)) InCall(*call->ParamValues);
+      if (auto dependency = dynamic_cast<ITargetDependency*>(&caller)) InCall(*dependency->GetParams());
+    });
   }
 
   std::vector<std::string> Finish() {
@@ -71,14 +86,6 @@ class TRename {
   }
 
  private:
-  void InCallsBelow(TMwAction& parent, const std::string& listID) {
-    for (const PAction& action : parent.ChildActions()) {
-      auto call = dynamic_cast<TRunActionListAction*>(action.get());
-      if (call && Text::Same(call->ActionListID, listID)) InCall(*call->ParamValues);
-      InCallsBelow(*action, listID);
-    }
-  }
-
   void InCall(const TTargetParamValueList& values) {
     for (const PTargetParamValue& value : values.ToList()) {
       if (Text::Same(value->VariableName, FFrom)) FChanges.push_back([this, value] { value->VariableName = FTo; });
@@ -162,6 +169,15 @@ std::vector<std::string> RenameParameter(const PProject& project, const PTarget&
   TRename rename(project, list->GetParameters()->AsNameSpace(), from, to);
   rename.InList(list);
   return rename.Finish();
+}
+
+void RenameList(const PProject& project, const PTarget& list, const std::string& name) {
+  ForEachNameOfList(project, [&](const std::string& id, TObject& caller) {
+    if (Text::Same(id, list->GetTargetID()) || project->GetActionLists()->GetListByTargetID(id) != list) return;
+    const bool isAction = dynamic_cast<TMwAction*>(&caller);
+    SetPropAsString(caller, *caller.ClassType().FindProperty(isAction ? "ActionListID" : "TargetID"), name);
+  });
+  list->SetListName(name);
 }
 
 std::string ProblemOfNewName(IVariableNameSpace& names, const std::string& name) {

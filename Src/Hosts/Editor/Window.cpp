@@ -395,7 +395,7 @@ bool TEditorWindow::Save(bool underNewName) {
   if (!MayLose() || !MayWriteOver(name) || !Try([&] { FDocument->Save(name.toStdString()); })) return false;
   FUnsaved.Forget();
   TStartPage::Remember(Q(FDocument->FileName()));
-  if (before != FDocument->FileName()) ShowProject(chosen);
+  if (before != FDocument->FileName()) ShowProject(chosen), FTree->setFocus();
   ShowTitle();
   return true;
 }

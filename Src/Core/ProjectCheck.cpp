@@ -113,7 +113,7 @@ class TProjectCheck::TChecker {
 
   // Not of what packages define: their scripts decide whether a text is an expression.
   void CheckExpressions(const PAction& action) {
-    if (!FKnowsAll || action->IsComment()) return;
+    if (action->IsComment()) return;
     std::set<std::string> told;  // one property may repeat another: the one that people know comes first
     CheckTexts(action, *action, told);
     CheckTextsBelow(action, *action, told);
@@ -157,6 +157,7 @@ class TProjectCheck::TChecker {
       const std::string message = e.what(), start = "Variable\\Object \"";
       const size_t at = message.find(start), end = message.find("\" does not exist", at);
       if (at == message.npos || end == message.npos) return CheckForm(action, property, text, message, told);
+      if (!FKnowsAll) return;
       const std::string name = message.substr(at + start.size(), end - at - start.size());
       const bool isName = std::ranges::all_of(name, [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
       if (text.find(name) != text.npos && told.insert(name).second)

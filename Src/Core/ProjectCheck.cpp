@@ -131,8 +131,11 @@ class TProjectCheck::TChecker {
   }
 
   void CheckTexts(const PAction& action, TObject& object, std::set<std::string>& told) {
-    for (const TProperty* property : TextsOf(object.ClassType()))
-      CheckExpression(action, Text::Lower(property->Name), GetPropAsString(object, *property), told);
+    for (const TProperty* property : TextsOf(object.ClassType())) {
+      const std::string text = GetPropAsString(object, *property);
+      const bool hasExpression = text.find_first_of("%$") != text.npos && !IsPlainText(object, *property);
+      if (hasExpression) CheckExpression(action, Text::Lower(property->Name), text, told);
+    }
   }
 
   const std::vector<const TProperty*>& TextsOf(const TClass& type) {
@@ -150,7 +153,6 @@ class TProjectCheck::TChecker {
 
   // Only what no run can find: an object may get its values while the project runs.
   void CheckExpression(const PAction& action, const std::string& property, const std::string& text, std::set<std::string>& told) {
-    if (text.find_first_of("%$") == text.npos) return;
     try {
       action->SafeExpandExpression(text, true);
     } catch (const std::exception& e) {
@@ -229,6 +231,15 @@ class TProjectCheck::TChecker {
   std::vector<std::string> FDefined;  // variables that actions make
   bool FKnowsAll = true;              // no other project may make more of them
 };
+
+bool IsPlainText(TObject& object, const TProperty& property) {
+  static constexpr std::pair<std::string_view, std::string_view> texts[] = {
+      {"NewContent", "ExpandVariables"}, {"SourceText", "ExpandVars"}, {"ReplacementText", "ExpandVarsWhenReplacing"}};
+  return std::ranges::any_of(texts, [&](const auto& text) {
+    const TProperty* expands = property.Name == text.first ? object.ClassType().FindProperty(text.second) : nullptr;
+    return expands && !expands->Get(object).ToBool();
+  });
+}
 
 std::vector<TProjectProblem> CheckProject(const PApplicationInstance& instance) {
   TProjectCheck check(instance);

@@ -108,7 +108,13 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
   sqlite3_busy_timeout(database, 500);
   sqlite3_create_function(database, "ContainsText", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, ContainsText, nullptr, nullptr);
   // Only a new file takes the size of its pages. It stays empty until it is written to: its first page alone would wait for the disk.
-  if (access == Exclusive) Execute("PRAGMA page_size=8192; PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; ROLLBACK");
+  if (access != Exclusive) return;
+  const char* const lock = "PRAGMA page_size=8192; PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; ROLLBACK";
+  if (sqlite3_exec(database, lock, nullptr, nullptr, nullptr) == SQLITE_OK) return;
+  // The library takes a file system without locks for a file in use.
+  if (errno == ENOLCK)
+    throw EDatabaseError(EDatabaseError::Other, "unable to lock database file : " + fileName + " : " + SystemMessage(ENOLCK));
+  Fail(database, lock);
 }
 
 TDatabase::~TDatabase() {

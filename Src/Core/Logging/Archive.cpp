@@ -273,7 +273,7 @@ class TMwLogArchive : public IMwLogArchive {
     FBuildRunning = true;
     FDBErrorCount = 0;
     if (!FCommitter.joinable()) FCommitter = std::jthread([this](std::stop_token stop) { CommitInTime(stop); });
-    WriteBy(&TMwLogArchiveDBImpl::Receiver_StartBuild, message);
+    WriteBy(&TMwLogArchiveDBImpl::Receiver_StartBuild, message, FMaxEntries);
     FBuildChanged.notify_all();
   }
 

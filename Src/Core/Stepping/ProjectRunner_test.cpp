@@ -251,6 +251,30 @@ TEST_F(TProjectRunnerTest, AStopTakesDownWhatTryBlocksHaveSetUp) {
   }
 }
 
+// An action may end on the stop's token before the stop itself reaches it. That comes to the Finally then, which it isn't meant for.
+TEST_F(TProjectRunnerTest, AStopThatComesLateLeavesTheFinallyAlone) {
+  Bodies["token"] = [](TTestStep& step) {
+    Trace.Add("token");
+    TEvent never;
+    never.Wait(step.GetActionContext()->GetStopToken());
+    return false;
+  };
+  Bodies["clean"] = [](TTestStep& step) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(3));
+    Trace.Add(step.IsStopSignalled() ? "cut" : "clean");
+    return true;
+  };
+  for (int i = 0; i < 100; ++i) {
+    const bool inBranch = i % 2;
+    List("Default", inBranch ? "par(group(try(token) finally(clean) end))" : "try(token) finally(clean) end");
+    Runner.Run();
+    ASSERT_TRUE(WaitForTrace("token"));
+    Runner.Stop();
+    ASSERT_TRUE(Runner.WaitForCompletion(5000));
+    ASSERT_EQ(Trace.Take(), "token clean") << i;
+  }
+}
+
 TEST_F(TProjectRunnerTest, AHostThatLeavesStillAnswersItsRun) {
   std::thread::id host = std::this_thread::get_id(), called;
   Bodies["ask"] = [&](TTestStep& step) {

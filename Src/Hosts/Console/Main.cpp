@@ -247,9 +247,9 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
       showReports();  // a package can't be loaded
       throw;
     }
-    std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
     problems.Items.clear();
     OpenProject(instance, fileName, TProjectLogMode::UseTemp, problems);
+    std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
   }
   if (problems.HasErrors()) throw EExit(rcProjectLoadError, problems.ToText(NameOf(fileName)));
   std::vector<std::string> warnings;

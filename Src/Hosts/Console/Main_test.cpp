@@ -210,11 +210,11 @@ wait $run
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("Stop signalled."), HasSubstr("</mw6log>")));
 }
 
-// Something of the run reads a pipe that nobody writes, once it has said `word`. `stop` is what the shell does then.
+// Something of the run writes more into a pipe than it takes, and nobody reads it, once it has said `word`. `stop` is what the shell does then.
 void ExpectGivenUp(const Brantex::Test::TTempDir& folder, const std::string& actions, const std::string& word, const std::string& stop) {
   WriteAll(folder / "p.cvp5", Brantex::Test::TProjectText::From(actions));
   WriteAll(folder / "hang.sh", R"(mkfifo pipe
-sleep 30 > pipe &
+sleep 30 < pipe &
 "$1" run p.cvp5 > out &
 run=$!
 for i in $(seq 200); do grep -q )" +
@@ -230,15 +230,17 @@ exit $code
 }
 
 TEST_F(Runner, EndsWithAnActionThatHearsNoStop) {
-  ExpectGivenUp(Settings.Folder, "action.group\n  tmwreadtextfileaction filename=pipe\n", "Reading",
-                "kill -INT $run; sleep 0.2; kill -INT $run");
+  ExpectGivenUp(Settings.Folder,
+                "action.group description=writes\ntmwcreatetextfileaction newfilename=pipe overwriteexisting=true filecontents=" +
+                    std::string(100'000, 'x') + "\n",
+                "writes", "sleep 0.5; kill -INT $run; sleep 0.2; kill -INT $run");
 }
 
 TEST_F(Runner, EndsWithAScriptThatHearsNoStop) {
   ExpectGivenUp(Settings.Folder,
-                "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript "
-                "script=\"Action.Echo('reads'); new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('pipe').ReadAll();\"\n",
-                "reads", "kill -TERM $run");
+                "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Echo('writes'); "
+                "new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('pipe', 2).Write(new Array(100000).join('x'));\"\n",
+                "writes", "sleep 0.5; kill -TERM $run");
 }
 
 TEST_F(Runner, GoesOnWhenNobodyReadsItsOutputAnyMore) {

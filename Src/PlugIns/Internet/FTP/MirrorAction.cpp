@@ -151,6 +151,7 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
                           .CheckSize = CheckFileSize,
                           .CheckDate = checkDate,
                           .CheckSum = run.HasChecksums,
+                          .KeepsSizes = !run.Connection.Settings.Ascii,
                           .HasArrivalTimes = isUpload && !run.SetsDates,
                           .SourceClock = isUpload ? 0 : run.ClockSkew,
                           .TargetClock = isUpload && !run.SetsDates ? run.ClockSkew : 0},

@@ -99,7 +99,9 @@ void TMirrorPlan::CompareFolder(const std::string& source, const std::string& ta
 
 bool TMirrorPlan::IsChanged(const std::string& source, const std::string& target, const TMirrorEntry& from, const TMirrorEntry& to) {
   if (FOptions.CheckSize && from.Size != to.Size) return true;
-  if (FOptions.CheckDate && IsNewer(from, to)) return true;
+  // After a power cut a copy can have its date already, but not all of its content.
+  const bool isCutShort = FOptions.KeepsSizes && from.Modified == to.Modified && from.Size != to.Size && std::min(from.Size, to.Size) >= 0;
+  if (FOptions.CheckDate && (IsNewer(from, to) || isCutShort)) return true;
   if (FOptions.CheckSum) {
     const auto there = FTarget.Checksum(target);
     const auto here = there ? FSource.Checksum(source) : std::nullopt;

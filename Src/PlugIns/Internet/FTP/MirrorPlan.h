@@ -40,6 +40,7 @@ class TMirrorPlan {
   struct TOptions {
     bool Recursive = false, EmptyFolders = false, DeleteOrphans = false;
     bool CheckSize = false, CheckDate = false, CheckSum = false;
+    bool KeepsSizes = false;                   // else texts change their line ends on the way
     bool HasArrivalTimes = false;              // those of the target say when a file came there, and not how old it is
     int64_t SourceClock = 0, TargetClock = 0;  // how many seconds the times of a side are ahead
   };

@@ -486,6 +486,8 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   EXPECT_THAT(Output, HasSubstr("command holds an expression that can't be read: Expected . or )"));
   Write("trundoscmdaction command=\"echo 100%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  Write("tmwwritetotextfileaction filename=/tmp/a expandvariables=false newcontent=\"100% $(seq 1 9)\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("action.inet.http.get url=http://here/a%20file\n");
   Call("check p.cvp5");
   EXPECT_EQ(Output.find("can't be read"), Output.npos);

@@ -113,7 +113,7 @@ class TProjectCheck::TChecker {
 
   // Not of what packages define: their scripts decide whether a text is an expression.
   void CheckExpressions(const PAction& action) {
-    if (!FKnowsAll || action->IsComment()) return;
+    if (action->IsComment()) return;
     std::set<std::string> told;  // one property may repeat another: the one that people know comes first
     CheckTexts(action, *action, told);
     CheckTextsBelow(action, *action, told);
@@ -131,8 +131,11 @@ class TProjectCheck::TChecker {
   }
 
   void CheckTexts(const PAction& action, TObject& object, std::set<std::string>& told) {
-    for (const TProperty* property : TextsOf(object.ClassType()))
-      CheckExpression(action, Text::Lower(property->Name), GetPropAsString(object, *property), told);
+    for (const TProperty* property : TextsOf(object.ClassType())) {
+      const std::string text = GetPropAsString(object, *property);
+      const bool hasExpression = text.find_first_of("%$") != text.npos && !IsPlainText(object, *property);
+      if (hasExpression) CheckExpression(action, Text::Lower(property->Name), text, told);
+    }
   }
 
   const std::vector<const TProperty*>& TextsOf(const TClass& type) {
@@ -150,13 +153,13 @@ class TProjectCheck::TChecker {
 
   // Only what no run can find: an object may get its values while the project runs.
   void CheckExpression(const PAction& action, const std::string& property, const std::string& text, std::set<std::string>& told) {
-    if (text.find_first_of("%$") == text.npos) return;
     try {
       action->SafeExpandExpression(text, true);
     } catch (const std::exception& e) {
       const std::string message = e.what(), start = "Variable\\Object \"";
       const size_t at = message.find(start), end = message.find("\" does not exist", at);
       if (at == message.npos || end == message.npos) return CheckForm(action, property, text, message, told);
+      if (!FKnowsAll) return;
       const std::string name = message.substr(at + start.size(), end - at - start.size());
       const bool isName = std::ranges::all_of(name, [](char c) { return std::isalnum(uint8_t(c)) || c == '_'; });
       if (text.find(name) != text.npos && told.insert(name).second)
@@ -228,6 +231,15 @@ class TProjectCheck::TChecker {
   std::vector<std::string> FDefined;  // variables that actions make
   bool FKnowsAll = true;              // no other project may make more of them
 };
+
+bool IsPlainText(TObject& object, const TProperty& property) {
+  static constexpr std::pair<std::string_view, std::string_view> texts[] = {
+      {"NewContent", "ExpandVariables"}, {"SourceText", "ExpandVars"}, {"ReplacementText", "ExpandVarsWhenReplacing"}};
+  return std::ranges::any_of(texts, [&](const auto& text) {
+    const TProperty* expands = property.Name == text.first ? object.ClassType().FindProperty(text.second) : nullptr;
+    return expands && !expands->Get(object).ToBool();
+  });
+}
 
 std::vector<TProjectProblem> CheckProject(const PApplicationInstance& instance) {
   TProjectCheck check(instance);

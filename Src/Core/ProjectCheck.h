@@ -32,4 +32,7 @@ class TProjectCheck {
   std::unique_ptr<TChecker> FChecker;
 };
 
+// Whether a run takes a text as it is, because the object's switch for the expressions in it is off.
+bool IsPlainText(TObject& object, const TProperty& property);
+
 }  // namespace Brantex

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include "Platform/Encoding.h"
+#include "Platform/StopScope.h"
 #include "Platform/Threads.h"
 
 // Looks on while a file is written to the disk.
@@ -130,6 +131,19 @@ TEST(Files, NobodyIsWaitedForAtAPipe) {
   EXPECT_EQ(ReadFile(dir / "pipe"), "");
   EXPECT_THROW(ReplaceFile(dir / "pipe", "x"), EFCreateError);
   EXPECT_TRUE(fs::is_fifo(dir / "pipe"));
+}
+
+TEST(Files, AStopEndsTheReadingOfWhatHasNoEnd) {
+  TTempDir dir;
+  ASSERT_EQ(mkfifo((dir / "pipe").c_str(), 0600), 0);
+  const int silent = open((dir / "pipe").c_str(), O_RDWR | O_CLOEXEC);
+  TFinally closing([&] { close(silent); });
+  for (const std::string& file : {std::string("/dev/zero"), dir / "pipe"}) {
+    std::stop_source stop;
+    const TStopScope scope(stop.get_token());
+    const std::jthread stopping([&] { std::this_thread::sleep_for(std::chrono::milliseconds(20)), stop.request_stop(); });
+    EXPECT_THROW(ReadFile(file), EFOpenError) << file;
+  }
 }
 
 TEST(Encoding, TellsWhatAFileIsWrittenIn) {

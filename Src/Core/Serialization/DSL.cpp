@@ -241,7 +241,7 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& ro
   child->SetObjectStates({TObjectState::osReading});
   if (type) child->SetRootObject(root);
   bool result = MatchObject(*child, root, serializeName);
-  if (type && result) parent.AddChildObject(child);  // a block of an unknown type is read past
+  if (type && result) AddChild(parent, std::move(child));  // a block of an unknown type is read past
   return result;
 }
 

@@ -210,11 +210,11 @@ wait $run
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("Stop signalled."), HasSubstr("</mw6log>")));
 }
 
-// Something of the run reads a pipe that nobody writes, once it has said `word`. `stop` is what the shell does then.
+// Something of the run writes more into a pipe than it takes, and nobody reads it, once it has said `word`. `stop` is what the shell does then.
 void ExpectGivenUp(const Brantex::Test::TTempDir& folder, const std::string& actions, const std::string& word, const std::string& stop) {
   WriteAll(folder / "p.cvp5", Brantex::Test::TProjectText::From(actions));
   WriteAll(folder / "hang.sh", R"(mkfifo pipe
-sleep 30 > pipe &
+sleep 30 < pipe &
 "$1" run p.cvp5 > out &
 run=$!
 for i in $(seq 200); do grep -q )" +
@@ -230,15 +230,17 @@ exit $code
 }
 
 TEST_F(Runner, EndsWithAnActionThatHearsNoStop) {
-  ExpectGivenUp(Settings.Folder, "action.group\n  tmwreadtextfileaction filename=pipe\n", "Reading",
-                "kill -INT $run; sleep 0.2; kill -INT $run");
+  ExpectGivenUp(Settings.Folder,
+                "action.group description=writes\ntmwcreatetextfileaction newfilename=pipe overwriteexisting=true filecontents=" +
+                    std::string(100'000, 'x') + "\n",
+                "writes", "sleep 0.5; kill -INT $run; sleep 0.2; kill -INT $run");
 }
 
 TEST_F(Runner, EndsWithAScriptThatHearsNoStop) {
   ExpectGivenUp(Settings.Folder,
-                "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript "
-                "script=\"Action.Echo('reads'); new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('pipe').ReadAll();\"\n",
-                "reads", "kill -TERM $run");
+                "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Echo('writes'); "
+                "new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('pipe', 2).Write(new Array(100000).join('x'));\"\n",
+                "writes", "sleep 0.5; kill -TERM $run");
 }
 
 TEST_F(Runner, GoesOnWhenNobodyReadsItsOutputAnyMore) {
@@ -318,6 +320,14 @@ trundoscmdaction command="echo %HOME%:$HOME" logprocessparameters=false
   TStrings lines;
   EXPECT_EQ(RunProcess("env", "-u HOME " + command, true, Settings.Folder.Path.string(), &lines), rcOK);
   EXPECT_THAT(lines.GetText(), HasSubstr(user + ":" + user));
+}
+
+TEST_F(Runner, SaysThatTheEditorNeedsAScreen) {
+  TStrings lines;
+  EXPECT_EQ(RunProcess("env", "-u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM " + TPathUtils::GetAppPath() + "../bin/corvane edit", true,
+                       "/", &lines),
+            rcInitError);
+  EXPECT_THAT(lines.GetText(), HasSubstr("needs a screen"));
 }
 
 TEST_F(Runner, RefusesWhatMayNeverEnd) {
@@ -476,6 +486,8 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   EXPECT_THAT(Output, HasSubstr("command holds an expression that can't be read: Expected . or )"));
   Write("trundoscmdaction command=\"echo 100%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  Write("tmwwritetotextfileaction filename=/tmp/a expandvariables=false newcontent=\"100% $(seq 1 9)\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("action.inet.http.get url=http://here/a%20file\n");
   Call("check p.cvp5");
   EXPECT_EQ(Output.find("can't be read"), Output.npos);

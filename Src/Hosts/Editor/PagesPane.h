@@ -26,6 +26,7 @@ class TPagesPane : public QWidget {
  private:
   void AddPage(int index);
   void ShowTab(int index);
+  void MarkTabs();  // those that hold a problem nobody sees
   void ShowProblem(const TPage& page, const TControl& control, const QString& text);
   void WritePage(TPropertyPage& page, const TControl& control);
   std::vector<std::pair<QString, QString>> Variables() const;

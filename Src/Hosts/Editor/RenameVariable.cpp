@@ -5,6 +5,7 @@
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/Root.h"
+#include "Core/ProjectCheck.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/VariableSense/References.h"
 #include "Platform/Text.h"
@@ -12,12 +13,6 @@
 namespace Brantex {
 namespace {
 
-// Texts that a run takes as they are while the switch is off.
-struct TPlainText {
-  std::string_view Property, Switch;
-};
-constexpr TPlainText kPlainTexts[] = {
-    {"NewContent", "ExpandVariables"}, {"SourceText", "ExpandVars"}, {"ReplacementText", "ExpandVarsWhenReplacing"}};
 // For people only.
 constexpr std::string_view kNotes[] = {"ActionComment", "Comment"};
 // What a variable or a parameter holds beside its own name and kind.
@@ -26,13 +21,6 @@ constexpr std::string_view kOfVariables[] = {"DefaultValue", "ReturnValueTo"};
 constexpr std::string_view kVariableNames[] = {"ReturnValueTo", "OutVariableName", "OutOutVariableName"};
 
 bool IsIn(const auto& names, std::string_view name) { return std::ranges::find(names, name) != std::end(names); }
-
-bool IsPlainText(TSerializableObject& object, const TProperty& property) {
-  return std::ranges::any_of(kPlainTexts, [&](const TPlainText& text) {
-    const TProperty* expands = property.Name == text.Property ? object.ClassType().FindProperty(text.Switch) : nullptr;
-    return expands && !expands->Get(object).ToBool();
-  });
-}
 
 bool HoldsWord(const std::string& text, const std::string& word) {
   auto isOfWord = [&](size_t at) { return at < text.size() && (std::isalnum(uint8_t(text[at])) || text[at] == '_'); };

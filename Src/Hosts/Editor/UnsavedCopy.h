@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <thread>
 
 namespace Brantex {
 
@@ -10,7 +11,10 @@ namespace Brantex {
 class TUnsavedCopy {
  public:
   ~TUnsavedCopy() { Forget(); }
-  void Keep(const std::string& fileName, const std::string& text);  // a new project has no file name; raises
+  void Keep(const std::string& fileName, const std::string& text);  // a new project has no file name
+  void Finish() {                                                   // until it is written
+    if (FWriter.joinable()) FWriter.join();
+  }
   void Forget();
 
   struct TLeft {
@@ -23,6 +27,7 @@ class TUnsavedCopy {
  private:
   QString FPath;
   std::unique_ptr<QLockFile> FLock;  // says that its editor is still there
+  std::thread FWriter;               // nobody waits for the disc while he types
 };
 
 }  // namespace Brantex

@@ -293,6 +293,7 @@ void TEditorWindow::OfferUnsaved(const std::string& fileName) {
       FDocument->TakeText(left->Text);
       ShowProject({});
       FUnsaved.Keep(left->FileName, left->Text);
+      FUnsaved.Finish();
     });
     if (isRestored) TUnsavedCopy::Remove(*left);
   } else if (box.clickedButton() == discard) {
@@ -301,12 +302,7 @@ void TEditorWindow::OfferUnsaved(const std::string& fileName) {
 }
 
 void TEditorWindow::KeepUnsaved() {
-  if (!FDocument->IsModified()) return FUnsaved.Forget();
-  try {
-    FUnsaved.Keep(FDocument->FileName(), FDocument->KnownText());
-  } catch (const std::exception&) {
-    // Nobody has asked for it: a full disc stops no work.
-  }
+  FDocument->IsModified() ? FUnsaved.Keep(FDocument->FileName(), FDocument->KnownText()) : FUnsaved.Forget();
 }
 
 void TEditorWindow::changeEvent(QEvent* event) {

@@ -164,6 +164,7 @@ TEST(Editor, LeavesWhatIsNotSavedToTheNextWhenItIsKilled) {
     TUnsavedCopy().Keep("/b.cvp5", "saved since");
     TUnsavedCopy killed;
     killed.Keep("/b.cvp5", "line 1\nline 2\n");
+    killed.Finish();
     _exit(9);
   } else {
     waitpid(child, nullptr, 0);

@@ -77,10 +77,9 @@ TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
 
 TEST_F(TCopyProgramsTest, AFolderMayHoldQuotes) {
   WriteAll("a\" b/f", "x");
-  for (const std::string action :
-       {"tmwrobocopycopyaction sourcedir=\"a\\\" b\" destdir=\"r\\\"\"", "tmwxcopyaction source=\"a\\\" b\" destination=\"x\\\"\""})
-    EXPECT_THAT(Log(action), EndsWith("ok"));
-  EXPECT_EQ(Tree("r\"") + Tree("x\""), "f=xf=x");
+  EXPECT_THAT(Log(R"(tmwrobocopycopyaction sourcedir="a\" b" destdir="by\"robocopy")"), EndsWith("ok"));
+  EXPECT_THAT(Log(R"(tmwxcopyaction source="a\" b" destination="by\"xcopy")"), EndsWith("ok"));
+  EXPECT_EQ(Tree("by\"robocopy") + " " + Tree("by\"xcopy"), "f=x f=x");
 }
 
 TEST_F(TCopyProgramsTest, ALimitThatCantBeReadFails) {

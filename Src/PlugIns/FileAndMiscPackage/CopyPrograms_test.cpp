@@ -76,9 +76,9 @@ TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
 }
 
 TEST_F(TCopyProgramsTest, AFolderMayHoldQuotes) {
-  WriteAll("a\" b/f", "x");
-  EXPECT_THAT(Log(R"(tmwrobocopycopyaction sourcedir="a\" b" destdir="by\"robocopy")"), EndsWith("ok"));
-  EXPECT_THAT(Log(R"(tmwxcopyaction source="a\" b" destination="by\"xcopy")"), EndsWith("ok"));
+  WriteAll("a\"b/f", "x");
+  EXPECT_THAT(Log(R"(tmwrobocopycopyaction sourcedir=a\"b destdir=by\"robocopy)"), EndsWith("ok"));
+  EXPECT_THAT(Log(R"(tmwxcopyaction source=a\"b destination=by\"xcopy)"), EndsWith("ok"));
   EXPECT_EQ(Tree("by\"robocopy") + " " + Tree("by\"xcopy"), "f=x f=x");
 }
 

@@ -41,7 +41,7 @@ class TSerializableObject : public TObject {
   // The object whose properties count: the object itself, but for one that stands for another.
   virtual TSerializable GetImplementation() { return Self<TSerializableObject>(); }
   virtual void Loaded() {}
-  virtual std::string GetObjectID() const { return FId; }
+  virtual const std::string& GetObjectID() const { return FId; }
   virtual void SetObjectID(const std::string& id);
   bool HasStoredID() const { return FHasStoredID; }  // it was given, by a file for example, and not made
   virtual void ResetID();                            // new identities for this object and all below it

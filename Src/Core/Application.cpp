@@ -75,6 +75,8 @@ void TMwApplication::SetModified(bool value) {
 bool TMwApplication::LoadProject(const std::string& fileName, TProjectLogMode loadLog, const PApplicationInstance& parent,
                                  bool hookNamespace, const TDBProgressCallback& progress) {
   if (!TPathUtils::FileExists(fileName)) throw Exception("File : " + fileName + " - does not exist!");
+  if (!fs::is_regular_file(TPathUtils::Native(fileName)))  // a device may never end, nor may a pipe ever send anything
+    throw EMwProjectLoadException(fileName + " is a device or a pipe, not a project");
   FProjectIsReadOnly = IsReadOnly(fileName);
   FUseTemporaryLogFile = loadLog == TProjectLogMode::UseTemp;
   FUseLogFile = FMayUseLogFile;
@@ -378,10 +380,9 @@ void TMwApplication::OpenProjectLog(TProjectLogMode loadLog, bool isOldProject, 
   }
   if (!FUseLogFile || FParent) return;
   if (isOldProject || loadLog == TProjectLogMode::UseTemp) return OpenNewTemporaryLogFile();
-  std::string name = SanitiseLogFileName(GetLogFileName(TProjectFileVersion::pfInvalid, loadLog)), error;
+  std::string name = SanitiseLogFileName(GetLogFileName(TProjectFileVersion::pfInvalid, loadLog));
   if (FLogFile->GetIsOpen() && FLogFile->GetFileName() == name) FLogFile->Close();
   if (IsReadOnly(name)) throw Exception("Log file is read only: " + name);
-  if (!IsLogFileWritable(name, error)) throw Exception(error);
   OpenLogFile(name, progress);
 }
 

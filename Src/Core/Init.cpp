@@ -25,6 +25,7 @@
 #include "Core/Scripting/OptionsFunctions.h"
 #include "Core/Scripting/ScriptEngines.h"
 #include "Core/Scripting/Service.h"
+#include "Core/Serialization/MissingTypes.h"
 #include "Core/Stepping/Target.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Variables/Namespace.h"
@@ -59,24 +60,35 @@ void InitCore() {
 
 void ShutDownCore() { CorePackageLoaderService().UnloadPackages(); }
 
-// Failures are told when all packages had their turn: the libraries first, whose classes those of custom actions may name.
-static void LoadPackages(bool isEditor) {
+static std::string Failure(TPackageErrorReason reason, const std::string& name, const std::string& error) {
+  if (reason == TPackageErrorReason::erAlreadyLoaded) return "The package " + name + " is already loaded";
+  return error.find(name) == error.npos ? name + ": " + error : error;
+}
+
+// Failures are told when all packages had their turn: the libraries first, whose classes those of custom actions may name. That of a package that waits is
+// told when it is loaded.
+static void LoadPackages(bool isEditor, bool mayWait) {
   std::vector<std::string> failures;
-  const TPackageLoadErrorCallback note = [&](TPackageErrorReason reason, const std::string& name, const std::string& error) {
-    if (reason == TPackageErrorReason::erAlreadyLoaded) failures.push_back("The package " + name + " is already loaded");
-    else failures.push_back(error.find(name) == error.npos ? name + ": " + error : error);
-  };
+  const TPackageLoadErrorCallback note = [&](auto... failure) { failures.push_back(Failure(failure...)); };
   TCorePackageLoaderService& loader = CorePackageLoaderService();
   loader.SetErrorCallback(note);
+  loader.SetMayWait(mayWait);
   loader.LoadPackages(isEditor, false, {}, {});
-  loader.SetErrorCallback({});
+  loader.SetErrorCallback([](auto... failure) { ReportGlobalError(Failure(failure...)); });
+  if (mayWait) {
+    TSerializationRegistry::LoadPackagesFor = [&loader](std::string_view name) {
+      if (!name.empty()) return loader.LoadFor(name);
+      loader.LoadWaiting();
+      return true;
+    };
+  }
   CustomActionServices().SetPackageErrorCallback(note);
   CustomActionServices().LoadPackages(isEditor, false);
   CustomActionServices().SetPackageErrorCallback({});
   if (!failures.empty()) ReportGlobalError(Text::Join(failures, "\n"));
 }
 
-void StartCore(bool isEditor) {
+void StartCore(TStartFor use) {
   static bool started = false;
   if (std::exchange(started, true)) return;
   InitCore();
@@ -86,7 +98,7 @@ void StartCore(bool isEditor) {
   RegisterCLROptions();
   RegisterMetrics();
   RegisterMetricsActions();
-  LoadPackages(isEditor);
+  LoadPackages(use == TStartFor::Editor, use == TStartFor::Run);
   OptionsService().OptionsList();  // damaged settings are told now, not in the middle of a run
 }
 

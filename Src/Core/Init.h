@@ -6,8 +6,12 @@ namespace Brantex {
 void InitCore();
 void ShutDownCore();
 
-// What every host does at its start: InitCore, the core's own options, the metrics, and the action packages beside the program. An editor also
-// gets to know which pages the actions have.
-void StartCore(bool isEditor = false);
+// What every host does at its start: InitCore, the core's own options, the metrics, and the action packages beside the program.
+enum class TStartFor {
+  All,     // somebody may ask what types there are
+  Run,     // packages wait until a project needs them
+  Editor,  // as All, with the pages that the actions have
+};
+void StartCore(TStartFor use = TStartFor::All);
 
 }  // namespace Brantex

@@ -19,4 +19,20 @@ struct TProjectProblem {
 // variables must have been reset.
 std::vector<TProjectProblem> CheckProject(const PApplicationInstance& instance);
 
+// The same in pieces, for a host that must not stand still. The project must stay as it is until the end.
+class TProjectCheck {
+ public:
+  explicit TProjectCheck(const PApplicationInstance& instance);
+  ~TProjectCheck();
+  bool GoOn(int milliseconds);  // true: all is checked
+  std::vector<TProjectProblem> Problems;
+
+ private:
+  class TChecker;
+  std::unique_ptr<TChecker> FChecker;
+};
+
+// Whether a run takes a text as it is, because the object's switch for the expressions in it is off.
+bool IsPlainText(TObject& object, const TProperty& property);
+
 }  // namespace Brantex

@@ -107,7 +107,7 @@ void TFileSelectionList::SaveSelections(TStrings& lines) const {
 void TFileSelectionList::SaveSelectionsToFile(const std::string& fileName) const {
   TStrings lines;
   SaveSelections(lines);
-  ReplaceFile(TPathUtils::Native(fileName), std::string(TEncoding::UTF16.Preamble()) + TEncoding::UTF16.Encode(lines.GetText()));
+  SaveFile(TPathUtils::Native(fileName), std::string(TEncoding::UTF16.Preamble()) + TEncoding::UTF16.Encode(lines.GetText()));
 }
 
 }  // namespace Brantex

@@ -27,6 +27,7 @@ struct TColumn {
   bool IsClosed = false;                // nothing but the items
   bool IsFixed = false;                 // only to be read
   std::string Default = {};             // in a new row
+  bool IsHidden = false;                // for the page alone: goes with the row wherever it moves
 };
 using TRows = std::vector<std::vector<std::string>>;
 

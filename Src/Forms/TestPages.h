@@ -57,7 +57,7 @@ class TTestHost : public IPageHost {
 class TPagesTest {
  public:
   explicit TPagesTest(const std::string& actionClass) {
-    StartCore(true);
+    StartCore(TStartFor::Editor);
     LoadPages();
     Instance->NewProject();
     for (const char* name : {"ONE", "TWO"})

@@ -87,8 +87,8 @@ void TStatement::BindText(int index, std::string_view value, bool copy) {
 void TDatabase::TClose::operator()(sqlite3* database) const { sqlite3_close_v2(database); }
 
 TDatabase::TDatabase(const std::string& fileName, TAccess access) {
-  // Counting the bytes in use costs a lock with every allocation, and nobody asks for them.
-  static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+  // Counting the bytes in use costs a lock with every allocation, and nobody asks for them. Pages get their memory when they are read, not 20 at once.
+  static const int configured = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0) | sqlite3_config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
   static_cast<void>(configured);
   int flags = SQLITE_OPEN_NOMUTEX | (access == ReadOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
   sqlite3* database = nullptr;
@@ -108,7 +108,13 @@ TDatabase::TDatabase(const std::string& fileName, TAccess access) {
   sqlite3_busy_timeout(database, 500);
   sqlite3_create_function(database, "ContainsText", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, ContainsText, nullptr, nullptr);
   // Only a new file takes the size of its pages. It stays empty until it is written to: its first page alone would wait for the disk.
-  if (access == Exclusive) Execute("PRAGMA page_size=8192; PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; ROLLBACK");
+  if (access != Exclusive) return;
+  const char* const lock = "PRAGMA page_size=8192; PRAGMA locking_mode=EXCLUSIVE; BEGIN EXCLUSIVE; ROLLBACK";
+  if (sqlite3_exec(database, lock, nullptr, nullptr, nullptr) == SQLITE_OK) return;
+  // The library takes a file system without locks for a file in use.
+  if (errno == ENOLCK)
+    throw EDatabaseError(EDatabaseError::Other, "unable to lock database file : " + fileName + " : " + SystemMessage(ENOLCK));
+  Fail(database, lock);
 }
 
 TDatabase::~TDatabase() {

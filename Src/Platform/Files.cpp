@@ -1,6 +1,7 @@
 #include "Platform/Files.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -11,6 +12,7 @@
 #include <set>
 #include <vector>
 
+#include "Platform/StopScope.h"
 #include "Platform/Threads.h"
 
 namespace Brantex {
@@ -126,19 +128,27 @@ void RemoveUnfinishedFiles(const std::string& folder) {
 }
 
 std::string ReadFile(const std::string& path) {
-  int file = OpenAtOnce(path, O_RDONLY);
+  const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);  // a pipe's other end may keep silent
   if (file < 0) Fail<EFOpenError>("Cannot open", path);
   TFinally closing([&] { close(file); });
   struct stat info {};
   std::string bytes;
   if (fstat(file, &info) == 0 && info.st_size > 0) bytes.reserve(size_t(info.st_size) + 1);
+  const std::stop_token& stop = TStopScope::Current();
   char block[65536];
   for (;;) {
     ssize_t count = read(file, block, sizeof block);
     if (count < 0 && errno == EINTR) continue;
+    if (count < 0 && errno == EAGAIN && !stop.stop_requested()) {
+      pollfd ready{file, POLLIN, 0};
+      poll(&ready, 1, 100);
+      continue;
+    }
     if (count < 0) Fail<EFOpenError>("Cannot read", path);
     if (count == 0) return bytes;
     bytes.append(block, size_t(count));
+    constexpr size_t kLarge = 1 << 24;  // what is smaller is read to its end
+    if (bytes.size() > kLarge && stop.stop_requested()) Fail<EFOpenError>("Cannot read", path, ECANCELED);
   }
 }
 
@@ -242,6 +252,14 @@ void RenameFile(const std::string& from, const std::string& to, bool replace, in
 void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode) {
   TFileReplacement file(path, mode);
   file.Write(bytes);
+  file.Finish();
+}
+
+void SaveFile(const std::string& path, std::string_view bytes, unsigned mode) {
+  TFileReplacement file(path, mode);
+  file.Write(bytes);
+  if (fdatasync(file.Handle()) != 0 && errno != EINVAL)
+    Fail<EFCreateError>("Cannot write", path);  // a device or a pipe has nothing to sync
   file.Finish();
 }
 

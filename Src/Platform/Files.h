@@ -28,7 +28,11 @@ void ReadBlocks(const std::string& path, const std::function<bool()>& isStopped,
 // mounted there), the old one is written over, and gets its content back when that fails. An existing file keeps its mode and owner, a symbolic
 // link stays and its target is replaced. `mode` (less the process's mask) is for a file that is new: 0600 for one that holds secrets. Raises
 // EFCreateError.
+// A power cut leaves an empty file on some file systems: waiting for the disk each time would slow down a build, which can make its files again.
 void ReplaceFile(const std::string& path, std::string_view bytes, unsigned mode = 0666);
+
+// The same for what nobody can make again, such as projects and settings: a power cut, too, leaves the old content or the new one.
+void SaveFile(const std::string& path, std::string_view bytes, unsigned mode = 0666);
 
 // The same for content that comes piece by piece. The file is replaced by Finish; without it the old one stays as it was.
 class TFileReplacement {

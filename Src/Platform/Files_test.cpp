@@ -3,11 +3,20 @@
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include "Platform/Encoding.h"
+#include "Platform/StopScope.h"
 #include "Platform/Threads.h"
+
+// Looks on while a file is written to the disk.
+static void (*onSync)(int file) = nullptr;
+extern "C" int fdatasync(int file) {
+  if (onSync) onSync(file);
+  return int(syscall(SYS_fdatasync, file));
+}
 
 namespace Brantex {
 namespace {
@@ -32,6 +41,18 @@ TEST(Files, ReplaceKeepsModeAndLink) {
   EXPECT_EQ(Mode(dir / "later"), 0600u);
   ReplaceFile("/dev/null", "x");
   EXPECT_TRUE(fs::is_character_file("/dev/null"));
+}
+
+TEST(Files, SavedContentIsOnTheDiskBeforeItTakesThePlaceOfTheOld) {
+  static TTempDir dir;
+  static std::string seen;
+  WriteAll(dir / "file", "old");
+  onSync = [](int file) { seen += ReadAll("/proc/self/fd/" + std::to_string(file)) + " while there was " + ReadAll(dir / "file"); };
+  TFinally leave([] { onSync = nullptr; });
+  SaveFile(dir / "file", "new");
+  EXPECT_EQ(seen, "new while there was old");
+  EXPECT_EQ(ReadAll(dir / "file"), "new");
+  SaveFile("/dev/null", "x");
 }
 
 TEST(Files, FailedReplaceLeavesTheOldFile) {
@@ -110,6 +131,19 @@ TEST(Files, NobodyIsWaitedForAtAPipe) {
   EXPECT_EQ(ReadFile(dir / "pipe"), "");
   EXPECT_THROW(ReplaceFile(dir / "pipe", "x"), EFCreateError);
   EXPECT_TRUE(fs::is_fifo(dir / "pipe"));
+}
+
+TEST(Files, AStopEndsTheReadingOfWhatHasNoEnd) {
+  TTempDir dir;
+  ASSERT_EQ(mkfifo((dir / "pipe").c_str(), 0600), 0);
+  const int silent = open((dir / "pipe").c_str(), O_RDWR | O_CLOEXEC);
+  TFinally closing([&] { close(silent); });
+  for (const std::string& file : {std::string("/dev/zero"), dir / "pipe"}) {
+    std::stop_source stop;
+    const TStopScope scope(stop.get_token());
+    const std::jthread stopping([&] { std::this_thread::sleep_for(std::chrono::milliseconds(20)), stop.request_stop(); });
+    EXPECT_THROW(ReadFile(file), EFOpenError) << file;
+  }
 }
 
 TEST(Encoding, TellsWhatAFileIsWrittenIn) {

@@ -27,8 +27,11 @@ void TCoreActionService::Notify(const std::function<void(IActionRegistrationNoti
 
 void TCoreActionService::Add(const std::shared_ptr<TMwActionTypeData>& type) {
   Category(type->Category).Types.push_back(type);
-  FByName[type->Name] = type;
-  FByKey[type->ActionTypeID.empty() ? type->ActionClass->Name : type->ActionTypeID] = type;
+  {
+    std::lock_guard lock(FLock);
+    FByName[type->Name] = type;
+    FByKey[type->ActionTypeID.empty() ? type->ActionClass->Name : type->ActionTypeID] = type;
+  }
   Notify([&](IActionRegistrationNotifier& n) { n.ActionRegistered(*type); });
 }
 
@@ -42,24 +45,31 @@ void TCoreActionService::RegisterAction(const std::string& category, const TClas
   TSerializationRegistry::RegisterClass(actionClass);
 }
 
+std::shared_ptr<TMwActionTypeData> TCoreActionService::Find(const TNameMap<std::shared_ptr<TMwActionTypeData>>& types,
+                                                            const std::string& name) const {
+  std::shared_lock lock(FLock);
+  auto it = types.find(name);
+  return it == types.end() ? nullptr : it->second;
+}
+
 const TClass* TCoreActionService::GetActionClassByName(const std::string& name) const {
-  auto it = FByName.find(name);
-  return it == FByName.end() ? nullptr : it->second->ActionClass;
+  const auto type = Find(FByName, name);
+  return type ? type->ActionClass : nullptr;
 }
 
 std::string TCoreActionService::GetPackageByName(const std::string& name) const {
-  auto it = FByName.find(name);
-  return it == FByName.end() ? std::string() : it->second->Package;
+  const auto type = Find(FByName, name);
+  return type ? type->Package : "";
 }
 
 std::string TCoreActionService::GetPackageByTypeKey(const std::string& key) const {
-  auto it = FByKey.find(key);
-  return it == FByKey.end() ? std::string() : it->second->Package;
+  const auto type = Find(FByKey, key);
+  return type ? type->Package : "";
 }
 
 std::string TCoreActionService::GetNameByTypeKey(const std::string& key) const {
-  auto it = FByKey.find(key);
-  return it == FByKey.end() ? std::string() : it->second->Name;
+  const auto type = Find(FByKey, key);
+  return type ? type->Name : "";
 }
 
 void TCoreActionService::AddNotifier(IActionRegistrationNotifier* notifier, bool replay) {

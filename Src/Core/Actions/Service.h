@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <shared_mutex>
 #include <string>
 #include <vector>
 
@@ -55,7 +56,8 @@ class IActionRegistrationNotifier {
   virtual void CustomActionsChanged() {}
 };
 
-// The catalogue of all action types. The core and each package fill it on the host's thread before projects are read; after that it is only read.
+// The catalogue of all action types. The core and each package fill it on the host's thread before projects are read. Packages that a run loads fill it later:
+// then any thread may ask for a name or a package, and nobody goes through the categories.
 class TCoreActionService {
  public:
   struct TCategory {
@@ -97,6 +99,9 @@ class TCoreActionService {
   void Add(const std::shared_ptr<TMwActionTypeData>& type);
   void Notify(const std::function<void(IActionRegistrationNotifier&)>& call);
 
+  std::shared_ptr<TMwActionTypeData> Find(const TNameMap<std::shared_ptr<TMwActionTypeData>>& types, const std::string& name) const;
+
+  mutable std::shared_mutex FLock;  // of the maps
   std::vector<std::unique_ptr<TCategory>> FCategories;
   TNameMap<std::shared_ptr<TMwActionTypeData>> FByName, FByKey;
   std::unordered_map<const TClass*, std::vector<std::string>> FPages;

@@ -39,6 +39,7 @@ class TMwLogArchive : public IMwLogArchive {
       InnerOpen(fileName, readOnly, progress);
       return true;
     } catch (const EDatabaseError& e) {
+      if (e.Kind != EDatabaseError::Damaged) throw;
       return RecoverFromBrokenLogFile(e);
     }
   }
@@ -272,7 +273,7 @@ class TMwLogArchive : public IMwLogArchive {
     FBuildRunning = true;
     FDBErrorCount = 0;
     if (!FCommitter.joinable()) FCommitter = std::jthread([this](std::stop_token stop) { CommitInTime(stop); });
-    WriteBy(&TMwLogArchiveDBImpl::Receiver_StartBuild, message);
+    WriteBy(&TMwLogArchiveDBImpl::Receiver_StartBuild, message, FMaxEntries);
     FBuildChanged.notify_all();
   }
 

@@ -7,8 +7,7 @@
 namespace Brantex {
 namespace {
 
-// What the history says about the end of a terminated build.
-constexpr TDateTime cTerminatedEnd{2}, cTerminatedLogEnd{0};
+constexpr TDateTime cTerminatedLogEnd{0};  // in the log; the history has cTerminatedEnd
 
 // An id as the tables hold it.
 class TID {
@@ -133,7 +132,7 @@ void TMwLogArchiveDBImpl::PackLogfile(const TDBProgressCallback& progress) {
 
 // ---- Builds ----------------------------------------------------------------------------------------------------------------------------
 
-void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& message) {
+void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& message, int maxBuilds) {
   FReadOnly = IsLogFileReadOnly(FFileName);
   if (FReadOnly) return;
   if (FConnectedReadOnly) Connect(false, {});
@@ -141,8 +140,12 @@ void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& mess
   FLogIDCache.Clear();
   FMessageGroupStacks.clear();
   FCounters = {};
+  GiveRoomBack();
   FDatabase->Execute("BEGIN");
-  if (!message.IsRestart || !ContinueLatestBuild()) StartNewBuild(message);
+  if (!message.IsRestart || !ContinueLatestBuild()) {
+    CheckMaximumBuilds(maxBuilds - 1);
+    StartNewBuild(message);
+  }
   TStatement last = FDatabase->Prepare("SELECT max(LogID) FROM Log");
   FNextLogID = last.Open().Next() ? last.Int(0) + 1 : 1;
   last.Close();
@@ -194,7 +197,7 @@ void TMwLogArchiveDBImpl::Receiver_EndBuild(const TCoreBuildEndMessage& message,
   std::string error = GetLastActionErrorText(message.ErrorActionID, message.ErrorActionInstance);
   if (isIncomplete || failure) error += (error.empty() ? "" : "\r\n") + std::string(cLogIncomplete);
   WriteHistoryEnd({message.MessageDateTime, message.BuildResult, message.BuildStopped, message.ErrorActionID, error});
-  CheckMaximumBuilds(maxBuilds);  // in the same transaction: a short run waits for the disk once
+  if (maxBuilds <= 0) CheckMaximumBuilds(0);
   LeaveBuild();
   if (failure) std::rethrow_exception(failure);
 }
@@ -469,7 +472,25 @@ void TMwLogArchiveDBImpl::CheckMaximumBuilds(int maxBuilds) {
   TStatement builds =
       FDatabase->Prepare("SELECT BuildID FROM MwBuildHistory WHERE LogID > 0 AND Deleted = 0 ORDER BY LogID DESC LIMIT -1 OFFSET ?");
   for (builds.Open(std::max(maxBuilds, 0)); builds.Next();) old.push_back(builds.Text(0));
-  for (const std::string& build : old) DeleteBuildLog(build);
+  // Thousands, after somebody has lowered the number: the next builds go on with them.
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+  for (size_t done = 0; done < old.size() && (done < 2 || std::chrono::steady_clock::now() < limit); ++done) {
+    DeleteBuildLog(old[old.size() - 1 - done]);
+  }
+}
+
+// The file keeps the room of deleted builds for new ones. When little else is left in a large one it is made anew, which copies what is left.
+void TMwLogArchiveDBImpl::GiveRoomBack() {
+  constexpr int64_t kLarge = 8192;  // pages, 64 MB
+  TStatement pages = FDatabase->Prepare("SELECT freelist_count, page_count - freelist_count FROM pragma_freelist_count, pragma_page_count");
+  const bool isNearlyEmpty = pages.Open().Next() && pages.Int(0) > kLarge && pages.Int(0) > 4 * pages.Int(1) && pages.Int(1) < kLarge;
+  pages.Close();
+  if (!isNearlyEmpty) return;
+  try {
+    FDatabase->Execute("VACUUM");
+  } catch (const EDatabaseError& e) {  // the disk may have no room for the copy
+    if (e.Kind == EDatabaseError::Damaged) throw;
+  }
 }
 
 void TMwLogArchiveDBImpl::DeleteBuildLog(const std::string& buildID) {

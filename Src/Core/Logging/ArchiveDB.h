@@ -49,7 +49,8 @@ class TMwLogArchiveDBImpl {
   void WriteWaitingRows();  // before anybody reads
 
   // With the archive read-only, these do nothing. A message about an action or list that was never started raises.
-  void Receiver_StartBuild(const TCoreBuildStartMessage& message);
+  // Old builds go now and not at the end: nobody waits for it, and a file that turns out to be damaged is replaced before the build is in it.
+  void Receiver_StartBuild(const TCoreBuildStartMessage& message, int maxBuilds);
   void Receiver_EndBuild(const TCoreBuildEndMessage& message, int maxBuilds, bool isIncomplete);
   void Receiver_SetLogTitle(const TCoreBuildSetLogTitleMessage& message);
   void Receiver_StartActionList(const TCoreActionListStartMessage& message);
@@ -110,6 +111,7 @@ class TMwLogArchiveDBImpl {
   void WriteHistoryEnd(const THistoryEnd& end);
   void LeaveBuild();
   void CheckMaximumBuilds(int maxBuilds);
+  void GiveRoomBack();
   void DeleteRowsOfBuild(const std::string& buildID);
   void Commit();
 

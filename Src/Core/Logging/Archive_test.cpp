@@ -245,6 +245,38 @@ TEST_F(LogArchive, ARunThatFindsTheFileDamagedIsInTheNewOne) {
   EXPECT_EQ(Reports.size(), 1u);
 }
 
+TEST_F(LogArchive, DamageInAnOldBuildCostsTheNewOneNothing) {
+  Archive->SetMaxEntries(2);
+  StartBuild();
+  Start(1);
+  for (int i = 0; i < 200; ++i) Say(1, "old line " + std::string(500, 'x'));
+  End(1);
+  EndBuild();
+  RunBuild();
+  Archive->Close();
+  std::string bytes = ReadAll(File);
+  const size_t page = bytes.find("old line ", bytes.size() / 2) / 8192;
+  WriteAll(File, bytes.replace(page * 8192, 8192, 8192, '\xFF'));
+  ASSERT_TRUE(Archive->Open(File, false));
+  RunBuild();
+  EXPECT_TRUE(std::filesystem::exists(Dir / "build.1.log5"));
+  EXPECT_EQ(Reports.size(), 1u);
+  EXPECT_EQ(Messages(LatestBuildID(), 1), "hello|");
+  EXPECT_FALSE(Receiver->GetIsIncomplete());
+}
+
+TEST_F(LogArchive, AFileThatHasBecomeNearlyEmptyShrinks) {
+  RunBuild();
+  Archive->Close();
+  TDatabase(File, TDatabase::Exclusive)
+      .Execute(
+          "PRAGMA synchronous=OFF; INSERT INTO MwMessages(ParentID, Message) VALUES(0, zeroblob(80000000)); DELETE FROM MwMessages WHERE ParentID = 0");
+  Archive->Open(File, false);
+  RunBuild();
+  EXPECT_LT(std::filesystem::file_size(File), 1'000'000u);
+  EXPECT_EQ(Archive->GetLogCount(), 2);
+}
+
 // It is sound, so it stays where it is.
 TEST_F(LogArchive, AFileInUseIsNeitherOpenedNorMoved) {
   RunBuild();

@@ -9,8 +9,9 @@ namespace {
 const std::string buildColumns =
     "SELECT BuildID, BuildTitle, LogID, StartTime, EndTime, Result, Deleted, TotalActions, ErrorActions, SuccessfulActions, "
     "SkippedActions, IgnoredActions,"
-    // A Stop Run ends a run with a result of its own.
-    " BuildStopped AND NOT Result AND NOT EXISTS (SELECT 1 FROM Log WHERE Log.BuildID = MwBuildHistory.BuildID AND ActionType = 'TMwStopBuildAction'),"
+    // A Stop Run ends a run with a result of its own. Only a stopped build's log is read for it: the logs of all builds may be gigabytes.
+    " CASE WHEN BuildStopped AND NOT Result THEN"
+    " NOT EXISTS (SELECT 1 FROM Log WHERE Log.BuildID = MwBuildHistory.BuildID AND ActionType = 'TMwStopBuildAction') END,"
     " instr(LastError, '" +
     std::string(cLogIncomplete) +
     "')"

@@ -8,6 +8,8 @@
 // What the log archive answers about stored builds: plain records, good also after the archive was closed.
 namespace Brantex {
 
+constexpr TDateTime cTerminatedEnd{2};  // what stands for the end of a build that was killed
+
 struct TMwBuildHistoryItem {
   std::string BuildID, BuildTitle;
   int64_t LogID = 0;  // the build's row in the log; 0 once its log was deleted
@@ -16,7 +18,8 @@ struct TMwBuildHistoryItem {
   bool Stopped = false;     // from outside
   bool Incomplete = false;  // something of it is missing in the log
   int TotalActions = 0, ErrorActions = 0, SuccessfulActions = 0, SkippedActions = 0, IgnoredErrors = 0;
-  TDateTime GetRunTime() const;  // up to now for a running build; 0 for a terminated one
+  TDateTime GetRunTime() const;                                                    // up to now for a running build; 0 for a terminated one
+  bool GetWasTerminated() const { return EndTime.Value == cTerminatedEnd.Value; }  // others may end before they start: clocks are put back
 };
 
 enum class TLogItemType { liAction, liActionList };

@@ -30,16 +30,16 @@ void ForEachLine(std::string_view text, F use) {
 //   a12 TAB 3 TAB 6t TAB 1890 TAB 310 TAB 4=Run Program TAB Migrate the database
 //   2eERROR: relation "orders" does not exist
 //
-// These are: its number, which links name; its depth; its status, with a "t" for a Try and a "c" for a Catch; its start and its time in
-// milliseconds; the number of its type, with its text where that comes first; its name. A line of output begins with the number of message groups
-// that it is in and a letter for its kind, which the title of a group has in upper case.
+// These are: its number, which links name; its depth; its status, with a "t" for a Try, a "c" for a Catch and a "p" for one more pass of the
+// action before it; its start and its time in milliseconds; the number of its type, with its text where that comes first; its name. A line of
+// output begins with the number of message groups that it is in and a letter for its kind, which the title of a group has in upper case.
 //
 // Nothing in a log can leave its place: each "<" gets a backslash behind it, which the script takes out again, so that there is neither "</script>"
 // nor "<!--"; a line break ends the line. The page runs no script but its own, which it knows by its hash.
 class TLogPageExporter : public TLogExporter {
  public:
   TLogPageExporter(TDatabase& database, const TLogExportRequest& request) : TLogExporter(database, request), FTemplate(ReadTemplate()) {
-    FWasKilled = FEndTime.Value < FBuild.StartTime.Value || (FBuild.EndTime.Value == 0 && Has(TMwLogExportOption::eoNobodyRuns));
+    FWasKilled = FBuild.GetWasTerminated() || (FBuild.EndTime.Value == 0 && Has(TMwLogExportOption::eoNobodyRuns));
     if (FWasKilled) FEndTime = LastSignOfLife();
   }
 
@@ -190,8 +190,12 @@ class TLogPageExporter : public TLogExporter {
       std::string status = std::to_string(int(!row.IsAction() ? TMwActionStatus::bsReady
                                               : row.HasEnded  ? row.Status
                                                               : TMwActionStatus::bsRunning));
+      FBefore.resize(depth + 1);
+      const bool isPass = row.IsAction() && FBefore[depth] == row.ActionID;
+      FBefore[depth] = row.ActionID;
       if (row.ActionType == "TMwTryAction") status += 't';
-      if (row.ActionType == "TMwExceptAction") status += 'c';
+      else if (row.ActionType == "TMwExceptAction") status += 'c';
+      else if (isPass) status += 'p';
       // A killed run has rows without an end.
       const TDateTime end = row.EndTime.Value > FEndTime.Value ? FEndTime : row.EndTime;
       Row(row.LogID, depth, status, row.StartTime, end, row.ActionName, row.ItemName);
@@ -264,10 +268,11 @@ class TLogPageExporter : public TLogExporter {
   bool FWasKilled = false;
   size_t FTaken = 0;  // so much of it is written
   std::unordered_map<std::string, size_t> FTypes;
-  std::vector<TOpenRow> FOpenRows;  // the present row and what it lies in
-  std::vector<std::string> FTrail;  // their names
-  std::deque<TFailure> FFailures;   // the last ones
-  bool FIsFailure = false;          // the present row
+  std::vector<TOpenRow> FOpenRows;   // the present row and what it lies in
+  std::vector<std::string> FTrail;   // their names
+  std::vector<std::string> FBefore;  // for each depth the ID of the last action there
+  std::deque<TFailure> FFailures;    // the last ones
+  bool FIsFailure = false;           // the present row
 };
 
 }  // namespace

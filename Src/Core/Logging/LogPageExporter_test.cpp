@@ -49,6 +49,20 @@ TEST_F(LogPageExport, HoldsTheLogAsLines) {
             "a3\t2\t7\t8000\t1000\t1\taction 2\n");
 }
 
+TEST_F(LogPageExport, KnowsThePassesOfALoop) {
+  StartBuild();
+  for (int pass : {1, 2}) {
+    Start(1, 0, pass);
+    End(1, TMwActionStatus::bsCompleted, pass);
+  }
+  Start(2);
+  End(2);
+  EndBuild();
+  std::string shown;
+  for (const std::string& line : Text::SplitLines(Data(Page()))) shown += Text::Split(line, '\t')[2] + " ";
+  EXPECT_EQ(shown, "0 5 5p 5 ");
+}
+
 // All texts of a log may come from others. Whatever they hold, the page runs its own script alone.
 TEST_F(LogPageExport, KeepsTextsInTheirPlace) {
   const std::string evil = "</script><script>alert(1)</script><!-- <img src=x onerror=alert(1)>\xE2\x80\xA8@TITLE@ &amp; \" ' \x1B[31m";
@@ -98,6 +112,10 @@ TEST_F(LogPageExport, SaysHowTheRunEnded) {
   Send(TCoreBuildEndMessage{.BuildResult = false, .BuildStopped = true});
   Flush();
   EXPECT_THAT(Page(), HasSubstr("<title>Failed: demo</title>")) << "by an action";
+  StartBuild();
+  Time.Value -= 0.1;
+  EndBuild();
+  EXPECT_THAT(Page(), HasSubstr("<title>Succeeded: demo</title>")) << "though a clock was put back meanwhile";
   StartBuild();
   Start(3);
   Flush();

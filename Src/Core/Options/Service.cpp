@@ -102,12 +102,12 @@ TOptionsService& OptionsService() {
 void TOptionsService::RegisterOptions(std::function<POptionsObject()> make) {
   std::lock_guard lock(FLock);
   FRegistered.push_back(std::move(make));
-  FList.reset();
 }
 
 void TOptionsService::ResetRegisteredOptionsList() {
   std::lock_guard lock(FLock);
   FList.reset();
+  FMade = 0;
 }
 
 std::shared_ptr<TMwOptionsList> TOptionsService::OptionsList() {
@@ -115,15 +115,17 @@ std::shared_ptr<TMwOptionsList> TOptionsService::OptionsList() {
   std::shared_ptr<TMwOptionsList> list;
   {
     std::lock_guard lock(FLock);
-    if (FList) return FList;
-    std::vector<POptionsObject> options;
-    for (auto& make : FRegistered) {
-      POptionsObject object = make();
-      bool taken = TMwOptionsList(options).FindOptions(object->GetOptionsCategory(), object->GetOptionsName()) != nullptr;
-      if (!taken) options.push_back(object);
+    if (FList && FMade == FRegistered.size()) return FList;
+    std::vector<POptionsObject> options, added;
+    if (FList) options = FList->FOptions;
+    while (FMade < FRegistered.size()) {
+      POptionsObject object = FRegistered[FMade++]();
+      if (TMwOptionsList(options).FindOptions(object->GetOptionsCategory(), object->GetOptionsName())) continue;
+      options.push_back(object);
+      added.push_back(object);
     }
     list = FList = std::make_shared<TMwOptionsList>(std::move(options));
-    failures = list->LoadOptions();
+    failures = TMwOptionsList(std::move(added)).LoadOptions();
   }
   if (!failures.empty()) ReportGlobalError(failures);
   return list;

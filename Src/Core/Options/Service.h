@@ -27,10 +27,12 @@ class TMwOptionsList {
  private:
   void Load(TMwOptionsObject& object, TMwOptionsStore& store);
   static void Save(TMwOptionsObject& object, TMwOptionsStore& store);
+  friend class TOptionsService;
   std::vector<POptionsObject> FOptions;
 };
 
-// Knows the option classes of the core and of all packages. The list of live objects is made when somebody first asks for one after a registration.
+// Knows the option classes of the core and of all packages. Their live objects are made when somebody first asks for one after their registration; those
+// that there are stay.
 class TOptionsService {
  public:
   // The first class of a category and name counts.
@@ -59,6 +61,7 @@ class TOptionsService {
   std::recursive_mutex FLock;  // an object that is loaded may ask for another
   std::vector<std::function<POptionsObject()>> FRegistered;
   std::shared_ptr<TMwOptionsList> FList;
+  size_t FMade = 0;  // of the registered ones
 };
 
 TOptionsService& OptionsService();

@@ -48,7 +48,7 @@ class TOptionsImage {
     TIniText file;
     Load(file, FileName);
     PutChanges(file);
-    ReplaceFile(FileName, file.GetText(), FType == TMwOptionType::ktUser ? 0600 : 0666);
+    SaveFile(FileName, file.GetText(), FType == TMwOptionType::ktUser ? 0600 : 0666);
     FBefore.SetText(Now.GetText());
     FChanged.SetText({});
   }

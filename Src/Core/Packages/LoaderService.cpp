@@ -3,14 +3,19 @@
 #include <dlfcn.h>
 
 #include "Core/Actions/Service.h"
+#include "Core/Options/Service.h"
 #include "Core/Packages/List.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
+#include "Platform/Files.h"
 
 namespace Brantex {
 namespace {
 
 constexpr const char* cPackageExtension = ".so";
+
+// The list of a package's names, where the build made one.
+std::string NamesFile(const std::string& package) { return std::filesystem::path(package).replace_extension(".names").string(); }
 
 std::string FileNameOf(const std::string& path) { return std::filesystem::path(TPathUtils::Native(path)).filename().string(); }
 
@@ -117,11 +122,43 @@ void TCorePackageLoaderService::LoadPackages(bool isIDE, bool showFileNames, con
       Report(TPackageErrorReason::erAlreadyLoaded, item.Name + " (" + description + ")", {});
       continue;
     }
+    item.IsWaiting = FMayWait && TPathUtils::FileExists(NamesFile(item.Name));
+    if (item.IsWaiting) continue;
     if (feedback) feedback(showFileNames ? "Loading  : " + item.Name : "Loading  : " + item.Description + "...");
     LoadItem(item, context);
   }
   if (feedback) feedback({});
   ActionService().SetCurrentPackage({});
+}
+
+void TCorePackageLoaderService::ReadNames() {
+  for (size_t i = 0; FMayWait && i < FKnownPackages.Items.size(); ++i) {
+    const std::string file = NamesFile(FKnownPackages.Items[i].Name);
+    if (!TPathUtils::FileExists(file)) continue;
+    for (const std::string& name : Text::Split(ReadFile(file), '\n')) FNames.emplace(name, i);
+  }
+}
+
+bool TCorePackageLoaderService::LoadFor(std::string_view name) {
+  std::call_once(FNamesAreRead, [this] { ReadNames(); });
+  const auto found = FNames.find(name);
+  if (found == FNames.end()) return false;
+  LoadWaiting(FKnownPackages.Items[found->second]);
+  return true;
+}
+
+void TCorePackageLoaderService::LoadWaiting() {
+  for (TPackageList::TItem& item : FKnownPackages.Items) LoadWaiting(item);
+}
+
+// Whoever comes while another thread loads it finds it complete.
+void TCorePackageLoaderService::LoadWaiting(TPackageList::TItem& item) {
+  std::lock_guard lock(FLoading);
+  if (!std::exchange(item.IsWaiting, false)) return;
+  TPackageLoadContext context(false);
+  LoadItem(item, context);
+  ActionService().SetCurrentPackage({});
+  OptionsService().OptionsList();  // what is wrong with its settings is told now
 }
 
 bool TCorePackageLoaderService::LoadPackage(const std::string& name, IPackageLoadContext& context) {

@@ -1,12 +1,15 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "Core/Packages/LoadContext.h"
 #include "Platform/Exception.h"
+#include "Platform/Text.h"
 
 namespace Brantex {
 
@@ -35,6 +38,7 @@ class TPackageList {
   struct TItem {
     std::string Name, Description;
     void* Module = nullptr;  // while it is loaded
+    bool IsWaiting = false;  // until somebody asks for what it brings
   };
   int PackageIndex(std::string_view name) const;  // -1 when there is none
   bool PackageInList(std::string_view name, bool checkLoaded) const;
@@ -43,7 +47,8 @@ class TPackageList {
   std::vector<TItem> Items;
 };
 
-// Loads the libraries that add actions, options and classes to the core. A host does so on its main thread before it opens a project.
+// Loads the libraries that add actions, options and classes to the core. A host does so on its main thread before it opens a project. It may let packages
+// wait: those that have a list of their names beside them (`PackageNames.cpp`) are then loaded by whoever asks for one, on any thread.
 class TCorePackageLoaderService {
  public:
   TCorePackageLoaderService() = default;
@@ -55,6 +60,9 @@ class TCorePackageLoaderService {
   // callback, and the others load.
   void LoadPackages(bool isIDE, bool showFileNames, const TPackageLoadFeedbackProc& feedback, const std::string& exclusivePackages);
   bool LoadPackage(const std::string& name, IPackageLoadContext& context);  // raises EPackageError, or what the package raises
+  void SetMayWait(bool value) { FMayWait = value; }                         // before LoadPackages
+  bool LoadFor(std::string_view name);  // the package that brings it, a type as files name it or a constant; false: no waiting one does
+  void LoadWaiting();                   // all, for who needs more than a name
   bool IsPackageLoaded(std::string_view name) const;
   // Runs the packages' closing entries. The libraries stay in memory, since objects of theirs may live on.
   void UnloadPackages();
@@ -69,11 +77,18 @@ class TCorePackageLoaderService {
  private:
   void AddPackagesOfOptions();
   void LoadItem(TPackageList::TItem& item, IPackageLoadContext& context);
+  void LoadWaiting(TPackageList::TItem& item);
+  void ReadNames();
   void Report(TPackageErrorReason reason, const std::string& name, const std::string& error) const;
 
   TPackageList FKnownPackages, FDynamicallyLoadedPackages;
   TPackageLoadErrorCallback FErrorCallback;
   std::vector<std::string> FKnownPackageDescriptions;
+  bool FMayWait = false;
+  std::once_flag FNamesAreRead;
+  std::unordered_map<std::string, size_t, Text::HashNoCase, Text::EqualNoCase>
+      FNames;                     // of packages that may wait, with their places in the list
+  std::recursive_mutex FLoading;  // a package that registers may ask for a name
 };
 
 TCorePackageLoaderService& CorePackageLoaderService();

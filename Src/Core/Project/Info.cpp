@@ -35,16 +35,19 @@ std::string TKeptText::Read(TSecrets& secrets) const {
 }
 
 const TMwProjectInfo::TValues* TMwProjectInfo::Find(const TSections& sections, const std::string& section) {
-  auto it = FindByName(sections, section);
+  auto it = sections.find(section);
   return it == sections.end() ? nullptr : &it->second;
 }
 
-void TMwProjectInfo::Persist(TSections& sections, const std::string& section, const std::string& name, const TKeptText& value) {
-  auto it = FindByName(sections, section);
-  TValues& values = it == sections.end() ? sections.emplace_back(section, TValues()).second : it->second;
+void TMwProjectInfo::Put(TSections& sections, const std::string& section, const std::string& name, const TKeptText& value) {
+  TValues& values = sections[section];
   auto old = FindByName(values, name);
   if (old == values.end()) values.emplace_back(name, value);
   else old->second = value;
+}
+
+void TMwProjectInfo::Persist(TSections& sections, const std::string& section, const std::string& name, const TKeptText& value) {
+  Put(sections, section, name, value);
   FModified = true;
 }
 
@@ -56,13 +59,13 @@ TKeptText TMwProjectInfo::Retrieve(const TSections& sections, const std::string&
 }
 
 void TMwProjectInfo::Remove(TSections& sections, const std::string& section) {
-  std::erase_if(sections, [&](const auto& item) { return Text::Same(item.first, section); });
+  sections.erase(section);
   FModified = true;
 }
 
 void TMwProjectInfo::PropertySetGetNames(const std::string& setName, TStrings& names) const {
   names.Clear();
-  const TValues* values = Find(FPropertySets, setName);
+  const TValues* values = Find(FKept.PropertySets, setName);
   if (!values) return;
   for (const auto& [name, value] : *values) names.Add(name);
 }
@@ -94,36 +97,45 @@ void TMwProjectInfo::ApplyProjectProperties(const std::string& author, const std
 // ---- Persistent variables --------------------------------------------------------------------------------------------------------------
 
 void TMwProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
-  FVariables.clear();
+  FKept.Variables.clear();
   FModified = true;
   UpdatePersistentVariables(algorithm, variables);
 }
 
 void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
   for (const PVariable& variable : variables.Variables()) {
-    if (!variable->GetIsPersistent() || variable->GetIsProxy() || !variable->CanConvertToString())
-      continue;  // a proxy is another project's
-    std::string text;
-    try {
-      text = variable->GetAsVariant().ToText();  // as it is, without the variable's format
-    } catch (const Exception&) {                 // a macro that has no value now
-      continue;
-    }
-    TKeptValue value{{}, variable->GetIsLiteral()};
-    if (variable->GetIsPassword()) value.Text.Text = TCryptoUtils::EncryptString(algorithm, text);
-    else value.Text = TKeptText::Of(text, *variables.GetSecrets());
-    auto [stored, isNew] = FVariables.try_emplace(variable->GetName());
-    if (!isNew && stored->second == value) continue;
-    stored->second = std::move(value);
+    auto value = ValueOf(algorithm, variables, variable);
+    if (!value) continue;
+    auto [stored, isNew] = FKept.Variables.try_emplace(variable->GetName());
+    if (!isNew && stored->second == *value) continue;
+    stored->second = std::move(*value);
     FModified = true;
   }
 }
 
-void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) const {
+std::optional<TMwProjectInfo::TKeptValue> TMwProjectInfo::ValueOf(TCryptoAlgorithm algorithm, IVariableNameSpace& variables,
+                                                                  const PVariable& variable) {
+  if (!variable->GetIsPersistent() || variable->GetIsProxy() || !variable->CanConvertToString()) return {};  // a proxy is another project's
+  std::string text;
+  try {
+    text = variable->GetAsVariant().ToText();  // as it is, without the variable's format
+  } catch (const Exception&) {                 // a macro that has no value now
+    return {};
+  }
+  TKeptValue value{{}, variable->GetIsLiteral()};
+  if (variable->GetIsPassword()) value.Text.Text = TCryptoUtils::EncryptString(algorithm, text);
+  else value.Text = TKeptText::Of(text, *variables.GetSecrets());
+  return value;
+}
+
+void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) {
   for (const PVariable& variable : variables.Variables()) {
     if (variable->GetVariableScope() != TVariableScope::vtProject || !variable->GetIsPersistent() || variable->GetIsProxy()) continue;
-    auto stored = FVariables.find(variable->GetName());
-    if (stored == FVariables.end()) continue;
+    auto stored = FKept.Variables.find(variable->GetName());
+    if (stored == FKept.Variables.end()) {  // its default is no change, if it is still that when the values are saved
+      if (auto value = ValueOf(algorithm, variables, variable)) FBefore.Variables.try_emplace(variable->GetName(), std::move(*value));
+      continue;
+    }
     try {
       const auto& [kept, isLiteral] = stored->second;
       const std::string text = kept.Read(*variables.GetSecrets());
@@ -136,23 +148,73 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
 }
 
 bool TMwProjectInfo::CopyKeptValue(const std::string& from, const std::string& to) {
-  auto kept = FVariables.find(from);
-  if (kept == FVariables.end()) return false;
-  FVariables[to] = TKeptValue(kept->second);
+  auto kept = FKept.Variables.find(from);
+  if (kept == FKept.Variables.end()) return false;
+  FKept.Variables[to] = TKeptValue(kept->second);
   return FModified = true;
 }
 
 // ---- The file --------------------------------------------------------------------------------------------------------------------------
 
-void TMwProjectInfo::ReadVariables(const TXmlNode& parent) {
+void TMwProjectInfo::ReadVariables(const TXmlNode& parent, TKeptVariables& variables) {
   for (const TXmlNode& node : parent.Elements()) {
     if (!HoldsCData(node)) continue;
-    FVariables[node.Name()] = {{UnEscapeForXML(node.Value(), true), node.Attribute("secrets")}, node.Attribute("literal") == "true"};
+    variables[node.Name()] = {{UnEscapeForXML(node.Value(), true), node.Attribute("secrets")}, node.Attribute("literal") == "true"};
   }
+}
+
+TMwProjectInfo::TKept TMwProjectInfo::ReadKept(const TXmlNode& project) {
+  TKept kept;
+  for (const TXmlNode& action : project.Child("actions").Elements("action")) {
+    for (const TXmlNode& node : action.Elements()) Put(kept.Actions, action.Attribute("id"), node.Name(), {node.Value()});
+  }
+  for (const TXmlNode& set : project.Child("propertysets").Elements("propertyset")) {
+    for (const TXmlNode& node : set.Elements())
+      Put(kept.PropertySets, set.Attribute("name"), node.Name(), {node.Value(), node.Attribute("secrets")});
+  }
+  ReadVariables(project.Child("variables"), kept.Variables);
+  return kept;
+}
+
+// What `now` has otherwise than `before`.
+void TMwProjectInfo::CarryChanges(const TSections& before, const TSections& now, TSections& to) {
+  for (const auto& [section, values] : before) {
+    const TValues* kept = Find(now, section);
+    if (kept && *kept == values) continue;
+    auto found = to.find(section);
+    if (found == to.end()) continue;
+    std::erase_if(found->second, [&](const auto& item) {
+      return FindByName(values, item.first) != values.end() && (!kept || FindByName(*kept, item.first) == kept->end());
+    });
+    if (found->second.empty()) to.erase(found);
+  }
+  for (const auto& [section, values] : now) {
+    const TValues* old = Find(before, section);
+    if (old && *old == values) continue;
+    for (const auto& item : values) {
+      if (!old || std::find(old->begin(), old->end(), item) == old->end()) Put(to, section, item.first, item.second);
+    }
+  }
+}
+
+TMwProjectInfo::TKept TMwProjectInfo::WithChanges(TKept stored) const {
+  CarryChanges(FBefore.Actions, FKept.Actions, stored.Actions);
+  CarryChanges(FBefore.PropertySets, FKept.PropertySets, stored.PropertySets);
+  for (const auto& [name, value] : FBefore.Variables) {
+    if (!FKept.Variables.contains(name)) stored.Variables.erase(name);
+  }
+  for (const auto& [name, value] : FKept.Variables) {
+    auto old = FBefore.Variables.find(name);
+    if (old == FBefore.Variables.end() || old->second != value) stored.Variables[name] = value;
+    else stored.Variables.try_emplace(name, value);
+  }
+  return stored;
 }
 
 void TMwProjectInfo::Load(bool attemptToUpgrade) {
   auto document = FFile.Load();
+  FBefore = document ? ReadKept(document->Root()) : TKept();
+  FBeforeFile = FFile.GetFileName();
   if (!document) {
     if (attemptToUpgrade && !FFile.GetFileName().empty()) ImportOlderFiles();
     return;
@@ -161,14 +223,9 @@ void TMwProjectInfo::Load(bool attemptToUpgrade) {
   FWatches.clear();
   for (const TXmlNode& node : project.Child("watches").Elements("watch")) FWatches.push_back(node.Value());
   FCollapsedNodes = project.ChildValue("collapsedNodes");
-  for (const TXmlNode& action : project.Child("actions").Elements("action")) {
-    for (const TXmlNode& node : action.Elements()) Persist(FActions, action.Attribute("id"), node.Name(), {node.Value()});
-  }
-  for (const TXmlNode& set : project.Child("propertysets").Elements("propertyset")) {
-    for (const TXmlNode& node : set.Elements())
-      Persist(FPropertySets, set.Attribute("name"), node.Name(), {node.Value(), node.Attribute("secrets")});
-  }
-  ReadVariables(project.Child("variables"));
+  CarryChanges({}, FBefore.Actions, FKept.Actions);
+  CarryChanges({}, FBefore.PropertySets, FKept.PropertySets);
+  for (const auto& [name, value] : FBefore.Variables) FKept.Variables[name] = value;
   TXmlNode properties = project.Child("properties"), notes = properties.Child("Notes");
   FAuthor = properties.ChildValue("Author");
   if (HoldsCData(notes)) FNotes = UnEscapeForXML(notes.Value());
@@ -183,7 +240,7 @@ void TMwProjectInfo::ImportOlderFiles() {
   std::string variables = FFile.GetSibling(".mwv"), values = FFile.GetSibling(".mwd");
   try {
     if (TPathUtils::FileExists(variables)) {
-      ReadVariables(TXmlDocument::FromFile(variables).Root());
+      ReadVariables(TXmlDocument::FromFile(variables).Root(), FKept.Variables);
       FModified = true;
     }
   } catch (const Exception&) {
@@ -193,14 +250,14 @@ void TMwProjectInfo::ImportOlderFiles() {
     TBrantexIniFile ini(values);
     for (const std::string& section : ini.ReadSections()) {
       for (const std::string& name : ini.ReadSection(section)) {
-        Persist(section.starts_with('{') ? FActions : FPropertySets, section, name, {ini.ReadString(section, name, {})});
+        Persist(section.starts_with('{') ? FKept.Actions : FKept.PropertySets, section, name, {ini.ReadString(section, name, {})});
       }
     }
   } catch (const Exception&) {
   }
 }
 
-TXmlDocument TMwProjectInfo::ToXml() const {
+TXmlDocument TMwProjectInfo::ToXml(const TKept& kept) const {
   TXmlDocument document;
   TXmlNode project = document.SetRoot("project");
   TXmlNode watches = project.AddElement("watches");
@@ -212,15 +269,15 @@ TXmlDocument TMwProjectInfo::ToXml() const {
       TXmlNode node = parent.AddElement(kind);
       node.SetAttribute(key, section);
       for (const auto& [name, value] : values) {
-        TXmlNode kept = node.AddElement(name, value.Text);
-        if (!value.Secrets.empty()) kept.SetAttribute("secrets", value.Secrets);
+        TXmlNode entry = node.AddElement(name, value.Text);
+        if (!value.Secrets.empty()) entry.SetAttribute("secrets", value.Secrets);
       }
     }
   };
-  addSections("actions", "action", "id", FActions);
-  addSections("propertysets", "propertyset", "name", FPropertySets);
+  addSections("actions", "action", "id", kept.Actions);
+  addSections("propertysets", "propertyset", "name", kept.PropertySets);
   TXmlNode variables = project.AddElement("variables");
-  for (const auto& [name, value] : FVariables) {
+  for (const auto& [name, value] : kept.Variables) {
     TXmlNode node = variables.AddElement(name);
     if (value.IsLiteral) node.SetAttribute("literal", "true");  // a text from outside, which is no expression in the next run either
     if (!value.Text.Secrets.empty()) node.SetAttribute("secrets", value.Text.Secrets);
@@ -237,7 +294,11 @@ TXmlDocument TMwProjectInfo::ToXml() const {
 
 void TMwProjectInfo::Save() {
   if (FFile.GetFileName().empty()) return;
-  FFile.Save(ToXml());
+  FFile.Update([this](const std::optional<TXmlDocument>& now) {
+    return ToXml(now && FBeforeFile == FFile.GetFileName() ? WithChanges(ReadKept(now->Root())) : FKept);
+  });
+  FBefore = FKept;
+  FBeforeFile = FFile.GetFileName();
   FModified = false;
 }
 

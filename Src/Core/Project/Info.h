@@ -23,16 +23,17 @@ struct TKeptText {
 // variables keep from one run to the next, and facts about the last run. Kept in a file beside the project's, with the extension ".cvpInf".
 class TMwProjectInfo {
  public:
-  // Sections and names in the order in which they came, found without case.
+  // Found without case; the names of a section stand in the order in which they came.
   using TValues = std::vector<std::pair<std::string, TKeptText>>;
-  using TSections = std::vector<std::pair<std::string, TValues>>;
+  using TSections = std::map<std::string, TValues, Text::LessNoCase>;
 
   // Without a name nothing is loaded or saved.
   void SetProjectFilename(const std::string& projectFileName) { FFile.SetProjectFilename(projectFileName); }
   const std::string& GetProjectInfoFilename() const { return FFile.GetFileName(); }
   bool GetModified() const { return FModified; }
 
-  // Both raise with the name of the file. Loading adds to what is there; without a file it takes over older ones when asked to.
+  // Both raise with the name of the file. Loading adds to what is there; without a file it takes over older ones when asked to. Of the kept values
+  // saving writes those that have changed since: another run of the project, or an editor, may have saved others meanwhile.
   void Load(bool attemptToUpgrade);
   void Save();
 
@@ -42,27 +43,27 @@ class TMwProjectInfo {
   void SetCollapsedNodeStates(const TStrings& list);
 
   void ActionPersistValue(const std::string& actionID, const std::string& name, const std::string& value) {
-    Persist(FActions, actionID, name, {value});
+    Persist(FKept.Actions, actionID, name, {value});
   }
   std::string ActionRetrieveValue(const std::string& actionID, const std::string& name) const {
-    return Retrieve(FActions, actionID, name).Text;
+    return Retrieve(FKept.Actions, actionID, name).Text;
   }
-  void ActionClearPersistValues(const std::string& actionID) { Remove(FActions, actionID); }
+  void ActionClearPersistValues(const std::string& actionID) { Remove(FKept.Actions, actionID); }
   void PropertySetPersistValue(const std::string& setName, const std::string& name, const TKeptText& value) {
-    Persist(FPropertySets, setName, name, value);
+    Persist(FKept.PropertySets, setName, name, value);
   }
   TKeptText PropertySetRetrieveValue(const std::string& setName, const std::string& name) const {
-    return Retrieve(FPropertySets, setName, name);
+    return Retrieve(FKept.PropertySets, setName, name);
   }
-  void PropertySetClearValues(const std::string& setName) { Remove(FPropertySets, setName); }
-  bool PropertySetSectionExists(const std::string& setName) const { return Find(FPropertySets, setName) != nullptr; }
+  void PropertySetClearValues(const std::string& setName) { Remove(FKept.PropertySets, setName); }
+  bool PropertySetSectionExists(const std::string& setName) const { return Find(FKept.PropertySets, setName) != nullptr; }
   void PropertySetGetNames(const std::string& setName, TStrings& names) const;
 
   // The current values of persistent variables, passwords and what holds one encrypted. Update keeps those of variables that are not in the namespace.
   void SavePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   void UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   // A stored text that doesn't fit its variable any more leaves the variable as it is.
-  void LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables) const;
+  void LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariableNameSpace& variables);
   bool CopyKeptValue(const std::string& from, const std::string& to);  // for a variable with a new name; false: nothing is kept
 
   void ApplyProjectProperties(const std::string& author, const std::string& notes, TDateTime lastBuildStart, TDateTime lastBuildRun,
@@ -83,15 +84,25 @@ class TMwProjectInfo {
     bool IsLiteral = false;
     bool operator==(const TKeptValue&) const = default;
   };
-  void ReadVariables(const TXmlNode& parent);
+  using TKeptVariables = std::map<std::string, TKeptValue, Text::LessNoCase>;
+  struct TKept {
+    TSections Actions, PropertySets;
+    TKeptVariables Variables;
+  };
+  static std::optional<TKeptValue> ValueOf(TCryptoAlgorithm algorithm, IVariableNameSpace& variables, const PVariable& variable);
+  static void ReadVariables(const TXmlNode& parent, TKeptVariables& variables);
+  static TKept ReadKept(const TXmlNode& project);
+  static void Put(TSections& sections, const std::string& section, const std::string& name, const TKeptText& value);
+  static void CarryChanges(const TSections& before, const TSections& now, TSections& to);
+  TKept WithChanges(TKept stored) const;
   void ImportOlderFiles();
-  TXmlDocument ToXml() const;
+  TXmlDocument ToXml(const TKept& kept) const;
 
   TSideFile FFile{".cvpInf", "project information", "project info"};
   std::string FCollapsedNodes, FAuthor, FNotes;
   std::vector<std::string> FWatches;
-  TSections FActions, FPropertySets;
-  std::map<std::string, TKeptValue, Text::LessNoCase> FVariables;
+  TKept FKept, FBefore;     // now, and as they were when the file was read or written
+  std::string FBeforeFile;  // which file that was
   TDateTime FLastBuildStart, FLastBuildRun;
   bool FLastBuildState = false, FModified = false;
 };

@@ -251,6 +251,43 @@ TEST_F(TProjectTest, AValueThatCannotBeStoredLeavesTheOldSideFile) {
                                                             "Error loading project information file (" + (dir / "build.cvpInf") + "): ")));
 }
 
+TEST_F(TProjectTest, RunsAtTheSameTimeKeepEachOthersValues) {
+  TTempDir dir;
+  const auto open = [&] {
+    auto project = New<TMwProject>();
+    project->SetFileName(dir / "build.cvp5");
+    for (const char* name : {"A", "B"})
+      project->GetVariables()->AddVariable(name, {}, TVariableType::btString, {}, "0", false, false, true);
+    project->LoadProjectInfo(false);
+    project->GetInfo().LoadPersistentVariables(project->GetCryptoAlgorithm(), *project->GetVariables());
+    return project;
+  };
+  const auto end = [](TMwProject& project) {
+    project.GetInfo().UpdatePersistentVariables(project.GetCryptoAlgorithm(), *project.GetVariables());
+    project.SaveProjectInfo();
+  };
+  const auto kept = [&] {
+    const auto project = open();
+    std::string text;
+    for (const char* name : {"A", "B"})
+      text += project->GetVariables()->GetVariableValue(name).ToText() + project->GetInfo().ActionRetrieveValue(name, "Count") + " ";
+    return text;
+  };
+  for (const char* value : {"1", "2"}) {  // without a file, then with one
+    const auto first = open(), second = open();
+    for (const auto& [project, name] : {std::pair(second, "B"), {first, "A"}}) {
+      project->GetVariables()->GetVariable(name)->SetAsVariant(value);
+      project->GetInfo().ActionPersistValue(name, "Count", value);
+      end(*project);
+    }
+    EXPECT_EQ(kept(), std::string(value) + value + " " + value + value + " ");
+  }
+  const auto last = open();
+  last->GetInfo().ActionClearPersistValues("B");
+  end(*last);
+  EXPECT_EQ(kept(), "22 2 ");
+}
+
 TEST_F(TProjectTest, OlderSideFilesAreTakenOver) {
   TTempDir dir;
   WriteAll(dir / "old.mwv", "<Variables><V><![CDATA[a &lt; b]]></V><W>plain</W></Variables>");

@@ -28,13 +28,22 @@ std::optional<TXmlDocument> TSideFile::Load() const {
 }
 
 void TSideFile::Save(const TXmlDocument& document) const {
-  std::string text = document.ToText(true);
+  Update([&](const std::optional<TXmlDocument>&) { return document; });
+}
+
+void TSideFile::Update(const std::function<TXmlDocument(const std::optional<TXmlDocument>& now)>& make) const {
+  TFileMutex mutex(FFileName);
+  std::optional<TXmlDocument> now;
+  try {
+    if (TPathUtils::FileExists(FFileName)) now = TXmlDocument::FromFile(FFileName);
+  } catch (const Exception&) {  // a damaged one is replaced
+  }
+  std::string text = make(now).ToText(true);
   text.erase(0, text.find("?>") + 3);
   struct stat project;
   unsigned mode = stat(TPathUtils::Native(FProjectFileName).c_str(), &project) == 0 ? project.st_mode & 0666 : 0600;
-  TFileMutex mutex(FFileName);
   try {
-    ReplaceFile(FFileName, text, mode);
+    SaveFile(FFileName, text, mode);
   } catch (const Exception& e) {
     throw Exception("Error saving " + FSaveName + " file : " + FFileName + "\r\n" + e.what());
   }

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -17,6 +18,8 @@ class TSideFile {
   std::string GetSibling(const std::string& extension) const;
   std::optional<TXmlDocument> Load() const;       // nothing when there is no file
   void Save(const TXmlDocument& document) const;  // a new file may be read by those who may read the project's
+  // The same for a document that is made of the one that stands there now, if any can be read.
+  void Update(const std::function<TXmlDocument(const std::optional<TXmlDocument>& now)>& make) const;
 
  private:
   std::string FExtension, FLoadName, FSaveName, FProjectFileName, FFileName;

@@ -29,7 +29,7 @@ struct TDSLProjectWriter : IProjectWriter {
     const std::string path = TPathUtils::Native(fileName);
     std::string bytes = WriteToStream(project, encoding, false);
     if (encoding == TEncoding::UTF8 && !HasFileMark(path)) bytes.erase(0, encoding.Preamble().size());
-    ReplaceFile(path, bytes);
+    SaveFile(path, bytes);
   }
   std::string WriteToStream(const PProject& project, const TEncoding& encoding, bool) override {
     return TDSLWriter::WriteToStream(project, encoding);
@@ -38,7 +38,7 @@ struct TDSLProjectWriter : IProjectWriter {
 
 struct TXMLProjectWriter : IProjectWriter {
   void WriteToFile(const PProject& project, const std::string& fileName, const TEncoding& encoding) override {
-    ReplaceFile(TPathUtils::Native(fileName), WriteToStream(project, encoding, true));
+    SaveFile(TPathUtils::Native(fileName), WriteToStream(project, encoding, true));
   }
   std::string WriteToStream(const PProject& project, const TEncoding&, bool prettyFormat) override {
     return TXMLWriter::WriteProject(project).ToBytes(prettyFormat, FileEncoding);
@@ -47,7 +47,7 @@ struct TXMLProjectWriter : IProjectWriter {
 
 struct TBxXMLProjectWriter : IProjectWriter {
   void WriteToFile(const PProject& project, const std::string& fileName, const TEncoding& encoding) override {
-    ReplaceFile(TPathUtils::Native(fileName), WriteToStream(project, encoding, true), 0600);  // secrets stand in it as they are
+    SaveFile(TPathUtils::Native(fileName), WriteToStream(project, encoding, true), 0600);  // secrets stand in it as they are
   }
   std::string WriteToStream(const PProject& project, const TEncoding&, bool prettyFormat) override {
     TBxXMLWriter writer;

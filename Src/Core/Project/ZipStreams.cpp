@@ -18,7 +18,7 @@ std::string Password() { return TCryptoUtils::KeyText("ProjectArchive"); }
 }  // namespace
 
 void StoreProject(const std::string& fileName, std::string_view data, bool encrypted) {
-  ReplaceFile(TPathUtils::Native(fileName), ZipFile(EntryName(cCurrentProjectFileVersion), data, encrypted ? Password() : std::string()));
+  SaveFile(TPathUtils::Native(fileName), ZipFile(EntryName(cCurrentProjectFileVersion), data, encrypted ? Password() : std::string()));
 }
 
 std::string ExtractProject(const std::string& fileName, TProjectFileVersion version) {

@@ -2,6 +2,7 @@
 
 #include "Core/Options/Custom.h"
 #include "Core/Options/Service.h"
+#include "Core/Packages/LoaderService.h"
 #include "Core/Scripting/Service.h"
 
 namespace Brantex {
@@ -11,6 +12,7 @@ class TOptionsAPIGlobalWrapper : public TObject {
  public:
   CORVANE_CLASS(TOptionsAPIGlobalWrapper)
   TVariant GetOptionsObject(const std::string& name) {
+    CorePackageLoaderService().LoadWaiting();  // a part of a name may mean any settings
     POptionsObject options = OptionsService().FindScriptOptions(name);
     if (auto custom = std::dynamic_pointer_cast<TMwUserOptionsObject>(options)) return custom->GetPropertyStore();
     return options ? TVariant(options) : TVariant::Null();

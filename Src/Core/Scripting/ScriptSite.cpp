@@ -1,5 +1,6 @@
 #include "Core/Scripting/ScriptSite.h"
 
+#include "Core/Packages/LoaderService.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/ProjectObjects/PropertySet.h"
 #include "Core/Variables/ScriptValues.h"
@@ -7,25 +8,22 @@
 namespace Brantex {
 namespace {
 
-// "CVConstants", whose members are global names too.
+// "CVConstants", whose members are global names too. Those of packages count, whether or not the run has needed one before.
 class TConstantsWrapper : public TObject, public IDispatch {
  public:
   int GetIDOfName(std::string_view name) override {
-    auto it = Constants().find(std::string(name));
-    return it == Constants().end() ? -1 : int(std::distance(Constants().begin(), it)) + 1;
+    int number = CoreScriptingService().FindConstant(name);
+    if (number < 0 && CorePackageLoaderService().LoadFor(name)) number = CoreScriptingService().FindConstant(name);
+    return number < 0 ? -1 : number + 1;
   }
   TVariant Invoke(int id, TInvokeKind kind, std::vector<TVariant>&) override {
     if (kind == TInvokeKind::Put || id < 1) throw EDispatchError(EDispatchError::MemberNotFound);
-    return std::next(Constants().begin(), id - 1)->second;
+    return CoreScriptingService().GetConstant(id - 1);
   }
   std::vector<std::string> MemberNames() override {
-    std::vector<std::string> names;
-    for (const auto& [name, value] : Constants()) names.push_back(name);
-    return names;
+    CorePackageLoaderService().LoadWaiting();
+    return CoreScriptingService().ConstantNames();
   }
-
- private:
-  static const TCoreScriptingService::TNameMap<TVariant>& Constants() { return CoreScriptingService().Constants(); }
 };
 
 // A class as scripts see it: TStringList.Create().

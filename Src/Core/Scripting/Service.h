@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <shared_mutex>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -18,15 +19,15 @@ struct TScriptContext {
 };
 
 // Makes values, objects and functions known to the scripts of every language. The core and each package register on the host's thread
-// before the first script runs; after that the tables are only read. What scripts see of an object stands in the table of its class. Names
-// have no case.
+// before the first script runs; after that the tables are only read. Constants alone may come later, with a package that a run loads. What
+// scripts see of an object stands in the table of its class. Names have no case.
 class TCoreScriptingService {
  public:
   template <class V>
   using TNameMap = std::map<std::string, V, Text::LessNoCase>;
   using TFunctionsMaker = std::shared_ptr<TObject> (*)(const TScriptContext& context);
 
-  void RegisterConstant(const std::string& name, const TVariant& value) { FConstants[name] = value; }  // the last value counts
+  void RegisterConstant(const std::string& name, const TVariant& value);  // the last value counts
   // One constant for each member, its value the ordinal; or the bit that stands for it in a set.
   template <class E>
   void RegisterEnumeration() {
@@ -44,14 +45,18 @@ class TCoreScriptingService {
   // Scripts make objects of the class with NAME.Create().
   void RegisterClass(const std::string& name, const TClass& info) { FClasses.emplace(name, &info); }
 
-  const TNameMap<TVariant>& Constants() const { return FConstants; }
+  int FindConstant(std::string_view name) const;  // its number, which stays the same; -1: there is none
+  TVariant GetConstant(int number) const;
+  std::vector<std::string> ConstantNames() const;
   const std::vector<TFunctionsMaker>& GlobalWrappers() const { return FGlobalWrappers; }
   const TNameMap<std::shared_ptr<TObject>>& GlobalObjects() const { return FGlobalObjects; }
   const TNameMap<const TClass*>& Classes() const { return FClasses; }
 
  private:
   void RegisterMembers(const TEnumInfo& info, bool asBits);
-  TNameMap<TVariant> FConstants;
+  mutable std::shared_mutex FLock;  // of the constants
+  TNameMap<int> FConstantNumbers;
+  std::vector<TVariant> FConstants;
   std::vector<TFunctionsMaker> FGlobalWrappers;
   TNameMap<std::shared_ptr<TObject>> FGlobalObjects;
   TNameMap<const TClass*> FClasses;

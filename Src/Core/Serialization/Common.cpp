@@ -1,5 +1,8 @@
 #include "Core/Serialization/Common.h"
 
+#include <shared_mutex>
+
+#include "Core/Serialization/MissingTypes.h"
 #include "Platform/Guid.h"
 
 namespace Brantex {
@@ -50,6 +53,7 @@ struct TEntry {
   std::string Id;
 };
 struct TMaps {
+  std::shared_mutex Lock;
   std::unordered_map<const TClass*, std::string> SerializeNames;
   TNameMap<const TClass*> Classes;     // by class name
   TNameMap<TEntry> Types;              // by stored name
@@ -61,8 +65,24 @@ TMaps& Maps() {
   return *maps;
 }
 
+// A copy of what a map has for the key.
+template <class M, class K>
+std::optional<typename M::mapped_type> Find(const M& map, const K& key) {
+  std::shared_lock lock(Maps().Lock);
+  auto it = map.find(key);
+  return it == map.end() ? std::nullopt : std::optional(it->second);
+}
+
+// Looks again when a package may have brought what is missing.
+template <class F>
+auto FindOrLoad(std::string_view name, F find) {
+  auto found = find();
+  return found || !LoadPackagesFor || !LoadPackagesFor(name) ? found : find();
+}
+
 }  // namespace
 
+std::function<bool(std::string_view)> LoadPackagesFor;
 TClassNotFoundProc ClassNotFoundProc;
 
 void RegisterClass(const TClass& type, std::string_view serializeName) {
@@ -73,58 +93,65 @@ void RegisterClass(const TClass& type, std::string_view serializeName) {
     name = type.Name;
   }
   name = Text::Lower(name);
+  std::lock_guard lock(Maps().Lock);
   Maps().SerializeNames[&type] = name;
   Maps().Classes[type.Name] = &type;
   if (!Maps().Types.emplace(name, TEntry{&type, {}}).second) return;
   for (const std::string& alias : type.SerializeAliases) Maps().Types.emplace(alias, TEntry{&type, {}});
 }
 
-void RegisterClassAlias(const TClass& type, std::string_view oldClassName) { Maps().ClassAliases[std::string(oldClassName)] = type.Name; }
+void RegisterClassAlias(const TClass& type, std::string_view oldClassName) {
+  std::lock_guard lock(Maps().Lock);
+  Maps().ClassAliases[std::string(oldClassName)] = type.Name;
+}
 
 void RegisterTypeConversion(std::string_view oldTypeName, std::string_view newTypeName, TConversion conversion) {
+  std::lock_guard lock(Maps().Lock);
   Maps().Conversions[std::string(oldTypeName) + "_" + std::string(newTypeName)] = std::move(conversion);
 }
 
 void RegisterProxy(const TClass& proxyClass, std::string_view serializeName, std::string_view id) {
-  if (!Maps().Types.emplace(std::string(serializeName), TEntry{&proxyClass, std::string(id)}).second) {
+  std::string taken;
+  const bool isTaken = FindClass(serializeName, taken) != nullptr;  // perhaps by a package that waits
+  std::lock_guard lock(Maps().Lock);
+  if (isTaken || !Maps().Types.emplace(std::string(serializeName), TEntry{&proxyClass, std::string(id)}).second) {
     throw Exception("Serialization type name : " + std::string(serializeName) + " is already registered!");
   }
 }
 
 void UnregisterProxy(std::string_view serializeName) {
+  std::lock_guard lock(Maps().Lock);
   auto it = Maps().Types.find(std::string(serializeName));
   if (it != Maps().Types.end() && !it->second.Id.empty()) Maps().Types.erase(it);
 }
 
 const TClass* FindClass(std::string_view serializeName, std::string& id) {
-  auto it = Maps().Types.find(serializeName);
-  if (it == Maps().Types.end()) return id.clear(), nullptr;
-  id = it->second.Id;
-  return it->second.Type;
+  const auto entry = FindOrLoad(serializeName, [&] { return Find(Maps().Types, serializeName); });
+  id = entry ? entry->Id : "";
+  return entry ? entry->Type : nullptr;
 }
 
 std::vector<std::string> GetStoredNames() {
+  if (LoadPackagesFor) LoadPackagesFor({});
+  std::shared_lock lock(Maps().Lock);
   std::vector<std::string> names;
   for (const auto& [name, entry] : Maps().Types) names.push_back(name);
   return names;
 }
 
 std::string GetClassAlias(std::string_view className) {
-  auto it = Maps().ClassAliases.find(std::string(className));
-  return it == Maps().ClassAliases.end() ? std::string(className) : it->second;
+  const std::string name(className);
+  return Find(Maps().ClassAliases, name).value_or(name);
 }
 
 const TClass* FindClassByClassName(std::string_view className) {
-  auto it = Maps().Classes.find(GetClassAlias(className));
-  return it == Maps().Classes.end() ? nullptr : it->second;
+  return FindOrLoad({}, [&] { return Find(Maps().Classes, GetClassAlias(className)); }).value_or(nullptr);
 }
 
-std::string FindSerializeName(const TClass& type) {
-  auto it = Maps().SerializeNames.find(&type);
-  return it == Maps().SerializeNames.end() ? std::string() : it->second;
-}
+std::string FindSerializeName(const TClass& type) { return Find(Maps().SerializeNames, &type).value_or(""); }
 
 const TConversion* GetTypeConvertor(std::string_view oldTypeName, std::string_view newTypeName) {
+  std::shared_lock lock(Maps().Lock);
   auto it = Maps().Conversions.find(std::string(oldTypeName) + "_" + std::string(newTypeName));
   return it == Maps().Conversions.end() ? nullptr : &it->second;
 }

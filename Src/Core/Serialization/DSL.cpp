@@ -241,7 +241,7 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& ro
   child->SetObjectStates({TObjectState::osReading});
   if (type) child->SetRootObject(root);
   bool result = MatchObject(*child, root, serializeName);
-  if (type && result) parent.AddChildObject(child);  // a block of an unknown type is read past
+  if (type && result) AddChild(parent, std::move(child));  // a block of an unknown type is read past
   return result;
 }
 
@@ -391,7 +391,7 @@ bool TDSLParser::Error(const std::string& expected) {
 // Writes into one text; a failure leaves nothing behind.
 class TTextWriter : public ICustomPropertyWriter {
  public:
-  explicit TTextWriter(IMwProject& project) : FProject(project) {}
+  explicit TTextWriter(IMwProject& project, size_t indent = 0) : FIndent(indent), FProject(project) {}
 
   void WriteObject(TSerializableObject& object, bool isRoot) {
     TSerializable implementation = object.GetImplementation();
@@ -453,7 +453,7 @@ class TTextWriter : public ICustomPropertyWriter {
   }
 
   std::string FText;
-  size_t FIndent = 0;
+  size_t FIndent;
   IMwProject& FProject;
 };
 
@@ -481,6 +481,12 @@ std::string TDSLWriter::WriteToStream(const PProject& project, const TEncoding& 
   TTextWriter writer(*project);
   writer.WriteObject(*project->AsSerializable(), true);
   return std::string(encoding.Preamble()) + encoding.Encode(writer.Take());
+}
+
+std::string TDSLWriter::WriteObject(const PProject& project, TSerializableObject& object, size_t indent) {
+  TTextWriter writer(*project, indent);
+  writer.WriteObject(object, false);
+  return writer.Take();
 }
 
 std::string EscapeString(std::string_view text) {

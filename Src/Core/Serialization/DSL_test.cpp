@@ -204,9 +204,9 @@ TEST_F(TTextForm, WhatWouldLoseTheRestOfAFileIsAnError) {
   for (const auto& [text, line, message] : cases) {
     TReadingProblems problems;
     EXPECT_THROW(Read(text), Exception) << text;
-    ASSERT_EQ(problems.Items.size(), 1u) << text << problems.ToText("p");
-    EXPECT_EQ(problems.Items[0].Place.Line, line) << text;
-    EXPECT_EQ(problems.Items[0].Text, message);
+    ASSERT_EQ(std::ranges::count_if(problems.Items, &TReadingProblems::TItem::IsError), 1) << text << problems.ToText("p");
+    EXPECT_EQ(problems.Items.back().Place.Line, line) << text;
+    EXPECT_EQ(problems.Items.back().Text, message);
   }
   EXPECT_EQ(Read("project\nbegin\n name = A\nend\nanything")->GetName(), "A");
 }
@@ -232,6 +232,9 @@ begin
       begin
         number = %KEEP%
         enabled = off
+        variable
+        begin
+        end
       end
     end
   end
@@ -240,8 +243,9 @@ end)");
               ::testing::AllOf(::testing::HasSubstr("a.cvp5:3: project has no property \"naem\"; did you mean \"name\"?\n"),
                                ::testing::HasSubstr("a.cvp5:8: ispersistent takes true or false, not \"perhaps\"\n"),
                                ::testing::HasSubstr("a.cvp5:9: variabletype takes btVariant, btString, "),
-                               ::testing::HasSubstr("a.cvp5:18: number takes a whole number, not \"%KEEP%\"")));
-  EXPECT_EQ(problems.Items.size(), 4u);
+                               ::testing::HasSubstr("a.cvp5:18: number takes a whole number, not \"%KEEP%\""),
+                               ::testing::HasSubstr("a.cvp5:21: action.test has no place for variable: it is passed over")));
+  EXPECT_EQ(problems.Items.size(), 5u);
   EXPECT_FALSE(problems.Items[0].IsError);
   EXPECT_TRUE(problems.HasErrors());
   EXPECT_EQ(problems.Items[3].Place.Column, 9);

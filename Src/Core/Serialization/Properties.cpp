@@ -114,6 +114,14 @@ void TReadingForEditor::NoteUnreadable(const std::string& property) {
   if (reading) reading->Lost.push_back(property + ", which can't be decrypted");
 }
 
+void AddChild(TSerializableObject& parent, TSerializable child) {
+  parent.AddChildObject(child);
+  if (child.use_count() > 1) return;
+  const std::string parentName = GetSerializeName(parent), name = GetSerializeName(*child);
+  TReadingProblems::AddWarning(parentName + " has no place for " + name + ": it is passed over");
+  if (reading) reading->Lost.push_back(parentName + ": " + name);
+}
+
 void CheckNesting(int depth) {
   constexpr int kDeepest = 1000;
   if (depth > kDeepest) throw Exception("The objects of the project are nested too deeply.");

@@ -40,6 +40,9 @@ class TReadingForEditor {
   static void NoteUnreadable(const std::string& property);  // a secret that can't be decrypted
 };
 
+// Hands the parent an object that was read below it. One that the parent has no place for is passed over.
+void AddChild(TSerializableObject& parent, TSerializable child);
+
 // Raises for an object that lies deeper in its file than a thread's stack can take, here or where the project is used.
 void CheckNesting(int depth);
 

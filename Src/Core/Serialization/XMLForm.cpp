@@ -103,7 +103,7 @@ class TElementReader {
     if (!child) return;
     child->SetRootObject(root);
     ReadObject(*child, node, root);
-    object.AddChildObject(child);
+    AddChild(object, std::move(child));
   }
 
   void ReadProperty(TSerializableObject& object, const TProperty& property, const std::string& value) {

@@ -215,6 +215,7 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
   }
   Runner.Stop();  // with no run: it must not harm the next one
   EXPECT_EQ(Run("a"), "a ok");
+  List("Default", "wait");
   Runner.Run();
   Runner.Stop();
   Runner.WaitForCompletion();
@@ -248,6 +249,30 @@ TEST_F(TProjectRunnerTest, AStopTakesDownWhatTryBlocksHaveSetUp) {
     Runner.Stop();
     EXPECT_TRUE(Runner.WaitForCompletion(5000)) << list;
     EXPECT_EQ(Trace.Take(), "wait wait") << list;
+  }
+}
+
+// An action may end on the stop's token before the stop itself reaches it. That comes to the Finally then, which it isn't meant for.
+TEST_F(TProjectRunnerTest, AStopThatComesLateLeavesTheFinallyAlone) {
+  Bodies["token"] = [](TTestStep& step) {
+    Trace.Add("token");
+    TEvent never;
+    never.Wait(step.GetActionContext()->GetStopToken());
+    return false;
+  };
+  Bodies["clean"] = [](TTestStep& step) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(3));
+    Trace.Add(step.IsStopSignalled() ? "cut" : "clean");
+    return true;
+  };
+  for (int i = 0; i < 100; ++i) {
+    const bool inBranch = i % 2;
+    List("Default", inBranch ? "par(group(try(token) finally(clean) end))" : "try(token) finally(clean) end");
+    Runner.Run();
+    ASSERT_TRUE(WaitForTrace("token"));
+    Runner.Stop();
+    ASSERT_TRUE(Runner.WaitForCompletion(5000));
+    ASSERT_EQ(Trace.Take(), "token clean") << i;
   }
 }
 

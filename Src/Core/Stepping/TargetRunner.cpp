@@ -161,6 +161,7 @@ void TTargetRunner::InterruptWithSkipPauseInterval() {
 void TTargetRunner::EndRunningAction(TSteppingCommand command) {
   std::lock_guard lock(FGate.Lock);
   if (!FGate.Running) return;
+  if (command == TSteppingCommand::Stop && FStepper->HasPassedStop()) return;
   TMwAction& action = *FGate.Running;
   FStop.request_stop();
   try {

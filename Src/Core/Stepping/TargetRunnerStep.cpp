@@ -203,9 +203,12 @@ bool TTargetRunner::DoAfterScript(TStep& step) {
   params.SetValue("ActionResult", step.ActionResult);
   params.SetValue("Continue", step.Result);
   TVariant result;
+  const bool hadGoneWell = step.Result;
   if (ExecuteScript(action, "AfterAction", result)) {
     step.ActionResult = params.GetValue("ActionResult").ToBool();
     step.Result = params.GetValue("Continue").ToBool();
+    if (hadGoneWell && !step.Result && action.GetErrors().empty())
+      action.LogError("The AfterAction script says that this action has failed.");
     return true;
   }
   const std::string line(54, '-');

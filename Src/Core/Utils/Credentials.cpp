@@ -37,7 +37,7 @@ std::string SessionFolder() {
 
 std::string GetKey() {
   const std::string file = PrivateFolder(GetUserCredentialsFolder()) + "Key";
-  if (!TPathUtils::FileExists(file)) ReplaceFile(file, TCryptoUtils::RandomBytes(32), 0600);
+  if (!TPathUtils::FileExists(file)) SaveFile(file, TCryptoUtils::RandomBytes(32), 0600);
   return ReadFile(file);
 }
 
@@ -98,7 +98,7 @@ class TStore {
       for (const std::string* text : {&item.ApplicationName, &item.UserName, &item.Secret, &item.Comment}) Append(bytes, *text);
       Append(bytes, std::to_string(int(item.CredentialType)));
     }
-    ReplaceFile(FFile, TCryptoUtils::SealBytes(bytes, GetKey()), 0600);
+    SaveFile(FFile, TCryptoUtils::SealBytes(bytes, GetKey()), 0600);
   }
   std::string FFile;
   std::vector<TCredential> FItems;

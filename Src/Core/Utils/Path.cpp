@@ -5,7 +5,6 @@
 
 #include <filesystem>
 
-#include "Core/Utils/Registry.h"
 #include "Platform/Environment.h"
 #include "Platform/Files.h"
 #include "Platform/Text.h"
@@ -165,12 +164,6 @@ std::string GetCommonFilesFolder() {
 std::string GetAppPath() {
   std::error_code none;
   return GetParentDir(fs::read_symlink("/proc/self/exe", none).string());
-}
-
-std::string GetAppPathForApplication(std::string_view executable) {
-  std::string path;
-  RegGetString(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\App Paths\\" + std::string(executable) + "\\", path);
-  return path;
 }
 
 std::string GetSysDirectory() { return "/usr/bin"; }

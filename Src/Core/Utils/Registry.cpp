@@ -143,7 +143,7 @@ bool TRegistry::Change(const std::function<bool(TXmlNode key)>& change) {
   TFileMutex lock(FFileName);
   TXmlDocument document = Load(FFileName);
   if (!change(document.Root())) return false;
-  ReplaceFile(FFileName, document.ToBytes(true), FRoot == "HKEY_CURRENT_USER" ? 0600 : 0666);
+  SaveFile(FFileName, document.ToBytes(true), FRoot == "HKEY_CURRENT_USER" ? 0600 : 0666);
   return true;
 }
 
@@ -297,5 +297,12 @@ bool RegDelKey(uint32_t root, std::string_view path) {
 }
 bool RegEnumValues(uint32_t root, std::string_view key, std::string& list) { return Enumerate(root, key, list, &TRegistry::GetValueNames); }
 bool RegEnumKeys(uint32_t root, std::string_view key, std::string& list) { return Enumerate(root, key, list, &TRegistry::GetKeyNames); }
+
+// Apart from the other paths: the programs that copy files need no registry.
+std::string TPathUtils::GetAppPathForApplication(std::string_view executable) {
+  std::string path;
+  RegGetString(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\App Paths\\" + std::string(executable) + "\\", path);
+  return path;
+}
 
 }  // namespace Brantex

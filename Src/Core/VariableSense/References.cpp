@@ -112,15 +112,18 @@ class TReferenceFinder {
   std::vector<TReference> FFound;
 };
 
-// The part that names a variable of the project; null when there is none. Names are looked up in the order in which a run does it.
-const TPart* VariableIn(const TReference& parts, const std::shared_ptr<IMwProject>& project, PVariableNameSpace nameSpace) {
+// The part that names a variable of the owner; null when there is none. Names are looked up in the order in which a run does it.
+const TPart* VariableIn(const TReference& parts, const std::shared_ptr<IMwProject>& project, PVariableNameSpace nameSpace,
+                        const PVariableNameSpace& owner) {
+  const PVariableNameSpace start = nameSpace;
   size_t at = 0;
   if (parts.size() > 1) {
     PVariableNameSpace within = nameSpace->ResolveNamespace(parts[0].Text);
     if (within) nameSpace = within, at = 1;
     else if (project && !project->FindExpressionObject(parts[0].Text).IsEmpty()) return nullptr;
   }
-  if (parts[at].IsCalled || !IsProjectVariable(nameSpace, parts[at].Text)) return nullptr;
+  PVariable variable = parts[at].IsCalled ? nullptr : nameSpace->ResolveVariable(parts[at].Text);
+  if (!variable || variable != (owner ? owner->GetVariable(parts[at].Text) : start->ResolveVariable(parts[at].Text))) return nullptr;
   std::string longer = parts[at].Text;  // a name may have dots itself
   for (size_t i = at + 1; i < parts.size(); ++i) {
     if (nameSpace->ResolveVariable(longer += "." + parts[i].Text)) return nullptr;
@@ -130,18 +133,18 @@ const TPart* VariableIn(const TReference& parts, const std::shared_ptr<IMwProjec
 
 }  // namespace
 
-bool IsProjectVariable(const PVariableNameSpace& nameSpace, const std::string& name) {
+bool IsVariableOf(const PVariableNameSpace& owner, const PVariableNameSpace& nameSpace, const std::string& name) {
   PVariable variable = nameSpace ? nameSpace->ResolveVariable(name) : nullptr;
-  return variable && variable->GetVariableScope() == TVariableScope::vtProject;
+  return variable && variable == owner->GetVariable(name);
 }
 
 std::string RenameInExpressions(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                                const TStrings& renames) {
+                                const TStrings& renames, const PVariableNameSpace& owner) {
   if (!nameSpace || text.find_first_of("%$") == text.npos) return text;
   std::vector<const TPart*> names;
   const std::vector<TReference> references = TReferenceFinder(text).Find();
   for (const TReference& reference : references) {
-    const TPart* name = VariableIn(reference, project, nameSpace);
+    const TPart* name = VariableIn(reference, project, nameSpace, owner);
     if (name && renames.IndexOfName(name->Text) >= 0) names.push_back(name);
   }
   std::ranges::sort(names, std::greater(), &TPart::Start);

@@ -6,12 +6,13 @@
 
 namespace Brantex {
 
-// Whether a text at this level of a run means a variable of the project by the name, and not one of a nearer level.
-bool IsProjectVariable(const PVariableNameSpace& nameSpace, const std::string& name);
+// Whether a text at this level of a run means the variable that `owner` has by the name, and not one of a nearer level.
+bool IsVariableOf(const PVariableNameSpace& owner, const PVariableNameSpace& nameSpace, const std::string& name);
 
-// The text with new names for variables of the project in its expressions; `renames` has lines old=new. All that only looks like a use stays:
-// a doubled sign, an object or a variable of another level that is called the same, what stands behind an error.
+// The text with new names for variables in its expressions; `renames` has lines old=new, for variables of `owner` or, without one, for those
+// that the old names mean at this level. All that only looks like a use stays: a doubled sign, an object or a variable of another level that is
+// called the same, what stands behind an error.
 std::string RenameInExpressions(const std::shared_ptr<IMwProject>& project, const PVariableNameSpace& nameSpace, std::string text,
-                                const TStrings& renames);
+                                const TStrings& renames, const PVariableNameSpace& owner = nullptr);
 
 }  // namespace Brantex

@@ -39,7 +39,8 @@ TEST(References, FollowAVariableAndNothingElse) {
       {"100% of %DAY%", "100% of %DAY%"},
       {"%Files.Count% %OWN% %Project.OWN%", "%Files.Count% %OWN% %Project.MINE%"},
   };
-  for (const auto& [text, expected] : cases) EXPECT_EQ(RenameInExpressions(project, local, text, renames), expected) << text;
+  for (const auto& [text, expected] : cases) EXPECT_EQ(RenameInExpressions(project, local, text, renames, names), expected) << text;
+  EXPECT_EQ(RenameInExpressions(project, local, "%OWN% %Project.OWN%", renames), "%MINE% %Project.OWN%") << "what the name means there";
 
   auto expand = [&](const std::string& text) { return TExpressionExpander::ExpandExpression(project, local, text, false); };
   std::vector<std::string> before;

@@ -79,10 +79,10 @@ void ShowRun(IMwLogArchive& archive, int number, const TMwBuildHistoryItem& run)
   const bool isRunning = !run.EndTime.Value;
   std::printf("%4d  %s  %8s  %s", number, FormatDateTime("yyyy-mm-dd hh:nn:ss", run.StartTime).c_str(),
               isRunning ? "" : TimeText(run.GetRunTime()).c_str(),
-              isRunning || run.EndTime.Value < run.StartTime.Value ? "broke off"
-              : run.Result                                         ? "succeeded"
-              : run.Stopped                                        ? "stopped"
-                                                                   : "failed");
+              isRunning || run.GetWasTerminated() ? "broke off"
+              : run.Result                        ? "succeeded"
+              : run.Stopped                       ? "stopped"
+                                                  : "failed");
   if (!run.Result && !run.Deleted) {
     const std::string failed = WhatFailed(archive, run.BuildID);
     if (!failed.empty()) std::printf(": %s", failed.c_str());

@@ -1,7 +1,9 @@
+#include <pwd.h>
 #include <signal.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 #include "Core/Actions/Root.h"
@@ -233,15 +235,21 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
   std::vector<std::string> reports;
   heldErrors = &reports;
   TFinally release([] { heldErrors = nullptr; });
+  auto showReports = [&] {
+    heldErrors = nullptr;
+    for (const std::string& report : reports) ShowError(report);
+  };
   try {
     OpenProject(instance, fileName, TProjectLogMode::UseConfig, problems);
-    heldErrors = nullptr;
-    for (const std::string& report : reports) ShowError(report);  // a damaged log was replaced
+    showReports();  // a damaged log was replaced
   } catch (const EExit& e) {
-    if (e.Code != rcLogFileProblem) throw;
-    std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
+    if (e.Code != rcLogFileProblem) {
+      showReports();  // a package can't be loaded
+      throw;
+    }
     problems.Items.clear();
     OpenProject(instance, fileName, TProjectLogMode::UseTemp, problems);
+    std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
   }
   if (problems.HasErrors()) throw EExit(rcProjectLoadError, problems.ToText(NameOf(fileName)));
   std::vector<std::string> warnings;
@@ -329,7 +337,7 @@ int Main(const std::vector<std::string>& words) {
     MainThread::Adopt();
     SetIsConsoleProcess(true);
     AssignGlobalErrorReportingProcedure(ShowError);
-    StartCore();
+    StartCore(arguments->Command == "run" ? TStartFor::Run : TStartFor::All);
     code = Execute(*arguments);
     ShutDownCore();
   } catch (const EExit& e) {
@@ -355,18 +363,31 @@ void HideValues(std::span<char*> words) {
   }
 }
 
+// Services and containers often give none, but projects and the programs that they start rely on it.
+void FindHome() {
+  if (const char* home = std::getenv("HOME"); home && *home) return;
+  const passwd* user = getpwuid(getuid());
+  setenv("HOME", user && *user->pw_dir ? user->pw_dir : "/", 1);
+}
+
 // The editor is a program of its own beside this one: a run needs none of its libraries.
 int StartEditor(char** words) {
+  const auto has = [](const char* name) { return std::getenv(name) && *std::getenv(name); };
+  if (!has("DISPLAY") && !has("WAYLAND_DISPLAY") && !has("QT_QPA_PLATFORM")) {
+    std::fprintf(stderr, "The editor needs a screen, and there is none here. Over ssh, \"ssh -X\" brings one along.\n");
+    return rcInitError;
+  }
   const std::string editor = TPathUtils::GetAppPath() + "corvane-edit";
   execv(editor.c_str(), words);
-  std::fprintf(stderr, "The editor can't be started: %s: %s. It needs the packages libqt6widgets6 and fonts-materialdesignicons-webfont.\n",
-               editor.c_str(), std::strerror(errno));
+  std::fprintf(stderr, "The editor can't be started: %s: %s. It comes with the package corvane-editor.\n", editor.c_str(),
+               std::strerror(errno));
   return rcFileNotFound;
 }
 
 }  // namespace Brantex
 
 int main(int count, char** words) {
+  Brantex::FindHome();
   if (count > 1 && std::string_view(words[1]) == "edit") return Brantex::StartEditor(words + 1);
   const std::vector<std::string> read(words + 1, words + count);
   Brantex::HideValues({words + 1, words + count});

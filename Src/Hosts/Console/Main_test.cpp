@@ -1,3 +1,8 @@
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include "Core/Actions/TestProjectRun.h"
 #include "Core/Options/TestSettings.h"
 #include "Core/ReturnCodes.h"
@@ -205,11 +210,11 @@ wait $run
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("Stop signalled."), HasSubstr("</mw6log>")));
 }
 
-// Something of the run reads a pipe that nobody writes, once it has said `word`. `stop` is what the shell does then.
+// Something of the run writes more into a pipe than it takes, and nobody reads it, once it has said `word`. `stop` is what the shell does then.
 void ExpectGivenUp(const Brantex::Test::TTempDir& folder, const std::string& actions, const std::string& word, const std::string& stop) {
   WriteAll(folder / "p.cvp5", Brantex::Test::TProjectText::From(actions));
   WriteAll(folder / "hang.sh", R"(mkfifo pipe
-sleep 30 > pipe &
+sleep 30 < pipe &
 "$1" run p.cvp5 > out &
 run=$!
 for i in $(seq 200); do grep -q )" +
@@ -225,15 +230,17 @@ exit $code
 }
 
 TEST_F(Runner, EndsWithAnActionThatHearsNoStop) {
-  ExpectGivenUp(Settings.Folder, "action.group\n  tmwreadtextfileaction filename=pipe\n", "Reading",
-                "kill -INT $run; sleep 0.2; kill -INT $run");
+  ExpectGivenUp(Settings.Folder,
+                "action.group description=writes\ntmwcreatetextfileaction newfilename=pipe overwriteexisting=true filecontents=" +
+                    std::string(100'000, 'x') + "\n",
+                "writes", "sleep 0.5; kill -INT $run; sleep 0.2; kill -INT $run");
 }
 
 TEST_F(Runner, EndsWithAScriptThatHearsNoStop) {
   ExpectGivenUp(Settings.Folder,
-                "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript "
-                "script=\"Action.Echo('reads'); new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('pipe').ReadAll();\"\n",
-                "reads", "kill -TERM $run");
+                "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"Action.Echo('writes'); "
+                "new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('pipe', 2).Write(new Array(100000).join('x'));\"\n",
+                "writes", "sleep 0.5; kill -TERM $run");
 }
 
 TEST_F(Runner, GoesOnWhenNobodyReadsItsOutputAnyMore) {
@@ -305,6 +312,38 @@ action.group
   Environment::Remove("CORVANE_TEST_ADDRESS");
 }
 
+TEST_F(Runner, FindsItsHomeWhereNobodyNamesIt) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(R"(
+trundoscmdaction command="echo %HOME%:$HOME" logprocessparameters=false
+)"));
+  const std::string user = getpwuid(getuid())->pw_dir, command = TPathUtils::GetAppPath() + "../bin/corvane run p.cvp5";
+  TStrings lines;
+  EXPECT_EQ(RunProcess("env", "-u HOME " + command, true, Settings.Folder.Path.string(), &lines), rcOK);
+  EXPECT_THAT(lines.GetText(), HasSubstr(user + ":" + user));
+}
+
+TEST_F(Runner, SaysThatTheEditorNeedsAScreen) {
+  TStrings lines;
+  EXPECT_EQ(RunProcess("env", "-u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM " + TPathUtils::GetAppPath() + "../bin/corvane edit", true,
+                       "/", &lines),
+            rcInitError);
+  EXPECT_THAT(lines.GetText(), HasSubstr("needs a screen"));
+}
+
+TEST_F(Runner, RefusesWhatMayNeverEnd) {
+  symlink("/dev/zero", (Settings.Folder / "zero.cvp5").c_str());
+  mkfifo((Settings.Folder / "pipe.cvp5").c_str(), 0600);
+  const int writer = open((Settings.Folder / "pipe.cvp5").c_str(), O_RDWR | O_CLOEXEC);  // and writes nothing
+  TFinally closing([&] { close(writer); });
+  for (const char* file : {"zero.cvp5", "pipe.cvp5"}) {
+    TStrings lines;
+    EXPECT_EQ(
+        RunProcess("timeout", "20 " + TPathUtils::GetAppPath() + "../bin/corvane run " + file, true, Settings.Folder.Path.string(), &lines),
+        rcProjectLoadError);
+    EXPECT_THAT(lines.GetText(), HasSubstr("not a project"));
+  }
+}
+
 TEST_F(Runner, RunsNothingWhenAVariableCannotStart) {
   WriteAll(Settings.Folder / "p.cvp5",
            Brantex::Test::TProjectText::From("variable name=N defaultvalue=many variabletype=btInteger\naction.group description=run\n"));
@@ -319,6 +358,73 @@ TEST_F(Runner, SaysWhatIsWrongWithTheInstallationAndRuns) {
   EXPECT_THAT(Output, HasSubstr("The package /missing/libMwOther.so cannot be loaded"));
   EXPECT_THAT(Output, HasSubstr("The options \"Variables\" could not be loaded"));
   EXPECT_THAT(Output, HasSubstr("<Debug|0|>"));
+}
+
+// Packages wait until a project needs what they bring.
+struct Packages : Runner {
+  // A group whose script runs the text and names the packages that are loaded then.
+  static std::string Script(const std::string& text) {
+    return "action.group\n  action.script name=BeforeAction scriptlanguage=JavaScript script=\"" + text +
+           "; var maps = new ActiveXObject('Scripting.FileSystemObject').OpenTextFile('/proc/self/maps').ReadAll(), names = {}; "
+           "(maps.match(/libMw\\w+/g) || []).forEach(function(name) { names[name] = 1; }); "
+           "Action.Echo('loaded: ' + Object.keys(names).sort().join() + '.');\"\n";
+  }
+  int RunText(const std::string& text) {
+    WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(text));
+    return Run();
+  }
+};
+
+TEST_F(Packages, AreLoadedByWhatAProjectNames) {
+  const struct {
+    std::string Project;
+    const char *Shown, *Loaded;
+  } cases[] = {
+      {Script("''"), "", ""},
+      {Script("Action.Echo('<' + lsCharacter + '>')"), "<2>", "libMwFile"},
+      {Script("Action.Echo('<' + CVConstants.moRemoteToLocal + '>')"), "<1>", "libMwInternetActions"},
+      {"trundoscmdaction command=\"echo '<it runs>'\"\n" + Script("''"), "<it runs>", "libMwFile"},
+      {Script("Action.Echo('<' + GetOptionsObject('Robocopy').ClassName + '>')"), "<",
+       "libMwCDBurner,libMwDotNetFrameWork,libMwExtras,libMwFile,"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(RunText(c.Project), rcOK) << Output;
+    EXPECT_THAT(Output, testing::AllOf(HasSubstr(c.Shown), HasSubstr(std::string("loaded: ") + c.Loaded)));
+  }
+}
+
+TEST_F(Packages, AreLoadedWhileBranchesRun) {
+  const std::pair<const char*, std::string> included[] = {
+      {"file", "trundoscmdaction command=\"echo '<a program>'\"\n"},
+      {"internet", "action.inet.http.get enabled=false\n" + Script("Action.Echo('<' + emIndividual + '>')")},
+      {"unknown", "trundoscmdactoin\n"}};
+  std::string project = "action.group.parallel\n";
+  for (const auto& [name, text] : included) {
+    WriteAll(Settings.Folder / (name + std::string(".cvp5")), Brantex::Test::TProjectText::From(text));
+    for (int i = 0; i < 4; ++i) project += std::string("  action.project.include ignorefailure=true projectfile=") + name + ".cvp5\n";
+    project += "  " + Text::Replace(Script("Action.Echo('<' + HKEY_USERS + '>')"), "\n  ", "\n    ");
+  }
+  EXPECT_EQ(RunText(project), rcOK) << Output;
+  for (const char* shown : {"<a program>", "<1>", "<2147483651>", "class : trundoscmdactoin not registered"})
+    EXPECT_THAT(Output, HasSubstr(shown));
+}
+
+TEST_F(Packages, StayAwayWhenTheyAreSwitchedOff) {
+  WriteAll(Settings.UserFile, "[DisabledPackages]\nlibMwFile.so=\n");
+  EXPECT_EQ(RunText("trundoscmdaction command=ls\n"), rcRequiredPackageNotLoaded);
+  EXPECT_THAT(Output, HasSubstr("There is no action type or other object \"trundoscmdaction\""));
+  EXPECT_EQ(RunText(Script("Action.Echo(typeof lsCharacter)")), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("undefined"), HasSubstr("loaded: .")));
+}
+
+TEST_F(Packages, SayWhatIsWrongWithThemWhenTheyAreNeeded) {
+  WriteAll(Settings.Folder / "libMwBroken.so", "no library");
+  WriteAll(Settings.Folder / "libMwBroken.names", "action.broken\n");
+  WriteAll(Settings.MachineFile, "[KnownPackages]\n" + (Settings.Folder / "libMwBroken.so") + "=Broken\n");
+  EXPECT_EQ(RunText("action.group description=ran\n"), rcOK);
+  EXPECT_THAT(Output, Not(HasSubstr("libMwBroken")));
+  EXPECT_EQ(RunText("action.broken\n"), rcRequiredPackageNotLoaded);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("libMwBroken.so cannot be loaded"), HasSubstr("\"action.broken\"")));
 }
 
 // The runner's other commands, each with its own arguments.
@@ -375,6 +481,16 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       "variable name=RESULT\ntrundoscmdaction command=\"date +%Y-%m; echo %RESLT%\"\ntrundoscmdaction command=\"echo %RESULT% %HOME%\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("command names no variable: \"Y-\" (a percent sign itself is %%)\r\n"));
+  Write("trundoscmdaction command=\"echo $(seq 1 9)\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, HasSubstr("command holds an expression that can't be read: Expected . or )"));
+  Write("trundoscmdaction command=\"echo 100%\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  Write("tmwwritetotextfileaction filename=/tmp/a expandvariables=false newcontent=\"100% $(seq 1 9)\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  Write("action.inet.http.get url=http://here/a%20file\n");
+  Call("check p.cvp5");
+  EXPECT_EQ(Output.find("can't be read"), Output.npos);
   WriteAll(
       Settings.Folder / "p.cvp5",
       "project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\ntmwscriptaction\nbegin\naction.script\nbegin\nname = OnExecute\n"

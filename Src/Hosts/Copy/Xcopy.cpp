@@ -85,7 +85,12 @@ bool TXcopy::IsExcluded(const std::string& path) const {
 bool TXcopy::IsWanted(const std::string& path, const std::string& target) const {
   if (IsExcluded(path)) return false;
   if (Has("/U") && !FileOps::Exists(target)) return false;
-  if (Has("/D") && FileOps::Exists(target) && FileOps::LastWriteTime(path) <= FileOps::LastWriteTime(target)) return false;
+  if (Has("/D") && FileOps::Exists(target)) {
+    const TDateTime here = FileOps::LastWriteTime(path), there = FileOps::LastWriteTime(target);
+    // After a power cut a copy can have its date already, but not all of its content.
+    const bool isWhole = here != there || FileOps::SizeOf(path) == FileOps::SizeOf(target);
+    if (here <= there && isWhole) return false;
+  }
   return !Has("/D:") || FileOps::LastWriteTime(path) >= FChangedAfter;
 }
 

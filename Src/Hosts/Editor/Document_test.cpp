@@ -71,7 +71,7 @@ TEST_F(Documents, GoBackAndForth) {
   auto document = TDocument::Open(Copy("Release.cvp5"));
   const std::string before = document->Text(), id = Action(*document, 1)->GetObjectID();
   document->Delete({Action(*document, 1), Action(*document, 2)});
-  document->Changed("", id);
+  document->Changed(id);
   const std::string after = document->Text();
   EXPECT_EQ(document->Undo("other"), id);
   EXPECT_EQ(document->Text(), before) << "property sets keep their names";
@@ -130,13 +130,13 @@ TEST_F(Documents, HaveListsWithParametersAndVariables) {
   PTarget list = document->AddList("Greet");
   document->AddList("First");
   TListForm form(list, document->Lists());
-  form.ChangeRows(form.Find("gridParameters"), {{"NAME", "Text", "Ada", ""}, {"COUNT", "Whole number", "2", "DONE"}, {"", "", "", ""}});
+  form.ChangeRows(form.Find("gridParameters"), {{"NAME", "Text", "Ada"}, {"COUNT", "Whole number", "2"}, {"", "", ""}});
   form.ChangeRows(form.Find("lstBefore"), {{"First"}});
   form.Store();
   TListForm again(list, document->Lists());
-  EXPECT_EQ(again.Find("gridParameters").Rows, (TRows{{"NAME", "Text", "Ada", ""}, {"COUNT", "Whole number", "2", "DONE"}}));
+  EXPECT_EQ(again.Find("gridParameters").Rows, (TRows{{"NAME", "Text", "Ada", "NAME"}, {"COUNT", "Whole number", "2", "COUNT"}}));
   EXPECT_EQ(again.Find("lstBefore").Rows, (TRows{{"First"}}));
-  again.ChangeRows(again.Find("gridParameters"), {{"COUNT", "Whole number", "3", ""}});
+  again.ChangeRows(again.Find("gridParameters"), {{"COUNT", "Whole number", "3", "COUNT"}});
   again.ChangeRows(again.Find("lstBefore"), {});
   again.Store();
   EXPECT_EQ(list->GetParameters()->ToList().size(), 1u);
@@ -247,6 +247,105 @@ end
   EXPECT_EQ(document->Text(), before) << "one step";
   EXPECT_THROW(document->RenameVariable("DAY", "OTHER"), std::exception);
   EXPECT_THROW(document->RenameVariable("DAY", "WEEK DAY"), std::exception);
+}
+
+TEST_F(Documents, RenameAParameterWithItsUses) {
+  const std::string file = Dir / "a.cvp5";
+  WriteAll(file, R"(project
+begin
+target
+begin
+name = Default
+rootaction
+begin
+tcopyfilesaction
+begin
+filespec = "%DAY%"
+target = b
+end
+action.target.execute
+begin
+actionlistid = {1}
+target.argvalues
+begin
+target.argvalue
+begin
+variablename = DAY
+value = "%DAY%"
+outvariablename = DAY
+end
+end
+end
+end
+end
+target
+begin
+name = Greet
+targetid = {1}
+target.arg
+begin
+name = DAY
+defaultvalue = x
+end
+target.arg
+begin
+name = LATER
+defaultvalue = "after %DAY%"
+end
+rootaction
+begin
+tdeletefilesaction
+begin
+filespec = "%DAY%/%Project.DAY%"
+end
+end
+end
+variable
+begin
+name = DAY
+defaultvalue = monday
+variablescope = vtProject
+end
+end
+)");
+  auto document = TDocument::Open(file);
+  const std::string before = document->Text();
+  TListForm form(document->Lists()[1], document->Lists());
+  TRows rows = form.Find("gridParameters").Rows;
+  ASSERT_EQ(rows.size(), 2u);
+  rows[0][0] = "LATER";
+  form.ChangeRows(form.Find("gridParameters"), rows);
+  EXPECT_NE(form.Validate().Text, "") << "there is one already";
+  rows[0][0] = "WEEKDAY";
+  form.ChangeRows(form.Find("gridParameters"), {rows[1], rows[0]});
+  EXPECT_EQ(form.Validate().Text, "");
+  EXPECT_TRUE(form.Store().empty());
+  std::vector<std::string> changed;
+  for (const std::string& line : Changes(before, document->Text())) {
+    if (line.find("displayorder") == line.npos) changed.emplace_back(Text::Trim(line));
+  }
+  EXPECT_THAT(changed, testing::UnorderedElementsAre("variablename = WEEKDAY", "name = WEEKDAY", "defaultvalue = \"after %WEEKDAY%\"",
+                                                     "filespec = %WEEKDAY%/%Project.DAY%"));
+}
+
+TEST_F(Documents, KeepCallsOfAListThatGetsAnotherName) {
+  auto document = TDocument::Open(Copy("Lists.cvp5"));  // names its lists where the editor writes IDs
+  const std::string before = document->Text();
+  TListForm release(document->Lists()[2], document->Lists());
+  EXPECT_EQ(release.Find("lstBefore").Rows, (TRows{{"Greet"}}));
+  release.Store();
+  TListForm greet(document->Lists()[1], document->Lists());
+  greet.Change(greet.Find("edtName"), "Hello");
+  TRows rows = greet.Find("gridParameters").Rows;
+  for (auto& row : rows) row[0] += row[0] == "WHO" ? "M" : "";
+  greet.ChangeRows(greet.Find("gridParameters"), rows);
+  greet.Store();
+  std::vector<std::string> changed;
+  for (const std::string& line : Changes(before, document->Text())) {
+    if (line.find("displayorder") == line.npos) changed.emplace_back(Text::Trim(line));
+  }
+  EXPECT_THAT(changed, testing::UnorderedElementsAre("actionlistid = Hello", "targetid = Hello", "name = Hello", "variablename = WHOM",
+                                                     "name = WHOM", "newvalue = \"Hello, %WHOM%!\""));
 }
 
 }  // namespace

@@ -36,7 +36,7 @@ int main(int count, char** words) {
   AssignGlobalErrorReportingProcedure([](const std::string& message) { std::fprintf(stderr, "%s\n", message.c_str()); });
   SetHostMethods();
   try {
-    StartCore(true);
+    StartCore(TStartFor::Editor);
     LoadPages();
   } catch (const std::exception& e) {
     QMessageBox::critical(nullptr, "Corvane", e.what());
@@ -47,6 +47,6 @@ int main(int count, char** words) {
   window.resize(QSize(1280, 800).boundedTo(window.screen()->availableSize() - frame));
   window.restoreGeometry(QSettings().value("window").toByteArray());
   window.show();
-  if (count > 1) window.Open(QFileInfo(words[1]).absoluteFilePath());
+  count > 1 ? window.Open(QFileInfo(words[1]).absoluteFilePath()) : window.OfferUnsaved();
   return QApplication::exec();
 }

@@ -9,7 +9,7 @@ class TPagesPane : public QWidget {
  public:
   TPagesPane();
   std::function<void(const std::string& change)> OnChange;  // equal ones in a row are one step back
-  std::function<void()> OnShowVariables;
+  std::function<void()> OnLeave, OnShowVariables;
   std::function<bool(const std::string& name)> OnNewVariable;
 
   void Show(const PAction& action);  // null: none is chosen
@@ -20,8 +20,13 @@ class TPagesPane : public QWidget {
   void ShowProblems(const std::vector<std::string>& problems);
   std::string Leave();  // what a page wants mended before one leaves it; empty: nothing
 
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
  private:
   void AddPage(int index);
+  void ShowTab(int index);
+  void MarkTabs();  // those that hold a problem nobody sees
   void ShowProblem(const TPage& page, const TControl& control, const QString& text);
   void WritePage(TPropertyPage& page, const TControl& control);
   std::vector<std::pair<QString, QString>> Variables() const;

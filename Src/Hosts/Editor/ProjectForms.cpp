@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Core/Actions/Root.h"
 #include "Hosts/Editor/RenameVariable.h"
 
 namespace Brantex {
@@ -46,6 +47,8 @@ namespace {
 
 const std::vector<std::string> kTypes = {"Text", "Whole number", "Number", "Yes or no", "Date and time"};  // as TTargetParamType has them
 
+enum TParameterColumn { kName, kType, kDefault, kOldName };
+
 std::string Cell(const std::vector<std::string>& row, size_t column) { return column < row.size() ? row[column] : std::string(); }
 
 }  // namespace
@@ -55,13 +58,14 @@ TListForm::TListForm(const PTarget& list, const std::vector<PTarget>& all) : TFo
   name.Value = list->GetListName();
   name.Enabled = !list->GetIsMain();  // it is found by its name
   Heading("Parameters");
-  TControl& parameters = Grid("gridParameters", "",
-                              {{"Name"}, {"Type", kTypes, false, true}, {"Value when none is given"}, {"Its value afterwards goes into"}});
+  TControl& parameters = Grid("gridParameters", "", {{"Name"}, {"Type", kTypes, false, true, false, kTypes[0]}, {"Default value"}, {}});
+  parameters.Columns[kOldName].IsHidden = true;
   std::vector<std::shared_ptr<ITargetParameter>> ordered = list->GetParameters()->ToList();
   std::ranges::stable_sort(ordered, {}, [](const auto& parameter) { return parameter->GetDisplayOrder(); });
   for (const auto& parameter : ordered) {
-    parameters.Rows.push_back({parameter->AsVariable()->GetName(), kTypes[size_t(parameter->GetParamType())],
-                               parameter->AsVariable()->GetDefaultValue(), parameter->GetReturnValueToVariable()});
+    const std::string parameterName = parameter->AsVariable()->GetName();
+    parameters.Rows.push_back(
+        {parameterName, kTypes[size_t(parameter->GetParamType())], parameter->AsVariable()->GetDefaultValue(), parameterName});
   }
   RowButtons();
   TControl& before = Add(TControl::CheckList, "lstBefore", "Lists that run before it");
@@ -69,9 +73,10 @@ TListForm::TListForm(const PTarget& list, const std::vector<PTarget>& all) : TFo
     if (other == list) continue;
     FOthers.push_back(other);
     before.Items.push_back(other->GetListName());
-    if (list->GetDependencies()->IndexOf(other->GetTargetID()) >= 0) before.Rows.push_back({other->GetListName()});
+    if (DependencyOn(other)) before.Rows.push_back({other->GetListName()});
   }
   before.Visible = !FOthers.empty();
+  Select(parameters, {});
 }
 
 TPage::TProblem TListForm::Validate() {
@@ -79,43 +84,69 @@ TPage::TProblem TListForm::Validate() {
   if (name.Text().empty()) return {"An action list needs a name", &name};
   const bool isTaken = std::ranges::any_of(FOthers, [&](const PTarget& other) { return Text::Same(other->GetListName(), name.Text()); });
   if (isTaken) return {"There is an action list \"" + name.Text() + "\" already", &name};
+  const TControl& parameters = Find("gridParameters");
+  for (const auto& row : parameters.Rows) {
+    const std::string parameter = Cell(row, kName);
+    if (parameter.empty() || Text::Same(parameter, Cell(row, kOldName))) continue;
+    const std::string problem = ProblemOfNewName(*FList->GetParameters()->AsNameSpace(), parameter);
+    if (!problem.empty()) return {problem, &parameters};
+    if (std::ranges::count_if(parameters.Rows, [&](const auto& other) { return Text::Same(Cell(other, kName), parameter); }) > 1)
+      return {"There are two parameters \"" + parameter + "\"", &parameters};
+  }
   return {};
 }
 
-void TListForm::Store() {
-  FList->SetListName(Find("edtName").Text());
-  StoreParameters();
+std::vector<std::string> TListForm::Store() {
+  std::vector<std::string> left = StoreParameters();
+  const std::string name = Find("edtName").Text();
+  if (name != FList->GetListName()) RenameList(FList->GetRootAction()->GetProject(), FList, name);
   StoreDependencies();
+  return left;
 }
 
-void TListForm::StoreParameters() {
-  const TRows& rows = Find("gridParameters").Rows;
+std::vector<std::string> TListForm::StoreParameters() {
+  TRows rows = Find("gridParameters").Rows;
+  std::erase_if(rows, [](const auto& row) { return Cell(row, kName).empty(); });
+  auto nameBefore = [](const auto& row) { return Cell(row, kOldName).empty() ? row[kName] : row[kOldName]; };
   auto parameters = FList->GetParameters();
   for (const auto& parameter : parameters->ToList()) {
     const std::string name = parameter->AsVariable()->GetName();
-    if (std::ranges::none_of(rows, [&](const auto& row) { return Text::Same(Cell(row, 0), name); })) parameters->RemoveParam(parameter);
+    if (std::ranges::none_of(rows, [&](const auto& row) { return Text::Same(nameBefore(row), name); })) parameters->RemoveParam(parameter);
   }
   int order = 0;
   for (const auto& row : rows) {
-    if (Cell(row, 0).empty()) continue;
-    auto parameter = parameters->GetParamByName(row[0]);
-    if (!parameter) parameter = parameters->AddNewParameter(row[0]);
-    const auto type = std::ranges::find(kTypes, Cell(row, 1));
+    auto parameter = parameters->GetParamByName(nameBefore(row));
+    if (!parameter) parameter = parameters->AddNewParameter(row[kName]);
+    const auto type = std::ranges::find(kTypes, Cell(row, kType));
     parameter->SetParamType(type == kTypes.end() ? TTargetParamType::paString : TTargetParamType(type - kTypes.begin()));
-    parameter->AsVariable()->SetDefaultValue(Cell(row, 2));
-    parameter->SetReturnValueToVariable(Cell(row, 3));
+    parameter->AsVariable()->SetDefaultValue(Cell(row, kDefault));
     parameter->SetDisplayOrder(order++);
   }
+  std::vector<std::string> left;
+  for (const auto& row : rows) {
+    if (nameBefore(row) == row[kName]) continue;
+    const std::vector<std::string> places = RenameParameter(FList->GetRootAction()->GetProject(), FList, nameBefore(row), row[kName]);
+    left.insert(left.end(), places.begin(), places.end());
+  }
+  return left;
+}
+
+std::shared_ptr<ITargetDependency> TListForm::DependencyOn(const PTarget& other) const {
+  auto lists = FList->GetRootAction()->GetProject()->GetActionLists();
+  for (const auto& dependency : FList->GetDependencies()->GetItems()) {
+    if (lists->GetListByTargetID(dependency->GetTargetID()) == other) return dependency;
+  }
+  return nullptr;
 }
 
 void TListForm::StoreDependencies() {
   auto dependencies = FList->GetDependencies();
   for (const PTarget& other : FOthers) {
-    const int index = dependencies->IndexOf(other->GetTargetID());
+    const auto dependency = DependencyOn(other);
     const TRows& before = Find("lstBefore").Rows;
     const bool isBefore = std::ranges::find(before, std::vector{other->GetListName()}) != before.end();
-    if (isBefore && index < 0) dependencies->Add(other->GetTargetID(), nullptr, false, true);
-    if (!isBefore && index >= 0) dependencies->Delete(dependencies->GetItem(index));
+    if (isBefore && !dependency) dependencies->Add(other->GetTargetID(), nullptr, false, true);
+    if (!isBefore && dependency) dependencies->Delete(dependency);
   }
 }
 

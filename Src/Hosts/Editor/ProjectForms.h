@@ -24,10 +24,11 @@ class TListForm : public TForm {
  public:
   TListForm(const PTarget& list, const std::vector<PTarget>& all);
   TProblem Validate() override;
-  void Store();
+  std::vector<std::string> Store();  // the places, in words, that may still use the old name of a parameter
 
  private:
-  void StoreParameters();
+  std::vector<std::string> StoreParameters();
+  std::shared_ptr<ITargetDependency> DependencyOn(const PTarget& other) const;  // null when it needs no such list
   void StoreDependencies();
   PTarget FList;
   std::vector<PTarget> FOthers;

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "Core/Actions/Custom/BaseUserAction.h"
-#include "Core/Actions/Interfaces.h"
+#include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/Actions/Root.h"
+#include "Core/ProjectCheck.h"
 #include "Core/Serialization/Properties.h"
 #include "Core/VariableSense/References.h"
 #include "Platform/Text.h"
@@ -11,12 +13,6 @@
 namespace Brantex {
 namespace {
 
-// Texts that a run takes as they are while the switch is off.
-struct TPlainText {
-  std::string_view Property, Switch;
-};
-constexpr TPlainText kPlainTexts[] = {
-    {"NewContent", "ExpandVariables"}, {"SourceText", "ExpandVars"}, {"ReplacementText", "ExpandVarsWhenReplacing"}};
 // For people only.
 constexpr std::string_view kNotes[] = {"ActionComment", "Comment"};
 // What a variable or a parameter holds beside its own name and kind.
@@ -26,13 +22,6 @@ constexpr std::string_view kVariableNames[] = {"ReturnValueTo", "OutVariableName
 
 bool IsIn(const auto& names, std::string_view name) { return std::ranges::find(names, name) != std::end(names); }
 
-bool IsPlainText(TSerializableObject& object, const TProperty& property) {
-  return std::ranges::any_of(kPlainTexts, [&](const TPlainText& text) {
-    const TProperty* expands = property.Name == text.Property ? object.ClassType().FindProperty(text.Switch) : nullptr;
-    return expands && !expands->Get(object).ToBool();
-  });
-}
-
 bool HoldsWord(const std::string& text, const std::string& word) {
   auto isOfWord = [&](size_t at) { return at < text.size() && (std::isalnum(uint8_t(text[at])) || text[at] == '_'); };
   for (size_t at = Text::Find(text, word); at != text.npos; at = Text::Find(text, word, at + 1)) {
@@ -41,23 +30,56 @@ bool HoldsWord(const std::string& text, const std::string& word) {
   return false;
 }
 
+// What names an action list of the project, by its ID or its name.
+void ForEachNameOfList(const PProject& project, const std::function<void(const std::string& id, TObject& caller)>& call) {
+  std::function<void(TMwAction&)> visit = [&](TMwAction& parent) {
+    for (const PAction& action : parent.ChildActions()) {
+      const TProperty* id = action->ClassType().FindProperty("ActionListID");
+      if (id) call(GetPropAsString(*action, *id), *action);
+      visit(*action);
+    }
+  };
+  auto lists = project->GetActionLists();
+  for (int i = 0; i < lists->GetCount(); ++i) {
+    for (const auto& dependency : lists->GetListByIndex(i)->GetDependencies()->GetItems())
+      call(dependency->GetTargetID(), dynamic_cast<TObject&>(*dependency));
+    visit(*lists->GetListByIndex(i)->GetRootAction());
+  }
+}
+
 class TRename {
  public:
-  TRename(const PProject& project, const std::string& from, const std::string& to)
-      : FProject(project), FFrom(from), FTo(to), FRenames({from + "=" + to}) {}
+  TRename(const PProject& project, const PVariableNameSpace& owner, const std::string& from, const std::string& to)
+      : FProject(project), FOwner(owner), FFrom(from), FTo(to), FRenames({from + "=" + to}) {}
 
-  std::vector<std::string> Run() {
-    PVariableNameSpace names = FProject->GetVariables();
-    Visit(*FProject->AsSerializable(), names, "The project");
+  void InProject() { Visit(*FProject->AsSerializable(), FOwner, "The project"); }
+
+  void InList(const PTarget& list) {
+    for (const auto& parameter : list->GetParameters()->ToList()) Visit(dynamic_cast<TSerializableObject&>(*parameter), FOwner, {});
+    Visit(*list->GetRootAction(), FOwner, list->GetListName());
+    ForEachNameOfList(FProject, [&](const std::string& id, TObject& caller) {
+      if (FProject->GetActionLists()->GetListByTargetID(id) != list) return;
+      if (auto call = dynamic_cast<TRunActionListAction*>(&caller)) InCall(*call->ParamValues);
+      if (auto dependency = dynamic_cast<ITargetDependency*>(&caller)) InCall(*dependency->GetParams());
+    });
+  }
+
+  std::vector<std::string> Finish() {
     for (const auto& change : FChanges) change();
-    PVariable variable = names->GetVariable(FFrom);
-    names->RemoveVariable(FFrom);
+    PVariable variable = FOwner->GetVariable(FFrom);
+    FOwner->RemoveVariable(FFrom);
     variable->SetName(FTo);
-    names->AddVariable(variable);
+    FOwner->AddVariable(variable);
     return std::move(FLeft);
   }
 
  private:
+  void InCall(const TTargetParamValueList& values) {
+    for (const PTargetParamValue& value : values.ToList()) {
+      if (Text::Same(value->VariableName, FFrom)) FChanges.push_back([this, value] { value->VariableName = FTo; });
+    }
+  }
+
   void Visit(TSerializableObject& stored, PVariableNameSpace names, std::string place) {
     const TSerializable object = stored.GetImplementation();
     if (auto action = dynamic_cast<TMwAction*>(object.get())) {
@@ -89,17 +111,17 @@ class TRename {
   }
 
   void Change(const std::string& text, bool isName, const PVariableNameSpace& names, std::function<void(const std::string&)> set) {
-    const bool isUse = isName && Text::Same(text, FFrom) && IsProjectVariable(names, FFrom);
-    std::string changed = isUse ? FTo : RenameInExpressions(FProject, names, text, FRenames);
+    const bool isUse = isName && Text::Same(text, FFrom) && IsVariableOf(FOwner, names, FFrom);
+    std::string changed = isUse ? FTo : RenameInExpressions(FProject, names, text, FRenames, FOwner);
     if (changed == text) return;
     PVariable other = names->ResolveVariable(FTo);
-    if (other && (other->GetVariableScope() == TVariableScope::vtParameters || other->GetVariableScope() == TVariableScope::vtLocal))
+    if (other && other->GetVariableScope() < FOwner->GetVariable(FFrom)->GetVariableScope())  // the nearest comes first
       throw Exception("Where \"" + FFrom + "\" is used there is a nearer variable \"" + FTo + "\" already");
     FChanges.push_back([set = std::move(set), changed = std::move(changed)] { set(changed); });
   }
 
   void VisitAction(TMwAction& action, const std::string& place) {
-    if (!IsProjectVariable(action.GetVariableNameSpace(), FFrom)) return;
+    if (!IsVariableOf(FOwner, action.GetVariableNameSpace(), FFrom)) return;
     if (auto own = dynamic_cast<IActionRenameVariableReferences*>(&action))
       FChanges.push_back([this, own] { own->RenameVariableReference(FRenames); });
     auto custom = dynamic_cast<TMwBaseUserAction*>(&action);
@@ -109,13 +131,14 @@ class TRename {
       const std::string text = item.Value.ToText();
       if (item.StringPropertySubType == TMwStringPropertySubtype::stMwVariable && Text::Same(text, FFrom)) {
         FChanges.push_back([this, values, name = item.Name] { values->SetValue(name, FTo); });
-      } else if (RenameInExpressions(FProject, action.GetVariableNameSpace(), text, FRenames) != text) {
+      } else if (RenameInExpressions(FProject, action.GetVariableNameSpace(), text, FRenames, FOwner) != text) {
         FLeft.push_back(place + ": " + item.Name);  // its package decides whether it is an expression
       }
     }
   }
 
   PProject FProject;
+  PVariableNameSpace FOwner;  // of the variable
   std::string FFrom, FTo;
   TStrings FRenames;
   std::vector<std::function<void()>> FChanges;
@@ -125,7 +148,24 @@ class TRename {
 }  // namespace
 
 std::vector<std::string> RenameVariable(const PProject& project, const std::string& from, const std::string& to) {
-  return TRename(project, from, to).Run();
+  TRename rename(project, project->GetVariables(), from, to);
+  rename.InProject();
+  return rename.Finish();
+}
+
+std::vector<std::string> RenameParameter(const PProject& project, const PTarget& list, const std::string& from, const std::string& to) {
+  TRename rename(project, list->GetParameters()->AsNameSpace(), from, to);
+  rename.InList(list);
+  return rename.Finish();
+}
+
+void RenameList(const PProject& project, const PTarget& list, const std::string& name) {
+  ForEachNameOfList(project, [&](const std::string& id, TObject& caller) {
+    if (Text::Same(id, list->GetTargetID()) || project->GetActionLists()->GetListByTargetID(id) != list) return;
+    const bool isAction = dynamic_cast<TMwAction*>(&caller);
+    SetPropAsString(caller, *caller.ClassType().FindProperty(isAction ? "ActionListID" : "TargetID"), name);
+  });
+  list->SetListName(name);
 }
 
 std::string ProblemOfNewName(IVariableNameSpace& names, const std::string& name) {

@@ -7,6 +7,12 @@ namespace Brantex {
 // for themselves. Raises before anything has changed. Returns the places, in words, where only people can tell a use: scripts.
 std::vector<std::string> RenameVariable(const PProject& project, const std::string& from, const std::string& to);
 
+// The same for a parameter of an action list: what uses it are the list's actions, and all that call the list.
+std::vector<std::string> RenameParameter(const PProject& project, const PTarget& list, const std::string& from, const std::string& to);
+
+// Calls and lists that need it may name an action list in place of its ID: they follow, too.
+void RenameList(const PProject& project, const PTarget& list, const std::string& name);
+
 // What speaks against a name for a new variable; empty: nothing.
 std::string ProblemOfNewName(IVariableNameSpace& names, const std::string& name);
 

@@ -1,8 +1,10 @@
 #include "Hosts/Editor/Run.h"
 
+#include "Core/Messaging/Messages.h"
+
 namespace Brantex {
 
-TEditorRun::TEditorRun(IMessageTarget& target) { FDispatcher->SetTarget(&target); }
+TEditorRun::TEditorRun(IMessageTarget& target) : FTarget(target) { FDispatcher->SetTarget(this); }
 
 TEditorRun::~TEditorRun() {
   FDispatcher->SetTarget(nullptr);
@@ -31,8 +33,31 @@ void TEditorRun::Stop() {
   std::exchange(FStopped, true) ? FRunner->Terminate() : FRunner->Stop();
 }
 
+void TEditorRun::HandleMessage(const IMessage& message) {
+  auto keep = [&]<class T>(const T* record) {
+    if (!record) return;
+    auto copy = std::make_unique<TMessageWrapper<T>>(T(*record));
+    std::lock_guard lock(FLock);
+    FWaiting.push_back(std::move(copy));
+  };
+  keep(message.As<TCoreActionStartMessage>());
+  keep(message.As<TCoreActionEndMessage>());
+  keep(message.As<TCoreActionStatusMessage>());
+  keep(message.As<TCoreActionProgressMessage>());
+}
+
+void TEditorRun::Deliver() {
+  decltype(FWaiting) messages;
+  {
+    std::lock_guard lock(FLock);
+    messages.swap(FWaiting);
+  }
+  for (const auto& message : messages) FTarget.HandleMessage(*message);
+}
+
 bool TEditorRun::Pump() {
   if (!FInstance) return false;
+  Deliver();
   std::string error;
   try {
     FRunner->Pump();
@@ -51,6 +76,7 @@ bool TEditorRun::Pump() {
 void TEditorRun::End() {
   PApplicationInstance instance = std::exchange(FInstance, nullptr);
   instance->GetActionMessageChannel()->Flush();
+  Deliver();
   try {
     if (!instance->GetProjectFileName().empty()) KeepValues(*instance);
   } catch (const std::exception& e) {

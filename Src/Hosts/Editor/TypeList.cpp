@@ -14,7 +14,7 @@ struct TFamiliar {
 constexpr TFamiliar kFamiliar[] = {{"TCopyFilesAction", "cp backup"},
                                    {"TDeleteFilesAction", "rm remove erase"},
                                    {"TRunProgramAction", "start launch exec"},
-                                   {"TRunDosCMDAction", "shell bash sh command terminal script"},
+                                   {"TRunDosCMDAction", "shell bash sh command terminal"},
                                    {"TMwIfThenAction", "condition when"},
                                    {"TSetVariableAction", "assign value"},
                                    {"TGroupAction", "folder"},
@@ -48,7 +48,8 @@ int Rank(const TMwActionTypeData& type, const QString& search) {
   auto haveAll = [&](const QString& text) { return std::ranges::all_of(words, [&](const QString& word) { return text.contains(word); }); };
   if (!haveAll(all)) return haveAll(all + ' ' + SummaryOf(type).toLower());
   const int often = familiar != nullptr;
-  return 2 * (name == search ? 5 : name.startsWith(search) ? 4 : name.contains(' ' + search) ? 3 : name.contains(search) ? 2 : 1) + often;
+  const bool isMeant = name.startsWith(search) || (familiar && QString(familiar->Words).split(' ').contains(search));
+  return 2 * (name == search ? 5 : isMeant ? 4 : name.contains(' ' + search) ? 3 : name.contains(search) ? 2 : 1) + often;
 }
 
 void Add(QTreeWidget& tree, QTreeWidgetItem* parent, const TMwActionTypeData& type, const QString& detail = {}) {

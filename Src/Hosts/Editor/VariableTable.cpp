@@ -21,7 +21,11 @@ TVariableTable::TVariableTable() {
     const QString value = item->text(1), shown = item->data(1, kKey).toString();
     if (name.empty() && old.empty()) return;
     QTimer::singleShot(0, this, [=, this] {  // the cell's editor is closed first
+      const bool goesOn = state() == EditingState, isNew = old.empty() && hasFocus();
+      const std::string next = isNew || CurrentName() == old ? name : CurrentName();
+      const int column = isNew ? 1 : currentColumn();
       OnChange(old, name.empty() ? old : name, (value == kHidden ? shown : value).toStdString());
+      if (goesOn || isNew) Edit(next, column);  // all rows are new
     });
   });
 }
@@ -51,6 +55,14 @@ void TVariableTable::BeginNew() {
   editItem(last, 0);
 }
 
+void TVariableTable::Edit(const std::string& name, int column) {
+  for (int row = 0; row < topLevelItemCount(); ++row) {
+    if (topLevelItem(row)->data(0, kKey).toString() != Q(name)) continue;
+    setCurrentItem(topLevelItem(row), column);
+    editItem(topLevelItem(row), column);
+  }
+}
+
 std::string TVariableTable::CurrentName() const {
   return currentItem() ? currentItem()->data(0, kKey).toString().toStdString() : std::string();
 }
@@ -64,6 +76,13 @@ void TVariableTable::contextMenuEvent(QContextMenuEvent* event) {
   const QAction* chosen = menu.exec(event->globalPos());
   if (chosen == settings) OnSettings(name);
   if (chosen == remove) OnRemove(name);
+}
+
+// The Tab key goes from a name to its value, and on to the next name.
+QModelIndex TVariableTable::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {
+  if (action != MoveNext && action != MovePrevious) return QTreeWidget::moveCursor(action, modifiers);
+  const int cell = 2 * currentIndex().row() + currentColumn() + (action == MoveNext ? 1 : -1);
+  return cell < 0 ? QModelIndex() : model()->index(cell / 2, cell % 2);
 }
 
 void TVariableTable::keyPressEvent(QKeyEvent* event) {

@@ -18,8 +18,10 @@ class TVariableTable : public QTreeWidget {
  protected:
   void contextMenuEvent(QContextMenuEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
+  QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
 
  private:
+  void Edit(const std::string& name, int column);
   std::string CurrentName() const;
 };
 

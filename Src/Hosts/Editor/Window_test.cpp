@@ -1,3 +1,5 @@
+#include <sys/wait.h>
+
 #include "Core/Actions/Root.h"
 #include "Hosts/Editor/FileSelectionsDialog.h"
 #include "Hosts/Editor/TestWindow.h"
@@ -153,6 +155,48 @@ TEST(Editor, ReadsAFileAnewThatSomebodyElseChanged) {
   EXPECT_EQ(editor.Find<QTreeWidget>("Actions")->topLevelItemCount(), 6);
 }
 
+TEST(Editor, LeavesWhatIsNotSavedToTheNextWhenItIsKilled) {
+  TTestEditor editor;
+  TUnsavedCopy mine;
+  mine.Keep("/a.cvp5", "of this editor");
+  EXPECT_FALSE(TUnsavedCopy::Find({})) << "its editor is still there";
+  if (const pid_t child = fork(); child == 0) {
+    TUnsavedCopy().Keep("/b.cvp5", "saved since");
+    TUnsavedCopy killed;
+    killed.Keep("/b.cvp5", "line 1\nline 2\n");
+    killed.Finish();
+    _exit(9);
+  } else {
+    waitpid(child, nullptr, 0);
+  }
+  EXPECT_FALSE(TUnsavedCopy::Find("/a.cvp5"));
+  const auto left = TUnsavedCopy::Find("/b.cvp5");
+  ASSERT_TRUE(left);
+  EXPECT_EQ(left->Text, "line 1\nline 2\n");
+  TUnsavedCopy::Remove(*left);
+  EXPECT_FALSE(TUnsavedCopy::Find({}));
+}
+
+TEST(Editor, PutsWhatBelongsTogetherInItsPlace) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "try", "");
+  Add(editor, "dos", "echo one");
+  Add(editor, "finally", "");
+  Add(editor, "switch", "");
+  Add(editor, "case", "");
+  Add(editor, "comment", "one");
+  Add(editor, "case", "");
+  std::string shown;
+  std::function<void(const PAction&)> show = [&](const PAction& action) {
+    shown += action->InternalGetActionName().substr(0, 7) + (action->GetHasChildActions() ? "(" : " ");
+    for (const PAction& child : action->ChildActions()) show(child);
+    if (action->GetHasChildActions()) shown += ") ";
+  };
+  for (const PAction& action : editor.Window->Document()->Lists()[0]->GetRootAction()->ChildActions()) show(action);
+  EXPECT_EQ(shown, "Try(Run DOS ) Catch Finally(Switch(Case(Comment ) Case ) ) End ");
+}
+
 TEST(Editor, KeepsALongTextInAField) {
   TTestEditor editor;
   editor.Window->New();
@@ -204,6 +248,22 @@ TEST(Editor, StoresACellOnTheWayToAnotherAction) {
   tree->setCurrentItem(tree->topLevelItem(0));
   editor.Wait(10);
   EXPECT_TRUE(editor.Window->Document()->Text().find("77") != std::string::npos);
+}
+
+TEST(Editor, GoesFromAVariablesNameToItsValue) {
+  TTestEditor editor;
+  editor.Window->New();
+  auto* variables = editor.Find<TVariableTable>("Variables");
+  for (const auto& [name, key] : {std::pair("ONE", Qt::Key_Return), std::pair("TWO", Qt::Key_Tab)}) {
+    variables->BeginNew();
+    editor.Type(name);
+    editor.Press(key, {}, key == Qt::Key_Tab ? "\t" : "\r");
+    editor.Wait(10);
+    editor.Type("value");
+    editor.Press(Qt::Key_Return, {}, "\r");
+    editor.Wait(10);
+    EXPECT_EQ(editor.Window->Document()->Project()->GetVariables()->GetVariable(name)->GetDefaultValue(), "value");
+  }
 }
 
 TEST(Editor, SavesWhatIsStillBeingWritten) {
@@ -278,7 +338,7 @@ TEST(Editor, ShowsAllPagesOfAllActions) {
   for (const auto& category : ActionService().GetCategories()) {
     for (const auto& type : category->Types) {
       SCOPED_TRACE(type->ActionClass->Name);
-      PAction action = document->NewAction(*type, document->Lists()[0]);
+      PAction action = document->NewActions(*type, document->Lists()[0])[0];
       document->Insert({action}, document->Lists()[0]->GetRootAction(), 0);
       const std::string before = document->Text();
       TPagesPane pane;

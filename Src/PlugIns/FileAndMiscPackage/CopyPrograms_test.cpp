@@ -131,6 +131,18 @@ TEST_F(TCopyProgramsTest, AJobFileHoldsFurtherSwitches) {
             "! Error : No Robocopy jobs have been specified. To run Robocopy without jobs, use the \"Robocopy\" action.\nfailed");
 }
 
+// What a power cut leaves of a young copy: its name and its date.
+TEST_F(TCopyProgramsTest, XcopyByDatesCopiesAnEmptiedFileAgain) {
+  const std::string copy = "tmwxcopyaction source=src destination=dst copynewerfiles=true";
+  EXPECT_THAT(Log(copy), EndsWith("1 File(s) copied\nok"));
+  const auto date = std::filesystem::last_write_time("dst/a.txt");
+  std::filesystem::resize_file("dst/a.txt", 0);
+  std::filesystem::last_write_time("dst/a.txt", date);
+  EXPECT_THAT(Log(copy), EndsWith("1 File(s) copied\nok"));
+  EXPECT_EQ(Tree("dst"), "a.txt=a");
+  EXPECT_THAT(Log(copy), EndsWith("0 File(s) copied\nok"));
+}
+
 TEST_F(TCopyProgramsTest, XcopyCopiesWhatItsListLeaves) {
   WriteAll("src/.hidden", "h");
   std::filesystem::permissions("src/a.txt", std::filesystem::perms(0444));

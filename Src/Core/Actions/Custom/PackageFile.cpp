@@ -510,7 +510,7 @@ bool TMwUserActionPackageDef::LoadFromBytes(const std::string& bytes, std::strin
 }
 
 bool TMwUserActionPackageDef::SaveToFile(const std::string& fileName, bool newIDs) {
-  ReplaceFile(fileName, WritePackage(*this, newIDs).ToBytes(true, "UTF-8"));
+  SaveFile(fileName, WritePackage(*this, newIDs).ToBytes(true, "UTF-8"));
   FileName = fileName;
   return true;
 }
@@ -523,7 +523,7 @@ std::string TMwUserActionPackageDef::SaveToBytes(const std::string& password) {
 
 void ExportActionPackage(TMwUserActionPackageDef& package, const std::string& password, const std::string& fileName) {
   if (FileOps::IsReadOnly(fileName)) throw Exception("Cannot overwrite read only file!");
-  ReplaceFile(fileName, TCryptoUtils::EncryptBytes(package.SaveToBytes(password), TCryptoUtils::KeyText("ActionPackage")));
+  SaveFile(fileName, TCryptoUtils::EncryptBytes(package.SaveToBytes(password), TCryptoUtils::KeyText("ActionPackage")));
 }
 
 std::string DecryptActionPackage(const std::string& bytes) {

@@ -237,6 +237,7 @@ bool TMwCustomActionServices::RegisterActions(const TMwUserActionPackageDef& pac
 void TMwCustomActionServices::RegisterOptions(const TMwUserActionPackageDef& package) {
   const TMwUserOptionsDef& options = package.Options;
   if (package.Actions.empty() || (options.Properties.empty() && options.OptionPages.empty())) return;
+  CorePackageLoaderService().LoadWaiting();  // of two settings with one name the first counts
   FOptionIndex[options.OptionGUID] = package.FileName;
   TUserOptionsDef definition{.ID = options.OptionGUID,
                              .Title = options.OptionTitle,

@@ -27,14 +27,18 @@ TDateTime FromSeconds(int64_t seconds) {
   return {day >= 0 ? double(day) + time : double(day) - time};
 }
 
+// The years 100 to 9999: no date can hold others.
+TDateTime InRange(TDateTime date) {
+  if (!(date.Value >= -657434 && date.Value < 2958466)) Fail(InvalidCall);
+  return date;
+}
+
 // A day from parts that may lie outside their ranges: month 13 is January of the next year, day 0 the last of the month before.
 TDateTime Serial(int year, int month, int day) {
   if (year >= 0 && year < 100) year += year < 50 ? 2000 : 1900;
   int64_t months = int64_t(year) * 12 + month - 1;
   if (months < 12 || months >= 120000) Fail(InvalidCall);
-  double value = EncodeDateTime(int(months / 12), int(months % 12) + 1, 1).Value + day - 1;
-  if (value < -657434 || value >= 2958466) Fail(InvalidCall);
-  return {value};
+  return InRange({EncodeDateTime(int(months / 12), int(months % 12) + 1, 1).Value + day - 1});
 }
 
 TDateTime AddMonths(TDateTime date, int64_t count) {
@@ -73,7 +77,9 @@ int WeekOf(TDateTime date, int firstDay, int rule) {
 TVariant DateAdd(TFrame&, const TValues& a) {
   if (a[2].IsNull()) return a[2];
   std::string unit = Text::Lower(a.Text(0));
-  int64_t count = int64_t(std::trunc(DoubleOf(a[1])));
+  const double amount = std::trunc(DoubleOf(a[1]));
+  if (!(std::abs(amount) < 1e12)) Fail(InvalidCall, "DateAdd");  // more seconds than there are between any two dates
+  const int64_t count = int64_t(amount);
   TDateTime date = DateOf(a[2]);
   if (unit == "yyyy") return AddMonths(date, count * 12);
   if (unit == "q") return AddMonths(date, count * 3);
@@ -81,7 +87,7 @@ TVariant DateAdd(TFrame&, const TValues& a) {
   static const std::pair<const char*, int> seconds[] = {
       {"y", kSecondsPerDay}, {"d", kSecondsPerDay}, {"w", kSecondsPerDay}, {"ww", 7 * kSecondsPerDay}, {"h", 3600}, {"n", 60}, {"s", 1}};
   for (auto& [name, size] : seconds) {
-    if (unit == name) return FromSeconds(SecondOf(date) + count * size);
+    if (unit == name) return InRange(FromSeconds(SecondOf(date) + count * size));
   }
   Fail(InvalidCall, "DateAdd");
 }

@@ -344,6 +344,8 @@ TEST(VBScript, ReportsErrorsWithTheirPlace) {
                {"Function Main\nNoSuchSub 1\nEnd Function", "13 2:1 Type mismatch: 'NoSuchSub'"},
                {"Function Main\nMain = CInt(40000)\nEnd Function", "6 2:1 Overflow"},
                {"Function Main\nMain = CCur(1E15)\nEnd Function", "6 2:1 Overflow"},
+               {"Function Main\nMain = DateAdd(\"yyyy\", 1E300, 0)\nEnd Function", "5 2:1 Invalid procedure call or argument: 'DateAdd'"},
+               {"Function Main\nMain = DateAdd(\"d\", 3E6, 0)\nEnd Function", "5 2:1 Invalid procedure call or argument"},
                {"Function Main\nMain\nEnd Function", "28 2:1 Out of stack space"},
                {"Option Explicit\nFunction Main\nDim y\ny = x\nEnd Function", "500 4:1 Variable is undefined: 'x'"},
                {"Dim a(), k\nReDim a(1)\nFor Each k In a\nReDim a(2)\nNext", "10 4:1 This array is fixed or temporarily locked: 'a'"},

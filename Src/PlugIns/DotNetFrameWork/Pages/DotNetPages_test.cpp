@@ -7,7 +7,7 @@ namespace {
 // With a Mono that answers for "v2.0", "v3.5" and "v4.0".
 struct TDotNetPagesTest : testing::Test {
   TDotNetPagesTest() {
-    StartCore(true);
+    StartCore(TStartFor::Editor);
     std::filesystem::create_directories(Settings.Folder / "net/4.5");
     SetInstallRoot("net");
   }

@@ -254,12 +254,43 @@ TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
   for (const char* file : {"server/a", "loc/b", "loc/.hidden"}) WriteAll(file, "");
   EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), EndsWith("ok"));
   EXPECT_EQ(Tree("loc"), ".hidden= a=");
+  // Nor do many show names with control characters.
+  std::filesystem::remove("server");
+  Start();
+  for (const char* file : {"server/a", "loc/c\x01", "loc/d"}) WriteAll(file, "");
+  EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), EndsWith("ok"));
+  EXPECT_EQ(Tree("loc"), "a= c\x01=");
   // What stands before the line break is the name of another file.
   std::filesystem::remove("server");
   Start();
   for (const char* file : {"server/a", "server/a\nb=1; c"}) WriteAll(file, "");
   EXPECT_THAT(RunWith(mirror + "moLocalToRemote"), EndsWith("failed"));
   EXPECT_TRUE(std::filesystem::exists("server/a"));
+}
+
+// Each file is changed in the same second in which it was mirrored, and keeps its size.
+TEST_F(TFTPActionsTest, AMirrorByDatesMissesNoChange) {
+  const std::string up = "moLocalToRemote", down = "moRemoteToLocal",
+                    mirror = "action.ftp.mirror connectionname=S localdir=loc checkfiledate=true mirrordatetime=true mirroroperation=";
+  const std::vector<std::string> timesOfUploads = {"refuse:MFMT", "clock:3600"}, onlyMinutes = {"lines", "lacks:MFMT", "lacks:MDTM"};
+  for (const auto& [operation, options] : {std::pair(up, timesOfUploads), {up, onlyMinutes}, {down, onlyMinutes}}) {
+    for (const char* folder : {"server", "loc"}) std::filesystem::remove_all(folder);
+    Start(options);
+    std::filesystem::create_directory("loc");
+    for (const char* text : {"1", "2"}) {
+      WriteAll(operation == up ? "loc/a" : "server/a", text);
+      EXPECT_THAT(RunWith(mirror + operation), EndsWith("ok"));
+      EXPECT_EQ(ReadAll(operation == up ? "server/a" : "loc/a"), text) << operation << " " << Text::Join(options, " ");
+    }
+  }
+  // Nobody can tell which of the two is newer.
+  std::filesystem::remove("server");
+  Start({"clock:-3600"});
+  WriteAll("loc/a", "here");
+  WriteAll("server/a", "there");
+  std::filesystem::last_write_time("server/a", std::filesystem::file_time_type::clock::now() - std::chrono::minutes(50));
+  EXPECT_THAT(RunWith(mirror + down), AllOf(HasSubstr("seconds behind"), HasSubstr("Not fetched:\r\n/a\n"), EndsWith("ok")));
+  EXPECT_EQ(ReadAll("loc/a"), "here");
 }
 
 TEST_F(TFTPActionsTest, TheOlderClientPlaysItsScript) {

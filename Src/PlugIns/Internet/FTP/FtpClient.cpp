@@ -474,6 +474,12 @@ std::vector<TFtpEntry> TFtpClient::List(bool* isWhole, bool withDeadLinks) {
   return entries;
 }
 
+// Many servers leave out names with a control character, some those that begin with a dot.
+bool TFtpClient::Shows(std::string_view name) const {
+  const bool isPlain = std::none_of(name.begin(), name.end(), [](unsigned char c) { return c < ' ' || c == 127; });
+  return isPlain && (Has("MLST") || FShowsHidden || !name.starts_with('.'));
+}
+
 // ---- Transfers -------------------------------------------------------------------------------------------------------------------------
 
 // The second connection of a transfer. The server names a port for it, or comes to one of ours.

@@ -96,8 +96,8 @@ class TFtpClient {
   // The current folder, links as links, without "." and "..". Raises when it can't be read or has names that aren't those of the files, and when
   // files are left out, unless somebody asks whether it is whole: what isn't listed may be there.
   std::vector<TFtpEntry> List(bool* isWhole = nullptr, bool withDeadLinks = false);  // some servers show them only when asked twice
-  bool ShowsHidden() const { return Has("MLST") || FShowsHidden; }                   // names that begin with a dot, in the last list
-  std::string ListText(const std::string& specifier, bool details);                  // in the server's own words
+  bool Shows(std::string_view name) const;                           // whether the last list would have it, if it were there
+  std::string ListText(const std::string& specifier, bool details);  // in the server's own words
 
   using TSource = std::function<size_t(char* buffer, size_t size)>;  // 0 at the end
   using TTarget = std::function<void(std::string_view bytes)>;

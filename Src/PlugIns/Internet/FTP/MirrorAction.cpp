@@ -38,7 +38,9 @@ struct TFTPMirrorAction::TRun {
   };
   std::vector<TExclusion> Exclusions;
   bool HasChecksums = false;
-  int64_t ClockSkew = 0, SetDateSkew = 0;  // seconds that the server is ahead; what a date needs to be shown as it was set
+  bool SetsDates = false;  // else the files on the server have the time of their upload
+  bool HasRefusedDate = false;
+  int64_t ClockSkew = 0, SetDateSkew = 0;  // seconds that the server is ahead, at most; what a date needs to be shown as it was set
   TRemoteFolders Folders{Connection};
   TClock::time_point LastCommand = TClock::now();
 
@@ -141,7 +143,7 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
               &target = isUpload ? static_cast<IMirrorSide&>(remote) : local;
   LogInfo(isUpload ? "Evaluating Remote Differences..." : "Evaluating Local Differences...");
   const auto start = TClock::now();
-  std::string sourceFiles;
+  std::string sourceFiles, doubtful;
   const TMirrorPlan plan(source, target,
                          {.Recursive = Recursive,
                           .EmptyFolders = IncludeEmptyDirs,
@@ -149,13 +151,23 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
                           .CheckSize = CheckFileSize,
                           .CheckDate = checkDate,
                           .CheckSum = run.HasChecksums,
-                          .TargetClock = isUpload && !run.Connection.Client().CanSetModifiedTime() ? run.ClockSkew : 0},
+                          .KeepsSizes = !run.Connection.Settings.Ascii,
+                          .HasArrivalTimes = isUpload && !run.SetsDates,
+                          .SourceClock = isUpload ? 0 : run.ClockSkew,
+                          .TargetClock = isUpload && !run.SetsDates ? run.ClockSkew : 0},
                          {.Judge = [&](const std::string& path, const TMirrorEntry& entry) { return Judge(run, path, entry); },
                           .GoOn = [&] { GoOn(run); },
                           .OnSource =
                               [&](const std::string& path) {
                                 if (LogSourceFiles) sourceFiles += (sourceFiles.empty() ? "" : "\r\n") + source.FullPath(path);
-                              }});
+                              },
+                          .OnDoubt = [&](const std::string& path) { doubtful += "\r\n" + source.FullPath(path); }});
+  if (!doubtful.empty()) {
+    LogWarning(
+        "The server's clock is " + std::to_string(-run.ClockSkew) +
+        " seconds behind, so that changes there can look older than the files here. Check File Size finds most of them. Not fetched:" +
+        doubtful);
+  }
   if (!sourceFiles.empty()) LogInfo(sourceFiles);
   LogInfo("Evaluating Differences in [" + std::to_string(MillisecondsSince(start)) + " milliseconds]");
   if (LogDifferences) {
@@ -215,20 +227,23 @@ TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::stri
   return TMirrorPlan::TRules::Included;
 }
 
-// A small file on the server tells how far its clock is ahead, and whether a date that is set is shown as it was set.
+// A small file on the server tells how far its clock is ahead, and whether files there take a date.
 void TFTPMirrorAction::MeasureClock(TRun& run) {
+  TFtpClient& client = run.Connection.Client();
+  run.SetsDates = MirrorDateTime && client.CanSetModifiedTime();
   if (SkipSkewCheck) return LogInfo("Skipped Calculation of Server Time Skew");
   LogInfo("Calculating Server Time Skew...");
-  TFtpClient& client = run.Connection.Client();
   const std::string probe = TFileInfo::GetTemporaryFileName("mw"), name = FileOps::NameOf(probe);
   TFinally deleteProbe([&] { unlink(probe.c_str()); });
-  const auto dateOfProbe = [&]() -> std::optional<int64_t> {
-    if (client.Has("MDTM")) return client.ModifiedTime(name);
+  TFtpEntry shown;
+  const auto look = [&] {
+    shown = {};
+    if (client.Has("MDTM")) return void(shown.Modified = client.ModifiedTime(name));
     for (const TFtpEntry& entry : client.List()) {
-      if (entry.Name == name) return entry.Modified;
+      if (entry.Name == name) shown = entry;
     }
-    return {};
   };
+  const int64_t start = time(nullptr);
   try {
     run.Connection.UploadFile(probe, name);
   } catch (const EFtpReply& e) {
@@ -241,18 +256,20 @@ void TFTPMirrorAction::MeasureClock(TRun& run) {
       LogWarning("The file for the check of the clock stays on the server: " + name + ": " + e.Message());
     }
   });
-  const int64_t now = time(nullptr), shown = dateOfProbe().value_or(now);
-  run.ClockSkew = shown - now;
-  if (std::abs(run.ClockSkew) <= 1) run.ClockSkew = 0;
-  if (MirrorDateTime && client.CanSetModifiedTime()) {
+  look();
+  const int64_t arrival = shown.Modified.value_or(start);
+  run.ClockSkew = arrival + shown.Precision - 1 - start;
+  if (run.SetsDates) {
+    const int64_t other = arrival - 20 * 60;  // some servers say yes and change nothing
     try {
-      client.SetModifiedTime(name, shown);
-      run.SetDateSkew = shown - dateOfProbe().value_or(shown);
+      client.SetModifiedTime(name, other);
+      look();
+      run.SetsDates = shown.Modified.value_or(arrival) != arrival;
     } catch (const EFtpReply&) {
-      LogWarning("Skew check failed to alter time on file on remote server.");
-      LogWarning("Skew time between local and remote is now set to zero.");
-      run.ClockSkew = run.SetDateSkew = 0;
+      run.SetsDates = false;
     }
+    if (run.SetsDates) run.SetDateSkew = other - *shown.Modified;
+    else LogWarning("Skew check failed to alter time on file on remote server.");
   }
   LogInfo("Server Time Skew : " + std::to_string(run.ClockSkew) + " seconds");
   if (MirrorDateTime) LogInfo("Server Set File Date & Time Skew : " + std::to_string(run.SetDateSkew) + " seconds");
@@ -281,7 +298,7 @@ void TFTPMirrorAction::CarryUp(TRun& run, const TMirrorStep& step) {
   switch (step.Kind) {
     case TMirrorStep::Transfer:
       Upload(run, JoinRemotePath(run.LocalRoot, step.Source), path, step.Entry.Size);
-      if (MirrorDateTime) SetRemoteDate(run, path, step.Entry.Modified);
+      if (run.SetsDates) SetRemoteDate(run, path, step.Entry.Modified);
       return;
     case TMirrorStep::MakeFolder: return run.Folders.Enter(path);
     case TMirrorStep::DeleteFile: run.Connection.Client().DeleteFile(path); break;
@@ -294,10 +311,10 @@ void TFTPMirrorAction::CarryUp(TRun& run, const TMirrorStep& step) {
 }
 
 void TFTPMirrorAction::SetRemoteDate(TRun& run, const std::string& path, int64_t time) {
-  if (!run.Connection.Client().CanSetModifiedTime()) return;
   try {
     run.Connection.Client().SetModifiedTime(path, time + run.SetDateSkew);
-  } catch (const EFtpReply&) {  // the file is there; a server that refuses dates does so for all
+  } catch (const EFtpReply& e) {  // the file is there
+    if (!std::exchange(run.HasRefusedDate, true)) LogWarning("The server keeps the time of the upload for " + path + ": " + e.Message());
   }
 }
 
@@ -308,10 +325,13 @@ void TFTPMirrorAction::CarryDown(TRun& run, const TMirrorStep& step) {
       ForceDirectories(FileOps::FolderOf(path));
       if (LogFiles) LogInfo("Downloading [" + source + "] to [" + path + "]");
       const auto start = TClock::now();
+      int64_t modified = step.Entry.Modified;
+      // A list by minutes doesn't show a further change in the same minute: then the next mirror fetches the file once more.
+      if (step.Entry.Precision > 1 && modified + 2 * step.Entry.Precision > time(nullptr) + run.ClockSkew) --modified;
       run.Connection.DownloadFile(source, path, {.Overwrite = true, .Size = step.Entry.Size});
       if (LogFiles) LogInfo("Downloaded [" + source + "] to [" + path + "] in " + std::to_string(MillisecondsSince(start)) + " ms");
       if (MirrorDateTime && step.Entry.Modified >= 0) {
-        const timespec times[] = {{0, UTIME_NOW}, {time_t(step.Entry.Modified), 0}};
+        const timespec times[] = {{0, UTIME_NOW}, {time_t(modified), 0}};
         utimensat(AT_FDCWD, path.c_str(), times, 0);
       }
       return;

@@ -47,12 +47,14 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
   FRules.GoOn();
   const auto byName = [](const TMirrorEntry& a, const TMirrorEntry& b) { return a.Name < b.Name; };
   std::vector<TMirrorEntry> from = FSource.List(source), to;
-  const bool showsHidden = FSource.ShowsHidden();
   if (folder.Exists) to = FTarget.List(target);
   std::sort(from.begin(), from.end(), byName);
   std::sort(to.begin(), to.end(), byName);
   std::vector<bool> isPaired;
   const std::vector<TMirrorEntry*> pairs = Pair(from, to, isPaired);
+  for (size_t i = 0; i < to.size(); ++i) {
+    if (!FSource.Shows(to[i].Name)) isPaired[i] = true;  // the source may well have it
+  }
 
   for (const bool folders : {false, true}) {
     for (size_t i = 0; i < from.size(); ++i) {
@@ -73,7 +75,6 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
   if (!FOptions.DeleteOrphans || !folder.IsSafe) return;
   for (size_t i = 0; i < to.size(); ++i) {
     if (isPaired[i] || (to[i].Kind == TMirrorEntry::Folder && !FOptions.Recursive)) continue;
-    if (!showsHidden && to[i].Name.starts_with('.')) continue;  // the source may well have it
     const std::string path = Join(target, to[i].Name);
     if (to[i].Kind == TMirrorEntry::Folder && FRules.Judge(path, to[i]) == TRules::OutOfScope) continue;
     Delete(path, to[i], FOrphans);
@@ -98,14 +99,26 @@ void TMirrorPlan::CompareFolder(const std::string& source, const std::string& ta
 
 bool TMirrorPlan::IsChanged(const std::string& source, const std::string& target, const TMirrorEntry& from, const TMirrorEntry& to) {
   if (FOptions.CheckSize && from.Size != to.Size) return true;
-  if (FOptions.CheckDate && from.Modified >= 0) {
-    const int64_t precision = std::max(from.Precision, to.Precision);
-    if (to.Modified < 0 || from.Modified / precision > (to.Modified - FOptions.TargetClock) / precision) return true;
+  // After a power cut a copy can have its date already, but not all of its content.
+  const bool isCutShort = FOptions.KeepsSizes && from.Modified == to.Modified && from.Size != to.Size && std::min(from.Size, to.Size) >= 0;
+  if (FOptions.CheckDate && (IsNewer(from, to) || isCutShort)) return true;
+  if (FOptions.CheckSum) {
+    const auto there = FTarget.Checksum(target);
+    const auto here = there ? FSource.Checksum(source) : std::nullopt;
+    return here && *here != *there;
   }
-  if (!FOptions.CheckSum) return false;
-  const auto there = FTarget.Checksum(target);
-  const auto here = there ? FSource.Checksum(source) : std::nullopt;
-  return here && *here != *there;
+  const bool isDoubtful =
+      FOptions.CheckDate && !FOptions.CheckSize && from.Modified < to.Modified && from.Modified - FOptions.SourceClock > to.Modified;
+  if (isDoubtful && FRules.OnDoubt) FRules.OnDoubt(source);
+  return false;
+}
+
+bool TMirrorPlan::IsNewer(const TMirrorEntry& from, const TMirrorEntry& to) const {
+  if (from.Modified < 0 || to.Modified < 0) return from.Modified >= 0;
+  const int64_t there = to.Modified - FOptions.TargetClock, precision = std::max(from.Precision, to.Precision);
+  // What came there in the same second or minute may have come before the change. A list by days shows files that were compared more exactly before.
+  if (FOptions.HasArrivalTimes && precision <= 60) return from.Modified >= there;
+  return from.Modified / precision > there / precision;
 }
 
 // Links go, and what they lead to stays.

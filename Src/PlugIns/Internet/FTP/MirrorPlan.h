@@ -22,7 +22,7 @@ class IMirrorSide {
   virtual ~IMirrorSide() = default;
   virtual std::vector<TMirrorEntry> List(const std::string& folder) = 0;                              // raises when it can't see all
   virtual std::vector<TMirrorEntry> ListToDelete(const std::string& folder) { return List(folder); }  // all that keeps it from being empty
-  virtual bool ShowsHidden() { return true; }  // names that begin with a dot, in the last list
+  virtual bool Shows(const std::string& /*name*/) { return true; }  // whether the last list would have it, if it were there
   virtual std::optional<uint32_t> Checksum(const std::string& path) = 0;
   virtual std::string FullPath(const std::string& path) const = 0;  // for people
 };
@@ -40,13 +40,16 @@ class TMirrorPlan {
   struct TOptions {
     bool Recursive = false, EmptyFolders = false, DeleteOrphans = false;
     bool CheckSize = false, CheckDate = false, CheckSum = false;
-    int64_t TargetClock = 0;  // how many seconds the times of the target are ahead
+    bool KeepsSizes = false;                   // else texts change their line ends on the way
+    bool HasArrivalTimes = false;              // those of the target say when a file came there, and not how old it is
+    int64_t SourceClock = 0, TargetClock = 0;  // how many seconds the times of a side are ahead
   };
   struct TRules {
     enum TVerdict { Included, Excluded, OutOfScope };  // what is out of scope is neither brought nor taken away
     std::function<TVerdict(const std::string& path, const TMirrorEntry& entry)> Judge;
     std::function<void()> GoOn;                             // asked before each folder and file; raises to end the comparison
     std::function<void(const std::string& path)> OnSource;  // told of what is to be on both sides
+    std::function<void(const std::string& path)> OnDoubt;   // of what would be newer if the clock of the source were right
   };
   TMirrorPlan(IMirrorSide& source, IMirrorSide& target, TOptions options, TRules rules);
 
@@ -62,6 +65,7 @@ class TMirrorPlan {
   void CompareFolder(const std::string& source, const std::string& target, const TMirrorEntry& entry, const TMirrorEntry* there,
                      bool isSafe);
   bool IsChanged(const std::string& source, const std::string& target, const TMirrorEntry& from, const TMirrorEntry& to);
+  bool IsNewer(const TMirrorEntry& from, const TMirrorEntry& to) const;
   void Delete(const std::string& target, const TMirrorEntry& entry, std::vector<TMirrorStep>& steps);
   void MakeRoom(const std::string& source, const std::string& target, const TMirrorEntry& there, bool isSafe);
 

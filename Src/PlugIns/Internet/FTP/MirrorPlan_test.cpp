@@ -56,9 +56,14 @@ std::string Plan(const TCase& c) {
                                 },
                             .GoOn = [] {}};
   try {
-    const TMirrorPlan plan(
-        source, target,
-        {.Recursive = has('r'), .EmptyFolders = has('e'), .DeleteOrphans = has('o'), .CheckSize = has('s'), .CheckDate = has('t')}, rules);
+    const TMirrorPlan plan(source, target,
+                           {.Recursive = has('r'),
+                            .EmptyFolders = has('e'),
+                            .DeleteOrphans = has('o'),
+                            .CheckSize = has('s'),
+                            .CheckDate = has('t'),
+                            .KeepsSizes = has('k')},
+                           rules);
     std::string steps;
     for (const TMirrorStep& step : plan.Steps()) steps += std::string(steps.empty() ? "" : " ") + "+/--"[step.Kind] + step.Target;
     return steps;
@@ -67,7 +72,7 @@ std::string Plan(const TCase& c) {
   }
 }
 
-// r: recursive, o: delete orphans, e: empty folders, s and t: compare sizes and times, h: only ".html"
+// r: recursive, o: delete orphans, e: empty folders, s and t: compare sizes and times, k: copies keep their size, h: only ".html"
 TEST(MirrorPlan, BringsWhatIsMissingAndDeletesOnlyWhatIsSurplus) {
   for (const TCase& c : {
            TCase{"a b d/ d/x", "b", "r", "+a +d/x"},
@@ -83,6 +88,7 @@ TEST(MirrorPlan, BringsWhatIsMissingAndDeletesOnlyWhatIsSurplus) {
            {"a:1@100", "a:1@99", "rt", "+a"},
            {"a:1@100", "a:1@100", "rt", ""},
            {"a:1@100", "a:2@200", "rt", ""},
+           {"a:2@100 b:2@100", "a:0@100 b:0@200", "rtk", "+a"},
            {"a:1@100", "a:2@200", "r", ""},
            // What a link leads to is never deleted, nor what lies behind one.
            {"", "l@> ", "ro", "-l"},

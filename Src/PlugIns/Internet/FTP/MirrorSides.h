@@ -26,7 +26,7 @@ class TRemoteSide : public IMirrorSide {
       : FConnection(connection), FRoot(std::move(root)), FNeeds(std::move(needs)) {}
   std::vector<TMirrorEntry> List(const std::string& folder) override { return Entries(folder, false); }
   std::vector<TMirrorEntry> ListToDelete(const std::string& folder) override { return Entries(folder, true); }
-  bool ShowsHidden() override { return FConnection.Client().ShowsHidden(); }
+  bool Shows(const std::string& name) override { return FConnection.Client().Shows(name); }
   std::optional<uint32_t> Checksum(const std::string& path) override;
   std::string FullPath(const std::string& path) const override { return JoinRemotePath(FRoot, path); }
 

@@ -5,7 +5,8 @@
 namespace Brantex::Test {
 
 // An FTP server that lets "me" with the password "secret" into the folder "files". Options are names of what it is to do: "tls",
-// "implicit", "lines" (no MLSD), "plain" (takes "-a" for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while
+// "implicit", "lines" (no MLSD), "lacks:MFMT" (doesn't know a command), "clock:-60" (a minute behind, for files that it receives), "plain" (takes "-a"
+// for a file), "refuse:STOR" (550 for a command), "drop:STOR" (ends the connection while
 // it runs), "drop:CWD /a#2" (when this line comes for the second time), "says:TEXT" (at the end of each transfer), "slow" (waits before it
 // answers a transfer).
 class TTestFtpServer {
@@ -60,9 +61,12 @@ class Handler(base):
         if 'slow' in options and cmd in ('STOR', 'RETR'):
             time.sleep(5)
         return base.pre_process_command(self, line, cmd, arg)
+    def on_file_received(self, file):
+        for clock in [int(o[6:]) for o in options if o.startswith('clock:')]:
+            os.utime(file, (time.time() + clock,) * 2)
 Handler.authorizer = authorizer
-if 'lines' in options:
-    Handler.proto_cmds = {k: v for k, v in base.proto_cmds.items() if k not in ('MLSD', 'MLST')}
+lacks = [o[6:] for o in options if o.startswith('lacks:')] + (['MLSD', 'MLST'] if 'lines' in options else [])
+Handler.proto_cmds = {k: v for k, v in base.proto_cmds.items() if k not in lacks}
 if tls:
     Handler.certfile = certificate
     Handler.tls_data_required = False

@@ -35,13 +35,12 @@ std::string TKeptText::Read(TSecrets& secrets) const {
 }
 
 const TMwProjectInfo::TValues* TMwProjectInfo::Find(const TSections& sections, const std::string& section) {
-  auto it = FindByName(sections, section);
+  auto it = sections.find(section);
   return it == sections.end() ? nullptr : &it->second;
 }
 
 void TMwProjectInfo::Put(TSections& sections, const std::string& section, const std::string& name, const TKeptText& value) {
-  auto it = FindByName(sections, section);
-  TValues& values = it == sections.end() ? sections.emplace_back(section, TValues()).second : it->second;
+  TValues& values = sections[section];
   auto old = FindByName(values, name);
   if (old == values.end()) values.emplace_back(name, value);
   else old->second = value;
@@ -60,7 +59,7 @@ TKeptText TMwProjectInfo::Retrieve(const TSections& sections, const std::string&
 }
 
 void TMwProjectInfo::Remove(TSections& sections, const std::string& section) {
-  std::erase_if(sections, [&](const auto& item) { return Text::Same(item.first, section); });
+  sections.erase(section);
   FModified = true;
 }
 
@@ -133,7 +132,8 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
   for (const PVariable& variable : variables.Variables()) {
     if (variable->GetVariableScope() != TVariableScope::vtProject || !variable->GetIsPersistent() || variable->GetIsProxy()) continue;
     auto stored = FKept.Variables.find(variable->GetName());
-    if (stored == FKept.Variables.end()) {  // its default is no change, if it is still that when the values are saved
+    if (stored == FKept.Variables.end()) {   // its default is no change, if it is still that when the values are saved
+      if (variable->GetIsMacro()) continue;  // to read one is to run it
       if (auto value = ValueOf(algorithm, variables, variable)) FBefore.Variables.try_emplace(variable->GetName(), std::move(*value));
       continue;
     }
@@ -182,7 +182,7 @@ void TMwProjectInfo::CarryChanges(const TSections& before, const TSections& now,
   for (const auto& [section, values] : before) {
     const TValues* kept = Find(now, section);
     if (kept && *kept == values) continue;
-    auto found = FindByName(to, section);
+    auto found = to.find(section);
     if (found == to.end()) continue;
     std::erase_if(found->second, [&](const auto& item) {
       return FindByName(values, item.first) != values.end() && (!kept || FindByName(*kept, item.first) == kept->end());

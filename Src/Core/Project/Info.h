@@ -23,9 +23,9 @@ struct TKeptText {
 // variables keep from one run to the next, and facts about the last run. Kept in a file beside the project's, with the extension ".cvpInf".
 class TMwProjectInfo {
  public:
-  // Sections and names in the order in which they came, found without case.
+  // Found without case; the names of a section stand in the order in which they came.
   using TValues = std::vector<std::pair<std::string, TKeptText>>;
-  using TSections = std::vector<std::pair<std::string, TValues>>;
+  using TSections = std::map<std::string, TValues, Text::LessNoCase>;
 
   // Without a name nothing is loaded or saved.
   void SetProjectFilename(const std::string& projectFileName) { FFile.SetProjectFilename(projectFileName); }

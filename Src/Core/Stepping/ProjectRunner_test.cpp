@@ -215,6 +215,7 @@ TEST_F(TProjectRunnerTest, AStopEndsWhateverWaitsAtEveryLevel) {
   }
   Runner.Stop();  // with no run: it must not harm the next one
   EXPECT_EQ(Run("a"), "a ok");
+  List("Default", "wait");
   Runner.Run();
   Runner.Stop();
   Runner.WaitForCompletion();

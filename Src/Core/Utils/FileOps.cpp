@@ -451,6 +451,8 @@ void Move(const std::string& source, const std::string& target, const TTransfer&
   copy.WriteThrough = true;  // before the source goes
   if (IsLink(source)) CopyLink(source, target, transfer.Replace);
   else Copy(source, target, copy);
+  // So is the new name, which the disk of the target may write later than that of the source forgets the old one.
+  if (const TFileHandle moved(open(target.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC)); moved.IsOpen()) fsync(moved.Get());
   if (unlink(source.c_str()) != 0) Fail();
 }
 

@@ -372,10 +372,15 @@ void FindHome() {
 
 // The editor is a program of its own beside this one: a run needs none of its libraries.
 int StartEditor(char** words) {
+  const auto has = [](const char* name) { return std::getenv(name) && *std::getenv(name); };
+  if (!has("DISPLAY") && !has("WAYLAND_DISPLAY") && !has("QT_QPA_PLATFORM")) {
+    std::fprintf(stderr, "The editor needs a screen, and there is none here. Over ssh, \"ssh -X\" brings one along.\n");
+    return rcInitError;
+  }
   const std::string editor = TPathUtils::GetAppPath() + "corvane-edit";
   execv(editor.c_str(), words);
-  std::fprintf(stderr, "The editor can't be started: %s: %s. It needs the packages libqt6widgets6 and fonts-materialdesignicons-webfont.\n",
-               editor.c_str(), std::strerror(errno));
+  std::fprintf(stderr, "The editor can't be started: %s: %s. It comes with the package corvane-editor.\n", editor.c_str(),
+               std::strerror(errno));
   return rcFileNotFound;
 }
 

@@ -322,6 +322,14 @@ trundoscmdaction command="echo %HOME%:$HOME" logprocessparameters=false
   EXPECT_THAT(lines.GetText(), HasSubstr(user + ":" + user));
 }
 
+TEST_F(Runner, SaysThatTheEditorNeedsAScreen) {
+  TStrings lines;
+  EXPECT_EQ(RunProcess("env", "-u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM " + TPathUtils::GetAppPath() + "../bin/corvane edit", true,
+                       "/", &lines),
+            rcInitError);
+  EXPECT_THAT(lines.GetText(), HasSubstr("needs a screen"));
+}
+
 TEST_F(Runner, RefusesWhatMayNeverEnd) {
   symlink("/dev/zero", (Settings.Folder / "zero.cvp5").c_str());
   mkfifo((Settings.Folder / "pipe.cvp5").c_str(), 0600);

@@ -646,6 +646,20 @@ action.group description=%OUT%
   EXPECT_THAT(Run(include + "\n"), HasSubstr("? Action List [Default] has no runnable actions\nIncluded project successfully run\nok"));
 }
 
+TEST_F(TFlowControlTest, ListsOfAnIncludedProjectFindEachOtherByName) {
+  WriteAll(Folder / "inner.cvp5", TProjectText::From(R"(
+action.target.execute actionlistid=Build
+target name=Build
+  target.dependencies
+    target.dependency targetid=Fetch
+  action.group description=built
+target name=Fetch
+  action.group description=fetched
+)"));
+  const std::string log = Run("action.project.include projectfile=%PROJECTDIR%/inner.cvp5\n");
+  EXPECT_THAT(log, testing::AllOf(HasSubstr("> fetched"), HasSubstr("> built"), testing::EndsWith("ok")));
+}
+
 TEST_F(TFlowControlTest, PasswordsOfAnIncludedProjectStayHiddenInWhatComesBack) {
   WriteAll(Folder / "sub.cvp5", TProjectText::From(R"(
 variable name=PW variabletype=btPassword defaultvalue=topsecret

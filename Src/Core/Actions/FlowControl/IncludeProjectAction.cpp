@@ -14,9 +14,10 @@ namespace {
 
 using TNewIDs = std::map<std::string, std::string, Text::LessNoCase>;  // by the ones before
 
+// What names a list instead goes on doing so.
 std::string NewID(const TNewIDs& ids, const std::string& id) {
   auto it = ids.find(id);
-  return it == ids.end() ? std::string() : it->second;
+  return it == ids.end() ? id : it->second;
 }
 
 // Calls of lists and exports of a list's log name the list.

@@ -286,7 +286,7 @@ void TJavaScriptRuntime::Raise(JSValueRef exception) {
   }
   auto number = [&](const char* name) {
     double value = JSValueToNumber(FContext, GetProperty(FContext, exception, name), nullptr);
-    return std::isfinite(value) ? int(value) : 0;
+    return std::abs(value) < 1e15 ? int(int64_t(value)) : 0;  // 0x800A0005 is as good as -2146828283
   };
   const JSValueRef source = GetProperty(FContext, exception, "source");
   const bool isSyntax = TextOf(FContext, GetProperty(FContext, exception, "name")) == "SyntaxError";

@@ -29,6 +29,7 @@ struct TCredential : TAzureCertCredential {
   std::string SignRS256(const std::string& text) const override;
 
   TOwned<OSSL_LIB_CTX> Context{OSSL_LIB_CTX_new(), OSSL_LIB_CTX_free};  // goes last
+  std::vector<TOwned<OSSL_PROVIDER>> Providers;
   TOwned<X509> Certificate{nullptr, X509_free};
   TOwned<EVP_PKEY> Key{nullptr, EVP_PKEY_free};
 };
@@ -38,7 +39,10 @@ TAzureCertCredential::PCredential CreateFromPfxFile(const std::string& fileName,
   const std::string bytes = ReadFile(TPathUtils::Native(fileName));
   auto credential = std::make_unique<TCredential>();
   // Older machines write files with ciphers that only a provider of their own still knows. Nothing else shall use them, hence the context.
-  for (const char* provider : {"default", "legacy"}) OSSL_PROVIDER_load(credential->Context.get(), provider);
+  for (const char* provider : {"default", "legacy"}) {
+    credential->Providers.emplace_back(OSSL_PROVIDER_load(credential->Context.get(), provider),
+                                       [](OSSL_PROVIDER* loaded) { OSSL_PROVIDER_unload(loaded); });
+  }
   PKCS12* read = PKCS12_init_ex(NID_pkcs7_data, credential->Context.get(), nullptr);
   auto at = reinterpret_cast<const unsigned char*>(bytes.data());
   const bool isRead = d2i_PKCS12(&read, &at, long(bytes.size())) != nullptr;

@@ -149,6 +149,7 @@ void TEditorWindow::MakeEditMenu() {
     Change([&] {
       for (const PAction& action : chosen) action->SetEnabled(on);
     });
+    for (const PAction& action : chosen) FTree->Update(action->GetObjectID());
   });
   FMenu->addSeparator();
   AddTreeItem("Move u&p", QKeySequence("Alt+Up"), [this] { MoveTo(&TMwAction::GetPrevSibling, 0); });
@@ -558,7 +559,6 @@ bool TEditorWindow::Change(const std::function<void()>& change) {
 
 void TEditorWindow::Changed(const std::string& chosen) {
   FDocument->Changed(chosen);
-  FTree->Update();
   CheckSoon();
 }
 

@@ -90,7 +90,7 @@ class TEditorWindow : public QMainWindow, IWizardService {
   void DefineProjectVariable(const std::string& name, const std::string& groupName, const std::string& defaultValue) override;
   std::vector<PAction> GetActionsOfType(const TClass& actionClass) override;
   void MarkSelectedProjectAsModified() override {
-    if (FDocument) Changed(ChosenID());
+    if (FDocument) Changed(ChosenID()), FTree->Update();
   }
 
   std::unique_ptr<TDocument> FDocument;

@@ -12,6 +12,7 @@ namespace Brantex::FileOps {
 namespace {
 
 constexpr size_t kAhead = 16;        // so many files are written before their turn
+constexpr size_t kHelpers = 2;       // to make files and give them names takes about half as long as all else
 constexpr size_t kWorthHelp = 4;     // fewer are copied before anybody has come to help
 constexpr off_t kSmall = 256 << 10;  // greater ones are copied in their turn, where a stop ends it
 constexpr size_t kBlock = 64 << 10;
@@ -36,7 +37,7 @@ struct TManyCopies::TFile {
 };
 
 // From one folder to another. Files are made and get their names on the user's thread only: in one folder two threads would wait for each other
-// all the time. Both write what is in them.
+// all the time. All write what is in them.
 struct TManyCopies::TWay {
   TWay(const std::string& from, const std::string& to, std::vector<std::string> names);
   ~TWay();
@@ -139,8 +140,8 @@ void TManyCopies::Expect(const std::string& source, const std::string& target, s
   way.reset();
   FWay->MakeNext();
   if (!isWorthHelp) return;
-  if (FHelper.joinable()) FChanged.notify_all();
-  else FHelper = std::jthread([this](const std::stop_token& stop) { Help(stop); });
+  while (FHelpers.size() < kHelpers) FHelpers.emplace_back([this](const std::stop_token& stop) { Help(stop); });
+  FChanged.notify_all();
 }
 
 void TManyCopies::Help(const std::stop_token& stop) {
@@ -149,11 +150,11 @@ void TManyCopies::Help(const std::stop_token& stop) {
   std::unique_lock lock(FLock);
   while (FChanged.wait(lock, stop, hasWork) && !stop.stop_requested()) {
     // More mostly comes at once. To wake a thread for it would take the copier longer than a file.
-    for (int idle = 0; idle < 20 && !stop.stop_requested(); ++idle) {
+    for (int idle = 0; idle < 50 && !stop.stop_requested(); ++idle) {
       const std::shared_ptr<TWay> way = FWay;
       lock.unlock();
       while (way && !stop.stop_requested() && way->WriteNext()) idle = 0;
-      std::this_thread::sleep_for(std::chrono::microseconds(50));
+      std::this_thread::sleep_for(std::chrono::microseconds(20));
       lock.lock();
     }
   }

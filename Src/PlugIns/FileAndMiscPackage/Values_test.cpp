@@ -72,7 +72,7 @@ action.variable.set variablename=CVT_STAGE newvalue=changed suppressstatusmessag
        "own hidden; ok; "},
       {"action.group.parallel suppressstatusmessages=true\n"
        "  action.group\n    variable name=CVT_N defaultvalue=1 makeenv=true\n    action.delay suppressstatusmessages=true delay=100\n    echo 1 is $CVT_N\n"
-       "  action.group\n    variable name=CVT_N defaultvalue=2 makeenv=true\n    action.delay suppressstatusmessages=true delay=200\n    echo 2 is $CVT_N\n",
+       "  action.group\n    variable name=CVT_N defaultvalue=2 makeenv=true\n    action.delay suppressstatusmessages=true delay=700\n    echo 2 is $CVT_N\n",
        "1 is 1; 2 is 2; ok; "},
       {"variable name=CVT_STAGE defaultvalue=host makeenv=true\n" + include + "\necho $CVT_STAGE %CVT_STAGE%", "sub; host host; ok; "},
       {"variable name=BASE defaultvalue=b1\nvariable name=CVT_OUT defaultvalue=%BASE%/out makeenv=true\necho $CVT_OUT\n"

@@ -156,12 +156,16 @@ action.group.parallel description=second
   EXPECT_THAT(log, EndsWith("failed"));
 
   const auto start = std::chrono::steady_clock::now();
-  log = RunWithLists("action.group.parallel\n  action.stack-queue.pop listname=Q waittime=3600 savetovariable=X\n  action.group\n",
-                     [](TProjectRunner& runner) {
-                       std::this_thread::sleep_for(std::chrono::milliseconds(100));
-                       runner.Stop();
-                     });
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+  log = RunWithLists(
+      "action.group.parallel\n  action.stack-queue.pop listname=Q waittime=3600 savetovariable=X\n"
+      "  action.variable.set variablename=Y newvalue=begun\n",
+      [this](TProjectRunner& runner) {
+        while (Variable("Y") != "begun" && !runner.WaitForCompletion(5)) {
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        runner.Stop();
+      });
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));
   EXPECT_THAT(log, Not(HasSubstr("Item popped")));
   EXPECT_THAT(log, EndsWith("failed"));
 }

@@ -132,7 +132,8 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
   for (const PVariable& variable : variables.Variables()) {
     if (variable->GetVariableScope() != TVariableScope::vtProject || !variable->GetIsPersistent() || variable->GetIsProxy()) continue;
     auto stored = FKept.Variables.find(variable->GetName());
-    if (stored == FKept.Variables.end()) {  // its default is no change, if it is still that when the values are saved
+    if (stored == FKept.Variables.end()) {   // its default is no change, if it is still that when the values are saved
+      if (variable->GetIsMacro()) continue;  // to read one is to run it
       if (auto value = ValueOf(algorithm, variables, variable)) FBefore.Variables.try_emplace(variable->GetName(), std::move(*value));
       continue;
     }

@@ -1,10 +1,14 @@
 #include "Core/Scripting/FileSystemObject.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include "Core/Scripting/RuntimeObjects.h"
 #include "Core/Scripting/TextStream.h"
 #include "Core/Utils/FileInfo.h"
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
+#include "Platform/FileHandle.h"
 #include "Platform/Files.h"
 
 namespace fs = std::filesystem;
@@ -103,6 +107,8 @@ void MoveOne(const fs::path& source, const fs::path& target) {
   fs::rename(source, target, error);
   if (error == std::errc::cross_device_link) {
     IsFolder(source) ? CopyOneFolder(source, target, false) : CopyOneFile(source, target, false);
+    const TFileHandle disk(open(target.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (disk.IsOpen() && syncfs(disk.Get()) != 0) FailFile(errno, target.string());  // the originals stay
     fs::remove_all(source, error);
   }
   Check(error == std::errc::no_such_file_or_directory ? std::make_error_code(std::errc::not_a_directory) : error, target.string());

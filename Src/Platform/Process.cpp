@@ -227,8 +227,17 @@ std::optional<int> TChild::ExitCode() {
   return FExitCode;
 }
 
-void TChild::AskToEnd() {
-  if (!FExitCode) kill(-FId, SIGTERM);
+void TChild::AskToEnd(int milliseconds, int enough) {
+  if (FExitCode) return;
+  for (pid_t child : DirectChildren(FId)) FChildren.emplace_back(int(syscall(SYS_pidfd_open, child, 0)));  // a shell ends before them
+  kill(-FId, SIGTERM);
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+  const auto endsInTime = [&](const TFileHandle& program) {
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - std::chrono::steady_clock::now()).count();
+    pollfd events[] = {{program.Get(), POLLIN, 0}, {enough, POLLIN, 0}};
+    return !program.IsOpen() || (left > 0 && poll(events, std::size(events), int(left)) > 0 && !events[1].revents);
+  };
+  if (endsInTime(FHandle)) (void)std::ranges::all_of(FChildren, endsInTime);
 }
 
 void TChild::Kill() {
@@ -236,6 +245,7 @@ void TChild::Kill() {
   std::vector<pid_t> children = DirectChildren(FId);  // those that have left the group
   kill(-FId, SIGKILL);
   for (pid_t child : children) kill(child, SIGKILL);
+  for (const TFileHandle& child : FChildren) syscall(SYS_pidfd_send_signal, child.Get(), SIGKILL, nullptr, 0);
 }
 
 void KillTree(int program) {

@@ -35,12 +35,14 @@ class TChild {
   int Handle() const { return FHandle.Get(); }  // readable once the program has ended
   void SetProcessors(uint64_t mask);            // raises EOSError
   std::optional<int> ExitCode();                // none while it runs; 128 + the signal that ended it
-  void AskToEnd();                              // the program and its group, which may clean up first or not listen
-  void Kill();                                  // ends the program, its group and its direct children
+  // Asks the program and its group, which may clean up first or not listen. Waits for it and its direct children, unless `enough` becomes readable.
+  void AskToEnd(int milliseconds, int enough);
+  void Kill();  // ends the program, its group and its direct children
 
  private:
   int FId;
   TFileHandle FHandle;
+  std::vector<TFileHandle> FChildren;  // direct ones, since it was asked to end
   std::optional<int> FExitCode;
 };
 

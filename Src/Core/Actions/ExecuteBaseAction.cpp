@@ -105,7 +105,6 @@ bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builde
   FLastCommandLine = process.Params;
   process.WaitForCompletion = WaitForCompletion;
   process.HideWindow = HideWindow;
-  process.EndsWhenAsked = EndsWhenAsked;
   process.Encoding = OutputEncoding;
   return true;
 }

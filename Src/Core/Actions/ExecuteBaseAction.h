@@ -23,7 +23,6 @@ class TMwExecuteAbstractAction : public TMwMultiExecAction, public IStdIOCallbac
 
   // Set by descendants from their own settings.
   bool WaitForCompletion = true, HideWindow = true, CaptureOutput = true, LiveCapture = true, RedirectStdErr = false;
-  bool EndsWhenAsked = false;               // as TMwProcess
   std::vector<std::string> PlainVariables;  // "NAME=value" of the program's environment, passed as they are
   std::string InputFile;
   TEncoding OutputEncoding = TEncoding::UTF8;

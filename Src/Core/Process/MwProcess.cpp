@@ -286,11 +286,7 @@ bool TMwProcess::WriteLn(std::string_view text) { return WriteString(std::string
 void TMwProcess::Terminate() {
   std::lock_guard lock(FChildLock);
   if (!FChild || FChild->ExitCode()) return;
-  if (EndsWhenAsked) {
-    FChild->AskToEnd();
-    pollfd ended{FChild->Handle(), POLLIN, 0};
-    poll(&ended, 1, 3000);
-  }
+  FChild->AskToEnd(3000, TerminateEvent ? TerminateEvent->Handle() : -1);  // who terminates it again doesn't wait any longer
   FChild->Kill();
   FTerminated = true;
   FTerminateReturnCode = kTerminated;

@@ -76,7 +76,6 @@ class TMwProcess {
   unsigned Timeout = 0;  // in milliseconds; 0: no limit
   bool TerminateOnTimeout = true;
   std::shared_ptr<TEvent> TerminateEvent;  // its signal ends the program
-  bool EndsWhenAsked = false;              // it gets a few seconds to clean up before it is made to end
 
   TMwExecuteThreadPriority ThreadPriority = tpNormal;
   uint64_t ProcessorAffinity = 0;  // a bit for each processor; 0: all
@@ -94,7 +93,8 @@ class TMwProcess {
   // From any thread, also from the callback, while the program runs.
   bool WriteString(std::string_view text);  // false when the standard input isn't redirected or nothing runs
   bool WriteLn(std::string_view text);      // followed by CR LF
-  void Terminate();                         // ends the program and all that it started, when it is waited for
+  // Ends the program and all that it started, when it is waited for. It has a few seconds to clean up first.
+  void Terminate();
 
   int GetLastReturn() const { return FLastReturn; }  // after a failed start: the system's error code
   std::string GetLastReturnText() const;

@@ -162,6 +162,20 @@ TEST_F(Process, EndsWithItsChildrenOnTerminate) {
   }
 }
 
+TEST_F(Process, CleansUpWhenItIsTerminated) {
+  const TTempDir folder;
+  const std::string file = folder / "clean";
+  // The outer shell ends at once.
+  TShell shell("sh -c \"trap 'sleep 0.1; echo yes >" + file + "; exit' TERM; echo ready; while :; do sleep 0.01; done\"; true");
+  auto event = std::make_shared<TEvent>();
+  shell.TerminateEvent = event;
+  TRecorder recorder;
+  recorder.OnOut = [&](TMwProcess&, const std::string&) { event->Set(); };
+  shell.CallBack = &recorder;
+  EXPECT_EQ(shell.Execute(), TMwProcess::kTerminated);
+  EXPECT_EQ(ReadAll(file), "yes\n");
+}
+
 TEST_F(Process, MayBeTerminatedAtAnyMoment) {
   std::vector<std::jthread> threads;
   for (int i = 0; i < 8; ++i) {

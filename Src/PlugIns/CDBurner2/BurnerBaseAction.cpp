@@ -84,7 +84,6 @@ int TMwCDBurnerBaseAction::RunProgram(const std::string& name, const std::vector
   process.Arguments = arguments;
   process.EnvironmentVariables = {"LC_ALL=C.UTF-8"};  // it reads names of files by this
   process.CallBack = &reader;
-  process.EndsWhenAsked = true;  // a recorder needs to be left in order
   if (GetCanTerminate()) process.TerminateEvent = GetRunEvent();
   try {
     return process.Execute();

@@ -15,7 +15,7 @@ using TRobocopyCFSet = TSet<TRobocopyCopyFlags>;
 class TMwRobocopyAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TMwRobocopyAction)
-  TMwRobocopyAction() { RedirectStdErr = EndsWhenAsked = true; }
+  TMwRobocopyAction() { RedirectStdErr = true; }
   bool Validate(TMwActionValidationError& error) override;
   std::string GetActionName() const override { return "Robocopy"; }
   std::string GetFormattedDescription() override;

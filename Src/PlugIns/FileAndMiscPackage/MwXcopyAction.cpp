@@ -7,7 +7,7 @@
 
 namespace Brantex {
 
-TMwXCopyAction::TMwXCopyAction() : ChangedAfterDate{std::floor(Now().Value)} { EndsWhenAsked = true; }
+TMwXCopyAction::TMwXCopyAction() : ChangedAfterDate{std::floor(Now().Value)} {}
 
 bool TMwXCopyAction::Execute() {
   TFinally removing([this] {

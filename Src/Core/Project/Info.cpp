@@ -123,8 +123,9 @@ void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVari
     if (!value) continue;
     auto [stored, isNew] = FKept.Variables.try_emplace(variable->GetName());
     if (!isNew && stored->second == *value) continue;
+    const auto start = FDefaults.find(variable->GetName());
+    FModified |= !isNew || start == FDefaults.end() || start->second != *value;
     stored->second = std::move(*value);
-    FModified = true;
   }
 }
 

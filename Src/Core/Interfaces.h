@@ -186,9 +186,9 @@ class ITargetDependencies {
 class ITarget {
  public:
   virtual ~ITarget() = default;
-  virtual std::string GetID() const = 0;  // the object ID: tells a clone from its source
+  virtual const std::string& GetID() const = 0;  // the object ID: tells a clone from its source
   virtual void SetID(const std::string& value) = 0;
-  virtual std::string GetTargetID() const = 0;  // by which calls and dependencies name the list
+  virtual const std::string& GetTargetID() const = 0;  // by which calls and dependencies name the list
   virtual void SetTargetID(const std::string& value) = 0;
   virtual std::string GetListName() const = 0;
   virtual void SetListName(const std::string& value) = 0;

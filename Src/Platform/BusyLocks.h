@@ -1,11 +1,35 @@
 #pragma once
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <mutex>
 #include <thread>
 
 // Locks for what many threads need all the time, each for a moment only.
 namespace Brantex {
+
+inline void PauseProcessor() {
+#ifdef __x86_64__
+  __builtin_ia32_pause();
+#endif
+}
+
+// For a few instructions that never wait, such as a copy of a text. It costs half as much as a mutex.
+class TMomentLock {
+ public:
+  bool try_lock() { return !FTaken.exchange(true, std::memory_order_acquire); }
+  void lock() {
+    constexpr int kTries = 100;
+    for (int tries = 0; !try_lock(); ++tries) {
+      if (tries < kTries) PauseProcessor();
+      else std::this_thread::sleep_for(std::chrono::microseconds(50));  // whoever holds it has lost its processor
+    }
+  }
+  void unlock() { FTaken.store(false, std::memory_order_release); }
+
+ private:
+  std::atomic<bool> FTaken = false;
+};
 
 // For what hardly ever changes: `std::shared_lock` to read, `std::lock_guard` to change. Readers don't write to the same memory, so that any number
 // of them run at full speed side by side. A reader must not take the lock once more, nor hold it over anything that waits.
@@ -23,9 +47,9 @@ class TReadersLock {
  private:
   static constexpr size_t kPlaces = 16;
   struct alignas(64) TPlace {
-    std::mutex Lock;
+    TMomentLock Lock;
   };
-  std::mutex& Own() {
+  TMomentLock& Own() {
     static std::atomic<size_t> threads = 0;
     static constinit thread_local size_t number = 0;
     if (number == 0) number = ++threads;
@@ -40,9 +64,7 @@ std::unique_lock<T> LockSoon(T& mutex) {
   constexpr int kTries = 100;
   for (int i = 0; i < kTries; ++i) {
     if (mutex.try_lock()) return std::unique_lock(mutex, std::adopt_lock);
-#ifdef __x86_64__
-    __builtin_ia32_pause();
-#endif
+    PauseProcessor();
   }
   return std::unique_lock(mutex);
 }

@@ -238,12 +238,12 @@ void TFileReplacement::WriteOver() {
   [[maybe_unused]] const int changed = chmod(FTarget.c_str(), info.st_mode & 07777);
 }
 
-void RenameFile(const std::string& from, const std::string& to, bool replace, int folder) {
-  auto rename = [&](unsigned flags) { return renameat2(folder, from.c_str(), folder, to.c_str(), flags); };
+void RenameFile(const std::string& from, const std::string& to, bool replace) {
+  auto rename = [&](unsigned flags) { return renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), flags); };
   int result = rename(replace ? 0 : RENAME_NOREPLACE);
   if (result != 0 && errno == EINVAL && !replace) {  // a file system that can't refuse by itself
     struct stat taken {};
-    if (fstatat(folder, to.c_str(), &taken, AT_SYMLINK_NOFOLLOW) == 0) throw EOSError(EEXIST);
+    if (lstat(to.c_str(), &taken) == 0) throw EOSError(EEXIST);
     result = rename(0);
   }
   if (result != 0) throw EOSError(errno);

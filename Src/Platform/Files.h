@@ -60,8 +60,8 @@ bool IsUnfinishedFile(std::string_view name);
 std::string UnfinishedNameFor(const std::string& path);  // a new one in the folder of `path`
 void RemoveUnfinishedFiles(const std::string& folder);   // those of killed processes; only the first call for a folder looks
 
-// Within one file system. Raises EOSError; without `replace` also when the new name is taken. Relative names are meant from `folder`, an open one.
-void RenameFile(const std::string& from, const std::string& to, bool replace, int folder = AT_FDCWD);
+// Within one file system. Raises EOSError; without `replace` also when the new name is taken.
+void RenameFile(const std::string& from, const std::string& to, bool replace);
 
 // Makes an empty file; false when the name is taken. Raises EFCreateError.
 bool CreateNewFile(const std::string& path, unsigned mode = 0600);

@@ -6,6 +6,7 @@
 #include <poll.h>
 #include <sched.h>
 #include <signal.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -58,6 +59,7 @@ struct TLaunch {
   int Nice;
   const TUser* User;
   bool HasTerminal;
+  bool EndsWithThread;
 };
 
 // A program must not ask whoever sits at the engine's terminal. Only where there is one it needs a session of its own, which costs the system much
@@ -92,6 +94,7 @@ int Prepare(const TLaunch& launch) {
   syscall(SYS_close_range, 3, ~0u, 4 /* CLOSE_RANGE_CLOEXEC */);
   if (launch.Nice) setpriority(PRIO_PROCESS, 0, launch.Nice);
   if (launch.User && !Become(*launch.User)) return errno;
+  if (launch.EndsWithThread) prctl(PR_SET_PDEATHSIG, SIGTERM);  // another user's process would have lost it
   if (launch.Folder && chdir(launch.Folder) != 0) return errno == ENOENT ? ENOTDIR : errno;
   execve(launch.Program, launch.Arguments, launch.Environment);
   return errno;
@@ -179,7 +182,8 @@ TChild::TChild(const TStartInfo& info) {
                  {stream(info.Input), stream(info.Output), stream(info.Error)},
                  info.Nice,
                  info.User && info.User->Id != geteuid() ? &*info.User : nullptr,
-                 HasTerminal()};
+                 HasTerminal(),
+                 info.EndsWithThread};
 
   // No handler of the engine may run in the child while it uses the engine's memory.
   sigset_t all, before;

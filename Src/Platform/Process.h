@@ -19,6 +19,8 @@ struct TStartInfo {
   int Input = -1, Output = -1, Error = -1;  // descriptors; -1: nothing to read, nobody to write to
   int Nice = 0;                             // a value that the system refuses is ignored
   std::optional<TUser> User;                // another user to run as
+  // It is asked to end when the thread that starts it has gone, as with a killed engine. For a thread that waits for the program.
+  bool EndsWithThread = false;
 };
 
 // A started program. It has no terminal, no descriptor but its three, and a process group of its own.

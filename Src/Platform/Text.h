@@ -56,10 +56,19 @@ struct LessNoCase {
 struct HashNoCase {
   using is_transparent = void;
   size_t operator()(std::string_view s) const;
+  size_t operator()(const struct THashed& name) const;
 };
 struct EqualNoCase {
   using is_transparent = void;
   bool operator()(std::string_view a, std::string_view b) const { return Same(a, b); }
 };
+// A name that is looked up in one table after another.
+struct THashed {
+  explicit THashed(std::string_view name) : Name(name), Hash(HashNoCase()(name)) {}
+  operator std::string_view() const { return Name; }
+  const std::string_view Name;
+  const size_t Hash;
+};
+inline size_t HashNoCase::operator()(const THashed& name) const { return name.Hash; }
 
 }  // namespace Brantex::Text

@@ -43,7 +43,7 @@ std::optional<std::string> TActionLog::TakeCaptured() {
 
 // Lines end with CR LF, the last one with nothing.
 static std::string AsMessageText(std::string text) {
-  return text.find_first_of("\r\n") == text.npos ? std::move(text) : Text::Join(Text::SplitLines(text), "\r\n");
+  return text.find('\n') == text.npos && text.find('\r') == text.npos ? std::move(text) : Text::Join(Text::SplitLines(text), "\r\n");
 }
 
 void TActionLog::Send(const std::string& value, TStatusTag tag) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Core/Actions/Base.h"
+#include "Platform/BusyLocks.h"
 
 namespace Brantex {
 
@@ -62,7 +63,7 @@ class TActionLog {
   std::atomic<int> FMonitoringSuspended = 0, FLastProgress = cNoProgress;
   // Held while a line is on its way. Recursive, since monitors and scripts may log in turn. Nothing that ends an action waits for it, see SendAtOnce.
   std::recursive_mutex FLineLock;
-  mutable std::mutex FLock;  // of the rest; never held over a script, a monitor or a post
+  mutable TMomentLock FLock;  // of the rest; never held over a script, a monitor or a post
   std::string FErrors;
   int FErrorCount = 0;
   std::vector<TStatusTag> FGroups;
@@ -73,6 +74,7 @@ class TActionLog {
 struct TActionRun {
   explicit TActionRun(TMwAction& action) : Log(action) {}
   TActionLog Log;
+  std::atomic<bool> IsTitleSound = false;  // since it was last shown
   PAction Injected;
   TMwAction::TCanTerminateChangedCallback OnCanTerminateChanged;
   // Guards the events, which other threads set while the run thread may be dropping them.

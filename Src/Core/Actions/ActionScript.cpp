@@ -30,7 +30,7 @@ TVariant TScriptParams::GetValue(std::string_view name) {
   return param ? param->ParamValue : TVariant();
 }
 
-std::string TBuildScript::GetObjectID() const {
+const std::string& TBuildScript::GetObjectID() const {
   static std::mutex lock;
   std::lock_guard guard(lock);
   if (FId.empty()) const_cast<TBuildScript*>(this)->FId = NewGUIDString();

@@ -42,7 +42,7 @@ class TBuildScript : public TSerializableObject {
 
   // Every action has scripts, and nearly all are blank: the identity is made for the first who asks.
   void Init() override {}
-  std::string GetObjectID() const override;
+  const std::string& GetObjectID() const override;
 
   const std::string& GetName() const { return FName; }
   void SetName(const std::string& value) { FName = value; }

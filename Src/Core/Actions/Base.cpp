@@ -135,13 +135,10 @@ void TMwAction::SetActionLogTitle(const std::string& value) {
 
 std::string TMwAction::GetShownLogTitle() {
   std::string title = GetActionLogTitle();
-  try {
-    const bool mayChange = FExpandActionLogTitle && title.find_first_of("%$") != title.npos;
-    if (mayChange) title = SafeExpandExpression(GetLogTitleExpression(), true);
-  } catch (const std::exception&) {
-    // It is shown as it was written.
-  }
-  return MaskPasswords(title);
+  const bool mayChange = FExpandActionLogTitle && TExpressionEngine::HasExpression(title);
+  const bool isSound = !mayChange || ExpandLogTitle(title).empty();  // else it is shown as it was written
+  if (TActionRun* run = FRun) run->IsTitleSound = isSound;
+  return MaskPasswords(std::move(title));
 }
 
 bool TMwAction::IsActionLogTitleStored() { return !FActionLogTitle.empty() && FActionLogTitle.Get() != GetDescription(); }
@@ -192,7 +189,7 @@ bool TMwAction::DoExecute() {
   log.BeginExecution(!FLogToVariable.empty() && !FSuppressStatusMessages && IsVariableDefined(FLogToVariable));
   bool result = false;
   try {
-    if (FExpandActionLogTitle) CheckLogTitle();
+    if (FExpandActionLogTitle && !run.IsTitleSound) CheckLogTitle();
     if (FLogActionProperties) LogProperties();
     bool retries = GetActionType() != TMwActionType::atTryAction;
     if (retries) FRetryCount = 0;
@@ -310,12 +307,19 @@ void TMwAction::PauseAfterRun(bool& result) {
   result = false;
 }
 
-void TMwAction::CheckLogTitle() {
+// What is wrong with it, or nothing.
+std::string TMwAction::ExpandLogTitle(std::string& title) {
   try {
-    SafeExpandExpression(GetLogTitleExpression(), true);
+    title = SafeExpandExpression(GetLogTitleExpression(title), true);
+    return {};
   } catch (const std::exception& e) {
-    LogWarning(std::string("Expanding log title failed : ") + e.what());
+    return std::string("Expanding log title failed : ") + e.what();
   }
+}
+
+void TMwAction::CheckLogTitle() {
+  std::string title = GetActionLogTitle();
+  if (const std::string fault = ExpandLogTitle(title); !fault.empty()) LogWarning(fault);
 }
 
 void TMwAction::LogProperties() {
@@ -600,7 +604,8 @@ void TMwAction::HideEncryptedProperties() {
 TVariant TMwAction::GetVariableValue(const std::string& name) {
   TVariant value;
   if (GetLocalVariableValue(name, value)) return value;
-  return IsVariableDefined(name) ? GetVariableNameSpace()->GetVariableValue(name) : TVariant("");
+  PVariableNameSpace names = GetVariableNameSpace();
+  return names ? names->GetVariableValue(name) : TVariant("");
 }
 
 TVariant TMwAction::GetVariableForScript(const std::string& name) {

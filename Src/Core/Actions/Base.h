@@ -59,7 +59,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual std::string GetActionLogTitle();
   virtual void SetActionLogTitle(const std::string& value);
   // The same for a log that expands it: signs of the automatic description that begin no expression are doubled.
-  virtual std::string GetLogTitleExpression() { return GetActionLogTitle(); }
+  virtual std::string GetLogTitleExpression(const std::string& title) { return title; }
   std::string GetShownLogTitle();  // as the log shows it
   bool GetEnabled() const { return FEnabled; }
   void SetEnabled(bool value) { FEnabled = value; }
@@ -352,6 +352,7 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   void RetryPause();
   void PauseAfterRun(bool& result);
   void LogProperties();
+  std::string ExpandLogTitle(std::string& title);
   void CheckLogTitle();
   void FollowNext(TMwNextAction next, PAction& result);
   PAction GetParentGetNextAction();

@@ -12,7 +12,7 @@ constexpr TDateTime cTerminatedLogEnd{0};  // in the log; the history has cTermi
 // An id as the tables hold it.
 class TID {
  public:
-  TID(const std::string& id) : FView(id) {
+  TID(std::string_view id) : FView(id) {
     if (std::none_of(id.begin(), id.end(), [](char c) { return c >= 'a' && c <= 'z'; })) return;
     FUpper = Text::Upper(id);
     FView = FUpper;
@@ -35,7 +35,7 @@ std::string SafeSQLString(const std::string& title) {
 
 template <class TMessage>
 [[noreturn]] void RaiseNoParent(const TMessage& message, const std::string& details) {
-  throw Exception("Unable to find parent id of action. ActionID: " + message.ActionID + " Instance: " +
+  throw Exception("Unable to find parent id of action. ActionID: " + std::string(message.ActionID) + " Instance: " +
                   std::to_string(message.ActionInstance) + details + " PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE");
 }
 
@@ -236,7 +236,7 @@ void TMwLogArchiveDBImpl::Receiver_SetLogTitle(const TCoreBuildSetLogTitleMessag
 }
 
 // The newest lines of the action that ended the build, oldest first, below a line that names it.
-std::string TMwLogArchiveDBImpl::GetLastActionErrorText(const std::string& actionID, int instance) {
+std::string TMwLogArchiveDBImpl::GetLastActionErrorText(std::string_view actionID, int instance) {
   int64_t row = actionID.empty() ? -1 : GetLogIDofAction(actionID, instance);
   if (row < 0) return {};
   TStatement action = FDatabase->Prepare("SELECT ItemName, ActionName FROM Log WHERE LogID = ?");
@@ -251,7 +251,7 @@ std::string TMwLogArchiveDBImpl::GetLastActionErrorText(const std::string& actio
 
 // ---- Action lists and actions ----------------------------------------------------------------------------------------------------------
 
-int64_t TMwLogArchiveDBImpl::GetLogIDofAction(const std::string& actionID, int instance) {
+int64_t TMwLogArchiveDBImpl::GetLogIDofAction(std::string_view actionID, int instance) {
   if (actionID.empty()) return -1;
   int64_t row = FLogIDCache.TestCache(actionID, instance);
   if (row >= 0) return row;
@@ -289,10 +289,10 @@ int64_t TMwLogArchiveDBImpl::ParentOfAction(const TCoreActionStartMessage& m) {
   if (parent < 0) parent = GetLogIDofAction(m.TargetCurrentID, m.TargetInstance);
   if (parent >= 0) return parent;
   if (m.ParentActionID.empty() && !m.TargetCurrentID.empty()) return FCurrentBuildLogID;
-  throw Exception("Unable to find parent id of action. ActionID: " + m.ActionID + " ActionListID: " + m.TargetCurrentID +
-                  " ParentActionID: " + m.ParentActionID + " ActionName: " + m.ActionName + " ActionType: " + m.ActionClassName +
-                  " ActionStatus: " + std::to_string(int(m.ActionStatus)) + " Instance: " + std::to_string(m.ActionInstance) +
-                  " Parent Instance: " + std::to_string(m.ParentActionInstance) +
+  throw Exception("Unable to find parent id of action. ActionID: " + std::string(m.ActionID) + " ActionListID: " +
+                  std::string(m.TargetCurrentID) + " ParentActionID: " + std::string(m.ParentActionID) + " ActionName: " + m.ActionName +
+                  " ActionType: " + std::string(m.ActionClassName) + " ActionStatus: " + std::to_string(int(m.ActionStatus)) +
+                  " Instance: " + std::to_string(m.ActionInstance) + " Parent Instance: " + std::to_string(m.ParentActionInstance) +
                   " ActionList Instance: " + std::to_string(m.TargetInstance) + " Message: " + m.ActionLogTitle +
                   " DateTime: " + DateTimeToStr(m.MessageDateTime) + " PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE");
 }

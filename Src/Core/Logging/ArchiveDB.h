@@ -78,7 +78,8 @@ class TMwLogArchiveDBImpl {
   struct THistoryEnd {
     TDateTime EndTime;
     bool Result, Stopped;
-    std::string ErrorActionID, LastError;
+    TShortText ErrorActionID;
+    std::string LastError;
   };
 
   // One statement for several rows takes half the time of one for each. So rows wait for each other, and mostly an action has ended when its row is
@@ -114,9 +115,9 @@ class TMwLogArchiveDBImpl {
   void DeleteRowsOfBuild(const std::string& buildID);
   void Commit();
 
-  int64_t GetLogIDofAction(const std::string& actionID, int instance);  // -1 when there is none
+  int64_t GetLogIDofAction(std::string_view actionID, int instance);  // -1 when there is none
   int64_t ParentOfAction(const TCoreActionStartMessage& message);
-  std::string GetLastActionErrorText(const std::string& actionID, int instance);
+  std::string GetLastActionErrorText(std::string_view actionID, int instance);
 
   std::string FFileName;
   std::unique_ptr<TDatabase> FDatabase;

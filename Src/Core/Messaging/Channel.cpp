@@ -304,19 +304,17 @@ class TBrantexMessageChannel final : public IMessageChannel {
   void Subscribe(const std::shared_ptr<TMessageDispatcher>& value) override {
     std::lock_guard lock(FDispatchersLock);
     if (std::find(FDispatchers.begin(), FDispatchers.end(), value) == FDispatchers.end()) FDispatchers.push_back(value);
+    FCount = FDispatchers.size();
   }
   void UnSubscribe(const std::shared_ptr<TMessageDispatcher>& value) override {
     std::lock_guard lock(FDispatchersLock);
     std::erase(FDispatchers, value);  // the caller has it, so that it doesn't end here
+    FCount = FDispatchers.size();
   }
   void HandleError(const std::string& errorMessage) override {
     if (auto handler = GetOnError()) handler(errorMessage);
   }
-  bool HasListeners() const override {
-    if (!FEnabled) return false;
-    std::shared_lock lock(FDispatchersLock);
-    return !FDispatchers.empty();
-  }
+  bool HasListeners() const override { return FEnabled && FCount > 0; }
   void PostMessage(std::shared_ptr<const IMessage> message) override {
     if (!HasListeners()) return;
     TMessagingControl::PushbackIfNeeded();
@@ -352,6 +350,7 @@ class TBrantexMessageChannel final : public IMessageChannel {
   mutable std::mutex FLock;
   mutable TReadersLock FDispatchersLock;
   std::vector<std::shared_ptr<TMessageDispatcher>> FDispatchers;
+  std::atomic<size_t> FCount = 0;  // of them
   std::atomic<bool> FEnabled = true;
   TOnErrorMethod FOnError;
   std::string FOwnerID;

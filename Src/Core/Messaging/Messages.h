@@ -1,6 +1,7 @@
 #pragma once
 #include "Core/Types.h"
 #include "Platform/DateTime.h"
+#include "Platform/ShortText.h"
 #include "Platform/Variant.h"
 
 // What a run reports while it goes: plain records, filled by name and sent to a message channel.
@@ -8,6 +9,12 @@
 namespace Brantex {
 
 enum class TCoreEndActionMessageSubType { msNone, msEndSwitchList, msExceptionHandled };
+inline std::string InstanceID(std::string_view id, int instance) {
+  std::string text;
+  text.reserve(id.size() + 11);
+  return text.append(id).append(std::to_string(instance));
+}
+
 enum class TCoreMetricType { mtInt, mtString };
 
 struct TCoreBuildStartMessage {
@@ -18,7 +25,7 @@ struct TCoreBuildStartMessage {
 };
 struct TCoreBuildEndMessage {
   static constexpr uint32_t MsgID = 5122;
-  std::string ErrorActionID;
+  TShortText ErrorActionID;
   int ErrorActionInstance = 0;
   bool BuildResult = false, BuildStopped = false;
   TDateTime MessageDateTime = Now();
@@ -38,116 +45,123 @@ struct TCoreBuildSetLogTitleMessage {
 };
 struct TCoreBuildExportLogMessage {
   static constexpr uint32_t MsgID = 5127;
-  std::string CallingActionID;
+  TShortText CallingActionID;
   TDateTime MessageDateTime = Now();
 };
 struct TCoreActionListStartMessage {
   static constexpr uint32_t MsgID = 5140;
-  std::string TargetCurrentID, TargetID;
+  TShortText TargetCurrentID, TargetID;
   int ActionListInstance = 0;
-  std::string ActionListName, ParentActionID;
+  std::string ActionListName;
+  TShortText ParentActionID;
   int ParentActionInstance = 0;
   bool IsAsync = false;
   TDateTime MessageDateTime = Now();
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(ActionListInstance); }
-  std::string ParentActionInstanceID() const { return ParentActionID + std::to_string(ParentActionInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, ActionListInstance); }
+  std::string ParentActionInstanceID() const { return InstanceID(ParentActionID, ParentActionInstance); }
 };
 struct TCoreActionListEndMessage {
   static constexpr uint32_t MsgID = 5141;
-  std::string TargetCurrentID, TargetID;
+  TShortText TargetCurrentID, TargetID;
   int ActionListInstance = 0;
   std::string ActionListName;
   bool IsAsync = false, ActionListResult = false;
   TDateTime MessageDateTime = Now();
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(ActionListInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, ActionListInstance); }
 };
 struct TCoreTargetStatusMessage {
   static constexpr uint32_t MsgID = 5144;
-  std::string TargetCurrentID, TargetID, MessageText;
+  TShortText TargetCurrentID, TargetID;
+  std::string MessageText;
   TStatusTag Status = TStatusTag::Information;
   int TargetInstance = 0;
-  std::string TargetName, ParentTargetID;
+  std::string TargetName;
+  TShortText ParentTargetID;
   int ParentTargetInstance = 0;
   bool IsAsync = false;
   TDateTime MessageDateTime = Now();
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(TargetInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, TargetInstance); }
 };
 struct TCoreActionStartMessage {
   static constexpr uint32_t MsgID = 5150;
-  std::string ActionID;
+  TShortText ActionID;
   int ActionInstance = 0, ActionImageIndex = -1;
-  std::string ActionClassName, ActionName, ActionDescription, ActionLogTitle, OriginalActionID;
+  TShortText ActionClassName;
+  std::string ActionName, ActionDescription, ActionLogTitle;
+  TShortText OriginalActionID;
   TMwActionStatus ActionStatus = TMwActionStatus::bsReady;
   bool ActionHidden = false;
-  std::string ParentActionID;
+  TShortText ParentActionID;
   int ParentActionInstance = 0;
-  std::string TargetCurrentID, TargetID;
+  TShortText TargetCurrentID, TargetID;
   int TargetInstance = 0;
   bool IsAsync = false, IgnoreErrors = false;
   TDateTime MessageDateTime = Now();
-  std::string ActionInstanceID() const { return ActionID + std::to_string(ActionInstance); }
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(TargetInstance); }
-  std::string ParentActionInstanceID() const { return ParentActionID + std::to_string(ParentActionInstance); }
+  std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, TargetInstance); }
+  std::string ParentActionInstanceID() const { return InstanceID(ParentActionID, ParentActionInstance); }
 };
 struct TCoreActionEndMessage {
   static constexpr uint32_t MsgID = 5151;
-  std::string ActionID;
+  TShortText ActionID;
   int ActionInstance = 0;
   bool ActionResult = false;
   TMwActionStatus ActionStatus = TMwActionStatus::bsReady;
   bool ActionHidden = false;
-  std::string OriginalActionID, TargetCurrentID, TargetID;
+  TShortText OriginalActionID, TargetCurrentID, TargetID;
   int ActionListInstance = 0;
-  std::string ActionLogTitle, ParentActionID;
+  std::string ActionLogTitle;
+  TShortText ParentActionID;
   int ParentActionInstance = 0;
   TCoreEndActionMessageSubType MessageSubType = TCoreEndActionMessageSubType::msNone;
   TDateTime MessageDateTime = Now();
-  std::string ActionInstanceID() const { return ActionID + std::to_string(ActionInstance); }
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(ActionListInstance); }
-  std::string ParentActionInstanceID() const { return ParentActionID + std::to_string(ParentActionInstance); }
+  std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, ActionListInstance); }
+  std::string ParentActionInstanceID() const { return InstanceID(ParentActionID, ParentActionInstance); }
 };
 struct TCoreActionEndGroupMessage {
   static constexpr uint32_t MsgID = 5152;
-  std::string ActionID;
+  TShortText ActionID;
   int ActionInstance = 0;
   bool ActionResult = false;
   TMwActionStatus ActionStatus = TMwActionStatus::bsReady;
-  std::string OriginalActionID, TargetCurrentID;
+  TShortText OriginalActionID, TargetCurrentID;
   int ActionListInstance = 0;
-  std::string ParentActionID;
+  TShortText ParentActionID;
   int ParentActionInstance = 0;
   TCoreEndActionMessageSubType MessageSubType = TCoreEndActionMessageSubType::msNone;
   TDateTime MessageDateTime = Now();
-  std::string ActionInstanceID() const { return ActionID + std::to_string(ActionInstance); }
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(ActionListInstance); }
-  std::string ParentActionInstanceID() const { return ParentActionID + std::to_string(ParentActionInstance); }
+  std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, ActionListInstance); }
+  std::string ParentActionInstanceID() const { return InstanceID(ParentActionID, ParentActionInstance); }
 };
 struct TCoreActionBreakPointMessage {
   static constexpr uint32_t MsgID = 5153;
-  std::string OriginalActionID, TargetID;
+  TShortText OriginalActionID, TargetID;
   TDateTime MessageDateTime = Now();
 };
 struct TCoreActionEndBreakPointMessage {
   static constexpr uint32_t MsgID = 5154;
-  std::string OriginalActionID, TargetID;
+  TShortText OriginalActionID, TargetID;
   TDateTime MessageDateTime = Now();
 };
 struct TCoreActionStatusMessage {
   static constexpr uint32_t MsgID = 5155;
-  std::string ActionID;
+  TShortText ActionID;
   int ActionInstance = 0;
-  std::string ActionClassName, TargetCurrentID, TargetID;
+  TShortText ActionClassName, TargetCurrentID, TargetID;
   int ActionListInstance = 0;
   TStatusTag Status = TStatusTag::Information;
   std::string MessageText;
   bool ActionHidden = false, ActionIgnoreErrors = false;
   TDateTime MessageDateTime = Now();
-  std::string ActionInstanceID() const { return ActionID + std::to_string(ActionInstance); }
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(ActionListInstance); }
+  std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, ActionListInstance); }
 };
 struct TCoreActionProgressMessage {
   static constexpr uint32_t MsgID = 5156;
-  std::string ActionID, OriginalActionID, TargetID, MessageText;
+  TShortText ActionID, OriginalActionID, TargetID;
+  std::string MessageText;
   int Progress = 0;
   TStatusTag Status = TStatusTag::Information;
   TDateTime MessageDateTime = Now();
@@ -163,63 +177,64 @@ struct TCoreActionContinuingMessage {
 };
 struct TCoreActionSetLogTitleMessage {
   static constexpr uint32_t MsgID = 5159;
-  std::string ActionID;
+  TShortText ActionID;
   int ActionInstance = 0;
-  std::string TargetCurrentID;
+  TShortText TargetCurrentID;
   int ActionListInstance = 0;
   std::string LogTitle;
   TDateTime MessageDateTime = Now();
-  std::string ActionInstanceID() const { return ActionID + std::to_string(ActionInstance); }
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(ActionListInstance); }
+  std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, ActionListInstance); }
 };
 struct TCoreActionStartMessageGroupMessage {
   static constexpr uint32_t MsgID = 5160;
-  std::string ActionID;
+  TShortText ActionID;
   int ActionInstance = 0;
   bool ActionHidden = false;
-  std::string TargetCurrentID;
+  TShortText TargetCurrentID;
   int ActionListInstance = 0;
   TMessageGroupType MessageGroupType = TMessageGroupType::gtMessages;
   std::string MessageGroupName;
   TStatusTag Status = TStatusTag::Information;
   TDateTime MessageDateTime = Now();
-  std::string ActionInstanceID() const { return ActionID + std::to_string(ActionInstance); }
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(ActionListInstance); }
+  std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, ActionListInstance); }
 };
 struct TCoreActionEndMessageGroupMessage {
   static constexpr uint32_t MsgID = 5161;
-  std::string ActionID;
+  TShortText ActionID;
   int ActionInstance = 0;
   bool ActionHidden = false;
-  std::string TargetCurrentID;
+  TShortText TargetCurrentID;
   int ActionListInstance = 0;
   TStatusTag Status = TStatusTag::Information;
   std::string GroupName;
   TDateTime MessageDateTime = Now();
-  std::string ActionInstanceID() const { return ActionID + std::to_string(ActionInstance); }
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(ActionListInstance); }
+  std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, ActionListInstance); }
 };
 struct TCoreActionChildrenDoneMessage {
   static constexpr uint32_t MsgID = 5162;
-  std::string ActionID;
+  TShortText ActionID;
   int ActionInstance = 0;
   bool ActionResult = false;
   TMwActionStatus ActionStatus = TMwActionStatus::bsReady;
-  std::string OriginalActionID, TargetCurrentID, TargetID;
+  TShortText OriginalActionID, TargetCurrentID, TargetID;
   int ActionListInstance = 0;
-  std::string MessageText, ParentActionID;
+  std::string MessageText;
+  TShortText ParentActionID;
   int ParentActionInstance = 0;
   TCoreEndActionMessageSubType MessageSubType = TCoreEndActionMessageSubType::msNone;
   TStatusTag Status = TStatusTag::Information;
   bool HasChildErrors = false;
   TDateTime MessageDateTime = Now();
-  std::string ActionInstanceID() const { return ActionID + std::to_string(ActionInstance); }
-  std::string ActionListInstanceID() const { return TargetCurrentID + std::to_string(ActionListInstance); }
-  std::string ParentActionInstanceID() const { return ParentActionID + std::to_string(ParentActionInstance); }
+  std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
+  std::string ActionListInstanceID() const { return InstanceID(TargetCurrentID, ActionListInstance); }
+  std::string ParentActionInstanceID() const { return InstanceID(ParentActionID, ParentActionInstance); }
 };
 struct TCoreMetricsDataMessage {
   static constexpr uint32_t MsgID = 5180;
-  std::string ActionID;
+  TShortText ActionID;
   int ActionInstance = 0;
   TCoreMetricType MetricType = TCoreMetricType::mtInt;
   std::string StringValue;
@@ -228,7 +243,7 @@ struct TCoreMetricsDataMessage {
   bool Singleton = false;
   std::string Category, Name;
   TDateTime MessageDateTime = Now();
-  std::string ActionInstanceID() const { return ActionID + std::to_string(ActionInstance); }
+  std::string ActionInstanceID() const { return InstanceID(ActionID, ActionInstance); }
 };
 struct TCoreVariableChangeMessage {
   static constexpr uint32_t MsgID = 5190;

@@ -290,5 +290,21 @@ TEST_F(Process, SharesNothingWithProgramsStartedBesideIt) {
   }
 }
 
+TEST_F(Process, AProgramEndsWithAKilledEngine) {
+  const TTempDir folder;
+  const std::string file = folder / "id";
+  const pid_t engine = fork();
+  if (engine == 0) {
+    TShell("echo $$ > " + file + "; exec sleep 60").Execute();
+    _exit(0);
+  }
+  ASSERT_TRUE(Eventually([&] { return ReadAll(file).ends_with('\n'); }));
+  const int program = std::stoi(ReadAll(file));
+  EXPECT_TRUE(IsAlive(program));
+  kill(engine, SIGKILL);
+  waitpid(engine, nullptr, 0);
+  EXPECT_TRUE(Eventually([&] { return !IsAlive(program); }));
+}
+
 }  // namespace
 }  // namespace Brantex

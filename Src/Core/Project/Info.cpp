@@ -18,6 +18,21 @@ constexpr auto kCipher = TCryptoAlgorithm::AES256;  // of texts that hold a secr
 
 bool HoldsCData(const TXmlNode& node) { return node.FirstChild().Kind() == TXmlKind::CData; }
 
+// The file names a value by its element. A name that XML doesn't know, such as 2ND, stands in an attribute.
+TXmlNode AddNamed(TXmlNode& parent, const std::string& name, const std::string& text = {}) {
+  try {
+    return parent.AddElement(name, text);
+  } catch (const EXmlError&) {
+    TXmlNode node = parent.AddElement("value", text);
+    node.SetAttribute("name", name);
+    return node;
+  }
+}
+std::string NameOf(const TXmlNode& node) {
+  const std::string name = node.Attribute("name");
+  return name.empty() ? node.Name() : name;
+}
+
 }  // namespace
 
 TKeptText TKeptText::Of(const std::string& text, const TSecrets& secrets) {
@@ -160,18 +175,18 @@ bool TMwProjectInfo::CopyKeptValue(const std::string& from, const std::string& t
 void TMwProjectInfo::ReadVariables(const TXmlNode& parent, TKeptVariables& variables) {
   for (const TXmlNode& node : parent.Elements()) {
     if (!HoldsCData(node)) continue;
-    variables[node.Name()] = {{UnEscapeForXML(node.Value(), true), node.Attribute("secrets")}, node.Attribute("literal") == "true"};
+    variables[NameOf(node)] = {{UnEscapeForXML(node.Value(), true), node.Attribute("secrets")}, node.Attribute("literal") == "true"};
   }
 }
 
 TMwProjectInfo::TKept TMwProjectInfo::ReadKept(const TXmlNode& project) {
   TKept kept;
   for (const TXmlNode& action : project.Child("actions").Elements("action")) {
-    for (const TXmlNode& node : action.Elements()) Put(kept.Actions, action.Attribute("id"), node.Name(), {node.Value()});
+    for (const TXmlNode& node : action.Elements()) Put(kept.Actions, action.Attribute("id"), NameOf(node), {node.Value()});
   }
   for (const TXmlNode& set : project.Child("propertysets").Elements("propertyset")) {
     for (const TXmlNode& node : set.Elements())
-      Put(kept.PropertySets, set.Attribute("name"), node.Name(), {node.Value(), node.Attribute("secrets")});
+      Put(kept.PropertySets, set.Attribute("name"), NameOf(node), {node.Value(), node.Attribute("secrets")});
   }
   ReadVariables(project.Child("variables"), kept.Variables);
   return kept;
@@ -270,7 +285,7 @@ TXmlDocument TMwProjectInfo::ToXml(const TKept& kept) const {
       TXmlNode node = parent.AddElement(kind);
       node.SetAttribute(key, section);
       for (const auto& [name, value] : values) {
-        TXmlNode entry = node.AddElement(name, value.Text);
+        TXmlNode entry = AddNamed(node, name, value.Text);
         if (!value.Secrets.empty()) entry.SetAttribute("secrets", value.Secrets);
       }
     }
@@ -279,7 +294,7 @@ TXmlDocument TMwProjectInfo::ToXml(const TKept& kept) const {
   addSections("propertysets", "propertyset", "name", kept.PropertySets);
   TXmlNode variables = project.AddElement("variables");
   for (const auto& [name, value] : kept.Variables) {
-    TXmlNode node = variables.AddElement(name);
+    TXmlNode node = AddNamed(variables, name);
     if (value.IsLiteral) node.SetAttribute("literal", "true");  // a text from outside, which is no expression in the next run either
     if (!value.Text.Secrets.empty()) node.SetAttribute("secrets", value.Text.Secrets);
     node.AddCData(EscapeWithLineEnds(value.Text.Text));

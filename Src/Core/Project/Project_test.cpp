@@ -237,15 +237,20 @@ TEST_F(TProjectTest, TheSideFilesKeepWhatBelongsToTheMachine) {
   EXPECT_FALSE(again->GetBreakPoints()->GetByIndex(0)->Enabled);
 }
 
-TEST_F(TProjectTest, AValueThatCannotBeStoredLeavesTheOldSideFile) {
+TEST_F(TProjectTest, ValuesAreKeptUnderAnyName) {
   TTempDir dir;
   Project->SetFileName(dir / "build.cvp5");
-  Project->GetInfo().ActionPersistValue("{A}", "Good", "1");
-  Project->SaveProjectInfo();
-  std::string before = ReadAll(dir / "build.cvpInf");
   Project->GetInfo().ActionPersistValue("{A}", "no name", "1");
-  EXPECT_THROW(Project->SaveProjectInfo(), Exception);
-  EXPECT_EQ(ReadAll(dir / "build.cvpInf"), before);
+  Project->GetVariables()->AddVariable("2ND", {}, TVariableType::btString, {}, "", false, false, true)->SetAsVariant("x");
+  Project->GetInfo().SavePersistentVariables(Project->GetCryptoAlgorithm(), *Project->GetVariables());
+  Project->SaveProjectInfo();
+  auto again = New<TMwProject>();
+  again->SetFileName(dir / "build.cvp5");
+  again->LoadProjectInfo(false);
+  EXPECT_EQ(again->GetInfo().ActionRetrieveValue("{A}", "no name"), "1");
+  auto variable = again->GetVariables()->AddVariable("2ND", {}, TVariableType::btString, {}, "", false, false, true);
+  again->GetInfo().LoadPersistentVariables(again->GetCryptoAlgorithm(), *again->GetVariables());
+  EXPECT_EQ(variable->GetAsVariant().ToText(), "x");
   WriteAll(dir / "build.cvpInf", "<project");
   EXPECT_THAT([&] { Project->LoadProjectInfo(false); }, ::testing::ThrowsMessage<Exception>(::testing::StartsWith(
                                                             "Error loading project information file (" + (dir / "build.cvpInf") + "): ")));

@@ -2,7 +2,6 @@
 
 #include <shared_mutex>
 
-#include "Core/Serialization/MissingTypes.h"
 #include "Platform/Guid.h"
 
 namespace Brantex {

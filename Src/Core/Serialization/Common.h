@@ -41,7 +41,7 @@ class TSerializableObject : public TObject {
   // The object whose properties count: the object itself, but for one that stands for another.
   virtual TSerializable GetImplementation() { return Self<TSerializableObject>(); }
   virtual void Loaded() {}
-  virtual std::string GetObjectID() const { return FId; }
+  virtual const std::string& GetObjectID() const { return FId; }
   virtual void SetObjectID(const std::string& id);
   bool HasStoredID() const { return FHasStoredID; }  // it was given, by a file for example, and not made
   virtual void ResetID();                            // new identities for this object and all below it
@@ -91,8 +91,11 @@ struct ESerializableClassNotFound : Exception {
   std::string ClassTypeName;
 };
 
-// Registration happens while the core starts, on one thread, before any project is read.
+// Packages may wait until a project needs what they bring: then registration goes on while others read.
 namespace TSerializationRegistry {
+// Asked for a stored name that is not registered, or by an empty one for all that there are: true when a package may just have brought it.
+extern std::function<bool(std::string_view serializeName)> LoadPackagesFor;
+
 using TConversion = std::function<std::string(const std::string&)>;
 
 // Registers the class under its table's stored name and aliases, or under `serializeName`. A class without a stored name gets only its

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "Core/Actions/Base.h"
+#include "Platform/BusyLocks.h"
 
 namespace Brantex {
 
@@ -34,7 +35,7 @@ class TTargetRunnerState {
   PAction Read(const PAction& action) const;
   std::atomic<TTargetState> FRunState = TTargetState::asStopped;
   std::atomic<bool> FCanTerminate = false;
-  mutable std::mutex FLock;  // guards the two pointers
+  mutable TMomentLock FLock;  // guards the two pointers
   PAction FCurrentAction, FNextAction;
 };
 

@@ -21,9 +21,9 @@ class TTarget : public TSerializableObject, public ITarget {
   void AddChildObject(const TSerializable& child) override;
   void Loaded() override;
 
-  std::string GetID() const override { return FId; }
+  const std::string& GetID() const override { return FId; }
   void SetID(const std::string& value) override { FId = value; }
-  std::string GetTargetID() const override { return FTargetID; }
+  const std::string& GetTargetID() const override { return FTargetID; }
   void SetTargetID(const std::string& value) override { FTargetID = value; }
   std::string GetListName() const override { return FName; }
   void SetListName(const std::string& value) override { FName = value; }

@@ -4,9 +4,9 @@
 namespace Brantex {
 namespace {
 
-std::string ClassNameFor(TMwAction& action) {
-  return action.GetActionTypeID().empty() ? std::string(action.ClassName())
-                                          : action.GetActionTypeID();  // a custom action goes by its definition
+TShortText ClassNameFor(TMwAction& action) {
+  const std::string& type = action.GetActionTypeID();
+  return type.empty() ? TShortText(action.ClassName()) : TShortText(type);  // a custom action goes by its definition
 }
 
 bool IgnoresFailure(TMwAction& action) { return action.GetIgnoreFailure() && action.GetCanIgnoreFailure(); }

@@ -209,41 +209,13 @@ void CopyLink(const std::string& source, const std::string& target, bool replace
   }
 }
 
-void SetTime(int file, const struct stat& info) {
-  const timespec times[] = {{0, UTIME_NOW}, info.st_mtim};
-  futimens(file, times);
-}
-
-// To ask is much quicker than to set it.
-bool HasMode(int file, mode_t mode) {
-  struct stat info {};
-  return fstat(file, &info) == 0 && (info.st_mode & 07777) == mode;
-}
-
-void SetMode(int file, mode_t mode) {
-  if (fchmod(file, mode) != 0 && errno != EPERM) Fail();
-}
-
-void CopyByReplacing(int from, const struct stat& info, const std::string& target, const TTransfer& transfer) {
-  try {
-    TFileReplacement to(target, 0600, transfer.ReplaceReadOnly);
-    TContentCopy(from, info, to.Handle(), transfer).Run();
-    SetTime(to.Handle(), info);
-    if (const mode_t mode = info.st_mode & 0777; !HasMode(to.Handle(), mode)) SetMode(to.Handle(), mode);
-    if (transfer.WriteThrough && fdatasync(to.Handle()) != 0) Fail();
-    to.Finish(transfer.Replace);
-  } catch (const EFCreateError& e) {
-    Fail(e.Code);
-  }
-}
-
-void CopyOverOldFile(int from, const struct stat& info, const std::string& target, const struct stat& old, const TTransfer& transfer) {
-  if (IdentityOf(info) == IdentityOf(old)) throw EOSError("Source and destination are the same file", EEXIST);
+// Raises unless a copy may take the place of a file.
+void CheckReplaceable(const struct stat& source, const struct stat& old, const TTransfer& transfer) {
+  if (IdentityOf(source) == IdentityOf(old)) throw EOSError("Source and destination are the same file", EEXIST);
   if (S_ISDIR(old.st_mode)) Fail(EISDIR);
   if (!S_ISREG(old.st_mode)) FailWithoutContent();
   if (!transfer.Replace) Fail(EEXIST);
   if (IsMarkedReadOnly(old) && !transfer.ReplaceReadOnly) Fail(EACCES);
-  CopyByReplacing(from, info, target, transfer);
 }
 
 // Of a file with a content.
@@ -374,43 +346,21 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
     if (!LeadsNowhere(source) && !(IsLink(source) && IsFolder(source))) throw;
     return CopyLink(source, target, transfer.Replace);
   }
-  const int from = file.Get();
-  RemoveUnfinishedFiles(FolderOf(target));
-  const auto write = [&](int to) { TContentCopy(from, info, to, transfer).Run(); };
-  if (TNewFiles(AT_FDCWD, target).Add(target, info, write, transfer)) return;
-  if (auto old = Info(target)) CopyOverOldFile(from, info, target, *old, transfer);
-  else CopyByReplacing(from, info, target, transfer);
+  if (const auto old = Info(target)) CheckReplaceable(info, *old, transfer);
+  try {
+    TFileReplacement copy(target, 0600, transfer.ReplaceReadOnly);
+    TContentCopy(file.Get(), info, copy.Handle(), transfer).Run();
+    if (!SetLike(copy.Handle(), info) || (transfer.WriteThrough && fdatasync(copy.Handle()) != 0)) Fail();
+    copy.Finish(transfer.Replace);
+  } catch (const EFCreateError& e) {
+    Fail(e.Code);
+  }
 }
 
-TNewFiles::TNewFiles(int folder, const std::string& path, bool isEmpty)
-    : FFolder(folder), FIsEmpty(isEmpty), FUnfinished(UnfinishedNameFor(path)) {}
-
-bool TNewFiles::Add(const std::string& path, const struct stat& info, const std::function<void(int file)>& write,
-                    const TTransfer& transfer) {
-  struct stat other {};
-  if (!FIsEmpty && fstatat(FFolder, path.c_str(), &other, AT_SYMLINK_NOFOLLOW) == 0) return false;
-  const mode_t mode = info.st_mode & 0777;
-  TFileHandle file(openat(FFolder, FUnfinished.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
-  if (!file.IsOpen()) Fail();
-  bool isWhole = false;
-  TFinally removing([&] {
-    if (!isWhole) unlinkat(FFolder, FUnfinished.c_str(), 0);
-  });
-  write(file.Get());
-  SetTime(file.Get(), info);
-  if (mode != FKeptMode) {
-    if (HasMode(file.Get(), mode)) FKeptMode = mode;
-    else SetMode(file.Get(), mode);
-  }
-  if (transfer.WriteThrough && fdatasync(file.Get()) != 0) Fail();
-  if (close(file.Release()) != 0) Fail();
-  try {
-    RenameFile(FUnfinished, path, false, FFolder);
-  } catch (const EOSError& e) {
-    if (e.Code != EEXIST) throw;
-    return false;
-  }
-  return isWhole = true;
+bool SetLike(int copy, const struct stat& source) {
+  const timespec times[] = {{0, UTIME_NOW}, source.st_mtim};
+  futimens(copy, times);
+  return fchmod(copy, source.st_mode & 0777) == 0 || errno == EPERM;
 }
 
 TFileHandle OpenSource(const std::string& path) {

@@ -71,20 +71,8 @@ struct TTransfer {
 // The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until
 // then and after a failure the old file is as it was. A link to a folder or to nothing is copied as a link.
 void Copy(const std::string& source, const std::string& target, const TTransfer& transfer);
-// Makes new files in an open folder, one after the other. Each is written under another name, which no list shows, and appears when it is whole.
-class TNewFiles {
- public:
-  // The path of one of them as it is meant from the folder. Where that is empty, nobody need look for files of the same name.
-  TNewFiles(int folder, const std::string& path, bool isEmpty = false);
-  // The file gets its mode and time of last write from `info`, its content from `write`. False when the name is taken.
-  bool Add(const std::string& path, const struct stat& info, const std::function<void(int file)>& write, const TTransfer& transfer);
-
- private:
-  const int FFolder;
-  const bool FIsEmpty;
-  const std::string FUnfinished;
-  unsigned FKeptMode = ~0u;  // new files have this one as it was asked for
-};
+// Gives an open copy the time of last write and the mode of its source. False when it can't be done; errno says why.
+bool SetLike(int copy, const struct stat& source);
 TFileHandle OpenSource(const std::string& path);  // only of a file with a content
 // Writes what is left of one open file to where another one stands; the number of bytes.
 int64_t CopyContent(int source, int target, const TTransfer& transfer);

@@ -11,20 +11,11 @@
 namespace Brantex::FileOps {
 namespace {
 
-constexpr size_t kAhead = 32;         // so many files are read before their turn
-constexpr size_t kWorthReading = 8;   // fewer are copied before anybody has read them
-constexpr int64_t kSmall = 64 << 10;  // greater ones are copied without a detour through our memory
-
-TFileHandle OpenFolder(const std::string& path) {
-  return TFileHandle(open(path.empty() ? "." : path.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
-}
-
-// Not open when it is no file with a content.
-TFileHandle OpenFile(int folder, const std::string& name, struct stat& info) {
-  TFileHandle file(openat(folder, name.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // a pipe must not hold the run up
-  if (file.IsOpen() && (fstat(file.Get(), &info) != 0 || !S_ISREG(info.st_mode))) file.Close();
-  return file;
-}
+constexpr size_t kAhead = 16;        // so many files are written before their turn
+constexpr size_t kHelpers = 2;       // to make files and give them names takes about half as long as all else
+constexpr size_t kWorthHelp = 4;     // fewer are copied before anybody has come to help
+constexpr off_t kSmall = 256 << 10;  // greater ones are copied in their turn, where a stop ends it
+constexpr size_t kBlock = 64 << 10;
 
 bool IsEmpty(const std::string& folder) {
   std::error_code error;
@@ -33,77 +24,88 @@ bool IsEmpty(const std::string& folder) {
   return false;
 }
 
-void WriteAll(int file, std::string_view bytes) {
-  while (!bytes.empty()) {
-    const ssize_t written = write(file, bytes.data(), bytes.size());
-    if (written < 0 && errno != EINTR) throw EOSError(errno);
-    if (written > 0) bytes.remove_prefix(size_t(written));
-  }
-}
-
 }  // namespace
 
-// One of the files that are expected. Whoever makes it busy reads it.
+// One of the files that are expected.
 struct TManyCopies::TFile {
-  enum TState { Waiting, Busy, Read, Left };  // left: what it takes to copy it is found in its turn
+  enum TState { Waiting, Written, Left };  // left: what it takes to copy it is found in its turn
   std::string Name;
+  std::string Unfinished;  // the path of the copy until it gets its name
+  TFileHandle Copy;
   std::atomic<TState> State = Waiting;
   struct stat Info {};
-  std::unique_ptr<char[]> Content;
-
-  bool Take() {
-    TState waiting = Waiting;
-    return State.compare_exchange_strong(waiting, Busy);
-  }
 };
 
-// From one open folder to another.
+// From one folder to another. Files are made and get their names on the user's thread only: in one folder two threads would wait for each other
+// all the time. All write what is in them.
 struct TManyCopies::TWay {
   TWay(const std::string& from, const std::string& to, std::vector<std::string> names);
-  size_t End() const { return std::min(Count, Turn + kAhead); }
-  bool ReadNext();  // false when there is nothing to do for now
-  bool Read(TFile& file) const;
+  ~TWay();
+  void MakeNext();
+  bool WriteNext();  // false when there is nothing to do for now
+  bool Write(TFile& file) const;
   TFile* Find(const std::string& name);
 
-  const std::string From, To;
-  const TFileHandle Source, Target;
-  TNewFiles Copies;
+  const std::string From, To, Unfinished;  // the last: what the paths begin with that the copies have until they get their names
+  const bool IsEmpty;                      // the target, so that nobody need look for files of the same name
   const size_t Count;
   const std::unique_ptr<TFile[]> Files;  // in their order
-  std::atomic<size_t> Next = 0;          // to be read
-  std::atomic<size_t> Turn = 0;          // to be copied
+  size_t Turn = 0;                       // the next to get its name
+  std::atomic<size_t> Made = 0;          // so many are there, under other names
+  std::atomic<size_t> Next = 0;          // to be written
 };
 
 TManyCopies::TWay::TWay(const std::string& from, const std::string& to, std::vector<std::string> names)
-    : From(from),
-      To(to),
-      Source(OpenFolder(from)),
-      Target(OpenFolder(to)),
-      Copies(Target.Get(), "", IsEmpty(to)),
-      Count(names.size()),
-      Files(new TFile[Count]) {
+    : From(from), To(to), Unfinished(UnfinishedNameFor(to)), IsEmpty(FileOps::IsEmpty(to)), Count(names.size()), Files(new TFile[Count]) {
   for (size_t i = 0; i < Count; ++i) Files[i].Name = std::move(names[i]);
 }
 
-bool TManyCopies::TWay::ReadNext() {
-  const size_t next = Next;
-  if (next >= End()) return false;
-  Next = next + 1;
+TManyCopies::TWay::~TWay() {
+  for (size_t i = 0; i < Made; ++i) {
+    if (!Files[i].Unfinished.empty()) unlink(Files[i].Unfinished.c_str());
+  }
+}
+
+void TManyCopies::TWay::MakeNext() {
+  for (; Made < std::min(Count, Turn + kAhead); ++Made) {
+    if (Made + 1 < Turn) continue;  // passed over
+    TFile& file = Files[Made];
+    struct stat other {};
+    if (!IsEmpty && lstat((To + file.Name).c_str(), &other) == 0) continue;
+    const std::string path = Unfinished + std::to_string(Made) + ".tmp";
+    file.Copy = TFileHandle(open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    if (file.Copy.IsOpen()) file.Unfinished = path;
+  }
+}
+
+bool TManyCopies::TWay::WriteNext() {
+  size_t next = Next;
+  do {
+    if (next >= Made) return false;
+  } while (!Next.compare_exchange_weak(next, next + 1));
   TFile& file = Files[next];
-  if (!file.Take()) return true;
-  file.State = Read(file) ? TFile::Read : TFile::Left;
+  const bool isWritten = Write(file);
+  file.Copy.Close();
+  if (!isWritten && !file.Unfinished.empty()) unlink(std::exchange(file.Unfinished, {}).c_str());
+  file.State = isWritten ? TFile::Written : TFile::Left;
   file.State.notify_all();
   return true;
 }
 
-bool TManyCopies::TWay::Read(TFile& file) const {
-  const TFileHandle source = OpenFile(Source.Get(), file.Name, file.Info);
-  const int64_t size = file.Info.st_size;
-  const bool hasHoles = file.Info.st_blocks * 512 < size;
-  if (!source.IsOpen() || size > kSmall || hasHoles) return false;
-  const size_t room = size_t(std::max<int64_t>(size, 1));  // some files of the system only say that they are empty
-  file.Content.reset(new (std::nothrow) char[room]);
-  return file.Content && read(source.Get(), file.Content.get(), room) == size;
+bool TManyCopies::TWay::Write(TFile& file) const {
+  if (!file.Copy.IsOpen()) return false;
+  const TFileHandle source(open((From + file.Name).c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // a pipe must not hold the run up
+  if (!source.IsOpen() || fstat(source.Get(), &file.Info) != 0 || !S_ISREG(file.Info.st_mode) || file.Info.st_size > kSmall) return false;
+  char block[kBlock];
+  ssize_t count = 0;
+  off_t size = 0;
+  do {
+    count = read(source.Get(), block, kBlock);
+    if (count < 0 || write(file.Copy.Get(), block, size_t(count)) != count) return false;
+    size += count;
+  } while (count == kBlock && size <= kSmall);
+  // Some files of the system only say that they are empty.
+  return size == file.Info.st_size && SetLike(file.Copy.Get(), file.Info) && close(file.Copy.Release()) == 0;
 }
 
 // Some may be passed over, none comes back.
@@ -122,74 +124,63 @@ bool TManyCopies::IsBetween(const std::string& source, const std::string& target
   return FWay && FWay->From == source && FWay->To == target;
 }
 
-bool TManyCopies::HasRead(const std::string& source) const {
+bool TManyCopies::IsWritten(const std::string& source) const {
   if (!FWay || FWay->Turn == FWay->Count) return false;
   const TFile& next = FWay->Files[FWay->Turn];
-  return next.State == TFile::Read && next.Name == NameOf(source) && FWay->From == FolderOf(source);
+  return next.State == TFile::Written && next.Name == NameOf(source) && FWay->From == FolderOf(source);
 }
 
 void TManyCopies::Expect(const std::string& source, const std::string& target, std::vector<std::string> names) {
   auto way = std::make_shared<TWay>(source, target, std::move(names));
-  const bool isWorthReading = way->Count >= kWorthReading;
+  const bool isWorthHelp = way->Count >= kWorthHelp;
   {
     std::lock_guard lock(FLock);
     FWay.swap(way);
   }
-  if (!isWorthReading) return;
-  if (FReader.joinable()) FChanged.notify_all();
-  else FReader = std::jthread([this](const std::stop_token& stop) { ReadAhead(stop); });
+  way.reset();
+  FWay->MakeNext();
+  if (!isWorthHelp) return;
+  while (FHelpers.size() < kHelpers) FHelpers.emplace_back([this](const std::stop_token& stop) { Help(stop); });
+  FChanged.notify_all();
 }
 
-void TManyCopies::ReadAhead(const std::stop_token& stop) {
-  SetThreadName("Reading ahead");
-  const auto hasWork = [this] { return FWay && FWay->Next < FWay->End(); };
+void TManyCopies::Help(const std::stop_token& stop) {
+  SetThreadName("Copying ahead");
+  const auto hasWork = [this] { return FWay && FWay->Next < FWay->Made; };
   std::unique_lock lock(FLock);
   while (FChanged.wait(lock, stop, hasWork) && !stop.stop_requested()) {
     // More mostly comes at once. To wake a thread for it would take the copier longer than a file.
-    for (int idle = 0; idle < 20 && !stop.stop_requested(); ++idle) {
+    for (int idle = 0; idle < 50 && !stop.stop_requested(); ++idle) {
       const std::shared_ptr<TWay> way = FWay;
       lock.unlock();
-      while (way && !stop.stop_requested() && way->ReadNext()) idle = 0;
-      std::this_thread::sleep_for(std::chrono::microseconds(50));
+      while (way && !stop.stop_requested() && way->WriteNext()) idle = 0;
+      std::this_thread::sleep_for(std::chrono::microseconds(20));
       lock.lock();
     }
   }
 }
 
 bool TManyCopies::CopyNew(const std::string& source, const std::string& target, const TTransfer& transfer) {
-  if (const std::string from = FolderOf(source), to = FolderOf(target); !IsBetween(from, to)) Expect(from, to, {});
-  const std::string name = NameOf(target), sourceName = NameOf(source);
+  const std::string name = NameOf(source);
+  if (name != NameOf(target) || !IsBetween(FolderOf(source), FolderOf(target))) return false;
   TWay& way = *FWay;
-  if (!way.Source.IsOpen() || !way.Target.IsOpen() || name.empty()) return false;
-  TFile* file = way.Find(sourceName);
-  if (file && way.Turn % (kAhead / 2) == 0) FChanged.notify_all();  // there is room ahead again
-  try {
-    if (file && !file->Take()) file->State.wait(TFile::Busy);
-    if (file && file->State == TFile::Read) {
-      const std::unique_ptr<char[]> content = std::move(file->Content);
-      const int64_t size = file->Info.st_size;
-      FIsReadOnly = !(file->Info.st_mode & S_IWUSR);
-      if (!way.Copies.Add(
-              name, file->Info,
-              [&](int to) {
-                WriteAll(to, {content.get(), size_t(size)});
-              },
-              transfer))
-        return false;
-      if (transfer.Progress) transfer.Progress(size, size);
-      return true;
-    }
-    struct stat info {};
-    const TFileHandle from = OpenFile(way.Source.Get(), sourceName, info);
-    FIsReadOnly = !(info.st_mode & S_IWUSR);
-    return from.IsOpen() && way.Copies.Add(
-                                name, info, [&](int to) { CopyContent(from.Get(), to, transfer); }, transfer);
-  } catch (const EOSError& e) {
-    if (e.Code != ENOENT) throw;
-    std::lock_guard lock(FLock);
-    FWay = nullptr;  // somebody has put another folder in the place of this one
-    return false;
+  TFile* file = way.Find(name);
+  if (!file) return false;
+  way.MakeNext();
+  if (way.Turn % (kAhead / 2) == 0) FChanged.notify_all();  // somebody may have gone
+  while (file->State == TFile::Waiting) {
+    if (!way.WriteNext()) file->State.wait(TFile::Waiting);
   }
+  if (file->State == TFile::Left) return false;
+  try {
+    RenameFile(file->Unfinished, target, false);
+  } catch (const EOSError&) {
+    return false;  // somebody else has just taken the name, or the folder away
+  }
+  file->Unfinished.clear();
+  FIsReadOnly = !(file->Info.st_mode & S_IWUSR);
+  if (transfer.Progress) transfer.Progress(file->Info.st_size, file->Info.st_size);
+  return true;
 }
 
 }  // namespace Brantex::FileOps

@@ -8,7 +8,8 @@
 
 namespace Brantex::FileOps {
 
-// Copies files from folder to folder, most of them new and small. The folders stay open meanwhile, and a thread reads what comes next.
+// Copies files from folder to folder, most of them new and small. What comes next is written ahead, by threads that help, under names that
+// no list shows; each file appears in its turn.
 class TManyCopies {
  public:
   TManyCopies();
@@ -16,22 +17,23 @@ class TManyCopies {
 
   // Says what comes next: files with these names. Both folders end in a separator and exist.
   void Expect(const std::string& source, const std::string& target, std::vector<std::string> names);
-  bool IsBetween(const std::string& source, const std::string& target) const;  // whether these two folders are open
-  bool HasRead(const std::string& source) const;                               // the next one: then it was there a moment ago
-  // False when something has the target's name, or when it takes more than to copy a content: Copy knows what to do then.
+  bool IsBetween(const std::string& source, const std::string& target) const;  // whether these two folders are meant
+  bool IsWritten(const std::string& source) const;                             // the next one: then it was there a moment ago
+  // False for a file that was not expected, when something has its name in the target, and when it takes more than to copy a small content:
+  // Copy knows what to do then.
   bool CopyNew(const std::string& source, const std::string& target, const TTransfer& transfer);
   bool IsReadOnly() const { return FIsReadOnly; }  // the last copy
 
  private:
   struct TFile;
   struct TWay;
-  void ReadAhead(const std::stop_token& stop);
+  void Help(const std::stop_token& stop);
 
   bool FIsReadOnly = false;
   std::mutex FLock;
   std::condition_variable_any FChanged;
-  std::shared_ptr<TWay> FWay;  // changed under the lock, by the user's thread only
-  std::jthread FReader;        // last, since it uses the others
+  std::shared_ptr<TWay> FWay;          // changed under the lock, by the user's thread only
+  std::vector<std::jthread> FHelpers;  // last, since they use the others
 };
 
 }  // namespace Brantex::FileOps

@@ -39,9 +39,8 @@ TEST_F(TManyCopiesTest, FilesAppearInTheirTurnAndNoOthersDo) {
   EXPECT_EQ(Count("to/"), size_t(kFiles - 100) * 6 / 7);
 }
 
-TEST_F(TManyCopiesTest, OnlyNewFilesAreTakenAndAReplacedFolderIsFound) {
+TEST_F(TManyCopiesTest, OnlyNewFilesAreTakenAndOnesThatAppearMeanwhileStay) {
   for (const std::string& name : Names(0, 20)) WriteAll("from/" + name, name);
-  std::filesystem::create_symlink("nowhere", "from/dangling");
   WriteAll("to/5", "old");
   chmod("from/6", 0640);
   TManyCopies copies;
@@ -52,13 +51,15 @@ TEST_F(TManyCopiesTest, OnlyNewFilesAreTakenAndAReplacedFolderIsFound) {
   }
   EXPECT_EQ(ReadAll("to/5"), "old");
   EXPECT_EQ(std::filesystem::status("to/6").permissions(), std::filesystem::perms(0640));
-  for (const char* source : {"from", "from/dangling"}) EXPECT_FALSE(copies.CopyNew(source, "to/other", {})) << source;
-
-  std::filesystem::remove_all("to");  // by somebody else, who makes it again
-  WriteAll("to/new", "");
-  EXPECT_FALSE(copies.CopyNew("from/1", "to/1", {}));
+  std::filesystem::remove_all("to");
+  std::filesystem::create_directory("to");
+  copies.Expect("from/", "to/", {"1", "2", "3"});
   EXPECT_TRUE(copies.CopyNew("from/1", "to/1", {}));
-  EXPECT_EQ(Tree("to"), "1=1 new=");
+  std::filesystem::remove_all("to");  // by somebody else, who makes it again
+  WriteAll("to/2", "new");
+  EXPECT_FALSE(copies.CopyNew("from/2", "to/2", {}));
+  EXPECT_FALSE(copies.CopyNew("from/3", "to/3", {}));  // what was written of it has gone
+  EXPECT_EQ(Tree("to"), "2=new");
 }
 
 TEST_F(TManyCopiesTest, AKilledCopyLeavesNoHalfFile) {
@@ -72,7 +73,9 @@ TEST_F(TManyCopiesTest, AKilledCopyLeavesNoHalfFile) {
     if (copier == 0) {
       TManyCopies copies;
       if (round % 2) copies.Expect("from/", target, Names(0, kFiles));
-      for (const std::string& name : Names(0, kFiles)) copies.CopyNew("from/" + name, target + name, {});
+      for (const std::string& name : Names(0, kFiles)) {
+        if (!copies.CopyNew("from/" + name, target + name, {})) Copy("from/" + name, target + name, {});
+      }
       _exit(0);
     }
     for (int i = 0; i < 10000 && Find(target + "*", OnlyFiles).empty(); ++i) usleep(100);

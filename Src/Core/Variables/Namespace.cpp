@@ -136,21 +136,23 @@ int TVariableNamespace::GetCount() {
   return int(FVariables.size());
 }
 
-PVariable TVariableNamespace::Find(const std::string& name) const {
+PVariable TVariableNamespace::Find(const Text::THashed& name) const {
   if (!FOtherSpellings.empty()) {
-    if (auto it = FOtherSpellings.find(name); it != FOtherSpellings.end()) return it->second;
+    if (auto it = FOtherSpellings.find(name.Name); it != FOtherSpellings.end()) return it->second;
   }
   auto it = FVariables.find(name);
   return it == FVariables.end() ? nullptr : it->second;
 }
 
 PVariable TVariableNamespace::GetVariable(const std::string& name) {
+  const Text::THashed hashed(name);
   TReading lock(Levels());
-  return Find(name);
+  return Find(hashed);
 }
 
 PVariable TVariableNamespace::ResolveVariable(const std::string& name) {
-  return AskLevels([&](TVariableNamespace& level) { return level.Find(name); });
+  const Text::THashed hashed(name);
+  return AskLevels([&](TVariableNamespace& level) { return level.Find(hashed); });
 }
 
 PVariable TVariableNamespace::ResolveVariable(const std::string& nameSpace, const std::string& name) {

@@ -99,8 +99,8 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
   virtual PVariableNameSpace DoThreadSafeClone();
 
  private:
-  PVariable Find(const std::string& name) const;  // under the lock, as the next one
-  void LinkTo(TVariableNamespace* above);         // which may be null
+  PVariable Find(const Text::THashed& name) const;  // under the lock, as the next one
+  void LinkTo(TVariableNamespace* above);           // which may be null
   // What the nearest level answers that has an answer, from this one upwards. Asked under the lock.
   template <class F>
   auto AskLevels(F question) -> decltype(question(*this));
@@ -116,7 +116,7 @@ class TVariableNamespace : public TSerializableObject, public IVariableNameSpace
 
   std::unordered_map<std::string, PVariable, Text::HashNoCase, Text::EqualNoCase> FVariables;
   // Of the environment, whose names have a case: variables that differ in nothing else from one above.
-  std::map<std::string, PVariable> FOtherSpellings;
+  std::map<std::string, PVariable, std::less<>> FOtherSpellings;
   std::shared_ptr<TSecrets> FSecrets;                             // while this is the top level
   std::map<std::string, PVariable, Text::LessNoCase> FDisplaced;  // those that proxies stand in for
   std::string FNamespaceID, FName = "No name";

@@ -96,7 +96,7 @@ std::string TCustomVariable::GetVariableTypeName() { return EnumName(GetVariable
 PVariable TCustomVariable::Proxify() { return New<TVariableProxy>(Self<TCustomVariable>()); }
 
 std::string TCustomVariable::GetFullName() {
-  const auto lock = LockSoon(FLock);
+  std::lock_guard lock(FLock);
   return FNameSpace + "." + FName;
 }
 
@@ -123,7 +123,7 @@ TVariableExpanderFunc TCustomVariable::GetExpander() const {
 }
 
 TVariant TCustomVariable::GetValue() const {
-  const auto lock = LockSoon(FLock);
+  std::lock_guard lock(FLock);
   return FValue;
 }
 
@@ -343,7 +343,7 @@ TVariant TCustomVariable::EvaluateAndKeep(const TVariableExpanderFunc& expander,
 }
 
 PVariableNameSpace TCustomVariable::GetVariableNamespace() const {
-  const auto lock = LockSoon(FLock);
+  std::lock_guard lock(FLock);
   return FVariableNamespace.lock();
 }
 

@@ -96,7 +96,7 @@ class TCustomVariable : public TSerializableObject, public IVariable {
 
  private:
   std::string Read(const std::string& field) const {
-    const auto lock = LockSoon(FLock);  // branches may read one variable all the time
+    std::lock_guard lock(FLock);
     return field;
   }
   void Write(std::string& field, const std::string& value) {
@@ -127,9 +127,9 @@ class TCustomVariable : public TSerializableObject, public IVariable {
   std::string PlainText();
   TCryptoAlgorithm GetCryptoAlgorithm() const;
 
-  std::mutex FWriteLock;     // makes one step of reading and changing a value; taken before FLock
-  mutable std::mutex FLock;  // the texts, the value and the links; held for a copy only
-  TVariant FValue = "";      // of the variable's own type
+  std::mutex FWriteLock;      // makes one step of reading and changing a value; taken before FLock
+  mutable TMomentLock FLock;  // the texts, the value and the links; held for a copy only
+  TVariant FValue = "";       // of the variable's own type
   std::string FName, FGroupName, FDefaultValue, FFormatString, FComment, FNameSpace;
   TVariableExpanderFunc FExpander;
   std::weak_ptr<IVariableNameSpace> FVariableNamespace;

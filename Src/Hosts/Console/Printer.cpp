@@ -56,7 +56,7 @@ void TPrinter::HandleMessage(const IMessage& message) {
     if (target->Status == TStatusTag::Error) FFailure.Reason = InOneLine(target->MessageText);
     if (!FQuiet || target->Status == TStatusTag::Error) Line(DepthOf(target->ActionListInstanceID()), target->MessageText, target->Status);
   } else if (auto build = message.As<TCoreBuildEndMessage>()) {
-    const auto failed = FFailures.find(build->ErrorActionID + std::to_string(build->ErrorActionInstance));
+    const auto failed = FFailures.find(InstanceID(build->ErrorActionID, build->ErrorActionInstance));
     if (failed != FFailures.end()) FFailure = failed->second;
   }
 }

@@ -102,9 +102,9 @@ void TRobocopy::SetCopyFlags() {
   FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = true};
   const int64_t pause = TryStrToInt(FSwitches.Value("/IPG:")).value_or(0);
   if (pause <= 0) return;
-  FCopier.Transfer.Progress = [pause, last = int64_t(0)](int64_t done, int64_t) mutable {
-    const int64_t before = std::exchange(last, done), copied = done < before ? done : done - before;  // less: the next file
-    Pause(pause * copied / 65536);
+  FCopier.Transfer.Progress = [pause, last = int64_t(0)](int64_t done, int64_t size) mutable {
+    Pause(pause * (done - last) / 65536);
+    last = done < size ? done : 0;
   };
 }
 

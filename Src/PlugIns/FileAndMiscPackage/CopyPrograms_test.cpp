@@ -75,6 +75,13 @@ TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
   EXPECT_EQ(Tree("dst"), "a.txt=a empty/ keep/ keep/y=y sub dir=a file");
 }
 
+TEST_F(TCopyProgramsTest, AFolderMayHoldQuotes) {
+  WriteAll("a\"b/f", "x");
+  EXPECT_THAT(Log(R"(tmwrobocopycopyaction sourcedir=a\"b destdir=by\"robocopy)"), EndsWith("ok"));
+  EXPECT_THAT(Log(R"(tmwxcopyaction source=a\"b destination=by\"xcopy)"), EndsWith("ok"));
+  EXPECT_EQ(Tree("by\"robocopy") + " " + Tree("by\"xcopy"), "f=x f=x");
+}
+
 TEST_F(TCopyProgramsTest, ALimitThatCantBeReadFails) {
   for (const std::string limit : {"/MAX:", "/MIN:x", "/MAXAGE:20240230", "/R:-1"}) {
     EXPECT_THAT(Log("tmwrobocopycopyaction sourcedir=src destdir=dst extracmdline=" + limit),

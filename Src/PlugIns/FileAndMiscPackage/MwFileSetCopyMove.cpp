@@ -43,7 +43,7 @@ void TMwFileSetCopyMoveAction::ProcessFiles(const std::vector<std::string>& file
   for (size_t i = 0; i < files.size(); ++i) {
     const std::string& file = files[i];
     if (GetTerminated()) return;
-    if (FCopies->HasRead(file) || FileOps::IsFile(file) || FileOps::IsLink(file)) {
+    if (FCopies->IsWritten(file) || FileOps::IsFile(file) || FileOps::IsLink(file)) {
       DoFileOperation(std::span(files).subspan(i), TargetOf(file, base, destination));
     } else if (FailIfFileNotFound) {
       throw ECopyMoveError("File not found : " + file);

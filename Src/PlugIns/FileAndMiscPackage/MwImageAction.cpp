@@ -174,8 +174,7 @@ void TMwImagesAction::Save(const TImage& image, const std::string& file, std::st
   Detail("Saved to " + target);
 }
 
-std::string TMwImagesAction::GetLogTitleExpression() {
-  const std::string title = GetActionLogTitle();
+std::string TMwImagesAction::GetLogTitleExpression(const std::string& title) {
   return title == MakeDescription("%") ? MakeDescription("%%") : title;
 }
 

@@ -271,8 +271,7 @@ void TMwTextFindAction::FailIfTerminated() {
   if (IsEnding()) throw EFindReplaceException("Terminated.");
 }
 
-std::string TMwTextFindAction::GetLogTitleExpression() {
-  const std::string title = GetActionLogTitle();
+std::string TMwTextFindAction::GetLogTitleExpression(const std::string& title) {
   return title == MakeDescription(false) ? MakeDescription(true) : title;
 }
 

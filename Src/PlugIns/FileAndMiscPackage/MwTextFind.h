@@ -28,7 +28,7 @@ class TMwTextFindAction : public TMwAction {
   std::string GetActionName() const override { return "Text Find / Replace"; }
   std::string GetActionKeywords() const override { return "String Regex"; }
   std::string GetFormattedDescription() override { return MakeDescription(false); }
-  std::string GetLogTitleExpression() override;
+  std::string GetLogTitleExpression(const std::string& title) override;
   std::string GetQuickHelpFilename() override { return "Plugins\\TextFind.html"; }
   int GetHelpTopicID() override { return 5180; }
 

@@ -61,9 +61,11 @@ TVariant TMwForLoop::GetCurrentValue() {
 std::string TMwForLoop::GetFormattedDescription() {
   const std::string from = UseFromVariable ? FromVariable : std::to_string(FromValue),
                     to = UseToVariable ? ToVariable : std::to_string(ToValue);
-  const std::string text = "For [ " + GetMwVariable() + " ] = [ " + from + " ] To [ " + to + " ]";
+  std::string text;
+  text.reserve(100);  // it is asked for in each pass
+  text.append("For [ ").append(GetMwVariable()).append(" ] = [ ").append(from).append(" ] To [ ").append(to).append(" ]");
   if (!UseStepVariable && StepValue == 1) return text;
-  return text + " Step [ " + (UseStepVariable ? StepVariable : std::to_string(StepValue)) + " ]";
+  return text.append(" Step [ ").append(UseStepVariable ? StepVariable : std::to_string(StepValue)).append(" ]");
 }
 
 // clang-format off

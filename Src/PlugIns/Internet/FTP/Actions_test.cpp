@@ -291,6 +291,10 @@ TEST_F(TFTPActionsTest, AMirrorByDatesMissesNoChange) {
   std::filesystem::last_write_time("server/a", std::filesystem::file_time_type::clock::now() - std::chrono::minutes(50));
   EXPECT_THAT(RunWith(mirror + down), AllOf(HasSubstr("seconds behind"), HasSubstr("Not fetched:\r\n/a\n"), EndsWith("ok")));
   EXPECT_EQ(ReadAll("loc/a"), "here");
+  // Nor whether this is half a file.
+  std::filesystem::last_write_time("loc/a", std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));
+  EXPECT_THAT(RunWith(mirror + up), AllOf(HasSubstr("an upload broke off"), HasSubstr("Not sent:\r\nloc/a\n"), EndsWith("ok")));
+  EXPECT_EQ(ReadAll("server/a"), "there");
 }
 
 TEST_F(TFTPActionsTest, TheOlderClientPlaysItsScript) {

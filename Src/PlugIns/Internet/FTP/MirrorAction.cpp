@@ -152,6 +152,7 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
                           .CheckDate = checkDate,
                           .CheckSum = run.HasChecksums,
                           .KeepsSizes = !run.Connection.Settings.Ascii,
+                          .LeavesHalves = isUpload,
                           .HasArrivalTimes = isUpload && !run.SetsDates,
                           .SourceClock = isUpload ? 0 : run.ClockSkew,
                           .TargetClock = isUpload && !run.SetsDates ? run.ClockSkew : 0},
@@ -162,7 +163,11 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
                                 if (LogSourceFiles) sourceFiles += (sourceFiles.empty() ? "" : "\r\n") + source.FullPath(path);
                               },
                           .OnDoubt = [&](const std::string& path) { doubtful += "\r\n" + source.FullPath(path); }});
-  if (!doubtful.empty()) {
+  if (!doubtful.empty() && isUpload) {
+    LogWarning(
+        "Newer on the server, but not of the same size: changed there, or an upload broke off. Check File Size replaces them. Not sent:" +
+        doubtful);
+  } else if (!doubtful.empty()) {
     LogWarning(
         "The server's clock is " + std::to_string(-run.ClockSkew) +
         " seconds behind, so that changes there can look older than the files here. Check File Size finds most of them. Not fetched:" +

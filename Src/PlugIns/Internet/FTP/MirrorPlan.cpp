@@ -100,15 +100,15 @@ void TMirrorPlan::CompareFolder(const std::string& source, const std::string& ta
 bool TMirrorPlan::IsChanged(const std::string& source, const std::string& target, const TMirrorEntry& from, const TMirrorEntry& to) {
   if (FOptions.CheckSize && from.Size != to.Size) return true;
   // After a power cut a copy can have its date already, but not all of its content.
-  const bool isCutShort = FOptions.KeepsSizes && from.Modified == to.Modified && from.Size != to.Size && std::min(from.Size, to.Size) >= 0;
-  if (FOptions.CheckDate && (IsNewer(from, to) || isCutShort)) return true;
+  const bool hasOtherSize = FOptions.KeepsSizes && from.Size != to.Size && std::min(from.Size, to.Size) >= 0;
+  if (FOptions.CheckDate && (IsNewer(from, to) || (hasOtherSize && from.Modified == to.Modified))) return true;
   if (FOptions.CheckSum) {
     const auto there = FTarget.Checksum(target);
     const auto here = there ? FSource.Checksum(source) : std::nullopt;
     return here && *here != *there;
   }
-  const bool isDoubtful =
-      FOptions.CheckDate && !FOptions.CheckSize && from.Modified < to.Modified && from.Modified - FOptions.SourceClock > to.Modified;
+  const bool isLateClock = from.Modified < to.Modified && from.Modified - FOptions.SourceClock > to.Modified;
+  const bool isDoubtful = FOptions.CheckDate && !FOptions.CheckSize && (isLateClock || (FOptions.LeavesHalves && hasOtherSize));
   if (isDoubtful && FRules.OnDoubt) FRules.OnDoubt(source);
   return false;
 }

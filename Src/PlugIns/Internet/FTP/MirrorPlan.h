@@ -41,6 +41,7 @@ class TMirrorPlan {
     bool Recursive = false, EmptyFolders = false, DeleteOrphans = false;
     bool CheckSize = false, CheckDate = false, CheckSum = false;
     bool KeepsSizes = false;                   // else texts change their line ends on the way
+    bool LeavesHalves = false;                 // a transfer that breaks off does, with a new date
     bool HasArrivalTimes = false;              // those of the target say when a file came there, and not how old it is
     int64_t SourceClock = 0, TargetClock = 0;  // how many seconds the times of a side are ahead
   };
@@ -49,7 +50,7 @@ class TMirrorPlan {
     std::function<TVerdict(const std::string& path, const TMirrorEntry& entry)> Judge;
     std::function<void()> GoOn;                             // asked before each folder and file; raises to end the comparison
     std::function<void(const std::string& path)> OnSource;  // told of what is to be on both sides
-    std::function<void(const std::string& path)> OnDoubt;   // of what would be newer if the clock of the source were right
+    std::function<void(const std::string& path)> OnDoubt;   // of what stays as it is, but may have to be brought
   };
   TMirrorPlan(IMirrorSide& source, IMirrorSide& target, TOptions options, TRules rules);
 

@@ -143,7 +143,13 @@ void TMwLogArchiveDBImpl::Receiver_StartBuild(const TCoreBuildStartMessage& mess
   GiveRoomBack();
   FDatabase->Execute("BEGIN");
   if (!message.IsRestart || !ContinueLatestBuild()) {
-    CheckMaximumBuilds(maxBuilds - 1);
+    try {
+      CheckMaximumBuilds(maxBuilds - 1);
+    } catch (const EDatabaseError& e) {  // a disk may be too full for it, and yet have room for the new one
+      if (e.Kind == EDatabaseError::Damaged) throw;
+      if (FDatabase->InTransaction()) FDatabase->Execute("ROLLBACK");
+      FDatabase->Execute("BEGIN");
+    }
     StartNewBuild(message);
   }
   TStatement last = FDatabase->Prepare("SELECT max(LogID) FROM Log");

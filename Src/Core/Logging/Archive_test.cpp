@@ -265,6 +265,19 @@ TEST_F(LogArchive, DamageInAnOldBuildCostsTheNewOneNothing) {
   EXPECT_FALSE(Receiver->GetIsIncomplete());
 }
 
+TEST_F(LogArchive, ABuildIsWrittenThoughAnOldOneCannotGo) {
+  Archive->SetMaxEntries(1);
+  RunBuild();
+  Archive->Close();
+  TDatabase(File, TDatabase::Exclusive)
+      .Execute("CREATE TRIGGER Full BEFORE DELETE ON MwMessages BEGIN SELECT RAISE(ABORT, 'as on a disk that is nearly full'); END");
+  Archive->Open(File, false);
+  RunBuild();
+  EXPECT_EQ(Archive->GetLogCount(), 2);
+  EXPECT_EQ(Messages(LatestBuildID(), 1), "hello|");
+  EXPECT_FALSE(Receiver->GetIsIncomplete());
+}
+
 TEST_F(LogArchive, AFileThatHasBecomeNearlyEmptyShrinks) {
   RunBuild();
   Archive->Close();

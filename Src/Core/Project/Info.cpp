@@ -123,8 +123,9 @@ void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVari
     if (!value) continue;
     auto [stored, isNew] = FKept.Variables.try_emplace(variable->GetName());
     if (!isNew && stored->second == *value) continue;
+    const auto start = FDefaults.find(variable->GetName());
+    FModified |= !isNew || start == FDefaults.end() || start->second != *value;
     stored->second = std::move(*value);
-    FModified = true;
   }
 }
 
@@ -147,9 +148,9 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
   for (const PVariable& variable : variables.Variables()) {
     if (variable->GetVariableScope() != TVariableScope::vtProject || !variable->GetIsPersistent() || variable->GetIsProxy()) continue;
     auto stored = FKept.Variables.find(variable->GetName());
-    if (stored == FKept.Variables.end()) {   // its default is no change, if it is still that when the values are saved
+    if (stored == FKept.Variables.end()) {
       if (variable->GetIsMacro()) continue;  // to read one is to run it
-      if (auto value = ValueOf(algorithm, variables, variable)) FBefore.Variables.try_emplace(variable->GetName(), std::move(*value));
+      if (auto value = ValueOf(algorithm, variables, variable)) FDefaults.insert_or_assign(variable->GetName(), std::move(*value));
       continue;
     }
     try {
@@ -220,8 +221,9 @@ TMwProjectInfo::TKept TMwProjectInfo::WithChanges(TKept stored) const {
     if (!FKept.Variables.contains(name)) stored.Variables.erase(name);
   }
   for (const auto& [name, value] : FKept.Variables) {
-    auto old = FBefore.Variables.find(name);
-    if (old == FBefore.Variables.end() || old->second != value) stored.Variables[name] = value;
+    const TKeptVariables& start = FBefore.Variables.contains(name) ? FBefore.Variables : FDefaults;
+    auto old = start.find(name);
+    if (old == start.end() || old->second != value) stored.Variables[name] = value;
     else stored.Variables.try_emplace(name, value);
   }
   return stored;

@@ -101,8 +101,9 @@ class TMwProjectInfo {
   TSideFile FFile{".cvpInf", "project information", "project info"};
   std::string FCollapsedNodes, FAuthor, FNotes;
   std::vector<std::string> FWatches;
-  TKept FKept, FBefore;     // now, and as they were when the file was read or written
-  std::string FBeforeFile;  // which file that was
+  TKept FKept, FBefore;      // now, and as they were when the file was read or written
+  std::string FBeforeFile;   // which file that was
+  TKeptVariables FDefaults;  // what variables began with that had no value there: no change while they still have it
   TDateTime FLastBuildStart, FLastBuildRun;
   bool FLastBuildState = false, FModified = false;
 };

@@ -279,12 +279,14 @@ TEST_F(TProjectTest, RunsAtTheSameTimeKeepEachOthersValues) {
     return text;
   };
   for (const char* value : {"1", "2"}) {  // without a file, then with one
-    const auto first = open(), second = open();
+    const auto first = open(), second = open(), third = open();
     for (const auto& [project, name] : {std::pair(second, "B"), {first, "A"}}) {
       project->GetVariables()->GetVariable(name)->SetAsVariant(value);
       project->GetInfo().ActionPersistValue(name, "Count", value);
       end(*project);
     }
+    third->SaveProjectInfo();  // in the middle of a run, as an action does that keeps a property set
+    end(*third);
     EXPECT_EQ(kept(), std::string(value) + value + " " + value + value + " ");
   }
   const auto last = open();

@@ -17,7 +17,7 @@ constexpr TFamiliar kFamiliar[] = {{"TCopyFilesAction", "cp backup"},
                                    {"TRunDosCMDAction", "shell bash sh command terminal"},
                                    {"TMwIfThenAction", "condition when"},
                                    {"TSetVariableAction", "assign value"},
-                                   {"TGroupAction", "folder"},
+                                   {"TGroupAction", "section"},
                                    {"TCommentAction", "note remark"},
                                    {"TMoveFilesAction", "mv"},
                                    {"TCreateDirectoryAction", "mkdir folder"},
@@ -25,6 +25,7 @@ constexpr TFamiliar kFamiliar[] = {{"TCopyFilesAction", "cp backup"},
                                    {"TSetFileAttributesAction", "chmod"},
                                    {"TMwTextFindAction", "grep sed search"},
                                    {"TFileIterator", "for each loop"},
+                                   {"TMwForLoop", "repeat times"},
                                    {"TMwDelayAction", "sleep"}};
 constexpr int kOftenUsed = 8;
 
@@ -48,7 +49,8 @@ int Rank(const TMwActionTypeData& type, const QString& search) {
   auto haveAll = [&](const QString& text) { return std::ranges::all_of(words, [&](const QString& word) { return text.contains(word); }); };
   if (!haveAll(all)) return haveAll(all + ' ' + SummaryOf(type).toLower());
   const int often = familiar != nullptr;
-  const bool isMeant = name.startsWith(search) || (familiar && QString(familiar->Words).split(' ').contains(search));
+  const bool isOftenUsed = familiar && familiar - kFamiliar < kOftenUsed;
+  const bool isMeant = name.startsWith(search) || (isOftenUsed && QString(familiar->Words).split(' ').contains(search));
   return 2 * (name == search ? 5 : isMeant ? 4 : name.contains(' ' + search) ? 3 : name.contains(search) ? 2 : 1) + often;
 }
 

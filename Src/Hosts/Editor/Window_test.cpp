@@ -177,6 +177,19 @@ TEST(Editor, LeavesWhatIsNotSavedToTheNextWhenItIsKilled) {
   EXPECT_FALSE(TUnsavedCopy::Find({}));
 }
 
+TEST(Editor, FindsWhatPeopleMeanFirst) {
+  TTestEditor editor;
+  editor.Window->New();
+  const std::pair<const char*, const char*> searches[] = {
+      {"shell", "Run DOS Command / Batch File"}, {"rm", "Delete File(s)"}, {"loop", "For Loop"}, {"folder", "Folder Iterator"}};
+  for (const auto& [search, type] : searches) {
+    editor.Choose("Find an action type");
+    editor.Find<QLineEdit>("Search")->setText(search);
+    auto* found = editor.Find<QLineEdit>("Search")->parentWidget()->findChild<QTreeWidget*>();
+    EXPECT_EQ(found->currentItem()->text(0).toStdString(), type) << search;
+  }
+}
+
 TEST(Editor, PutsWhatBelongsTogetherInItsPlace) {
   TTestEditor editor;
   editor.Window->New();

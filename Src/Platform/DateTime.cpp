@@ -42,6 +42,8 @@ int DaysInMonth(int y, int m) {
 
 // The day number and the milliseconds of the day. Before the first day the fraction still counts forward.
 void Divide(TDateTime value, int64_t& day, int64_t& ms) {
+  constexpr double kMost = 1e11;  // beyond it a number is no date, and its year none that can be counted
+  if (!(std::fabs(value.Value) < kMost)) value.Value = std::copysign(kMost, value.Value);
   double whole = std::trunc(value.Value);
   ms = std::llround(std::fabs(value.Value - whole) * double(kMsPerDay));
   day = int64_t(whole);

@@ -490,6 +490,10 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   Write("tmwwritetotextfileaction filename=/tmp/a expandvariables=false newcontent=\"100% $(seq 1 9)\"\n");
   EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
+  Write(
+      "action.fileset.define filesetname=F\n  fileset name=F basedirectory=.\n    fileset.patternlist name=PATTERNLIST\n"
+      "      fileset.pattern item=*.txt comment=\"100% of the texts\"\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << Output;
   Write("action.inet.http.get url=http://here/a%20file\n");
   Call("check p.cvp5");
   EXPECT_EQ(Output.find("can't be read"), Output.npos);

@@ -43,7 +43,8 @@ std::optional<TUnsavedCopy::TLeft> TUnsavedCopy::Find(const std::string& fileNam
     QFile kept(file.filePath());
     if (!kept.open(QIODevice::ReadOnly)) continue;
     const std::string content = kept.readAll().toStdString();
-    const size_t line = std::min(content.find('\n'), content.size() - 1);
+    const size_t line = content.find('\n');
+    if (line == content.npos) continue;  // a power cut came before its content
     TLeft left{file.filePath(), content.substr(0, line), content.substr(line + 1)};
     if (fileName.empty() || left.FileName == fileName) return left;
   }

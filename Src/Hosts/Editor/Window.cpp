@@ -289,11 +289,12 @@ void TEditorWindow::OfferUnsaved(const std::string& fileName) {
   box.exec();
   if (box.clickedButton() == restore) {
     const bool isRestored = Try([&] {
-      if (fileName.empty()) Use(left->FileName.empty() ? TDocument::New() : TDocument::Open(left->FileName));
+      const bool hasFile = QFile::exists(Q(left->FileName));  // else it gets a new one
+      if (fileName.empty()) Use(hasFile ? TDocument::Open(left->FileName) : TDocument::New());
       FPages->Show(nullptr);
       FDocument->TakeText(left->Text);
       ShowProject({});
-      FUnsaved.Keep(left->FileName, left->Text);
+      FUnsaved.Keep(FDocument->FileName(), left->Text);
       FUnsaved.Finish();
     });
     if (isRestored) TUnsavedCopy::Remove(*left);

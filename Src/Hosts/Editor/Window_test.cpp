@@ -155,25 +155,43 @@ TEST(Editor, ReadsAFileAnewThatSomebodyElseChanged) {
   EXPECT_EQ(editor.Find<QTreeWidget>("Actions")->topLevelItemCount(), 6);
 }
 
-TEST(Editor, LeavesWhatIsNotSavedToTheNextWhenItIsKilled) {
-  TTestEditor editor;
-  TUnsavedCopy mine;
-  mine.Keep("/a.cvp5", "of this editor");
-  EXPECT_FALSE(TUnsavedCopy::Find({})) << "its editor is still there";
+// As an editor that is killed.
+void Leave(const std::string& fileName, const std::string& text) {
   if (const pid_t child = fork(); child == 0) {
-    TUnsavedCopy().Keep("/b.cvp5", "saved since");
+    TUnsavedCopy().Keep(fileName, "saved since");
     TUnsavedCopy killed;
-    killed.Keep("/b.cvp5", "line 1\nline 2\n");
+    killed.Keep(fileName, text);
     killed.Finish();
     _exit(9);
   } else {
     waitpid(child, nullptr, 0);
   }
+}
+
+TEST(Editor, LeavesWhatIsNotSavedToTheNextWhenItIsKilled) {
+  TTestEditor editor;
+  TUnsavedCopy mine;
+  mine.Keep("/a.cvp5", "of this editor");
+  EXPECT_FALSE(TUnsavedCopy::Find({})) << "its editor is still there";
+  Leave("/b.cvp5", "line 1\nline 2\n");
   EXPECT_FALSE(TUnsavedCopy::Find("/a.cvp5"));
   const auto left = TUnsavedCopy::Find("/b.cvp5");
   ASSERT_TRUE(left);
   EXPECT_EQ(left->Text, "line 1\nline 2\n");
   TUnsavedCopy::Remove(*left);
+  EXPECT_FALSE(TUnsavedCopy::Find({}));
+}
+
+TEST(Editor, RestoresWhatIsNotSavedOfAFileThatIsGone) {
+  TTestEditor editor;
+  Leave("/gone/Hello.cvp5", ReadAll(SourceDir() / "Examples/Hello.cvp5"));
+  QTimer::singleShot(0, [] {
+    for (QPushButton* button : QApplication::activeModalWidget()->findChildren<QPushButton*>()) {
+      if (button->text() == "Restore them") return button->click();
+    }
+  });
+  editor.Window->OfferUnsaved();
+  EXPECT_EQ(editor.Find<QTreeWidget>("Actions")->topLevelItemCount(), 4);
   EXPECT_FALSE(TUnsavedCopy::Find({}));
 }
 

@@ -214,6 +214,7 @@ struct TFormat {
   TFormat(const TValues& a, bool brackets)
       : Digits(a.Long(1, -1)), HasLeadingZero(Choice(a, 2, true)), HasBrackets(Choice(a, 3, brackets)), HasGroups(Choice(a, 4, true)) {
     if (Digits < 0) Digits = 2;
+    if (Digits > 255) Fail(InvalidCall);
   }
   // -2 leaves the choice to the system.
   static bool Choice(const TValues& a, size_t i, bool otherwise) { return a.Long(i, -2) == -2 ? otherwise : a.Long(i, 0) != 0; }

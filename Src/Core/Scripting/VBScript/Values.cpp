@@ -11,6 +11,7 @@ namespace Brantex::VB {
 namespace {
 
 bool IsText(const TVariant& v) { return v.IsText(); }
+bool IsInCalendar(double days) { return days >= -693593 && days < 2958466; }  // the years 1 to 9999
 bool IsSmallWhole(TVarType type) { return type == TVarType::SmallInt || type == TVarType::Integer; }
 
 // An operand of arithmetic. The type is Byte, SmallInt, Integer, Single, Double, Currency or Date.
@@ -259,10 +260,10 @@ bool IsTrue(const TVariant& condition) { return !condition.IsNull() && BoolOf(co
 TDateTime DateOf(const TVariant& value) {
   if (IsText(value)) {
     if (auto date = TryDate(value.Text())) return *date;
-    if (auto number = TryNumber(value.Text())) return {*number};
+    if (auto number = TryNumber(value.Text())) return Real(*number, TVarType::Date).ToDateTime();
     Fail(TypeMismatch, "[string: \"" + value.Text() + "\"]");
   }
-  return {NumberOf(value).Real};
+  return Real(NumberOf(value).Real, TVarType::Date).ToDateTime();
 }
 
 std::optional<double> TryNumber(std::string_view text) {
@@ -326,6 +327,7 @@ TVariant Whole(int64_t value, TVarType least) {
 TVariant Real(double value, TVarType type) {
   constexpr double kCurrencyLimit = 922337203685477.5807;
   if (!std::isfinite(value) || (type == TVarType::Currency && std::fabs(value) > kCurrencyLimit)) Fail(Overflow);
+  if (type == TVarType::Date && !IsInCalendar(value)) Fail(Overflow);
   return type == TVarType::Date ? TVariant(TDateTime{value}) : TVariant::Typed(type, value);
 }
 

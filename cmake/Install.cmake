@@ -19,7 +19,7 @@ get_property(modules GLOBAL PROPERTY CORVANE_MODULES)
 get_property(pages GLOBAL PROPERTY CORVANE_PAGES)
 corvane_install(runner corvane robocopy Brantex.Core ${modules} ${packages})
 foreach(package ${packages})
-  install(FILES $<TARGET_FILE_DIR:${package}>/lib${package}.names DESTINATION ${home} COMPONENT runner)
+  install(FILES $<TARGET_FILE_DIR:${package}>/lib${package}.names DESTINATION ${home} COMPONENT runner OPTIONAL)  # not all may wait
 endforeach()
 corvane_link(robocopy ${home}/xcopy runner)
 corvane_link(../${home}/corvane bin/corvane runner)

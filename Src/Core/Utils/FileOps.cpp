@@ -360,7 +360,8 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
 bool SetLike(int copy, const struct stat& source) {
   const timespec times[] = {{0, UTIME_NOW}, source.st_mtim};
   futimens(copy, times);
-  return fchmod(copy, source.st_mode & 0777) == 0 || errno == EPERM;
+  // Some file systems have no modes, or not this one.
+  return fchmod(copy, source.st_mode & 0777) == 0 || errno == EPERM || errno == EOPNOTSUPP || errno == ENOSYS;
 }
 
 TFileHandle OpenSource(const std::string& path) {

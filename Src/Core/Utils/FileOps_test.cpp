@@ -4,11 +4,19 @@
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include "Core/Actions/TestActions.h"
 #include "Core/Utils/FileInfo.h"
 #include "Platform/Threads.h"
+
+// As on a file system that has no modes, if this isn't 0.
+static int modeError = 0;
+extern "C" int fchmod(int file, mode_t mode) noexcept {
+  if (modeError) return errno = modeError, -1;
+  return int(syscall(SYS_fchmod, file, mode));
+}
 
 namespace Brantex {
 namespace {
@@ -177,6 +185,19 @@ TEST_F(TFileOpsTest, ACopyHasTheModeAndTheTimeOfItsSource) {
   Copy("tool", "full/copy", {.Replace = true});
   EXPECT_EQ(std::filesystem::status("full/copy").permissions(), std::filesystem::perms(0750));
   EXPECT_EQ(std::filesystem::last_write_time("full/copy"), std::filesystem::last_write_time("tool"));
+}
+
+TEST_F(TFileOpsTest, ACopyMayLieWhereThereAreNoModes) {
+  WriteAll("file", "new");
+  TFinally restoring([] { modeError = 0; });
+  for (int error : {EPERM, EOPNOTSUPP, ENOSYS}) {
+    modeError = error;
+    Copy("file", "copy", {.Replace = true});
+    EXPECT_EQ(ReadAll("copy"), "new");
+    std::filesystem::remove("copy");
+  }
+  modeError = EIO;
+  EXPECT_THROW(Copy("file", "copy", {}), EOSError);
 }
 
 TEST_F(TFileOpsTest, CopiesAndMovesTreatLinksByWhatTheyAre) {

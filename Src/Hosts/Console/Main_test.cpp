@@ -116,7 +116,9 @@ TEST_F(Runner, ASideFileThatCantBeWrittenMattersOnlyWhenItHasValuesToKeep) {
   const std::string action = "action.group description=ran\n";
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(action));
   EXPECT_EQ(Run(), rcOK) << Output;
-  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("variable name=N defaultvalue=1 ispersistent=true\n" + action));
+  const std::string variable = "variable name=N defaultvalue=1 ispersistent=true\n",
+                    set = "action.variable.set variablename=N newvalue=2\n";
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(variable + set));
   EXPECT_EQ(Run(), rcProjectInfoReadOnly);
   EXPECT_THAT(Output, HasSubstr(": all went well, but the values of persistent variables can't be kept"));
 }

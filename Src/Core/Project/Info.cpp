@@ -124,7 +124,9 @@ void TMwProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm, IVari
     auto [stored, isNew] = FKept.Variables.try_emplace(variable->GetName());
     if (!isNew && stored->second == *value) continue;
     const auto start = FDefaults.find(variable->GetName());
-    FModified |= !isNew || start == FDefaults.end() || start->second != *value;
+    const bool isPlainDefault = isNew && start != FDefaults.end() && start->second == *value &&
+                                variable->GetDefaultValue().find_first_of("%$") == std::string::npos;
+    FModified |= !isPlainDefault;  // the next run begins with it in any case
     stored->second = std::move(*value);
   }
 }

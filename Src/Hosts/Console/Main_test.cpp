@@ -118,6 +118,11 @@ TEST_F(Runner, ASideFileThatCantBeWrittenMattersOnlyWhenItHasValuesToKeep) {
   EXPECT_EQ(Run(), rcOK) << Output;
   const std::string variable = "variable name=N defaultvalue=1 ispersistent=true\n",
                     set = "action.variable.set variablename=N newvalue=2\n";
+  const std::string changing = "variable name=N defaultvalue=%PROJECTFILENAME% ispersistent=true\n";
+  for (const auto& [project, code] : {std::pair(variable + action, rcOK), {changing + action, rcProjectInfoReadOnly}}) {
+    WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(project));
+    EXPECT_EQ(Run(), code) << project;
+  }
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From(variable + set));
   EXPECT_EQ(Run(), rcProjectInfoReadOnly);
   EXPECT_THAT(Output, HasSubstr(": all went well, but the values of persistent variables can't be kept"));

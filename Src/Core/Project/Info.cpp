@@ -96,7 +96,7 @@ void TMwProjectInfo::GetCollapsedNodeStates(TStrings& list) const { list.SetComm
 
 void TMwProjectInfo::SetCollapsedNodeStates(const TStrings& list) {
   FCollapsedNodes = list.GetCommaText();
-  FModified = true;
+  FModified = FHasNewNodes = true;
 }
 
 void TMwProjectInfo::ApplyProjectProperties(const std::string& author, const std::string& notes, TDateTime lastBuildStart,
@@ -313,11 +313,12 @@ TXmlDocument TMwProjectInfo::ToXml(const TKept& kept) const {
 void TMwProjectInfo::Save() {
   if (FFile.GetFileName().empty()) return;
   FFile.Update([this](const std::optional<TXmlDocument>& now) {
+    if (now && !FHasNewNodes && FBeforeFile == FFile.GetFileName()) FCollapsedNodes = now->Root().ChildValue("collapsedNodes");
     return ToXml(now && FBeforeFile == FFile.GetFileName() ? WithChanges(ReadKept(now->Root())) : FKept);
   });
   FBefore = FKept;
   FBeforeFile = FFile.GetFileName();
-  FModified = false;
+  FModified = FHasNewNodes = false;
 }
 
 }  // namespace Brantex

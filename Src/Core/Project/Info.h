@@ -105,7 +105,7 @@ class TMwProjectInfo {
   std::string FBeforeFile;   // which file that was
   TKeptVariables FDefaults;  // what variables began with that had no value there: no change while they still have it
   TDateTime FLastBuildStart, FLastBuildRun;
-  bool FLastBuildState = false, FModified = false;
+  bool FLastBuildState = false, FModified = false, FHasNewNodes = false;
 };
 
 }  // namespace Brantex

@@ -285,11 +285,17 @@ TEST_F(TProjectTest, RunsAtTheSameTimeKeepEachOthersValues) {
       project->GetInfo().ActionPersistValue(name, "Count", value);
       end(*project);
     }
+    auto editor = open();
+    editor->GetInfo().SetCollapsedNodeStates(TStrings({value}));
+    editor->SaveProjectInfo();
     third->SaveProjectInfo();  // in the middle of a run, as an action does that keeps a property set
     end(*third);
     EXPECT_EQ(kept(), std::string(value) + value + " " + value + value + " ");
   }
   const auto last = open();
+  TStrings collapsed;
+  last->GetInfo().GetCollapsedNodeStates(collapsed);
+  EXPECT_EQ(collapsed.GetCommaText(), "2");
   last->GetInfo().ActionClearPersistValues("B");
   end(*last);
   EXPECT_EQ(kept(), "22 2 ");

@@ -115,7 +115,8 @@ bool TMirrorPlan::IsChanged(const std::string& source, const std::string& target
 
 bool TMirrorPlan::IsNewer(const TMirrorEntry& from, const TMirrorEntry& to) const {
   if (from.Modified < 0 || to.Modified < 0) return from.Modified >= 0;
-  const int64_t there = to.Modified - FOptions.TargetClock, precision = std::max(from.Precision, to.Precision);
+  const int64_t noon = to.Precision > 60 ? to.Precision / 2 : 0;  // of a day: a clock that is slightly off makes it no other one
+  const int64_t there = to.Modified + noon - FOptions.TargetClock, precision = std::max(from.Precision, to.Precision);
   // What came there in the same second or minute may have come before the change. A list by days shows files that were compared more exactly before.
   if (FOptions.HasArrivalTimes && precision <= 60) return from.Modified >= there;
   return from.Modified / precision > there / precision;

@@ -108,5 +108,22 @@ TEST(MirrorPlan, BringsWhatIsMissingAndDeletesOnlyWhatIsSurplus) {
   }
 }
 
+// Older files are listed with their day alone, and the server's clock is never quite right.
+TEST(MirrorPlan, AListByDaysShowsOnlyTheChangesOfLaterDays) {
+  constexpr int day = 86400;
+  for (const auto& [changed, isSent] : {std::pair(10 * day + 3600, false), {11 * day, true}}) {
+    for (const int clock : {-59, 59}) {
+      TSide source("a"), target("a");
+      source.Folders[""][0].Modified = changed;
+      target.Folders[""][0].Modified = 10 * day;
+      target.Folders[""][0].Precision = day;
+      const TMirrorPlan plan(
+          source, target, {.CheckDate = true, .HasArrivalTimes = true, .TargetClock = clock},
+          {.Judge = [](const std::string&, const TMirrorEntry&) { return TMirrorPlan::TRules::Included; }, .GoOn = [] {}});
+      EXPECT_EQ(!plan.Steps().empty(), isSent) << changed << " " << clock;
+    }
+  }
+}
+
 }  // namespace
 }  // namespace Brantex

@@ -135,7 +135,7 @@ TStartInfo TMwProcess::Describe() {
   info.Arguments.emplace(info.Arguments.begin(), TPathUtils::Native(StripQuotes(Text::Trim(Executable))));
   info.Folder = TPathUtils::Native(StartDir);
   info.Nice = kNice[ThreadPriority];
-  info.EndsWithThread = WaitForCompletion && (!Timeout || TerminateOnTimeout);
+  info.EndsWithThread = WaitForCompletion && (!Timeout || TerminateOnTimeout);  // of a command only the shell: what it runs goes on
   TEnvBlock environment;
   if (IsWholeEnvironment) {
     environment.Clear();

@@ -115,7 +115,7 @@ std::shared_ptr<TMessageDispatcher> CreateDispatcher();
 std::shared_ptr<TMessageDispatcher> CreateUIDispatcher();
 }  // namespace TMessageDispatcherFactory
 
-// The process-wide brake: a poster waits from 4,000 queued messages on until they are down to 2,000, for 600,000 ms at most.
+// The process-wide brake: a poster waits from 1,000 queued messages on until they are down to 500, for 600,000 ms at most.
 namespace TMessagingControl {
 int GetGlobalQueueDepth();  // queued or being handled; 0: everything was delivered
 void PushbackIfNeeded();

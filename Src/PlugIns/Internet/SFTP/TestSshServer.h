@@ -15,18 +15,13 @@ namespace Brantex::Test {
 // An OpenSSH server that lets this user in with the key "id", for as long as the object lives.
 class TTestSshServer {
  public:
-  explicit TTestSshServer(const std::string& subsystem = "internal-sftp") : FPort(FreePort()) {
+  explicit TTestSshServer(const std::string& subsystem = "internal-sftp") {
     for (const char* type : {"ed25519", "ecdsa"}) Run({"ssh-keygen", "-q", "-t", type, "-N", "", "-C", "me", "-f", Folder / type});
     std::filesystem::copy(Folder / "ed25519", Folder / "id");
     std::filesystem::copy(Folder / "ed25519.pub", Folder / "authorized");
     if (geteuid() == 0) std::filesystem::create_directories("/run/sshd");
-    WriteAll(Folder / "config", "Port " + std::to_string(FPort) + "\nListenAddress 127.0.0.1\nHostKey " + (Folder / "ed25519") +
-                                    "\nHostKey " + (Folder / "ecdsa") + "\nAuthorizedKeysFile " + (Folder / "authorized") +
-                                    "\nPidFile none\nStrictModes no\nUsePAM no\nLogLevel DEBUG1\nPermitRootLogin yes\nSubsystem sftp " +
-                                    subsystem + "\n");
-    FServer.emplace(TStartInfo{.Arguments = {"/usr/sbin/sshd", "-D", "-E", Folder / "log", "-f", Folder / "config"},
-                               .Environment = Environment::All()});
-    for (int tries = 0; tries < 200 && !Answers(); ++tries) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    for (int tries = 0; tries < 5 && !Start(subsystem); ++tries) {  // another test may take the port first
+    }
   }
   ~TTestSshServer() {
     FServer->Kill();
@@ -49,6 +44,20 @@ class TTestSshServer {
   TTempDir Folder;
 
  private:
+  bool Start(const std::string& subsystem) {
+    FPort = FreePort();
+    WriteAll(Folder / "config", "Port " + std::to_string(FPort) + "\nListenAddress 127.0.0.1\nHostKey " + (Folder / "ed25519") +
+                                    "\nHostKey " + (Folder / "ecdsa") + "\nAuthorizedKeysFile " + (Folder / "authorized") +
+                                    "\nPidFile none\nStrictModes no\nUsePAM no\nLogLevel DEBUG1\nPermitRootLogin yes\nSubsystem sftp " +
+                                    subsystem + "\n");
+    FServer.emplace(TStartInfo{.Arguments = {"/usr/sbin/sshd", "-D", "-E", Folder / "log", "-f", Folder / "config"},
+                               .Environment = Environment::All()});
+    for (int tries = 0; tries < 1000 && !FServer->ExitCode(); ++tries) {
+      if (Answers()) return true;
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return false;
+  }
   static int FreePort() {
     TFileHandle socket(::socket(AF_INET, SOCK_STREAM, 0));
     sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
@@ -73,7 +82,7 @@ class TTestSshServer {
     }
   }
 
-  int FPort;
+  int FPort = 0;
   std::optional<TChild> FServer;
 };
 

@@ -233,7 +233,7 @@ class TProjectCheck::TChecker {
 };
 
 bool IsPlainText(TObject& object, const TProperty& property) {
-  if (property.Name == "Comment") return true;  // of a pattern
+  if (property.Name == "ActionComment" || property.Name == "Comment") return true;
   static constexpr std::pair<std::string_view, std::string_view> texts[] = {
       {"NewContent", "ExpandVariables"}, {"SourceText", "ExpandVars"}, {"ReplacementText", "ExpandVarsWhenReplacing"}};
   return std::ranges::any_of(texts, [&](const auto& text) {

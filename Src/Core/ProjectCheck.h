@@ -32,7 +32,7 @@ class TProjectCheck {
   std::unique_ptr<TChecker> FChecker;
 };
 
-// Whether a run takes a text as it is, because the object's switch for the expressions in it is off.
+// Whether a run takes a text as it is: a note for people, or one whose switch for expressions is off.
 bool IsPlainText(TObject& object, const TProperty& property);
 
 }  // namespace Brantex

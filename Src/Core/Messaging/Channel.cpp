@@ -70,9 +70,10 @@ struct TMessageDispatcher::TState {
   std::deque<std::shared_ptr<const IMessage>> Queue;
   TMessages Spent;  // for the next poster
   uint64_t Accepted = 0, Delivered = 0;
-  bool Enabled = true, IsAsleep = false;  // until the next message
-  int Waiters = 0;                        // for a delivery
-  std::recursive_mutex TargetLock;        // held while the target handles a message
+  bool Enabled = true;
+  bool IsAsleep = false;            // until the next message
+  int Waiters = 0;                  // for a delivery
+  std::recursive_mutex TargetLock;  // held while the target handles a message
   IMessageTarget* Target = nullptr;
   std::weak_ptr<IMessageChannel> Channel;
   std::atomic<bool> HasEnded = false;
@@ -129,14 +130,13 @@ struct TMessageDispatcher::TState {
         if (Queue.size() < kFew) {
           Changed.wait_for(lock, stop, kGather, [&] { return Queue.size() >= kWorthAWake || Waiters > 0; });
         }
+        if (stop.stop_requested()) return;
         if (Queue.empty() || IsParked()) {
           IsAsleep = true;
           Changed.wait(lock, stop, [&] { return !Queue.empty() && !IsParked(); });
           IsAsleep = false;
-          if (stop.stop_requested()) return;
           continue;
         }
-        if (stop.stop_requested()) return;
         for (size_t n = std::min(Delivery == HostThread ? kFew : kBatch, Queue.size()); n > 0; --n) {
           batch.push_back(std::move(Queue.front()));
           Queue.pop_front();

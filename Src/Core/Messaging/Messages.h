@@ -9,13 +9,14 @@
 namespace Brantex {
 
 enum class TCoreEndActionMessageSubType { msNone, msEndSwitchList, msExceptionHandled };
+enum class TCoreMetricType { mtInt, mtString };
+
+// One run of an action or a list, among all those that it has in a build.
 inline std::string InstanceID(std::string_view id, int instance) {
   std::string text;
   text.reserve(id.size() + 11);
   return text.append(id).append(std::to_string(instance));
 }
-
-enum class TCoreMetricType { mtInt, mtString };
 
 struct TCoreBuildStartMessage {
   static constexpr uint32_t MsgID = 5121;

@@ -13,8 +13,6 @@
 namespace Brantex {
 namespace {
 
-// For people only.
-constexpr std::string_view kNotes[] = {"ActionComment", "Comment"};
 // What a variable or a parameter holds beside its own name and kind.
 constexpr std::string_view kOfVariables[] = {"DefaultValue", "ReturnValueTo"};
 // Names of variables that their class holds as plain texts.
@@ -95,7 +93,7 @@ class TRename {
     const bool isVariable = dynamic_cast<IVariable*>(object.get());
     ForEachStoredProperty(*object, [&](const TProperty& property, const std::string& text) {
       const bool isText = property.Type.Kind == TValueKind::String || property.Type.Kind == TValueKind::Strings;
-      if (!isText || IsIn(kNotes, property.Name) || IsPlainText(*object, property)) return;
+      if (!isText || IsPlainText(*object, property)) return;
       if (isVariable && !IsIn(kOfVariables, property.Name)) return;
       if (property.IsScript) {
         if (HoldsWord(text, FFrom)) FLeft.push_back(place + ": " + property.Name);

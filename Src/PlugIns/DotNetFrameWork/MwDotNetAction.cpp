@@ -108,7 +108,7 @@ bool TMwDotNetAction::BeforeGetCommandLine() {
   if (type == TMwDotNetToolType::ttBoth) what = ".NET Framework or SDK";
   return FailWith(*this, {"The " + what + " version you are trying to use (" + version +
                           (Architecture == TMwDotNetArchitectureVer::ta64 ? " 64-bit" : "") +
-                          ") is not installed. Change the version in the action properties or the default in the Corvane options."});
+                          ") is not installed. Change the version in the action properties or the default in the Stonemill Options."});
 }
 
 bool TMwDotNetAction::Validate(TMwActionValidationError& error) {

@@ -40,6 +40,9 @@ TEST_F(TDotNetActionsTest, AToolIsTakenFromTheChosenVersion) {
        "! The .NET Framework version you are trying to use (v2.0) is not installed. Change the version in the action properties or the "
        "default in "
        "the Stonemill Options.\n"},
+      {"tmwregasmaction sdkversion=v9.1 overridesdkdefault=true",  // in whichever order they stand
+       "! The .NET Framework version you are trying to use (v9.1) is not installed. Change the version in the action properties or the "
+       "default in the Stonemill Options.\n"},
       {"tmwregasmaction sdkversion=v2.0 assemblypath=a", "! Exe : " + Framework + "/Regasm.exe - does not exist!\n"},
       {"talgenerical startdir=/ overridesdkdefault=true sdkversion=v3.5",
        "! The .NET Framework or SDK version you are trying to use (v3.5) is not installed. Change the version in the action properties or "

@@ -61,7 +61,8 @@ std::string TMwDotNetAction::GetSDKVersion() {
 }
 
 void TMwDotNetAction::SetSDKVersion(const std::string& value) {
-  if (OverrideSDKDefault) FSDKVersion = value;
+  // In a file it may stand before the flag.
+  if (OverrideSDKDefault || FObjectStates.Has(TObjectState::osReading)) FSDKVersion = value;
 }
 
 bool TMwDotNetAction::IsValidSDKVersion(const std::string& version) {

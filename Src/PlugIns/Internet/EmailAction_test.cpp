@@ -40,9 +40,9 @@ TEST_F(TEmailActionTest, AMailIsReadAsItWasWritten) {
   const std::string page =
       "htmlmessage=true bodyobject=\"<b>Grüße €</b> <img src='cid:logo.png'>\" plainbodyobject=\"Grüße €\\n.\\nFrom me\"";
   const std::string log =
-      Log(Mail(server, "subject=\"Größe: 10 €\" priority=0 attachmentsobject=\"Größe.txt\\nlogo.png\\nold.eml\" " + page,
+      Log(Mail(server, "subject=\"Größe:\\n10 €\\n\" priority=0 attachmentsobject=\"Größe.txt\\nlogo.png\\nold.eml\" " + page,
                "  email.address addresstype=sender address=robot@here\n"
-               "  email.list listtype=recipients\n    email.address name=\"Groß, Anna\" address=anna@there\n"
+               "  email.list listtype=recipients\n    email.address name=\"Groß, Anna\\n\" address=anna@there\n"
                "    email.address address=off@there enabled=false\n" +
                    To("copy@there", "copyto") + To("hidden@there", "blindcopyto") + To("reply@there", "replyto")));
   EXPECT_THAT(log, EndsWith("Message Sent\nok"));
@@ -85,11 +85,13 @@ TEST_F(TEmailActionTest, NothingIsSentThatIsNotWhole) {
 TEST_F(TEmailActionTest, ListsFromFilesAndVariablesAreTakenAsTheyAre) {
   TTestPeer server("smtp");
   WriteAll("list.txt", "100%@there,Anna 100%\n\nb@there\n");
-  EXPECT_THAT(
-      Log(Mail(server, "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST", ""),
-          "variable name=LIST defaultvalue=\"c@there, b@there\"\n"),
-      EndsWith("Message Sent\nok"));
-  EXPECT_THAT(server.Digest(), HasSubstr("To: Anna 100% <100%@there>, b@there\nCc: c@there, b@there\n"));
+  EXPECT_THAT(Log(Mail(server,
+                       "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST "
+                       "replytosource=asFromVariable replytovariable=%LIST%",
+                       ""),
+                  "variable name=LIST defaultvalue=\"c@there, b@there\"\n"),
+              EndsWith("Message Sent\nok"));
+  EXPECT_THAT(server.Digest(), HasSubstr("Reply-To: c@there, b@there\nTo: Anna 100% <100%@there>, b@there\nCc: c@there, b@there\n"));
   EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<100%@there>\nRCPT TO:<b@there>\nRCPT TO:<c@there>\nDATA"));
 }
 

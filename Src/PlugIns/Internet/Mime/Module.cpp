@@ -128,9 +128,12 @@ TOwned<GMimeObject> BodyPart(const TMessageContent& content) {
   return Multipart("alternative", std::move(forms));
 }
 
+// What a program says or a file holds ends with a line break, which no mailbox shows well.
+std::string InOneLine(const std::string& text) { return std::string(Text::Trim(Text::Join(Text::SplitLines(text), " "))); }
+
 void AddMailbox(GMimeMessage* message, GMimeAddressType type, const TMailbox& mailbox) {
   if (mailbox.Address.empty()) return;
-  const TOwned<InternetAddress> address(internet_address_mailbox_new(mailbox.Name.c_str(), mailbox.Address.c_str()));
+  const TOwned<InternetAddress> address(internet_address_mailbox_new(InOneLine(mailbox.Name).c_str(), mailbox.Address.c_str()));
   internet_address_set_charset(address.get(), "utf-8");
   internet_address_list_add(g_mime_message_get_addresses(message, type), address.get());
 }
@@ -154,7 +157,7 @@ std::string Head(const TMessageHead& head) {
   for (const TMailbox& mailbox : head.ReplyTo) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_REPLY_TO, mailbox);
   for (const TMailbox& mailbox : head.To) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_TO, mailbox);
   for (const TMailbox& mailbox : head.CopyTo) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_CC, mailbox);
-  g_mime_message_set_subject(message.get(), head.Subject.c_str(), "utf-8");
+  g_mime_message_set_subject(message.get(), InOneLine(head.Subject).c_str(), "utf-8");
   const std::unique_ptr<GDateTime, decltype(&g_date_time_unref)> now(g_date_time_new_now_local(), &g_date_time_unref);
   g_mime_message_set_date(message.get(), now.get());
   const auto add = [&](const char* name, const std::string& value) {

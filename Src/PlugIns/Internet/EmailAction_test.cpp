@@ -50,10 +50,20 @@ TEST_F(TEmailActionTest, AMailIsReadAsItWasWritten) {
             "From: build@here\nSender: robot@here\nReply-To: reply@there\nTo: \"Groß, Anna\" <anna@there>\nCc: copy@there\n"
             "Subject: Größe: 10 €\nX-Priority: 1\n[multipart/mixed]\n[multipart/alternative]\n[text/plain utf-8]\nGrüße €\n.\nFrom me\n"
             "[multipart/related]\n[text/html utf-8]\n<html><b>Grüße €</b> <img src='cid:logo.png'></html>\n"
-            "[image/png logo.png <logo.png>]\n20000 bytes\n[text/plain utf-8 Größe.txt <Gr%C3%B6%C3%9Fe.txt>]\nä\n"
+            "[image/png logo.png <logo.png>]\n20000 bytes\n[text/plain utf-8 Größe.txt <Gr_C3_B6_C3_9Fe.txt>]\nä\n"
             "[application/octet-stream old.eml <old.eml>]\nSubject: old\n\nmail\n");
   EXPECT_THAT(server.Said(), HasSubstr("MAIL FROM:<robot@here>"));
   EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<anna@there>\nRCPT TO:<copy@there>\nRCPT TO:<hidden@there>\nDATA"));
+}
+
+TEST_F(TEmailActionTest, APageShowsPicturesOfAnyName) {
+  TTestPeer server("smtp");
+  WriteAll("Größe 1.png", "png");
+  const std::string page = "htmlmessage=true bodyobject=\"<img src='cid:Größe 1.png'> <img src='cid:Gr%%C3%%B6%%C3%%9Fe%%201.png'>\"";
+  Run(Mail(server, "attachmentsobject=\"Größe 1.png\" " + page, To("a@there")));
+  EXPECT_THAT(server.Digest(), EndsWith("[multipart/related]\n[text/html utf-8]\n"
+                                        "<html><img src='cid:Gr_C3_B6_C3_9Fe_201.png'> <img src='cid:Gr_C3_B6_C3_9Fe_201.png'></html>\n"
+                                        "[image/png Größe 1.png <Gr_C3_B6_C3_9Fe_201.png>]\npng\n"));
 }
 
 TEST_F(TEmailActionTest, TextsHaveTheChosenCharsetWhenItHasAllTheirCharacters) {

@@ -40,6 +40,11 @@ void CountQueued(int change) {
   b.Changed.notify_all();
 }
 
+void PrepareRead(const IMessage* message) {
+  constexpr int kMost = 192, kLine = 64;
+  for (int at = 0; at < kMost; at += kLine) __builtin_prefetch(reinterpret_cast<const char*>(message) + at);
+}
+
 // Other threads have read them: each is asked for while those before it go.
 void Free(TMessageDispatcher::TMessages spent) {
   constexpr size_t kAhead = 8;
@@ -154,8 +159,9 @@ struct TMessageDispatcher::TState {
       }
       CountQueued(-int(batch.size()));
       auto deliver = [&] {
-        for (auto& message : batch) {
-          if (!IsOver(stop)) Tell([&](IMessageTarget& target) { target.HandleMessage(*message); });
+        for (size_t i = 0; i < batch.size(); ++i) {
+          if (i + 1 < batch.size()) PrepareRead(batch[i + 1].get());
+          if (!IsOver(stop)) Tell([&](IMessageTarget& target) { target.HandleMessage(*batch[i]); });
         }
         if (!HasMore()) Tell([](IMessageTarget& target) { target.HandleRest(); });
       };

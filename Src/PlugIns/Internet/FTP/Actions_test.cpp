@@ -1,5 +1,6 @@
 #include "Core/Actions/TestActions.h"
 #include "Core/Serialization/BxXML.h"
+#include "Core/Serialization/Problems.h"
 #include "PlugIns/Internet/FTP/ConnectAction.h"
 #include "PlugIns/Internet/FTP/ConnectionObject.h"
 #include "PlugIns/Internet/FTP/TestFtpServer.h"
@@ -57,6 +58,8 @@ TEST_F(TFTPActionsTest, StepsShareOneLoginAndSayWhatFailed) {
   EXPECT_THAT(RunWith("action.ftp.dir.delete connectionname=S directory=in recursive=true"), EndsWith("Directory Deleted: in\nok"));
   EXPECT_FALSE(std::filesystem::exists("server/in"));
   EXPECT_THAT(Run("action.ftp.noop connectionname=none"), HasSubstr("Connection object not found: none\n"));
+  EXPECT_THAT(Run(Text::Replace(Connect(), "ftpconnectionname=S ", "") + "action.ftp.noop"),
+              EndsWith("Connection to host : localhost\n> FTP No-op [  ]\n! Connection name is not set\nfailed"));
   EXPECT_THAT(RunWith("action.ftp.remotdir.get connectionname=S mwvariable=NONE"), EndsWith("! Variable not defined : NONE\nfailed"));
   EXPECT_THAT(RunWith("action.ftp.sendcmd connectionname=S thecmd=\"pass geheim\" logactionproperties=true"), Not(HasSubstr("geheim")));
   EXPECT_THAT(RunWith("action.ftp.disconnect connectionname=S\naction.ftp.noop connectionname=S"), EndsWith("Not connected\nfailed"));
@@ -72,6 +75,12 @@ TEST_F(TFTPActionsTest, OlderFilesKeepTheirTypesOfTransfersAndProxies) {
     EXPECT_EQ(action->TransferType, TIdFTPTransferType::ftASCII);
     EXPECT_EQ(action->ProxyType, TIdFtpProxyType::fpcmOpen);
   }
+}
+
+TEST_F(TFTPActionsTest, ASecondConnectionOfTheSameNameIsTold) {
+  TReadingProblems problems;
+  Open("action.ftp.connect ftpconnectionname=S\naction.ftp.connect ftpconnectionname=S");
+  EXPECT_THAT(problems.ToText("p"), HasSubstr("This one is called \"Copy of S\""));
 }
 
 TEST_F(TFTPActionsTest, ALinkIsDeletedAndNotWhatItLeadsTo) {
@@ -171,6 +180,8 @@ TEST_F(TFTPActionsTest, ConnectsSecurelyOrNotAtAll) {
   EXPECT_THAT(RunWith(step, "usessl=true"),
               AllOf(HasSubstr("! Error Connecting to : localhost\n! The server's certificate is refused: "), EndsWith("failed")));
   EXPECT_THAT(RunWith(step, "usessl=true allowselfsignedcertificate=true encryptdatachannel=true"), EndsWith("NOOP\nok"));
+  EXPECT_THAT(RunWith(step, "usessl=true clientcertificatefile=none.pem"),
+              HasSubstr("! The certificate none.pem can't be used: No such file or directory\n"));
 }
 
 TEST_F(TFTPActionsTest, WaitsForFiles) {
@@ -180,6 +191,9 @@ TEST_F(TFTPActionsTest, WaitsForFiles) {
   EXPECT_THAT(RunWith(wait + "here\n" + wait + "none waittype=wfFileDoesntExist\n" + wait + "here waittype=wfFileStoppedChanging"),
               EndsWith("ok"));
   EXPECT_THAT(RunWith(wait + "none"), AllOf(HasSubstr("Timed out after 1 seconds."), EndsWith("failed")));
+  std::filesystem::remove("server");
+  Start({"drop:SIZE"});
+  EXPECT_THAT(RunWith(wait + "here waittype=wfFileChanged"), HasSubstr("! Failed to get initial file details : "));
 }
 
 TEST_F(TFTPActionsTest, AStopEndsTheWaitForAConnectionThatAnotherBranchUses) {

@@ -36,9 +36,12 @@ void TFTPConnectionAction::GetHiddenProperties(TStrings& list) {
 }
 
 bool TFTPConnectionAction::Execute() {
+  const auto connect = [this](const std::shared_ptr<TFTPConnectObject>& connection) {
+    return Configure(*connection) && Use(connection, [&] { return Connect(*connection); });
+  };
+  if (GetConnectionName().empty()) return connect(std::make_shared<TFTPConnectObject>());  // a try: no step can name it
   TAcquiredObject<TFTPConnectObject> connection(FPlace.ServiceOfSteps(), GetConnectionName(), TFTPConnectObject::kCategory);
-  if (!connection) return FailWith(*this, {"Connection object not found: " + GetConnectionName()});
-  return Configure(*connection.Get()) && Use(connection.Get(), [&] { return Connect(*connection.Get()); });
+  return connection ? connect(connection.Get()) : FailWith(*this, {"Connection object not found: " + GetConnectionName()});
 }
 
 bool TFTPConnectionAction::Configure(TFTPConnectObject& connection) {

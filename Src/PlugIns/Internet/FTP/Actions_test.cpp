@@ -102,10 +102,12 @@ TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
   EXPECT_THAT(RunWith("action.ftp.changedir connectionname=S remotedir=in\n"
                       "action.ftp.upload.file connectionname=S localdir=loc filespec=*.txt recursive=true\n"
                       "action.ftp.upload.file connectionname=S localdir=loc filespec=b.bin remotefile=x/y/new.bin\n"
+                      "action.ftp.upload.file connectionname=S localdir=loc filespec=a.txt remotefile=x/\n"
                       "action.ftp.upload.file connectionname=S localdir=loc filespec=*.zip"),
               AllOf(HasSubstr("Successfully uploaded 3 items.\n"), EndsWith("! Upload failed.\n! File *.zip not found!\nfailed")));
-  EXPECT_EQ(Tree("server/in"),
-            "a.txt=loc/a.txt sub/ sub/c.txt=loc/sub/c.txt sub/d/ sub/d/e.txt=loc/sub/d/e.txt x/ x/y/ x/y/new.bin=loc/b.bin");
+  EXPECT_EQ(
+      Tree("server/in"),
+      "a.txt=loc/a.txt sub/ sub/c.txt=loc/sub/c.txt sub/d/ sub/d/e.txt=loc/sub/d/e.txt x/ x/a.txt=loc/a.txt x/y/ x/y/new.bin=loc/b.bin");
   EXPECT_THAT(RunWith("action.ftp.upload.file connectionname=S filespec=*"), EndsWith("! Local upload directory is empty\nfailed"));
 
   WriteAll("server/f", "0123456789");

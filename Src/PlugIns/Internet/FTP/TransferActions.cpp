@@ -168,7 +168,10 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
   for (const TItem& item : items) {
     if (IsAborted()) return;
     std::string path = JoinRemotePath(item.Folder, item.Name);
-    if (items.size() == 1 && !remoteFile.empty()) path = Text::Replace(remoteFile, "\\", "/");
+    if (items.size() == 1 && !remoteFile.empty()) {
+      path = Text::Replace(remoteFile, "\\", "/");
+      if (path.ends_with('/')) path += item.Name;
+    }
     path = JoinRemotePath(root, path.substr(std::min(path.find_first_not_of('/'), path.size())));
     if (item.IsFolder) {
       folders.Enter(path);

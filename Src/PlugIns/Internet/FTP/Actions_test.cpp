@@ -1,3 +1,4 @@
+#include "Core/Actions/Root.h"
 #include "Core/Actions/TestActions.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/Problems.h"
@@ -74,6 +75,17 @@ TEST_F(TFTPActionsTest, OlderFilesKeepTheirTypesOfTransfersAndProxies) {
     ASSERT_TRUE(action);
     EXPECT_EQ(action->TransferType, TIdFTPTransferType::ftASCII);
     EXPECT_EQ(action->ProxyType, TIdFtpProxyType::fpcmOpen);
+  }
+}
+
+TEST_F(TFTPActionsTest, OlderFilesHoldThePasswordOfACertificateInTheClear) {
+  for (const char* password : {"geheim!", "abcdefgh"}) {  // the second looks as if it were encrypted
+    const auto project =
+        Open(std::string("action.ftp.connect ftpconnectionname=S cookie=") + password + " clientcertificatepassword=" + password)
+            ->GetProject();
+    const PAction action = project->GetActionLists()->GetStartActionList()->GetRootAction()->ChildActions()[0];
+    EXPECT_EQ(Supports<TFTPConnectionAction>(action)->ClientCertificatePassword, password);
+    EXPECT_NE(Supports<TFTPConnectionAction>(action)->Password, password);
   }
 }
 

@@ -60,11 +60,14 @@ std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm,
   std::string text = property.KeyName.empty()
                          ? TCryptoUtils::DecryptString(algorithm, value)
                          : TCryptoUtils::DecryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(std::string(property.KeyName)));
-  if (!IsText(text)) {
-    TReadingProblems::AddWarning(Text::Lower(property.Name) +
-                                 " seems to hold no encrypted text, or one of another key; \"corvane encrypt\" makes one");
-  }
+  CheckDecrypted(property.Name, text);
   return text;
+}
+
+void CheckDecrypted(const std::string& property, std::string_view text) {
+  if (IsText(text)) return;
+  TReadingProblems::AddWarning(Text::Lower(property) +
+                               " seems to hold no encrypted text, or one of another key; \"corvane encrypt\" makes one");
 }
 
 void SetStoredProperty(TSerializableObject& object, const TProperty& property, std::string value) {

@@ -7,12 +7,14 @@
 #include <cstring>
 
 #include "Core/Actions/Root.h"
+#include "Core/Application.h"
 #include "Core/Context/DravelinContext.h"
 #include "Core/Context/TriggerFiles.h"
 #include "Core/Init.h"
 #include "Core/Interfaces.h"
 #include "Core/Logging/Archive.h"
 #include "Core/Logging/Export.h"
+#include "Core/Logging/Utils.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
@@ -183,6 +185,21 @@ void Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
   throw EExit(rcLogFileProblem, fileName + ": " + error);
 }
 
+// Where logs keep no run, one that is to be exported must stay until then.
+bool KeepToExport(IMwApplicationInstance& instance, const TArguments& arguments) {
+  const auto log = instance.GetLogFile();
+  if (!log || log->GetMaxEntries() > 0 || (arguments.LogXML + arguments.LogText + arguments.LogHTML).empty()) return false;
+  log->SetMaxEntries(1);
+  return true;
+}
+
+void ForgetRun(IMwLogArchive& log) {
+  try {
+    if (const auto run = log.GetLatestBuildHistoryItem()) log.DeleteBuildLog(run->BuildID);
+  } catch (const EDatabaseError&) {  // the next run removes it
+  }
+}
+
 int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists, const std::vector<std::string>& warnings,
                TRunOutcome& outcome) {
   TProjectRunner runner;
@@ -229,6 +246,27 @@ std::string Failure(const TPrinter::TFailure& failure, const TRunOutcome& outcom
   return path + (path.empty() ? "" : ": ") + reason;
 }
 
+// For a run whose project's log is held by another one. Answers the name of the log that it has; empty when it keeps its temporary one.
+std::string UseLogBeside(TMwApplication& instance) {
+  const std::string log = SanitiseLogFileName(instance.GetLogFileName(TProjectFileVersion::pfInvalid, TProjectLogMode::UseConfig));
+  const auto archive = instance.GetLogFile();
+  const std::string temporary = archive->GetFileName();
+  for (int number = 2; number < 100; ++number) {
+    const std::string name = LogBeside(log, number);
+    if (IsLogFileReadOnly(name)) continue;
+    try {
+      if (!archive->Open(name, false)) break;
+      std::error_code ignored;
+      std::filesystem::remove(temporary, ignored);
+      return name;
+    } catch (const EDatabaseError& e) {
+      if (e.Kind != EDatabaseError::Locked) break;
+    }
+  }
+  archive->Open(temporary, false);
+  return {};
+}
+
 // Answers what the run is to warn of. A project with errors is not run at all; one whose log is in use or can't be written is.
 std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::string& fileName) {
   TReadingProblems problems;
@@ -249,7 +287,11 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
     }
     problems.Items.clear();
     OpenProject(instance, fileName, TProjectLogMode::UseTemp, problems);
-    std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
+    const bool isInUse = std::string_view(e.what()).find(cLogFileLocked) != std::string_view::npos;
+    const std::string log = isInUse ? UseLogBeside(dynamic_cast<TMwApplication&>(instance)) : "";
+    if (!log.empty())
+      std::printf("Another run holds the project's log. This one is in %s; \"corvane log\" shows both.\n", NameOf(log).c_str());
+    else std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
   }
   if (problems.HasErrors()) throw EExit(rcProjectLoadError, problems.ToText(NameOf(fileName)));
   std::vector<std::string> warnings;
@@ -289,6 +331,7 @@ int Run(const TArguments& arguments) {
     dispatcher->SetChannel(nullptr);
     dispatcher->SetTarget(nullptr);
   });
+  const bool isKeptToExport = KeepToExport(*instance, arguments);
   TRunOutcome outcome;
   int code = RunProject(instance, lists, warnings, outcome);
   instance->GetActionMessageChannel()->Flush();
@@ -313,6 +356,7 @@ int Run(const TArguments& arguments) {
   Export(*instance, arguments.LogXML, TExportFormat::efXML);
   Export(*instance, arguments.LogText, TExportFormat::efText);
   Export(*instance, arguments.LogHTML, TExportFormat::efHTML);
+  if (isKeptToExport) ForgetRun(*instance->GetLogFile());
   KeepUnusedLists(*instance->GetProject());
   return code;
 }

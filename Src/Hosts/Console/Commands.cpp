@@ -20,11 +20,6 @@ size_t ConsoleWidth() {
 
 std::string NameOf(const std::string& path) { return std::filesystem::path(path).filename().string(); }
 
-std::string LogBeside(const std::string& log, int number) {
-  const std::filesystem::path path(log);
-  return path.parent_path() / (path.stem().string() + " - parallel " + std::to_string(number) + path.extension().string());
-}
-
 void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, TProjectLogMode log, TReadingProblems& problems) {
   if (access(fileName.c_str(), F_OK) != 0 || std::filesystem::is_directory(fileName))
     throw EExit(rcFileNotFound, "There is no file " + fileName);

@@ -22,9 +22,6 @@ struct EExit : Exception {
 void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, TProjectLogMode log, TReadingProblems& problems);
 std::string NameOf(const std::string& path);  // without its folder
 
-// Runs of a project at the same time can't share its log. Each but the first has one beside it, with a number from 2 on.
-std::string LogBeside(const std::string& log, int number);
-
 // Two columns; a text goes on below itself where the console ends.
 void ShowColumns(const std::vector<std::pair<std::string, std::string>>& rows, size_t indent = 2);
 

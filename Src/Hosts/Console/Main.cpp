@@ -7,7 +7,6 @@
 #include <cstring>
 
 #include "Core/Actions/Root.h"
-#include "Core/Application.h"
 #include "Core/Context/DravelinContext.h"
 #include "Core/Context/TriggerFiles.h"
 #include "Core/Init.h"
@@ -246,27 +245,6 @@ std::string Failure(const TPrinter::TFailure& failure, const TRunOutcome& outcom
   return path + (path.empty() ? "" : ": ") + reason;
 }
 
-// For a run whose project's log is held by another one. Answers the name of the log that it has; empty when it keeps its temporary one.
-std::string UseLogBeside(TMwApplication& instance) {
-  const std::string log = SanitiseLogFileName(instance.GetLogFileName(TProjectFileVersion::pfInvalid, TProjectLogMode::UseConfig));
-  const auto archive = instance.GetLogFile();
-  const std::string temporary = archive->GetFileName();
-  for (int number = 2; number < 100; ++number) {
-    const std::string name = LogBeside(log, number);
-    if (IsLogFileReadOnly(name)) continue;
-    try {
-      if (!archive->Open(name, false)) break;
-      std::error_code ignored;
-      std::filesystem::remove(temporary, ignored);
-      return name;
-    } catch (const EDatabaseError& e) {
-      if (e.Kind != EDatabaseError::Locked) break;
-    }
-  }
-  archive->Open(temporary, false);
-  return {};
-}
-
 // Answers what the run is to warn of. A project with errors is not run at all; one whose log is in use or can't be written is.
 std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::string& fileName) {
   TReadingProblems problems;
@@ -280,6 +258,10 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
   try {
     OpenProject(instance, fileName, TProjectLogMode::UseConfig, problems);
     showReports();  // a damaged log was replaced
+    if (IsLogBeside(instance.GetLogFile()->GetFileName())) {
+      std::printf("Another run holds the project's log. This one is in %s; \"corvane log\" shows both.\n",
+                  NameOf(instance.GetLogFile()->GetFileName()).c_str());
+    }
   } catch (const EExit& e) {
     if (e.Code != rcLogFileProblem) {
       showReports();  // a package can't be loaded
@@ -287,11 +269,7 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
     }
     problems.Items.clear();
     OpenProject(instance, fileName, TProjectLogMode::UseTemp, problems);
-    const bool isInUse = std::string_view(e.what()).find(cLogFileLocked) != std::string_view::npos;
-    const std::string log = isInUse ? UseLogBeside(dynamic_cast<TMwApplication&>(instance)) : "";
-    if (!log.empty())
-      std::printf("Another run holds the project's log. This one is in %s; \"corvane log\" shows both.\n", NameOf(log).c_str());
-    else std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
+    std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
   }
   if (problems.HasErrors()) throw EExit(rcProjectLoadError, problems.ToText(NameOf(fileName)));
   std::vector<std::string> warnings;

@@ -259,7 +259,7 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
     OpenProject(instance, fileName, TProjectLogMode::UseConfig, problems);
     showReports();  // a damaged log was replaced
     if (IsLogBeside(instance.GetLogFile()->GetFileName())) {
-      std::printf("Another run holds the project's log. This one is in %s; \"corvane log\" shows both.\n",
+      std::printf("The project's log is in use. This run has its own in %s; \"corvane log\" shows them all.\n",
                   NameOf(instance.GetLogFile()->GetFileName()).c_str());
     }
   } catch (const EExit& e) {

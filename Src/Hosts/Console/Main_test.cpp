@@ -559,7 +559,7 @@ TEST_F(Commands, ARunBesideAnotherKeepsItsLogToo) {
       "trundoscmdaction description=\"%WHICH% run\" command=\"test %WHICH% = inner || '%RUNNER%' run p.cvp5 -set:WHICH=inner "
       "-loghtml:log.html\"\nvariable name=RUNNER\nvariable name=WHICH defaultvalue=outer\n");
   for (int i = 0; i < 2; ++i) EXPECT_EQ(Run("-set:RUNNER=" + TPathUtils::GetAppPath() + "../bin/corvane"), rcOK) << Output;
-  EXPECT_THAT(Output, HasSubstr("Another run holds the project's log. This one is in p - parallel 2.log5"));
+  EXPECT_THAT(Output, HasSubstr("The project's log is in use. This run has its own in p - parallel 2.log5"));
   EXPECT_THAT(ReadAll(Settings.Folder / "log.html"), HasSubstr("<title>Succeeded: p.cvp5</title>"));
   EXPECT_EQ(Call("log p.cvp5"), rcOK);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("   4  "), Not(HasSubstr("   5  "))));
@@ -585,7 +585,7 @@ bin/corvane run p.cvp5 > out 2>&1
 }
 
 TEST_F(Commands, ARunThatNoLogKeepsCanBeExported) {
-  WriteAll(Settings.UserFile, "[Corvane\\Logging]\nLogHistoryCount=0\n");
+  WriteAll(Settings.MachineFile, "[Corvane\\Logging]\nLogHistoryCount=0\n");
   EXPECT_EQ(Run("-logtext:log.txt"), rcOK) << Output;
   EXPECT_THAT(ReadAll(Settings.Folder / "log.txt"), HasSubstr("<Debug|0|>"));
   EXPECT_EQ(Call("log p.cvp5 1 -logtext:again.txt"), rcLogFileProblem);

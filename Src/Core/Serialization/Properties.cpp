@@ -44,10 +44,16 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
   }
 }
 
+// The class table says "Key|clear" of a secret that older files hold as it is.
+static std::string KeyOf(const TProperty& property) {
+  return TCryptoUtils::KeyText(std::string(property.KeyName.substr(0, property.KeyName.find('|'))));
+}
+static bool MayBeClear(const TProperty& property) { return property.KeyName.ends_with("|clear"); }
+
 std::string StoredText(IMwProject& project, const TProperty& property, const std::string& value) {
   if (!property.IsEncrypted) return project.GetStoredID(value);
   if (property.KeyName.empty()) return TCryptoUtils::EncryptString(project.GetCryptoAlgorithm(), value);
-  return TCryptoUtils::EncryptStringWithKey(project.GetCryptoAlgorithm(), value, TCryptoUtils::KeyText(std::string(property.KeyName)));
+  return TCryptoUtils::EncryptStringWithKey(project.GetCryptoAlgorithm(), value, KeyOf(property));
 }
 
 // A password in the clear may look like an encrypted one: what is made of it then is no text, in most cases.
@@ -57,9 +63,9 @@ static bool IsText(std::string_view text) {
 
 std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value) {
   if (!property.IsEncrypted) return value;
-  std::string text = property.KeyName.empty()
-                         ? TCryptoUtils::DecryptString(algorithm, value)
-                         : TCryptoUtils::DecryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(std::string(property.KeyName)));
+  std::string text = property.KeyName.empty() ? TCryptoUtils::DecryptString(algorithm, value)
+                                              : TCryptoUtils::DecryptStringWithKey(algorithm, value, KeyOf(property));
+  if (!IsText(text) && MayBeClear(property)) return value;
   CheckDecrypted(property.Name, text);
   return text;
 }
@@ -68,6 +74,12 @@ void CheckDecrypted(const std::string& property, std::string_view text) {
   if (IsText(text)) return;
   TReadingProblems::AddWarning(Text::Lower(property) +
                                " seems to hold no encrypted text, or one of another key; \"corvane encrypt\" makes one");
+}
+
+std::string Undecrypted(const TProperty& property, const std::string& value) {
+  if (MayBeClear(property)) return value;
+  TReadingForEditor::NoteUnreadable(property.Name);
+  return {};
 }
 
 void SetStoredProperty(TSerializableObject& object, const TProperty& property, std::string value) {
@@ -113,7 +125,9 @@ void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::stri
 }
 
 void TReadingForEditor::NoteUnreadable(const std::string& property) {
-  TReadingProblems::AddWarning(Text::Lower(property) + " holds no encrypted text and counts as empty; \"corvane encrypt\" makes one");
+  TReadingProblems::AddWarning(
+      Text::Lower(property) +
+      " holds no encrypted text and counts as empty; \"corvane encrypt\" makes one, also of a variable such as %PASSWORD%");
   if (reading) reading->Lost.push_back(property + ", which can't be decrypted");
 }
 

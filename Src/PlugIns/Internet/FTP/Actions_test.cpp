@@ -1,3 +1,4 @@
+#include "Core/Actions/Root.h"
 #include "Core/Actions/TestActions.h"
 #include "Core/Serialization/BxXML.h"
 #include "Core/Serialization/Problems.h"
@@ -77,6 +78,17 @@ TEST_F(TFTPActionsTest, OlderFilesKeepTheirTypesOfTransfersAndProxies) {
   }
 }
 
+TEST_F(TFTPActionsTest, OlderFilesHoldThePasswordOfACertificateInTheClear) {
+  for (const char* password : {"geheim!", "abcdefgh"}) {  // the second looks as if it were encrypted
+    const auto project =
+        Open(std::string("action.ftp.connect ftpconnectionname=S cookie=") + password + " clientcertificatepassword=" + password)
+            ->GetProject();
+    const PAction action = project->GetActionLists()->GetStartActionList()->GetRootAction()->ChildActions()[0];
+    EXPECT_EQ(Supports<TFTPConnectionAction>(action)->ClientCertificatePassword, password);
+    EXPECT_NE(Supports<TFTPConnectionAction>(action)->Password, password);
+  }
+}
+
 TEST_F(TFTPActionsTest, ASecondConnectionOfTheSameNameIsTold) {
   TReadingProblems problems;
   Open("action.ftp.connect ftpconnectionname=S\naction.ftp.connect ftpconnectionname=S");
@@ -119,6 +131,8 @@ TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
   EXPECT_THAT(RunWith(get + " allowresume=true"), EndsWith("File Downloaded : 7 bytes\nok"));
   EXPECT_EQ(ReadAll("out/f"), "old3456789");
   EXPECT_THAT(RunWith(get + " allowoverwrite=true"), EndsWith("File Downloaded : 10 bytes\nok"));
+  EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=in/a.txt downloaddir=out downloadfilename=sub/"), EndsWith("ok"));
+  EXPECT_EQ(Tree("out"), "f=0123456789 sub/ sub/a.txt=loc/a.txt");
   // A file that has changed since its first part came is another one.
   WriteAll("out/f", "01");
   std::filesystem::last_write_time("out/f", std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));

@@ -231,6 +231,7 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
       (!UseFileName && !TryExpandPath(*this, "Local filename", DownloadFileName, name))) {
     return false;
   }
+  if (name.ends_with('/')) name += remote.substr(remote.rfind('/') + 1);  // a folder
   const std::string target =
       JoinRemotePath(folder, UseFileName ? remote.substr(std::min(remote.find_first_not_of('/'), remote.size())) : name);
   return Attempt("File Download failed.",

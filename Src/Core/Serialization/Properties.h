@@ -17,9 +17,9 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
 // belong to one run only. Failures are of ECryptoError.
 std::string StoredText(IMwProject& project, const TProperty& property, const std::string& value);
 std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value);
-void CheckDecrypted(const std::string& property, std::string_view text);  // warns of what was no secret
 // What counts when that failed: mostly nothing, which is told.
 std::string Undecrypted(const TProperty& property, const std::string& value);
+void CheckDecrypted(const std::string& property, std::string_view text);  // warns of what was no secret
 
 // Sets a property that a file holds. What doesn't convert leaves the property as it is and is told on the standard output.
 void SetStoredProperty(TSerializableObject& object, const TProperty& property, std::string value);

@@ -17,7 +17,10 @@ namespace {
 using TPropertyEditors = std::map<std::pair<const TClass*, std::string>, TPropertyEditor>;
 TPropertyEditors& PropertyEditors() {
   static TPropertyEditors editors = {
-      {{&TExportLogAction::Class(), "OutputFile"}, [](TControl& control) { control.SaveFile("Select File", "All Files(*.*)|*.*"); }}};
+      {{&TExportLogAction::Class(), "OutputFile"}, [](TControl& control) {
+         control.Browses.clear();
+         control.SaveFile("Select Output File", "HTMLFile (*.html;*.htm)|*.html;*.htm|XML Files (*.xml)|*.xml|Text Files(*.txt)|*.txt");
+       }}};
   return editors;
 }
 
@@ -160,8 +163,11 @@ TPropertiesPage::TPropertiesPage(TMwAction& action, const TPropertyPages& own) :
   auto isElsewhere = [&](const std::string& name) {  // on the page "Runtime", or on "Values"
     return TMwAction::Class().FindProperty(name) || name == "ValuesToSet" || name == "SetValuesTo" || own.Shows(name);
   };
+  auto isForScripts = [](const std::string& name) {  // what no project keeps
+    return name == "ThreadStartDelay" || name == "VariableNotCompulsory";
+  };
   for (const TProperty* property : type.PropertiesAsShown()) {
-    if (!CanShow(*property) || isElsewhere(property->Name) || hidden.IndexOf(property->Name) >= 0) continue;
+    if (!CanShow(*property) || isElsewhere(property->Name) || isForScripts(property->Name) || hidden.IndexOf(property->Name) >= 0) continue;
     int age = 0;
     for (const TClass* parent = type.Parent; parent && parent->FindProperty(property->Name); parent = parent->Parent) ++age;
     auto section = std::ranges::find(sections, property->Section, &TSection::Caption);

@@ -26,6 +26,8 @@ TPropertyEditors& PropertyEditors() {
 
 constexpr std::string_view kScriptsOfAll[] = {"BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"};
 
+constexpr std::string_view kEnableTimeout = "EnableTimeout";
+
 bool IsOwnScript(const TBuildScript& script) {
   return script.GetName() != "Condition" && std::ranges::find(kScriptsOfAll, script.GetName()) == std::end(kScriptsOfAll);
 }
@@ -179,7 +181,8 @@ TPropertiesPage::TPropertiesPage(TMwAction& action, const TPropertyPages& own) :
   for (TSection& section : sections) {
     std::ranges::stable_sort(section.Items, {}, [](const TItem& item) {  // what must be written stands above what may be chosen
       const TValueKind kind = item.Property->Type.Kind;
-      return std::pair(kind == TValueKind::Boolean || kind == TValueKind::Enumeration, item.Age);
+      const bool isChoice = kind == TValueKind::Boolean || kind == TValueKind::Enumeration;
+      return std::pair(item.Property->Name == kEnableTimeout ? -1 : int(isChoice), item.Age);
     });
     if (!Controls().empty()) Heading(section.Caption.empty() ? "Others" : std::string(section.Caption));
     for (const TItem& item : section.Items) {
@@ -189,6 +192,15 @@ TPropertiesPage::TPropertiesPage(TMwAction& action, const TPropertyPages& own) :
     }
   }
   if (action.IsComment()) Memo("Description", "Text", "Description");
+}
+
+// How long to wait counts only where it ends.
+void TPropertiesPage::Rules(const TControl*) {
+  const auto box = std::ranges::find(Controls(), kEnableTimeout, &TControl::Name);
+  for (TControl& control : Controls()) {
+    const bool isPartOf = control.Name == "TimeoutLength" || control.Name == "TerminateOnTimeout";
+    if (isPartOf && box != Controls().end()) control.Enabled = box->On();
+  }
 }
 
 TObjectForm::TObjectForm(std::string title, TObject& object) : TForm(std::move(title)), FObject(object) {

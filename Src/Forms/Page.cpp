@@ -114,6 +114,7 @@ void OfferRegistryRoots(TControl& control) {
                                                          {"HKEY_LOCAL_MACHINE", HKEY_LOCAL_MACHINE},
                                                          {"HKEY_USERS", HKEY_USERS},
                                                          {"HKEY_CURRENT_CONFIG", HKEY_CURRENT_CONFIG}};
+  control.Hint = "Where the key begins";
   for (const auto& [name, value] : kRoots) {
     control.Items.emplace_back(name);
     control.Values.push_back(std::to_string(value));

@@ -35,9 +35,9 @@ TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelecti
   add->setObjectName("AddPicked");
   add->setToolTip("With Ctrl a folder's files are added one by one, with Ctrl and Shift only its own");
   FView = new TPageView(FForm);
-  auto* selections = FView->findChild<QTableWidget*>("lstSelections");
-  selections->setAcceptDrops(true);
-  selections->viewport()->installEventFilter(this);
+  auto* rows = FView->findChild<QTableWidget*>("lstSelections");
+  rows->setAcceptDrops(true);
+  rows->viewport()->installEventFilter(this);
   FList->setDragEnabled(true);
   auto* split = new QSplitter;
   split->addWidget(FTree);

@@ -236,7 +236,9 @@ TEST(Editor, TakesWhatIsTypedIntoTheFieldOfAChoice) {
   TTestEditor editor;
   editor.Window->New();
   Add(editor, "text find", "/tmp/a.txt");
-  EXPECT_EQ(editor.Find<QLineEdit>("txtFile")->text(), "/tmp/a.txt");
+  auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+  ASSERT_TRUE(field);
+  EXPECT_EQ(field->text(), "/tmp/a.txt");
 }
 
 TEST(Editor, KeepsWhatANewActionBringsAfterAStepBack) {

@@ -33,6 +33,9 @@ bool TPropertySetBaseAction::SetValues(IPropertySet& set, const TStrings& values
     if (!TryExpandExpression(name, setValuesTo[i], value, false)) return false;
     if (!IsValue(name) || !set.HasProperty(name)) continue;
     try {
+      std::string type;
+      if (!value.empty() && !set.CanAcceptValue(name, value, type))
+        throw Exception("'" + value + "' is not a valid value of the type " + type);
       set.SetPropertyAsString(name, value, true);
     } catch (const Exception& e) {
       LogError("Error setting " + name + " to " + value);
@@ -141,7 +144,7 @@ const TClass& TMwPropertySetSetValuesAction::Class() {
       .Summary("Gives values to a property set.")
       .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("Which values to set, as lines property=True")
       .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo")
-          .Help("What to set them to, as lines property=value in the same order");
+          .Help("What to set them to: the values alone, one in each line, in the same order");
   return info;
 }
 

@@ -56,6 +56,9 @@ TEST_F(TPropertySetActions, FailuresSayWhatWentWrong) {
       {"action.propertyset.define propertysetname=\"a b\"\n  propertyset.dotnet.info", "! PropertySet names cannot contain spaces.\n"},
       {"action.propertyset.logvalues", "! Property set name is not set\n"},
       {"action.propertyset.logvalues propertysetname=none", "! Property set object not found: none\n"},
+      {"action.propertyset.setvalues propertysetname=V valuestoset=MajorVersion=True setvaluesto=MajorVersion=9",
+       "Setting 1 property values on PropertySet V\n! Error setting MajorVersion to MajorVersion=9\n! 'MajorVersion=9' is not a valid value of "
+       "the type Integer\n"},
       {"action.propertyset.incvalue propertysetname=V theproperty=LinkProductVersion",
        "! Error converting property value \"True\" to integer: 'True' is not a valid integer value\n"},
       {"action.propertyset.incvalue propertysetname=V theproperty=MajorVersion incrementby=2147483647",

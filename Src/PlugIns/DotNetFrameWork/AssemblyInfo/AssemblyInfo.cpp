@@ -358,7 +358,7 @@ std::string TBrantexAssemblyInfo::Literal(const std::string& value, const std::s
 
 // ---- New attributes --------------------------------------------------------------------------------------------------------------------
 
-// The first declaration, or the #if in which it stands.
+// The first declaration with its comment, or the #if in which it stands.
 std::optional<size_t> TBrantexAssemblyInfo::FindFirstDeclaration() const {
   int brackets = 0, conditions = 0;
   size_t condition = 0;
@@ -369,7 +369,11 @@ std::optional<size_t> TBrantexAssemblyInfo::FindFirstDeclaration() const {
     if (begins("^#\\s*if\\b") && conditions++ == 0) condition = i;
     if (begins("^#\\s*end\\s*if\\b")) --conditions;
     if (code.empty() || code[0] == '#') continue;
-    if (brackets == 0 && !begins(FSyntax->Head)) return conditions > 0 ? condition : i;
+    if (brackets == 0 && !begins(FSyntax->Head)) {
+      if (conditions > 0) i = condition;
+      while (i > 0 && RegEx::IsMatch(FLines[i - 1].Live, std::string("^[ \\t]*") + kLineComment)) --i;
+      return i;
+    }
     for (const char c : code) brackets += (c == '(' || c == '[') - (c == ')' || c == ']');
   }
   return {};

@@ -95,9 +95,9 @@ TEST(AssemblyInfo, AddsWhatTheFileLacks) {
       {"a.vb", "Imports X",
        "Imports X\r\n#region \"Assembly Information Added By Stonemill\"\r\n<assembly: A(\"1\")>\r\n<assembly: B(true)>\r\n#end region\r\n"},
       // Compilers want them before what is declared.
-      {"a.cs", "using X; // y\n[assembly: C(1,\n  2)]\n#if Z\nclass D {}\n#endif\n",
+      {"a.cs", "using X; // y\n[assembly: C(1,\n  2)]\n  /// D\n#if Z\nclass D {}\n#endif\n",
        "using X; // y\n[assembly: C(1,\n  2)]\n#region Assembly Information Added By Stonemill\n[assembly: A(\"1\")]\n[assembly: "
-       "B(true)]\n#endregion\n\n#if Z\nclass D {}\n#endif\n"},
+       "B(true)]\n#endregion\n\n  /// D\n#if Z\nclass D {}\n#endif\n"},
       {"a.fs", "module M\n[<assembly: C(1)>]\ndo ()\n",
        "module M\n[<assembly: C(1)>]\n// Assembly Information Added By Stonemill\n[<assembly: A(\"1\")>]\n[<assembly: B(true)>]\n// End "
        "Assembly Information Added By Stonemill\n\ndo ()\n"},

@@ -139,6 +139,7 @@ TStartInfo TMwProcess::Describe() {
   info.Nice = kNice[ThreadPriority];
   info.EndsWithThread = WaitForCompletion && (!Timeout || TerminateOnTimeout);  // of a command only the shell: what it runs goes on
   TEnvBlock environment;
+  if (!StartDir.empty()) environment.AddOrSet("PWD", TPathUtils::ExpandRelativePath(StartDir));  // as behind a "cd"
   if (IsWholeEnvironment) {
     environment.Clear();
     environment.ApplyValues(EnvironmentVariables);

@@ -71,9 +71,9 @@ struct TMessageDispatcher::TState {
   TMessages Spent;  // for the next poster
   uint64_t Accepted = 0, Delivered = 0;
   bool Enabled = true;
-  bool IsAsleep = false;            // until the next message
-  int Waiters = 0;                  // for a delivery
-  std::recursive_mutex TargetLock;  // held while the target handles a message
+  bool IsAsleep = false;                        // until the next message
+  int Waiters = 0;                              // for a delivery
+  alignas(64) std::recursive_mutex TargetLock;  // held while the target handles a message; apart from what posters change
   IMessageTarget* Target = nullptr;
   std::weak_ptr<IMessageChannel> Channel;
   std::atomic<bool> HasEnded = false;

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "Core/Messaging/MessageMemory.h"
 #include "Platform/Object.h"
 #include "Platform/Threads.h"
 
@@ -71,7 +72,7 @@ class IMessageChannel {
 
   template <class T>
   void Send(T record) {
-    PostMessage(std::make_shared<TMessageWrapper<T>>(std::move(record)));
+    PostMessage(std::allocate_shared<TMessageWrapper<T>>(TMessageMemory<TMessageWrapper<T>>(), std::move(record)));
   }
 };
 

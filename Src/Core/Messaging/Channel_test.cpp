@@ -67,6 +67,33 @@ TEST_F(Messaging, DeliversEveryMessageInOrderToEachSubscriberPastTheBrake) {
   EXPECT_EQ(TMessagingControl::GetGlobalQueueDepth(), 0);
 }
 
+TEST_F(Messaging, MessagesOutliveTheThreadsThatPostedThem) {
+  struct : IMessageTarget {
+    int Right = 0;
+    void HandleMessage(const IMessage& message) override {
+      auto m = message.As<TCoreActionSetLogTitleMessage>();
+      Right += m && m->ActionID == m->LogTitle && !m->ActionID.empty();
+    }
+  } target;
+  TSubscription d;
+  d.Dispatcher->SetTarget(&target);
+  d.Dispatcher->SetChannel(Channel);
+  constexpr int kThreads = 20, kMessages = 1500;
+  for (int t = 0; t < kThreads; t += 4) {  // four at a time, and the next ones free what they leave
+    std::vector<std::jthread> posters;
+    for (int n = 0; n < 4; ++n) {
+      posters.emplace_back([&, n] {
+        for (int i = 0; i < kMessages; ++i) {
+          const std::string id(size_t(1 + i % 80), char('a' + n));  // some are longer than any ID
+          Channel->Send(TCoreActionSetLogTitleMessage{.ActionID = id, .LogTitle = id});
+        }
+      });
+    }
+  }
+  ASSERT_TRUE(Channel->Flush({}, 20000));
+  EXPECT_EQ(target.Right, kThreads * kMessages);
+}
+
 TEST_F(Messaging, AFailedHandlerIsReportedAndDeliveryGoesOn) {
   TRecorder target;
   auto d = Subscribe(target);

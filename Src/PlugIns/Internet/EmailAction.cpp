@@ -183,7 +183,9 @@ bool TEmailAction::ReadList(const TListInfo& info, std::vector<TMailbox>& mailbo
       const std::string& variable = this->*info.Variable;
       std::string text;
       if (variable.empty()) return FailWith(*this, {info.NoVariable});
-      if (!TryExpandExpression(info.VariableCaption, "%" + variable + "%", text, false)) return false;
+      // Some write %NAME% or $(NAME), as elsewhere.
+      const std::string expression = variable.find_first_of("%(") == variable.npos ? "%" + variable + "%" : variable;
+      if (!TryExpandExpression(info.VariableCaption, expression, text, false)) return false;
       list.Clear();
       list.AddDelimitedList(text, ",");
     } else if (source == asFromFile) {
@@ -247,7 +249,7 @@ bool TEmailAction::LogInToPop() {
 
 bool TEmailAction::Connect(TMailSession& session) {
   if (FMode == 1) SendProgress("Connecting...", 0);
-  LogInfo("Connecting to host [" + FServer.Host + "] on port [" + std::to_string(FServer.Port) + "]");
+  else LogInfo("Connecting to host [" + FServer.Host + "] on port [" + std::to_string(FServer.Port) + "]");
   try {
     session.Connect();
   } catch (const std::exception& e) {

@@ -40,9 +40,9 @@ TEST_F(TEmailActionTest, AMailIsReadAsItWasWritten) {
   const std::string page =
       "htmlmessage=true bodyobject=\"<b>Grüße €</b> <img src='cid:logo.png'>\" plainbodyobject=\"Grüße €\\n.\\nFrom me\"";
   const std::string log =
-      Log(Mail(server, "subject=\"Größe: 10 €\" priority=0 attachmentsobject=\"Größe.txt\\nlogo.png\\nold.eml\" " + page,
+      Log(Mail(server, "subject=\"Größe:\\n10 €\\n\" priority=0 attachmentsobject=\"Größe.txt\\nlogo.png\\nold.eml\" " + page,
                "  email.address addresstype=sender address=robot@here\n"
-               "  email.list listtype=recipients\n    email.address name=\"Groß, Anna\" address=anna@there\n"
+               "  email.list listtype=recipients\n    email.address name=\"Groß, Anna\\n\" address=anna@there\n"
                "    email.address address=off@there enabled=false\n" +
                    To("copy@there", "copyto") + To("hidden@there", "blindcopyto") + To("reply@there", "replyto")));
   EXPECT_THAT(log, EndsWith("Message Sent\nok"));
@@ -50,10 +50,20 @@ TEST_F(TEmailActionTest, AMailIsReadAsItWasWritten) {
             "From: build@here\nSender: robot@here\nReply-To: reply@there\nTo: \"Groß, Anna\" <anna@there>\nCc: copy@there\n"
             "Subject: Größe: 10 €\nX-Priority: 1\n[multipart/mixed]\n[multipart/alternative]\n[text/plain utf-8]\nGrüße €\n.\nFrom me\n"
             "[multipart/related]\n[text/html utf-8]\n<html><b>Grüße €</b> <img src='cid:logo.png'></html>\n"
-            "[image/png logo.png <logo.png>]\n20000 bytes\n[text/plain utf-8 Größe.txt <Gr%C3%B6%C3%9Fe.txt>]\nä\n"
+            "[image/png logo.png <logo.png>]\n20000 bytes\n[text/plain utf-8 Größe.txt <Gr_C3_B6_C3_9Fe.txt>]\nä\n"
             "[application/octet-stream old.eml <old.eml>]\nSubject: old\n\nmail\n");
   EXPECT_THAT(server.Said(), HasSubstr("MAIL FROM:<robot@here>"));
   EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<anna@there>\nRCPT TO:<copy@there>\nRCPT TO:<hidden@there>\nDATA"));
+}
+
+TEST_F(TEmailActionTest, APageShowsPicturesOfAnyName) {
+  TTestPeer server("smtp");
+  WriteAll("Größe 1.png", "png");
+  const std::string page = "htmlmessage=true bodyobject=\"<img src='cid:Größe 1.png'> <img src='cid:Gr%%C3%%B6%%C3%%9Fe%%201.png'>\"";
+  Run(Mail(server, "attachmentsobject=\"Größe 1.png\" " + page, To("a@there")));
+  EXPECT_THAT(server.Digest(), EndsWith("[multipart/related]\n[text/html utf-8]\n"
+                                        "<html><img src='cid:Gr_C3_B6_C3_9Fe_201.png'> <img src='cid:Gr_C3_B6_C3_9Fe_201.png'></html>\n"
+                                        "[image/png Größe 1.png <Gr_C3_B6_C3_9Fe_201.png>]\npng\n"));
 }
 
 TEST_F(TEmailActionTest, TextsHaveTheChosenCharsetWhenItHasAllTheirCharacters) {
@@ -85,11 +95,13 @@ TEST_F(TEmailActionTest, NothingIsSentThatIsNotWhole) {
 TEST_F(TEmailActionTest, ListsFromFilesAndVariablesAreTakenAsTheyAre) {
   TTestPeer server("smtp");
   WriteAll("list.txt", "100%@there,Anna 100%\n\nb@there\n");
-  EXPECT_THAT(
-      Log(Mail(server, "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST", ""),
-          "variable name=LIST defaultvalue=\"c@there, b@there\"\n"),
-      EndsWith("Message Sent\nok"));
-  EXPECT_THAT(server.Digest(), HasSubstr("To: Anna 100% <100%@there>, b@there\nCc: c@there, b@there\n"));
+  EXPECT_THAT(Log(Mail(server,
+                       "recipientssource=asFromFile pathofrecipientfile=list.txt copytosource=asFromVariable copytovariable=LIST "
+                       "replytosource=asFromVariable replytovariable=%LIST%",
+                       ""),
+                  "variable name=LIST defaultvalue=\"c@there, b@there\"\n"),
+              EndsWith("Message Sent\nok"));
+  EXPECT_THAT(server.Digest(), HasSubstr("Reply-To: c@there, b@there\nTo: Anna 100% <100%@there>, b@there\nCc: c@there, b@there\n"));
   EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<100%@there>\nRCPT TO:<b@there>\nRCPT TO:<c@there>\nDATA"));
 }
 

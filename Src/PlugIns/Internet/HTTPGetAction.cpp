@@ -98,6 +98,8 @@ std::string TMwInetHTTPGetAction::GetExpression() {
 bool TMwInetHTTPGetAction::ReadAddress(THttpCall& call) {
   std::string url;
   if (!TryExpandExpression("URL", GetExpression(), url, true)) return FailWith(*this, {"Error expanding URL"});
+  // As browsers do: what was read from a file often ends with a line break.
+  std::erase_if(url, [](char c) { return c == '\r' || c == '\n'; });
   if (!url.starts_with("http://") && !url.starts_with("https://")) {
     return FailWith(*this, {"Error - URL doesn't start with http:// or https://"});
   }

@@ -82,7 +82,7 @@ TEST_F(THTTPGetActionTest, APasswordIsSentButNeverShown) {
 
 TEST_F(THTTPGetActionTest, AnAddressMayBeWrittenAsItIsRead) {
   const std::string keep = "downloadto=dSaveToMwVariable downloadtovar=V";
-  Get("/ä b/%41%20/%V%?x=%C3%A4#there", keep);
+  Get("/ä b/%41%20/%V%\\n?x=%C3%A4#there", keep);
   EXPECT_THAT(Variable("V"), HasSubstr("GET /%C3%A4%20b/%41%20/old?x=%C3%A4\n"));
   EXPECT_THAT(Log("action.inet.http.get url=HTTP://here"), "! Error - URL doesn't start with http:// or https://\nfailed");
 }

@@ -20,7 +20,8 @@ void TMwForLoop::ReadRange() {
 
 int64_t TMwForLoop::GetLoopValue() {
   if (GetMwVariable().empty()) return FLoopValue;
-  return TryStrToInt(GetVariableValue(GetMwVariable()).ToText()).value_or(FLoopValue);
+  const TVariant value = GetVariableValue(GetMwVariable());
+  return value.IsInteger() ? value.ToInt64() : TryStrToInt(value.ToText()).value_or(FLoopValue);
 }
 
 void TMwForLoop::SetLoopValue(int64_t value) {

@@ -6,8 +6,6 @@
 namespace Brantex {
 namespace {
 
-using TTypes = std::unordered_map<std::string, std::string>;  // by extension
-
 // Each line is a type and its extensions, as in the system's own file.
 const char usual[] = R"(
 application/base64 mme
@@ -277,29 +275,47 @@ x-world/x-3dmf 3dm qd3
 x-world/x-vrt vrt
 )";
 
-void Add(TTypes& types, std::istream&& lines) {
-  for (std::string line; std::getline(lines, line);) {
-    std::istringstream words(line.substr(0, line.find('#')));
-    std::string type, extension;
-    for (words >> type; words >> extension;) types[Text::Lower(extension)] = type;
-  }
-}
-
-TTypes ReadTypes() {
-  TTypes types;
-  Add(types, std::istringstream(usual));
-  Add(types, std::ifstream("/etc/mime.types"));
-  return types;
-}
+// What systems register besides, or instead: not every machine has the file that says so.
+const char registered[] = R"(
+application/gzip gz
+application/json json
+application/vnd.openxmlformats-officedocument.presentationml.presentation pptx
+application/vnd.openxmlformats-officedocument.spreadsheetml.sheet xlsx
+application/vnd.openxmlformats-officedocument.wordprocessingml.document docx
+application/zip zip
+image/jpeg jpe jpeg jpg
+image/svg+xml svg
+image/webp webp
+text/csv csv
+text/html html
+text/markdown md
+)";
 
 }  // namespace
 
-std::string MimeTypeOf(std::string_view fileName) {
-  static const TTypes types = ReadTypes();
+TMimeTypes::TMimeTypes(const std::string& systemFile) {
+  for (const char* lines : {usual, registered}) Add(std::istringstream(lines));
+  Add(std::ifstream(systemFile));
+}
+
+void TMimeTypes::Add(std::istream&& lines) {
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line.substr(0, line.find('#')));
+    std::string type, extension;
+    for (words >> type; words >> extension;) FTypes[Text::Lower(extension)] = type;
+  }
+}
+
+std::string TMimeTypes::Of(std::string_view fileName) const {
   std::string name = Text::Lower(TPathUtils::Native(fileName));
   size_t dot = name.find_last_of("./");
-  auto found = dot != name.npos && name[dot] == '.' ? types.find(name.substr(dot + 1)) : types.end();
-  return found == types.end() ? "application/octet-stream" : found->second;
+  auto found = dot != name.npos && name[dot] == '.' ? FTypes.find(name.substr(dot + 1)) : FTypes.end();
+  return found == FTypes.end() ? "application/octet-stream" : found->second;
+}
+
+std::string MimeTypeOf(std::string_view fileName) {
+  static const TMimeTypes types("/etc/mime.types");
+  return types.Of(fileName);
 }
 
 }  // namespace Brantex

@@ -56,3 +56,11 @@ TEST(HttpRequest, FilesAndFieldsMakeAMultipartBody) {
   EXPECT_THROW(missing->GetBody(), EArgumentException);
   EXPECT_EQ(MimeTypeOf("x.d/data"), "application/octet-stream");
 }
+
+TEST(MimeTypes, AMachineNeedNotListThem) {
+  const TMimeTypes types("no such file");
+  const std::pair<const char*, const char*> cases[] = {{"Report.HTML", "text/html"},   {"a.jpg", "image/jpeg"},
+                                                       {"a.json", "application/json"}, {"a.zip", "application/zip"},
+                                                       {"a.txt", "text/plain"},        {"a.qqq", "application/octet-stream"}};
+  for (const auto& [name, type] : cases) EXPECT_EQ(types.Of(name), type);
+}

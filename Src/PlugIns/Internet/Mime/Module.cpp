@@ -66,15 +66,17 @@ TOwned<GMimeObject> Multipart(const char* subtype, std::vector<TOwned<GMimeObjec
   return TOwned<GMimeObject>(GMIME_OBJECT(multipart));
 }
 
-// A page refers to its pictures by these; they hold ASCII only.
-std::string ContentID(const std::string& fileName) {
-  std::string id;
+std::string Escaped(const std::string& fileName, char mark) {
+  std::string text;
   for (const char c : fileName) {
     const bool isPlain = c > ' ' && c < 127 && !std::strchr("<>%\"()\\", c);
-    id += isPlain ? std::string(1, c) : "%" + CharToHex(static_cast<unsigned char>(c));
+    text += isPlain ? std::string(1, c) : mark + CharToHex(static_cast<unsigned char>(c));
   }
-  return id;
+  return text;
 }
+
+// A page refers to its pictures by these. Programs don't agree on what "%" means in them.
+std::string ContentID(const std::string& fileName) { return Escaped(fileName, '_'); }
 
 std::string NameOf(const std::string& path) { return Text::Repair(path.substr(path.rfind('/') + 1)); }
 
@@ -101,17 +103,21 @@ bool IsShown(const TMessageContent& content, const std::string& path) {
     const size_t at = content.Html.find("cid:" + id);
     return at != content.Html.npos && std::strchr("\"'>) \t\r\n", content.Html[std::min(at + 4 + id.size(), content.Html.size())]);
   };
-  return shows(name) || shows(ContentID(name));
+  return shows(name) || shows(Escaped(name, '%'));
 }
 
 // With the pictures that it shows: many programs look for them nowhere else.
 TOwned<GMimeObject> Page(const TMessageContent& content) {
-  std::vector<TOwned<GMimeObject>> parts;
-  parts.push_back(TextPart(content.Html, "html", content.Charset));
-  g_mime_object_set_disposition(parts[0].get(), "inline");
+  std::vector<TOwned<GMimeObject>> parts(1);
+  std::string html = content.Html;
   for (const std::string& path : content.Attachments) {
-    if (IsShown(content, path)) parts.push_back(FilePart(path, true));
+    if (!IsShown(content, path)) continue;
+    parts.push_back(FilePart(path, true));
+    const std::string name = NameOf(path);
+    for (const std::string& written : {name, Escaped(name, '%')}) html = Text::Replace(html, "cid:" + written, "cid:" + ContentID(name));
   }
+  parts[0] = TextPart(html, "html", content.Charset);
+  g_mime_object_set_disposition(parts[0].get(), "inline");
   if (parts.size() == 1) return std::move(parts[0]);
   auto page = Multipart("related", std::move(parts));
   g_mime_object_set_content_type_parameter(page.get(), "type", "text/html");
@@ -128,9 +134,12 @@ TOwned<GMimeObject> BodyPart(const TMessageContent& content) {
   return Multipart("alternative", std::move(forms));
 }
 
+// What a program says or a file holds ends with a line break, which no mailbox shows well.
+std::string InOneLine(const std::string& text) { return std::string(Text::Trim(Text::Join(Text::SplitLines(text), " "))); }
+
 void AddMailbox(GMimeMessage* message, GMimeAddressType type, const TMailbox& mailbox) {
   if (mailbox.Address.empty()) return;
-  const TOwned<InternetAddress> address(internet_address_mailbox_new(mailbox.Name.c_str(), mailbox.Address.c_str()));
+  const TOwned<InternetAddress> address(internet_address_mailbox_new(InOneLine(mailbox.Name).c_str(), mailbox.Address.c_str()));
   internet_address_set_charset(address.get(), "utf-8");
   internet_address_list_add(g_mime_message_get_addresses(message, type), address.get());
 }
@@ -154,7 +163,7 @@ std::string Head(const TMessageHead& head) {
   for (const TMailbox& mailbox : head.ReplyTo) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_REPLY_TO, mailbox);
   for (const TMailbox& mailbox : head.To) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_TO, mailbox);
   for (const TMailbox& mailbox : head.CopyTo) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_CC, mailbox);
-  g_mime_message_set_subject(message.get(), head.Subject.c_str(), "utf-8");
+  g_mime_message_set_subject(message.get(), InOneLine(head.Subject).c_str(), "utf-8");
   const std::unique_ptr<GDateTime, decltype(&g_date_time_unref)> now(g_date_time_new_now_local(), &g_date_time_unref);
   g_mime_message_set_date(message.get(), now.get());
   const auto add = [&](const char* name, const std::string& value) {

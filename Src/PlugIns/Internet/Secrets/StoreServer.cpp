@@ -18,7 +18,8 @@ TStoreAnswer TStoreServer::Send(THttpMethod method, const std::string& resource,
     return {response->GetStatusCode(), response->GetResponseStream().str(), response->GetHeaders().GetValue("Location")};
   } catch (const EHttpClientException& e) {
     if (FCaller.Stop->IsCancelled()) throw EStopped();
-    throw Exception(FAddress + e.what());  // which begins with a colon
+    const std::string reason = e.what();  // often ": " and what happened
+    throw Exception(FAddress + (reason.starts_with(':') ? "" : ": ") + reason);
   }
 }
 

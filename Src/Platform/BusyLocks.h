@@ -14,6 +14,15 @@ inline void PauseProcessor() {
 #endif
 }
 
+// Gets memory that other threads have read ready to be written, while this one does something else.
+inline void PrepareWrite(const void* memory) {
+#ifdef __x86_64__
+  asm volatile("prefetchw %0" : : "m"(*static_cast<const char*>(memory)));  // the compiler's own way only prepares it for reading
+#else
+  __builtin_prefetch(memory, 1);
+#endif
+}
+
 // For a few instructions that never wait, such as a copy of a text. It costs half as much as a mutex.
 class TMomentLock {
  public:

@@ -80,9 +80,13 @@ bool TMwExecuteAbstractAction::FindProgram(std::string& program, std::string& st
   }
   const bool isBareName = program.find_first_of("/\\") == program.npos;
   const std::string whole = TPathUtils::ExpandRelativePath(program, startingDir);
-  const bool isThere = TPathUtils::FileExists(whole);
-  if (isThere && (!isBareName || access(whole.c_str(), X_OK) == 0)) program = whole;  // a text file "date" is no program
-  if (!isBareName && !isThere && !TPathUtils::FileExists(program)) return OnExeNotFound(program), false;
+  if (TPathUtils::FileExists(whole) && (!isBareName || access(whole.c_str(), X_OK) == 0)) {  // a text file "date" is no program
+    program = whole;
+  } else if (!isBareName) {
+    const std::string here = TPathUtils::ExpandRelativePath(program);
+    if (!TPathUtils::FileExists(here)) return OnExeNotFound(program), false;
+    program = here;  // the process looks for it when it is in the starting folder already
+  }
   return true;
 }
 

@@ -78,7 +78,7 @@ const TClass& TMwMultiExecAction::Class() {
       .Abstract()
       .Section("Timeout")
       .Published<&TMwMultiExecAction::TerminateOnTimeout>("TerminateOnTimeout").Default(false)
-          .Help("If true, the executable will be terminated and the action will fail if it times out. If false, Corvane will leave the "
+          .Help("If true, the executable will be terminated and the action will fail if it times out. If false, Stonemill will leave the "
                 "action to complete on its own.")
       .Redeclare("ImpersonateUser").MakePublished().Default(false).Help("Enable this option to have the action run as a different user.")
       .Redeclare("ImpersonateToken").MakePublished()

@@ -40,6 +40,20 @@ void CountQueued(int change) {
   b.Changed.notify_all();
 }
 
+void PrepareRead(const IMessage* message) {
+  constexpr int kMost = 192, kLine = 64;
+  for (int at = 0; at < kMost; at += kLine) __builtin_prefetch(reinterpret_cast<const char*>(message) + at);
+}
+
+// Other threads have read them: each is asked for while those before it go.
+void Free(TMessageDispatcher::TMessages spent) {
+  constexpr size_t kAhead = 8;
+  for (size_t i = 0; i < spent.size(); ++i) {
+    if (i + kAhead < spent.size()) PrepareWrite(spent[i + kAhead].get());
+    spent[i].reset();
+  }
+}
+
 void CountUndelivered(int change) {
   Brake().Undelivered += change;
   CountQueued(change);
@@ -64,18 +78,19 @@ void TMessagingControl::PushbackIfNeeded() {
 // Shared with the worker, so that a dispatcher may be released by its own handler.
 struct TMessageDispatcher::TState {
   explicit TState(TDelivery delivery) : Delivery(delivery) {}
-  const TDelivery Delivery;
+  // What posters change for each message lies apart from what its delivery uses, or each would wait for the other's processor.
   std::mutex Lock;
   std::condition_variable_any Changed;
   std::deque<std::shared_ptr<const IMessage>> Queue;
   TMessages Spent;  // for the next poster
   uint64_t Accepted = 0, Delivered = 0;
   bool Enabled = true;
-  bool IsAsleep = false;                        // until the next message
-  int Waiters = 0;                              // for a delivery
-  alignas(64) std::recursive_mutex TargetLock;  // held while the target handles a message; apart from what posters change
-  IMessageTarget* Target = nullptr;
+  bool IsAsleep = false;  // until the next message
+  int Waiters = 0;        // for a delivery
   std::weak_ptr<IMessageChannel> Channel;
+  alignas(64) const TDelivery Delivery;
+  std::recursive_mutex TargetLock;  // held while the target handles a message
+  IMessageTarget* Target = nullptr;
   std::atomic<bool> HasEnded = false;
 
   // While the host has its dispatcher disabled, the queue stays as it is; nobody waits for it.
@@ -144,8 +159,9 @@ struct TMessageDispatcher::TState {
       }
       CountQueued(-int(batch.size()));
       auto deliver = [&] {
-        for (auto& message : batch) {
-          if (!IsOver(stop)) Tell([&](IMessageTarget& target) { target.HandleMessage(*message); });
+        for (size_t i = 0; i < batch.size(); ++i) {
+          if (i + 1 < batch.size()) PrepareRead(batch[i + 1].get());
+          if (!IsOver(stop)) Tell([&](IMessageTarget& target) { target.HandleMessage(*batch[i]); });
         }
         if (!HasMore()) Tell([](IMessageTarget& target) { target.HandleRest(); });
       };
@@ -326,11 +342,14 @@ class TBrantexMessageChannel final : public IMessageChannel {
   void PostMessage(std::shared_ptr<const IMessage> message) override {
     if (!HasListeners()) return;
     TMessagingControl::PushbackIfNeeded();
-    TMessageDispatcher::TMessages spent;  // goes after the lock
-    std::shared_lock lock(FDispatchersLock);
-    for (const auto& dispatcher : FDispatchers) {
-      if (FEnabled) dispatcher->PostMessage(message, spent);
+    TMessageDispatcher::TMessages spent;
+    {
+      std::shared_lock lock(FDispatchersLock);
+      for (const auto& dispatcher : FDispatchers) {
+        if (FEnabled) dispatcher->PostMessage(message, spent);
+      }
     }
+    if (!spent.empty()) Free(std::move(spent));
   }
   bool Flush(const std::stop_token& stop, int milliseconds) override {
     std::vector<std::shared_ptr<TMessageDispatcher>> dispatchers;

@@ -2,6 +2,8 @@
 #include <cstddef>
 #include <new>
 
+#include "Platform/BusyLocks.h"
+
 namespace Brantex {
 
 // Memory for messages, as an allocator. Each thread keeps that of its spent messages for its next ones. What a message is written to was last read by
@@ -24,7 +26,7 @@ class TMessageMemory {
     TBlock* block = spare.First;
     spare.First = block->Next;
     --spare.Count;
-    for (size_t at = 0; at < sizeof(T); at += kLine) __builtin_prefetch(reinterpret_cast<char*>(spare.First) + at, 1);
+    for (size_t at = 0; at < sizeof(T); at += kLine) PrepareWrite(reinterpret_cast<char*>(spare.First) + at);
     return reinterpret_cast<T*>(block);
   }
 

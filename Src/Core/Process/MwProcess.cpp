@@ -8,6 +8,7 @@
 #include "Core/Process/DialogFinder.h"
 #include "Core/Process/EnvBlock.h"
 #include "Core/Process/Pipe.h"
+#include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 #include "Platform/Process.h"
@@ -109,7 +110,7 @@ int TMwProcess::Run(TStrings* output) {
 
 TFileHandle TMwProcess::OpenInput(std::unique_ptr<TMwPipeWriter>& writer) const {
   if (!Text::IsBlank(InputFile)) {
-    TFileHandle file(open(TPathUtils::Native(Text::Trim(InputFile)).c_str(), O_RDONLY | O_CLOEXEC));
+    TFileHandle file(open(FileOps::Trim(TPathUtils::Native(InputFile)).c_str(), O_RDONLY | O_CLOEXEC));
     if (!file.IsOpen()) throw EProcessError("IProcess - InputFile not found!");
     return file;
   }

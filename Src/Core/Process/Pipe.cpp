@@ -6,9 +6,23 @@
 #include <sys/ioctl.h>
 #include <unistd.h>
 
+#include "Platform/Process.h"
+
 namespace Brantex {
 
 using TClock = std::chrono::steady_clock;
+
+namespace {
+
+// A program of its own reads the rest, since this one may end before.
+void ReadOn(const TFileHandle& pipe) {
+  try {
+    TChild({.Arguments = {"cat"}, .Environment = {"PATH=/usr/bin:/bin"}, .Input = pipe.Get()});
+  } catch (const EOSError&) {  // who writes has to live without a reader
+  }
+}
+
+}  // namespace
 
 TMwPipe::TMwPipe() {
   int ends[2];
@@ -70,12 +84,7 @@ void TMwPipeReader::Run() {
   }
   for (TSource& source : FSources) {
     source.Finish();
-    if (!source.Pipe.IsOpen()) continue;
-    std::thread([pipe = std::move(source.Pipe)] {
-      char rest[4096];
-      while (read(pipe.Get(), rest, sizeof rest) > 0) {
-      }
-    }).detach();
+    if (source.Pipe.IsOpen()) ReadOn(source.Pipe);
   }
 }
 

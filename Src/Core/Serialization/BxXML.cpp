@@ -30,8 +30,10 @@ bool AreCompatible(std::string_view stored, std::string_view declared, TValueKin
                           "TScriptProperty"});
   };
   auto areBoth = [&](std::initializer_list<std::string_view> names) { return IsOneOf(stored, names) && IsOneOf(declared, names); };
-  if (kind == TValueKind::Set) return true;  // its names tell what it is
+  if (kind == TValueKind::Set || kind == TValueKind::Strings) return true;  // names tell what they are, and any text makes lines
   if (kind == TValueKind::String && Text::Same(stored, "Char")) return true;
+  if (kind == TValueKind::DateTime && Text::Same(stored, "TDate")) return true;
+  if (kind == TValueKind::Integer && Text::Same(stored, "HKEY")) return true;
   return Text::Same(stored, declared) || (isText(stored) && isText(declared)) || areBoth({"Boolean", "WordBool"}) ||
          areBoth({"Integer", "Cardinal", "Int64"}) || areBoth({"Integer", "TBuildVariableType"});
 }
@@ -44,8 +46,9 @@ void ReadProperty(TSerializableObject& object, const TXmlNode& node) {
   std::string value = ValueOf(node), stored = node.Attribute("type"), declared = DeclaredType(*property);
   if (!AreCompatible(stored, declared, property->Type.Kind)) {
     const TSerializationRegistry::TConversion* convert = TSerializationRegistry::GetTypeConvertor(stored, declared);
-    if (!convert) return;
-    value = (*convert)(value);
+    const bool isMember = property->Type.Kind == TValueKind::Enumeration && property->Type.Enum->Find(value) >= 0;
+    if (!convert && !isMember) return;  // a member tells itself what it is, whatever its type was called
+    if (convert) value = (*convert)(value);
   }
   SetStoredProperty(object, *property, value);
 }

@@ -275,8 +275,7 @@ std::string TDSLParser::Decrypt(const TProperty& property, const std::string& va
       return DecryptStored(property, TCryptoAlgorithm::Blowfish, value);
     }
   } catch (const Exception&) {
-    TReadingForEditor::NoteUnreadable(property.Name);
-    return {};
+    return Undecrypted(property, value);
   }
 }
 

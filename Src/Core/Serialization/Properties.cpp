@@ -44,10 +44,16 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
   }
 }
 
+// The class table says "Key|clear" of a secret that older files hold as it is.
+static std::string KeyOf(const TProperty& property) {
+  return TCryptoUtils::KeyText(std::string(property.KeyName.substr(0, property.KeyName.find('|'))));
+}
+static bool MayBeClear(const TProperty& property) { return property.KeyName.ends_with("|clear"); }
+
 std::string StoredText(IMwProject& project, const TProperty& property, const std::string& value) {
   if (!property.IsEncrypted) return project.GetStoredID(value);
   if (property.KeyName.empty()) return TCryptoUtils::EncryptString(project.GetCryptoAlgorithm(), value);
-  return TCryptoUtils::EncryptStringWithKey(project.GetCryptoAlgorithm(), value, TCryptoUtils::KeyText(std::string(property.KeyName)));
+  return TCryptoUtils::EncryptStringWithKey(project.GetCryptoAlgorithm(), value, KeyOf(property));
 }
 
 // A password in the clear may look like an encrypted one: what is made of it then is no text, in most cases.
@@ -57,14 +63,20 @@ static bool IsText(std::string_view text) {
 
 std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value) {
   if (!property.IsEncrypted) return value;
-  std::string text = property.KeyName.empty()
-                         ? TCryptoUtils::DecryptString(algorithm, value)
-                         : TCryptoUtils::DecryptStringWithKey(algorithm, value, TCryptoUtils::KeyText(std::string(property.KeyName)));
+  std::string text = property.KeyName.empty() ? TCryptoUtils::DecryptString(algorithm, value)
+                                              : TCryptoUtils::DecryptStringWithKey(algorithm, value, KeyOf(property));
   if (!IsText(text)) {
+    if (MayBeClear(property)) return value;
     TReadingProblems::AddWarning(Text::Lower(property.Name) +
                                  " seems to hold no encrypted text, or one of another key; \"corvane encrypt\" makes one");
   }
   return text;
+}
+
+std::string Undecrypted(const TProperty& property, const std::string& value) {
+  if (MayBeClear(property)) return value;
+  TReadingForEditor::NoteUnreadable(property.Name);
+  return {};
 }
 
 void SetStoredProperty(TSerializableObject& object, const TProperty& property, std::string value) {

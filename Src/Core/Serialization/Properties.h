@@ -17,6 +17,8 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
 // belong to one run only. Failures are of ECryptoError.
 std::string StoredText(IMwProject& project, const TProperty& property, const std::string& value);
 std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value);
+// What counts when that failed: mostly nothing, which is told.
+std::string Undecrypted(const TProperty& property, const std::string& value);
 
 // Sets a property that a file holds. What doesn't convert leaves the property as it is and is told on the standard output.
 void SetStoredProperty(TSerializableObject& object, const TProperty& property, std::string value);

@@ -112,7 +112,7 @@ class TElementReader {
       SetPropAsString(object, property, CheckStoredValue(property, DecryptStored(property, FProject->GetCryptoAlgorithm(), value)));
     } catch (const Exception& e) {
       std::cout << e.what() << std::endl;
-      if (property.IsEncrypted) TReadingForEditor::NoteUnreadable(property.Name);
+      if (property.IsEncrypted) SetPropAsString(object, property, Undecrypted(property, value));
     }
   }
 

@@ -260,6 +260,16 @@ exit ${PIPESTATUS[0]}
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
 }
 
+TEST_F(Runner, EndsNoProgramThatWritesLater) {
+  WriteAll(Settings.Folder / "p.cvp5",
+           Brantex::Test::TProjectText::From("trundoscmdaction command=\"(sleep 1; /bin/echo late && touch done) &\"\n"));
+  EXPECT_EQ(Run(), rcOK) << Output;
+  EXPECT_FALSE(std::filesystem::exists(Settings.Folder / "done"));
+  for (int i = 0; i < 500 && !std::filesystem::exists(Settings.Folder / "done"); ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  EXPECT_TRUE(std::filesystem::exists(Settings.Folder / "done"));
+}
+
 TEST_F(Runner, HidesValuesFromThoseWhoListPrograms) {
   WriteAll(
       Settings.Folder / "p.cvp5",

@@ -14,6 +14,7 @@ std::string LastReason() {
   const unsigned long code = ERR_get_error();
   ERR_clear_error();
   if (code == 0) return "the peer closed the connection";
+  if (ERR_SYSTEM_ERROR(code)) return std::system_category().message(ERR_GET_REASON(code));
   const char* reason = ERR_reason_error_string(code);
   return reason ? reason : "error " + std::to_string(code);
 }

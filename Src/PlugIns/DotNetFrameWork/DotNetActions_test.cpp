@@ -35,16 +35,19 @@ TEST_F(TDotNetActionsTest, AToolIsTakenFromTheChosenVersion) {
       {"tgaclistaction", "! Exe : " + SDK + "/gacutil.exe - does not exist!\n"},
       {"tgaclistaction architecture=ta64",
        "! The .NET SDK version you are trying to use (v4.0 64-bit) is not installed. Change the version in the "
-       "action properties or the default in the Corvane options.\n"},
+       "action properties or the default in the Stonemill Options.\n"},
       {"tmwregasmaction overridesdkdefault=true sdkversion=v2.0",
        "! The .NET Framework version you are trying to use (v2.0) is not installed. Change the version in the action properties or the "
        "default in "
-       "the Corvane options.\n"},
+       "the Stonemill Options.\n"},
+      {"tmwregasmaction sdkversion=v9.1 overridesdkdefault=true",  // in whichever order they stand
+       "! The .NET Framework version you are trying to use (v9.1) is not installed. Change the version in the action properties or the "
+       "default in the Stonemill Options.\n"},
       {"tmwregasmaction sdkversion=v2.0 assemblypath=a", "! Exe : " + Framework + "/Regasm.exe - does not exist!\n"},
       {"talgenerical startdir=/ overridesdkdefault=true sdkversion=v3.5",
        "! The .NET Framework or SDK version you are trying to use (v3.5) is not installed. Change the version in the action properties or "
        "the "
-       "default in the Corvane options.\n"},
+       "default in the Stonemill Options.\n"},
       {"taspnetcompileraction overridesdkdefault=true sdkversion=v1.1",
        "! The current SDK version (v1.1) is less than the minimum version required (v2.0)\n"},
   };

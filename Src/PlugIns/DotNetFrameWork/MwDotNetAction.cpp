@@ -61,7 +61,8 @@ std::string TMwDotNetAction::GetSDKVersion() {
 }
 
 void TMwDotNetAction::SetSDKVersion(const std::string& value) {
-  if (OverrideSDKDefault) FSDKVersion = value;
+  // In a file it may stand before the flag.
+  if (OverrideSDKDefault || FObjectStates.Has(TObjectState::osReading)) FSDKVersion = value;
 }
 
 bool TMwDotNetAction::IsValidSDKVersion(const std::string& version) {
@@ -108,7 +109,7 @@ bool TMwDotNetAction::BeforeGetCommandLine() {
   if (type == TMwDotNetToolType::ttBoth) what = ".NET Framework or SDK";
   return FailWith(*this, {"The " + what + " version you are trying to use (" + version +
                           (Architecture == TMwDotNetArchitectureVer::ta64 ? " 64-bit" : "") +
-                          ") is not installed. Change the version in the action properties or the default in the Corvane options."});
+                          ") is not installed. Change the version in the action properties or the default in the Stonemill Options."});
 }
 
 bool TMwDotNetAction::Validate(TMwActionValidationError& error) {

@@ -45,7 +45,7 @@ void TMwWriteToTextFileAction::Create(const std::string& path, const std::string
   file.Write(path);
 }
 
-void TMwWriteToTextFileAction::Prepend(const std::string& path, const std::string& content) const {
+void TMwWriteToTextFileAction::Prepend(const std::string& path, const std::string& content) const try {
   TTextFile file = TTextFile::Read(path);
   if (file.Text.empty() && !file.HasMark) {
     file.Encoding = EncodingOf(Encoding);
@@ -55,6 +55,8 @@ void TMwWriteToTextFileAction::Prepend(const std::string& path, const std::strin
     file.Text = file.Text.empty() ? content : content + "\r\n" + file.Text;
   }
   file.Write(path);
+} catch (const EOSError& e) {
+  throw Exception(std::string("Could not open target file for writing : ") + e.what());
 }
 
 bool TMwWriteToTextFileAction::Validate(TMwActionValidationError& error) {

@@ -82,6 +82,10 @@ TEST_F(TProgramActionsTest, NamesAndArgumentsArriveAsTheyAre) {
   std::filesystem::copy_file("args.sh", "my dir/" + file);
   EXPECT_THAT(Log("trunprogramaction programname=\"my dir/" + name + "\" params=\"'x  y' $HOME;*\""), EndsWith("[x  y]\n[$HOME;*]\nok"));
 
+  EXPECT_THAT(Log("trunprogramaction programname=./args.sh params=found startindir=\"my dir\""), EndsWith("[found]\nok"));
+  WriteAll("blank ", "read");
+  EXPECT_THAT(Log("trunprogramaction programname=cat inputfile=\"blank \""), EndsWith("read\nok"));
+
   Script("one `touch bad` $PATH", "echo ran $PWD");
   WriteAll("plain", "echo read");
   std::filesystem::copy_file("plain", "my dir/in'side.bat");

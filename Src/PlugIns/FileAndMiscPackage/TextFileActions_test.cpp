@@ -56,6 +56,10 @@ TEST_F(TTextFileActionsTest, AFailureLeavesTheOldText) {
     std::filesystem::remove("a");
   }
   EXPECT_EQ(Log("tmwwritetotextfileaction filename=a newcontent=x"), "! ERROR - File doesn't exist: a\nfailed");
+  WriteAll("b", "old");
+  std::filesystem::permissions("b", std::filesystem::perms(0444));
+  EXPECT_THAT(Log("tmwwritetotextfileaction filename=b newcontent=x writetoposition=toStart"),
+              HasSubstr("! Error writing to text file:\n! Could not open target file for writing : "));
   EXPECT_EQ(Log("tmwwritetotextfileaction filename=a ignorenocontent=false"), "! Nothing to write\nfailed");
   EXPECT_EQ(Log("tmwwritetotextfileaction filename=a newcontent=ä createifnotexists=true"),
             "New file will be created because it currently does not exist\nWritten new content to  of text file a\nok");

@@ -1,6 +1,7 @@
 #include "PlugIns/Internet/NamedConnection.h"
 
 #include "Core/Project/Proxy.h"
+#include "Core/Serialization/Problems.h"
 
 namespace Brantex {
 
@@ -51,6 +52,9 @@ void TConnectionPlace::SetName(const std::string& value) {
   std::string name = value;
   if (auto service = FOwner.GetProjectObjectService()) {
     while (!Text::Same(name, FName) && service->IsDuplicateObject(name, FConnection->GetCategory())) name.insert(0, "Copy of ");
+  }
+  if (name != value) {  // the steps of another list may expect this one
+    TReadingProblems::AddWarning("There is a connection \"" + value + "\" already. This one is called \"" + name + "\"");
   }
   FName = name;
   FConnection->SetName(name);

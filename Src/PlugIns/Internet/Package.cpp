@@ -84,11 +84,20 @@ constexpr TActionTypeRow kActionTypes[] = {
     Row<TFTPAction>("Internet", "MWFTP", "TFTPOptionsFrame TFTPMoreOptionsFrame TFTPProxyFrame TFTPScriptFrame"),
 };
 
+// Older files may hold the number of a member in place of its name.
+template <class E>
+void AcceptNumbers() {
+  const TEnumInfo& info = EnumInfoOf<E>();
+  for (size_t i = 0; i < info.Members.size(); ++i) info.AddAlias(std::to_string(i), info.Members[i]);
+}
+
 }  // namespace
 
 void RegisterInternetPackage(bool isIDE) {
   TSerializationRegistry::RegisterClasses<TMwEmailAddress, TMwAddressList, TTelnetScriptItem, TFTPRetryOptions, TFTPLoggingOptions>();
   RegisterFTPScriptItems();
+  AcceptNumbers<TIdFTPTransferType>();
+  AcceptNumbers<TIdFtpProxyType>();
   OptionsService().RegisterOptions<TMwEmailOptions>();
   OptionsService().RegisterOptions<TMwFTPOptions>();
   OptionsService().RegisterOptions<TWinSCPOptions>();

@@ -16,20 +16,22 @@ bool BeginsWithMethod(std::string_view line) {
   return std::any_of(std::begin(methods), std::end(methods), [&](const char* method) { return Text::StartsWith(line, method); });
 }
 
-// Takes the next token of a header value: up to ";" or white space, except between quotes, which are removed.
+// Takes the next token of a header value: up to ";" or white space, except between quotes, which are removed. Servers leave them out around
+// names with blanks.
 std::string TakeToken(std::string_view& text) {
-  auto separates = [](char c) { return c == ';' || static_cast<unsigned char>(c) <= ' '; };
-  text.remove_prefix(size_t(std::find_if_not(text.begin(), text.end(), separates) - text.begin()));
+  auto isBlank = [](char c) { return static_cast<unsigned char>(c) <= ' '; };
+  text.remove_prefix(size_t(std::find_if_not(text.begin(), text.end(), [&](char c) { return c == ';' || isBlank(c); }) - text.begin()));
   std::string token;
-  bool quoted = false;
+  bool quoted = false, hasValue = false;
   size_t i = 0;
-  for (; i < text.size() && (quoted || !separates(text[i])); ++i) {
+  for (; i < text.size() && (quoted || !(text[i] == ';' || (isBlank(text[i]) && !hasValue))); ++i) {
+    hasValue |= text[i] == '=';
     if (text[i] != '"') token += text[i];
     else if (quoted && text.substr(i + 1, 1) == "\"") token += text[i++];
     else quoted = !quoted;
   }
   text.remove_prefix(i);
-  return token;
+  return std::string(Text::TrimRight(token));
 }
 
 }  // namespace

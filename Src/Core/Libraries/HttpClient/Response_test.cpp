@@ -22,6 +22,7 @@ TEST(HttpResponse, HeadersSayWhatTheBodyIs) {
 TEST(HttpResponse, AServersFileNameStaysInTheFolder) {
   const std::pair<const char*, const char*> cases[] = {
       {"attachment; filename=report.pdf", "report.pdf"},
+      {"attachment; filename=my report.pdf ; size=3", "my report.pdf"},
       {"attachment; filename*=UTF-8''%C3%BC%20+.txt", "ü +.txt"},
       {"attachment; size=3 ;FileName=\"my \"\"new\"\"; report.pdf\"", "my \"new\"; report.pdf"},
       {"attachment; filename=\"../../etc/passwd\"", "passwd"},

@@ -16,6 +16,7 @@ struct TBrantexAssemblyInfo::TSyntax {
   std::vector<std::pair<std::string_view, std::string_view>> BlockComments;
   std::string_view First, Last;  // around a new attribute
   std::string_view OpenRegion, CloseRegion;
+  const char* Head = nullptr;  // how lines begin among which attributes stand, where no declaration may come before them
 };
 
 namespace {
@@ -27,11 +28,14 @@ constexpr std::string_view kOpenRegion = "// Assembly Information Added By Stone
 
 // clang-format off
 const TSyntax kLanguages[] = {
-    {".cs", '"', true, "//", {{"/*", "*/"}}, "[assembly: ", "]", "#region Assembly Information Added By Stonemill", "#endregion"},
-    {".vb", '"', false, "'", {}, "<assembly: ", ">", "#region \"Assembly Information Added By Stonemill\"", "#end region"},
+    {".cs", '"', true, "//", {{"/*", "*/"}}, "[assembly: ", "]", "#region Assembly Information Added By Stonemill", "#endregion",
+     R"(^((global\s+)?using|extern\s+alias)\b|^\[\s*(assembly|module)\s*:)"},
+    {".vb", '"', false, "'", {}, "<assembly: ", ">", "#region \"Assembly Information Added By Stonemill\"", "#end region",
+     R"(^(imports|option)\b|^<?\s*(assembly|module)\s*:)"},
     {".cpp", '"', true, "//", {{"/*", "*/"}}, "[assembly:", "];", kOpenRegion, kCloseRegion},
     {".jsl .java", '"', true, "//", {{"/*", "*/"}}, "/** @assembly ", " */", kOpenRegion, kCloseRegion},
-    {".fs", '"', true, "//", {{"(*", "*)"}}, "[<assembly: ", ">]", kOpenRegion, kCloseRegion},
+    {".fs", '"', true, "//", {{"(*", "*)"}}, "[<assembly: ", ">]", kOpenRegion, kCloseRegion,
+     R"(^(module|namespace|open)\b|^\[<\s*(assembly|module)\s*:)"},
     {".pas .dpr .dpk", '\'', false, "//", {{"{", "}"}, {"(*", "*)"}}, "[assembly: ", "]",
      "{$REGION 'Program/Assembly Information Added By Stonemill'}", "{$ENDREGION}"},
     {"", '"', true, "//", {{"/*", "*/"}}, "[assembly: ", "]", "", ""},
@@ -64,7 +68,7 @@ std::string ShortName(const std::string& name) {
 bool IsSameAttribute(const std::string& a, const std::string& b) {
   const auto key = [](const std::string& name) {
     const std::string shortName = ShortName(name);
-    return shortName.substr(shortName.rfind('.') + 1);
+    return shortName.substr(shortName.find_last_of(".:") + 1);
   };
   return Text::Same(key(a), key(b));
 }
@@ -234,10 +238,10 @@ void TBrantexAssemblyInfo::ReadLines(const std::string& text) {
 
 // The next attribute of a line at or behind `from`. Behind another one "assembly:" needn't be said again.
 std::optional<TBrantexAssemblyInfo::TAttribute> TBrantexAssemblyInfo::FindAttribute(const TLine& line, size_t from) const {
-  static thread_local const TRegularExpression brackets(R"((?<begin>[\[<]*\s*\bassembly\s*:\s*)(?<attr>[\w.]+)\s*\()",
+  static thread_local const TRegularExpression brackets(R"((?<begin>[\[<]*\s*\bassembly\s*:\s*)(?<attr>(global::)?[\w.]+)\s*\()",
                                                         {RegExOption::IgnoreCase});
   static thread_local const TRegularExpression comments(R"((?<begin>/\*\*\s*@assembly\s*)(?<attr>[\w.]+)\s*\()", {RegExOption::IgnoreCase});
-  static thread_local const TRegularExpression more(R"(^(?<begin>\s*,\s*)(?<attr>[\w.]+)\s*\()", {RegExOption::IgnoreCase});
+  static thread_local const TRegularExpression more(R"(^(?<begin>\s*,\s*)(?<attr>(global::)?[\w.]+)\s*\()", {RegExOption::IgnoreCase});
   const std::string rest = line.Live.substr(from);
   TMatch match = more.Match(from > 0 ? rest : "");
   if (!match.Success()) match = (HasAttributesInComments(*FSyntax) ? comments : brackets).Match(rest);
@@ -354,8 +358,31 @@ std::string TBrantexAssemblyInfo::Literal(const std::string& value, const std::s
 
 // ---- New attributes --------------------------------------------------------------------------------------------------------------------
 
-// Where a Pascal source takes them: a unit before its implementation, a program or package before its first attribute or its end.
+// The first declaration with its comment, or the #if in which it stands.
+std::optional<size_t> TBrantexAssemblyInfo::FindFirstDeclaration() const {
+  int brackets = 0, conditions = 0;
+  size_t condition = 0;
+  for (size_t i = 0; i < FLines.size(); ++i) {
+    const std::string& live = FLines[i].Live;
+    const std::string code(Text::Trim(live.substr(0, live.find(kLineComment))));
+    const auto begins = [&](const char* pattern) { return RegEx::IsMatch(code, pattern, {RegExOption::IgnoreCase}); };
+    if (begins("^#\\s*if\\b") && conditions++ == 0) condition = i;
+    if (begins("^#\\s*end\\s*if\\b")) --conditions;
+    if (code.empty() || code[0] == '#') continue;
+    if (brackets == 0 && !begins(FSyntax->Head)) {
+      if (conditions > 0) i = condition;
+      while (i > 0 && RegEx::IsMatch(FLines[i - 1].Live, std::string("^[ \\t]*") + kLineComment)) --i;
+      return i;
+    }
+    for (const char c : code) brackets += (c == '(' || c == '[') - (c == ')' || c == ']');
+  }
+  return {};
+}
+
+// Where a source takes them, unless at its end: a Pascal unit before its implementation, a program or package before its first attribute or
+// its end.
 std::optional<size_t> TBrantexAssemblyInfo::FindInsertionLine() const {
+  if (FSyntax->Head) return FindFirstDeclaration();
   if (!IsPascal(*FSyntax)) return {};
   const std::string extension = ExtensionOf(FFileName);
   for (size_t i = 0; i < FLines.size(); ++i) {
@@ -379,7 +406,7 @@ void TBrantexAssemblyInfo::AddNewEntries() {
   }
   FNewEntries.clear();
   lines.emplace_back(FSyntax->CloseRegion);
-  lines.emplace_back();
+  if (!FSyntax->CloseRegion.empty()) lines.emplace_back();
 
   const std::string lineBreak = FLines[0].Break.empty() ? "\r\n" : FLines[0].Break;
   const std::optional<size_t> before = FindInsertionLine();

@@ -55,6 +55,7 @@ class TBrantexAssemblyInfo : public TObject {
   std::optional<TAttribute> FindAttribute(const TLine& line, size_t from) const;
   bool UpdateLine(TLine& line);
   bool UpdateAttribute(TAttribute& attribute);
+  std::optional<size_t> FindFirstDeclaration() const;
   std::optional<size_t> FindInsertionLine() const;
   void AddNewEntries();
   std::string Literal(const std::string& value, const std::string& prefix) const;

@@ -35,6 +35,8 @@ TEST(AssemblyInfo, SetsTheAttributesOfALine) {
       // The same attribute by any of its names, which stays.
       {"a.cs", "[assembly: System.Reflection.AssemblyVersionAttribute(\"1.0\")]",
        "[assembly: System.Reflection.AssemblyVersionAttribute(\"2.0\")]"},
+      {"a.cs", "[assembly: global::System.Reflection.AssemblyVersion(\"1.0\")]",
+       "[assembly: global::System.Reflection.AssemblyVersion(\"2.0\")]"},
       // What else stands in the line stays too.
       {"a.cs", "[assembly: AssemblyVersion(\"1.0\")] [assembly: AssemblyTitle(\"t (1)\")]",
        "[assembly: AssemblyVersion(\"2.0\")] [assembly: AssemblyTitle(\"t (1)\")]"},
@@ -90,8 +92,15 @@ TEST(AssemblyInfo, AddsWhatTheFileLacks) {
   } cases[] = {
       {"a.cs", "using X;\n",
        "using X;\n\n#region Assembly Information Added By Stonemill\n[assembly: A(\"1\")]\n[assembly: B(true)]\n#endregion\n"},
-      {"a.vb", "x",
-       "x\r\n#region \"Assembly Information Added By Stonemill\"\r\n<assembly: A(\"1\")>\r\n<assembly: B(true)>\r\n#end region\r\n"},
+      {"a.vb", "Imports X",
+       "Imports X\r\n#region \"Assembly Information Added By Stonemill\"\r\n<assembly: A(\"1\")>\r\n<assembly: B(true)>\r\n#end region\r\n"},
+      // Compilers want them before what is declared.
+      {"a.cs", "using X; // y\n[assembly: C(1,\n  2)]\n  /// D\n#if Z\nclass D {}\n#endif\n",
+       "using X; // y\n[assembly: C(1,\n  2)]\n#region Assembly Information Added By Stonemill\n[assembly: A(\"1\")]\n[assembly: "
+       "B(true)]\n#endregion\n\n  /// D\n#if Z\nclass D {}\n#endif\n"},
+      {"a.fs", "module M\n[<assembly: C(1)>]\ndo ()\n",
+       "module M\n[<assembly: C(1)>]\n// Assembly Information Added By Stonemill\n[<assembly: A(\"1\")>]\n[<assembly: B(true)>]\n// End "
+       "Assembly Information Added By Stonemill\n\ndo ()\n"},
       {"a.pas", "unit a;\n// implementation\nimplementation\nend.",
        "unit a;\n// implementation\n{$REGION 'Program/Assembly Information Added By Stonemill'}\n[assembly: A('1')]\n[assembly: "
        "B(true)]\n{$ENDREGION}\n\n"
@@ -99,6 +108,7 @@ TEST(AssemblyInfo, AddsWhatTheFileLacks) {
       {"a.dpk", "package a;\nend.",
        "package a;\n{$REGION 'Program/Assembly Information Added By Stonemill'}\n[assembly: A('1')]\n[assembly: B(true)]\n"
        "{$ENDREGION}\n\nend."},
+      {"a.x", "x", "x\r\n\r\n[assembly: A(\"1\")]\r\n[assembly: B(true)]\r\n"},
   };
   for (const auto& [file, text, result] : cases) {
     const std::string updated = Update(file, text, {{"A", "0"}, {"B", "true", false}, {"System.AAttribute", "1"}}, false);
@@ -117,7 +127,7 @@ TEST_F(TAssemblyInfoActionsTest, EachFileGetsAllAttributes) {
   WriteAll("src/sub/BInfo.cs", "[assembly: AssemblyVersion(\"1\")]\n");
   WriteAll("src/none.cs", "");
   EXPECT_THAT(Run("action.assemblyinfo.update selection=src/*info.cs recurse=true updateonly=true "
-                  "attributes=\"AssemblyTitle=%Q%t%Q%\\nAssemblyVersion=%Q%2%Q%\""),
+                  "attributes=\"AssemblyTitle = %Q%t%Q%\\nAssemblyVersion=%Q%2%Q%\""),
               EndsWith("ok"));
   EXPECT_EQ(Tree("src"),
             "AInfo.cs.bak=[assembly: AssemblyTitle(\"x\")]\n AInfo.cs=[assembly: AssemblyTitle(\"t\")]\n none.cs= sub/ "

@@ -90,8 +90,9 @@ bool TMwAssemblyInfoUpdaterAction::AddEntries(TBrantexAssemblyInfo& updater) {
   for (int i = 0; i < Attributes->Count(); ++i) {
     if ((*Attributes)[i].empty()) continue;
     std::string name, value;
-    if (!TryExpandExpression("Attributes", Attributes->GetName(i), name, true)) return false;
-    if (!TryExpandExpression("AttributeValue", Attributes->GetValueFromIndex(i), value, false)) return false;
+    // Blanks beside the equals sign belong to neither.
+    if (!TryExpandExpression("Attributes", std::string(Text::Trim(Attributes->GetName(i))), name, true)) return false;
+    if (!TryExpandExpression("AttributeValue", std::string(Text::Trim(Attributes->GetValueFromIndex(i))), value, false)) return false;
     if ((name == "AssemblyVersion" && UpdateAssemblyVersion) || (name == "AssemblyFileVersion" && UpdateAssemblyFileVersion)) {
       LogWarning("Warning: " + name + " is specified as an attribute to update, and 'Update " + name +
                  " from PropertySet' is also enabled. The attribute value will be ignored");

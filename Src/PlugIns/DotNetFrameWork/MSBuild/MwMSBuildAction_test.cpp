@@ -91,7 +91,7 @@ TEST_F(TMSBuildTest, ABuildThatFailsSaysWhy) {
   if (!TPathUtils::SearchPath({}, "xbuild", program)) GTEST_SKIP() << "needs mono-xbuild";
   WriteAll("src/a.proj",
            "<Project DefaultTargets='A' xmlns='http://schemas.microsoft.com/developer/msbuild/2003'><Target Name='A'>"
-           "<Message Text='Hello $(Who)' Importance='high'/><Warning Text='careful'/><Error Text='no luck'/></Target></Project>");
+           "<Message Text='Hello $(Who)' Importance='high'/><Warning Text='careful'/><Error Text='no luck%0Aat all'/></Target></Project>");
   for (const char* settings : {"", "structuredlogging=false"}) {
     const std::string log =
         Log(std::string("action.msbuild.execute buildfile=src/a.proj msbuildversion=v12 properties=\"Who=a;b\" ") + settings);

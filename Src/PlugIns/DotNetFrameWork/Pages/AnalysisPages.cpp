@@ -21,7 +21,7 @@ class TNUnitActionFrame : public TToolPage<> {
     Heading("Output");
     Edit("edtXMLOutput", "XML output file", "XMLOutputFile").SaveFile("Select File", "XML Files (*.xml)|*.xml|All Files|*.*");
     Edit("edtTransform", "Transform file", "TransformFile").File("Select File", "Transform Files (*.xslt)|*.xslt|All Files|*.*");
-    Note("", "The  options below only apply when Corvane is being run from Dravelin CI");
+    Note("", "The  options below only apply when Stonemill is being run from Dravelin CI");
     Check("chkRegister", "Register Test results with Dravelin CI", "DravelinRegisterResults");
     BeginPanel("pnlResults");
     Check("chkFailIfFail", "Fail CI Action if tests fail", "DravelinFailIfTestsFail");

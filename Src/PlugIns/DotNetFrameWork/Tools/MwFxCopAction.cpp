@@ -78,12 +78,16 @@ bool TMwFxCopAction::Validate(TMwActionValidationError& error) {
   return result;
 }
 
-std::string TMwFxCopAction::Expand(const std::string& text) {
+// Raises when the value can't be expanded.
+std::string TMwFxCopAction::Expand(const std::string& text, const char* caption) {
   const auto options = OptionsService().Find<TMwFxCopOptions>();
-  return ExpandExpression(options ? options->ReplaceFxCopDir(text) : text, true);
+  try {
+    return ExpandExpression(options ? options->ReplaceFxCopDir(text) : text, true);
+  } catch (const Exception& e) {
+    throw EFailAction(std::string("Error expanding ") + caption + " : " + e.Message());
+  }
 }
 
-// Raises when a value can't be expanded.
 void TMwFxCopAction::GetParams(TCommandLine& builder) {
   using T = TMwFxCopAction;
   builder.DefaultValueSeparator = "";
@@ -100,21 +104,23 @@ void TMwFxCopAction::GetParams(TCommandLine& builder) {
       {"/f:", &T::Targets}, {"/r:", &T::Rules}, {"/directory:", &T::Directories}, {"/i:", &T::ImportReports}, {"/rid:-", &T::ExludeRules}};
   for (const auto& [name, list] : lists) {
     TStrings items;
-    items.SetCommaText(Expand(this->*list));
-    for (const std::string& item : items) add(name, list == &T::ExludeRules ? item : TPathUtils::Native(item));
+    const bool areRules = list == &T::ExludeRules;
+    items.SetCommaText(areRules ? Expand(ExludeRules, "Exclude Rules") : Expand(this->*list));
+    for (const std::string& item : items) add(name, areRules ? item : TPathUtils::Native(item));
   }
   add("/o:", TPathUtils::Native(Expand(OutputFilename)));
   add("/plat:", TPathUtils::Native(Expand(PlatformFolder)));
   add("/t:", Expand(AnalyzeTypes));
-  const std::string transformation = TPathUtils::Native(Expand(TransformationXSL));
+  const std::string transformation = TPathUtils::Native(Expand(TransformationXSL, "Transformation XSL"));
   add("/cXsl:", transformation);
   if (ApplyXSLToReport && !transformation.empty()) builder.AddArgument("/aXsl", {}, qtNone);
-  add("/oXsl:", TPathUtils::Native(Expand(OutXSL)));
+  add("/oXsl:", TPathUtils::Native(Expand(OutXSL, "Out XSL")));
   AddSwitches(builder,
               {{CaptureOutput, "/c"}, {SummaryReport, "/s"}, {VerboseReport, "/v"}, {UpdateProjectFile, "/u"}, {SearchGac, "/searchgac"}});
   add("/culture:", Culture);
   AddSwitches(builder, {{IgnoreGenerated, "/igc"}});
-  if (const std::string more = Expand(AdditionalCommandLineArgs); !more.empty()) builder.AddArgument(more, {}, qtNone);
+  if (const std::string more = Expand(AdditionalCommandLineArgs, "Additional Command Line Arguments"); !more.empty())
+    builder.AddArgument(more, {}, qtNone);
 }
 
 bool TMwFxCopAction::Execute() {
@@ -126,12 +132,8 @@ bool TMwFxCopAction::Execute() {
   }
   TCommandLine builder;
   std::string report;
-  try {
-    GetParams(builder);
-    if (!OutputFilename.empty()) report = TPathUtils::ExpandRelativePath(Expand(OutputFilename), FStartFolder);
-  } catch (const Exception& e) {
-    return FailWith(*this, {"Error expanding the command line : " + e.Message()});
-  }
+  GetParams(builder);
+  if (!OutputFilename.empty()) report = TPathUtils::ExpandRelativePath(Expand(OutputFilename), FStartFolder);
   process.SetCommandLine(builder);
   process.StartDir = FStartFolder;
   process.TerminateEvent = GetRunEvent();

@@ -124,7 +124,7 @@ bool TMwNUnitAction::AddSwitches26(TCommandLine& builder) {
   if (!AddValue(*this, builder, qtDouble, {"-config=", ProjectConfig, "ProjectConfig"})) return false;
   AddSwitches(builder, {{NoLogo, "-nologo"}, {XMLToConsole, "-xmlConsole"}, {NoThread, "-nothread"}, {NoShadow, "-noshadow"}});
   if (CategoryMaskType == TNUnitCategoryMaskType::None) return true;
-  const char* name = CategoryMaskType == TNUnitCategoryMaskType::Include ? "-include:" : "-exclude:";
+  const char* name = CategoryMaskType == TNUnitCategoryMaskType::Include ? "-Include:" : "-Exclude:";
   return AddValue(*this, builder, qtDouble, {name, CategoryMask, "CategoryMask"});
 }
 

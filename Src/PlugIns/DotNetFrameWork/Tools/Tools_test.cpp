@@ -43,7 +43,7 @@ TEST_F(TToolsTest, NUnit26) {
                     "noshadow=true setframeworkver=true "
                     "frameworkver=v4.0 categorymasktype=Exclude categorymask=Slow,Db",
                     "~/in/a.nunit|-framework:mono-4.0|-fixture=My "
-                    "Tests|-xml=~/out.xml|-config=Debug|-nologo|-xmlConsole|-nothread|-noshadow|-exclude:Slow,Db|"},
+                    "Tests|-xml=~/out.xml|-config=Debug|-nologo|-xmlConsole|-nothread|-noshadow|-Exclude:Slow,Db|"},
                    {"useprojectfile=false assemblies=\"a b.dll\\n/c.dll\"", "~/a b.dll|/c.dll|-xml=~/out.xml|"}});
 }
 
@@ -91,7 +91,7 @@ TEST_F(TToolsTest, FxCop) {
        {"projectfile=\"in/my project.FxCop\" transformationxsl=t.xsl applyxsltoreport=true additionalcommandlineargs=\"/x /y\" "
         "summaryreport=true",
         "/p:~/in/my project.FxCop|/cXsl:t.xsl|/aXsl|/s|/x|/y|"},
-       {"targets=a.dll exluderules=%NONE%", "! Error expanding the command line\nfailed"}});
+       {"targets=a.dll exluderules=%NONE%", "! Error expanding Exclude Rules\nfailed"}});
 }
 
 TEST_F(TToolsTest, Dotfuscator) {

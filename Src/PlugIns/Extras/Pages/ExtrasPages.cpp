@@ -205,7 +205,7 @@ class TForgebenchEncryptPkgFrame : public TPropertyPage {
  public:
   TForgebenchEncryptPkgFrame() : TPropertyPage("Export Options") {
     Heading("Export options");
-    Edit("edtPackage", "ActionPackage file", "ActionPackageFile").File("Select File", "ActionPackages (*.pkg)|*.pkg");
+    Edit("edtPackage", "Stonemill ActionPackage file", "ActionPackageFile").File("Select File", "ActionPackages (*.pkg)|*.pkg");
     Edit("edtOutput", "Encrypted output file", "OutputEncryptedFile").SaveFile("Select File", "Encrypted ActionPackages (*.pkgx)|*.pkgx");
     Password("edtPassword", "Password", "PWDCookie");
   }

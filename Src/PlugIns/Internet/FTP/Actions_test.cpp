@@ -1,4 +1,8 @@
+#include "Core/Actions/Root.h"
 #include "Core/Actions/TestActions.h"
+#include "Core/Serialization/BxXML.h"
+#include "Core/Serialization/Problems.h"
+#include "PlugIns/Internet/FTP/ConnectAction.h"
 #include "PlugIns/Internet/FTP/ConnectionObject.h"
 #include "PlugIns/Internet/FTP/TestFtpServer.h"
 #include "PlugIns/Internet/Package.h"
@@ -55,9 +59,40 @@ TEST_F(TFTPActionsTest, StepsShareOneLoginAndSayWhatFailed) {
   EXPECT_THAT(RunWith("action.ftp.dir.delete connectionname=S directory=in recursive=true"), EndsWith("Directory Deleted: in\nok"));
   EXPECT_FALSE(std::filesystem::exists("server/in"));
   EXPECT_THAT(Run("action.ftp.noop connectionname=none"), HasSubstr("Connection object not found: none\n"));
+  EXPECT_THAT(Run(Text::Replace(Connect(), "ftpconnectionname=S ", "") + "action.ftp.noop"),
+              EndsWith("Connection to host : localhost\n> FTP No-op [  ]\n! Connection name is not set\nfailed"));
   EXPECT_THAT(RunWith("action.ftp.remotdir.get connectionname=S mwvariable=NONE"), EndsWith("! Variable not defined : NONE\nfailed"));
   EXPECT_THAT(RunWith("action.ftp.sendcmd connectionname=S thecmd=\"pass geheim\" logactionproperties=true"), Not(HasSubstr("geheim")));
   EXPECT_THAT(RunWith("action.ftp.disconnect connectionname=S\naction.ftp.noop connectionname=S"), EndsWith("Not connected\nfailed"));
+}
+
+TEST_F(TFTPActionsTest, OlderFilesKeepTheirTypesOfTransfersAndProxies) {
+  for (const char* values : {"ftASCII fpcmOpen", "0 3"}) {
+    const auto value = Text::Split(values, ' ');
+    const auto action = Supports<TFTPConnectionAction>(TBxXMLReader::ReadRootObject(TXmlDocument::FromText(
+        "<BXXML><Object Class=\"TFTPConnectionAction\"><Property name=\"TransferType\" type=\"TIdFTPTransferType\">" + value[0] +
+        "</Property><Property name=\"ProxyType\" type=\"TIdFtpProxyType\">" + value[1] + "</Property></Object></BXXML>")));
+    ASSERT_TRUE(action);
+    EXPECT_EQ(action->TransferType, TIdFTPTransferType::ftASCII);
+    EXPECT_EQ(action->ProxyType, TIdFtpProxyType::fpcmOpen);
+  }
+}
+
+TEST_F(TFTPActionsTest, OlderFilesHoldThePasswordOfACertificateInTheClear) {
+  for (const char* password : {"geheim!", "abcdefgh"}) {  // the second looks as if it were encrypted
+    const auto project =
+        Open(std::string("action.ftp.connect ftpconnectionname=S cookie=") + password + " clientcertificatepassword=" + password)
+            ->GetProject();
+    const PAction action = project->GetActionLists()->GetStartActionList()->GetRootAction()->ChildActions()[0];
+    EXPECT_EQ(Supports<TFTPConnectionAction>(action)->ClientCertificatePassword, password);
+    EXPECT_NE(Supports<TFTPConnectionAction>(action)->Password, password);
+  }
+}
+
+TEST_F(TFTPActionsTest, ASecondConnectionOfTheSameNameIsTold) {
+  TReadingProblems problems;
+  Open("action.ftp.connect ftpconnectionname=S\naction.ftp.connect ftpconnectionname=S");
+  EXPECT_THAT(problems.ToText("p"), HasSubstr("This one is called \"Copy of S\""));
 }
 
 TEST_F(TFTPActionsTest, ALinkIsDeletedAndNotWhatItLeadsTo) {
@@ -79,10 +114,13 @@ TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
   EXPECT_THAT(RunWith("action.ftp.changedir connectionname=S remotedir=in\n"
                       "action.ftp.upload.file connectionname=S localdir=loc filespec=*.txt recursive=true\n"
                       "action.ftp.upload.file connectionname=S localdir=loc filespec=b.bin remotefile=x/y/new.bin\n"
+                      "action.ftp.upload.file connectionname=S localdir=loc filespec=a.txt remotefile=x/\n"
                       "action.ftp.upload.file connectionname=S localdir=loc filespec=*.zip"),
               AllOf(HasSubstr("Successfully uploaded 3 items.\n"), EndsWith("! Upload failed.\n! File *.zip not found!\nfailed")));
-  EXPECT_EQ(Tree("server/in"),
-            "a.txt=loc/a.txt sub/ sub/c.txt=loc/sub/c.txt sub/d/ sub/d/e.txt=loc/sub/d/e.txt x/ x/y/ x/y/new.bin=loc/b.bin");
+  EXPECT_EQ(
+      Tree("server/in"),
+      "a.txt=loc/a.txt sub/ sub/c.txt=loc/sub/c.txt sub/d/ sub/d/e.txt=loc/sub/d/e.txt x/ x/a.txt=loc/a.txt x/y/ x/y/new.bin=loc/b.bin");
+  EXPECT_THAT(RunWith("action.ftp.upload.file connectionname=S filespec=*"), EndsWith("! Local upload directory is empty\nfailed"));
 
   WriteAll("server/f", "0123456789");
   std::filesystem::last_write_time("server/f", std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
@@ -93,11 +131,25 @@ TEST_F(TFTPActionsTest, FilesGoUpAndDown) {
   EXPECT_THAT(RunWith(get + " allowresume=true"), EndsWith("File Downloaded : 7 bytes\nok"));
   EXPECT_EQ(ReadAll("out/f"), "old3456789");
   EXPECT_THAT(RunWith(get + " allowoverwrite=true"), EndsWith("File Downloaded : 10 bytes\nok"));
+  EXPECT_THAT(RunWith("action.ftp.file.download connectionname=S filename=in/a.txt downloaddir=out downloadfilename=sub/"), EndsWith("ok"));
+  EXPECT_EQ(Tree("out"), "f=0123456789 sub/ sub/a.txt=loc/a.txt");
   // A file that has changed since its first part came is another one.
   WriteAll("out/f", "01");
   std::filesystem::last_write_time("out/f", std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));
   EXPECT_THAT(RunWith(get + " allowresume=true"), HasSubstr("has changed on the server"));
   EXPECT_EQ(ReadAll("out/f"), "01");
+}
+
+TEST_F(TFTPActionsTest, AFolderFollowsTheFilesBesideIt) {
+  Start();
+  for (const char* file : {"loc/B/z", "loc/a-b/y", "loc/a/sub/x", "loc/a/w", "loc/C", "loc/b.txt"}) WriteAll(file, "");
+  const std::string log = RunWith("action.ftp.upload.file connectionname=S localdir=loc filespec=* recursive=true");
+  std::string order;
+  for (size_t at = 0; (at = log.find("] to [/", at)) != log.npos;) {
+    at += 6;
+    order += log.substr(at, log.find(']', at) - at) + " ";
+  }
+  EXPECT_EQ(order, "/b.txt /C /a/w /a/sub/x /a-b/y /B/z ");
 }
 
 TEST_F(TFTPActionsTest, AFailedDownloadLeavesTheOldFile) {
@@ -144,6 +196,8 @@ TEST_F(TFTPActionsTest, ConnectsSecurelyOrNotAtAll) {
   EXPECT_THAT(RunWith(step, "usessl=true"),
               AllOf(HasSubstr("! Error Connecting to : localhost\n! The server's certificate is refused: "), EndsWith("failed")));
   EXPECT_THAT(RunWith(step, "usessl=true allowselfsignedcertificate=true encryptdatachannel=true"), EndsWith("NOOP\nok"));
+  EXPECT_THAT(RunWith(step, "usessl=true clientcertificatefile=none.pem"),
+              HasSubstr("! The certificate none.pem can't be used: No such file or directory\n"));
 }
 
 TEST_F(TFTPActionsTest, WaitsForFiles) {
@@ -153,6 +207,9 @@ TEST_F(TFTPActionsTest, WaitsForFiles) {
   EXPECT_THAT(RunWith(wait + "here\n" + wait + "none waittype=wfFileDoesntExist\n" + wait + "here waittype=wfFileStoppedChanging"),
               EndsWith("ok"));
   EXPECT_THAT(RunWith(wait + "none"), AllOf(HasSubstr("Timed out after 1 seconds."), EndsWith("failed")));
+  std::filesystem::remove("server");
+  Start({"drop:SIZE"});
+  EXPECT_THAT(RunWith(wait + "here waittype=wfFileChanged"), HasSubstr("! Failed to get initial file details : "));
 }
 
 TEST_F(TFTPActionsTest, AStopEndsTheWaitForAConnectionThatAnotherBranchUses) {
@@ -187,6 +244,17 @@ TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
   EXPECT_THAT(RunWith(down), EndsWith("FTP Mirror succeeded\nok"));
   EXPECT_EQ(Tree("loc"), "a.txt=loc/a.txt sub/ sub/b.txt=loc/sub/b.txt sub/new=n");
   EXPECT_THAT(RunWith(down), AllOf(Not(HasSubstr("Downloading [")), Not(HasSubstr("Deleted"))));
+}
+
+TEST_F(TFTPActionsTest, AMirrorSaysWhichSettingsItCantFollow) {
+  Start();
+  WriteAll("loc/a", "");
+  const std::string mirror = "action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true ";
+  EXPECT_THAT(RunWith(mirror + "excludelist=\"File name=a\""),
+              AllOf(HasSubstr("? An exclusion of an unknown kind excludes nothing: File name\n"), EndsWith("FTP Mirror succeeded\nok")));
+  EXPECT_EQ(Tree("server/."), "a=");
+  EXPECT_THAT(RunWith(mirror + "usefilespec=true"), EndsWith("! File Spec is empty\nfailed"));
+  EXPECT_THAT(RunWith(mirror + "specifyremotedir=true"), EndsWith("! Remote Directory is empty\nfailed"));
 }
 
 TEST_F(TFTPActionsTest, AMirrorTriesAgainAndBelievesOnlyWhatItSent) {
@@ -313,6 +381,10 @@ TEST_F(TFTPActionsTest, TheOlderClientPlaysItsScript) {
                   "action.variable.set variablename=L newvalue=<%L%>"),
               AllOf(HasSubstr("sent 2.txt\n"), HasSubstr("Disconnected!\n"), HasSubstr("<2.txt>"), EndsWith("ok")));
   EXPECT_EQ(ReadAll("back"), "loc/2.txt");
+  EXPECT_THAT(Run("action.ftp.script detailedlogging=true host=" + std::string("localhost port=") + std::to_string(Server->Port()) +
+                  " passive=true userid=me" + WithPassword()),
+              AllOf(HasSubstr(" : USER me\n"), HasSubstr(" : pass xxx\n"), Not(HasSubstr("230"))));
+  EXPECT_THAT(Run("action.ftp.script host=%NONE%"), HasSubstr("! Error Expanding variables in Host\n! "));
 }
 
 }  // namespace

@@ -36,9 +36,12 @@ void TFTPConnectionAction::GetHiddenProperties(TStrings& list) {
 }
 
 bool TFTPConnectionAction::Execute() {
+  const auto connect = [this](const std::shared_ptr<TFTPConnectObject>& connection) {
+    return Configure(*connection) && Use(connection, [&] { return Connect(*connection); });
+  };
+  if (GetConnectionName().empty()) return connect(std::make_shared<TFTPConnectObject>());  // a try: no step can name it
   TAcquiredObject<TFTPConnectObject> connection(FPlace.ServiceOfSteps(), GetConnectionName(), TFTPConnectObject::kCategory);
-  if (!connection) return FailWith(*this, {"Connection object not found: " + GetConnectionName()});
-  return Configure(*connection.Get()) && Use(connection.Get(), [&] { return Connect(*connection.Get()); });
+  return connection ? connect(connection.Get()) : FailWith(*this, {"Connection object not found: " + GetConnectionName()});
 }
 
 bool TFTPConnectionAction::Configure(TFTPConnectObject& connection) {
@@ -47,7 +50,7 @@ bool TFTPConnectionAction::Configure(TFTPConnectObject& connection) {
   settings.UseHostCommand = UseHOST;
   settings.Passive = Passive;
   settings.Extended = UseEPSV;
-  settings.Ascii = TransferType == TFTPTransferType::ftASCII;
+  settings.Ascii = TransferType == TIdFTPTransferType::ftASCII;
   settings.KeepAlive = EnableKeepAlives;
   connection.Settings = settings;
   connection.LogTls = LogSSLNegotiation;
@@ -116,7 +119,7 @@ const TClass& TFTPConnectionAction::Class() {
       .Section("Transfers")
       .Published<&T::Passive>("Passive").Default(false).Help("Open the data connections from here, which firewalls ask for")
       .Published<&T::UseEPSV>("UseEPSV").Default(false).Help("Use EPSV and EPRT for them, also without IPv6")
-      .Published<&T::TransferType>("TransferType").Default(TFTPTransferType::ftBinary).Caption("Transfer type")
+      .Published<&T::TransferType>("TransferType").Default(TIdFTPTransferType::ftBinary).Caption("Transfer type")
           .Help("ftASCII changes the line ends of texts on the way, and spoils all other files")
       .Published<&T::EnableKeepAlives>("EnableKeepAlives").Default(false).Caption("Enable keep-alives")
       .Published<&T::ConnectTimeoutInSec>("ConnectTimeoutInSec").Default(0).Caption("Connect timeout").Help("Seconds; 0 is that of the system")
@@ -132,13 +135,13 @@ const TClass& TFTPConnectionAction::Class() {
       .Published<&T::AllowSelfSignedCertificate>("AllowSelfSignedCertificate").Default(false).Caption("Allow self-signed certificates")
       .Published<&T::SSLCipherList>("SSLCipherList").Caption("Cipher list").Help("As OpenSSL writes it; empty: its own")
       .Published<&T::ClientCertificateFile>("ClientCertificateFile").Names<TFileName>().Caption("Client certificate").Help("A PEM file with its key")
-      .Published<&T::ClientCertificatePassword>("ClientCertificatePassword").Encrypted("FTPConnect").Caption("Client certificate password")
+      .Published<&T::ClientCertificatePassword>("ClientCertificatePassword").Encrypted("FTPConnect|clear").Caption("Client certificate password")
       .Published<&T::LogSSLNegotiation>("LogSSLNegotiation").Default(false).Caption("Log TLS negotiation")
       .Section("FTP Proxy")
       .Published<&T::UseProxy>("UseProxy").Default(false).Caption("Use proxy server")
       .Published<&T::ProxyServer>("ProxyServer").Caption("Proxy server")
       .Published<&T::ProxyPort>("ProxyPort").Default(0).Caption("Proxy port")
-      .Published<&T::ProxyType>("ProxyType").Default(TFTPProxyType::fpcmNone).Caption("Proxy type")
+      .Published<&T::ProxyType>("ProxyType").Default(TIdFtpProxyType::fpcmNone).Caption("Proxy type")
       .Published<&T::ProxyUsername>("ProxyUsername").Caption("Proxy username")
       .Published<&T::ProxyPassword>("ProxyCookie").Encrypted("FTPConnect").Caption("Proxy password")
       .Public<&T::Password>("Password").ScriptMember()

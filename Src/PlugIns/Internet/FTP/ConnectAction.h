@@ -3,10 +3,11 @@
 
 namespace Brantex {
 
-enum class TFTPTransferType { ftASCII, ftBinary };
-CORVANE_ENUM(TFTPTransferType, "ftASCII", "ftBinary")
-enum class TFTPProxyType { fpcmNone, fpcmUserSite, fpcmSite, fpcmOpen, fpcmUserPass, fpcmTransparent };
-CORVANE_ENUM(TFTPProxyType, "fpcmNone", "fpcmUserSite", "fpcmSite", "fpcmOpen", "fpcmUserPass", "fpcmTransparent")
+// The names of these types stand in older project files.
+enum class TIdFTPTransferType { ftASCII, ftBinary };
+CORVANE_ENUM(TIdFTPTransferType, "ftASCII", "ftBinary")
+enum class TIdFtpProxyType { fpcmNone, fpcmUserSite, fpcmSite, fpcmOpen, fpcmUserPass, fpcmTransparent };
+CORVANE_ENUM(TIdFtpProxyType, "fpcmNone", "fpcmUserSite", "fpcmSite", "fpcmOpen", "fpcmUserPass", "fpcmTransparent")
 enum class TTLSMode { ImplicitTLS, ExplicitTLS, RequireTLS };
 CORVANE_ENUM(TTLSMode, "ImplicitTLS", "ExplicitTLS", "RequireTLS")
 enum class TFTPTlsVersion { tlsV1, tlsV1_1, tlsV1_2 };
@@ -38,11 +39,11 @@ class TFTPConnectionAction : public TConnectionUser {
 
   int ConnectTimeoutInSec = 0;
   bool EnableKeepAlives = false, Passive = false, DetailedLogging = false, UseHOST = true, UseEPSV = false;
-  TFTPTransferType TransferType = TFTPTransferType::ftBinary;
+  TIdFTPTransferType TransferType = TIdFTPTransferType::ftBinary;
   bool UseProxy = false;
   std::string ProxyUsername, ProxyPassword, ProxyServer;
   int ProxyPort = 0;
-  TFTPProxyType ProxyType = TFTPProxyType::fpcmNone;
+  TIdFtpProxyType ProxyType = TIdFtpProxyType::fpcmNone;
   bool UseSSL = false, LogSSLNegotiation = false, AllowSelfSignedCertificate = false, EncryptDataChannel = false;
   TSet<TFTPTlsVersion> AllowedTLSVersions = {TFTPTlsVersion::tlsV1, TFTPTlsVersion::tlsV1_1, TFTPTlsVersion::tlsV1_2};
   std::string SSLCipherList, ClientCertificateFile, ClientCertificatePassword;

@@ -66,7 +66,7 @@ bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
   });
   try {
     before = connection.GetRemoteDir();
-    Mirror(run);
+    if (!Mirror(run)) return false;
     if (!IsAborted()) return LogSuccess("FTP Mirror succeeded"), true;
   } catch (const EStopped&) {
   } catch (const EFtpReply& e) {
@@ -88,16 +88,13 @@ bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
   return FailWith(*this, {"FTP Mirror aborted"});
 }
 
-void TFTPMirrorAction::Mirror(TRun& run) {
+bool TFTPMirrorAction::Mirror(TRun& run) {
   TFtpClient& client = run.Connection.Client();
   run.HasChecksums = CheckFileCRC && client.Has("XCRC");
   if (CheckFileCRC && !run.HasChecksums) LogWarning("CRC is not supported by this FTP Server.");
-  ReadRules(run);
-  if (SpecifyRemoteDir) {
-    std::string folder;
-    if (!TryExpandExpression("Remote Directory", RemoteDir, folder, true)) throw Exception("The remote directory is not known.");
-    client.ChangeFolder(folder);
-  }
+  std::string folder;
+  if (!ReadRules(run) || (SpecifyRemoteDir && !TryExpandExpression("Remote Directory", RemoteDir, folder, true))) return false;
+  if (SpecifyRemoteDir) client.ChangeFolder(folder);
   run.RemoteRoot = run.Connection.GetRemoteDir();
   MeasureClock(run);
 
@@ -111,6 +108,7 @@ void TFTPMirrorAction::Mirror(TRun& run) {
     Carry(run, step);
   }
   LogInfo("Mirror completed in [" + std::to_string(MillisecondsSince(start)) + "] ms");
+  return true;
 }
 
 // Asked between two steps: ends the run, and keeps the connection alive while this machine is busy.
@@ -193,22 +191,23 @@ static std::string Piped(std::string path) {
   return path;
 }
 
-void TFTPMirrorAction::ReadRules(TRun& run) {
+bool TFTPMirrorAction::ReadRules(TRun& run) {
   std::string extensions;
-  if (UseFileSpec && !TryExpandExpression("File Spec", FileSpec, extensions, true)) throw Exception("The files to mirror are not known.");
+  if (UseFileSpec && !TryExpandExpression("File Spec", FileSpec, extensions, true)) return false;
   for (const std::string& extension : Text::Split(extensions, ',')) run.Extensions.emplace_back(Text::Trim(extension));
   for (int i = 0; i < ExcludeList->Count(); ++i) {
     const std::string kind = ExcludeList->GetName(i);
     std::string value;
-    if (!TryExpandExpression("Excluded Value", ExcludeList->GetValueFromIndex(i), value, false))
-      throw Exception("An exclusion is not known.");
+    if (!TryExpandExpression("Exlcuded Value", ExcludeList->GetValueFromIndex(i), value, false)) return false;
     if (kind.empty() || value.empty()) continue;
-    TRun::TExclusion& rule = run.Exclusions.emplace_back();
+    TRun::TExclusion rule;
     if (kind == "File Name") rule.Name = value;
     else if (kind == "File Mask") rule.Mask.emplace(Piped(Text::Replace(value, "\\", "/")));
     else if (kind == "RegEx") rule.Expression.emplace(Text::Replace(value, "/", "|"), RegExOptions{RegExOption::IgnoreCase});
-    else throw Exception("An exclusion is of an unknown kind: " + kind);
+    else LogWarning("An exclusion of an unknown kind excludes nothing: " + kind);
+    run.Exclusions.push_back(std::move(rule));
   }
+  return true;
 }
 
 TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::string& path, const TMirrorEntry& entry) {

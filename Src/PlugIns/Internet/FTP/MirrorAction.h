@@ -46,8 +46,8 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget {
 
  private:
   struct TRun;
-  void Mirror(TRun& run);
-  void ReadRules(TRun& run);
+  bool Mirror(TRun& run);     // false when a setting can't be expanded, which the log tells
+  bool ReadRules(TRun& run);  // likewise
   void MeasureClock(TRun& run);
   TMirrorPlan MakePlan(TRun& run);
   TMirrorPlan::TRules::TVerdict Judge(TRun& run, const std::string& path, const TMirrorEntry& entry);

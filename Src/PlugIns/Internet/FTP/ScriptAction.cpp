@@ -70,12 +70,17 @@ bool TFTPAction::Configure(TFtpSettings& settings) {
   const auto options = UseGlobalOptions ? FTPOptions() : nullptr;
   settings.Port = options ? options->FTPPort : Port;
   settings.Passive = Passive;
-  settings.Ascii = TransferType == TFTPTransferType::ftASCII;
-  if (!TryExpandExpression("Host", options ? options->FTPServer : Host, settings.Host, true) ||
-      !TryExpandExpression("UserID", options ? options->FTPUser : UserID, settings.UserName, false) ||
-      !TryExpandSecret(*this, "Password", options ? options->FTPPassword : Password, settings.Password, false)) {
-    return false;
+  settings.Ascii = TransferType == TIdFTPTransferType::ftASCII;
+  const char* failure = "Error Expanding variables in Host";
+  try {
+    settings.Host = Expand(options ? options->FTPServer : Host);
+    failure = "Error Expanding UserID";
+    settings.UserName = Expand(options ? options->FTPUser : UserID);
+  } catch (const Exception& e) {
+    return FailWith(*this, {failure, e.Message()});
   }
+  if (settings.Host.empty()) return FailWith(*this, {"Host is empty"});
+  if (!TryExpandSecret(*this, "Password", options ? options->FTPPassword : Password, settings.Password, false)) return false;
   if (!UseProxy) return true;
   settings.ProxyType = TFtpProxyType(ProxyType);
   settings.ProxyPort = ProxyPort;
@@ -85,7 +90,11 @@ bool TFTPAction::Configure(TFtpSettings& settings) {
 }
 
 bool TFTPAction::Connect(TFTPConnectObject& connection) {
-  if (DetailedLogging) connection.OnMessage = [this](const std::string& text) { LogInfo(text); };
+  if (DetailedLogging) {  // of the commands only, and in its own way
+    connection.OnMessage = [this](const std::string& text) {
+      if (text.starts_with("Sent: ")) LogInfo(Text::Replace(text.substr(6), "PASS xxx", "pass xxx"));
+    };
+  }
   LogInfo("Connection to host : " + connection.Settings.Host);
   try {
     connection.Connect();
@@ -366,13 +375,13 @@ const TClass& TFTPAction::Class() {
           .Help("This machine opens the connections for files: behind a firewall the only way")
       .Published<&T::DetailedLogging>("DetailedLogging").Default(false)
       .Published<&T::Password>("EncryptedPassword").Encrypted()
-      .Published<&T::TransferType>("TransferType").Default(TFTPTransferType::ftBinary)
+      .Published<&T::TransferType>("TransferType").Default(TIdFTPTransferType::ftBinary)
       .Published<&T::UseGlobalOptions>("UseGlobalOptions").Default(false).Help("Take the server and the login from the machine's options")
       .Published<&T::UseProxy>("UseProxy").Default(false)
       .Published<&T::ProxyUsername>("ProxyUsername")
       .Published<&T::ProxyServer>("ProxyServer")
       .Published<&T::ProxyPort>("ProxyPort").Default(0)
-      .Published<&T::ProxyType>("ProxyType").Default(TFTPProxyType::fpcmNone)
+      .Published<&T::ProxyType>("ProxyType").Default(TIdFtpProxyType::fpcmNone)
       .Published<&T::ProxyPassword>("ProxyCookie").Encrypted()
       .Public<&T::Password>("Password").ScriptMember();
   return info;

@@ -126,11 +126,11 @@ class TFTPAction : public TConnectionUser {
   std::string Host, UserID, Password;
   int Port = 21;
   bool UseGlobalOptions = false, Passive = false, DetailedLogging = false;
-  TFTPTransferType TransferType = TFTPTransferType::ftBinary;
+  TIdFTPTransferType TransferType = TIdFTPTransferType::ftBinary;
   bool UseProxy = false;
   std::string ProxyUsername, ProxyServer, ProxyPassword;
   int ProxyPort = 0;
-  TFTPProxyType ProxyType = TFTPProxyType::fpcmNone;
+  TIdFtpProxyType ProxyType = TIdFtpProxyType::fpcmNone;
   std::vector<std::shared_ptr<TFTPScriptItem>> Items;
 
   // For the items.

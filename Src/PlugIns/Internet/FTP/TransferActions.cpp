@@ -89,14 +89,17 @@ bool TFTPUploadFileAction::Validate(TMwActionValidationError& error) {
   return UseFileSpec || Require(error, FileSetName, "File Set", "A File Set must be specified");
 }
 
-TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFolder(std::string& mask) {
-  std::string folder, spec;
-  if (!TryExpandPath(*this, "Local upload directory", LocalDir, folder) || !TryExpandPath(*this, "Filespec", FileSpec, spec)) {
-    throw Exception("The files to upload are not known.");
+// Without case. A folder comes after the files beside it and before those in it.
+static std::string OrderOf(const std::string& folder, const std::string& name) {
+  std::string order;
+  for (const std::string& part : Text::Split(folder, '/')) {
+    if (!part.empty()) order += '\2' + part;
   }
-  spec = JoinRemotePath(folder, spec);
-  const std::string top = FileOps::FolderOf(spec);
-  mask = FileOps::NameOf(spec);
+  return Text::LowerAll(order + '\1' + name);
+}
+
+TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFolder(const std::string& spec) {
+  const std::string top = FileOps::FolderOf(spec), mask = FileOps::NameOf(spec);
   TItems items;
   FileOps::ForEachFolder(top.empty() ? "." : top, {.Recurse = Recursive}, [&](const std::string& path) {
     const std::string below = path.size() > top.size() ? path.substr(top.size()) : std::string();
@@ -126,21 +129,29 @@ TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFileSet() {
 }
 
 bool TFTPUploadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
-  std::string remoteFile, mask;
-  if (!TryExpandExpression("Remote filename", RemoteFile, remoteFile, false)) return false;
+  std::string remoteFile, folder, spec;
+  if (!TryExpandExpression("Remote filename", RemoteFile, remoteFile, false) ||
+      (UseFileSpec &&
+       (!TryExpandPath(*this, "Local upload directory", LocalDir, folder) || !TryExpandPath(*this, "Filespec", FileSpec, spec)))) {
+    return false;
+  }
+  spec = JoinRemotePath(folder, spec);
   return Attempt("Upload failed.",
                  [&] {
-                   TItems items = UseFileSpec ? FromFolder(mask) : FromFileSet();
+                   TItems items = UseFileSpec ? FromFolder(spec) : FromFileSet();
                    if (items.empty()) {
                      if (FailIfNoFiles)
-                       throw Exception(UseFileSpec ? "File " + mask + " not found!" : "Fileset " + FileSetName + " returned no files!");
+                       throw Exception(UseFileSpec ? "File " + FileOps::NameOf(spec) + " not found!"
+                                                   : "Fileset " + FileSetName + " returned no files!");
                      return LogInfo(UseFileSpec ? "No files matched the filespec." : "The fileset is empty.");
                    }
-                   // A folder's files come before the folders in it.
-                   std::sort(items.begin(), items.end(),
-                             [](const TItem& a, const TItem& b) { return std::tie(a.Folder, a.Name) < std::tie(b.Folder, b.Name); });
                    int64_t total = 0;
-                   for (const TItem& item : items) total += item.Size;
+                   for (TItem& item : items) {
+                     total += item.Size;
+                     item.Order = item.IsFolder ? OrderOf(JoinRemotePath(item.Folder, item.Name), "") : OrderOf(item.Folder, item.Name);
+                   }
+                   std::sort(items.begin(), items.end(),
+                             [](const TItem& a, const TItem& b) { return std::tie(a.Order, a.Path) < std::tie(b.Order, b.Path); });
                    LogInfo("Total upload size will be " + SizeText(total));
                    Transfer(connection, Up, total, [&] { return Upload(connection, items, std::string(Text::Trim(remoteFile))), true; });
                  }) &&
@@ -157,7 +168,10 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
   for (const TItem& item : items) {
     if (IsAborted()) return;
     std::string path = JoinRemotePath(item.Folder, item.Name);
-    if (items.size() == 1 && !remoteFile.empty()) path = Text::Replace(remoteFile, "\\", "/");
+    if (items.size() == 1 && !remoteFile.empty()) {
+      path = Text::Replace(remoteFile, "\\", "/");
+      if (path.ends_with('/')) path += item.Name;
+    }
     path = JoinRemotePath(root, path.substr(std::min(path.find_first_not_of('/'), path.size())));
     if (item.IsFolder) {
       folders.Enter(path);
@@ -217,6 +231,7 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
       (!UseFileName && !TryExpandPath(*this, "Local filename", DownloadFileName, name))) {
     return false;
   }
+  if (name.ends_with('/')) name += remote.substr(remote.rfind('/') + 1);  // a folder
   const std::string target =
       JoinRemotePath(folder, UseFileName ? remote.substr(std::min(remote.find_first_not_of('/'), remote.size())) : name);
   return Attempt("File Download failed.",

@@ -60,9 +60,10 @@ class TFTPUploadFileAction : public TFTPTransferAction {
     std::string Path, Folder, Name;  // the folder below that of the upload, with "/"
     bool IsFolder = false;
     int64_t Size = 0;
+    std::string Order = {};
   };
   using TItems = std::vector<TItem>;
-  TItems FromFolder(std::string& mask);
+  TItems FromFolder(const std::string& spec);
   TItems FromFileSet();
   void Upload(TFTPConnectObject& connection, const TItems& items, const std::string& remoteFile);
 

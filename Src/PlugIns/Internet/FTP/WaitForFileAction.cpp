@@ -27,7 +27,7 @@ void TFTPWaitForFileAction::InitialiseWaitFunction() {
     LogInfo(text);
     SendProgress(text, 0);
     if (WaitType == TFTPWaitType::wfFileStoppedChanging) FLast = {-50, 0};  // the first look can't count as the second
-    if (WaitType == TFTPWaitType::wfFileChanged) FLast = ReadState();
+    if (WaitType == TFTPWaitType::wfFileChanged) FLast = ReadState("Failed to get initial file details : ");
   } catch (...) {
     FinalizeWaitFunction();
     throw;
@@ -77,7 +77,7 @@ bool TFTPWaitForFileAction::Exists() {
   }
 }
 
-TFTPWaitForFileAction::TState TFTPWaitForFileAction::ReadState() {
+TFTPWaitForFileAction::TState TFTPWaitForFileAction::ReadState(const std::string& failure) {
   try {
     TFtpClient& client = (*FConnection)->Client();
     const auto size = client.SizeOf(FFile), modified = client.ModifiedTime(FFile);
@@ -86,14 +86,14 @@ TFTPWaitForFileAction::TState TFTPWaitForFileAction::ReadState() {
   } catch (const EWaitException&) {
     throw;
   } catch (const Exception& e) {
-    throw EWaitException("Unable to get file details : " + e.Message());
+    throw EWaitException(failure + e.Message());
   }
 }
 
 bool TFTPWaitForFileAction::PollWaitCondition() {
   if (WaitType == TFTPWaitType::wfFileExists) return Exists();
   if (WaitType == TFTPWaitType::wfFileDoesntExist) return !Exists();
-  const TState state = ReadState();
+  const TState state = ReadState("Unable to get file details : ");
   if (WaitType == TFTPWaitType::wfFileChanged) {
     if (state == FLast) return false;
     return LogInfo("File has changed."), true;

@@ -36,7 +36,7 @@ class TFTPWaitForFileAction : public TBaseWaitAction {
   void Acquire();
   void EnsureConnected();
   bool Exists();
-  TState ReadState();
+  TState ReadState(const std::string& failure);
   void EndWaits();
 
   std::mutex FUseLock;

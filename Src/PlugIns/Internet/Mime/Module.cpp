@@ -137,11 +137,16 @@ TOwned<GMimeObject> BodyPart(const TMessageContent& content) {
 // What a program says or a file holds ends with a line break, which no mailbox shows well.
 std::string InOneLine(const std::string& text) { return std::string(Text::Trim(Text::Join(Text::SplitLines(text), " "))); }
 
-void AddMailbox(GMimeMessage* message, GMimeAddressType type, const TMailbox& mailbox) {
-  if (mailbox.Address.empty()) return;
-  const TOwned<InternetAddress> address(internet_address_mailbox_new(InOneLine(mailbox.Name).c_str(), mailbox.Address.c_str()));
-  internet_address_set_charset(address.get(), "utf-8");
-  internet_address_list_add(g_mime_message_get_addresses(message, type), address.get());
+// All at once: the library writes the header anew after each change.
+void AddMailboxes(GMimeMessage* message, GMimeAddressType type, const std::vector<TMailbox>& mailboxes) {
+  const TOwned<InternetAddressList> list(internet_address_list_new());
+  for (const TMailbox& mailbox : mailboxes) {
+    if (mailbox.Address.empty()) continue;
+    const TOwned<InternetAddress> address(internet_address_mailbox_new(InOneLine(mailbox.Name).c_str(), mailbox.Address.c_str()));
+    internet_address_set_charset(address.get(), "utf-8");
+    internet_address_list_add(list.get(), address.get());
+  }
+  if (internet_address_list_length(list.get()) > 0) internet_address_list_append(g_mime_message_get_addresses(message, type), list.get());
 }
 
 std::string Content(const TMessageContent& content) {
@@ -158,11 +163,11 @@ std::string Content(const TMessageContent& content) {
 std::string Head(const TMessageHead& head) {
   StartLibrary();
   const TOwned<GMimeMessage> message(g_mime_message_new(true));
-  AddMailbox(message.get(), GMIME_ADDRESS_TYPE_FROM, head.From);
-  AddMailbox(message.get(), GMIME_ADDRESS_TYPE_SENDER, head.Sender);
-  for (const TMailbox& mailbox : head.ReplyTo) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_REPLY_TO, mailbox);
-  for (const TMailbox& mailbox : head.To) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_TO, mailbox);
-  for (const TMailbox& mailbox : head.CopyTo) AddMailbox(message.get(), GMIME_ADDRESS_TYPE_CC, mailbox);
+  AddMailboxes(message.get(), GMIME_ADDRESS_TYPE_FROM, {head.From});
+  AddMailboxes(message.get(), GMIME_ADDRESS_TYPE_SENDER, {head.Sender});
+  AddMailboxes(message.get(), GMIME_ADDRESS_TYPE_REPLY_TO, head.ReplyTo);
+  AddMailboxes(message.get(), GMIME_ADDRESS_TYPE_TO, head.To);
+  AddMailboxes(message.get(), GMIME_ADDRESS_TYPE_CC, head.CopyTo);
   g_mime_message_set_subject(message.get(), InOneLine(head.Subject).c_str(), "utf-8");
   const std::unique_ptr<GDateTime, decltype(&g_date_time_unref)> now(g_date_time_new_now_local(), &g_date_time_unref);
   g_mime_message_set_date(message.get(), now.get());

@@ -42,6 +42,8 @@ TEST_F(TSftpTest, OnlyTheExpectedServerIsTalkedTo) {
   }
   EXPECT_THAT(Run(server.Login() + " serverpublickey=" + std::string(32, '0')), EndsWith("enter that as Server Public Key\nfailed"));
   EXPECT_THAT(Run(server.Login()), HasSubstr("\nReceived Server Key: " + digits + "\n! There is no server public key"));
+  EXPECT_THAT(Run("action.sftp.connect connectionname=srv username=me hostname=127.0.0.1:22"),
+              EndsWith("! This is no name of a server: 127.0.0.1:22\nfailed"));
   EXPECT_THAT(ReadAll(server.Folder / "log"), Not(ContainsRegex("Failed|Invalid user")));
 }
 
@@ -302,10 +304,12 @@ sftp.file.rename connectionname=srv oldremotefile=%PROJECTDIR%/dir/sub/copy newr
 sftp.file.rename connectionname=srv oldremotefile=%PROJECTDIR%/dir/sub/copy newremotefile=%PROJECTDIR%/dir/other.log overwrite=true
 sftp.files.list connectionname=srv remotepath=%PROJECTDIR%/dir remotemask=report* recursive=true includedirectories=false
 sftp.files.list connectionname=srv remotepath=%PROJECTDIR%/dir remotemask=*2.txt recursive=true loglistingtovariable=V
-sftp.file.attributes connectionname=srv remotefile=%PROJECTDIR%/dir/other.log attributevariablepairs="group name=V\nuser read=None\nSize=V"
+sftp.home.query connectionname=srv username=daemon
+sftp.file.attributes connectionname=srv remotefile=%PROJECTDIR%/dir/other.log attributevariablepairs="group name=V\nuser read=None\nSize = V"
 variable name=V)");
   EXPECT_EQ(Tree("dir"), "other.log=1 report1.txt=1 sub/ sub/report2.txt=2");
   EXPECT_THAT(log, HasSubstr("\nHERE/dir/report1.txt\n"));
+  EXPECT_THAT(log, HasSubstr("\nUser [daemon] home directory is : /usr/sbin\n"));
   EXPECT_THAT(log, EndsWith("\nAttribute [group name] is not available\n? Variable [None] not defined\n"
                             "Variable [V] set to attribute [size] : 1\nok"));
 }

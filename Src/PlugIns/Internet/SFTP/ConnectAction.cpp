@@ -31,9 +31,12 @@ bool TSFTPConnectAction::Validate(TMwActionValidationError& error) {
 }
 
 bool TSFTPConnectAction::Execute() {
+  const auto connect = [this](const std::shared_ptr<TSFTPConnectionObject>& connection) {
+    return Configure(*connection) && Use(connection, [&] { return Connect(*connection); });
+  };
+  if (GetConnectionName().empty()) return connect(std::make_shared<TSFTPConnectionObject>());  // a try: no step can name it
   TAcquiredObject<TSFTPConnectionObject> connection(FPlace.ServiceOfSteps(), GetConnectionName(), TSFTPConnectionObject::kCategory);
-  if (!connection) return FailWith(*this, {"Connection object not found: " + GetConnectionName()});
-  return Configure(*connection.Get()) && Use(connection.Get(), [&] { return Connect(*connection.Get()); });
+  return connection ? connect(connection.Get()) : FailWith(*this, {"Connection object not found: " + GetConnectionName()});
 }
 
 bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {

@@ -66,7 +66,8 @@ bool TSFTPFileAttributesAction::DoSFTPOperation(TSFTPConnectionObject& connectio
   const bool isDone = Attempt("", [&] {
     const TSftpAttributes attributes = connection.RetrieveAttributes(file);
     for (int i = 0; i < AttributeVariablePairs->Count(); ++i) {
-      const std::string name = Text::Lower(AttributeVariablePairs->GetName(i)), variable = AttributeVariablePairs->GetValueFromIndex(i);
+      const std::string name = Text::Lower(Text::Trim(AttributeVariablePairs->GetName(i))),
+                        variable(Text::Trim(AttributeVariablePairs->GetValueFromIndex(i)));
       if (variable.empty()) continue;
       if (!Readers().contains(name)) throw Exception("Error in _StrToAttr for : " + name + " : There is no such attribute");
       result = result && Apply(attributes, name, variable);

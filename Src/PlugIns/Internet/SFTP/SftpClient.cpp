@@ -374,8 +374,13 @@ std::string TSftpClient::AskForName(uint8_t type, const std::string& fields) {
 std::string TSftpClient::RealPath(const std::string& path) { return AskForName(kRealPath, TWireWriter().Bytes(path).Get()); }
 
 std::string TSftpClient::QueryHomeDirectory(const std::string& userName, bool isOwnName) {
+  const auto ask = [&](const char* extension, const std::string& text) {
+    return AskForName(kExtended, TWireWriter().Bytes(extension).Bytes(text).Get());
+  };
+  // Some versions of this server answer "home-directory" with that of the login, whoever is asked for.
+  if (!isOwnName && HasExtension("expand-path@openssh.com")) return ask("expand-path@openssh.com", "~" + userName);
   try {
-    if (HasExtension("home-directory")) return AskForName(kExtended, TWireWriter().Bytes("home-directory").Bytes(userName).Get());
+    if (HasExtension("home-directory")) return ask("home-directory", userName);
   } catch (const ESftpError&) {
     if (!isOwnName) throw;  // some servers answer nonsense
   }

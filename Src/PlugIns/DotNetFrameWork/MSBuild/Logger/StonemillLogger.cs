@@ -25,7 +25,11 @@ public class StonemillLogger : Logger
 
     static void Write(int tag, string text)
     {
-        foreach (var line in (text ?? "").Split('\n')) Console.WriteLine("|" + tag + "|" + line.TrimEnd('\r'));
+        foreach (var line in (text ?? "").Split('\n'))
+        {
+            Console.WriteLine("|" + tag + "|" + line.TrimEnd('\r'));
+            if (tag == 11 || tag == 12) tag = 22;  // each counts once
+        }
     }
 }
 

@@ -134,7 +134,9 @@ void TSession::SetOptions(const TSshSettings& settings, const std::string& hostK
   if (settings.Port < 1 || settings.Port > 65535) throw ESshError("There is no port " + std::to_string(settings.Port));
   const bool no = false;
   set(SSH_OPTIONS_PROCESS_CONFIG, &no);  // the user's own files would change the server, the user and more
-  set(SSH_OPTIONS_HOST, settings.HostName.c_str());
+  if (ssh_options_set(FSession, SSH_OPTIONS_HOST, settings.HostName.c_str()) != SSH_OK) {
+    throw ESshError("This is no name of a server: " + settings.HostName);
+  }
   set(SSH_OPTIONS_PORT, &settings.Port);
   for (ssh_options_e known : {SSH_OPTIONS_KNOWNHOSTS, SSH_OPTIONS_GLOBAL_KNOWNHOSTS})
     set(known, "/dev/null");  // they choose the key to ask for

@@ -380,10 +380,17 @@ void TMwApplication::OpenProjectLog(TProjectLogMode loadLog, bool isOldProject, 
   }
   if (!FUseLogFile || FParent) return;
   if (isOldProject || loadLog == TProjectLogMode::UseTemp) return OpenNewTemporaryLogFile();
-  std::string name = SanitiseLogFileName(GetLogFileName(TProjectFileVersion::pfInvalid, loadLog));
-  if (FLogFile->GetIsOpen() && FLogFile->GetFileName() == name) FLogFile->Close();
-  if (IsReadOnly(name)) throw Exception("Log file is read only: " + name);
-  OpenLogFile(name, progress);
+  const std::string main = SanitiseLogFileName(GetLogFileName(TProjectFileVersion::pfInvalid, loadLog));
+  if (FLogFile->GetIsOpen() && FLogFile->GetFileName() == main) FLogFile->Close();
+  std::string name = main;
+  for (int beside = 2;; name = LogBeside(main, beside++)) {
+    if (IsReadOnly(name)) throw Exception("Log file is read only: " + name);
+    try {
+      return OpenLogFile(name, progress);
+    } catch (const EDatabaseError& e) {  // a run beside others needs its log, too
+      if (e.Kind != EDatabaseError::Locked || loadLog != TProjectLogMode::UseConfig || beside > 99) throw;
+    }
+  }
 }
 
 std::string TMwApplication::GetLogFileName(TProjectFileVersion version, TProjectLogMode mode) {

@@ -125,7 +125,7 @@ TEST_F(TApplicationTest, TheLogMovesWithAProjectThatIsSavedElsewhere) {
 TEST_F(TApplicationTest, WhatCannotBeOpenedSaysWhy) {
   const auto failure = [this](const std::string& file) -> std::string {
     try {
-      Load(file);
+      Load(file, TProjectLogMode::Load);
     } catch (const std::exception& e) {
       return e.what();
     }
@@ -136,6 +136,7 @@ TEST_F(TApplicationTest, WhatCannotBeOpenedSaysWhy) {
   EXPECT_THROW(Load(Dir + "/bad.cvp5"), EMwProjectLoadException);
   auto first = Load(Dir + "/a.cvp5");
   EXPECT_THAT(failure(Dir + "/a.cvp5"), HasSubstr("locked"));
+  EXPECT_EQ(LogOf(Load(Dir + "/a.cvp5")), Dir + "/a - parallel 2.log5") << "a run beside others has a log of its own";
   first->CloseProject();
   fs::permissions(Dir + "/a.log5", fs::perms::owner_read);
   EXPECT_EQ(failure(Dir + "/a.cvp5"), "Log file is read only: " + Dir + "/a.log5");

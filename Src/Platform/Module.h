@@ -8,6 +8,8 @@ struct EModuleError : Exception {
   using Exception::Exception;
 };
 std::string LibraryPath(void* function);  // of the library that it lies in; empty for one of the program itself
+// One of our own. Raises EModuleError, also when another version was installed since this process began: the two would not fit.
+void* OpenLibrary(const std::string& path);
 const void* LoadModule(const char* name);
 
 // Large libraries of others would lengthen each start. What calls them lies in modules: libraries of our own beside the core library, each loaded when it

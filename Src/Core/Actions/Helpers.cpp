@@ -48,6 +48,9 @@ bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const s
   } catch (const std::exception&) {  // whose reason would quote it
     return FailWith(action, {"Error expanding " + propertyName + " : It holds an expression that is not valid."});
   }
+  // Read from a file, it has the line break of its only line, and no server would take it.
+  const size_t end = secret.find_first_of("\r\n");
+  if (end != secret.npos && secret.find_first_not_of("\r\n", end) == secret.npos) secret.resize(end);
   if (failIfBlank && secret.empty()) return FailWith(action, {propertyName + " is empty"});
   if (!secret.empty()) action.KeepSecret(secret);
   return true;

@@ -6,6 +6,8 @@
 namespace Brantex {
 namespace {
 
+constexpr const char* kBeside = " - parallel ";
+
 struct TNameParts {
   std::string Folder, Base, Extension;
   explicit TNameParts(const std::string& fileName) {
@@ -33,6 +35,12 @@ std::string Sanitise(const std::string& fileName, std::u16string_view alsoAllowe
 std::string SanitiseText(const std::string& fileName) { return Sanitise(fileName, u" -"); }
 std::string SanitiseTextOld(const std::string& fileName) { return Sanitise(fileName, u""); }
 std::string SanitiseLogFileName(const std::string& fileName) { return SanitiseText(fileName) + TNameParts(fileName).Extension; }
+
+std::string LogBeside(const std::string& fileName, int number) {
+  const TNameParts parts(fileName);
+  return parts.Folder + parts.Base + kBeside + std::to_string(number) + parts.Extension;
+}
+bool IsLogBeside(const std::string& fileName) { return TNameParts(fileName).Base.find(kBeside) != std::string::npos; }
 
 bool IsMwLogArchiveDB(const std::string& fileName) {
   std::string extension = TNameParts(fileName).Extension;

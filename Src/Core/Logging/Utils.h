@@ -11,6 +11,10 @@ std::string SanitiseLogFileName(const std::string& fileName);  // as SanitiseTex
 bool IsMwLogArchiveDB(const std::string& fileName);            // ends in ".log5" or ".log4"
 void CheckLogFileExtension(const std::string& fileName);       // raises when it has another one
 
+// Runs of a project at the same time can't share its log. Each but the first has one beside it, with a number from 2 on.
+std::string LogBeside(const std::string& fileName, int number);
+bool IsLogBeside(const std::string& fileName);
+
 constexpr const char* cLogFileLocked = "Log file is locked by another Corvane instance";
 
 bool IsLogFileReadOnly(const std::string& fileName);  // exists, and nobody may write it

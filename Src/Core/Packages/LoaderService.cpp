@@ -8,6 +8,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
 #include "Platform/Files.h"
+#include "Platform/Module.h"
 
 namespace Brantex {
 namespace {
@@ -27,8 +28,12 @@ F* Entry(void* module, const char* name) {
 // The module, or null when the library has nothing to register.
 void* Load(const std::string& file, IPackageLoadContext& context) {
   std::string path = TPathUtils::ExpandRelativePath(file, GetPackageFolder());  // never a search through the system's folders
-  void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-  if (!module) throw EPackageError("The package " + path + " cannot be loaded: " + dlerror());
+  void* module = nullptr;
+  try {
+    module = OpenLibrary(path);
+  } catch (const EModuleError& e) {
+    throw EPackageError("The package " + path + " cannot be loaded: " + e.what());
+  }
   auto initialize = Entry<decltype(Initialize)>(module, "Initialize");
   if (!initialize) {
     dlclose(module);

@@ -31,18 +31,19 @@ std::string AccountName(const std::string& name) {
   return at == name.npos ? name : name.substr(at + 1) + "@" + name.substr(0, at);
 }
 
-// What Mono gets when the system refuses to start a program: nothing, unless it was made for Windows.
-std::vector<std::string> ArgumentsForMono(const TStartInfo& info, int refusal) {
+// The command line for a program that the system can't start itself: Mono runs what was made for Windows, the shell a script that names no
+// interpreter. Empty for all others.
+std::vector<std::string> ArgumentsWithInterpreter(const TStartInfo& info, int refusal) {
   if (refusal != ENOEXEC && refusal != EACCES) return {};  // a fetched program is often not marked as one
-  std::string program = info.Arguments[0];
+  std::string program = info.Arguments[0], start(80, '\0');
   if (program.find('/') == program.npos) TPathUtils::SearchPath({}, program, program);
   program = TPathUtils::ExpandRelativePath(program, info.Folder);
-  char mark[2] = {};
-  std::ifstream(program).read(mark, 2);
-  if (std::string_view(mark, 2) != "MZ") return {};
+  start.resize(size_t(std::ifstream(program).read(start.data(), 80).gcount()));
+  const bool isForMono = start.starts_with("MZ"), isScript = refusal == ENOEXEC && start.find('\0') == start.npos;
+  if (!isForMono && !isScript) return {};
   std::vector<std::string> arguments = info.Arguments;
   arguments[0] = program;
-  arguments.insert(arguments.begin(), "mono");
+  arguments.insert(arguments.begin(), isForMono ? "mono" : "/bin/sh");
   return arguments;
 }
 
@@ -164,7 +165,7 @@ std::unique_ptr<TChild> TMwProcess::Start(const TStartInfo& info, TMwPipeWriter*
     child = std::make_unique<TChild>(info);
   } catch (const EOSError& error) {
     TStartInfo again = info;
-    again.Arguments = ArgumentsForMono(info, error.Code);
+    again.Arguments = ArgumentsWithInterpreter(info, error.Code);
     if (again.Arguments.empty()) RaiseNotStarted(error);
     try {
       child = std::make_unique<TChild>(again);

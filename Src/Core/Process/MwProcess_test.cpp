@@ -258,6 +258,19 @@ TEST_F(Process, TellsWhyItDidNotStart) {
   EXPECT_THROW(unreadable.Lines(), EConvertError);
 }
 
+TEST_F(Process, LeavesScriptsThatNameNoInterpreterToTheShell) {
+  TTempDir folder;
+  WriteAll(folder / "script", "echo \"[$1]\"\n");
+  WriteAll(folder / "data", std::string("\x7f\0\1", 3));
+  for (const char* name : {"script", "data"}) std::filesystem::permissions(folder / name, std::filesystem::perms(0755));
+  TShell program("");
+  program.Executable = folder / "script";
+  program.Arguments = {"a  b"};
+  EXPECT_EQ(program.Lines(), TTexts{"[a  b]"});
+  program.Executable = folder / "data";
+  EXPECT_THROW(program.Lines(), EProcessError);
+}
+
 TEST_F(Process, StartsDotNetProgramsThroughMono) {
   const TTempDir folder;
   WriteAll(folder / "a.exe", "MZ\x90");

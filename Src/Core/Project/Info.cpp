@@ -232,7 +232,15 @@ TMwProjectInfo::TKept TMwProjectInfo::WithChanges(TKept stored) const {
 }
 
 void TMwProjectInfo::Load(bool attemptToUpgrade) {
-  auto document = FFile.Load();
+  std::optional<TXmlDocument> document;
+  try {
+    document = FFile.Load();
+  } catch (const Exception& e) {  // to go on from the defaults could give a build number twice
+    throw Exception(
+        std::string(e.what()) +
+        "\r\nIt keeps the values of persistent variables between runs. Put a sound copy in its place, or delete it: then they begin "
+        "with their defaults again.");
+  }
   FBefore = document ? ReadKept(document->Root()) : TKept();
   FBeforeFile = FFile.GetFileName();
   if (!document) {

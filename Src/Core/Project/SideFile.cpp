@@ -28,7 +28,8 @@ std::optional<TXmlDocument> TSideFile::Load() const {
 }
 
 void TSideFile::Save(const TXmlDocument& document) const {
-  Update([&](const std::optional<TXmlDocument>&) { return document; });
+  TFileMutex mutex(FFileName);
+  Write(document);
 }
 
 void TSideFile::Update(const std::function<TXmlDocument(const std::optional<TXmlDocument>& now)>& make) const {
@@ -38,7 +39,11 @@ void TSideFile::Update(const std::function<TXmlDocument(const std::optional<TXml
     if (TPathUtils::FileExists(FFileName)) now = TXmlDocument::FromFile(FFileName);
   } catch (const Exception&) {  // a damaged one is replaced
   }
-  std::string text = make(now).ToText(true);
+  Write(make(now));
+}
+
+void TSideFile::Write(const TXmlDocument& document) const {
+  std::string text = document.ToText(true);
   text.erase(0, text.find("?>") + 3);
   struct stat project;
   unsigned mode = stat(TPathUtils::Native(FProjectFileName).c_str(), &project) == 0 ? project.st_mode & 0666 : 0600;

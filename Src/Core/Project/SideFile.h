@@ -22,6 +22,8 @@ class TSideFile {
   void Update(const std::function<TXmlDocument(const std::optional<TXmlDocument>& now)>& make) const;
 
  private:
+  void Write(const TXmlDocument& document) const;
+
   std::string FExtension, FLoadName, FSaveName, FProjectFileName, FFileName;
 };
 

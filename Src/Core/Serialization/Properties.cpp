@@ -122,7 +122,9 @@ void TReadingForEditor::NoteUnknown(const TSerializableObject& object, std::stri
 }
 
 void TReadingForEditor::NoteUnreadable(const std::string& property) {
-  TReadingProblems::AddWarning(Text::Lower(property) + " holds no encrypted text and counts as empty; \"corvane encrypt\" makes one");
+  TReadingProblems::AddWarning(
+      Text::Lower(property) +
+      " holds no encrypted text and counts as empty; \"corvane encrypt\" makes one, also of a variable such as %PASSWORD%");
   if (reading) reading->Lost.push_back(property + ", which can't be decrypted");
 }
 

@@ -10,15 +10,15 @@ namespace fs = std::filesystem;
 TEST(Path, ExpandsWithoutMovingTheProcess) {
   TTempDir dir;
   fs::create_directories(dir / "a/b");
-  std::string here = fs::current_path().string();
+  const fs::path here = fs::current_path();
   EXPECT_EQ(TPathUtils::ExpandRelativePath("..\\x.txt", dir / "a\\b"), dir / "a/x.txt");
   EXPECT_EQ(TPathUtils::ExpandRelativePath("sub/", dir / "a"), dir / "a/sub/");
   EXPECT_EQ(TPathUtils::ExpandRelativePath("/etc/./hosts", dir / "a"), "/etc/hosts");
   EXPECT_EQ(TPathUtils::ExpandRelativePath("C:\\x", dir / "a"), "C:/x");
   EXPECT_EQ(TPathUtils::ExpandRelativePath("a:b", dir / "a"), dir / "a/a:b") << "a name, and no drive";
-  EXPECT_EQ(TPathUtils::ExpandRelativePath("x", dir / "missing"), here + "/x");
-  EXPECT_EQ(TPathUtils::ExpandRelativePath("x"), here + "/x");
-  EXPECT_EQ(fs::current_path().string(), here);
+  EXPECT_EQ(TPathUtils::ExpandRelativePath("x", dir / "missing"), (here / "x").string());
+  EXPECT_EQ(TPathUtils::ExpandRelativePath("x"), (here / "x").string());
+  EXPECT_EQ(fs::current_path(), here);
 }
 
 TEST(Path, ResolvesDotsButNeverOutOfTheBase) {

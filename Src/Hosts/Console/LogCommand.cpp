@@ -19,8 +19,10 @@ std::string TimeText(TDateTime time) {
   return text;
 }
 
-// The archive of a project, held only as long as the command reads: a run that starts meanwhile needs it.
-std::shared_ptr<IMwLogArchive> OpenLog(const std::string& project) {
+using PLogArchive = std::shared_ptr<IMwLogArchive>;
+
+// The archive of a project, and those of runs beside others. They are held only as long as the command reads: a run that starts meanwhile needs them.
+std::vector<PLogArchive> OpenLogs(const std::string& project) {
   auto instance = New<TMwApplication>(false);
   instance->SetProjectFileName(std::filesystem::absolute(project).lexically_normal().string());
   const std::string name = SanitiseLogFileName(instance->GetLogFileName(TProjectFileVersion::pfInvalid, TProjectLogMode::UseConfig));
@@ -35,7 +37,33 @@ std::shared_ptr<IMwLogArchive> OpenLog(const std::string& project) {
   }
   auto archive = NewLogArchive();
   if (!archive->Open(name, true)) throw EExit(rcLogFileProblem, archive->GetErrorMessage());
-  return archive;
+  std::vector<PLogArchive> logs = {archive};
+  for (int number = 2; TPathUtils::FileExists(LogBeside(name, number)); ++number) {
+    archive = NewLogArchive();
+    if (IsLogFileWritable(LogBeside(name, number), error) && archive->Open(LogBeside(name, number), true)) logs.push_back(archive);
+  }
+  return logs;
+}
+
+struct TRun {
+  PLogArchive Log;
+  TMwBuildHistoryItem Item;
+  int Number = 0;
+};
+
+// The last one first.
+std::vector<TRun> RunsOf(const std::vector<PLogArchive>& logs) {
+  std::vector<TRun> runs;
+  for (const PLogArchive& log : logs) {
+    const auto middle = std::ptrdiff_t(runs.size());
+    for (const std::string& id : log->GetBuildHistoryIDs(true, true)) {
+      if (auto run = log->GetBuildHistoryItemByID(id)) runs.push_back({log, std::move(*run)});
+    }
+    std::inplace_merge(runs.begin(), runs.begin() + middle, runs.end(),
+                       [](const TRun& a, const TRun& b) { return a.Item.StartTime.Value > b.Item.StartTime.Value; });
+  }
+  for (size_t i = 0; i < runs.size(); ++i) runs[i].Number = int(i) + 1;
+  return runs;
 }
 
 void Export(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std::string& project, const std::string& fileName,
@@ -100,30 +128,28 @@ void ShowText(IMwLogArchive& archive, const TMwBuildHistoryItem& run, const std:
 }  // namespace
 
 int ShowLog(const TArguments& arguments) try {
-  auto archive = OpenLog(arguments.ProjectFile);
-  TFinally close([&] { archive->Close(); });
-  std::vector<std::pair<int, TMwBuildHistoryItem>> runs;  // the last one first
-  for (const std::string& id : archive->GetBuildHistoryIDs(true, true)) {
-    auto run = archive->GetBuildHistoryItemByID(id);
-    if (run) runs.emplace_back(int(runs.size()) + 1, std::move(*run));
-  }
+  const std::vector<PLogArchive> logs = OpenLogs(arguments.ProjectFile);
+  TFinally close([&] {
+    for (const PLogArchive& log : logs) log->Close();
+  });
+  std::vector<TRun> runs = RunsOf(logs);
   if (arguments.Run > int(runs.size())) throw EExit(rcInvalidArgs, "The log has only " + std::to_string(runs.size()) + " runs");
   if (arguments.Run) runs = {runs[size_t(arguments.Run) - 1]};
-  if (arguments.OnlyFailed) std::erase_if(runs, [](const auto& run) { return run.second.Result; });
+  if (arguments.OnlyFailed) std::erase_if(runs, [](const TRun& run) { return run.Item.Result; });
 
   const bool exports = !(arguments.LogXML + arguments.LogText + arguments.LogHTML).empty();
   if (!exports) {
-    for (const auto& [number, run] : runs) ShowRun(*archive, number, run);
+    for (const TRun& run : runs) ShowRun(*run.Log, run.Number, run.Item);
     if (runs.empty()) std::printf("%s\n", arguments.OnlyFailed ? "No run has failed." : "The log is empty.");
-    else if (arguments.Run && !runs[0].second.Deleted && runs[0].second.LogID) ShowText(*archive, runs[0].second, arguments.ProjectFile);
+    else if (arguments.Run && !runs[0].Item.Deleted && runs[0].Item.LogID) ShowText(*runs[0].Log, runs[0].Item, arguments.ProjectFile);
     return rcOK;
   }
   if (runs.empty()) throw EExit(rcInvalidArgs, "There is no such run");
-  const TMwBuildHistoryItem& run = runs.front().second;
+  const auto& [log, run, number] = runs.front();
   if (run.Deleted || !run.LogID) throw EExit(rcLogFileProblem, "Of this run only its result is kept");
-  Export(*archive, run, arguments.ProjectFile, arguments.LogXML, TExportFormat::efXML);
-  Export(*archive, run, arguments.ProjectFile, arguments.LogText, TExportFormat::efText);
-  Export(*archive, run, arguments.ProjectFile, arguments.LogHTML, TExportFormat::efHTML);
+  Export(*log, run, arguments.ProjectFile, arguments.LogXML, TExportFormat::efXML);
+  Export(*log, run, arguments.ProjectFile, arguments.LogText, TExportFormat::efText);
+  Export(*log, run, arguments.ProjectFile, arguments.LogHTML, TExportFormat::efHTML);
   return rcOK;
 } catch (const EDatabaseError& e) {
   throw EExit(rcLogFileProblem, "The log of " + arguments.ProjectFile + " can't be read: " + e.what());

@@ -13,6 +13,7 @@
 #include "Core/Interfaces.h"
 #include "Core/Logging/Archive.h"
 #include "Core/Logging/Export.h"
+#include "Core/Logging/Utils.h"
 #include "Core/Messaging/Messages.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
@@ -183,6 +184,21 @@ void Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
   throw EExit(rcLogFileProblem, fileName + ": " + error);
 }
 
+// Where logs keep no run, one that is to be exported must stay until then.
+bool KeepToExport(IMwApplicationInstance& instance, const TArguments& arguments) {
+  const auto log = instance.GetLogFile();
+  if (!log || log->GetMaxEntries() > 0 || (arguments.LogXML + arguments.LogText + arguments.LogHTML).empty()) return false;
+  log->SetMaxEntries(1);
+  return true;
+}
+
+void ForgetRun(IMwLogArchive& log) {
+  try {
+    if (const auto run = log.GetLatestBuildHistoryItem()) log.DeleteBuildLog(run->BuildID);
+  } catch (const EDatabaseError&) {  // the next run removes it
+  }
+}
+
 int RunProject(const PApplicationInstance& instance, const std::vector<std::string>& lists, const std::vector<std::string>& warnings,
                TRunOutcome& outcome) {
   TProjectRunner runner;
@@ -242,6 +258,10 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
   try {
     OpenProject(instance, fileName, TProjectLogMode::UseConfig, problems);
     showReports();  // a damaged log was replaced
+    if (IsLogBeside(instance.GetLogFile()->GetFileName())) {
+      std::printf("The project's log is in use. This run has its own in %s; \"corvane log\" shows them all.\n",
+                  NameOf(instance.GetLogFile()->GetFileName()).c_str());
+    }
   } catch (const EExit& e) {
     if (e.Code != rcLogFileProblem) {
       showReports();  // a package can't be loaded
@@ -289,6 +309,7 @@ int Run(const TArguments& arguments) {
     dispatcher->SetChannel(nullptr);
     dispatcher->SetTarget(nullptr);
   });
+  const bool isKeptToExport = KeepToExport(*instance, arguments);
   TRunOutcome outcome;
   int code = RunProject(instance, lists, warnings, outcome);
   instance->GetActionMessageChannel()->Flush();
@@ -313,6 +334,7 @@ int Run(const TArguments& arguments) {
   Export(*instance, arguments.LogXML, TExportFormat::efXML);
   Export(*instance, arguments.LogText, TExportFormat::efText);
   Export(*instance, arguments.LogHTML, TExportFormat::efHTML);
+  if (isKeptToExport) ForgetRun(*instance->GetLogFile());
   KeepUnusedLists(*instance->GetProject());
   return code;
 }

@@ -166,6 +166,7 @@ action.group description="Stage 2"
   } cases[] = {{"the groups around it", package, ": Stage 2 > Package it: Program returned code : 127\r\n"},
                {"not a failure that was caught", "action.try\n  action.raise exceptionmessage=first\naction.catch\naction.end\naction.raise description=end exceptionmessage=second", ": end: second\r\n"},
                {"the branch", "action.group.parallel description=all\n  action.group description=ui\n    action.raise description=test exceptionmessage=red\n  action.group description=other", ": all > ui > test: red\r\n"},
+               {"the list that stopped the run", "action.raise exceptionmessage=allowed\n  action.script name=AfterAction script=\"Continue = true\"\naction.target.execute description=call actionlistid=Sub\ntarget name=Sub\n  action.build.stop description=stop", ": call > stop: Run Stopped\r\n"},
                {"what says nothing itself", "action.raise description=silent exceptionmessage=reason suppressstatusmessages=true", ": silent: reason\r\n"}};
   // clang-format on
   for (auto& c : cases) {
@@ -193,15 +194,6 @@ trundoscmdaction description=bad command="echo broken >&2; exit 1" ignorefailure
   EXPECT_THAT(Output, testing::StartsWith("bad\r\n  broken\r\n  Program returned code  : 1\r\nFailed in"));
   Run();
   EXPECT_THAT(Output, HasSubstr("  1\r\n  2\r\n  3\r\n  4\r\n")) << "both outputs in their order";
-}
-
-TEST_F(Runner, GoesOnWithATemporaryLog) {
-  WriteAll(Settings.Folder / "p.cvp5",
-           Brantex::Test::TProjectText::From(
-               "trundoscmdaction command=\"test -z '%RUNNER%' || '%RUNNER%' run p.cvp5 -loghtml:log.html\"\nvariable name=RUNNER\n"));
-  EXPECT_EQ(Run("-set:RUNNER=" + TPathUtils::GetAppPath() + "../bin/corvane"), rcOK) << Output;
-  EXPECT_THAT(Output, HasSubstr("Log file is locked by another Corvane instance. This run has a temporary log"));
-  EXPECT_THAT(ReadAll(Settings.Folder / "log.html"), HasSubstr("<title>Succeeded: p.cvp5</title>"));
 }
 
 TEST_F(Runner, WritesItsLogHoweverOftenItIsInterrupted) {
@@ -590,6 +582,44 @@ TEST_F(Commands, ListsAndLogShowWhatAProjectHasAndDid) {
 
   WriteAll(Settings.Folder / "p.log5", std::string(20'000, 'x'));
   EXPECT_EQ(Call("log p.cvp5"), rcLogFileProblem) << Output;
+}
+
+TEST_F(Commands, ARunBesideAnotherKeepsItsLogToo) {
+  Write(
+      "trundoscmdaction description=\"%WHICH% run\" command=\"test %WHICH% = inner || '%RUNNER%' run p.cvp5 -set:WHICH=inner "
+      "-loghtml:log.html\"\nvariable name=RUNNER\nvariable name=WHICH defaultvalue=outer\n");
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(Run("-set:RUNNER=" + TPathUtils::GetAppPath() + "../bin/corvane"), rcOK) << Output;
+  EXPECT_THAT(Output, HasSubstr("The project's log is in use. This run has its own in p - parallel 2.log5"));
+  EXPECT_THAT(ReadAll(Settings.Folder / "log.html"), HasSubstr("<title>Succeeded: p.cvp5</title>"));
+  EXPECT_EQ(Call("log p.cvp5"), rcOK);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("   4  "), Not(HasSubstr("   5  "))));
+  EXPECT_EQ(Call("log p.cvp5 1"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("inner run"));
+  EXPECT_EQ(Call("log p.cvp5 2"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("outer run"));
+}
+
+TEST_F(Commands, AVersionThatIsInstalledMeanwhileIsNotMixedWithTheRunningOne) {
+  Write(
+      "trundoscmdaction command=\"cp lib/libBrantex.Core.so new; mv new lib/libBrantex.Core.so\"\n"
+      "action.group\n  action.script name=Condition scriptlanguage=JavaScript script=\"1 < 2\"\n");
+  WriteAll(Settings.Folder / "install.sh", R"(mkdir bin lib
+cp "$1/bin/corvane" bin
+ln -s "$1"/lib/* lib
+rm lib/libBrantex.Core.so
+cp "$1/lib/libBrantex.Core.so" lib
+bin/corvane run p.cvp5 > out 2>&1
+)");
+  EXPECT_EQ(RunProcess("/bin/bash", "install.sh " + TPathUtils::GetAppPath() + "..", true, Settings.Folder.Path.string()), rcBuildFailed);
+  EXPECT_THAT(ReadAll(Settings.Folder / "out"), HasSubstr("Corvane has been installed anew since this process began"));
+}
+
+TEST_F(Commands, ARunThatNoLogKeepsCanBeExported) {
+  WriteAll(Settings.MachineFile, "[Corvane\\Logging]\nLogHistoryCount=0\n");
+  EXPECT_EQ(Run("-logtext:log.txt"), rcOK) << Output;
+  EXPECT_THAT(ReadAll(Settings.Folder / "log.txt"), HasSubstr("<Debug|0|>"));
+  EXPECT_EQ(Call("log p.cvp5 1 -logtext:again.txt"), rcLogFileProblem);
+  EXPECT_THAT(Output, HasSubstr("only its result is kept"));
 }
 
 TEST_F(Commands, EncryptMakesTheLineThatHoldsASecret) {

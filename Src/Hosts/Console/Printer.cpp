@@ -123,7 +123,7 @@ void TPrinter::EndAction(const TCoreActionEndMessage& m) {
   if (it == FPlaces.end()) return;
   TPlace& place = it->second;
   const auto held = std::exchange(place.Held, {});
-  if (m.ActionResult) return;
+  if (m.ActionResult && m.ActionStatus != TMwActionStatus::bsError) return;  // it called a list that stopped the run
   if (!held.empty()) Line(0, PathOf(id), TStatusTag::Information, "", true);
   for (const auto& [text, tag] : held) Line(1, text, tag);
   KeepFailure(id, place);

@@ -141,8 +141,14 @@ bool TRobocopy::IsWithinLimits(const TFile& file) const {
   return (!Has("/IA:") || hasOneOf("/IA:")) && !hasOneOf("/XA:");
 }
 
+// A link that leads nowhere has no file's size and time to compare.
+bool TRobocopy::IsSameDeadLink(const TFile& file) const {
+  std::error_code none;
+  return S_ISLNK(file.Info.st_mode) && fs::read_symlink(file.Entry.Path, none) == fs::read_symlink(file.Target, none);
+}
+
 std::string TRobocopy::KindOf(const TFile& file) const {
-  if (!file.Exists) return "New file";
+  if (!file.Exists) return IsSameDeadLink(file) ? "Same" : "New file";
   const double later = SecondsOf(file.Info.st_mtim) - SecondsOf(file.Old.st_mtim), tolerance = Has("/FFT") ? 2 : 0.001;
   if (std::abs(later) > tolerance) return later > 0 ? "Newer" : "Older";
   if (file.Info.st_size != file.Old.st_size) return "Changed";

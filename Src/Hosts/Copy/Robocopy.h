@@ -44,6 +44,7 @@ class TRobocopy {
   bool IsMatch(const FileOps::TEntry& entry, const std::vector<std::string>& names) const;
   bool IsSelected(const FileOps::TEntry& entry) const { return IsMatch(entry, FMasks) && !IsMatch(entry, FSwitches.Values("/XF")); }
   bool IsWithinLimits(const TFile& file) const;
+  bool IsSameDeadLink(const TFile& file) const;
   std::string KindOf(const TFile& file) const;
   bool IsCopied(const std::string& kind) const;
   bool IsInUse(const FileOps::TEntry& entry) const;

@@ -53,9 +53,12 @@ TEST_F(TCopyProgramsTest, SettingsBecomeSwitches) {
 TEST_F(TCopyProgramsTest, RobocopyBringsAFolderUpToDate) {
   const std::string copy = "tmwrobocopycopyaction sourcedir=src destdir=dst ",
                     mirror = "tmwrobocopymirroraction sourcedir=src destdir=dst ";
+  std::filesystem::create_symlink("nowhere", "src/dead");
   EXPECT_THAT(Log(copy), EndsWith("Done - Copy successful\nok"));
-  EXPECT_EQ(Tree("dst"), "a.txt=a sub dir/ sub dir/b ü.log=bb");
+  EXPECT_EQ(Tree("dst"), "a.txt=a dead->nowhere sub dir/ sub dir/b ü.log=bb");
   EXPECT_THAT(Log(copy), EndsWith("Done - No changes\nok"));
+  std::filesystem::remove("src/dead");
+  std::filesystem::remove("dst/dead");
   WriteAll("dst/old/x.txt", "x");
   EXPECT_THAT(Log("variable name=Q defaultvalue=b\\\"\n" + copy + "excludedirs=\"%Q% /MIR c\""),
               EndsWith("Done - Extra files\nok"));  // no switch

@@ -72,9 +72,11 @@ TEST_F(TEmailActionTest, TextsHaveTheChosenCharsetWhenItHasAllTheirCharacters) {
   EXPECT_THAT(server.Said(), HasSubstr("RCPT TO:<a@xn--mller-kva.de>"));
   Run(Mail(server, "encoding=KOI8-R bodyobject=Größe", To("a@there")));
   Run(Mail(server, "encoding=Default bodyobject=plain", To("a@there")));
+  Run(Mail(server, "encoding=UTF-16 bodyobject=\"two\\nlines\"", To("a@there")));
   EXPECT_THAT(server.Digest(1), EndsWith("[text/plain koi8-r]\nПривет\n"));
   EXPECT_THAT(server.Digest(2), EndsWith("[text/plain utf-8]\nGröße\n"));
   EXPECT_THAT(server.Digest(3), EndsWith("[text/plain utf-8]\nplain\n"));
+  EXPECT_THAT(server.Digest(4), EndsWith("[text/plain utf-8]\ntwo\nlines\n"));
 }
 
 TEST_F(TEmailActionTest, NothingIsSentThatIsNotWhole) {

@@ -75,7 +75,7 @@ TEST_F(THTTPGetActionTest, AProxyMayBeWrittenInManyWays) {
 TEST_F(THTTPGetActionTest, APasswordIsSentButNeverShown) {
   EXPECT_THAT(Get("/basic", "username=me cookie=" + Secret("wrong")), HasSubstr("! Response Code : 401"));
   const std::string log =
-      Get("/basic", "username=me verboselogging=true downloadto=dSaveToMwVariable downloadtovar=V cookie=" + Secret("pa:ss"));
+      Get("/basic", "username=me verboselogging=true downloadto=dSaveToMwVariable downloadtovar=V cookie=" + Secret("pa:ss\n"));
   EXPECT_THAT(log, AllOf(EndsWith("ok"), Not(HasSubstr("pa:ss")), HasSubstr("Connected to 127.0.0.1")));
   EXPECT_EQ(Variable("V"), "welcome");
 }

@@ -33,10 +33,9 @@ bool TPropertySetBaseAction::SetValues(IPropertySet& set, const TStrings& values
     if (!TryExpandExpression(name, setValuesTo[i], value, false)) return false;
     if (!IsValue(name) || !set.HasProperty(name)) continue;
     try {
-      // The set itself would make 0 of it, or leave the old value.
-      if (std::string type; !value.empty() && !set.CanAcceptValue(name, value, type)) {
-        throw EConvertError("'" + value + "' is not a valid " + Text::Lower(type) + " value");
-      }
+      std::string type;
+      if (!value.empty() && !set.CanAcceptValue(name, value, type))
+        throw Exception("'" + value + "' is not a valid value of the type " + type);
       set.SetPropertyAsString(name, value, true);
     } catch (const Exception& e) {
       LogError("Error setting " + name + " to " + value);
@@ -145,7 +144,7 @@ const TClass& TMwPropertySetSetValuesAction::Class() {
       .Summary("Gives values to a property set.")
       .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("Which values to set, as lines property=True")
       .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo")
-          .Help("What to set them to: a line for each line of ValuesToSet, in the same order");
+          .Help("What to set them to: the values alone, one in each line, in the same order");
   return info;
 }
 

@@ -74,7 +74,7 @@ const TClass& TMwPropertySetLoadAction::Class() {
       .Published<&TMwPropertySetLoadAction::ValuesToSet>("ValuesToSet")
           .Help("Which values to set when there are none to read, as lines property=True")
       .Published<&TMwPropertySetLoadAction::SetValuesTo>("SetValuesTo")
-          .Help("What to set them to: a line for each line of ValuesToSet, in the same order");
+          .Help("What to set them to: the values alone, one in each line, in the same order");
   return info;
 }
 

@@ -50,7 +50,9 @@ void SetContent(GMimePart* part, const std::string& bytes, GMimeContentEncoding 
 
 TOwned<GMimeObject> TextPart(const std::string& text, const char* subtype, const std::string& charset) {
   const std::string lines = Text::Replace(Text::Replace(text, "\r\n", "\n"), "\r", "\n");
-  const auto encoded = charset.empty() ? std::nullopt : EncodeCharset(charset, lines);
+  // On their way mails are lines of bytes, which UTF-16 and its kin don't know.
+  const bool isUsable = !charset.empty() && EncodeCharset(charset, "\n") == "\n";
+  const auto encoded = isUsable ? EncodeCharset(charset, lines) : std::nullopt;
   GMimePart* part = g_mime_part_new_with_type("text", subtype);
   TOwned<GMimeObject> object(GMIME_OBJECT(part));
   g_mime_object_set_content_type_parameter(object.get(), "charset", encoded ? charset.c_str() : "utf-8");

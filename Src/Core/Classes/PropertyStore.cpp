@@ -124,16 +124,21 @@ void TPropertyStore::SetValue(std::string_view name, const TVariant& value) {
 
 // ---- Scripts ---------------------------------------------------------------------------------------------------------------------------
 
+// A property may have the name of a call, such as "Value": with arguments the call is meant, without them the property.
 int TPropertyStore::GetIDOfName(std::string_view name) {
-  if (int index = IndexOf(name); index >= 0) return cItems + index;
   auto member = std::ranges::find_if(cMembers, [&](const TStoreMember& m) { return Text::Same(m.Name, name); });
-  return member == std::end(cMembers) ? -1 : int(member - cMembers);
+  const int index = IndexOf(name);
+  if (member == std::end(cMembers) || (index >= 0 && member->Arguments == 0)) return index < 0 ? -1 : cItems + index;
+  return int(member - cMembers);
 }
 
 TMemberKind TPropertyStore::MemberKind(int id) { return id >= cItems ? TMemberKind::Value : cMembers[size_t(std::max(id, 0))].Kind; }
 
 TVariant TPropertyStore::Invoke(int id, TInvokeKind kind, std::vector<TVariant>& arguments) {
   const bool isPut = kind == TInvokeKind::Put;
+  if (id >= 0 && id < cItems && arguments.size() == size_t(isPut)) {
+    if (const int index = IndexOf(cMembers[id].Name); index >= 0) id = cItems + index;
+  }
   if (arguments.size() != size_t(isPut) + (id >= cItems ? 0 : cMembers[size_t(std::max(id, 0))].Arguments))
     throw EDispatchError(EDispatchError::BadParamCount);
   if (isPut && id != cValue && id < cItems) throw EDispatchError(EDispatchError::MemberNotFound);

@@ -65,12 +65,15 @@ std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm,
   if (!property.IsEncrypted) return value;
   std::string text = property.KeyName.empty() ? TCryptoUtils::DecryptString(algorithm, value)
                                               : TCryptoUtils::DecryptStringWithKey(algorithm, value, KeyOf(property));
-  if (!IsText(text)) {
-    if (MayBeClear(property)) return value;
-    TReadingProblems::AddWarning(Text::Lower(property.Name) +
-                                 " seems to hold no encrypted text, or one of another key; \"corvane encrypt\" makes one");
-  }
+  if (!IsText(text) && MayBeClear(property)) return value;
+  CheckDecrypted(property.Name, text);
   return text;
+}
+
+void CheckDecrypted(const std::string& property, std::string_view text) {
+  if (IsText(text)) return;
+  TReadingProblems::AddWarning(Text::Lower(property) +
+                               " seems to hold no encrypted text, or one of another key; \"corvane encrypt\" makes one");
 }
 
 std::string Undecrypted(const TProperty& property, const std::string& value) {

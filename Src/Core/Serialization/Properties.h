@@ -19,6 +19,7 @@ std::string StoredText(IMwProject& project, const TProperty& property, const std
 std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm, const std::string& value);
 // What counts when that failed: mostly nothing, which is told.
 std::string Undecrypted(const TProperty& property, const std::string& value);
+void CheckDecrypted(const std::string& property, std::string_view text);  // warns of what was no secret
 
 // Sets a property that a file holds. What doesn't convert leaves the property as it is and is told on the standard output.
 void SetStoredProperty(TSerializableObject& object, const TProperty& property, std::string value);

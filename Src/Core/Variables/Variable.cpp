@@ -358,7 +358,9 @@ std::string TCustomVariable::GetEncryptedValue() { return TCryptoUtils::EncryptS
 
 void TCustomVariable::SetEncryptedValue(const std::string& value) {
   try {
-    SetDefaultValue(TCryptoUtils::DecryptString(GetCryptoAlgorithm(), value));
+    const std::string text = TCryptoUtils::DecryptString(GetCryptoAlgorithm(), value);
+    CheckDecrypted("EncryptedValue", text);
+    SetDefaultValue(text);
   } catch (const ECryptoError&) {
     TReadingForEditor::NoteUnreadable("EncryptedValue");
   }

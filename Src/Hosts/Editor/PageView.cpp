@@ -430,6 +430,8 @@ void TPageView::FocusField() {
   auto found = find(true);
   if (found == FRows.end()) found = find(false);
   if (found == FRows.end()) return;
+  const auto next = found + 1;  // what is typed belongs into the field of a choice, not to its button
+  if (IsBox(*found->first) && found->first->On() && next != FRows.end() && next->first->Kind == TControl::Edit) found = next;
   found->second.Widget->setFocus(Qt::TabFocusReason);
   if (auto* memo = qobject_cast<QPlainTextEdit*>(found->second.Widget)) memo->selectAll();  // as a line does
 }
@@ -609,10 +611,9 @@ int TPageView::Ask(const std::string& title, const std::string& text, const std:
 }
 
 bool TPageView::AskText(const std::string& title, const std::string& prompt, std::string& text) {
-  bool good = false;
-  const QString answer = QInputDialog::getText(this, Q(title), Q(prompt), QLineEdit::Normal, Q(text), &good);
-  if (good) text = answer.toStdString();
-  return good;
+  const std::optional<QString> answer = AskForText(this, Q(title), Q(prompt), Q(text));
+  if (answer) text = answer->toStdString();
+  return answer.has_value();
 }
 
 int TPageView::Choose(const std::vector<std::string>& items) {

@@ -39,6 +39,8 @@ bool TDisc::IsErasable() const {
   return IsFile() || type.find("RW") != type.npos || type.find("RAM") != type.npos || type.find("Rewritable") != type.npos;
 }
 
+bool TDisc::HasReadableSessions() { return TXorriso(FAction).Add("-dev", {FAddress}).Run(); }
+
 // ---- Writing ---------------------------------------------------------------------------------------------------------------------------
 
 // What is on a disc that can be written again is lost only when somebody erases it.

@@ -16,6 +16,7 @@ class TDisc {
 
   // Looks what is in the recorder now, which also closes its tray. False when the recorder can't be used.
   bool Look();
+  bool HasReadableSessions();
   bool IsWritable() const;
   bool IsErasable() const;
   bool IsBlank() const;

@@ -13,6 +13,7 @@
 namespace Brantex {
 namespace {
 
+using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
@@ -188,7 +189,9 @@ TEST_F(TDiscTest, FilesAreBurntAddedAndErased) {
   EXPECT_THAT(first, EndsWith("STATUS : Verifying\nBurn successful.\nok"));
   EXPECT_EQ(Unpacked("disc.img"), "index.txt/ index.txt/index.txt=index");
   EXPECT_THAT(burn("src/Übung/b.c", ""), HasSubstr("! Overwriting non-blank media is not allowed"));
-  EXPECT_THAT(burn("src/Übung/b.c", "importsession=true burnverificationlevel=Quick"), EndsWith("Burn successful.\nok"));
+  EXPECT_THAT(burn("src/Übung/b.c", "importsession=true burnverificationlevel=Quick"),
+              AllOf(HasSubstr("\nImporting previous sessions...\nImporting previous sessions...done\nImage Size is : "),
+                    EndsWith("Burn successful.\nok")));
   EXPECT_EQ(Unpacked("disc.img"), "b.c/ b.c/b.c=more index.txt/ index.txt/index.txt=index");
 
   for (const char* quick : {"true", "false"}) {

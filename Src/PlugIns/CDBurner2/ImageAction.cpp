@@ -36,6 +36,11 @@ bool TMwCDImageAction::ChooseFiles(TInput& input) {
 
 std::optional<TMediaFileSystem> TMwCDImageAction::CreateMediaFileSystem(const TInput& input) {
   if (!input.BootImage.empty() && !OpenBootImage(input.BootImage)) return {};
+  if (input.HasSessions) {
+    LogInfo("Importing previous sessions...");
+    if (!Disc().HasReadableSessions()) return {};
+    LogInfo("Importing previous sessions...done");
+  }
   TImageContent content(
       *this, {.FailIfFilesMissing = FailIfFilesMissing, .ReportFilesAdded = ReportFilesAdded, .IncludeHiddenFiles = IncludeHiddenFiles});
   if (UseFileSet ? !content.AddFileSet(input.Files, input.BaseFolder) : !content.AddSelections(TStrings(input.Files))) return {};
@@ -109,12 +114,10 @@ bool TMwCDBurnCDAction::DoAction() {
   const TDisc::TBurnOptions options{
       .Close = CloseDisc, .KeepsSessions = ImportSession && !Disc().IsBlank(), .Verification = BurnVerificationLevel};
   if (options.KeepsSessions && UDFFS) return FailWith(*this, {"A session with UDF can't be added to those that are on the disc."});
+  input.HasSessions = options.KeepsSessions;
   auto image = CreateMediaFileSystem(input);
   if (!image) return FailWith(*this, {"Failed to create ISO."});
-  return Burn([&] {
-    if (options.KeepsSessions) LogInfo("Importing previous sessions...");
-    return UDFFS ? WriteThroughFile(*image, options) : Disc().Write(*image, options);
-  });
+  return Burn([&] { return UDFFS ? WriteThroughFile(*image, options) : Disc().Write(*image, options); });
 }
 
 bool TMwCDBurnCDAction::WriteThroughFile(TMediaFileSystem& image, const TDisc::TBurnOptions& options) {

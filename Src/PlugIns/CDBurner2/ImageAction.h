@@ -25,6 +25,7 @@ class TMwCDImageAction : public TMwCDBurnerBaseAction {
   struct TInput {
     std::string VolumeLabel, BootImage, BaseFolder;
     std::vector<std::string> Files;  // or the records of selections
+    bool HasSessions = false;        // on the disc, which it keeps
   };
   bool ValidateFiles(TMwActionValidationError& error) const;
   bool ExpandLabel(TInput& input) { return TryExpandExpression("VolumeLabel", VolumeLabel, input.VolumeLabel, false); }

@@ -107,7 +107,9 @@ void TMwBaseUserAction::UpdateProperty(const std::string& name, const std::strin
   if (!item) return;
   if (!item->IsEncrypted) return SetStoredValue(*FPropertyStore, name, value);
   try {
-    FPropertyStore->SetValue(name, DecryptString(value));
+    const std::string text = DecryptString(value);
+    CheckDecrypted("as." + name, text);
+    FPropertyStore->SetValue(name, text);
   } catch (const Exception&) {
     TReadingForEditor::NoteUnreadable("as." + name);
   }
@@ -232,9 +234,13 @@ bool TMwBaseUserAction::Validate(TMwActionValidationError& error) {
   bool result = false;
   try {
     WithContext([&](const PContext& context) { result = ValidateImplementation(*context); });
+  } catch (const EFailAction& e) {
+    error.AddError("Error", e.what());
   } catch (const std::exception& e) {
-    error.AddError("Error Validating action :", Text::Replace(FailureText(e), "\r\n", " "));
+    error.AddError(GetValidationFailure(), Text::Replace(FailureText(e), "\r\n", " "));
   }
+  if (!result && error.Errors.empty())
+    error.AddError("Action", "It is not valid and gave no reason. A script that finds nothing wrong answers true.");
   return result;
 }
 
@@ -317,7 +323,7 @@ bool TMwBaseUserAction::Execute() {
   } catch (const std::exception& e) {
     LogError(std::string("Error executing action : ") + e.what());
   }
-  if (!result && GetErrorCount() == errors && !IsEnding())
+  if (!result && GetErrorCount() == errors && !IsEnding() && !IsLoopAction())  // a loop has said why it can't begin anew
     LogError("The action failed and gave no reason. A script that succeeds answers true.");
   return result;
 }
@@ -471,10 +477,16 @@ void TMwBaseUserAction::InitialiseIterator(ICustomIteratorAction& work, TCustomA
 }
 
 void TMwBaseUserAction::IterateNext(ICustomIteratorAction& work, TCustomActionContext& context) {
-  CallOnAfterEachIterationScript(*this, FLoop.Current);
-  if (!FLoop.Initialised) return;  // the script has reset the loop
-  ++FLoop.Current;
-  SetVariableToCurrentValue(work, context);
+  try {
+    CallOnAfterEachIterationScript(*this, FLoop.Current);
+    if (!FLoop.Initialised) return;  // the script has reset the loop
+    ++FLoop.Current;
+    SetVariableToCurrentValue(work, context);
+  } catch (const EIteratorException&) {
+    throw;
+  } catch (const std::exception& e) {
+    throw Exception(std::string("Error Setting Variable: ") + e.what());
+  }
 }
 
 void TMwBaseUserAction::SetVariableToCurrentValue(ICustomIteratorAction& work, TCustomActionContext& context) {

@@ -73,7 +73,8 @@ class TMwBaseUserAction : public TMwAction,
  protected:
   // What does the work: an object with the face that the kind of the action asks for. Null when it can't be had, which was logged then.
   virtual std::shared_ptr<TObject> GetWorkObject() = 0;
-  virtual std::shared_ptr<TObject> GetDesignTimeObject() { return GetWorkObject(); }  // hears of loading and editing; may be null
+  virtual std::shared_ptr<TObject> GetDesignTimeObject() { return GetWorkObject(); }        // hears of loading and editing; may be null
+  virtual std::string GetValidationFailure() const { return "Error Validating action :"; }  // what stands before the message
   virtual void ActionDefChanged() {}  // another definition, or the same one of a package that was loaded again
 
   bool Is(TMwUserActionBaseType type) const { return FDefinition && FDefinition->BaseType == type; }

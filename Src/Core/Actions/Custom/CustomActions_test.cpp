@@ -94,6 +94,29 @@ TEST_F(TCustomActionsTest, ScriptsOfEachLanguageDoTheWork) {
   EXPECT_THAT(Run("action.five"), AllOf(HasSubstr("! Error Executing script : OnExecute\n"), HasSubstr("! Line: 3"), EndsWith("failed")));
 }
 
+TEST_F(TCustomActionsTest, PropertiesMayHaveTheNamesOfCalls) {
+  const char* properties = R"(<property name="Value"><defaultvalue><![CDATA[v]]></defaultvalue></property><property name="Item"/>
+    <property name="Count" type="integer"><defaultvalue><![CDATA[7]]></defaultvalue></property>)";
+  Load(
+      Action("Js", "Standard Action", "JavaScript",
+             {{"OnExecute",
+               "const p = Context.Properties; p.Value = 'w' + p.Value; p.Value('Item') = p.Value('Value');"
+               "WScript.Echo(p.Value('Item') + p.Item(1).Name + p.Count); return true;"}},
+             properties) +
+      Action(
+          "Vb", "Standard Action", "VBScript",
+          {{"OnExecute",
+            "Context.Properties.Value = \"w\" & Context.Properties.Value\nContext.Properties.Value(\"Item\") = Context.Properties(\"Value\")\n"
+            "WScript.Echo Context.Properties.Value(\"Item\") & Context.Properties.Item(1).Name & Context.Properties.Count\nOnExecute = True"}},
+          properties) +
+      Action("Py", "Standard Action", "Python",
+             {{"OnExecute",
+               "p = Context.Properties\np.Value = 'w' + p.Value('Value')\np.SetValue('Item', p.Value('Value'))\n"
+               "Context.SendLogMessage(p.Value('Item') + p.Item(1).Name + str(p.Count), 0)"}},
+             properties));
+  EXPECT_EQ(Run("action.js\naction.vb\naction.py"), "> Js\nwvItem7\n> Vb\nwvItem7\n> Py\nwvItem7\nok");
+}
+
 TEST_F(TCustomActionsTest, ADecisionThatBreaksIsNoNo) {
   Load(Action("Ask", "Decision Action", "JavaScript", {{"OnExecute", "return eval(Context.Properties.Answer);"}},
               R"(<property name="Answer"/>)"));
@@ -114,8 +137,11 @@ TEST_F(TCustomActionsTest, ALoopRunsOncePerItem) {
   const std::string body = "\n action.variable.append variablename=ALL newvalue=\"(%W%)\"";
   EXPECT_THAT(Run(variables + "action.each as.variable=W as.items=\"a %SECRET% c\"" + body), EndsWith("ok"));
   EXPECT_EQ(Variable("ALL"), "(a)(%SECRET%)(c)");  // what a loop finds is never an expression
-  EXPECT_THAT(Run(variables + "action.each as.variable=W as.items=\"a bad c\" maxretryattempts=1 retrypauseinterval=0" + body),
-              EndsWith("failed"));
+  EXPECT_THAT(
+      Run(variables + "action.each as.variable=W as.items=\"a bad c\" maxretryattempts=1 retrypauseinterval=0" + body),
+      AllOf(
+          HasSubstr("! Error updating iterator status after iteration #2 : \n! Error Setting Variable: OnGetCurrentValue script failed.\n"),
+          EndsWith("...\nfailed")));
   EXPECT_EQ(Variable("ALL"), "(a)(a)");  // a retry begins the loop anew, and no pass has a wrong value
   EXPECT_THAT(Run(variables + "action.each as.variable=W as.failifnoiterations=true" + body),
               HasSubstr("! Failing because there are no iterations to perform."));
@@ -162,13 +188,15 @@ TEST_F(TCustomActionsTest, SecretsAreMaskedAndStoredEncrypted) {
 }
 
 TEST_F(TCustomActionsTest, DoesWhatEveryActionCan) {
-  Load(Action("Count", "Standard Action", "JavaScript",
-              {{"OnExecute",
-                "const done = Context.GetScriptEvents().ActionEventsByName('OnDone'); done.ParameterValues('Count') = 1;"
-                "Context.ExecuteScriptEvent('OnDone'); Context.SetVariable('N', Context.GetVariable('N') + done.ParameterValues('Count'));"
-                "return Context.GetVariable('N') > 5;"},
-               {"OnValidate", "Context.AddError('Text', 'is wrong'); Context.SendOptionsValidationError('unset'); return false;"}},
-              R"(<property name="Text"/>)"));
+  Load(Action(
+      "Count", "Standard Action", "JavaScript",
+      {{"OnExecute",
+        "const done = Context.GetScriptEvents().ActionEventsByName('OnDone'); done.ParameterValues('Count') = 1;"
+        "Context.ExecuteScriptEvent('OnDone'); Context.SetVariable('N', Context.GetVariable('N') + done.ParameterValues('Count'));"
+        "return Context.GetVariable('N') > 5;"},
+       {"OnValidate",
+        "if (!Context.Properties.Text) { Context.AddError('Text', 'is wrong'); Context.SendOptionsValidationError('unset'); } return false;"}},
+      R"(<property name="Text"/>)"));
   const std::string script = "\n action.script name=OnDone scriptlanguage=JavaScript script=\"Count *= 2;\"";
   EXPECT_THAT(Run("variable name=N defaultvalue=0 variabletype=btInteger\naction.count maxretryattempts=2 retrypauseinterval=0" + script),
               AllOf(HasSubstr("? Retrying action (2 of 2)...\n"), EndsWith("ok")));
@@ -176,6 +204,10 @@ TEST_F(TCustomActionsTest, DoesWhatEveryActionCan) {
   TMwActionValidationError errors;
   EXPECT_FALSE(FirstAction()->Validate(errors));
   EXPECT_THAT(errors.Errors, ::testing::ElementsAre("Text=is wrong", "Options=unset"));
+  FirstAction()->GetPropertyStore()->SetValue("Text", "good");
+  errors = {};
+  EXPECT_FALSE(FirstAction()->Validate(errors));
+  EXPECT_THAT(errors.Errors, ::testing::ElementsAre(HasSubstr("gave no reason")));
   // In parallel branches each has its own values.
   Load(Action("Note", "Standard Action", "JavaScript",
               {{"OnExecute", "const p = Context.Properties; Context.SetVariable(p.Text, p.Text); return true;"}},
@@ -233,13 +265,16 @@ TEST_F(TCustomActionsTest, AFileKeepsEachValueAlsoABlankOne) {
 
 TEST_F(TCustomActionsTest, ValuesThatMeanNothingAreTold) {
   Load(Action("Say", "Standard Action", "JavaScript", {{"OnExecute", "return true;"}},
-              R"(<property name="Text"/><property name="Size" type="integer"><defaultvalue><![CDATA[3]]></defaultvalue></property>)"));
+              R"(<property name="Text"/><property name="Size" type="integer"><defaultvalue><![CDATA[3]]></defaultvalue></property>
+                 <property name="Key" encrypted="True"/>)"));
   TReadingProblems problems;
   Open("action.say as.txt=x as.size=many");
   EXPECT_THAT(problems.ToText("p"),
               AllOf(HasSubstr("action.say has no property \"as.txt\""), HasSubstr("as.size takes a whole number, not \"many\"")));
   EXPECT_FALSE(problems.HasErrors());  // the package may be newer than the project
   EXPECT_EQ(FirstAction()->GetPropertyStore()->ValueAsString("Size"), "3");
+  Open("action.say as.key=notencrypted");
+  EXPECT_THAT(problems.ToText("p"), HasSubstr("as.key seems to hold no encrypted text"));
 }
 
 TEST_F(TCustomActionsTest, OnePackageDoesNotHarmAnother) {
@@ -342,9 +377,11 @@ TEST_F(TCustomActionsTest, AClassOfALibraryDoesTheWork) {
   Load(action("Com", "progid=\"Vendor.Thing\"") + action("Prog", "progid=\"Vendor.Thing\" base=\"Execute Program Action\"") +
        action("None", ""));
   EXPECT_EQ(Run("action.com"), "> Com\nthing\nok");
-  EXPECT_EQ(Run("action.prog"),
-            "> Prog\n! Error executing action : Action does not implement the IMwCustomExecuteAction interface\nfailed");
+  EXPECT_EQ(Run("action.prog"), "> Prog\n! Action does not implement IMwCustomExecuteAction interface!\nfailed");
   EXPECT_EQ(Run("action.none"), "> None\n! ProgID not set in Action definition!\nfailed");
+  TMwActionValidationError errors;
+  EXPECT_FALSE(FirstAction()->Validate(errors));
+  EXPECT_THAT(errors.Errors, ::testing::ElementsAre("Error=ProgID not set in Action definition!"));
 }
 
 }  // namespace

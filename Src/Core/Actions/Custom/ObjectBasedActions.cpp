@@ -7,7 +7,19 @@ namespace Brantex {
 
 std::shared_ptr<TObject> TMwComBasedAction::GetWorkObject() {
   if (FDefinition->ProgID.empty()) throw EFailAction("ProgID not set in Action definition!");
-  return ActionScripts()->CreateObject(FDefinition->ProgID);
+  auto object = ActionScripts()->CreateObject(FDefinition->ProgID);
+  const bool isProgram = Is(TMwUserActionBaseType::ExecuteProgramAction);
+  const bool isFit = isProgram        ? Supports<ICustomExecuteAction>(object) != nullptr
+                     : IsLoopAction() ? Supports<ICustomIteratorAction>(object) != nullptr
+                                      : Supports<ICustomAction>(object) != nullptr;
+  if (!isFit) {
+    throw EFailAction(std::string("Action does not implement IMwCustom") +
+                      (isProgram        ? "Execute"
+                       : IsLoopAction() ? "Iterator"
+                                        : "") +
+                      "Action interface!");
+  }
+  return object;
 }
 
 const TClass& TMwComBasedAction::Class() {

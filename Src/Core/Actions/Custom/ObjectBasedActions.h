@@ -12,6 +12,7 @@ class TMwComBasedAction : public TMwBaseUserAction {
  protected:
   std::shared_ptr<TObject> GetWorkObject() override;
   std::shared_ptr<TObject> GetDesignTimeObject() override { return nullptr; }
+  std::string GetValidationFailure() const override { return "Error executing action"; }
 };
 
 // A custom action whose work a class of an assembly does. One object serves all calls of the action. Without a runtime for assemblies the

@@ -178,7 +178,7 @@ class TPackageReader {
     return action;
   }
 
-  // Each script that an action calls has parameters.
+  // Each script that an action of scripts calls has parameters.
   void FindUncalled(const TMwUserActionDef& action, const TXmlNode& scripts) {
     std::vector<std::string> called;
     for (const TMwUserScriptDef& script : action.Scripts) {
@@ -186,9 +186,14 @@ class TPackageReader {
     }
     for (const TXmlNode& element : scripts.Elements("script")) {
       const TMwUserScriptDef* script = action.FindScript(element.Attribute("name"));
+      const std::string line = "line " + std::to_string(element.Line()) + ": \"" + action.ActionName + "\" ";
+      if (!action.IsScripted() && !script->Params.empty() && !Text::IsBlank(script->Script)) {
+        FPackage.Warnings.push_back(line + "never runs its scripts, since its type is " +
+                                    MwUserActionTypeToString[size_t(action.ActionImplType)] + ": one that does has type=\"Script\"");
+        return;
+      }
       if (!action.IsScripted() || script->ScriptType == TMwScriptType::stStandalone || !script->Params.empty()) continue;
-      FPackage.Warnings.push_back("line " + std::to_string(element.Line()) + ": \"" + action.ActionName + "\" never runs a script" +
-                                  QuotedWithGuess(script->Name, called));
+      FPackage.Warnings.push_back(line + "never runs a script" + QuotedWithGuess(script->Name, called));
     }
   }
 

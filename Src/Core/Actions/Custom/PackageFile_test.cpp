@@ -100,6 +100,9 @@ TEST_F(TPackageFileTest, SaysWhereAMistakeIs) {
       {"<mwactionpackage name='a'><action name='A' type='Script'><scripts><script name='Helper' scripttype='2'/>\n"
        "<script name='OnExecut' scripttype='0'/></scripts></action></mwactionpackage>",
        "line 2: \"A\" never runs a script \"OnExecut\"; did you mean \"OnExecute\"?"},
+      {"<mwactionpackage name='a'><action name='A'><scripts>\n<script name='OnExecute' scripttype='0'><scriptcode><![CDATA[x]]></scriptcode></script>"
+       "</scripts></action></mwactionpackage>",
+       "line 2: \"A\" never runs its scripts, since its type is DotNet"},
       {"<mwactionpackage name='a'>\n<propertyset><properties><property name='Key' encrypted='True'/></properties></propertyset></mwactionpackage>",
        "line 2: projects hold the values of property sets as they are: \"Key\" is no secret"},
       {"<mwactionpackge name='a'><action/></mwactionpackge>", "A package begins with \"mwactionpackage\", not with \"mwactionpackge\""},

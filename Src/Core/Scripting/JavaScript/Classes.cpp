@@ -149,8 +149,10 @@ JSValueRef ConvertMethod(JSContextRef context, JSObjectRef self, JSType, JSValue
 // ---- Members with an index -------------------------------------------------------------------------------------------------------------
 
 JSValueRef GetElement(JSContextRef context, JSObjectRef self, JSStringRef name, JSValueRef* exception) {
+  const std::string text = TextOf(name);
+  if (text == "Symbol.toPrimitive" || text == "valueOf" || text == "toString") return nullptr;  // the language asks for them
   return Guarded(context, exception, [&](TJavaScriptRuntime& runtime) {
-    std::vector<TVariant> arguments = {IndexOf(TextOf(name))};
+    std::vector<TVariant> arguments = {IndexOf(text)};
     return runtime.ToJS(DispatchOf(BoxOf(self)).Invoke(BoxOf(self).Member, TInvokeKind::Get, arguments));
   });
 }
@@ -261,6 +263,7 @@ JSClassRef IndexedClass() {
     d.getProperty = GetElement;
     d.setProperty = SetElement;
     d.callAsFunction = CallMember;
+    d.convertToType = ConvertMethod;  // some have a value of their own, too
     d.finalize = Finalize;
   });
   return indexed;

@@ -141,10 +141,10 @@ TEST(IniPages, CarryTheValueToAnotherType) {
   std::string values;
   for (const char* type : {"optBoolean", "optInteger", "optBoolean", "optString"}) {
     page.Change(page.Find(type), true);
-    values += page.Find("txtValue").Text() + " ";
+    values += page.Find("txtDefaultValue").Text() + " ";
   }
   EXPECT_EQ(values, "True 1 True True ");
-  page.Change(page.Find("txtValue"), "%ONE%");
+  page.Change(page.Find("txtDefaultValue"), "%ONE%");
   page.Change(page.Find("optInteger"), true);
   page.WriteActionData(*test.Action);
   EXPECT_EQ(test.Get("DefaultValue") + test.Get("ValueType"), "%ONE%vtInteger");

@@ -263,7 +263,7 @@ TEST_F(Process, TellsAProgramWhereItStarts) {
   TShell program("");
   program.Executable = "printenv";
   program.Arguments = {"PWD"};
-  program.StartDir = folder.Path;
+  program.StartDir = folder.Path.string() + "/";
   EXPECT_EQ(program.Lines(), TTexts{folder.Path.string()});
 }
 

@@ -22,7 +22,7 @@ TFileSelectionsForm::TFileSelectionsForm(TFileSelectionList selections)
       FSelections(std::move(selections)),
       FRows(List("lstSelections", "", "")),
       FPath(Edit("txtFile", "File/folder:", "")),
-      FPattern(Edit("txtFileSpec", "File spec:", "")),
+      FPattern(Edit("txtFileSpec", "File spec:", "").Beside()),
       FRecurse(Check("chkRecurse", "Recurse", "")),
       FRegExpr(Check("chkRegExpr", "Regular Expression", "").Beside()),
       FDestination(Edit("txtDestination", "Destination:", "")),
@@ -94,6 +94,15 @@ void TFileSelectionsForm::Pick(const std::string& path) {
   Rules(nullptr);
 }
 
+void TFileSelectionsForm::PickOpened(const std::string& folder) {
+  TFileSelection selection;
+  selection.FPath = folder;
+  selection.FIsFolder = true;
+  selection.FRecurse = FRecurse.On();
+  ShowSelection(selection);
+  Rules(nullptr);
+}
+
 void TFileSelectionsForm::AddPicked(const std::vector<std::string>& paths, TFolders folders) {
   auto add = [&](const std::string& path, bool isFolder, const std::string& destination) {
     TFileSelection& selection = FSelections.AddSelection("");
@@ -148,10 +157,10 @@ void TFileSelectionsForm::Press(TControl& button) {
   else if (!CheckDestination()) return;
   else if (&button == &FAdd) AddRow(FSelections.AddSelection("") = Typed());
   else if (&button == &FUpdate) {
-    if (TFileSelection* selection = SelectionOf(FRows.Selected[0])) *selection = Typed();
-    const std::vector<int> selected = FRows.Selected;
+    const TFileSelection changed = Typed();
+    if (TFileSelection* selection = SelectionOf(FRows.Selected[0])) *selection = changed;
     ShowRows();
-    Select(FRows, selected);
+    AddRow(changed);  // its row, which it may share now
   }
   Rules(&FRows);
 }

@@ -10,8 +10,9 @@ class TFileSelectionsForm : public TForm {
   explicit TFileSelectionsForm(TFileSelectionList selections);  // a copy
   const TFileSelectionList& GetFileSelections() const { return FSelections; }
 
-  // What is chosen in the view fills the fields.
+  // What is chosen in the view fills the fields. The files of a folder that is opened there go to the root of the target.
   void Pick(const std::string& path);
+  void PickOpened(const std::string& folder);
   // Adds what is chosen there. A folder is one selection, or one for each file in it and, unless told, below it.
   enum TFolders { AsFolders, AsFiles, AsOwnFilesOnly };
   void AddPicked(const std::vector<std::string>& paths, TFolders folders);

@@ -103,6 +103,16 @@ TEST(FileSelections, AreComposed) {
   EXPECT_EQ(form.Find("lstSelections").Rows[0][2], dir / "music" + " <*.ogg>");
   form.Press(form.Find("btnRemove"));
   EXPECT_EQ(count(), 3);
+
+  form.PickOpened(dir / "music");
+  EXPECT_EQ(form.Find("txtDestination").Text() + form.Find("txtFileSpec").Text(), "\\*.*");
+  const std::vector<std::string> first = form.Find("lstSelections").Rows[0];
+  form.Select(form.Find("lstSelections"), {1});
+  form.Change(form.Find("txtFile"), first[2]);
+  form.Change(form.Find("txtDestination"), first[3]);
+  form.Press(form.Find("btnUpdate"));
+  EXPECT_EQ(form.Find("lstSelections").Rows.size(), 2u) << "two that look alike share a row";
+  EXPECT_EQ(form.Find("lstSelections").Selected, std::vector{0});
 }
 
 }  // namespace

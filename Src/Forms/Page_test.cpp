@@ -1,5 +1,6 @@
 #include "Forms/Page.h"
 
+#include "Forms/GeneralPages.h"
 #include "Forms/TestPages.h"
 #include "Forms/UIFunctions.h"
 
@@ -31,6 +32,35 @@ TEST(Pages, KeepNamesAndNumbersThatCouldNotBeChosen) {
   page.Change(page.Find("spnRetries"), 5001);
   page.WriteActionData(*test.Action);
   EXPECT_EQ(test.Get("MaxRetryAttempts"), "100") << "a user enters no more than the range";
+}
+
+TEST(Pages, NameTheRootsOfTheRegistry) {
+  TPagesTest test("TMwPropertySetLoadFromRegAction");
+  const auto pages = PagesOf(*test.Action);
+  TPropertyPage& page = (*pages)[0];
+  page.ReadActionData(*test.Action);
+  TControl& root = page.Find("RegRoot");
+  EXPECT_EQ(root.Text(), "") << "a new action has none";
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("RegRoot"), "0");
+  page.Change(root, 1);
+  EXPECT_EQ(root.Text(), "HKEY_CURRENT_USER");
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("RegRoot"), "2147483649");
+}
+
+// Who writes a value means it to be set.
+TEST(Pages, TickThePropertyThatGetsAValue) {
+  TPagesTest test("TMwPropertySetSetValuesAction");
+  test.Set("ValuesToSet", "Major=False\r\nMinor=False\r\n");
+  const auto pages = PagesOf(*test.Action);
+  for (int i = 0; i < pages->Count(); ++i) (*pages)[i].ReadActionData(*test.Action);
+  TPropertyPage& page = (*pages)[1];
+  TRows rows = page.Find("gridValues").Rows;
+  rows[1][2] = "7";
+  page.ChangeRows(page.Find("gridValues"), rows);
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Get("ValuesToSet"), "Major=False\r\nMinor=True\r\n");
 }
 
 TEST(Browsing, ChangesNoNameOfAFileThatExists) {

@@ -156,5 +156,16 @@ TEST(Strings, CommaTextQuotesWhatItMust) {
   EXPECT_THROW(back.Get(9), Exception);
 }
 
+TEST(Strings, TextIsWrittenAndReadWithTheSameLineBreak) {
+  TStrings list;
+  list.LineBreak = "; ";
+  for (const char* text : {"a; b\nc; ", "; ", ""}) {
+    list.SetText(text);
+    EXPECT_EQ(list.GetText(), text);
+  }
+  list.SetText("a; b");
+  EXPECT_EQ(list.Lines(), (std::vector<std::string>{"a", "b"}));
+}
+
 }  // namespace
 }  // namespace Brantex

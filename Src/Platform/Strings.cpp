@@ -58,7 +58,15 @@ std::string TStrings::GetText() const {
 }
 
 void TStrings::SetText(std::string_view text) {
-  FLines = Text::SplitLines(text);
+  if (LineBreak.find_first_not_of("\r\n") == LineBreak.npos) {
+    FLines = Text::SplitLines(text);
+  } else {
+    FLines.clear();
+    for (size_t end; !text.empty(); text.remove_prefix(std::min(end + LineBreak.size(), text.size()))) {
+      end = std::min(text.find(LineBreak), text.size());
+      FLines.emplace_back(text.substr(0, end));
+    }
+  }
   if (FSorted) Sort();
 }
 

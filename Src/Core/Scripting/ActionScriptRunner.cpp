@@ -61,8 +61,13 @@ class TActionScriptRunner : public IActionScripts {
     TScriptParams& params = script.GetParams();
     int line = 0, column = 0;
     std::string message;
-    const std::string text = (standsAlone ? "" : type->GetScriptHeader(script.GetName(), params, false)) + "\r\n" + script.GetScript() +
-                             "\r\n" + (standsAlone ? "" : type->GetScriptFooter(params.ScriptType));
+    std::string text = "\r\n" + script.GetScript() + "\r\n";
+    if (Text::Same(script.GetName(), "Condition")) {  // an expression
+      text =
+          (Text::Same(script.GetScriptLanguage(), "VBScript") ? "Condition = _\r\n" : "\r\n") + std::string(Text::Trim(script.GetScript()));
+    } else if (!standsAlone) {
+      text = type->GetScriptHeader(script.GetName(), params, false) + text + type->GetScriptFooter(params.ScriptType);
+    }
     if (engine->CheckScriptSyntax(text, line, column, message)) return {};
     return script.GetName() + " script error at line " + std::to_string(std::max(line - 1, 1)) + ", char " + std::to_string(column) + ": " +
            message;

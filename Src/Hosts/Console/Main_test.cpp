@@ -532,6 +532,26 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
       "script >\nbeginscript\nx = 1\nIf x = 1 Than y = 2\nendscript\nscriptlanguage = VBScript\nend\nend\nend\nend\nend\n");
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("p.cvp5:8: OnExecute script error at line 2, char 10: Expected 'Then'"));
+  const std::tuple<const char*, const char*, const char*> conditions[] = {
+      {"VBScript", "HOME = 1 And Not (2 > 3)", ""},
+      {"VBScript", "HOME = 1 Then", "Condition script error at line 1, char 10: "},
+      {"JavaScript", "HOME == 1 || /x/.test(HOME)", ""},
+      {"JavaScript", "HOME = = 1", "Condition script error at line 1, char "},
+  };
+  for (const auto& [language, text, error] : conditions) {
+    Write(std::string("action.group\n  action.script name=Condition scriptlanguage=") + language + " script=\"" + text + "\"\n");
+    EXPECT_EQ(Call("check p.cvp5"), *error ? rcValidationError : rcOK) << Output;
+    EXPECT_THAT(Output, HasSubstr(error));
+  }
+  WriteAll(
+      Settings.Folder / "p.cvp5",
+      "project\nbegin\ntarget\nbegin\nname = Default\ntarget.dependencies\nbegin\ntarget.dependency\nbegin\ntargetid = Biuld\nend\nend\n"
+      "rootaction\nbegin\naction.target.execute\nbegin\nactionlistid = build\nend\naction.target.execute\nbegin\nactionlistid = Tests\n"
+      "end\nend\nend\ntarget\nbegin\nname = Build\nend\nend\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("p.cvp5:13: targetid names no action list: \"Biuld\"; did you mean \"Build\"?"),
+                                     HasSubstr("p.cvp5:19: actionlistid names no action list: \"Tests\"")));
+  EXPECT_EQ(Output.find("\"build\""), Output.npos);
   EXPECT_EQ(Call("chek p.cvp5"), rcInvalidArgs);
   EXPECT_THAT(Output, HasSubstr("did you mean \"check\"?"));
 }
@@ -574,6 +594,14 @@ TEST_F(Commands, ListsAndLogShowWhatAProjectHasAndDid) {
   EXPECT_EQ(Call("log p.cvp5 1 -loghtml:a.html -logtext:a.txt"), rcOK) << Output;
   EXPECT_THAT(ReadAll(Settings.Folder / "a.html"), HasSubstr("Package it"));
   EXPECT_EQ(Call("log p.cvp5 2"), rcInvalidArgs);
+
+  WriteAll(Settings.Folder / "old.cvp4",
+           "<BXXML><Object Class='TMwProject'><Object Class='TMwActionListCollection'><Object Class='TMwActionList'>"
+           "<Property name='Name' type='string'>Main</Property></Object></Object></Object></BXXML>");
+  EXPECT_EQ(Call("run old.cvp4"), rcEmptyMainActionList);
+  EXPECT_THAT(Output, HasSubstr("old.cvp4 is of an earlier version. This run has a temporary log"));
+  EXPECT_EQ(Call("log old.cvp4"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("earlier versions keep none"));
 
   Write(
       "action.try\n  trundoscmdaction description=Tests command=\"exit 3\"\naction.catch\n  action.group\n    action.build.stop\naction.end\n");

@@ -18,7 +18,7 @@ void SetUp(QTreeView& view, QFileSystemModel& model) {
 
 TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelectionList& selections) : QDialog(parent), FForm(selections) {
   setWindowTitle("File Selection");
-  resize(900, 760);
+  resize(900, 700);  // a small screen has room for it
   SetUp(*FTree, FFolders);
   SetUp(*FList, FFiles);
   FFolders.setFilter(QDir::AllDirs | QDir::NoDotAndDotDot | QDir::Hidden);
@@ -32,8 +32,13 @@ TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelecti
   FList->setColumnWidth(0, 300);
   FHidden->setChecked(true);
   auto* add = new QPushButton("Add Selected File(s)");
+  add->setObjectName("AddPicked");
   add->setToolTip("With Ctrl a folder's files are added one by one, with Ctrl and Shift only its own");
   FView = new TPageView(FForm);
+  auto* rows = FView->findChild<QTableWidget*>("lstSelections");
+  rows->setAcceptDrops(true);
+  rows->viewport()->installEventFilter(this);
+  FList->setDragEnabled(true);
   auto* split = new QSplitter;
   split->addWidget(FTree);
   FLists->addWidget(FIcons);
@@ -79,6 +84,7 @@ TFileSelectionsDialog::TFileSelectionsDialog(QWidget* parent, const TFileSelecti
 }
 
 QComboBox* TFileSelectionsDialog::MakeViews() {
+  FIcons->setObjectName("Icons");
   FIcons->setModel(&FFiles);
   FIcons->setSelectionModel(FList->selectionModel());
   FIcons->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -93,6 +99,7 @@ QComboBox* TFileSelectionsDialog::MakeViews() {
     FIcons->setIconSize(index == 0 ? QSize(40, 40) : QSize(16, 16));
     FIcons->setGridSize(index == 0 ? QSize(110, 80) : QSize());
     FIcons->setMovement(QListView::Static);
+    FIcons->setDragEnabled(true);
   });
   views->setCurrentIndex(2);
   return views;
@@ -106,13 +113,26 @@ void TFileSelectionsDialog::Accept() {
 void TFileSelectionsDialog::ShowFolder(const QString& path) {
   FList->setRootIndex(FFiles.index(path));
   FIcons->setRootIndex(FFiles.index(path));
-  FForm.Pick(path.toStdString());
+  FForm.PickOpened(path.toStdString());
   FView->Show();
+}
+
+bool TFileSelectionsDialog::eventFilter(QObject* selections, QEvent* event) {
+  const auto type = event->type();
+  if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop) return QDialog::eventFilter(selections, event);
+  auto* drop = static_cast<QDropEvent*>(event);
+  if (drop->source() != FList && drop->source() != FIcons) return false;
+  drop->setDropAction(Qt::CopyAction);
+  drop->accept();
+  if (type == QEvent::Drop) AddPicked();
+  return true;
 }
 
 void TFileSelectionsDialog::AddPicked() {
   std::vector<std::string> paths;
-  for (const QModelIndex& index : FList->selectionModel()->selectedRows()) paths.push_back(FFiles.filePath(index).toStdString());
+  for (const QModelIndex& index : FList->selectionModel()->selectedIndexes()) {  // the icons have only the first column
+    if (index.column() == 0) paths.push_back(FFiles.filePath(index).toStdString());
+  }
   const Qt::KeyboardModifiers keys = QGuiApplication::queryKeyboardModifiers();
   FForm.AddPicked(paths, !(keys & Qt::ControlModifier) ? TFileSelectionsForm::AsFolders
                          : keys & Qt::ShiftModifier    ? TFileSelectionsForm::AsOwnFilesOnly

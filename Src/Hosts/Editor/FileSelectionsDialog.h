@@ -11,6 +11,9 @@ class TFileSelectionsDialog : public QDialog {
   const TFileSelectionList& Selections() const { return FForm.GetFileSelections(); }
   bool ShowsHidden() const { return FHidden->isChecked(); }
 
+ protected:
+  bool eventFilter(QObject* selections, QEvent* event) override;  // files that are dragged onto the selections
+
  private:
   QComboBox* MakeViews();
   void ShowFolder(const QString& path);

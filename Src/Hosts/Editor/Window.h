@@ -73,7 +73,7 @@ class TEditorWindow : public QMainWindow, IWizardService {
   void GoBack(std::string (TDocument::*way)(const std::string&));
   void AddNew(const TMwActionTypeData& type, bool inside);
   void InsertNew(const std::vector<PAction>& actions, const PAction& parent, int index);
-  bool Insert(const std::vector<PAction>& actions, const PAction& parent, int index);  // false: they can't stand there
+  bool Insert(const std::vector<PAction>& actions, const PAction& parent, int index, bool areNew = false);  // false: they can't stand there
   void MoveTo(PAction (TMwAction::*way)() const, int behind);
   void Delete();
   void Paste();

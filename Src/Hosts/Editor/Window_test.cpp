@@ -198,8 +198,12 @@ TEST(Editor, RestoresWhatIsNotSavedOfAFileThatIsGone) {
 TEST(Editor, FindsWhatPeopleMeanFirst) {
   TTestEditor editor;
   editor.Window->New();
-  const std::pair<const char*, const char*> searches[] = {
-      {"shell", "Run DOS Command / Batch File"}, {"rm", "Delete File(s)"}, {"loop", "For Loop"}, {"folder", "Folder Iterator"}};
+  const std::pair<const char*, const char*> searches[] = {{"shell", "Run DOS Command / Batch File"},
+                                                          {"rm", "Delete File(s)"},
+                                                          {"loop", "For Loop"},
+                                                          {"folder", "Folder Iterator"},
+                                                          {"delete files", "Delete File(s)"},
+                                                          {"file iterator", "File/Fileset Iterator"}};
   for (const auto& [search, type] : searches) {
     editor.Choose("Find an action type");
     editor.Find<QLineEdit>("Search")->setText(search);
@@ -226,6 +230,38 @@ TEST(Editor, PutsWhatBelongsTogetherInItsPlace) {
   };
   for (const PAction& action : editor.Window->Document()->Lists()[0]->GetRootAction()->ChildActions()) show(action);
   EXPECT_EQ(shown, "Try(Run DOS ) Catch Finally(Switch(Case(Comment ) Case ) ) End ");
+}
+
+TEST(Editor, TakesWhatIsTypedIntoTheFieldOfAChoice) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "text find", "/tmp/a.txt");
+  auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+  ASSERT_TRUE(field);
+  EXPECT_EQ(field->text(), "/tmp/a.txt");
+}
+
+TEST(Editor, GoesThroughAChoiceByArrows) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "copy files", "/tmp/a.txt");
+  editor.Find<QRadioButton>("rbOverwrite")->setFocus();
+  editor.Press(Qt::Key_Up);
+  EXPECT_EQ(QApplication::focusWidget(), editor.Find<QRadioButton>("rbSkip"));
+  EXPECT_TRUE(editor.Find<QRadioButton>("rbSkip")->isChecked());
+  EXPECT_EQ(editor.Find<QRadioButton>("rbOverwrite")->focusPolicy(), Qt::ClickFocus) << "Tab goes to a choice once";
+}
+
+TEST(Editor, KeepsWhatANewActionBringsAfterAStepBack) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "delay", "5");
+  Add(editor, "propertyset define", "");
+  auto* tree = editor.Find<QTreeWidget>("Actions");
+  tree->setCurrentItem(tree->topLevelItem(0));
+  editor.Find<QDoubleSpinBox>("Delay")->setValue(7);
+  editor.Choose("Undo");
+  EXPECT_NE(editor.Window->Document()->Text().find("propertyset.win32"), std::string::npos);
 }
 
 TEST(Editor, KeepsALongTextInAField) {
@@ -347,7 +383,7 @@ TEST(Editor, TakesANumberWhoseFirstDigitIsTooSmall) {
 TEST(Editor, PicksFilesForADisc) {
   TTestEditor editor;
   TTempDir dir;
-  WriteAll(dir / "a.txt", "x");
+  for (const char* name : {"a.txt", "b.txt"}) WriteAll(dir / name, "x");
   TFileSelectionsDialog dialog(editor.Window.get(), {});
   dialog.show();
   auto* files = dialog.findChild<QTreeView*>("Files");
@@ -356,8 +392,15 @@ TEST(Editor, PicksFilesForADisc) {
   files->setCurrentIndex(model->index(Q(dir / "a.txt")));
   EXPECT_EQ(dialog.findChild<QLineEdit*>("txtFile")->text(), Q(dir / "a.txt"));
   dialog.findChild<QPushButton*>("btnAdd")->click();
+  auto* icons = dialog.findChild<QListView*>("Icons");
+  icons->setRootIndex(model->index(Q(dir.Path)));
+  icons->setCurrentIndex(model->index(Q(dir / "b.txt")));
+  dialog.findChild<QPushButton*>("AddPicked")->click();
   editor.Picture("6-files", dialog);
-  EXPECT_EQ(TFileSelectionList(dialog.Selections()).GetSelectionAtIndex(0).GetSelection(), dir / "a.txt");
+  TFileSelectionList selections(dialog.Selections());
+  ASSERT_EQ(selections.GetSelectionCount(), 2);
+  EXPECT_EQ(selections.GetSelectionAtIndex(0).GetSelection(), dir / "a.txt");
+  EXPECT_EQ(selections.GetSelectionAtIndex(1).GetSelection(), dir / "b.txt");
 }
 
 // At the width that they have on a laptop's screen.

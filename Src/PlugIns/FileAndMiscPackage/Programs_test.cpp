@@ -92,6 +92,8 @@ TEST_F(TProgramActionsTest, NamesAndArgumentsArriveAsTheyAre) {
   EXPECT_THAT(Log("trundoscmdaction command=\"one `touch bad` $PATH\""), EndsWith("ran " + Folder.Path.string() + "\nok"));
   EXPECT_FALSE(std::filesystem::exists("bad"));
   EXPECT_THAT(Log("trundoscmdaction command=plain"), EndsWith("read\nok"));
+  WriteAll("pwd", "no script but notes");
+  EXPECT_THAT(Log("trundoscmdaction command=pwd"), EndsWith(Folder.Path.string() + "\nok"));
   WriteAll("my dir/run me", "echo here");
   EXPECT_THAT(Log("trundoscmdaction startindir=%D% command=\"run me\"", "variable name=D defaultvalue=\"my dir\"\n"), EndsWith("here\nok"));
   EXPECT_THAT(Log("trundoscmdaction startindir=\"my dir\" command=\"cat *.bat | tr a-z A-Z\" extracmdlineparamsatend=\"| sed s/READ/x/\""),

@@ -132,11 +132,15 @@ TEST_F(TCustomActionsTest, ALoopRunsOncePerItem) {
   const char* value =
       "if (IteratorList.Strings(CurrentIteration - 1) == 'bad') throw 'no value'; return IteratorList.Strings(CurrentIteration - 1);";
   Load(Action("Each", "Iterator Action", "JavaScript", {{"OnInitialiseIterator", items}, {"OnGetCurrentValue", value}},
-              std::string(R"(<property name="Items"/>)") + kLoopProperties));
+              std::string(R"(<property name="Items"/>)") + kLoopProperties) +
+       Action("Copy", "Standard Action", "JavaScript",
+              {{"OnExecute", "Context.SetVariable('ALL', Context.ExpandExpression('%W%')); return true;"}}));
   const std::string variables = "variable name=W\nvariable name=ALL\nvariable name=SECRET defaultvalue=hidden\n";
   const std::string body = "\n action.variable.append variablename=ALL newvalue=\"(%W%)\"";
   EXPECT_THAT(Run(variables + "action.each as.variable=W as.items=\"a %SECRET% c\"" + body), EndsWith("ok"));
   EXPECT_EQ(Variable("ALL"), "(a)(%SECRET%)(c)");  // what a loop finds is never an expression
+  EXPECT_THAT(Run(variables + "action.each as.variable=W as.items=%SECRET%\n action.copy"), EndsWith("ok"));
+  EXPECT_EQ(Variable("ALL"), "%SECRET%");  // nor where a script copies it
   EXPECT_THAT(
       Run(variables + "action.each as.variable=W as.items=\"a bad c\" maxretryattempts=1 retrypauseinterval=0" + body),
       AllOf(
@@ -171,6 +175,19 @@ TEST_F(TCustomActionsTest, AProgramRunsAsTheScriptsSay) {
                     runner.Terminate();
                   }),
               AllOf(HasSubstr("! Terminat"), EndsWith("failed")));
+}
+
+TEST_F(TCustomActionsTest, AProgramThatSaysNothingLeavesNoBlankLine) {
+  std::string actions, project, log;
+  for (const auto& [name, language, path] :
+       {std::array{"Js", "JavaScript", "return '/bin/true';"}, std::array{"Vb", "VBScript", "GetExecutablePath = \"/bin/true\""},
+        std::array{"Py", "Python", "Result = '/bin/true'"}}) {
+    actions += Action(name, "Execute Program Action", language, {{"GetExecutablePath", path}});
+    project += "action." + Text::Lower(name) + "\n";
+    log += std::string("> ") + name + "\n";
+  }
+  Load(actions);
+  EXPECT_EQ(Run(project), log + "ok");
 }
 
 TEST_F(TCustomActionsTest, SecretsAreMaskedAndStoredEncrypted) {

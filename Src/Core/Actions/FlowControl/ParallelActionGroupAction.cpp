@@ -184,7 +184,7 @@ const TClass& TMwParallelGroupAction::Class() {
       .Summary("Runs its children at the same time and waits for all of them.")
       .Published<&TMwParallelGroupAction::DisableAsync>("DisableAsync").Help("Whether the children run one after another all the same")
       .Published<&TMwParallelGroupAction::GetThreadStartDelay, &TMwParallelGroupAction::SetThreadStartDelay>("ThreadStartDelay").NotStored()
-          .Help("Whether to wait between the starts of the children")
+          .Help("How long to wait between the starts, in whole seconds")
       .Published<&TMwParallelGroupAction::ThreadStartDelayMs>("ThreadStartDelayMs").Help("How long to wait between the starts, in ms")
       .Published<&TMwParallelGroupAction::LimitThreads>("LimitThreads").Help("Whether only some of the children run at a time")
       .Published<&TMwParallelGroupAction::GetMaxThreads, &TMwParallelGroupAction::SetMaxThreads>("MaxThreads")

@@ -65,6 +65,8 @@ TEST_F(TPropertySetActions, FailuresSayWhatWentWrong) {
        "! Error converting property value \"5\" to integer: '2147483652' is not a valid integer value\n"},
       {"action.propertyset.setvalues propertysetname=V valuestoset=MajorVersion=True",
        "Setting 1 property values on PropertySet V\n! An error occured : List index out of bounds (0)\n"},
+      {"action.propertyset.setvalues propertysetname=V valuestoset=\"MinorVersion=1\\nMajorVersion=1\" setvaluesto=\"\\nv3\"",
+       "Property MinorVersion set to \n! Error setting MajorVersion to v3\n! 'v3' is not a valid value of the type Integer\n"},
       {"action.propertyset.tovariable propertysetname=V", "! Mw Variable has not been set\n"},
       {"action.propertyset.loadfromini propertysetname=V inifilename=/none.ini section=S", "! INI file not found: /none.ini\n"},
       {"action.propertyset.loadfromreg propertysetname=V regkey=K", "! Registry key not found: K\n"},

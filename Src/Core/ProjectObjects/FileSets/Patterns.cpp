@@ -31,7 +31,7 @@ std::shared_ptr<TMwFileSetPattern> TMwFileSetPatternList::AddPattern() {
 const TClass& TMwFileSetPattern::Class() {
   static const TClass& info = Describe<TMwFileSetPattern, TSerializableObject>("TMwFileSetPattern")
       .StoredAs("fileset.pattern")
-      .Published<&TMwFileSetPattern::Item>("Item").Help("A path with wildcards; ** stands for any folders")
+      .Published<&TMwFileSetPattern::Item>("Item").Help("A file name with wildcards, perhaps behind a folder below the base directory, such as src/*.txt")
       .Published<&TMwFileSetPattern::Comment>("Comment").Help("What it is for")
       .Published<&TMwFileSetPattern::Recurse>("Recurse").Help("Whether folders below are searched too")
       .Published<&TMwFileSetPattern::GetDirectoriesOnly, &TMwFileSetPattern::SetDirectoriesOnly>("DirectoriesOnly").NotStored()

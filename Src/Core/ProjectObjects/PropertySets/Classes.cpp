@@ -86,7 +86,7 @@ const TClass& TMwPropertySetObject::Class() {
   static const TClass& info = Describe<TMwPropertySetObject, TSerializableObject>("TMwPropertySetObject")
       .Published<&TMwPropertySetObject::GetName, &TMwPropertySetObject::SetName>("Name")
       .Public<&TMwPropertySetObject::GetCategory>("Category").ScriptMember()
-      .Public<&TMwPropertySetObject::TypeName>("TypeName").ScriptMember()
+      .Method<&TMwPropertySetObject::TypeName>("TypeName")
       .Method<&TMwPropertySetObject::HasProperty>("HasProperty", {"name"})
       .ScriptMethod<&TMwPropertySetObject::GetPropertyFromScript>("GetPropertyAsString")
       .ScriptMethod<&TMwPropertySetObject::SetPropertyFromScript>("SetPropertyAsString");

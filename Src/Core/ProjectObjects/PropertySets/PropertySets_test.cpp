@@ -105,7 +105,7 @@ TEST_F(TPropertySets, ScriptsReachThePropertiesByName) {
       "R.Number = R.Number + 1; R.SetPropertyAsString('Notes', 'x'); Action.Echo(R.GetPropertyAsString('number') + R.Notes + "
       "R.HasProperty('none') + R.TypeName + R.GetPropertyList()); "
       "V.Title = 'T'; V.SetPropertyAsString('MajorVersion', 3); Action.Echo(V.Title + V.FileMajorVersion + V.HasProperty('Name') + "
-      "V.Category + V.TypeName); "
+      "V.Category + V.TypeName()); "
       "R.GetPropertyAsString('none');";
   EXPECT_THAT(Run(R"(
 action.propertyset.define propertysetname=R

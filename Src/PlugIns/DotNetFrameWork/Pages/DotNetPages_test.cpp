@@ -96,7 +96,7 @@ TEST_F(TDotNetPagesTest, RegistrationAndItsFilesExcludeEachOther) {
   options.Change(options.Find("edtAssembly"), "/libs/a.dll");
   services.Host.Files = {{"/libs/sub/a.tlb"}, {"/other/a.tlb"}};
   for (const char* name : {"sub/a.tlb", "/other/a.tlb"}) {
-    options.Press(options.Find("btnTypeLibrary"));
+    options.Browse(options.Find("edtTypeLibrary"), options.Find("edtTypeLibrary").Browses[0]);
     EXPECT_EQ(options.Find("edtTypeLibrary").Text(), name);
   }
 }

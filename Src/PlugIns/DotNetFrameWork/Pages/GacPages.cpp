@@ -42,6 +42,7 @@ class TGACInstallFrame : public TGACFrame {
     Check("chkForce", "Force re-install (will overwrite an existing assembly with the same name)", "Force");
     AddReference("Add reference count");
     AddVersion();
+    ShowsAlso("AssemblyName");  // only to uninstall one
   }
   TProblem Validate() override {
     const TControl &path = Find("edtAssemblyPath"), &list = Find("edtListFile");
@@ -84,7 +85,8 @@ class TGACListFrame : public TDotNetToolBaseFrame {
     Radio("rbDelete", "Deletes the contents of the download cache", "DeleteDownloadCache=True");
     AddVersion(false);
     ShowsAlso(  // which only the other actions of the cache use
-        "AssemblyName AssemblyPath AssemblyListFile UseListFile UseAssemblyPath Force RefScheme RefID RefDescription ReferenceCount");
+        "AssemblyName AssemblyPath AssemblyListFile UseListFile UseAssemblyPath Force RefScheme RefID RefDescription ReferenceCount "
+        "Architecture");
   }
 };
 

@@ -208,6 +208,7 @@ class TForgebenchEncryptPkgFrame : public TPropertyPage {
     Edit("edtPackage", "Stonemill ActionPackage file", "ActionPackageFile").File("Select File", "ActionPackages (*.pkg)|*.pkg");
     Edit("edtOutput", "Encrypted output file", "OutputEncryptedFile").SaveFile("Select File", "Encrypted ActionPackages (*.pkgx)|*.pkgx");
     Password("edtPassword", "Password", "PWDCookie");
+    ShowsAlso("EncryptForCorvane");  // there is one form only
   }
 };
 

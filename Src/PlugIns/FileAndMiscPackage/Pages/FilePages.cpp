@@ -192,14 +192,14 @@ class TFileCRCFrame : public TChecksumPage {
  public:
   TFileCRCFrame() : TChecksumPage("CRC32") {
     Heading("Number base");
-    Radio("rbHexadecimal", "Hexadecimal", "UseDecimal=False");
+    Radio("RadioButton1", "Hexidecimal", "UseDecimal=False");
     Radio("rbDecimal", "Decimal", "UseDecimal=True");
   }
 };
 
 class TFileMD5Frame : public TChecksumPage {
  public:
-  TFileMD5Frame() : TChecksumPage("MD5") { Note("", "Note: This action is deprecated - use the Get File Hash action"); }
+  TFileMD5Frame() : TChecksumPage("MD5") { Note("", "NOTe : This action is deprecated - use the Get File Hash action"); }
 };
 
 const TPageClasses kPages = {

@@ -9,7 +9,7 @@ class TRunProgramFrame : public TPropertyPage {
   explicit TRunProgramFrame(bool isCommand = false) : TPropertyPage("Program") {
     if (isCommand) {
       Heading("DOS command");
-      Memo("txtParams", "Command", "Params");
+      Memo("txtParams", "Command", "Params").WithHint("DOS Command to execute");
     } else {
       Heading("Program file");
       Edit("txtProgramFile", "", "ProgramName").File("Select Program File", "All Files (*.*)|*.*|Program Files (*.exe,*.com)|*.exe;*.com");

@@ -76,6 +76,7 @@ class TGetDateTimeFrame : public TPropertyPage {
     Note("", "This allows you to add or subtract a period of time to/from the date before it is output to the variable");
     Heading("Put into variable");
     DropDown("cbVariables", "", "MwVariable").VariablesToSet();
+    Note("lblVariableType", "");
     Edit("edtFormat", "Date/Time format (not available for DateTime Variables)", "DateFormat").WithHint("Date Format");
     Note("lblDate", "");
     Check("cbForceSeparators", "Force date separators", "ForceSeparators");
@@ -96,6 +97,9 @@ class TGetDateTimeFrame : public TPropertyPage {
     const std::string output = Find("cbVariables").Text();
     PVariable variable = output.empty() ? nullptr : FAction->GetVariableNameSpace()->ResolveVariable(output);
     Find("edtFormat").Enabled = !variable || variable->GetVariableType() != TVariableType::btDateTime;
+    Find("lblVariableType").Visible = variable != nullptr;
+    if (variable)
+      Find("lblVariableType").Caption = "Type: " + EnumInfoOf<TVariableType>().Members[size_t(variable->GetVariableType())].substr(2);
     const std::string format = ExpandToShow(Find("edtFormat").Text());
     const double date = Find("dtDate").Value.ToDouble(), time = Find("dtTime").Value.ToDouble();
     const TDateTime shown = isFixed ? TDateTime{std::floor(date) + time - std::floor(time)} : Now();

@@ -15,7 +15,7 @@ class TFTPCheckIfConnectedFrame : public TFTPStepPage {
 
 class TFTPDisconnectFrame : public TFTPStepPage {
  public:
-  TFTPDisconnectFrame() : TFTPStepPage("FTP Disconnect") {}
+  TFTPDisconnectFrame() : TFTPStepPage("FTP Disconnect") { ShowsAlso("AutoReConnect"); }  // nobody reconnects to end a connection
 };
 
 class TFTPNoopFrame : public TFTPStepPage {

@@ -17,7 +17,12 @@ class TInternetProxyFrame : public TPropertyPage {
     DropDown("cbProxyType", "Proxy type", "ProxyType").WithItems({"None", "UserSite", "Site", "Open", "UserPass", "Transparent"});
     EndPanel();
   }
-  void Rules(const TControl*) override { Find("panProxy").Enabled = Find("chkUseProxy").On(); }
+  void Rules(const TControl* changed) override {
+    const TControl& use = Find("chkUseProxy");
+    TControl& port = Find("spPort");
+    if (changed == &use && port.Value.ToInt64() == 0) port.Value = 80;
+    Find("panProxy").Enabled = use.On();
+  }
 };
 
 }  // namespace Brantex

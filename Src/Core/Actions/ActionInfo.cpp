@@ -2,6 +2,7 @@
 
 #include "Core/Options/Custom.h"
 #include "Core/Options/Service.h"
+#include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
 namespace {
@@ -131,6 +132,13 @@ TVariant TMwActionInfo::CallTryExpand(TMwActionInfo& info, std::vector<TVariant>
   return expanded;
 }
 
+// Scripts may leave out the second argument, as they may where they call the action itself.
+template <auto F, auto kSecond>
+TVariant TMwActionInfo::CallWith(TMwActionInfo& info, std::vector<TVariant>& arguments) {
+  if (arguments.size() == 1) arguments.emplace_back(kSecond);
+  return Call<F>(info, arguments);
+}
+
 // The place of a name is its id, which callers may have stored: names are only ever added at the end.
 const std::array<TMwActionInfo::TMember, 49> TMwActionInfo::cMembers = {{
     {"Get_Enabled", Call<&TMwAction::GetEnabled>},
@@ -161,10 +169,10 @@ const std::array<TMwActionInfo::TMember, 49> TMwActionInfo::cMembers = {{
     {"Set_EnableTimeout", Call<&TMwActionInfo::SetEnableTimeout>},
     {"Get_TimeoutLength", Call<&TMwActionInfo::GetTimeoutLength>},
     {"Set_TimeoutLength", Call<&TMwActionInfo::SetTimeoutLength>},
-    {"PrivateSendLogMessage", Call<&TMwActionInfo::SendLogMessage>},
+    {"PrivateSendLogMessage", CallWith<&TMwActionInfo::SendLogMessage, int(TStatusTag::Information)>},
     {"PrivateSendProgressMessage", Call<&TMwAction::SendProgress>},
     {"PrivateExecuteScriptEvent", Call<&TMwActionInfo::ExecuteScriptEvent>},
-    {"PrivateExpandExpression", Call<&TMwAction::ExpandExpression>},
+    {"PrivateExpandExpression", CallWith<&TMwActionInfo::ExpandExpression, true>},
     {"PrivateTryExpandExpression", CallTryExpand<&TMwActionInfo::TryExpandExpression>},
     {"GetScriptEvents", Call<&TMwActionInfo::GetScriptEvents>},
     {"PrivateSendValidationErrorMessage", Call<&TMwActionInfo::SendValidationErrorMessage>},
@@ -249,6 +257,12 @@ bool TMwActionInfo::ExecuteScriptEvent(const std::string& eventName) {
   params.SetValue("ActionProperties", FPropertyStore);
   TVariant ignored;
   return Action().ExecuteScript(eventName, ignored);
+}
+
+std::string TMwActionInfo::ExpandExpression(const std::string& value, bool raiseExceptions) {
+  const std::string text = Action().ExpandExpression(value, raiseExceptions);
+  if (IsLiteralResult(value, text)) TScriptTexts::Keep(text);
+  return text;
 }
 
 bool TMwActionInfo::TryExpandExpression(const std::string& propName, const std::string& value, bool failIfBlank, std::string& newValue) {

@@ -29,6 +29,8 @@ class TMwActionInfo : public TObject, public IDispatch {
   static TVariant Call(TMwActionInfo& info, std::vector<TVariant>& arguments);
   template <auto F>
   static TVariant CallTryExpand(TMwActionInfo& info, std::vector<TVariant>& arguments);
+  template <auto F, auto kSecond>
+  static TVariant CallWith(TMwActionInfo& info, std::vector<TVariant>& arguments);
   template <class T>
   T* Face() const {
     return dynamic_cast<T*>(&Action());
@@ -44,6 +46,7 @@ class TMwActionInfo : public TObject, public IDispatch {
   void SetTimeoutLength(uint32_t value);
   void SendLogMessage(const std::string& message, int statusTag);
   bool ExecuteScriptEvent(const std::string& eventName);
+  std::string ExpandExpression(const std::string& value, bool raiseExceptions);
   bool TryExpandExpression(const std::string& propName, const std::string& value, bool failIfBlank, std::string& newValue);
   bool TryExpandExpressionValidate(const std::string& propName, const std::string& value, bool failIfBlank, std::string& newValue);
   std::shared_ptr<TObject> GetScriptEvents();

@@ -139,6 +139,11 @@ TStartInfo TMwProcess::Describe() {
   info.Nice = kNice[ThreadPriority];
   info.EndsWithThread = WaitForCompletion && (!Timeout || TerminateOnTimeout);  // of a command only the shell: what it runs goes on
   TEnvBlock environment;
+  if (!StartDir.empty()) {  // as behind a "cd"
+    std::string folder = TPathUtils::ExpandRelativePath(StartDir);
+    while (folder.size() > 1 && folder.back() == '/') folder.pop_back();
+    environment.AddOrSet("PWD", folder);
+  }
   if (IsWholeEnvironment) {
     environment.Clear();
     environment.ApplyValues(EnvironmentVariables);

@@ -258,6 +258,15 @@ TEST_F(Process, TellsWhyItDidNotStart) {
   EXPECT_THROW(unreadable.Lines(), EConvertError);
 }
 
+TEST_F(Process, TellsAProgramWhereItStarts) {
+  TTempDir folder;
+  TShell program("");
+  program.Executable = "printenv";
+  program.Arguments = {"PWD"};
+  program.StartDir = folder.Path.string() + "/";
+  EXPECT_EQ(program.Lines(), TTexts{folder.Path.string()});
+}
+
 TEST_F(Process, LeavesScriptsThatNameNoInterpreterToTheShell) {
   TTempDir folder;
   WriteAll(folder / "script", "echo \"[$1]\"\n");

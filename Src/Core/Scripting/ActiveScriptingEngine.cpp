@@ -42,8 +42,8 @@ class TMwActiveScriptEngine::TSession {
   const std::stop_callback<std::function<void()>> FEndWithRun;
 };
 
-// The action under the name that scripts know from elsewhere, with what these call most: Echo of several values, and Quit, which ends the script
-// whatever it does about errors.
+// The action under the name that scripts know from elsewhere, with what these call most: Echo of values of any kind, and Quit, which ends the
+// script whatever it does about errors.
 class TMwActiveScriptEngine::TWScript : public TObject, public IDispatch {
  public:
   TWScript(TMwActiveScriptEngine& engine, const PAction& action) : FEngine(engine), FAction(WrapForScript(action)) {}
@@ -59,7 +59,7 @@ class TMwActiveScriptEngine::TWScript : public TObject, public IDispatch {
       FEngine.FEnd.request_stop();
       throw EScriptStopped();
     }
-    if (id == kEcho && arguments.size() != 1) {
+    if (id == kEcho) {
       std::vector<std::string> texts;
       for (const TVariant& argument : arguments) texts.push_back(argument.ToText());
       arguments = {TVariant(Text::Join(texts, " "))};

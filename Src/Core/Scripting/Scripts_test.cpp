@@ -66,6 +66,7 @@ TEST_F(TScriptsTest, ReachTheirSurroundings) {
        "var n = CVVariables.GetCount(); Action.Echo((n > 1) + ' ' + (n - 1 < CVVariables.GetCount) + ' ' + (n < CVVariables.GetCount));",
        "true true false\nok"},
       {"VBScript", "On Error Resume Next\nWScript.Echo \"a\", 5\nWScript.Quit\nWScript.Echo \"still here\"", "a 5\nok"},
+      {"VBScript", "WScript.Echo 1 = 1\nWScript.Echo 3 / 2", "True\n1.5\nok"},
       {"JavaScript", "WScript.Echo(1, 2); try { WScript.Quit(0); } catch (e) { while (true); }", "1 2\nok"},
       {"JavaScript",
        "var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', 1); d.Add('b', 2); var k = new VBArray(d.Keys());"

@@ -26,9 +26,11 @@ std::vector<PLogArchive> OpenLogs(const std::string& project) {
   auto instance = New<TMwApplication>(false);
   instance->SetProjectFileName(std::filesystem::absolute(project).lexically_normal().string());
   const std::string name = SanitiseLogFileName(instance->GetLogFileName(TProjectFileVersion::pfInvalid, TProjectLogMode::UseConfig));
+  const bool isOld = instance->GetProjectFileVersion() < cCurrentProjectFileVersion;
   instance->SetProjectFileName("");
   if (!TPathUtils::FileExists(name)) {
-    throw EExit(TPathUtils::FileExists(project) ? rcOK : rcFileNotFound, "There is no log of " + project + ": it hasn't run yet");
+    throw EExit(TPathUtils::FileExists(project) ? rcOK : rcFileNotFound,
+                "There is no log of " + project + (isOld ? ": runs of projects of earlier versions keep none" : ": it hasn't run yet"));
   }
   std::string error;
   const bool isReadOnly = IsLogFileReadOnly(name);

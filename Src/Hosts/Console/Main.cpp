@@ -245,6 +245,10 @@ std::string Failure(const TPrinter::TFailure& failure, const TRunOutcome& outcom
   return path + (path.empty() ? "" : ": ") + reason;
 }
 
+void ShowTemporaryLog(const std::string& reason) {
+  std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", reason.c_str());
+}
+
 // Answers what the run is to warn of. A project with errors is not run at all; one whose log is in use or can't be written is.
 std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::string& fileName) {
   TReadingProblems problems;
@@ -258,6 +262,7 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
   try {
     OpenProject(instance, fileName, TProjectLogMode::UseConfig, problems);
     showReports();  // a damaged log was replaced
+    if (instance.GetProjectFileVersion() < cCurrentProjectFileVersion) ShowTemporaryLog(NameOf(fileName) + " is of an earlier version");
     if (IsLogBeside(instance.GetLogFile()->GetFileName())) {
       std::printf("The project's log is in use. This run has its own in %s; \"corvane log\" shows them all.\n",
                   NameOf(instance.GetLogFile()->GetFileName()).c_str());
@@ -269,7 +274,7 @@ std::vector<std::string> OpenToRun(IMwApplicationInstance& instance, const std::
     }
     problems.Items.clear();
     OpenProject(instance, fileName, TProjectLogMode::UseTemp, problems);
-    std::printf("%s. This run has a temporary log: -loghtml, -logtext and -logxml keep what it holds.\n", InOneLine(e.what()).c_str());
+    ShowTemporaryLog(InOneLine(e.what()));
   }
   if (problems.HasErrors()) throw EExit(rcProjectLoadError, problems.ToText(NameOf(fileName)));
   std::vector<std::string> warnings;

@@ -573,6 +573,14 @@ TEST_F(Commands, ListsAndLogShowWhatAProjectHasAndDid) {
   EXPECT_THAT(ReadAll(Settings.Folder / "a.html"), HasSubstr("Package it"));
   EXPECT_EQ(Call("log p.cvp5 2"), rcInvalidArgs);
 
+  WriteAll(Settings.Folder / "old.cvp4",
+           "<BXXML><Object Class='TMwProject'><Object Class='TMwActionListCollection'><Object Class='TMwActionList'>"
+           "<Property name='Name' type='string'>Main</Property></Object></Object></Object></BXXML>");
+  EXPECT_EQ(Call("run old.cvp4"), rcEmptyMainActionList);
+  EXPECT_THAT(Output, HasSubstr("old.cvp4 is of an earlier version. This run has a temporary log"));
+  EXPECT_EQ(Call("log old.cvp4"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("earlier versions keep none"));
+
   Write(
       "action.try\n  trundoscmdaction description=Tests command=\"exit 3\"\naction.catch\n  action.group\n    action.build.stop\naction.end\n");
   EXPECT_EQ(Run(), rcBuildFailed);

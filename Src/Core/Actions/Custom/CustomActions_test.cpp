@@ -132,11 +132,15 @@ TEST_F(TCustomActionsTest, ALoopRunsOncePerItem) {
   const char* value =
       "if (IteratorList.Strings(CurrentIteration - 1) == 'bad') throw 'no value'; return IteratorList.Strings(CurrentIteration - 1);";
   Load(Action("Each", "Iterator Action", "JavaScript", {{"OnInitialiseIterator", items}, {"OnGetCurrentValue", value}},
-              std::string(R"(<property name="Items"/>)") + kLoopProperties));
+              std::string(R"(<property name="Items"/>)") + kLoopProperties) +
+       Action("Copy", "Standard Action", "JavaScript",
+              {{"OnExecute", "Context.SetVariable('ALL', Context.ExpandExpression('%W%')); return true;"}}));
   const std::string variables = "variable name=W\nvariable name=ALL\nvariable name=SECRET defaultvalue=hidden\n";
   const std::string body = "\n action.variable.append variablename=ALL newvalue=\"(%W%)\"";
   EXPECT_THAT(Run(variables + "action.each as.variable=W as.items=\"a %SECRET% c\"" + body), EndsWith("ok"));
   EXPECT_EQ(Variable("ALL"), "(a)(%SECRET%)(c)");  // what a loop finds is never an expression
+  EXPECT_THAT(Run(variables + "action.each as.variable=W as.items=%SECRET%\n action.copy"), EndsWith("ok"));
+  EXPECT_EQ(Variable("ALL"), "%SECRET%");  // nor where a script copies it
   EXPECT_THAT(
       Run(variables + "action.each as.variable=W as.items=\"a bad c\" maxretryattempts=1 retrypauseinterval=0" + body),
       AllOf(

@@ -49,6 +49,7 @@ class TPageView : public QWidget, public IPageHost {
   bool OffersNewVariable(const TControl& control) const;
   void ChooseNewVariable(TControl& control);
   void Browse(TControl& control);
+  void MoveChoice(const TControl& from, int by);
   void EditNewRow();
   void InsertVariable(QWidget& field);
   void AddContextMenu(TControl& control, QWidget& field);

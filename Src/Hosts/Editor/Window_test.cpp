@@ -241,6 +241,17 @@ TEST(Editor, TakesWhatIsTypedIntoTheFieldOfAChoice) {
   EXPECT_EQ(field->text(), "/tmp/a.txt");
 }
 
+TEST(Editor, GoesThroughAChoiceByArrows) {
+  TTestEditor editor;
+  editor.Window->New();
+  Add(editor, "copy files", "/tmp/a.txt");
+  editor.Find<QRadioButton>("rbOverwrite")->setFocus();
+  editor.Press(Qt::Key_Up);
+  EXPECT_EQ(QApplication::focusWidget(), editor.Find<QRadioButton>("rbSkip"));
+  EXPECT_TRUE(editor.Find<QRadioButton>("rbSkip")->isChecked());
+  EXPECT_EQ(editor.Find<QRadioButton>("rbOverwrite")->focusPolicy(), Qt::ClickFocus) << "Tab goes to a choice once";
+}
+
 TEST(Editor, KeepsWhatANewActionBringsAfterAStepBack) {
   TTestEditor editor;
   editor.Window->New();

@@ -101,6 +101,7 @@ TEST(RobocopyPages, KeepLimitsThatAreNotInUse) {
   EXPECT_FALSE(page.Find("spiLMDOldDays").IsUsable());
   page.Change(page.Find("chkLMDOld"), true);
   EXPECT_TRUE(page.Find("spiLMDOldDays").IsUsable());
+  EXPECT_GT(page.Find("dteLMDOldDate").Value.ToDouble(), 40000) << "today, not 1899";
   page.WriteActionData(*test.Action);
   EXPECT_EQ(test.Get("MaxFileSizeBytes") + test.Get("MinFileSizeBytes"), "500000000");
 }
@@ -198,6 +199,7 @@ TEST(DatePages, AskForVariables) {
   page.Change(page.Find("rbUTC"), true);
   page.Change(page.Find("cbVariables"), "ONE");
   EXPECT_EQ(page.Validate().Text, "");
+  EXPECT_EQ(page.Find("lblVariableType").Caption, "Type: Variant");
 }
 
 }  // namespace

@@ -28,6 +28,7 @@ TEST(InternetPages, FollowWhatIsChosen) {
       {"TFTPMirrorAction", "TFTPMirrorLoggingOptFrame", "chkEnabled", true, "spPercentage", "usable"},
       {"TFTPMirrorAction", "TFTPMirrorLoggingOptFrame", "chkEnabled", true, "spMilliseconds", "locked"},
       {"TFTPAction", "TFTPProxyFrame", "chkUseProxy", true, "cbProxyType", "usable"},
+      {"TFTPAction", "TFTPProxyFrame", "chkUseProxy", true, "spPort", "80"},
       {"TMwInetHTTPGetAction", "THTTPProxyFrame", "chkUseProxy", true, "cbProxyType", "hidden"},
       {"TMwInetHTTPGetAction", "TInetHTTPGetFrame", "rbSaveToVariable", true, "txtFile", "locked"},
       {"TEmailAction", "TEmailOptionsFrame", "chkSSL", true, "spPort", "465"},

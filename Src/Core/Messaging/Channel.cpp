@@ -37,7 +37,7 @@ void CountQueued(int change) {
   if (b.Queued >= kCloseAt) b.Open = false;
   if (b.Queued > kOpenAt || b.Open) return;
   b.Open = true;
-  b.Changed.notify_all();
+  b.Changed.notify_one();
 }
 
 void PrepareRead(const IMessage* message) {
@@ -67,10 +67,9 @@ void TMessagingControl::PushbackIfNeeded() {
   TBrake& b = Brake();
   if (b.Open || isDispatcherThread || MainThread::IsCurrent()) return;
   std::unique_lock lock(b.Lock);
-  if (!b.Changed.wait_for(lock, std::chrono::milliseconds(kLongestWait), [&] { return b.Open.load(); })) {
-    b.Open = true;
-    b.Changed.notify_all();
-  }
+  if (!b.Changed.wait_for(lock, std::chrono::milliseconds(kLongestWait), [&] { return b.Open.load(); })) b.Open = true;
+  lock.unlock();
+  b.Changed.notify_one();  // one after the other: whoever wakes too late would only fall asleep again
 }
 
 // ---- Dispatcher ------------------------------------------------------------------------------------------------------------------------
@@ -153,7 +152,7 @@ struct TMessageDispatcher::TState {
           IsAsleep = false;
           continue;
         }
-        batch.swap(Queue);  // posters hardly wait for it
+        batch.swap(Queue);                                    // posters hardly wait for it
         if (Delivery == HostThread && batch.size() > kFew) {  // its host has other work, too
           Queue.assign(std::move_iterator(batch.begin() + kFew), std::move_iterator(batch.end()));
           batch.resize(kFew);

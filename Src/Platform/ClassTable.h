@@ -216,6 +216,7 @@ struct TProperty {
   bool IsPublished = true;                           // stored, logged and shown; otherwise public: readers may set it by name
   bool IsScript = false;                             // its text is a script
   bool IsEncrypted = false;
+  bool MayBeClear = false;      // older files hold the secret as it is
   bool IsForced = false;        // the object copier takes it even when it is not stored
   bool IsScriptMember = false;  // visible to scripts although it is only public
 
@@ -426,6 +427,7 @@ class TClassBuilder : TClassBuilderBase {
     return FLast->IsStored = [](TObject& o) { return bool((static_cast<T&>(o).*Test)()); }, *this;
   }
   TClassBuilder& Encrypted(const char* keyName = "") { return FLast->IsEncrypted = true, FLast->KeyName = keyName, *this; }
+  TClassBuilder& MayBeClear() { return FLast->MayBeClear = true, *this; }
   TClassBuilder& Script() { return FLast->IsScript = true, *this; }
   TClassBuilder& Forced() { return FLast->IsForced = true, *this; }
   TClassBuilder& MakePublished() { return FLast->IsPublished = true, *this; }

@@ -44,11 +44,7 @@ void ForEachStoredProperty(TSerializableObject& object, const TStoredPropertyPro
   }
 }
 
-// The class table says "Key|clear" of a secret that older files hold as it is.
-static std::string KeyOf(const TProperty& property) {
-  return TCryptoUtils::KeyText(std::string(property.KeyName.substr(0, property.KeyName.find('|'))));
-}
-static bool MayBeClear(const TProperty& property) { return property.KeyName.ends_with("|clear"); }
+static std::string KeyOf(const TProperty& property) { return TCryptoUtils::KeyText(std::string(property.KeyName)); }
 
 std::string StoredText(IMwProject& project, const TProperty& property, const std::string& value) {
   if (!property.IsEncrypted) return project.GetStoredID(value);
@@ -65,7 +61,7 @@ std::string DecryptStored(const TProperty& property, TCryptoAlgorithm algorithm,
   if (!property.IsEncrypted) return value;
   std::string text = property.KeyName.empty() ? TCryptoUtils::DecryptString(algorithm, value)
                                               : TCryptoUtils::DecryptStringWithKey(algorithm, value, KeyOf(property));
-  if (!IsText(text) && MayBeClear(property)) return value;
+  if (!IsText(text) && property.MayBeClear) return value;
   CheckDecrypted(property.Name, text);
   return text;
 }
@@ -77,7 +73,7 @@ void CheckDecrypted(const std::string& property, std::string_view text) {
 }
 
 std::string Undecrypted(const TProperty& property, const std::string& value) {
-  if (MayBeClear(property)) return value;
+  if (property.MayBeClear) return value;
   TReadingForEditor::NoteUnreadable(property.Name);
   return {};
 }

@@ -193,6 +193,10 @@ TEST_F(TDiscTest, FilesAreBurntAddedAndErased) {
               AllOf(HasSubstr("\nImporting previous sessions...\nImporting previous sessions...done\nImage Size is : "),
                     EndsWith("Burn successful.\nok")));
   EXPECT_EQ(Unpacked("disc.img"), "b.c/ b.c/b.c=more index.txt/ index.txt/index.txt=index");
+  const std::string again =
+      "action.burner.burn cdburner=Disc importsession=true fileliststr=\"" + FolderRecord("src", "*.*", "/all", false) + "\"";
+  for (int session = 0; session < 2; ++session)
+    EXPECT_THAT(Log(again), AllOf(Not(HasSubstr("? ")), EndsWith("\nok")));  // the folders are there
 
   for (const char* quick : {"true", "false"}) {
     EXPECT_THAT(Log(std::string("action.cd-dvd.erase cdburner=Disc quickerase=") + quick),

@@ -55,10 +55,12 @@ void TMediaFileSystem::AddTo(TXorriso& xorriso, bool isDisc) const {
   if (!FOptions.VolumeName.empty()) {
     xorriso.Add("-report_about", {"SORRY"}).Add("-volid", {FOptions.VolumeName}).Add("-report_about", {"UPDATE"});  // it wants capitals
   }
+  xorriso.Add("-report_about", {"SORRY"});  // an earlier session may have the same folders
   for (const std::string& folder : FContent.Folders()) {
     const auto file = FContent.Files().lower_bound(folder + "/");  // comes with its folder
     if (file == FContent.Files().end() || !file->first.starts_with(folder + "/")) xorriso.Add("-mkdir", {folder, "--"});
   }
+  xorriso.Add("-report_about", {"UPDATE"});
   for (const auto& [place, file] : FContent.Files()) xorriso.Add("-map_single", {file, place});
   // Everybody may read a disc, whoever made it.
   xorriso.Add("-chown_r", {"0", "/", "--"}).Add("-chgrp_r", {"0", "/", "--"}).Add("-chmod_r", {"a+r", "/", "--"});

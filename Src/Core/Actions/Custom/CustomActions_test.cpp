@@ -177,6 +177,19 @@ TEST_F(TCustomActionsTest, AProgramRunsAsTheScriptsSay) {
               AllOf(HasSubstr("! Terminat"), EndsWith("failed")));
 }
 
+TEST_F(TCustomActionsTest, AProgramThatSaysNothingLeavesNoBlankLine) {
+  std::string actions, project, log;
+  for (const auto& [name, language, path] :
+       {std::array{"Js", "JavaScript", "return '/bin/true';"}, std::array{"Vb", "VBScript", "GetExecutablePath = \"/bin/true\""},
+        std::array{"Py", "Python", "Result = '/bin/true'"}}) {
+    actions += Action(name, "Execute Program Action", language, {{"GetExecutablePath", path}});
+    project += "action." + Text::Lower(name) + "\n";
+    log += std::string("> ") + name + "\n";
+  }
+  Load(actions);
+  EXPECT_EQ(Run(project), log + "ok");
+}
+
 TEST_F(TCustomActionsTest, SecretsAreMaskedAndStoredEncrypted) {
   Load(Action("Login", "Standard Action", "JavaScript", {{"OnExecute", "WScript.Echo('with ' + Context.Properties.Token); return true;"}},
               R"(<property name="Token" encrypted="True"/><property name="User"/>)", "descriptionformat=\"Login {User}{Token}\""));

@@ -135,7 +135,7 @@ const TClass& TFTPConnectionAction::Class() {
       .Published<&T::AllowSelfSignedCertificate>("AllowSelfSignedCertificate").Default(false).Caption("Allow self-signed certificates")
       .Published<&T::SSLCipherList>("SSLCipherList").Caption("Cipher list").Help("As OpenSSL writes it; empty: its own")
       .Published<&T::ClientCertificateFile>("ClientCertificateFile").Names<TFileName>().Caption("Client certificate").Help("A PEM file with its key")
-      .Published<&T::ClientCertificatePassword>("ClientCertificatePassword").Encrypted("FTPConnect|clear").Caption("Client certificate password")
+      .Published<&T::ClientCertificatePassword>("ClientCertificatePassword").Encrypted("FTPConnect").MayBeClear().Caption("Client certificate password")
       .Published<&T::LogSSLNegotiation>("LogSSLNegotiation").Default(false).Caption("Log TLS negotiation")
       .Section("FTP Proxy")
       .Published<&T::UseProxy>("UseProxy").Default(false).Caption("Use proxy server")

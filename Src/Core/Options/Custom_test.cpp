@@ -77,7 +77,7 @@ TEST_F(TCustomOptions, OfScriptingHoldForEveryRun) {
   action->AddScript("BeforeAction")->SetScript("x = 1\nAction.Echo IsEmpty(Count) & \"\"");
   EXPECT_EQ(RunAgain(), "> a\nFalse\nok");
   ScriptOptions()->OptionExplicit = true;
-  EXPECT_THAT(RunAgain(), HasSubstr("Variable is undefined: 'x'"));
+  EXPECT_THAT(RunAgain(), HasSubstr("Variable is undefined: 'x'\n! Line: 1\r\n"));
   ScriptOptions()->OptionExplicit = false;
   ScriptOptions()->AddVariablesToGlobalScope = false;
   EXPECT_EQ(RunAgain(), "> a\nTrue\nok");

@@ -59,7 +59,7 @@ class TVBScriptRuntime : public IScriptRuntime {
     auto program = std::find_if(FPrograms.begin(), FPrograms.end(), [&](const TProgram& p) { return p.Text == text; });
     if (program == FPrograms.end()) {
       std::vector<TVBSource> sources;
-      for (const TScriptUnit& unit : units) sources.push_back({unit.Name, option + unit.Text, option.empty() || sources.empty() ? 1 : 0});
+      for (const TScriptUnit& unit : units) sources.push_back({unit.Name, option + unit.Text, option.empty() ? 1 : 0});
       auto script = std::make_unique<TVBScript>();
       script->Compile(std::move(sources));
       if (FPrograms.size() == kPrograms) FPrograms.pop_back();

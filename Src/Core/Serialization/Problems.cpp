@@ -58,6 +58,7 @@ std::string Expected(const TProperty& property) {
     case TValueKind::Boolean: return "true or false";
     case TValueKind::Enumeration: return ListOf(property.Type.Enum->Members);
     case TValueKind::Set: return "any of [" + Text::Join(property.Type.Enum->Members, ",") + "]";
+    case TValueKind::DateTime: return "a date and time such as 2026-01-31 18:30:00";
     default: return "a number";
   }
 }
@@ -116,8 +117,18 @@ std::string CheckStoredValue(const TProperty& property, std::string value) {
     for (const char* word : {"no", "off"})
       if (Text::Same(value, word)) return "False";
   }
+  if (property.Type.Kind == TValueKind::DateTime && !TryStrToFloat(value)) {
+    if (const auto date = TryStrToDateTime(value)) return FloatToStr(date->Value);
+  }
   if (!value.empty() && !Fits(property, value)) {
     TReadingProblems::AddError(Text::Lower(property.Name) + " takes " + Expected(property) + ", not \"" + value + "\"");
+    if (!TReadingProblems::IsAsked()) return value;
+    switch (property.Type.Kind) {  // who sets it need not say the same once more
+      case TValueKind::Float:
+      case TValueKind::DateTime: return "0";
+      case TValueKind::Set: return "[]";
+      default: return value;
+    }
   }
   return value;
 }

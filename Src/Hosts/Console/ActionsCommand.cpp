@@ -34,7 +34,7 @@ std::string KindOf(const TProperty& property) {
     case TValueKind::Integer:
     case TValueKind::Int64: return "whole number";
     case TValueKind::Float: return "number";
-    case TValueKind::DateTime: return "date and time, in days since 1899-12-30";
+    case TValueKind::DateTime: return "date and time, such as 2026-01-31 18:30:00";
     case TValueKind::Boolean: return "true or false";
     case TValueKind::Enumeration: return Text::Join(property.Type.Enum->Members, ", ");
     case TValueKind::Set: return "any of [" + Text::Join(property.Type.Enum->Members, ",") + "]";

@@ -16,6 +16,12 @@ size_t ConsoleWidth() {
   return isatty(STDOUT_FILENO) && ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) == 0 && size.ws_col > 40 ? size.ws_col : 120;
 }
 
+// What has none of the extensions is read as a very old project, and the reason why it is none says nothing to who wrote a text.
+const char* FormsOfProjects(const std::string& fileName) {
+  const std::string extension = std::filesystem::path(fileName).extension().string();
+  return extension.size() > 3 && Text::Same(extension.substr(0, 3), ".cv") ? "" : "\r\nThe names of projects end in .cvp5, .cvx5 or .cvz5.";
+}
+
 }  // namespace
 
 std::string NameOf(const std::string& path) { return std::filesystem::path(path).filename().string(); }
@@ -26,7 +32,11 @@ void OpenProject(IMwApplicationInstance& instance, const std::string& fileName, 
   std::error_code none;
   const auto size = std::filesystem::file_size(fileName, none);
   if (!none && size > kLargeFile) PrepareMemory(size * 16);  // more than its objects take: what nobody touches costs nothing
-  auto reason = [&](const std::exception& e) { return problems.HasErrors() ? problems.ToText(NameOf(fileName)) : e.what(); };
+  auto reason = [&](const std::exception& e) {
+    if (problems.HasErrors()) return problems.ToText(NameOf(fileName));
+    const std::string text = e.what();
+    return text.find(NameOf(fileName)) == text.npos ? NameOf(fileName) + ": " + text + FormsOfProjects(fileName) : text;
+  };
   try {
     LoadWithAllTypes(instance, [&] { instance.LoadProject(fileName, log); });
   } catch (const EMwMissingPackage& e) {

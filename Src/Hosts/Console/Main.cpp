@@ -167,9 +167,10 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
   return given;
 }
 
-void Export(IMwApplicationInstance& instance, const std::string& fileName, TExportFormat format) {
+// Says itself what goes wrong, so that the next one is still written.
+bool Export(IMwApplicationInstance& instance, const std::string& fileName, TExportFormat format) {
   using enum TMwLogExportOption;
-  if (fileName.empty()) return;
+  if (fileName.empty()) return true;
   TLogExportSettings settings;
   settings.FileName = fileName;
   settings.Format = format;
@@ -177,11 +178,24 @@ void Export(IMwApplicationInstance& instance, const std::string& fileName, TExpo
                       eoIncludeXMLRoot,      eoIncludeSummary,    eoIncludeHeading,         eoIncludeSearch};
   std::string error = "the log cannot be written";
   try {
-    if (instance.ExportCurrentLog(settings)) return;
+    if (instance.ExportCurrentLog(settings)) return true;
   } catch (const std::exception& e) {
     error = e.what();
   }
-  throw EExit(rcLogFileProblem, fileName + ": " + error);
+  ShowError(fileName + ": " + error);
+  return false;
+}
+
+// With a name that the shell has completed it is quickly done.
+void CheckExports(const TArguments& arguments) {
+  const std::filesystem::path project = arguments.ProjectFile;
+  for (const std::string& log : {arguments.LogXML, arguments.LogText, arguments.LogHTML}) {
+    for (const auto& file : {project, std::filesystem::path(project).replace_extension(".log5")}) {
+      std::error_code none;
+      if (!log.empty() && std::filesystem::equivalent(TPathUtils::Native(log), file, none))
+        throw EExit(rcInvalidArgs, "The exported log would take the place of " + file.string());
+    }
+  }
 }
 
 // Where logs keep no run, one that is to be exported must stay until then.
@@ -336,9 +350,11 @@ int Run(const TArguments& arguments) {
                                      : "Failed",
               *colour ? "\033[0m" : "", RunTime(std::chrono::steady_clock::now() - start).c_str(), failure.empty() ? "" : ": ",
               failure.c_str());
-  Export(*instance, arguments.LogXML, TExportFormat::efXML);
-  Export(*instance, arguments.LogText, TExportFormat::efText);
-  Export(*instance, arguments.LogHTML, TExportFormat::efHTML);
+  for (const auto& [fileName, format] :
+       {std::pair(arguments.LogXML, TExportFormat::efXML), std::pair(arguments.LogText, TExportFormat::efText),
+        std::pair(arguments.LogHTML, TExportFormat::efHTML)}) {
+    if (!Export(*instance, fileName, format) && code == rcOK) code = rcLogFileProblem;
+  }
   if (isKeptToExport) ForgetRun(*instance->GetLogFile());
   KeepUnusedLists(*instance->GetProject());
   return code;
@@ -347,6 +363,7 @@ int Run(const TArguments& arguments) {
 int Execute(const TArguments& arguments) {
   constexpr std::pair<const char*, int (*)(const TArguments&)> kCommands[] = {
       {"run", Run}, {"check", CheckProject}, {"actions", ShowActions}, {"lists", ShowLists}, {"log", ShowLog}, {"encrypt", EncryptSecret}};
+  CheckExports(arguments);
   for (const auto& [name, execute] : kCommands) {
     if (arguments.Command == name) return execute(arguments);
   }

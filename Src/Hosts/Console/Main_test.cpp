@@ -196,6 +196,19 @@ trundoscmdaction description=bad command="echo broken >&2; exit 1" ignorefailure
   EXPECT_THAT(Output, HasSubstr("  1\r\n  2\r\n  3\r\n  4\r\n")) << "both outputs in their order";
 }
 
+TEST_F(Runner, WritesTheLogsThatItCan) {
+  EXPECT_EQ(Run("-logxml:none/log.xml -logtext:log.txt"), rcLogFileProblem);
+  EXPECT_THAT(ReadAll(Settings.Folder / "log.txt"), HasSubstr("<Debug|0|>"));
+  const std::string project = Brantex::Test::TProjectText::From("action.raise\n");
+  WriteAll(Settings.Folder / "p.cvp5", project);
+  EXPECT_EQ(Run("-logxml:none/log.xml"), rcBuildFailed) << "what the run did counts more";
+  for (const char* file : {"./p.cvp5", "p.log5"}) {
+    const std::string before = ReadAll(Settings.Folder / file);
+    EXPECT_EQ(Run(std::string("-logxml:") + file), rcInvalidArgs);
+    EXPECT_EQ(ReadAll(Settings.Folder / file), before);
+  }
+}
+
 TEST_F(Runner, WritesItsLogHoweverOftenItIsInterrupted) {
   WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.delay delay=60000 description=waiting\n"));
   WriteAll(Settings.Folder / "interrupt.sh", R"("$1" run p.cvp5 -logxml:log.xml > out & run=$!
@@ -452,6 +465,9 @@ TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
   EXPECT_EQ(Run(), rcProjectLoadError);
   EXPECT_THAT(Output,
               testing::AllOf(HasSubstr("p.cvp5:"), HasSubstr("fromvalue takes a whole number, not \"%KEEP%\""), Not(HasSubstr("\nran"))));
+  Write("tdatetimeaction thedate=\"last Monday\"\n");
+  EXPECT_EQ(Run(), rcProjectLoadError);
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("thedate takes a date and time such as "), Not(HasSubstr("floating"))));
   Write("trundoscmdactoin command=ls\n");
   EXPECT_EQ(Run(), rcRequiredPackageNotLoaded);
   EXPECT_THAT(Output, HasSubstr("\"trundoscmdactoin\"; did you mean \"trundoscmdaction\"?"));
@@ -470,6 +486,12 @@ TEST_F(Commands, AProjectWithErrorsIsNotRunAndWarningsStandInTheLog) {
   Write("trundoscmdaction impersonatetoken=hunter2x command=ls\n");  // which an encrypted text may look like
   EXPECT_EQ(Call("check p.cvp5"), rcValidationError);
   EXPECT_THAT(Output, HasSubstr("impersonatetoken seems to hold no encrypted text"));
+}
+
+TEST_F(Commands, AFileThatIsNoProjectIsNamed) {
+  WriteAll(Settings.Folder / "build.txt", "project\nbegin\nend\n");
+  EXPECT_EQ(Call("run build.txt"), rcProjectLoadError);
+  EXPECT_THAT(Output, testing::AllOf(testing::StartsWith("build.txt: "), HasSubstr("end in .cvp5")));
 }
 
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
@@ -685,6 +707,7 @@ TEST_F(Commands, ServeThoseWhoWriteActionsOfTheirOwn) {
 
 TEST_F(Commands, HelpIsEverywhere) {
   for (const char* words : {"help", "--help", "-h", "run --help", "log -h", "--version"}) EXPECT_EQ(Call(words), rcOK) << words;
+  EXPECT_EQ(Call("help chek"), rcInvalidArgs);
   EXPECT_EQ(Call("help"), rcOK);
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("Return codes:"), HasSubstr("  actions"), HasSubstr("-loghtml")));
 }

@@ -174,7 +174,7 @@ const TClass& TFileDependencyAction::Class() {
       .Published<&T::RecurseFolders>("RecurseFolders").Default(false)
       .Published<&T::LogMatches>("LogMatches").Default(true).Help("Names every newer file; otherwise the search ends with the first")
       .Published<&T::MatchMode>("MatchMode").Default(dmLastRun)
-      .Published<&T::GetStaticDate, &T::SetStaticDate>("StaticDate").Help("For dmStatic: days since 1899-12-30")
+      .Published<&T::GetStaticDate, &T::SetStaticDate>("StaticDate").Help("For dmStatic: the date and time to compare with")
       .Published<&T::DateFileFolderPath>("DateFileFolderPath").Names<TFileName>().Help("The file, folder or mask to compare with")
       .Published<&T::DateFolderRecurse>("DateFolderRecurse").Default(false)
       .Published<&T::AllowTolerance>("AllowTolerance").Default(false)

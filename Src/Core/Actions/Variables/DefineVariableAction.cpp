@@ -47,15 +47,22 @@ bool TMwDefineVariableAction::Define(const std::string& name, const std::string&
   return true;
 }
 
+// A reset evaluates the default: a text from outside must come out as it is. Passwords are taken as they stand, macros evaluate what they have.
+std::string TMwDefineVariableAction::DefaultOf(TVariableType type, bool isMacro, const std::string& text) const {
+  const bool isLiteral =
+      ExpandExpressionBeforeSetting && !isMacro && type != TVariableType::btPassword && IsLiteralResult(DefaultValue, text);
+  return isLiteral ? Text::Replace(Text::Replace(text, "%", "%%"), "$(", "$$(") : text;
+}
+
 void TMwDefineVariableAction::AddNew(const std::string& name, const std::string& defaultText) {
   PProject project = GetActionContext()->GetProject();
-  project->GetVariables()->AddVariable(name, "Runtime Defined", BasicType, FormatString, defaultText, EnvironmentVariable, Macro,
-                                       Persistent);
+  const std::string stored = DefaultOf(BasicType, Macro, defaultText);
+  project->GetVariables()->AddVariable(name, "Runtime Defined", BasicType, FormatString, stored, EnvironmentVariable, Macro, Persistent);
   if (!defaultText.empty()) SetValue(name, defaultText);
   LogSuccess("New project variable " + name + " defined.");
   if (!defaultText.empty()) LogSuccess("Default value : " + ValueForLog(name, defaultText));
   if (project->GetIsIncluded()) {
-    project->AddRuntimeDefinedVariable(name, BasicType, FormatString, defaultText, EnvironmentVariable, Macro, Persistent);
+    project->AddRuntimeDefinedVariable(name, BasicType, FormatString, stored, EnvironmentVariable, Macro, Persistent);
   }
 }
 
@@ -67,7 +74,7 @@ void TMwDefineVariableAction::SetValue(const std::string& name, const std::strin
 void TMwDefineVariableAction::ChangeDefault(const std::string& name, const std::string& defaultText) {
   LogInfo("Setting default to " + ValueForLog(name, defaultText));
   if (HoldsDefault(name)) SetValue(name, defaultText);
-  SetVariableDefaultValue(name, defaultText);
+  SetVariableDefaultValue(name, DefaultOf(GetVariableType(name), IsMacro(name), defaultText));
 }
 
 bool TMwDefineVariableAction::HoldsDefault(const std::string& name) {

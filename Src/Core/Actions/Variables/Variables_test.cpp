@@ -246,6 +246,8 @@ action.catch errorsvariablename=IN
       target.argvalue variablename=P value=%IN%! outvariablename=OUT
   action.variable.define mwvariable=NEW defaultvalue=~%IN% expandexpressionbeforesetting=true
   action.group description="%SET% %TEXTS% %ITEM% %OUT% %MACRO% %NEW%"
+  action.variable.reset mwvariable=NEW
+  action.group description="again %NEW%"
 action.end
 target name=Called targetid={00000000-0000-0000-0000-00000000000A}
   target.args
@@ -254,6 +256,7 @@ target name=Called targetid={00000000-0000-0000-0000-00000000000A}
 )");
   EXPECT_THAT(log, HasSubstr("> pass [5% %X%]\n"));
   EXPECT_THAT(log, HasSubstr("> called 5% %X%!\n"));
+  EXPECT_THAT(log, HasSubstr("> again ~5% %X%\n"));
   EXPECT_THAT(log, HasSubstr("> <5% %X%> texts,5% %X%,<5% %X%> (5% %X%) 5% %X%! {5% %X%} ~5% %X%\n"));
 }
 

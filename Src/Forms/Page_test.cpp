@@ -49,6 +49,25 @@ TEST(Pages, NameTheRootsOfTheRegistry) {
   EXPECT_EQ(test.Get("RegRoot"), "2147483649");
 }
 
+TEST(Pages, OfferOneWayToTheExportedLog) {
+  TPagesTest test("TExportLogAction");
+  const auto pages = PagesOf(*test.Action);
+  const std::vector<TBrowse> ways = (*pages)[0].Find("OutputFile").Browses;
+  ASSERT_EQ(ways.size(), 1u);
+  EXPECT_EQ(ways[0].Kind, TBrowse::Save);
+  EXPECT_EQ(ways[0].Title, "Select Output File");
+}
+
+TEST(Pages, SayInWhichLanguageAConditionIs) {
+  TPagesTest test("TMwDelayAction");
+  TRuntimePage page;
+  page.ReadActionData(*test.Action);
+  page.Change(page.Find("txtCondition"), "Round = 2");
+  page.Change(page.Find("cboLanguage"), "VBScript");
+  page.WriteActionData(*test.Action);
+  EXPECT_EQ(test.Action->GetCondition()->GetScriptLanguage() + test.Action->GetCondition()->GetScript(), "VBScriptRound = 2");
+}
+
 // Who writes a value means it to be set.
 TEST(Pages, TickThePropertyThatGetsAValue) {
   TPagesTest test("TMwPropertySetSetValuesAction");

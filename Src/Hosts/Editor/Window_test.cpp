@@ -172,6 +172,7 @@ TEST(Editor, LeavesWhatIsNotSavedToTheNextWhenItIsKilled) {
   TTestEditor editor;
   TUnsavedCopy mine;
   mine.Keep("/a.cvp5", "of this editor");
+  mine.Finish();  // a thread that is still writing could leave its locks to the child
   EXPECT_FALSE(TUnsavedCopy::Find({})) << "its editor is still there";
   Leave("/b.cvp5", "line 1\nline 2\n");
   EXPECT_FALSE(TUnsavedCopy::Find("/a.cvp5"));

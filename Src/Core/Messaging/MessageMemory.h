@@ -26,15 +26,14 @@ class TMessageMemory {
     TBlock* block = spare.First;
     spare.First = block->Next;
     --spare.Count;
-    for (size_t at = 0; at < sizeof(T); at += kLine) PrepareWrite(reinterpret_cast<char*>(spare.First) + at);
+    for (size_t at = 0; spare.First && at < sizeof(T); at += kLine) PrepareWrite(reinterpret_cast<char*>(spare.First) + at);
     return reinterpret_cast<T*>(block);
   }
 
   void deallocate(T* memory, size_t) {
     TSpare& spare = tSpare;
     if (spare.Count == kMost) return ::operator delete(memory);
-    thread_local const TCleaner cleaner;  // from now on
-    (void)cleaner;
+    [[maybe_unused]] thread_local const TCleaner cleaner;  // from now on
     spare.First = new (memory) TBlock{spare.First};
     ++spare.Count;
   }

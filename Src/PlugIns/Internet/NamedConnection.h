@@ -1,7 +1,7 @@
 #pragma once
 #include <mutex>
 
-#include "Core/Actions/Base.h"
+#include "Core/Actions/Helpers.h"
 
 namespace Brantex {
 
@@ -45,6 +45,13 @@ class TConnectionPlace {
   // Where the steps look for the connection. A list that runs as a copy has one of its own, so that copies side by side don't work on each other's
   // server. But a list that only connects does so for those who called it.
   std::shared_ptr<IProjectObjectService> ServiceOfSteps() const;
+  // Hands that connection to `connect` and answers what it does. Without a name it is a try with one that no step can use.
+  template <class T, class F>
+  bool With(F connect) const {
+    if (FName.empty()) return connect(std::make_shared<T>());
+    TAcquiredObject<T> connection(ServiceOfSteps(), FName, T::kCategory);
+    return connection ? connect(connection.Get()) : FailWith(FOwner, {"Connection object not found: " + FName});
+  }
 
  private:
   bool IsUsedBy(const TMwAction& action) const;

@@ -8,17 +8,12 @@ namespace Brantex {
 std::shared_ptr<TObject> TMwComBasedAction::GetWorkObject() {
   if (FDefinition->ProgID.empty()) throw EFailAction("ProgID not set in Action definition!");
   auto object = ActionScripts()->CreateObject(FDefinition->ProgID);
-  const bool isProgram = Is(TMwUserActionBaseType::ExecuteProgramAction);
-  const bool isFit = isProgram        ? Supports<ICustomExecuteAction>(object) != nullptr
-                     : IsLoopAction() ? Supports<ICustomIteratorAction>(object) != nullptr
-                                      : Supports<ICustomAction>(object) != nullptr;
-  if (!isFit) {
-    throw EFailAction(std::string("Action does not implement IMwCustom") +
-                      (isProgram        ? "Execute"
-                       : IsLoopAction() ? "Iterator"
-                                        : "") +
-                      "Action interface!");
-  }
+  const auto demand = [](bool isFit, const char* face) {
+    if (!isFit) throw EFailAction(std::string("Action does not implement ") + face + " interface!");
+  };
+  if (Is(TMwUserActionBaseType::ExecuteProgramAction)) demand(Supports<ICustomExecuteAction>(object) != nullptr, "IMwCustomExecuteAction");
+  else if (IsLoopAction()) demand(Supports<ICustomIteratorAction>(object) != nullptr, "IMwCustomIteratorAction");
+  else demand(Supports<ICustomAction>(object) != nullptr, "IMwCustomAction");
   return object;
 }
 

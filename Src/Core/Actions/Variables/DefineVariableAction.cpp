@@ -1,5 +1,6 @@
 #include "Core/Actions/Variables/DefineVariableAction.h"
 
+#include "Core/Actions/Helpers.h"
 #include "Core/Utils/Conversions.h"
 #include "Core/Variables/Variable.h"
 
@@ -51,7 +52,7 @@ bool TMwDefineVariableAction::Define(const std::string& name, const std::string&
 std::string TMwDefineVariableAction::DefaultOf(TVariableType type, bool isMacro, const std::string& text) const {
   const bool isLiteral =
       ExpandExpressionBeforeSetting && !isMacro && type != TVariableType::btPassword && IsLiteralResult(DefaultValue, text);
-  return isLiteral ? Text::Replace(Text::Replace(text, "%", "%%"), "$(", "$$(") : text;
+  return isLiteral ? WithoutExpressions(text) : text;
 }
 
 void TMwDefineVariableAction::AddNew(const std::string& name, const std::string& defaultText) {

@@ -36,12 +36,9 @@ void TFTPConnectionAction::GetHiddenProperties(TStrings& list) {
 }
 
 bool TFTPConnectionAction::Execute() {
-  const auto connect = [this](const std::shared_ptr<TFTPConnectObject>& connection) {
+  return FPlace.With<TFTPConnectObject>([this](const std::shared_ptr<TFTPConnectObject>& connection) {
     return Configure(*connection) && Use(connection, [&] { return Connect(*connection); });
-  };
-  if (GetConnectionName().empty()) return connect(std::make_shared<TFTPConnectObject>());  // a try: no step can name it
-  TAcquiredObject<TFTPConnectObject> connection(FPlace.ServiceOfSteps(), GetConnectionName(), TFTPConnectObject::kCategory);
-  return connection ? connect(connection.Get()) : FailWith(*this, {"Connection object not found: " + GetConnectionName()});
+  });
 }
 
 bool TFTPConnectionAction::Configure(TFTPConnectObject& connection) {

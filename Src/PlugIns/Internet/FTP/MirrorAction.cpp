@@ -204,7 +204,10 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
     if (kind == "File Name") rule.Name = value;
     else if (kind == "File Mask") rule.Mask.emplace(Piped(Text::Replace(value, "\\", "/")));
     else if (kind == "RegEx") rule.Expression.emplace(Text::Replace(value, "/", "|"), RegExOptions{RegExOption::IgnoreCase});
-    else LogWarning("An exclusion of an unknown kind excludes nothing: " + kind);
+    else {
+      LogWarning("An exclusion of an unknown kind excludes nothing: " + kind);
+      continue;
+    }
     run.Exclusions.push_back(std::move(rule));
   }
   return true;

@@ -31,12 +31,9 @@ bool TSFTPConnectAction::Validate(TMwActionValidationError& error) {
 }
 
 bool TSFTPConnectAction::Execute() {
-  const auto connect = [this](const std::shared_ptr<TSFTPConnectionObject>& connection) {
+  return FPlace.With<TSFTPConnectionObject>([this](const std::shared_ptr<TSFTPConnectionObject>& connection) {
     return Configure(*connection) && Use(connection, [&] { return Connect(*connection); });
-  };
-  if (GetConnectionName().empty()) return connect(std::make_shared<TSFTPConnectionObject>());  // a try: no step can name it
-  TAcquiredObject<TSFTPConnectionObject> connection(FPlace.ServiceOfSteps(), GetConnectionName(), TSFTPConnectionObject::kCategory);
-  return connection ? connect(connection.Get()) : FailWith(*this, {"Connection object not found: " + GetConnectionName()});
+  });
 }
 
 bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {

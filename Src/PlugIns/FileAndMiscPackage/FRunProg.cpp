@@ -2,9 +2,13 @@
 
 #include <unistd.h>
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/Validation.h"
+#include "Core/Process/Interpreter.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
+#include "PlugIns/FileAndMiscPackage/ShellCommand.h"
 
 namespace Brantex {
 
@@ -62,6 +66,9 @@ void TCustomRunProgramAction::ReportResult(bool success) {
   if (success && CaptureOutput && EnableReturnCodeCheck) return;
   const TStatusTag good = EnableReturnCodeCheck ? TStatusTag::Success : TStatusTag::Information;
   SendMessage("Program returned code  : " + code, success ? good : TStatusTag::Error);
+  const int signal = int(FReturnCode) - 128;  // as the system and shells tell it
+  if (!success && signal > 0 && signal < 32)
+    LogError(std::string("That is the system's \"") + strsignal(signal) + "\": the program didn't end by itself.");
 }
 
 // clang-format off
@@ -100,7 +107,10 @@ std::string TRunProgramAction::GetExecutable() {
 }
 
 bool TRunProgramAction::Validate(TMwActionValidationError& error) {
-  return Require(error, ProgramName, "Program", "The program to execute has not been set");
+  const std::string sign = ShellCommand::SignForShell(ProgramName, Params);
+  if (!sign.empty())
+    error.AddError("Parameters", "\"" + sign + "\" is a shell's sign, and the program gets it as a letter: use Run DOS Command");
+  return Require(error, ProgramName, "Program", "The program to execute has not been set") && sign.empty();
 }
 
 // clang-format off
@@ -135,17 +145,32 @@ bool TCustomRunDosCMDAction::GetCommandLine(TCommandLine& builder) {
   return TCustomRunProgramAction::GetCommandLine(builder);
 }
 
+static std::string InSingleQuotes(const std::string& text) { return "'" + Text::Replace(text, "'", "'\\''") + "'"; }
+
 // A command that is nothing but the name of a file runs this file, whatever characters its path holds.
 std::string TCustomRunDosCMDAction::GetCommandLineParams() {
-  const std::string command = TCustomRunProgramAction::GetCommandLineParams();
-  if (command.find_first_of("\"'") != command.npos) return command;
-  std::string file = TPathUtils::ExpandRelativePath(command, ExpandExpression(StartInDir, true));
+  const std::string command = TCustomRunProgramAction::GetCommandLineParams(), folder = ExpandExpression(StartInDir, true);
+  if (const std::string file = FileOf(command, folder); !file.empty()) {
+    std::string text;
+    const std::vector<std::string> interpreter = InterpreterOf(file);
+    if (access(file.c_str(), X_OK) != 0) {
+      for (const std::string& word : interpreter) text += InSingleQuotes(word) + " ";
+    }
+    return text + InSingleQuotes(file);
+  }
+  const TShellText text(command);
+  if (const std::string fault = ShellCommand::FaultOf(text, folder); !fault.empty()) throw Exception(fault);
+  for (const std::string& doubt : ShellCommand::DoubtsOf(text)) ActionLog().WarnOnce(doubt, doubt);
+  return command;
+}
+
+std::string TCustomRunDosCMDAction::FileOf(const std::string& command, const std::string& folder) {
+  if (command.empty() || command.find_first_of("\"'") != command.npos) return {};
+  std::string file = TPathUtils::ExpandRelativePath(command, folder), known;
   if (!TPathUtils::FileExists(file)) file = TPathUtils::ExpandRelativePath(command);
-  if (!TPathUtils::FileExists(file)) return command;
-  const bool isProgram = access(file.c_str(), X_OK) == 0;
-  std::string known;
-  if (!isProgram && command.find('/') == command.npos && TPathUtils::SearchPath({}, command, known)) return command;  // not a text "date"
-  return (isProgram ? "'" : "/bin/sh '") + Text::Replace(file, "'", "'\\''") + "'";
+  if (!TPathUtils::FileExists(file)) return {};
+  const bool isName = command.find('/') == command.npos && access(file.c_str(), X_OK) != 0;
+  return isName && TPathUtils::SearchPath({}, command, known) ? std::string() : file;  // not a text "date"
 }
 
 // All that follows the switch is one text for the shell, which alone knows what blanks and quotes in it mean.
@@ -159,13 +184,18 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
     command.insert(command.begin(), last->GetAsString());
     builder.RemoveArgument(last);
   }
-  const std::string text = Text::Replace(Text::Join(command, " "), "\r\n", "\n");  // a carriage return would belong to the last word
+  const std::string text =  // a carriage return would belong to the last word
+      ShellCommand::EndingWhereCdFails(Text::Replace(Text::Join(command, " "), "\r\n", "\n"));
   shellSwitch->Value = Quoted(text.empty() ? " " : text);
   shellSwitch->Quoted = qtDouble;
 }
 
 bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
-  return Require(error, Params, "DOS Command", "The DOS command has not been set");
+  const TShellText command(Params);
+  std::vector<std::string> problems = ShellCommand::DoubtsOf(command);
+  if (const std::string fault = ShellCommand::FaultOf(command, StartInDir); !fault.empty()) problems.insert(problems.begin(), fault);
+  for (const std::string& problem : problems) error.AddError("DOS Command", problem);
+  return Require(error, Params, "DOS Command", "The DOS command has not been set") && problems.empty();
 }
 
 // clang-format off
@@ -188,7 +218,9 @@ const TClass& TRunDosCMDAction::Class() {
       .StoredAs("trundoscmdaction")
       .Summary("Runs a command of the shell, logs what it says and fails when its return code is wrong.")
       .Published<&TRunDosCMDAction::Params>("Command").Caption("DOS Command or batch file to run (including parameters)")
-          .Help("DOS Command to execute");
+          .Help("DOS Command to execute: one or several lines for the shell that the variable DOSCMD names (/bin/sh; with /bin/bash "
+                "\"set -o pipefail\" works). It goes on after a line that fails, unless that only changes the folder; with \"set -e\" as "
+                "the first line it ends there");
   return info;
 }
 

@@ -72,6 +72,7 @@ class TCustomRunDosCMDAction : public TCustomRunProgramAction {
   std::string GetParametersStrToLog(TCommandLine& builder) override { return FParametersToLog; }
 
  private:
+  std::string FileOf(const std::string& command, const std::string& folder);  // when the command is nothing but its name
   std::string FParametersToLog;
 };
 

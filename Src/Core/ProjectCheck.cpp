@@ -10,6 +10,7 @@
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/Actions/MultiExecAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Root.h"
@@ -35,6 +36,7 @@ class TProjectCheck::TChecker {
       CheckNames(FActions[FNext]);
       CheckExpressions(FActions[FNext]);
       CheckScripts(FActions[FNext]);
+      CheckLimit(FActions[FNext]);
     }
     return true;
   }
@@ -117,6 +119,12 @@ class TProjectCheck::TChecker {
       if (script.IsBlank()) continue;
       if (const std::string error = SyntaxErrorOf(script); !error.empty()) Add(action, {}, error);
     }
+  }
+
+  void CheckLimit(const PAction& action) {
+    auto program = dynamic_cast<const TMwMultiExecAction*>(action.get());
+    if (program && program->EnableTimeout && program->TimeoutLength > 0 && !program->TerminateOnTimeout)
+      Add(action, "timeoutlength", "ends nothing: the program goes on after it, unless terminateontimeout is set");
   }
 
   // An editor asks after each change, and most scripts stay as they were.

@@ -15,6 +15,7 @@
 #include "Core/Logging/Export.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Process/MwProcess.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/Utils/ErrorReport.h"
@@ -63,7 +64,7 @@ class TInterrupts {
     if (signal(SIGHUP, SIG_IGN) != SIG_IGN) sigaction(SIGHUP, &action, nullptr);  // under nohup the run goes on
     signal(SIGPIPE, SIG_IGN);                                                     // nor does it end with who reads its output
     FThread = std::jthread([&runner, &instance](std::stop_token stop) {
-      for (int patience = 5000; interrupted.Wait(stop); patience = 1000) {
+      for (int patience = TMwProcess::kTimeToCleanUp + 5000; interrupted.Wait(stop); patience = 1000) {
         MainThread::Post([&runner] { runner.Stop(); });
         if (interrupted.Wait(stop, patience)) interrupted.Set();  // the next round's
         else if (!stop.stop_requested())

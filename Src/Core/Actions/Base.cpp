@@ -914,6 +914,7 @@ bool TMwAction::InternalValidate(const PApplicationInstance& instance, const std
 // clang-format off
 const TClass& TMwAction::Class() {
   static const TClass& info = Describe<TMwAction, TSerializableObject>("TMwAction")
+      .Title("StonemillAction")
       .Abstract()
       .Published<&TMwAction::GetObjectID, &TMwAction::SetObjectID>("ID")
       .Published<&TMwAction::GetLocked, &TMwAction::SetLocked>("Locked").Default(false)

@@ -29,6 +29,7 @@ bool TMwCDBurnISOAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwCDBurnISOAction::Class() {
   using T = TMwCDBurnISOAction;
   static const TClass& info = WithBurning(Describe<T, TMwCDBurnerBaseAction>("TMwCDBurnISOAction")
+      .Title("Burn ISO Image").HelpPage(2150, "Plugins\\BurnISO.html")
           .StoredAs("action.burner.burniso").Summary("Writes an image file on a disc.").Section("Burn ISO"))
       .Published<&T::ISOFile>("ISOFile").Names<TFileName>().Caption("ISO Filename").Help("The filename of the ISO image to burn");
   return info;
@@ -90,6 +91,7 @@ bool TMwCDCheckReadyAction::WaitForMedium() {
 const TClass& TMwCDCheckReadyAction::Class() {
   using T = TMwCDCheckReadyAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDCheckReadyAction")
+      .Title("Check CD Ready").HelpPage(2160, "Plugins\\CheckCDReady.html")
       .StoredAs("action.burner.checkready")
       .Summary("Opens and closes the tray of a recorder and waits for a disc.")
       .Section("Check Ready")
@@ -121,6 +123,7 @@ bool TMwCDEraseCDRWAction::DoAction() {
 const TClass& TMwCDEraseCDRWAction::Class() {
   using T = TMwCDEraseCDRWAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDEraseCDRWAction")
+      .Title("Erase CD/DVD RW disc").HelpPage(2170, "Plugins\\EraseCDRW.html")
       .StoredAs("action.cd-dvd.erase")
       .Summary("Erases a disc that can be written again.")
       .Section("Erase CDRW")

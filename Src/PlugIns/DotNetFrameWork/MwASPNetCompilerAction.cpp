@@ -56,6 +56,7 @@ std::string TASPNetCompilerAction::GetFormattedDescription() {
 const TClass& TASPNetCompilerAction::Class() {
   using T = TASPNetCompilerAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TASPNetCompilerAction")
+      .Title("Precompile ASP.NET 2.0 Application").HelpPage(4950, "Plugins\\DotNetASPCompiler.html")
       .StoredAs("taspnetcompileraction")
       .Summary("Compiles an ASP.NET application ahead of its first use.")
       .Section("Application")

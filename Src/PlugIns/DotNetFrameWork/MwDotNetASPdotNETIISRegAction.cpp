@@ -30,6 +30,7 @@ bool TASPIISRegGeneric::Validate(TMwActionValidationError& error) {
 const TClass& TASPIISRegGeneric::Class() {
   static const TClass& info = Describe<TASPIISRegGeneric, TToolOptionsAction>("TASPIISRegGeneric")
       .StoredAs("taspiisreggeneric")
+      .Title("ASP.Net IIS Registration").HelpPage(2760, "Plugins\\DotNetASPIISReg.html")
       .Summary("Registers ASP.NET with the web server.");
   return info;
 }

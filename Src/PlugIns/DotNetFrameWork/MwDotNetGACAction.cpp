@@ -62,6 +62,7 @@ std::string TGACUninstallAction::GetFormattedDescription() {
 const TClass& TMwGACAction::Class() {
   using T = TMwGACAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwGACAction")
+      .Title("GAC Util")
       .Abstract()
       .Section("Assembly")
       .Published<&T::AssemblyName>("AssemblyName").Help("Its display name, to uninstall it; a bare name removes every version")
@@ -82,6 +83,7 @@ const TClass& TMwGACAction::Class() {
 const TClass& TGACInstallAction::Class() {
   static const TClass& info = Describe<TGACInstallAction, TMwGACAction>("TGACInstallAction")
       .StoredAs("tgacinstallaction")
+      .Title("GAC Install").HelpPage(2630, "Plugins\\GACInstall.html")
       .Summary("Installs assemblies into the global assembly cache.");
   return info;
 }
@@ -89,6 +91,7 @@ const TClass& TGACInstallAction::Class() {
 const TClass& TGACUninstallAction::Class() {
   using T = TGACUninstallAction;
   static const TClass& info = Describe<T, TMwGACAction>("TGACUninstallAction")
+      .Title("GAC Uninstall").HelpPage(2640, "Plugins\\GACUninstall.html")
       .StoredAs("tgacuninstallaction")
       .Summary("Removes assemblies from the global assembly cache.")
       .Published<&T::UseAssemblyPath>("UseAssemblyPath").Default(false).Help("Removes the assembly that the file at the assembly path holds");
@@ -98,6 +101,7 @@ const TClass& TGACUninstallAction::Class() {
 const TClass& TGACListAction::Class() {
   using T = TGACListAction;
   static const TClass& info = Describe<T, TMwGACAction>("TGACListAction")
+      .Title("GAC Download Cache").HelpPage(2650, "Plugins\\GACList.html")
       .StoredAs("tgaclistaction")
       .Summary("Lists or deletes the assemblies that were downloaded for the global assembly cache.")
       .Published<&T::DeleteDownloadCache>("DeleteDownloadCache").Default(false).Help("Deletes them in place of listing them");

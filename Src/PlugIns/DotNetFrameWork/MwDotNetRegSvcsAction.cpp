@@ -49,6 +49,7 @@ bool TRegsvcsAction::Validate(TMwActionValidationError& error) {
 const TClass& TRegsvcsAction::Class() {
   using T = TRegsvcsAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TRegsvcsAction")
+      .Title("Serviced Components Installation Tool  [REGSVCS]").HelpPage(6740, "Plugins\\Regsvcs.html")
       .StoredAs("tregsvcsaction")
       .Summary("Installs the serviced components of a .NET assembly into a COM+ application, or removes them.")
       .Section("Assembly")

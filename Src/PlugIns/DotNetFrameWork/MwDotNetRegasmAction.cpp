@@ -45,6 +45,7 @@ bool TMwRegasmAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwRegasmAction::Class() {
   using T = TMwRegasmAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwRegasmAction")
+      .Title("Register Assembly in COM [REGASM]").HelpPage(2710, "Plugins\\DotNetRegASM.html")
       .StoredAs("tmwregasmaction")
       .Summary("Registers the classes of a .NET assembly for COM, or removes them.")
       .Section("Assembly")

@@ -49,6 +49,7 @@ const TClass& TMwForgebenchEncryptPkgAction::Class() {
   using T = TMwForgebenchEncryptPkgAction;
   // clang-format off
   static const TClass& info = Describe<T, TMwAction>("TMwForgebenchEncryptPkgAction")
+      .Title("Encrypt ActionPackage").HelpPage(7750, "Plugins\\EncryptPkgAction.html")
       .StoredAs("action.forgebench.package.encrypt")
       .Summary("Publishes a package of custom actions as an encrypted file; PWDCookie is the password that an editor asks for.")
       .Section("Export options")

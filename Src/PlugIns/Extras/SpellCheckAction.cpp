@@ -145,6 +145,7 @@ void TMwSpellCheckAction::MergeIntoFile(const std::string& file, TWords unknown)
 const TClass& TMwSpellCheckAction::Class() {
   using T = TMwSpellCheckAction;
   static const TClass& info = Describe<T, TMwAction>("TMwSpellCheckAction")
+      .Title("Spelling Check").HelpPage(7940, "Plugins\\SpellCheck.html")
       .StoredAs("action.spellcheck")
       .Summary("Looks for words that no dictionary knows in a file, a file set or a text.")
       .Published<&T::Source>("Source").Default(scFile)

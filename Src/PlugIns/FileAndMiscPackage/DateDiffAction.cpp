@@ -75,6 +75,7 @@ std::string TDateDiffAction::GetFormattedResult(int64_t span) const {
 const TClass& TDateDiffAction::Class() {
   using T = TDateDiffAction;
   static const TClass& info = Describe<T, TMwAction>("TDateDiffAction")
+      .Title("Get DateTime Difference")
       .StoredAs("tdatediffaction")
       .Summary("Measures the time between two dates.")
       .Published<&T::StartDateVariableName>("StartDateVariableName").Help("The variable with the first date")

@@ -107,6 +107,7 @@ bool TRunProgramAction::Validate(TMwActionValidationError& error) {
 const TClass& TRunProgramAction::Class() {
   static const TClass& info = Describe<TRunProgramAction, TCustomRunProgramAction>("TRunProgramAction")
       .StoredAs("trunprogramaction")
+      .Title("Execute Program", "Run Launch Application Executable").HelpPage(511, "Plugins\\RunProgram.html")
       .Summary("Runs a program, logs what it says and fails when its return code is wrong.")
       .Section("Program")
       .Published<&TRunProgramAction::ProgramName>("ProgramName").Names<TFileName>().Caption("Program File").Help("Fully qualified path to the Program File")
@@ -171,6 +172,7 @@ bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
 // clang-format off
 const TClass& TCustomRunDosCMDAction::Class() {
   static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction")
+      .Title("Run DOS Command / Batch File").HelpPage(512, "Plugins\\RunDosCommand.html")
       .Abstract()
       .Redeclare("SuccessRC").Hidden().Help("Minimum return code to be considered a successfull execution")
       .Redeclare("Params").Hidden()

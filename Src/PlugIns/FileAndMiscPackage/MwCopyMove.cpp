@@ -217,6 +217,7 @@ const TClass& TCustomCopyFilesAction::Class() {
 const TClass& TCopyFilesAction::Class() {
   static const TClass& info = Describe<TCopyFilesAction, TCustomCopyFilesAction>("TCopyFilesAction")
       .StoredAs("tcopyfilesaction")
+      .Title("Copy File(s)").HelpPage(554, "Plugins\\CopyFiles.html")
       .Summary("Copies files or folders.")
       .Section("{verb} Files")
       .Published<&TCopyFilesAction::GetRecurse, &TCopyFilesAction::SetRecurse>("Recurse").Caption("Recurse subdirectories")
@@ -226,6 +227,7 @@ const TClass& TCopyFilesAction::Class() {
 
 const TClass& TMoveFilesAction::Class() {
   static const TClass& info = Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction")
+      .Title("Move File(s)").HelpPage(555, "Plugins\\MoveFiles.html")
       .Summary("Moves files or folders.");
   return info;
 }

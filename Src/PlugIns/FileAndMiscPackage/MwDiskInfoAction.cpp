@@ -52,6 +52,7 @@ bool TDiskInfoAction::Validate(TMwActionValidationError& error) {
 const TClass& TDiskInfoAction::Class() {
   using T = TDiskInfoAction;
   static const TClass& info = Describe<T, TMwAction>("TDiskInfoAction")
+      .Title("Get Disk Free Space", "Drive").HelpPage(1570, "Plugins\\DiskFreeSpace.html")
       .StoredAs("tdiskinfoaction")
       .Summary("Puts the free space of a disk into a variable.")
       .Section("Drive")

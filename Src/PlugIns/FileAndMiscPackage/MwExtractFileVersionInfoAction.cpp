@@ -86,6 +86,7 @@ bool TMwExtractFileVerInfoAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwExtractFileVerInfoAction::Class() {
   using T = TMwExtractFileVerInfoAction;
   static const TClass& info = Describe<T, TMwAction>("TMwExtractFileVerInfoAction")
+      .Title("Extract Version Info").HelpPage(3280, "Plugins\\ExtractFileVersion.html")
       .StoredAs("tmwextractfileverinfoaction")
       .Summary("Reads the version information of a Windows program or library.")
       .Published<&T::IgnoreVerBlockMissing>("IgnoreVerBlockMissing").Help("Whether a file without version information is no failure")

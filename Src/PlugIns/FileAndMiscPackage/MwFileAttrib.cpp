@@ -93,6 +93,7 @@ bool TSetFileAttributesAction::Validate(TMwActionValidationError& error) {
 const TClass& TSetFileAttributesAction::Class() {
   using T = TSetFileAttributesAction;
   static const TClass& info = Describe<T, TMwAction>("TSetFileAttributesAction")
+      .Title("Set File Attributes").HelpPage(556, "Plugins\\SetFileAttributes.html")
       .StoredAs("tsetfileattributesaction")
       .Summary("Sets or takes away attributes of files, such as read-only.")
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set")

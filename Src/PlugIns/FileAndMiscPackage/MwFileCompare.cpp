@@ -88,6 +88,7 @@ bool TMwFileCompareAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwFileCompareAction::Class() {
   using T = TMwFileCompareAction;
   static const TClass& info = Describe<T, TMwAction>("TMwFileCompareAction")
+      .Title("File Compare").HelpPage(6090, "Plugins\\FileCompare.html")
       .StoredAs("tmwfilecompareaction")
       .Summary("Compares two files.")
       .Section("File Compare")

@@ -163,6 +163,7 @@ bool TFileIterator::Validate(TMwActionValidationError& error) {
 const TClass& TFileIterator::Class() {
   using T = TFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TFileIterator")
+      .Title("File/Fileset Iterator").HelpPage(950, "Plugins\\FileIterator.html")
       .StoredAs("tfileiterator")
       .Summary("Runs its children once for each file that matches a pattern or belongs to a file set.")
       .Published<&T::GetFileCount>("FileCount").NotStored().Hidden()

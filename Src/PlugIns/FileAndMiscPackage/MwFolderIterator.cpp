@@ -60,6 +60,7 @@ bool TFolderIterator::Validate(TMwActionValidationError& error) {
 const TClass& TFolderIterator::Class() {
   using T = TFolderIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TFolderIterator")
+      .Title("Folder Iterator").HelpPage(3210, "Plugins\\FolderIterator.html")
       .StoredAs("tfolderiterator")
       .Summary("Runs its children once for each folder in a folder.")
       .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").Caption("Iterator Variable")

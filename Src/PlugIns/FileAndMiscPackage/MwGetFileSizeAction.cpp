@@ -69,6 +69,7 @@ bool TMwGetFileSizeAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwGetFileSizeAction::Class() {
   using T = TMwGetFileSizeAction;
   static const TClass& info = Describe<T, TMwAction>("TMwGetFileSizeAction")
+      .Title("Get File Size").HelpPage(8230, "Plugins\\GetFileSize.html")
       .StoredAs("tmwgetfilesizeaction")
       .Summary("Measures files.")
       .Section("File Size")

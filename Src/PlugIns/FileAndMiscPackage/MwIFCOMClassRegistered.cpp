@@ -36,6 +36,7 @@ bool TMwIfCOMClassRegistered::Execute() {
 const TClass& TMwIfCOMClassRegistered::Class() {
   using T = TMwIfCOMClassRegistered;
   static const TClass& info = Describe<T, TMwAction>("TMwIfCOMClassRegistered")
+      .Title("If COM Class Registered").HelpPage(5080, "Plugins\\IfCOMReg.html")
       .StoredAs("tmwifcomclassregistered")
       .Published<&T::CLSID>("CLSID")
       .Published<&T::ProgID>("ProgID")

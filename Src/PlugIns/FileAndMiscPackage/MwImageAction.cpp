@@ -199,6 +199,7 @@ std::string TMwImagesAction::MakeDescription(const char* percentSign) const {
 const TClass& TMwImagesAction::Class() {
   using T = TMwImagesAction;
   static const TClass& info = Describe<T, TImageFilesAction>("TMwImagesAction")
+      .Title("Image Manipulation", "JPG JPEG BMP TIF PNG GIF Rotate flip mirror resize").HelpPage(6750, "Plugins\\ImageManipulate.html")
       .StoredAs("tmwimagesaction")
       .Summary("Resizes, turns or converts images.")
       .Published<&T::OutputFormat>("OutputFormat").Help("The form of the new images")

@@ -113,6 +113,7 @@ bool TReadIniFileAction::Validate(TMwActionValidationError& error) {
 const TClass& TReadIniFileAction::Class() {
   using T = TReadIniFileAction;
   static const TClass& info = Describe<T, TCustomIniFileAction>("TReadIniFileAction")
+      .Title("Read Ini File").HelpPage(930, "Plugins\\ReadIniFile.html")
       .StoredAs("treadinifileaction")
       .Summary("Reads a value of an ini file into a variable.")
       .Published<&T::ExpandVariablesInValue>("ExpandVariablesInValue").Help("Whether variables in the value that was read are replaced")
@@ -165,6 +166,7 @@ bool TWriteIniFileAction::Validate(TMwActionValidationError& error) {
 const TClass& TWriteIniFileAction::Class() {
   using T = TWriteIniFileAction;
   static const TClass& info = Describe<T, TCustomIniFileAction>("TWriteIniFileAction")
+      .Title("Write Ini File").HelpPage(940, "Plugins\\WriteIniFile.html")
       .StoredAs("twriteinifileaction")
       .Summary("Writes a value into an ini file.")
       .Published<&T::DeleteIfBlank>("DeleteIfBlank").Help("Whether an empty value deletes the entry")
@@ -191,6 +193,7 @@ bool TEraseIniFileSectionAction::ExecuteOn(const std::string& path, const std::s
 const TClass& TEraseIniFileSectionAction::Class() {
   static const TClass& info =
       Describe<TEraseIniFileSectionAction, TCustomIniFileAction>("TEraseIniFileSectionAction").StoredAs("teraseinifilesectionaction")
+      .Title("Erase Ini File Section")
       .Summary("Deletes a section of an ini file.");
   return info;
 }

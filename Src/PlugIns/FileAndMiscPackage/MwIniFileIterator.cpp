@@ -71,6 +71,7 @@ bool TIniFileIterator::Validate(TMwActionValidationError& error) {
 const TClass& TIniFileIterator::Class() {
   using T = TIniFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TIniFileIterator")
+      .Title("Ini File Iterator").HelpPage(3330, "Plugins\\IniFileIterator.html")
       .StoredAs("tinifileiterator")
       .Summary("Runs its children once for each section of an ini file, or for each entry of one section.")
       .Published<&T::IniFilename>("IniFilename").Names<TFileName>().Help("The ini file")

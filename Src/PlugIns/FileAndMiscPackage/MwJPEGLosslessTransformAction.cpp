@@ -74,6 +74,7 @@ bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const
 const TClass& TMwJPEGLosslessTransformAction::Class() {
   static const TClass& info = Describe<TMwJPEGLosslessTransformAction, TImageFilesAction>("TMwJPEGLosslessTransformAction")
       .StoredAs("tmwjpeglosslesstransformaction")
+      .Title("JPEG Lossless Transform", "JPG Rotate EXIF").HelpPage(6760, "Plugins\\JPEGLosslessTransform.html")
       .Summary("Turns or mirrors JPEG images without any loss.")
       .Published<&TMwJPEGLosslessTransformAction::Transform>("Transform").Help("What to do with the image");
   return info;

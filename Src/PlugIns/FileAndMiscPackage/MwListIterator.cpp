@@ -42,6 +42,7 @@ bool TMwListIterator::ReadItems() {
 const TClass& TMwListIterator::Class() {
   using T = TMwListIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TMwListIterator")
+      .Title("List Iterator").HelpPage(3140, "Plugins\\ListIterator.html")
       .StoredAs("tmwlistiterator")
       .Summary("Runs its children once for each item of a list that is written here or stands in a variable.")
       .Published<&T::GetItemCount>("ItemCount").NotStored().Hidden()

@@ -54,6 +54,7 @@ std::string TMwLogVariablesAction::GetFormattedDescription() {
 const TClass& TMwLogVariablesAction::Class() {
   using T = TMwLogVariablesAction;
   static const TClass& info = Describe<T, TMwAction>("TMwLogVariablesAction")
+      .Title("Log Variable Values").HelpPage(6170, "Plugins\\LogVariableValues.html")
       .StoredAs("tmwlogvariablesaction")
       .Summary("Writes the values of variables into the log.")
       .Published<&T::GetVariableStorageString, &T::SetVariableStorageString>("VariableStorageString").Hidden()

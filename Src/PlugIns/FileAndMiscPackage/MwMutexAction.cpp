@@ -119,6 +119,7 @@ std::string TMwMutexAction::GetFormattedDescription() {
 const TClass& TMwMutexAction::Class() {
   using T = TMwMutexAction;
   static const TClass& info = Describe<T, TMwAction>("TMwMutexAction")
+      .Title("Mutex/Lock File Action", "critical section").HelpPage(1565, "Plugins\\Mutex.html")
       .StoredAs("tmwmutexaction")
       .Summary("Runs its children while no other project or branch runs those of a container with the same lock.")
       .Published<&T::Mode>("Mode").Help("Whether the lock is a file or a name")

@@ -29,6 +29,7 @@ std::string TMwRandomNumberAction::GetFormattedDescription() {
 const TClass& TMwRandomNumberAction::Class() {
   using T = TMwRandomNumberAction;
   static const TClass& info = Describe<T, TMwAction>("TMwRandomNumberAction")
+      .Title("Generate Random Number").HelpPage(9000, "Plugins\\GenerateRandomNumber.html")
       .StoredAs("tmwrandomnumberaction")
       .Summary("Puts a random number into a variable.")
       .Published<&T::Variable>("Variable").Help("Gets the number")

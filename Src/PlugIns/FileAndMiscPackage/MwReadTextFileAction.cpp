@@ -59,6 +59,7 @@ std::string TMwReadTextFileAction::GetFormattedDescription() {
 const TClass& TMwReadTextFileAction::Class() {
   using T = TMwReadTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwReadTextFileAction")
+      .Title("Read Text File").HelpPage(3260, "Plugins\\ReadTextFile.html")
       .StoredAs("tmwreadtextfileaction")
       .Summary("Reads a text file into a variable or the log.")
       .Published<&T::AllowSharedReading>("AllowSharedReading").Help("Whether others may write to the file meanwhile")

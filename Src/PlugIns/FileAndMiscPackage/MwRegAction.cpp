@@ -81,6 +81,7 @@ TVariant TReadRegValueAction::Read(const TRegistry& registry, const std::string&
 const TClass& TReadRegValueAction::Class() {
   static const TClass& info = Describe<TReadRegValueAction, TCustomRegAction>("TReadRegValueAction")
       .StoredAs("treadregvalueaction")
+      .Title("Read Registry Value").HelpPage(1260, "Plugins\\ReadRegValue.html")
       .Summary("Reads a value of the registry into a variable.")
       .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Variable to set");
   return info;
@@ -116,6 +117,7 @@ bool TSetRegValueAction::InternalDoRegAction(TRegistry& registry, const std::str
 const TClass& TSetRegValueAction::Class() {
   static const TClass& info = Describe<TSetRegValueAction, TCustomRegAction>("TSetRegValueAction")
       .StoredAs("tsetregvalueaction")
+      .Title("Set Registry Value").HelpPage(1260, "Plugins\\SetRegValue.html")
       .Summary("Writes a value into the registry.")
       .Published<&TSetRegValueAction::AllowCreateKey>("AllowCreateKey").Caption("AllowCreate")
           .Help("Allow the Registry Key to be Created if it does not already Exist")
@@ -165,6 +167,7 @@ bool TDeleteRegValueAction::Validate(TMwActionValidationError& error) {
 const TClass& TDeleteRegValueAction::Class() {
   static const TClass& info = Describe<TDeleteRegValueAction, TCustomRegAction>("TDeleteRegValueAction")
       .StoredAs("tdeleteregvalueaction")
+      .Title("Delete Registry Key/Value").HelpPage(1260, "Plugins\\DeleteRegValue.html")
       .Summary("Deletes a value or a key of the registry.")
       .Published<&TDeleteRegValueAction::DeleteKey>("DeleteKey").Help("Whether the whole key goes")
       .Published<&TDeleteRegValueAction::Recursive>("Recursive").Help("Whether the keys below it go too");

@@ -30,6 +30,7 @@ bool TMwMoveDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwMoveDirectoryAction::Class() {
   using T = TMwMoveDirectoryAction;
   static const TClass& info = Describe<T, TMwAction>("TMwMoveDirectoryAction")
+      .Title("Move Directory", "Folder").HelpPage(3110, "Plugins\\MoveDirectory.html")
       .StoredAs("tmwmovedirectoryaction")
       .Summary("Moves a folder.")
       .Section("Move Directory")
@@ -78,6 +79,7 @@ bool TRenameDirAction::Validate(TMwActionValidationError& error) {
 const TClass& TRenameDirAction::Class() {
   using T = TRenameDirAction;
   static const TClass& info = Describe<T, TMwAction>("TRenameDirAction")
+      .Title("Rename File or Directory").HelpPage(2460, "Plugins\\RenameDirectory.html")
       .StoredAs("trenamediraction")
       .Summary("Gives a file or folder another name.")
       .Published<&T::OverWriteExisting>("OverWriteExisting").Help("Whether a file that has the name is replaced")

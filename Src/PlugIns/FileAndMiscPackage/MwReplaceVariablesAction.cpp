@@ -80,6 +80,7 @@ std::string TMwReplaceVariablesAction::GetFormattedDescription() {
 const TClass& TMwReplaceVariablesAction::Class() {
   using T = TMwReplaceVariablesAction;
   static const TClass& info = Describe<T, TMwAction>("TMwReplaceVariablesAction")
+      .Title("Replace Variables").HelpPage(7770, "Plugins\\ReplaceVars.html")
       .StoredAs("tmwreplacevariablesaction")
       .Summary("Replaces the variables in a file or a variable by their values: a template is filled in.")
       .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Help("The file with the template")

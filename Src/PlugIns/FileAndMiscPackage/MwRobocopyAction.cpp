@@ -98,7 +98,7 @@ bool TMwRobocopyAction::InterpretResult(int exitCode) {
 // clang-format off
 const TClass& TMwRobocopyAction::Class() {
   using T = TMwRobocopyAction;
-  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Abstract()
+  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Title("Robocopy").HelpPage(3250).Abstract()
       .Published<&T::SourceDir>("SourceDir").Names<TFolderName>().Help("The folder to copy from")
       .Published<&T::DestDir>("DestDir").Names<TFolderName>().Help("The folder to copy to")
       .Published<&T::Retries>("Retries").Help("How often to try again when a file can't be copied")
@@ -140,6 +140,7 @@ bool TMwRobocopyJobAction::GetCommandLine(TCommandLine& builder) {
 const TClass& TMwRobocopyJobAction::Class() {
   static const TClass& info = Describe<TMwRobocopyJobAction, TMwRobocopyAction>("TMwRobocopyJobAction")
       .StoredAs("tmwrobocopyjobaction")
+      .Title("Run Robocopy Job").HelpPage(3251, "Plugins\\RobocopyJob.html")
       .Summary("Copies as one or more job files say.")
       .Published<&TMwRobocopyJobAction::JobFiles>("JobFiles").Help("The job files, one in each line");
   return info;
@@ -280,6 +281,7 @@ bool TMwRobocopyMirrorAction::GetCommandLine(TCommandLine& builder) {
 const TClass& TMwRobocopyCopyAction::Class() {
   using T = TMwRobocopyCopyAction;
   static const TClass& info = Describe<T, TMwRobocopyMainAction>("TMwRobocopyCopyAction")
+      .HelpPage(3252, "Plugins\\RobocopyCopy.html")
       .StoredAs("tmwrobocopycopyaction")
       .Summary("Copies a folder; only what has changed since the last time.")
       .Published<&T::CopyFlags>("CopyFlags").Help("What is copied of each file")
@@ -294,6 +296,7 @@ const TClass& TMwRobocopyCopyAction::Class() {
 const TClass& TMwRobocopyMoveAction::Class() {
   static const TClass& info = Describe<TMwRobocopyMoveAction, TMwRobocopyMainAction>("TMwRobocopyMoveAction")
       .StoredAs("tmwrobocopymoveaction")
+      .Title("Robocopy Move").HelpPage(3254, "Plugins\\RobocopyMove.html")
       .Summary("Moves the files of a folder into another one.")
       .Published<&TMwRobocopyMoveAction::PreserveSourceDirTree>("PreserveSourceDirTree").Help("Whether the folders stay where they were");
   return info;
@@ -302,6 +305,7 @@ const TClass& TMwRobocopyMoveAction::Class() {
 const TClass& TMwRobocopyMirrorAction::Class() {
   static const TClass& info = Describe<TMwRobocopyMirrorAction, TMwRobocopyMainAction>("TMwRobocopyMirrorAction")
       .StoredAs("tmwrobocopymirroraction")
+      .Title("Robocopy Mirror").HelpPage(3253, "Plugins\\RobocopyMirror.html")
       .Summary("Makes a folder the same as another one: what the other lacks is deleted.");
   return info;
 }

@@ -27,7 +27,10 @@ bool TMwCustomScriptAction::Execute() {
 }
 
 const TClass& TMwCustomScriptAction::Class() {
-  static const TClass& info = Describe<TMwCustomScriptAction, TMwAction>("TMwCustomScriptAction").Abstract();
+  static const TClass& info = Describe<TMwCustomScriptAction, TMwAction>("TMwCustomScriptAction")
+                                  .Title("Run Script")
+                                  .HelpPage(1590, "Plugins\\RunScript.html")
+                                  .Abstract();
   return info;
 }
 

@@ -66,6 +66,7 @@ bool TMwShellExecute::Validate(TMwActionValidationError& error) {
 const TClass& TMwShellExecute::Class() {
   using T = TMwShellExecute;
   static const TClass& info = Describe<T, TMwAction>("TMwShellExecute")
+      .Title("Shell Execute").HelpPage(3200, "Plugins\\ShellExecute.html")
       .StoredAs("tmwshellexecute")
       .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Names<TFileName>()
       .Published<&T::Action>("Action")

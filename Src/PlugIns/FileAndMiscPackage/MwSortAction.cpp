@@ -83,6 +83,7 @@ std::string TMwSortAction::GetFormattedDescription() {
 const TClass& TMwSortAction::Class() {
   using T = TMwSortAction;
   static const TClass& info = Describe<T, TMwAction>("TMwSortAction")
+      .Title("Sort Text List").HelpPage(33000, "Plugins\\SortText.html")
       .StoredAs("tmwsortaction")
       .Summary("Sorts the lines of a text.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has

@@ -73,6 +73,7 @@ std::string TMwTextGetLineAction::GetFormattedDescription() {
 const TClass& TMwTextGetLineAction::Class() {
   using T = TMwTextGetLineAction;
   static const TClass& info = Describe<T, TMwAction>("TMwTextGetLineAction")
+      .Title("Get Text At Index")
       .StoredAs("tmwtextgetlineaction")
       .Summary("Puts one line of a text into a variable.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has

@@ -175,6 +175,7 @@ bool TTextReplaceAction::Validate(TMwActionValidationError& error) {
 const TClass& TTextReplaceAction::Class() {
   using T = TTextReplaceAction;
   static const TClass& info = Describe<T, TMwAction>("TTextReplaceAction")
+      .Title("Text Replace (Deprecated)").HelpPage(1290, "Plugins\\TextReplace.html")
       .StoredAs("ttextreplaceaction")
       .Summary("Replaces a text in a file. Text Find / Replace does the same and more.")
       .Published<&T::MatchRegularExpression>("MatchRegularExpression").Help("Whether the text to look for is a regular expression")

@@ -98,6 +98,7 @@ bool TTouchFilesAction::Validate(TMwActionValidationError& error) {
 const TClass& TTouchFilesAction::Class() {
   using T = TTouchFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TTouchFilesAction")
+      .Title("Touch File(s)", "modified date time").HelpPage(980, "Plugins\\TouchFiles.html")
       .StoredAs("ttouchfilesaction")
       .Summary("Sets the date of files and folders.")
       .Published<&T::DateTime>("DateTime").Hidden()

@@ -59,6 +59,7 @@ std::string TMwVariablesSaveLoadAction::GetFormattedDescription() {
 const TClass& TMwVariablesSaveLoadAction::Class() {
   using T = TMwVariablesSaveLoadAction;
   static const TClass& info = Describe<T, TMwAction>("TMwVariablesSaveLoadAction")
+      .HelpPage(-1, "Plugins\\VariablesSaveLoad.html")
       .Abstract()
       .Published<&T::EncryptionKey>("EncryptionKey").NotStored()
           .Help("By which texts in the file are encrypted; empty: only passwords are")
@@ -137,6 +138,7 @@ void TMwVariablesSaveAction::Write(const std::string& path, const std::string& s
 const TClass& TMwVariablesSaveAction::Class() {
   using T = TMwVariablesSaveAction;
   static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesSaveAction")
+      .Title("Save Variables to INI").HelpPage(3170)
       .StoredAs("tmwvariablessaveaction")
       .Summary("Writes the values of variables to an ini file.")
       .Published<&T::SaveAll>("SaveAll").Help("Whether all variables are written and not only the chosen ones")
@@ -227,6 +229,7 @@ std::string TMwVariablesLoadAction::ReadText(const std::string& name, const std:
 const TClass& TMwVariablesLoadAction::Class() {
   using T = TMwVariablesLoadAction;
   static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesLoadAction")
+      .Title("Load Variables from INI").HelpPage(3180)
       .StoredAs("tmwvariablesloadaction")
       .Summary("Reads the values of variables from an ini file.")
       .Published<&T::FailIfVariableNotDefined>("FailIfVariableNotDefined").Caption("Fail if Variable not defined")

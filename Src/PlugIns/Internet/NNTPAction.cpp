@@ -100,6 +100,7 @@ bool TMwNNTPAction::ShowInCodeCompleteEx(const std::string& typeName, const std:
 const TClass& TMwNNTPAction::Class() {
   using T = TMwNNTPAction;
   static const TClass& info = Describe<T, TServerAction>("TMwNNTPAction")
+      .Title("NNTP News Post").HelpPage(2780, "Plugins\\PostToNewsgroup.html")
       .StoredAs("action.nntp.post")
       .Summary("Posts an article to newsgroups.")
       .Section("Message")

@@ -173,6 +173,7 @@ const TClass& TTelnetScriptItem::Class() {
 const TClass& TTelnetClientAction::Class() {
   using T = TTelnetClientAction;
   static const TClass& info = Describe<T, TServerAction>("TTelnetClientAction")
+      .Title("Telnet Client").HelpPage(2310, "Plugins\\Telnet.html")
       .StoredAs("telnet.client")
       .Summary("Works on the remote console of a Telnet server: waits for texts and answers them.")
       .Section("Telnet host")

@@ -129,6 +129,7 @@ const TClass& TWinSCPOptions::Class() {
 const TClass& TWinSCPAction::Class() {
   using T = TWinSCPAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TWinSCPAction")
+      .Title("WinSCP Run Script").HelpPage(29020)
       .StoredAs("action.winscp.runscript")
       .Summary("Runs a transfer script through the WinSCP client, which the machine's options must name.")
       .Section("Connection")

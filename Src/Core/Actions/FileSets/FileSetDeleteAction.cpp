@@ -107,6 +107,7 @@ void TMwFileSetDeleteAction::DeleteFolder(const std::string& folder) {
 const TClass& TMwFileSetDeleteAction::Class() {
   using T = TMwFileSetDeleteAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction")
+      .Title("FileSet Delete Files").HelpPage(7570)
       .StoredAs("action.fileset.deletefiles")
       .Summary("Deletes the files of a file set.")
       .Published<&T::PurgeFolders>("PurgeFolders").Help("Whether folders that have become empty go too")

@@ -30,6 +30,7 @@ PAction TExitLoopAction::GetNextAction(const std::shared_ptr<IMwActionContext>& 
 // clang-format off
 const TClass& TExitLoopAction::Class() {
   static const TClass& info = Describe<TExitLoopAction, TMwAction>("TExitLoopAction").StoredAs("action.loop.exit")
+      .Title("Exit Loop")
       .Summary("Leaves the loop around it.");
   return info;
 }

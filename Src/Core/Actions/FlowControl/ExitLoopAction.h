@@ -12,7 +12,6 @@ class TExitLoopAction : public TMwAction, public IMwExitLoopAction, public IMwAc
   PAction GetNextAction(const std::shared_ptr<IMwActionContext>& context, const PAction& from) override;
   using TMwAction::GetNextAction;
   void Reset() override { FNextAction = nullptr; }
-  std::string GetActionName() const override { return "Exit Loop"; }
   TMwActionType GetActionType() override { return TMwActionType::atExitLoop; }
 
  private:

@@ -393,7 +393,6 @@ action.forloop description=o mwvariable=O fromvalue=1 tovalue=2
 struct TTestIterator : TMwBaseIterator {
   CORVANE_CLASS(TTestIterator)
   TTestIterator() { VariableNotCompulsory = true; }
-  std::string GetActionName() const override { return "Test Iterator"; }
   bool BeforeFirstIteration() override {
     ++Open;
     SetIterationCount(Items);
@@ -406,7 +405,10 @@ struct TTestIterator : TMwBaseIterator {
 };
 // clang-format off
 const TClass& TTestIterator::Class() {
-  static const TClass& info = Describe<TTestIterator, TMwBaseIterator>("TTestIterator").StoredAs("test.iterator").Published<&TTestIterator::Items>("Items");
+  static const TClass& info = Describe<TTestIterator, TMwBaseIterator>("TTestIterator")
+      .StoredAs("test.iterator")
+      .Title("Test Iterator")
+      .Published<&TTestIterator::Items>("Items");
   return info;
 }
 // clang-format on

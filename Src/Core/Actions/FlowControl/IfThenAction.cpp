@@ -233,6 +233,7 @@ void TMwIfThenAction::GetNextActionSource(TMwNextActionSourceState state, TMwNex
 const TClass& TMwIfThenAction::Class() {
   static const TClass& info = Describe<TMwIfThenAction, TMwAction>("TMwIfThenAction")
       .StoredAs("action.ifthen")
+      .Title("If .. Then").HelpPage(2900, "IfThenAction.html")
       .Summary("Runs its children when the values that it compares are as they should be.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&TMwIfThenAction::GetOperatorsStorageString, &TMwIfThenAction::SetOperatorsStorageString>("OperatorsStorageString")
@@ -292,6 +293,7 @@ void TMwElseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextA
 // clang-format off
 const TClass& TMwElseAction::Class() {
   static const TClass& info = Describe<TMwElseAction, TMwFlowControlAction>("TMwElseAction").StoredAs("action.else")
+      .Title("Else").HelpPage(3010, "ElseAction.html")
       .Summary("Runs its children when the decision before it did not hold, or when no Case of the Switch around it matched.");
   return info;
 }
@@ -316,6 +318,7 @@ bool TMwIfPrevFailedAction::Execute() {
 // clang-format off
 const TClass& TMwIfPrevFailedAction::Class() {
   static const TClass& info = Describe<TMwIfPrevFailedAction, TMwFlowControlAction>("TMwIfPrevFailedAction").StoredAs("action.if.prevfailed")
+      .Title("If Prev Action Failed").HelpPage(3050, "PrevActionFailed.html")
       .Summary("Runs its children when the action before it failed and the run went on.");
   return info;
 }

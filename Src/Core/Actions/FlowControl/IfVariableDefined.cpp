@@ -25,6 +25,7 @@ void TMwIfVariableDefined::GetNextActionSource(TMwNextActionSourceState state, T
 const TClass& TMwIfVariableDefined::Class() {
   static const TClass& info = Describe<TMwIfVariableDefined, TMwAction>("TMwIfVariableDefined")
       .StoredAs("action.variable.ifdefined")
+      .Title("If Variable Defined").HelpPage(5190, "IfVariableDefined.html")
       .Summary("Runs its children when there is a variable of a name.")
       .Published<&TMwIfVariableDefined::FailIfNotDefined>("FailIfNotDefined")
       .Published<&TMwIfVariableDefined::MwVariable>("MwVariable")

@@ -437,6 +437,7 @@ std::string TIncludeProjectAction::GetFormattedDescription() {
 const TClass& TIncludeProjectAction::Class() {
   static const TClass& info = Describe<TIncludeProjectAction, TMwAction>("TIncludeProjectAction")
       .StoredAs("action.project.include")
+      .Title("Include Project", "Run Call Corvane").HelpPage(501, "IncludeMwProject.html")
       .Summary("Runs another project as a part of this one.")
       .Published<&TIncludeProjectAction::LogParameters>("LogParameters")
           .Help("Whether the log shows the values that the other project gets")

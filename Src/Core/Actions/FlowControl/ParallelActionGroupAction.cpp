@@ -181,6 +181,7 @@ std::string TMwParallelGroupAction::GetFormattedDescription() {
 const TClass& TMwParallelGroupAction::Class() {
   static const TClass& info = Describe<TMwParallelGroupAction, TGroupAction>("TMwParallelGroupAction")
       .StoredAs("action.group.parallel")
+      .Title("ASync Action Group", "Parallel Thread Multiple").HelpPage(5280, "Async.html")
       .Summary("Runs its children at the same time and waits for all of them.")
       .Published<&TMwParallelGroupAction::DisableAsync>("DisableAsync").Help("Whether the children run one after another all the same")
       .Published<&TMwParallelGroupAction::GetThreadStartDelay, &TMwParallelGroupAction::SetThreadStartDelay>("ThreadStartDelay").NotStored()

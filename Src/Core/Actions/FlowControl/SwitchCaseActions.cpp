@@ -30,6 +30,7 @@ bool TMwSwitchAction::TestValue(const std::string& caseValue, bool useRegex) {
 const TClass& TMwSwitchAction::Class() {
   static const TClass& info = Describe<TMwSwitchAction, TMwFlowControlAction>("TMwSwitchAction")
       .StoredAs("action.switch")
+      .Title("Switch").HelpPage(3020, "SwitchCase.html")
       .Summary("Runs the first Case among its children that has its value.")
       .Published<&TMwSwitchAction::AllowBlankValue>("AllowBlankValue").Help("Whether the value may be empty")
       .Published<&TMwSwitchAction::SwitchValue>("SwitchValue").Caption("Switch Value")
@@ -68,6 +69,7 @@ void TMwCaseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextA
 const TClass& TMwCaseAction::Class() {
   static const TClass& info = Describe<TMwCaseAction, TMwFlowControlAction>("TMwCaseAction")
       .StoredAs("action.case")
+      .Title("Case").HelpPage(3030, "SwitchCase.html")
       .Summary("Runs its children when the value of the Switch around it matches.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&TMwCaseAction::UseRegex>("UseRegex").Help("Whether the value is a regular expression")

@@ -34,6 +34,7 @@ std::string TWhileAction::GetFormattedDescription() {
 // clang-format off
 const TClass& TWhileAction::Class() {
   static const TClass& info = Describe<TWhileAction, TMwAction>("TWhileAction").StoredAs("action.while")
+      .Title("While Loop").HelpPage(509, "While.html")
       .Summary("Runs its children again and again while its condition holds.");
   return info;
 }

@@ -31,6 +31,7 @@ std::string TMwListDefineAction::GetFormattedDescription() {
 const TClass& TMwListDefineAction::Class() {
   static const TClass& info = Describe<TMwListDefineAction, TObjectDefineAction>("TMwListDefineAction")
       .StoredAs("action.stack-queue.define")
+      .Title("Stack/Queue define").HelpPage(7000, "Plugins\\StackAndQueues.html")
       .Summary("Makes a stack or a queue for the actions that follow.")
       .Published<&TMwListDefineAction::GetObjectName, &TMwListDefineAction::SetObjectName>("ListName")
           .Help("By which other actions name it")

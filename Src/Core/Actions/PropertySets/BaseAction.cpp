@@ -116,6 +116,7 @@ bool TMwPropertySetToVariableAction::Validate(TMwActionValidationError& error) {
 // clang-format off
 const TClass& TPropertySetBaseAction::Class() {
   static const TClass& info = Describe<TPropertySetBaseAction, TMwAction>("TPropertySetBaseAction")
+      .HelpPage(-1, "PropertySets.html")
       .Abstract()
       .Published<&TPropertySetBaseAction::PropertySetName>("PropertySetName").Names<TPropertySetName>()
           .Help("The name of the property set, as its Define action has it");
@@ -125,6 +126,7 @@ const TClass& TPropertySetBaseAction::Class() {
 const TClass& TMwPropertySetIncAction::Class() {
   static const TClass& info = Describe<TMwPropertySetIncAction, TPropertySetBaseAction>("TMwPropertySetIncAction")
       .StoredAs("action.propertyset.incvalue")
+      .Title("PropertySet increment value").HelpPage(4760)
       .Summary("Adds to a number of a property set.")
       .Published<&TMwPropertySetIncAction::TheProperty>("TheProperty").Help("The number to change")
       .Published<&TMwPropertySetIncAction::IncrementBy>("IncrementBy").Help("How much to add; less than 0 takes away");
@@ -134,6 +136,7 @@ const TClass& TMwPropertySetIncAction::Class() {
 const TClass& TMwPropertySetLogAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLogAction, TPropertySetBaseAction>("TMwPropertySetLogAction")
       .StoredAs("action.propertyset.logvalues")
+      .Title("PropertySet log current values").HelpPage(4770)
       .Summary("Writes the values of a property set into the log.");
   return info;
 }
@@ -141,6 +144,7 @@ const TClass& TMwPropertySetLogAction::Class() {
 const TClass& TMwPropertySetSetValuesAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSetValuesAction, TPropertySetBaseAction>("TMwPropertySetSetValuesAction")
       .StoredAs("action.propertyset.setvalues")
+      .Title("PropertySet assign properties").HelpPage(4780)
       .Summary("Gives values to a property set.")
       .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("Which values to set, as lines property=True")
       .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo")
@@ -151,6 +155,7 @@ const TClass& TMwPropertySetSetValuesAction::Class() {
 const TClass& TMwPropertySetToVariableAction::Class() {
   using T = TMwPropertySetToVariableAction;
   static const TClass& info = Describe<T, TPropertySetBaseAction>("TMwPropertySetToVariableAction")
+      .Title("PropertySet to Variable").HelpPage(4790)
       .StoredAs("action.propertyset.tovariable")
       .Summary("Joins values of a property set to one text, such as 5.02.17.")
       .Published<&T::ChosenProperties>("ChosenProperties").Help("The values, one property in each line")

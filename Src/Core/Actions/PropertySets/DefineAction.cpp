@@ -30,6 +30,7 @@ void TMwPropertySetDefineAction::ExcludeProperties() {
 const TClass& TMwPropertySetDefineAction::Class() {
   using T = TMwPropertySetDefineAction;
   static const TClass& info = Describe<T, TObjectDefineAction>("TMwPropertySetDefineAction")
+      .Title("PropertySet define").HelpPage(4690, "PropertySets.html")
       .StoredAs("action.propertyset.define")
       .Summary("Names a set of values that belong together, such as a version, for the actions that follow.")
       .Published<&T::GetObjectName, &T::SetObjectName>("PropertySetName").Help("By which other actions name it")

@@ -81,6 +81,7 @@ const TClass& TMwPropertySetLoadAction::Class() {
 const TClass& TMwPropertySetLoadFromINIAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadFromINIAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromINIAction")
       .StoredAs("action.propertyset.loadfromini")
+      .Title("PropertySet load from INI file").HelpPage(4730)
       .Summary("Reads the values of a property set from an ini file.")
       .Published<&TMwPropertySetLoadFromINIAction::FailIfFileMissing>("FailIfFileMissing").Help("Whether a missing file is a failure")
       .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
@@ -91,6 +92,7 @@ const TClass& TMwPropertySetLoadFromINIAction::Class() {
 const TClass& TMwPropertySetLoadFromRegAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadFromRegAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromRegAction")
       .StoredAs("action.propertyset.loadfromreg")
+      .Title("PropertySet load from registry").HelpPage(4740)
       .Summary("Reads the values of a property set from the registry.")
       .Published<&TMwPropertySetLoadFromRegAction::RegRoot>("RegRoot").Help("The root of the key, as a number")
       .Published<&TMwPropertySetLoadFromRegAction::RegKey>("RegKey").Help("The key")
@@ -101,6 +103,7 @@ const TClass& TMwPropertySetLoadFromRegAction::Class() {
 const TClass& TMwPropertySetLoadFromMWDAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadFromMWDAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromMWDAction")
       .StoredAs("action.propertyset.loadfrommwd")
+      .Title("PropertySet load from proj info").HelpPage(4750)
       .Summary("Reads the values that an earlier run kept beside the project.")
       .Published<&TMwPropertySetLoadFromMWDAction::FailIfFileMissing>("FailIfFileMissing")
           .Help("Whether it is a failure when nothing was kept");

@@ -74,6 +74,7 @@ const TClass& TMwPropertySetSaveAction::Class() {
 const TClass& TMwPropertySetSaveToINIAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSaveToINIAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToINIAction")
       .StoredAs("action.propertyset.savetoini")
+      .Title("PropertySet save to INI file").HelpPage(4700)
       .Summary("Writes the values of a property set to an ini file.")
       .Published<&TMwPropertySetSaveToINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
       .Published<&TMwPropertySetSaveToINIAction::Section>("Section").Help("Its section");
@@ -83,6 +84,7 @@ const TClass& TMwPropertySetSaveToINIAction::Class() {
 const TClass& TMwPropertySetSaveToRegAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSaveToRegAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToRegAction")
       .StoredAs("action.propertyset.savetoregistry")
+      .Title("PropertySet save to Registry").HelpPage(4710)
       .Summary("Writes the values of a property set to the registry.")
       .Published<&TMwPropertySetSaveToRegAction::RegRoot>("RegRoot").Help("The root of the key, as a number")
       .Published<&TMwPropertySetSaveToRegAction::RegKey>("RegKey").Help("The key");
@@ -93,6 +95,7 @@ const TClass& TMwPropertySetSaveToMWDAction::Class() {
   static const TClass& info =
       Describe<TMwPropertySetSaveToMWDAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToMWDAction")
       .StoredAs("action.propertyset.savetomwd")
+      .Title("PropertySet save to proj info").HelpPage(4720)
       .Summary("Keeps the values of a property set beside the project, for the next run.");
   return info;
 }

@@ -127,6 +127,7 @@ std::string TExportLogAction::GetFormattedDescription() {
 const TClass& TExportLogAction::Class() {
   using T = TExportLogAction;
   static const TClass& info = Describe<T, TMwAction>("TExportLogAction")
+      .Title("Export Log to File", "Report").HelpPage(1340, "ExportLog.html")
       .StoredAs("action.log.export")
       .Summary("Writes the log of the run, as far as it is, to a file.")
       .Published<&T::ActionListID>("ActionListID").Hidden()

@@ -52,6 +52,7 @@ std::string TMwSetMetricsAction::GetFormattedDescription() {
 const TClass& TMwSetMetricsAction::Class() {
   static const TClass& info = Describe<TMwSetMetricsAction, TMwAction>("TMwSetMetricsAction")
       .StoredAs("action.metrics.record")
+      .Title("Set Metrics")
       .Summary("Records figures of the run.")
       .Published<&TMwSetMetricsAction::MetricsList>("MetricsList").Hidden();
   return info;

@@ -39,6 +39,7 @@ bool TMwSetEstimatedProgressTotalAction::Execute() {
 const TClass& TMwSetBuildStatusMessage::Class() {
   static const TClass& info = Describe<TMwSetBuildStatusMessage, TMwAction>("TMwSetBuildStatusMessage")
       .StoredAs("action.setstatus")
+      .Title("Set Run Status Message").HelpPage(6910, "Plugins\\SetRunStatusMessage.html")
       .Summary("Shows a message as the state of the run, where the host has a place for it.")
       .Published<&TMwSetBuildStatusMessage::StatusMessage>("StatusMessage")
       .Published<&TMwSetBuildStatusMessage::SetBold>("SetBold")
@@ -51,6 +52,7 @@ const TClass& TMwSetBuildStatusMessage::Class() {
 const TClass& TMwSetEstimatedProgressTotalAction::Class() {
   static const TClass& info = Describe<TMwSetEstimatedProgressTotalAction, TMwAction>("TMwSetEstimatedProgressTotalAction")
       .StoredAs("action.setprogress")
+      .Title("Set Estimated Progress Total (Deprecated)").HelpPage(6920, "Plugins\\SetEstimatedProgressTotal.html")
       .Summary("Says to how many steps the progress display counts.")
       .Published<&TMwSetEstimatedProgressTotalAction::EstimatedProgressTotal>("EstimatedProgressTotal").Help("The number of steps");
   return info;

@@ -107,6 +107,7 @@ void TMwDefineVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TMwDefineVariableAction::Class() {
   static const TClass& info = Describe<TMwDefineVariableAction, TMwAction>("TMwDefineVariableAction")
       .StoredAs("action.variable.define")
+      .Title("Define Variable (Deprecated)").HelpPage(5240, "DefineVariable.html")
       .Summary("Makes a variable while the project runs. A variable of the project itself does the same and is easier to find.")
       .Published<&TMwDefineVariableAction::SetOptionsIfDefined>("SetOptionsIfDefined")
           .Help("Whether a variable that is there already takes over these settings")

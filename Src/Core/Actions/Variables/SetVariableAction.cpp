@@ -231,6 +231,8 @@ void TSetVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TSetVariableAction::Class() {
   static const TClass& info = Describe<TSetVariableAction, TMwAction>("TSetVariableAction")
       .StoredAs("action.variable.set")
+      .Title("Set Variable", "Assign Modify Encrypt Decrypt Trim Quote Increment Decrement Lowercase Uppercase Blowfish")
+      .HelpPage(510, "Plugins\\SetVariable.html")
       .Summary("Gives a variable a new value.")
       .Published<&TSetVariableAction::NewValue>("Token").Encrypted().StoredIf<&TSetVariableAction::IsPasswordStored>()
       .Section("Variable")

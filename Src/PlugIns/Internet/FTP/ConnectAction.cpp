@@ -102,6 +102,7 @@ bool TFTPConnectionAction::Connect(TFTPConnectObject& connection) {
 const TClass& TFTPConnectionAction::Class() {
   using T = TFTPConnectionAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPConnectionAction")
+      .Title("FTP Connect").HelpPage(5800, "Plugins\\FTPActions.html")
       .StoredAs("action.ftp.connect")
       .Summary("Connects to an FTP server, for the FTP actions that follow.")
       .Published<&T::GetConnectionName, &T::SetConnectionName>("FTPConnectionName").Caption("Connection name")

@@ -532,6 +532,7 @@ void TFTPMirrorAction::GetPropertyHelp(TStrings& list) {
 const TClass& TFTPMirrorAction::Class() {
   using T = TFTPMirrorAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPMirrorAction")
+      .Title("FTP Mirror").HelpPage(11035)
       .StoredAs("action.ftp.mirror")
       .Summary("Makes a folder on a server like one of this machine, or the other way round. Only what differs is transferred.")
       .Published<&T::MirrorOperation>("MirrorOperation").Default(TFTPMirrorOperation::moLocalToRemote)

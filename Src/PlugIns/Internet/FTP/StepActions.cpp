@@ -205,6 +205,7 @@ void TFTPCheckIfConnectedAction::GetNextActionSource(TMwNextActionSourceState st
 const TClass& TFTPChangeDirAction::Class() {
   using T = TFTPChangeDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPChangeDirAction")
+      .Title("FTP Change Directory")
       .StoredAs("action.ftp.changedir")
       .Summary("Goes to another directory of an FTP server, for the actions that follow.")
       .Published<&T::RemoteDir>("RemoteDir").Caption("Remote directory");
@@ -214,6 +215,7 @@ const TClass& TFTPChangeDirAction::Class() {
 const TClass& TFTPChangeUpAction::Class() {
   static const TClass& info = Describe<TFTPChangeUpAction, TFTPBaseAction>("TFTPChangeUpAction")
       .StoredAs("action.ftp.changeup")
+      .Title("FTP Change Up Directory")
       .Summary("Goes to the directory above, on an FTP server.");
   return info;
 }
@@ -221,6 +223,7 @@ const TClass& TFTPChangeUpAction::Class() {
 const TClass& TFTPCreateDirAction::Class() {
   using T = TFTPCreateDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPCreateDirAction")
+      .Title("FTP Create Directory")
       .StoredAs("action.ftp.dir.create")
       .Summary("Makes a directory on an FTP server.")
       .Published<&T::NewDirectory>("NewDirectory").Caption("New directory name")
@@ -231,6 +234,7 @@ const TClass& TFTPCreateDirAction::Class() {
 const TClass& TFTPDeleteDirAction::Class() {
   using T = TFTPDeleteDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteDirAction")
+      .Title("FTP Delete Directory")
       .StoredAs("action.ftp.dir.delete")
       .Summary("Deletes a directory of an FTP server.")
       .Published<&T::Directory>("Directory").Caption("Directory name")
@@ -241,6 +245,7 @@ const TClass& TFTPDeleteDirAction::Class() {
 const TClass& TFTPDeleteFileAction::Class() {
   using T = TFTPDeleteFileAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteFileAction")
+      .Title("FTP Delete File")
       .StoredAs("action.ftp.file.delete")
       .Summary("Deletes a file of an FTP server.")
       .Published<&T::FileName>("FileName").Caption("File name");
@@ -250,6 +255,7 @@ const TClass& TFTPDeleteFileAction::Class() {
 const TClass& TFTPRenameFileAction::Class() {
   using T = TFTPRenameFileAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPRenameFileAction")
+      .Title("FTP Rename File")
       .StoredAs("action.ftp.file.rename")
       .Summary("Renames or moves a file on an FTP server.")
       .Published<&T::FileName>("FileName").Caption("File name")
@@ -260,6 +266,7 @@ const TClass& TFTPRenameFileAction::Class() {
 const TClass& TFTPDisconnectAction::Class() {
   static const TClass& info = Describe<TFTPDisconnectAction, TFTPBaseAction>("TFTPDisconnectAction")
       .StoredAs("action.ftp.disconnect")
+      .Title("FTP Disconnect")
       .Summary("Ends an FTP connection.");
   return info;
 }
@@ -267,6 +274,7 @@ const TClass& TFTPDisconnectAction::Class() {
 const TClass& TFTPGetFileSizeAction::Class() {
   using T = TFTPGetFileSizeAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetFileSizeAction")
+      .Title("FTP Get File Size")
       .StoredAs("action.ftp.file.getsize")
       .Summary("Asks an FTP server for the size of a file; an empty one counts as a failure.")
       .Published<&T::FileName>("FileName").Caption("File name")
@@ -277,6 +285,7 @@ const TClass& TFTPGetFileSizeAction::Class() {
 const TClass& TFTPGetRemoteDirAction::Class() {
   using T = TFTPGetRemoteDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetRemoteDirAction")
+      .Title("FTP Get Remote Directory")
       .StoredAs("action.ftp.remotdir.get")
       .Summary("Puts the directory in which an FTP connection is into a variable.")
       .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
@@ -286,6 +295,7 @@ const TClass& TFTPGetRemoteDirAction::Class() {
 const TClass& TFTPListDirAction::Class() {
   using T = TFTPListDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPListDirAction")
+      .Title("FTP List Directory")
       .StoredAs("action.ftp.dir.list")
       .Summary("Lists the directory in which an FTP connection is, in the log or in a variable.")
       .Published<&T::FileSpec>("FileSpec").Caption("File spec").Help("Which files, such as *.zip; what it means is the server's choice")
@@ -298,6 +308,7 @@ const TClass& TFTPListDirAction::Class() {
 const TClass& TFTPNoopAction::Class() {
   static const TClass& info = Describe<TFTPNoopAction, TFTPBaseAction>("TFTPNoopAction")
       .StoredAs("action.ftp.noop")
+      .Title("FTP No-op")
       .Summary("Lets an FTP server know that the connection is still used.");
   return info;
 }
@@ -305,6 +316,7 @@ const TClass& TFTPNoopAction::Class() {
 const TClass& TFTPSendCMDAction::Class() {
   using T = TFTPSendCMDAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPSendCMDAction")
+      .Title("FTP Send Command")
       .StoredAs("action.ftp.sendcmd")
       .Summary("Sends any command to an FTP server.")
       .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as SITE CHMOD 644 index.html")
@@ -315,6 +327,7 @@ const TClass& TFTPSendCMDAction::Class() {
 const TClass& TFTPCheckIfConnectedAction::Class() {
   using T = TFTPCheckIfConnectedAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPCheckIfConnectedAction")
+      .Title("FTP Check If Connected").HelpPage(5800)
       .StoredAs("action.ftp.connection.check")
       .Summary("Connects again when an FTP connection was lost, and then runs the actions in it, which do anew what the login had done.")
       .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")

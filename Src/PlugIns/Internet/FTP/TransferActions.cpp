@@ -198,6 +198,7 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
 const TClass& TFTPUploadFileAction::Class() {
   using T = TFTPUploadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
+      .Title("FTP Upload").HelpPage(6180)
       .StoredAs("action.ftp.upload.file")
       .Summary("Sends files to the directory of an FTP server in which the connection is.")
       .Published<&T::UseFileSpec>("UseFileSpec").Default(true).Help("The files of a directory; otherwise those of a file set")
@@ -256,6 +257,7 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 const TClass& TFTPDownloadFileAction::Class() {
   using T = TFTPDownloadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPDownloadFileAction")
+      .Title("FTP Download file")
       .StoredAs("action.ftp.file.download")
       .Summary("Fetches a file from an FTP server.")
       .Published<&T::FileName>("FileName").Caption("Filename").Help("On the server")

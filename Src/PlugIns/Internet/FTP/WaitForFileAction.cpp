@@ -107,6 +107,7 @@ bool TFTPWaitForFileAction::PollWaitCondition() {
 const TClass& TFTPWaitForFileAction::Class() {
   using T = TFTPWaitForFileAction;
   static const TClass& info = Describe<T, TBaseWaitAction>("TFTPWaitForFileAction")
+      .Title("FTP Wait For File").HelpPage(5800, "Plugins\\FTPWaitFor.html")
       .StoredAs("action.ftp.waitforfile")
       .Summary("Waits until a file of an FTP server is there, is gone, changes or stops changing.")
       .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")

@@ -40,6 +40,7 @@ bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection)
 const TClass& TSFTPDownloadFileAction::Class() {
   using T = TSFTPDownloadFileAction;
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFileAction")
+      .Title("SFTP Download File").HelpPage(9720)
       .StoredAs("action.sftp.file.download")
       .Summary("Fetches a file from an SFTP server.")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
@@ -62,6 +63,7 @@ bool TSFTPDownloadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection
 const TClass& TSFTPDownloadFilesAction::Class() {
   using T = TSFTPDownloadFilesAction;
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFilesAction")
+      .Title("SFTP Download Files").HelpPage(9730)
       .StoredAs("action.sftp.files.download")
       .Summary("Fetches the files of a directory from an SFTP server.")
       .Published<&T::LocalPath>("LocalPath").Names<TFolderName>().Caption("Local path")

@@ -107,6 +107,7 @@ void TSFTPFileAttributesAction::RenameVariableReference(const TStrings& renames)
 const TClass& TSFTPFileAttributesAction::Class() {
   using T = TSFTPFileAttributesAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPFileAttributesAction")
+      .Title("SFTP File Attributes")
       .StoredAs("action.sftp.file.attributes")
       .Summary("Puts what an SFTP server knows of a file into variables.")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")

@@ -25,6 +25,7 @@ bool TSFTPCreateDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connecti
 const TClass& TSFTPCreateDirectoryAction::Class() {
   using T = TSFTPCreateDirectoryAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCreateDirectoryAction")
+      .Title("SFTP Create Directory").HelpPage(9680)
       .StoredAs("action.sftp.directory.create")
       .Summary("Makes a directory on an SFTP server.")
       .Published<&T::NewDirectoryName>("NewDirectoryName").Caption("New directory").Help("Only its last level is made")
@@ -56,6 +57,7 @@ bool TSFTPRemoveDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connecti
 const TClass& TSFTPRemoveDirectoryAction::Class() {
   using T = TSFTPRemoveDirectoryAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveDirectoryAction")
+      .Title("SFTP Remove Directory")
       .StoredAs("action.sftp.directory.remove")
       .Summary("Removes a directory of an SFTP server.")
       .Published<&T::Path>("Path").Caption("Remote path")
@@ -77,6 +79,7 @@ bool TSFTPRemoveFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 const TClass& TSFTPRemoveFileAction::Class() {
   using T = TSFTPRemoveFileAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFileAction")
+      .Title("SFTP Remove File")
       .StoredAs("action.sftp.file.remove")
       .Summary("Removes a file of an SFTP server.")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
@@ -96,6 +99,7 @@ bool TSFTPRemoveFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) 
 const TClass& TSFTPRemoveFilesAction::Class() {
   using T = TSFTPRemoveFilesAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFilesAction")
+      .Title("SFTP Remove Files")
       .StoredAs("action.sftp.files.remove")
       .Summary("Removes the files of a directory of an SFTP server.")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
@@ -119,6 +123,7 @@ bool TSFTPRenameFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 const TClass& TSFTPRenameFileAction::Class() {
   using T = TSFTPRenameFileAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRenameFileAction")
+      .Title("SFTP Rename File")
       .StoredAs("action.sftp.file.rename")
       .Summary("Renames or moves a file on an SFTP server.")
       .Published<&T::OldRemoteFile>("OldRemoteFile").Caption("Old remote file name")
@@ -142,6 +147,7 @@ bool TSFTPCopyRemoteFileAction::DoSFTPOperation(TSFTPConnectionObject& connectio
 const TClass& TSFTPCopyRemoteFileAction::Class() {
   using T = TSFTPCopyRemoteFileAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCopyRemoteFileAction")
+      .Title("SFTP Copy Remote File")
       .StoredAs("action.sftp.remotefile.copy")
       .Summary("Copies a file on an SFTP server, when the server can do that.")
       .Published<&T::Source>("Source").Caption("Source file")
@@ -164,6 +170,7 @@ bool TSFTPCreateSymlinkAction::DoSFTPOperation(TSFTPConnectionObject& connection
 const TClass& TSFTPCreateSymlinkAction::Class() {
   using T = TSFTPCreateSymlinkAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCreateSymlinkAction")
+      .Title("SFTP Create Symlink")
       .StoredAs("action.sftp.symlink.create")
       .Summary("Makes a symbolic link on an SFTP server.")
       .Published<&T::LinkPath>("LinkPath").Caption("Link path").Help("The path where the symlink is created")
@@ -198,6 +205,7 @@ bool TSFTPListFilesAction::Validate(TMwActionValidationError& error) {
 const TClass& TSFTPListFilesAction::Class() {
   using T = TSFTPListFilesAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPListFilesAction")
+      .Title("SFTP List Files")
       .StoredAs("action.sftp.files.list")
       .Summary("Lists a directory of an SFTP server, in the log or in a variable.")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
@@ -234,6 +242,7 @@ bool TSFTPQueryAvailableSpaceAction::DoSFTPOperation(TSFTPConnectionObject& conn
 const TClass& TSFTPQueryAvailableSpaceAction::Class() {
   using T = TSFTPQueryAvailableSpaceAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPQueryAvailableSpaceAction")
+      .Title("SFTP Query Available Space")
       .StoredAs("action.sftp.space.query")
       .Summary("Asks an SFTP server how much space it has, and puts the answers into variables.")
       .Published<&T::Path>("Path").Caption("Remote path")
@@ -260,6 +269,7 @@ bool TSFTPQueryHomeDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& conne
 const TClass& TSFTPQueryHomeDirectoryAction::Class() {
   using T = TSFTPQueryHomeDirectoryAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPQueryHomeDirectoryAction")
+      .Title("SFTP Query Home Directory")
       .StoredAs("action.sftp.home.query")
       .Summary("Asks an SFTP server for the home directory of a user.")
       .Published<&T::UserName>("UserName").Caption("Username")

@@ -102,6 +102,7 @@ bool TSFTPUploadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) 
 const TClass& TSFTPUploadFilesAction::Class() {
   using T = TSFTPUploadFilesAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFilesAction")
+      .Title("SFTP Upload Files").HelpPage(9710)
       .StoredAs("action.sftp.files.upload")
       .Summary("Sends the files of a directory to an SFTP server.")
       .Published<&T::LocalPath>("LocalPath").Names<TFolderName>().Caption("Local path")
@@ -136,6 +137,7 @@ bool TSFTPUploadFilesetAction::Validate(TMwActionValidationError& error) {
 const TClass& TSFTPUploadFilesetAction::Class() {
   using T = TSFTPUploadFilesetAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFilesetAction")
+      .Title("SFTP Upload FileSet").HelpPage(9690)
       .StoredAs("action.sftp.fileset.upload")
       .Summary("Sends the files of a file set to an SFTP server.")
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("Source FileSet")
@@ -169,6 +171,7 @@ bool TSFTPUploadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 const TClass& TSFTPUploadFileAction::Class() {
   using T = TSFTPUploadFileAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFileAction")
+      .Title("SFTP Upload File").HelpPage(9700)
       .StoredAs("action.sftp.file.upload")
       .Summary("Sends a file to an SFTP server.")
       .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Caption("Source file")

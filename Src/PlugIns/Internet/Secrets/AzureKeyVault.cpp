@@ -173,6 +173,7 @@ bool TAzureKVGetSecretAction::Validate(TMwActionValidationError& error) {
 const TClass& TAzureKVGetSecretAction::Class() {
   using T = TAzureKVGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("TAzureKVGetSecretAction")
+      .Title("Azure Key Vault - Get Secret").HelpPage(50200)
       .StoredAs("action.azure.kv.getsecret")
       .Summary("Reads a secret from an Azure key vault into a variable.")
       .Section("Secret")

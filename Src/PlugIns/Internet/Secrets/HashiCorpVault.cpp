@@ -169,6 +169,7 @@ bool THashiCorpVaultGetSecretAction::Validate(TMwActionValidationError& error) {
 const TClass& THashiCorpVaultGetSecretAction::Class() {
   using T = THashiCorpVaultGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("THashiCorpVaultGetSecretAction")
+      .Title("HashiCorp Vault - Get Secret").HelpPage(50202)
       .StoredAs("action.hashicorp.vault.getsecret")
       .Summary("Reads a secret from a HashiCorp Vault server into a variable.")
       .Section("Secret")

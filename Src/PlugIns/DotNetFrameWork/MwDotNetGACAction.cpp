@@ -84,7 +84,11 @@ const TClass& TGACInstallAction::Class() {
   static const TClass& info = Describe<TGACInstallAction, TMwGACAction>("TGACInstallAction")
       .StoredAs("tgacinstallaction")
       .Title("GAC Install").HelpPage(2630, "Plugins\\GACInstall.html")
-      .Summary("Installs assemblies into the global assembly cache.");
+      .Summary("Installs assemblies into the global assembly cache.")
+      .Redeclare("AssemblyName").Help("Only for GAC Uninstall: the assembly's display name; a bare name removes every version")
+      .Redeclare("AssemblyPath").Help("The assembly to install")
+      .Redeclare("AssemblyListFile").Help("A text file that names one assembly in each line; needs uselistfile")
+      .Redeclare("RefScheme").Help("Who refers to the assembly, such as FILEPATH; needs referencecount");
   return info;
 }
 
@@ -94,7 +98,9 @@ const TClass& TGACUninstallAction::Class() {
       .Title("GAC Uninstall").HelpPage(2640, "Plugins\\GACUninstall.html")
       .StoredAs("tgacuninstallaction")
       .Summary("Removes assemblies from the global assembly cache.")
-      .Published<&T::UseAssemblyPath>("UseAssemblyPath").Default(false).Help("Removes the assembly that the file at the assembly path holds");
+      .Published<&T::UseAssemblyPath>("UseAssemblyPath").Default(false)
+          .Help("Removes the assembly that the file at the assembly path holds")
+      .Redeclare("AssemblyPath").Help("A file that holds the assembly to remove; needs useassemblypath");
   return info;
 }
 
@@ -103,7 +109,7 @@ const TClass& TGACListAction::Class() {
   static const TClass& info = Describe<T, TMwGACAction>("TGACListAction")
       .Title("GAC Download Cache").HelpPage(2650, "Plugins\\GACList.html")
       .StoredAs("tgaclistaction")
-      .Summary("Lists or deletes the assemblies that were downloaded for the global assembly cache.")
+      .Summary("Lists the assemblies that were downloaded for the global assembly cache, or deletes them. Only deletedownloadcache counts.")
       .Published<&T::DeleteDownloadCache>("DeleteDownloadCache").Default(false).Help("Deletes them in place of listing them");
   return info;
 }

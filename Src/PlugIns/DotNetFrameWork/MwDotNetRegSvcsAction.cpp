@@ -55,7 +55,7 @@ const TClass& TRegsvcsAction::Class() {
       .Section("Assembly")
       .Published<&T::AssemblyFile>("AssemblyFile").Caption("Assembly file")
       .Published<&T::TlbFileName>("TlbFileName").Caption("Type library file")
-          .Help("To write or use; a relative path begins at the assembly's folder")
+          .Help("The type library to write, or to use with useexistingtypelibrary; a relative path begins at the assembly's folder")
       .Published<&T::UseExistingTypeLibrary>("UseExistingTypeLibrary").Default(false)
       .Section("Application")
       .Published<&T::CreateMode>("CreateMode").Help("Finds or creates the application, expects it, creates a new one, or uninstalls")

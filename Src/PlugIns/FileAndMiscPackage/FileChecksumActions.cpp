@@ -92,7 +92,7 @@ const TClass& TFileChecksumAction::Class() {
       .Published<&T::FailIfDiffToFile>("FailIfDiffToFile").Caption("Fail if Different to File")
           .Help("The action will fail if the {kind} of the main file is different from the {kind} of the comparison file")
       .Published<&T::CompareToFile>("CompareToFile").Names<TFileName>().Caption("Comparison filename")
-          .Help("The name of the 2nd file to calculate the {kind} of");
+          .Help("The second file; needs failifdifftofile");
   return info;
 }
 // clang-format on
@@ -117,10 +117,12 @@ const TClass& TMwFileCRCAction::Class() {
       .Summary("Computes the CRC32 of a file, and compares it.")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToCRC").Caption("Fail if Different to CRC")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
-      .Published<&T::CompareToValue>("CompareToCRC").Caption("Comparison CRC").Help("The comparison {kind}")
+      .Published<&T::CompareToValue>("CompareToCRC").Caption("Comparison CRC")
+          .Help("The CRC32 to expect, just as the log shows it: $6751FC53, with usedecimal 1733426259; needs failifdifftocrc")
       .Published<&T::UseDecimal>("UseDecimal").Caption("Use Decimal")
           .Help("CRCs can be presented as in hexadecimal or decimal - checking this option will use the decimal format, otherwise "
-                "hexadecimal will be used");
+                "hexadecimal will be used")
+      .Redeclare("MwVariable").Help("Gets the CRC32 as $6751FC53 or, with usedecimal, as 1733426259");
   return info;
 }
 // clang-format on
@@ -136,7 +138,7 @@ const TClass& TMwFileMD5Action::Class() {
       .Summary("Computes the MD5 sum of a file, and compares it.")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToMD5").Caption("Fail if Different to MD5")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
-      .Published<&T::CompareToValue>("CompareToMD5").Caption("Comparison MD5").Help("The comparison {kind}");
+      .Published<&T::CompareToValue>("CompareToMD5").Caption("Comparison MD5").Help("The MD5 sum to expect; needs failifdifftomd5");
   return info;
 }
 

@@ -35,7 +35,7 @@ const TClass& TMwRandomNumberAction::Class() {
       .Published<&T::Variable>("Variable").Help("Gets the number")
       .Published<&T::RandInt>("RandInt").Help("Whether it is a whole number; otherwise it lies between 0 and 1")
       .Published<&T::LowerRange>("LowerRange").Help("The smallest number")
-      .Published<&T::Range>("Range").Help("The number that it stays below");
+      .Published<&T::Range>("Range").Help("The number stays below this one: 1 and 7 give 1 to 6");
   return info;
 }
 

@@ -34,7 +34,8 @@ const TClass& TReadTextFileIterator::Class() {
       .Published<&T::TextFileName>("TextFileName").Names<TFileName>().Help("The text file")
       .Published<&T::GetIterationCount>("LineCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("LineIndex").NotStored().Hidden()
-      .Method<&T::Reset>("Reset");
+      .Method<&T::Reset>("Reset")
+      .Redeclare("MwVariable").Help("The variable that gets each line; empty lines count");
   return info;
 }
 

@@ -37,7 +37,7 @@ const TClass& TMwCustomScriptAction::Class() {
 // clang-format off
 const TClass& TMwScriptAction::Class() {
   static const TClass& info = Describe<TMwScriptAction, TMwCustomScriptAction>("TMwScriptAction").StoredAs("tmwscriptaction")
-      .Summary("Runs a script in JavaScript, VBScript or Python.");
+      .Summary("Runs a script in JavaScript, VBScript or Python. The action fails when the script sets ActionResult to false.");
   return info;
 }
 

@@ -44,7 +44,7 @@ const TClass& TMwDelayAction::Class() {
       .StoredAs("action.delay")
       .Title("Delay", "Wait Pause Sleep").HelpPage(2930, "Delay.html")
       .Summary("Waits for a time.")
-      .Published<&TMwDelayAction::Delay>("Delay").Help("The period in ms to wait");
+      .Published<&TMwDelayAction::Delay>("Delay").Help("Milliseconds: 60000 is a minute");
   return info;
 }
 

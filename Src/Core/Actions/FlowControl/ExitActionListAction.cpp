@@ -28,7 +28,7 @@ const TClass& TMwStopBuildAction::Class() {
       .Title("Stop Run", "Terminate Kill Abort").HelpPage(2910, "StopBuild.html")
       .Summary("Ends the whole run, as a success or as a failure.")
       .Published<&TMwStopBuildAction::BuildResult>("BuildResult").Caption("Run Result")
-          .Help("Sets the result of the action so you can control if the build should stop in error or success");
+          .Help("Whether the run ends as a success; off: as a failure");
   return info;
 }
 

@@ -137,7 +137,7 @@ void TMwFinallyAction::CheckProjectStructure() {
 const TClass& TMwFinallyAction::Class() {
   static const TClass& info = Describe<TMwFinallyAction, TMwExceptionBlockAction>("TMwFinallyAction").StoredAs("action.finally")
       .Title("Finally", "Try Catch Finally End")
-      .Summary("Runs its children behind a Try, whether that failed or not.");
+      .Summary("Runs its children behind a Try or its Catch, whether that failed or not. An End must follow it.");
   return info;
 }
 // clang-format on
@@ -173,7 +173,7 @@ void TMwEndBlockAction::ResetBuildStatus() {
 const TClass& TMwEndBlockAction::Class() {
   static const TClass& info = Describe<TMwEndBlockAction, TMwExceptionBlockAction>("TMwEndBlockAction").StoredAs("action.end")
       .Title("End", "Try Catch Finally End")
-      .Summary("Ends a Try with its Catch and Finally.");
+      .Summary("Closes a Try with its Catch and Finally. Without it the Try fails.");
   return info;
 }
 // clang-format on
@@ -191,9 +191,9 @@ const TClass& TMwRaiseExceptionAction::Class() {
   static const TClass& info = Describe<TMwRaiseExceptionAction, TMwFlowControlAction>("TMwRaiseExceptionAction")
       .StoredAs("action.raise")
       .Title("Raise Exception", "Try Catch Finally End Throw Raise").HelpPage(3190, "RaiseException.html")
-      .Summary("Fails with a message.")
+      .Summary("Fails with a message. A Try around it catches that like any other failure.")
       .Published<&TMwRaiseExceptionAction::ExceptionMessage>("ExceptionMessage").Caption("Exception Message")
-          .Help("A message to store in the log when the action runs");
+          .Help("The message, perhaps with variables: No backup of %NAME%");
   return info;
 }
 

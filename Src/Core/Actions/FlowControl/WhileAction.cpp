@@ -35,7 +35,7 @@ std::string TWhileAction::GetFormattedDescription() {
 const TClass& TWhileAction::Class() {
   static const TClass& info = Describe<TWhileAction, TMwAction>("TWhileAction").StoredAs("action.while")
       .Title("While Loop").HelpPage(509, "While.html")
-      .Summary("Runs its children again and again while its condition holds.");
+      .Summary("Runs its children again and again while its condition holds; without a condition until Exit Loop.");
   return info;
 }
 

@@ -219,7 +219,7 @@ const TClass& TMwListPushAction::Class() {
       .Summary("Puts an item into a stack or queue.")
       .Published<&TMwListPushAction::Item>("Item").Help("The item")
       .Published<&TMwListPushAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced")
-      .Published<&TMwListPushAction::AddMultipleItems>("AddMultipleItems").Help("Whether each line is an item");
+      .Published<&TMwListPushAction::AddMultipleItems>("AddMultipleItems").Help("Whether each line of Item is an item of its own");
   return info;
 }
 
@@ -230,7 +230,8 @@ const TClass& TMwListPopAction::Class() {
       .Summary("Takes the next item out of a stack or queue into a variable.")
       .Published<&TMwListPopAction::SaveToVariable>("SaveToVariable").Help("Gets the item")
       .Published<&TMwListPopAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced")
-      .Published<&TMwListPopAction::WaitTime>("WaitTime").Help("How long to wait for one in a parallel group, in seconds");
+      .Published<&TMwListPopAction::WaitTime>("WaitTime")
+          .Help("In a parallel group: how many seconds to wait for an item when there is none; 0 fails at once");
   return info;
 }
 
@@ -259,7 +260,7 @@ const TClass& TMwListInsertAction::Class() {
       .Title("Stack/Queue Insert item").HelpPage(7040)
       .Summary("Puts an item at a place of a stack or queue.")
       .Published<&TMwListInsertAction::Item>("Item").Help("The item")
-      .Published<&TMwListInsertAction::Index>("Index").Help("Its place; 0 is the item that is taken next")
+      .Published<&TMwListInsertAction::Index>("Index").Help("Its place: 0 is the item that is taken next. It must be given")
       .Published<&TMwListInsertAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced");
   return info;
 }
@@ -268,9 +269,10 @@ const TClass& TMwListIsEmptyAction::Class() {
   static const TClass& info = Describe<TMwListIsEmptyAction, TListBaseAction>("TMwListIsEmptyAction")
       .StoredAs("action.stack-queue.isempty")
       .Title("Stack/Queue is Empty").HelpPage(7060)
-      .Summary("Tells whether a stack or queue is empty.")
-      .Published<&TMwListIsEmptyAction::SaveToVariable>("SaveToVariable").Help("Gets the answer")
-      .Published<&TMwListIsEmptyAction::FailIfCondition>("FailIfCondition").Help("Which answer is a failure");
+      .Summary("Fails when a stack or queue is empty, or isn't, or only puts into a variable whether it is.")
+      .Published<&TMwListIsEmptyAction::SaveToVariable>("SaveToVariable").Help("Gets True or False")
+      .Published<&TMwListIsEmptyAction::FailIfCondition>("FailIfCondition")
+          .Help("Which answer is a failure; lfDontFail when only the variable is wanted");
   return info;
 }
 
@@ -285,10 +287,12 @@ const TClass& TMwListContainsAction::Class() {
   static const TClass& info = Describe<TMwListContainsAction, TListBaseAction>("TMwListContainsAction")
       .StoredAs("action.stack-queue.contains")
       .Title("Stack/Queue Contains")
-      .Summary("Tells whether a stack or queue has an item.")
-      .Published<&TMwListContainsAction::SaveToVariable>("SaveToVariable").Help("Gets the answer")
-      .Published<&TMwListContainsAction::ContainsValue>("ContainsValue").Help("The item to look for")
-      .Published<&TMwListContainsAction::FailIfCondition>("FailIfCondition").Help("Which answer is a failure");
+      .Summary("Fails when a stack or queue has an item, or hasn't, or only puts into a variable whether it has.")
+      .Published<&TMwListContainsAction::SaveToVariable>("SaveToVariable").Help("Gets True or False")
+      .Published<&TMwListContainsAction::ContainsValue>("ContainsValue")
+          .Help("The whole item to look for; capital and small letters count as the same")
+      .Published<&TMwListContainsAction::FailIfCondition>("FailIfCondition")
+          .Help("Which answer is a failure; lcDontFail when only the variable is wanted");
   return info;
 }
 

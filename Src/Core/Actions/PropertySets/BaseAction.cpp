@@ -128,7 +128,7 @@ const TClass& TMwPropertySetIncAction::Class() {
       .StoredAs("action.propertyset.incvalue")
       .Title("PropertySet increment value").HelpPage(4760)
       .Summary("Adds to a number of a property set.")
-      .Published<&TMwPropertySetIncAction::TheProperty>("TheProperty").Help("The number to change")
+      .Published<&TMwPropertySetIncAction::TheProperty>("TheProperty").Help("The name of the number, such as buildversion")
       .Published<&TMwPropertySetIncAction::IncrementBy>("IncrementBy").Help("How much to add; less than 0 takes away");
   return info;
 }
@@ -146,9 +146,9 @@ const TClass& TMwPropertySetSetValuesAction::Class() {
       .StoredAs("action.propertyset.setvalues")
       .Title("PropertySet assign properties").HelpPage(4780)
       .Summary("Gives values to a property set.")
-      .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("Which values to set, as lines property=True")
+      .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("The properties to set, as lines majorversion=True")
       .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo")
-          .Help("What to set them to: the values alone, one in each line, in the same order");
+          .Help("The new values, as many lines as ValuesToSet has, in the same order");
   return info;
 }
 
@@ -158,13 +158,13 @@ const TClass& TMwPropertySetToVariableAction::Class() {
       .Title("PropertySet to Variable").HelpPage(4790)
       .StoredAs("action.propertyset.tovariable")
       .Summary("Joins values of a property set to one text, such as 5.02.17.")
-      .Published<&T::ChosenProperties>("ChosenProperties").Help("The values, one property in each line")
+      .Published<&T::ChosenProperties>("ChosenProperties").Help("The names of the values, one in each line, such as majorversion")
       .Published<&T::MwVariable>("MwVariable").Help("Gets the text")
       .Published<&T::Prefix>("Prefix").Help("What stands before it")
       .Published<&T::Suffix>("Suffix").Help("What stands behind it")
-      .Published<&T::Separator>("Separator").Help("What stands between the values")
-      .Published<&T::PadLength>("PadLength").Help("How long each value is at least")
-      .Published<&T::PadCharacter>("PadCharacter").Help("What fills up a shorter one");
+      .Published<&T::Separator>("Separator").Help("What stands between the values, such as a point")
+      .Published<&T::PadLength>("PadLength").Help("How many characters each value has at least; needs PadCharacter")
+      .Published<&T::PadCharacter>("PadCharacter").Help("What is put before a shorter value, such as 0");
   return info;
 }
 

@@ -36,7 +36,8 @@ const TClass& TMwSaveProjectAction::Class() {
       .Title("Save Corvane Project").HelpPage(5200, "SaveProject.html")
       .Summary("Saves the running project, or a copy of it.")
       .Published<&TMwSaveProjectAction::SaveAs>("SaveAs").Help("Whether to save a copy under another name")
-      .Published<&TMwSaveProjectAction::TargetPath>("TargetPath").Names<TFileName>().Help("The file of the copy");
+      .Published<&TMwSaveProjectAction::TargetPath>("TargetPath").Names<TFileName>()
+          .Help("The file of the copy; needs saveas, otherwise the project's own file is written anew");
   return info;
 }
 

@@ -40,7 +40,7 @@ const TClass& TMwSetBuildStatusMessage::Class() {
   static const TClass& info = Describe<TMwSetBuildStatusMessage, TMwAction>("TMwSetBuildStatusMessage")
       .StoredAs("action.setstatus")
       .Title("Set Run Status Message").HelpPage(6910, "Plugins\\SetRunStatusMessage.html")
-      .Summary("Shows a message as the state of the run, where the host has a place for it.")
+      .Summary("Reports a message as the state of the run. Neither the runner nor the editor shows it.")
       .Published<&TMwSetBuildStatusMessage::StatusMessage>("StatusMessage")
       .Published<&TMwSetBuildStatusMessage::SetBold>("SetBold")
       .Published<&TMwSetBuildStatusMessage::IsBold>("IsBold")
@@ -53,7 +53,7 @@ const TClass& TMwSetEstimatedProgressTotalAction::Class() {
   static const TClass& info = Describe<TMwSetEstimatedProgressTotalAction, TMwAction>("TMwSetEstimatedProgressTotalAction")
       .StoredAs("action.setprogress")
       .Title("Set Estimated Progress Total (Deprecated)").HelpPage(6920, "Plugins\\SetEstimatedProgressTotal.html")
-      .Summary("Says to how many steps the progress display counts.")
+      .Summary("Has no effect: neither the runner nor the editor shows how many steps there are.")
       .Published<&TMwSetEstimatedProgressTotalAction::EstimatedProgressTotal>("EstimatedProgressTotal").Help("The number of steps");
   return info;
 }

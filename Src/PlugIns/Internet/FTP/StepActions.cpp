@@ -228,6 +228,7 @@ const TClass& TFTPCreateDirAction::Class() {
       .StoredAs("action.ftp.dir.create")
       .Summary("Makes a directory on an FTP server.")
       .Published<&T::NewDirectory>("NewDirectory").Caption("New directory name")
+          .Help("Only the last directory of the path is made; those above it must be there")
       .Published<&T::NoFailIfDirExists>("NoFailIfDirExists").Default(false).Caption("Don't fail if directory exists");
   return info;
 }
@@ -249,7 +250,7 @@ const TClass& TFTPDeleteFileAction::Class() {
       .Title("FTP Delete File")
       .StoredAs("action.ftp.file.delete")
       .Summary("Deletes a file of an FTP server.")
-      .Published<&T::FileName>("FileName").Caption("File name");
+      .Published<&T::FileName>("FileName").Caption("File name").Help("A single file, no mask");
   return info;
 }
 
@@ -260,7 +261,8 @@ const TClass& TFTPRenameFileAction::Class() {
       .StoredAs("action.ftp.file.rename")
       .Summary("Renames or moves a file on an FTP server.")
       .Published<&T::FileName>("FileName").Caption("File name")
-      .Published<&T::NewName>("NewName").Caption("New name");
+      .Published<&T::NewName>("NewName").Caption("New name")
+          .Help("The whole new path: a bare name moves the file into the directory in which the connection is");
   return info;
 }
 
@@ -268,7 +270,7 @@ const TClass& TFTPDisconnectAction::Class() {
   static const TClass& info = Describe<TFTPDisconnectAction, TFTPBaseAction>("TFTPDisconnectAction")
       .StoredAs("action.ftp.disconnect")
       .Title("FTP Disconnect")
-      .Summary("Ends an FTP connection.");
+      .Summary("Ends an FTP connection. It fails when there is none.");
   return info;
 }
 
@@ -279,7 +281,7 @@ const TClass& TFTPGetFileSizeAction::Class() {
       .StoredAs("action.ftp.file.getsize")
       .Summary("Asks an FTP server for the size of a file; an empty one counts as a failure.")
       .Published<&T::FileName>("FileName").Caption("File name")
-      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
+      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable").Help("Gets the size in bytes");
   return info;
 }
 
@@ -299,10 +301,11 @@ const TClass& TFTPListDirAction::Class() {
       .Title("FTP List Directory")
       .StoredAs("action.ftp.dir.list")
       .Summary("Lists the directory in which an FTP connection is, in the log or in a variable.")
-      .Published<&T::FileSpec>("FileSpec").Caption("File spec").Help("Which files, such as *.zip; what it means is the server's choice")
+      .Published<&T::FileSpec>("FileSpec").Caption("File spec")
+          .Help("Which files, such as *.zip; empty: all files and directories. Some servers know no masks")
       .Published<&T::DetailedListing>("DetailedListing").Default(false).Caption("Detailed listing").Help("With size and date")
       .Published<&T::ListToMwLog>("ListToMwLog").Default(false).Caption("List to log")
-      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
+      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable").Help("Gets the list, one entry a line");
   return info;
 }
 
@@ -320,8 +323,9 @@ const TClass& TFTPSendCMDAction::Class() {
       .Title("FTP Send Command")
       .StoredAs("action.ftp.sendcmd")
       .Summary("Sends any command to an FTP server.")
-      .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as SITE CHMOD 644 index.html")
-      .Published<&T::ResponseCode>("ResponseCode").Caption("Valid response code").Help("Empty: any answer will do");
+      .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as \"SITE CHMOD 644 index.html\"")
+      .Published<&T::ResponseCode>("ResponseCode").Caption("Valid response code")
+          .Help("The one code that counts as success, such as 200. Empty: any answer does, a refusal, too");
   return info;
 }
 
@@ -330,10 +334,10 @@ const TClass& TFTPCheckIfConnectedAction::Class() {
   static const TClass& info = Describe<T, TConnectionUser>("TFTPCheckIfConnectedAction")
       .Title("FTP Check If Connected").HelpPage(5800)
       .StoredAs("action.ftp.connection.check")
-      .Summary("Connects again when an FTP connection was lost, and then runs the actions in it, which do anew what the login had done.")
+      .Summary("Connects again when an FTP connection was lost, and only then runs its children, such as FTP Change Directory.")
       .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")
       .Published<&T::FailIfNotConnected>("FailIfNotConnected").Default(false).Caption("Fail if not connected")
-          .Help("In place of connecting again");
+          .Help("Fail in place of connecting again");
   return info;
 }
 

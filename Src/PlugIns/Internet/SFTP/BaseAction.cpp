@@ -83,7 +83,7 @@ const TClass& TSFTPDisconnectAction::Class() {
   static const TClass& info = Describe<TSFTPDisconnectAction, TSFTPBaseAction>("TSFTPDisconnectAction")
       .StoredAs("action.sftp.disconnect")
       .Title("SFTP Disconnect")
-      .Summary("Ends an SFTP connection.");
+      .Summary("Ends an SFTP connection. It fails when there is none.");
   return info;
 }
 

@@ -45,7 +45,7 @@ const TClass& TSFTPDownloadFileAction::Class() {
       .Summary("Fetches a file from an SFTP server.")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
       .Published<&T::LocalFile>("LocalFile").Names<TFileName>().Caption("Local file or directory")
-          .Help("What doesn't exist yet is taken for a directory when its name has no extension");
+          .Help("The file here or a folder for it. A new name without an extension, such as Makefile, becomes a folder");
   return info;
 }
 // clang-format on
@@ -71,7 +71,7 @@ const TClass& TSFTPDownloadFilesAction::Class() {
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.log; empty: all")
       .Published<&T::Recursive>("Recursive").Default(false).Help("Those of all directories below, too")
       .Published<&T::CaseConvert>("CaseConvert").Default(TSFTPCaseConversion::ccNone).Caption("Case conversion")
-          .Help("Of the names that the files get here")
+          .Help("ccLower and ccUpper change the names that the files get here")
       .Public<&T::CaseConvert>("CaseConversion");
   return info;
 }

@@ -30,7 +30,8 @@ const TClass& TSFTPCreateDirectoryAction::Class() {
       .Title("SFTP Create Directory").HelpPage(9680)
       .StoredAs("action.sftp.directory.create")
       .Summary("Makes a directory on an SFTP server.")
-      .Published<&T::NewDirectoryName>("NewDirectoryName").Caption("New directory").Help("Only its last level is made")
+      .Published<&T::NewDirectoryName>("NewDirectoryName").Caption("New directory")
+          .Help("Only the last directory of the path is made; those above it must be there")
       .Published<&T::FailIfDirectoryExists>("FailIfDirectoryExists").Default(false).Caption("Fail if directory exists")
       .Section("Permissions")
       .Published<&T::UserReadPermission>("UserReadPermission").Default(true)
@@ -41,6 +42,7 @@ const TClass& TSFTPCreateDirectoryAction::Class() {
       .Published<&T::GroupExecutePermission>("GroupExecutePermission").Default(true)
       .Published<&T::OtherReadPermission>("OtherReadPermission").Default(true)
       .Published<&T::OtherWritePermission>("OtherWritePermission").Default(true)
+          .Help("Every user of the server may write in it, unless the server takes that right away")
       .Published<&T::OtherExecutePermission>("OtherExecutePermission").Default(true);
   return info;
 }
@@ -106,7 +108,8 @@ const TClass& TSFTPRemoveFilesAction::Class() {
       .Summary("Removes the files of a directory of an SFTP server.")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.tmp; * for all")
-      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("The mask counts with its case")
+      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive")
+          .Help("Whether *.tmp leaves out B.TMP; otherwise that is removed, too")
       .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all directories below, too; the directories stay");
   return info;
 }
@@ -130,6 +133,7 @@ const TClass& TSFTPRenameFileAction::Class() {
       .Summary("Renames or moves a file on an SFTP server.")
       .Published<&T::OldRemoteFile>("OldRemoteFile").Caption("Old remote file name")
       .Published<&T::NewRemoteFile>("NewRemoteFile").Caption("New remote file name")
+          .Help("The whole new path: a bare name moves the file into the login directory")
       .Published<&T::Overwrite>("Overwrite").Default(false).Help("Replace a file that has the new name");
   return info;
 }
@@ -211,12 +215,13 @@ const TClass& TSFTPListFilesAction::Class() {
       .Summary("Lists a directory of an SFTP server, in the log or in a variable.")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Mask").Help("Which files, such as *.log")
-      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("The mask counts with its case")
+      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("Whether *.log leaves out A.LOG")
       .Published<&T::IncludeFiles>("IncludeFiles").Default(true).Caption("Include files")
       .Published<&T::IncludeDirectories>("IncludeDirectories").Default(true).Caption("Include directories")
-      .Published<&T::Recursive>("Recursive").Default(false).Help("All directories below, too, when directories are included")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("All directories below, too; only with includedirectories = true")
       .Published<&T::LongFileNames>("LongFileNames").Default(false).Caption("Long filenames").Help("With permissions, owner, size and date")
-      .Published<&T::LogListingToVariable>("LogListingToVariable").Caption("Log listing to variable");
+      .Published<&T::LogListingToVariable>("LogListingToVariable").Caption("Log listing to variable")
+          .Help("Gets the list, which then isn't in the log");
   return info;
 }
 // clang-format on
@@ -273,7 +278,7 @@ const TClass& TSFTPQueryHomeDirectoryAction::Class() {
       .Title("SFTP Query Home Directory")
       .StoredAs("action.sftp.home.query")
       .Summary("Asks an SFTP server for the home directory of a user.")
-      .Published<&T::UserName>("UserName").Caption("Username")
+      .Published<&T::UserName>("UserName").Caption("Username").Help("Whose home directory; needed")
       .Published<&T::HomeDirPath>("HomeDirPath").Caption("Save to variable");
   return info;
 }

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "Core/Actions/ActionLog.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 
@@ -45,9 +46,9 @@ void TMwExecuteAbstractAction::OnFailure(int exitCode) {
 }
 
 bool TMwExecuteAbstractAction::AddExtra(TCommandLine& builder, const char* name, const std::string& value) {
-  std::string text;
-  if (!TryExpandExpression(name, value, text, false)) return false;
-  if (!text.empty()) builder.AddArgument(text, {}, qtNone);
+  TExpandedText text;
+  if (!TryExpandPieces(name, value, text, false)) return false;
+  if (!text.Text.empty()) builder.AddText(std::move(text));
   return true;
 }
 
@@ -97,14 +98,14 @@ bool TMwExecuteAbstractAction::AddEnvironmentVariables(TMwProcess& process) {
   for (const std::string& line : *EnvironmentVariables) {
     std::string text;
     try {
-      text = WithoutLastBreaks(ExpandExpression(line, true));
+      text = WithoutLastBreaks(ExpandPieces(line));
     } catch (const std::exception& e) {
       LogError(std::string("Error expanding environment variables : ") + e.what());
       return false;
     }
     const size_t mark = text.find('=');
     if (mark == text.npos) {
-      if (!Text::IsBlank(text)) ActionLog().WarnOnce("no =", "This sets no environment variable, since it has no \"=\": " + text);
+      if (!Text::IsBlank(text)) WarnOnce("This sets no environment variable, since it has no \"=\": " + text);
       continue;
     }
     std::string_view name = std::string_view(text).substr(0, mark), value = std::string_view(text).substr(mark + 1);
@@ -124,8 +125,8 @@ void TMwExecuteAbstractAction::CaptureOnlyOutput(bool isOutput) {
 bool TMwExecuteAbstractAction::Prepare(TMwProcess& process, TCommandLine& builder, const std::string& program,
                                        const std::string& startingDir) {
   if (!AddEnvironmentVariables(process)) return false;
-  process.EnvironmentVariables.insert(process.EnvironmentVariables.end(), PlainVariables.begin(), PlainVariables.end());
   BeforeExecute(builder);
+  process.EnvironmentVariables.insert(process.EnvironmentVariables.end(), PlainVariables.begin(), PlainVariables.end());
   process.Executable = program;
   process.StartDir = startingDir;
   process.SetCommandLine(builder);

@@ -1,6 +1,7 @@
 #include "Core/Actions/Helpers.h"
 
 #include "Core/Actions/Validation.h"
+#include "Core/Process/CommandText.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
 
@@ -21,8 +22,6 @@ bool FailWith(TMwAction& action, std::initializer_list<std::string> errors) {
 
 std::string Quoted(const std::string& text) { return '"' + text + '"'; }
 
-std::string WithoutExpressions(const std::string& text) { return Text::Replace(Text::Replace(text, "%", "%%"), "$(", "$$("); }
-
 std::string WithoutFolders(std::string description, std::initializer_list<std::string> files) {
   for (const std::string& file : files) {
     const std::string folder = file.substr(0, file.find_last_of("/\\") + 1);
@@ -37,9 +36,11 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 }
 
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
-  if (!action.TryExpandExpression(propertyName, value, path, failIfBlank)) return false;
-  path = TPathUtils::Native(path);
-  return true;
+  TExpandedText text = TExpandedText::Own(std::move(path));
+  const bool isExpanded = action.TryExpandPieces(propertyName, value, text, failIfBlank);
+  path = WithoutLastBreaks(text);
+  if (isExpanded) path = TPathUtils::Native(path);
+  return isExpanded;
 }
 
 bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& secret, bool failIfBlank) {

@@ -68,13 +68,22 @@ bool TShellText::IsEndWord(std::string_view line) const {
   return line == word.Text;
 }
 
-bool TShellText::BeginsArgumentOf(std::string_view program) const {
+bool TShellText::BeginsWord() const {
   const size_t word = FFrames.back().Kind == TFrame::Double ? FFrames[FFrames.size() - 2].Word : FText.npos;
-  if (word == FText.npos || FTokens[word].Start + 1 != FText.size()) return false;
-  for (size_t i = word; i-- > 0;) {
-    if (FTokens[i].Depth == FTokens[word].Depth && FTokens[i].IsFirst) return TextOf(FTokens[i]) == program;
+  return word != FText.npos && FTokens[word].Start + 1 == FText.size();
+}
+
+std::vector<std::string_view> TShellText::Words() const {
+  std::vector<std::string_view> words;
+  const auto frame = std::ranges::find(FFrames.rbegin(), FFrames.rend(), TFrame::Command, &TFrame::Kind);
+  const int depth = int(std::count_if(frame, FFrames.rend(), [](const TFrame& each) { return each.Kind == TFrame::Command; })) - 1;
+  for (size_t i = FTokens.size(); i-- > 0;) {
+    if (FTokens[i].Depth != depth) continue;
+    if (FTokens[i].Kind != TToken::Word) break;
+    words.insert(words.begin(), TextOf(FTokens[i]));
+    if (FTokens[i].IsFirst && !IsAssignment(words.front())) break;
   }
-  return false;
+  return words;
 }
 
 int TShellText::Depth() const {

@@ -24,11 +24,13 @@ class TShellText {
   void AddReference(const std::string& name);
 
   TPlace Place() const;
+  bool IsEscaped() const { return FIsEscaped; }  // the next sign is, by a "\"
   char InnerQuote() const {
     return FFrames.back().InnerQuote;
   }                                             // quotes that stand open within the present ones, for the program that gets the text
   bool IsEndWord(std::string_view line) const;  // whether such a line ends the present here-document
-  bool BeginsArgumentOf(std::string_view program) const;  // whether nothing but an opening quote stands before the next piece
+  bool BeginsWord() const;  // whether nothing but an opening quote stands before the next piece
+  std::vector<std::string_view> Words() const;  // of the command that stands open here, its program first
   const std::string& Text() const { return FText; }
   const std::vector<TToken>& Tokens() const { return FTokens; }  // in the order of their starts
   std::string_view TextOf(const TToken& token) const { return std::string_view(FText).substr(token.Start, token.End - token.Start); }

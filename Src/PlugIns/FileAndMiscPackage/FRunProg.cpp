@@ -2,12 +2,13 @@
 
 #include <unistd.h>
 
-#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
+#include "Core/Process/CommandText.h"
 #include "Core/Process/Interpreter.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
+#include "Core/VariableSense/References.h"
 #include "PlugIns/FileAndMiscPackage/ShellCommand.h"
 
 namespace Brantex {
@@ -26,7 +27,7 @@ bool TCustomRunProgramAction::GetCommandLine(TCommandLine& builder) {
   }
   FReturnCode = kNoReturnCode;
   try {
-    builder.AddArgument(GetCommandLineParams(), {}, qtNone);
+    builder.AddText(GetCommandLineParams());
     ExpandExpression(StartInDir, true);  // only for its errors, which read like those of the parameters
   } catch (const std::exception& e) {
     return FailWith(*this, {"Unable to Execute Program  : ", std::string("--> ") + e.what()});
@@ -34,10 +35,11 @@ bool TCustomRunProgramAction::GetCommandLine(TCommandLine& builder) {
   return true;
 }
 
-std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { return ExpandExpression(StartInDir, true); }
+std::string TCustomRunProgramAction::GetStartingDir(const std::string& exe) { return WithoutLastBreaks(ExpandPieces(StartInDir)); }
 
 void TCustomRunProgramAction::BeforeExecute(TCommandLine& builder) {
   TMwExecuteAbstractAction::BeforeExecute(builder);
+  FLastOutput.clear();
   OutputEncoding = OutputCodePage == kDefaultCodePage ? TEncoding::UTF8 : OutputCodePage == 0 ? TEncoding::ANSI : TEncoding{OutputCodePage};
 }
 
@@ -59,7 +61,26 @@ bool TCustomRunProgramAction::InterpretResult(int exitCode) {
   return !EnableReturnCodeCheck || IsReturnCodeGood();
 }
 
+void TCustomRunProgramAction::Remember(const std::string& text) {
+  constexpr size_t kMostLines = 20;
+  std::ranges::copy(Text::SplitLines(text), std::back_inserter(FLastOutput));
+  if (FLastOutput.size() > kMostLines) FLastOutput.erase(FLastOutput.begin(), FLastOutput.end() - kMostLines);
+}
+
+void TCustomRunProgramAction::OnStdErrData(TMwProcess& process, const std::string& text) {
+  Remember(text);
+  TMwExecuteAbstractAction::OnStdErrData(process, text);
+}
+
+void TCustomRunProgramAction::OnStdOutData(TMwProcess& process, const std::string& text) {
+  Remember(text);
+  TMwExecuteAbstractAction::OnStdOutData(process, text);
+}
+
+void TCustomRunProgramAction::OnProcessOutput(TStrings& output) { Remember(output.GetText()); }
+
 void TCustomRunProgramAction::ReportResult(bool success) {
+  if (!success && !FLastOutput.empty()) SetErrors(MaskPasswords(Text::Join(FLastOutput, "\r\n")));  // a program's errors may be thousands
   if (FReturnCode == kNoReturnCode) return;  // it didn't come to its end, and the log says why
   const std::string code = std::to_string(FReturnCode);
   if (!WaitForCompletion) return success ? LogInfo("Program started.") : LogError("Program execution failed with error code " + code);
@@ -105,9 +126,9 @@ const TClass& TCustomRunProgramAction::Class() {
 // ---- Execute Program -------------------------------------------------------------------------------------------------------------------
 
 std::string TRunProgramAction::GetExecutable() {
-  std::string program;
-  if (!TryExpandExpression("Program Name", ProgramName, program, true)) return {};
-  return WithoutExpressions(StripQuotes(program));
+  TExpandedText program;
+  if (!TryExpandPieces("Program Name", ProgramName, program, true)) return {};
+  return WithoutExpressions(StripQuotes(WithoutLastBreaks(program)));
 }
 
 bool TRunProgramAction::Validate(TMwActionValidationError& error) {
@@ -158,22 +179,30 @@ bool TCustomRunDosCMDAction::GetCommandLine(TCommandLine& builder) {
   return TCustomRunProgramAction::GetCommandLine(builder);
 }
 
+static constexpr const char* kReadAgain =
+    "A text from outside stands in quotes within quotes. The shell that reads the inner ones takes its signs for its own, and such a text may be a "
+    "command.";
+
 static std::string InSingleQuotes(const std::string& text) { return "'" + Text::Replace(text, "'", "'\\''") + "'"; }
 
 // A command that is nothing but the name of a file runs this file, whatever characters its path holds.
-std::string TCustomRunDosCMDAction::GetCommandLineParams() {
-  const std::string command = TCustomRunProgramAction::GetCommandLineParams(), folder = ExpandExpression(StartInDir, true);
-  if (const std::string file = FileOf(command, folder); !file.empty()) {
+TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
+  TExpandedText command = TCustomRunProgramAction::GetCommandLineParams();
+  const std::string folder = GetStartingDir({});
+  if (const std::string file = FileOf(std::string(Text::Trim(WithoutLastBreaks(command))), folder); !file.empty()) {
     std::string text;
     const std::vector<std::string> interpreter = InterpreterOf(file);
     if (access(file.c_str(), X_OK) != 0) {
       for (const std::string& word : interpreter) text += InSingleQuotes(word) + " ";
     }
-    return text + InSingleQuotes(file);
+    return TExpandedText::Own(text + InSingleQuotes(file));
   }
-  const TShellText text(command);
-  if (const std::string fault = ShellCommand::FaultOf(text, folder); !fault.empty()) throw Exception(fault);
-  for (const std::string& doubt : ShellCommand::DoubtsOf(text)) ActionLog().WarnOnce(doubt, doubt);
+  TShellCommand shell;
+  shell.Add(command);
+  if (const std::string fault = ShellCommand::FaultOf(shell.GetText(), folder); !fault.empty()) throw Exception(fault);
+  for (const std::string& doubt : ShellCommand::DoubtsOf(shell.GetText())) WarnOnce(doubt);
+  if (shell.IsReadAgain()) WarnOnce(kReadAgain);
+  if (shell.HasLetters()) WarnOnce("A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");
   return command;
 }
 
@@ -191,21 +220,42 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
   TCustomRunProgramAction::BeforeExecute(builder);
   FParametersToLog = builder.GetAsLogString();
   const auto shellSwitch = builder.GetArgumentByName("-c");
-  std::vector<std::string> command;
-  while (builder.GetArgument(builder.GetCount() - 1) != shellSwitch) {
-    const auto last = builder.GetArgument(builder.GetCount() - 1);
-    command.insert(command.begin(), last->GetAsString());
-    builder.RemoveArgument(last);
+  std::vector<TCommandLine::TArgumentRef> arguments;
+  for (; builder.GetArgument(builder.GetCount() - 1) != shellSwitch; builder.RemoveArgument(arguments.front()))
+    arguments.insert(arguments.begin(), builder.GetArgument(builder.GetCount() - 1));
+  TShellCommand command;
+  for (const auto& argument : arguments) {
+    if (argument != arguments.front()) command.Add(" ");
+    if (argument->GetText()) command.Add(*argument->GetText());
+    else command.Add(Text::Replace(argument->GetAsString(), "\r\n", "\n"));
   }
-  const std::string text =  // a carriage return would belong to the last word
-      ShellCommand::EndingWhereCdFails(Text::Replace(Text::Join(command, " "), "\r\n", "\n"));
+  PlainVariables = command.GetEnvironment();
+  const std::string text = ShellCommand::EndingWhereCdFails(command.GetText().Text());
   shellSwitch->Value = Quoted(text.empty() ? " " : text);
   shellSwitch->Quoted = qtDouble;
+}
+
+// As a run will see it: a variable without a value of its own gets one from outside.
+TExpandedText TCustomRunDosCMDAction::ForCheck() {
+  TExpandedText text;
+  for (size_t at = 0; at < Params.size();) {
+    const size_t sign = std::min(Params.find_first_of("%$", at), Params.size()), end = sign < Params.size() ? EndOfReference(Params, sign) : sign;
+    text.AddOwn(std::string_view(Params).substr(at, sign - at));
+    const std::string reference = Params.substr(sign, end - sign), name(Text::Replace(reference, "%", ""));
+    const bool isEmpty = !name.empty() && IsVariableDefined(name) && GetVariableDefaultValue(name).empty();
+    if (isEmpty) text.AddValue(TExpandedText::Value("x", TOrigin::Outside));
+    else text.AddOwn(end > sign ? reference : Params.substr(sign, 1));
+    at = std::max(end, sign + 1);
+  }
+  return text;
 }
 
 bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
   const TShellText command(Params);
   std::vector<std::string> problems = ShellCommand::DoubtsOf(command);
+  TShellCommand shell;
+  shell.Add(ForCheck());
+  if (shell.IsReadAgain()) problems.push_back(kReadAgain);
   if (const std::string fault = ShellCommand::FaultOf(command, StartInDir); !fault.empty()) problems.insert(problems.begin(), fault);
   for (const std::string& problem : problems) error.AddError("DOS Command", problem);
   return Require(error, Params, "DOS Command", "The DOS command has not been set") && problems.empty();

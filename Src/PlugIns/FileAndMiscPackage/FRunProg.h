@@ -24,18 +24,23 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
 
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
-  virtual std::string GetCommandLineParams() { return std::string(Text::Trim(ExpandExpression(Params, true))); }
+  virtual TExpandedText GetCommandLineParams() { return ExpandPieces(Params); }
   std::string GetStartingDir(const std::string& exe) override;
   void BeforeExecute(TCommandLine& builder) override;
   bool InterpretResult(int exitCode) override;
   void ReportResult(bool success) override;
+  void OnStdErrData(TMwProcess& process, const std::string& text) override;
+  void OnStdOutData(TMwProcess& process, const std::string& text) override;
+  void OnProcessOutput(TStrings& output) override;
   void OnFailure(int exitCode) override {}  // the log has said it
 
  private:
   static constexpr int kDefaultCodePage = 1;
   static constexpr uint32_t kNoReturnCode = INT32_MAX;
   bool IsReturnCodeGood() const;
+  void Remember(const std::string& text);
   uint32_t FReturnCode = 0;
+  std::vector<std::string> FLastOutput;  // for whoever is told that the program failed
 };
 
 class TRunProgramAction : public TCustomRunProgramAction {
@@ -60,11 +65,12 @@ class TCustomRunDosCMDAction : public TCustomRunProgramAction {
  protected:
   std::string GetExecutable() override { return "%DOSCMD%"; }
   bool GetCommandLine(TCommandLine& builder) override;
-  std::string GetCommandLineParams() override;
+  TExpandedText GetCommandLineParams() override;
   void BeforeExecute(TCommandLine& builder) override;
   std::string GetParametersStrToLog(TCommandLine& builder) override { return FParametersToLog; }
 
  private:
+  TExpandedText ForCheck();
   std::string FileOf(const std::string& command, const std::string& folder);  // when the command is nothing but its name
   std::string FParametersToLog;
 };

@@ -173,6 +173,35 @@ TEST_F(TProgramActionsTest, EnvironmentVariablesMayBeWrittenAsPeopleDo) {
   EXPECT_THAT(log, AllOf(HasSubstr("no \"=\": nonsense\n"), EndsWith("8080,a b,new,new, .\nok")));
 }
 
+TEST_F(TProgramActionsTest, ATextFromOutsideIsNoCommand) {
+  const std::string name = "$(touch bad) \" `touch bad` 'x";
+  WriteAll(name, "");
+  WriteAll("said", name + "\n\n");
+  const std::string variables = "variable name=SAID\nvariable name=FILE\n";
+  const std::string read = "trundoscmdaction command=\"cat said\" logprocessparameters=false logtovariable=SAID\n";
+  EXPECT_THAT(Log(read + R"(trundoscmdaction logprocessparameters=false command="echo \"<%SAID%>\" '<%SAID%>' \"<$(echo \"%SAID%\")>\""
+)", variables),
+              EndsWith("\n<" + name + "> <" + name + "> <" + name + ">\nok"));
+  EXPECT_THAT(Log(read + "trunprogramaction logprocessparameters=false programname=./args.sh params=\"\\\"%SAID%/x\\\" y\"\n", variables),
+              EndsWith("\n[" + name + "/x]\n[y]\nok"));
+  EXPECT_THAT(Log("tfileiterator filespec=$(PROJECTDIR)/*bad* includedattributes=FilesOnly findanyfile=true mwvariable=FILE\n"
+                  "  trundoscmdaction command=\"rm %FILE%\"\n",
+                  variables),
+              EndsWith("ok"));
+  EXPECT_FALSE(std::filesystem::exists(name));
+  EXPECT_FALSE(std::filesystem::exists("bad"));
+  EXPECT_TRUE(std::filesystem::exists("said"));
+}
+
+TEST_F(TProgramActionsTest, AScriptsCommandReadsNoTextFromOutside) {
+  WriteAll("said", "$(touch bad)");
+  const std::string log = Log(R"(tmwscriptaction
+  action.script name=OnExecute scriptlanguage=VBScript script="Set s = CreateObject(\"WScript.Shell\")\nf = CreateObject(\"Scripting.FileSystemObject\").OpenTextFile(\"said\").ReadAll\nAction.Echo s.Exec(\"echo \"\"<\" & f & \"> $((1+1))\"\" | cat\").StdOut.ReadLine"
+)");
+  EXPECT_THAT(log, HasSubstr("<$(touch bad)> 2\n"));
+  EXPECT_FALSE(std::filesystem::exists("bad"));
+}
+
 TEST_F(TProgramActionsTest, AVariableGetsWhatTheLastTrySaid) {
   Script("twice.sh", "test -e $1 && echo good && exit; touch $1; echo bad; exit 1");
   const std::string again = "trunprogramaction programname=./twice.sh maxretryattempts=2 retrypauseinterval=1 logtovariable=X ";

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <unordered_set>
 
+#include "Core/Process/CommandText.h"
 #include "Core/Process/Interpreter.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Exception.h"
@@ -52,11 +53,6 @@ bool GoesToBackground(const TShellText& command, size_t at) {
 }
 
 }  // namespace
-
-bool IsControlSign(std::string_view text, size_t at) {
-  const char next = at + 1 < text.size() ? text[at + 1] : 0, behind = at + 2 < text.size() ? text[at + 2] : 0;
-  return (next == 'n' || next == 't' || next == 'r') && !IsLetter(behind) && behind != '.';
-}
 
 std::string EndingWhereCdFails(const std::string& text) {
   const TShellText command(text);

@@ -19,7 +19,4 @@ std::vector<std::string> DoubtsOf(const TShellText& command);
 // Signs among a program's parameters that only a shell understands; empty when there are none.
 std::string SignForShell(const std::string& program, const std::string& parameters);
 
-// Whether a "\" stands for itself in a text for a program: \n, \t and \r with nothing behind them that would make a name of it.
-bool IsControlSign(std::string_view text, size_t at);
-
 }  // namespace Brantex::ShellCommand

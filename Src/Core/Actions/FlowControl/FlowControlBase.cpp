@@ -1,7 +1,5 @@
 #include "Core/Actions/FlowControl/FlowControlBase.h"
 
-#include "Core/Actions/ActionLog.h"
-
 namespace Brantex {
 
 bool HoldsForPaths(TMwAction& action, const std::string& left, const std::string& right, bool isRegEx,
@@ -10,7 +8,7 @@ bool HoldsForPaths(TMwAction& action, const std::string& left, const std::string
   if (!left.starts_with('/')) return result;
   const std::string leftPath = Text::Replace(left, "\\", "/"), rightPath = Text::Replace(right, isRegEx ? "\\\\" : "\\", "/");
   if ((leftPath == left && rightPath == right) || holds(leftPath, rightPath) == result) return result;
-  action.ActionLog().WarnOnce("path", "The values were compared as paths: \"\\\" means \"/\".");
+  action.WarnOnce("The values were compared as paths: \"\\\" means \"/\".");
   return !result;
 }
 

@@ -31,7 +31,7 @@ TEST(CommandText, AProgramGetsAQuotedTextAsOneArgument) {
       {"-x \"@O\" y", {"-x", "a \"b\\\" 'c", "y"}},
       {"'@O' --to='@F'", {"a \"b\\\" 'c", "--to=" + value}},
       {"\"in/@F/x\" @F/y", {"in/" + value + "/x", value + "/y"}},
-      {"@O @O", {"a", "b\" 'c a b\" 'c"}},
+      {"@O @O", {"a", "b\" 'c a b\"", "'c"}},
       {"\"@D\\lib\\my x\\\" @D\\ @D\\n @D\\bin\\new c\\d", {"/usr/lib/my x/", "/usr/", "/usr\\n", "/usr/bin/new", "c\\d"}},
   };
   for (const auto& [text, arguments] : cases) EXPECT_EQ(SplitArguments(Expand(text, value)), arguments) << text;

@@ -122,7 +122,7 @@ TEST_F(TProgramActionsTest, ACommandEndsWhereItMissesItsFolder) {
   };
   for (const auto& [command, isNew] : cases) {
     std::filesystem::remove("new");
-    const std::string log = Log("trundoscmdaction command=\"" + Text::Replace(Text::Replace(command, "\n", "\\n"), "\"", "\\\"") + "\"");
+    const std::string log = Log("trundoscmdaction command=\"" + Text::Replace(Text::Replace(command, "\n", "\\n"), "\"", "\\q") + "\"");
     EXPECT_EQ(std::filesystem::exists("new"), isNew) << command;
     EXPECT_THAT(log, EndsWith(isNew ? "ok" : "failed")) << command;
   }
@@ -156,7 +156,7 @@ TEST_F(TProgramActionsTest, CommandsOfWindowsFailOrAreDoubted) {
   };
   for (const auto& [command, said] : cases) {
     std::filesystem::remove("new");
-    const std::string log = Log("trundoscmdaction command=\"" + Text::Replace(Text::Replace(command, "\\", "\\\\"), "\"", "\\\"") + "\"");
+    const std::string log = Log("trundoscmdaction command=\"" + Text::Replace(Text::Replace(command, "\\", "\\\\"), "\"", "\\q") + "\"");
     EXPECT_THAT(log, HasSubstr(said ? said : "new")) << command;
     EXPECT_EQ(log.find("? ") == log.npos, !said || *said == '!') << command;
     EXPECT_EQ(std::filesystem::exists("new"), !said || *said == '?') << command;
@@ -179,10 +179,10 @@ TEST_F(TProgramActionsTest, ATextFromOutsideIsNoCommand) {
   WriteAll("said", name + "\n\n");
   const std::string variables = "variable name=SAID\nvariable name=FILE\n";
   const std::string read = "trundoscmdaction command=\"cat said\" logprocessparameters=false logtovariable=SAID\n";
-  EXPECT_THAT(Log(read + R"(trundoscmdaction logprocessparameters=false command="echo \"<%SAID%>\" '<%SAID%>' \"<$(echo \"%SAID%\")>\""
+  EXPECT_THAT(Log(read + R"(trundoscmdaction logprocessparameters=false command="echo \q<%SAID%>\q '<%SAID%>' \q<$$(echo \q%SAID%\q)>\q"
 )", variables),
               EndsWith("\n<" + name + "> <" + name + "> <" + name + ">\nok"));
-  EXPECT_THAT(Log(read + "trunprogramaction logprocessparameters=false programname=./args.sh params=\"\\\"%SAID%/x\\\" y\"\n", variables),
+  EXPECT_THAT(Log(read + "trunprogramaction logprocessparameters=false programname=./args.sh params=\"\\q%SAID%/x\\q y\"\n", variables),
               EndsWith("\n[" + name + "/x]\n[y]\nok"));
   EXPECT_THAT(Log("tfileiterator filespec=$(PROJECTDIR)/*bad* includedattributes=FilesOnly findanyfile=true mwvariable=FILE\n"
                   "  trundoscmdaction command=\"rm %FILE%\"\n",
@@ -196,7 +196,7 @@ TEST_F(TProgramActionsTest, ATextFromOutsideIsNoCommand) {
 TEST_F(TProgramActionsTest, AScriptsCommandReadsNoTextFromOutside) {
   WriteAll("said", "$(touch bad)");
   const std::string log = Log(R"(tmwscriptaction
-  action.script name=OnExecute scriptlanguage=VBScript script="Set s = CreateObject(\"WScript.Shell\")\nf = CreateObject(\"Scripting.FileSystemObject\").OpenTextFile(\"said\").ReadAll\nAction.Echo s.Exec(\"echo \"\"<\" & f & \"> $((1+1))\"\" | cat\").StdOut.ReadLine"
+  action.script name=OnExecute scriptlanguage=VBScript script="Set s = CreateObject(\qWScript.Shell\q)\nf = CreateObject(\qScripting.FileSystemObject\q).OpenTextFile(\qsaid\q).ReadAll\nAction.Echo s.Exec(\qecho \q\q<\q & f & \q> $((1+1))\q\q | cat\q).StdOut.ReadLine"
 )");
   EXPECT_THAT(log, HasSubstr("<$(touch bad)> 2\n"));
   EXPECT_FALSE(std::filesystem::exists("bad"));

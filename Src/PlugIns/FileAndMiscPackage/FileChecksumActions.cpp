@@ -24,6 +24,9 @@ bool TFileChecksumAction::Execute() {
     return FailWith(*this, {"Couldn't compute " + LongKind() + ":", e.what()});
   }
   if ((FailIfDiffToFile && !CompareFile(checksum)) || (FailIfDiffToValue && !CompareValue(checksum))) return false;
+  if ((!FailIfDiffToFile && !CompareToFile.empty()) || (!FailIfDiffToValue && !CompareToValue.empty())) {
+    LogWarning("The " + Kind() + " isn't compared: that needs Fail if Different, too");
+  }
   LogSuccess("Success");
   return true;
 }

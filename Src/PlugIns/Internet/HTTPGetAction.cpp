@@ -138,7 +138,18 @@ void TMwInetHTTPGetAction::CheckOverwriting(const std::string& file) {
   if (!OverwriteFile && TPathUtils::FileExists(file)) throw EFailAction("Error - file already exists: " + file);
 }
 
+void TMwInetHTTPGetAction::Loaded() {
+  TServerAction::Loaded();
+  HasDownloadTo |= HasStoredID() && !GetObjectStates().Has(TObjectState::osCopying);
+}
+
 bool TMwInetHTTPGetAction::ReadTarget() {
+  if (DownloadTo == dCheckExists && !(DownloadToFile.empty() && DownloadToVar.empty())) {
+    const std::string text =
+        "Nothing is saved without downloadto = " + std::string(DownloadToFile.empty() ? "dSaveToMwVariable" : "dSaveToFile");
+    if (!HasDownloadTo) return FailWith(*this, {text});
+    LogWarning(text);
+  }
   if (!TryExpandExpression("SaveFileNameToVariable", SaveFileNameToVariable, FNameVariable, false)) {
     return FailWith(*this, {"Error expanding SaveFileNameToVariable Filename"});
   }
@@ -268,7 +279,7 @@ const TClass& TMwInetHTTPGetAction::Class() {
       .Published<&T::AllowedTLSVersions>("AllowedTLSVersions").Caption("TLS Versions").Help("An older one is only used without tlsV1_2")
       .Published<&T::UserAgent>("UserAgent").Help("The program that the server is told of")
       .Section("Download to")
-      .Published<&T::DownloadTo>("DownloadTo").Default(dCheckExists)
+      .Published<&T::GetDownloadTo, &T::SetDownloadTo>("DownloadTo").StoredIf<&T::NamesDownloadTo>().Default(dCheckExists)
       .Published<&T::DownloadToFile>("DownloadToFile").Caption("Save to file").Help("A folder when the server names the file")
       .Published<&T::OverwriteFile>("OverwriteFile").Default(false).Caption("Overwrite existing file")
       .Published<&T::UseServerFileName>("UseServerFileName").Default(false).Caption("Use server filename")

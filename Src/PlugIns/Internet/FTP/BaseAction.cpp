@@ -30,13 +30,13 @@ void TFTPBaseAction::Terminate() {
 
 bool TFTPBaseAction::EnsureConnected(TFTPConnectObject& connection) {
   if (connection.IsConnected()) return true;
-  if (!AutoReConnect) return LogInfo("Not connected"), false;
+  if (!AutoReConnect) return FailWith(*this, {"Not connected"});
   LogInfo("Not connected, attempting auto reconnect");
   try {
     connection.Reconnect();
   } catch (const Exception& e) {
     connection.Disconnect();
-    return LogInfo("Error reconnecting : " + e.Message()), false;
+    return FailWith(*this, {"Error reconnecting : " + e.Message()});
   }
   return LogInfo("Connected OK."), true;
 }

@@ -8,6 +8,7 @@ namespace Brantex {
 
 void TFTPConnectionAction::Loaded() {
   TConnectionUser::Loaded();
+  if (HasStoredID() && !GetObjectStates().Has(TObjectState::osCopying)) ProxyChoice = GetProxyType();
   FPlace.Register();
 }
 
@@ -23,7 +24,10 @@ void TFTPConnectionAction::ResetBuildStatus() {
   if (connection) connection->Disconnect();
 }
 
+static constexpr const char* kNeedsProxyType = "useproxy needs a proxytype: how to log in through the proxy, such as fpcmUserSite";
+
 bool TFTPConnectionAction::Validate(TMwActionValidationError& error) {
+  if (UseProxy && !ProxyChoice) return error.AddError("Proxy Type", kNeedsProxyType), false;
   if (FPlace.IsRegistered()) return true;
   error.AddError("FTP Connection Name", GetConnectionName().empty() ? "Please specify a connection name."
                                                                     : "Duplicate FTP connections named " + GetConnectionName() + ".");
@@ -79,7 +83,9 @@ bool TFTPConnectionAction::ConfigureTls(TFtpSettings& settings) {
 
 bool TFTPConnectionAction::ConfigureProxy(TFtpSettings& settings) {
   if (!UseProxy) return true;
-  settings.ProxyType = TFtpProxyType(ProxyType);
+  if (!ProxyChoice) return FailWith(*this, {kNeedsProxyType});
+  if (ProxyChoice == TIdFtpProxyType::fpcmNone) LogWarning("The proxy server isn't used: proxytype is fpcmNone");
+  settings.ProxyType = TFtpProxyType(*ProxyChoice);
   settings.ProxyPort = ProxyPort;
   return TryExpandSecret(*this, "Proxy Password", ProxyPassword, settings.ProxyPassword, false) &&
          TryExpandExpression("Proxy Username", ProxyUsername, settings.ProxyUserName, false) &&
@@ -119,7 +125,7 @@ const TClass& TFTPConnectionAction::Class() {
       .Published<&T::TransferType>("TransferType").Default(TIdFTPTransferType::ftBinary).Caption("Transfer type")
           .Help("ftASCII changes the line ends of texts on the way, and spoils all other files")
       .Published<&T::EnableKeepAlives>("EnableKeepAlives").Default(false).Caption("Enable keep-alives")
-      .Published<&T::ConnectTimeoutInSec>("ConnectTimeoutInSec").Default(0).Caption("Connect timeout").Help("Seconds; 0 is that of the system")
+      .Published<&T::ConnectTimeoutInSec>("ConnectTimeoutInSec").Default(0).Caption("Connect timeout").Help("Seconds for each answer until the login is done; 0: two minutes")
       .Published<&T::UseHOST>("UseHOST").Default(true).Help("Name the host before the login, for servers that have several")
       .Published<&T::DetailedLogging>("DetailedLogging").Default(false).Caption("Detailed logging")
       .Section("TLS")
@@ -138,7 +144,7 @@ const TClass& TFTPConnectionAction::Class() {
       .Published<&T::UseProxy>("UseProxy").Default(false).Caption("Use proxy server")
       .Published<&T::ProxyServer>("ProxyServer").Caption("Proxy server")
       .Published<&T::ProxyPort>("ProxyPort").Default(0).Caption("Proxy port")
-      .Published<&T::ProxyType>("ProxyType").Default(TIdFtpProxyType::fpcmNone).Caption("Proxy type")
+      .Published<&T::GetProxyType, &T::SetProxyType>("ProxyType").StoredIf<&T::HasProxyType>().Default(TIdFtpProxyType::fpcmNone).Caption("Proxy type")
       .Published<&T::ProxyUsername>("ProxyUsername").Caption("Proxy username")
       .Published<&T::ProxyPassword>("ProxyCookie").Encrypted("FTPConnect").Caption("Proxy password")
       .Public<&T::Password>("Password").ScriptMember()

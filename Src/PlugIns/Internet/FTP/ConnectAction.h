@@ -43,7 +43,10 @@ class TFTPConnectionAction : public TConnectionUser {
   bool UseProxy = false;
   std::string ProxyUsername, ProxyPassword, ProxyServer;
   int ProxyPort = 0;
-  TIdFtpProxyType ProxyType = TIdFtpProxyType::fpcmNone;
+  std::optional<TIdFtpProxyType> ProxyChoice;  // none: a file written by hand names no type
+  TIdFtpProxyType GetProxyType() const { return ProxyChoice.value_or(TIdFtpProxyType::fpcmNone); }
+  void SetProxyType(TIdFtpProxyType value) { ProxyChoice = value; }
+  bool HasProxyType() const { return ProxyChoice.has_value(); }
   bool UseSSL = false, LogSSLNegotiation = false, AllowSelfSignedCertificate = false, EncryptDataChannel = false;
   TSet<TFTPTlsVersion> AllowedTLSVersions = {TFTPTlsVersion::tlsV1, TFTPTlsVersion::tlsV1_1, TFTPTlsVersion::tlsV1_2};
   std::string SSLCipherList, ClientCertificateFile, ClientCertificatePassword;

@@ -142,11 +142,12 @@ bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
     return false;
   LogInfo("Sending command: " + WithoutPassword(command));
   try {
-    const TFtpReply reply = connection.Client().Send(command);
+    const TFtpReply reply = connection.Client().SendToTheEnd(command);
     if (!expected.empty() && Text::Trim(expected) != std::to_string(reply.Code)) {
       return FailWith(*this, {"Send command failed.", "Error code: " + std::to_string(reply.Code), reply.Text()});
     }
-    LogInfo("Response: " + std::to_string(reply.Code) + "\r\n" + Text::Join(reply.Lines, "\r\n"));
+    const std::string response = "Response: " + std::to_string(reply.Code) + "\r\n" + Text::Join(reply.Lines, "\r\n");
+    reply.Code < 400 || !expected.empty() ? LogInfo(response) : LogWarning(response);
     const std::string name = Text::Upper(command.substr(0, command.find(' ')));
     if (name == "CWD" || name == "CDUP") connection.RememberFolder();
     return true;

@@ -6,6 +6,7 @@
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
+#include "PlugIns/Internet/FTP/MirrorSides.h"
 
 namespace Brantex {
 
@@ -101,14 +102,24 @@ static std::string OrderOf(const std::string& folder, const std::string& name) {
 TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFolder(const std::string& spec) {
   const std::string top = FileOps::FolderOf(spec), mask = FileOps::NameOf(spec);
   TItems items;
+  std::string skipped;
+  const std::string named =
+      Recursive && !FileOps::HasWildcards(mask) && FileOps::IsFolder(spec) ? spec : "";  // comes with all that is in it
   FileOps::ForEachFolder(top.empty() ? "." : top, {.Recurse = Recursive}, [&](const std::string& path) {
     const std::string below = path.size() > top.size() ? path.substr(top.size()) : std::string();
-    for (const FileOps::TEntry& entry : FileOps::Find(JoinRemotePath(path, mask), FileOps::Everything)) {
+    const bool isNamed = !named.empty() && JoinRemotePath(path, "").starts_with(named + "/");
+    for (const FileOps::TEntry& entry : FileOps::Find(JoinRemotePath(path, isNamed ? "*" : mask), FileOps::Everything)) {
       if (entry.IsFolder && !Recursive) continue;
+      const bool isNothing = entry.IsSpecial || !(entry.IsFolder || FileOps::IsFile(entry.Path));
+      if (isNothing || (entry.IsFolder && entry.IsLink && LeadsUp(entry.Path))) {
+        skipped += "\r\n" + entry.Path;
+        continue;
+      }
       items.push_back({entry.Path, below, entry.Name, entry.IsFolder, entry.IsFolder ? 0 : FileOps::SizeOf(entry.Path)});
     }
     return !IsAborted();
   });
+  if (!skipped.empty()) LogWarning("Not sent, since there is no content, or a link that leads back up:" + skipped);
   return items;
 }
 
@@ -234,12 +245,16 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (name.ends_with('/')) name += remote.substr(remote.rfind('/') + 1);  // a folder
   const std::string target =
       JoinRemotePath(folder, UseFileName ? remote.substr(std::min(remote.find_first_not_of('/'), remote.size())) : name);
+  const std::vector<std::string> parts = Text::Split(target.substr(folder.size()), '/');
+  if (UseFileName && std::ranges::find(parts, "..") != parts.end()) {
+    return FailWith(*this, {"File Download failed.", "The name on the server leads out of the download directory: " + remote});
+  }
   return Attempt("File Download failed.",
                  [&] {
                    TFTPConnectObject::TDownload allowed{AllowOverwrite, AllowResume};
                    const auto size = connection.Client().SizeOf(remote);
                    if (AllowOverwrite && AllowResume && FileOps::Exists(target)) {
-                     allowed.Resume = size.value_or(-1) > FileOps::SizeOf(target);
+                     allowed.Resume = connection.IsFirstPart(remote, target);
                      LogInfo(allowed.Resume ? "(Both resume & overwrite are enabled. Incomplete local file will be resumed.)"
                                             : "(Both resume & overwrite are enabled. Intact local file will be overwritten.)");
                    }

@@ -65,10 +65,11 @@ void TFTPWaitForFileAction::FinalizeWaitFunction() {
   FConnection.reset();
 }
 
-// Some servers say 550 when nothing matches, some 450, some send an empty list.
+// Not every server lists a single file. When nothing matches some say 550, some 450, some send an empty list.
 bool TFTPWaitForFileAction::Exists() {
   try {
-    return !Text::Trim((*FConnection)->Client().ListText(FFile, false)).empty();
+    TFtpClient& client = (*FConnection)->Client();
+    return client.SizeOf(FFile) || client.ModifiedTime(FFile) || !Text::Trim(client.ListText(FFile, false)).empty();
   } catch (const EFtpReply& e) {
     if (e.Reply.Code == 550 || e.Reply.Code == 450) return false;
     throw EWaitException("An FTP error occurred : " + e.Message());

@@ -28,12 +28,12 @@ bool TSFTPBaseAction::Execute() {
 
 bool TSFTPBaseAction::EnsureConnected(TSFTPConnectionObject& connection) {
   if (connection.GetIsConnected()) return true;
-  if (!AutoReConnect) return LogInfo("Not connected"), false;
+  if (!AutoReConnect) return LogError("Not connected"), false;
   LogInfo("Not connected, attempting auto reconnect");
   try {
     connection.Connect();
   } catch (const std::exception& e) {
-    return LogInfo(std::string("Error reconnecting : ") + e.what()), false;
+    return LogError(std::string("Error reconnecting : ") + e.what()), false;
   }
   return LogInfo("Connected OK."), true;
 }

@@ -62,7 +62,8 @@ bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {
   connection.ProtocolVersion = ProtocolVersion;
   connection.Fallback = FallbackToHighest;
   connection.SetEnableLegacyKeyExchangeAlgorithms(EnableLegacyKeyExchangeAlgorithms);
-  connection.AcceptNewServerKey = CachePublicKey && ServerPublicKey.empty();
+  const bool isOfAnother = ServerPublicKey == FCachedKey && KeptKeyName(connection) != FCachedPlace;  // the host has changed since
+  connection.AcceptNewServerKey = CachePublicKey && (ServerPublicKey.empty() || isOfAnother);
   if (connection.AcceptNewServerKey)
     connection.ExpectedServerKey = GetProject()->GetInfo().ActionRetrieveValue(GetOriginalActionID(), KeptKeyName(connection));
   return true;
@@ -84,7 +85,8 @@ bool TSFTPConnectAction::Connect(TSFTPConnectionObject& connection) {
 void TSFTPConnectAction::KeepServerKey(TSFTPConnectionObject& connection) {
   const std::string key = connection.GetReceivedServerKey();
   if (connection.ExpectedServerKey.empty()) LogInfo("Server public key cached: " + key);
-  ServerPublicKey = connection.ExpectedServerKey = key;
+  ServerPublicKey = connection.ExpectedServerKey = FCachedKey = key;
+  FCachedPlace = KeptKeyName(connection);
   connection.AcceptNewServerKey = false;
   GetProject()->GetInfo().ActionPersistValue(GetOriginalActionID(), KeptKeyName(connection), key);
 }

@@ -31,6 +31,7 @@ class TSFTPConnectAction : public TSFTPConnectionUser {
   void KeepServerKey(TSFTPConnectionObject& connection);
   std::string KeptKeyName(const TSFTPConnectionObject& connection) const;
 
+  std::string FCachedKey, FCachedPlace;  // the key that was shown in this run, and by which server
   TConnectionPlace FPlace{*this, std::make_shared<TSFTPConnectionObject>()};
 };
 

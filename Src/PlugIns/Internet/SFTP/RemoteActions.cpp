@@ -18,7 +18,9 @@ uint32_t TSFTPCreateDirectoryAction::Permissions() const {
 bool TSFTPCreateDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string name;
   if (!TryExpandExpression("NewDirectoryName", NewDirectoryName, name, true)) return false;
-  return Attempt("Error : ", [&] { connection.CreateDirectory(name, FailIfDirectoryExists, Permissions()); });
+  return Attempt("Error : ", [&] {
+    if (!connection.CreateDirectory(name, FailIfDirectoryExists, Permissions())) LogInfo("Exists already, left as it is : " + name);
+  });
 }
 
 // clang-format off
@@ -155,8 +157,7 @@ bool TSFTPCreateSymlinkAction::DoSFTPOperation(TSFTPConnectionObject& connection
   std::string link, target;
   if (!TryExpandExpression("LinkPath", LinkPath, link, true) || !TryExpandExpression("TargetPath", TargetPath, target, true)) return false;
   return Attempt("", [&] {
-    connection.CreateSymLink(link, target, FailIfLinkExists);
-    LogSuccess("Symlink created  [" + link + "] -> [" + target + "]");
+    if (connection.CreateSymLink(link, target, FailIfLinkExists)) LogSuccess("Symlink created  [" + link + "] -> [" + target + "]");
   });
 }
 

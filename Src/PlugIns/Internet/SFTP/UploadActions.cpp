@@ -25,19 +25,22 @@ bool TSFTPUploadBaseAction::UploadEach(TSFTPConnectionObject& connection, const 
                                        const std::vector<std::string>& files, const std::string& remoteRoot) {
   TSFTPConnectionObject::TCreatedDirectories created;
   const char separator = SeparatorOf(remoteRoot);
+  std::set<std::string> taken;
+  if (files.empty()) LogWarning("There is no file to upload");
   for (const std::string& file : files) {
     const bool isFolder = TPathUtils::DirectoryExists(file);  // a file set may hold some
     const std::string remote = RemotePath(isFolder ? file + "/." : file, baseDirectory, remoteRoot);
     try {
       connection.EnsureRemoteDir(remote.substr(0, remote.rfind(separator)), separator, &created);
       if (isFolder) continue;
-      connection.UploadFile(file, remote, Overwrite);
+      if (!taken.insert(remote).second) throw Exception("Another file has got this name");
+      const auto sent = connection.UploadFile(file, remote, Overwrite);
+      if (sent.IsDone) LogInfo("Uploaded [" + file + "] to [" + remote + "]" + sent.Note);
     } catch (const std::exception& e) {
       LogError("Error uploading  [" + file + "] to [" + remote + "]");
       LogError(e.what());
       return false;
     }
-    LogInfo("Uploaded [" + file + "] to [" + remote + "]");
   }
   return true;
 }
@@ -95,6 +98,7 @@ bool TSFTPUploadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) 
     return false;
   }
   folder = TPathUtils::Native(folder);
+  if (!TPathUtils::DirectoryExists(folder)) LogWarning("There is no directory " + folder);
   return UploadFileList(connection, "Uploading files ", folder, FindFiles(folder, mask), remote);
 }
 
@@ -160,8 +164,8 @@ bool TSFTPUploadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   destination = folder.empty() && !isInRoot ? name : folder + "/" + name;
   return Attempt("Error uploading  [" + source + "] to [" + destination + "] : ", [&] {
     if (!folder.empty()) connection.EnsureRemoteDir(folder, SeparatorOf(folder));
-    connection.UploadFile(local, destination, Overwrite);
-    LogInfo("Uploaded [" + source + "] to [" + destination + "]");
+    const auto sent = connection.UploadFile(local, destination, Overwrite);
+    if (sent.IsDone) LogInfo("Uploaded [" + source + "] to [" + destination + "]" + sent.Note);
   });
 }
 

@@ -1,5 +1,6 @@
 #include "Core/Actions/FlowControl/IfThenAction.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextParts.h"
@@ -281,8 +282,9 @@ bool TMwElseAction::MustRun() {
     previous = previous->GetPrevSibling();
   auto decision = Supports<IDecisionAction>(previous);
   if (!decision) throw Exception("Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
-  // One that was skipped has decided nothing; its result is that of an earlier pass.
-  return previous->GetActionStatus() == TMwActionStatus::bsSkipped || !decision->TestResult();
+  // One that didn't execute has decided nothing; its result is that of an earlier pass.
+  if (previous->GetActionStatus() == TMwActionStatus::bsSkipped) return true;
+  return previous->ActionLog().HasExecuted() && !decision->TestResult();
 }
 
 void TMwElseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {

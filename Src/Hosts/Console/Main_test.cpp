@@ -552,6 +552,12 @@ TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {
   EXPECT_THAT(Output, testing::AllOf(HasSubstr("p.cvp5:13: targetid names no action list: \"Biuld\"; did you mean \"Build\"?"),
                                      HasSubstr("p.cvp5:19: actionlistid names no action list: \"Tests\"")));
   EXPECT_EQ(Output.find("\"build\""), Output.npos);
+  Write(
+      "variable name=N\naction.forloop mwvariable=N locked=true tovariable=N\naction.forloop mwvariable=N tovariable=N\n"
+      "action.forloop mwvariable=N usetovariable=true tovariable=N\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << "a warning is no error";
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("Warning: tovariable is set but not used: usetovariable is off (so in 2 places)"),
+                                     HasSubstr("Warning: These settings have no effect here: locked")));
   EXPECT_EQ(Call("chek p.cvp5"), rcInvalidArgs);
   EXPECT_THAT(Output, HasSubstr("did you mean \"check\"?"));
 }

@@ -211,7 +211,7 @@ class TProjectCheck::TChecker {
     const auto [known, isNew] = FTexts.try_emplace(&type);
     if (!isNew) return known->second;
     known->second = type.PropertiesAsShown();
-    std::ranges::stable_partition(known->second, [](const TProperty* property) { return !property->IsHidden; });
+    std::stable_partition(known->second.begin(), known->second.end(), [](const TProperty* property) { return !property->IsHidden; });
     std::erase_if(known->second, [](const TProperty* property) {
       const bool isText = property->Type.Kind == TValueKind::String || property->Type.Kind == TValueKind::Strings;
       const bool isPlain = !isText || !property->IsPublished || property->IsScript || property->IsEncrypted;

@@ -2,6 +2,7 @@
 #include <atomic>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -36,6 +37,7 @@ class TActionLog {
   void SetCaptures(bool value);               // whether the variable gets what is said from now on
 
   void Send(const std::string& text, TStatusTag tag);
+  void WarnOnce(std::string_view kind, const std::string& text);  // the first warning of its kind, not one for each pass of a loop
   void SendAtOnce(const std::string& text);                       // an error line from another thread: past monitors and scripts
   void StartGroup(const std::string& name, TMessageGroupType groupType, TStatusTag tag);
   void EndGroup(std::optional<TStatusTag> tag);  // without one with the worst of the lines in it
@@ -72,6 +74,7 @@ class TActionLog {
   std::vector<TStatusTag> FGroups;
   std::optional<std::string> FCaptured;
   bool FCaptures = true;
+  std::set<std::string, std::less<>> FKindsWarned;
 };
 
 // What only an action that runs needs.

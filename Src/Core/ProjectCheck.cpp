@@ -18,6 +18,7 @@
 #include "Core/ProjectObjects/FileSets/Objects.h"
 #include "Core/ProjectObjects/PropertySets/Classes.h"
 #include "Core/Serialization/Problems.h"
+#include "Core/Utils/RegularExpressions.h"
 
 namespace Brantex {
 
@@ -130,6 +131,24 @@ class TProjectCheck::TChecker {
       TBuildScript& script = *action->GetScript(i);
       if (script.IsBlank()) continue;
       if (const std::string error = SyntaxErrorOf(script); !error.empty()) Add(action, {}, error);
+      else if (Text::Same(script.GetScriptLanguage(), "Python")) CheckAssignments(action, script);
+    }
+  }
+
+  // In Python an assignment always makes a variable of the script. One that has the name of the project's and that nobody reads was meant for it.
+  void CheckAssignments(const PAction& action, TBuildScript& script) {
+    static const TRegularExpression assignment(R"(^[ \t]*([A-Za-z_]\w*)[ \t]*=(?!=))", {RegExOption::MultiLine});
+    const PVariableNameSpace variables = action->GetVariableNameSpace();
+    std::set<std::string> told;
+    for (const TMatch& match : assignment.Matches(script.GetScript())) {
+      const std::string name = match.GroupValue(1);
+      const PVariable variable = variables && variables->IsVariableDefined(name) ? variables->ResolveVariable(name) : nullptr;
+      const bool isMeant = variable && variable->GetName() == name && !script.GetParams().GetParamByName(name) &&
+                           variable->GetVariableScope() != TVariableScope::vtEnvironment && told.insert(name).second;
+      const auto uses = isMeant ? TRegularExpression("\\b" + name + "\\b(?![ \\t]*=(?!=))", {}).Matches(script.GetScript()).size() : 1;
+      if (uses == 0)
+        Add(action, {},
+            script.GetName() + " script: \"" + name + " =\" leaves the project's variable as it is. Write CVVariables." + name + " =");
     }
   }
 

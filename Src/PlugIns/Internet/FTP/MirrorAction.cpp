@@ -194,10 +194,7 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
   const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote, checkDate = CheckFileDate && MirrorDateTime;
   TLocalSide local(run.LocalRoot);
   TRemoteSide remote(run.Connection, run.RemoteRoot,
-                     {.ExactTimes = checkDate,
-                      .LocalNames = !isUpload,
-                      .Places = isUpload && run.DeletesOrphans,
-                      .OnList = [&](const std::string& folder) {
+                     {.ExactTimes = checkDate, .LocalNames = !isUpload, .OnList = [&](const std::string& folder) {
                         run.LastCommand = TClock::now();
                         if (LogFiles) LogInfo("Listing Files in [" + folder + "]");
                       }});
@@ -383,7 +380,7 @@ void TFTPMirrorAction::CarryUp(TRun& run, const TMirrorStep& step) {
     case TMirrorStep::DeleteFile: run.Connection.Client().DeleteFile(path); break;
     case TMirrorStep::DeleteFolder:
       run.Folders.Enter(run.RemoteRoot);  // nobody deletes the folder in which he is
-      run.Connection.Client().RemoveFolder(path);
+      run.Connection.Client().RemoveFolderOrLink(path);
       break;
   }
   if (LogFiles) LogInfo("Deleted remote orphan [" + path + "]");
@@ -427,33 +424,14 @@ void TFTPMirrorAction::CarryDown(TRun& run, const TMirrorStep& step) {
 
 // ---- Uploads and their retries ---------------------------------------------------------------------------------------------------------
 
-// What an upload that didn't end well has left on the server. What it hasn't touched is the good old file.
-class TFTPMirrorAction::TTrace {
- public:
-  TTrace(TFtpClient& client, std::string path, const std::optional<TMirrorEntry>& replaced) : FPath(std::move(path)) {
-    if (replaced) FBefore = replaced->Size;
-    else if (IsListedAsItIs(client, FileOps::NameOf(FPath))) FBefore = kMissing;
-    else FBefore = client.SizeOf(FPath).value_or(kMissing);
-  }
-  // Asks for the present size.
-  std::optional<int64_t> Look(TFtpClient& client) {
-    const auto now = client.SizeOf(FPath);
-    if (FBefore == kMissing || (now && FBefore != kUnknown && *now != FBefore)) FIsOurs = true;
-    return now;
-  }
-  bool IsOurs() const { return FIsOurs; }
-
- private:
-  static constexpr int64_t kUnknown = -1, kMissing = -2;
-  // Else the server may have the file, though its list doesn't show it, or not by this name.
-  static bool IsListedAsItIs(const TFtpClient& client, const std::string& name) {
-    const bool isPlain = std::ranges::all_of(name, [](char c) { return c > ' ' && c < 127; }) && !name.ends_with('.');
-    return isPlain && (!name.starts_with('.') || client.ShowsHidden());
-  }
-  const std::string FPath;
-  int64_t FBefore = kUnknown;
-  bool FIsOurs = false;
-};
+// The size that the server's file had before an upload. One that the list doesn't show, or not by this name, may be there all the same.
+static int64_t SizeBefore(TFtpClient& client, const std::string& path, const std::optional<TMirrorEntry>& replaced) {
+  if (replaced) return replaced->Size;
+  const std::string name = FileOps::NameOf(path);
+  const bool isPlain = std::ranges::all_of(name, [](char c) { return c > ' ' && c < 127; }) && !name.ends_with('.');
+  if (isPlain && (!name.starts_with('.') || client.ShowsHidden())) return TUploadTrace::kMissing;
+  return client.SizeOf(path).value_or(TUploadTrace::kMissing);
+}
 
 // False when the file has gone since the comparison.
 bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
@@ -462,7 +440,7 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
   const int attempts = RetryOptions->Attempts();
   if (!FileOps::Exists(source)) return LogInfo("Gone meanwhile: " + source), false;
   const auto version = FileOps::LastWriteTime(source);
-  TTrace trace(run.Connection.Client(), target, step.Replaced);
+  TUploadTrace trace(target, SizeBefore(run.Connection.Client(), target, step.Replaced));
   int64_t from = 0;
   TFtpTransferState sent;  // by all attempts: what the server says of the file counts only for what they did to it
   for (int attempt = 1;; ++attempt) {
@@ -516,19 +494,10 @@ bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
   }
 }
 
-// Half a file would count as one that is there.
-bool TFTPMirrorAction::DeleteHalf(TRun& run, const std::string& path, TTrace& trace) {
-  bool isLeft = true;
-  try {
-    run.Connection.Client().Conclude([&](TFtpClient& client) {
-      const bool isThere = trace.Look(client) || !client.Has("SIZE");
-      isLeft = isThere && trace.IsOurs();
-      if (isLeft) client.DeleteFile(path), isLeft = false;
-    });
-  } catch (const Exception&) {  // refused, or the server is gone
-  }
-  if (isLeft) LogError("Uploading [" + path + "] was broken off: the file on the server may be incomplete.");
-  return !isLeft;
+bool TFTPMirrorAction::DeleteHalf(TRun& run, const std::string& path, TUploadTrace& trace) {
+  if (run.Connection.IsConnected() && trace.DeleteHalf(run.Connection.Client())) return true;
+  LogError("Uploading [" + path + "] was broken off: the file on the server may be incomplete.");
+  return false;
 }
 
 bool TFTPMirrorAction::ReconnectForUpload(TRun& run, const std::string& prefix) {

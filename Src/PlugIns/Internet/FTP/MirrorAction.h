@@ -3,6 +3,7 @@
 #include "PlugIns/Internet/FTP/BaseAction.h"
 #include "PlugIns/Internet/FTP/MirrorOptions.h"
 #include "PlugIns/Internet/FTP/MirrorSides.h"
+#include "PlugIns/Internet/FTP/UploadTrace.h"
 
 namespace Brantex {
 
@@ -63,8 +64,7 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget {
   void CarryUp(TRun& run, const TMirrorStep& step);
   void CarryDown(TRun& run, const TMirrorStep& step);
   bool Upload(TRun& run, const TMirrorStep& step);
-  class TTrace;
-  bool DeleteHalf(TRun& run, const std::string& path, TTrace& trace);
+  bool DeleteHalf(TRun& run, const std::string& path, TUploadTrace& trace);
   void WarnOfSettings(TRun& run);
   bool KeepsNames(TRun& run, const TMirrorPlan& plan, const std::string& folder);
   bool ReconnectForUpload(TRun& run, const std::string& prefix);

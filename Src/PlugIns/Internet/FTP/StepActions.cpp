@@ -148,6 +148,7 @@ bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
     }
     const std::string response = "Response: " + std::to_string(reply.Code) + "\r\n" + Text::Join(reply.Lines, "\r\n");
     reply.Code < 400 || !expected.empty() ? LogInfo(response) : LogWarning(response);
+    if (reply.Code / 100 == 1) LogWarning("There was more than an answer, which only FTP List Directory, Download and Upload take.");
     const std::string name = Text::Upper(command.substr(0, command.find(' ')));
     if (name == "CWD" || name == "CDUP") connection.RememberFolder();
     return true;

@@ -23,6 +23,7 @@
 //   const TClass& TConnectAction::Class() {
 //     static const TClass& info = Describe<TConnectAction, TMwAction>("TConnectAction")
 //         .StoredAs("action.connect")
+//         .Title("Connect", "server login")
 //         .Summary("Connects to a server, for the actions that follow.")
 //         .Section("Connection")
 //         .Published<&TConnectAction::GetPort, &TConnectAction::SetPort>("Port").Default(21).Caption("Port number")
@@ -229,6 +230,9 @@ struct TProperty {
   std::string_view Caption;   // empty: its name does
   std::string_view Help;      // what to write
   std::string_view Category;  // of the project objects that its text names
+  // The settings without which it doesn't count, separated by blanks: "usetovariable", "separatortype=spOther", "replacementmode!=trNone".
+  std::string_view Needs;
+  bool HasNoEffect = false;   // kept for the files that hold it
   bool IsHidden = false;      // neither shown nor logged
   bool KeepsPlace = false;    // declared again without a caption: it stands where it stood
 
@@ -269,6 +273,9 @@ class TClass {
   std::vector<std::string> SerializeAliases;  // older stored names, also read
   std::vector<std::string> ClassAliases;      // older class names, read by the legacy form
   std::string_view Summary;                   // one sentence for people: what it does
+  // What lists, searches and the help call it; a class without them has its parent's.
+  std::string_view Title, Keywords, HelpPage;
+  int HelpTopic = -1;
   bool ChoosesStoredName = false;             // each object has its own, see ISerializeAs
   // The bare object; the caller runs Init. None for an abstract class.
   std::shared_ptr<TObject> (*Construct)() = nullptr;
@@ -376,6 +383,10 @@ class TClassBuilder : TClassBuilderBase {
   TClassBuilder& AlsoReadAs(std::string_view name) { return FClass->SerializeAliases.push_back(Text::Lower(name)), *this; }
   TClassBuilder& OldClassName(std::string_view name) { return FClass->ClassAliases.emplace_back(name), *this; }
   TClassBuilder& Summary(const char* text) { return FClass->Summary = text, *this; }
+  TClassBuilder& Title(const char* text) { return FClass->Title = text, *this; }
+  TClassBuilder& Title(const char* text, const char* keywords) { return FClass->Keywords = keywords, Title(text); }
+  TClassBuilder& HelpPage(int topic) { return FClass->HelpTopic = topic, *this; }
+  TClassBuilder& HelpPage(int topic, const char* file) { return FClass->HelpPage = file, HelpPage(topic); }
   TClassBuilder& Abstract() { return FClass->Construct = nullptr, *this; }
 
   // The heading of the properties that follow.
@@ -434,6 +445,8 @@ class TClassBuilder : TClassBuilderBase {
   // Beginning with a caption, what people read of it.
   TClassBuilder& Caption(const char* text) { return PlaceLast(), FLast->Caption = text, *this; }
   TClassBuilder& Help(const char* text) { return FLast->Help = text, *this; }
+  TClassBuilder& Needs(const char* settings) { return FLast->Needs = settings, *this; }
+  TClassBuilder& NoEffect() { return FLast->HasNoEffect = true, *this; }
   TClassBuilder& Hidden() { return FLast->IsHidden = true, *this; }
   template <class Name>  // `.Names<TFileName>()`, where the getter gives a plain text
   TClassBuilder& Names() {

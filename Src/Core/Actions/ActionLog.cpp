@@ -24,11 +24,13 @@ const TClass& TActionStatusMessageScriptImpl::Class() {
 // ---- A run -----------------------------------------------------------------------------------------------------------------------------
 
 void TActionLog::Begin() {
-  FScriptFailed = false;
+  FScriptFailed = FExecuted = false;
+  SetErrors({});
   ResetMonitors();
 }
 
 void TActionLog::BeginExecution(bool captures) {
+  FExecuted = true;
   std::lock_guard lock(FLock);
   FGroups.clear();
   if (captures) FCaptured.emplace();
@@ -88,6 +90,15 @@ void TActionLog::SendThroughScript(TActionStatusMessageScriptImpl& message) {
     Capture(message.GetMessageText());
   }
   FAction.GetActionContext()->SendMessage(FAction, message.GetMessageText(), message.StatusTag);
+}
+
+void TActionLog::WarnOnce(std::string_view kind, const std::string& text) {
+  if (!FAction.GetActionContext()) return;
+  {
+    std::lock_guard lock(FLock);
+    if (!FKindsWarned.emplace(kind).second) return;
+  }
+  Send(text, TStatusTag::Warning);
 }
 
 void TActionLog::SendAtOnce(const std::string& text) {

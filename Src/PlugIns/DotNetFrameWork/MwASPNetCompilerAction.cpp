@@ -56,11 +56,13 @@ std::string TASPNetCompilerAction::GetFormattedDescription() {
 const TClass& TASPNetCompilerAction::Class() {
   using T = TASPNetCompilerAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TASPNetCompilerAction")
+      .Title("Precompile ASP.NET 2.0 Application").HelpPage(4950, "Plugins\\DotNetASPCompiler.html")
       .StoredAs("taspnetcompileraction")
       .Summary("Compiles an ASP.NET application ahead of its first use.")
       .Section("Application")
       .Published<&T::UsePathSpecifier>("UsePathSpecifier").Caption("Named by")
-          .Help("Its virtual path, its metabase path, or its virtual path and its folder")
+          .Help("What names the application. apVirtual: virtualdirpath; apMetabase: fullmetabasepath; apVirtualPhysical: virtualdirpath "
+                "and physicaldirpath")
       .Published<&T::VirtualDirPath>("VirtualDirPath").Caption("Virtual path")
       .Published<&T::PhysicalDirPath>("PhysicalDirPath").Caption("Physical folder")
       .Published<&T::FullMetabasePath>("FullMetabasePath").Caption("Full metabase path")
@@ -68,6 +70,7 @@ const TClass& TASPNetCompilerAction::Class() {
       .Section("Target")
       .Published<&T::UseTargetDir>("UseTargetDir").Default(false).Help("Compiles into the target folder in place of the application's own")
       .Published<&T::TargetDirPath>("TargetDirPath").Caption("Target folder")
+          .Help("The target folder; needs usetargetdir").Needs("usetargetdir")
       .Published<&T::MakeUpdatable>("MakeUpdatable").Default(false).Help("With a target folder: its pages can still be changed")
       .Published<&T::Overwrite>("Overwrite").Default(false).Help("With a target folder: writes over what is there")
       .Published<&T::Debug>("Debug").Default(false).Help("With a target folder: adds debug information")
@@ -75,9 +78,12 @@ const TClass& TASPNetCompilerAction::Class() {
       .Published<&T::FullRebuild>("FullRebuild").Default(false).Help("In place: compiles also what has not changed")
       .Published<&T::ErrorStack>("ErrorStack").Default(false).Help("Shows where in the compiler an error arose")
       .Section("Strong name")
-      .Published<&T::UseStrongName>("UseStrongName").Help("Whether the assemblies are signed, and with which key")
+      .Published<&T::UseStrongName>("UseStrongName")
+          .Help("snKeyFile signs the assemblies with keyfilepath, snKeyContainer with keycontainername")
       .Published<&T::KeyFilePath>("KeyFilePath").Caption("Key file")
+          .Help("The key file; needs usestrongname = snKeyFile").Needs("usestrongname=snKeyFile")
       .Published<&T::KeyContainerName>("KeyContainerName").Caption("Key container")
+          .Help("The key container; needs usestrongname = snKeyContainer").Needs("usestrongname=snKeyContainer")
       .Published<&T::AllowPartiallyTrusted>("AllowPartiallyTrusted").Default(false)
           .Help("With a key container: callers need not be fully trusted")
       .Published<&T::DelaySigning>("DelaySigning").Default(false).Help("With a key container: leaves room for a signature that comes later");

@@ -326,7 +326,7 @@ const TClass& TFTPSendCMDAction::Class() {
       .Summary("Sends any command to an FTP server.")
       .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as \"SITE CHMOD 644 index.html\"")
       .Published<&T::ResponseCode>("ResponseCode").Caption("Valid response code")
-          .Help("The one code that counts as success, such as 200. Empty: any answer does, a refusal, too");
+          .Help("The one code that counts as success, such as 200. Empty: any answer does; a refusal is a warning");
   return info;
 }
 

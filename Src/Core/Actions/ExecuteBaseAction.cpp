@@ -105,7 +105,7 @@ bool TMwExecuteAbstractAction::AddEnvironmentVariables(TMwProcess& process) {
     }
     const size_t mark = text.find('=');
     if (mark == text.npos) {
-      if (!Text::IsBlank(text)) WarnOnce("This sets no environment variable, since it has no \"=\": " + text);
+      if (!Text::IsBlank(text)) ActionLog().WarnOnce("no =", "This sets no environment variable, since it has no \"=\": " + text);
       continue;
     }
     std::string_view name = std::string_view(text).substr(0, mark), value = std::string_view(text).substr(mark + 1);

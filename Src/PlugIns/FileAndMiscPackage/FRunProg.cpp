@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Process/CommandText.h"
@@ -200,9 +201,9 @@ TExpandedText TCustomRunDosCMDAction::GetCommandLineParams() {
   TShellCommand shell;
   shell.Add(command);
   if (const std::string fault = ShellCommand::FaultOf(shell.GetText(), folder); !fault.empty()) throw Exception(fault);
-  for (const std::string& doubt : ShellCommand::DoubtsOf(shell.GetText())) WarnOnce(doubt);
-  if (shell.IsReadAgain()) WarnOnce(kReadAgain);
-  if (shell.HasLetters()) WarnOnce("A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");
+  for (const std::string& doubt : ShellCommand::DoubtsOf(shell.GetText())) ActionLog().WarnOnce(doubt, doubt);
+  if (shell.IsReadAgain()) ActionLog().WarnOnce("read again", kReadAgain);
+  if (shell.HasLetters()) ActionLog().WarnOnce("letters", "A text from outside has \"$\" or \"`\" in it. The shell gets them as letters.");
   return command;
 }
 

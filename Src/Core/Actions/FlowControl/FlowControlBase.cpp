@@ -1,5 +1,7 @@
 #include "Core/Actions/FlowControl/FlowControlBase.h"
 
+#include "Core/Actions/ActionLog.h"
+
 namespace Brantex {
 
 bool HoldsForPaths(TMwAction& action, const std::string& left, const std::string& right, bool isRegEx,
@@ -8,7 +10,7 @@ bool HoldsForPaths(TMwAction& action, const std::string& left, const std::string
   if (!left.starts_with('/')) return result;
   const std::string leftPath = Text::Replace(left, "\\", "/"), rightPath = Text::Replace(right, isRegEx ? "\\\\" : "\\", "/");
   if ((leftPath == left && rightPath == right) || holds(leftPath, rightPath) == result) return result;
-  action.WarnOnce("The values were compared as paths: \"\\\" means \"/\".");
+  action.ActionLog().WarnOnce("path", "The values were compared as paths: \"\\\" means \"/\".");
   return !result;
 }
 

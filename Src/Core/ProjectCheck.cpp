@@ -184,7 +184,7 @@ class TProjectCheck::TChecker {
   void CheckLimit(const PAction& action) {
     auto program = dynamic_cast<const TMwMultiExecAction*>(action.get());
     if (program && program->EnableTimeout && program->TimeoutLength > 0 && !program->TerminateOnTimeout)
-      Add(action, "timeoutlength", "ends nothing: the program goes on after it, unless terminateontimeout is set");
+      Warn("limit", action, "timeoutlength", "ends nothing: the program goes on after it, unless terminateontimeout is set");
   }
 
   // An editor asks after each change, and most scripts stay as they were.

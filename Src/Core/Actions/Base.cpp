@@ -977,7 +977,7 @@ const TClass& TMwAction::Class() {
           .Caption("Expand Action Log Title")
           .Help("Expand variables in the Action Log Title")
       .Published<&TMwAction::GetLogToVariable, &TMwAction::SetLogToVariable>("LogToVariable").Names<TVariableName>()
-          .Caption("Log To Variable")
+          .Caption("Log To Variable").Needs("suppressstatusmessages!=True")
           .Help("Sets the value of the specified variable to the output of the action. Without LogProcessParameters it gets only what the "
                 "program says; its last line break is no part of a command, a name or a comparison")
       .Published<&TMwAction::GetLogActionProperties, &TMwAction::SetLogActionProperties>("LogActionProperties").Default(false)

@@ -16,6 +16,29 @@ namespace Brantex {
 
 // ---- Both ------------------------------------------------------------------------------------------------------------------------------
 
+static constexpr const char* kReadAgain =
+    "A text from outside stands in quotes within quotes. The shell that reads the inner ones takes its signs for its own, and such a text may be a "
+    "command.";
+
+// As a run will see it: a variable without a value of its own gets one from outside.
+TExpandedText TCustomRunProgramAction::ForCheck() const {
+  TExpandedText text;
+  auto& variables = const_cast<TCustomRunProgramAction&>(*this);
+  for (size_t at = 0; at < Params.size();) {
+    const size_t sign = std::min(Params.find_first_of("%$", at), Params.size()),
+                 end = sign < Params.size() ? EndOfReference(Params, sign) : sign;
+    text.AddOwn(std::string_view(Params).substr(at, sign - at));
+    const std::string reference = Params.substr(sign, end - sign);
+    const size_t start = std::min(reference.find_first_not_of("%$(!"), reference.size());
+    const std::string name = reference.substr(start, reference.find_first_of("%).", start) - start);
+    const bool isEmpty = !name.empty() && variables.IsVariableDefined(name) && variables.GetVariableDefaultValue(name).empty();
+    if (isEmpty) text.AddValue(TExpandedText::Value("x", TOrigin::Outside));
+    else text.AddOwn(end > sign ? reference : Params.substr(sign, 1));
+    at = std::max(end, sign + 1);
+  }
+  return text;
+}
+
 void TCustomRunProgramAction::SetSuccessRC(uint32_t value) {
   ReturnCodeToCheck = value;
   ReturnCodeComparator = rcLessThanEqualTo;
@@ -133,10 +156,29 @@ std::string TRunProgramAction::GetExecutable() {
 }
 
 bool TRunProgramAction::Validate(TMwActionValidationError& error) {
+  return Require(error, ProgramName, "Program", "The program to execute has not been set");
+}
+
+bool TRunProgramAction::IsReadAgain(const TExpandedText& parameters) const {
+  TShellCommand command;
+  command.Add(ProgramName + " ");
+  command.Add(parameters);
+  return command.IsReadAgain();
+}
+
+TExpandedText TRunProgramAction::GetCommandLineParams() {
+  TExpandedText parameters = TCustomRunProgramAction::GetCommandLineParams();
+  if (IsReadAgain(parameters)) ActionLog().WarnOnce("read again", kReadAgain);
+  return parameters;
+}
+
+std::vector<std::string> TRunProgramAction::GetDoubts() const {
+  std::vector<std::string> doubts;
   const std::string sign = ShellCommand::SignForShell(ProgramName, Params);
   if (!sign.empty())
-    error.AddError("Parameters", "\"" + sign + "\" is a shell's sign, and the program gets it as a letter: use Run DOS Command");
-  return Require(error, ProgramName, "Program", "The program to execute has not been set") && sign.empty();
+    doubts.push_back("\"" + sign + "\" among the parameters is a shell's sign, and the program gets it as a letter: use Run DOS Command");
+  if (IsReadAgain(ForCheck())) doubts.push_back(kReadAgain);
+  return doubts;
 }
 
 // clang-format off
@@ -179,10 +221,6 @@ bool TCustomRunDosCMDAction::GetCommandLine(TCommandLine& builder) {
   builder.AddArgument("-c", {}, qtNone);
   return TCustomRunProgramAction::GetCommandLine(builder);
 }
-
-static constexpr const char* kReadAgain =
-    "A text from outside stands in quotes within quotes. The shell that reads the inner ones takes its signs for its own, and such a text may be a "
-    "command.";
 
 static std::string InSingleQuotes(const std::string& text) { return "'" + Text::Replace(text, "'", "'\\''") + "'"; }
 
@@ -236,30 +274,18 @@ void TCustomRunDosCMDAction::BeforeExecute(TCommandLine& builder) {
   shellSwitch->Quoted = qtDouble;
 }
 
-// As a run will see it: a variable without a value of its own gets one from outside.
-TExpandedText TCustomRunDosCMDAction::ForCheck() {
-  TExpandedText text;
-  for (size_t at = 0; at < Params.size();) {
-    const size_t sign = std::min(Params.find_first_of("%$", at), Params.size()), end = sign < Params.size() ? EndOfReference(Params, sign) : sign;
-    text.AddOwn(std::string_view(Params).substr(at, sign - at));
-    const std::string reference = Params.substr(sign, end - sign), name(Text::Replace(reference, "%", ""));
-    const bool isEmpty = !name.empty() && IsVariableDefined(name) && GetVariableDefaultValue(name).empty();
-    if (isEmpty) text.AddValue(TExpandedText::Value("x", TOrigin::Outside));
-    else text.AddOwn(end > sign ? reference : Params.substr(sign, 1));
-    at = std::max(end, sign + 1);
-  }
-  return text;
+bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
+  const std::string fault = ShellCommand::FaultOf(TShellText(Params), StartInDir);
+  if (!fault.empty()) error.AddError("DOS Command", fault);
+  return Require(error, Params, "DOS Command", "The DOS command has not been set") && fault.empty();
 }
 
-bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
-  const TShellText command(Params);
-  std::vector<std::string> problems = ShellCommand::DoubtsOf(command);
-  TShellCommand shell;
-  shell.Add(ForCheck());
-  if (shell.IsReadAgain()) problems.push_back(kReadAgain);
-  if (const std::string fault = ShellCommand::FaultOf(command, StartInDir); !fault.empty()) problems.insert(problems.begin(), fault);
-  for (const std::string& problem : problems) error.AddError("DOS Command", problem);
-  return Require(error, Params, "DOS Command", "The DOS command has not been set") && problems.empty();
+std::vector<std::string> TCustomRunDosCMDAction::GetDoubts() const {
+  TShellCommand command;
+  command.Add(ForCheck());
+  std::vector<std::string> doubts = ShellCommand::DoubtsOf(command.GetText());
+  if (command.IsReadAgain()) doubts.push_back(kReadAgain);
+  return doubts;
 }
 
 // clang-format off

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/ExecuteBaseAction.h"
+#include "Core/ProjectCheck.h"
 
 namespace Brantex {
 
@@ -25,6 +26,7 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
   virtual TExpandedText GetCommandLineParams() { return ExpandPieces(Params); }
+  TExpandedText ForCheck() const;  // the parameters, which nobody can expand yet
   std::string GetStartingDir(const std::string& exe) override;
   void BeforeExecute(TCommandLine& builder) override;
   bool InterpretResult(int exitCode) override;
@@ -43,24 +45,30 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
   std::vector<std::string> FLastOutput;  // for whoever is told that the program failed
 };
 
-class TRunProgramAction : public TCustomRunProgramAction {
+class TRunProgramAction : public TCustomRunProgramAction, public IDoubtfulAction {
  public:
   CORVANE_CLASS(TRunProgramAction)
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ProgramName + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
+  std::vector<std::string> GetDoubts() const override;
 
   std::string ProgramName;
 
  protected:
   std::string GetExecutable() override;
+  TExpandedText GetCommandLineParams() override;
+
+ private:
+  bool IsReadAgain(const TExpandedText& parameters) const;
 };
 
 // Hands a command to the command interpreter.
-class TCustomRunDosCMDAction : public TCustomRunProgramAction {
+class TCustomRunDosCMDAction : public TCustomRunProgramAction, public IDoubtfulAction {
  public:
   CORVANE_CLASS(TCustomRunDosCMDAction)
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + Params + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
+  std::vector<std::string> GetDoubts() const override;
 
  protected:
   std::string GetExecutable() override { return "%DOSCMD%"; }
@@ -70,7 +78,6 @@ class TCustomRunDosCMDAction : public TCustomRunProgramAction {
   std::string GetParametersStrToLog(TCommandLine& builder) override { return FParametersToLog; }
 
  private:
-  TExpandedText ForCheck();
   std::string FileOf(const std::string& command, const std::string& folder);  // when the command is nothing but its name
   std::string FParametersToLog;
 };

@@ -160,7 +160,9 @@ void TMwProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm, IVariab
       const auto& [kept, origin] = stored->second;
       const std::string text = kept.Read(*variables.GetSecrets());
       const bool isEncrypted = variable->GetIsPassword() && kept.Secrets.empty();
-      variable->SetAsString(isEncrypted ? TCryptoUtils::DecryptString(algorithm, text) : text, origin);
+      // A number is one in the next run, too.
+      if (variable->GetVariableType() == TVariableType::btVariant) variable->SetAsVariant(CreateDefaultValue(text), origin, text);
+      else variable->SetAsString(isEncrypted ? TCryptoUtils::DecryptString(algorithm, text) : text, origin);
     } catch (const Exception&) {
       // Its type or the cipher has changed since: the variable starts from its default again.
     }

@@ -422,6 +422,12 @@ TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
     EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), AllOf(HasSubstr(words), EndsWith("failed")));
     EXPECT_EQ(Tree("loc"), "a=");
   }
+  for (const char* option : {"refuse:MLSD", "climbs"}) {
+    std::filesystem::remove("server");
+    Start({option});
+    EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), EndsWith("failed")) << option;
+    EXPECT_EQ(Tree("loc"), "a=");
+  }
   // This one shows no names that begin with a dot.
   std::filesystem::remove_all("loc");
   std::filesystem::remove("server");

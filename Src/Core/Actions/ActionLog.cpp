@@ -92,6 +92,14 @@ void TActionLog::SendThroughScript(TActionStatusMessageScriptImpl& message) {
   FAction.GetActionContext()->SendMessage(FAction, message.GetMessageText(), message.StatusTag);
 }
 
+void TActionLog::WarnOnce(const std::string& text) {
+  {
+    std::lock_guard lock(FLock);
+    if (!FWarnings.insert(text).second) return;
+  }
+  FAction.LogWarning(text);
+}
+
 void TActionLog::SendAtOnce(const std::string& text) {
   auto context = FAction.GetActionContext();
   if (!context) return;
@@ -188,6 +196,7 @@ void TActionLog::SetErrors(const std::string& value) {
 void TActionLog::ForgetErrors() {
   std::lock_guard lock(FLock);
   FErrors.clear();
+  FWarnings.clear();
   FErrorCount = 0;
   FLastProgress = cNoProgress;
 }

@@ -95,6 +95,9 @@ struct TActionListCall {
 using ITargetDependencyRunner = IStepperTarget;
 std::shared_ptr<ITargetDependencyRunner> NewTargetDependencyRunner(TActionListCall call);
 
+// What is wrong with the names of the values: those that no parameter of the list takes.
+std::vector<std::string> UnknownValues(const ITarget& list, const TTargetParamValueList& values);
+
 struct ETargetParameterException : Exception {
   using Exception::Exception;
 };

@@ -1,7 +1,9 @@
 #include "Core/Stepping/DependencyRunner.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Actions/Root.h"
 #include "Core/Project/Proxy.h"
+#include "Core/Serialization/Problems.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
@@ -58,7 +60,15 @@ TTargetDependencyRunner::TTargetDependencyRunner(TActionListCall call) : FCall(s
 }
 
 TRunOutcome TTargetDependencyRunner::ProcessCommands(TSteppingMode mode, const PAction& firstAction) {
-  for (const auto& dependency : ResolveDependencies()) {
+  std::vector<std::shared_ptr<ITargetDependency>> dependencies;
+  try {
+    dependencies = ResolveDependencies();
+  } catch (const EDependencyCircularReference& e) {
+    const std::string error = "Circular reference found in Action List [" + FCall.Target->GetListName() + "]. " + e.what();
+    Log(error, TStatusTag::Error);
+    return {.RunResult = false, .Errors = error};
+  }
+  for (const auto& dependency : dependencies) {
     if (!dependency->GetEnabled()) continue;
     TRunOutcome outcome = StepTargetDependency(mode, *dependency);
     if (!outcome.RunResult || outcome.BuildStopped) return outcome;
@@ -68,13 +78,7 @@ TRunOutcome TTargetDependencyRunner::ProcessCommands(TSteppingMode mode, const P
 
 std::vector<std::shared_ptr<ITargetDependency>> TTargetDependencyRunner::ResolveDependencies() {
   auto lists = FCall.Project->GetActionLists();
-  std::vector<std::shared_ptr<ITargetDependency>> dependencies;
-  try {
-    dependencies = TTargetDependencyResolver::ResolveDependenciesFor(*FCall.Target, *lists);
-  } catch (const EDependencyCircularReference&) {
-    Log("Circular reference found in Action List [" + FCall.Target->GetListName() + "]", TStatusTag::Information);
-    return {};
-  }
+  auto dependencies = TTargetDependencyResolver::ResolveDependenciesFor(*FCall.Target, *lists);
   if (dependencies.empty()) return dependencies;
   Log("Running Dependencies For [" + FCall.Target->GetListName() + "]", TStatusTag::Information);
   for (size_t i = 0; i < dependencies.size(); ++i) {
@@ -161,6 +165,17 @@ TVariant ConvertValue(TTargetParamType type, const std::string& text) {
 
 }  // namespace
 
+std::vector<std::string> UnknownValues(const ITarget& list, const TTargetParamValueList& values) {
+  std::vector<std::string> names, problems;
+  for (const auto& parameter : list.GetParameters()->ToList()) names.push_back(parameter->AsVariable()->GetName());
+  for (const PTargetParamValue& value : values.ToList()) {
+    const bool isKnown = std::ranges::any_of(names, [&](const std::string& name) { return Text::Same(name, value->VariableName); });
+    if (!isKnown && !value->VariableName.empty())
+      problems.push_back("The list \"" + list.GetListName() + "\" has no parameter" + QuotedWithGuess(value->VariableName, names));
+  }
+  return problems;
+}
+
 void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValueList* params) {
   auto parameters = target.GetParameters();
   for (const auto& parameter : parameters->ToList()) {
@@ -180,6 +195,7 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     throw ETargetParameterException(e.what());
   }
   if (!params) return;
+  WarnOfUnknownValues(target, *params);
   for (const auto& parameter : parameters->ToList()) {
     const std::string name = parameter->AsVariable()->GetName();
     int index = params->IndexOfName(name);
@@ -194,6 +210,13 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
       Log("Error : Setting Parameter [" + name + "] - [" + e.what() + "]", TStatusTag::Error);
       throw ETargetParameterException(e.what());
     }
+  }
+}
+
+void TTargetDependencyRunner::WarnOfUnknownValues(const ITarget& target, const TTargetParamValueList& params) {
+  for (const std::string& problem : UnknownValues(target, params)) {
+    if (FCall.ParentAction) FCall.ParentAction->ActionLog().WarnOnce(problem);
+    else FTargetRunner->SendActionListStatus(problem, TStatusTag::Warning);
   }
 }
 

@@ -100,7 +100,7 @@ void TProjectTask::RunTargets(const std::shared_ptr<IStepper>& stepper, TSteppin
       outcome.BuildStopped = outcome.Interrupted = true;
     }
     if (outcome.BuildStopped) return;
-    if (!FRunFromAction && !list->GetRootAction()->GetFirstExecutableChildAction()) continue;  // its dependencies serve nothing
+    if (!FRunFromAction && !list->HasActions()) continue;  // its dependencies serve nothing
     if (std::exchange(first, false)) FApplication->SetEntryActionListID(list->GetID());
     auto runner = NewTargetDependencyRunner({.Application = FApplication,
                                              .Project = project,

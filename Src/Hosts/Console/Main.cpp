@@ -92,7 +92,7 @@ std::vector<std::string> FindLists(IMwProject& project, const std::vector<std::s
     PTarget list = project.GetActionLists()->GetListByName(name);
     if (!list) throw EExit(rcInvalidArgs, "The project has no action list \"" + name + "\"");
     ids.push_back(list->GetTargetID());
-    hasActions |= list->GetRootAction()->GetFirstExecutableChildAction() != nullptr;
+    hasActions |= list->HasActions();
   }
   if (!hasActions)
     throw EExit(rcEmptyMainActionList,

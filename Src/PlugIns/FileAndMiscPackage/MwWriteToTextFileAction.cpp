@@ -67,6 +67,7 @@ bool TMwWriteToTextFileAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwWriteToTextFileAction::Class() {
   using T = TMwWriteToTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwWriteToTextFileAction")
+      .Title("Write to Text File", "append").HelpPage(3230, "Plugins\\WriteToTextFile.html")
       .StoredAs("tmwwritetotextfileaction")
       .Summary("Adds a text to a text file, at its end or its start, or replaces what it holds.")
       .Published<&T::GetUnicode, &T::SetUnicode>("Unicode").NotStored().Hidden()
@@ -77,10 +78,11 @@ const TClass& TMwWriteToTextFileAction::Class() {
       .Section("Write to Text File")
       .Published<&T::NewContent>("NewContent").Caption("New content")
           .Help("This text will be written to the file.  Any variables used will be expanded.")
-      .Published<&T::CreateIfNotExists>("CreateIfNotExists").Caption("Create file missing").Help("Create the file if it doesn't exist")
+      .Published<&T::CreateIfNotExists>("CreateIfNotExists").Caption("Create file missing")
+          .Help("Whether a missing file is made; its folder must be there")
       .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The location and name of the file")
       .Published<&T::WriteToPosition>("WriteToPosition").Caption("Write Position")
-          .Help("Specify either Start or End to write the new content to");
+          .Help("toStart or toEnd adds the text, toOverwrite puts it in the place of all that the file holds");
   return info;
 }
 

@@ -17,9 +17,6 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   void Loaded() override;
-  std::string GetActionName() const override { return "HTTP Get File"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\HTTPGet.html"; }
-  int GetHelpTopicID() override { return 2320; }
   bool GetCanTimeout() override { return true; }
   bool GetEnableTimeout() override { return EnableTimeout; }
   void SetEnableTimeout(bool value) override { EnableTimeout = value; }

@@ -107,9 +107,12 @@ void TMwFileSetDeleteAction::DeleteFolder(const std::string& folder) {
 const TClass& TMwFileSetDeleteAction::Class() {
   using T = TMwFileSetDeleteAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction")
+      .Title("FileSet Delete Files").HelpPage(7570)
       .StoredAs("action.fileset.deletefiles")
       .Summary("Deletes the files of a file set.")
-      .Published<&T::PurgeFolders>("PurgeFolders").Help("Whether folders that have become empty go too")
+      .Published<&T::PurgeFolders>("PurgeFolders")
+          .Help("Whether folders that the set names go with all that lies in them; off: such a folder is a failure. Folders that become "
+                "empty stay")
       .Published<&T::IgnoreDeleteFailures>("IgnoreDeleteFailures").Caption("Ignore delete failures")
           .Help("Do not fail the action or stop deleting files if a file fails to be deleted")
       .Published<&T::LogEachFileDelete>("LogEachFileDelete").Caption("Log each file deleted")

@@ -19,6 +19,7 @@ bool TExitLoopAction::Execute() {
 // clang-format off
 const TClass& TExitLoopAction::Class() {
   static const TClass& info = Describe<TExitLoopAction, TMwAction>("TExitLoopAction").StoredAs("action.loop.exit")
+      .Title("Exit Loop")
       .Summary("Leaves the loop around it.");
   return info;
 }

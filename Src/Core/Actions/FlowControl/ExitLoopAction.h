@@ -9,7 +9,6 @@ class TExitLoopAction : public TMwAction, public IMwExitLoopAction {
   CORVANE_CLASS(TExitLoopAction)
   bool Execute() override;
   PAction GetLoopAction() override;
-  std::string GetActionName() const override { return "Exit Loop"; }
   TMwActionType GetActionType() override { return TMwActionType::atExitLoop; }
 };
 

@@ -410,7 +410,6 @@ TEST_F(TFlowControlTest, WhatCannotBeginIsAFailureOfTheAction) {
 struct TTestIterator : TMwBaseIterator {
   CORVANE_CLASS(TTestIterator)
   TTestIterator() { VariableNotCompulsory = true; }
-  std::string GetActionName() const override { return "Test Iterator"; }
   bool BeforeFirstIteration() override {
     ++Open;
     SetIterationCount(Items);
@@ -423,7 +422,10 @@ struct TTestIterator : TMwBaseIterator {
 };
 // clang-format off
 const TClass& TTestIterator::Class() {
-  static const TClass& info = Describe<TTestIterator, TMwBaseIterator>("TTestIterator").StoredAs("test.iterator").Published<&TTestIterator::Items>("Items");
+  static const TClass& info = Describe<TTestIterator, TMwBaseIterator>("TTestIterator")
+      .StoredAs("test.iterator")
+      .Title("Test Iterator")
+      .Published<&TTestIterator::Items>("Items");
   return info;
 }
 // clang-format on

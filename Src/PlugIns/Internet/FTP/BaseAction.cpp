@@ -59,6 +59,7 @@ bool TFTPBaseAction::Attempt(const std::string& failure, const std::function<voi
 const TClass& TFTPBaseAction::Class() {
   using T = TFTPBaseAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPBaseAction")
+      .HelpPage(5800, "Plugins\\FTPActions.html")
       .Abstract()
       .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory)
           .Caption("Connection").Help("Its name, as the FTP Connect action has it")

@@ -18,10 +18,7 @@ class TFTPConnectionAction : public TConnectionUser {
  public:
   CORVANE_CLASS(TFTPConnectionAction)
   ~TFTPConnectionAction() override { FPlace.UnRegister(); }
-  std::string GetActionName() const override { return "FTP Connect"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + GetConnectionName() + " ]"; }
-  int GetHelpTopicID() override { return 5800; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\FTPActions.html"; }
   void GetHiddenProperties(TStrings& list) override;
   void Loaded() override;
   void BeforeDeletion() override;

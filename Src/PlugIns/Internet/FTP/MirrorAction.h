@@ -15,9 +15,7 @@ CORVANE_ENUM(TFTPMirrorOperation, "moLocalToRemote", "moRemoteToLocal")
 class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget {
  public:
   CORVANE_CLASS(TFTPMirrorAction)
-  std::string GetActionName() const override { return "FTP Mirror"; }
   std::string GetFormattedDescription() override;
-  int GetHelpTopicID() override { return 11035; }
   bool Validate(TMwActionValidationError& error) override;
   void Loaded() override;
   void GetPropertyAlias(TStrings& list) override;

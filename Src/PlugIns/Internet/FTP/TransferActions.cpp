@@ -209,26 +209,32 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
 const TClass& TFTPUploadFileAction::Class() {
   using T = TFTPUploadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
+      .Title("FTP Upload").HelpPage(6180)
       .StoredAs("action.ftp.upload.file")
       .Summary("Sends files to the directory of an FTP server in which the connection is.")
-      .Published<&T::UseFileSpec>("UseFileSpec").Default(true).Help("The files of a directory; otherwise those of a file set")
-      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Caption("Local directory")
-      .Published<&T::FileSpec>("FileSpec").Caption("Filename or file spec").Help("In that directory, such as *.zip")
-      .Published<&T::Recursive>("Recursive").Default(false).Help("Also the files of all directories below, which are made on the server")
-      .Published<&T::RemoteFile>("RemoteFile").Caption("Remote filename").Help("When it is a single file")
-      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("File set")
+      .Published<&T::UseFileSpec>("UseFileSpec").Default(true)
+          .Help("true: the files of localdir that match filespec; false: those of the file set")
+      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Caption("Local directory").Help("The folder that holds the files")
+      .Published<&T::FileSpec>("FileSpec").Caption("Filename or file spec")
+          .Help("A file in localdir or a mask such as *.zip; hidden files count, too. The name of a folder sends none of its files")
+      .Published<&T::Recursive>("Recursive").Default(false)
+          .Help("Also the files of all folders below that match filespec; their folders are made on the server")
+      .Published<&T::RemoteFile>("RemoteFile").Caption("Remote filename")
+          .Help("Another name on the server, for a single file; with / at its end a folder for it")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("File set").Help("Counts only with usefilespec = false")
       .Published<&T::FailIfNoFiles>("FailIfNoFiles").Default(true).Caption("Fail if no files to upload")
       .Section("Without effect")
-      .Published<&T::CheckFileSizes>("CheckFileSizes").Default(false)
-      .Published<&T::RetryIfUploadFails>("RetryIfUploadFails").Default(false)
-      .Published<&T::ThrottleUpload>("ThrottleUpload").Default(false)
-      .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed").Default(128)
+      .Published<&T::CheckFileSizes>("CheckFileSizes").Default(false).Help("Has no effect")
+      .Published<&T::RetryIfUploadFails>("RetryIfUploadFails").Default(false).Help("Has no effect; maxretryattempts does that")
+      .Published<&T::ThrottleUpload>("ThrottleUpload").Default(false).Help("Has no effect")
+      .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed").Default(128).Help("Has no effect")
       .Published<&T::UpdateOnly>("UpdateOnly").Default(false)
-      .Published<&T::ServerClockSkew>("ServerClockSkew").Default(0)
-      .Published<&T::AutoUpdateSkew>("AutoUpdateSkew").Default(true)
-      .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate").Default(true)
-      .Published<&T::AllowGap>("AllowGap").Default(true)
-      .Published<&T::GapLength>("GapLength").Default(5);
+          .Help("Has no effect: every file is sent. FTP Mirror can leave out what hasn't changed")
+      .Published<&T::ServerClockSkew>("ServerClockSkew").Default(0).Help("Has no effect")
+      .Published<&T::AutoUpdateSkew>("AutoUpdateSkew").Default(true).Help("Has no effect")
+      .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate").Default(true).Help("Has no effect")
+      .Published<&T::AllowGap>("AllowGap").Default(true).Help("Has no effect")
+      .Published<&T::GapLength>("GapLength").Default(5).Help("Has no effect");
   return info;
 }
 // clang-format on
@@ -271,14 +277,18 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 const TClass& TFTPDownloadFileAction::Class() {
   using T = TFTPDownloadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPDownloadFileAction")
+      .Title("FTP Download file")
       .StoredAs("action.ftp.file.download")
       .Summary("Fetches a file from an FTP server.")
-      .Published<&T::FileName>("FileName").Caption("Filename").Help("On the server")
-      .Published<&T::DownloadDir>("DownloadDir").Names<TFolderName>().Caption("Download directory")
-      .Published<&T::UseFileName>("UseFileName").Default(false).Caption("Use remote filename").Help("Also here")
-      .Published<&T::DownloadFileName>("DownloadFileName").Caption("Local filename").Help("Otherwise")
+      .Published<&T::FileName>("FileName").Caption("Filename").Help("A single file on the server, such as reports/today.csv")
+      .Published<&T::DownloadDir>("DownloadDir").Names<TFolderName>().Caption("Download directory").Help("The folder for it here")
+      .Published<&T::UseFileName>("UseFileName").Default(false).Caption("Use remote filename")
+          .Help("Save it under the name in filename, its folders included; otherwise downloadfilename counts")
+      .Published<&T::DownloadFileName>("DownloadFileName").Caption("Local filename")
+          .Help("Its name here; needed unless usefilename = true")
       .Published<&T::AllowResume>("AllowResume").Default(false).Caption("Allow resume").Help("Go on with a file that came in part")
-      .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false).Caption("Allow overwrite");
+      .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false).Caption("Allow overwrite")
+          .Help("Replace a file that is here already; otherwise the action fails");
   return info;
 }
 

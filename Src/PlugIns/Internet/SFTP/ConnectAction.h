@@ -8,8 +8,6 @@ class TSFTPConnectAction : public TSFTPConnectionUser {
  public:
   CORVANE_CLASS(TSFTPConnectAction)
   ~TSFTPConnectAction() override { FPlace.UnRegister(); }
-  std::string GetActionName() const override { return "SFTP Connect"; }
-  int GetHelpTopicID() override { return 9650; }
   void Loaded() override;
   void BeforeDeletion() override;
   void ResetBuildStatus() override;

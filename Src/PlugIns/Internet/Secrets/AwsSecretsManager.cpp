@@ -207,6 +207,7 @@ bool TAWSGetSecretAction::Validate(TMwActionValidationError& error) {
 const TClass& TAWSGetSecretAction::Class() {
   using T = TAWSGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("TAWSGetSecretAction")
+      .Title("AWS Secret Manager - Get Secret").HelpPage(50201)
       .StoredAs("action.aws.secretsmanager.getsecret")
       .Summary("Reads a secret from AWS Secrets Manager into a variable.")
       .Section("Secret")

@@ -84,7 +84,7 @@ void TActionLog::SendThroughScript(TActionStatusMessageScriptImpl& message) {
     }
     if (!error.empty()) {
       FScriptFailed = true;  // what is said about it needs a way to the log
-      if (FAction.GetIsRunning()) throw Exception(error);
+      if (FAction.GetIsRunning()) throw EFailAction(error);
       SendAtOnce(error);
     }
     Capture(message.GetMessageText());

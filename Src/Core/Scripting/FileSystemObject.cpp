@@ -10,6 +10,7 @@
 #include "Core/Utils/Path.h"
 #include "Platform/FileHandle.h"
 #include "Platform/Files.h"
+#include "Platform/StopScope.h"
 
 namespace fs = std::filesystem;
 
@@ -87,6 +88,7 @@ void CopyOneFolder(const fs::path& source, const fs::path& target, bool overwrit
   fs::create_directory(target, error);
   Check(error, target.string());
   for (const fs::directory_entry& entry : fs::directory_iterator(source, error)) {
+    if (TStopScope::Current().stop_requested()) throw EStopped();
     fs::path inner = target / entry.path().filename();
     if (entry.is_symlink(error)) {
       if (overwrite) fs::remove(inner, error);

@@ -11,6 +11,13 @@
 #include "Core/Variables/TargetParamValues.h"
 
 namespace Brantex {
+namespace {
+
+struct ETargetParameterException : Exception {
+  using Exception::Exception;
+};
+
+}  // namespace
 
 // ---- What a call chain shares ----------------------------------------------------------------------------------------------------------
 
@@ -122,15 +129,24 @@ TRunOutcome TTargetDependencyRunner::StepTarget(TSteppingMode mode, const PTarge
   list->SetParentInstanceID(FCall.ParentAction ? FCall.ParentAction->GetInstanceID() : std::string());
   if (FCall.IsAsync) list->IncRunInstance();
 
-  FillParams(*list, params);
+  try {
+    FillParams(*list, params);
+  } catch (const ETargetParameterException& e) {
+    Log(e.what(), TStatusTag::Error);
+    return {.RunResult = false, .Errors = e.what(), .ErrorActionDescription = CallerOf(*list)};
+  }
   FTargetRunner->SetTarget(list);
   TRunOutcome outcome = FTargetRunner->ProcessCommands(mode, first);
   if (!params || !outcome.RunResult || outcome.BuildStopped) return outcome;
   outcome.Errors = UpdateOutParams(*list, *params);
   outcome.RunResult = outcome.Errors.empty();
-  if (!outcome.RunResult)
-    outcome.ErrorActionDescription = FCall.ParentAction ? FCall.ParentAction->GetErrorActionDescription() : list->GetListName();
+  if (!outcome.RunResult) outcome.ErrorActionDescription = CallerOf(*list);
   return outcome;
+}
+
+// Whom a failure names that comes of the values.
+std::string TTargetDependencyRunner::CallerOf(const ITarget& list) const {
+  return FCall.ParentAction ? FCall.ParentAction->GetErrorActionDescription() : list.GetListName();
 }
 
 // ---- Parameter values in and out -------------------------------------------------------------------------------------------------------
@@ -191,8 +207,7 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     TVariableAntiRecursion guard;
     parameters->AsNameSpace()->ResetVariables(expand, guard, true, {}, true);
   } catch (const std::exception& e) {
-    Log(std::string("Error : Resetting Parameters : [") + e.what() + "]", TStatusTag::Error);
-    throw ETargetParameterException(e.what());
+    throw ETargetParameterException(std::string("Error : Resetting Parameters : [") + e.what() + "]");
   }
   if (!params) return;
   WarnOfUnknownValues(target, *params);
@@ -207,8 +222,7 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
     try {
       SetParameter(*parameter, text, item->IsLiteral);
     } catch (const std::exception& e) {
-      Log("Error : Setting Parameter [" + name + "] - [" + e.what() + "]", TStatusTag::Error);
-      throw ETargetParameterException(e.what());
+      throw ETargetParameterException("Error : Setting Parameter [" + name + "] - [" + e.what() + "]");
     }
   }
 }
@@ -248,7 +262,7 @@ std::string TTargetDependencyRunner::UpdateOutParams(ITarget& target, const TTar
     try {
       failure = UpdateOutParam(target, item->VariableName, item->OutVariableName);
     } catch (const std::exception& e) {
-      throw ETargetParameterException(e.what());
+      failure = e.what();
     }
     if (failure.empty()) continue;
     failures.push_back("Unable to set out variable [" + item->OutVariableName + "]. " + failure);

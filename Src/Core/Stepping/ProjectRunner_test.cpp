@@ -75,6 +75,10 @@ TEST_F(TProjectRunnerTest, ChosenListsRunOneAfterAnotherAndAnyFailureCounts) {
   List("One", "stop+");
   EXPECT_EQ(Run(), "stop+ ok");
   EXPECT_THROW(Runner.SetTargetsToRun({"nobody"}), EProjectRunnerException);
+  List("Three", "d");
+  Depends("Three", "Two");
+  Runner.SetTargetsToRun({lists->GetListByName("Two")->GetTargetID(), lists->GetListByName("Three")->GetTargetID()});
+  EXPECT_EQ(Run(), "c d ok");  // chosen and needed, once
   Runner.SetTargetsToRun({});
   EXPECT_EQ(Run("d"), "d ok");
   Depends("Default", "Two");

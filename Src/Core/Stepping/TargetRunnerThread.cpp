@@ -42,12 +42,10 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
  private:
   void Execute() {
     SetThreadName("Branch");
-    if (FStart.Wait(FStop.get_token())) {
-      try {
-        FOutcome = FStepper->ProcessCommands(FTargetRunner, TSteppingMode::None);
-      } catch (const std::exception& e) {
-        FOutcome = {.RunResult = false, .Errors = e.what()};
-      }
+    try {  // also around the wait: the system may have no more descriptors for it
+      if (FStart.Wait(FStop.get_token())) FOutcome = FStepper->ProcessCommands(FTargetRunner, TSteppingMode::None);
+    } catch (const std::exception& e) {
+      FOutcome = {.RunResult = false, .Errors = e.what()};
     }
     if (FCaller) FCaller->KeepInnerFailure(FOutcome, true);
     FFinished = true;

@@ -100,6 +100,49 @@ TEST_F(TFileDependencyTest, RemembersItsLastRun) {
   EXPECT_EQ(runs(action + action), 0);
 }
 
+TEST_F(TFileDependencyTest, OnlyWorkThatWasDoneCounts) {
+  Write("lib/a.c", 5);
+  Write("app/b.c", 5);
+  const auto steps = [&](const std::string& text) {
+    const std::string log = Run(text);
+    Instance->SaveProjectInfo();
+    std::string done;
+    for (const std::string& line : Text::SplitLines(log)) {
+      if (line.starts_with("> ") && line.find("File Dep") == line.npos) done += line.substr(2) + " ";
+    }
+    return done + log.substr(log.rfind('\n') + 1);
+  };
+  const std::string action = "action.file.dependency filenames=src\n";
+  EXPECT_EQ(steps(action + " action.raise description=bad\n"), "bad failed");
+  EXPECT_EQ(steps(action + " action.build.stop description=stop buildresult=true\n"), "stop ok");
+  EXPECT_EQ(steps("action.try\n " + action + "  action.raise description=bad\naction.catch\naction.end\n"), "Try bad Catch End ok");
+  EXPECT_EQ(steps("action.try\n " + action + "  action.raise description=bad\naction.catch\naction.end\n"), "Try bad Catch End ok");
+  EXPECT_EQ(steps(action + " action.actionlist.exit description=exit\n"), "exit ok");
+  EXPECT_EQ(steps(action + " action.actionlist.exit description=exit\n"), "ok");
+
+  // Each list of files has a last run of its own.
+  const std::string loop = "variable name=D\ntmwlistiterator description=each mwvariable=D listofitems=\"lib\\napp\"\n " +
+                           action.substr(0, action.size() - 4) + "%D%\n  action.group description=%D%\n";
+  EXPECT_EQ(steps(loop), "each lib each app each ok");
+  EXPECT_EQ(steps(loop), "each each each ok");
+  Write("new/c.c", 5);
+  EXPECT_EQ(steps("action.file.dependency filenames=new\n action.group description=new\n" + action +
+                  " action.actionlist.exit description=exit\n"),
+            "new ok")
+      << "a new one above takes over nothing";
+}
+
+TEST_F(TFileDependencyTest, AFileThatTheToleranceHeldBackIsSeenLater) {
+  const std::string action =
+      "action.file.dependency filenames=src allowtolerance=true tolerancelength=1\n action.group description=child\n";
+  EXPECT_THAT(Run(action), HasSubstr("> child"));
+  const auto begin = Now();
+  WriteAll("src/a.c", "at once");
+  EXPECT_THAT(Run(action), testing::Not(HasSubstr("> child")));
+  SetFileTimes("src/a.c", ftModified, TDateTime(begin.Value + 1.5 / 1440));
+  EXPECT_THAT(Run(action), HasSubstr("> child"));
+}
+
 TEST_F(TFileDependencyTest, TakesNamesAsTheyAreAndEndsInACircle) {
   Write("src/*.c", 8);
   std::filesystem::create_directory_symlink("..", "src/sub/up");

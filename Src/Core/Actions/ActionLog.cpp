@@ -92,12 +92,13 @@ void TActionLog::SendThroughScript(TActionStatusMessageScriptImpl& message) {
   FAction.GetActionContext()->SendMessage(FAction, message.GetMessageText(), message.StatusTag);
 }
 
-void TActionLog::WarnOnce(const std::string& text) {
+void TActionLog::WarnOnce(std::string_view kind, const std::string& text) {
+  if (!FAction.GetActionContext()) return;
   {
     std::lock_guard lock(FLock);
-    if (!FWarnings.insert(text).second) return;
+    if (!FKindsWarned.emplace(kind).second) return;
   }
-  FAction.LogWarning(text);
+  Send(text, TStatusTag::Warning);
 }
 
 void TActionLog::SendAtOnce(const std::string& text) {
@@ -196,7 +197,7 @@ void TActionLog::SetErrors(const std::string& value) {
 void TActionLog::ForgetErrors() {
   std::lock_guard lock(FLock);
   FErrors.clear();
-  FWarnings.clear();
+  FKindsWarned.clear();
   FErrorCount = 0;
   FLastProgress = cNoProgress;
 }

@@ -35,8 +35,8 @@ class TActionLog {
   std::optional<std::string> TakeCaptured();  // null when nothing is captured, or no longer
 
   void Send(const std::string& text, TStatusTag tag);
-  void WarnOnce(const std::string& text);    // in a run of the project, however often the action runs
-  void SendAtOnce(const std::string& text);  // an error line from another thread: past monitors and scripts
+  void WarnOnce(std::string_view kind, const std::string& text);  // the first warning of its kind, not one for each pass of a loop
+  void SendAtOnce(const std::string& text);                       // an error line from another thread: past monitors and scripts
   void StartGroup(const std::string& name, TMessageGroupType groupType, TStatusTag tag);
   void EndGroup(std::optional<TStatusTag> tag);  // without one with the worst of the lines in it
   bool IsInGroup() const;
@@ -68,10 +68,10 @@ class TActionLog {
   std::recursive_mutex FLineLock;
   mutable TMomentLock FLock;  // of the rest; never held over a script, a monitor or a post
   std::string FErrors;
-  std::set<std::string> FWarnings;  // that are told once
   int FErrorCount = 0;
   std::vector<TStatusTag> FGroups;
   std::optional<std::string> FCaptured;
+  std::set<std::string, std::less<>> FKindsWarned;
 };
 
 // What only an action that runs needs.

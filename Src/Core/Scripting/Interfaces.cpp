@@ -1,13 +1,26 @@
 #include "Core/Scripting/Interfaces.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Scripting/DispatchWrapper.h"
 
 namespace Brantex {
 
-TMwScriptEngine::TRun::TRun(TMwScriptEngine& engine) : FEngine(engine), FLink(engine.FStopToken, [this] { FSource.request_stop(); }) {
+static thread_local TMwScriptEngine* tRunning = nullptr;
+
+TMwScriptEngine::TRun::TRun(TMwScriptEngine& engine)
+    : FEngine(engine), FOuter(std::exchange(tRunning, &engine)), FLink(engine.FStopToken, [this] { FSource.request_stop(); }) {
   std::lock_guard lock(engine.FLock);
   engine.FStop = FSource;
   engine.FIsRunning = true;
+}
+
+TMwScriptEngine::TRun::~TRun() {
+  FEngine.FIsRunning = false;
+  tRunning = FOuter;
+}
+
+void WarnFromScript(std::string_view kind, const std::string& text) {
+  if (const PAction action = tRunning ? tRunning->GetAction() : nullptr) action->ActionLog().WarnOnce(kind, text);
 }
 
 void TMwScriptEngine::InterruptScript() {
@@ -15,6 +28,15 @@ void TMwScriptEngine::InterruptScript() {
   std::stop_source stop = FStop;
   lock.unlock();
   if (FIsRunning) stop.request_stop();
+}
+
+bool TMwScriptEngine::ToAnswer(const TVariant& value, const std::string& examples) {
+  if (value.IsFloat() && std::isnan(value.ToDouble())) return false;
+  try {
+    return value.ToBool();
+  } catch (const EConvertError& e) {
+    throw EConvertError(std::string(e.what()) + ". A condition says yes or no, as in: " + examples);
+  }
 }
 
 void TMwScriptEngine::SetVarParams(TScriptParams& params, std::vector<TVariant> values) {

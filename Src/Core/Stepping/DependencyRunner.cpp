@@ -229,7 +229,7 @@ void TTargetDependencyRunner::FillParams(ITarget& target, const TTargetParamValu
 
 void TTargetDependencyRunner::WarnOfUnknownValues(const ITarget& target, const TTargetParamValueList& params) {
   for (const std::string& problem : UnknownValues(target, params)) {
-    if (FCall.ParentAction) FCall.ParentAction->ActionLog().WarnOnce(problem);
+    if (FCall.ParentAction) FCall.ParentAction->ActionLog().WarnOnce(problem, problem);
     else FTargetRunner->SendActionListStatus(problem, TStatusTag::Warning);
   }
 }

@@ -189,7 +189,7 @@ const TClass& TMwParallelGroupAction::Class() {
       .Published<&TMwParallelGroupAction::ThreadStartDelayMs>("ThreadStartDelayMs").Help("How long to wait between the starts, in ms")
       .Published<&TMwParallelGroupAction::LimitThreads>("LimitThreads").Help("Whether only some of the children run at a time")
       .Published<&TMwParallelGroupAction::GetMaxThreads, &TMwParallelGroupAction::SetMaxThreads>("MaxThreads")
-          .Help("How many children run at a time; needs limitthreads");
+          .Help("How many children run at a time; needs limitthreads").Needs("limitthreads");
   return info;
 }
 

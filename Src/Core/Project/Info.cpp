@@ -5,6 +5,7 @@
 #include "Core/Utils/Path.h"
 #include "Core/Utils/XmlTexts.h"
 #include "Platform/Strings.h"
+#include "Platform/Threads.h"
 
 namespace Brantex {
 namespace {

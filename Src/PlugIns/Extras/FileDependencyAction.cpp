@@ -177,7 +177,7 @@ TFileDependencyAction::TFileTime TFileDependencyAction::ComparisonTimeOfFiles() 
 // ---- The last run ----------------------------------------------------------------------------------------------------------------------
 
 std::string TFileDependencyAction::NameOfLastRun() {
-  return std::string(kLastRun) + "." + Digest((RecurseFolders ? "+" : "") + ExpandExpression(FileNames, false));
+  return std::string(kLastRun) + "-" + Digest((RecurseFolders ? "+" : "") + ExpandExpression(FileNames, false));
 }
 
 TDateTime TFileDependencyAction::GetLastRun() {

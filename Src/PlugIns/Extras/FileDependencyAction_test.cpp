@@ -101,8 +101,8 @@ TEST_F(TFileDependencyTest, RemembersItsLastRun) {
 }
 
 TEST_F(TFileDependencyTest, OnlyWorkThatWasDoneCounts) {
-  Write("lib/a.c", 5);
-  Write("app/b.c", 5);
+  Write("part1/a.c", 5);
+  Write("part2/b.c", 5);
   const auto steps = [&](const std::string& text) {
     const std::string log = Run(text);
     Instance->SaveProjectInfo();
@@ -121,9 +121,10 @@ TEST_F(TFileDependencyTest, OnlyWorkThatWasDoneCounts) {
   EXPECT_EQ(steps(action + " action.actionlist.exit description=exit\n"), "ok");
 
   // Each list of files has a last run of its own.
-  const std::string loop = "variable name=D\ntmwlistiterator description=each mwvariable=D listofitems=\"lib\\napp\"\n " +
-                           action.substr(0, action.size() - 4) + "%D%\n  action.group description=%D%\n";
-  EXPECT_EQ(steps(loop), "each lib each app each ok");
+  const std::string loop =
+      "variable name=N\naction.forloop description=each mwvariable=N fromvalue=1 tovalue=2\n action.file.dependency filenames=part%N%\n"
+      "  action.group description=%N%\n";
+  EXPECT_EQ(steps(loop), "each 1 each 2 each ok");
   EXPECT_EQ(steps(loop), "each each each ok");
   Write("new/c.c", 5);
   EXPECT_EQ(steps("action.file.dependency filenames=new\n action.group description=new\n" + action +
@@ -133,14 +134,15 @@ TEST_F(TFileDependencyTest, OnlyWorkThatWasDoneCounts) {
 }
 
 TEST_F(TFileDependencyTest, AFileThatTheToleranceHeldBackIsSeenLater) {
-  const std::string action =
-      "action.file.dependency filenames=src allowtolerance=true tolerancelength=1\n action.group description=child\n";
-  EXPECT_THAT(Run(action), HasSubstr("> child"));
-  const auto begin = Now();
+  const std::string options = "filenames=src allowtolerance=true tolerancelength=1";
+  EXPECT_THAT(Check(options), HasSubstr("ran "));
+  const TDateTime begin = Now();
+  std::this_thread::sleep_for(std::chrono::milliseconds(10));
   WriteAll("src/a.c", "at once");
-  EXPECT_THAT(Run(action), testing::Not(HasSubstr("> child")));
-  SetFileTimes("src/a.c", ftModified, TDateTime(begin.Value + 1.5 / 1440));
-  EXPECT_THAT(Run(action), HasSubstr("> child"));
+  EXPECT_THAT(Check(options), testing::Not(HasSubstr("ran ")));
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  SetFileTimes("src/a.c", ftModified, TDateTime{begin.Value + 1.0 / 1440 + 0.03 / 86400});
+  EXPECT_THAT(Check(options), HasSubstr("ran ")) << "the date has not moved past it";
 }
 
 TEST_F(TFileDependencyTest, TakesNamesAsTheyAreAndEndsInACircle) {

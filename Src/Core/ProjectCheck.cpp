@@ -179,6 +179,9 @@ class TProjectCheck::TChecker {
 
   // What is set, but doesn't count.
   void CheckUse(const PAction& action) {
+    if (const auto* doubtful = dynamic_cast<const IDoubtfulAction*>(action.get())) {
+      for (const std::string& doubt : doubtful->GetDoubts()) Warn(doubt, action, {}, doubt);
+    }
     const TClass& type = action->ClassType();
     auto& fresh = FFresh[&type];
     for (const TProperty* property : type.Properties()) {

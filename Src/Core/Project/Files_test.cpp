@@ -63,7 +63,7 @@ TEST_F(TProjectFiles, EveryFormKeepsTheWholeProject) {
   PProject project = Rich();
   for (const char* name : {"a.cvp5", "a.CVX5", "a.cvz5", "a.bxxml"}) {
     std::string file = SaveProjectFile(project, Dir / name), bytes = ReadAll(file);
-    bool inTheClear = bytes.find("s\0e\0c\0r\0e\0t"s) != bytes.npos;
+    bool inTheClear = bytes.find("secret") != bytes.npos;
     EXPECT_EQ(inTheClear, file.ends_with(".bxxml")) << name;
     PProject read = Load(file);
     std::string text = AsText(project), again = AsText(read);
@@ -153,10 +153,9 @@ TEST_F(TProjectFiles, AnActionOfAMissingPackageIsNoPropertyInXml) {
       Dir / "a.cvx5",
       "<corvane><project><oldproperty>1</oldproperty><target><name>Default</name><rootaction><tgoneaction><source>a</source></tgoneaction>"
       "</rootaction></target></project></corvane>");
-  TSerializationRegistry::ClassNotFoundProc = [](const std::string&) { return true; };
-  TFinally restore([] { TSerializationRegistry::ClassNotFoundProc = nullptr; });
-  EXPECT_THAT([&] { Load(Dir / "a.cvx5"); },
-              ::testing::ThrowsMessage<Exception>(::testing::HasSubstr("class : tgoneaction not registered")));
+  TReadingProblems problems;
+  Load(Dir / "a.cvx5");
+  EXPECT_THAT(problems.MissingTypes, ::testing::ElementsAre("tgoneaction"));
 }
 
 TEST_F(TProjectFiles, OlderProjectsAreBroughtUpToDate) {

@@ -231,12 +231,7 @@ bool TDSLParser::MatchProperty(TSerializableObject& object, const TSerializable&
 bool TDSLParser::MatchChild(TSerializableObject& parent, const TSerializable& root, std::string_view serializeName) {
   std::string id;
   const TClass* type = TSerializationRegistry::FindClass(serializeName, id);
-  if (!type) {
-    const std::string name(serializeName);
-    TReadingProblems::AddUnknownType(name);
-    if (TSerializationRegistry::ClassNotFoundProc && TSerializationRegistry::ClassNotFoundProc(name))
-      throw ESerializableClassNotFound(name, "class : " + name + " not registered");
-  }
+  if (!type) TReadingProblems::AddUnknownType(std::string(serializeName));
   TSerializable child = CreateSerializable(type ? *type : TSerializableObject::Class(), parent.Self<TSerializableObject>(), {}, id);
   child->SetObjectStates({TObjectState::osReading});
   if (type) child->SetRootObject(root);
@@ -415,8 +410,7 @@ class TTextWriter : public ICustomPropertyWriter {
   }
 
   void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override {
-    if (value.empty()) Line("as." + Text::Lower(name) + " = \"\"");
-    else WriteProperty("as." + Text::Lower(name), value);
+    WriteProperty("as." + Text::Lower(name), value);
   }
 
   // The format has no place for a character 0; it ends a text.
@@ -429,10 +423,9 @@ class TTextWriter : public ICustomPropertyWriter {
   void Line(std::string_view text) { FText.append(FIndent, ' ').append(text).append("\r\n"); }
 
   void WriteProperty(const std::string& name, const std::string& value) {
-    if (value.empty()) return;
     std::string escaped = EscapeString(value);
     FText.append(FIndent, ' ').append(name).append(" = ");
-    if (escaped.find_first_of(" \t\r\n", 0, 4) == escaped.npos && escaped.find('\0') == escaped.npos &&
+    if (!escaped.empty() && escaped.find_first_of(" \t\r\n", 0, 4) == escaped.npos && escaped.find('\0') == escaped.npos &&
         GetKeyword(escaped, true) == TDSLTokenKind::Text) {
       FText.append(escaped).append("\r\n");
       return;
@@ -443,10 +436,13 @@ class TTextWriter : public ICustomPropertyWriter {
 
   void WriteScript(const std::string& name, std::string_view script) {
     if (script.empty()) return;
+    const std::vector<std::string> lines = Text::SplitLines(Text::Trim(script));
+    const bool hasEnd = std::ranges::any_of(lines, [](const std::string& line) { return Text::Same(Text::Trim(line), "endscript"); });
+    if (hasEnd) return WriteProperty(name, std::string(Text::Trim(script)));  // quoted, that line ends nothing
     Line(name + " >");
     Line("beginscript");
     FIndent += 2;
-    for (const std::string& line : Text::SplitLines(Text::Trim(script))) Line(line);
+    for (const std::string& line : lines) Line(line);
     FIndent -= 2;
     Line("endscript");
   }
@@ -477,9 +473,13 @@ PProject TDSLReader::LoadFromStream(std::string_view bytes) {
 }
 
 std::string TDSLWriter::WriteToStream(const PProject& project, const TEncoding& encoding) {
+  return std::string(encoding.Preamble()) + encoding.Encode(WriteText(project));
+}
+
+std::string TDSLWriter::WriteText(const PProject& project) {
   TTextWriter writer(*project);
   writer.WriteObject(*project->AsSerializable(), true);
-  return std::string(encoding.Preamble()) + encoding.Encode(writer.Take());
+  return writer.Take();
 }
 
 std::string TDSLWriter::WriteObject(const PProject& project, TSerializableObject& object, size_t indent) {

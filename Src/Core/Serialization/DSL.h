@@ -17,6 +17,7 @@ PProject LoadFromStream(std::string_view bytes);
 namespace TDSLWriter {
 // The bytes of a file, mark included. Raises when an object has no stored name; the message names the objects above it.
 std::string WriteToStream(const PProject& project, const TEncoding& encoding);
+std::string WriteText(const PProject& project);
 // An object of the project with all below it, as it stands there at this indentation; in UTF-8.
 std::string WriteObject(const PProject& project, TSerializableObject& object, size_t indent);
 }  // namespace TDSLWriter

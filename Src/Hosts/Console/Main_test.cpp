@@ -432,7 +432,7 @@ TEST_F(Packages, AreLoadedWhileBranchesRun) {
     project += "  " + Text::Replace(Script("Action.Echo('<' + HKEY_USERS + '>')"), "\n  ", "\n    ");
   }
   EXPECT_EQ(RunText(project), rcOK) << Output;
-  for (const char* shown : {"<a program>", "<1>", "<2147483651>", "class : trundoscmdactoin not registered"})
+  for (const char* shown : {"<a program>", "<1>", "<2147483651>", "The project needs \"trundoscmdactoin\", which no loaded package has"})
     EXPECT_THAT(Output, HasSubstr(shown));
 }
 

@@ -53,7 +53,7 @@ const TClass& TMwForgebenchEncryptPkgAction::Class() {
       .StoredAs("action.forgebench.package.encrypt")
       .Summary("Publishes a package of custom actions as an encrypted file.")
       .Section("Export options")
-      .Published<&T::ActionPackageFile>("ActionPackageFile").Caption("Stonemill ActionPackage file").Help("The package definition to publish, a .pkg file")
+      .Published<&T::ActionPackageFile>("ActionPackageFile").Caption("ActionPackage file").Help("The package definition to publish, a .pkg file")
       .Published<&T::OutputEncryptedFile>("OutputEncryptedFile").Caption("Encrypted output file")
           .Help("The encrypted package to write, a .pkgx file. Its scripts are hidden from a casual look, not safe from somebody who wants to read them: "
                 "keep no passwords in them.")

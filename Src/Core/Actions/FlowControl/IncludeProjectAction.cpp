@@ -103,7 +103,7 @@ bool TIncludeProjectAction::Open(TInclusion& included) {
     }
     if (!included.Instance) {
       PApplicationInstance instance = NewApplicationInstance(false);
-      instance->SetMwAPDefnNotFoundProc([](const std::string&) { return true; });
+      instance->SetNeedsAllTypes(true);
       TReadingProblems problems;
       if (!instance->LoadProject(file, TProjectLogMode::DontLoad, included.Host, ShareHostVariableNameSpace))
         throw Exception("Failed to load project: " + file);

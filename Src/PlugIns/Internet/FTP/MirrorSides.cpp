@@ -49,12 +49,25 @@ static bool IsSamePlace(std::string shown, std::string path) {
   return Text::Same(shown, path);
 }
 
+// Some servers show links to folders as folders. Most of them name the real folder to who has entered, others only refuse to remove the link as
+// one. That is tried on what is to go: a folder in which something is stays anyway.
+TRemoteSide::TPlace TRemoteSide::PlaceOf(const std::string& folder, bool isToGo) {
+  if (folder.empty()) return Here;
+  const std::string path = FullPath(folder);
+  TFtpClient& client = FConnection.Client();
+  client.ChangeFolder(path);
+  if (!IsSamePlace(client.CurrentFolder(), path)) return Elsewhere;
+  if (!isToGo) return Here;
+  client.ChangeFolder(FRoot);
+  const TFtpReply reply = client.Send("RMD " + path);
+  return reply.Code / 100 == 2 ? Gone : reply.IsNoFolder() ? Elsewhere : Here;
+}
+
 std::vector<TMirrorEntry> TRemoteSide::Entries(const std::string& folder, bool withDeadLinks) {
   const std::string path = FullPath(folder);
   TFtpClient& client = FConnection.Client();
   if (FNeeds.OnList) FNeeds.OnList(path);
   client.ChangeFolder(path);
-  if (FNeeds.Places) FIsElsewhere = !IsSamePlace(client.CurrentFolder(), path);
   std::vector<TMirrorEntry> entries;
   bool isWhole = true;  // a file that isn't shown is sent once more, but one that isn't shown must not be deleted here
   for (const TFtpEntry& item : client.List(FNeeds.LocalNames ? nullptr : &isWhole, withDeadLinks)) {

@@ -315,7 +315,7 @@ Exists already, left as it is : HERE/there
 > make
 ! Error : Create Directory failed : No such file
 > link
-? Exists already, left as it is : HERE/there/file (no link)
+? Exists already, left as it is : HERE/there/file
 > link
 ! Symlink creation failed, possibly already exists
 > link

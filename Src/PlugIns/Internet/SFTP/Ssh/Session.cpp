@@ -109,6 +109,7 @@ void TSession::Fail(const std::string& what) const {
 // Some work takes a server long. One that is still there answers the question for it.
 void TSession::Wait() {
   auto hasCome = [&](TDeadline deadline) {
+    if (ssh_get_fd(FSession) < 0) Fail("The connection was lost");  // the library has closed it, and a wait would see nothing of that
     const short sending = ssh_get_poll_flags(FSession) & SSH_WRITE_PENDING ? POLLOUT : 0;
     return WaitForSocket(ssh_get_fd(FSession), POLLIN | sending, FStopHandle, deadline);
   };

@@ -129,7 +129,7 @@ TEST_F(TFileDependencyTest, OnlyWorkThatWasDoneCounts) {
   Write("new/c.c", 5);
   EXPECT_EQ(steps("action.file.dependency filenames=new\n action.group description=new\n" + action +
                   " action.actionlist.exit description=exit\n"),
-            "new ok")
+            "new exit ok")
       << "a new one above takes over nothing";
 }
 

@@ -93,7 +93,8 @@ void TDocument::Use(PApplicationInstance instance) {
 }
 
 void TDocument::Save(const std::string& fileName) {
-  const std::string written = SaveProjectFile(Project(), fileName);
+  const TProjectFileForm ofNewFile = FormOfProjectFile(FFileName).value_or(TProjectFileForm{TEncoding::UTF8, false, false});
+  const std::string written = SaveProjectFile(Project(), fileName, ofNewFile);
   FFileTime = TimeOf(written);
   FUnreadable.clear();
   Changed();

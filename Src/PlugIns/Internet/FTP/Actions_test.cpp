@@ -263,6 +263,16 @@ TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
   EXPECT_THAT(RunWith(down), AllOf(Not(HasSubstr("Downloading [")), Not(HasSubstr("Deleted"))));
 }
 
+TEST_F(TFTPActionsTest, FoldersThatLinkToEachOtherAreMirroredOnce) {
+  Start();
+  WriteAll("loc/x/f", "");
+  std::filesystem::create_directory("loc/y");
+  std::filesystem::create_directory_symlink("../y", "loc/x/toY");
+  std::filesystem::create_directory_symlink("../x", "loc/y/toX");
+  EXPECT_THAT(RunWith("action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true"), EndsWith("ok"));
+  EXPECT_EQ(Tree("server/."), "x/ x/f= y/ y/toX/ y/toX/f=");
+}
+
 TEST_F(TFTPActionsTest, AMirrorSaysWhichSettingsItCantFollow) {
   Start();
   WriteAll("loc/a", "");
@@ -410,6 +420,12 @@ TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
     std::filesystem::remove("server");
     Start({std::string("says:226 ") + words});
     EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), AllOf(HasSubstr(words), EndsWith("failed")));
+    EXPECT_EQ(Tree("loc"), "a=");
+  }
+  for (const char* option : {"refuse:MLSD", "climbs"}) {
+    std::filesystem::remove("server");
+    Start({option});
+    EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), EndsWith("failed")) << option;
     EXPECT_EQ(Tree("loc"), "a=");
   }
   // This one shows no names that begin with a dot.

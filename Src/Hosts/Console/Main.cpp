@@ -15,6 +15,7 @@
 #include "Core/Logging/Export.h"
 #include "Core/Logging/Utils.h"
 #include "Core/Messaging/Messages.h"
+#include "Core/Project/Info.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/Utils/ErrorReport.h"
@@ -92,7 +93,7 @@ std::vector<std::string> FindLists(IMwProject& project, const std::vector<std::s
     PTarget list = project.GetActionLists()->GetListByName(name);
     if (!list) throw EExit(rcInvalidArgs, "The project has no action list \"" + name + "\"");
     ids.push_back(list->GetTargetID());
-    hasActions |= list->GetRootAction()->GetFirstExecutableChildAction() != nullptr;
+    hasActions |= list->HasActions();
   }
   if (!hasActions)
     throw EExit(rcEmptyMainActionList,
@@ -118,17 +119,7 @@ void LoadContext(const TArguments& arguments) {
   }
 }
 
-// A persistent variable that got its value from the command line. The value holds for this run only, unless the run changes it.
-struct TGivenValue {
-  PVariable Variable;
-  TVariant Before, Given;
-  bool WasLiteral = false;
-  void TakeBack() const {
-    if (Variable->GetAsVariant() == Given) Variable->SetAsVariant(Before, WasLiteral);
-  }
-};
-
-std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
+void SetVariables(IMwApplicationInstance& instance, const TArguments& arguments) {
   try {
     instance.ResetVariables();
   } catch (const std::exception& e) {  // a default that the variable's type refuses, or defaults that refer to each other
@@ -146,7 +137,6 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
       throw EExit(rcErrorSettingVariable, arguments.CIContext + ": " + e.what());
     }
   }
-  std::vector<TGivenValue> given;
   for (const auto& [name, value] : arguments.Values) {
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
     const auto fromOutside = value ? std::nullopt : Environment::Given(name);
@@ -155,16 +145,12 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
     try {
       // The user writes it as in the project: it may be an expression. A secret is taken as it stands, and so is what comes from elsewhere.
       const PVariable variable = names->GetVariable(name);
-      const TGivenValue before{.Variable = variable, .Before = variable->GetAsVariant(), .WasLiteral = variable->GetIsLiteral()};
       names->SetVariableValue(name, fromOutside ? Text::FromBytes(*fromOutside) : *value, fromOutside || variable->GetIsPassword());
-      if (!variable->GetIsPersistent()) continue;
-      given.push_back(before);
-      given.back().Given = variable->GetAsVariant();
+      if (variable->GetIsPersistent()) instance.GetProject()->GetInfo().HoldForThisRun(variable);
     } catch (const std::exception& e) {
       throw EExit(rcErrorSettingVariable, e.what());
     }
   }
-  return given;
 }
 
 // Says itself what goes wrong, so that the next one is still written.
@@ -317,7 +303,7 @@ int Run(const TArguments& arguments) {
       OpenToRun(*instance, std::filesystem::absolute(arguments.ProjectFile).lexically_normal().string());
   LoadContext(arguments);
   std::vector<std::string> lists = FindLists(*instance->GetProject(), arguments.Lists);
-  const std::vector<TGivenValue> given = SetVariables(*instance, arguments);
+  SetVariables(*instance, arguments);
 
   instance->GetActionMessageChannel()->SetOnError(ShowError);
   TPrinter printer(arguments.Quiet, colours);
@@ -332,7 +318,6 @@ int Run(const TArguments& arguments) {
   TRunOutcome outcome;
   int code = RunProject(instance, lists, warnings, outcome);
   instance->GetActionMessageChannel()->Flush();
-  for (const TGivenValue& value : given) value.TakeBack();
   const auto receiver = instance->GetLogReceiver();
   if (receiver && receiver->GetIsIncomplete()) {
     ShowError("The log of this run is incomplete.");
@@ -433,6 +418,7 @@ int StartEditor(char** words) {
 int main(int count, char** words) {
   Brantex::FindHome();
   if (count > 1 && std::string_view(words[1]) == "edit") return Brantex::StartEditor(words + 1);
+  Brantex::RaiseFileLimit();
   const std::vector<std::string> read(words + 1, words + count);
   Brantex::HideValues({words + 1, words + count});
   return Brantex::Main(read);

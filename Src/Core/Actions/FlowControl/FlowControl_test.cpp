@@ -281,6 +281,8 @@ TEST_F(TFlowControlTest, ForLoopsCount) {
       HasSubstr("\n# Build rel  [ I = 7 ]\n"));
   EXPECT_THAT(Run("action.forloop tovalue=-1 failifnoiterations=true\n"),
               HasSubstr("! Failing because there are no iterations to perform.\nfailed"));
+  EXPECT_THAT(Run("variable name=S defaultvalue=0\naction.forloop tovalue=1 usestepvariable=true stepvariable=S\n"),
+              HasSubstr("! The step is 0, so that the loop would never end: S\nfailed"));
   EXPECT_THAT(Run("action.forloop tovalue=1 mwvariable=NONE\n"), HasSubstr("! Iterator variable NONE has not been defined.\nfailed"));
 }
 

@@ -8,7 +8,7 @@ namespace Brantex {
 using enum TMwWriteToPos;
 
 bool TMwWriteToTextFileAction::Execute() {
-  std::string path, content = NewContent, position;
+  std::string path, content = NewContent;
   if (!TryExpandPath(*this, "File location", FileName, path)) return false;
   if (ExpandVariables && !TryExpandExpression("Content", NewContent, content, false)) return false;
   if (content.empty()) {
@@ -32,8 +32,8 @@ bool TMwWriteToTextFileAction::Execute() {
   } catch (const Exception& e) {
     return FailWith(*this, {"Error writing to text file:", e.what()});
   }
-  if (exists) position = WriteToPosition == toEnd ? "end" : "beginning";
-  LogSuccess("Written new content to " + position + " of text file " + path);
+  const char* place = !exists || WriteToPosition == toOverwrite ? "" : WriteToPosition == toEnd ? "end of " : "beginning of ";
+  LogSuccess("Written new content to " + std::string(place) + "text file " + path);
   return true;
 }
 

@@ -19,7 +19,7 @@ struct TStartInfo {
   int Input = -1, Output = -1, Error = -1;  // descriptors; -1: nothing to read, nobody to write to
   int Nice = 0;                             // a value that the system refuses is ignored
   std::optional<TUser> User;                // another user to run as
-  // It is asked to end when the thread that starts it has gone, as with a killed engine. For a thread that waits for the program.
+  // It ends when the thread that starts it has gone, as with a killed engine, and so does its group. For a thread that waits for the program.
   bool EndsWithThread = false;
 };
 
@@ -43,11 +43,14 @@ class TChild {
 
  private:
   int FId;
-  bool FIsLeft = false;
+  bool FIsLeft = false, FIsGuarded = false;
   TFileHandle FHandle;
   std::vector<TFileHandle> FChildren;  // direct ones, since it was asked to end
   std::optional<int> FExitCode;
 };
+
+// As many open files as the system allows, for this process alone: programs that it starts get the limit that it was given.
+void RaiseFileLimit();
 
 std::vector<int> ProgramsOfThread(int threadId);  // which a thread of this process has started itself
 void KillTree(int program);                       // with all that it has started

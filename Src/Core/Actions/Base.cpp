@@ -218,6 +218,9 @@ bool TMwAction::DoExecute() {
     else if (FActionStatus != TMwActionStatus::bsSkipped && FActionStatus != TMwActionStatus::bsCompletedSkipped)
       SetActionStatus(TMwActionStatus::bsCompleted);
     if (FActionStatus != TMwActionStatus::bsError && FPauseInterval > 0) PauseAfterRun(result);
+  } catch (const EFailAction& e) {
+    LogError(e.what());
+    SetActionStatus(TMwActionStatus::bsError);
   } catch (const std::exception& e) {
     LogError("An Unhandled Exception occured in Action : " + GetErrorActionDescription());
     LogError(e.what());
@@ -251,6 +254,12 @@ bool TMwAction::InternalExecute() {
   } catch (const EModuleError& e) {
     LogError(e.what());
     result = false;
+  } catch (const EOSError& e) {  // a missing folder, a full disk
+    LogError(e.what());
+    result = false;
+  } catch (const std::filesystem::filesystem_error& e) {
+    LogError(e.what());
+    result = false;
   }
   return ActionLog().ResultOfMonitors(result);
 }
@@ -267,9 +276,9 @@ bool TMwAction::AllowRetry() {
     TVariant ignored;
     ran = ExecuteScript("OnRetry", ignored);
   } catch (const std::exception& e) {
-    throw Exception(std::string("Could not execute OnRetry script : ") + e.what());
+    throw EFailAction(std::string("Could not execute OnRetry script : ") + e.what());
   }
-  if (!ran) throw Exception("OnRetry script failed to compile or run.");
+  if (!ran) throw EFailAction("OnRetry script failed to compile or run.");
   return script->GetParams().GetValue("AllowRetry").ToBool();
 }
 
@@ -955,11 +964,12 @@ const TClass& TMwAction::Class() {
       .Published<&TMwAction::GetEnabled, &TMwAction::SetEnabled>("Enabled").Default(true)
           .Help("Enables/Disables the Action")
       .Published<&TMwAction::GetIgnoreFailure, &TMwAction::SetIgnoreFailure>("IgnoreFailure").Default(false).Caption("Ignore Failure")
-          .Help("If set, failure of the action will be ignored (the action will always be treated as if it succeeded.)")
+          .Help("If set, failure of the action will be ignored (the action will always be treated as if it succeeded.) "
+                "Its children's failures go to a Try.")
       .Published<&TMwAction::GetPauseInterval, &TMwAction::SetPauseInterval>("PauseInterval").Default(0).Caption("Pause Interval")
           .Help("Interval (ms) to pause after completing action")
       .Published<&TMwAction::GetMaxRetryAttempts, &TMwAction::SetMaxRetryAttempts>("MaxRetryAttempts").Default(0).Caption("Retry Attempts")
-          .Help("The number of retry attempts to make if the action fails")
+          .Help("The number of retry attempts to make if the action fails. Its children's failures go to a Try.")
       .Published<&TMwAction::GetRetryPauseInterval, &TMwAction::SetRetryPauseInterval>("RetryPauseInterval").Default(1000)
           .Caption("Retry Pause Interval")
           .Help("The length of time to wait between retries (in ms)")

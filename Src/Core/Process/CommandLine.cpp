@@ -89,6 +89,12 @@ TCommandLine::TArgumentRef TCommandLine::AddText(TExpandedText text) {
   return argument;
 }
 
+TCommandLine::TArgumentRef TCommandLine::AddArgumentFromScript(std::string_view name, std::string_view value, TQuoted quoted) {
+  const TArgumentRef argument = AddArgument(name, value, quoted);
+  argument->QuoteName = (quoted == qtSingle || quoted == qtDouble) && !name.starts_with('-');
+  return argument;
+}
+
 TCommandLine::TArgumentRef TCommandLine::AddPasswordArgument(std::string_view name, std::string_view value, TQuoted quoted) {
   return FArguments.emplace_back(Make(name, value, quoted, true));
 }
@@ -146,7 +152,7 @@ const TClass& TCommandLine::Class() {
       .Published<&TCommandLine::GetAsString, &TCommandLine::SetText>("CommandLine")
       .Published<&TCommandLine::DefaultValueSeparator>("DefaultValueSeparator")
       .Published<&TCommandLine::DefaultArgumentSeparator>("DefaultArgumentSeparator")
-      .Method<&TCommandLine::AddArgument>("AddArgument", {"name", "value", "Quoted"})
+      .Method<&TCommandLine::AddArgumentFromScript>("AddArgument", {"name", "value", "Quoted"})
       .Method<&TCommandLine::AddPasswordArgument>("AddPasswordArgument", {"name", "value", "Quoted"})
       .Method<&TCommandLine::RemoveArgument>("RemoveArgument", {"arg"})
       .Method<&TCommandLine::RemoveArgumentByName>("RemoveArgument2", {"argname"})

@@ -63,7 +63,7 @@ TEST_F(TProjectFiles, EveryFormKeepsTheWholeProject) {
   PProject project = Rich();
   for (const char* name : {"a.cvp5", "a.CVX5", "a.cvz5", "a.bxxml"}) {
     std::string file = SaveProjectFile(project, Dir / name), bytes = ReadAll(file);
-    bool inTheClear = bytes.find("secret") != bytes.npos;
+    bool inTheClear = bytes.find("s\0e\0c\0r\0e\0t"s) != bytes.npos;
     EXPECT_EQ(inTheClear, file.ends_with(".bxxml")) << name;
     PProject read = Load(file);
     std::string text = AsText(project), again = AsText(read);

@@ -17,24 +17,6 @@ std::string WithExtension(const std::string& fileName, const char* extension) {
   return std::filesystem::path(TPathUtils::Native(fileName)).replace_extension(extension).string();
 }
 
-// None for a file that is missing, empty or no text.
-std::optional<TProjectFileForm> FormOf(const std::string& fileName) {
-  std::string head(65536, '\0');
-  std::ifstream file(TPathUtils::Native(fileName), std::ios::binary);
-  file.read(head.data(), std::streamsize(head.size()));
-  head.resize(size_t(file.gcount()));
-  if (head.empty() || head.starts_with("PK")) return {};
-  TProjectFileForm form;
-  if (head.starts_with(TEncoding::UTF16.Preamble())) {
-    form.Encoding = TEncoding::UTF16;
-    std::erase(head, '\0');
-  }
-  form.HasMark = head.starts_with(form.Encoding.Preamble());
-  const size_t end = head.find('\n');
-  form.HasCR = end != head.npos && end > 0 && head[end - 1] == '\r';
-  return form;
-}
-
 const char* NameOf(const TEncoding& encoding) { return encoding == TEncoding::UTF16 ? "UTF-16" : "UTF-8"; }
 
 struct TDSLProjectWriter : IProjectWriter {
@@ -84,6 +66,21 @@ std::unique_ptr<IProjectWriter> TProjectWriterFactory::CreateWriter(const std::s
   return std::make_unique<TDSLProjectWriter>();
 }
 
+std::optional<TProjectFileForm> FormOfProjectFile(const std::string& fileName) {
+  std::string head(65536, '\0');
+  std::ifstream file(TPathUtils::Native(fileName), std::ios::binary);
+  file.read(head.data(), std::streamsize(head.size()));
+  head.resize(size_t(file.gcount()));
+  if (head.empty() || head.starts_with("PK")) return {};
+  TProjectFileForm form;
+  if (head.starts_with(TEncoding::UTF16.Preamble())) std::erase(head, '\0');
+  else form.Encoding = TEncoding::UTF8;
+  form.HasMark = head.starts_with(form.Encoding.Preamble());
+  const size_t end = head.find('\n');
+  form.HasCR = end != head.npos && end > 0 && head[end - 1] == '\r';
+  return form;
+}
+
 std::string ProjectFileToWrite(const std::string& fileName) {
   const std::string extension = GetProjectFileExtension(fileName);
   bool compressed;
@@ -92,12 +89,11 @@ std::string ProjectFileToWrite(const std::string& fileName) {
   return WithExtension(fileName, compressed ? ".cvz5" : ".cvp5");
 }
 
-std::string SaveProjectFile(const PProject& project, const std::string& fileName) {
+std::string SaveProjectFile(const PProject& project, const std::string& fileName, const TProjectFileForm& ofNewFile) {
   const std::string target = ProjectFileToWrite(fileName);
   TFileMutex mutex(target);
-  std::optional<TProjectFileForm> form = FormOf(target);
-  if (!form) form = FormOf(project->GetFileName());
-  TProjectWriterFactory::CreateWriter(target)->WriteToFile(project, target, form.value_or(TProjectFileForm()));
+  const std::optional<TProjectFileForm> form = FormOfProjectFile(target);
+  TProjectWriterFactory::CreateWriter(target)->WriteToFile(project, target, form.value_or(ofNewFile));
   return target;
 }
 

@@ -6,10 +6,11 @@ namespace Brantex {
 
 // How the text of a project file is kept.
 struct TProjectFileForm {
-  TEncoding Encoding = TEncoding::UTF8;
-  bool HasMark = false;  // a byte-order mark
-  bool HasCR = false;    // before each line feed
+  TEncoding Encoding = TEncoding::UTF16;
+  bool HasMark = true;  // a byte-order mark
+  bool HasCR = true;    // before each line feed
 };
+std::optional<TProjectFileForm> FormOfProjectFile(const std::string& fileName);  // none when it is missing, empty or no text
 
 // Writes project files of one form. Every failure raises and leaves an existing file as it was.
 class IProjectWriter {
@@ -27,8 +28,7 @@ std::unique_ptr<IProjectWriter> CreateWriter(const std::string& fileName);  // b
 // one, and the older file stays.
 std::string ProjectFileToWrite(const std::string& fileName);
 
-// Saves a project under a name, as whoever opened it and actions do: alone with the file, whose encoding and line ends stay. A new file has those
-// of the one that the project came from. Answers the name of the file that holds the project.
-std::string SaveProjectFile(const PProject& project, const std::string& fileName);
+// Saves a project under a name, as whoever opened it and actions do: alone with the file, whose encoding and line ends stay. Answers the name of the file that holds the project.
+std::string SaveProjectFile(const PProject& project, const std::string& fileName, const TProjectFileForm& ofNewFile = {});
 
 }  // namespace Brantex

@@ -392,6 +392,7 @@ class TTextWriter : public ICustomPropertyWriter {
     TObjectStateScope state(object, TObjectState::osWriting);
     std::string name = GetSerializeName(*implementation);
     if (name.empty()) throw Exception("No serializationType for " + std::string(implementation->ClassName()));
+    CheckName(name);
     try {
       Line(name);
       Line("begin");
@@ -410,6 +411,7 @@ class TTextWriter : public ICustomPropertyWriter {
   }
 
   void WriteProperty(const std::string& name, TCustomPropType, const std::string& value) override {
+    CheckName("as." + name);
     WriteProperty("as." + Text::Lower(name), value);
   }
 
@@ -420,6 +422,11 @@ class TTextWriter : public ICustomPropertyWriter {
   }
 
  private:
+  // What is saved must open again.
+  static void CheckName(const std::string& name) {
+    if (!IsNameForText(name))
+      throw Exception("A project can't hold the name \"" + name + "\": the package that defines it must make it one word");
+  }
   void Line(std::string_view text) { FText.append(FIndent, ' ').append(text).append("\r\n"); }
 
   void WriteProperty(const std::string& name, const std::string& value) {
@@ -486,6 +493,14 @@ std::string TDSLWriter::WriteObject(const PProject& project, TSerializableObject
   TTextWriter writer(*project, indent);
   writer.WriteObject(object, false);
   return writer.Take();
+}
+
+bool IsNameForText(std::string_view name) {
+  const std::string text = "project " + std::string(name);  // which is no name at the very beginning
+  TDSLLexer lexer(text);
+  lexer.MoveTo(text.size() - name.size());
+  const TDSLToken word = lexer.Next();
+  return word.Kind == TDSLTokenKind::Text && word.End == text.size();
 }
 
 std::string EscapeString(std::string_view text) {

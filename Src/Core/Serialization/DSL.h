@@ -22,6 +22,9 @@ std::string WriteText(const PProject& project);
 std::string WriteObject(const PProject& project, TSerializableObject& object, size_t indent);
 }  // namespace TDSLWriter
 
+// Whether the form can hold an object or a property of this name: it must be one word, and none that the form itself uses.
+bool IsNameForText(std::string_view name);
+
 // How a property's text stands in the file, quoted or not.
 std::string EscapeString(std::string_view text);
 std::string UnEscapeString(std::string_view text);

@@ -136,9 +136,14 @@ target name=All
     target.dependency targetid={A}
 target name=One targetid={A}
   action.group description=one
+target name=Resting
+  target.dependencies
+    target.dependency targetid={A}
+  action.group enabled=false
 )"));
-  EXPECT_EQ(Run("-list:All"), rcEmptyMainActionList);
-  EXPECT_EQ(Run("-list:All -list:One"), rcOK);
+  EXPECT_EQ(Run("-list:Resting"), rcEmptyMainActionList);
+  EXPECT_EQ(Run("-list:All"), rcOK);
+  EXPECT_THAT(Output, HasSubstr("one")) << "a list that only names others runs them";
 }
 
 TEST_F(Runner, NamesTheActionOfEachMessage) {
@@ -206,11 +211,11 @@ trundoscmdaction description=good command="echo 1; sleep 0.05; echo 2 >&2; sleep
 }
 
 TEST_F(Runner, WritesTheLogsThatItCan) {
-  EXPECT_EQ(Run("-logxml:none/log.xml -logtext:log.txt"), rcLogFileProblem);
-  EXPECT_THAT(ReadAll(Settings.Folder / "log.txt"), HasSubstr("<Debug|0|>"));
+  EXPECT_EQ(Run("-logxml:p.cvp5/log.xml -logtext:new/log.txt"), rcLogFileProblem);
+  EXPECT_THAT(ReadAll(Settings.Folder / "new/log.txt"), HasSubstr("<Debug|0|>"));
   const std::string project = Brantex::Test::TProjectText::From("action.raise\n");
   WriteAll(Settings.Folder / "p.cvp5", project);
-  EXPECT_EQ(Run("-logxml:none/log.xml"), rcBuildFailed) << "what the run did counts more";
+  EXPECT_EQ(Run("-logxml:p.cvp5/log.xml"), rcBuildFailed) << "what the run did counts more";
   for (const char* file : {"./p.cvp5", "p.log5"}) {
     const std::string before = ReadAll(Settings.Folder / file);
     EXPECT_EQ(Run(std::string("-logxml:") + file), rcInvalidArgs);
@@ -272,6 +277,29 @@ exit ${PIPESTATUS[0]}
 )");
   EXPECT_EQ(RunProcess("/bin/bash", "pipe.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string()), rcOK);
   EXPECT_THAT(ReadAll(Settings.Folder / "log.xml"), testing::AllOf(HasSubstr("second"), HasSubstr("</mw6log>")));
+}
+
+TEST_F(Runner, IsHeardOfWhenItFailsUnderCron) {
+  WriteAll(Settings.Folder / "p.cvp5", Brantex::Test::TProjectText::From("action.raise exceptionmessage=\"disk full\"\n"));
+  WriteAll(Settings.Folder / "cron.sh", R"("$1" run p.cvp5 2> mail > /dev/null
+"$1" run p.cvp5 > both 2>&1
+)");
+  RunProcess("/bin/bash", "cron.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string());
+  EXPECT_THAT(ReadAll(Settings.Folder / "mail"), testing::AllOf(testing::StartsWith("Failed in "), HasSubstr("disk full")));
+  const std::string both = ReadAll(Settings.Folder / "both");
+  EXPECT_EQ(both.find("Failed in "), both.rfind("Failed in "));
+}
+
+TEST_F(Runner, LetsNoNameOfAFileDriveTheTerminal) {
+  WriteAll(Settings.Folder / "names/a\033]0;title\007\033[2J\033[31mb", "");
+  WriteAll(Settings.Folder / "p.cvp5",
+           Brantex::Test::TProjectText::From("variable name=F\ntfileiterator filespec=names/* mwvariable=F\n  action.group\n"));
+  WriteAll(Settings.Folder / "terminal.sh", R"(script -qec "$1 run p.cvp5" /dev/null > run
+script -qec "$1 log p.cvp5 1" /dev/null > log
+)");
+  RunProcess("/bin/bash", "terminal.sh " + TPathUtils::GetAppPath() + "../bin/corvane", true, Settings.Folder.Path.string());
+  for (const char* shown : {"run", "log"})
+    EXPECT_THAT(ReadAll(Settings.Folder / shown), HasSubstr("names/a^[]0;title^G^[[2J\033[31mb")) << shown;
 }
 
 TEST_F(Runner, EndsNoProgramThatWritesLater) {
@@ -501,6 +529,32 @@ TEST_F(Commands, AFileThatIsNoProjectIsNamed) {
   WriteAll(Settings.Folder / "build.txt", "project\nbegin\nend\n");
   EXPECT_EQ(Call("run build.txt"), rcProjectLoadError);
   EXPECT_THAT(Output, testing::AllOf(testing::StartsWith("build.txt: "), HasSubstr("end in .cvp5")));
+}
+
+TEST_F(Commands, CheckKnowsWhereActionsMayStand) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"action.group\naction.else\n", "Else: Previous Sibling Action must be"},
+      {"action.group\n  action.loop.exit\n", "No loop found"},
+      {"action.case casevalue=a\n", "Parent Action not Switch Action!"},
+      {"action.switch switchvalue=a\n  action.group\n", "Only Case or Else Actions"},
+      {"action.group.parallel\n  action.actionlist.exit\n", "cannot be an immediate child of an async group!"},
+      {"target name=A\n  target.dependencies\n    target.dependency targetid=B\ntarget name=B\n  target.dependencies\n    target.dependency targetid=A\n",
+       "reference each other: A > B > A"},
+      {"action.target.execute actionlistid=L\n  target.argvalues\n    target.argvalue variablename=V value=1\ntarget name=L\n",
+       "The list \"L\" has no parameter \"V\""},
+  };
+  for (const auto& [project, error] : cases) {
+    Write(project);
+    EXPECT_EQ(Call("check p.cvp5"), rcValidationError) << project;
+    EXPECT_THAT(Output, HasSubstr(error));
+  }
+  Write(
+      "action.group ignorefailure=true maxretryattempts=2\n  action.group\naction.target.execute actionlistid=L ignorefailure=true\n"
+      "tmwwritetotextfileaction filename=out/a newcontent=x\ntmwwritetotextfileaction filename=b newcontent=x\ntarget name=L\n  action.group\n");
+  EXPECT_EQ(Call("check p.cvp5"), rcOK) << "warnings are no errors";
+  EXPECT_THAT(Output, testing::AllOf(HasSubstr("ignorefailure holds for the action alone: its children's failures go to a Try"),
+                                     HasSubstr("maxretryattempts holds for the action alone"), HasSubstr("ignorefailure does nothing here"),
+                                     HasSubstr("%PROJECTDIR%/out/a lies beside the project (so in 2 places)")));
 }
 
 TEST_F(Commands, CheckSaysWhatIsWrongWithoutRunning) {

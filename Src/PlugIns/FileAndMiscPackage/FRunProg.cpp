@@ -250,8 +250,9 @@ std::string TCustomRunDosCMDAction::FileOf(const std::string& command, const std
   std::string file = TPathUtils::ExpandRelativePath(command, folder), known;
   if (!TPathUtils::FileExists(file)) file = TPathUtils::ExpandRelativePath(command);
   if (!TPathUtils::FileExists(file)) return {};
-  const bool isName = command.find('/') == command.npos && access(file.c_str(), X_OK) != 0;
-  return isName && TPathUtils::SearchPath({}, command, known) ? std::string() : file;  // not a text "date"
+  const bool isProgram = access(file.c_str(), X_OK) == 0, isName = command.find('/') == command.npos;
+  const bool isOther = isName && (isProgram ? IsFromOthers(file, command) : TPathUtils::SearchPath({}, command, known));
+  return isOther ? std::string() : file;  // not a text "date"
 }
 
 // All that follows the switch is one text for the shell, which alone knows what blanks and quotes in it mean.

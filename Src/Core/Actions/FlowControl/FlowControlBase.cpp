@@ -18,6 +18,7 @@ bool HoldsForPaths(TMwAction& action, const std::string& left, const std::string
 const TClass& TMwFlowControlAction::Class() {
   static const TClass& info = Describe<TMwFlowControlAction, TMwAction>("TMwFlowControlAction")
       .Abstract()
+      .Redeclare("IgnoreFailure").Hidden()
       .Redeclare("MaxRetryAttempts").Hidden()
       .Redeclare("RetryCount").Hidden()
       .Redeclare("RetryPauseInterval").Hidden();

@@ -289,6 +289,8 @@ TEST_F(TFlowControlTest, ForLoopsCount) {
       HasSubstr("\n# Build rel  [ I = 7 ]\n"));
   EXPECT_THAT(Run("action.forloop tovalue=-1 failifnoiterations=true\n"),
               HasSubstr("! Failing because there are no iterations to perform.\nfailed"));
+  EXPECT_THAT(Run("variable name=S defaultvalue=0\naction.forloop tovalue=1 usestepvariable=true stepvariable=S\n"),
+              HasSubstr("! The step is 0, so that the loop would never end: S\nfailed"));
   EXPECT_THAT(Run("action.forloop tovalue=1 mwvariable=NONE\n"), HasSubstr("! Iterator variable NONE has not been defined.\nfailed"));
 }
 
@@ -412,6 +414,12 @@ TEST_F(TFlowControlTest, WhatCannotBeginIsAFailureOfTheAction) {
   for (const auto& [body, steps] : cases) {
     EXPECT_EQ(Steps("action.try\n" + body + "action.catch\n  action.group description=caught\naction.finally\naction.end\n"), steps);
   }
+}
+
+TEST_F(TFlowControlTest, WhatNoCatchTakesCleansUpAllTheSame) {
+  const std::string inner = "  action.switch switchvalue=a\n    action.case description=case casevalue=%NONE%\n";
+  EXPECT_EQ(Steps("action.try\n" + inner + "action.catch\n  action.group\naction.finally\n  action.group description=clean\naction.end\n"),
+            "Try; Switch [a]; case; Finally; clean; End; failed");
 }
 
 // Counts the sequences that are open.

@@ -207,7 +207,7 @@ void TIncludeProjectAction::SetStateVariables(TInclusion& included) {
 bool TIncludeProjectAction::Run(TInclusion& included) {
   IMwActionContext& context = *GetActionContext();
   TRunOutcome outcome;
-  if (included.List->GetRootAction()->GetFirstExecutableChildAction()) {
+  if (included.List->HasActions()) {
     const TSteppingMode mode = context.GetStepper()->GetStepMode();
     auto runner = NewTargetDependencyRunner({.Application = included.Instance,
                                              .Project = included.Project,

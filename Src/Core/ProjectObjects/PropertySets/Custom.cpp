@@ -27,8 +27,10 @@ void SetStoredValue(TPropertyStore& store, const std::string& name, const std::s
   try {
     store.SetValue(name, value);
   } catch (const Exception&) {
+    if (value.empty()) return;
     const std::string expected = kExpected[size_t(store.ItemByName(name)->PropertyType)];
-    if (!value.empty()) TReadingProblems::AddWarning("as." + name + " takes " + expected + ", not \"" + value + "\"");
+    store.KeepUnfit(name, value);
+    TReadingProblems::AddError("as." + name + " takes " + expected + ", not \"" + value + "\"");
   }
 }
 
@@ -93,7 +95,7 @@ void TMwCustomPropertySetObject::UpdateProperty(const std::string& name, const s
 void TMwCustomPropertySetObject::WriteProperties(ICustomPropertyWriter& writer) {
   for (int i = 0; i < FStore.Count(); ++i) {
     const TPropertyStore::TItem& item = FStore.Item(i);
-    const std::string text = item.Value.ToText();
+    const std::string text = item.StoredText();
     if (!text.empty() || !item.DefaultValue.empty()) writer.WriteProperty(item.Name, StoredKindOf(item.PropertyType), text);
   }
 }

@@ -89,6 +89,13 @@ TEST_F(TFTPActionsTest, OlderFilesHoldThePasswordOfACertificateInTheClear) {
   }
 }
 
+TEST_F(TFTPActionsTest, NobodyGoesPastAProxyUnasked) {
+  Start();
+  EXPECT_THAT(RunWith("action.ftp.noop connectionname=S", "useproxy=true proxyserver=none"), HasSubstr("! useproxy needs a proxytype"));
+  EXPECT_THAT(RunWith("action.ftp.noop connectionname=S", "useproxy=true proxyserver=none id={6A1B2C3D-0000-4000-8000-000000000001}"),
+              AllOf(HasSubstr("? The proxy server isn't used"), EndsWith("ok")));
+}
+
 TEST_F(TFTPActionsTest, ASecondConnectionOfTheSameNameIsTold) {
   TReadingProblems problems;
   Open("action.ftp.connect ftpconnectionname=S\naction.ftp.connect ftpconnectionname=S");
@@ -263,6 +270,16 @@ TEST_F(TFTPActionsTest, MirrorsInBothDirectionsAndAgainDoNothing) {
   EXPECT_THAT(RunWith(down), AllOf(Not(HasSubstr("Downloading [")), Not(HasSubstr("Deleted"))));
 }
 
+TEST_F(TFTPActionsTest, FoldersThatLinkToEachOtherAreMirroredOnce) {
+  Start();
+  WriteAll("loc/x/f", "");
+  std::filesystem::create_directory("loc/y");
+  std::filesystem::create_directory_symlink("../y", "loc/x/toY");
+  std::filesystem::create_directory_symlink("../x", "loc/y/toX");
+  EXPECT_THAT(RunWith("action.ftp.mirror connectionname=S localdir=loc skipskewcheck=true recursive=true"), EndsWith("ok"));
+  EXPECT_EQ(Tree("server/."), "x/ x/f= y/ y/toX/ y/toX/f=");
+}
+
 TEST_F(TFTPActionsTest, AMirrorSaysWhichSettingsItCantFollow) {
   Start();
   WriteAll("loc/a", "");
@@ -410,6 +427,12 @@ TEST_F(TFTPActionsTest, AMirrorDeletesNothingForAListThatIsNotWhole) {
     std::filesystem::remove("server");
     Start({std::string("says:226 ") + words});
     EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), AllOf(HasSubstr(words), EndsWith("failed")));
+    EXPECT_EQ(Tree("loc"), "a=");
+  }
+  for (const char* option : {"refuse:MLSD", "climbs"}) {
+    std::filesystem::remove("server");
+    Start({option});
+    EXPECT_THAT(RunWith(mirror + "moRemoteToLocal"), EndsWith("failed")) << option;
     EXPECT_EQ(Tree("loc"), "a=");
   }
   // This one shows no names that begin with a dot.

@@ -10,9 +10,15 @@ namespace Brantex {
 
 bool LeadsUp(const std::string& path) {
   std::error_code error;
-  const auto target = std::filesystem::canonical(path, error),
-             folder = std::filesystem::canonical(std::filesystem::path(path).parent_path(), error);
-  return error || (folder.string() + "/").starts_with(target.string() + (target == "/" ? "" : "/"));
+  const auto target = std::filesystem::canonical(path, error);
+  if (error) return true;
+  // Two links may lead to each other's folder: then it is on the way here, though not above.
+  for (auto folder = std::filesystem::path(path).parent_path(); !folder.empty(); folder = folder.parent_path()) {
+    const std::string place = std::filesystem::canonical(folder, error).string() + "/";
+    if (error || place.starts_with(target.string() + (target == "/" ? "" : "/"))) return true;
+    if (folder == folder.root_path()) break;
+  }
+  return false;
 }
 
 std::vector<TMirrorEntry> TLocalSide::List(const std::string& folder) {

@@ -97,8 +97,8 @@ class TSession : public TSshSession {
   ssh_session_struct* FSession = nullptr;
   ssh_channel_struct* FChannel = nullptr;
   std::string FBanner;
-  std::string FEarly;  // what came while nobody received
-  std::vector<char> FBlock;
+  std::string FEarly;              // what came while nobody received
+  std::unique_ptr<char[]> FBlock;  // for what comes next
 };
 
 void TSession::Fail(const std::string& what) const {
@@ -141,6 +141,7 @@ void TSession::SetOptions(const TSshSettings& settings, const std::string& hostK
     throw ESshError("This is no name of a server: " + settings.HostName);
   }
   set(SSH_OPTIONS_PORT, &settings.Port);
+  set(SSH_OPTIONS_USER, "nobody");  // until the login: the library would look for our own name, and some containers' users have none
   for (ssh_options_e known : {SSH_OPTIONS_KNOWNHOSTS, SSH_OPTIONS_GLOBAL_KNOWNHOSTS})
     set(known, "/dev/null");  // they choose the key to ask for
   set(SSH_OPTIONS_HOSTKEYS, hostKeyTypes.c_str());
@@ -243,9 +244,10 @@ void TSession::Disconnect() {
 // What has come, at most a block of it: the number of bytes, negative when nothing will come any more. The library lets a server send ahead only
 // as much as it is asked for here.
 int TSession::Take(std::string& to) {
-  if (FBlock.empty()) FBlock.resize(8 << 20);
-  const int count = FChannel ? ssh_channel_read_timeout(FChannel, FBlock.data(), uint32_t(FBlock.size()), 0, 0) : SSH_ERROR;
-  if (count > 0) to.append(FBlock.data(), size_t(count));
+  constexpr uint32_t kSize = 8 << 20;
+  if (!FBlock) FBlock = std::make_unique_for_overwrite<char[]>(kSize);
+  const int count = FChannel ? ssh_channel_read_timeout(FChannel, FBlock.get(), kSize, 0, 0) : SSH_ERROR;
+  if (count > 0) to.append(FBlock.get(), size_t(count));
   if (count != 0) return count;
   return ssh_is_connected(FSession) && ssh_channel_is_open(FChannel) && !ssh_channel_is_eof(FChannel) ? 0 : SSH_ERROR;
 }

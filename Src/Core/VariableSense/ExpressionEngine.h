@@ -8,6 +8,11 @@
 
 namespace Brantex {
 
+// In a run, whoever asks: an empty text in place of such a one would go unnoticed.
+struct ETextTooLong : Exception {
+  using Exception::Exception;
+};
+
 // Gives texts their values for one expansion: finds what the names in them stand for, and expands the texts of variables in turn.
 class TExpressionEngine {
  public:
@@ -33,6 +38,9 @@ class TExpressionEngine {
   PVariableNameSpace FindNamespace(const std::string& name) const { return FNameSpace ? FNameSpace->ResolveNamespace(name) : nullptr; }
   // The text that a reference to the variable gives; a text of the variable is an expression itself unless `expand` is false.
   std::string ValueOf(IVariable& variable, bool useDefault, bool expand);
+  // After each expression: raises when the text gets longer, or needs more of them, than anybody means. A few variables that name each other twice
+  // give any length.
+  void CheckEffort(size_t length);
   // What the members of a variable work on.
   TVariant MemberValueOf(IVariable& variable);
 
@@ -58,6 +66,7 @@ class TExpressionEngine {
   TOptions FOptions;
   TVariableExpanderFunc FExpander;  // by which macros are evaluated, so that they see what this expansion sees
   int FDepth = 0;
+  size_t FExpressions = 0;
 };
 
 }  // namespace Brantex

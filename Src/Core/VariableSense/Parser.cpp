@@ -33,6 +33,7 @@ std::string TVariableSenseParser::Expand() {
     FToken = FLexer.Next();
     FNext = FLexer.Next();
     if (!MatchTopExpression(out, copied)) break;
+    FEngine.CheckEffort(out.size());
   }
   return out.append(FText.substr(copied)).append(FTail);
 }

@@ -87,7 +87,10 @@ const std::vector<TFileSetFileInfo>& TMwFileSetObject::Infos() const {
     }
   };
   std::vector<std::jthread> helpers;
-  while (helpers.size() + 1 < std::min(kMostThreads, FFiles.size() / kBlock)) helpers.emplace_back(ask);
+  try {
+    while (helpers.size() + 1 < std::min(kMostThreads, FFiles.size() / kBlock)) helpers.emplace_back(ask);
+  } catch (const std::system_error&) {  // no thread to be had: it takes longer
+  }
   ask();
   helpers.clear();
   return FInfos;
@@ -172,7 +175,9 @@ const TClass& TMwFileSetObject::Class() {
       .Published<&T::GetCount>("Count")
       .Published<&T::RecurseHiddenSystem>("RecurseHiddenSystem")
       .Published<&T::SortBy>("SortBy")
+          .Help("The order of the files. fsNone: as they are found; fsNameNatural: a2 before a10; fsNameASCII: letter by letter")
       .Published<&T::SortAscending>("SortAscending")
+          .Help("Whether the smallest, the oldest or the first letter comes first; off: the largest, the newest, the last")
       .Published<&T::GetPatternList>("IncludePatterns")
       .Published<&T::GetExcludePatternList>("ExcludePatterns")
       .Published<&T::GetFilterList>("Filters")

@@ -51,7 +51,7 @@ struct TNamespaceTest : ::testing::Test, IMessageTarget {
   void Reset(const PVariableNameSpace& names, bool thisOnly = false) {
     TVariableAntiRecursion guard;
     names->ResetVariables([&](bool, const PVariableNameSpace& where, IVariableAntiRecursion& g, const std::string& text,
-                              bool) { return TExpressionExpander::ExpandExpression(nullptr, where, text, g, true); },
+                              bool) { return TExpressionExpander::ExpandForVariable(nullptr, false, where, text, g, true); },
                           guard, true, {}, thisOnly);
   }
 
@@ -261,7 +261,8 @@ TEST(TargetParamValues, AreFoundExactlyAndShared) {
   list->AddParamValue("A", "1");
   list->AddParamValue("B", "2");
   EXPECT_EQ(list->IndexOfName("B"), 1);
-  EXPECT_EQ(list->IndexOfName("b"), -1);
+  EXPECT_EQ(list->IndexOfName("b"), 1);
+  EXPECT_EQ(list->IndexOfName("c"), -1);
   other->AddChildObject(New<TTargetParamValue>());
   other->Apply(*list);
   other->GetParameterValueItem(1)->Value = "3";

@@ -1,5 +1,6 @@
 #include "Core/Actions/Helpers.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Process/CommandText.h"
 #include "Core/ProjectObjects/FileSet.h"
@@ -36,11 +37,10 @@ bool Require(TMwActionValidationError& error, const std::string& value, const st
 }
 
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
-  TExpandedText text = TExpandedText::Own(std::move(path));
-  const bool isExpanded = action.TryExpandPieces(propertyName, value, text, failIfBlank);
-  path = WithoutLastBreaks(text);
-  if (isExpanded) path = TPathUtils::Native(path);
-  return isExpanded;
+  TExpandedText text;
+  if (!action.TryExpandPieces(propertyName, value, text, failIfBlank)) return false;
+  path = NativePath(WithoutLastBreaks(std::move(text)));
+  return true;
 }
 
 bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& secret, bool failIfBlank) {

@@ -12,6 +12,7 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SharedVariables.h"
+#include "Core/Actions/MultiExecAction.h"
 #include "Core/Actions/ObjectDefineAction.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/Root.h"
@@ -41,6 +42,7 @@ class TProjectCheck::TChecker {
       CheckExpressions(FActions[FNext]);
       CheckScripts(FActions[FNext]);
       CheckBranches(FActions[FNext]);
+      CheckLimit(FActions[FNext]);
       CheckUse(FActions[FNext]);
       CheckFailures(FActions[FNext]);
       CheckPlace(FActions[FNext]);
@@ -205,6 +207,12 @@ class TProjectCheck::TChecker {
       else if (const std::string why = WhyUnused(*action, *property); !why.empty())
         Warn(type.Name + "." + name, action, name, "is set but not used: " + why);
     }
+  }
+
+  void CheckLimit(const PAction& action) {
+    auto program = dynamic_cast<const TMwMultiExecAction*>(action.get());
+    if (program && program->EnableTimeout && program->TimeoutLength > 0 && !program->TerminateOnTimeout)
+      Warn("limit", action, "timeoutlength", "ends nothing: the program goes on after it, unless terminateontimeout is set");
   }
 
   // Settings that seem to hold for what lies below, too.

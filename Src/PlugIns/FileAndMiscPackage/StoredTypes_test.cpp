@@ -33,7 +33,10 @@ TEST_F(StoredTypes, KeepTheirNamesAndProperties) {
   EXPECT_EQ(asText(project), ReadAll(file));
   const std::vector<std::string> names = Text::SplitLines(project->GetProjectNotes());
   EXPECT_GT(names.size(), 10u);
-  for (const std::string& name : names) EXPECT_TRUE(Instance->GetVariableNameSpace()->IsVariableDefined(name)) << name;
+  for (const std::string& name : names) {
+    const bool isOfMachine = name.starts_with("PROGRAMFILES");  // which has such a folder or not
+    EXPECT_TRUE(isOfMachine || Instance->GetVariableNameSpace()->IsVariableDefined(name)) << name;
+  }
 }
 
 }  // namespace

@@ -34,8 +34,8 @@ TEST_F(StoredTypes, KeepTheirNamesAndProperties) {
   const std::vector<std::string> names = Text::SplitLines(project->GetProjectNotes());
   EXPECT_GT(names.size(), 10u);
   for (const std::string& name : names) {
-    const bool isOfMachine = name.starts_with("PROGRAMFILES");  // which has such a folder or not
-    EXPECT_TRUE(isOfMachine || Instance->GetVariableNameSpace()->IsVariableDefined(name)) << name;
+    const bool isOfWindows = name.starts_with("PROGRAMFILES");
+    EXPECT_TRUE(isOfWindows || Instance->GetVariableNameSpace()->IsVariableDefined(name)) << name;
   }
 }
 

@@ -33,6 +33,7 @@ TEST_F(THTTPGetActionTest, OnlyAWholeAnswerIsASuccess) {
        "! Error retrieving url : The server says that it is somewhere else (302). \"AcceptRedirects\" follows it there\nfailed"},
       {"/status?code=206", save, "! Error retrieving url : The server sent only a part (206), which nobody has asked for\nfailed"},
       {"/broken", save, "failed"},
+      {"/status?code=200", "downloadtofile=f", "! Nothing is saved without downloadto = dSaveToFile\nfailed"},
   };
   WriteAll("f", "old");
   for (const auto& [resource, settings, end] : cases) EXPECT_THAT(Get(resource, settings), EndsWith(end)) << resource << settings;

@@ -210,7 +210,8 @@ bool TMwVariablesLoadAction::Load(const TBrantexIniFile::TSection& entries, int 
 bool TMwVariablesLoadAction::HandleMissing(const std::string& name, const std::string& type) {
   if (FailIfVariableNotInIniFile) return FailWith(*this, {"Variable not found in INI: " + name});
   if (CreateVarInINIifNotExists) {
-    FCreated.emplace_back(name, ToEntry(name, GetVariableValue(name).ToText(), Text::Same(type, "string")));
+    const std::string value = GetVariableNameSpace()->ResolveVariable(name)->GetWritten();
+    FCreated.emplace_back(name, ToEntry(name, value, Text::Same(type, "string")));
     LogInfo("Variable not found in INI, created: " + name);
   } else {
     LogWarning("Variable not found in INI: " + name);

@@ -47,6 +47,8 @@ class TProjectCheck::TChecker {
       if (!complaining.contains(action)) CheckRequired(action);
     }
     CheckLists();
+    if (FPathsOnDrives > 0) FProblems.push_back(FDrive);
+    if (FPathsOnDrives > 1) FProblems.back().Text += " (" + std::to_string(FPathsOnDrives) + " such paths)";
     return std::move(FProblems);
   }
 
@@ -154,6 +156,9 @@ class TProjectCheck::TChecker {
   void CheckTexts(const PAction& action, TObject& object, std::set<std::string>& told) {
     for (const TProperty* property : TextsOf(object.ClassType())) {
       const std::string text = GetPropAsString(object, *property);
+      if (text.size() > 2 && isalpha(static_cast<unsigned char>(text[0])) && text.compare(1, 2, ":\\") == 0 && !FPathsOnDrives++)
+        FDrive = {
+            action, {}, Text::Lower(property->Name), "names a drive, of which there is none here: " + Text::SplitLines(text)[0], true};
       const bool hasExpression = text.find_first_of("%$") != text.npos && !IsPlainText(object, *property);
       if (hasExpression) CheckExpression(action, Text::Lower(property->Name), text, told);
     }
@@ -249,6 +254,8 @@ class TProjectCheck::TChecker {
   size_t FNext = 0;
   std::map<const TClass*, std::vector<const TProperty*>> FTexts;  // that may hold expressions
   std::vector<TProjectProblem> FProblems;
+  int FPathsOnDrives = 0;
+  TProjectProblem FDrive;             // the first of them
   std::vector<std::string> FDefined;  // variables that actions make
   bool FKnowsAll = true;              // no other project may make more of them
 };

@@ -8,6 +8,7 @@
 #include "Core/Serialization/XMLForm.h"
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/TextFile.h"
 #include "Platform/Files.h"
 
 namespace Brantex {
@@ -24,11 +25,13 @@ bool HasFileMark(const std::string& path) {
 }
 
 struct TDSLProjectWriter : IProjectWriter {
-  // In UTF-8 only a file that has a byte-order mark keeps one.
+  // In UTF-8 only a file that has a byte-order mark keeps one. It keeps its line breaks, and a copy gets those of its original.
   void WriteToFile(const PProject& project, const std::string& fileName, const TEncoding& encoding) override {
     const std::string path = TPathUtils::Native(fileName);
     std::string bytes = WriteToStream(project, encoding, false);
     if (encoding == TEncoding::UTF8 && !HasFileMark(path)) bytes.erase(0, encoding.Preamble().size());
+    const std::string original = TPathUtils::FileExists(path) ? path : project->GetFileName();
+    if (encoding == TEncoding::UTF8 && GetProjectBreaks(original) == "\n") bytes = Text::Replace(bytes, "\r\n", "\n");
     SaveFile(path, bytes);
   }
   std::string WriteToStream(const PProject& project, const TEncoding& encoding, bool) override {
@@ -70,6 +73,12 @@ std::unique_ptr<IProjectWriter> TProjectWriterFactory::CreateWriter(const std::s
   if (extension == ".cvx5") return std::make_unique<TXMLProjectWriter>();
   if (extension == ".bxxml") return std::make_unique<TBxXMLProjectWriter>();
   return std::make_unique<TDSLProjectWriter>();
+}
+
+std::string GetProjectBreaks(const std::string& fileName) {
+  const std::string path = TPathUtils::Native(fileName);
+  if (!TPathUtils::FileExists(path)) return "\n";
+  return GetProjectFileExtension(path) != ".cvp5" || HasFileMark(path) || TTextFile::BreakOf(path) == "\r\n" ? "\r\n" : "\n";
 }
 
 std::string SaveProjectFile(const PProject& project, const std::string& fileName) {

@@ -21,4 +21,8 @@ std::unique_ptr<IProjectWriter> CreateWriter(const std::string& fileName);  // b
 // holds the project.
 std::string SaveProjectFile(const PProject& project, const std::string& fileName);
 
+// The line breaks of a project's file, which its new text files get, too: LF for one that was written here, CR LF for one that came from Windows,
+// which has them or a byte-order mark, and for one without lines of its own (packed, XML, an older generation).
+std::string GetProjectBreaks(const std::string& fileName);
+
 }  // namespace Brantex

@@ -46,7 +46,7 @@ class TFileIterator : public TMwBaseIterator {
   void AfterLastIteration() override;
 
  private:
-  bool FindFiles(const std::string& spec);
+  bool FindFiles(const FileOps::TSpec& spec);
   bool IsWanted(const FileOps::TEntry& entry, const std::string& extension) const;
   FileOps::TIncluded Included() const;
   std::vector<std::string> ReadFileSet(bool refresh);

@@ -38,13 +38,13 @@ bool TMwGetFileSizeAction::MeasureFileSet(TTotal& total) {
 
 bool TMwGetFileSizeAction::MeasureFiles(TTotal& total) {
   if (FileName.empty()) return FailWith(*this, {"Error - File name is blank"});
-  std::string spec;
-  if (!TryExpandPath(*this, "Filename", FileName, spec)) return false;
-  const bool isFolder = spec.ends_with('/');
+  FileOps::TSpec spec;
+  if (!TryExpandSpec(*this, "Filename", FileName, spec)) return false;
+  const bool isFolder = spec.Path.ends_with('/');
   const FileOps::TWalk walk{
       .Recurse = isFolder, .Included = FileOps::Folders, .Unreadable = [this](const EOSError& e) { LogWarning(e.what()); }};
   try {
-    ForEachEntry(*this, isFolder ? spec + "*" : spec, FileOps::Hidden, walk, [&](const FileOps::TEntry& entry) {
+    ForEachEntry(*this, isFolder ? spec.Path + "*" : spec, FileOps::Hidden, walk, [&](const FileOps::TEntry& entry) {
       total.Bytes += FileOps::SizeOf(entry.Path);
       ++total.Files;
       return true;
@@ -52,7 +52,7 @@ bool TMwGetFileSizeAction::MeasureFiles(TTotal& total) {
   } catch (const EOSError& e) {
     return FailWith(*this, {e.what()});
   }
-  LogInfo("Source : " + spec);
+  LogInfo("Source : " + spec.Path);
   return true;
 }
 

@@ -16,8 +16,9 @@ bool TMwTextGetLineAction::Execute() {
   std::string text;
   if (!ReadList(text)) return false;
   if (text.empty()) return FailWith(*this, {"Unable to read line [" + PositionText() + "]. No text was provided."});
-  if (ExpandVars && !TryExpandExpression("Source Text", std::string(text), text, true)) return false;
+  if (GetExpandVars() && !TryExpandExpression("Source Text", std::string(text), text, true)) return false;
   const std::string separator = Separator();
+  if (LineSepType == TMwLineSep::tlsCRLF) text = Text::Join(Text::SplitLines(text, true), separator);  // any line break counts
   text = StrEnsureLast(text, separator);
   int index = LineToGet == TMwLine::tlIndex ? LineIndex : 0;
   if (LineToGet == TMwLine::tlLast) index = StrCountSubStr(text, separator) - 1;
@@ -79,13 +80,15 @@ const TClass& TMwTextGetLineAction::Class() {
       .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("Specify the name of a text file to read")
       .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the text stands in a file")
       .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The text")
-      .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables").Help("Check this option to expand variables in the source text")
+      .Published<&T::GetExpandVars, &T::SetExpandVars>("ExpandVars").Caption("Expand Variables")
+          .Help("Check this option to expand variables in the source text. A file's text is only expanded when the project says so")
       .Published<&T::OutVariable>("OutVariable").Caption("Variable").Help("Gets the line")
       .Published<&T::LineToGet>("LineToGet").Caption("Line To Get")
           .Help("The line type of return. Allows for getting the first, last or a specific index line.")
       .Published<&T::LineIndex>("LineIndex").Caption("Line Index").Help("The index line to return if index line type is choosen.")
       .Published<&T::LineSepType>("LineSepType").Caption("Seperator Type")
-          .Help("The type of seperator to use to determine a line has been counted in the list.")
+          
+          .Help("The type of seperator to use to determine a line has been counted in the list. tlsCRLF stands for every kind of line break")
       .Published<&T::GetCustomLineSepChar, &T::SetCustomLineSepChar>("CustomLineSepChar").Caption("Custom Seperator Char")
           .Help("The custom seperator character to use to determine a line has been counted.");
   return info;

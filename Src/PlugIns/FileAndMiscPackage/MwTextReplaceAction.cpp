@@ -46,6 +46,8 @@ bool TTextReplaceAction::ReplaceInFile(const std::string& path, const std::strin
   const auto mustWrite = [&] { return !newPath.empty() || FReplaced > 0 || DoReplaceVariables; };
   const TFileTurn turn(*this, target);
   TTextFile file = TTextFile::Read(path);
+  std::optional<TTextFile> old;
+  if (MatchRegularExpression && FileOps::IsFile(target)) old = target == path ? file : TTextFile::Read(target);
   if (DoReplaceVariables) file.Text = ExpandExpression(file.Text, true);
   if (DoReplaceText && !ExpandTexts()) return false;
   if (DoReplaceText && !MatchRegularExpression && !ReplaceInLines(file.Text)) return false;
@@ -54,6 +56,7 @@ bool TTextReplaceAction::ReplaceInFile(const std::string& path, const std::strin
     if (!ReplaceMatches(file.Text)) return false;
     file.Encoding = TEncoding::UTF8;
     file.HasMark = WriteBOM;
+    if (old) file.TakeFormOf(*old);
     if (mustWrite()) file.Write(target);
   }
   if (DoReplaceVariables) LogInfo("Variables replaced in file : " + path);
@@ -180,7 +183,7 @@ const TClass& TTextReplaceAction::Class() {
       .Published<&T::MatchRegularExpression>("MatchRegularExpression").Help("Whether the text to look for is a regular expression")
       .Published<&T::FailOnFewReplacements>("FailOnFewReplacements").Help("Whether too few replacements are a failure")
       .Published<&T::FailMinimumCount>("FailMinimumCount").Help("How many there must be")
-      .Published<&T::WriteBOM>("WriteBOM").Help("Whether the new file begins with a byte-order mark")
+      .Published<&T::WriteBOM>("WriteBOM").Help("Whether a new file begins with a byte-order mark when the text is a regular expression; one that is there keeps what it has")
       .Section("Replace Options")
       .Published<&T::DoReplaceVariables>("DoReplaceVariables").Caption("Replace Variables?")
           .Help("Whether variables in the file are replaced by their values")

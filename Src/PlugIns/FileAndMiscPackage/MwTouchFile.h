@@ -36,7 +36,7 @@ class TTouchFilesAction : public TMwAction {
   void ChooseDateTime();
   bool TouchAllOfFileSet();
   bool TouchAllOfSpec();
-  bool TouchMatching(const std::string& spec, decltype(FileOps::Find)& find);
+  bool TouchMatching(const FileOps::TSpec& spec);
   void Touch(const std::string& path);
   void CloseGroup();
 

@@ -10,7 +10,6 @@ namespace Brantex {
 class TGreetAction : public TMwAction {
  public:
   CORVANE_CLASS(TGreetAction)
-  std::string GetActionName() const override { return "Greet"; }
   bool Execute() override {
     std::string who;
     if (!TryExpandExpression("Who", Who, who, true)) return false;
@@ -21,7 +20,8 @@ class TGreetAction : public TMwAction {
 };
 
 const TClass& TGreetAction::Class() {
-  static const TClass& info = Describe<TGreetAction, TMwAction>("TGreetAction").StoredAs("test.greet").Published<&TGreetAction::Who>("Who");
+  static const TClass& info =
+      Describe<TGreetAction, TMwAction>("TGreetAction").Title("Greet").StoredAs("test.greet").Published<&TGreetAction::Who>("Who");
   return info;
 }
 

@@ -119,6 +119,11 @@ std::shared_ptr<TObject> TClass::Create() const {
 TClassBuilderBase::TClassBuilderBase(std::string_view name, const TClass* parent) : FClass(new TClass) {
   FClass->Name = name;
   FClass->Parent = parent;
+  if (!parent) return;
+  FClass->Title = parent->Title;
+  FClass->Keywords = parent->Keywords;
+  FClass->HelpPage = parent->HelpPage;
+  FClass->HelpTopic = parent->HelpTopic;
 }
 
 TProperty& TClassBuilderBase::AddProperty(std::string_view name) {

@@ -23,6 +23,7 @@
 //   const TClass& TConnectAction::Class() {
 //     static const TClass& info = Describe<TConnectAction, TMwAction>("TConnectAction")
 //         .StoredAs("action.connect")
+//         .Title("Connect", "server login")
 //         .Summary("Connects to a server, for the actions that follow.")
 //         .Section("Connection")
 //         .Published<&TConnectAction::GetPort, &TConnectAction::SetPort>("Port").Default(21).Caption("Port number")
@@ -269,6 +270,9 @@ class TClass {
   std::vector<std::string> SerializeAliases;  // older stored names, also read
   std::vector<std::string> ClassAliases;      // older class names, read by the legacy form
   std::string_view Summary;                   // one sentence for people: what it does
+  // What lists, searches and the help call it; a class without them has its parent's.
+  std::string_view Title, Keywords, HelpPage;
+  int HelpTopic = -1;
   bool ChoosesStoredName = false;             // each object has its own, see ISerializeAs
   // The bare object; the caller runs Init. None for an abstract class.
   std::shared_ptr<TObject> (*Construct)() = nullptr;
@@ -376,6 +380,10 @@ class TClassBuilder : TClassBuilderBase {
   TClassBuilder& AlsoReadAs(std::string_view name) { return FClass->SerializeAliases.push_back(Text::Lower(name)), *this; }
   TClassBuilder& OldClassName(std::string_view name) { return FClass->ClassAliases.emplace_back(name), *this; }
   TClassBuilder& Summary(const char* text) { return FClass->Summary = text, *this; }
+  TClassBuilder& Title(const char* text) { return FClass->Title = text, *this; }
+  TClassBuilder& Title(const char* text, const char* keywords) { return FClass->Keywords = keywords, Title(text); }
+  TClassBuilder& HelpPage(int topic) { return FClass->HelpTopic = topic, *this; }
+  TClassBuilder& HelpPage(int topic, const char* file) { return FClass->HelpPage = file, HelpPage(topic); }
   TClassBuilder& Abstract() { return FClass->Construct = nullptr, *this; }
 
   // The heading of the properties that follow.

@@ -69,7 +69,7 @@ void TSocket::Close() {
 
 void TSocket::WaitFor(int handle, short events, const TWaits& waits) {
   if (!WaitForSocket(handle, events, waits.StopHandle, DeadlineIn(waits.Timeout))) {
-    throw ESocketError("The server doesn't answer: the time limit is over");
+    throw ESocketTimeout("The server doesn't answer: the time limit is over");
   }
 }
 

@@ -16,6 +16,13 @@ namespace Brantex {
 struct ESocketError : Exception {
   using Exception::Exception;
 };
+struct ESocketTimeout : ESocketError {
+  using ESocketError::ESocketError;
+};
+// A secure connection that ended without the word that says so: what was to come may be missing.
+struct ESocketCut : ESocketError {
+  using ESocketError::ESocketError;
+};
 
 // How a TLS client proves itself and whom it trusts. The system's authorities are trusted, or those that SSL_CERT_FILE names.
 struct TTlsSettings {

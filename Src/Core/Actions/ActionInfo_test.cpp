@@ -12,7 +12,6 @@ using ::testing::HasSubstr;
 class TInfoAction : public TMwAction, public IMwCustomActionEvents, public IMwActionValidation {
  public:
   CORVANE_CLASS(TInfoAction)
-  std::string GetActionName() const override { return "Info"; }
   void AddActionScripts() override {
     TMwAction::AddActionScripts();
     InitialiseScriptParams(*AddScript("Custom"));
@@ -34,7 +33,7 @@ class TInfoAction : public TMwAction, public IMwCustomActionEvents, public IMwAc
   static inline std::function<void(TInfoAction&)> Work;
 };
 const TClass& TInfoAction::Class() {
-  static const TClass& info = Describe<TInfoAction, TMwAction>("TInfoAction").StoredAs("action.info");
+  static const TClass& info = Describe<TInfoAction, TMwAction>("TInfoAction").Title("Info").StoredAs("action.info");
   return info;
 }
 

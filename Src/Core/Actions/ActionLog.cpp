@@ -24,11 +24,13 @@ const TClass& TActionStatusMessageScriptImpl::Class() {
 // ---- A run -----------------------------------------------------------------------------------------------------------------------------
 
 void TActionLog::Begin() {
-  FScriptFailed = false;
+  FScriptFailed = FExecuted = false;
+  SetErrors({});
   ResetMonitors();
 }
 
 void TActionLog::BeginExecution(bool captures) {
+  FExecuted = true;
   std::lock_guard lock(FLock);
   FGroups.clear();
   if (captures) FCaptured.emplace();

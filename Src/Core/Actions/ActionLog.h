@@ -45,6 +45,7 @@ class TActionLog {
   void SuspendMonitoring() { ++FMonitoringSuspended; }
   void ResumeMonitoring();
   bool HasScriptFailed() const { return FScriptFailed; }
+  bool HasExecuted() const { return FExecuted; }  // since the action started
 
   int GetErrorCount() const;
   std::string GetErrors() const;
@@ -59,7 +60,7 @@ class TActionLog {
   void RaiseGroupTag(TStatusTag tag);
 
   TMwAction& FAction;  // which owns this
-  std::atomic<bool> FInScript = false, FScriptFailed = false;
+  std::atomic<bool> FInScript = false, FScriptFailed = false, FExecuted = false;
   std::atomic<int> FMonitoringSuspended = 0, FLastProgress = cNoProgress;
   // Held while a line is on its way. Recursive, since monitors and scripts may log in turn. Nothing that ends an action waits for it, see SendAtOnce.
   std::recursive_mutex FLineLock;

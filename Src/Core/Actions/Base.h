@@ -42,11 +42,12 @@ class TMwAction : public TSerializableObject, public IMwActionInternal {
   virtual bool Execute() { return false; }
   virtual void BeforeActionExecute() {}
   virtual void AfterExecute(bool result) {}                                // also after an exception, with false
-  virtual std::string GetActionName() const { return "StonemillAction"; }  // as in the list of action types
-  virtual std::string GetActionKeywords() const { return {}; }
+  // What the class table says; only actions whose types packages define have names of their own.
+  virtual std::string GetActionName() const { return std::string(ClassType().Title); }
+  virtual std::string GetActionKeywords() const { return std::string(ClassType().Keywords); }
+  virtual std::string GetQuickHelpFilename() { return std::string(ClassType().HelpPage); }
+  virtual int GetHelpTopicID() { return ClassType().HelpTopic; }
   virtual std::string GetFormattedDescription() { return InternalGetActionName(); }  // the automatic description
-  virtual std::string GetQuickHelpFilename() { return {}; }
-  virtual int GetHelpTopicID() { return -1; }
   virtual std::string GetCopyRight();  // the notice of the action type; an action may put lines of its own before it
   virtual TMwActionType GetActionType() { return TMwActionType::atStandardAction; }
   virtual bool IsComment() const { return false; }

@@ -52,7 +52,6 @@ struct TFactory : IBackingObjectFactory {
 class TBackedAction : public TMwDotNetBackedAction {
  public:
   CORVANE_CLASS(TBackedAction)
-  std::string GetActionName() const override { return "Backed"; }
   std::string GetBackingAssemblyName() override { return Assembly; }
   std::string GetBackingClassName() override { return ClassName; }
   std::vector<PropertyDefinition> GetPropertyDefinitions() override {
@@ -68,6 +67,7 @@ class TBackedAction : public TMwDotNetBackedAction {
 // clang-format off
 const TClass& TBackedAction::Class() {
   static const TClass& info = Describe<TBackedAction, TMwDotNetBackedAction>("TBackedAction")
+      .Title("Backed")
       .StoredAs("action.backed")
       .Published<&TBackedAction::GetTask, &TBackedAction::SetTask>("Task")
       .Published<&TBackedAction::Assembly>("Assembly")

@@ -129,9 +129,11 @@ const TClass& TBaseWaitAction::Class() {
   static const TClass& info = Describe<TBaseWaitAction, TMwAction>("TBaseWaitAction")
       .Abstract()
       .Published<&TBaseWaitAction::PollInterval>("PollInterval").Default(2).Help("How often to look, in seconds")
-      .Published<&TBaseWaitAction::EnableTimeout>("EnableTimeout").Default(false).Help("Whether the waiting has a limit")
-      .Published<&TBaseWaitAction::Timeout>("Timeout").Default(90).Help("The limit")
-      .Published<&TBaseWaitAction::FailIfTimedOut>("FailIfTimedOut").Default(true).Help("Whether it fails when the time is over");
+      .Published<&TBaseWaitAction::EnableTimeout>("EnableTimeout").Default(false)
+          .Help("Whether the waiting has a limit; otherwise it may last for ever")
+      .Published<&TBaseWaitAction::Timeout>("Timeout").Default(90).Help("The limit in seconds")
+      .Published<&TBaseWaitAction::FailIfTimedOut>("FailIfTimedOut").Default(true)
+          .Help("Whether it fails when the time is over; otherwise the run goes on without the children");
   return info;
 }
 

@@ -13,7 +13,6 @@ using ::testing::HasSubstr;
 class TCountingWait : public TBaseWaitAction {
  public:
   CORVANE_CLASS(TCountingWait)
-  std::string GetActionName() const override { return "Wait"; }
   int Polls = 0;
 
  protected:
@@ -28,8 +27,10 @@ class TCountingWait : public TBaseWaitAction {
   int FPolled = 0;
 };
 const TClass& TCountingWait::Class() {
-  static const TClass& info =
-      Describe<TCountingWait, TBaseWaitAction>("TCountingWait").StoredAs("action.wait").Published<&TCountingWait::Polls>("Polls");
+  static const TClass& info = Describe<TCountingWait, TBaseWaitAction>("TCountingWait")
+                                  .Title("Wait")
+                                  .StoredAs("action.wait")
+                                  .Published<&TCountingWait::Polls>("Polls");
   return info;
 }
 

@@ -17,7 +17,6 @@ class TProbeAction : public TMwAction {
     TMwAction::Init();
     RegisterDynamicProperty("Runs");
   }
-  std::string GetActionName() const override { return "Probe"; }
   bool Validate(TMwActionValidationError& error) override {
     if (Raise) throw EFailAction("raised");
     if (Failures) error.AddError("Failures", "is not 0");
@@ -43,6 +42,7 @@ class TProbeAction : public TMwAction {
 // clang-format off
 const TClass& TProbeAction::Class() {
   static const TClass& info = Describe<TProbeAction, TMwAction>("TProbeAction")
+      .Title("Probe")
       .StoredAs("action.probe")
       .Published<&TProbeAction::Line>("Line")
       .Published<&TProbeAction::Group>("Group")

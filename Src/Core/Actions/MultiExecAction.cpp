@@ -95,7 +95,7 @@ const TClass& TMwMultiExecAction::Class() {
           .Help("This specifies the priority at which the child process will run.")
       .Published<&TMwMultiExecAction::GetProcessorAffinity, &TMwMultiExecAction::SetProcessorAffinity>("ProcessorAffinity").Default(0)
           .Caption("Processor Affinity")
-          .Help("This is a bit mask of the processors on which the process will be allowed to run.")
+          .Help("The processors that the program may use, added up: 1 the first, 2 the second, 4 the third; 0: all")
       .Published<&TMwMultiExecAction::UseErrorDialogMonitor>("UseErrorDialogMonitor").Default(false).Caption("Monitor For Error Dialogs")
           .Help("Enable this option to automatically watch for an error dialog which has stalled the target process. The dialog will be "
                 "closed, and if this is not possible the process will be terminated. This option will not work with all applications.");

@@ -12,7 +12,6 @@ class TTwoPrograms : public TMwMultiExecAction {
  public:
   CORVANE_CLASS(TTwoPrograms)
   TTwoPrograms() { SetCanTerminate(true); }
-  std::string GetActionName() const override { return "Two"; }
   bool Execute() override {
     TMwMultiExecAction::Execute();
     bool clean = true;
@@ -39,7 +38,10 @@ class TTwoPrograms : public TMwMultiExecAction {
 };
 // clang-format off
 const TClass& TTwoPrograms::Class() {
-  static const TClass& info = Describe<TTwoPrograms, TMwMultiExecAction>("TTwoPrograms").StoredAs("action.two").Published<&TTwoPrograms::Seconds>("Seconds");
+  static const TClass& info = Describe<TTwoPrograms, TMwMultiExecAction>("TTwoPrograms")
+      .StoredAs("action.two")
+      .Title("Two")
+      .Published<&TTwoPrograms::Seconds>("Seconds");
   return info;
 }
 // clang-format on

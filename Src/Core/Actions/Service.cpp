@@ -37,11 +37,9 @@ void TCoreActionService::Add(const std::shared_ptr<TMwActionTypeData>& type) {
 
 void TCoreActionService::RegisterAction(const std::string& category, const TClass& actionClass, const std::string& iconResourceName) {
   if (FByKey.contains(actionClass.Name)) return;
-  // The bare object answers for its class; it is never initialised.
-  auto sample = std::dynamic_pointer_cast<TMwAction>(actionClass.Construct());
-  Assert(sample != nullptr, "Only action classes can be registered as action types");
+  Assert(actionClass.IsA(TMwAction::Class()), "Only action classes can be registered as action types");
   Add(std::make_shared<TMwActionTypeData>(TMwActionTypeData{
-      &actionClass, sample->GetActionName(), category, FCurrentPackage, {}, sample->GetActionKeywords(), iconResourceName}));
+      &actionClass, std::string(actionClass.Title), category, FCurrentPackage, {}, std::string(actionClass.Keywords), iconResourceName}));
   TSerializationRegistry::RegisterClass(actionClass);
 }
 

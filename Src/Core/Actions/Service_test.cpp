@@ -9,11 +9,11 @@ template <int n>
 class TCatalogued : public TMwAction {
  public:
   CORVANE_CLASS(TCatalogued)
-  std::string GetActionName() const override { return "Number " + std::to_string(n); }
 };
 template <int n>
 const TClass& TCatalogued<n>::Class() {
-  static const TClass& info = Describe<TCatalogued, TMwAction>("TCatalogued" + std::to_string(n));
+  static const std::string number = std::to_string(n), title = "Number " + number;
+  static const TClass& info = Describe<TCatalogued, TMwAction>("TCatalogued" + number).Title(title.c_str());
   return info;
 }
 

@@ -16,6 +16,12 @@ struct TRunOutcome {
   std::string ErrorActionID;
   int ErrorActionInstance = 0;
   bool Succeeded() const { return RunResult && BuildStoppedResult; }
+  void TakeFailure(const TRunOutcome& other) {
+    Errors = other.Errors;
+    ErrorActionDescription = other.ErrorActionDescription;
+    ErrorActionID = other.ErrorActionID;
+    ErrorActionInstance = other.ErrorActionInstance;
+  }
 };
 
 // One level of a run: an action list, alone or with its dependencies.

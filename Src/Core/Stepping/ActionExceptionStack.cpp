@@ -45,7 +45,8 @@ void TMwExceptionFrame::StartBlock(const PAction& action) {
     case TMwActionType::atFinallyAction: FCurrentBlock = TMwExceptionBlockType::ebFinally; return;  // why it was entered counts at the End
     default: throw Exception("Invalid action passed to TMwExceptionFrame.StartBlock");
   }
-  FExceptionOccurred = FStopOccurred = FExitOccurred = false;
+  FExceptionOccurred = FExitOccurred = false;
+  FLeftLoop = nullptr;
 }
 
 const PAction& TMwExceptionFrame::GetCurrentPart() const {
@@ -84,7 +85,6 @@ PAction TMwExceptionFrame::HandleException(const std::string& errorActionDescrip
 }
 
 PAction TMwExceptionFrame::HandleStopBuild(bool runResult) {
-  FStopOccurred = true;
   if (FCurrentBlock == TMwExceptionBlockType::ebNone) return nullptr;
   if (auto end = Supports<IMwEndAction>(FEndAction)) {
     end->SetStopBuild(true);
@@ -95,6 +95,11 @@ PAction TMwExceptionFrame::HandleStopBuild(bool runResult) {
 
 PAction TMwExceptionFrame::HandleAction_ExitActionList() {
   FExitOccurred = true;
+  return NextPart();
+}
+
+PAction TMwExceptionFrame::HandleExitLoop(const PAction& loop) {
+  FLeftLoop = loop;
   return NextPart();
 }
 

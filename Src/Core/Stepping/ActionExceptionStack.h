@@ -18,22 +18,23 @@ class TMwExceptionFrame {
   const PAction& GetCurrentPart() const;                         // the Try, Catch or Finally whose children run
   bool ExceptionOccurred() const { return FExceptionOccurred; }  // and no Catch took it
   bool GetExitOccurred() const { return FExitOccurred; }         // an Exit Action List leaves through the block
-  bool IsBeingLeft() const { return FExceptionOccurred || FStopOccurred || FExitOccurred; }
+  const PAction& GetLeftLoop() const { return FLeftLoop; }       // an Exit Loop leaves this loop through the block
 
   void StartBlock(const PAction& action);  // the run enters the Try, its Catch or its Finally
   // The part where the run goes on after a failure, a stop or an exit inside the block; null leaves the block at once.
   PAction HandleException(const std::string& errorActionDescription, const std::string& errors);
   PAction HandleStopBuild(bool runResult);
   PAction HandleAction_ExitActionList();
+  PAction HandleExitLoop(const PAction& loop);
 
   TRunOutcome Failure;   // the one that the End passes on
   uint32_t Retries = 0;  // kept here because a reset of the list clears the count of the Try
 
  private:
   PAction NextPart() const;
-  PAction FTryAction, FCatchAction, FFinallyAction, FEndAction;
+  PAction FTryAction, FCatchAction, FFinallyAction, FEndAction, FLeftLoop;
   TMwExceptionBlockType FCurrentBlock = TMwExceptionBlockType::ebNone;
-  bool FExceptionOccurred = false, FStopOccurred = false, FExitOccurred = false;
+  bool FExceptionOccurred = false, FExitOccurred = false;
 };
 
 }  // namespace Brantex

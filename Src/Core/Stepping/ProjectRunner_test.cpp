@@ -387,6 +387,30 @@ TEST_F(TProjectRunnerTest, AFailureKeepsItsNameWhileAFinallyHandlesAnother) {
   EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID());
 }
 
+TEST_F(TProjectRunnerTest, AFailureIsNamedByWhatBeganItNotByItsCleanUp) {
+  Bodies["bad"] = [](TTestStep& step) { return step.LogError("no certificate"), false; };
+  const char* failing = "try(a bad) finally(fail) end";
+  EXPECT_EQ(Run(failing), "a fail failed");
+  EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID());
+  EXPECT_EQ(Runner.GetOutcome().Errors, "no certificate");
+  EXPECT_EQ(Run("try(" + std::string(failing) + ") catch(c) end"), "a fail catch c ok");
+  EXPECT_EQ(Find("catch")->Caught, "bad: no certificate");
+  List("Sub", failing);
+  for (const char* list : {"call:Sub", "group(call:Sub)"}) {
+    EXPECT_EQ(Run(list), "a fail failed");
+    EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("bad")->GetObjectID()) << list;
+  }
+
+  // Of branches the first.
+  Bodies["first"] = [&](TTestStep& step) { return step.LogError("first"), false; };
+  Bodies["second"] = [&](TTestStep& step) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    return step.LogError("second"), false;
+  };
+  EXPECT_EQ(Run("par(group(second) group(first))"), " failed");
+  EXPECT_EQ(Runner.GetOutcome().ErrorActionID, Find("first")->GetObjectID());
+}
+
 // Also run with CORVANE_STOPPED_RUNS=1000 under the thread sanitizer.
 TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft) {
   auto threads = [] {
@@ -442,7 +466,7 @@ TEST_F(TProjectRunnerTest, RunsStoppedAtAnyMomentEndWithAWholeLogAndNoThreadLeft
 // Conditions are "true", "false" or an error; event scripts are "Param=value" or an error.
 struct TFakeScripts : IActionScripts {
   bool Evaluate(TMwAction&, TBuildScript& script, const std::stop_token&) override {
-    return *TryStrToBool(Text::Lower(script.GetScript()));
+    return TryStrToBool(Text::Lower(script.GetScript())).value();
   }
   bool Execute(TMwAction& action, TBuildScript& script, const std::stop_token& stop, TVariant&, std::string& error) override {
     Trace.Add(script.GetName());
@@ -477,6 +501,16 @@ TEST_F(TProjectRunnerTest, ConditionsAndEventScriptsSteerTheirAction) {
   EXPECT_EQ(run("stop+ b", "stop+", "Condition", "false"), "b ok");
   EXPECT_EQ(run("try(exit) finally(group(exit2) b) end c", "group", "Condition", "false"), "exit b ok");
   EXPECT_EQ(run("exit b", "exit", "Condition", "false"), "b ok");
+
+  // One that can't be evaluated is a failure of the action.
+  EXPECT_EQ(run("try(a x) catch(c) finally(f) end d", "a", "Condition", "broken"), "catch c f d ok");
+  EXPECT_EQ(run("try(b) catch(c) finally(f) end d", "try", "Condition", "broken"), "catch c f d ok");
+  EXPECT_EQ(run("try(try(b) finally(f) end x) catch(c) end d", "end", "Condition", "broken"), "b f catch c d ok");
+  for (const char* list : {"group!(a) b", "stop+! b", "exit! b", "loop*2!(a) b"}) {
+    List("Default", list);
+    Project->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildAction(0)->GetCondition()->SetScript("broken");
+    EXPECT_EQ(Run(), "b ok") << list;
+  }
   EXPECT_EQ(run("a b", "a", "BeforeAction", "SkipAction=true"), "BeforeAction b ok");
   EXPECT_EQ(run("a b", "a", "BeforeAction", "broken"), "BeforeAction failed");
   List("Default", "a b");

@@ -136,6 +136,7 @@ void TTargetRunner::SetNextAction(const PAction& value) {
 
 void TTargetRunner::UpdateRunState(const TRunOutcome& nested) {
   if (nested.Interrupted) FStop.request_stop();
+  KeepInnerFailure(nested, false);
   if (nested.BuildStopped) {
     FOutcome.BuildStopped = true;
     FOutcome.BuildStoppedResult = nested.BuildStoppedResult;

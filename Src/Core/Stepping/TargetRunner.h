@@ -21,6 +21,7 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void InterruptWithTerminateAction() override;
   void InterruptWithSkipPauseInterval() override;
   bool IsInterrupted() const { return FStop.stop_requested(); }
+  void KeepInnerFailure(const TRunOutcome& nested, bool isBranch);     // of what the running action has started; from any thread
   void SendActionListStatus(const std::string& text, TStatusTag tag);  // a line of the list itself
 
   // ---- IMwActionContext ----
@@ -63,7 +64,8 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
     TMwActionType Type = TMwActionType::atStandardAction;
     std::string Title;          // as the log shows its end
     bool WasStopped = false;    // the run was being stopped before the step
-    bool Skip = false;          // the action does not execute
+    bool Skip = false;          // the action does not execute, and that is right so
+    bool HasRun = false;        // the action did execute
     bool ActionResult = false;  // what the action reported
     bool Result = false;        // whether the run goes on
     bool Handled = false;       // the next action is settled
@@ -87,9 +89,10 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void DoStep(TStep& step);
   void CloseStep(TStep& step);
   void OpenGate(const PAction& action);
-  bool ExecuteStep(TStep& step);
+  bool ExecuteStep(TStep& step, const std::string& variablesError);
   void JudgeStep(TStep& step);
-  void ReportFailure(TMwAction& action);
+  void ReportFailure(const TStep& step);
+  void NameFailure(const TMwAction& action);
   bool CheckCondition(TMwAction& action, bool& skip);
   bool DoBeforeScript(TMwAction& action, bool& skip);
   bool DoAfterScript(TStep& step);
@@ -102,10 +105,10 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
   void FollowFlowControl(TStep& step);
   void StepAction_End(TStep& step);
   void ChooseNextAction(TStep& step);
-  PAction HandleAction_RaiseException(TMwAction& action);
+  PAction HandleAction_RaiseException();
   PAction HandleAction_StopBuild(bool runResult);
   PAction HandleAction_ExitActionList();
-  PAction HandleExitLoop(const PAction& action);
+  PAction HandleExitLoop(const PAction& loop);
   PAction UnwindTryBlocks(const std::function<PAction(TMwExceptionFrame&)>& leave);
 
   // ---- Messages of the list and its actions ----
@@ -140,6 +143,11 @@ class TTargetRunner final : public IStepperTarget, public IMwActionContext, publ
     std::mutex Lock;
     PAction Running;  // null while the gate is closed
   } FGate;
+  struct {
+    std::mutex Lock;
+    std::string ActionID;
+    int Instance = 0;
+  } FInnerFailure;
   std::stop_source FStop;  // requested by a stop of the run and by a terminate
   std::optional<std::stop_callback<std::function<void()>>> FStopWithStepper;
 };

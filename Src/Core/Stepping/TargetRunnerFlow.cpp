@@ -38,10 +38,21 @@ void TTargetRunner::UpdateExceptionStack(const PAction& action) {
 
 // ---- Actions that steer the run --------------------------------------------------------------------------------------------------------
 
+namespace {
+
+PAction LoopOf(TMwAction& action) {
+  auto exitLoop = dynamic_cast<IMwExitLoopAction*>(&action);
+  PAction loop = exitLoop ? exitLoop->GetLoopAction() : nullptr;
+  Assert(loop != nullptr, "An Exit Loop that ran has a loop");
+  return loop;
+}
+
+}  // namespace
+
 void TTargetRunner::FollowFlowControl(TStep& step) {
-  // What passes through a block goes on behind it, whether its End has run or was skipped.
+  // What passes through a block goes on behind it, whether its End has run or not.
   if (step.Type == TMwActionType::atEndAction && TopFrame() && step.Action == TopFrame()->GetEndAction()) return StepAction_End(step);
-  if (step.Skip) return;
+  if (!step.HasRun) return;
   switch (step.Type) {
     case TMwActionType::atExitActionListAction:
       if (!step.Result) return;
@@ -50,7 +61,7 @@ void TTargetRunner::FollowFlowControl(TStep& step) {
       return;
     case TMwActionType::atExitLoop:
       if (!step.ActionResult || !step.Result || FOutcome.BuildStopped) return;
-      SetNextAction(HandleExitLoop(step.Action));
+      SetNextAction(HandleExitLoop(LoopOf(*step.Action)));
       step.Handled = true;
       return;
     case TMwActionType::atIncludeProjectAction:
@@ -70,8 +81,9 @@ void TTargetRunner::FollowFlowControl(TStep& step) {
 }
 
 void TTargetRunner::StepAction_End(TStep& step) {
-  if (!step.Result) return;  // the block is malformed
+  if (!step.Result && step.HasRun) return;  // the block is malformed
   const bool exits = TopFrame()->GetExitOccurred();
+  const PAction leftLoop = TopFrame()->GetLeftLoop();
   const TRunOutcome failure = std::move(TopFrame()->Failure);
   FFrames.pop_back();
   step.Handled = true;
@@ -79,13 +91,14 @@ void TTargetRunner::StepAction_End(TStep& step) {
     FOutcome.BuildStoppedResult = FOutcome.RunResult;
     SetNextAction(HandleAction_StopBuild(FOutcome.BuildStoppedResult));
     step.Result = FNextAction || FOutcome.BuildStoppedResult;
-  } else if (FExceptionOccurred) {
-    FOutcome.ErrorActionID = failure.ErrorActionID;
-    FOutcome.ErrorActionInstance = failure.ErrorActionInstance;
-    SetNextAction(HandleAction_RaiseException(*step.Action));
+  } else if (FExceptionOccurred || !step.Result) {
+    if (FExceptionOccurred) FOutcome.TakeFailure(failure);
+    SetNextAction(HandleAction_RaiseException());
     step.Result = FNextAction != nullptr;
   } else if (exits) {
     SetNextAction(HandleAction_ExitActionList());
+  } else if (leftLoop) {
+    SetNextAction(HandleExitLoop(leftLoop));
   } else {
     step.Handled = false;
     FExceptionOccurred = TopFrame() && TopFrame()->ExceptionOccurred();  // in the Finally around this block
@@ -105,11 +118,9 @@ PAction TTargetRunner::UnwindTryBlocks(const std::function<PAction(TMwExceptionF
   return nullptr;
 }
 
-PAction TTargetRunner::HandleAction_RaiseException(TMwAction& action) {
+// The failure that FOutcome names goes to the open Try blocks.
+PAction TTargetRunner::HandleAction_RaiseException() {
   FExceptionOccurred = true;
-  const std::string errors = action.GetErrors(), description = action.GetErrorActionDescription();
-  FOutcome.Errors = errors;
-  FOutcome.ErrorActionDescription = description;
   if (TMwExceptionFrame* frame = TopFrame()) {
     const PAction& tryAction = frame->GetTryAction();
     // Only the protected block is tried again: when the Finally fails, the block has long succeeded.
@@ -120,8 +131,10 @@ PAction TTargetRunner::HandleAction_RaiseException(TMwAction& action) {
     }
   }
   return UnwindTryBlocks([&](TMwExceptionFrame& frame) {
+    // A clean-up that fails after its block did is no news: what began it counts.
+    if (frame.GetCurrentBlock() == TMwExceptionBlockType::ebFinally && frame.ExceptionOccurred()) FOutcome.TakeFailure(frame.Failure);
     frame.Failure = FOutcome;  // what the Finally does may fail and be caught meanwhile
-    PAction part = frame.HandleException(description, errors);
+    PAction part = frame.HandleException(FOutcome.ErrorActionDescription, FOutcome.Errors);
     FExceptionOccurred = frame.ExceptionOccurred();
     return part;
   });
@@ -163,17 +176,15 @@ PAction TTargetRunner::HandleAction_ExitActionList() {
   return UnwindTryBlocks([](TMwExceptionFrame& frame) { return frame.HandleAction_ExitActionList(); });
 }
 
-// Leaving a loop runs no Finally on its way. But a failure, a stop or an exit that passes through a Finally in the loop goes on.
-PAction TTargetRunner::HandleExitLoop(const PAction& action) {
-  auto exitLoop = Supports<IMwExitLoopAction>(action);
-  if (!exitLoop) throw Exception("HandleExitLoopFromTryBlock called on non Exit Loop Action");
-  PAction loop = exitLoop->GetLoopAction();
-  Assert(loop != nullptr, "An Exit Loop that ran has a loop");
-  PAction next = action->GetNextAction(shared_from_this(), action);
+// From the first Finally on, the Ends of the blocks in the loop come back here until the loop is left.
+PAction TTargetRunner::HandleExitLoop(const PAction& loop) {
   while (TopFrame() && TopFrame()->GetTryAction()->IsUnder(loop)) {
-    if (TopFrame()->IsBeingLeft()) return TopFrame()->GetEndAction();
+    if (PAction next = TopFrame()->HandleExitLoop(loop)) return next;
     FFrames.pop_back();
   }
+  FExceptionOccurred = TopFrame() && TopFrame()->ExceptionOccurred();  // in the Finally around the loop
+  Supports<IMwIteratorAction>(loop)->ExitLoop();
+  PAction next = loop->GetNextAction(shared_from_this(), loop->ChildActions().back());
   loop->ResetChildrenAtRuntime(true);
   return next;
 }
@@ -182,9 +193,9 @@ PAction TTargetRunner::HandleExitLoop(const PAction& action) {
 
 void TTargetRunner::ChooseNextAction(TStep& step) {
   TMwAction& action = *step.Action;
-  if (!step.Result && action.GetIsErrorFatal()) return;
+  if (!step.Result && step.HasRun && action.GetIsErrorFatal()) return;
   if (!step.Result) {
-    SetNextAction(HandleAction_RaiseException(action));
+    SetNextAction(HandleAction_RaiseException());
     step.Result = FNextAction != nullptr;
     return;
   }

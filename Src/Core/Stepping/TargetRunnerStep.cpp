@@ -41,6 +41,7 @@ bool TTargetRunner::StepAction(const PAction& action) {
 
 void TTargetRunner::DoStep(TStep& step) {
   TMwAction& action = *step.Action;
+  KeepInnerFailure({}, false);
   UpdateExceptionStack(step.Action);
   std::string variablesError;
   try {
@@ -51,22 +52,19 @@ void TTargetRunner::DoStep(TStep& step) {
   action.StartAction(shared_from_this());
   FCallStack.push_back(step.Action);
   SendActionStart(action);
-  if (!variablesError.empty()) action.LogError("Error in Action Local variables : " + variablesError);
-  bool ready = variablesError.empty(), goesOn = false;
-  if (ready) {
+  bool goesOn = false;
+  {
     OpenGate(step.Action);
     TFinally close([&] { OpenGate(nullptr); });
-    ready = CheckCondition(action, step.Skip);
-    goesOn = ready && ExecuteStep(step);
+    goesOn = ExecuteStep(step, variablesError);
   }
   SetNextAction(nullptr);
   if (!goesOn && action.GetActionStatus() == TMwActionStatus::bsReady) action.SetActionStatus(TMwActionStatus::bsError);  // it never began
-  if (!ready) return ReportFailure(action);
-  if (goesOn) {
-    FollowFlowControl(step);
-    if (!step.Handled) ChooseNextAction(step);
-  }
-  if (!step.Skip && !step.ActionResult && !step.IgnoresFailure()) ReportFailure(action);
+  const bool breaksOff = goesOn && !step.Result && !FOutcome.BuildStopped;
+  if (!step.Skip && (breaksOff || (!step.ActionResult && !step.IgnoresFailure()))) ReportFailure(step);
+  if (!goesOn) return;
+  FollowFlowControl(step);
+  if (!step.Handled) ChooseNextAction(step);
 }
 
 void TTargetRunner::CloseStep(TStep& step) {
@@ -87,20 +85,23 @@ void TTargetRunner::OpenGate(const PAction& action) {
 }
 
 // Runs the action with its scripts. False: the run was ended from outside.
-bool TTargetRunner::ExecuteStep(TStep& step) {
+bool TTargetRunner::ExecuteStep(TStep& step, const std::string& variablesError) {
   TMwAction& action = *step.Action;
+  if (!variablesError.empty()) action.LogError("Error in Action Local variables : " + variablesError);
+  bool ready = variablesError.empty() && CheckCondition(action, step.Skip);
   if (IsInterrupted()) return false;
 
-  bool ready = step.Skip || action.IsComment() || DoBeforeScript(action, step.Skip);
+  ready = ready && (step.Skip || action.IsComment() || DoBeforeScript(action, step.Skip));
+  // A loop that its condition has ended begins anew when the run comes back.
+  if ((step.Skip || !ready) && dynamic_cast<IMwIteratorAction*>(&action)) action.ResetChildrenAtRuntime(true);
   if (step.Skip || action.IsComment()) {
     step.Skip = step.Result = true;
     if (action.GetActionStatus() != TMwActionStatus::bsCompleted) action.SetActionStatus(TMwActionStatus::bsSkipped);
-    // A loop that its condition has ended begins anew when the run comes back.
-    if (dynamic_cast<IMwIteratorAction*>(&action)) action.ResetChildrenAtRuntime(true);
     return true;
   }
   if (ready && !IsInterrupted() && !action.HasMessageScriptFailed()) {
     const TBusy busy(*FStepper, !ContainsRun(step.Type));  // those that run others end when these have cleaned up
+    step.HasRun = true;
     step.ActionResult = action.DoExecute();
   }
   if (IsInterrupted()) return false;
@@ -109,7 +110,7 @@ bool TTargetRunner::ExecuteStep(TStep& step) {
   step.Result = step.ActionResult;
   if (FOutcome.BuildStopped && step.Type != TMwActionType::atEndAction) {
     step.Result = FOutcome.BuildStoppedResult;
-  } else if (!FOutcome.BuildStopped) {
+  } else if (!FOutcome.BuildStopped && step.HasRun) {
     auto group = step.Type == TMwActionType::atAsyncAction ? dynamic_cast<IMwAsyncGroupAction*>(&action) : nullptr;
     FOutcome.BuildStopped = step.Type == TMwActionType::atStopAction || (group && group->GetBuildStopped());
     if (FOutcome.BuildStopped) FOutcome.BuildStoppedResult = step.Result || step.IgnoresFailure();
@@ -134,8 +135,7 @@ void TTargetRunner::JudgeStep(TStep& step) {
   if (step.Result) action.SaveDynamicProperties();
   if (!step.Result) {
     action.SetActionStatus(TMwActionStatus::bsError);
-    FOutcome.ErrorActionID = action.GetObjectID();
-    FOutcome.ErrorActionInstance = action.GetRunCount();
+    NameFailure(action);
   } else if (!step.ActionResult) {
     action.SetActionStatus(TMwActionStatus::bsErrorIgnored);
   } else if (action.GetActionStatus() == TMwActionStatus::bsError) {
@@ -143,11 +143,27 @@ void TTargetRunner::JudgeStep(TStep& step) {
   }
 }
 
-void TTargetRunner::ReportFailure(TMwAction& action) {
-  FOutcome.Errors = action.GetErrors();
-  FOutcome.ErrorActionDescription = action.GetErrorActionDescription();
-  FOutcome.ErrorActionID = action.GetObjectID();
-  FOutcome.ErrorActionInstance = action.GetRunCount();
+void TTargetRunner::ReportFailure(const TStep& step) {
+  TMwAction& action = *step.Action;
+  // One that didn't run may still know what failed in an earlier pass.
+  FOutcome.Errors = step.HasRun ? action.GetErrors() : action.TMwAction::GetErrors();
+  FOutcome.ErrorActionDescription = step.HasRun ? action.GetErrorActionDescription() : action.TMwAction::GetErrorActionDescription();
+  NameFailure(action);
+}
+
+// What has failed in a list or a branch says more than the action that started it.
+void TTargetRunner::NameFailure(const TMwAction& action) {
+  std::lock_guard lock(FInnerFailure.Lock);
+  const bool isOwn = FInnerFailure.ActionID.empty();
+  FOutcome.ErrorActionID = isOwn ? action.GetObjectID() : FInnerFailure.ActionID;
+  FOutcome.ErrorActionInstance = isOwn ? action.GetRunCount() : FInnerFailure.Instance;
+}
+
+void TTargetRunner::KeepInnerFailure(const TRunOutcome& nested, bool isBranch) {
+  std::lock_guard lock(FInnerFailure.Lock);
+  if (isBranch && (nested.Succeeded() || !FInnerFailure.ActionID.empty())) return;  // of several the first counts
+  FInnerFailure.ActionID = nested.Succeeded() ? std::string() : nested.ErrorActionID;
+  FInnerFailure.Instance = nested.ErrorActionInstance;
 }
 
 void TTargetRunner::CountInVariables(TMwAction& action, std::initializer_list<const char*> names) {

@@ -8,7 +8,8 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
  public:
   TTargetRunnerThread(IMwActionContext& context, const PTarget& target, const PVariableNameSpace& variableNameSpace,
                       std::function<void()> onTerminate)
-      : FStopWithRun(context.GetStopToken(), [this] { FStop.request_stop(); }),
+      : FCaller(dynamic_cast<TTargetRunner*>(&context)),
+        FStopWithRun(context.GetStopToken(), [this] { FStop.request_stop(); }),
         FStepper(std::make_shared<TStepper>(*Supports<TStepper>(context.GetStepper()), FStop.get_token())),
         FTargetRunner(std::make_shared<TTargetRunner>(TActionListCall{.Application = context.GetApplicationInstance(),
                                                                       .Project = context.GetProject(),
@@ -48,10 +49,12 @@ class TTargetRunnerThread final : public ITargetRunnerThread {
         FOutcome = {.RunResult = false, .Errors = e.what()};
       }
     }
+    if (FCaller) FCaller->KeepInnerFailure(FOutcome, true);
     FFinished = true;
     if (FOnTerminate) FOnTerminate();
   }
 
+  TTargetRunner* const FCaller;
   std::stop_source FStop;
   const std::stop_callback<std::function<void()>> FStopWithRun;
   const std::shared_ptr<TStepper> FStepper;

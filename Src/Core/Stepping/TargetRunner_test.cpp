@@ -47,7 +47,12 @@ TEST_F(TTargetRunnerTest, TheRunFollowsTheActionsThroughLoopsTryBlocksStopsAndEx
 
       {"loop*3(a break b) c", "a break c ok"},
       {"loop*2(loop*3(a break) b) c", "a break b a break b c ok"},
-      {"loop*3(try(try(break) finally(f) end) finally(g) end) fail c", "break fail failed"},
+      {"loop*3(try(try(break) finally(f) end x) finally(g) end) fail c", "break f g fail failed"},
+      {"loop*2(try(fail) catch(break) finally(f) end x) d", "fail catch break f d ok"},
+      {"loop*2(try(a) finally(break x) end x) d", "a break d ok"},
+      {"try(fail) finally(loop*2(try(break) finally(f) end x) g) end d", "fail break f g failed"},
+      {"loop*2(try(try(break) finally(fail) end) catch(c) end b) d", "break fail catch c b break fail catch c b d ok"},
+      {"loop*2(try(break) finally(exit f) end x) d", "break exit ok"},
       {"try(loop*2(break)) catch(c) end fail d", "break fail failed"},
       {"loop*2(try(fail) finally(break) end) d", "fail break failed"},  // leaving the loop does not undo the failure
   };

@@ -71,10 +71,6 @@ struct TTestStep : TMwAction,
     }
     if (Code == "loop" && !before) next = std::exchange(FExitLoop, false) ? TMwNextAction::naDelegateToParent : TMwNextAction::naSelf;
   }
-  PAction GetNextAction(const std::shared_ptr<IMwActionContext>& context, const PAction& action) override {
-    return Code == "break" && FNext ? std::exchange(FNext, nullptr) : TMwAction::GetNextAction(context, action);
-  }
-  using TMwAction::GetNextAction;
 
   // The faces of the flow-control actions.
   void SetException(bool value) override { FException = value; }
@@ -118,7 +114,6 @@ struct TTestStep : TMwAction,
   bool FException = false, FRunResult = true, FStopBuild = false, FExitLoop = false;
   int FPass = 0;
   std::string FStored;
-  PAction FNext;
 };
 
 // clang-format off
@@ -148,11 +143,6 @@ inline bool TTestStep::Execute() {
     return true;
   }
   Trace.Add(Code);
-  if (Code == "break") {
-    auto loop = std::static_pointer_cast<TTestStep>(GetLoopAction());
-    loop->ExitLoop();
-    FNext = loop->GetNextAction(GetActionContext(), loop->ChildActions().back());
-  }
   if (Code == "wait") {
     Sleep(60000);
     return false;

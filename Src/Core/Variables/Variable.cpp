@@ -419,7 +419,7 @@ const TClass& TVariable::Class() {
       .Published<&TVariable::GetVariableType, &TVariable::SetVariableType>("VariableType").Default(TVariableType::btVariant)
           .Help("What it holds; btVariant takes anything, and no log shows what a btPassword holds")
       .Published<&TVariable::GetFormatString, &TVariable::SetFormatString>("FormatString")
-          .Help("How a date is written, for example yyyy-mm-dd, or a number, for example %.3d")
+          .Help("How its value is written: a date as yyyy-mm-dd, a number as %.3d. It needs btDateTime, btInteger or btDouble")
       .Published<&TVariable::GetCanonicalizePath, &TVariable::SetCanonicalizePath>("CanonicalizePath").Default(false);
   return info;
 }

@@ -296,7 +296,7 @@ variable name=PW variabletype=btPassword defaultvalue=topsecret
 variable name=X
 action.group
   action.script name=BeforeAction scriptlanguage=JavaScript script="CVVariables.X = CVVariables.PW;"
-action.group description=<%X%> ignorefailure=true
+action.group description=<%X%>
   action.script name=Condition scriptlanguage=JavaScript script=nothing.x
 )"));
   EXPECT_EQ(Run("-quiet"), rcBuildFailed);

@@ -138,7 +138,10 @@ class TTls : public ITls {
         case SSL_ERROR_SYSCALL:
           if (systemCode != 0) throw ESocketError(std::string(what) + ": " + SystemMessage(systemCode));
           [[fallthrough]];
-        default: throw ESocketError(std::string(what) + ": " + LastReason());
+        default:
+          if (ERR_GET_REASON(ERR_peek_error()) == SSL_R_UNEXPECTED_EOF_WHILE_READING)
+            throw ESocketCut(std::string(what) + ": " + LastReason());
+          throw ESocketError(std::string(what) + ": " + LastReason());
       }
     }
   }

@@ -41,14 +41,15 @@ class TMwCDBurnerBaseAction : public TMwAction {
   template <class T>
   static TClassBuilder<T>& WithBurning(TClassBuilder<T>& table) {
     return table.template Published<&T::CDBurner>("CDBurner").Caption("CD/DVD Burner Alias")
-          .Help("The alias of the CD/DVD Burner, see the CD/DVD Burner options")
+          .Help("The recorder's name in the machine's options, section CDBurning: Writer for BurnerAlias0=Writer and Burner0=/dev/sr0")
         .template Published<&T::CloseDisc>("CloseDisc").Default(false).Caption("Close Disc")
           .Help("Closes the disc after writing - this prevents further session being added")
         .template Published<&T::TestWrite>("TestWrite").Default(false).Caption("Test Write")
           .Help("Simulates the write process - the laser is not turned on to burn to the disc.  Useful for testing.")
         .template Published<&T::EjectAfter>("EjectAfter").Default(false).Caption("Eject After Burn")
           .Help("Ejects the CD after writing has finished")
-        .template Published<&T::BurnVerificationLevel>("BurnVerificationLevel").Default(TIMAPI2BurnVerificationLevel::None);
+        .template Published<&T::BurnVerificationLevel>("BurnVerificationLevel").Default(TIMAPI2BurnVerificationLevel::None)
+          .Help("Whether the disc is read again after writing");
   }
   // clang-format on
 

@@ -29,8 +29,9 @@ bool TMwCDBurnISOAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwCDBurnISOAction::Class() {
   using T = TMwCDBurnISOAction;
   static const TClass& info = WithBurning(Describe<T, TMwCDBurnerBaseAction>("TMwCDBurnISOAction")
+      .Title("Burn ISO Image").HelpPage(2150, "Plugins\\BurnISO.html")
           .StoredAs("action.burner.burniso").Summary("Writes an image file on a disc.").Section("Burn ISO"))
-      .Published<&T::ISOFile>("ISOFile").Names<TFileName>().Caption("ISO Filename").Help("The filename of the ISO image to burn");
+      .Published<&T::ISOFile>("ISOFile").Names<TFileName>().Caption("ISO Filename").Help("The image file to write on the disc");
   return info;
 }
 // clang-format on
@@ -90,12 +91,14 @@ bool TMwCDCheckReadyAction::WaitForMedium() {
 const TClass& TMwCDCheckReadyAction::Class() {
   using T = TMwCDCheckReadyAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDCheckReadyAction")
+      .Title("Check CD Ready").HelpPage(2160, "Plugins\\CheckCDReady.html")
       .StoredAs("action.burner.checkready")
-      .Summary("Opens and closes the tray of a recorder and waits for a disc.")
+      .Summary("Does up to eight steps with a recorder: opens or closes its tray, waits, or looks whether a disc is in it.")
       .Section("Check Ready")
       .Published<&T::CDBurner>("CDBurner").Caption("CD/DVD Burner Alias")
           .Help("The alias of the CD/DVD Burner, see the CD/DVD Burner options")
       .Published<&T::Action1>("Action1").Default(cdatNothing).Caption("Action 1")
+          .Help("The first step, such as cdatEject, cdatWait10sec, or cdatCheckDiscReady_Fail, which fails without a disc")
       .Published<&T::Action2>("Action2").Default(cdatNothing).Caption("Action 2")
       .Published<&T::Action3>("Action3").Default(cdatNothing).Caption("Action 3")
       .Published<&T::Action4>("Action4").Default(cdatNothing).Caption("Action 4")
@@ -121,10 +124,11 @@ bool TMwCDEraseCDRWAction::DoAction() {
 const TClass& TMwCDEraseCDRWAction::Class() {
   using T = TMwCDEraseCDRWAction;
   static const TClass& info = Describe<T, TMwCDBurnerBaseAction>("TMwCDEraseCDRWAction")
+      .Title("Erase CD/DVD RW disc").HelpPage(2170, "Plugins\\EraseCDRW.html")
       .StoredAs("action.cd-dvd.erase")
       .Summary("Erases a disc that can be written again.")
       .Section("Erase CDRW")
-      .Published<&T::EjectAfter>("EjectAfter").Default(false)
+      .Published<&T::EjectAfter>("EjectAfter").Default(false).Help("Has no effect: the tray stays closed")
       .Published<&T::CDBurner>("CDBurner").Caption("CD/DVD Burner Alias")
           .Help("The alias of the CD/DVD Burner, see the CD/DVD Burner options")
       .Published<&T::QuickErase>("QuickErase").Default(true).Caption("Quick Erase")

@@ -8,10 +8,7 @@ class TMwCDBurnISOAction : public TMwCDBurnerBaseAction {
  public:
   CORVANE_CLASS(TMwCDBurnISOAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Burn ISO Image"; }
   std::string GetFormattedDescription() override { return WithBurner(" - " + ISOFile); }
-  std::string GetQuickHelpFilename() override { return "Plugins\\BurnISO.html"; }
-  int GetHelpTopicID() override { return 2150; }
 
   std::string ISOFile;
 
@@ -38,10 +35,7 @@ class TMwCDCheckReadyAction : public TMwCDBurnerBaseAction {
  public:
   CORVANE_CLASS(TMwCDCheckReadyAction)
   bool Validate(TMwActionValidationError& error) override { return RequireBurner(error); }
-  std::string GetActionName() const override { return "Check CD Ready"; }
   std::string GetFormattedDescription() override { return WithBurner(); }
-  std::string GetQuickHelpFilename() override { return "Plugins\\CheckCDReady.html"; }
-  int GetHelpTopicID() override { return 2160; }
 
   TCheckDiscActionType Action1{}, Action2{}, Action3{}, Action4{}, Action5{}, Action6{}, Action7{}, Action8{};
 
@@ -59,10 +53,7 @@ class TMwCDEraseCDRWAction : public TMwCDBurnerBaseAction {
   CORVANE_CLASS(TMwCDEraseCDRWAction)
   TMwCDEraseCDRWAction() { SetCanTerminate(false); }  // half erased is no disc
   bool Validate(TMwActionValidationError& error) override { return RequireBurner(error); }
-  std::string GetActionName() const override { return "Erase CD/DVD RW disc"; }
   std::string GetFormattedDescription() override { return WithBurner(); }
-  std::string GetQuickHelpFilename() override { return "Plugins\\EraseCDRW.html"; }
-  int GetHelpTopicID() override { return 2170; }
 
   bool QuickErase = true;
 

@@ -13,10 +13,7 @@ class TASPNetCompilerAction : public TMwDotNetAction {
  public:
   CORVANE_CLASS(TASPNetCompilerAction)
   bool Validate(TMwActionValidationError& error) override { return true; }
-  std::string GetActionName() const override { return "Precompile ASP.NET 2.0 Application"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetASPCompiler.html"; }
-  int GetHelpTopicID() override { return 4950; }
   std::string GetMinimumSDKVersion() override { return "v2.0"; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttFramework; }
   std::string GetDotNetTool() override { return "aspnet_compiler.exe"; }

@@ -30,7 +30,9 @@ bool TASPIISRegGeneric::Validate(TMwActionValidationError& error) {
 const TClass& TASPIISRegGeneric::Class() {
   static const TClass& info = Describe<TASPIISRegGeneric, TToolOptionsAction>("TASPIISRegGeneric")
       .StoredAs("taspiisreggeneric")
-      .Summary("Registers ASP.NET with the web server.");
+      .Title("ASP.Net IIS Registration").HelpPage(2760, "Plugins\\DotNetASPIISReg.html")
+      .Summary("Registers ASP.NET with the web server.")
+      .Redeclare("Options").Help("What the tool gets, as one would type it, such as -i -enable");
   return info;
 }
 

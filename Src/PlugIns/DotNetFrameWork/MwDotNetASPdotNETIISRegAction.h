@@ -10,9 +10,6 @@ class TASPIISRegGeneric : public TToolOptionsAction {
  public:
   CORVANE_CLASS(TASPIISRegGeneric)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "ASP.Net IIS Registration"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetASPIISReg.html"; }
-  int GetHelpTopicID() override { return 2760; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttFramework; }
   std::string GetDotNetTool() override { return "Aspnet_regiis.exe"; }
 

@@ -133,6 +133,7 @@ bool TMwDotNetComReferenceFixAction::Update(const std::string& file, const char*
 const TClass& TMwDotNetComReferenceFixAction::Class() {
   using T = TMwDotNetComReferenceFixAction;
   static const TClass& info = Describe<T, TMwAction>("TMwDotNetComReferenceFixAction")
+      .Title("Fix TlbImp Project Reference").HelpPage(4220, "Plugins\\ComRefAction.html")
       .StoredAs("tmwdotnetcomreferencefixaction")
       .Summary("Points a project's reference to a COM library at the version that is registered.")
       .Section("Reference")

@@ -8,10 +8,7 @@ class TMwDotNetComReferenceFixAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwDotNetComReferenceFixAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Fix TlbImp Project Reference"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ProjectFile + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\ComRefAction.html"; }
-  int GetHelpTopicID() override { return 4220; }
 
   std::string ProgID;         // such as "Word.Document"
   std::string ReferenceName;  // as the project shows it

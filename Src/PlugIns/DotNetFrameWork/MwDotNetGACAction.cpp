@@ -62,6 +62,7 @@ std::string TGACUninstallAction::GetFormattedDescription() {
 const TClass& TMwGACAction::Class() {
   using T = TMwGACAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwGACAction")
+      .Title("GAC Util")
       .Abstract()
       .Section("Assembly")
       .Published<&T::AssemblyName>("AssemblyName").Help("Its display name, to uninstall it; a bare name removes every version")
@@ -82,24 +83,33 @@ const TClass& TMwGACAction::Class() {
 const TClass& TGACInstallAction::Class() {
   static const TClass& info = Describe<TGACInstallAction, TMwGACAction>("TGACInstallAction")
       .StoredAs("tgacinstallaction")
-      .Summary("Installs assemblies into the global assembly cache.");
+      .Title("GAC Install").HelpPage(2630, "Plugins\\GACInstall.html")
+      .Summary("Installs assemblies into the global assembly cache.")
+      .Redeclare("AssemblyName").Help("Only for GAC Uninstall: the assembly's display name; a bare name removes every version")
+      .Redeclare("AssemblyPath").Help("The assembly to install")
+      .Redeclare("AssemblyListFile").Help("A text file that names one assembly in each line; needs uselistfile")
+      .Redeclare("RefScheme").Help("Who refers to the assembly, such as FILEPATH; needs referencecount");
   return info;
 }
 
 const TClass& TGACUninstallAction::Class() {
   using T = TGACUninstallAction;
   static const TClass& info = Describe<T, TMwGACAction>("TGACUninstallAction")
+      .Title("GAC Uninstall").HelpPage(2640, "Plugins\\GACUninstall.html")
       .StoredAs("tgacuninstallaction")
       .Summary("Removes assemblies from the global assembly cache.")
-      .Published<&T::UseAssemblyPath>("UseAssemblyPath").Default(false).Help("Removes the assembly that the file at the assembly path holds");
+      .Published<&T::UseAssemblyPath>("UseAssemblyPath").Default(false)
+          .Help("Removes the assembly that the file at the assembly path holds")
+      .Redeclare("AssemblyPath").Help("A file that holds the assembly to remove; needs useassemblypath");
   return info;
 }
 
 const TClass& TGACListAction::Class() {
   using T = TGACListAction;
   static const TClass& info = Describe<T, TMwGACAction>("TGACListAction")
+      .Title("GAC Download Cache").HelpPage(2650, "Plugins\\GACList.html")
       .StoredAs("tgaclistaction")
-      .Summary("Lists or deletes the assemblies that were downloaded for the global assembly cache.")
+      .Summary("Lists the assemblies that were downloaded for the global assembly cache, or deletes them. Only deletedownloadcache counts.")
       .Published<&T::DeleteDownloadCache>("DeleteDownloadCache").Default(false).Help("Deletes them in place of listing them");
   return info;
 }

@@ -7,7 +7,6 @@ namespace Brantex {
 class TMwGACAction : public TMwDotNetAction {
  public:
   CORVANE_CLASS(TMwGACAction)
-  std::string GetActionName() const override { return "GAC Util"; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttSDK; }
   std::string GetDotNetTool() override { return "gacutil.exe"; }
 
@@ -25,10 +24,7 @@ class TGACInstallAction : public TMwGACAction {
  public:
   CORVANE_CLASS(TGACInstallAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "GAC Install"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\GACInstall.html"; }
-  int GetHelpTopicID() override { return 2630; }
 
  protected:
   bool GetCommandLine(TCommandLine& builder) override;
@@ -38,10 +34,7 @@ class TGACUninstallAction : public TMwGACAction {
  public:
   CORVANE_CLASS(TGACUninstallAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "GAC Uninstall"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\GACUninstall.html"; }
-  int GetHelpTopicID() override { return 2640; }
 
   bool UseAssemblyPath = false;
 
@@ -52,9 +45,6 @@ class TGACUninstallAction : public TMwGACAction {
 class TGACListAction : public TMwGACAction {
  public:
   CORVANE_CLASS(TGACListAction)
-  std::string GetActionName() const override { return "GAC Download Cache"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\GACList.html"; }
-  int GetHelpTopicID() override { return 2650; }
 
   bool DeleteDownloadCache = false;
 

@@ -72,6 +72,7 @@ bool TMwMageAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwMageAction::Class() {
   using T = TMwMageAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwMageAction")
+      .Title("Manifest Generation and Editing Tool [MAGE]").HelpPage(6900, "Plugins\\DotNetMage.html")
       .StoredAs("tmwmageaction")
       .Summary("Makes or updates the manifests with which an application is deployed.")
       .Section("Manifest")

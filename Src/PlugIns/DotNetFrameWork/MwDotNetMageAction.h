@@ -12,10 +12,7 @@ class TMwMageAction : public TMwDotNetAction {
   CORVANE_CLASS(TMwMageAction)
   TMwMageAction() { LiveCapture = false; }
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Manifest Generation and Editing Tool [MAGE]"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ProjectName + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetMage.html"; }
-  int GetHelpTopicID() override { return 6900; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttSDK; }
   std::string GetDotNetTool() override { return "mage.exe"; }
 

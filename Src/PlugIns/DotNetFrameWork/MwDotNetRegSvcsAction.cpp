@@ -49,12 +49,13 @@ bool TRegsvcsAction::Validate(TMwActionValidationError& error) {
 const TClass& TRegsvcsAction::Class() {
   using T = TRegsvcsAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TRegsvcsAction")
+      .Title("Serviced Components Installation Tool  [REGSVCS]").HelpPage(6740, "Plugins\\Regsvcs.html")
       .StoredAs("tregsvcsaction")
       .Summary("Installs the serviced components of a .NET assembly into a COM+ application, or removes them.")
       .Section("Assembly")
       .Published<&T::AssemblyFile>("AssemblyFile").Caption("Assembly file")
       .Published<&T::TlbFileName>("TlbFileName").Caption("Type library file")
-          .Help("To write or use; a relative path begins at the assembly's folder")
+          .Help("The type library to write, or to use with useexistingtypelibrary; a relative path begins at the assembly's folder")
       .Published<&T::UseExistingTypeLibrary>("UseExistingTypeLibrary").Default(false)
       .Section("Application")
       .Published<&T::CreateMode>("CreateMode").Help("Finds or creates the application, expects it, creates a new one, or uninstalls")

@@ -11,10 +11,7 @@ class TRegsvcsAction : public TMwDotNetAction {
  public:
   CORVANE_CLASS(TRegsvcsAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Serviced Components Installation Tool  [REGSVCS]"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + AssemblyFile + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\Regsvcs.html"; }
-  int GetHelpTopicID() override { return 6740; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttFramework; }
   std::string GetDotNetTool() override { return "regsvcs.exe"; }
 

@@ -45,6 +45,7 @@ bool TMwRegasmAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwRegasmAction::Class() {
   using T = TMwRegasmAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwRegasmAction")
+      .Title("Register Assembly in COM [REGASM]").HelpPage(2710, "Plugins\\DotNetRegASM.html")
       .StoredAs("tmwregasmaction")
       .Summary("Registers the classes of a .NET assembly for COM, or removes them.")
       .Section("Assembly")
@@ -52,8 +53,10 @@ const TClass& TMwRegasmAction::Class() {
           .Help("Registers or unregisters it, writes a registry script, or makes and registers a type library")
       .Published<&T::AssemblyPath>("AssemblyPath").Caption("Assembly file")
       .Published<&T::ExportToTLB>("ExportToTLB").Caption("Type library file")
-      .Published<&T::GenRegFile>("GenRegFile").Caption("Registry script file")
+          .Help("The type library that asmGenAndRegTLB makes, or that asmUnregister removes from the registry")
+      .Published<&T::GenRegFile>("GenRegFile").Caption("Registry script file").Help("The registry script that asmGenerateRegFile writes")
       .Published<&T::UnregisterTlb>("UnregisterTlb").Default(false).Caption("Unregister the type library too")
+          .Help("Whether asmUnregister removes the type library too; if exporttotlb names one, it always does")
       .Section("Options")
       .Published<&T::Codebase>("Codebase").Default(false).Help("Adds where the assembly is to the registry")
       .Published<&T::Registered>("Registered").Default(false).Help("Refers only to type libraries that are registered already")

@@ -11,10 +11,7 @@ class TMwRegasmAction : public TMwDotNetAction {
  public:
   CORVANE_CLASS(TMwRegasmAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Register Assembly in COM [REGASM]"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + AssemblyPath + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetRegASM.html"; }
-  int GetHelpTopicID() override { return 2710; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttFramework; }
   std::string GetDotNetTool() override { return "Regasm.exe"; }
 

@@ -163,6 +163,7 @@ const TClass& TSNBaseAction::Class() {
 const TClass& TSNGenerateKeyPair::Class() {
   using T = TSNGenerateKeyPair;
   static const TClass& info = Describe<T, TSNBaseAction>("TSNGenerateKeyPair")
+      .Title("Generate Key Pair").HelpPage(2660, "Plugins\\DotNetGenerateKeyPair.html")
       .StoredAs("tsngeneratekeypair")
       .Summary("Makes a new pair of keys to sign assemblies with.")
       .Section("Strong name")
@@ -173,6 +174,7 @@ const TClass& TSNGenerateKeyPair::Class() {
 const TClass& TSNVerifyAssembly::Class() {
   using T = TSNVerifyAssembly;
   static const TClass& info = Describe<T, TSNBaseAction>("TSNVerifyAssembly")
+      .Title("Verify Assembly Strong Name").HelpPage(2670, "Plugins\\DotNetVerifyAssembly.html")
       .StoredAs("tsnverifyassembly")
       .Summary("Checks the strong name of an assembly.")
       .Section("Strong name")
@@ -186,6 +188,7 @@ const TClass& TSNVerifyAssembly::Class() {
 const TClass& TSNInstallKeyPair::Class() {
   using T = TSNInstallKeyPair;
   static const TClass& info = Describe<T, TSNBaseAction>("TSNInstallKeyPair")
+      .Title("Install Key file").HelpPage(2680, "Plugins\\DotNetInstallKeyPair.html")
       .StoredAs("tsninstallkeypair")
       .Summary("Puts a pair of keys into a key container.")
       .Section("Strong name")
@@ -197,6 +200,7 @@ const TClass& TSNInstallKeyPair::Class() {
 const TClass& TSNExtractPublicKey::Class() {
   using T = TSNExtractPublicKey;
   static const TClass& info = Describe<T, TSNBaseAction>("TSNExtractPublicKey")
+      .Title("Extract Public Key").HelpPage(2690, "Plugins\\DotNetExtractPublicKey.html")
       .StoredAs("tsnextractpublickey")
       .Summary("Writes the public key of a pair of keys, an assembly or a key container.")
       .Section("Source")
@@ -215,6 +219,7 @@ const TClass& TSNExtractPublicKey::Class() {
 const TClass& TSNResignAssembly::Class() {
   using T = TSNResignAssembly;
   static const TClass& info = Describe<T, TSNBaseAction>("TSNResignAssembly")
+      .Title("Re-sign Assembly").HelpPage(2700, "Plugins\\DotNetResignAssembly.html")
       .StoredAs("tsnresignassembly")
       .Summary("Signs an assembly again, or one whose signing was put off.")
       .Section("Strong name")
@@ -228,6 +233,7 @@ const TClass& TSNResignAssembly::Class() {
 const TClass& TSNGenericSN::Class() {
   static const TClass& info = Describe<TSNGenericSN, TToolOptionsAction>("TSNGenericSN")
       .StoredAs("tsngenericsn")
+      .Title("Run SN.EXE").HelpPage(2740, "Plugins\\DotNetRunSN.html")
       .Summary("Runs the strong name tool.");
   return info;
 }
@@ -235,6 +241,7 @@ const TClass& TSNGenericSN::Class() {
 const TClass& TALGenericAL::Class() {
   static const TClass& info = Describe<TALGenericAL, TToolOptionsAction>("TALGenericAL")
       .StoredAs("talgenerical")
+      .Title("Run AL.EXE").HelpPage(2750, "Plugins\\DotNetAL.html")
       .Summary("Runs the assembly linker.");
   return info;
 }

@@ -24,9 +24,6 @@ class TSNGenerateKeyPair : public TSNBaseAction {
  public:
   CORVANE_CLASS(TSNGenerateKeyPair)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Generate Key Pair"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetGenerateKeyPair.html"; }
-  int GetHelpTopicID() override { return 2660; }
   void AfterExecute(bool result) override;
 
   TFileName OutputFile;
@@ -43,9 +40,6 @@ class TSNVerifyAssembly : public TSNBaseAction {
  public:
   CORVANE_CLASS(TSNVerifyAssembly)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Verify Assembly Strong Name"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetVerifyAssembly.html"; }
-  int GetHelpTopicID() override { return 2670; }
 
   TFileName Assembly;
   bool Force = false;
@@ -67,9 +61,6 @@ class TSNInstallKeyPair : public TSNBaseAction {
  public:
   CORVANE_CLASS(TSNInstallKeyPair)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Install Key file"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetInstallKeyPair.html"; }
-  int GetHelpTopicID() override { return 2680; }
 
   TFileName KeyFile;
   std::string ContainerFile;  // the container's name
@@ -87,9 +78,6 @@ class TSNExtractPublicKey : public TSNBaseAction {
  public:
   CORVANE_CLASS(TSNExtractPublicKey)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Extract Public Key"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetExtractPublicKey.html"; }
-  int GetHelpTopicID() override { return 2690; }
 
   TFileName FromKeyFile, FromAssembly;
   std::string FromContainer;
@@ -105,9 +93,6 @@ class TSNResignAssembly : public TSNBaseAction {
  public:
   CORVANE_CLASS(TSNResignAssembly)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Re-sign Assembly"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetResignAssembly.html"; }
-  int GetHelpTopicID() override { return 2700; }
 
   TFileName Assembly, KeyFile;
   std::string Container;
@@ -121,9 +106,6 @@ class TSNGenericSN : public TToolOptionsAction {
  public:
   CORVANE_CLASS(TSNGenericSN)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Run SN.EXE"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetRunSN.html"; }
-  int GetHelpTopicID() override { return 2740; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttSDK; }
   std::string GetDotNetTool() override { return "sn.exe"; }
 };
@@ -133,9 +115,6 @@ class TALGenericAL : public TToolOptionsAction {
  public:
   CORVANE_CLASS(TALGenericAL)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Run AL.EXE"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetAL.html"; }
-  int GetHelpTopicID() override { return 2750; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttBoth; }
   std::string GetDotNetTool() override { return "al.exe"; }
 };

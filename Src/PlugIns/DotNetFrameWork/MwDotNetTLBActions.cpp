@@ -70,6 +70,7 @@ bool TTLBImportAction::Validate(TMwActionValidationError& error) {
 const TClass& TTLBExportAction::Class() {
   using T = TTLBExportAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TTLBExportAction")
+      .Title("Type Library Export").HelpPage(2730, "Plugins\\DotNetTLBExport.html")
       .StoredAs("ttlbexportaction")
       .Summary("Writes the type library of an assembly.")
       .Section("Type library")
@@ -84,6 +85,7 @@ const TClass& TTLBExportAction::Class() {
 const TClass& TTLBImportAction::Class() {
   using T = TTLBImportAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TTLBImportAction")
+      .Title("Type Library Import").HelpPage(2720, "Plugins\\DotNetTLBImport.html")
       .StoredAs("ttlbimportaction")
       .Summary("Makes an assembly of a type library.")
       .Section("Type library")

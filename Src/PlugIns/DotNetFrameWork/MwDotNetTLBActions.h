@@ -8,10 +8,7 @@ class TTLBExportAction : public TMwDotNetAction {
  public:
   CORVANE_CLASS(TTLBExportAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Type Library Export"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + AssemblyName + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetTLBExport.html"; }
-  int GetHelpTopicID() override { return 2730; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttSDK; }
   std::string GetDotNetTool() override { return "TLBExp.exe"; }
 
@@ -28,10 +25,7 @@ class TTLBImportAction : public TMwDotNetAction {
  public:
   CORVANE_CLASS(TTLBImportAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Type Library Import"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + TypeLibraryName + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetTLBImport.html"; }
-  int GetHelpTopicID() override { return 2720; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttSDK; }
   std::string GetDotNetTool() override { return "TLBImp.exe"; }
 

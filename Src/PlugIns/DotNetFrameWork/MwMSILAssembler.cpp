@@ -52,6 +52,7 @@ bool TMwMSILAssemblerAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwMSILAssemblerAction::Class() {
   using T = TMwMSILAssemblerAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwMSILAssemblerAction")
+      .Title("MSIL Assembler [ILASM]").HelpPage(6600, "Plugins\\MSIL.html")
       .StoredAs("tmwmsilassembleraction")
       .Summary("Assembles programs written in the intermediate language.")
       .Section("Files")

@@ -8,10 +8,7 @@ class TMwMSILAssemblerAction : public TMwDotNetAction {
  public:
   CORVANE_CLASS(TMwMSILAssemblerAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "MSIL Assembler [ILASM]"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + SourceFile + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\MSIL.html"; }
-  int GetHelpTopicID() override { return 6600; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttFramework; }
   std::string GetDotNetTool() override { return "ilasm.exe"; }
 

@@ -79,6 +79,7 @@ const TClass& TMwNGen20AssemblyAction::Class() {
 const TClass& TMwNGen20InstallAction::Class() {
   using T = TMwNGen20InstallAction;
   static const TClass& info = Describe<T, TMwNGen20AssemblyAction>("TMwNGen20InstallAction")
+      .Title("NGen 2.0 Install Native Image").HelpPage(5120, "Plugins\\DotNetNGenInstall.html")
       .StoredAs("tmwngen20installaction")
       .Summary("Makes native images of an assembly and what it uses.")
       .Published<&T::QueuePriority>("QueuePriority").Default(3).Help("1, the highest, to 3: when the service does it");
@@ -88,6 +89,7 @@ const TClass& TMwNGen20InstallAction::Class() {
 const TClass& TMwNGen20UninstallAction::Class() {
   static const TClass& info = Describe<TMwNGen20UninstallAction, TMwNGen20AssemblyAction>("TMwNGen20UninstallAction")
       .StoredAs("tmwngen20uninstallaction")
+      .Title("NGen 2.0 Uninstall Native Image").HelpPage(5130, "Plugins\\DotNetNGenUninstall.html")
       .Summary("Removes the native images of an assembly.");
   return info;
 }
@@ -95,6 +97,7 @@ const TClass& TMwNGen20UninstallAction::Class() {
 const TClass& TMwNGen20UpdateAction::Class() {
   static const TClass& info = Describe<TMwNGen20UpdateAction, TMwNGen20BaseAction>("TMwNGen20UpdateAction")
       .StoredAs("tmwngen20updateaction")
+      .Title("NGen 2.0 Update Native Images").HelpPage(5140, "Plugins\\DotNetNGenUpdate.html")
       .Summary("Makes native images anew that no longer fit their assemblies.");
   return info;
 }

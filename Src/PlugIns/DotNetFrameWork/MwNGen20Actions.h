@@ -48,9 +48,6 @@ class TMwNGen20AssemblyAction : public TMwNGen20BaseAction {
 class TMwNGen20InstallAction : public TMwNGen20AssemblyAction {
  public:
   CORVANE_CLASS(TMwNGen20InstallAction)
-  std::string GetActionName() const override { return "NGen 2.0 Install Native Image"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetNGenInstall.html"; }
-  int GetHelpTopicID() override { return 5120; }
   std::string GetNGenCommand() override { return "install"; }
 
   int QueuePriority = 3;  // 1 is the highest
@@ -62,18 +59,12 @@ class TMwNGen20InstallAction : public TMwNGen20AssemblyAction {
 class TMwNGen20UninstallAction : public TMwNGen20AssemblyAction {
  public:
   CORVANE_CLASS(TMwNGen20UninstallAction)
-  std::string GetActionName() const override { return "NGen 2.0 Uninstall Native Image"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetNGenUninstall.html"; }
-  int GetHelpTopicID() override { return 5130; }
   std::string GetNGenCommand() override { return "uninstall"; }
 };
 
 class TMwNGen20UpdateAction : public TMwNGen20BaseAction {
  public:
   CORVANE_CLASS(TMwNGen20UpdateAction)
-  std::string GetActionName() const override { return "NGen 2.0 Update Native Images"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetNGenUpdate.html"; }
-  int GetHelpTopicID() override { return 5140; }
   std::string GetNGenCommand() override { return "update"; }
 };
 

@@ -63,6 +63,7 @@ bool TMwResGenAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwResGenAction::Class() {
   using T = TMwResGenAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMwResGenAction")
+      .Title("Resource Compiler [ResGen]").HelpPage(2890, "Plugins\\DotNetResGen.html")
       .StoredAs("tmwresgenaction")
       .Summary("Compiles resource files.")
       .Section("Resources")

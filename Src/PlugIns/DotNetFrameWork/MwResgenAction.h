@@ -8,10 +8,7 @@ class TMwResGenAction : public TMwDotNetAction {
  public:
   CORVANE_CLASS(TMwResGenAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Resource Compiler [ResGen]"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\DotNetResGen.html"; }
-  int GetHelpTopicID() override { return 2890; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttSDK; }
   std::string GetDotNetTool() override { return "resgen.exe"; }
 

@@ -49,8 +49,9 @@ const TClass& TMwForgebenchEncryptPkgAction::Class() {
   using T = TMwForgebenchEncryptPkgAction;
   // clang-format off
   static const TClass& info = Describe<T, TMwAction>("TMwForgebenchEncryptPkgAction")
+      .Title("Encrypt ActionPackage").HelpPage(7750, "Plugins\\EncryptPkgAction.html")
       .StoredAs("action.forgebench.package.encrypt")
-      .Summary("Publishes a package of custom actions as an encrypted file; PWDCookie is the password that an editor asks for.")
+      .Summary("Publishes a package of custom actions as an encrypted file.")
       .Section("Export options")
       .Published<&T::ActionPackageFile>("ActionPackageFile").Caption("Stonemill ActionPackage file").Help("The package definition to publish, a .pkg file")
       .Published<&T::OutputEncryptedFile>("OutputEncryptedFile").Caption("Encrypted output file")

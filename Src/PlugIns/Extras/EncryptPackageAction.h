@@ -10,9 +10,6 @@ class TMwForgebenchEncryptPkgAction : public TMwAction {
   CORVANE_CLASS(TMwForgebenchEncryptPkgAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Encrypt ActionPackage"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\EncryptPkgAction.html"; }
-  int GetHelpTopicID() override { return 7750; }
 
   TFileName ActionPackageFile, OutputEncryptedFile;
   std::string Password;

@@ -75,14 +75,20 @@ std::string TDateDiffAction::GetFormattedResult(int64_t span) const {
 const TClass& TDateDiffAction::Class() {
   using T = TDateDiffAction;
   static const TClass& info = Describe<T, TMwAction>("TDateDiffAction")
+      .Title("Get DateTime Difference")
       .StoredAs("tdatediffaction")
       .Summary("Measures the time between two dates.")
-      .Published<&T::StartDateVariableName>("StartDateVariableName").Help("The variable with the first date")
-      .Published<&T::EndDateVariableName>("EndDateVariableName").Help("The variable with the second date")
+      .Published<&T::StartDateVariableName>("StartDateVariableName")
+          .Help("The variable with the first date; it may be a text such as 2026-01-31 18:30:00")
+      .Published<&T::EndDateVariableName>("EndDateVariableName")
+          .Help("The variable with the second date, for dsVariable; its variabletype must be btDateTime")
       .Published<&T::EndDateSource>("EndDateSource").Help("Whether the second date is now or that of a variable")
-      .Published<&T::ResultVariableName>("ResultVariableName").Help("Gets the time between them")
-      .Published<&T::ResultType>("ResultType").Help("The unit of the result")
-      .Published<&T::TimeFormat>("TimeFormat").Help("How a formatted result looks");
+      .Published<&T::ResultVariableName>("ResultVariableName")
+          .Help("Gets the time between them. Its type is btVariant; or btString for Formatted, btInteger for a number")
+      .Published<&T::ResultType>("ResultType")
+          .Help("Formatted gives a text such as \"1 day, 10 hours\", the others a whole number, rounded down")
+      .Published<&T::TimeFormat>("TimeFormat")
+          .Help("For Formatted: Default \"1 day, 10 hours\", ShortAbbreviated \"34h 7m\", ShortColonPadded \"034:07:05.000\"");
   return info;
 }
 

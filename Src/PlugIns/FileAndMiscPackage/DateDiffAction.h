@@ -15,7 +15,6 @@ class TDateDiffAction : public TMwAction {
  public:
   CORVANE_CLASS(TDateDiffAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Get DateTime Difference"; }
   std::string GetFormattedResult(int64_t milliseconds) const;
 
   TVariableName StartDateVariableName, EndDateVariableName, ResultVariableName;

@@ -82,11 +82,15 @@ const TClass& TCustomRunProgramAction::Class() {
           .Help("Whether each line is logged at once and not when the program has ended")
       .Published<&T::InputFile>("InputFile").Names<TFileName>().Help("A file that the program reads as its input")
       .Published<&T::OutputCodePage>("OutputCodePage").Default(kDefaultCodePage)
-          .Help("The encoding of its output, as a number; 65001 is UTF-8")
+          .Help("The encoding of its output, as a number: 1 and 65001 are UTF-8, 1252 is Western European")
       .Published<&T::EnableReturnCodeCheck>("EnableReturnCodeCheck").Default(true).Help("Whether a wrong return code is a failure")
       .Published<&T::ReturnCodeToCheck>("ReturnCodeToCheck").Default(0).Help("The return code of a success")
       .Published<&T::ReturnCodeComparator>("ReturnCodeComparator").Default(rcEqualTo).Help("How to compare the return code with it")
-      .Published<&T::GetProcessID>("ProcessID").Help("Gets the number of the process");
+      .Published<&T::GetProcessID>("ProcessID").Help("Gets the number of the process")
+      .Redeclare("EnableTimeout").Help("Whether the program has only a limited time")
+      .Redeclare("TimeoutLength").Help("With EnableTimeout: how many minutes the program has")
+      .Redeclare("TerminateOnTimeout")
+          .Help("Whether the program is ended when its time is over; otherwise it goes on. The action fails in both cases");
   return info;
 }
 // clang-format on
@@ -107,23 +111,32 @@ bool TRunProgramAction::Validate(TMwActionValidationError& error) {
 const TClass& TRunProgramAction::Class() {
   static const TClass& info = Describe<TRunProgramAction, TCustomRunProgramAction>("TRunProgramAction")
       .StoredAs("trunprogramaction")
+      .Title("Execute Program", "Run Launch Application Executable").HelpPage(511, "Plugins\\RunProgram.html")
       .Summary("Runs a program, logs what it says and fails when its return code is wrong.")
       .Section("Program")
-      .Published<&TRunProgramAction::ProgramName>("ProgramName").Names<TFileName>().Caption("Program File").Help("Fully qualified path to the Program File")
-      .Redeclare("Params").Caption("Parameters").Help("Command line Parameters to pass to the program")
-      .Redeclare("StartInDir").Caption("Start In Directory").Help("Start In Directory")
-      .Redeclare("WaitForCompletion").Caption("Wait For Completion").Help("Wait For program to terminate before continuing build.")
-      .Redeclare("LogOutput").Caption("Log Output")
-          .Help("Capture Output and send to action log. (Wait For Completion must be enabled for this option to work.)")
+      .Published<&TRunProgramAction::ProgramName>("ProgramName").Names<TFileName>().Caption("Program File")
+          .Help("The program: its path, or a name that PATH finds, such as ls")
+      .Redeclare("Params").Caption("Parameters")
+          .Help("Its parameters; quotes keep blanks together. No shell reads them: for | and > there is Run DOS Command")
+      .Redeclare("StartInDir").Caption("Start In Directory").Help("The folder in which the program starts")
+      .Redeclare("WaitForCompletion").Caption("Wait For Completion").Help("Whether the run waits until the program has ended")
+      .Redeclare("LogOutput").Caption("Log Output").Help("Whether the log shows what the program says; needs WaitForCompletion")
       .Redeclare("EnableLiveCapture").Caption("Live Output Capture")
-          .Help("Enable this option to capture output \"Live\" from the program. (Both Wait For Completion and Capture Output must be "
-                "enabled for this option to work.)")
-      .Redeclare("HideWindow").Caption("Hide Window").Help("Hide program's Window while running")
+          .Help("Whether each line is logged at once and not when the program has ended")
+      .Redeclare("HideWindow").Caption("Hide Window").Help("Kept for older projects: it does nothing")
       .Section("Return Code")
       .Redeclare("EnableReturnCodeCheck").Caption("Check Return Code")
-          .Help("Enable this option to check the return code from the program (Wait For Completion must be enabled.)")
+          .Help("Whether a wrong return code is a failure; needs WaitForCompletion")
       .Redeclare("ReturnCodeToCheck").Caption("Value")
-      .Redeclare("ReturnCodeComparator").Caption("Comparator");
+      .Redeclare("ReturnCodeComparator").Caption("Comparator")
+          .Help("How the return code compares with ReturnCodeToCheck when all went well")
+      .Redeclare("ProcessorAffinity")
+          .Help("The processors that it may use, as a sum: 1 the first, 2 the second, 4 the third, and so on; 0: all")
+      .Redeclare("ExtraCmdLineParamsAtStart").Help("More parameters, before those in Params")
+      .Redeclare("ExtraCmdLineParamsAtEnd").Help("More parameters, behind those in Params")
+      .Redeclare("ImpersonateToken").Help("The password of the user in ImpersonateUserName")
+      .Redeclare("ImpersonateUserName").Help("The user who runs the program, with ImpersonateUser")
+      .Redeclare("ImpersonateUseNetCredOnly").Help("Kept for older projects: with it the program runs as the present user");
   return info;
 }
 // clang-format on
@@ -171,15 +184,18 @@ bool TCustomRunDosCMDAction::Validate(TMwActionValidationError& error) {
 // clang-format off
 const TClass& TCustomRunDosCMDAction::Class() {
   static const TClass& info = Describe<TCustomRunDosCMDAction, TCustomRunProgramAction>("TCustomRunDosCMDAction")
+      .Title("Run DOS Command / Batch File").HelpPage(512, "Plugins\\RunDosCommand.html")
       .Abstract()
       .Redeclare("SuccessRC").Hidden().Help("Minimum return code to be considered a successfull execution")
       .Redeclare("Params").Hidden()
       .Section("Dos Command")
       .Redeclare("StartInDir").Caption("Start In Directory")
       .Redeclare("LogOutput").Caption("Capture Output")
-      .Redeclare("HideWindow").Caption("Hide Window")
+      .Redeclare("HideWindow").Caption("Hide Window").Help("Kept for older projects: it does nothing")
       .Redeclare("WaitForCompletion").Caption("Wait For Completion")
-      .Redeclare("EnableLiveCapture").Caption("Live Output Capture");
+      .Redeclare("EnableLiveCapture").Caption("Live Output Capture")
+      .Redeclare("ExtraCmdLineParamsAtStart").Help("Switches of the shell itself, such as -e: the command ends at its first failure")
+      .Redeclare("ExtraCmdLineParamsAtEnd").Help("More text at the end of the command");
   return info;
 }
 
@@ -188,7 +204,7 @@ const TClass& TRunDosCMDAction::Class() {
       .StoredAs("trundoscmdaction")
       .Summary("Runs a command of the shell, logs what it says and fails when its return code is wrong.")
       .Published<&TRunDosCMDAction::Params>("Command").Caption("DOS Command or batch file to run (including parameters)")
-          .Help("DOS Command to execute");
+          .Help("The command for the shell (sh), in one line or more, such as: cp -r site backup && ls backup");
   return info;
 }
 

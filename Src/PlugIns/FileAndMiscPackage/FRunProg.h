@@ -41,11 +41,7 @@ class TCustomRunProgramAction : public TMwExecuteAbstractAction {
 class TRunProgramAction : public TCustomRunProgramAction {
  public:
   CORVANE_CLASS(TRunProgramAction)
-  std::string GetActionName() const override { return "Execute Program"; }
-  std::string GetActionKeywords() const override { return "Run Launch Application Executable"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ProgramName + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\RunProgram.html"; }
-  int GetHelpTopicID() override { return 511; }
   bool Validate(TMwActionValidationError& error) override;
 
   std::string ProgramName;
@@ -58,10 +54,7 @@ class TRunProgramAction : public TCustomRunProgramAction {
 class TCustomRunDosCMDAction : public TCustomRunProgramAction {
  public:
   CORVANE_CLASS(TCustomRunDosCMDAction)
-  std::string GetActionName() const override { return "Run DOS Command / Batch File"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + Params + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\RunDosCommand.html"; }
-  int GetHelpTopicID() override { return 512; }
   bool Validate(TMwActionValidationError& error) override;
 
  protected:

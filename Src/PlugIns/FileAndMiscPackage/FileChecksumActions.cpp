@@ -24,6 +24,9 @@ bool TFileChecksumAction::Execute() {
     return FailWith(*this, {"Couldn't compute " + LongKind() + ":", e.what()});
   }
   if ((FailIfDiffToFile && !CompareFile(checksum)) || (FailIfDiffToValue && !CompareValue(checksum))) return false;
+  if ((!FailIfDiffToFile && !CompareToFile.empty()) || (!FailIfDiffToValue && !CompareToValue.empty())) {
+    LogWarning("The " + Kind() + " isn't compared: that needs Fail if Different, too");
+  }
   LogSuccess("Success");
   return true;
 }
@@ -89,7 +92,7 @@ const TClass& TFileChecksumAction::Class() {
       .Published<&T::FailIfDiffToFile>("FailIfDiffToFile").Caption("Fail if Different to File")
           .Help("The action will fail if the {kind} of the main file is different from the {kind} of the comparison file")
       .Published<&T::CompareToFile>("CompareToFile").Names<TFileName>().Caption("Comparison filename")
-          .Help("The name of the 2nd file to calculate the {kind} of");
+          .Help("The second file; needs failifdifftofile");
   return info;
 }
 // clang-format on
@@ -109,14 +112,17 @@ std::string TMwFileCRCAction::GetChecksum(const std::string& path, const std::st
 const TClass& TMwFileCRCAction::Class() {
   using T = TMwFileCRCAction;
   static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileCRCAction")
+      .Title("Calculate File CRC32").HelpPage(3290, "Plugins\\FileCRC.html")
       .StoredAs("tmwfilecrcaction")
       .Summary("Computes the CRC32 of a file, and compares it.")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToCRC").Caption("Fail if Different to CRC")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
-      .Published<&T::CompareToValue>("CompareToCRC").Caption("Comparison CRC").Help("The comparison {kind}")
+      .Published<&T::CompareToValue>("CompareToCRC").Caption("Comparison CRC")
+          .Help("The CRC32 to expect, just as the log shows it: $6751FC53, with usedecimal 1733426259; needs failifdifftocrc")
       .Published<&T::UseDecimal>("UseDecimal").Caption("Use Decimal")
           .Help("CRCs can be presented as in hexadecimal or decimal - checking this option will use the decimal format, otherwise "
-                "hexadecimal will be used");
+                "hexadecimal will be used")
+      .Redeclare("MwVariable").Help("Gets the CRC32 as $6751FC53 or, with usedecimal, as 1733426259");
   return info;
 }
 // clang-format on
@@ -127,11 +133,12 @@ const TClass& TMwFileCRCAction::Class() {
 const TClass& TMwFileMD5Action::Class() {
   using T = TMwFileMD5Action;
   static const TClass& info = Describe<T, TFileChecksumAction>("TMwFileMD5Action")
+      .Title("Calculate File MD5").HelpPage(3300, "Plugins\\FileMD5.html")
       .StoredAs("tmwfilemd5action")
       .Summary("Computes the MD5 sum of a file, and compares it.")
       .Published<&T::FailIfDiffToValue>("FailIfDiffToMD5").Caption("Fail if Different to MD5")
           .Help("The action will fail if the {kind} of the main file is different from this specified {kind}")
-      .Published<&T::CompareToValue>("CompareToMD5").Caption("Comparison MD5").Help("The comparison {kind}");
+      .Published<&T::CompareToValue>("CompareToMD5").Caption("Comparison MD5").Help("The MD5 sum to expect; needs failifdifftomd5");
   return info;
 }
 

@@ -39,9 +39,6 @@ class TFileChecksumAction : public TMwAction {
 class TMwFileCRCAction : public TFileChecksumAction {
  public:
   CORVANE_CLASS(TMwFileCRCAction)
-  std::string GetActionName() const override { return "Calculate File CRC32"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\FileCRC.html"; }
-  int GetHelpTopicID() override { return 3290; }
 
   bool UseDecimal = false;
 
@@ -55,9 +52,6 @@ class TMwFileCRCAction : public TFileChecksumAction {
 class TMwFileMD5Action : public TFileChecksumAction {
  public:
   CORVANE_CLASS(TMwFileMD5Action)
-  std::string GetActionName() const override { return "Calculate File MD5"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\FileMD5.html"; }
-  int GetHelpTopicID() override { return 3300; }
 
  protected:
   std::string Kind() const override { return "MD5"; }

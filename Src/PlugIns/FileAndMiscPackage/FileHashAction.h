@@ -11,9 +11,7 @@ class TFileHashAction : public TMwAction {
   CORVANE_CLASS(TFileHashAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Get File Hash"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [" + FileOps::NameOf(TPathUtils::Native(FileName)) + "]"; }
-  int GetHelpTopicID() override { return 3301; }
 
   std::string FileName;
   TVariableName Variable;

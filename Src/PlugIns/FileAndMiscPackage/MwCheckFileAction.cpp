@@ -70,15 +70,18 @@ bool TFileExistsAction::Validate(TMwActionValidationError& error) {
 const TClass& TFileExistsAction::Class() {
   using T = TFileExistsAction;
   static const TClass& info = Describe<T, TMwAction>("TFileExistsAction")
+      .Title("If File/Folder Exists", "Directory FileSet Check").HelpPage(551, "Plugins\\CheckFileExists.html")
       .StoredAs("tfileexistsaction")
       .Summary("Fails when a file or folder is missing, or is there, or only puts into a variable whether it is there.")
       .Published<&T::GetFailIfExists, &T::SetFailIfExists>("FailIfExists").NotStored().Hidden()
       .Section("Check if File/Dir Exists")
-      .Published<&T::FileOrDirectory>("FileOrDirectory").Caption("File or Directory").Help("The File or Directory to check for")
-      .Published<&T::FileSet>("FileSet").Names<TFileSetName>().Caption("FileSet").Help("The name of your FileSet to check")
+      .Published<&T::FileOrDirectory>("FileOrDirectory").Caption("File or Directory")
+          .Help("A file, a folder, or a mask such as /srv/in/*.csv")
+      .Published<&T::FileSet>("FileSet").Names<TFileSetName>().Caption("FileSet")
+          .Help("The file set of which any file is to exist; needs usefilespec = false")
       .Published<&T::ExistsMode>("ExistsMode").Caption("Behaviour if exists/missing.")
-          .Help("The action can be set to fail if the file/dir exists, the file/dir is missing, or never fail")
-      .Published<&T::Variable>("Variable").Caption("Variable").Help("Store the boolean result in a variable")
+          .Help("When it fails: feFailIfMissing, feFailIfExists, or never (feIgnore), so that only the variable says it")
+      .Published<&T::Variable>("Variable").Caption("Variable").Help("Gets True or False")
       .Published<&T::UseFileSpec>("UseFileSpec").Caption("Use FileSpec").Help("If Use FileSpec is false, then the action uses the FileSet");
   return info;
 }

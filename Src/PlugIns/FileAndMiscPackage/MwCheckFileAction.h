@@ -12,11 +12,7 @@ class TFileExistsAction : public TMwAction {
   CORVANE_CLASS(TFileExistsAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "If File/Folder Exists"; }
-  std::string GetActionKeywords() const override { return "Directory FileSet Check"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\CheckFileExists.html"; }
-  int GetHelpTopicID() override { return 551; }
 
   // How older projects say it.
   bool GetFailIfExists() const { return ExistsMode == TFileExistsMode::feFailIfExists; }

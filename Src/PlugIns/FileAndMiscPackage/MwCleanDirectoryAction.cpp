@@ -31,6 +31,7 @@ bool TCleanDirectoryAction::Execute() {
 const TClass& TCleanDirectoryAction::Class() {
   using T = TCleanDirectoryAction;
   static const TClass& info = Describe<T, TMwAction>("TCleanDirectoryAction")
+      .Title("Clean Directory", "Folder Directory Clean").HelpPage(5531)
       .StoredAs("tcleandirectoryaction")
       .Summary("Deletes all that lies in a folder.")
       .Published<&T::Directory>("Directory").Names<TFolderName>().Help("The folder to empty")

@@ -8,10 +8,7 @@ class TCleanDirectoryAction : public TMwAction {
  public:
   CORVANE_CLASS(TCleanDirectoryAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Clean Directory"; }
-  std::string GetActionKeywords() const override { return "Folder Directory Clean"; }
   std::string GetFormattedDescription() override { return "Clean Directory [ " + Directory + " ]"; }
-  int GetHelpTopicID() override { return 5531; }
 
   std::string Directory;
   bool FailIfNoDirectory = true;

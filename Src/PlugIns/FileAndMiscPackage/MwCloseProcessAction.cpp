@@ -65,16 +65,18 @@ std::string TMwCloseProcessAction::GetFormattedDescription() {
 const TClass& TMwCloseProcessAction::Class() {
   using T = TMwCloseProcessAction;
   static const TClass& info = Describe<T, TMwAction>("TMwCloseProcessAction")
+      .Title("Close Process", "Window").HelpPage(5550, "Plugins\\CloseProcess.html")
       .StoredAs("tmwcloseprocessaction")
       .Summary("Asks a program to end.")
       .Published<&T::ProcessIDInt>("ProcessIDInt").NotStored().Hidden()
       .Section("Close Process")
       .Published<&T::ProcessID>("ProcessID").Caption("Process ID")
-          .Help("The Windows Process ID of the process to send the close process message to")
-      .Published<&T::Timeout>("Timeout").Caption("Timeout").Help("Set to true to close the process if it doesn't quit in a resonable time")
-      .Published<&T::TimeoutLimit>("TimeoutLimit").Caption("Timeout Limit").Help("The time to wait before closing the process")
+          .Help("The number of the process, such as %PID%; the AfterAction script of Execute Program finds it in Action.ProcessID")
+      .Published<&T::Timeout>("Timeout").Caption("Timeout")
+          .Help("Whether the process is ended by force when it still runs after TimeoutLimit")
+      .Published<&T::TimeoutLimit>("TimeoutLimit").Caption("Timeout Limit").Help("How many seconds it gets to end by itself, with Timeout")
       .Published<&T::SendWMClose>("SendWMClose").Caption("Send Close")
-          .Help("Set this to send a WM_Close message, otherwise a WM_Quit will be sent");
+          .Help("Kept for older projects: a program is always asked in the same way");
   return info;
 }
 

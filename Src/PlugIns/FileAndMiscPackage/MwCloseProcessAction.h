@@ -8,11 +8,7 @@ class TMwCloseProcessAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwCloseProcessAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Close Process"; }
-  std::string GetActionKeywords() const override { return "Window"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\CloseProcess.html"; }
-  int GetHelpTopicID() override { return 5550; }
 
   std::string ProcessID;
   uint32_t ProcessIDInt = 0;  // as last executed

@@ -123,6 +123,7 @@ bool TConcatAction::Validate(TMwActionValidationError& error) {
 const TClass& TConcatAction::Class() {
   using T = TConcatAction;
   static const TClass& info = Describe<T, TMwAction>("TConcatAction")
+      .Title("Concatenate Files", "join").HelpPage(1610, "Plugins\\ConcatenateFiles.html")
       .StoredAs("tconcataction")
       .Summary("Puts two files behind each other into one.")
       .Section("Concatenate Files")

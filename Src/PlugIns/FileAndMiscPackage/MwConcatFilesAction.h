@@ -13,11 +13,7 @@ class TConcatAction : public TMwAction {
   TConcatAction() { SetCanTerminate(true); }
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Concatenate Files"; }
-  std::string GetActionKeywords() const override { return "join"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\ConcatenateFiles.html"; }
-  int GetHelpTopicID() override { return 1610; }
 
   std::string SourceFile1, SourceFile2, DestinationFile;
   TDestExistsAct DestExistsAction = TDestExistsAct::FailIfExists;

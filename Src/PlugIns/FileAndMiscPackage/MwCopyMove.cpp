@@ -234,16 +234,23 @@ const TClass& TCustomCopyFilesAction::Class() {
 const TClass& TCopyFilesAction::Class() {
   static const TClass& info = Describe<TCopyFilesAction, TCustomCopyFilesAction>("TCopyFilesAction")
       .StoredAs("tcopyfilesaction")
+      .Title("Copy File(s)").HelpPage(554, "Plugins\\CopyFiles.html")
       .Summary("Copies files or folders.")
       .Section("{verb} Files")
       .Published<&TCopyFilesAction::GetRecurse, &TCopyFilesAction::SetRecurse>("Recurse").Caption("Recurse subdirectories")
-          .Help("{verb} files in subdirectories also");
+          .Help("Whether files in the folders below are copied too; with force their folders are made")
+      .Redeclare("TargetIsDir").Help("Whether target is a folder to copy into; with wildcards it always is")
+      .Redeclare("Force").Help("Whether missing folders of the target are made")
+      .Redeclare("FailIfExists").Help("Whether a file that is there is a failure")
+      .Redeclare("ClearAttributes").Help("Whether the copies lose the read-only attribute")
+      .Redeclare("FailIfZeroFiles").Help("Whether it is a failure when nothing was copied, also because all files were there already");
   return info;
 }
 
 const TClass& TMoveFilesAction::Class() {
   static const TClass& info = Describe<TMoveFilesAction, TCustomCopyFilesAction>("TMoveFilesAction").StoredAs("tmovefilesaction")
-      .Summary("Moves files or folders.");
+      .Title("Move File(s)").HelpPage(555, "Plugins\\MoveFiles.html")
+      .Summary("Moves files. Move Directory moves a folder.");
   return info;
 }
 

@@ -64,9 +64,6 @@ class TCustomCopyFilesAction : public TMwAction {
 class TCopyFilesAction : public TCustomCopyFilesAction {
  public:
   CORVANE_CLASS(TCopyFilesAction)
-  std::string GetActionName() const override { return "Copy File(s)"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\CopyFiles.html"; }
-  int GetHelpTopicID() override { return 554; }
   bool Execute() override;
 
  protected:
@@ -86,9 +83,6 @@ class TCopyFilesAction : public TCustomCopyFilesAction {
 class TMoveFilesAction : public TCustomCopyFilesAction {
  public:
   CORVANE_CLASS(TMoveFilesAction)
-  std::string GetActionName() const override { return "Move File(s)"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\MoveFiles.html"; }
-  int GetHelpTopicID() override { return 555; }
 
  protected:
   std::string Verb() const override { return "Move"; }

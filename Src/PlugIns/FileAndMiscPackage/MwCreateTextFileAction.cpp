@@ -45,6 +45,7 @@ std::string TMwCreateTextFileAction::GetFormattedDescription() {
 const TClass& TMwCreateTextFileAction::Class() {
   using T = TMwCreateTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwCreateTextFileAction")
+      .Title("Create Text File", "New").HelpPage(3220, "Plugins\\CreateTextFile.html")
       .StoredAs("tmwcreatetextfileaction")
       .Summary("Makes a text file.")
       .Published<&T::Encoding>("Encoding").Help("The encoding of the file")

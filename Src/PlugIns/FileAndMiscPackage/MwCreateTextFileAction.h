@@ -10,11 +10,7 @@ class TMwCreateTextFileAction : public TMwAction {
   CORVANE_CLASS(TMwCreateTextFileAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Create Text File"; }
-  std::string GetActionKeywords() const override { return "New"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\CreateTextFile.html"; }
-  int GetHelpTopicID() override { return 3220; }
 
   std::string NewFileName, FileContents;
   bool OverwriteExisting = false, CreateDirectory = true;

@@ -107,24 +107,29 @@ std::string TDateTimeAction::GetFormattedDescription() {
 const TClass& TDateTimeAction::Class() {
   using T = TDateTimeAction;
   static const TClass& info = Describe<T, TMwAction>("TDateTimeAction")
+      .Title("Get DateTime").HelpPage(1560, "Plugins\\GetDateTime.html")
       .StoredAs("tdatetimeaction")
       .Summary("Puts a date and time into a variable, in any form, perhaps some time earlier or later.")
-      .Published<&T::DateSource>("DateSource").Help("Which date to begin with")
+      .Published<&T::DateSource>("DateSource")
+          .Help("The date to begin with: now, TheDate, the date in InputVariable, or now in universal time")
       .Section("DateTime")
-      .Published<&T::DateFormat>("DateFormat").Caption("Date Format").Help("Date Format - eg. dd/mm/yyyy, d mmm yy, etc.")
-      .Published<&T::TheDate>("TheDate").Caption("The Date").Help("The Date to use")
+      .Published<&T::DateFormat>("DateFormat").Caption("Date Format")
+          .Help("yyyy, mm, dd, hh, nn (minutes), ss, mmm and dddd (names), such as yyyy-mm-dd hh:nn; o alone gives the ISO form with the "
+                "time zone")
+      .Published<&T::TheDate>("TheDate").Caption("The Date").Help("The date for UseSpecified")
       .Published<&T::GetUseNow, &T::SetUseNow>("UseNow").NotStored().Caption("Use Now").Hidden()
           .Help("Uses the current datetime instead of \"The Date\"")
-      .Published<&T::MwVariable>("MwVariable").Caption("Output Variable").Help("Variable to set")
+      .Published<&T::MwVariable>("MwVariable").Caption("Output Variable")
+          .Help("Gets the date as DateFormat says; a variable of the type btDateTime gets the date itself")
       .Published<&T::ForceSeparators>("ForceSeparators").Caption("ForceSeparators")
           .Help("Ignore regional settings for the separators and literally use the separators specified in Date Format")
-      .Published<&T::InputVariable>("InputVariable").Caption("Input Variable").Help("The variable with the date")
+      .Published<&T::InputVariable>("InputVariable").Caption("Input Variable")
+          .Help("The variable with the date, for UseInputVariable; it may be a text such as 2026-01-31 18:30:00")
       .Published<&T::ManipulationType>("ManipulationType").Caption("Manipulation Type")
-          .Help("Add or Subtract a value to/from the date/time")
-      .Published<&T::ManipulationUnit>("ManipulationUnit").Caption("Manipulation Unit")
-          .Help("The date/time unit to add or subtract from the date/time")
+          .Help("Whether ManipulationValue is added or taken away")
+      .Published<&T::ManipulationUnit>("ManipulationUnit").Caption("Manipulation Unit").Help("The unit of ManipulationValue")
       .Published<&T::ManipulationValue>("ManipulationValue").Caption("Manipulation Value")
-          .Help("The amount of units to add or subtract from the date/time");
+          .Help("How many units, a whole number; empty: the date stays as it is");
   return info;
 }
 

@@ -15,10 +15,7 @@ class TDateTimeAction : public TMwAction {
  public:
   CORVANE_CLASS(TDateTimeAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Get DateTime"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\GetDateTime.html"; }
-  int GetHelpTopicID() override { return 1560; }
   std::string GetCopyRight() override { return "Get DateTime into Variable"; }
 
   // How older projects say it.

@@ -66,16 +66,18 @@ bool TDeleteFilesAction::Validate(TMwActionValidationError& error) {
 const TClass& TDeleteFilesAction::Class() {
   using T = TDeleteFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TDeleteFilesAction")
+      .Title("Delete File(s)").HelpPage(550, "Plugins\\DeleteFiles.html")
       .StoredAs("tdeletefilesaction")
       .Summary("Deletes files.")
       .Section("Delete Files")
       .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File specification")
-          .Help("Either specify the name/path of a file, or use a file specification that includes wild cards (* or ?)")
+          .Help("A file or a mask, always with its folder: /srv/log/*.log or ./*.tmp. A bare name is refused")
       .Published<&T::DeleteReadOnly>("DeleteReadOnly").Caption("Delete read only files")
           .Help("Force deletion of files marked as Read Only")
       .Published<&T::DeleteHidden>("DeleteHidden").Caption("Delete hidden files")
-          .Help("Delete hidden files, whose names begin with a dot, too, when all are meant (*). Other file specifications take them always")
-      .Published<&T::FailIfNoFile>("FailIfNoFile").Caption("Fail if no file").Help("Force the action to fail if no files are deleted")
+          .Help("Whether the mask * alone takes files whose names begin with a dot, too. Every other mask takes them always")
+      .Published<&T::FailIfNoFile>("FailIfNoFile").Caption("Fail if no file")
+          .Help("Whether it is a failure when there is nothing to delete")
       .Published<&T::LogFilesDeleted>("LogFilesDeleted").Caption("Log deleted files").Help("Log each file that is actually deleted");
   return info;
 }

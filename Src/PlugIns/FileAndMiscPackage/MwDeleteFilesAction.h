@@ -9,10 +9,7 @@ class TDeleteFilesAction : public TMwAction {
   CORVANE_CLASS(TDeleteFilesAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Delete File(s)"; }
   std::string GetFormattedDescription() override { return "Delete File(s) [ " + FileSpec + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\DeleteFiles.html"; }
-  int GetHelpTopicID() override { return 550; }
 
   std::string FileSpec;
   bool DeleteReadOnly = false;

@@ -52,11 +52,11 @@ bool TCreateDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TCreateDirectoryAction::Class() {
   static const TClass& info = Describe<TCreateDirectoryAction, TFileOrDirectoryAction>("TCreateDirectoryAction")
       .StoredAs("tcreatedirectoryaction")
+      .Title("Create Directory", "Folder").HelpPage(552, "Plugins\\CreateDirectory.html")
       .Summary("Makes a folder.")
       .Section("Create Directory")
       .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the new directory to create.")
-      .Redeclare("Force").Caption("Force Directories")
-          .Help("Force directories will create the directory and all parent directories that do not already exist.");
+      .Redeclare("Force").Caption("Force Directories").Help("Whether missing folders above it are made too");
   return info;
 }
 // clang-format on
@@ -108,6 +108,7 @@ bool TDeleteDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TDeleteDirectoryAction::Class() {
   using T = TDeleteDirectoryAction;
   static const TClass& info = Describe<T, TFileOrDirectoryAction>("TDeleteDirectoryAction")
+      .Title("Delete Directory", "Folder").HelpPage(553, "Plugins\\DeleteDirectory.html")
       .StoredAs("tdeletedirectoryaction")
       .Summary("Deletes a folder.")
       .Published<&T::EnableDelay>("EnableDelay").Help("Whether to pause a moment before each folder goes")
@@ -116,11 +117,11 @@ const TClass& TDeleteDirectoryAction::Class() {
       .Section("Delete Directory")
       .Redeclare("FileOrDirectory").Caption("Directory").Help("The name of the directory to delete")
       .Published<&T::DeleteTree>("DeleteTree").Caption("Delete Tree")
-          .Help("Set this if the directory is not empty and all files and subdirectories will also be deleted")
+          .Help("Whether all that lies in the folder goes with it; off: only an empty folder can be deleted")
       .Published<&T::DeleteReadOnly>("DeleteReadOnly").Caption("Delete read only directories")
-          .Help("Delete Read Only Files, only has any affect when Delete Tree is True")
+          .Help("Whether read-only files in it are deleted too; off: they are a failure")
       .Published<&T::DeleteHidden>("DeleteHidden").Caption("Delete hidden directories")
-          .Help("Hidden directories will usually cause the action to fail, setting this will force hidden directories to be deleted")
+          .Help("Has no effect here: hidden files and folders are always deleted")
       .Published<&T::LogDeletedFiles>("LogDeletedFiles").Caption("Log Deleted Files")
           .Help("Records the name of each file and subdirectory deleted");
   return info;

@@ -7,7 +7,6 @@ namespace Brantex {
 class TFileOrDirectoryAction : public TMwAction {
  public:
   CORVANE_CLASS(TFileOrDirectoryAction)
-  std::string GetActionKeywords() const override { return "Folder"; }
 
   std::string FileOrDirectory;
   bool Force = false;
@@ -19,10 +18,7 @@ class TCreateDirectoryAction : public TFileOrDirectoryAction {
   CORVANE_CLASS(TCreateDirectoryAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Create Directory"; }
   std::string GetFormattedDescription() override { return "Create Directory [ " + FileOrDirectory + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\CreateDirectory.html"; }
-  int GetHelpTopicID() override { return 552; }
 };
 
 // Deletes an empty folder, or one with all that is in it. The root of the file system is refused.
@@ -31,10 +27,7 @@ class TDeleteDirectoryAction : public TFileOrDirectoryAction {
   CORVANE_CLASS(TDeleteDirectoryAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Delete Directory"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\DeleteDirectory.html"; }
-  int GetHelpTopicID() override { return 553; }
 
   bool DeleteTree = false;
   bool DeleteReadOnly = false;

@@ -52,16 +52,18 @@ bool TDiskInfoAction::Validate(TMwActionValidationError& error) {
 const TClass& TDiskInfoAction::Class() {
   using T = TDiskInfoAction;
   static const TClass& info = Describe<T, TMwAction>("TDiskInfoAction")
+      .Title("Get Disk Free Space", "Drive").HelpPage(1570, "Plugins\\DiskFreeSpace.html")
       .StoredAs("tdiskinfoaction")
       .Summary("Puts the free space of a disk into a variable.")
       .Section("Drive")
       .Published<&T::GetDrive, &T::SetDrive>("Drive").Caption("Drive Letter")
-          .Help("The Drive Letter to query for disk free space (just the letter, without a colon)")
-      .Published<&T::DriveVariable>("DriveVariable").Caption("Drive Variable").Help("The variable with the path or drive")
-      .Published<&T::DriveFromVariable>("DriveFromVariable").Caption("Get Drive From Variable").Help("Whether a variable says which disk")
+          .Help("C or /: the disk that holds the folder /. For another disk take drivefromvariable")
+      .Published<&T::DriveVariable>("DriveVariable").Caption("Drive Variable")
+          .Help("A variable with a folder of the disk, such as /srv; needs drivefromvariable")
+      .Published<&T::DriveFromVariable>("DriveFromVariable").Caption("Get Drive From Variable")
+          .Help("Whether drivevariable says which disk")
       .Section("Variable")
-      .Published<&T::MwVariable>("MwVariable").Caption("Variable To Set")
-          .Help("Name of the Variable to set with the value of the disk free space");
+      .Published<&T::MwVariable>("MwVariable").Caption("Variable To Set").Help("Gets the free space in bytes");
   return info;
 }
 

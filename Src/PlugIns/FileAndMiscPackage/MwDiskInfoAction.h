@@ -10,11 +10,7 @@ class TDiskInfoAction : public TMwAction {
   CORVANE_CLASS(TDiskInfoAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Get Disk Free Space"; }
-  std::string GetActionKeywords() const override { return "Drive"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\DiskFreeSpace.html"; }
-  int GetHelpTopicID() override { return 1570; }
 
   const std::string& GetDrive() const { return FDrive; }
   void SetDrive(const std::string& value) { FDrive = Text::SubString(value, 1, 1); }

@@ -86,12 +86,13 @@ bool TMwExtractFileVerInfoAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwExtractFileVerInfoAction::Class() {
   using T = TMwExtractFileVerInfoAction;
   static const TClass& info = Describe<T, TMwAction>("TMwExtractFileVerInfoAction")
+      .Title("Extract Version Info").HelpPage(3280, "Plugins\\ExtractFileVersion.html")
       .StoredAs("tmwextractfileverinfoaction")
       .Summary("Reads the version information of a Windows program or library.")
       .Published<&T::IgnoreVerBlockMissing>("IgnoreVerBlockMissing").Help("Whether a file without version information is no failure")
       .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The name of the file to query for version information")
       .Published<&T::VerInfoList>("VerInfoList").Caption("Version Info List")
-          .Help("Name=Value pairs of the information to retrieve and the variable to set")
+          .Help("What to read and the variable that gets it, one pair in each line, such as FileVersion=VERSION")
       .Published<&T::IgnoreIfNotFound>("IgnoreIfNotFound").Caption("Ignore If Not Found")
           .Help("Set to true to ignore any version information names that aren't found in the file.");
   return info;

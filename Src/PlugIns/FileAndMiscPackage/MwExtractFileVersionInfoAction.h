@@ -10,10 +10,7 @@ class TMwExtractFileVerInfoAction : public TMwAction, public IActionRenameVariab
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   void RenameVariableReference(const TStrings& renames) override;
-  std::string GetActionName() const override { return "Extract Version Info"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [" + FileName + "]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\ExtractFileVersion.html"; }
-  int GetHelpTopicID() override { return 3280; }
 
   std::string FileName;
   std::shared_ptr<TStrings> VerInfoList = New<TStrings>();  // lines entry=variable

@@ -17,10 +17,7 @@ class TSetFileAttributesAction : public TMwAction {
   CORVANE_CLASS(TSetFileAttributesAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Set File Attributes"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\SetFileAttributes.html"; }
-  int GetHelpTopicID() override { return 556; }
 
   std::string FileSpec, FileSetName;
   bool Recurse = false;

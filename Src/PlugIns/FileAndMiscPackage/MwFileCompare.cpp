@@ -88,8 +88,9 @@ bool TMwFileCompareAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwFileCompareAction::Class() {
   using T = TMwFileCompareAction;
   static const TClass& info = Describe<T, TMwAction>("TMwFileCompareAction")
+      .Title("File Compare").HelpPage(6090, "Plugins\\FileCompare.html")
       .StoredAs("tmwfilecompareaction")
-      .Summary("Compares two files.")
+      .Summary("Compares two files; runs its children, or fails, by whether they differ.")
       .Section("File Compare")
       .Published<&T::FileA>("FileA").Names<TFileName>().Caption("File A").Help("The path/name to File A")
       .Published<&T::FileB>("FileB").Names<TFileName>().Caption("File B").Help("The path/name to File B")
@@ -99,10 +100,9 @@ const TClass& TMwFileCompareAction::Class() {
       .Published<&T::CompareMD5>("CompareMD5").Caption("Compare MD5 Hashes")
           .Help("MD5 Hashes will be calculated for both files and then compared")
       .Published<&T::Fail>("Fail").Caption("Fail Action")
-          .Help("If this is set, then the action will fail depending on if the files are the same or not.  If this is not set, then child "
-                "actions will be run depending on if the files are the same or not.")
+          .Help("Whether it fails when the files are the same or, with inverted, when they differ. Off: its children run or are skipped")
       .Published<&T::Inverted>("Inverted").Caption("Inverted Behaviour")
-          .Help("This determines what action is taken if the files are the same or not");
+          .Help("Off: the files should differ, for the children to run or for no failure. On: they should be the same");
   return info;
 }
 

@@ -10,10 +10,7 @@ class TMwFileCompareAction : public TMwAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
-  std::string GetActionName() const override { return "File Compare"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\FileCompare.html"; }
-  int GetHelpTopicID() override { return 6090; }
 
   std::string FileA, FileB;
   bool CompareDate = false, CompareSize = false, CompareMD5 = true;

@@ -12,10 +12,7 @@ class TFileIterator : public TMwBaseIterator {
  public:
   CORVANE_CLASS(TFileIterator)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "File/Fileset Iterator"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\FileIterator.html"; }
-  int GetHelpTopicID() override { return 950; }
 
   int GetFileCount() const { return int(FFiles.size()); }
   int GetFileIndex() const { return GetCurrentIteration() - 1; }

@@ -161,13 +161,13 @@ std::string TMwFileSetCopyMoveAction::GetFormattedDescription() {
 const TClass& TMwFileSetCopyMoveAction::Class() {
   using T = TMwFileSetCopyMoveAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetCopyMoveAction")
+      .Title("FileSet Copy/Move").HelpPage(6330)
       .StoredAs("tmwfilesetcopymoveaction")
       .Summary("Copies or moves the files of a file set into a folder.")
       .Published<&T::DestinationFolder>("DestinationFolder").Names<TFolderName>().Caption("Destination Folder")
           .Help("The new location to move or copy the files to")
       .Published<&T::RecreateHierarchy>("RecreateHierarchy").Caption("Recreate Hierarchy")
-          .Help("If this option is not set, then all the files in the FileSet (regardless of their path) will be placed in the "
-                "destination directory")
+          .Help("Whether the folders below the set's base folder are made in the target too; off: all files go into one folder")
       .Published<&T::Move>("Move").Caption("Move Files").Help("Set this to Move files, otherwise a copy will be performed")
       .Published<&T::FailIfFileNotFound>("FailIfFileNotFound").Caption("Fail if file not found")
           .Help("The action will fail if any of the files in the FileSet are not found when performing the copy or move")
@@ -175,9 +175,10 @@ const TClass& TMwFileSetCopyMoveAction::Class() {
           .Help("If this option is set the FileSet will be refreshed before this action runs.  This means it will be recreated by using "
                 "the patterns/filters from the FileSet Define action.")
       .Published<&T::OverwriteMode>("OverwriteMode").Caption("Overwrite mode")
-          .Help("Select what you would like the action to do if files of the same name are found in the destination directory")
+          .Help("When the target has the file. owFail: a failure; owOverwrite: replaced; owReadOnly: replaced, read-only ones too; "
+                "owIgnore: left alone")
       .Published<&T::ClearAttributes>("ClearAttributes").Caption("Clear attributes")
-          .Help("This option removes the following flags from the newly created files: ReadOnly, System, Hidden, Archive")
+          .Help("Whether the new files lose the read-only attribute")
       .Redeclare("FileSetName").Caption("FileSet name").Help("The name of the FileSet to use");
   return info;
 }

@@ -14,7 +14,7 @@ CORVANE_ENUM(TCopyOverwriteMode, "owFail", "owOverwrite", "owReadOnly", "owIgnor
 class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
  public:
   CORVANE_CLASS(TMwFileSetCopyMoveAction)
-  TMwFileSetCopyMoveAction() : TFileSetBaseAction("FileSet Copy/Move", 6330) { SetCanTerminate(true); }
+  TMwFileSetCopyMoveAction() { SetCanTerminate(true); }
   std::string GetFormattedDescription() override;
 
   std::string DestinationFolder;

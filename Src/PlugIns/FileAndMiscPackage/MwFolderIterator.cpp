@@ -60,17 +60,21 @@ bool TFolderIterator::Validate(TMwActionValidationError& error) {
 const TClass& TFolderIterator::Class() {
   using T = TFolderIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TFolderIterator")
+      .Title("Folder Iterator").HelpPage(3210, "Plugins\\FolderIterator.html")
       .StoredAs("tfolderiterator")
       .Summary("Runs its children once for each folder in a folder.")
       .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").Caption("Iterator Variable")
-          .Help("The name of the variable to set to the folder name for each iteration")
-      .Published<&T::StartingFolder>("StartingFolder").Names<TFolderName>().Caption("Starting Folder").Help("Enter the root folder to begin the search from.")
-      .Published<&T::GetRecurse, &T::SetRecurse>("Recurse").Caption("Recurse").Help("Select recurse to recurse into subfolders.")
+          .Help("The variable that gets the path of each folder")
+      .Published<&T::StartingFolder>("StartingFolder").Names<TFolderName>().Caption("Starting Folder")
+          .Help("The folder whose folders are gone through. When it doesn't exist, there are none, and nothing fails")
+      .Published<&T::GetRecurse, &T::SetRecurse>("Recurse").Caption("Recurse")
+          .Help("The folders in them, too; only with includefolderpath")
       .Published<&T::GetIncludeFolderPath, &T::SetIncludeFolderPath>("IncludeFolderPath").Caption("Include Folder Path")
           .Help("The variable gets the complete path of the folder (eg. \"/var/data/logs\") and not only its name (\"logs\").")
       .Published<&T::IncludeHiddenSystem>("IncludeHiddenSystem").Caption("Include Hidden and System")
-          .Help("Set this option to also include directories marked with the hidden and/or system attributes.")
-      .Method<&T::Reset>("Reset");
+          .Help("Folders whose names begin with a dot, too")
+      .Method<&T::Reset>("Reset")
+      .Redeclare("MwVariable").Help("The same as variablename");
   return info;
 }
 

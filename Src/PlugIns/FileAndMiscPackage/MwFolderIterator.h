@@ -9,10 +9,7 @@ class TFolderIterator : public TMwBaseIterator {
  public:
   CORVANE_CLASS(TFolderIterator)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Folder Iterator"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + StartingFolder + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\FolderIterator.html"; }
-  int GetHelpTopicID() override { return 3210; }
 
   bool GetRecurse() const { return FRecurse; }
   void SetRecurse(bool value);

@@ -69,16 +69,17 @@ bool TMwGetFileSizeAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwGetFileSizeAction::Class() {
   using T = TMwGetFileSizeAction;
   static const TClass& info = Describe<T, TMwAction>("TMwGetFileSizeAction")
+      .Title("Get File Size").HelpPage(8230, "Plugins\\GetFileSize.html")
       .StoredAs("tmwgetfilesizeaction")
-      .Summary("Measures files.")
+      .Summary("Adds up the sizes of files.")
       .Section("File Size")
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("Name of the file or a file specification (eg. c:\\my files\\*.txt)")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename")
+          .Help("A file, a mask such as /srv/*.iso, or a folder with \"/\" at its end for all in it. What is missing counts as 0 bytes")
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("FileSet Name").Help("The name of the FileSet if Use FileSet is selected")
       .Published<&T::UseFileSet>("UseFileSet").Caption("Use FileSet").Help("Indicates if using a FileSet")
       .Published<&T::FormattedSizeVariable>("FormattedSizeVariable").Caption("Formatted Size Variable")
-          .Help("The name of the variable to save the human readable formatted size string to.")
-      .Published<&T::ValueInBytesVariable>("ValueInBytesVariable").Caption("Value In Bytes Variable")
-          .Help("The name of the variable to save the total size value to");
+          .Help("Gets the size to be read, such as 2.9 MB")
+      .Published<&T::ValueInBytesVariable>("ValueInBytesVariable").Caption("Value In Bytes Variable").Help("Gets the size in bytes");
   return info;
 }
 

@@ -10,10 +10,7 @@ class TMwGetFileSizeAction : public TMwAction {
   CORVANE_CLASS(TMwGetFileSizeAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Get File Size"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\GetFileSize.html"; }
-  int GetHelpTopicID() override { return 8230; }
 
   std::string FileName, FileSetName;
   bool UseFileSet = false;

@@ -10,9 +10,6 @@ class TMwIfCOMClassRegistered : public TMwAction, public IDecisionAction {
   CORVANE_CLASS(TMwIfCOMClassRegistered)
   bool Execute() override;
   bool TestResult() override { return FRegistered != Invert; }
-  std::string GetActionName() const override { return "If COM Class Registered"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\IfCOMReg.html"; }
-  int GetHelpTopicID() override { return 5080; }
   TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
 
   std::string CLSID, ProgID;

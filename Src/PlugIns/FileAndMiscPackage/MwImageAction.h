@@ -48,12 +48,8 @@ class TMwImagesAction : public TImageFilesAction {
  public:
   CORVANE_CLASS(TMwImagesAction)
   TMwImagesAction();
-  std::string GetActionName() const override { return "Image Manipulation"; }
-  std::string GetActionKeywords() const override { return "JPG JPEG BMP TIF PNG GIF Rotate flip mirror resize"; }
   std::string GetFormattedDescription() override { return MakeDescription("%"); }
   std::string GetLogTitleExpression(const std::string& title) override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\ImageManipulate.html"; }
-  int GetHelpTopicID() override { return 6750; }
 
   TOutputFormat OutputFormat = ofNoChange;
   TImageResize ResizeImage = NoResize;

@@ -64,7 +64,8 @@ const TClass& TCustomIniFileAction::Class() {
   static const TClass& info = Describe<T, TMwAction>("TCustomIniFileAction")
       .Abstract()
       .Section("Ini File")
-      .Published<&T::IniFile>("IniFile").Names<TFileName>().Caption("Ini File").Help("The fully qualified path to the ini file.")
+      .Published<&T::IniFile>("IniFile").Names<TFileName>().Caption("Ini File")
+          .Help("The ini file with its folder, such as %PROJECTDIR%/app.ini; a name alone is refused")
       .Published<&T::Section>("Section").Caption("Section").Help("The ini file section to read or write");
   return info;
 }
@@ -113,16 +114,19 @@ bool TReadIniFileAction::Validate(TMwActionValidationError& error) {
 const TClass& TReadIniFileAction::Class() {
   using T = TReadIniFileAction;
   static const TClass& info = Describe<T, TCustomIniFileAction>("TReadIniFileAction")
+      .Title("Read Ini File").HelpPage(930, "Plugins\\ReadIniFile.html")
       .StoredAs("treadinifileaction")
       .Summary("Reads a value of an ini file into a variable.")
       .Published<&T::ExpandVariablesInValue>("ExpandVariablesInValue").Help("Whether variables in the value that was read are replaced")
       .Section("Ini File")
       .Published<&T::ValueName>("ValueName").Caption("Value Name").Help("The name of the value to read")
-      .Published<&T::GetValueType, &T::SetValueType>("ValueType").Caption("Value Type").Help("The type of the value to read")
+      .Published<&T::GetValueType, &T::SetValueType>("ValueType").Caption("Value Type")
+          .Help("vtBool only reads 1 and 0, vtInteger only whole numbers; for all else the variable gets DefaultValue")
       .Published<&T::VariableName>("VariableName").Caption("Variable Name")
           .Help("Name of the Variable which will store the ini file value")
       .Published<&T::DefaultValue>("DefaultValue").Caption("Default Value")
-          .Help("The default value to apply if the value is not present in the ini file.");
+          .Help("What the variable gets when the file has no such value. vtBool needs true or false here, vtInteger a number")
+      .Redeclare("Section").Help("The section in which the value stands");
   return info;
 }
 // clang-format on
@@ -165,14 +169,17 @@ bool TWriteIniFileAction::Validate(TMwActionValidationError& error) {
 const TClass& TWriteIniFileAction::Class() {
   using T = TWriteIniFileAction;
   static const TClass& info = Describe<T, TCustomIniFileAction>("TWriteIniFileAction")
+      .Title("Write Ini File").HelpPage(940, "Plugins\\WriteIniFile.html")
       .StoredAs("twriteinifileaction")
       .Summary("Writes a value into an ini file.")
       .Published<&T::DeleteIfBlank>("DeleteIfBlank").Help("Whether an empty value deletes the entry")
       .Section("Ini File")
       .Published<&T::ValueName>("ValueName").Caption("Value Name").Help("The name of the value to write")
-      .Published<&T::GetValueType, &T::SetValueType>("ValueType").Caption("Value Type").Help("The type of the value to write")
-      .Published<&T::NewValue>("NewValue").Caption("New Value").Help("The new value to write to the ini file. It may contain variables.")
-      .Published<&T::AllowCreate>("AllowCreate").Caption("AllowCreate").Help("Allow the Ini File to be created if it does not exist.");
+      .Published<&T::GetValueType, &T::SetValueType>("ValueType").Caption("Value Type")
+          .Help("vtBool takes true or false and writes 1 or 0; vtInteger only takes whole numbers")
+      .Published<&T::NewValue>("NewValue").Caption("New Value").Help("The new value; it may hold variables")
+      .Published<&T::AllowCreate>("AllowCreate").Caption("AllowCreate").Help("Whether a missing file is made; otherwise it is a failure")
+      .Redeclare("Section").Help("The section of the value; it is made when it is missing");
   return info;
 }
 // clang-format on
@@ -191,7 +198,9 @@ bool TEraseIniFileSectionAction::ExecuteOn(const std::string& path, const std::s
 const TClass& TEraseIniFileSectionAction::Class() {
   static const TClass& info =
       Describe<TEraseIniFileSectionAction, TCustomIniFileAction>("TEraseIniFileSectionAction").StoredAs("teraseinifilesectionaction")
-      .Summary("Deletes a section of an ini file.");
+      .Title("Erase Ini File Section")
+      .Summary("Deletes a section of an ini file with all its values.")
+      .Redeclare("Section").Help("The section to delete");
   return info;
 }
 

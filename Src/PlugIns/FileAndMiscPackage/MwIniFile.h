@@ -39,9 +39,6 @@ class TReadIniFileAction : public TCustomIniFileAction {
  public:
   CORVANE_CLASS(TReadIniFileAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Read Ini File"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\ReadIniFile.html"; }
-  int GetHelpTopicID() override { return 930; }
   void SetValueType(TIniValueType value) override;
 
   TVariableName VariableName;
@@ -63,9 +60,6 @@ class TWriteIniFileAction : public TCustomIniFileAction {
  public:
   CORVANE_CLASS(TWriteIniFileAction)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Write Ini File"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\WriteIniFile.html"; }
-  int GetHelpTopicID() override { return 940; }
 
   std::string NewValue;
   bool AllowCreate = false;    // a file that does not exist
@@ -83,7 +77,6 @@ class TWriteIniFileAction : public TCustomIniFileAction {
 class TEraseIniFileSectionAction : public TCustomIniFileAction {
  public:
   CORVANE_CLASS(TEraseIniFileSectionAction)
-  std::string GetActionName() const override { return "Erase Ini File Section"; }
 
  protected:
   bool ExecuteOn(const std::string& path, const std::string& section) override;

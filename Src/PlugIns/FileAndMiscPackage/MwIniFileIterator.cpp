@@ -71,12 +71,13 @@ bool TIniFileIterator::Validate(TMwActionValidationError& error) {
 const TClass& TIniFileIterator::Class() {
   using T = TIniFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TIniFileIterator")
+      .Title("Ini File Iterator").HelpPage(3330, "Plugins\\IniFileIterator.html")
       .StoredAs("tinifileiterator")
       .Summary("Runs its children once for each section of an ini file, or for each entry of one section.")
       .Published<&T::IniFilename>("IniFilename").Names<TFileName>().Help("The ini file")
       .Published<&T::IteratorMode>("IteratorMode").Help("Whether it goes through the sections or through the entries of one")
-      .Published<&T::SectionsVar>("SectionsVar").Help("Gets the name of the section")
-      .Published<&T::SectionName>("SectionName").Help("The section whose entries to go through")
+      .Published<&T::SectionsVar>("SectionsVar").Help("Gets the name of the section, with iiSections")
+      .Published<&T::SectionName>("SectionName").Help("The section whose entries to go through, with iiValues")
       .Published<&T::NameVariable>("NameVariable").Help("Gets the name of the entry")
       .Published<&T::ValueVariable>("ValueVariable").Help("Gets its value")
       .Published<&T::GetIterationCount>("ItemCount").NotStored().Hidden()

@@ -13,10 +13,7 @@ class TIniFileIterator : public TMwBaseIterator {
   CORVANE_CLASS(TIniFileIterator)
   void Init() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Ini File Iterator"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + IniFilename + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\IniFileIterator.html"; }
-  int GetHelpTopicID() override { return 3330; }
 
   std::string IniFilename;
   TIniIteratorMode IteratorMode = TIniIteratorMode::iiSections;

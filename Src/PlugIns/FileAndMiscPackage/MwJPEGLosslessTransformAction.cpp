@@ -74,8 +74,13 @@ bool TMwJPEGLosslessTransformAction::ProcessImage(const std::string& file, const
 const TClass& TMwJPEGLosslessTransformAction::Class() {
   static const TClass& info = Describe<TMwJPEGLosslessTransformAction, TImageFilesAction>("TMwJPEGLosslessTransformAction")
       .StoredAs("tmwjpeglosslesstransformaction")
+      .Title("JPEG Lossless Transform", "JPG Rotate EXIF").HelpPage(6760, "Plugins\\JPEGLosslessTransform.html")
       .Summary("Turns or mirrors JPEG images without any loss.")
-      .Published<&TMwJPEGLosslessTransformAction::Transform>("Transform").Help("What to do with the image");
+      .Published<&TMwJPEGLosslessTransformAction::Transform>("Transform")
+          .Help("jptExifAuto turns as the camera has noted, jptHorizFlip swaps left and right, jptVertFlip top and bottom; angles are "
+                "clockwise")
+      .Redeclare("OutputPreserveDirs")
+          .Help("With a file set: whether OutputDir gets the same folders below it; without them images of one name replace each other");
   return info;
 }
 

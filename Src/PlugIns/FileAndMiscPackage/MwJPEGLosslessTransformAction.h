@@ -11,11 +11,7 @@ CORVANE_ENUM(TJpegTransform, "jptExifAuto", "jptHorizFlip", "jptVertFlip", "jptT
 class TMwJPEGLosslessTransformAction : public TImageFilesAction {
  public:
   CORVANE_CLASS(TMwJPEGLosslessTransformAction)
-  std::string GetActionName() const override { return "JPEG Lossless Transform"; }
-  std::string GetActionKeywords() const override { return "JPG Rotate EXIF"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + InputFilename + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\JPEGLosslessTransform.html"; }
-  int GetHelpTopicID() override { return 6760; }
 
   TJpegTransform Transform = jptExifAuto;
 

@@ -42,16 +42,19 @@ bool TMwListIterator::ReadItems() {
 const TClass& TMwListIterator::Class() {
   using T = TMwListIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TMwListIterator")
+      .Title("List Iterator").HelpPage(3140, "Plugins\\ListIterator.html")
       .StoredAs("tmwlistiterator")
       .Summary("Runs its children once for each item of a list that is written here or stands in a variable.")
       .Published<&T::GetItemCount>("ItemCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("ItemIndex").NotStored().Hidden()
-      .Published<&T::ListOfItems>("ListOfItems").Caption("Item List").Help("The list of items to iterate over")
+      .Published<&T::ListOfItems>("ListOfItems").Caption("Item List")
+          .Help("The items, one in each line, or a variable such as %LIST%. Items within a line need ListSeparator")
       .Published<&T::SkipBlankLines>("SkipBlankLines").Caption("Skip blank lines")
           .Help("Blank items will be skipped if this option is checked")
-      .Published<&T::ListSeparator>("ListSeparator").Caption("Separator").Help("The character that separates each item in the list")
+      .Published<&T::ListSeparator>("ListSeparator").Caption("Separator")
+          .Help("What parts the items: line breaks, tabs or the text in SeparatorChar")
       .Published<&T::SeparatorChar>("SeparatorChar").Caption("Custom separator")
-          .Help("The character that separates each item in the list if Separator property is set to IsCharacter")
+          .Help("What parts the items with lsCharacter, for example ;")
       .Method<&T::Reset>("Reset");
   return info;
 }

@@ -11,10 +11,7 @@ CORVANE_ENUM(TMwListSeparator, "lsCRLF", "lsTab", "lsCharacter")
 class TMwListIterator : public TMwBaseIterator {
  public:
   CORVANE_CLASS(TMwListIterator)
-  std::string GetActionName() const override { return "List Iterator"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [Iterator variable: " + GetMwVariable() + "]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\ListIterator.html"; }
-  int GetHelpTopicID() override { return 3140; }
 
   int GetItemCount() const { return int(FItems.size()); }
 

@@ -54,11 +54,13 @@ std::string TMwLogVariablesAction::GetFormattedDescription() {
 const TClass& TMwLogVariablesAction::Class() {
   using T = TMwLogVariablesAction;
   static const TClass& info = Describe<T, TMwAction>("TMwLogVariablesAction")
+      .Title("Log Variable Values").HelpPage(6170, "Plugins\\LogVariableValues.html")
       .StoredAs("tmwlogvariablesaction")
       .Summary("Writes the values of variables into the log.")
       .Published<&T::GetVariableStorageString, &T::SetVariableStorageString>("VariableStorageString").Hidden()
       .Section("Log Variable Values")
-      .Published<&T::VariablesToLog>("VariablesToLog").NotStored().Caption("Variables To Log").Help("A list of all the variables to log")
+      .Published<&T::VariablesToLog>("VariablesToLog").NotStored().Caption("Variables To Log")
+          .Help("The variables, one name in each line, without %")
       .Published<&T::FailIfNotDefined>("FailIfNotDefined").Caption("Fail If Not Defined")
           .Help("Fail the action if a selected variable isn't defined when the action runs")
       .Published<&T::LogAllVariables>("LogAllVariables").Caption("Log All Variables")

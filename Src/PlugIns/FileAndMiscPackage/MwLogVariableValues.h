@@ -8,10 +8,7 @@ class TMwLogVariablesAction : public TMwAction, public IActionRenameVariableRefe
  public:
   CORVANE_CLASS(TMwLogVariablesAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Log Variable Values"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\LogVariableValues.html"; }
-  int GetHelpTopicID() override { return 6170; }
   void RenameVariableReference(const TStrings& renames) override;
 
   std::string GetVariableStorageString() const { return VariablesToLog->GetText(); }

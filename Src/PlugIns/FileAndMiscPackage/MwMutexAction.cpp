@@ -119,16 +119,18 @@ std::string TMwMutexAction::GetFormattedDescription() {
 const TClass& TMwMutexAction::Class() {
   using T = TMwMutexAction;
   static const TClass& info = Describe<T, TMwAction>("TMwMutexAction")
+      .Title("Mutex/Lock File Action", "critical section").HelpPage(1565, "Plugins\\Mutex.html")
       .StoredAs("tmwmutexaction")
-      .Summary("Runs its children while no other project or branch runs those of a container with the same lock.")
-      .Published<&T::Mode>("Mode").Help("Whether the lock is a file or a name")
-      .Published<&T::FileName>("FileName").Names<TFileName>().Help("The file")
-      .Published<&T::MutexName>("MutexName").Help("The name")
+      .Summary("Runs its children while nobody else has the same lock, neither another run nor another branch of this one.")
+      .Published<&T::Mode>("Mode").Help("mmFileLock locks the file FileName, mmGlobalMutex the name in MutexName")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Help("For mmFileLock: the file to lock")
+      .Published<&T::MutexName>("MutexName").Help("For mmGlobalMutex: any name, the same in all projects that share the lock")
       .Published<&T::CreateNewFile>("CreateNewFile").Help("Whether a missing file is made")
       .Published<&T::DeleteOnUnlock>("DeleteOnUnlock").Help("Whether the file goes when the lock does")
       .Published<&T::CreateNewMutex>("CreateNewMutex").Help("Whether a name that nobody uses yet is made")
-      .Published<&T::TimeoutLength>("TimeoutLength").Help("How long to wait for the lock, in minutes")
-      .Published<&T::EnableTimeout>("EnableTimeout").Help("Whether the waiting has a limit");
+      .Published<&T::TimeoutLength>("TimeoutLength")
+          .Help("With EnableTimeout: how many minutes to wait for the lock; 0 fails at once when somebody has it")
+      .Published<&T::EnableTimeout>("EnableTimeout").Help("Whether the waiting has a limit; otherwise it lasts until the lock is free");
   return info;
 }
 

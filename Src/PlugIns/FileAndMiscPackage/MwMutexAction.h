@@ -19,11 +19,7 @@ class TMwMutexAction : public TMwAction, public IMwTimeoutAction, public IMwActi
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
   void Reset() override { Release(); }
   void Release();  // from any thread
-  std::string GetActionName() const override { return "Mutex/Lock File Action"; }
-  std::string GetActionKeywords() const override { return "critical section"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\Mutex.html"; }
-  int GetHelpTopicID() override { return 1565; }
   bool GetCanTimeout() override { return true; }
   bool GetTimedOut() override;
   bool GetEnableTimeout() override { return EnableTimeout; }

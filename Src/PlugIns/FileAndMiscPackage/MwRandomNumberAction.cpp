@@ -29,12 +29,13 @@ std::string TMwRandomNumberAction::GetFormattedDescription() {
 const TClass& TMwRandomNumberAction::Class() {
   using T = TMwRandomNumberAction;
   static const TClass& info = Describe<T, TMwAction>("TMwRandomNumberAction")
+      .Title("Generate Random Number").HelpPage(9000, "Plugins\\GenerateRandomNumber.html")
       .StoredAs("tmwrandomnumberaction")
       .Summary("Puts a random number into a variable.")
       .Published<&T::Variable>("Variable").Help("Gets the number")
       .Published<&T::RandInt>("RandInt").Help("Whether it is a whole number; otherwise it lies between 0 and 1")
       .Published<&T::LowerRange>("LowerRange").Help("The smallest number")
-      .Published<&T::Range>("Range").Help("The number that it stays below");
+      .Published<&T::Range>("Range").Help("The number stays below this one: 1 and 7 give 1 to 6");
   return info;
 }
 

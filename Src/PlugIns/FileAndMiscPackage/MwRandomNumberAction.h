@@ -9,10 +9,7 @@ class TMwRandomNumberAction : public TMwAction {
   CORVANE_CLASS(TMwRandomNumberAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Generate Random Number"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\GenerateRandomNumber.html"; }
-  int GetHelpTopicID() override { return 9000; }
 
   TVariableName Variable;
   bool RandInt = true;

@@ -59,16 +59,17 @@ std::string TMwReadTextFileAction::GetFormattedDescription() {
 const TClass& TMwReadTextFileAction::Class() {
   using T = TMwReadTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwReadTextFileAction")
+      .Title("Read Text File").HelpPage(3260, "Plugins\\ReadTextFile.html")
       .StoredAs("tmwreadtextfileaction")
-      .Summary("Reads a text file into a variable or the log.")
-      .Published<&T::AllowSharedReading>("AllowSharedReading").Help("Whether others may write to the file meanwhile")
+      .Summary("Reads a text file into a variable, or line by line into the script OnReadLine.")
+      .Published<&T::AllowSharedReading>("AllowSharedReading").Help("Has no effect here: others may always write to the file")
       .Section("Read Text File")
       .Published<&T::FileName>("FileName").Names<TFileName>().Caption("File Name").Help("Name of file to read")
-      .Published<&T::MwVariable>("MwVariable").Caption("Variable").Help("Variable to hold contents of file")
+      .Published<&T::MwVariable>("MwVariable").Caption("Variable").Help("Gets the text; needs putcontentsinvar")
       .Published<&T::PutContentsInVar>("PutContentsInVar").Caption("Put File Contents in Variable")
           .Help("Put the contents of the file into a variable")
       .Published<&T::EscapeVariables>("EscapeVariables").Caption("Escape Variables")
-          .Help("All variable markers will be escaped in the text");
+          .Help("Whether %NAME% in the file stays text; off: it means the variable of that name");
   return info;
 }
 

@@ -11,10 +11,7 @@ class TMwReadTextFileAction : public TMwAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   void InitialiseScriptParams(TBuildScript& script) override;
-  std::string GetActionName() const override { return "Read Text File"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\ReadTextFile.html"; }
-  int GetHelpTopicID() override { return 3260; }
 
   std::string FileName;
   TVariableName MwVariable;

@@ -27,13 +27,15 @@ bool TReadTextFileIterator::Validate(TMwActionValidationError& error) {
 const TClass& TReadTextFileIterator::Class() {
   using T = TReadTextFileIterator;
   static const TClass& info = Describe<T, TMwBaseIterator>("TReadTextFileIterator")
+      .Title("File Contents Iterator").HelpPage(3270, "Plugins\\ReadFileIterator.html")
       .StoredAs("treadtextfileiterator")
       .Summary("Runs its children once for each line of a text file.")
       .Published<&T::GetMwVariable, &T::SetMwVariable>("VariableName").NotStored().Hidden()
       .Published<&T::TextFileName>("TextFileName").Names<TFileName>().Help("The text file")
       .Published<&T::GetIterationCount>("LineCount").NotStored().Hidden()
       .Published<&T::GetCurrentIteration>("LineIndex").NotStored().Hidden()
-      .Method<&T::Reset>("Reset");
+      .Method<&T::Reset>("Reset")
+      .Redeclare("MwVariable").Help("The variable that gets each line; empty lines count");
   return info;
 }
 

@@ -9,9 +9,6 @@ class TReadTextFileIterator : public TMwBaseIterator {
  public:
   CORVANE_CLASS(TReadTextFileIterator)
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "File Contents Iterator"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\ReadFileIterator.html"; }
-  int GetHelpTopicID() override { return 3270; }
 
   std::string TextFileName;
 

@@ -40,13 +40,12 @@ const TClass& TCustomRegAction::Class() {
   using T = TCustomRegAction;
   static const TClass& info = Describe<T, TMwAction>("TCustomRegAction")
       .Section("Registry")
-      .Published<&T::RegRoot>("RegRoot").Caption("Root").Help("The root value in the registry")
-      .Published<&T::RegKey>("RegKey").Caption("Key Name").Help("Registry Key containing the value")
+      .Published<&T::RegRoot>("RegRoot").Caption("Root").Help("2147483649 is HKEY_CURRENT_USER, 2147483650 HKEY_LOCAL_MACHINE")
+      .Published<&T::RegKey>("RegKey").Caption("Key Name").Help("The key without its root, such as Software\\MyTeam")
       .Published<&T::RegValType>("RegValType").Caption("Value Type").Help("The Value Type, ie integer or string")
       .Published<&T::RegValueName>("RegValueName").Caption("Value Name")
           .Help("The name of the value; empty for the default value of the key")
-      .Published<&T::Read64BitKey>("Read64BitKey").Caption("Read 64-bit Key")
-          .Help("Read the 64-bit key if running a 64-bit operating system");
+      .Published<&T::Read64BitKey>("Read64BitKey").Caption("Read 64-bit Key").Help("Kept for older projects: there is only one registry");
   return info;
 }
 // clang-format on
@@ -81,8 +80,10 @@ TVariant TReadRegValueAction::Read(const TRegistry& registry, const std::string&
 const TClass& TReadRegValueAction::Class() {
   static const TClass& info = Describe<TReadRegValueAction, TCustomRegAction>("TReadRegValueAction")
       .StoredAs("treadregvalueaction")
-      .Summary("Reads a value of the registry into a variable.")
-      .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Variable to set");
+      .Title("Read Registry Value").HelpPage(1260, "Plugins\\ReadRegValue.html")
+      .Summary("Reads a value of Corvane's own registry, a file for each user and one for the machine, into a variable.")
+      .Published<&TReadRegValueAction::MwVariable>("MwVariable").Caption("Variable").Help("Gets the value")
+      .Redeclare("RegValType").Help("The type with which the value was written; another one is a failure");
   return info;
 }
 // clang-format on
@@ -116,10 +117,13 @@ bool TSetRegValueAction::InternalDoRegAction(TRegistry& registry, const std::str
 const TClass& TSetRegValueAction::Class() {
   static const TClass& info = Describe<TSetRegValueAction, TCustomRegAction>("TSetRegValueAction")
       .StoredAs("tsetregvalueaction")
-      .Summary("Writes a value into the registry.")
+      .Title("Set Registry Value").HelpPage(1260, "Plugins\\SetRegValue.html")
+      .Summary("Writes a value into Corvane's own registry, a file for each user and one for the machine.")
       .Published<&TSetRegValueAction::AllowCreateKey>("AllowCreateKey").Caption("AllowCreate")
-          .Help("Allow the Registry Key to be Created if it does not already Exist")
-      .Published<&TSetRegValueAction::RegValue>("RegValue").Caption("Value").Help("The new value");
+          .Help("Whether a missing key is made; otherwise it is a failure")
+      .Published<&TSetRegValueAction::RegValue>("RegValue").Caption("Value").Help("The new value")
+      .Redeclare("RegValType")
+          .Help("rtString and rtExpandString for texts, rtInteger and rtDWord for whole numbers, rtBoolean for true or false");
   return info;
 }
 // clang-format on
@@ -165,9 +169,13 @@ bool TDeleteRegValueAction::Validate(TMwActionValidationError& error) {
 const TClass& TDeleteRegValueAction::Class() {
   static const TClass& info = Describe<TDeleteRegValueAction, TCustomRegAction>("TDeleteRegValueAction")
       .StoredAs("tdeleteregvalueaction")
-      .Summary("Deletes a value or a key of the registry.")
-      .Published<&TDeleteRegValueAction::DeleteKey>("DeleteKey").Help("Whether the whole key goes")
-      .Published<&TDeleteRegValueAction::Recursive>("Recursive").Help("Whether the keys below it go too");
+      .Title("Delete Registry Key/Value").HelpPage(1260, "Plugins\\DeleteRegValue.html")
+      .Summary("Deletes a value or a key of Corvane's own registry.")
+      .Published<&TDeleteRegValueAction::DeleteKey>("DeleteKey").Help("Whether the whole key is deleted and not only the value")
+      .Published<&TDeleteRegValueAction::Recursive>("Recursive")
+          .Help("With DeleteKey: whether keys below it are deleted, too; otherwise they are a failure")
+      .Redeclare("RegValType").Help("It doesn't count here")
+      .Redeclare("RegValueName").Help("The name of the value to delete");
   return info;
 }
 // clang-format on

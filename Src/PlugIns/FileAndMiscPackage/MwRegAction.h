@@ -11,13 +11,9 @@ CORVANE_ENUM(TRegValueType, "rtInteger", "rtString", "rtDWord", "rtBoolean", "rt
 class TCustomRegAction : public TMwAction {
  public:
   CORVANE_CLASS(TCustomRegAction)
-  TCustomRegAction(const char* actionName, const char* quickHelp) : FActionName(actionName), FQuickHelp(quickHelp) {}
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return FActionName; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return FQuickHelp; }
-  int GetHelpTopicID() override { return 1260; }
 
   uint32_t RegRoot = HKEY_LOCAL_MACHINE;
   std::string RegKey, RegValueName;
@@ -28,15 +24,11 @@ class TCustomRegAction : public TMwAction {
   virtual bool InternalDoRegAction(TRegistry& registry, const std::string& valueName) = 0;
   virtual std::string GetExtraDescription() = 0;
   bool AllowCreateKey = false;
-
- private:
-  const char *FActionName, *FQuickHelp;
 };
 
 class TReadRegValueAction : public TCustomRegAction {
  public:
   CORVANE_CLASS(TReadRegValueAction)
-  TReadRegValueAction() : TCustomRegAction("Read Registry Value", "Plugins\\ReadRegValue.html") {}
 
   TVariableName MwVariable;
 
@@ -51,7 +43,6 @@ class TReadRegValueAction : public TCustomRegAction {
 class TSetRegValueAction : public TCustomRegAction {
  public:
   CORVANE_CLASS(TSetRegValueAction)
-  TSetRegValueAction() : TCustomRegAction("Set Registry Value", "Plugins\\SetRegValue.html") {}
 
   std::string RegValue;
 
@@ -63,7 +54,6 @@ class TSetRegValueAction : public TCustomRegAction {
 class TDeleteRegValueAction : public TCustomRegAction {
  public:
   CORVANE_CLASS(TDeleteRegValueAction)
-  TDeleteRegValueAction() : TCustomRegAction("Delete Registry Key/Value", "Plugins\\DeleteRegValue.html") {}
   bool Validate(TMwActionValidationError& error) override;
 
   bool DeleteKey = false;  // the whole key, not one value

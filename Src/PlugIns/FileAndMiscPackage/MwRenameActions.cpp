@@ -30,12 +30,13 @@ bool TMwMoveDirectoryAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwMoveDirectoryAction::Class() {
   using T = TMwMoveDirectoryAction;
   static const TClass& info = Describe<T, TMwAction>("TMwMoveDirectoryAction")
+      .Title("Move Directory", "Folder").HelpPage(3110, "Plugins\\MoveDirectory.html")
       .StoredAs("tmwmovedirectoryaction")
       .Summary("Moves a folder.")
       .Section("Move Directory")
       .Published<&T::Directory>("Directory").Names<TFolderName>().Caption("Source Directory").Help("Source directory to move")
       .Published<&T::DestinationDirectory>("DestinationDirectory").Names<TFolderName>().Caption("Destination Directory")
-          .Help("New complete path for the directory");
+          .Help("The folder's new path with its new name, such as /srv/old/2026: it must not exist yet, the folder above it must");
   return info;
 }
 // clang-format on
@@ -78,15 +79,18 @@ bool TRenameDirAction::Validate(TMwActionValidationError& error) {
 const TClass& TRenameDirAction::Class() {
   using T = TRenameDirAction;
   static const TClass& info = Describe<T, TMwAction>("TRenameDirAction")
+      .Title("Rename File or Directory").HelpPage(2460, "Plugins\\RenameDirectory.html")
       .StoredAs("trenamediraction")
       .Summary("Gives a file or folder another name.")
-      .Published<&T::OverWriteExisting>("OverWriteExisting").Help("Whether a file that has the name is replaced")
+      .Published<&T::OverWriteExisting>("OverWriteExisting").Help("Whether a file that has the name is replaced; a folder never is")
       .Section("Rename File or Directory")
       .Published<&T::SourceDirectory>("SourceDirectory").Names<TFolderName>().Caption("Source Directory")
           .Help("The name of the source directory if renaming a directory")
-      .Published<&T::NewDirName>("NewDirName").Caption("New Name").Help("The new name of the file or directory")
+      .Published<&T::NewDirName>("NewDirName").Caption("New Name")
+          .Help("The new name. For a file also a whole path, such as /srv/old/a.txt, which moves it there")
       .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Caption("Source File").Help("The name of the file if renaming a file")
-      .Published<&T::RenameDir>("RenameDir").Caption("Rename Directory").Help("Choose to rename a file or a directory");
+      .Published<&T::RenameDir>("RenameDir").Caption("Rename Directory")
+          .Help("Whether it is the folder in sourcedirectory; off: the file in sourcefile");
   return info;
 }
 

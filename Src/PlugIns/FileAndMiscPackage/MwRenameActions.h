@@ -9,11 +9,7 @@ class TMwMoveDirectoryAction : public TMwAction {
   CORVANE_CLASS(TMwMoveDirectoryAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Move Directory"; }
-  std::string GetActionKeywords() const override { return "Folder"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [" + Directory + " -> " + DestinationDirectory + "]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\MoveDirectory.html"; }
-  int GetHelpTopicID() override { return 3110; }
 
   std::string Directory, DestinationDirectory;
 };
@@ -24,10 +20,7 @@ class TRenameDirAction : public TMwAction {
   CORVANE_CLASS(TRenameDirAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Rename File or Directory"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\RenameDirectory.html"; }
-  int GetHelpTopicID() override { return 2460; }
 
   std::string SourceDirectory, SourceFile, NewDirName;
   bool RenameDir = true;

@@ -80,6 +80,7 @@ std::string TMwReplaceVariablesAction::GetFormattedDescription() {
 const TClass& TMwReplaceVariablesAction::Class() {
   using T = TMwReplaceVariablesAction;
   static const TClass& info = Describe<T, TMwAction>("TMwReplaceVariablesAction")
+      .Title("Replace Variables").HelpPage(7770, "Plugins\\ReplaceVars.html")
       .StoredAs("tmwreplacevariablesaction")
       .Summary("Replaces the variables in a file or a variable by their values: a template is filled in.")
       .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Help("The file with the template")
@@ -89,7 +90,8 @@ const TClass& TMwReplaceVariablesAction::Class() {
       .Published<&T::DestType>("DestType").Help("Whether the result goes into a file or a variable")
       .Published<&T::DestFile>("DestFile").Names<TFileName>().Help("The file that gets the result")
       .Published<&T::DestVariable>("DestVariable").Help("The variable that gets the result")
-      .Published<&T::FailOnVariableErrors>("FailOnVariableErrors").Help("Whether a name that means nothing is a failure")
+      .Published<&T::FailOnVariableErrors>("FailOnVariableErrors")
+          .Help("Whether an unknown name or a lone % is a failure; otherwise nothing that stands behind it is replaced")
       .Published<&T::WriteToLog>("WriteToLog").Help("Whether the log shows the result")
       .Published<&T::IgnoreDollarExpressions>("IgnoreDollarExpressions").Help("Whether $(...) stays as it is")
       .Published<&T::IgnorePercentExpressions>("IgnorePercentExpressions").Help("Whether %...% stays as it is");

@@ -13,10 +13,7 @@ class TMwReplaceVariablesAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwReplaceVariablesAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Replace Variables"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\ReplaceVars.html"; }
-  int GetHelpTopicID() override { return 7770; }
 
   TMwReplaceDataType SourceType = TMwReplaceDataType::rfFile;
   std::string SourceFile;

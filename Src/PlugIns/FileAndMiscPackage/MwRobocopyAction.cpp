@@ -100,7 +100,7 @@ bool TMwRobocopyAction::InterpretResult(int exitCode) {
 // clang-format off
 const TClass& TMwRobocopyAction::Class() {
   using T = TMwRobocopyAction;
-  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Abstract()
+  static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwRobocopyAction").Title("Robocopy").HelpPage(3250).Abstract()
       .Published<&T::SourceDir>("SourceDir").Names<TFolderName>().Help("The folder to copy from")
       .Published<&T::DestDir>("DestDir").Names<TFolderName>().Help("The folder to copy to")
       .Published<&T::Retries>("Retries").Help("How often to try again when a file can't be copied")
@@ -142,8 +142,10 @@ bool TMwRobocopyJobAction::GetCommandLine(TCommandLine& builder) {
 const TClass& TMwRobocopyJobAction::Class() {
   static const TClass& info = Describe<TMwRobocopyJobAction, TMwRobocopyAction>("TMwRobocopyJobAction")
       .StoredAs("tmwrobocopyjobaction")
+      .Title("Run Robocopy Job").HelpPage(3251, "Plugins\\RobocopyJob.html")
       .Summary("Copies as one or more job files say.")
-      .Published<&TMwRobocopyJobAction::JobFiles>("JobFiles").Help("The job files, one in each line");
+      .Published<&TMwRobocopyJobAction::JobFiles>("JobFiles")
+          .Help("The job files, one in each line. In a job each option and each of its values has a line: /S, /XF, *.tmp");
   return info;
 }
 // clang-format on
@@ -291,31 +293,57 @@ bool TMwRobocopyMirrorAction::GetCommandLine(TCommandLine& builder) {
 const TClass& TMwRobocopyCopyAction::Class() {
   using T = TMwRobocopyCopyAction;
   static const TClass& info = Describe<T, TMwRobocopyMainAction>("TMwRobocopyCopyAction")
+      .HelpPage(3252, "Plugins\\RobocopyCopy.html")
       .StoredAs("tmwrobocopycopyaction")
-      .Summary("Copies a folder; only what has changed since the last time.")
+      .Summary("Copies the files of a folder that differ in date or size from those of the target, also older ones over newer ones.")
       .Published<&T::CopyFlags>("CopyFlags").Help("What is copied of each file")
       .Published<&T::SetAttribInCopiedFiles>("SetAttribInCopiedFiles").Help("Attributes that the copies get")
       .Published<&T::TurnOffAttribInCopiedFiles>("TurnOffAttribInCopiedFiles").Help("Attributes that the copies lose")
-      .Published<&T::FATFileNames>("FATFileNames").Help("Whether the copies get short names, 8.3")
+      .Published<&T::FATFileNames>("FATFileNames").Help("Has no effect here: the names stay")
       .Published<&T::FATFileTimes>("FATFileTimes").Help("Whether a difference of two seconds counts as none")
-      .Published<&T::RestartableMode>("RestartableMode").Help("Whether a copy that broke off goes on where it was");
+      .Published<&T::RestartableMode>("RestartableMode").Help("Has no effect here: a copy that broke off begins anew")
+      .Redeclare("Retries").Help("How often to try again when a file is in use or the network fails; other errors count at once")
+      .Redeclare("HideWindow").Help("Has no effect here")
+      .Redeclare("ExtraCmdLine").Help("Further options, as they stand, such as /XF *.tmp")
+      .Redeclare("ReportExtraFiles")
+          .Help("Whether the log also names files that only the target has and that includefiles leaves out; the others it always names")
+      .Redeclare("IncludeFilesAttrib").Help("Those attributes, such as [aReadOnly]; needs doincludeusingattrib")
+      .Redeclare("OnlyArchiveFilesAndClearArchiveBit").Help("Has no effect here: every file has the archive attribute and keeps it")
+      .Redeclare("ExcludeTaggedChanged").Help("Whether files are passed over that have the same date as in the target, but another size")
+      .Redeclare("MaxFileSizeBytes").Help("The greatest size in bytes; needs excludelargefiles")
+      .Redeclare("MinFileSizeBytes").Help("The smallest size in bytes; needs excludesmallfiles")
+      .Redeclare("ExcludeOldFiles")
+          .Help("Whether files are passed over that were changed before maxagedate or, with usemaxagedays, more than maxagedays ago")
+      .Redeclare("MaxAgeDays").Help("The greatest age in days; needs excludeoldfiles and usemaxagedays")
+      .Redeclare("ExcludeNewFiles")
+          .Help("Whether files are passed over that were changed after minagedate or, with useminagedays, less than minagedays ago")
+      .Redeclare("MinAgeDays").Help("The smallest age in days; needs excludenewfiles and useminagedays")
+      .Redeclare("MaxLADDays").Help("How many days ago they may have been used; needs excludeladoldfiles and usemaxladdays")
+      .Redeclare("MinLADDays").Help("How many days ago they must have been used; needs excludeladnewfiles and useminladdays")
+      .Redeclare("WaitForSharesToBeDefined").Help("Has no effect here")
+      .Redeclare("IncludeEmptyDirs").Help("Whether empty folders are copied too; needs includesubdirs");
   return info;
 }
 
 const TClass& TMwRobocopyMoveAction::Class() {
   static const TClass& info = Describe<TMwRobocopyMoveAction, TMwRobocopyMainAction>("TMwRobocopyMoveAction")
       .StoredAs("tmwrobocopymoveaction")
-      .Summary("Moves the files of a folder into another one.")
-      .Published<&TMwRobocopyMoveAction::PreserveSourceDirTree>("PreserveSourceDirTree").Help("Whether the folders stay where they were");
+      .Title("Robocopy Move").HelpPage(3254, "Plugins\\RobocopyMove.html")
+      .Summary("Moves the files of a folder into another one. The folder itself goes too when nothing is left in it.")
+      .Published<&TMwRobocopyMoveAction::PreserveSourceDirTree>("PreserveSourceDirTree")
+          .Help("Whether the source folder and those below it stay when they have become empty");
   return info;
 }
 
 const TClass& TMwRobocopyMirrorAction::Class() {
   static const TClass& info = Describe<TMwRobocopyMirrorAction, TMwRobocopyMainAction>("TMwRobocopyMirrorAction")
       .StoredAs("tmwrobocopymirroraction")
+      .Title("Robocopy Mirror").HelpPage(3253, "Plugins\\RobocopyMirror.html")
       .Summary("Makes a folder the same as another one, with all folders below: what the other lacks is deleted.")
       .Redeclare("IncludeSubDirs").Hidden()
-      .Redeclare("IncludeEmptyDirs").Hidden();
+      .Redeclare("IncludeEmptyDirs").Hidden()
+      .Redeclare("ExcludeTaggedExtra").Help("Whether files and folders that only the target has stay; nothing is deleted then")
+      .Redeclare("OnlyListFiles").Help("Whether it only says what it would copy and delete");
   return info;
 }
 

@@ -18,9 +18,7 @@ class TMwRobocopyAction : public TMwExecuteAbstractAction {
   CORVANE_CLASS(TMwRobocopyAction)
   TMwRobocopyAction() { RedirectStdErr = true; }
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Robocopy"; }
   std::string GetFormattedDescription() override;
-  int GetHelpTopicID() override { return 3250; }
 
   std::string SourceDir, DestDir;
   int Retries = 10, RetryWaitSec = 30;
@@ -51,9 +49,6 @@ class TMwRobocopyAction : public TMwExecuteAbstractAction {
 class TMwRobocopyJobAction : public TMwRobocopyAction {
  public:
   CORVANE_CLASS(TMwRobocopyJobAction)
-  std::string GetActionName() const override { return "Run Robocopy Job"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\RobocopyJob.html"; }
-  int GetHelpTopicID() override { return 3251; }
 
   std::shared_ptr<TStrings> JobFiles = New<TStrings>();
 
@@ -95,8 +90,6 @@ class TMwRobocopyCopyAction : public TMwRobocopyMainAction {
  public:
   CORVANE_CLASS(TMwRobocopyCopyAction)
   TMwRobocopyCopyAction() { IncludeSubDirs = true; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\RobocopyCopy.html"; }
-  int GetHelpTopicID() override { return 3252; }
 
   TRobocopyCFSet CopyFlags = {cfData, cfAttrib, cfTimestamps};
   TRobocopyAttribSet SetAttribInCopiedFiles, TurnOffAttribInCopiedFiles;
@@ -109,9 +102,6 @@ class TMwRobocopyCopyAction : public TMwRobocopyMainAction {
 class TMwRobocopyMoveAction : public TMwRobocopyMainAction {
  public:
   CORVANE_CLASS(TMwRobocopyMoveAction)
-  std::string GetActionName() const override { return "Robocopy Move"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\RobocopyMove.html"; }
-  int GetHelpTopicID() override { return 3254; }
 
   bool PreserveSourceDirTree = false;
 
@@ -123,9 +113,6 @@ class TMwRobocopyMoveAction : public TMwRobocopyMainAction {
 class TMwRobocopyMirrorAction : public TMwRobocopyMainAction {
  public:
   CORVANE_CLASS(TMwRobocopyMirrorAction)
-  std::string GetActionName() const override { return "Robocopy Mirror"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\RobocopyMirror.html"; }
-  int GetHelpTopicID() override { return 3253; }
 
  protected:
   std::string GetVerb() override { return "Mirror"; }

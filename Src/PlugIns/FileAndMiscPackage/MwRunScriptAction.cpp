@@ -27,14 +27,17 @@ bool TMwCustomScriptAction::Execute() {
 }
 
 const TClass& TMwCustomScriptAction::Class() {
-  static const TClass& info = Describe<TMwCustomScriptAction, TMwAction>("TMwCustomScriptAction").Abstract();
+  static const TClass& info = Describe<TMwCustomScriptAction, TMwAction>("TMwCustomScriptAction")
+                                  .Title("Run Script")
+                                  .HelpPage(1590, "Plugins\\RunScript.html")
+                                  .Abstract();
   return info;
 }
 
 // clang-format off
 const TClass& TMwScriptAction::Class() {
   static const TClass& info = Describe<TMwScriptAction, TMwCustomScriptAction>("TMwScriptAction").StoredAs("tmwscriptaction")
-      .Summary("Runs a script in JavaScript, VBScript or Python.");
+      .Summary("Runs a script in JavaScript, VBScript or Python. The action fails when the script sets ActionResult to false.");
   return info;
 }
 

@@ -10,9 +10,6 @@ class TMwCustomScriptAction : public TMwAction {
   void Init() override;
   bool Execute() override;
   void InitialiseScriptParams(TBuildScript& script) override;
-  std::string GetActionName() const override { return "Run Script"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\RunScript.html"; }
-  int GetHelpTopicID() override { return 1590; }
 };
 
 class TMwScriptAction : public TMwCustomScriptAction {

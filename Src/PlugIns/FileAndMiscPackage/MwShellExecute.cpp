@@ -66,12 +66,15 @@ bool TMwShellExecute::Validate(TMwActionValidationError& error) {
 const TClass& TMwShellExecute::Class() {
   using T = TMwShellExecute;
   static const TClass& info = Describe<T, TMwAction>("TMwShellExecute")
+      .Summary("Opens or prints a file with the program that the system has for it.")
+      .Title("Shell Execute").HelpPage(3200, "Plugins\\ShellExecute.html")
       .StoredAs("tmwshellexecute")
       .Published<&T::GetFileSpec, &T::SetFileSpec>("FileSpec").Names<TFileName>()
-      .Published<&T::Action>("Action")
-      .Published<&T::Parameters>("Parameters")
-      .Published<&T::WorkingDir>("WorkingDir")
-      .Published<&T::WaitForCompletion>("WaitForCompletion");
+          .Help("The file; it has no wildcards. With the action open a program is run")
+      .Published<&T::Action>("Action").Help("print sends it to the printer; open, edit, explore and find open it on the desktop")
+      .Published<&T::Parameters>("Parameters").Help("For a program that open runs")
+      .Published<&T::WorkingDir>("WorkingDir").Help("The folder in which the program starts")
+      .Published<&T::WaitForCompletion>("WaitForCompletion").Help("Whether the run waits until that is done, a minute at most");
   return info;
 }
 

@@ -10,10 +10,7 @@ class TMwShellExecute : public TMwAction {
   TMwShellExecute() { SetCanTerminate(true); }
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Shell Execute"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + Action + " " + FFileSpec + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\ShellExecute.html"; }
-  int GetHelpTopicID() override { return 3200; }
   const std::string& GetFileSpec() const { return FFileSpec; }
   void SetFileSpec(const std::string& value);  // refuses wildcards
 

@@ -83,18 +83,18 @@ std::string TMwSortAction::GetFormattedDescription() {
 const TClass& TMwSortAction::Class() {
   using T = TMwSortAction;
   static const TClass& info = Describe<T, TMwAction>("TMwSortAction")
+      .Title("Sort Text List").HelpPage(33000, "Plugins\\SortText.html")
       .StoredAs("tmwsortaction")
-      .Summary("Sorts the lines of a text.")
+      .Summary("Sorts the lines of a text or of a text file into a variable.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("FileName").Help("Specify the name of a text file to read")
-      .Published<&T::UseFile>("UseFile").Caption("Use Input File")
-          .Help("Check this option to read from a text file, otherwise enter text to sort in Source Text")
-      .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The text list to sort")
-      .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables").Help("Check this option to expand variables in the source text")
-      .Published<&T::SortType>("SortType").Caption("Sort Method").Help("Choose the sorting algorithm.  Natural sorts like Explorer.")
-      .Published<&T::Ascending>("Ascending").Caption("Ascending Order")
-          .Help("Check this to sort in ascending order, otherwise sort in descending order.")
-      .Published<&T::OutVariable>("OutVariable").Caption("Variable").Help("Specify the variable to write the resultant sorted text to");
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("FileName").Help("The text file to sort, with UseFile")
+      .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the lines stand in a file; otherwise in SourceText")
+      .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The lines to sort")
+      .Published<&T::ExpandVars>("ExpandVars").Caption("Expand Variables").Help("Whether variables in SourceText are replaced")
+      .Published<&T::SortType>("SortType").Caption("Sort Method")
+          .Help("stNatural puts 2 before 10, stASCII 10 before 2, stASCIICaseSensitive also B before a; stRandom mixes the lines")
+      .Published<&T::Ascending>("Ascending").Caption("Ascending Order").Help("Whether the smallest comes first")
+      .Published<&T::OutVariable>("OutVariable").Caption("Variable").Help("Gets the sorted lines");
   return info;
 }
 

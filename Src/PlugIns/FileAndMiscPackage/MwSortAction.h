@@ -13,10 +13,7 @@ class TMwSortAction : public TMwAction {
   void Init() override;
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Sort Text List"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\SortText.html"; }
-  int GetHelpTopicID() override { return 33000; }
 
   std::string FileName, SourceText;
   bool UseFile = false, ExpandVars = true;

@@ -25,12 +25,8 @@ class TMwTextFindAction : public TMwAction {
   void Init() override;
   bool Execute() override;
   void InitialiseScriptParams(TBuildScript& script) override;
-  std::string GetActionName() const override { return "Text Find / Replace"; }
-  std::string GetActionKeywords() const override { return "String Regex"; }
   std::string GetFormattedDescription() override { return MakeDescription(false); }
   std::string GetLogTitleExpression(const std::string& title) override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\TextFind.html"; }
-  int GetHelpTopicID() override { return 5180; }
 
   bool UseVariable = false, UseFileSet = false;  // without either the text is that of a file
   TVariableName MwVariable;

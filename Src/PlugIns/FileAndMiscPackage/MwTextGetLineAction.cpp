@@ -74,23 +74,23 @@ std::string TMwTextGetLineAction::GetFormattedDescription() {
 const TClass& TMwTextGetLineAction::Class() {
   using T = TMwTextGetLineAction;
   static const TClass& info = Describe<T, TMwAction>("TMwTextGetLineAction")
+      .Title("Get Text At Index")
       .StoredAs("tmwtextgetlineaction")
-      .Summary("Puts one line of a text into a variable.")
+      .Summary("Puts one line of a text, or one item between separators, into a variable.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("Specify the name of a text file to read")
+      .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The text file, with UseFile")
       .Published<&T::UseFile>("UseFile").Caption("Use Input File").Help("Whether the text stands in a file")
       .Published<&T::SourceText>("SourceText").Caption("Source Text").Help("The text")
       .Published<&T::GetExpandVars, &T::SetExpandVars>("ExpandVars").Caption("Expand Variables")
-          .Help("Check this option to expand variables in the source text. A file's text is only expanded when the project says so")
+          .Help("Whether variables in the text are replaced. A file's text is only expanded where this is switched on: not for files that others write")
       .Published<&T::OutVariable>("OutVariable").Caption("Variable").Help("Gets the line")
-      .Published<&T::LineToGet>("LineToGet").Caption("Line To Get")
-          .Help("The line type of return. Allows for getting the first, last or a specific index line.")
-      .Published<&T::LineIndex>("LineIndex").Caption("Line Index").Help("The index line to return if index line type is choosen.")
+      .Published<&T::LineToGet>("LineToGet").Caption("Line To Get").Help("The first item, the last one, or the one that LineIndex says")
+      .Published<&T::LineIndex>("LineIndex").Caption("Line Index")
+          .Help("For tlIndex: which item, 0 is the first. An empty or missing one is a failure")
       .Published<&T::LineSepType>("LineSepType").Caption("Seperator Type")
-          
-          .Help("The type of seperator to use to determine a line has been counted in the list. tlsCRLF stands for every kind of line break")
+          .Help("What parts the items: line breaks, tabs or the character in CustomLineSepChar. tlsCRLF means every kind of line break")
       .Published<&T::GetCustomLineSepChar, &T::SetCustomLineSepChar>("CustomLineSepChar").Caption("Custom Seperator Char")
-          .Help("The custom seperator character to use to determine a line has been counted.");
+          .Help("What parts the items with tlsCustom");
   return info;
 }
 

@@ -15,7 +15,6 @@ class TMwTextGetLineAction : public TMwAction {
   void Init() override;
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Get Text At Index"; }
   std::string GetFormattedDescription() override;
 
   const std::string& GetCustomLineSepChar() const { return FCustomLineSepChar; }

@@ -178,23 +178,27 @@ bool TTextReplaceAction::Validate(TMwActionValidationError& error) {
 const TClass& TTextReplaceAction::Class() {
   using T = TTextReplaceAction;
   static const TClass& info = Describe<T, TMwAction>("TTextReplaceAction")
+      .Title("Text Replace (Deprecated)").HelpPage(1290, "Plugins\\TextReplace.html")
       .StoredAs("ttextreplaceaction")
       .Summary("Replaces a text in a file. Text Find / Replace does the same and more.")
       .Published<&T::MatchRegularExpression>("MatchRegularExpression").Help("Whether the text to look for is a regular expression")
       .Published<&T::FailOnFewReplacements>("FailOnFewReplacements").Help("Whether too few replacements are a failure")
       .Published<&T::FailMinimumCount>("FailMinimumCount").Help("How many there must be")
-      .Published<&T::WriteBOM>("WriteBOM").Help("Whether a new file begins with a byte-order mark when the text is a regular expression; one that is there keeps what it has")
+      .Published<&T::WriteBOM>("WriteBOM")
+          .Help("With a regular expression: whether a new file begins with a byte-order mark. One that is there keeps what it has")
       .Section("Replace Options")
       .Published<&T::DoReplaceVariables>("DoReplaceVariables").Caption("Replace Variables?")
           .Help("Whether variables in the file are replaced by their values")
       .Published<&T::DoReplaceText>("DoReplaceText").Caption("Replace Explicit Text?").Help("Whether a text is replaced by another one")
       .Published<&T::Filename>("Filename").Names<TFileName>().Caption("Filename").Help("The file")
       .Published<&T::NewFileName>("NewFileName").Names<TFileName>().Caption("NewFilename").Help("Where the new text goes; empty: the file itself")
-      .Published<&T::SearchText>("SearchText").Caption("Search Text").Help("The text to look for")
-      .Published<&T::ReplaceText>("ReplaceText").Caption("Replace Text").Help("What takes its place")
+      .Published<&T::SearchText>("SearchText").Caption("Search Text").Help("The text to look for, within a line; needs doreplacetext")
+      .Published<&T::ReplaceText>("ReplaceText").Caption("Replace Text").Help("What takes its place, letter by letter: $1 is no group")
       .Published<&T::DoRepeat>("DoRepeat").Caption("Repeat Replace?").Help("How many to replace at most; 0: all")
-      .Published<&T::CaseSensitive>("CaseSensitive").Caption("Case Sensitive").Help("Whether capital letters must match")
-      .Published<&T::WholeWordsOnly>("WholeWordsOnly").Caption("Replace whole words only").Help("Whether only whole words count");
+      .Published<&T::CaseSensitive>("CaseSensitive").Caption("Case Sensitive")
+          .Help("Whether capital letters must match; for a regular expression they never need to")
+      .Published<&T::WholeWordsOnly>("WholeWordsOnly").Caption("Replace whole words only")
+          .Help("Whether only whole words count; not for regular expressions");
   return info;
 }
 

@@ -12,9 +12,6 @@ class TTextReplaceAction : public TMwAction {
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
   void InitialiseScriptParams(TBuildScript& script) override;
-  std::string GetActionName() const override { return "Text Replace (Deprecated)"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\TextReplace.html"; }
-  int GetHelpTopicID() override { return 1290; }
 
   std::string Filename, NewFileName;  // without a new one the file itself is changed
   std::string SearchText, ReplaceText;

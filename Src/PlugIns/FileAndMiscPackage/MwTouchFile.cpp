@@ -102,8 +102,9 @@ bool TTouchFilesAction::Validate(TMwActionValidationError& error) {
 const TClass& TTouchFilesAction::Class() {
   using T = TTouchFilesAction;
   static const TClass& info = Describe<T, TMwAction>("TTouchFilesAction")
+      .Title("Touch File(s)", "modified date time").HelpPage(980, "Plugins\\TouchFiles.html")
       .StoredAs("ttouchfilesaction")
-      .Summary("Sets the date of files and folders.")
+      .Summary("Sets the date of files and folders that are there. It makes no new ones.")
       .Published<&T::DateTime>("DateTime").Hidden()
       .Published<&T::GetFileCount>("FileCount").Hidden()
       .Published<&T::GetDateTimeAsString, &T::SetDateTimeAsString>("DateTimeAsString").NotStored().Hidden()
@@ -113,11 +114,12 @@ const TClass& TTouchFilesAction::Class() {
       .Published<&T::VariableName>("VariableName").Help("The variable with the date")
       .Section("Touch")
       .Published<&T::FileSpec>("FileSpec").Names<TFileName>().Caption("File Specification").Help("File Specification (wildcards may be used)")
-      .Published<&T::TouchDate>("TouchDate").Caption("Touch Date").Help("Touch File Date")
-      .Published<&T::TouchTime>("TouchTime").Caption("Touch Time").Help("Touch File Time")
-      .Published<&T::TouchReadOnly>("TouchReadOnly").Caption("Touch Read Only").Help("Touch Read Only Files")
+      .Published<&T::TouchDate>("TouchDate").Caption("Touch Date").Help("Whether the day changes")
+      .Published<&T::TouchTime>("TouchTime").Caption("Touch Time").Help("Whether the time of day changes")
+      .Published<&T::TouchReadOnly>("TouchReadOnly").Caption("Touch Read Only")
+          .Help("Whether read-only files are touched too; off: they are passed over")
       .Published<&T::Recurse>("Recurse").Caption("Recurse Directories").Help("Recurse Directories")
-      .Published<&T::UseNow>("UseNow").Caption("Use Now").Help("Use Now for Date Time")
+      .Published<&T::UseNow>("UseNow").Caption("Use Now").Help("Whether the files get the present time; without a date they always do")
       .Section("Logging")
       .Published<&T::LogFilesAffected>("LogFilesAffected").Caption("Log Files Affected").Help("Log each file touched");
   return info;

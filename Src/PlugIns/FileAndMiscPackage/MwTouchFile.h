@@ -12,11 +12,7 @@ class TTouchFilesAction : public TMwAction {
   CORVANE_CLASS(TTouchFilesAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Touch File(s)"; }
-  std::string GetActionKeywords() const override { return "modified date time"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [" + (UseFileSet ? FileSetName : FileSpec) + "]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\TouchFiles.html"; }
-  int GetHelpTopicID() override { return 980; }
 
   int GetFileCount() const { return FFileCount; }
   std::string GetDateTimeAsString() const { return DateTimeToStr(DateTime); }

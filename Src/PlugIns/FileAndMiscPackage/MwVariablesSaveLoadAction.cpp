@@ -59,6 +59,7 @@ std::string TMwVariablesSaveLoadAction::GetFormattedDescription() {
 const TClass& TMwVariablesSaveLoadAction::Class() {
   using T = TMwVariablesSaveLoadAction;
   static const TClass& info = Describe<T, TMwAction>("TMwVariablesSaveLoadAction")
+      .HelpPage(-1, "Plugins\\VariablesSaveLoad.html")
       .Abstract()
       .Published<&T::EncryptionKey>("EncryptionKey").NotStored()
           .Help("By which texts in the file are encrypted; empty: only passwords are")
@@ -137,11 +138,18 @@ void TMwVariablesSaveAction::Write(const std::string& path, const std::string& s
 const TClass& TMwVariablesSaveAction::Class() {
   using T = TMwVariablesSaveAction;
   static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesSaveAction")
+      .Title("Save Variables to INI").HelpPage(3170)
       .StoredAs("tmwvariablessaveaction")
       .Summary("Writes the values of variables to an ini file.")
-      .Published<&T::SaveAll>("SaveAll").Help("Whether all variables are written and not only the chosen ones")
+      .Published<&T::SaveAll>("SaveAll").Help("Whether all variables are written, those of the environment too")
       .Published<&T::EraseSection>("EraseSection").Caption("Erase Section")
-          .Help("Erase section in INI file before saving values - a good way to clean out the section of other variables");
+          .Help("Whether all that the section holds is deleted first, also what others have written there")
+      .Redeclare("EncryptionKey")
+          .Help("A password for the texts in the file, used letter by letter: variables in it aren't replaced. Empty: only passwords are "
+                "encrypted")
+      .Redeclare("INIFile").Help("The ini file; it is made when it is missing")
+      .Redeclare("Variables").Help("The variables to write, one name in each line, without %")
+      .Redeclare("SectionName").Help("The section. With EraseSection all else in it is deleted");
   return info;
 }
 // clang-format on
@@ -227,18 +235,23 @@ std::string TMwVariablesLoadAction::ReadText(const std::string& name, const std:
 const TClass& TMwVariablesLoadAction::Class() {
   using T = TMwVariablesLoadAction;
   static const TClass& info = Describe<T, TMwVariablesSaveLoadAction>("TMwVariablesLoadAction")
+      .Title("Load Variables from INI").HelpPage(3180)
       .StoredAs("tmwvariablesloadaction")
       .Summary("Reads the values of variables from an ini file.")
       .Published<&T::FailIfVariableNotDefined>("FailIfVariableNotDefined").Caption("Fail if Variable not defined")
-          .Help("Fail the action if the specified variable is not defined in the project or as a user variable")
+          .Help("Whether a name that no variable has is a failure")
       .Published<&T::FailIfVariableNotInIniFile>("FailIfVariableNotInIniFile").Caption("Fail if Variable not in INI file")
-          .Help("Fail the action if the specified Variable is not in the INI file")
+          .Help("Whether a variable that the file lacks is a failure; otherwise it keeps its value")
       .Published<&T::VariableTypes>("VariableTypes").Caption("Variable Types")
-          .Help("List of the variable types (string, integer, or boolean) that match up to the variable names")
+          .Help("string, integer or boolean for each variable, one in each line, in the same order")
       .Published<&T::CreateVarInINIifNotExists>("CreateVarInINIifNotExists").Caption("Create Var in INI if not exists")
-          .Help("Create the variable in the INI file if it's not found")
+          .Help("Whether a variable that the file lacks is written there; FailIfVariableNotInIniFile must be off")
       .Published<&T::IgnoreFileNotFound>("IgnoreFileNotFound").Caption("Ignore INI file missing")
-          .Help("Do not fail the action if the INI file can't be found");
+          .Help("Whether a missing file is no failure; FailIfVariableNotInIniFile must be off, too")
+      .Redeclare("EncryptionKey")
+          .Help("The password with which the file was written, used letter by letter: variables in it aren't replaced")
+      .Redeclare("INIFile").Help("The ini file")
+      .Redeclare("Variables").Help("The variables to read, one name in each line, without %");
   return info;
 }
 

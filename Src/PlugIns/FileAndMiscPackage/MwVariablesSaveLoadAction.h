@@ -11,7 +11,6 @@ class TMwVariablesSaveLoadAction : public TMwAction, public IActionRenameVariabl
   CORVANE_CLASS(TMwVariablesSaveLoadAction)
   bool Validate(TMwActionValidationError& error) override;
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\VariablesSaveLoad.html"; }
   void RenameVariableReference(const TStrings& renames) override { RenameVariables(*Variables, renames); }
   void SearchForUnusedVariables(TStrings& names) override;
 
@@ -34,8 +33,6 @@ class TMwVariablesSaveAction : public TMwVariablesSaveLoadAction {
  public:
   CORVANE_CLASS(TMwVariablesSaveAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Save Variables to INI"; }
-  int GetHelpTopicID() override { return 3170; }
 
   bool EraseSection = true;  // what else it held
   bool SaveAll = false;
@@ -51,8 +48,6 @@ class TMwVariablesLoadAction : public TMwVariablesSaveLoadAction {
  public:
   CORVANE_CLASS(TMwVariablesLoadAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Load Variables from INI"; }
-  int GetHelpTopicID() override { return 3180; }
 
   std::shared_ptr<TStrings> VariableTypes = New<TStrings>();  // for each variable: "String", "Integer" or "Boolean"
   bool FailIfVariableNotDefined = true, FailIfVariableNotInIniFile = true;

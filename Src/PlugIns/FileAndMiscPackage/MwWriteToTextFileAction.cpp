@@ -73,6 +73,7 @@ bool TMwWriteToTextFileAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwWriteToTextFileAction::Class() {
   using T = TMwWriteToTextFileAction;
   static const TClass& info = Describe<T, TMwAction>("TMwWriteToTextFileAction")
+      .Title("Write to Text File", "append").HelpPage(3230, "Plugins\\WriteToTextFile.html")
       .StoredAs("tmwwritetotextfileaction")
       .Summary("Adds a text to a text file, at its end or its start, or replaces what it holds.")
       .Published<&T::GetUnicode, &T::SetUnicode>("Unicode").NotStored().Hidden()
@@ -83,13 +84,12 @@ const TClass& TMwWriteToTextFileAction::Class() {
       .Published<&T::GetWriteBOM, &T::SetWriteBOM>("WriteBOM").Help("Whether a new file begins with a byte-order mark")
       .Section("Write to Text File")
       .Published<&T::NewContent>("NewContent").Caption("New content")
-          
-          .Help("This text will be written to the file.  Any variables used will be expanded. It gets the line breaks that the file has; a new file gets "
-                "those of the project's own file, and LF when it begins with #!")
-      .Published<&T::CreateIfNotExists>("CreateIfNotExists").Caption("Create file missing").Help("Create the file if it doesn't exist")
+          .Help("This text will be written to the file.  Any variables used will be expanded. It gets the line breaks that the file has; a new file gets those of the project's own file, and LF when it begins with #!")
+      .Published<&T::CreateIfNotExists>("CreateIfNotExists").Caption("Create file missing")
+          .Help("Whether a missing file is made; its folder must be there")
       .Published<&T::FileName>("FileName").Names<TFileName>().Caption("Filename").Help("The location and name of the file")
       .Published<&T::WriteToPosition>("WriteToPosition").Caption("Write Position")
-          .Help("Specify either Start or End to write the new content to");
+          .Help("toStart or toEnd adds the text, toOverwrite puts it in the place of all that the file holds");
   return info;
 }
 

@@ -13,11 +13,7 @@ class TMwWriteToTextFileAction : public TMwAction {
   CORVANE_CLASS(TMwWriteToTextFileAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Write to Text File"; }
-  std::string GetActionKeywords() const override { return "append"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [" + FileName + "]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\WriteToTextFile.html"; }
-  int GetHelpTopicID() override { return 3230; }
 
   // How older projects say it.
   bool GetUnicode() const { return FEncoding == TEncodingType::UTF16; }

@@ -16,10 +16,7 @@ class TMwXCopyAction : public TMwExecuteAbstractAction {
   TMwXCopyAction();
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "XCopy"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\XCopy.html"; }
-  int GetHelpTopicID() override { return 3240; }
 
   std::string Source, Destination;
   std::shared_ptr<TStrings> ExcludeFiles = New<TStrings>();  // parts of paths

@@ -27,9 +27,6 @@ class TEmailAction : public TServerAction,
   void InitialiseScriptParams(TBuildScript& script) override;
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Send Email"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\SendEmail.html"; }
-  int GetHelpTopicID() override { return 800; }
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
   bool GetCanTimeout() override { return true; }

@@ -138,7 +138,18 @@ void TMwInetHTTPGetAction::CheckOverwriting(const std::string& file) {
   if (!OverwriteFile && TPathUtils::FileExists(file)) throw EFailAction("Error - file already exists: " + file);
 }
 
+void TMwInetHTTPGetAction::Loaded() {
+  TServerAction::Loaded();
+  HasDownloadTo |= HasStoredID() && !GetObjectStates().Has(TObjectState::osCopying);
+}
+
 bool TMwInetHTTPGetAction::ReadTarget() {
+  if (DownloadTo == dCheckExists && !(DownloadToFile.empty() && DownloadToVar.empty())) {
+    const std::string text =
+        "Nothing is saved without downloadto = " + std::string(DownloadToFile.empty() ? "dSaveToMwVariable" : "dSaveToFile");
+    if (!HasDownloadTo) return FailWith(*this, {text});
+    LogWarning(text);
+  }
   if (!TryExpandExpression("SaveFileNameToVariable", SaveFileNameToVariable, FNameVariable, false)) {
     return FailWith(*this, {"Error expanding SaveFileNameToVariable Filename"});
   }
@@ -257,27 +268,34 @@ bool TMwInetHTTPGetAction::Validate(TMwActionValidationError& error) {
 const TClass& TMwInetHTTPGetAction::Class() {
   using T = TMwInetHTTPGetAction;
   static const TClass& info = Describe<T, TServerAction>("TMwInetHTTPGetAction")
+      .Title("HTTP Get File").HelpPage(2320, "Plugins\\HTTPGet.html")
       .StoredAs("action.inet.http.get")
       .Summary("Fetches what stands at a web address: into a file, into a variable, or only to see whether it is there.")
       .Section("Location")
       .Published<&T::URL>("URL").Help("Begins with http:// or https://")
-      .Published<&T::Port>("Port").Default(80).Help("Counts in place of one in the URL; 80 is 443 for https")
+      .Published<&T::Port>("Port").Default(80)
+          .Help("The port, which doesn't count in the URL: for http://host:8080/x write 8080 here. 80 stands for 443 with https")
       .Published<&T::Username>("Username")
       .Published<&T::Cookie>("Cookie").Encrypted().Hidden().Caption("Password")
-      .Published<&T::AcceptRedirects>("AcceptRedirects").Default(false).Help("Follow the server to another address")
+      .Published<&T::AcceptRedirects>("AcceptRedirects").Default(false)
+          .Help("Follow the server to another address; otherwise a moved file can't be saved")
       .Published<&T::AllowedTLSVersions>("AllowedTLSVersions").Caption("TLS Versions").Help("An older one is only used without tlsV1_2")
       .Published<&T::UserAgent>("UserAgent").Help("The program that the server is told of")
       .Section("Download to")
-      .Published<&T::DownloadTo>("DownloadTo").Default(dCheckExists)
-      .Published<&T::DownloadToFile>("DownloadToFile").Caption("Save to file").Help("A folder when the server names the file")
+      .Published<&T::GetDownloadTo, &T::SetDownloadTo>("DownloadTo").StoredIf<&T::NamesDownloadTo>().Default(dCheckExists)
+          .Help("dCheckExists saves nothing; dSaveToFile needs downloadtofile, dSaveToMwVariable needs downloadtovar")
+      .Published<&T::DownloadToFile>("DownloadToFile").Caption("Save to file")
+          .Help("The file, with dSaveToFile. Its folder must be there; with useserverfilename only that folder is named")
       .Published<&T::OverwriteFile>("OverwriteFile").Default(false).Caption("Overwrite existing file")
+          .Help("Replace a file that is there already; otherwise the action fails")
       .Published<&T::UseServerFileName>("UseServerFileName").Default(false).Caption("Use server filename")
+          .Help("Save under the name that the server gives the file")
       .Published<&T::SaveFileNameToVariable>("SaveFileNameToVariable").Help("Gets the name of the file that was saved")
-      .Published<&T::DownloadToVar>("DownloadToVar").Caption("Save to variable")
+      .Published<&T::DownloadToVar>("DownloadToVar").Caption("Save to variable").Help("Gets the content, with dSaveToMwVariable")
       .Published<&T::UnblockDownloadedFile>("UnblockDownloadedFile").Default(false).Help("Has no effect on this system")
       .Section("HTTP Proxy")
       .Published<&T::UseProxy>("UseProxy").Default(false).Help("Otherwise the proxy that the environment names is used, if any")
-      .Published<&T::ProxyServer>("ProxyServer")
+      .Published<&T::ProxyServer>("ProxyServer").Help("Counts only with useproxy = true")
       .Published<&T::ProxyPort>("ProxyPort").Default(80)
       .Published<&T::ProxyUsername>("ProxyUsername")
       .Published<&T::ProxyCookie>("ProxyCookie").Encrypted().Caption("Proxy password")

@@ -16,9 +16,7 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   CORVANE_CLASS(TMwInetHTTPGetAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "HTTP Get File"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\HTTPGet.html"; }
-  int GetHelpTopicID() override { return 2320; }
+  void Loaded() override;
   bool GetCanTimeout() override { return true; }
   bool GetEnableTimeout() override { return EnableTimeout; }
   void SetEnableTimeout(bool value) override { EnableTimeout = value; }
@@ -30,6 +28,10 @@ class TMwInetHTTPGetAction : public TServerAction, public IMwTimeoutAction {
   int Port = 80;  // in place of one in the URL
   std::string Username, Cookie;
   TDownloadTo DownloadTo = dCheckExists;
+  bool HasDownloadTo = false;  // else a file written by hand doesn't name it
+  TDownloadTo GetDownloadTo() const { return DownloadTo; }
+  void SetDownloadTo(TDownloadTo value) { DownloadTo = value, HasDownloadTo = true; }
+  bool NamesDownloadTo() const { return HasDownloadTo; }
   TFileName DownloadToFile;  // the folder with UseServerFileName
   TVariableName DownloadToVar, SaveFileNameToVariable;
   bool OverwriteFile = false, UseServerFileName = false;

@@ -39,6 +39,7 @@ bool TICQAction::Validate(TMwActionValidationError& error) {
 const TClass& TICQAction::Class() {
   using T = TICQAction;
   static const TClass& info = Describe<T, TMwAction>("TICQAction")
+      .Title("Send ICQ Message").HelpPage(2340, "Plugins\\SendICQMessage.html")
       .StoredAs("action.icq.post")
       .Summary("Belongs to a message service that exists no more: it always fails.")
       .Section("Login info")

@@ -10,9 +10,6 @@ class TICQAction : public TMwAction {
   CORVANE_CLASS(TICQAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Send ICQ Message"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\SendICQMessage.html"; }
-  int GetHelpTopicID() override { return 2340; }
 
   std::string ICQNumber, Cookie, TheMessage;
   std::string ToICQNumber;  // one recipient a line; phone numbers with SendSMS

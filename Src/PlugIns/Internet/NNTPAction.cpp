@@ -100,6 +100,7 @@ bool TMwNNTPAction::ShowInCodeCompleteEx(const std::string& typeName, const std:
 const TClass& TMwNNTPAction::Class() {
   using T = TMwNNTPAction;
   static const TClass& info = Describe<T, TServerAction>("TMwNNTPAction")
+      .Title("NNTP News Post").HelpPage(2780, "Plugins\\PostToNewsgroup.html")
       .StoredAs("action.nntp.post")
       .Summary("Posts an article to newsgroups.")
       .Section("Message")
@@ -116,10 +117,10 @@ const TClass& TMwNNTPAction::Class() {
       .Published<&T::NewsServer>("NewsServer")
       .Published<&T::Port>("Port")
       .Published<&T::Groups>("Groups").Help("With commas between them")
-      .Published<&T::Login>("Login").Help("Log in when the server asks for it")
+      .Published<&T::Login>("Login").Help("Log in with username and token when the server asks for it; otherwise they don't count")
       .Published<&T::UserName>("UserName")
       .Published<&T::Password>("Password").NotStored()
-      .Published<&T::Password>("Token").Encrypted().Hidden()
+      .Published<&T::Password>("Token").Encrypted().Hidden().Help("Password")
       .Published<&T::TimeOut>("TimeOut").Help("Seconds for connecting; 0 is without limit");
   return info;
 }

@@ -11,9 +11,6 @@ class TMwNNTPAction : public TServerAction {
   CORVANE_CLASS(TMwNNTPAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "NNTP News Post"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\PostToNewsgroup.html"; }
-  int GetHelpTopicID() override { return 2780; }
   bool ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) override;
 
   std::string Subject;

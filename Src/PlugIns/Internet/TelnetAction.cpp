@@ -173,15 +173,18 @@ const TClass& TTelnetScriptItem::Class() {
 const TClass& TTelnetClientAction::Class() {
   using T = TTelnetClientAction;
   static const TClass& info = Describe<T, TServerAction>("TTelnetClientAction")
+      .Title("Telnet Client").HelpPage(2310, "Plugins\\Telnet.html")
       .StoredAs("telnet.client")
-      .Summary("Works on the remote console of a Telnet server: waits for texts and answers them.")
+      .Summary("Works on the console of a Telnet server. Each step is a telnet.scriptitem with waitfor, sendtext and waittimeout "
+               "(milliseconds).")
       .Section("Telnet host")
       .Published<&T::Host>("Host")
       .Published<&T::Port>("Port").Default(23)
       .Section("Authentication")
       .Published<&T::UserName>("UserName").Help("Sent where a step says @USERNAME")
       .Published<&T::Password>("Password").NotStored().Help("Sent where a step says @PASSWORD")
-      .Published<&T::Password>("EncryptedPassword").Encrypted().Hidden();
+      .Published<&T::Password>("EncryptedPassword").Encrypted().Hidden()
+          .Help("The password, encrypted: write this one in place of password");
   return info;
 }
 

@@ -21,9 +21,6 @@ class TTelnetClientAction : public TServerAction {
   CORVANE_CLASS(TTelnetClientAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Telnet Client"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\Telnet.html"; }
-  int GetHelpTopicID() override { return 2310; }
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;
 

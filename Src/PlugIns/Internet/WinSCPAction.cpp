@@ -129,6 +129,7 @@ const TClass& TWinSCPOptions::Class() {
 const TClass& TWinSCPAction::Class() {
   using T = TWinSCPAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TWinSCPAction")
+      .Title("WinSCP Run Script").HelpPage(29020)
       .StoredAs("action.winscp.runscript")
       .Summary("Runs a transfer script through the WinSCP client, which the machine's options must name.")
       .Section("Connection")
@@ -147,8 +148,8 @@ const TClass& TWinSCPAction::Class() {
       .Published<&T::EncryptedPassPhrase>("EncryptedPassPhrase").Encrypted().Caption("Pass phrase")
           .Help("Of the key or the certificate: $WINSCP_PASSPHRASE$ in the script")
       .Section("Script")
-      .Published<&T::Source>("Source")
-      .Published<&T::Script>("Script")
+      .Published<&T::Source>("Source").Help("ssScript: the script is in script; ssFile: it is in scriptfile")
+      .Published<&T::Script>("Script").Help("The client's commands, one a line; $WINSCP_HOST$ and its kin stand for the settings above")
       .Published<&T::ScriptFile>("ScriptFile")
       .Published<&T::Arguments>("Arguments").Help("One a line: $1$, $2$ and so on in the script");
   return info;

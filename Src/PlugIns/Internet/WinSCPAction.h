@@ -26,8 +26,6 @@ class TWinSCPAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TWinSCPAction)
   TWinSCPAction();
-  std::string GetActionName() const override { return "WinSCP Run Script"; }
-  int GetHelpTopicID() override { return 29020; }
   void AfterExecute(bool result) override;
 
   std::shared_ptr<TStrings> Arguments = New<TStrings>();  // $1$, $2$ and so on in the script

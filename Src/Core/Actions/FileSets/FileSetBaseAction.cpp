@@ -77,6 +77,7 @@ bool TMwFileSetRefreshAction::DoFileSetOperation(IMwFileSet& fileSet) {
 // clang-format off
 const TClass& TFileSetBaseAction::Class() {
   static const TClass& info = Describe<TFileSetBaseAction, TMwAction>("TFileSetBaseAction")
+      .HelpPage(-1, "FileSets.html")
       .Abstract()
       .Published<&TFileSetBaseAction::FileSetName>("FileSetName").Names<TFileSetName>().Help("The name of the file set, as its Define action has it");
   return info;
@@ -85,13 +86,14 @@ const TClass& TFileSetBaseAction::Class() {
 const TClass& TMwFileSetToVariableAction::Class() {
   using T = TMwFileSetToVariableAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetToVariableAction")
+      .Title("FileSet to Variable").HelpPage(6240)
       .StoredAs("action.fileset.tovariable")
       .Summary("Puts the names of a file set into a variable, as one text.")
       .Published<&T::MwVariable>("MwVariable").Help("Gets the names")
       .Published<&T::QuoteType>("QuoteType").Help("The quotes around each name")
       .Published<&T::UseDefaultQuote>("UseDefaultQuote").Help("Whether the file set says which quotes")
       .Published<&T::SeparatorType>("SeparatorType").Help("What stands between the names")
-      .Published<&T::SeparatorChar>("SeparatorChar").Help("The separator itself, when it is none of the others")
+      .Published<&T::SeparatorChar>("SeparatorChar").Help("The separator itself, also several signs; needs separatortype = spOther")
       .Published<&T::UseDefaultSeparator>("UseDefaultSeparator").Help("Whether the file set says what stands between the names");
   return info;
 }
@@ -99,6 +101,7 @@ const TClass& TMwFileSetToVariableAction::Class() {
 const TClass& TMwFileSetLogFilesAction::Class() {
   static const TClass& info = Describe<TMwFileSetLogFilesAction, TFileSetBaseAction>("TMwFileSetLogFilesAction")
       .StoredAs("action.fileset.logfiles")
+      .Title("FileSet log files").HelpPage(6250)
       .Summary("Writes the names of a file set into the log.");
   return info;
 }
@@ -106,6 +109,7 @@ const TClass& TMwFileSetLogFilesAction::Class() {
 const TClass& TMwFileSetRefreshAction::Class() {
   static const TClass& info = Describe<TMwFileSetRefreshAction, TFileSetBaseAction>("TMwFileSetRefreshAction")
       .StoredAs("action.fileset.refresh")
+      .Title("FileSet Refresh").HelpPage(6260)
       .Summary("Looks again which files belong to a file set.");
   return info;
 }

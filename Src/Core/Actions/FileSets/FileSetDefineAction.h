@@ -11,10 +11,7 @@ class TMwFileSetDefineAction : public TObjectDefineAction {
   TMwFileSetDefineAction() : TObjectDefineAction(TMwFileSetObject::kCategory) { SetCanTerminate(true); }
   bool Execute() override;
   void Terminate() override;
-  std::string GetActionName() const override { return "FileSet define"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + GetObjectName() + " ]"; }
-  std::string GetQuickHelpFilename() override { return "FileSets.html"; }
-  int GetHelpTopicID() override { return 6230; }
   bool ShowInCodeCompleteEx(const std::string& typeName, const std::string& propertyName) override;
 
   std::shared_ptr<TMwFileSetObject> GetFileSet() const { return std::dynamic_pointer_cast<TMwFileSetObject>(GetObject()); }

@@ -103,10 +103,11 @@ void TMwFileSetDeleteAction::DeleteFolder(const FileOps::TOpenFolder& parent, co
 const TClass& TMwFileSetDeleteAction::Class() {
   using T = TMwFileSetDeleteAction;
   static const TClass& info = Describe<T, TFileSetBaseAction>("TMwFileSetDeleteAction")
+      .Title("FileSet Delete Files").HelpPage(7570)
       .StoredAs("action.fileset.deletefiles")
       .Summary("Deletes the files of a file set.")
-      .Published<&T::PurgeFolders>("PurgeFolders").Help("Whether the folders of the set go too, with all that is in them. A folder stays while the set's exclusions or "
-                "filters leave out something in it, unless a pattern names it without wildcards")
+      .Published<&T::PurgeFolders>("PurgeFolders")
+          .Help("Whether folders of the set go with all that lies in them; off: such a folder is a failure. A folder stays while an exclusion or a filter of the set leaves out something in it, unless a pattern names it without wildcards. Folders that become empty stay")
       .Published<&T::IgnoreDeleteFailures>("IgnoreDeleteFailures").Caption("Ignore delete failures")
           .Help("Do not fail the action or stop deleting files if a file fails to be deleted")
       .Published<&T::LogEachFileDelete>("LogEachFileDelete").Caption("Log each file deleted")

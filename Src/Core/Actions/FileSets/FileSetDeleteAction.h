@@ -8,7 +8,6 @@ namespace Brantex {
 class TMwFileSetDeleteAction : public TFileSetBaseAction {
  public:
   CORVANE_CLASS(TMwFileSetDeleteAction)
-  TMwFileSetDeleteAction() : TFileSetBaseAction("FileSet Delete Files", 7570) {}
 
   bool IgnoreDeleteFailures = false, LogEachFileDelete = false;
   bool PurgeFolders = false;  // folders go with all that is in them, unless the file set leaves out some of it

@@ -5,6 +5,7 @@ namespace Brantex {
 // clang-format off
 const TClass& TCustomCommentAction::Class() {
   static const TClass& info = Describe<TCustomCommentAction, TMwAction>("TCustomCommentAction")
+      .Title("Comment").HelpPage(1580, "Comment.html")
       .Abstract()
       .Redeclare("ActionTextColor").Default(0x808000)  // what a new one has
       .Redeclare("IgnoreFailure").Hidden()

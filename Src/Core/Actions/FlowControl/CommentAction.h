@@ -9,9 +9,6 @@ class TCustomCommentAction : public TMwAction {
   CORVANE_CLASS(TCustomCommentAction)
   TCustomCommentAction() { SetActionTextColor(0x808000); }
   bool Execute() override { return true; }
-  std::string GetActionName() const override { return "Comment"; }
-  std::string GetQuickHelpFilename() override { return "Comment.html"; }
-  int GetHelpTopicID() override { return 1580; }
   TMwActionType GetActionType() override { return TMwActionType::atCommentAction; }
   bool IsComment() const override { return true; }
   bool GetCanIgnoreFailure() override { return false; }

@@ -10,11 +10,7 @@ class TMwDelayAction : public TMwAction {
   TMwDelayAction() { SetCanTerminate(true); }
   bool Execute() override;
   void SignalStop() override;
-  std::string GetActionName() const override { return "Delay"; }
-  std::string GetActionKeywords() const override { return "Wait Pause Sleep"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Delay.html"; }
-  int GetHelpTopicID() override { return 2930; }
 
   uint32_t Delay = 1000;  // milliseconds
 

@@ -10,6 +10,7 @@ bool TMwExitActionListAction::Execute() {
 // clang-format off
 const TClass& TMwExitActionListAction::Class() {
   static const TClass& info = Describe<TMwExitActionListAction, TMwAction>("TMwExitActionListAction").StoredAs("action.actionlist.exit")
+      .Title("Exit Action List").HelpPage(3040, "ExitActionList.html")
       .Summary("Leaves the action list. The run goes on where the list was called.");
   return info;
 }
@@ -24,9 +25,10 @@ bool TMwStopBuildAction::Execute() {
 const TClass& TMwStopBuildAction::Class() {
   static const TClass& info = Describe<TMwStopBuildAction, TMwFlowControlAction>("TMwStopBuildAction")
       .StoredAs("action.build.stop")
+      .Title("Stop Run", "Terminate Kill Abort").HelpPage(2910, "StopBuild.html")
       .Summary("Ends the whole run, as a success or as a failure.")
       .Published<&TMwStopBuildAction::BuildResult>("BuildResult").Caption("Run Result")
-          .Help("Sets the result of the action so you can control if the build should stop in error or success");
+          .Help("Whether the run ends as a success; off: as a failure");
   return info;
 }
 

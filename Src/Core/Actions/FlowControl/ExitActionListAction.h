@@ -9,9 +9,6 @@ class TMwExitActionListAction : public TMwAction {
   CORVANE_CLASS(TMwExitActionListAction)
   bool Execute() override;
   void GetNextActionSource(TMwNextActionSourceState, TMwNextAction& next) override { next = TMwNextAction::naNone; }
-  std::string GetActionName() const override { return "Exit Action List"; }
-  std::string GetQuickHelpFilename() override { return "ExitActionList.html"; }
-  int GetHelpTopicID() override { return 3040; }
   TMwActionType GetActionType() override { return TMwActionType::atExitActionListAction; }
 };
 
@@ -22,11 +19,7 @@ class TMwStopBuildAction : public TMwFlowControlAction {
   bool Execute() override;
   bool GetIsErrorFatal() override { return false; }
   void GetNextActionSource(TMwNextActionSourceState, TMwNextAction& next) override { next = TMwNextAction::naNone; }
-  std::string GetActionName() const override { return "Stop Run"; }
-  std::string GetActionKeywords() const override { return "Terminate Kill Abort"; }
   std::string GetFormattedDescription() override { return GetActionName() + (BuildResult ? " [Success]" : " [Failure]"); }
-  std::string GetQuickHelpFilename() override { return "StopBuild.html"; }
-  int GetHelpTopicID() override { return 2910; }
   TMwActionType GetActionType() override { return TMwActionType::atStopAction; }
 
   bool BuildResult = false;

@@ -11,25 +11,15 @@ PAction TExitLoopAction::GetLoopAction() {
 }
 
 bool TExitLoopAction::Execute() {
-  FNextAction = nullptr;
-  PAction loop = GetLoopAction();
-  if (!loop) {
-    LogError("No loop found.. the Exit Loop action must be inside a loop or iterator.");
-    return false;
-  }
-  Supports<IMwIteratorAction>(loop)->ExitLoop();
-  FNextAction = loop->GetNextAction(GetActionContext(), loop->ChildActions().back());
-  return true;
-}
-
-PAction TExitLoopAction::GetNextAction(const std::shared_ptr<IMwActionContext>& context, const PAction& from) {
-  PAction next = std::exchange(FNextAction, nullptr);
-  return GetActionStatus() == TMwActionStatus::bsCompleted ? next : TMwAction::GetNextAction(context, from);
+  if (GetLoopAction()) return true;
+  LogError("No loop found.. the Exit Loop action must be inside a loop or iterator.");
+  return false;
 }
 
 // clang-format off
 const TClass& TExitLoopAction::Class() {
   static const TClass& info = Describe<TExitLoopAction, TMwAction>("TExitLoopAction").StoredAs("action.loop.exit")
+      .Title("Exit Loop")
       .Summary("Leaves the loop around it.");
   return info;
 }

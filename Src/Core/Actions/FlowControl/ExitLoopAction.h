@@ -4,19 +4,12 @@
 namespace Brantex {
 
 // Ends the innermost loop around it.
-class TExitLoopAction : public TMwAction, public IMwExitLoopAction, public IMwActionNeedsRuntimeReset {
+class TExitLoopAction : public TMwAction, public IMwExitLoopAction {
  public:
   CORVANE_CLASS(TExitLoopAction)
   bool Execute() override;
   PAction GetLoopAction() override;
-  PAction GetNextAction(const std::shared_ptr<IMwActionContext>& context, const PAction& from) override;
-  using TMwAction::GetNextAction;
-  void Reset() override { FNextAction = nullptr; }
-  std::string GetActionName() const override { return "Exit Loop"; }
   TMwActionType GetActionType() override { return TMwActionType::atExitLoop; }
-
- private:
-  PAction FNextAction;  // what follows the loop
 };
 
 }  // namespace Brantex

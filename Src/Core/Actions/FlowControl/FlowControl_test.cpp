@@ -389,11 +389,27 @@ action.forloop description=o mwvariable=O fromvalue=1 tovalue=2
             "o; go; i; 11; i; if; then; Else; o; go; i; 21; i; if; Else; else; o; ok");
 }
 
+TEST_F(TFlowControlTest, WhatCannotBeginIsAFailureOfTheAction) {
+  const std::string broken = "    action.script name=Condition scriptlanguage=VBScript script=Err.Raise(5)\n";
+  const std::pair<std::string, const char*> cases[] = {
+      {"  action.ifthen description=if\n" + broken + "    action.group description=then\n  action.else\n",
+       "Try; if; Catch; caught; Finally; End; ok"},
+      {"  action.group description=group\n    variable name=V defaultvalue=%NONE%\n    action.group description=in\n",
+       "Try; group; Catch; caught; Finally; End; ok"},
+      // Neither branch runs: nobody has decided.
+      {"  action.ifthen description=if ignorefailure=true\n" + broken +
+           "    action.group description=then\n  action.else\n    action.group description=wrong\n",
+       "Try; if; Else; Catch; Finally; End; ok"},
+  };
+  for (const auto& [body, steps] : cases) {
+    EXPECT_EQ(Steps("action.try\n" + body + "action.catch\n  action.group description=caught\naction.finally\naction.end\n"), steps);
+  }
+}
+
 // Counts the sequences that are open.
 struct TTestIterator : TMwBaseIterator {
   CORVANE_CLASS(TTestIterator)
   TTestIterator() { VariableNotCompulsory = true; }
-  std::string GetActionName() const override { return "Test Iterator"; }
   bool BeforeFirstIteration() override {
     ++Open;
     SetIterationCount(Items);
@@ -406,7 +422,10 @@ struct TTestIterator : TMwBaseIterator {
 };
 // clang-format off
 const TClass& TTestIterator::Class() {
-  static const TClass& info = Describe<TTestIterator, TMwBaseIterator>("TTestIterator").StoredAs("test.iterator").Published<&TTestIterator::Items>("Items");
+  static const TClass& info = Describe<TTestIterator, TMwBaseIterator>("TTestIterator")
+      .StoredAs("test.iterator")
+      .Title("Test Iterator")
+      .Published<&TTestIterator::Items>("Items");
   return info;
 }
 // clang-format on

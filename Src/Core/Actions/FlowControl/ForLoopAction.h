@@ -9,10 +9,7 @@ class TMwForLoop : public TMwBaseIterator {
  public:
   CORVANE_CLASS(TMwForLoop)
   TMwForLoop() { VariableNotCompulsory = true; }
-  std::string GetActionName() const override { return "For Loop"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "ForLoop.html"; }
-  int GetHelpTopicID() override { return 5020; }
 
   int FromValue = 0, ToValue = 0, StepValue = 1;
   bool UseFromVariable = false, UseToVariable = false, UseStepVariable = false;

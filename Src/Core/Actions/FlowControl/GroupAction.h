@@ -10,9 +10,6 @@ class TGroupAction : public TMwAction, public IOwnsVariableNamespace, public IAc
   CORVANE_CLASS(TGroupAction)
   void Init() override;
   bool Execute() override { return true; }
-  std::string GetActionName() const override { return "Action Group"; }
-  std::string GetQuickHelpFilename() override { return "ActionGroup.html"; }
-  int GetHelpTopicID() override { return 508; }
 
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const TSerializable& child) override;

@@ -1,5 +1,6 @@
 #include "Core/Actions/FlowControl/IfThenAction.h"
 
+#include "Core/Actions/ActionLog.h"
 #include "Core/Serialization/Problems.h"
 #include "Core/Utils/RegularExpressions.h"
 #include "Core/Utils/TextParts.h"
@@ -233,24 +234,29 @@ void TMwIfThenAction::GetNextActionSource(TMwNextActionSourceState state, TMwNex
 const TClass& TMwIfThenAction::Class() {
   static const TClass& info = Describe<TMwIfThenAction, TMwAction>("TMwIfThenAction")
       .StoredAs("action.ifthen")
+      .Title("If .. Then").HelpPage(2900, "IfThenAction.html")
       .Summary("Runs its children when the values that it compares are as they should be.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
       .Published<&TMwIfThenAction::GetOperatorsStorageString, &TMwIfThenAction::SetOperatorsStorageString>("OperatorsStorageString")
           .Hidden()
+          .Help("The operator of each comparison, one a line: =, <>, <, <=, >, >=, is in, is in CSV, starts with, ends with, matches "
+                "Regular Expression")
       .Published<&TMwIfThenAction::GetLHSStorageString, &TMwIfThenAction::SetLHSStorageString>("LHSStorageString").Hidden()
       .Published<&TMwIfThenAction::GetRHSStorageString, &TMwIfThenAction::SetRHSStorageString>("RHSStorageString").Hidden()
-      .Published<&TMwIfThenAction::LHSValues>("LHSValues").NotStored().Help("The left value of each comparison, one in each line")
-      .Published<&TMwIfThenAction::RHSValues>("RHSValues").NotStored().Help("The right value of each comparison, one in each line")
-      .Published<&TMwIfThenAction::TermJoiner>("TermJoiner").Help("Whether all comparisons must hold or one of them")
+      .Published<&TMwIfThenAction::LHSValues>("LHSValues").NotStored()
+          .Help("The left value of each comparison, one in each line; value1 is the first line")
+      .Published<&TMwIfThenAction::RHSValues>("RHSValues").NotStored()
+          .Help("The right value of each comparison, one in each line; value2 is the first line")
+      .Published<&TMwIfThenAction::TermJoiner>("TermJoiner").Help("jwOr: one of the comparisons must hold; jwAnd: all of them")
       .Published<&TMwIfThenAction::ShortCircuitEvaluation>("ShortCircuitEvaluation")
           .Help("Whether it stops comparing when the result is known")
       .Published<&TMwIfThenAction::ResultInLogTitle>("ResultInLogTitle").Help("Whether the log shows the result behind the title")
       .Published<&TMwIfThenAction::GetOperator, &TMwIfThenAction::SetOperator>("Operator").NotStored()
-          .Help("How the first two values are compared; coIsSubstring: the left one stands in the right one")
+          .Help("How value1 and value2 are compared. coIsSubstring: value1 stands in value2; only there upper and lower case differ")
       .Published<&TMwIfThenAction::GetValue1, &TMwIfThenAction::SetValue1>("Value1").NotStored()
           .Help("The left value of the first comparison, for example %CONFIG%")
       .Published<&TMwIfThenAction::GetValue2, &TMwIfThenAction::SetValue2>("Value2").NotStored()
-          .Help("The right value of the first comparison")
+          .Help("The right value of the first comparison; empty to ask whether value1 is empty")
       .Public<&TMwIfThenAction::GetTermCount>("TermCount");
   return info;
 }
@@ -281,8 +287,9 @@ bool TMwElseAction::MustRun() {
     previous = previous->GetPrevSibling();
   auto decision = Supports<IDecisionAction>(previous);
   if (!decision) throw Exception("Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a Switch Action!");
-  // One that was skipped has decided nothing; its result is that of an earlier pass.
-  return previous->GetActionStatus() == TMwActionStatus::bsSkipped || !decision->TestResult();
+  // One that didn't execute has decided nothing; its result is that of an earlier pass.
+  if (previous->GetActionStatus() == TMwActionStatus::bsSkipped) return true;
+  return previous->ActionLog().HasExecuted() && !decision->TestResult();
 }
 
 void TMwElseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) {
@@ -292,7 +299,8 @@ void TMwElseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextA
 // clang-format off
 const TClass& TMwElseAction::Class() {
   static const TClass& info = Describe<TMwElseAction, TMwFlowControlAction>("TMwElseAction").StoredAs("action.else")
-      .Summary("Runs its children when the decision before it did not hold, or when no Case of the Switch around it matched.");
+      .Title("Else").HelpPage(3010, "ElseAction.html")
+      .Summary("Runs its children when the If before it did not hold or, as the last child of a Switch, when no Case matched.");
   return info;
 }
 // clang-format on
@@ -316,7 +324,8 @@ bool TMwIfPrevFailedAction::Execute() {
 // clang-format off
 const TClass& TMwIfPrevFailedAction::Class() {
   static const TClass& info = Describe<TMwIfPrevFailedAction, TMwFlowControlAction>("TMwIfPrevFailedAction").StoredAs("action.if.prevfailed")
-      .Summary("Runs its children when the action before it failed and the run went on.");
+      .Title("If Prev Action Failed").HelpPage(3050, "PrevActionFailed.html")
+      .Summary("Runs its children when the action before it failed. That one needs ignorefailure = true, or else the run ends there.");
   return info;
 }
 

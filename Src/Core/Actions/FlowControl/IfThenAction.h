@@ -36,10 +36,7 @@ class TMwIfThenAction : public TMwAction, public IDecisionAction {
   bool Execute() override;
   bool TestResult() override { return FTestResult; }
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
-  std::string GetActionName() const override { return "If .. Then"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "IfThenAction.html"; }
-  int GetHelpTopicID() override { return 2900; }
   TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
 
   int GetTermCount();  // gives every term all three parts
@@ -89,9 +86,6 @@ class TMwElseAction : public TMwFlowControlAction {
   CORVANE_CLASS(TMwElseAction)
   bool Execute() override;
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
-  std::string GetActionName() const override { return "Else"; }
-  std::string GetQuickHelpFilename() override { return "ElseAction.html"; }
-  int GetHelpTopicID() override { return 3010; }
   TMwActionType GetActionType() override { return TMwActionType::atElseAction; }
 
  private:
@@ -105,9 +99,6 @@ class TMwIfPrevFailedAction : public TMwFlowControlAction, public IDecisionActio
   CORVANE_CLASS(TMwIfPrevFailedAction)
   bool Execute() override;
   bool TestResult() override { return FFailed; }
-  std::string GetActionName() const override { return "If Prev Action Failed"; }
-  std::string GetQuickHelpFilename() override { return "PrevActionFailed.html"; }
-  int GetHelpTopicID() override { return 3050; }
   TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
 
  private:

@@ -25,10 +25,12 @@ void TMwIfVariableDefined::GetNextActionSource(TMwNextActionSourceState state, T
 const TClass& TMwIfVariableDefined::Class() {
   static const TClass& info = Describe<TMwIfVariableDefined, TMwAction>("TMwIfVariableDefined")
       .StoredAs("action.variable.ifdefined")
-      .Summary("Runs its children when there is a variable of a name.")
+      .Title("If Variable Defined").HelpPage(5190, "IfVariableDefined.html")
+      .Summary("Runs its children when there is a variable of this name, even if it is empty.")
       .Published<&TMwIfVariableDefined::FailIfNotDefined>("FailIfNotDefined")
-      .Published<&TMwIfVariableDefined::MwVariable>("MwVariable")
-      .Published<&TMwIfVariableDefined::Invert>("Invert");
+          .Help("Whether the action fails when the children would not run")
+      .Published<&TMwIfVariableDefined::MwVariable>("MwVariable").Help("The name to look for")
+      .Published<&TMwIfVariableDefined::Invert>("Invert").Help("Whether the children run when there is no such variable");
   return info;
 }
 

@@ -10,10 +10,7 @@ class TMwIfVariableDefined : public TMwAction, public IDecisionAction {
   bool Execute() override;
   bool TestResult() override { return FDefined != Invert; }
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
-  std::string GetActionName() const override { return "If Variable Defined"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [" + MwVariable + "]"; }
-  std::string GetQuickHelpFilename() override { return "IfVariableDefined.html"; }
-  int GetHelpTopicID() override { return 5190; }
   TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
 
   TVariableName MwVariable;

@@ -437,21 +437,21 @@ std::string TIncludeProjectAction::GetFormattedDescription() {
 const TClass& TIncludeProjectAction::Class() {
   static const TClass& info = Describe<TIncludeProjectAction, TMwAction>("TIncludeProjectAction")
       .StoredAs("action.project.include")
+      .Title("Include Project", "Run Call Corvane").HelpPage(501, "IncludeMwProject.html")
       .Summary("Runs another project as a part of this one.")
       .Published<&TIncludeProjectAction::LogParameters>("LogParameters")
           .Help("Whether the log shows the values that the other project gets")
       .Section("Include Project")
       .Published<&TIncludeProjectAction::ProjectFile>("ProjectFile").Names<TFileName>().Caption("Project File").Help("The Corvane Project File to include")
       .Published<&TIncludeProjectAction::ShareHostVariableNameSpace>("ShareHostVariableNameSpace").Caption("Share Host Variable NameSpace")
-          .Help("Specifies that the host project and the Included project will share one variable namespace")
+          .Help("Whether variables that both projects have are one: the other project reads this one's values and changes them")
       .Published<&TIncludeProjectAction::FailIfUndefinedVars>("FailIfUndefinedVars").Caption("Fail if Undefined Variables")
           .Help("The action will fail if any variables to be set do not exist in the included project. Otherwise, a warning will be shown "
                 "but the project will execute.")
       .Published<&TIncludeProjectAction::RunActionList>("RunActionList").Caption("Run Action List")
-          .Help("Only run the selected Action List of the specified project")
+          .Help("The name of the list to run; empty: the main list")
       .Published<&TIncludeProjectAction::GetParameters>("Parameters").NotStored().Caption("Set Variables")
-          .Help("If the variables namespace is not shared, it is possible to define individual variables to set in the included project. "
-                "Specify the name of any variables in the included project, and the values to set them to.");
+          .Help("Values for variables of the other project, one NAME=value in each line, without blanks around \"=\"");
   return info;
 }
 

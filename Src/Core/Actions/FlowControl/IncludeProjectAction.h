@@ -15,11 +15,7 @@ class TIncludeProjectAction : public TMwAction, public IActionSearchInternals, p
   void Loaded() override;
   std::string GetErrors() override;  // of the included run, when that failed
   std::string GetErrorActionDescription() override;
-  std::string GetActionName() const override { return "Include Project"; }
-  std::string GetActionKeywords() const override { return "Run Call Corvane"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "IncludeMwProject.html"; }
-  int GetHelpTopicID() override { return 501; }
   TMwActionType GetActionType() override { return TMwActionType::atIncludeProjectAction; }
 
   std::shared_ptr<TStrings> GetParameters();  // older form of Params, a line "name=value" for each

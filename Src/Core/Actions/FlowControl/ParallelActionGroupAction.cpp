@@ -181,6 +181,7 @@ std::string TMwParallelGroupAction::GetFormattedDescription() {
 const TClass& TMwParallelGroupAction::Class() {
   static const TClass& info = Describe<TMwParallelGroupAction, TGroupAction>("TMwParallelGroupAction")
       .StoredAs("action.group.parallel")
+      .Title("ASync Action Group", "Parallel Thread Multiple").HelpPage(5280, "Async.html")
       .Summary("Runs its children at the same time and waits for all of them.")
       .Published<&TMwParallelGroupAction::DisableAsync>("DisableAsync").Help("Whether the children run one after another all the same")
       .Published<&TMwParallelGroupAction::GetThreadStartDelay, &TMwParallelGroupAction::SetThreadStartDelay>("ThreadStartDelay").NotStored()
@@ -188,7 +189,7 @@ const TClass& TMwParallelGroupAction::Class() {
       .Published<&TMwParallelGroupAction::ThreadStartDelayMs>("ThreadStartDelayMs").Help("How long to wait between the starts, in ms")
       .Published<&TMwParallelGroupAction::LimitThreads>("LimitThreads").Help("Whether only some of the children run at a time")
       .Published<&TMwParallelGroupAction::GetMaxThreads, &TMwParallelGroupAction::SetMaxThreads>("MaxThreads")
-          .Help("How many children run at a time");
+          .Help("How many children run at a time; needs limitthreads");
   return info;
 }
 

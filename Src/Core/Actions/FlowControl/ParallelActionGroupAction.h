@@ -19,11 +19,7 @@ class TMwParallelGroupAction : public TGroupAction, public IMwAsyncGroupAction, 
   void Reset() override { FBuildStopped = false; }
   std::string GetErrors() override;  // of all branches that failed
   std::string GetErrorActionDescription() override;
-  std::string GetActionName() const override { return "ASync Action Group"; }
-  std::string GetActionKeywords() const override { return "Parallel Thread Multiple"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Async.html"; }
-  int GetHelpTopicID() override { return 5280; }
   TMwActionType GetActionType() override { return TMwActionType::atAsyncAction; }
 
   int GetMaxThreads() const { return FMaxThreads; }

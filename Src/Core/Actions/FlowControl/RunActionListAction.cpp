@@ -129,15 +129,15 @@ const TClass& TRunActionListAction::Class() {
   static const TClass& info = Describe<TRunActionListAction, TMwAction>("TRunActionListAction")
       .StoredAs("action.target.execute")
       .AlsoReadAs("action.actionlist.run")
+      .Title("Run Action List", "Call").HelpPage(1650, "RunActionList.html")
       .Summary("Runs another action list of the project, with values for its parameters.")
       .Published<&TRunActionListAction::FailIfActionListEmpty>("FailIfActionListEmpty").Default(false)
           .Help("Whether a list without actions is a failure")
       .Published<&TRunActionListAction::ResetDependencyChain>("ResetDependencyChain").Default(false)
           .Help("Whether the lists that it depends on run again, also when they ran earlier in this run")
-      .Published<&TRunActionListAction::ActionListID>("ActionListID").Caption("Action List").Help("The name of the Action List to run")
+      .Published<&TRunActionListAction::ActionListID>("ActionListID").Caption("Action List").Help("The name of the list to run, or its ID")
       .Published<&TRunActionListAction::GetParameters, &TRunActionListAction::SetParameters>("Parameters").NotStored()
-          .Caption("Action List Parameters")
-          .Help("Sets the Action List parameters to specific values")
+          .Caption("Action List Parameters").Help("Values for the list's parameters, one NAME=value in each line")
       .Method<&TRunActionListAction::SetActionListByName>("SetActionListByName", {"name"});
   return info;
 }

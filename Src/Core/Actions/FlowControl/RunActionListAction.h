@@ -15,11 +15,7 @@ class TRunActionListAction : public TMwAction, public IActionSearchInternals, pu
   std::string GetErrors() override;  // of the list, when that failed
   std::string GetErrorActionDescription() override;
   std::shared_ptr<TStrings> GetDefinedVariables() override;
-  std::string GetActionName() const override { return "Run Action List"; }
-  std::string GetActionKeywords() const override { return "Call"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "RunActionList.html"; }
-  int GetHelpTopicID() override { return 1650; }
   TMwActionType GetActionType() override { return TMwActionType::atRunActionListAction; }
 
   void SetActionListByName(const std::string& name);  // for scripts

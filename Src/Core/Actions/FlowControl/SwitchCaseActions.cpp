@@ -30,10 +30,12 @@ bool TMwSwitchAction::TestValue(const std::string& caseValue, bool useRegex) {
 const TClass& TMwSwitchAction::Class() {
   static const TClass& info = Describe<TMwSwitchAction, TMwFlowControlAction>("TMwSwitchAction")
       .StoredAs("action.switch")
+      .Title("Switch").HelpPage(3020, "SwitchCase.html")
       .Summary("Runs the first Case among its children that has its value.")
-      .Published<&TMwSwitchAction::AllowBlankValue>("AllowBlankValue").Help("Whether the value may be empty")
+      .Published<&TMwSwitchAction::AllowBlankValue>("AllowBlankValue")
+          .Help("Whether the value may be empty; otherwise the Switch fails then")
       .Published<&TMwSwitchAction::SwitchValue>("SwitchValue").Caption("Switch Value")
-          .Help("The value that will be tested against each case");
+          .Help("The value that the cases are compared with, for example %CONFIG%");
   return info;
 }
 // clang-format on
@@ -68,11 +70,13 @@ void TMwCaseAction::GetNextActionSource(TMwNextActionSourceState state, TMwNextA
 const TClass& TMwCaseAction::Class() {
   static const TClass& info = Describe<TMwCaseAction, TMwFlowControlAction>("TMwCaseAction")
       .StoredAs("action.case")
+      .Title("Case").HelpPage(3030, "SwitchCase.html")
       .Summary("Runs its children when the value of the Switch around it matches.")
       .Redeclare("ExpandActionLogTitle").Default(false)  // what a new one has
-      .Published<&TMwCaseAction::UseRegex>("UseRegex").Help("Whether the value is a regular expression")
+      .Published<&TMwCaseAction::UseRegex>("UseRegex")
+          .Help("Whether casevalue is a regular expression, which may match a part of the value")
       .Published<&TMwCaseAction::CaseValue>("CaseValue").Caption("Case Value")
-          .Help("The value that will be compared with the switch value");
+          .Help("The value for which the children run. Upper and lower case are the same; only the first Case that matches runs");
   return info;
 }
 

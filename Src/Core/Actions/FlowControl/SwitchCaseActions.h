@@ -11,10 +11,7 @@ class TMwSwitchAction : public TMwFlowControlAction, public IMwSwitchAction {
   bool TestValue(const std::string& caseValue, bool useRegex) override;
   bool CaseFound() override { return FCaseFound; }
   bool GetIsErrorFatal() override { return false; }
-  std::string GetActionName() const override { return "Switch"; }
   std::string GetFormattedDescription() override { return "Switch [" + SwitchValue + "]"; }
-  std::string GetQuickHelpFilename() override { return "SwitchCase.html"; }
-  int GetHelpTopicID() override { return 3020; }
   TMwActionType GetActionType() override { return TMwActionType::atSwitchAction; }
 
   std::string SwitchValue;
@@ -31,10 +28,7 @@ class TMwCaseAction : public TMwFlowControlAction {
   TMwCaseAction() { SetExpandActionLogTitle(false); }
   bool Execute() override;
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
-  std::string GetActionName() const override { return "Case"; }
   std::string GetFormattedDescription() override { return "Case [" + CaseValue + "]"; }
-  std::string GetQuickHelpFilename() override { return "SwitchCase.html"; }
-  int GetHelpTopicID() override { return 3030; }
   TMwActionType GetActionType() override { return TMwActionType::atCaseAction; }
 
   std::string CaseValue;

@@ -37,6 +37,7 @@ TVariant TTrigerFilesIteratorAction::GetCurrentValue() {
 const TClass& TTrigerFilesIteratorAction::Class() {
   static const TClass& info = Describe<TTrigerFilesIteratorAction, TMwBaseIterator>("TTrigerFilesIteratorAction")
       .StoredAs("action.mwserver.triggerfiles.iterate")
+      .Title("Trigger Files Iterator").HelpPage(0)
       .Summary("Runs its children once for each file whose change started the run.")
       .Redeclare("MwVariable").NotStored().Hidden()
       .Published<&TTrigerFilesIteratorAction::GetFileNameVariable, &TTrigerFilesIteratorAction::SetFileNameVariable>("FileNameVariable")

@@ -7,8 +7,6 @@ namespace Brantex {
 class TTrigerFilesIteratorAction : public TMwBaseIterator {
  public:
   CORVANE_CLASS(TTrigerFilesIteratorAction)
-  std::string GetActionName() const override { return "Trigger Files Iterator"; }
-  int GetHelpTopicID() override { return 0; }
   const TVariableName& GetFileNameVariable() const { return FFileNameVariable; }
   void SetFileNameVariable(const TVariableName& value);  // it is the loop variable too
 

@@ -42,7 +42,8 @@ bool TMwExceptionBlockAction::Validate(TMwActionValidationError& error) {
 }
 
 const TClass& TMwExceptionBlockAction::Class() {
-  static const TClass& info = Describe<TMwExceptionBlockAction, TMwFlowControlAction>("TMwExceptionBlockAction").Abstract();
+  static const TClass& info =
+      Describe<TMwExceptionBlockAction, TMwFlowControlAction>("TMwExceptionBlockAction").HelpPage(3060, "trycatchfinally.html").Abstract();
   return info;
 }
 
@@ -72,6 +73,7 @@ bool TMwTryAction::ExecuteBlock() {
 // clang-format off
 const TClass& TMwTryAction::Class() {
   static const TClass& info = Describe<TMwTryAction, TMwExceptionBlockAction>("TMwTryAction").StoredAs("action.try")
+      .Title("Try", "Try Catch Finally End")
       .Summary("Runs its children. When one fails, Catch and Finally behind it say what follows. An End closes them.");
   return info;
 }
@@ -113,6 +115,7 @@ void TMwExceptAction::ResetBuildStatus() {
 const TClass& TMwExceptAction::Class() {
   static const TClass& info = Describe<TMwExceptAction, TMwExceptionBlockAction>("TMwExceptAction")
       .StoredAs("action.catch")
+      .Title("Catch", "Try Catch Finally End Except")
       .Summary("Runs its children when the Try before it failed.")
       .Published<&TMwExceptAction::ErrorsVariableName>("ErrorsVariableName").Help("Gets the lines of the error")
       .Published<&TMwExceptAction::ErrorActionVariableName>("ErrorActionVariableName").Help("Gets the title of the action that failed")
@@ -133,7 +136,8 @@ void TMwFinallyAction::CheckProjectStructure() {
 // clang-format off
 const TClass& TMwFinallyAction::Class() {
   static const TClass& info = Describe<TMwFinallyAction, TMwExceptionBlockAction>("TMwFinallyAction").StoredAs("action.finally")
-      .Summary("Runs its children behind a Try, whether that failed or not.");
+      .Title("Finally", "Try Catch Finally End")
+      .Summary("Runs its children behind a Try or its Catch, whether that failed or not. An End must follow it.");
   return info;
 }
 // clang-format on
@@ -168,7 +172,8 @@ void TMwEndBlockAction::ResetBuildStatus() {
 // clang-format off
 const TClass& TMwEndBlockAction::Class() {
   static const TClass& info = Describe<TMwEndBlockAction, TMwExceptionBlockAction>("TMwEndBlockAction").StoredAs("action.end")
-      .Summary("Ends a Try with its Catch and Finally.");
+      .Title("End", "Try Catch Finally End")
+      .Summary("Closes a Try with its Catch and Finally. Without it the Try fails.");
   return info;
 }
 // clang-format on
@@ -185,9 +190,10 @@ bool TMwRaiseExceptionAction::Execute() {
 const TClass& TMwRaiseExceptionAction::Class() {
   static const TClass& info = Describe<TMwRaiseExceptionAction, TMwFlowControlAction>("TMwRaiseExceptionAction")
       .StoredAs("action.raise")
-      .Summary("Fails with a message.")
+      .Title("Raise Exception", "Try Catch Finally End Throw Raise").HelpPage(3190, "RaiseException.html")
+      .Summary("Fails with a message. A Try around it catches that like any other failure.")
       .Published<&TMwRaiseExceptionAction::ExceptionMessage>("ExceptionMessage").Caption("Exception Message")
-          .Help("A message to store in the log when the action runs");
+          .Help("The message, perhaps with variables: No backup of %NAME%");
   return info;
 }
 

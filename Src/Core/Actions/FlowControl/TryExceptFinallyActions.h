@@ -14,9 +14,6 @@ class TMwExceptionBlockAction : public TMwFlowControlAction {
   CORVANE_CLASS(TMwExceptionBlockAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionKeywords() const override { return "Try Catch Finally End"; }
-  std::string GetQuickHelpFilename() override { return "trycatchfinally.html"; }
-  int GetHelpTopicID() override { return 3060; }
   virtual void CheckProjectStructure() = 0;  // raises EProjectStructure when the block around the action is malformed
 
  protected:
@@ -27,7 +24,6 @@ class TMwExceptionBlockAction : public TMwFlowControlAction {
 class TMwTryAction : public TMwExceptionBlockAction, public IMwActionNeedsRuntimeReset {
  public:
   CORVANE_CLASS(TMwTryAction)
-  std::string GetActionName() const override { return "Try"; }
   TMwActionType GetActionType() override { return TMwActionType::atTryAction; }
   void CheckProjectStructure() override;
   void Reset() override { SetRetryCount(0); }
@@ -40,8 +36,6 @@ class TMwTryAction : public TMwExceptionBlockAction, public IMwActionNeedsRuntim
 class TMwExceptAction : public TMwExceptionBlockAction, public IMwCatchAction {
  public:
   CORVANE_CLASS(TMwExceptAction)
-  std::string GetActionName() const override { return "Catch"; }
-  std::string GetActionKeywords() const override { return "Try Catch Finally End Except"; }
   TMwActionType GetActionType() override { return TMwActionType::atCatchAction; }
   void CheckProjectStructure() override;
   void GetNextActionSource(TMwNextActionSourceState state, TMwNextAction& next) override;
@@ -65,7 +59,6 @@ class TMwExceptAction : public TMwExceptionBlockAction, public IMwCatchAction {
 class TMwFinallyAction : public TMwExceptionBlockAction {
  public:
   CORVANE_CLASS(TMwFinallyAction)
-  std::string GetActionName() const override { return "Finally"; }
   TMwActionType GetActionType() override { return TMwActionType::atFinallyAction; }
   void CheckProjectStructure() override;
 };
@@ -74,7 +67,6 @@ class TMwFinallyAction : public TMwExceptionBlockAction {
 class TMwEndBlockAction : public TMwExceptionBlockAction, public IMwEndAction {
  public:
   CORVANE_CLASS(TMwEndBlockAction)
-  std::string GetActionName() const override { return "End"; }
   TMwActionType GetActionType() override { return TMwActionType::atEndAction; }
   std::string GetErrors() override;
   std::string GetErrorActionDescription() override;
@@ -100,11 +92,7 @@ class TMwRaiseExceptionAction : public TMwFlowControlAction {
   CORVANE_CLASS(TMwRaiseExceptionAction)
   bool Execute() override;
   bool GetIsErrorFatal() override { return false; }
-  std::string GetActionName() const override { return "Raise Exception"; }
-  std::string GetActionKeywords() const override { return "Try Catch Finally End Throw Raise"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [" + ExceptionMessage + "]"; }
-  std::string GetQuickHelpFilename() override { return "RaiseException.html"; }
-  int GetHelpTopicID() override { return 3190; }
 
   std::string ExceptionMessage = "Exception raised";
 };

@@ -34,7 +34,8 @@ std::string TWhileAction::GetFormattedDescription() {
 // clang-format off
 const TClass& TWhileAction::Class() {
   static const TClass& info = Describe<TWhileAction, TMwAction>("TWhileAction").StoredAs("action.while")
-      .Summary("Runs its children again and again while its condition holds.");
+      .Title("While Loop").HelpPage(509, "While.html")
+      .Summary("Runs its children again and again while its condition holds; without a condition until Exit Loop.");
   return info;
 }
 

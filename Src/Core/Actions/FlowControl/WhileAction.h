@@ -13,10 +13,7 @@ class TWhileAction : public TMwAction, public IMwIteratorAction {
   bool IsLoopAction() override { return true; }
   void ResetBuildStatus() override;
   std::string GetStatusText() override;
-  std::string GetActionName() const override { return "While Loop"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "While.html"; }
-  int GetHelpTopicID() override { return 509; }
 
  private:
   int FIterations = 0;

@@ -68,8 +68,10 @@ std::string TListBaseAction::GetFormattedDescription() {
 
 // clang-format off
 const TClass& TListBaseAction::Class() {
-  static const TClass& info =
-      Describe<TListBaseAction, TMwAction>("TListBaseAction").Abstract().Published<&TListBaseAction::ListName>("ListName").Names<TObjectName>().Category(TMwListObject::kCategory)
+  static const TClass& info = Describe<TListBaseAction, TMwAction>("TListBaseAction")
+      .Abstract()
+      .HelpPage(-1, "Plugins\\StackAndQueues.html")
+      .Published<&TListBaseAction::ListName>("ListName").Names<TObjectName>().Category(TMwListObject::kCategory)
           .Help("The name of the stack or queue, as its Define action has it");
   return info;
 }
@@ -205,6 +207,7 @@ bool TMwListContainsAction::DoListOperation(TMwListObject& list) {
 const TClass& TMwListLogItemsAction::Class() {
   static const TClass& info =
       Describe<TMwListLogItemsAction, TListBaseAction>("TMwListLogItemsAction").StoredAs("action.stack-queue.logitems")
+      .Title("Stack/Queue Log Items").HelpPage(7090)
       .Summary("Writes the items of a stack or queue into the log.");
   return info;
 }
@@ -212,26 +215,30 @@ const TClass& TMwListLogItemsAction::Class() {
 const TClass& TMwListPushAction::Class() {
   static const TClass& info = Describe<TMwListPushAction, TListBaseAction>("TMwListPushAction")
       .StoredAs("action.stack-queue.push")
+      .Title("Stack/Queue Push Item").HelpPage(7010)
       .Summary("Puts an item into a stack or queue.")
       .Published<&TMwListPushAction::Item>("Item").Help("The item")
       .Published<&TMwListPushAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced")
-      .Published<&TMwListPushAction::AddMultipleItems>("AddMultipleItems").Help("Whether each line is an item");
+      .Published<&TMwListPushAction::AddMultipleItems>("AddMultipleItems").Help("Whether each line of Item is an item of its own");
   return info;
 }
 
 const TClass& TMwListPopAction::Class() {
   static const TClass& info = Describe<TMwListPopAction, TListBaseAction>("TMwListPopAction")
       .StoredAs("action.stack-queue.pop")
+      .Title("Stack/Queue Pop").HelpPage(7020)
       .Summary("Takes the next item out of a stack or queue into a variable.")
       .Published<&TMwListPopAction::SaveToVariable>("SaveToVariable").Help("Gets the item")
       .Published<&TMwListPopAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced")
-      .Published<&TMwListPopAction::WaitTime>("WaitTime").Help("How long to wait for one in a parallel group, in seconds");
+      .Published<&TMwListPopAction::WaitTime>("WaitTime")
+          .Help("In a parallel group: how many seconds to wait for an item when there is none; 0 fails at once");
   return info;
 }
 
 const TClass& TMwListPeekAction::Class() {
   static const TClass& info = Describe<TMwListPeekAction, TListBaseAction>("TMwListPeekAction")
       .StoredAs("action.stack-queue.peek")
+      .Title("Stack/Queue Peek").HelpPage(7030)
       .Summary("Reads the next item of a stack or queue and leaves it there.")
       .Published<&TMwListPeekAction::SaveToVariable>("SaveToVariable").Help("Gets the item")
       .Published<&TMwListPeekAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced");
@@ -241,6 +248,7 @@ const TClass& TMwListPeekAction::Class() {
 const TClass& TMwListGetCountAction::Class() {
   static const TClass& info = Describe<TMwListGetCountAction, TListBaseAction>("TMwListGetCountAction")
       .StoredAs("action.stack-queue.count")
+      .Title("Stack/Queue get Count").HelpPage(7050)
       .Summary("Counts the items of a stack or queue.")
       .Published<&TMwListGetCountAction::SaveToVariable>("SaveToVariable").Help("Gets the number");
   return info;
@@ -249,9 +257,10 @@ const TClass& TMwListGetCountAction::Class() {
 const TClass& TMwListInsertAction::Class() {
   static const TClass& info = Describe<TMwListInsertAction, TListBaseAction>("TMwListInsertAction")
       .StoredAs("action.stack-queue.insert")
+      .Title("Stack/Queue Insert item").HelpPage(7040)
       .Summary("Puts an item at a place of a stack or queue.")
       .Published<&TMwListInsertAction::Item>("Item").Help("The item")
-      .Published<&TMwListInsertAction::Index>("Index").Help("Its place; 0 is the item that is taken next")
+      .Published<&TMwListInsertAction::Index>("Index").Help("Its place: 0 is the item that is taken next. It must be given")
       .Published<&TMwListInsertAction::ExpandVars>("ExpandVars").Help("Whether variables in it are replaced");
   return info;
 }
@@ -259,14 +268,17 @@ const TClass& TMwListInsertAction::Class() {
 const TClass& TMwListIsEmptyAction::Class() {
   static const TClass& info = Describe<TMwListIsEmptyAction, TListBaseAction>("TMwListIsEmptyAction")
       .StoredAs("action.stack-queue.isempty")
-      .Summary("Tells whether a stack or queue is empty.")
-      .Published<&TMwListIsEmptyAction::SaveToVariable>("SaveToVariable").Help("Gets the answer")
-      .Published<&TMwListIsEmptyAction::FailIfCondition>("FailIfCondition").Help("Which answer is a failure");
+      .Title("Stack/Queue is Empty").HelpPage(7060)
+      .Summary("Fails when a stack or queue is empty, or isn't, or only puts into a variable whether it is.")
+      .Published<&TMwListIsEmptyAction::SaveToVariable>("SaveToVariable").Help("Gets True or False")
+      .Published<&TMwListIsEmptyAction::FailIfCondition>("FailIfCondition")
+          .Help("Which answer is a failure; lfDontFail when only the variable is wanted");
   return info;
 }
 
 const TClass& TMwListClearAction::Class() {
   static const TClass& info = Describe<TMwListClearAction, TListBaseAction>("TMwListClearAction").StoredAs("action.stack-queue.clear")
+      .Title("Stack/Queue Clear").HelpPage(7070)
       .Summary("Takes all items out of a stack or queue.");
   return info;
 }
@@ -274,10 +286,13 @@ const TClass& TMwListClearAction::Class() {
 const TClass& TMwListContainsAction::Class() {
   static const TClass& info = Describe<TMwListContainsAction, TListBaseAction>("TMwListContainsAction")
       .StoredAs("action.stack-queue.contains")
-      .Summary("Tells whether a stack or queue has an item.")
-      .Published<&TMwListContainsAction::SaveToVariable>("SaveToVariable").Help("Gets the answer")
-      .Published<&TMwListContainsAction::ContainsValue>("ContainsValue").Help("The item to look for")
-      .Published<&TMwListContainsAction::FailIfCondition>("FailIfCondition").Help("Which answer is a failure");
+      .Title("Stack/Queue Contains")
+      .Summary("Fails when a stack or queue has an item, or hasn't, or only puts into a variable whether it has.")
+      .Published<&TMwListContainsAction::SaveToVariable>("SaveToVariable").Help("Gets True or False")
+      .Published<&TMwListContainsAction::ContainsValue>("ContainsValue")
+          .Help("The whole item to look for; capital and small letters count as the same")
+      .Published<&TMwListContainsAction::FailIfCondition>("FailIfCondition")
+          .Help("Which answer is a failure; lcDontFail when only the variable is wanted");
   return info;
 }
 

@@ -17,13 +17,10 @@ std::string DefinedListName(TMwAction& action, const std::string& listName);  //
 class TListBaseAction : public TMwAction {
  public:
   CORVANE_CLASS(TListBaseAction)
-  TListBaseAction(const char* actionName, const char* verb, int helpTopic) : FActionName(actionName), FVerb(verb), FHelpTopic(helpTopic) {}
+  explicit TListBaseAction(const char* verb) : FVerb(verb) {}
   bool Execute() override;
-  std::string GetActionName() const override { return FActionName; }
   std::string GetActionVerb() const { return FVerb; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\StackAndQueues.html"; }
-  int GetHelpTopicID() override { return FHelpTopic; }
 
   std::string ListName;
 
@@ -36,14 +33,13 @@ class TListBaseAction : public TMwAction {
   bool Fail(const Exception& reason);
 
  private:
-  const char *FActionName, *FVerb;
-  int FHelpTopic;
+  const char* FVerb;
 };
 
 class TMwListLogItemsAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListLogItemsAction)
-  TMwListLogItemsAction() : TListBaseAction("Stack/Queue Log Items", "Log items on", 7090) {}
+  TMwListLogItemsAction() : TListBaseAction("Log items on") {}
 
  protected:
   bool DoListOperation(TMwListObject& list) override;
@@ -53,7 +49,7 @@ class TMwListLogItemsAction : public TListBaseAction {
 class TMwListPushAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListPushAction)
-  TMwListPushAction() : TListBaseAction("Stack/Queue Push Item", "Push items on", 7010) {}
+  TMwListPushAction() : TListBaseAction("Push items on") {}
 
   std::string Item;
   bool ExpandVars = true;
@@ -68,7 +64,7 @@ class TMwListPushAction : public TListBaseAction {
 class TMwListPopAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListPopAction)
-  TMwListPopAction() : TListBaseAction("Stack/Queue Pop", "Pop item from", 7020) {}
+  TMwListPopAction() : TListBaseAction("Pop item from") {}
   bool Execute() override;
 
   TVariableName SaveToVariable;
@@ -87,7 +83,7 @@ class TMwListPopAction : public TListBaseAction {
 class TMwListPeekAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListPeekAction)
-  TMwListPeekAction() : TListBaseAction("Stack/Queue Peek", "Peek item from", 7030) {}
+  TMwListPeekAction() : TListBaseAction("Peek item from") {}
 
   TVariableName SaveToVariable;
   bool ExpandVars = false;
@@ -100,7 +96,7 @@ class TMwListPeekAction : public TListBaseAction {
 class TMwListGetCountAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListGetCountAction)
-  TMwListGetCountAction() : TListBaseAction("Stack/Queue get Count", "Count items on", 7050) {}
+  TMwListGetCountAction() : TListBaseAction("Count items on") {}
 
   TVariableName SaveToVariable;
 
@@ -112,7 +108,7 @@ class TMwListGetCountAction : public TListBaseAction {
 class TMwListInsertAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListInsertAction)
-  TMwListInsertAction() : TListBaseAction("Stack/Queue Insert item", "Insert item into", 7040) {}
+  TMwListInsertAction() : TListBaseAction("Insert item into") {}
 
   std::string Item, Index;  // the index counts from 0, the next item to be taken
   bool ExpandVars = false;
@@ -124,7 +120,7 @@ class TMwListInsertAction : public TListBaseAction {
 class TMwListIsEmptyAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListIsEmptyAction)
-  TMwListIsEmptyAction() : TListBaseAction("Stack/Queue is Empty", "Check emptiness of", 7060) {}
+  TMwListIsEmptyAction() : TListBaseAction("Check emptiness of") {}
 
   TVariableName SaveToVariable;
   TListEmptyFailCondition FailIfCondition = TListEmptyFailCondition::lfFailIfEmpty;
@@ -137,7 +133,7 @@ class TMwListIsEmptyAction : public TListBaseAction {
 class TMwListClearAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListClearAction)
-  TMwListClearAction() : TListBaseAction("Stack/Queue Clear", "Clear", 7070) {}
+  TMwListClearAction() : TListBaseAction("Clear") {}
 
  protected:
   bool DoListOperation(TMwListObject& list) override;
@@ -147,7 +143,7 @@ class TMwListClearAction : public TListBaseAction {
 class TMwListContainsAction : public TListBaseAction {
  public:
   CORVANE_CLASS(TMwListContainsAction)
-  TMwListContainsAction() : TListBaseAction("Stack/Queue Contains", "Contains", -1) {}
+  TMwListContainsAction() : TListBaseAction("Contains") {}
   std::string GetFormattedDescription() override;
 
   TVariableName SaveToVariable;

@@ -31,9 +31,10 @@ std::string TMwListDefineAction::GetFormattedDescription() {
 const TClass& TMwListDefineAction::Class() {
   static const TClass& info = Describe<TMwListDefineAction, TObjectDefineAction>("TMwListDefineAction")
       .StoredAs("action.stack-queue.define")
+      .Title("Stack/Queue define").HelpPage(7000, "Plugins\\StackAndQueues.html")
       .Summary("Makes a stack or a queue for the actions that follow.")
       .Published<&TMwListDefineAction::GetObjectName, &TMwListDefineAction::SetObjectName>("ListName")
-          .Help("By which other actions name it")
+          .Help("The name by which other actions know it; it has no blanks")
       .Published<&TMwListDefineAction::GetIsStack, &TMwListDefineAction::SetIsStack>("IsStack").NotStored()
           .Help("Whether the last item comes out first")
       .Published<&TMwListDefineAction::GetIsQueue, &TMwListDefineAction::SetIsQueue>("IsQueue").NotStored()

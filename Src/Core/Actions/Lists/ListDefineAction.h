@@ -10,10 +10,7 @@ class TMwListDefineAction : public TObjectDefineAction {
   CORVANE_CLASS(TMwListDefineAction)
   TMwListDefineAction() : TObjectDefineAction(TMwListObject::kCategory) {}
   bool Execute() override;
-  std::string GetActionName() const override { return "Stack/Queue define"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\StackAndQueues.html"; }
-  int GetHelpTopicID() override { return 7000; }
 
   std::shared_ptr<TMwListObject> GetListObject() const { return std::dynamic_pointer_cast<TMwListObject>(GetObject()); }
   bool GetIsQueue() const { return Is(TMwListType::ltQueue); }

@@ -56,6 +56,7 @@ std::string TStackQueueIteratorAction::GetFormattedDescription() {
 // clang-format off
 const TClass& TStackQueueIteratorAction::Class() {
   static const TClass& info = Describe<TStackQueueIteratorAction, TMwAction>("TStackQueueIteratorAction")
+      .Title("Stack/Queue Iterator").HelpPage(7080, "Plugins\\StackAndQueues.html")
       .StoredAs("action.stack-queue.iterator")
       .OldClassName("TListIteratorAction").Summary("Runs its children once for each item, and takes the items out of the stack or queue.")
       .Published<&TStackQueueIteratorAction::ListName>("ListName").Names<TObjectName>().Category(TMwListObject::kCategory).Help("The name of the stack or queue")

@@ -12,10 +12,7 @@ class TStackQueueIteratorAction : public TMwAction, public IMwIteratorAction, pu
   void ExitLoop() override { FDone = true; }
   bool IsLoopAction() override { return true; }
   void Reset() override;
-  std::string GetActionName() const override { return "Stack/Queue Iterator"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\StackAndQueues.html"; }
-  int GetHelpTopicID() override { return 7080; }
 
   std::string ListName;
   TVariableName MwVariable;

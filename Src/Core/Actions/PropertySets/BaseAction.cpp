@@ -116,6 +116,7 @@ bool TMwPropertySetToVariableAction::Validate(TMwActionValidationError& error) {
 // clang-format off
 const TClass& TPropertySetBaseAction::Class() {
   static const TClass& info = Describe<TPropertySetBaseAction, TMwAction>("TPropertySetBaseAction")
+      .HelpPage(-1, "PropertySets.html")
       .Abstract()
       .Published<&TPropertySetBaseAction::PropertySetName>("PropertySetName").Names<TPropertySetName>()
           .Help("The name of the property set, as its Define action has it");
@@ -125,8 +126,9 @@ const TClass& TPropertySetBaseAction::Class() {
 const TClass& TMwPropertySetIncAction::Class() {
   static const TClass& info = Describe<TMwPropertySetIncAction, TPropertySetBaseAction>("TMwPropertySetIncAction")
       .StoredAs("action.propertyset.incvalue")
+      .Title("PropertySet increment value").HelpPage(4760)
       .Summary("Adds to a number of a property set.")
-      .Published<&TMwPropertySetIncAction::TheProperty>("TheProperty").Help("The number to change")
+      .Published<&TMwPropertySetIncAction::TheProperty>("TheProperty").Help("The name of the number, such as buildversion")
       .Published<&TMwPropertySetIncAction::IncrementBy>("IncrementBy").Help("How much to add; less than 0 takes away");
   return info;
 }
@@ -134,6 +136,7 @@ const TClass& TMwPropertySetIncAction::Class() {
 const TClass& TMwPropertySetLogAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLogAction, TPropertySetBaseAction>("TMwPropertySetLogAction")
       .StoredAs("action.propertyset.logvalues")
+      .Title("PropertySet log current values").HelpPage(4770)
       .Summary("Writes the values of a property set into the log.");
   return info;
 }
@@ -141,25 +144,27 @@ const TClass& TMwPropertySetLogAction::Class() {
 const TClass& TMwPropertySetSetValuesAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSetValuesAction, TPropertySetBaseAction>("TMwPropertySetSetValuesAction")
       .StoredAs("action.propertyset.setvalues")
+      .Title("PropertySet assign properties").HelpPage(4780)
       .Summary("Gives values to a property set.")
-      .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("Which values to set, as lines property=True")
+      .Published<&TMwPropertySetSetValuesAction::ValuesToSet>("ValuesToSet").Help("The properties to set, as lines majorversion=True")
       .Published<&TMwPropertySetSetValuesAction::SetValuesTo>("SetValuesTo")
-          .Help("What to set them to: the values alone, one in each line, in the same order");
+          .Help("The new values, as many lines as ValuesToSet has, in the same order");
   return info;
 }
 
 const TClass& TMwPropertySetToVariableAction::Class() {
   using T = TMwPropertySetToVariableAction;
   static const TClass& info = Describe<T, TPropertySetBaseAction>("TMwPropertySetToVariableAction")
+      .Title("PropertySet to Variable").HelpPage(4790)
       .StoredAs("action.propertyset.tovariable")
       .Summary("Joins values of a property set to one text, such as 5.02.17.")
-      .Published<&T::ChosenProperties>("ChosenProperties").Help("The values, one property in each line")
+      .Published<&T::ChosenProperties>("ChosenProperties").Help("The names of the values, one in each line, such as majorversion")
       .Published<&T::MwVariable>("MwVariable").Help("Gets the text")
       .Published<&T::Prefix>("Prefix").Help("What stands before it")
       .Published<&T::Suffix>("Suffix").Help("What stands behind it")
-      .Published<&T::Separator>("Separator").Help("What stands between the values")
-      .Published<&T::PadLength>("PadLength").Help("How long each value is at least")
-      .Published<&T::PadCharacter>("PadCharacter").Help("What fills up a shorter one");
+      .Published<&T::Separator>("Separator").Help("What stands between the values, such as a point")
+      .Published<&T::PadLength>("PadLength").Help("How many characters each value has at least; needs PadCharacter")
+      .Published<&T::PadCharacter>("PadCharacter").Help("What is put before a shorter value, such as 0");
   return info;
 }
 

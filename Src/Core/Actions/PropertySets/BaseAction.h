@@ -9,12 +9,8 @@ namespace Brantex {
 class TPropertySetBaseAction : public TMwAction {
  public:
   CORVANE_CLASS(TPropertySetBaseAction)
-  TPropertySetBaseAction(const char* actionName, int helpTopic) : FActionName(actionName), FHelpTopic(helpTopic) {}
   bool Execute() override;
-  std::string GetActionName() const override { return FActionName; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + PropertySetName + " ]"; }
-  std::string GetQuickHelpFilename() override { return "PropertySets.html"; }
-  int GetHelpTopicID() override { return FHelpTopic; }
 
   std::string PropertySetName;          // finds the set as it stands
   std::string ExpandedPropertySetName;  // by which stores know the set
@@ -24,16 +20,11 @@ class TPropertySetBaseAction : public TMwAction {
   static bool IsValue(const std::string& propertyName) { return propertyName != "ObjectID" && propertyName != "Name"; }
   // Sets the properties whose line "name=flag" is true to the expanded value that stands in the same line of the other list.
   bool SetValues(IPropertySet& set, const TStrings& valuesToSet, const TStrings& setValuesTo);
-
- private:
-  const char* FActionName;
-  int FHelpTopic;
 };
 
 class TMwPropertySetIncAction : public TPropertySetBaseAction {
  public:
   CORVANE_CLASS(TMwPropertySetIncAction)
-  TMwPropertySetIncAction() : TPropertySetBaseAction("PropertySet increment value", 4760) {}
   std::string GetFormattedDescription() override { return "PropertySet [ " + PropertySetName + " ] increment [ " + TheProperty + " ]"; }
 
   std::string TheProperty;
@@ -46,7 +37,6 @@ class TMwPropertySetIncAction : public TPropertySetBaseAction {
 class TMwPropertySetLogAction : public TPropertySetBaseAction {
  public:
   CORVANE_CLASS(TMwPropertySetLogAction)
-  TMwPropertySetLogAction() : TPropertySetBaseAction("PropertySet log current values", 4770) {}
 
  protected:
   bool DoPropertySetOperation(IPropertySet& set) override;
@@ -55,7 +45,6 @@ class TMwPropertySetLogAction : public TPropertySetBaseAction {
 class TMwPropertySetSetValuesAction : public TPropertySetBaseAction {
  public:
   CORVANE_CLASS(TMwPropertySetSetValuesAction)
-  TMwPropertySetSetValuesAction() : TPropertySetBaseAction("PropertySet assign properties", 4780) {}
 
   std::shared_ptr<TStrings> ValuesToSet = New<TStrings>(), SetValuesTo = New<TStrings>();
 
@@ -67,7 +56,6 @@ class TMwPropertySetSetValuesAction : public TPropertySetBaseAction {
 class TMwPropertySetToVariableAction : public TPropertySetBaseAction {
  public:
   CORVANE_CLASS(TMwPropertySetToVariableAction)
-  TMwPropertySetToVariableAction() : TPropertySetBaseAction("PropertySet to Variable", 4790) {}
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] To Variable [ " + MwVariable + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
 

@@ -30,9 +30,11 @@ void TMwPropertySetDefineAction::ExcludeProperties() {
 const TClass& TMwPropertySetDefineAction::Class() {
   using T = TMwPropertySetDefineAction;
   static const TClass& info = Describe<T, TObjectDefineAction>("TMwPropertySetDefineAction")
+      .Title("PropertySet define").HelpPage(4690, "PropertySets.html")
       .StoredAs("action.propertyset.define")
       .Summary("Names a set of values that belong together, such as a version, for the actions that follow.")
-      .Published<&T::GetObjectName, &T::SetObjectName>("PropertySetName").Help("By which other actions name it")
+      .Published<&T::GetObjectName, &T::SetObjectName>("PropertySetName")
+          .Help("The name by which actions and expressions know it, such as %VERSION.MajorVersion%; it has no blanks")
       .Published<&T::ExcludedProperties>("ExcludedProperties").Help("Properties that this set does not have, one in each line")
       .Public<&T::GetPropertySet>("PropertySetObject").ScriptMember();
   return info;

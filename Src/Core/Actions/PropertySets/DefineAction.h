@@ -11,10 +11,7 @@ class TMwPropertySetDefineAction : public TObjectDefineAction {
   TMwPropertySetDefineAction() : TObjectDefineAction(TMwPropertySetObject::kCategory) {}
   bool Execute() override;
   void Loaded() override;
-  std::string GetActionName() const override { return "PropertySet define"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + GetObjectName() + " ]"; }
-  std::string GetQuickHelpFilename() override { return "PropertySets.html"; }
-  int GetHelpTopicID() override { return 4690; }
 
   std::shared_ptr<TMwPropertySetObject> GetPropertySet() const { return std::dynamic_pointer_cast<TMwPropertySetObject>(GetObject()); }
   std::shared_ptr<TStrings> ExcludedProperties = New<TStrings>();  // names that the set is to treat as absent

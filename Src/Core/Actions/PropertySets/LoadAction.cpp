@@ -74,36 +74,46 @@ const TClass& TMwPropertySetLoadAction::Class() {
       .Published<&TMwPropertySetLoadAction::ValuesToSet>("ValuesToSet")
           .Help("Which values to set when there are none to read, as lines property=True")
       .Published<&TMwPropertySetLoadAction::SetValuesTo>("SetValuesTo")
-          .Help("What to set them to: the values alone, one in each line, in the same order");
+          .Help("The values, as many lines as ValuesToSet has, in the same order");
   return info;
 }
 
 const TClass& TMwPropertySetLoadFromINIAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadFromINIAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromINIAction")
       .StoredAs("action.propertyset.loadfromini")
-      .Summary("Reads the values of a property set from an ini file.")
-      .Published<&TMwPropertySetLoadFromINIAction::FailIfFileMissing>("FailIfFileMissing").Help("Whether a missing file is a failure")
+      .Title("PropertySet load from INI file").HelpPage(4730)
+      .Summary("Reads the values of a property set from a section of an ini file.")
+      .Published<&TMwPropertySetLoadFromINIAction::FailIfFileMissing>("FailIfFileMissing")
+          .Help("Whether a missing file or section is a failure")
       .Published<&TMwPropertySetLoadFromINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
-      .Published<&TMwPropertySetLoadFromINIAction::Section>("Section").Help("Its section");
+      .Published<&TMwPropertySetLoadFromINIAction::Section>("Section").Help("Its section")
+      .Redeclare("ValuesToSet").Help("The properties that get a value of SetValuesTo when the file has none, as lines majorversion=True");
   return info;
 }
 
 const TClass& TMwPropertySetLoadFromRegAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadFromRegAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromRegAction")
       .StoredAs("action.propertyset.loadfromreg")
+      .Title("PropertySet load from registry").HelpPage(4740)
       .Summary("Reads the values of a property set from the registry.")
-      .Published<&TMwPropertySetLoadFromRegAction::RegRoot>("RegRoot").Help("The root of the key, as a number")
-      .Published<&TMwPropertySetLoadFromRegAction::RegKey>("RegKey").Help("The key")
-      .Published<&TMwPropertySetLoadFromRegAction::FailIfRegKeyMissing>("FailIfRegKeyMissing").Help("Whether a missing key is a failure");
+      .Published<&TMwPropertySetLoadFromRegAction::RegRoot>("RegRoot")
+          .Help("2147483649 is HKEY_CURRENT_USER, 2147483650 HKEY_LOCAL_MACHINE")
+      .Published<&TMwPropertySetLoadFromRegAction::RegKey>("RegKey").Help("The key without its root, such as Software\\MyTeam\\Version")
+      .Published<&TMwPropertySetLoadFromRegAction::FailIfRegKeyMissing>("FailIfRegKeyMissing").Help("Whether a missing key is a failure")
+      .Redeclare("ValuesToSet")
+          .Help("The properties that get a value of SetValuesTo when the key is missing, as lines majorversion=True");
   return info;
 }
 
 const TClass& TMwPropertySetLoadFromMWDAction::Class() {
   static const TClass& info = Describe<TMwPropertySetLoadFromMWDAction, TMwPropertySetLoadAction>("TMwPropertySetLoadFromMWDAction")
       .StoredAs("action.propertyset.loadfrommwd")
-      .Summary("Reads the values that an earlier run kept beside the project.")
+      .Title("PropertySet load from proj info").HelpPage(4750)
+      .Summary("Reads the values that PropertySet save to proj info has kept in an earlier run.")
       .Published<&TMwPropertySetLoadFromMWDAction::FailIfFileMissing>("FailIfFileMissing")
-          .Help("Whether it is a failure when nothing was kept");
+          .Help("Whether it is a failure when nothing was kept")
+      .Redeclare("ValuesToSet")
+          .Help("The properties that get a value of SetValuesTo when nothing is kept yet, as lines majorversion=True");
   return info;
 }
 

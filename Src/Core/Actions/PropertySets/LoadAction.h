@@ -7,7 +7,6 @@ namespace Brantex {
 class TMwPropertySetLoadAction : public TPropertySetBaseAction {
  public:
   CORVANE_CLASS(TMwPropertySetLoadAction)
-  using TPropertySetBaseAction::TPropertySetBaseAction;
 
   std::shared_ptr<TStrings> ValuesToSet = New<TStrings>(), SetValuesTo = New<TStrings>();  // as those of TPropertySetBaseAction::SetValues
 
@@ -20,7 +19,6 @@ class TMwPropertySetLoadAction : public TPropertySetBaseAction {
 class TMwPropertySetLoadFromINIAction : public TMwPropertySetLoadAction {
  public:
   CORVANE_CLASS(TMwPropertySetLoadFromINIAction)
-  TMwPropertySetLoadFromINIAction() : TMwPropertySetLoadAction("PropertySet load from INI file", 4730) {}
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Load From [ " + INIFilename + " ]"; }
   std::string INIFilename, Section;
   bool FailIfFileMissing = true;
@@ -32,7 +30,6 @@ class TMwPropertySetLoadFromINIAction : public TMwPropertySetLoadAction {
 class TMwPropertySetLoadFromRegAction : public TMwPropertySetLoadAction {
  public:
   CORVANE_CLASS(TMwPropertySetLoadFromRegAction)
-  TMwPropertySetLoadFromRegAction() : TMwPropertySetLoadAction("PropertySet load from registry", 4740) {}
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Load From [ " + RegKey + " ]"; }
   uint32_t RegRoot = 0;  // TRegRootKey
   std::string RegKey;
@@ -46,7 +43,6 @@ class TMwPropertySetLoadFromRegAction : public TMwPropertySetLoadAction {
 class TMwPropertySetLoadFromMWDAction : public TMwPropertySetLoadAction {
  public:
   CORVANE_CLASS(TMwPropertySetLoadFromMWDAction)
-  TMwPropertySetLoadFromMWDAction() : TMwPropertySetLoadAction("PropertySet load from proj info", 4750) {}
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Load From Proj Info"; }
   bool FailIfFileMissing = false;
 

@@ -74,18 +74,21 @@ const TClass& TMwPropertySetSaveAction::Class() {
 const TClass& TMwPropertySetSaveToINIAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSaveToINIAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToINIAction")
       .StoredAs("action.propertyset.savetoini")
-      .Summary("Writes the values of a property set to an ini file.")
+      .Title("PropertySet save to INI file").HelpPage(4700)
+      .Summary("Writes the values of a property set to an ini file, in place of all that its section holds.")
       .Published<&TMwPropertySetSaveToINIAction::INIFilename>("INIFilename").Names<TFileName>().Help("The ini file")
-      .Published<&TMwPropertySetSaveToINIAction::Section>("Section").Help("Its section");
+      .Published<&TMwPropertySetSaveToINIAction::Section>("Section")
+          .Help("The section. Other entries in it are deleted: give each property set its own");
   return info;
 }
 
 const TClass& TMwPropertySetSaveToRegAction::Class() {
   static const TClass& info = Describe<TMwPropertySetSaveToRegAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToRegAction")
       .StoredAs("action.propertyset.savetoregistry")
+      .Title("PropertySet save to Registry").HelpPage(4710)
       .Summary("Writes the values of a property set to the registry.")
-      .Published<&TMwPropertySetSaveToRegAction::RegRoot>("RegRoot").Help("The root of the key, as a number")
-      .Published<&TMwPropertySetSaveToRegAction::RegKey>("RegKey").Help("The key");
+      .Published<&TMwPropertySetSaveToRegAction::RegRoot>("RegRoot").Help("2147483649 is HKEY_CURRENT_USER, 2147483650 HKEY_LOCAL_MACHINE")
+      .Published<&TMwPropertySetSaveToRegAction::RegKey>("RegKey").Help("The key without its root, such as Software\\MyTeam\\Version");
   return info;
 }
 
@@ -93,6 +96,7 @@ const TClass& TMwPropertySetSaveToMWDAction::Class() {
   static const TClass& info =
       Describe<TMwPropertySetSaveToMWDAction, TMwPropertySetSaveAction>("TMwPropertySetSaveToMWDAction")
       .StoredAs("action.propertyset.savetomwd")
+      .Title("PropertySet save to proj info").HelpPage(4720)
       .Summary("Keeps the values of a property set beside the project, for the next run.");
   return info;
 }

@@ -7,7 +7,6 @@ namespace Brantex {
 class TMwPropertySetSaveAction : public TPropertySetBaseAction {
  public:
   CORVANE_CLASS(TMwPropertySetSaveAction)
-  using TPropertySetBaseAction::TPropertySetBaseAction;
 
  protected:
   using TValues = std::vector<std::pair<std::string, std::string>>;
@@ -17,7 +16,6 @@ class TMwPropertySetSaveAction : public TPropertySetBaseAction {
 class TMwPropertySetSaveToINIAction : public TMwPropertySetSaveAction {
  public:
   CORVANE_CLASS(TMwPropertySetSaveToINIAction)
-  TMwPropertySetSaveToINIAction() : TMwPropertySetSaveAction("PropertySet save to INI file", 4700) {}
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Save To [ " + INIFilename + " ]"; }
   std::string INIFilename, Section;
 
@@ -28,7 +26,6 @@ class TMwPropertySetSaveToINIAction : public TMwPropertySetSaveAction {
 class TMwPropertySetSaveToRegAction : public TMwPropertySetSaveAction {
  public:
   CORVANE_CLASS(TMwPropertySetSaveToRegAction)
-  TMwPropertySetSaveToRegAction() : TMwPropertySetSaveAction("PropertySet save to Registry", 4710) {}
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Save To [ " + RegKey + " ]"; }
   uint32_t RegRoot = 0;  // TRegRootKey
   std::string RegKey;
@@ -41,7 +38,6 @@ class TMwPropertySetSaveToRegAction : public TMwPropertySetSaveAction {
 class TMwPropertySetSaveToMWDAction : public TMwPropertySetSaveAction {
  public:
   CORVANE_CLASS(TMwPropertySetSaveToMWDAction)
-  TMwPropertySetSaveToMWDAction() : TMwPropertySetSaveAction("PropertySet save to proj info", 4720) {}
   std::string GetFormattedDescription() override { return "PropertySet  [ " + PropertySetName + " ] Save to Proj Info"; }
 
  protected:

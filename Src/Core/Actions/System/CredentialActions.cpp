@@ -48,13 +48,16 @@ bool TWindowsCredentialWriteAction::Validate(TMwActionValidationError& error) {
 const TClass& TWindowsCredentialWriteAction::Class() {
   using T = TWindowsCredentialWriteAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialWriteAction")
+      .Title("Windows Cred Manager Write", "credentials write windows").HelpPage(50100)
       .StoredAs("action.windows.cred.write")
       .Summary("Keeps a user name and a secret in the credential store of the user who runs the project.")
-      .Published<&T::Application>("Application").Help("By which the entry is known")
+      .Published<&T::Application>("Application").Help("Any name by which the entry is known, such as backup server")
       .Published<&T::UserName>("UserName").Help("The user name to keep")
-      .Published<&T::Secret>("Secret").Encrypted().Help("The secret to keep, for example %PASSWORD%")
+      .Published<&T::Secret>("Secret").Encrypted()
+          .Help("The secret. corvane encrypt makes this line, also for a variable such as %PASSWORD%")
       .Published<&T::CredentialType>("CredentialType").Help("The type of the entry; another type is another entry")
-      .Published<&T::Persistence>("Persistence").Help("How long it is kept");
+      .Published<&T::Persistence>("Persistence")
+          .Help("Session: until the user has logged out; LocalMachine and Enterprise: until it is deleted");
   return info;
 }
 // clang-format on
@@ -96,9 +99,10 @@ bool TWindowsCredentialReadAction::Validate(TMwActionValidationError& error) {
 const TClass& TWindowsCredentialReadAction::Class() {
   using T = TWindowsCredentialReadAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialReadAction")
+      .Title("Windows Cred Manager Read", "credentials read windows").HelpPage(50101)
       .StoredAs("action.windows.cred.read")
       .Summary("Reads a user name and a secret from the credential store of the user.")
-      .Published<&T::Application>("Application").Help("By which the entry is known")
+      .Published<&T::Application>("Application").Help("Any name by which the entry is known, such as backup server")
       .Published<&T::UserNameVariable>("UserNameVariable").Help("Gets the user name")
       .Published<&T::SecretVariable>("SecretVariable").Help("Gets the secret: a password variable")
       .Published<&T::CredentialType>("CredentialType").Help("The type of the entry; another type is another entry");
@@ -129,9 +133,10 @@ bool TWindowsCredentialDeleteAction::Validate(TMwActionValidationError& error) {
 const TClass& TWindowsCredentialDeleteAction::Class() {
   using T = TWindowsCredentialDeleteAction;
   static const TClass& info = Describe<T, TMwAction>("TWindowsCredentialDeleteAction")
+      .Title("Windows Cred Manager Delete", "credentials delete windows").HelpPage(50102)
       .StoredAs("action.windows.cred.delete")
       .Summary("Deletes an entry of the credential store of the user.")
-      .Published<&T::Application>("Application").Help("By which the entry is known")
+      .Published<&T::Application>("Application").Help("The name by which the entry is known")
       .Published<&T::CredentialType>("CredentialType").Help("The type of the entry; another type is another entry");
   return info;
 }

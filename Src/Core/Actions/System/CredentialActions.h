@@ -15,9 +15,6 @@ class TWindowsCredentialWriteAction : public TMwAction {
   CORVANE_CLASS(TWindowsCredentialWriteAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Windows Cred Manager Write"; }
-  std::string GetActionKeywords() const override { return "credentials write windows"; }
-  int GetHelpTopicID() override { return 50100; }
 
   std::string Application, UserName, Secret;
   TWinCredentialType CredentialType = TWinCredentialType::Generic;
@@ -29,9 +26,6 @@ class TWindowsCredentialReadAction : public TMwAction {
   CORVANE_CLASS(TWindowsCredentialReadAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Windows Cred Manager Read"; }
-  std::string GetActionKeywords() const override { return "credentials read windows"; }
-  int GetHelpTopicID() override { return 50101; }
 
   std::string Application;
   TVariableName UserNameVariable, SecretVariable;
@@ -43,9 +37,6 @@ class TWindowsCredentialDeleteAction : public TMwAction {
   CORVANE_CLASS(TWindowsCredentialDeleteAction)
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Windows Cred Manager Delete"; }
-  std::string GetActionKeywords() const override { return "credentials delete windows"; }
-  int GetHelpTopicID() override { return 50102; }
 
   std::string Application;
   TWinCredentialType CredentialType = TWinCredentialType::Generic;

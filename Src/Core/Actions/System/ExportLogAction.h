@@ -15,11 +15,7 @@ class TExportLogAction : public TMwAction {
   void Loaded() override;
   bool Execute() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Export Log to File"; }
-  std::string GetActionKeywords() const override { return "Report"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "ExportLog.html"; }
-  int GetHelpTopicID() override { return 1340; }
 
   std::string OutputFile;
   TExportFormat ExportFormat = TExportFormat::efHTML;

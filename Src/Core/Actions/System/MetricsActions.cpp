@@ -52,8 +52,10 @@ std::string TMwSetMetricsAction::GetFormattedDescription() {
 const TClass& TMwSetMetricsAction::Class() {
   static const TClass& info = Describe<TMwSetMetricsAction, TMwAction>("TMwSetMetricsAction")
       .StoredAs("action.metrics.record")
-      .Summary("Records figures of the run.")
-      .Published<&TMwSetMetricsAction::MetricsList>("MetricsList").Hidden();
+      .Title("Set Metrics")
+      .Summary("Reports figures of the run to the program that started it. No log and no file shows them.")
+      .Published<&TMwSetMetricsAction::MetricsList>("MetricsList").Hidden()
+          .Help("One figure in each line: category, name, value and kind (0 a whole number, 1 a text), such as Tests|Passed|12|0");
   return info;
 }
 // clang-format on

@@ -8,7 +8,6 @@ class TMwSetMetricsAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwSetMetricsAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Set Metrics"; }
   std::string GetFormattedDescription() override;
 
   std::shared_ptr<TStrings> MetricsList = New<TStrings>();

@@ -33,9 +33,11 @@ bool TMwSaveProjectAction::Execute() {
 const TClass& TMwSaveProjectAction::Class() {
   static const TClass& info = Describe<TMwSaveProjectAction, TMwAction>("TMwSaveProjectAction")
       .StoredAs("action.saveproject")
+      .Title("Save Corvane Project").HelpPage(5200, "SaveProject.html")
       .Summary("Saves the running project, or a copy of it.")
       .Published<&TMwSaveProjectAction::SaveAs>("SaveAs").Help("Whether to save a copy under another name")
-      .Published<&TMwSaveProjectAction::TargetPath>("TargetPath").Names<TFileName>().Help("The file of the copy");
+      .Published<&TMwSaveProjectAction::TargetPath>("TargetPath").Names<TFileName>()
+          .Help("The file of the copy; needs saveas, otherwise the project's own file is written anew");
   return info;
 }
 

@@ -9,10 +9,7 @@ class TMwSaveProjectAction : public TMwAction {
   CORVANE_CLASS(TMwSaveProjectAction)
   bool Execute() override;
   bool CanRunUnderAsync() override { return false; }
-  std::string GetActionName() const override { return "Save Corvane Project"; }
   std::string GetFormattedDescription() override { return SaveAs ? "Save copy of project as " + TargetPath : GetActionName(); }
-  std::string GetQuickHelpFilename() override { return "SaveProject.html"; }
-  int GetHelpTopicID() override { return 5200; }
 
   bool SaveAs = false;
   std::string TargetPath;  // of the copy

@@ -39,7 +39,8 @@ bool TMwSetEstimatedProgressTotalAction::Execute() {
 const TClass& TMwSetBuildStatusMessage::Class() {
   static const TClass& info = Describe<TMwSetBuildStatusMessage, TMwAction>("TMwSetBuildStatusMessage")
       .StoredAs("action.setstatus")
-      .Summary("Shows a message as the state of the run, where the host has a place for it.")
+      .Title("Set Run Status Message").HelpPage(6910, "Plugins\\SetRunStatusMessage.html")
+      .Summary("Reports a message as the state of the run. Neither the runner nor the editor shows it.")
       .Published<&TMwSetBuildStatusMessage::StatusMessage>("StatusMessage")
       .Published<&TMwSetBuildStatusMessage::SetBold>("SetBold")
       .Published<&TMwSetBuildStatusMessage::IsBold>("IsBold")
@@ -51,7 +52,8 @@ const TClass& TMwSetBuildStatusMessage::Class() {
 const TClass& TMwSetEstimatedProgressTotalAction::Class() {
   static const TClass& info = Describe<TMwSetEstimatedProgressTotalAction, TMwAction>("TMwSetEstimatedProgressTotalAction")
       .StoredAs("action.setprogress")
-      .Summary("Says to how many steps the progress display counts.")
+      .Title("Set Estimated Progress Total (Deprecated)").HelpPage(6920, "Plugins\\SetEstimatedProgressTotal.html")
+      .Summary("Has no effect: neither the runner nor the editor shows how many steps there are.")
       .Published<&TMwSetEstimatedProgressTotalAction::EstimatedProgressTotal>("EstimatedProgressTotal").Help("The number of steps");
   return info;
 }

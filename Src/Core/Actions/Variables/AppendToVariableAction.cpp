@@ -50,6 +50,7 @@ void TAppendToVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TAppendToVariableAction::Class() {
   static const TClass& info = Describe<TAppendToVariableAction, TMwAction>("TAppendToVariableAction")
       .StoredAs("action.variable.append")
+      .Title("Append To Variable", "Assign Modify Set Variable").HelpPage(-1, "Plugins\\AppendVariable.html")
       .Summary("Adds a text at the end of a variable.")
       .Published<&TAppendToVariableAction::SeparateWithCRLF>("SeparateWithCRLF").NotStored().Hidden()
       .Published<&TAppendToVariableAction::SeparateWithTAB>("SeparateWithTAB").NotStored().Hidden()

@@ -13,10 +13,7 @@ class TAppendToVariableAction : public TMwAction {
   bool Execute() override;
   void Loaded() override;
   bool Validate(TMwActionValidationError& error) override;
-  std::string GetActionName() const override { return "Append To Variable"; }
-  std::string GetActionKeywords() const override { return "Assign Modify Set Variable"; }
   std::string GetFormattedDescription() override { return GetActionName() + "[" + VariableName + "]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\AppendVariable.html"; }
   void GetHiddenProperties(TStrings& list) override;
 
   TVariableName VariableName;

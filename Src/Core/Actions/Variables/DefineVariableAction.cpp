@@ -107,10 +107,12 @@ void TMwDefineVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TMwDefineVariableAction::Class() {
   static const TClass& info = Describe<TMwDefineVariableAction, TMwAction>("TMwDefineVariableAction")
       .StoredAs("action.variable.define")
+      .Title("Define Variable (Deprecated)").HelpPage(5240, "DefineVariable.html")
       .Summary("Makes a variable while the project runs. A variable of the project itself does the same and is easier to find.")
       .Published<&TMwDefineVariableAction::SetOptionsIfDefined>("SetOptionsIfDefined")
           .Help("Whether a variable that is there already takes over these settings")
-      .Published<&TMwDefineVariableAction::FormatString>("FormatString").Help("How its value is shown, for example yyyy-mm-dd")
+      .Published<&TMwDefineVariableAction::FormatString>("FormatString")
+          .Help("How its value is written: a date as yyyy-mm-dd, a number as %.3d. It needs btDateTime, btInteger or btDouble")
       .Section("Define Variable")
       .Published<&TMwDefineVariableAction::MwVariable>("MwVariable").Caption("New Variable Name")
           .Help("The name of the new variable to define")
@@ -118,18 +120,18 @@ const TClass& TMwDefineVariableAction::Class() {
       .Published<&TMwDefineVariableAction::DefaultValue>("DefaultValue").Caption("Default Value")
           .Help("The default value to assign to the variable")
       .Published<&TMwDefineVariableAction::EnvironmentVariable>("EnvironmentVariable").Caption("Environment Variable")
-          .Help("Make available as an Windows Environment Variable")
+          .Help("Whether programs get it as an environment variable")
       .Published<&TMwDefineVariableAction::Macro>("Macro").Caption("Is Macro")
-          .Help("Macro variables are fully re-evaluated ever time they are used")
+          .Help("Whether variables in its value are replaced anew each time that it is read")
       .Published<&TMwDefineVariableAction::Persistent>("Persistent").Caption("Is Persistent")
-          .Help("The value of a persistent variable is automatically saved and loaded when the project is closed and opened")
+          .Help("It does nothing: each run begins with DefaultValue. A variable of the project can keep its value")
       .Published<&TMwDefineVariableAction::FailIfAlreadyDefined>("FailIfAlreadyDefined").Caption("Fail if already defined")
           .Help("Fail the action if the variable is already defined")
       .Published<&TMwDefineVariableAction::SetDefaultIfUndefined>("SetDefaultIfUndefined").Caption("Set default if defined")
-          .Help("If the variable is already defined, then set it's value to the default value specified")
+          .Help("Whether a variable that is there already takes over DefaultValue, unless the run has changed its value")
       .Published<&TMwDefineVariableAction::ExpandExpressionBeforeSetting>("ExpandExpressionBeforeSetting")
           .Caption("Expand expression before setting")
-          .Help("Determins if the variable value will be expanded or not");
+          .Help("Whether variables in DefaultValue are replaced now and not when the variable is read");
   return info;
 }
 

@@ -8,10 +8,7 @@ class TMwDefineVariableAction : public TMwAction {
  public:
   CORVANE_CLASS(TMwDefineVariableAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Define Variable (Deprecated)"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ Project : " + MwVariable + "]"; }
-  std::string GetQuickHelpFilename() override { return "DefineVariable.html"; }
-  int GetHelpTopicID() override { return 5240; }
   void GetHiddenProperties(TStrings& list) override;
 
   std::string MwVariable, DefaultValue, FormatString;

@@ -24,6 +24,7 @@ bool TMwResetVariableAction::Execute() {
 const TClass& TMwResetVariableAction::Class() {
   static const TClass& info = Describe<TMwResetVariableAction, TMwAction>("TMwResetVariableAction")
       .StoredAs("action.variable.reset")
+      .Title("Reset Variable to Default").HelpPage(5250, "ResetVariable.html")
       .Summary("Gives a variable the value that it began with.")
       .Published<&TMwResetVariableAction::MwVariable>("MwVariable").Help("The variable");
   return info;

@@ -231,22 +231,22 @@ void TSetVariableAction::GetHiddenProperties(TStrings& list) {
 const TClass& TSetVariableAction::Class() {
   static const TClass& info = Describe<TSetVariableAction, TMwAction>("TSetVariableAction")
       .StoredAs("action.variable.set")
+      .Title("Set Variable", "Assign Modify Encrypt Decrypt Trim Quote Increment Decrement Lowercase Uppercase Blowfish")
+      .HelpPage(510, "Plugins\\SetVariable.html")
       .Summary("Gives a variable a new value.")
       .Published<&TSetVariableAction::NewValue>("Token").Encrypted().StoredIf<&TSetVariableAction::IsPasswordStored>()
       .Section("Variable")
       .Published<&TSetVariableAction::VariableName>("VariableName").Caption("Variable Name").Help("The name of the variable to set")
       .Published<&TSetVariableAction::NewValue>("NewValue").StoredIf<&TSetVariableAction::IsNewValueStored>().Caption("New Value")
-          .Help("The new value to set the variable to, this may include variables (e.g %PROJECTDIR%\\test ")
+          .Help("The new value; it may hold variables, such as %PROJECTDIR%/test")
       .Published<&TSetVariableAction::Modifier>("Modifier").Caption("Modifier")
-          .Help("Modifiers can change the value in some way - for example the Trim modifier will remove white space from the variable on "
-                "both the left and right hand side before setting the value")
+          .Help("What is done to the value before it is set, such as smTrim. To count use smIncrement with ApplyToExisting")
       .Published<&TSetVariableAction::ApplyToExisting>("ApplyToExisting").Caption("Apply To Existing")
-          .Help("The modifier is applied to the current value of the variable, rather than using the New Value")
+          .Help("Whether Modifier changes the value that the variable has; NewValue doesn't count then")
       .Published<&TSetVariableAction::ForceType>("ForceType").Caption("Force Type")
-          .Help("Use this to force Corvane to set the variable as a specific type (eg. Integer, Boolean).  Use this when the variable is "
-                "going to be used in a script or the condition property of an action")
+          .Help("The type that the value gets, for scripts and conditions. A value that doesn't fit it is a failure")
       .Published<&TSetVariableAction::DoExpandExpression>("DoExpandExpression").Caption("Expand Expression")
-          .Help("Variables in the New Value field will be expanded if this option is checked");
+          .Help("Whether variables in NewValue are replaced now; otherwise each time that the variable is read");
   return info;
 }
 

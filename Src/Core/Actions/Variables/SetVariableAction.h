@@ -41,13 +41,7 @@ class TSetVariableAction : public TMwAction {
  public:
   CORVANE_CLASS(TSetVariableAction)
   bool Execute() override;
-  std::string GetActionName() const override { return "Set Variable"; }
-  std::string GetActionKeywords() const override {
-    return "Assign Modify Encrypt Decrypt Trim Quote Increment Decrement Lowercase Uppercase Blowfish";
-  }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\SetVariable.html"; }
-  int GetHelpTopicID() override { return 510; }
   void GetHiddenProperties(TStrings& list) override;
 
   std::string ApplyModifier(const std::string& text);

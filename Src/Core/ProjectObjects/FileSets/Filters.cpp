@@ -283,7 +283,7 @@ const TClass& TMwFileSetFilterAttribs::Class() {
   static const TClass& info = Describe<TMwFileSetFilterAttribs, TMwFileSetFilter>("TMwFileSetFilterAttribs")
       .StoredAs("fileset.filter.attribs")
       .Published<&TMwFileSetFilterAttribs::GetAttribs, &TMwFileSetFilterAttribs::SetAttribs>("Attribs")
-          .Help("Attributes that a file must have or lack");
+          .Help("R read-only, H hidden, A a file and no folder. A capital letter must hold, a small one must not: rh is neither");
   return info;
 }
 
@@ -293,7 +293,7 @@ const TClass& TMwFileSetFilterDate::Class() {
       .Published<&TMwFileSetFilterDate::TheDateTime>("TheDateTime").Help("The date to compare with")
       .Published<&TMwFileSetFilterDate::TheDateTimeAsStr>("TheDateTimeAsStr").Help("The date as a text; it may hold variables")
       .Published<&TMwFileSetFilterDate::When>("When").Help("Whether the file must be older, newer or as old")
-      .Published<&TMwFileSetFilterDate::Granularity>("Granularity").Help("How exactly to compare")
+      .Published<&TMwFileSetFilterDate::Granularity>("Granularity").Help("By how many seconds the dates may differ and still be equal")
       .Published<&TMwFileSetFilterDate::FileDateAttrib>("FileDateAttrib").Help("Which date of the file to compare");
   return info;
 }

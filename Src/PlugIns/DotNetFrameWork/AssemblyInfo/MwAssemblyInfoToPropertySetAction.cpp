@@ -68,6 +68,7 @@ void TAssemblyInfoToPropSetAction::ReadVersion(const std::string& name, const st
 const TClass& TAssemblyInfoToPropSetAction::Class() {
   using T = TAssemblyInfoToPropSetAction;
   static const TClass& info = Describe<T, TPropertySetBaseAction>("TAssemblyInfoToPropSetAction")
+      .Title("PropertySet load from AssemblyInfo").HelpPage(4755)
       .StoredAs("action.propertyset.loadfrom.assemblyinfo")
       .Summary("Reads the assembly attributes of a source file into a property set.")
       .Published<&T::AssemblyInfoPath>("AssemblyInfoPath").Caption("AssemblyInfo file")

@@ -8,7 +8,6 @@ namespace Brantex {
 class TAssemblyInfoToPropSetAction : public TPropertySetBaseAction, public IBrantexAssemblyInfoCallBack {
  public:
   CORVANE_CLASS(TAssemblyInfoToPropSetAction)
-  TAssemblyInfoToPropSetAction() : TPropertySetBaseAction("PropertySet load from AssemblyInfo", 4755) {}
   std::string GetFormattedDescription() override { return "Load [ " + AssemblyInfoPath + " ] to [ " + PropertySetName + " ]"; }
 
   void OnProcessFile(const std::string&, TBrantexAssemblyInfo&) override {}

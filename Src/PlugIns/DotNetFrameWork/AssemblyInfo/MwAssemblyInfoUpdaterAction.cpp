@@ -147,6 +147,7 @@ void TMwAssemblyInfoUpdaterAction::RenameVariableReference(const TStrings& renam
 const TClass& TMwAssemblyInfoUpdaterAction::Class() {
   using T = TMwAssemblyInfoUpdaterAction;
   static const TClass& info = Describe<T, TMwAction>("TMwAssemblyInfoUpdaterAction")
+      .Title("AssemblyInfo Updater").HelpPage(2500, "Plugins\\AssemblyInfoUpdater.html")
       .StoredAs("action.assemblyinfo.update")
       .Summary("Sets assembly attributes, such as versions, in source files.")
       .Published<&T::Selection>("Selection").Caption("Files").Help("One on each line; names may hold wildcards")

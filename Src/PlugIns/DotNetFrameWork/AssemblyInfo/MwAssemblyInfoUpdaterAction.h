@@ -10,10 +10,7 @@ class TMwAssemblyInfoUpdaterAction : public TMwAction, public IActionRenameVaria
   CORVANE_CLASS(TMwAssemblyInfoUpdaterAction)
   void Init() override;
   void InitialiseScriptParams(TBuildScript& script) override;
-  std::string GetActionName() const override { return "AssemblyInfo Updater"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\AssemblyInfoUpdater.html"; }
-  int GetHelpTopicID() override { return 2500; }
   bool Validate(TMwActionValidationError& error) override;
   bool Execute() override;
   void RenameVariableReference(const TStrings& renames) override;

@@ -6,12 +6,9 @@
 namespace Brantex {
 namespace {
 
-constexpr TCompilerInfo kCSharp = {
-    "Microsoft C# Compiler", "", 2510, "Plugins\\CSharpCompiler.html", "csc.exe", "): error ", "): warning "};
-constexpr TCompilerInfo kVBDotNet = {
-    "Microsoft VB.NET Compiler", "Visual Basic", 2530, "Plugins\\VBDotNetCompiler.html", "vbc.exe", ") : error ", ") : warning "};
-constexpr TCompilerInfo kJSharp = {
-    "Microsoft J# Compiler", "", 2550, "Plugins\\JSharpCompiler.html", "vjc.exe", "): error ", "): warning "};
+constexpr TCompilerInfo kCSharp = {"csc.exe", "): error ", "): warning "};
+constexpr TCompilerInfo kVBDotNet = {"vbc.exe", ") : error ", ") : warning "};
+constexpr TCompilerInfo kJSharp = {"vjc.exe", "): error ", "): warning "};
 
 struct TFlagLine {
   bool IsSet;
@@ -69,6 +66,7 @@ const TClass& TMwCustomCSharpCompilerAction::Class() {
 const TClass& TMwCSharpCompilerAction::Class() {
   using T = TMwCSharpCompilerAction;
   static const TClass& info = Describe<T, TMwCustomCSharpCompilerAction>("TMwCSharpCompilerAction")
+      .Title("Microsoft C# Compiler").HelpPage(2510, "Plugins\\CSharpCompiler.html")
       .StoredAs("tmwcsharpcompileraction")
       .Summary("Compiles C# files.")
       .Published<&T::FileAlign>("FileAlign")
@@ -147,6 +145,7 @@ const TClass& TMwCustomVBDotNetCompilerAction::Class() {
 const TClass& TMwVBDotNetCompilerAction::Class() {
   using T = TMwVBDotNetCompilerAction;
   static const TClass& info = Describe<T, TMwCustomVBDotNetCompilerAction>("TMwVBDotNetCompilerAction")
+      .Title("Microsoft VB.NET Compiler", "Visual Basic").HelpPage(2530, "Plugins\\VBDotNetCompiler.html")
       .StoredAs("tmwvbdotnetcompileraction")
       .Summary("Compiles VB.NET files.")
       .Published<&T::NoLogo>("NoLogo")
@@ -220,6 +219,7 @@ const TClass& TMwCustomJSharpCompilerAction::Class() {
 const TClass& TMwJSharpCompilerAction::Class() {
   using T = TMwJSharpCompilerAction;
   static const TClass& info = Describe<T, TMwCustomJSharpCompilerAction>("TMwJSharpCompilerAction")
+      .Title("Microsoft J# Compiler").HelpPage(2550, "Plugins\\JSharpCompiler.html")
       .StoredAs("tmwjsharpcompileraction")
       .Summary("Compiles J# files.")
       .Published<&T::Optimize>("Optimize")

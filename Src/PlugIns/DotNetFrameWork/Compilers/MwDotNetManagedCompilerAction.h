@@ -22,9 +22,7 @@ struct TCompilerOptions {
 
 // What tells one compiler from another.
 struct TCompilerInfo {
-  const char *ActionName, *Keywords;
-  int HelpTopic;
-  const char *QuickHelp, *Program;
+  const char* Program;
   const char *ErrorMark, *WarningMark;  // in the lines that are counted
 };
 
@@ -35,10 +33,6 @@ class TMwManagedCompilerAction : public TMwDotNetAction, public TCompilerOptions
   explicit TMwManagedCompilerAction(const TCompilerInfo& info) : FInfo(info) {}
   void Init() override;
   bool Execute() override;
-  std::string GetActionName() const override { return FInfo.ActionName; }
-  std::string GetActionKeywords() const override { return FInfo.Keywords; }
-  std::string GetQuickHelpFilename() override { return FInfo.QuickHelp; }
-  int GetHelpTopicID() override { return FInfo.HelpTopic; }
   std::string GetFormattedDescription() override;
   std::string GetObjectLockID() override;  // the file of the options has one name for each folder
   bool Validate(TMwActionValidationError& error) override;

@@ -11,19 +11,10 @@
 namespace Brantex {
 namespace {
 
-constexpr TCompilerInfo kCSharp = {
-    "Microsoft C# Project Compiler", "", 2520, "Plugins\\CSharpProjectCompiler.html", "csc.exe", "): error ", "): warning "};
-constexpr TCompilerInfo kVBDotNet = {"Microsoft VB.Net Project Compiler",
-                                     "Visual Basic",
-                                     2540,
-                                     "Plugins\\VBDotNetProjectCompiler.html",
-                                     "vbc.exe",
-                                     ") : error ",
-                                     ") : warning "};
-constexpr TCompilerInfo kJSharp = {
-    "Microsoft J# Project Compiler", "", 2560, "Plugins\\JSharpProjectCompiler.html", "vjc.exe", "): error ", "): warning "};
-constexpr TCompilerInfo kBorland = {
-    "Build C# Builder Project", "", 2570, "Plugins\\BorlandCSBuilderProjCompiler.html", "csc.exe", "): error ", "): warning "};
+constexpr TCompilerInfo kCSharp = {"csc.exe", "): error ", "): warning "};
+constexpr TCompilerInfo kVBDotNet = {"vbc.exe", ") : error ", ") : warning "};
+constexpr TCompilerInfo kJSharp = {"vjc.exe", "): error ", "): warning "};
+constexpr TCompilerInfo kBorland = {"csc.exe", "): error ", "): warning "};
 
 // ---- Reading values --------------------------------------------------------------------------------------------------------------------
 
@@ -203,6 +194,7 @@ bool TMwCSProjCompilerAction::DetectNameSpace(const std::string& sourceFile, std
 const TClass& TMwCSProjCompilerAction::Class() {
   using T = TMwCSProjCompilerAction;
   static const TClass& info = Describe<T, TMwCustomCSharpCompilerAction>("TMwCSProjCompilerAction")
+      .Title("Microsoft C# Project Compiler").HelpPage(2520, "Plugins\\CSharpProjectCompiler.html")
       .StoredAs("tmwcsprojcompileraction")
       .Summary("Builds a C# project of Visual Studio 2002 or 2003.")
       .Published<&T::ProjectFile>("ProjectFile")
@@ -303,6 +295,7 @@ bool TMwVBProjCompilerAction::DetectNameSpace(const std::string& sourceFile, std
 const TClass& TMwVBProjCompilerAction::Class() {
   using T = TMwVBProjCompilerAction;
   static const TClass& info = Describe<T, TMwCustomVBDotNetCompilerAction>("TMwVBProjCompilerAction")
+      .Title("Microsoft VB.Net Project Compiler", "Visual Basic").HelpPage(2540, "Plugins\\VBDotNetProjectCompiler.html")
       .StoredAs("tmwvbprojcompileraction")
       .Summary("Builds a VB.NET project of Visual Studio 2002 or 2003.")
       .Published<&T::ProjectFile>("ProjectFile")
@@ -360,6 +353,7 @@ bool TMwJSProjCompilerAction::DetectNameSpace(const std::string& sourceFile, std
 const TClass& TMwJSProjCompilerAction::Class() {
   using T = TMwJSProjCompilerAction;
   static const TClass& info = Describe<T, TMwCustomJSharpCompilerAction>("TMwJSProjCompilerAction")
+      .Title("Microsoft J# Project Compiler").HelpPage(2560, "Plugins\\JSharpProjectCompiler.html")
       .StoredAs("tmwjsprojcompileraction")
       .Summary("Builds a J# project of Visual Studio 2002 or 2003.")
       .Published<&T::ProjectFile>("ProjectFile")
@@ -408,6 +402,7 @@ bool TMwBorlandCSBuilderProjCompilerAction::DetectNameSpace(const std::string& s
 const TClass& TMwBorlandCSBuilderProjCompilerAction::Class() {
   using T = TMwBorlandCSBuilderProjCompilerAction;
   static const TClass& info = Describe<T, TMwCustomCSharpCompilerAction>("TMwBorlandCSBuilderProjCompilerAction")
+      .Title("Build C# Builder Project").HelpPage(2570, "Plugins\\BorlandCSBuilderProjCompiler.html")
       .StoredAs("tmwborlandcsbuilderprojcompileraction")
       .Summary("Builds a project of C#Builder.")
       .Published<&T::ProjectFile>("ProjectFile")

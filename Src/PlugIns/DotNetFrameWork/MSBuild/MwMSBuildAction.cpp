@@ -134,6 +134,7 @@ bool TMSBuildAction::InterpretResult(int exitCode) {
 const TClass& TMSBuildAction::Class() {
   using T = TMSBuildAction;
   static const TClass& info = Describe<T, TMwDotNetAction>("TMSBuildAction")
+      .Title("MSBuild Project").HelpPage(2600, "Plugins\\MSBuild.html")
       .StoredAs("action.msbuild.execute")
       .Summary("Builds a project or solution with MSBuild.")
       .Published<&T::BuildFile>("BuildFile")

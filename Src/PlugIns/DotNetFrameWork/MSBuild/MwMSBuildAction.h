@@ -17,10 +17,7 @@ class TMSBuildAction : public TMwDotNetAction {
   void Init() override;
   void Loaded() override;
   bool Execute() override;
-  std::string GetActionName() const override { return "MSBuild Project"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + BuildFile + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\MSBuild.html"; }
-  int GetHelpTopicID() override { return 2600; }
   bool Validate(TMwActionValidationError& error) override;
   std::string GetMinimumSDKVersion() override { return "v1.2"; }
   TMwDotNetToolType GetDotNetToolType() override { return TMwDotNetToolType::ttFramework; }

@@ -88,6 +88,7 @@ bool TMwDemeanorAction::InterpretResult(int exitCode) {
 const TClass& TMwDemeanorAction::Class() {
   using T = TMwDemeanorAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwDemeanorAction")
+      .Title("Demeanor").HelpPage(3840, "Plugins\\Demeanor.html")
       .StoredAs("tmwdemeanoraction")
       .Summary("Obfuscates a .NET assembly with Demeanor.")
       .Section("Demeanor (All Versions)")

@@ -23,10 +23,7 @@ class TMwDemeanorOptions : public TMwOptionsObject {
 class TMwDemeanorAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TMwDemeanorAction)
-  std::string GetActionName() const override { return "Demeanor"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + AssemblyName + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\Demeanor.html"; }
-  int GetHelpTopicID() override { return 3840; }
   bool Validate(TMwActionValidationError& error) override;
 
   TFileName AssemblyName, ReportFile;

@@ -83,6 +83,7 @@ bool TMwDotfuscatorAction::InterpretResult(int exitCode) {
 const TClass& TMwDotfuscatorAction::Class() {
   using T = TMwDotfuscatorAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwDotfuscatorAction")
+      .Title("Dotfuscator").HelpPage(3830, "Plugins\\Dotfuscator.html")
       .StoredAs("tmwdotfuscatoraction")
       .Summary("Obfuscates .NET assemblies with Dotfuscator.")
       .Section("Dotfuscator")

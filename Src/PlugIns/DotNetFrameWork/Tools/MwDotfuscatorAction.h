@@ -20,10 +20,7 @@ class TMwDotfuscatorAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TMwDotfuscatorAction)
   TMwDotfuscatorAction() { RedirectStdErr = true; }
-  std::string GetActionName() const override { return "Dotfuscator"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ConfigurationFile + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\Dotfuscator.html"; }
-  int GetHelpTopicID() override { return 3830; }
   bool Validate(TMwActionValidationError& error) override;
 
   bool InvestigateOnly = false, ShowDotfuscatorWindow = false;

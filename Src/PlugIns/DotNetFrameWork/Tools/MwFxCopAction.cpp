@@ -190,6 +190,7 @@ void TMwFxCopAction::LogOutput(const TStrings& output) {
 const TClass& TMwFxCopAction::Class() {
   using T = TMwFxCopAction;
   static const TClass& info = Describe<T, TMwAction>("TMwFxCopAction")
+      .Title("FxCop").HelpPage(3820, "Plugins\\FxCop.html")
       .StoredAs("tmwfxcopaction")
       .Summary("Has FxCop analyse .NET assemblies.")
       .Section("FxCop")

@@ -21,10 +21,7 @@ class TMwFxCopAction : public TMwAction {
   CORVANE_CLASS(TMwFxCopAction)
   void Init() override;
   bool Execute() override;
-  std::string GetActionName() const override { return "FxCop"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ProjectFile + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\FxCop.html"; }
-  int GetHelpTopicID() override { return 3820; }
   bool Validate(TMwActionValidationError& error) override;
 
   TFileName ProjectFile, OutputFilename, TransformationXSL, OutXSL;

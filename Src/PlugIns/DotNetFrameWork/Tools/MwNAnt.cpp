@@ -81,6 +81,7 @@ bool TNAntAction::AddProperties(TCommandLine& builder) {
 const TClass& TNAntAction::Class() {
   using T = TNAntAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TNAntAction")
+      .Title("NAnt Project").HelpPage(2590, "Plugins\\NAnt.html")
       .StoredAs("action.nant.execute")
       .Summary("Runs the build tool NAnt on a build file.")
       .Published<&T::BuildFile>("BuildFile")

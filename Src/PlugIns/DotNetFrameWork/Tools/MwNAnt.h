@@ -22,10 +22,7 @@ class TNAntAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TNAntAction)
   TNAntAction() { RedirectStdErr = true; }
-  std::string GetActionName() const override { return "NAnt Project"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + BuildFile + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\NAnt.html"; }
-  int GetHelpTopicID() override { return 2590; }
   bool Validate(TMwActionValidationError& error) override;
 
   TFileName BuildFile, LogFile;

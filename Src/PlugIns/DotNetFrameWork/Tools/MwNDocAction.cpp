@@ -202,6 +202,7 @@ bool TMwNDocAction::AddDocumenterProperties(TCommandLine& builder) {
 const TClass& TMwNDocAction::Class() {
   using T = TMwNDocAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwNDocAction")
+      .Title("NDoc").HelpPage(-1, "Plugins\\NDoc.html")
       .StoredAs("action.ndoc.execute")
       .Summary("Makes the documentation of .NET assemblies with the NDoc console.")
       .Published<&T::NDocMode>("NDocMode").Default(TNDocMode::ndocUseProjectFile)

@@ -29,9 +29,7 @@ class TMwNDocAction : public TMwExecuteAbstractAction {
   TMwNDocAction() { RedirectStdErr = true; }
   void Init() override;
   void Loaded() override;
-  std::string GetActionName() const override { return "NDoc"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\NDoc.html"; }
   bool Validate(TMwActionValidationError& error) override;
 
   TNDocMode NDocMode = TNDocMode::ndocUseProjectFile;

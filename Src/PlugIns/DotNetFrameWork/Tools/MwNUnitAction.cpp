@@ -204,6 +204,7 @@ void TMwNUnitAction::SendMetrics(const TMwUnitTestRun& run) {
 const TClass& TMwNUnitAction::Class() {
   using T = TMwNUnitAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwNUnitAction")
+      .Title("NUnit").HelpPage(2610, "Plugins\\NUnit.html")
       .StoredAs("action.nunit.execute")
       .Summary("Runs unit tests with the NUnit console runner.")
       .Published<&T::UseProjectFile>("UseProjectFile").Default(true)

@@ -23,10 +23,7 @@ class TMwNUnitAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TMwNUnitAction)
   TMwNUnitAction() { RedirectStdErr = true; }
-  std::string GetActionName() const override { return "NUnit"; }
   std::string GetFormattedDescription() override;
-  std::string GetQuickHelpFilename() override { return "Plugins\\NUnit.html"; }
-  int GetHelpTopicID() override { return 2610; }
   bool Validate(TMwActionValidationError& error) override;
   bool Execute() override;
 

@@ -94,6 +94,7 @@ bool TMwSandCastleMRefBuilderAction::GetCommandLine(TCommandLine& builder) {
 const TClass& TMwSandCastleMRefBuilderAction::Class() {
   using T = TMwSandCastleMRefBuilderAction;
   static const TClass& info = Describe<T, TMwSandCastleAction>("TMwSandCastleMRefBuilderAction")
+      .Title("SandCastle - MRefBuilder").HelpPage(7520, "Plugins\\SandCastle-MRefBuilder.html")
       .StoredAs("tmwsandcastlemrefbuilderaction")
       .Summary("Writes what .NET assemblies hold to a reflection file.")
       .Published<&T::UseInputFileSet>("UseInputFileSet")
@@ -127,6 +128,7 @@ bool TMwSandCastleBuildAssemblerAction::GetCommandLine(TCommandLine& builder) {
 const TClass& TMwSandCastleBuildAssemblerAction::Class() {
   using T = TMwSandCastleBuildAssemblerAction;
   static const TClass& info = Describe<T, TMwSandCastleAction>("TMwSandCastleBuildAssemblerAction")
+      .Title("SandCastle - BuildAssembler").HelpPage(7530, "Plugins\\SandCastle-BuildAssembler.html")
       .StoredAs("tmwsandcastlebuildassembleraction")
       .Summary("Assembles the topics of a documentation that a manifest lists.")
       .Published<&T::ManifestFile>("ManifestFile")
@@ -160,6 +162,7 @@ bool TMwSandCastleXslTransformAction::GetCommandLine(TCommandLine& builder) {
 const TClass& TMwSandCastleXslTransformAction::Class() {
   using T = TMwSandCastleXslTransformAction;
   static const TClass& info = Describe<T, TMwSandCastleAction>("TMwSandCastleXslTransformAction")
+      .Title("SandCastle - XslTransform").HelpPage(7510, "Plugins\\Sandcastle-XslTransform.html")
       .StoredAs("tmwsandcastlexsltransformaction")
       .Summary("Transforms an XML file by XSL stylesheets.")
       .Published<&T::Arguments>("Arguments")

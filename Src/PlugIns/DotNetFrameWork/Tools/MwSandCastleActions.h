@@ -18,11 +18,7 @@ class TMwSandCastleOptions : public TMwOptionsObject {
 class TMwSandCastleAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TMwSandCastleAction)
-  TMwSandCastleAction(const char* actionName, int helpTopic, const char* quickHelp, std::string TMwSandCastleOptions::*program)
-      : FActionName(actionName), FHelpTopic(helpTopic), FQuickHelp(quickHelp), FProgram(program) {}
-  std::string GetActionName() const override { return FActionName; }
-  std::string GetQuickHelpFilename() override { return FQuickHelp; }
-  int GetHelpTopicID() override { return FHelpTopic; }
+  explicit TMwSandCastleAction(std::string TMwSandCastleOptions::*program) : FProgram(program) {}
 
  protected:
   virtual const TFileName& WorkingFile() const = 0;  // the tool runs in its folder
@@ -31,9 +27,6 @@ class TMwSandCastleAction : public TMwExecuteAbstractAction {
   bool AddFiles(TCommandLine& builder, const char* name, const char* caption, const TStrings& files);
 
  private:
-  const char* FActionName;
-  int FHelpTopic;
-  const char* FQuickHelp;
   std::string TMwSandCastleOptions::*FProgram;
 };
 
@@ -41,9 +34,7 @@ class TMwSandCastleAction : public TMwExecuteAbstractAction {
 class TMwSandCastleMRefBuilderAction : public TMwSandCastleAction {
  public:
   CORVANE_CLASS(TMwSandCastleMRefBuilderAction)
-  TMwSandCastleMRefBuilderAction()
-      : TMwSandCastleAction("SandCastle - MRefBuilder", 7520, "Plugins\\SandCastle-MRefBuilder.html",
-                            &TMwSandCastleOptions::MRefBuilderPath) {}
+  TMwSandCastleMRefBuilderAction() : TMwSandCastleAction(&TMwSandCastleOptions::MRefBuilderPath) {}
   std::string GetFormattedDescription() override;
   bool Validate(TMwActionValidationError& error) override;
 
@@ -64,9 +55,7 @@ class TMwSandCastleMRefBuilderAction : public TMwSandCastleAction {
 class TMwSandCastleBuildAssemblerAction : public TMwSandCastleAction {
  public:
   CORVANE_CLASS(TMwSandCastleBuildAssemblerAction)
-  TMwSandCastleBuildAssemblerAction()
-      : TMwSandCastleAction("SandCastle - BuildAssembler", 7530, "Plugins\\SandCastle-BuildAssembler.html",
-                            &TMwSandCastleOptions::BuildAssemblerPath) {}
+  TMwSandCastleBuildAssemblerAction() : TMwSandCastleAction(&TMwSandCastleOptions::BuildAssemblerPath) {}
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ManifestFile + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
 
@@ -81,9 +70,7 @@ class TMwSandCastleBuildAssemblerAction : public TMwSandCastleAction {
 class TMwSandCastleXslTransformAction : public TMwSandCastleAction {
  public:
   CORVANE_CLASS(TMwSandCastleXslTransformAction)
-  TMwSandCastleXslTransformAction()
-      : TMwSandCastleAction("SandCastle - XslTransform", 7510, "Plugins\\Sandcastle-XslTransform.html",
-                            &TMwSandCastleOptions::XslTransformPath) {}
+  TMwSandCastleXslTransformAction() : TMwSandCastleAction(&TMwSandCastleOptions::XslTransformPath) {}
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + InputFile + " ]"; }
   bool Validate(TMwActionValidationError& error) override;
 

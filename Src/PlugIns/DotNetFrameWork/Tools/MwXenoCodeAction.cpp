@@ -166,6 +166,7 @@ bool TMwXenoCodeAction::InterpretResult(int exitCode) {
 const TClass& TMwXenoCodeAction::Class() {
   using T = TMwXenoCodeAction;
   static const TClass& info = Describe<T, TMwExecuteAbstractAction>("TMwXenoCodeAction")
+      .Title("XenoCode").HelpPage(3850, "Plugins\\XenoCode.html")
       .StoredAs("tmwxenocodeaction")
       .Summary("Obfuscates .NET assemblies with XenoCode.")
       .Published<&T::ConfigFile>("ConfigFile")

@@ -25,10 +25,7 @@ class TMwXenoCodeAction : public TMwExecuteAbstractAction {
  public:
   CORVANE_CLASS(TMwXenoCodeAction)
   void Init() override;
-  std::string GetActionName() const override { return "XenoCode"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ConfigFile + " ]"; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\XenoCode.html"; }
-  int GetHelpTopicID() override { return 3850; }
   bool Validate(TMwActionValidationError& error) override;
 
   TFileName ConfigFile, MapFile, MSIPath;

@@ -30,13 +30,13 @@ void TFTPBaseAction::Terminate() {
 
 bool TFTPBaseAction::EnsureConnected(TFTPConnectObject& connection) {
   if (connection.IsConnected()) return true;
-  if (!AutoReConnect) return LogInfo("Not connected"), false;
+  if (!AutoReConnect) return FailWith(*this, {"Not connected"});
   LogInfo("Not connected, attempting auto reconnect");
   try {
     connection.Reconnect();
   } catch (const Exception& e) {
     connection.Disconnect();
-    return LogInfo("Error reconnecting : " + e.Message()), false;
+    return FailWith(*this, {"Error reconnecting : " + e.Message()});
   }
   return LogInfo("Connected OK."), true;
 }
@@ -59,6 +59,7 @@ bool TFTPBaseAction::Attempt(const std::string& failure, const std::function<voi
 const TClass& TFTPBaseAction::Class() {
   using T = TFTPBaseAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPBaseAction")
+      .HelpPage(5800, "Plugins\\FTPActions.html")
       .Abstract()
       .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory)
           .Caption("Connection").Help("Its name, as the FTP Connect action has it")

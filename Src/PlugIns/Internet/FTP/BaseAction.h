@@ -10,8 +10,6 @@ class TFTPBaseAction : public TConnectionUser {
   bool Execute() override;
   void Terminate() override;
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ConnectionName + " ]"; }
-  int GetHelpTopicID() override { return 5800; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\FTPActions.html"; }
 
   std::string ConnectionName;
   bool AutoReConnect = false, DetailedLogging = false;

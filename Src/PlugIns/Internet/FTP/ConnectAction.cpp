@@ -8,6 +8,7 @@ namespace Brantex {
 
 void TFTPConnectionAction::Loaded() {
   TConnectionUser::Loaded();
+  if (HasStoredID() && !GetObjectStates().Has(TObjectState::osCopying)) ProxyChoice = GetProxyType();
   FPlace.Register();
 }
 
@@ -23,7 +24,10 @@ void TFTPConnectionAction::ResetBuildStatus() {
   if (connection) connection->Disconnect();
 }
 
+static constexpr const char* kNeedsProxyType = "useproxy needs a proxytype: how to log in through the proxy, such as fpcmUserSite";
+
 bool TFTPConnectionAction::Validate(TMwActionValidationError& error) {
+  if (UseProxy && !ProxyChoice) return error.AddError("Proxy Type", kNeedsProxyType), false;
   if (FPlace.IsRegistered()) return true;
   error.AddError("FTP Connection Name", GetConnectionName().empty() ? "Please specify a connection name."
                                                                     : "Duplicate FTP connections named " + GetConnectionName() + ".");
@@ -79,7 +83,9 @@ bool TFTPConnectionAction::ConfigureTls(TFtpSettings& settings) {
 
 bool TFTPConnectionAction::ConfigureProxy(TFtpSettings& settings) {
   if (!UseProxy) return true;
-  settings.ProxyType = TFtpProxyType(ProxyType);
+  if (!ProxyChoice) return FailWith(*this, {kNeedsProxyType});
+  if (ProxyChoice == TIdFtpProxyType::fpcmNone) LogWarning("The proxy server isn't used: proxytype is fpcmNone");
+  settings.ProxyType = TFtpProxyType(*ProxyChoice);
   settings.ProxyPort = ProxyPort;
   return TryExpandSecret(*this, "Proxy Password", ProxyPassword, settings.ProxyPassword, false) &&
          TryExpandExpression("Proxy Username", ProxyUsername, settings.ProxyUserName, false) &&
@@ -102,30 +108,32 @@ bool TFTPConnectionAction::Connect(TFTPConnectObject& connection) {
 const TClass& TFTPConnectionAction::Class() {
   using T = TFTPConnectionAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPConnectionAction")
+      .Title("FTP Connect").HelpPage(5800, "Plugins\\FTPActions.html")
       .StoredAs("action.ftp.connect")
       .Summary("Connects to an FTP server, for the FTP actions that follow.")
       .Published<&T::GetConnectionName, &T::SetConnectionName>("FTPConnectionName").Caption("Connection name")
-          .Help("By which the other FTP actions find the connection")
+          .Help("A name of your choice, by which the other FTP actions find the connection")
       .Section("Server")
       .Published<&T::UseGlobalOpt>("UseGlobalOpt").Default(false).Caption("Use global FTP options")
-          .Help("Take host, port, user and password from the machine's options")
-      .Published<&T::FTPHost>("FTPHost").Caption("Host")
+          .Help("Take host, port, user and password from section [FTP] of the machine's options, not from here")
+      .Published<&T::FTPHost>("FTPHost").Caption("Host").Help("Name or address of the server, without ftp://")
       .Published<&T::FTPPort>("FTPPort").Default(21).Caption("Port")
       .Published<&T::UserID>("UserID").Caption("User")
       .Published<&T::Password>("Cookie").Encrypted("FTPConnect").Caption("Password")
       .Section("Transfers")
-      .Published<&T::Passive>("Passive").Default(false).Help("Open the data connections from here, which firewalls ask for")
+      .Published<&T::Passive>("Passive").Default(false)
+          .Help("Open the connections for files and lists from here. Behind a firewall or router nothing else works")
       .Published<&T::UseEPSV>("UseEPSV").Default(false).Help("Use EPSV and EPRT for them, also without IPv6")
       .Published<&T::TransferType>("TransferType").Default(TIdFTPTransferType::ftBinary).Caption("Transfer type")
           .Help("ftASCII changes the line ends of texts on the way, and spoils all other files")
       .Published<&T::EnableKeepAlives>("EnableKeepAlives").Default(false).Caption("Enable keep-alives")
-      .Published<&T::ConnectTimeoutInSec>("ConnectTimeoutInSec").Default(0).Caption("Connect timeout").Help("Seconds; 0 is that of the system")
+      .Published<&T::ConnectTimeoutInSec>("ConnectTimeoutInSec").Default(0).Caption("Connect timeout").Help("Seconds for each answer until the login is done; 0: two minutes")
       .Published<&T::UseHOST>("UseHOST").Default(true).Help("Name the host before the login, for servers that have several")
       .Published<&T::DetailedLogging>("DetailedLogging").Default(false).Caption("Detailed logging")
       .Section("TLS")
-      .Published<&T::UseSSL>("UseSSL").Default(false).Caption("Use TLS")
+      .Published<&T::UseSSL>("UseSSL").Default(false).Caption("Use TLS").Help("Use TLS; the other settings of TLS count only then")
       .Published<&T::TLSMode>("TLSMode").Default(TTLSMode::ExplicitTLS).Caption("TLS mode")
-          .Help("ImplicitTLS begins with it, the others ask for it; none goes on without")
+          .Help("ImplicitTLS begins with it, mostly on port 990; the others ask the server for it. None goes on without")
       .Published<&T::EncryptDataChannel>("EncryptDataChannel").Default(false).Caption("Encrypt data channel")
           .Help("Otherwise only the commands are secret, not the files")
       .Published<&T::AllowedTLSVersions>("AllowedTLSVersions").Caption("TLS versions")
@@ -136,9 +144,12 @@ const TClass& TFTPConnectionAction::Class() {
       .Published<&T::LogSSLNegotiation>("LogSSLNegotiation").Default(false).Caption("Log TLS negotiation")
       .Section("FTP Proxy")
       .Published<&T::UseProxy>("UseProxy").Default(false).Caption("Use proxy server")
+          .Help("Use the proxy server below; needs a proxytype, too")
       .Published<&T::ProxyServer>("ProxyServer").Caption("Proxy server")
       .Published<&T::ProxyPort>("ProxyPort").Default(0).Caption("Proxy port")
-      .Published<&T::ProxyType>("ProxyType").Default(TIdFtpProxyType::fpcmNone).Caption("Proxy type")
+      .Published<&T::GetProxyType, &T::SetProxyType>("ProxyType").StoredIf<&T::HasProxyType>().Default(TIdFtpProxyType::fpcmNone).Caption("Proxy type")
+          .Help("How to log in through the proxy; with fpcmNone it isn't used. fpcmUserSite logs in as user@host, fpcmOpen sends OPEN "
+                "host")
       .Published<&T::ProxyUsername>("ProxyUsername").Caption("Proxy username")
       .Published<&T::ProxyPassword>("ProxyCookie").Encrypted("FTPConnect").Caption("Proxy password")
       .Public<&T::Password>("Password").ScriptMember()

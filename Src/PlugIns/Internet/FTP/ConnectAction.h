@@ -18,10 +18,7 @@ class TFTPConnectionAction : public TConnectionUser {
  public:
   CORVANE_CLASS(TFTPConnectionAction)
   ~TFTPConnectionAction() override { FPlace.UnRegister(); }
-  std::string GetActionName() const override { return "FTP Connect"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + GetConnectionName() + " ]"; }
-  int GetHelpTopicID() override { return 5800; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\FTPActions.html"; }
   void GetHiddenProperties(TStrings& list) override;
   void Loaded() override;
   void BeforeDeletion() override;
@@ -43,7 +40,10 @@ class TFTPConnectionAction : public TConnectionUser {
   bool UseProxy = false;
   std::string ProxyUsername, ProxyPassword, ProxyServer;
   int ProxyPort = 0;
-  TIdFtpProxyType ProxyType = TIdFtpProxyType::fpcmNone;
+  std::optional<TIdFtpProxyType> ProxyChoice;  // none: a file written by hand names no type
+  TIdFtpProxyType GetProxyType() const { return ProxyChoice.value_or(TIdFtpProxyType::fpcmNone); }
+  void SetProxyType(TIdFtpProxyType value) { ProxyChoice = value; }
+  bool HasProxyType() const { return ProxyChoice.has_value(); }
   bool UseSSL = false, LogSSLNegotiation = false, AllowSelfSignedCertificate = false, EncryptDataChannel = false;
   TSet<TFTPTlsVersion> AllowedTLSVersions = {TFTPTlsVersion::tlsV1, TFTPTlsVersion::tlsV1_1, TFTPTlsVersion::tlsV1_2};
   std::string SSLCipherList, ClientCertificateFile, ClientCertificatePassword;

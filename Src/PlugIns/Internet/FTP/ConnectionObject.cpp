@@ -87,7 +87,7 @@ void TFTPConnectObject::ChangeUpDir() {
 
 void TFTPConnectObject::ReturnTo(const std::string& path) {
   try {
-    if (IsConnected()) Client().ReturnTo(path, IsStopRequested());
+    if (IsConnected()) Client().Conclude([&](TFtpClient& client) { client.ChangeFolder(path); });
   } catch (const Exception&) {  // the folder was deleted, or the connection is lost, which the next step tells
   }
 }
@@ -148,7 +148,7 @@ void TFTPConnectObject::DeleteContents(const std::string& path) {
 
 // ---- Transfers -------------------------------------------------------------------------------------------------------------------------
 
-void TFTPConnectObject::UploadFile(const std::string& source, const std::string& name, int64_t from, TFtpUploadState* state) {
+void TFTPConnectObject::UploadFile(const std::string& source, const std::string& name, int64_t from, TFtpTransferState* state) {
   const TFileHandle file = FileOps::OpenSource(source);
   if (Progress.Begin) Progress.Begin(FileOps::SizeOf(source));
   if (from > 0 && lseek(file.Get(), from, SEEK_SET) < 0) throw EOSError(errno);
@@ -178,17 +178,31 @@ int64_t TFTPConnectObject::Receive(const std::string& source, const TFtpClient::
   return count;
 }
 
+static bool SetModified(const std::string& path, int64_t time) {
+  const timespec times[] = {{0, UTIME_OMIT}, {time_t(time), 0}};
+  return utimensat(AT_FDCWD, path.c_str(), times, 0) == 0;
+}
+
+// A download that broke off has given it the date of the server's file.
+bool TFTPConnectObject::IsFirstPart(const std::string& source, const std::string& target) {
+  struct stat here;
+  const auto size = Client().SizeOf(source), modified = Client().ModifiedTime(source);
+  return size && modified && stat(target.c_str(), &here) == 0 && here.st_size < *size && here.st_mtime == *modified;
+}
+
 // A file that is there is replaced when the new one is whole. Only one that may be continued grows in its place, so that the next try finds
 // it.
 int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::string& target, TDownload allowed) {
   const bool exists = FileOps::Exists(target), canResume = allowed.Resume && !Settings.Ascii;
   int64_t from = 0;
-  if (exists && canResume) {
+  if (exists && canResume && allowed.Overwrite) {
+    if (IsFirstPart(source, target)) from = FileOps::SizeOf(target);
+  } else if (exists && canResume) {
     const int64_t size = FileOps::SizeOf(target);
     const bool isPart = Client().SizeOf(source).value_or(size) >= size;
     const bool isSame = double(Client().ModifiedTime(source).value_or(0)) <= ToUnixTime(FileOps::LastWriteTime(target)) + 1;
     if (isPart && isSame) from = size;
-    else if (!allowed.Overwrite) throw Exception("The file has changed on the server since its first part came: " + target);
+    else throw Exception("The file has changed on the server since its first part came: " + target);
   } else if (exists && !allowed.Overwrite) {
     throw Exception("File already exists: " + target);
   }
@@ -199,6 +213,7 @@ int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::st
     file.Finish();
     return count;
   }
+  const auto modified = Client().ModifiedTime(source);
   const TFileHandle file(open(target.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC | O_CREAT, 0666));
   if (!file.IsOpen()) throw EOSError(errno);
   try {
@@ -214,6 +229,7 @@ int64_t TFTPConnectObject::DownloadFile(const std::string& source, const std::st
         from, allowed.Size);
   } catch (...) {
     if (!exists && FileOps::SizeOf(target) == 0) unlink(target.c_str());  // nothing that could be continued
+    else if (modified) SetModified(target, *modified);
     throw;
   }
 }

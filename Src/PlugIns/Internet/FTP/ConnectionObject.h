@@ -19,7 +19,6 @@ class TFTPConnectObject : public INamedConnection {
   void SetName(const std::string& name) override;
   void Reset() override { Disconnect(); }
   void SetStopRequested(bool value) override { value ? FStop.Set() : FStop.Reset(); }
-  bool IsStopRequested() const { return FStop.IsSet(); }
 
   TFtpSettings Settings;  // of the next Connect
   bool LogTls = false;
@@ -47,11 +46,12 @@ class TFTPConnectObject : public INamedConnection {
   };
   TProgress Progress;
 
-  void UploadFile(const std::string& source, const std::string& name, int64_t from = 0, TFtpUploadState* state = nullptr);
+  void UploadFile(const std::string& source, const std::string& name, int64_t from = 0, TFtpTransferState* state = nullptr);
   struct TDownload {
     bool Overwrite = false, Resume = false;
     int64_t Size = -1;  // when it is known already
   };
+  bool IsFirstPart(const std::string& source, const std::string& target);                         // of the file as it is on the server now
   int64_t DownloadFile(const std::string& source, const std::string& target, TDownload allowed);  // the number of bytes that came
 
  private:

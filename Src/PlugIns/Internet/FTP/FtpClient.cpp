@@ -1,5 +1,7 @@
 #include "PlugIns/Internet/FTP/FtpClient.h"
 
+#include <poll.h>
+
 #include <cstring>
 #include <ctime>
 
@@ -10,6 +12,7 @@ namespace Brantex {
 namespace {
 
 constexpr int kReplyTimeout = 600'000;  // a server may take its time over a checksum
+constexpr int kLoginTimeout = 120'000;  // for each answer: one that says nothing at first never will
 constexpr int kDataTimeout = 120'000;   // but bytes that flow no longer mean a lost connection
 constexpr int kQuitTimeout = 1'000;
 constexpr size_t kMaxReply = 16 << 20;
@@ -77,19 +80,26 @@ std::optional<TFtpEntry> ParseUnixLine(const std::string& line, int64_t now) {
       before = next;
       continue;
     }
+    const size_t behind = at;
     const auto day = ParseNumber(NextWord(line, at));
     const std::string clock = NextWord(line, at);
-    if (!day || clock.empty() || at + 1 >= line.size()) return {};
-    entry.Size = size;
+    const auto year = ParseNumber(clock);
     int hour, minute;
-    if (sscanf(clock.c_str(), "%d:%d", &hour, &minute) == 2) {
+    const bool hasClock = sscanf(clock.c_str(), "%d:%d", &hour, &minute) == 2;
+    if (!day || (!year && !hasClock)) {  // a group called "may"
+      before = next, at = behind;
+      continue;
+    }
+    if (at + 1 >= line.size()) return {};
+    entry.Size = size;
+    if (hasClock) {
       const time_t today = now;
       tm parts;
       gmtime_r(&today, &parts);
       int64_t time = SecondsOf(parts.tm_year + 1900, month, int(*day), hour, minute);
       if (time > now + 86400) time = SecondsOf(parts.tm_year + 1899, month, int(*day), hour, minute);
       entry.Modified = time, entry.Precision = 60;
-    } else if (const auto year = ParseNumber(clock)) {
+    } else {
       entry.Modified = SecondsOf(int(*year), month, int(*day)), entry.Precision = 86400;
     }
     entry.Name = line.substr(at + 1);  // one blank; others belong to the name
@@ -225,6 +235,12 @@ TFtpReply TFtpClient::Send(const std::string& command) {
   return ReadReply();
 }
 
+TFtpReply TFtpClient::SendToTheEnd(const std::string& command) {
+  TFtpReply reply = Send(command);
+  while (reply.Code / 100 == 1) reply = ReadReply();
+  return reply;
+}
+
 TFtpReply TFtpClient::Require(const std::string& command, int code) {
   TFtpReply reply = Send(command);
   if (reply.Code != code && reply.Code / 100 != code) throw EFtpReply(reply);
@@ -235,7 +251,7 @@ TFtpReply TFtpClient::Require(const std::string& command, int code) {
 
 void TFtpClient::Connect() {
   const bool hasProxy = FSettings.ProxyType != TFtpProxyType::None;
-  const int timeout = FSettings.ConnectTimeout > 0 ? FSettings.ConnectTimeout : -1;
+  const int timeout = FSettings.ConnectTimeout > 0 ? FSettings.ConnectTimeout : kLoginTimeout;
   FReceived.clear(), FFeatures.clear(), FIsAscii.reset();
   FControl.Connect(hasProxy ? FSettings.ProxyHost : FSettings.Host, hasProxy ? FSettings.ProxyPort : FSettings.Port,
                    {FStopHandle, timeout});
@@ -332,20 +348,19 @@ bool TFtpClient::IsConnected() {
 
 std::string TFtpClient::CurrentFolder() {
   const std::string text = Require("PWD", 257).Text();
-  const size_t begin = text.find('"');
-  if (begin == text.npos) return text.substr(0, text.find(' '));
-  std::string folder;
-  for (size_t i = begin + 1; i < text.size(); ++i) {  // a quote within the name stands twice
-    if (text[i] == '"' && (i + 1 == text.size() || text[++i] != '"')) break;
-    folder += text[i];
-  }
-  return folder;
+  const size_t begin = text.find('"'), end = text.rfind('"');
+  if (begin == end) return text.substr(0, text.find(' '));
+  const std::string folder = text.substr(begin + 1, end - begin - 1), single = Text::Replace(folder, "\"\"", "\"");
+  // Quotes within the name stand twice, but some servers don't know that.
+  const auto quotes = [](const std::string& name) { return std::ranges::count(name, '"'); };
+  return quotes(folder) == 2 * quotes(single) ? single : folder;
 }
 
-void TFtpClient::ReturnTo(const std::string& path, bool isStopped) {
+void TFtpClient::Conclude(const std::function<void(TFtpClient& client)>& work) {
   TFinally usual([&] { FControl.SetWaits({FStopHandle, kReplyTimeout}); });
-  if (isStopped) FControl.SetWaits({-1, FSettings.BreakOffTimeout});
-  ChangeFolder(path);
+  pollfd stop{FStopHandle, POLLIN, 0};
+  if (stop.fd >= 0 && poll(&stop, 1, 0) > 0) FControl.SetWaits({-1, FSettings.BreakOffTimeout});
+  work(*this);
 }
 
 void TFtpClient::Rename(const std::string& from, const std::string& to) {
@@ -381,11 +396,14 @@ uint32_t TFtpClient::ChecksumOf(const std::string& path) {
 
 std::string TFtpClient::Receive(const std::string& command, TFtpReply* end) {
   std::string text;
-  const TFtpReply reply = Transfer(command, 0, true, [&](TSocket& data) {
+  TFtpTransferState state;
+  const auto receive = [&](TSocket& data) {
     char buffer[16384];
     for (size_t count; (count = data.Read(buffer, sizeof buffer)) > 0;) text.append(buffer, count);
-  });
+  };
+  const TFtpReply reply = Transfer(command, 0, true, receive, state);
   if (end) *end = reply;
+  FWasListCut |= state.WasCut;
   return text;
 }
 
@@ -443,6 +461,7 @@ std::vector<TFtpEntry> TFtpClient::ListLines(bool* isWhole) {
 }
 
 std::vector<TFtpEntry> TFtpClient::List(bool* isWhole, bool withDeadLinks) {
+  FWasListCut = false;
   std::vector<TFtpEntry> entries = Has("MLST") ? ListFacts(isWhole) : ListLines(isWhole);
   std::erase_if(entries, [](const TFtpEntry& entry) { return entry.Name == "." || entry.Name == ".."; });
   std::set<std::string> names;
@@ -477,7 +496,7 @@ std::vector<TFtpEntry> TFtpClient::List(bool* isWhole, bool withDeadLinks) {
 // Many servers leave out names with a control character, some those that begin with a dot.
 bool TFtpClient::Shows(std::string_view name) const {
   const bool isPlain = std::none_of(name.begin(), name.end(), [](unsigned char c) { return c < ' ' || c == 127; });
-  return isPlain && (Has("MLST") || FShowsHidden || !name.starts_with('.'));
+  return isPlain && !FWasListCut && (ShowsHidden() || !name.starts_with('.'));
 }
 
 // ---- Transfers -------------------------------------------------------------------------------------------------------------------------
@@ -541,19 +560,33 @@ class TFtpClient::TDataConnection {
 };
 
 template <class F>
-TFtpReply TFtpClient::Transfer(const std::string& command, int64_t from, bool ascii, const F& exchange, TFtpUploadState* state) {
+TFtpReply TFtpClient::Transfer(const std::string& command, int64_t from, bool ascii, const F& exchange, TFtpTransferState& state) {
   if (!FControl.IsOpen()) throw ESocketError("Not connected");
   if (FIsAscii != ascii) Require(ascii ? "TYPE A" : "TYPE I", 2), FIsAscii = ascii;
   TDataConnection connection(*this);
   if (from > 0) Require("REST " + std::to_string(from), 350);
-  if (const TFtpReply reply = Send(command); reply.Code / 100 != 1) throw EFtpReply(reply);
-  if (state) state->HasBegun = true;
+  state.HasBegun = true;  // from here on nobody knows, until the server has answered
+  try {
+    SendLine(command);
+    if (const TFtpReply reply = ReadLines(); reply.Code / 100 != 1) state.HasBegun = false, throw EFtpReply(reply);
+  } catch (const EFtpReply&) {
+    throw;
+  } catch (const EStopped&) {
+    BreakOff(connection.Socket());
+    throw;
+  } catch (const Exception&) {
+    FControl.Close();
+    throw;
+  }
   std::string reason;
   try {
     exchange(connection.Open());
   } catch (const EStopped&) {
     BreakOff(connection.Socket());
     throw;
+  } catch (const ESocketCut&) {  // the server's answer says whether it has sent all
+    connection.Socket().Close();
+    state.WasCut = true;
   } catch (const ESocketError& e) {  // the server's own words tell more, when there are any
     connection.Socket().Close();
     reason = e.Message();
@@ -632,7 +665,8 @@ class TLineEnds {
 
 }  // namespace
 
-void TFtpClient::Upload(const TSource& source, const std::string& path, int64_t from, TFtpUploadState* state) {
+void TFtpClient::Upload(const TSource& source, const std::string& path, int64_t from, TFtpTransferState* state) {
+  TFtpTransferState unwatched;
   const auto send = [&](TSocket& data) {
     TLineEnds lineEnds(FSettings.Ascii);
     std::vector<char> buffer(kBlock);
@@ -642,23 +676,26 @@ void TFtpClient::Upload(const TSource& source, const std::string& path, int64_t 
       done += int64_t(count);
       if (FEvents.OnWork) FEvents.OnWork(done);
     }
-    if (state) state->SentAll = true;
+    (state ? *state : unwatched).SentAll = true;
   };
-  Transfer("STOR " + path, from, FSettings.Ascii, send, state);
+  Transfer("STOR " + path, from, FSettings.Ascii, send, state ? *state : unwatched);
 }
 
 void TFtpClient::Download(const std::string& path, const TTarget& target, int64_t from) {
-  Transfer("RETR " + path, from, FSettings.Ascii, [&](TSocket& data) {
+  TFtpTransferState state;
+  int64_t done = from;
+  const auto receive = [&](TSocket& data) {
     TLineEnds lineEnds(FSettings.Ascii);
     std::vector<char> buffer(kBlock);
-    int64_t done = from;
     while (const size_t count = data.Read(buffer.data(), buffer.size())) {
       target(lineEnds.FromNetwork({buffer.data(), count}));
       done += int64_t(count);
       if (FEvents.OnWork) FEvents.OnWork(done);
     }
     target(lineEnds.End());
-  });
+  };
+  Transfer("RETR " + path, from, FSettings.Ascii, receive, state);
+  if (state.WasCut && (FSettings.Ascii || SizeOf(path) != done)) throw ESocketError("The file didn't come to its end");
 }
 
 }  // namespace Brantex

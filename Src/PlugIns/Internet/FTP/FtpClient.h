@@ -38,7 +38,7 @@ struct TFtpSettings {
   bool Extended = false;  // EPSV and EPRT; always with IPv6
   bool Ascii = false;     // texts change their line ends on the way
   bool KeepAlive = false;
-  int ConnectTimeout = 0;      // in milliseconds; 0: no limit but the system's
+  int ConnectTimeout = 0;      // in milliseconds, for each wait until the login is done; 0: two minutes
   int BreakOffTimeout = 1000;  // likewise, for a server that is told to break off a transfer
 };
 
@@ -51,9 +51,10 @@ struct TFtpEntry {
   int Precision = 1;                // of that time, in seconds
 };
 
-// Of an upload, whatever came of it: whether the server took it on, so that its file is no longer the old one, and whether every byte went.
-struct TFtpUploadState {
-  bool HasBegun = false, SentAll = false;
+// Of a transfer, whatever came of it: whether the server took it on, whether every byte went, and whether the data ended without a word, as with
+// some servers each does over TLS.
+struct TFtpTransferState {
+  bool HasBegun = false, SentAll = false, WasCut = false;
 };
 
 // One login at an FTP server. A refused command costs neither the login nor the folder. Used by one thread; every wait ends when the stop
@@ -76,12 +77,13 @@ class TFtpClient {
 
   // Any command. A line break in it is refused, since what follows would be a command of its own.
   TFtpReply Send(const std::string& command);
+  TFtpReply SendToTheEnd(const std::string& command);       // waits for the final answer where the first one only announces it
   TFtpReply Require(const std::string& command, int code);  // a code, or with 2 or 3 all that begin so; raises EFtpReply
   bool Has(std::string_view feature) const { return FFeatures.contains(std::string(feature)); }
 
   std::string CurrentFolder();
   void ChangeFolder(const std::string& path) { Require("CWD " + path, 2); }
-  void ReturnTo(const std::string& path, bool isStopped);  // the same; after a stop too, if the server answers soon
+  void Conclude(const std::function<void(TFtpClient& client)>& work);  // after a stop too, if the server answers soon
   void ChangeUp() { Require("CDUP", 2); }
   void MakeFolder(const std::string& path) { Require("MKD " + path, 2); }
   void RemoveFolder(const std::string& path) { Require("RMD " + path, 2); }
@@ -97,12 +99,13 @@ class TFtpClient {
   // files are left out, unless somebody asks whether it is whole: what isn't listed may be there.
   std::vector<TFtpEntry> List(bool* isWhole = nullptr, bool withDeadLinks = false);  // some servers show them only when asked twice
   bool Shows(std::string_view name) const;                           // whether the last list would have it, if it were there
+  bool ShowsHidden() const { return Has("MLST") || FShowsHidden; }   // those that begin with a dot
   std::string ListText(const std::string& specifier, bool details);  // in the server's own words
 
   using TSource = std::function<size_t(char* buffer, size_t size)>;  // 0 at the end
   using TTarget = std::function<void(std::string_view bytes)>;
   // Writes from a position on; the server keeps what lies before it.
-  void Upload(const TSource& source, const std::string& path, int64_t from = 0, TFtpUploadState* state = nullptr);
+  void Upload(const TSource& source, const std::string& path, int64_t from = 0, TFtpTransferState* state = nullptr);
   void Download(const std::string& path, const TTarget& target, int64_t from = 0);
 
  private:
@@ -115,7 +118,7 @@ class TFtpClient {
   TFtpReply ReadLines();
   std::string ReadLine();
   template <class F>
-  TFtpReply Transfer(const std::string& command, int64_t from, bool ascii, const F& exchange, TFtpUploadState* state = nullptr);
+  TFtpReply Transfer(const std::string& command, int64_t from, bool ascii, const F& exchange, TFtpTransferState& state);
   void BreakOff(TSocket& data);
   std::vector<TFtpEntry> ListFacts(bool* isWhole);
   std::vector<TFtpEntry> ListLines(bool* isWhole);
@@ -128,7 +131,7 @@ class TFtpClient {
   TSocket FControl;
   std::string FReceived;  // and not yet read as a line
   std::set<std::string, std::less<>> FFeatures;
-  bool FShowsHidden = false;
+  bool FShowsHidden = false, FWasListCut = false;
   std::optional<bool> FIsAscii;  // the type that the server has been told
   std::set<std::string, std::less<>>
       FCompleteLists;  // the commands whose lists hold the folder itself, so that even that of an empty one isn't empty

@@ -112,6 +112,18 @@ TEST_F(TFtpClientTest, AFolderIsNotEmptyBecauseTheServerKnowsNoOptions) {
   EXPECT_EQ(Kinds(Connect().List()), "F a");
 }
 
+TEST_F(TFtpClientTest, QuotesInTheNameOfAFolderAreItsOwn) {
+  for (const char* option : {"", "quotes"}) {
+    Start({option});
+    for (const char* name : {"a\"b", "a\"\"b", "\""}) {
+      std::filesystem::create_directory(Server->Files() + "/" + name);
+      Connect().ChangeFolder(name);
+      if (*option && std::string(name).size() == 4) continue;  // nobody can tell
+      EXPECT_EQ(Client->CurrentFolder(), "/" + std::string(name)) << option;
+    }
+  }
+}
+
 TEST_F(TFtpClientTest, ReadsTheListsOfOtherServers) {
   const int64_t now = 1'798'000'000;  // 2026-12-22
   const auto read = [&](const char* line) {
@@ -121,6 +133,7 @@ TEST_F(TFtpClientTest, ReadsTheListsOfOtherServers) {
   };
   EXPECT_EQ(read("-rw-r--r--   1 me       users        12 Dec 21 10:00 a b"), "F a b 12 1797847200");
   EXPECT_EQ(read("-rw-r--r--   1 me       12 Dec 31 10:00 last year"), "F last year 12 1767175200");
+  EXPECT_EQ(read("-rw-r--r--   1 1000     may          12 Dec 21 10:00 a b"), "F a b 12 1797847200");
   EXPECT_EQ(read("drwxr-xr-x   2 me       users      4096 Jan  1  2001 d"), "D d 4096 978307200");
   EXPECT_EQ(read("lrwxrwxrwx   1 me       users         1 Jan  1  2001 l -> /etc"), "L l 1 978307200");
   EXPECT_EQ(read("01-02-01  01:05PM       <DIR>          My Files"), "D My Files -1 978440700");
@@ -133,6 +146,15 @@ TEST_F(TFtpClientTest, CertificatesAreChecked) {
   Settings.Tls = TFtpSettings::ExplicitTls;
   EXPECT_THROW(Connect(), Exception);
   EXPECT_THAT(Log, Not(HasSubstr("USER")));
+  const char* before = getenv("SSL_CERT_FILE");
+  const std::string usual = before ? before : "";
+  setenv("SSL_CERT_FILE", Server->Certificate().c_str(), 1);
+  Settings.Host = "127.0.0.1";  // it is trusted, but for another host
+  EXPECT_THROW(Connect(), Exception);
+  EXPECT_THAT(Log, Not(HasSubstr("USER")));
+  Settings.Host = "localhost";
+  EXPECT_NO_THROW(Connect());
+  before ? setenv("SSL_CERT_FILE", usual.c_str(), 1) : unsetenv("SSL_CERT_FILE");
   Start();  // without TLS: nothing goes on in clear
   Settings.TlsSettings.AllowSelfSigned = true;
   Log.clear();
@@ -160,7 +182,7 @@ TEST_F(TFtpClientTest, AStopEndsATransferAtOnce) {
       if (++blocks == 3) Stop.Set();
       return size;
     };
-    TFtpUploadState sent;
+    TFtpTransferState sent;
     EXPECT_THROW(client.Upload(endless, "endless", 0, &sent), EStopped);
     EXPECT_LT(blocks, 100);
     EXPECT_TRUE(sent.HasBegun);

@@ -21,6 +21,13 @@ int64_t MillisecondsSince(TClock::time_point time) {
   return std::chrono::duration_cast<std::chrono::milliseconds>(TClock::now() - time).count();
 }
 
+constexpr const char* kTimeoutAdvice =
+    "A read timeout has occurred on the command channel.\r\n"
+    "Read timeouts can occur due to long periods of the command channel not being active, e.g. when uploading a large file.\r\n"
+    "There are two ways to stop this from occuring. \r\n"
+    "1. Activate the NOOPs for the ftp connection with an appropriate timing.\r\n"
+    "2. Check firewall and ftp server settings. They should allow command channels to be dormant for the required period of time.";
+
 // For people: bytes stay bytes, since two sizes are compared.
 std::string Bytes(int64_t count) { return std::to_string(count) + " bytes"; }
 
@@ -30,11 +37,21 @@ std::string Bytes(int64_t count) { return std::to_string(count) + " bytes"; }
 struct TFTPMirrorAction::TRun {
   TFTPConnectObject& Connection;
   std::string LocalRoot, RemoteRoot;
-  std::vector<std::string> Extensions;
+  bool HasRemoteDir = false, HasFileSpec = false, DeletesOrphans = false;
+  struct TFileSpec {
+    std::string Ending;  // with its dot; empty for names without one
+    std::optional<TWildcard> Mask;
+    bool Has(const std::string& name) const {
+      if (Mask) return Mask->Matches(name);
+      return Ending.empty() ? name.find('.') == name.npos : Text::EndsWith(name, Ending);
+    }
+  };
+  std::vector<TFileSpec> FileSpecs;
   struct TExclusion {
     std::string Name;  // of a file, for rules of this kind
     std::optional<TMask> Mask;
     std::optional<TRegularExpression> Expression;
+    bool HasSlash = false;  // the expression; else it is written for paths with "|"
   };
   std::vector<TExclusion> Exclusions;
   bool HasChecksums = false;
@@ -42,6 +59,7 @@ struct TFTPMirrorAction::TRun {
   bool HasRefusedDate = false;
   int64_t ClockSkew = 0, SetDateSkew = 0;  // seconds that the server is ahead, at most; what a date needs to be shown as it was set
   TRemoteFolders Folders{Connection};
+  std::map<std::string, bool> KeepsNames;  // for folders in which something is to be deleted
   TClock::time_point LastCommand = TClock::now();
 
   // Progress.
@@ -75,6 +93,8 @@ bool TFTPMirrorAction::DoFTPOperation(TFTPConnectObject& connection) {
                       {"FTP Mirror failed with reply error [" + e.Message() + "] and response code [" + std::to_string(e.Reply.Code) +
                        "].\r\nReply errors are typically caused by the server responding to a request incorrectly."});
     }
+  } catch (const ESocketTimeout&) {
+    if (!IsAborted()) return FailWith(*this, {kTimeoutAdvice});
   } catch (const ESocketError& e) {
     if (!IsAborted()) {
       return FailWith(*this,
@@ -93,8 +113,9 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   run.HasChecksums = CheckFileCRC && client.Has("XCRC");
   if (CheckFileCRC && !run.HasChecksums) LogWarning("CRC is not supported by this FTP Server.");
   std::string folder;
-  if (!ReadRules(run) || (SpecifyRemoteDir && !TryExpandExpression("Remote Directory", RemoteDir, folder, true))) return false;
-  if (SpecifyRemoteDir) client.ChangeFolder(folder);
+  WarnOfSettings(run);
+  if (!ReadRules(run) || (run.HasRemoteDir && !TryExpandExpression("Remote Directory", RemoteDir, folder, true))) return false;
+  if (run.HasRemoteDir) client.ChangeFolder(folder);
   run.RemoteRoot = run.Connection.GetRemoteDir();
   MeasureClock(run);
 
@@ -105,10 +126,50 @@ bool TFTPMirrorAction::Mirror(TRun& run) {
   LogInfo(MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? "Uploading Files..." : "Downloading Files...");
   for (const TMirrorStep& step : plan.Steps()) {
     GoOn(run);
-    Carry(run, step);
+    if (!step.Folder || KeepsNames(run, plan, *step.Folder)) Carry(run, step);
+  }
+  std::string renamed;
+  for (const auto& [path, isKept] : run.KeepsNames) renamed += isKept ? "" : "\r\n" + JoinRemotePath(run.RemoteRoot, path);
+  if (!renamed.empty()) {
+    LogWarning("The server doesn't list all names as they were sent, so that nobody can tell its files apart. Nothing is deleted in:" +
+               renamed);
   }
   LogInfo("Mirror completed in [" + std::to_string(MillisecondsSince(start)) + "] ms");
   return true;
+}
+
+// In a file that no editor wrote, a folder or endings without their switch are meant to count. To delete is more than somebody has asked for.
+void TFTPMirrorAction::WarnOfSettings(TRun& run) {
+  run.DeletesOrphans = DeleteOrphans;
+  const auto read = [&](const std::optional<bool>& isOn, const std::string& value, const char* name, const std::string& switchName) {
+    if (isOn.value_or(false) || value.empty()) return isOn.value_or(false);
+    if (isOn) {
+      LogWarning(std::string(name) + " doesn't count without " + switchName + " = true");
+      return false;
+    }
+    run.DeletesOrphans = false;
+    LogWarning(std::string(name) + " counts, but nothing is deleted as long as its switch is missing: write " + switchName + " = true");
+    return true;
+  };
+  run.HasRemoteDir = read(RemoteDirSwitch, RemoteDir, "remotedir", "specifyremotedir");
+  run.HasFileSpec = read(FileSpecSwitch, FileSpec, "filespec", "usefilespec");
+  if (CheckFileDate && !MirrorDateTime) LogWarning("checkfiledate doesn't count without mirrordatetime = true: no dates are compared");
+}
+
+// Where the server stores a name in another form, the file that was just sent looks like one that isn't here.
+bool TFTPMirrorAction::KeepsNames(TRun& run, const TMirrorPlan& plan, const std::string& folder) {
+  const std::vector<std::string>& sent = plan.NewNames(folder);
+  if (sent.empty() || MirrorOperation == TFTPMirrorOperation::moRemoteToLocal) return true;
+  const auto [found, isNew] = run.KeepsNames.try_emplace(folder, true);
+  if (!isNew) return found->second;
+  TFtpClient& client = run.Connection.Client();
+  run.Folders = TRemoteFolders(run.Connection);
+  client.ChangeFolder(JoinRemotePath(run.RemoteRoot, folder));
+  std::set<std::string> listed;
+  bool isWhole = true;
+  for (TFtpEntry& entry : client.List(&isWhole)) listed.insert(std::move(entry.Name));
+  return found->second = std::ranges::all_of(
+             sent, [&](const std::string& name) { return listed.contains(name) || (name.starts_with('.') && !client.ShowsHidden()); });
 }
 
 // Asked between two steps: ends the run, and keeps the connection alive while this machine is busy.
@@ -133,7 +194,10 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
   const bool isUpload = MirrorOperation == TFTPMirrorOperation::moLocalToRemote, checkDate = CheckFileDate && MirrorDateTime;
   TLocalSide local(run.LocalRoot);
   TRemoteSide remote(run.Connection, run.RemoteRoot,
-                     {.ExactTimes = checkDate, .LocalNames = !isUpload, .OnList = [&](const std::string& folder) {
+                     {.ExactTimes = checkDate,
+                      .LocalNames = !isUpload,
+                      .Places = isUpload && run.DeletesOrphans,
+                      .OnList = [&](const std::string& folder) {
                         run.LastCommand = TClock::now();
                         if (LogFiles) LogInfo("Listing Files in [" + folder + "]");
                       }});
@@ -145,12 +209,11 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
   const TMirrorPlan plan(source, target,
                          {.Recursive = Recursive,
                           .EmptyFolders = IncludeEmptyDirs,
-                          .DeleteOrphans = DeleteOrphans,
+                          .DeleteOrphans = run.DeletesOrphans,
                           .CheckSize = CheckFileSize,
                           .CheckDate = checkDate,
                           .CheckSum = run.HasChecksums,
                           .KeepsSizes = !run.Connection.Settings.Ascii,
-                          .LeavesHalves = isUpload,
                           .HasArrivalTimes = isUpload && !run.SetsDates,
                           .SourceClock = isUpload ? 0 : run.ClockSkew,
                           .TargetClock = isUpload && !run.SetsDates ? run.ClockSkew : 0},
@@ -161,15 +224,13 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
                                 if (LogSourceFiles) sourceFiles += (sourceFiles.empty() ? "" : "\r\n") + source.FullPath(path);
                               },
                           .OnDoubt = [&](const std::string& path) { doubtful += "\r\n" + source.FullPath(path); }});
-  if (!doubtful.empty() && isUpload) {
-    LogWarning(
-        "Newer on the server, but not of the same size: changed there, or an upload broke off. Check File Size replaces them. Not sent:" +
-        doubtful);
-  } else if (!doubtful.empty()) {
-    LogWarning(
-        "The server's clock is " + std::to_string(-run.ClockSkew) +
-        " seconds behind, so that changes there can look older than the files here. Check File Size finds most of them. Not fetched:" +
-        doubtful);
+  if (!doubtful.empty()) {
+    const bool isLate = !isUpload && checkDate && run.ClockSkew < 0;
+    LogWarning((isLate ? "The server's clock is " + std::to_string(-run.ClockSkew) +
+                             " seconds behind, so that changes there can look older than the files here. "
+                       : std::string()) +
+               "Of another size on the other side: changed, or a transfer broke off. Only Check File Size replaces them. Not " +
+               (isUpload ? "sent:" : "fetched:") + doubtful);
   }
   if (!sourceFiles.empty()) LogInfo(sourceFiles);
   LogInfo("Evaluating Differences in [" + std::to_string(MillisecondsSince(start)) + " milliseconds]");
@@ -186,6 +247,17 @@ TMirrorPlan TFTPMirrorAction::MakePlan(TRun& run) {
 
 // ---- What is mirrored ------------------------------------------------------------------------------------------------------------------
 
+// What would exclude nothing would publish what it names. Rows without a value are new ones of the editor.
+static std::string FaultyExclusion(const TStrings& list) {
+  for (int i = 0; i < list.Count(); ++i) {
+    const std::string kind = list.GetName(i);
+    const bool isEmpty = kind.empty() ? Text::Trim(list.Get(i)).empty() : list.GetValueFromIndex(i).empty();
+    if (isEmpty || kind == "File Name" || kind == "File Mask" || kind == "RegEx") continue;
+    return "An exclusion is written as File Name=..., File Mask=... or RegEx=..., not as " + list.Get(i);
+  }
+  return {};
+}
+
 static std::string Piped(std::string path) {
   std::replace(path.begin(), path.end(), '/', '|');
   return path;
@@ -193,21 +265,24 @@ static std::string Piped(std::string path) {
 
 bool TFTPMirrorAction::ReadRules(TRun& run) {
   std::string extensions;
-  if (UseFileSpec && !TryExpandExpression("File Spec", FileSpec, extensions, true)) return false;
-  for (const std::string& extension : Text::Split(extensions, ',')) run.Extensions.emplace_back(Text::Trim(extension));
+  if (run.HasFileSpec && !TryExpandExpression("File Spec", FileSpec, extensions, true)) return false;
+  for (const std::string& item : Text::Split(extensions, ',')) {
+    std::string text(Text::Trim(item));
+    if (text.starts_with("*.") && text.find_first_of("*?", 1) == text.npos) text.erase(0, 1);
+    if (text.find_first_of("*?") != text.npos) run.FileSpecs.push_back({{}, TWildcard(text)});
+    else run.FileSpecs.push_back({(text.empty() || text.starts_with('.') ? "" : ".") + text, {}});
+  }
+  if (const std::string fault = FaultyExclusion(*ExcludeList); !fault.empty()) return FailWith(*this, {fault});
   for (int i = 0; i < ExcludeList->Count(); ++i) {
     const std::string kind = ExcludeList->GetName(i);
     std::string value;
     if (!TryExpandExpression("Exlcuded Value", ExcludeList->GetValueFromIndex(i), value, false)) return false;
-    if (kind.empty() || value.empty()) continue;
+    if (value.empty()) continue;
     TRun::TExclusion rule;
     if (kind == "File Name") rule.Name = value;
     else if (kind == "File Mask") rule.Mask.emplace(Piped(Text::Replace(value, "\\", "/")));
-    else if (kind == "RegEx") rule.Expression.emplace(Text::Replace(value, "/", "|"), RegExOptions{RegExOption::IgnoreCase});
-    else {
-      LogWarning("An exclusion of an unknown kind excludes nothing: " + kind);
-      continue;
-    }
+    else rule.Expression.emplace(value, RegExOptions{RegExOption::IgnoreCase});
+    rule.HasSlash = rule.Expression && value.find('/') != value.npos;
     run.Exclusions.push_back(std::move(rule));
   }
   return true;
@@ -215,19 +290,16 @@ bool TFTPMirrorAction::ReadRules(TRun& run) {
 
 TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::string& path, const TMirrorEntry& entry) {
   const bool isFolder = entry.Kind == TMirrorEntry::Folder;
-  if (UseFileSpec) {
-    const size_t dot = entry.Name.rfind('.');
-    const std::string extension = dot == entry.Name.npos ? "" : entry.Name.substr(dot);
-    const bool isListed =
-        std::any_of(run.Extensions.begin(), run.Extensions.end(), [&](const std::string& e) { return Text::Same(e, extension); });
-    if (!isListed) return isFolder ? TMirrorPlan::TRules::OutOfScope : TMirrorPlan::TRules::Excluded;
+  if (run.HasFileSpec && std::ranges::none_of(run.FileSpecs, [&](const TRun::TFileSpec& spec) { return spec.Has(entry.Name); })) {
+    return isFolder ? TMirrorPlan::TRules::OutOfScope : TMirrorPlan::TRules::Excluded;
   }
   const std::string piped = "|" + Piped(path);
   const auto matches = [&](const TRun::TExclusion& rule, const std::string& text) {
     return rule.Mask ? rule.Mask->Matches(text) : rule.Expression ? rule.Expression->IsMatch(text) : Text::Same(rule.Name, entry.Name);
   };
   for (const TRun::TExclusion& rule : run.Exclusions) {
-    if (!matches(rule, piped) && !(isFolder && matches(rule, piped + "|"))) continue;
+    const std::string text = rule.HasSlash ? "/" + path : piped;
+    if (!matches(rule, text) && !(isFolder && matches(rule, text + text[0]))) continue;
     if (LogExcludedFiles) LogInfo("Excluded: " + entry.Name);
     return TMirrorPlan::TRules::Excluded;
   }
@@ -238,6 +310,9 @@ TMirrorPlan::TRules::TVerdict TFTPMirrorAction::Judge(TRun& run, const std::stri
 void TFTPMirrorAction::MeasureClock(TRun& run) {
   TFtpClient& client = run.Connection.Client();
   run.SetsDates = MirrorDateTime && client.CanSetModifiedTime();
+  if (MirrorDateTime && !run.SetsDates && MirrorOperation == TFTPMirrorOperation::moLocalToRemote) {
+    LogWarning("Server does not support the extensions MFMT or MDTM so server file date and times will not be updated.");
+  }
   if (SkipSkewCheck) return LogInfo("Skipped Calculation of Server Time Skew");
   LogInfo("Calculating Server Time Skew...");
   const std::string probe = TFileInfo::GetTemporaryFileName("mw"), name = FileOps::NameOf(probe);
@@ -289,9 +364,6 @@ void TFTPMirrorAction::Carry(TRun& run, const TMirrorStep& step) {
     MirrorOperation == TFTPMirrorOperation::moLocalToRemote ? CarryUp(run, step) : CarryDown(run, step);
     run.LastCommand = TClock::now();
   } catch (const EStopped&) {
-    if (step.Kind == TMirrorStep::Transfer && MirrorOperation == TFTPMirrorOperation::moLocalToRemote) {
-      LogError("Uploading [" + JoinRemotePath(run.RemoteRoot, step.Target) + "] was broken off: the file on the server may be incomplete.");
-    }
     throw;
   } catch (const Exception&) {
     static constexpr const char* kWork[] = {"transferred", "made", "deleted", "deleted"};
@@ -304,7 +376,7 @@ void TFTPMirrorAction::CarryUp(TRun& run, const TMirrorStep& step) {
   const std::string path = JoinRemotePath(run.RemoteRoot, step.Target);
   switch (step.Kind) {
     case TMirrorStep::Transfer:
-      Upload(run, JoinRemotePath(run.LocalRoot, step.Source), path, step.Entry.Size);
+      if (!Upload(run, step)) return;
       if (run.SetsDates) SetRemoteDate(run, path, step.Entry.Modified);
       return;
     case TMirrorStep::MakeFolder: return run.Folders.Enter(path);
@@ -355,15 +427,48 @@ void TFTPMirrorAction::CarryDown(TRun& run, const TMirrorStep& step) {
 
 // ---- Uploads and their retries ---------------------------------------------------------------------------------------------------------
 
-void TFTPMirrorAction::Upload(TRun& run, const std::string& source, const std::string& target, int64_t size) {
+// What an upload that didn't end well has left on the server. What it hasn't touched is the good old file.
+class TFTPMirrorAction::TTrace {
+ public:
+  TTrace(TFtpClient& client, std::string path, const std::optional<TMirrorEntry>& replaced) : FPath(std::move(path)) {
+    if (replaced) FBefore = replaced->Size;
+    else if (IsListedAsItIs(client, FileOps::NameOf(FPath))) FBefore = kMissing;
+    else FBefore = client.SizeOf(FPath).value_or(kMissing);
+  }
+  // Asks for the present size.
+  std::optional<int64_t> Look(TFtpClient& client) {
+    const auto now = client.SizeOf(FPath);
+    if (FBefore == kMissing || (now && FBefore != kUnknown && *now != FBefore)) FIsOurs = true;
+    return now;
+  }
+  bool IsOurs() const { return FIsOurs; }
+
+ private:
+  static constexpr int64_t kUnknown = -1, kMissing = -2;
+  // Else the server may have the file, though its list doesn't show it, or not by this name.
+  static bool IsListedAsItIs(const TFtpClient& client, const std::string& name) {
+    const bool isPlain = std::ranges::all_of(name, [](char c) { return c > ' ' && c < 127; }) && !name.ends_with('.');
+    return isPlain && (!name.starts_with('.') || client.ShowsHidden());
+  }
+  const std::string FPath;
+  int64_t FBefore = kUnknown;
+  bool FIsOurs = false;
+};
+
+// False when the file has gone since the comparison.
+bool TFTPMirrorAction::Upload(TRun& run, const TMirrorStep& step) {
+  const std::string source = JoinRemotePath(run.LocalRoot, step.Source), target = JoinRemotePath(run.RemoteRoot, step.Target);
   const std::string name = FileOps::NameOf(target), folder = target.substr(0, std::max<size_t>(target.rfind('/'), 1));
   const int attempts = RetryOptions->Attempts();
+  if (!FileOps::Exists(source)) return LogInfo("Gone meanwhile: " + source), false;
+  const auto version = FileOps::LastWriteTime(source);
+  TTrace trace(run.Connection.Client(), target, step.Replaced);
   int64_t from = 0;
-  TFtpUploadState sent;  // by all attempts: what the server says of the file counts only for what they did to it
+  TFtpTransferState sent;  // by all attempts: what the server says of the file counts only for what they did to it
   for (int attempt = 1;; ++attempt) {
     const auto start = TClock::now();
     std::string reason;
-    TFtpUploadState now;
+    TFtpTransferState now;
     try {
       run.Folders.Enter(folder);
       if (LogFiles) {
@@ -372,12 +477,16 @@ void TFTPMirrorAction::Upload(TRun& run, const std::string& source, const std::s
       }
       run.Connection.UploadFile(source, InCurrentFolder(name), from, &now);
       if (LogFiles) LogInfo("Uploaded [" + source + "] to [" + target + "] in " + std::to_string(MillisecondsSince(start)) + " ms");
-      return;
+      return true;
     } catch (const EStopped&) {
+      if ((sent.HasBegun || now.HasBegun) && DeleteHalf(run, target, trace)) {
+        LogWarning("Uploading [" + target + "] was broken off. Nothing of it stays on the server.");
+      }
       throw;
     } catch (const Exception& e) {
       reason = e.Message();
     }
+    const bool canResume = from == 0 || now.HasBegun;  // some servers refuse it
     if (now.HasBegun) sent = now;
     LogInfo("Uploading [" + name + "] failed : [" + reason + "].");
     const std::string prefix = "Upload retry [" + std::to_string(attempt) + "] of [" + std::to_string(attempts) + "] for [" + name + "]";
@@ -389,26 +498,37 @@ void TFTPMirrorAction::Upload(TRun& run, const std::string& source, const std::s
     if (IsAborted()) throw EStopped();
     const bool isBack = ReconnectForUpload(run, prefix);
     std::optional<int64_t> there;
-    if (isBack && sent.HasBegun) there = run.Connection.Client().SizeOf(target);
-    if (sent.SentAll && there == size) {
+    if (isBack && sent.HasBegun) there = trace.Look(run.Connection.Client());
+    const int64_t size = FileOps::SizeOf(source);
+    if (sent.SentAll && trace.IsOurs() && there == size) {
       LogWarning(prefix + " : File [" + name + "] has expected size [" + Bytes(size) + "]. Upload complete.");
-      return;
+      return true;
     }
-    if (there) LogWarning(prefix + " : File [" + name + "] size [" + Bytes(*there) + "] does not match.");
+    if (there && there != size) LogWarning(prefix + " : File [" + name + "] size [" + Bytes(*there) + "] does not match.");
     if (attempt < attempts) {
-      from = RetryOptions->ResumeOnFailedTransfer && there.value_or(0) < size ? there.value_or(0) : 0;
+      const bool isSame = FileOps::LastWriteTime(source) == version;
+      from =
+          RetryOptions->ResumeOnFailedTransfer && canResume && isSame && trace.IsOurs() && there.value_or(0) < size ? there.value_or(0) : 0;
       continue;
     }
-    if (sent.HasBegun && isBack) {  // half a file would count as one that is there
-      try {
-        run.Connection.Client().DeleteFile(target);
-      } catch (const EFtpReply&) {
-      }
-    } else if (sent.HasBegun) {
-      LogError("The file on the server is incomplete: " + target);
-    }
+    if (sent.HasBegun) DeleteHalf(run, target, trace);
     throw Exception("[" + target + "]: " + reason);
   }
+}
+
+// Half a file would count as one that is there.
+bool TFTPMirrorAction::DeleteHalf(TRun& run, const std::string& path, TTrace& trace) {
+  bool isLeft = true;
+  try {
+    run.Connection.Client().Conclude([&](TFtpClient& client) {
+      const bool isThere = trace.Look(client) || !client.Has("SIZE");
+      isLeft = isThere && trace.IsOurs();
+      if (isLeft) client.DeleteFile(path), isLeft = false;
+    });
+  } catch (const Exception&) {  // refused, or the server is gone
+  }
+  if (isLeft) LogError("Uploading [" + path + "] was broken off: the file on the server may be incomplete.");
+  return !isLeft;
 }
 
 bool TFTPMirrorAction::ReconnectForUpload(TRun& run, const std::string& prefix) {
@@ -483,9 +603,22 @@ std::string TFTPMirrorAction::GetFormattedDescription() {
 bool TFTPMirrorAction::Validate(TMwActionValidationError& error) {
   bool isValid = Require(error, ConnectionName, "FTP Connection", "No FTP connection specified.");
   isValid &= Require(error, LocalDir, "Local Directory", "No local directory specified.");
-  if (SpecifyRemoteDir) isValid &= Require(error, RemoteDir, "Remote Directory", "No remote directory specified.");
-  if (UseFileSpec) isValid &= Require(error, FileSpec, "Include Items", "Must provide at least one file extension to include.");
+  if (SpecifyRemoteDir()) isValid &= Require(error, RemoteDir, "Remote Directory", "No remote directory specified.");
+  if (UseFileSpec()) isValid &= Require(error, FileSpec, "Include Items", "Must provide at least one file extension to include.");
+  if (const std::string fault = FaultyExclusion(*ExcludeList); !fault.empty()) isValid = false, error.AddError("Exclude List", fault);
+  if (!CheckFileCRC && !CheckFileSize && !(CheckFileDate && MirrorDateTime)) {
+    error.AddError("Overwrite Behaviour", "a file that is on both sides is never replaced, also when it changes: nothing is compared");
+    isValid = false;
+  }
   return isValid;
+}
+
+// A copy takes over what was found out for the first one.
+void TFTPMirrorAction::Loaded() {
+  TFTPBaseAction::Loaded();
+  if (!HasStoredID() || GetObjectStates().Has(TObjectState::osCopying)) return;
+  RemoteDirSwitch = SpecifyRemoteDir();
+  FileSpecSwitch = UseFileSpec();
 }
 
 void TFTPMirrorAction::GetChildren(const TSerializeChildProc& proc) {
@@ -519,7 +652,8 @@ void TFTPMirrorAction::GetPropertyHelp(TStrings& list) {
        "Recursive=Perform Recursive Mirror", "IncludeEmptyDirs=Mirror Empty Directories",
        "MirrorDateTime=Mirrors the date and time from one source to the other. Without this option typically the download date and time is "
        "used.",
-       "DeleteOrphans=Delete items from destination that do not exist in source", "LogFiles=Log each file affected by mirror operation",
+       "DeleteOrphans=Delete items from destination that do not exist in source; what is excluded counts as missing there",
+       "LogFiles=Log each file affected by mirror operation",
        "SkipSkewCheck=Disables the check for Server Time Skew which cannot be calculated if the user had read only access to FTP Server",
        "CheckFileCRC=Overwrite existing files if CRC doesn't match", "CheckFileSize=Overwrite existing files based on size",
        "CheckFileDate=Overwrite existing files if source file is newer",
@@ -532,30 +666,40 @@ void TFTPMirrorAction::GetPropertyHelp(TStrings& list) {
 const TClass& TFTPMirrorAction::Class() {
   using T = TFTPMirrorAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPMirrorAction")
+      .Title("FTP Mirror").HelpPage(11035)
       .StoredAs("action.ftp.mirror")
-      .Summary("Makes a folder on a server like one of this machine, or the other way round. Only what differs is transferred.")
+      .Summary("Makes a folder on a server like one of this machine, or the other way round. Changed files are sent only with one of the "
+               "checks.")
       .Published<&T::MirrorOperation>("MirrorOperation").Default(TFTPMirrorOperation::moLocalToRemote)
-      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>()
-      .Published<&T::SpecifyRemoteDir>("SpecifyRemoteDir").Default(false)
-      .Published<&T::RemoteDir>("RemoteDir")
-      .Published<&T::Recursive>("Recursive").Default(false)
+          .Help("moLocalToRemote sends files to the server, moRemoteToLocal fetches them")
+      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Help("The folder here; it must be there, also when files are fetched")
+      .Published<&T::SpecifyRemoteDir, &T::SetSpecifyRemoteDir>("SpecifyRemoteDir").StoredIf<&T::HasRemoteDirSwitch>().Default(false)
+          .Help("Needed for remotedir. Otherwise the mirror works, and deletes, in the directory in which the connection is")
+      .Published<&T::RemoteDir>("RemoteDir").Help("The directory on the server; counts only with specifyremotedir = true")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("With all folders below; otherwise only the files of the folder itself")
       .Published<&T::IncludeEmptyDirs>("IncludeEmptyDirs").Default(false)
       .Published<&T::MirrorDateTime>("MirrorDateTime").Default(false)
+          .Help("Give each file the date that it has at the source; needed for checkfiledate")
       .Published<&T::DeleteOrphans>("DeleteOrphans").Default(false)
       .Published<&T::LogFiles>("LogFiles").Default(false)
       .Published<&T::CheckFileCRC>("CheckFileCRC").Default(false)
-      .Published<&T::CheckFileSize>("CheckFileSize").Default(false)
+          .Help("Send a file again when its checksum differs; only for servers that know XCRC")
+      .Published<&T::CheckFileSize>("CheckFileSize").Default(false).Help("Send a file again when its size differs")
       .Published<&T::CheckFileDate>("CheckFileDate").Default(false)
-      .Published<&T::UseFileSpec>("UseFileSpec").Default(false)
+          .Help("Send a file again when the source is newer; counts only with mirrordatetime = true")
+      .Published<&T::UseFileSpec, &T::SetUseFileSpec>("UseFileSpec").StoredIf<&T::HasFileSpecSwitch>().Default(false)
+          .Help("Only mirror files with the endings in filespec")
       .Published<&T::FileSpec>("FileSpec")
-      .Published<&T::ExcludeList>("ExcludeList")
+          .Help("Endings with commas between them, such as .html,.css; counts only with usefilespec = true")
+      .Published<&T::ExcludeList>("ExcludeList").Help("One a line: File Name=.env, File Mask=*.bak or RegEx=...")
       .Published<&T::LogExcludedFiles>("LogExcludedFiles").Default(false)
       .Published<&T::SkipSkewCheck>("SkipSkewCheck").Default(false)
       .Published<&T::NOOPTimeoutMS>("NOOPTimeoutMS").Default(2000)
-      .Published<&T::NOOPLogged>("NOOPLogged").Default(false)
-      .Published<&T::NOOPsEnabled>("NOOPsEnabled").Default(true)
-      .Published<&T::LogSourceFiles>("LogSourceFiles").Default(false)
-      .Published<&T::LogDifferences>("LogDifferences").Default(false)
+          .Help("Milliseconds without a command after which the server is sent a NOOP")
+      .Published<&T::NOOPLogged>("NOOPLogged").Default(false).Help("Log each NOOP")
+      .Published<&T::NOOPsEnabled>("NOOPsEnabled").Default(true).Help("Keep the connection alive with NOOPs while no file is sent")
+      .Published<&T::LogSourceFiles>("LogSourceFiles").Default(false).Help("Log each file and folder of the source")
+      .Published<&T::LogDifferences>("LogDifferences").Default(false).Help("Log each file that differs")
       .Public<&T::RetryOptions>("RetryOptions")
       .Public<&T::LoggingOptions>("LoggingOptions")
       .Public<&T::EnableTimeout>("EnableTimeout").ScriptMember()

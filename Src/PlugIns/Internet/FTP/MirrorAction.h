@@ -15,10 +15,9 @@ CORVANE_ENUM(TFTPMirrorOperation, "moLocalToRemote", "moRemoteToLocal")
 class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget {
  public:
   CORVANE_CLASS(TFTPMirrorAction)
-  std::string GetActionName() const override { return "FTP Mirror"; }
   std::string GetFormattedDescription() override;
-  int GetHelpTopicID() override { return 11035; }
   bool Validate(TMwActionValidationError& error) override;
+  void Loaded() override;
   void GetPropertyAlias(TStrings& list) override;
   void GetPropertyHelp(TStrings& list) override;
   void GetChildren(const TSerializeChildProc& proc) override;
@@ -29,10 +28,16 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget {
 
   TFTPMirrorOperation MirrorOperation = TFTPMirrorOperation::moLocalToRemote;
   std::string LocalDir, RemoteDir, FileSpec;
-  bool SpecifyRemoteDir = false, Recursive = false, IncludeEmptyDirs = false, MirrorDateTime = false, DeleteOrphans = false,
-       LogFiles = false;
-  bool CheckFileCRC = false, CheckFileSize = false, CheckFileDate = false, UseFileSpec = false, LogExcludedFiles = false,
-       SkipSkewCheck = false;
+  // What a file written by hand leaves open: the folder or the endings that it names beside count all the same, but nothing is deleted then.
+  std::optional<bool> RemoteDirSwitch, FileSpecSwitch;
+  bool SpecifyRemoteDir() const { return RemoteDirSwitch.value_or(false); }
+  void SetSpecifyRemoteDir(bool value) { RemoteDirSwitch = value; }
+  bool HasRemoteDirSwitch() const { return RemoteDirSwitch.has_value(); }
+  bool UseFileSpec() const { return FileSpecSwitch.value_or(false); }
+  void SetUseFileSpec(bool value) { FileSpecSwitch = value; }
+  bool HasFileSpecSwitch() const { return FileSpecSwitch.has_value(); }
+  bool Recursive = false, IncludeEmptyDirs = false, MirrorDateTime = false, DeleteOrphans = false, LogFiles = false;
+  bool CheckFileCRC = false, CheckFileSize = false, CheckFileDate = false, LogExcludedFiles = false, SkipSkewCheck = false;
   bool NOOPLogged = false, NOOPsEnabled = true, LogSourceFiles = false, LogDifferences = false;
   uint32_t NOOPTimeoutMS = 2000;
   std::shared_ptr<TStrings> ExcludeList = std::make_shared<TStrings>();  // "File Name=...", "File Mask=...", "RegEx=..."
@@ -55,7 +60,11 @@ class TFTPMirrorAction : public TFTPBaseAction, public IMwTimeoutTarget {
   void Carry(TRun& run, const TMirrorStep& step);
   void CarryUp(TRun& run, const TMirrorStep& step);
   void CarryDown(TRun& run, const TMirrorStep& step);
-  void Upload(TRun& run, const std::string& source, const std::string& target, int64_t size);
+  bool Upload(TRun& run, const TMirrorStep& step);
+  class TTrace;
+  bool DeleteHalf(TRun& run, const std::string& path, TTrace& trace);
+  void WarnOfSettings(TRun& run);
+  bool KeepsNames(TRun& run, const TMirrorPlan& plan, const std::string& folder);
   bool ReconnectForUpload(TRun& run, const std::string& prefix);
   void SetRemoteDate(TRun& run, const std::string& path, int64_t time);
   void HookProgress(TRun& run);

@@ -43,11 +43,17 @@ int64_t TMirrorPlan::BytesToTransfer() const {
   return bytes;
 }
 
+const std::vector<std::string>& TMirrorPlan::NewNames(const std::string& folder) const {
+  static const std::vector<std::string> kNone;
+  const auto found = FNewNames.find(folder);
+  return found == FNewNames.end() ? kNone : found->second;
+}
+
 void TMirrorPlan::Compare(const std::string& source, const std::string& target, TTargetFolder folder) {
   FRules.GoOn();
   const auto byName = [](const TMirrorEntry& a, const TMirrorEntry& b) { return a.Name < b.Name; };
   std::vector<TMirrorEntry> from = FSource.List(source), to;
-  if (folder.Exists) to = FTarget.List(target);
+  if (folder.Exists) to = FTarget.List(target), folder.IsSafe = folder.IsSafe && !FTarget.IsElsewhere();
   std::sort(from.begin(), from.end(), byName);
   std::sort(to.begin(), to.end(), byName);
   std::vector<bool> isPaired;
@@ -65,8 +71,10 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
       const TRules::TVerdict verdict = FRules.Judge(path, entry);
       if (verdict == TRules::Included) {
         if (FRules.OnSource) FRules.OnSource(path);
+        const size_t before = FSteps.size();
         if (folders) CompareFolder(path, targetPath, entry, pairs[i], folder.IsSafe);
         else CompareFile(path, targetPath, entry, pairs[i], folder.IsSafe);
+        if (!pairs[i] && FSteps.size() > before) FNewNames[target].push_back(entry.Name);
       } else if (verdict == TRules::Excluded && pairs[i]) {
         isPaired[size_t(pairs[i] - to.data())] = false;  // there is no such thing in the source, as far as the mirror is concerned
       }
@@ -77,15 +85,16 @@ void TMirrorPlan::Compare(const std::string& source, const std::string& target, 
     if (isPaired[i] || (to[i].Kind == TMirrorEntry::Folder && !FOptions.Recursive)) continue;
     const std::string path = Join(target, to[i].Name);
     if (to[i].Kind == TMirrorEntry::Folder && FRules.Judge(path, to[i]) == TRules::OutOfScope) continue;
-    Delete(path, to[i], FOrphans);
+    Delete(target, path, to[i], FOrphans);
   }
 }
 
 void TMirrorPlan::CompareFile(const std::string& source, const std::string& target, const TMirrorEntry& entry, const TMirrorEntry* there,
                               bool isSafe) {
-  if (there && there->Kind != TMirrorEntry::File) MakeRoom(source, target, *there, isSafe);
-  else if (there && !IsChanged(source, target, entry, *there)) return;
-  FSteps.push_back({TMirrorStep::Transfer, source, target, entry});
+  const bool isFile = there && there->Kind == TMirrorEntry::File;
+  if (there && !isFile) MakeRoom(source, target, *there, isSafe);
+  if (isFile && !IsChanged(source, target, entry, *there)) return;
+  FSteps.push_back({TMirrorStep::Transfer, source, target, entry, isFile ? std::optional(*there) : std::nullopt});
 }
 
 void TMirrorPlan::CompareFolder(const std::string& source, const std::string& target, const TMirrorEntry& entry, const TMirrorEntry* there,
@@ -105,10 +114,10 @@ bool TMirrorPlan::IsChanged(const std::string& source, const std::string& target
   if (FOptions.CheckSum) {
     const auto there = FTarget.Checksum(target);
     const auto here = there ? FSource.Checksum(source) : std::nullopt;
-    return here && *here != *there;
+    if (here) return *here != *there;
   }
   const bool isLateClock = from.Modified < to.Modified && from.Modified - FOptions.SourceClock > to.Modified;
-  const bool isDoubtful = FOptions.CheckDate && !FOptions.CheckSize && (isLateClock || (FOptions.LeavesHalves && hasOtherSize));
+  const bool isDoubtful = !FOptions.CheckSize && (hasOtherSize || (FOptions.CheckDate && isLateClock));
   if (isDoubtful && FRules.OnDoubt) FRules.OnDoubt(source);
   return false;
 }
@@ -123,20 +132,25 @@ bool TMirrorPlan::IsNewer(const TMirrorEntry& from, const TMirrorEntry& to) cons
 }
 
 // Links go, and what they lead to stays.
-void TMirrorPlan::Delete(const std::string& target, const TMirrorEntry& entry, std::vector<TMirrorStep>& steps) {
+void TMirrorPlan::Delete(const std::optional<std::string>& folder, const std::string& target, const TMirrorEntry& entry,
+                         std::vector<TMirrorStep>& steps) {
   FRules.GoOn();
-  const bool isFolder = entry.Kind == TMirrorEntry::Folder && !entry.IsLink;
+  bool isFolder = entry.Kind == TMirrorEntry::Folder && !entry.IsLink;
   if (isFolder) {
-    for (const TMirrorEntry& child : FTarget.ListToDelete(target)) Delete(Join(target, child.Name), child, steps);
+    const std::vector<TMirrorEntry> children = FTarget.ListToDelete(target);
+    isFolder = !FTarget.IsElsewhere();
+    for (const TMirrorEntry& child : children) {
+      if (isFolder) Delete(folder, Join(target, child.Name), child, steps);
+    }
   }
-  steps.push_back({isFolder ? TMirrorStep::DeleteFolder : TMirrorStep::DeleteFile, {}, target, entry});
+  steps.push_back({isFolder ? TMirrorStep::DeleteFolder : TMirrorStep::DeleteFile, {}, target, entry, {}, folder});
 }
 
 void TMirrorPlan::MakeRoom(const std::string& source, const std::string& target, const TMirrorEntry& there, bool isSafe) {
   if (!FOptions.DeleteOrphans || !FOptions.Recursive || !isSafe) {
     throw Exception("One is a folder, the other a file or a link: " + FSource.FullPath(source) + " and " + FTarget.FullPath(target));
   }
-  Delete(target, there, FSteps);
+  Delete({}, target, there, FSteps);
 }
 
 }  // namespace Brantex

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -23,14 +24,17 @@ class IMirrorSide {
   virtual std::vector<TMirrorEntry> List(const std::string& folder) = 0;                              // raises when it can't see all
   virtual std::vector<TMirrorEntry> ListToDelete(const std::string& folder) { return List(folder); }  // all that keeps it from being empty
   virtual bool Shows(const std::string& /*name*/) { return true; }  // whether the last list would have it, if it were there
+  virtual bool IsElsewhere() { return false; }  // a link leads to the folder of the last list, though it was shown as one
   virtual std::optional<uint32_t> Checksum(const std::string& path) = 0;
   virtual std::string FullPath(const std::string& path) const = 0;  // for people
 };
 
 struct TMirrorStep {
   enum TKind { Transfer, MakeFolder, DeleteFile, DeleteFolder } Kind;
-  std::string Source, Target;  // paths on the two sides, whose names may differ in case
-  TMirrorEntry Entry;          // of the source, or what is deleted
+  std::string Source, Target;                 // paths on the two sides, whose names may differ in case
+  TMirrorEntry Entry;                         // of the source, or what is deleted
+  std::optional<TMirrorEntry> Replaced = {};  // by a transfer
+  std::optional<std::string> Folder = {};     // of the target, in which an orphan was found
 };
 
 // What makes the target like the source. It is known before anything is done: a folder that can't be read ends the mirror with nothing
@@ -41,7 +45,6 @@ class TMirrorPlan {
     bool Recursive = false, EmptyFolders = false, DeleteOrphans = false;
     bool CheckSize = false, CheckDate = false, CheckSum = false;
     bool KeepsSizes = false;                   // else texts change their line ends on the way
-    bool LeavesHalves = false;                 // a transfer that breaks off does, with a new date
     bool HasArrivalTimes = false;              // those of the target say when a file came there, and not how old it is
     int64_t SourceClock = 0, TargetClock = 0;  // how many seconds the times of a side are ahead
   };
@@ -50,12 +53,13 @@ class TMirrorPlan {
     std::function<TVerdict(const std::string& path, const TMirrorEntry& entry)> Judge;
     std::function<void()> GoOn;                             // asked before each folder and file; raises to end the comparison
     std::function<void(const std::string& path)> OnSource;  // told of what is to be on both sides
-    std::function<void(const std::string& path)> OnDoubt;   // of what stays as it is, but may have to be brought
+    std::function<void(const std::string& path)> OnDoubt;   // of what stays as it is, though it may have to be brought
   };
   TMirrorPlan(IMirrorSide& source, IMirrorSide& target, TOptions options, TRules rules);
 
   const std::vector<TMirrorStep>& Steps() const { return FSteps; }  // deletions last, but for those that make room
   int64_t BytesToTransfer() const;
+  const std::vector<std::string>& NewNames(const std::string& folder) const;  // that the steps bring into a folder of the target
 
  private:
   struct TTargetFolder {
@@ -67,13 +71,15 @@ class TMirrorPlan {
                      bool isSafe);
   bool IsChanged(const std::string& source, const std::string& target, const TMirrorEntry& from, const TMirrorEntry& to);
   bool IsNewer(const TMirrorEntry& from, const TMirrorEntry& to) const;
-  void Delete(const std::string& target, const TMirrorEntry& entry, std::vector<TMirrorStep>& steps);
+  void Delete(const std::optional<std::string>& folder, const std::string& target, const TMirrorEntry& entry,
+              std::vector<TMirrorStep>& steps);
   void MakeRoom(const std::string& source, const std::string& target, const TMirrorEntry& there, bool isSafe);
 
   IMirrorSide &FSource, &FTarget;
   const TOptions FOptions;
   const TRules FRules;
   std::vector<TMirrorStep> FSteps, FOrphans;
+  std::map<std::string, std::vector<std::string>> FNewNames;
 };
 
 }  // namespace Brantex

@@ -8,8 +8,7 @@
 
 namespace Brantex {
 
-// A link to a folder counts as one unless it leads back up, where a walk would never end.
-static bool LeadsUp(const std::string& path) {
+bool LeadsUp(const std::string& path) {
   std::error_code error;
   const auto target = std::filesystem::canonical(path, error),
              folder = std::filesystem::canonical(std::filesystem::path(path).parent_path(), error);
@@ -41,11 +40,21 @@ std::optional<uint32_t> TLocalSide::Checksum(const std::string& path) {
   return uint32_t(std::stoul(TFileInfo::GetFileCRC(FullPath(path)).substr(1), nullptr, 16));
 }
 
+// Behind a link most servers name the folder to which it leads.
+static bool IsSamePlace(std::string shown, std::string path) {
+  for (std::string* text : {&shown, &path}) {
+    *text = Text::Replace(*text, "\\", "/");
+    while (text->size() > 1 && text->ends_with('/')) text->pop_back();
+  }
+  return Text::Same(shown, path);
+}
+
 std::vector<TMirrorEntry> TRemoteSide::Entries(const std::string& folder, bool withDeadLinks) {
   const std::string path = FullPath(folder);
   TFtpClient& client = FConnection.Client();
   if (FNeeds.OnList) FNeeds.OnList(path);
   client.ChangeFolder(path);
+  if (FNeeds.Places) FIsElsewhere = !IsSamePlace(client.CurrentFolder(), path);
   std::vector<TMirrorEntry> entries;
   bool isWhole = true;  // a file that isn't shown is sent once more, but one that isn't shown must not be deleted here
   for (const TFtpEntry& item : client.List(FNeeds.LocalNames ? nullptr : &isWhole, withDeadLinks)) {
@@ -58,7 +67,7 @@ std::vector<TMirrorEntry> TRemoteSide::Entries(const std::string& folder, bool w
     entry.Size = item.Size.value_or(-1);
     entry.Modified = item.Modified.value_or(-1);
     entry.Precision = item.Precision;
-    if (entry.IsLink && !FNeeds.LocalNames) FollowToFile(JoinRemotePath(path, item.Name), entry);
+    if (entry.IsLink && !FNeeds.LocalNames) Follow(JoinRemotePath(path, item.Name), entry);
     if (FNeeds.ExactTimes && entry.Kind == TMirrorEntry::File && entry.Precision > 1 && client.Has("MDTM")) {
       if (const auto time = client.ModifiedTime(JoinRemotePath(path, item.Name))) entry.Modified = *time, entry.Precision = 1;
     }
@@ -67,14 +76,17 @@ std::vector<TMirrorEntry> TRemoteSide::Entries(const std::string& folder, bool w
   return entries;
 }
 
-// An upload goes through a link to a file. Only such a one has a size.
-void TRemoteSide::FollowToFile(const std::string& path, TMirrorEntry& link) {
-  const auto size = FConnection.Client().SizeOf(path);
-  if (!size) return;
-  link.Kind = TMirrorEntry::File;
-  link.Size = *size;
-  link.Modified = FConnection.Client().ModifiedTime(path).value_or(-1);
-  link.Precision = 1;
+// An upload goes through a link. Only one to a file has a size, and only one to a folder can be entered.
+void TRemoteSide::Follow(const std::string& path, TMirrorEntry& link) {
+  TFtpClient& client = FConnection.Client();
+  if (const auto size = client.SizeOf(path)) {
+    link.Kind = TMirrorEntry::File;
+    link.Size = *size;
+    link.Modified = client.ModifiedTime(path).value_or(-1);
+    link.Precision = 1;
+  } else if (client.Send("CWD " + path).Code / 100 == 2) {
+    link.Kind = TMirrorEntry::Folder;
+  }
 }
 
 std::optional<uint32_t> TRemoteSide::Checksum(const std::string& path) { return FConnection.Client().ChecksumOf(FullPath(path)); }

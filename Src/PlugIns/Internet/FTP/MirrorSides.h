@@ -4,6 +4,9 @@
 
 namespace Brantex {
 
+// A link to a folder counts as one unless it leads back up, where a walk would never end.
+bool LeadsUp(const std::string& path);
+
 class TLocalSide : public IMirrorSide {
  public:
   explicit TLocalSide(std::string root) : FRoot(std::move(root)) {}
@@ -20,6 +23,7 @@ class TRemoteSide : public IMirrorSide {
   struct TNeeds {
     bool ExactTimes = false;  // one question more for each file where the server's list has them only roughly
     bool LocalNames = false;  // the files are to come to this machine
+    bool Places = false;      // one question more for each folder: some servers call a link to a folder a folder in every list
     std::function<void(const std::string& folder)> OnList;
   };
   TRemoteSide(TFTPConnectObject& connection, std::string root, TNeeds needs)
@@ -27,16 +31,18 @@ class TRemoteSide : public IMirrorSide {
   std::vector<TMirrorEntry> List(const std::string& folder) override { return Entries(folder, false); }
   std::vector<TMirrorEntry> ListToDelete(const std::string& folder) override { return Entries(folder, true); }
   bool Shows(const std::string& name) override { return FConnection.Client().Shows(name); }
+  bool IsElsewhere() override { return FIsElsewhere; }
   std::optional<uint32_t> Checksum(const std::string& path) override;
   std::string FullPath(const std::string& path) const override { return JoinRemotePath(FRoot, path); }
 
  private:
   std::vector<TMirrorEntry> Entries(const std::string& folder, bool withDeadLinks);
-  void FollowToFile(const std::string& path, TMirrorEntry& link);
+  void Follow(const std::string& path, TMirrorEntry& link);
 
   TFTPConnectObject& FConnection;
   const std::string FRoot;
   const TNeeds FNeeds;
+  bool FIsElsewhere = false;
 };
 
 }  // namespace Brantex

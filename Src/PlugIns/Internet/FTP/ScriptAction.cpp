@@ -366,6 +366,7 @@ void RegisterFTPScriptItems() {
 const TClass& TFTPAction::Class() {
   using T = TFTPAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPAction")
+      .Title("FTP Client (DEPRECATED)").HelpPage(810, "Plugins\\FTP.html")
       .StoredAs("action.ftp.script")
       .Summary("Does a few steps on an FTP server in one login. New projects use FTP Connect and its steps.")
       .Published<&T::Host>("Host")

@@ -112,9 +112,6 @@ class TFTPAction : public TConnectionUser {
  public:
   CORVANE_CLASS(TFTPAction)
   TFTPAction();
-  std::string GetActionName() const override { return "FTP Client (DEPRECATED)"; }
-  int GetHelpTopicID() override { return 810; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\FTP.html"; }
   void GetHiddenProperties(TStrings& list) override;
   void InitialiseScriptParams(TBuildScript& script) override;
   void GetChildren(const TSerializeChildProc& proc) override;

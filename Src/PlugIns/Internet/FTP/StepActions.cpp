@@ -142,11 +142,12 @@ bool TFTPSendCMDAction::DoFTPOperation(TFTPConnectObject& connection) {
     return false;
   LogInfo("Sending command: " + WithoutPassword(command));
   try {
-    const TFtpReply reply = connection.Client().Send(command);
+    const TFtpReply reply = connection.Client().SendToTheEnd(command);
     if (!expected.empty() && Text::Trim(expected) != std::to_string(reply.Code)) {
       return FailWith(*this, {"Send command failed.", "Error code: " + std::to_string(reply.Code), reply.Text()});
     }
-    LogInfo("Response: " + std::to_string(reply.Code) + "\r\n" + Text::Join(reply.Lines, "\r\n"));
+    const std::string response = "Response: " + std::to_string(reply.Code) + "\r\n" + Text::Join(reply.Lines, "\r\n");
+    reply.Code < 400 || !expected.empty() ? LogInfo(response) : LogWarning(response);
     const std::string name = Text::Upper(command.substr(0, command.find(' ')));
     if (name == "CWD" || name == "CDUP") connection.RememberFolder();
     return true;
@@ -205,6 +206,7 @@ void TFTPCheckIfConnectedAction::GetNextActionSource(TMwNextActionSourceState st
 const TClass& TFTPChangeDirAction::Class() {
   using T = TFTPChangeDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPChangeDirAction")
+      .Title("FTP Change Directory")
       .StoredAs("action.ftp.changedir")
       .Summary("Goes to another directory of an FTP server, for the actions that follow.")
       .Published<&T::RemoteDir>("RemoteDir").Caption("Remote directory");
@@ -214,6 +216,7 @@ const TClass& TFTPChangeDirAction::Class() {
 const TClass& TFTPChangeUpAction::Class() {
   static const TClass& info = Describe<TFTPChangeUpAction, TFTPBaseAction>("TFTPChangeUpAction")
       .StoredAs("action.ftp.changeup")
+      .Title("FTP Change Up Directory")
       .Summary("Goes to the directory above, on an FTP server.");
   return info;
 }
@@ -221,9 +224,11 @@ const TClass& TFTPChangeUpAction::Class() {
 const TClass& TFTPCreateDirAction::Class() {
   using T = TFTPCreateDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPCreateDirAction")
+      .Title("FTP Create Directory")
       .StoredAs("action.ftp.dir.create")
       .Summary("Makes a directory on an FTP server.")
       .Published<&T::NewDirectory>("NewDirectory").Caption("New directory name")
+          .Help("Only the last directory of the path is made; those above it must be there")
       .Published<&T::NoFailIfDirExists>("NoFailIfDirExists").Default(false).Caption("Don't fail if directory exists");
   return info;
 }
@@ -231,6 +236,7 @@ const TClass& TFTPCreateDirAction::Class() {
 const TClass& TFTPDeleteDirAction::Class() {
   using T = TFTPDeleteDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteDirAction")
+      .Title("FTP Delete Directory")
       .StoredAs("action.ftp.dir.delete")
       .Summary("Deletes a directory of an FTP server.")
       .Published<&T::Directory>("Directory").Caption("Directory name")
@@ -241,42 +247,48 @@ const TClass& TFTPDeleteDirAction::Class() {
 const TClass& TFTPDeleteFileAction::Class() {
   using T = TFTPDeleteFileAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPDeleteFileAction")
+      .Title("FTP Delete File")
       .StoredAs("action.ftp.file.delete")
       .Summary("Deletes a file of an FTP server.")
-      .Published<&T::FileName>("FileName").Caption("File name");
+      .Published<&T::FileName>("FileName").Caption("File name").Help("A single file, no mask");
   return info;
 }
 
 const TClass& TFTPRenameFileAction::Class() {
   using T = TFTPRenameFileAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPRenameFileAction")
+      .Title("FTP Rename File")
       .StoredAs("action.ftp.file.rename")
       .Summary("Renames or moves a file on an FTP server.")
       .Published<&T::FileName>("FileName").Caption("File name")
-      .Published<&T::NewName>("NewName").Caption("New name");
+      .Published<&T::NewName>("NewName").Caption("New name")
+          .Help("The whole new path: a bare name moves the file into the directory in which the connection is");
   return info;
 }
 
 const TClass& TFTPDisconnectAction::Class() {
   static const TClass& info = Describe<TFTPDisconnectAction, TFTPBaseAction>("TFTPDisconnectAction")
       .StoredAs("action.ftp.disconnect")
-      .Summary("Ends an FTP connection.");
+      .Title("FTP Disconnect")
+      .Summary("Ends an FTP connection. It fails when there is none.");
   return info;
 }
 
 const TClass& TFTPGetFileSizeAction::Class() {
   using T = TFTPGetFileSizeAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetFileSizeAction")
+      .Title("FTP Get File Size")
       .StoredAs("action.ftp.file.getsize")
       .Summary("Asks an FTP server for the size of a file; an empty one counts as a failure.")
       .Published<&T::FileName>("FileName").Caption("File name")
-      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
+      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable").Help("Gets the size in bytes");
   return info;
 }
 
 const TClass& TFTPGetRemoteDirAction::Class() {
   using T = TFTPGetRemoteDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPGetRemoteDirAction")
+      .Title("FTP Get Remote Directory")
       .StoredAs("action.ftp.remotdir.get")
       .Summary("Puts the directory in which an FTP connection is into a variable.")
       .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
@@ -286,18 +298,21 @@ const TClass& TFTPGetRemoteDirAction::Class() {
 const TClass& TFTPListDirAction::Class() {
   using T = TFTPListDirAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPListDirAction")
+      .Title("FTP List Directory")
       .StoredAs("action.ftp.dir.list")
       .Summary("Lists the directory in which an FTP connection is, in the log or in a variable.")
-      .Published<&T::FileSpec>("FileSpec").Caption("File spec").Help("Which files, such as *.zip; what it means is the server's choice")
+      .Published<&T::FileSpec>("FileSpec").Caption("File spec")
+          .Help("Which files, such as *.zip; empty: all files and directories. Some servers know no masks")
       .Published<&T::DetailedListing>("DetailedListing").Default(false).Caption("Detailed listing").Help("With size and date")
       .Published<&T::ListToMwLog>("ListToMwLog").Default(false).Caption("List to log")
-      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable");
+      .Published<&T::MwVariable>("MwVariable").Caption("Save to variable").Help("Gets the list, one entry a line");
   return info;
 }
 
 const TClass& TFTPNoopAction::Class() {
   static const TClass& info = Describe<TFTPNoopAction, TFTPBaseAction>("TFTPNoopAction")
       .StoredAs("action.ftp.noop")
+      .Title("FTP No-op")
       .Summary("Lets an FTP server know that the connection is still used.");
   return info;
 }
@@ -305,21 +320,24 @@ const TClass& TFTPNoopAction::Class() {
 const TClass& TFTPSendCMDAction::Class() {
   using T = TFTPSendCMDAction;
   static const TClass& info = Describe<T, TFTPBaseAction>("TFTPSendCMDAction")
+      .Title("FTP Send Command")
       .StoredAs("action.ftp.sendcmd")
       .Summary("Sends any command to an FTP server.")
-      .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as SITE CHMOD 644 index.html")
-      .Published<&T::ResponseCode>("ResponseCode").Caption("Valid response code").Help("Empty: any answer will do");
+      .Published<&T::TheCMD>("TheCMD").Caption("Command").Help("Such as \"SITE CHMOD 644 index.html\"")
+      .Published<&T::ResponseCode>("ResponseCode").Caption("Valid response code")
+          .Help("The one code that counts as success, such as 200. Empty: any answer does, a refusal, too");
   return info;
 }
 
 const TClass& TFTPCheckIfConnectedAction::Class() {
   using T = TFTPCheckIfConnectedAction;
   static const TClass& info = Describe<T, TConnectionUser>("TFTPCheckIfConnectedAction")
+      .Title("FTP Check If Connected").HelpPage(5800)
       .StoredAs("action.ftp.connection.check")
-      .Summary("Connects again when an FTP connection was lost, and then runs the actions in it, which do anew what the login had done.")
+      .Summary("Connects again when an FTP connection was lost, and only then runs its children, such as FTP Change Directory.")
       .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")
       .Published<&T::FailIfNotConnected>("FailIfNotConnected").Default(false).Caption("Fail if not connected")
-          .Help("In place of connecting again");
+          .Help("Fail in place of connecting again");
   return info;
 }
 

@@ -7,7 +7,6 @@ namespace Brantex {
 class TFTPChangeDirAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPChangeDirAction)
-  std::string GetActionName() const override { return "FTP Change Directory"; }
   std::string GetFormattedDescription() override { return DescriptionWith(RemoteDir); }
   std::string RemoteDir;
 
@@ -18,7 +17,6 @@ class TFTPChangeDirAction : public TFTPBaseAction {
 class TFTPChangeUpAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPChangeUpAction)
-  std::string GetActionName() const override { return "FTP Change Up Directory"; }
 
  protected:
   bool DoFTPOperation(TFTPConnectObject& connection) override;
@@ -27,7 +25,6 @@ class TFTPChangeUpAction : public TFTPBaseAction {
 class TFTPCreateDirAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPCreateDirAction)
-  std::string GetActionName() const override { return "FTP Create Directory"; }
   std::string GetFormattedDescription() override { return DescriptionWith(NewDirectory); }
   std::string NewDirectory;
   bool NoFailIfDirExists = false;
@@ -39,7 +36,6 @@ class TFTPCreateDirAction : public TFTPBaseAction {
 class TFTPDeleteDirAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPDeleteDirAction)
-  std::string GetActionName() const override { return "FTP Delete Directory"; }
   std::string GetFormattedDescription() override { return DescriptionWith(Directory); }
   std::string Directory;
   bool Recursive = false;
@@ -51,7 +47,6 @@ class TFTPDeleteDirAction : public TFTPBaseAction {
 class TFTPDeleteFileAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPDeleteFileAction)
-  std::string GetActionName() const override { return "FTP Delete File"; }
   std::string GetFormattedDescription() override { return DescriptionWith(FileName); }
   std::string FileName;
 
@@ -62,7 +57,6 @@ class TFTPDeleteFileAction : public TFTPBaseAction {
 class TFTPRenameFileAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPRenameFileAction)
-  std::string GetActionName() const override { return "FTP Rename File"; }
   std::string FileName, NewName;
 
  protected:
@@ -72,7 +66,6 @@ class TFTPRenameFileAction : public TFTPBaseAction {
 class TFTPDisconnectAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPDisconnectAction)
-  std::string GetActionName() const override { return "FTP Disconnect"; }
 
  protected:
   bool DoFTPOperation(TFTPConnectObject& connection) override;
@@ -81,7 +74,6 @@ class TFTPDisconnectAction : public TFTPBaseAction {
 class TFTPGetFileSizeAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPGetFileSizeAction)
-  std::string GetActionName() const override { return "FTP Get File Size"; }
   std::string GetFormattedDescription() override { return DescriptionWith(FileName); }
   std::string FileName;
   TVariableName MwVariable;
@@ -93,7 +85,6 @@ class TFTPGetFileSizeAction : public TFTPBaseAction {
 class TFTPGetRemoteDirAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPGetRemoteDirAction)
-  std::string GetActionName() const override { return "FTP Get Remote Directory"; }
   TVariableName MwVariable;
 
  protected:
@@ -103,7 +94,6 @@ class TFTPGetRemoteDirAction : public TFTPBaseAction {
 class TFTPListDirAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPListDirAction)
-  std::string GetActionName() const override { return "FTP List Directory"; }
   std::string FileSpec;
   TVariableName MwVariable;
   bool ListToMwLog = false, DetailedListing = false;
@@ -115,7 +105,6 @@ class TFTPListDirAction : public TFTPBaseAction {
 class TFTPNoopAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPNoopAction)
-  std::string GetActionName() const override { return "FTP No-op"; }
 
  protected:
   bool DoFTPOperation(TFTPConnectObject& connection) override;
@@ -124,7 +113,6 @@ class TFTPNoopAction : public TFTPBaseAction {
 class TFTPSendCMDAction : public TFTPBaseAction {
  public:
   CORVANE_CLASS(TFTPSendCMDAction)
-  std::string GetActionName() const override { return "FTP Send Command"; }
   std::string GetFormattedDescription() override;
   void GetHiddenProperties(TStrings& list) override;  // the command too, when it holds a password
   std::string TheCMD, ResponseCode;
@@ -137,8 +125,6 @@ class TFTPSendCMDAction : public TFTPBaseAction {
 class TFTPCheckIfConnectedAction : public TConnectionUser, public IDecisionAction {
  public:
   CORVANE_CLASS(TFTPCheckIfConnectedAction)
-  std::string GetActionName() const override { return "FTP Check If Connected"; }
-  int GetHelpTopicID() override { return 5800; }
   TMwActionType GetActionType() override { return TMwActionType::atIfThenAction; }
   bool Execute() override;
   bool TestResult() override { return FWasLost; }

@@ -6,6 +6,7 @@
 #include "Core/Utils/FileOps.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
+#include "PlugIns/Internet/FTP/MirrorSides.h"
 
 namespace Brantex {
 
@@ -101,14 +102,24 @@ static std::string OrderOf(const std::string& folder, const std::string& name) {
 TFTPUploadFileAction::TItems TFTPUploadFileAction::FromFolder(const std::string& spec) {
   const std::string top = FileOps::FolderOf(spec), mask = FileOps::NameOf(spec);
   TItems items;
+  std::string skipped;
+  const std::string named =
+      Recursive && !FileOps::HasWildcards(mask) && FileOps::IsFolder(spec) ? spec : "";  // comes with all that is in it
   FileOps::ForEachFolder(top.empty() ? "." : top, {.Recurse = Recursive}, [&](const std::string& path) {
     const std::string below = path.size() > top.size() ? path.substr(top.size()) : std::string();
-    for (const FileOps::TEntry& entry : FileOps::Find(JoinRemotePath(path, mask), FileOps::Everything)) {
+    const bool isNamed = !named.empty() && JoinRemotePath(path, "").starts_with(named + "/");
+    for (const FileOps::TEntry& entry : FileOps::Find(JoinRemotePath(path, isNamed ? "*" : mask), FileOps::Everything)) {
       if (entry.IsFolder && !Recursive) continue;
+      const bool isNothing = entry.IsSpecial || !(entry.IsFolder || FileOps::IsFile(entry.Path));
+      if (isNothing || (entry.IsFolder && entry.IsLink && LeadsUp(entry.Path))) {
+        skipped += "\r\n" + entry.Path;
+        continue;
+      }
       items.push_back({entry.Path, below, entry.Name, entry.IsFolder, entry.IsFolder ? 0 : FileOps::SizeOf(entry.Path)});
     }
     return !IsAborted();
   });
+  if (!skipped.empty()) LogWarning("Not sent, since there is no content, or a link that leads back up:" + skipped);
   return items;
 }
 
@@ -198,26 +209,32 @@ void TFTPUploadFileAction::Upload(TFTPConnectObject& connection, const TItems& i
 const TClass& TFTPUploadFileAction::Class() {
   using T = TFTPUploadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPUploadFileAction")
+      .Title("FTP Upload").HelpPage(6180)
       .StoredAs("action.ftp.upload.file")
       .Summary("Sends files to the directory of an FTP server in which the connection is.")
-      .Published<&T::UseFileSpec>("UseFileSpec").Default(true).Help("The files of a directory; otherwise those of a file set")
-      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Caption("Local directory")
-      .Published<&T::FileSpec>("FileSpec").Caption("Filename or file spec").Help("In that directory, such as *.zip")
-      .Published<&T::Recursive>("Recursive").Default(false).Help("Also the files of all directories below, which are made on the server")
-      .Published<&T::RemoteFile>("RemoteFile").Caption("Remote filename").Help("When it is a single file")
-      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("File set")
+      .Published<&T::UseFileSpec>("UseFileSpec").Default(true)
+          .Help("true: the files of localdir that match filespec; false: those of the file set")
+      .Published<&T::LocalDir>("LocalDir").Names<TFolderName>().Caption("Local directory").Help("The folder that holds the files")
+      .Published<&T::FileSpec>("FileSpec").Caption("Filename or file spec")
+          .Help("A file in localdir or a mask such as *.zip; hidden files count, too. The name of a folder sends none of its files")
+      .Published<&T::Recursive>("Recursive").Default(false)
+          .Help("Also the files of all folders below that match filespec; their folders are made on the server")
+      .Published<&T::RemoteFile>("RemoteFile").Caption("Remote filename")
+          .Help("Another name on the server, for a single file; with / at its end a folder for it")
+      .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("File set").Help("Counts only with usefilespec = false")
       .Published<&T::FailIfNoFiles>("FailIfNoFiles").Default(true).Caption("Fail if no files to upload")
       .Section("Without effect")
-      .Published<&T::CheckFileSizes>("CheckFileSizes").Default(false)
-      .Published<&T::RetryIfUploadFails>("RetryIfUploadFails").Default(false)
-      .Published<&T::ThrottleUpload>("ThrottleUpload").Default(false)
-      .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed").Default(128)
+      .Published<&T::CheckFileSizes>("CheckFileSizes").Default(false).Help("Has no effect")
+      .Published<&T::RetryIfUploadFails>("RetryIfUploadFails").Default(false).Help("Has no effect; maxretryattempts does that")
+      .Published<&T::ThrottleUpload>("ThrottleUpload").Default(false).Help("Has no effect")
+      .Published<&T::GetThrottleSpeed, &T::SetThrottleSpeed>("ThrottleSpeed").Default(128).Help("Has no effect")
       .Published<&T::UpdateOnly>("UpdateOnly").Default(false)
-      .Published<&T::ServerClockSkew>("ServerClockSkew").Default(0)
-      .Published<&T::AutoUpdateSkew>("AutoUpdateSkew").Default(true)
-      .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate").Default(true)
-      .Published<&T::AllowGap>("AllowGap").Default(true)
-      .Published<&T::GapLength>("GapLength").Default(5);
+          .Help("Has no effect: every file is sent. FTP Mirror can leave out what hasn't changed")
+      .Published<&T::ServerClockSkew>("ServerClockSkew").Default(0).Help("Has no effect")
+      .Published<&T::AutoUpdateSkew>("AutoUpdateSkew").Default(true).Help("Has no effect")
+      .Published<&T::ForceNextClockSkewUpdate>("ForceNextClockSkewUpdate").Default(true).Help("Has no effect")
+      .Published<&T::AllowGap>("AllowGap").Default(true).Help("Has no effect")
+      .Published<&T::GapLength>("GapLength").Default(5).Help("Has no effect");
   return info;
 }
 // clang-format on
@@ -234,12 +251,16 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
   if (name.ends_with('/')) name += remote.substr(remote.rfind('/') + 1);  // a folder
   const std::string target =
       JoinRemotePath(folder, UseFileName ? remote.substr(std::min(remote.find_first_not_of('/'), remote.size())) : name);
+  const std::vector<std::string> parts = Text::Split(target.substr(folder.size()), '/');
+  if (UseFileName && std::ranges::find(parts, "..") != parts.end()) {
+    return FailWith(*this, {"File Download failed.", "The name on the server leads out of the download directory: " + remote});
+  }
   return Attempt("File Download failed.",
                  [&] {
                    TFTPConnectObject::TDownload allowed{AllowOverwrite, AllowResume};
                    const auto size = connection.Client().SizeOf(remote);
                    if (AllowOverwrite && AllowResume && FileOps::Exists(target)) {
-                     allowed.Resume = size.value_or(-1) > FileOps::SizeOf(target);
+                     allowed.Resume = connection.IsFirstPart(remote, target);
                      LogInfo(allowed.Resume ? "(Both resume & overwrite are enabled. Incomplete local file will be resumed.)"
                                             : "(Both resume & overwrite are enabled. Intact local file will be overwritten.)");
                    }
@@ -256,14 +277,18 @@ bool TFTPDownloadFileAction::DoFTPOperation(TFTPConnectObject& connection) {
 const TClass& TFTPDownloadFileAction::Class() {
   using T = TFTPDownloadFileAction;
   static const TClass& info = Describe<T, TFTPTransferAction>("TFTPDownloadFileAction")
+      .Title("FTP Download file")
       .StoredAs("action.ftp.file.download")
       .Summary("Fetches a file from an FTP server.")
-      .Published<&T::FileName>("FileName").Caption("Filename").Help("On the server")
-      .Published<&T::DownloadDir>("DownloadDir").Names<TFolderName>().Caption("Download directory")
-      .Published<&T::UseFileName>("UseFileName").Default(false).Caption("Use remote filename").Help("Also here")
-      .Published<&T::DownloadFileName>("DownloadFileName").Caption("Local filename").Help("Otherwise")
+      .Published<&T::FileName>("FileName").Caption("Filename").Help("A single file on the server, such as reports/today.csv")
+      .Published<&T::DownloadDir>("DownloadDir").Names<TFolderName>().Caption("Download directory").Help("The folder for it here")
+      .Published<&T::UseFileName>("UseFileName").Default(false).Caption("Use remote filename")
+          .Help("Save it under the name in filename, its folders included; otherwise downloadfilename counts")
+      .Published<&T::DownloadFileName>("DownloadFileName").Caption("Local filename")
+          .Help("Its name here; needed unless usefilename = true")
       .Published<&T::AllowResume>("AllowResume").Default(false).Caption("Allow resume").Help("Go on with a file that came in part")
-      .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false).Caption("Allow overwrite");
+      .Published<&T::AllowOverwrite>("AllowOverwrite").Default(false).Caption("Allow overwrite")
+          .Help("Replace a file that is here already; otherwise the action fails");
   return info;
 }
 

@@ -37,9 +37,7 @@ class TFTPTransferAction : public TFTPBaseAction, public IMwTimeoutTarget {
 class TFTPUploadFileAction : public TFTPTransferAction {
  public:
   CORVANE_CLASS(TFTPUploadFileAction)
-  std::string GetActionName() const override { return "FTP Upload"; }
   std::string GetFormattedDescription() override { return DescriptionWith(UseFileSpec ? FileSpec : FileSetName); }
-  int GetHelpTopicID() override { return 6180; }
   bool Validate(TMwActionValidationError& error) override;
 
   bool UseFileSpec = true, Recursive = false, FailIfNoFiles = true;
@@ -73,7 +71,6 @@ class TFTPUploadFileAction : public TFTPTransferAction {
 class TFTPDownloadFileAction : public TFTPTransferAction {
  public:
   CORVANE_CLASS(TFTPDownloadFileAction)
-  std::string GetActionName() const override { return "FTP Download file"; }
   std::string GetFormattedDescription() override { return DescriptionWith(FileName); }
 
   std::string FileName, DownloadDir, DownloadFileName;

@@ -65,10 +65,11 @@ void TFTPWaitForFileAction::FinalizeWaitFunction() {
   FConnection.reset();
 }
 
-// Some servers say 550 when nothing matches, some 450, some send an empty list.
+// Not every server lists a single file. When nothing matches some say 550, some 450, some send an empty list.
 bool TFTPWaitForFileAction::Exists() {
   try {
-    return !Text::Trim((*FConnection)->Client().ListText(FFile, false)).empty();
+    TFtpClient& client = (*FConnection)->Client();
+    return client.SizeOf(FFile) || client.ModifiedTime(FFile) || !Text::Trim(client.ListText(FFile, false)).empty();
   } catch (const EFtpReply& e) {
     if (e.Reply.Code == 550 || e.Reply.Code == 450) return false;
     throw EWaitException("An FTP error occurred : " + e.Message());
@@ -107,13 +108,15 @@ bool TFTPWaitForFileAction::PollWaitCondition() {
 const TClass& TFTPWaitForFileAction::Class() {
   using T = TFTPWaitForFileAction;
   static const TClass& info = Describe<T, TBaseWaitAction>("TFTPWaitForFileAction")
+      .Title("FTP Wait For File").HelpPage(5800, "Plugins\\FTPWaitFor.html")
       .StoredAs("action.ftp.waitforfile")
-      .Summary("Waits until a file of an FTP server is there, is gone, changes or stops changing.")
+      .Summary("Waits until a file of an FTP server is there, is gone, changes or stops changing. Then it runs its children.")
       .Published<&T::ConnectionName>("ConnectionName").Names<TConnectionName>().Category(TFTPConnectObject::kCategory).Caption("Connection")
+          .Help("Its name, as the FTP Connect action has it")
       .Published<&T::FileName>("FileName").Caption("File to wait for")
       .Published<&T::WaitType>("WaitType").Default(TFTPWaitType::wfFileExists).Caption("Wait for")
       .Published<&T::FailIfDoesntExist>("FailIfDoesntExist").Default(false).Caption("Fail if the file doesn't exist")
-          .Help("While waiting for a change")
+          .Help("Fail when the file isn't there, while waiting for a change or its end")
       .Published<&T::AutoReConnect>("AutoReConnect").Default(false).Caption("Auto reconnect if disconnected")
       .Redeclare("PollInterval").Default(5);
   return info;

@@ -12,10 +12,7 @@ class TFTPWaitForFileAction : public TBaseWaitAction {
  public:
   CORVANE_CLASS(TFTPWaitForFileAction)
   TFTPWaitForFileAction() { PollInterval = 5; }
-  std::string GetActionName() const override { return "FTP Wait For File"; }
   std::string GetFormattedDescription() override { return GetActionName() + " [ " + ConnectionName + " ] [ " + FileName + " ]"; }
-  int GetHelpTopicID() override { return 5800; }
-  std::string GetQuickHelpFilename() override { return "Plugins\\FTPWaitFor.html"; }
   void SignalStop() override;
   void Terminate() override;
 

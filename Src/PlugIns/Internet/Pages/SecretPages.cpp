@@ -125,6 +125,7 @@ class TAWSGetSecretFrame : public TSecretPage {
     const std::string region = Find("cbRegion").Text();
     const auto known = std::ranges::find_if(kRegions, [&](const TRegion& other) { return Text::Same(other.Code, region); });
     Find("lblRegion").Caption = known == std::end(kRegions) ? region : known->Description;
+    if (known != std::end(kRegions)) Find("cbRegion").Value = std::string(known->Code);  // the service knows it in small letters only
   }
 };
 

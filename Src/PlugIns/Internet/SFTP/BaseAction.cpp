@@ -13,7 +13,8 @@ bool TSFTPConnectionUser::Use(const PSFTPConnection& connection, const std::func
 }
 
 const TClass& TSFTPConnectionUser::Class() {
-  static const TClass& info = Describe<TSFTPConnectionUser, TConnectionUser>("TSFTPConnectionUser").Abstract();
+  static const TClass& info =
+      Describe<TSFTPConnectionUser, TConnectionUser>("TSFTPConnectionUser").HelpPage(-1, "Plugins\\SFTP.html").Abstract();
   return info;
 }
 
@@ -28,12 +29,12 @@ bool TSFTPBaseAction::Execute() {
 
 bool TSFTPBaseAction::EnsureConnected(TSFTPConnectionObject& connection) {
   if (connection.GetIsConnected()) return true;
-  if (!AutoReConnect) return LogInfo("Not connected"), false;
+  if (!AutoReConnect) return LogError("Not connected"), false;
   LogInfo("Not connected, attempting auto reconnect");
   try {
     connection.Connect();
   } catch (const std::exception& e) {
-    return LogInfo(std::string("Error reconnecting : ") + e.what()), false;
+    return LogError(std::string("Error reconnecting : ") + e.what()), false;
   }
   return LogInfo("Connected OK."), true;
 }
@@ -81,13 +82,15 @@ bool TSFTPDisconnectAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 const TClass& TSFTPDisconnectAction::Class() {
   static const TClass& info = Describe<TSFTPDisconnectAction, TSFTPBaseAction>("TSFTPDisconnectAction")
       .StoredAs("action.sftp.disconnect")
-      .Summary("Ends an SFTP connection.");
+      .Title("SFTP Disconnect")
+      .Summary("Ends an SFTP connection. It fails when there is none.");
   return info;
 }
 
 const TClass& TSFTPCheckIfConnectedAction::Class() {
   using T = TSFTPCheckIfConnectedAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCheckIfConnectedAction")
+      .Title("SFTP Check if Connected").HelpPage(9670)
       .StoredAs("action.sftp.checkconnected")
       .Summary("Fails when an SFTP connection was lost, or connects it again.")
       .Public<&T::AutoReConnect>("ReconnectIfNotConnected");

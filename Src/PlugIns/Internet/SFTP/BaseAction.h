@@ -9,7 +9,6 @@ using PSFTPConnection = std::shared_ptr<TSFTPConnectionObject>;
 class TSFTPConnectionUser : public TConnectionUser {
  public:
   CORVANE_CLASS(TSFTPConnectionUser)
-  std::string GetQuickHelpFilename() override { return "Plugins\\SFTP.html"; }
 
  protected:
   bool Use(const PSFTPConnection& connection, const std::function<bool()>& operation);  // which the caller holds
@@ -43,7 +42,6 @@ class TSFTPStepAction : public TSFTPBaseAction {
 class TSFTPDisconnectAction : public TSFTPBaseAction {
  public:
   CORVANE_CLASS(TSFTPDisconnectAction)
-  std::string GetActionName() const override { return "SFTP Disconnect"; }
 
  protected:
   bool DoSFTPOperation(TSFTPConnectionObject& connection) override;
@@ -52,8 +50,6 @@ class TSFTPDisconnectAction : public TSFTPBaseAction {
 class TSFTPCheckIfConnectedAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPCheckIfConnectedAction)
-  std::string GetActionName() const override { return "SFTP Check if Connected"; }
-  int GetHelpTopicID() override { return 9670; }
 
  protected:
   bool DoSFTPOperation(TSFTPConnectionObject&) override { return true; }

@@ -62,7 +62,8 @@ bool TSFTPConnectAction::Configure(TSFTPConnectionObject& connection) {
   connection.ProtocolVersion = ProtocolVersion;
   connection.Fallback = FallbackToHighest;
   connection.SetEnableLegacyKeyExchangeAlgorithms(EnableLegacyKeyExchangeAlgorithms);
-  connection.AcceptNewServerKey = CachePublicKey && ServerPublicKey.empty();
+  const bool isOfAnother = ServerPublicKey == FCachedKey && KeptKeyName(connection) != FCachedPlace;  // the host has changed since
+  connection.AcceptNewServerKey = CachePublicKey && (ServerPublicKey.empty() || isOfAnother);
   if (connection.AcceptNewServerKey)
     connection.ExpectedServerKey = GetProject()->GetInfo().ActionRetrieveValue(GetOriginalActionID(), KeptKeyName(connection));
   return true;
@@ -84,7 +85,8 @@ bool TSFTPConnectAction::Connect(TSFTPConnectionObject& connection) {
 void TSFTPConnectAction::KeepServerKey(TSFTPConnectionObject& connection) {
   const std::string key = connection.GetReceivedServerKey();
   if (connection.ExpectedServerKey.empty()) LogInfo("Server public key cached: " + key);
-  ServerPublicKey = connection.ExpectedServerKey = key;
+  ServerPublicKey = connection.ExpectedServerKey = FCachedKey = key;
+  FCachedPlace = KeptKeyName(connection);
   connection.AcceptNewServerKey = false;
   GetProject()->GetInfo().ActionPersistValue(GetOriginalActionID(), KeptKeyName(connection), key);
 }
@@ -102,22 +104,23 @@ std::string TSFTPConnectAction::KeptKeyName(const TSFTPConnectionObject& connect
 const TClass& TSFTPConnectAction::Class() {
   using T = TSFTPConnectAction;
   static const TClass& info = Describe<T, TSFTPConnectionUser>("TSFTPConnectAction")
+      .Title("SFTP Connect").HelpPage(9650)
       .StoredAs("action.sftp.connect")
       .Summary("Connects to an SFTP server, for the SFTP actions that follow.")
       .Published<&T::GetConnectionName, &T::SetConnectionName>("ConnectionName").Caption("Connection name")
-          .Help("By which the other SFTP actions find the connection")
+          .Help("A name of your choice, by which the other SFTP actions find the connection")
       .Section("Server")
       .Published<&T::Hostname>("Hostname").Caption("Host name")
       .Published<&T::Port>("Port").Default(22)
       .Published<&T::ServerPublicKey>("ServerPublicKey").Caption("Server public key")
-          .Help("The fingerprint of the key that the server must show: the 32 digits of MD5, or SHA256:...")
+          .Help("The fingerprint of the key that the server must show: 32 digits of MD5, or SHA256:... The log of a first try shows it")
       .Published<&T::CachePublicKey>("CachePublicKey").Caption("Cache public key")
           .Help("While no key is entered, trust the one that the server shows first, and only that one from then on")
       .Section("Authentication")
       .Published<&T::UserName>("UserName").Caption("Username")
       .Published<&T::Token>("Token").Encrypted().Hidden().Caption("Password")
       .Published<&T::PrivateKeyFile>("PrivateKeyFile").Names<TFileName>().Caption("Private key file")
-          .Help("In place of the password: a key of OpenSSH, OpenSSL or PuTTY")
+          .Help("In place of the password: a key of OpenSSH, OpenSSL or PuTTY, such as %HOME%/.ssh/id_ed25519 (~ isn't known here)")
       .Published<&T::PrivateToken>("PrivateToken").Encrypted().Hidden().Caption("Private key password")
       .Section("Options")
       .Published<&T::SocketTimeout>("SocketTimeout").Default(10000).Caption("Time limit").Help("Milliseconds for connecting; 0 is without limit")

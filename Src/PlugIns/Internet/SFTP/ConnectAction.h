@@ -8,8 +8,6 @@ class TSFTPConnectAction : public TSFTPConnectionUser {
  public:
   CORVANE_CLASS(TSFTPConnectAction)
   ~TSFTPConnectAction() override { FPlace.UnRegister(); }
-  std::string GetActionName() const override { return "SFTP Connect"; }
-  int GetHelpTopicID() override { return 9650; }
   void Loaded() override;
   void BeforeDeletion() override;
   void ResetBuildStatus() override;
@@ -31,6 +29,7 @@ class TSFTPConnectAction : public TSFTPConnectionUser {
   void KeepServerKey(TSFTPConnectionObject& connection);
   std::string KeptKeyName(const TSFTPConnectionObject& connection) const;
 
+  std::string FCachedKey, FCachedPlace;  // the key that was shown in this run, and by which server
   TConnectionPlace FPlace{*this, std::make_shared<TSFTPConnectionObject>()};
 };
 

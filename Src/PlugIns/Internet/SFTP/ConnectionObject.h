@@ -67,8 +67,14 @@ class TSFTPConnectionObject : public INamedConnection {
   const std::string& GetReceivedServerKey() const { return FReceivedServerKey; }       // of the last handshake
   void SetStopRequested(bool value) override { value ? FStop.Set() : FStop.Reset(); }  // ends what runs with "Stopped"
 
-  void UploadFile(const std::string& source, const std::string& destination, bool overwrite);
-  void DownloadFile(const std::string& source, const std::string& destination, bool overwrite);
+  // What was done to a file, and what the log has to add to that.
+  struct TTransferred {
+    bool IsDone = false;
+    std::string Note;
+  };
+  // A file takes the place of another one when it is whole.
+  TTransferred UploadFile(const std::string& source, const std::string& destination, bool overwrite);
+  std::string DownloadFile(const std::string& source, const std::string& destination, bool overwrite);  // a note likewise
   struct TSelection {
     std::string Mask;
     bool CaseSensitive = false, Recursive = false;
@@ -78,7 +84,7 @@ class TSFTPConnectionObject : public INamedConnection {
 
   using TCreatedDirectories = std::set<std::string>;
   void EnsureRemoteDir(const std::string& path, char separator, TCreatedDirectories* created = nullptr);  // with all above it; never fails
-  void CreateDirectory(const std::string& path, bool failIfExists, std::optional<uint32_t> permissions = {});
+  bool CreateDirectory(const std::string& path, bool failIfExists, std::optional<uint32_t> permissions = {});  // false: it was there
   void RemoveDirectory(const std::string& path, bool failIfNotEmpty);
   bool DirectoryExists(const std::string& path);
   void RemoveRemoteFile(const std::string& fileName, bool failIfNotFound);
@@ -89,7 +95,8 @@ class TSFTPConnectionObject : public INamedConnection {
   void RemoteFileCopy(const std::string& source, const std::string& destination, bool overwrite) {
     Client().CopyFile(source, destination, overwrite);
   }
-  void CreateSymLink(const std::string& linkPath, const std::string& targetPath, bool failIfExists);
+  bool CreateSymLink(const std::string& linkPath, const std::string& targetPath,
+                     bool failIfExists);  // false: there was one, as the log says
   TSftpAttributes RetrieveAttributes(const std::string& path) { return Client().Stat(path); }
   TAvailableSpace QueryAvailableSpace(const std::string& path) { return Client().QueryAvailableSpace(path); }
   std::string QueryHomeDirectory(const std::string& userName) { return Client().QueryHomeDirectory(userName, userName == UserName); }
@@ -111,6 +118,12 @@ class TSFTPConnectionObject : public INamedConnection {
   void PurgeRemoteDirectory(const std::string& path, char separator);
   bool HasContent(const TSftpEntry& entry, const std::string& path);
   void CheckStop() const;
+  void Send(const std::string& source, const std::string& path, TSftpClient::TUpload& how);
+  void Replace(const std::string& source, const std::string& path, TSftpAttributes old);
+  bool IsFull(const std::string& folder);
+  void RemoveHalf(const std::string& path);
+  void RemoveHalves();
+  bool IsHalf(const std::string& path, const TSftpAttributes& there) const;
 
   mutable std::mutex FNameLock;  // of the name, which other threads look for
   std::string FName = "no name", FReceivedServerKey;
@@ -118,7 +131,8 @@ class TSFTPConnectionObject : public INamedConnection {
   TEvent FStop{TEvent::ManualReset};
   std::unique_ptr<TSshSession> FSession;  // since the first connection
   std::optional<TSftpClient> FClient;
-  std::jthread FIdling;  // uses the others, so it goes first
+  std::map<std::string, uint64_t> FHalves;  // files that a lost connection has left, with what can have come of them
+  std::jthread FIdling;                     // uses the others, so it goes first
 };
 
 }  // namespace Brantex

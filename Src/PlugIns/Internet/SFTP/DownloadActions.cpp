@@ -40,11 +40,12 @@ bool TSFTPDownloadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection)
 const TClass& TSFTPDownloadFileAction::Class() {
   using T = TSFTPDownloadFileAction;
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFileAction")
+      .Title("SFTP Download File").HelpPage(9720)
       .StoredAs("action.sftp.file.download")
       .Summary("Fetches a file from an SFTP server.")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
       .Published<&T::LocalFile>("LocalFile").Names<TFileName>().Caption("Local file or directory")
-          .Help("What doesn't exist yet is taken for a directory when its name has no extension");
+          .Help("The file here or a folder for it. A new name without an extension, such as Makefile, becomes a folder");
   return info;
 }
 // clang-format on
@@ -62,6 +63,7 @@ bool TSFTPDownloadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection
 const TClass& TSFTPDownloadFilesAction::Class() {
   using T = TSFTPDownloadFilesAction;
   static const TClass& info = Describe<T, TSFTPDownloadBaseAction>("TSFTPDownloadFilesAction")
+      .Title("SFTP Download Files").HelpPage(9730)
       .StoredAs("action.sftp.files.download")
       .Summary("Fetches the files of a directory from an SFTP server.")
       .Published<&T::LocalPath>("LocalPath").Names<TFolderName>().Caption("Local path")
@@ -69,7 +71,7 @@ const TClass& TSFTPDownloadFilesAction::Class() {
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.log; empty: all")
       .Published<&T::Recursive>("Recursive").Default(false).Help("Those of all directories below, too")
       .Published<&T::CaseConvert>("CaseConvert").Default(TSFTPCaseConversion::ccNone).Caption("Case conversion")
-          .Help("Of the names that the files get here")
+          .Help("ccLower and ccUpper change the names that the files get here")
       .Public<&T::CaseConvert>("CaseConversion");
   return info;
 }

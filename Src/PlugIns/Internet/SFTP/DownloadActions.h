@@ -14,9 +14,7 @@ class TSFTPDownloadBaseAction : public TSFTPBaseAction {
 class TSFTPDownloadFileAction : public TSFTPDownloadBaseAction {
  public:
   CORVANE_CLASS(TSFTPDownloadFileAction)
-  std::string GetActionName() const override { return "SFTP Download File"; }
   std::string GetFormattedDescription() override { return DescriptionWith("- [" + LocalFile + "] <- [" + RemoteFile + "]"); }
-  int GetHelpTopicID() override { return 9720; }
   std::string RemoteFile, LocalFile;
 
  protected:
@@ -26,11 +24,9 @@ class TSFTPDownloadFileAction : public TSFTPDownloadBaseAction {
 class TSFTPDownloadFilesAction : public TSFTPDownloadBaseAction {
  public:
   CORVANE_CLASS(TSFTPDownloadFilesAction)
-  std::string GetActionName() const override { return "SFTP Download Files"; }
   std::string GetFormattedDescription() override {
     return DescriptionWith(" - [" + LocalPath + "] <- [" + RemotePath + "(" + RemoteMask + ")]");
   }
-  int GetHelpTopicID() override { return 9730; }
   std::string LocalPath, RemotePath, RemoteMask;
   bool Recursive = false;
   TSFTPCaseConversion CaseConvert = TSFTPCaseConversion::ccNone;

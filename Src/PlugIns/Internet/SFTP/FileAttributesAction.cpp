@@ -107,14 +107,17 @@ void TSFTPFileAttributesAction::RenameVariableReference(const TStrings& renames)
 const TClass& TSFTPFileAttributesAction::Class() {
   using T = TSFTPFileAttributesAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPFileAttributesAction")
+      .Title("SFTP File Attributes")
       .StoredAs("action.sftp.file.attributes")
       .Summary("Puts what an SFTP server knows of a file into variables.")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
       .Published<&T::AttributeVariablePairs>("AttributeVariablePairs")
-          .Help("An attribute and a variable in each line: size=FILESIZE or last modified time=FILETIME")
+          .Help("One a line, attribute=VARIABLE: size, last modified time, owner id, group id, is directory, user read, group write, "
+                "other execute")
       .Published<&T::FailOnVariableSetErrors>("FailOnVariableSetErrors").Default(false).Caption("Fail if unable to set variable value")
+          .Help("Fail when there is no such variable; otherwise it is only a warning")
       .Published<&T::FailOnAttributeGetErrors>("FailOnAttributeGetErrors").Default(false)
-          .Caption("Fail if unable to get attribute value from server");
+          .Caption("Fail if unable to get attribute value from server").Help("Fail when the server doesn't tell the attribute");
   return info;
 }
 

@@ -7,7 +7,6 @@ namespace Brantex {
 class TSFTPFileAttributesAction : public TSFTPStepAction, public IActionRenameVariableReferences {
  public:
   CORVANE_CLASS(TSFTPFileAttributesAction)
-  std::string GetActionName() const override { return "SFTP File Attributes"; }
   void GetHiddenProperties(TStrings& list) override;  // also the pairs, which have a page
   void RenameVariableReference(const TStrings& renames) override;
   std::string RemoteFile;

@@ -18,16 +18,20 @@ uint32_t TSFTPCreateDirectoryAction::Permissions() const {
 bool TSFTPCreateDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   std::string name;
   if (!TryExpandExpression("NewDirectoryName", NewDirectoryName, name, true)) return false;
-  return Attempt("Error : ", [&] { connection.CreateDirectory(name, FailIfDirectoryExists, Permissions()); });
+  return Attempt("Error : ", [&] {
+    if (!connection.CreateDirectory(name, FailIfDirectoryExists, Permissions())) LogInfo("Exists already, left as it is : " + name);
+  });
 }
 
 // clang-format off
 const TClass& TSFTPCreateDirectoryAction::Class() {
   using T = TSFTPCreateDirectoryAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCreateDirectoryAction")
+      .Title("SFTP Create Directory").HelpPage(9680)
       .StoredAs("action.sftp.directory.create")
       .Summary("Makes a directory on an SFTP server.")
-      .Published<&T::NewDirectoryName>("NewDirectoryName").Caption("New directory").Help("Only its last level is made")
+      .Published<&T::NewDirectoryName>("NewDirectoryName").Caption("New directory")
+          .Help("Only the last directory of the path is made; those above it must be there")
       .Published<&T::FailIfDirectoryExists>("FailIfDirectoryExists").Default(false).Caption("Fail if directory exists")
       .Section("Permissions")
       .Published<&T::UserReadPermission>("UserReadPermission").Default(true)
@@ -38,6 +42,7 @@ const TClass& TSFTPCreateDirectoryAction::Class() {
       .Published<&T::GroupExecutePermission>("GroupExecutePermission").Default(true)
       .Published<&T::OtherReadPermission>("OtherReadPermission").Default(true)
       .Published<&T::OtherWritePermission>("OtherWritePermission").Default(true)
+          .Help("Every user of the server may write in it, unless the server takes that right away")
       .Published<&T::OtherExecutePermission>("OtherExecutePermission").Default(true);
   return info;
 }
@@ -56,6 +61,7 @@ bool TSFTPRemoveDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& connecti
 const TClass& TSFTPRemoveDirectoryAction::Class() {
   using T = TSFTPRemoveDirectoryAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveDirectoryAction")
+      .Title("SFTP Remove Directory")
       .StoredAs("action.sftp.directory.remove")
       .Summary("Removes a directory of an SFTP server.")
       .Published<&T::Path>("Path").Caption("Remote path")
@@ -77,6 +83,7 @@ bool TSFTPRemoveFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 const TClass& TSFTPRemoveFileAction::Class() {
   using T = TSFTPRemoveFileAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFileAction")
+      .Title("SFTP Remove File")
       .StoredAs("action.sftp.file.remove")
       .Summary("Removes a file of an SFTP server.")
       .Published<&T::RemoteFile>("RemoteFile").Caption("Remote file")
@@ -96,11 +103,13 @@ bool TSFTPRemoveFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) 
 const TClass& TSFTPRemoveFilesAction::Class() {
   using T = TSFTPRemoveFilesAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRemoveFilesAction")
+      .Title("SFTP Remove Files")
       .StoredAs("action.sftp.files.remove")
       .Summary("Removes the files of a directory of an SFTP server.")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Remote mask").Help("Which files, such as *.tmp; * for all")
-      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("The mask counts with its case")
+      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive")
+          .Help("Whether *.tmp leaves out B.TMP; otherwise that is removed, too")
       .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all directories below, too; the directories stay");
   return info;
 }
@@ -119,10 +128,12 @@ bool TSFTPRenameFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 const TClass& TSFTPRenameFileAction::Class() {
   using T = TSFTPRenameFileAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPRenameFileAction")
+      .Title("SFTP Rename File")
       .StoredAs("action.sftp.file.rename")
       .Summary("Renames or moves a file on an SFTP server.")
       .Published<&T::OldRemoteFile>("OldRemoteFile").Caption("Old remote file name")
       .Published<&T::NewRemoteFile>("NewRemoteFile").Caption("New remote file name")
+          .Help("The whole new path: a bare name moves the file into the login directory")
       .Published<&T::Overwrite>("Overwrite").Default(false).Help("Replace a file that has the new name");
   return info;
 }
@@ -142,6 +153,7 @@ bool TSFTPCopyRemoteFileAction::DoSFTPOperation(TSFTPConnectionObject& connectio
 const TClass& TSFTPCopyRemoteFileAction::Class() {
   using T = TSFTPCopyRemoteFileAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCopyRemoteFileAction")
+      .Title("SFTP Copy Remote File")
       .StoredAs("action.sftp.remotefile.copy")
       .Summary("Copies a file on an SFTP server, when the server can do that.")
       .Published<&T::Source>("Source").Caption("Source file")
@@ -155,8 +167,7 @@ bool TSFTPCreateSymlinkAction::DoSFTPOperation(TSFTPConnectionObject& connection
   std::string link, target;
   if (!TryExpandExpression("LinkPath", LinkPath, link, true) || !TryExpandExpression("TargetPath", TargetPath, target, true)) return false;
   return Attempt("", [&] {
-    connection.CreateSymLink(link, target, FailIfLinkExists);
-    LogSuccess("Symlink created  [" + link + "] -> [" + target + "]");
+    if (connection.CreateSymLink(link, target, FailIfLinkExists)) LogSuccess("Symlink created  [" + link + "] -> [" + target + "]");
   });
 }
 
@@ -164,6 +175,7 @@ bool TSFTPCreateSymlinkAction::DoSFTPOperation(TSFTPConnectionObject& connection
 const TClass& TSFTPCreateSymlinkAction::Class() {
   using T = TSFTPCreateSymlinkAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPCreateSymlinkAction")
+      .Title("SFTP Create Symlink")
       .StoredAs("action.sftp.symlink.create")
       .Summary("Makes a symbolic link on an SFTP server.")
       .Published<&T::LinkPath>("LinkPath").Caption("Link path").Help("The path where the symlink is created")
@@ -198,16 +210,18 @@ bool TSFTPListFilesAction::Validate(TMwActionValidationError& error) {
 const TClass& TSFTPListFilesAction::Class() {
   using T = TSFTPListFilesAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPListFilesAction")
+      .Title("SFTP List Files")
       .StoredAs("action.sftp.files.list")
       .Summary("Lists a directory of an SFTP server, in the log or in a variable.")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path")
       .Published<&T::RemoteMask>("RemoteMask").Caption("Mask").Help("Which files, such as *.log")
-      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("The mask counts with its case")
+      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("Whether *.log leaves out A.LOG")
       .Published<&T::IncludeFiles>("IncludeFiles").Default(true).Caption("Include files")
       .Published<&T::IncludeDirectories>("IncludeDirectories").Default(true).Caption("Include directories")
-      .Published<&T::Recursive>("Recursive").Default(false).Help("All directories below, too, when directories are included")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("All directories below, too; only with includedirectories = true")
       .Published<&T::LongFileNames>("LongFileNames").Default(false).Caption("Long filenames").Help("With permissions, owner, size and date")
-      .Published<&T::LogListingToVariable>("LogListingToVariable").Caption("Log listing to variable");
+      .Published<&T::LogListingToVariable>("LogListingToVariable").Caption("Log listing to variable")
+          .Help("Gets the list, which then isn't in the log");
   return info;
 }
 // clang-format on
@@ -234,6 +248,7 @@ bool TSFTPQueryAvailableSpaceAction::DoSFTPOperation(TSFTPConnectionObject& conn
 const TClass& TSFTPQueryAvailableSpaceAction::Class() {
   using T = TSFTPQueryAvailableSpaceAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPQueryAvailableSpaceAction")
+      .Title("SFTP Query Available Space")
       .StoredAs("action.sftp.space.query")
       .Summary("Asks an SFTP server how much space it has, and puts the answers into variables.")
       .Published<&T::Path>("Path").Caption("Remote path")
@@ -260,9 +275,10 @@ bool TSFTPQueryHomeDirectoryAction::DoSFTPOperation(TSFTPConnectionObject& conne
 const TClass& TSFTPQueryHomeDirectoryAction::Class() {
   using T = TSFTPQueryHomeDirectoryAction;
   static const TClass& info = Describe<T, TSFTPStepAction>("TSFTPQueryHomeDirectoryAction")
+      .Title("SFTP Query Home Directory")
       .StoredAs("action.sftp.home.query")
       .Summary("Asks an SFTP server for the home directory of a user.")
-      .Published<&T::UserName>("UserName").Caption("Username")
+      .Published<&T::UserName>("UserName").Caption("Username").Help("Whose home directory; needed")
       .Published<&T::HomeDirPath>("HomeDirPath").Caption("Save to variable");
   return info;
 }

@@ -7,9 +7,7 @@ namespace Brantex {
 class TSFTPCreateDirectoryAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPCreateDirectoryAction)
-  std::string GetActionName() const override { return "SFTP Create Directory"; }
   std::string GetFormattedDescription() override { return DescriptionWith(" - [" + NewDirectoryName + "]"); }
-  int GetHelpTopicID() override { return 9680; }
   std::string NewDirectoryName;
   bool FailIfDirectoryExists = false;
   bool UserReadPermission = true, UserWritePermission = true, UserExecutePermission = true;
@@ -26,7 +24,6 @@ class TSFTPCreateDirectoryAction : public TSFTPStepAction {
 class TSFTPRemoveFileAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPRemoveFileAction)
-  std::string GetActionName() const override { return "SFTP Remove File"; }
   std::string GetFormattedDescription() override { return DescriptionWith(" - [" + RemoteFile + "]"); }
   std::string RemoteFile;
   bool FailIfFileNotFound = true;
@@ -38,7 +35,6 @@ class TSFTPRemoveFileAction : public TSFTPStepAction {
 class TSFTPRemoveFilesAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPRemoveFilesAction)
-  std::string GetActionName() const override { return "SFTP Remove Files"; }
   std::string GetFormattedDescription() override { return DescriptionWith(" - [" + RemotePath + "(" + RemoteMask + ")]"); }
   std::string RemotePath, RemoteMask;
   bool CaseSensitive = false, Recursive = false;
@@ -50,7 +46,6 @@ class TSFTPRemoveFilesAction : public TSFTPStepAction {
 class TSFTPRenameFileAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPRenameFileAction)
-  std::string GetActionName() const override { return "SFTP Rename File"; }
   std::string GetFormattedDescription() override { return DescriptionWith(" - [" + OldRemoteFile + "] -> [" + NewRemoteFile + "]"); }
   std::string OldRemoteFile, NewRemoteFile;
   bool Overwrite = false;
@@ -62,7 +57,6 @@ class TSFTPRenameFileAction : public TSFTPStepAction {
 class TSFTPCopyRemoteFileAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPCopyRemoteFileAction)
-  std::string GetActionName() const override { return "SFTP Copy Remote File"; }
   std::string GetFormattedDescription() override { return DescriptionWith(" - [" + Source + "] -> [" + Destination + "]"); }
   std::string Source, Destination;
   bool AllowOverwrite = false;
@@ -74,7 +68,6 @@ class TSFTPCopyRemoteFileAction : public TSFTPStepAction {
 class TSFTPRemoveDirectoryAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPRemoveDirectoryAction)
-  std::string GetActionName() const override { return "SFTP Remove Directory"; }
   std::string GetFormattedDescription() override { return DescriptionWith(" - [" + Path + "]"); }
   std::string Path;
   bool FailIfNotEmpty = true;
@@ -88,7 +81,6 @@ class TSFTPRemoveDirectoryAction : public TSFTPStepAction {
 class TSFTPCreateSymlinkAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPCreateSymlinkAction)
-  std::string GetActionName() const override { return "SFTP Create Symlink"; }
   std::string GetFormattedDescription() override { return DescriptionWith(" - [" + LinkPath + "] -> [" + TargetPath + "]"); }
   std::string LinkPath, TargetPath;
   bool FailIfLinkExists = true;
@@ -100,7 +92,6 @@ class TSFTPCreateSymlinkAction : public TSFTPStepAction {
 class TSFTPListFilesAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPListFilesAction)
-  std::string GetActionName() const override { return "SFTP List Files"; }
   std::string GetFormattedDescription() override { return DescriptionWith(" - [" + RemotePath + "(" + RemoteMask + ")]"); }
   bool Validate(TMwActionValidationError& error) override;
   std::string RemotePath, RemoteMask = "*.*";
@@ -114,7 +105,6 @@ class TSFTPListFilesAction : public TSFTPStepAction {
 class TSFTPQueryAvailableSpaceAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPQueryAvailableSpaceAction)
-  std::string GetActionName() const override { return "SFTP Query Available Space"; }
   std::string GetFormattedDescription() override { return DescriptionWith(" - [" + Path + "]"); }
   std::string Path;
   TVariableName BytesOnDeviceVariable, UnusedBytesOnDeviceVariable, BytesAvailableToUserVariable, UnusedBytesAvailableToUserVariable,
@@ -127,7 +117,6 @@ class TSFTPQueryAvailableSpaceAction : public TSFTPStepAction {
 class TSFTPQueryHomeDirectoryAction : public TSFTPStepAction {
  public:
   CORVANE_CLASS(TSFTPQueryHomeDirectoryAction)
-  std::string GetActionName() const override { return "SFTP Query Home Directory"; }
   std::string GetFormattedDescription() override { return DescriptionWith(" - [" + UserName + "]"); }
   std::string UserName;
   TVariableName HomeDirPath;

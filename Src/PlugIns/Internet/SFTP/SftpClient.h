@@ -21,6 +21,7 @@ enum class TSftpStatus : uint32_t {
   Failure = 4,
   BadMessage = 5,
   Unsupported = 8,
+  NoSuchPath = 10,
   FileAlreadyExists = 11
 };
 struct ESftpError : Exception {
@@ -63,8 +64,10 @@ class TSftpClient {
     return HasExtension(name) ? FExtensions.at(name) : std::string();
   }
 
-  TSftpAttributes Stat(const std::string& path);                   // follows links
-  TSftpAttributes LStat(const std::string& path);                  // of a link itself
+  TSftpAttributes Stat(const std::string& path);                 // follows links
+  TSftpAttributes LStat(const std::string& path);                // of a link itself
+  std::optional<TSftpAttributes> Find(const std::string& path);  // the same, or nothing when there is none
+  std::string ReadLink(const std::string& path);
   std::vector<TSftpEntry> ReadDirectory(const std::string& path);  // as the server sends them, "." and ".." included
   void MakeDirectory(const std::string& path, std::optional<uint32_t> permissions);
   void RemoveDirectory(const std::string& path);
@@ -76,8 +79,16 @@ class TSftpClient {
   std::string QueryHomeDirectory(const std::string& userName, bool isOwnName);
   std::string RealPath(const std::string& path);
 
-  void Upload(const std::string& localFile, const std::string& remoteFile, bool overwrite);
-  void Download(const std::string& remoteFile, TFileReplacement& to);
+  struct TUpload {
+    bool Overwrite = false;
+    std::optional<uint32_t> Permissions;  // of a new file; the server may take away some
+    bool IsExact = false;                 // none of them
+    bool HasBegun = false;                // the server has opened the file, ...
+    uint64_t Sent = 0;                    // ... and may have this much of it
+  };
+  void Upload(const std::string& localFile, const std::string& remoteFile, TUpload& how);
+  std::optional<uint32_t> Download(const std::string& remoteFile, TFileReplacement& to);  // its permissions, where the server tells them
+  void Conclude(const std::function<void()>& work);                                       // after a stop too, if the server answers soon
 
  private:
   struct TPacket {
@@ -104,7 +115,8 @@ class TSftpClient {
   [[noreturn]] void ThrowStatus(TWireReader& fields) const;
   std::string AskForName(uint8_t type, const std::string& fields);
   TSftpAttributes AskForAttributes(uint8_t type, const std::string& path);
-  THandle Open(const std::string& path, TOpen how);
+  THandle Open(const std::string& path, TOpen how, std::optional<uint32_t> permissions = {});
+  void RenameAside(const std::string& oldPath, const std::string& newPath);
 
   TSftpAttributes ReadAttributes(TWireReader& fields) const;
   std::string NewAttributes(TSftpFileType type, std::optional<uint32_t> permissions) const;

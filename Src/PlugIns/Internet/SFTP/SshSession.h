@@ -62,6 +62,8 @@ class TSshSession {
   // descriptor becomes readable or the connection is lost. A server may close a connection on which nobody answers.
   virtual void Idle(int endHandle, int keepAlivePeriod) = 0;
 
+  virtual void Conclude(const std::function<void()>& work) = 0;  // after a stop too, if the server answers within two seconds
+
   virtual void Write(std::string_view bytes) = 0;
   virtual void Receive(std::string& to) = 0;  // waits until something has come and appends it
 

@@ -25,19 +25,22 @@ bool TSFTPUploadBaseAction::UploadEach(TSFTPConnectionObject& connection, const 
                                        const std::vector<std::string>& files, const std::string& remoteRoot) {
   TSFTPConnectionObject::TCreatedDirectories created;
   const char separator = SeparatorOf(remoteRoot);
+  std::set<std::string> taken;
+  if (files.empty()) LogWarning("There is no file to upload");
   for (const std::string& file : files) {
     const bool isFolder = TPathUtils::DirectoryExists(file);  // a file set may hold some
     const std::string remote = RemotePath(isFolder ? file + "/." : file, baseDirectory, remoteRoot);
     try {
       connection.EnsureRemoteDir(remote.substr(0, remote.rfind(separator)), separator, &created);
       if (isFolder) continue;
-      connection.UploadFile(file, remote, Overwrite);
+      if (!taken.insert(remote).second) throw Exception("Another file has got this name");
+      const auto sent = connection.UploadFile(file, remote, Overwrite);
+      if (sent.IsDone) LogInfo("Uploaded [" + file + "] to [" + remote + "]" + sent.Note);
     } catch (const std::exception& e) {
       LogError("Error uploading  [" + file + "] to [" + remote + "]");
       LogError(e.what());
       return false;
     }
-    LogInfo("Uploaded [" + file + "] to [" + remote + "]");
   }
   return true;
 }
@@ -95,6 +98,7 @@ bool TSFTPUploadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) 
     return false;
   }
   folder = TPathUtils::Native(folder);
+  if (!TPathUtils::DirectoryExists(folder)) LogWarning("There is no directory " + folder);
   return UploadFileList(connection, "Uploading files ", folder, FindFiles(folder, mask), remote);
 }
 
@@ -102,13 +106,15 @@ bool TSFTPUploadFilesAction::DoSFTPOperation(TSFTPConnectionObject& connection) 
 const TClass& TSFTPUploadFilesAction::Class() {
   using T = TSFTPUploadFilesAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFilesAction")
+      .Title("SFTP Upload Files").HelpPage(9710)
       .StoredAs("action.sftp.files.upload")
       .Summary("Sends the files of a directory to an SFTP server.")
       .Published<&T::LocalPath>("LocalPath").Names<TFolderName>().Caption("Local path")
       .Published<&T::LocalMask>("LocalMask").Caption("Local mask").Help("Which files, such as *.zip; * for all")
       .Published<&T::RemotePath>("RemotePath").Caption("Remote path").Help("The directory on the server; it is made when it is missing")
-      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("The mask counts with its case")
-      .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all directories below, too");
+      .Published<&T::CaseSensitive>("CaseSensitive").Default(false).Caption("Case sensitive").Help("Whether *.txt leaves out A.TXT")
+      .Published<&T::Recursive>("Recursive").Default(false).Help("The files of all directories below, too")
+      .Redeclare("CaseConvert").Help("ccLower and ccUpper change the names that the files get on the server");
   return info;
 }
 // clang-format on
@@ -136,11 +142,13 @@ bool TSFTPUploadFilesetAction::Validate(TMwActionValidationError& error) {
 const TClass& TSFTPUploadFilesetAction::Class() {
   using T = TSFTPUploadFilesetAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFilesetAction")
+      .Title("SFTP Upload FileSet").HelpPage(9690)
       .StoredAs("action.sftp.fileset.upload")
       .Summary("Sends the files of a file set to an SFTP server.")
       .Published<&T::FileSetName>("FileSetName").Names<TFileSetName>().Caption("Source FileSet")
       .Published<&T::DestinationDirectory>("DestinationDirectory").Caption("Destination directory")
-          .Help("On the server; the files lie below it as they do below the base directory of the file set");
+          .Help("On the server; the files lie below it as they do below the base directory of the file set")
+      .Redeclare("CaseConvert").Help("ccLower and ccUpper change the names that the files get on the server");
   return info;
 }
 // clang-format on
@@ -160,8 +168,8 @@ bool TSFTPUploadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
   destination = folder.empty() && !isInRoot ? name : folder + "/" + name;
   return Attempt("Error uploading  [" + source + "] to [" + destination + "] : ", [&] {
     if (!folder.empty()) connection.EnsureRemoteDir(folder, SeparatorOf(folder));
-    connection.UploadFile(local, destination, Overwrite);
-    LogInfo("Uploaded [" + source + "] to [" + destination + "]");
+    const auto sent = connection.UploadFile(local, destination, Overwrite);
+    if (sent.IsDone) LogInfo("Uploaded [" + source + "] to [" + destination + "]" + sent.Note);
   });
 }
 
@@ -169,11 +177,13 @@ bool TSFTPUploadFileAction::DoSFTPOperation(TSFTPConnectionObject& connection) {
 const TClass& TSFTPUploadFileAction::Class() {
   using T = TSFTPUploadFileAction;
   static const TClass& info = Describe<T, TSFTPUploadBaseAction>("TSFTPUploadFileAction")
+      .Title("SFTP Upload File").HelpPage(9700)
       .StoredAs("action.sftp.file.upload")
       .Summary("Sends a file to an SFTP server.")
-      .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Caption("Source file")
+      .Published<&T::SourceFile>("SourceFile").Names<TFileName>().Caption("Source file").Help("A single file, no mask")
       .Published<&T::DestinationFile>("DestinationFile").Caption("Destination file")
-          .Help("On the server. After a / at its end, and when it is empty, the file keeps its name");
+          .Help("On the server. After a / at its end, and when it is empty, the file keeps its name")
+      .Redeclare("CaseConvert").Help("ccLower and ccUpper change the name that the file gets on the server");
   return info;
 }
 

@@ -1,6 +1,5 @@
 #include "PlugIns/Internet/Secrets/AwsSecretsManager.h"
 
-#include "Core/Utils/IniFile.h"
 #include "Core/Utils/Path.h"
 #include "PlugIns/Internet/Secrets/AwsSigV4.h"
 #include "Platform/Environment.h"
@@ -20,27 +19,29 @@ std::string FirstOf(std::initializer_list<const char*> names) {
   return {};
 }
 
-// One profile of one of the user's AWS files. Its name has a case, which those of sections elsewhere don't have.
+// One profile of one of the user's AWS files, read as the provider's own tools do: a section's name has a case, anything may stand behind it, and ":"
+// parts a name from its value as "=" does.
 class TAwsProfile {
  public:
   TAwsProfile(const char* variable, const char* name, const std::string& profile) {
     std::string path = Environment::Get(variable);
     if (path.empty()) path = FirstOf({"USERPROFILE", "HOME"}) + "/.aws/" + name;
     if (!TPathUtils::FileExists(path)) return;
-    std::string lines;
     bool isWanted = false;
     for (const std::string& line : Text::SplitLines(ReadFile(TPathUtils::Native(path)))) {
-      if (line.starts_with('[')) isWanted = Text::Trim(line) == "[" + profile + "]";
-      if (isWanted) lines += line + "\n";
+      if (line.starts_with('[')) isWanted = Text::Trim(line.substr(1, line.find(']') - 1)) == profile;
+      FExists |= isWanted;
+      const size_t mark = line.find_first_of("=:");
+      const bool isValue = isWanted && mark != line.npos && !std::strchr("[#; \t", line[0]);
+      if (isValue) FValues[Text::Lower(Text::Trim(line.substr(0, mark)))] = Text::Trim(line.substr(mark + 1));
     }
-    FSection = profile;
-    FText.SetText(lines);
   }
-  std::string Get(const char* name) const { return std::string(Text::Trim(FText.Find(FSection, name).value_or(""))); }
+  bool Exists() const { return FExists; }
+  std::string Get(const char* name) const { return FValues.contains(name) ? FValues.at(name) : std::string(); }
 
  private:
-  std::string FSection;
-  TIniText FText;
+  bool FExists = false;
+  std::map<std::string, std::string> FValues;
 };
 
 }  // namespace
@@ -69,6 +70,11 @@ void TAwsSecretsManagerClient::FindCredentials() {
         take({Environment::Get("AWS_ACCESS_KEY_ID"), Environment::Get("AWS_SECRET_ACCESS_KEY"), Environment::Get("AWS_SESSION_TOKEN")}) ||
         takeFile({"AWS_SHARED_CREDENTIALS_FILE", "credentials", profile});
     FAuthType = isFound ? StaticCredentials : EC2InstanceRole;
+    const bool isNamed = !FProfile.empty() || !Environment::Get("AWS_PROFILE").empty();
+    if (!isFound && isNamed && !TAwsProfile("AWS_SHARED_CREDENTIALS_FILE", "credentials", profile).Exists() &&
+        !TAwsProfile("AWS_CONFIG_FILE", "config", "profile " + profile).Exists()) {
+      FCaller.Warn("There is no profile \"" + profile + "\" in the AWS files: the role of this machine is used");
+    }
     FindRegion(profile);
   }
   if (FAuthType == EC2InstanceRole) FetchInstanceRoleCredentials();
@@ -184,7 +190,7 @@ bool TAWSGetSecretAction::Execute() {
   }
   if (AuthType == DefaultCredentials && !TryExpandExpression("Profile", Profile, profile, false)) return false;
   return Fetch(variable, "Getting secret from AWS...", "Error retrieving secret : ", [&](const TStoreCaller& caller) {
-    return TAwsSecretsManagerClient(caller, AuthType, region, credentials, profile).GetSecret(name, version, stage);
+    return TAwsSecretsManagerClient(caller, AuthType, Text::Lower(region), credentials, profile).GetSecret(name, version, stage);
   });
 }
 
@@ -201,6 +207,7 @@ bool TAWSGetSecretAction::Validate(TMwActionValidationError& error) {
 const TClass& TAWSGetSecretAction::Class() {
   using T = TAWSGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("TAWSGetSecretAction")
+      .Title("AWS Secret Manager - Get Secret").HelpPage(50201)
       .StoredAs("action.aws.secretsmanager.getsecret")
       .Summary("Reads a secret from AWS Secrets Manager into a variable.")
       .Section("Secret")

@@ -56,8 +56,6 @@ class TAwsSecretsManagerClient {
 class TAWSGetSecretAction : public TGetSecretAction {
  public:
   CORVANE_CLASS(TAWSGetSecretAction)
-  std::string GetActionName() const override { return "AWS Secret Manager - Get Secret"; }
-  int GetHelpTopicID() override { return 50201; }
   bool Validate(TMwActionValidationError& error) override;
   bool Execute() override;
 

@@ -173,10 +173,12 @@ bool TAzureKVGetSecretAction::Validate(TMwActionValidationError& error) {
 const TClass& TAzureKVGetSecretAction::Class() {
   using T = TAzureKVGetSecretAction;
   static const TClass& info = Describe<T, TGetSecretAction>("TAzureKVGetSecretAction")
+      .Title("Azure Key Vault - Get Secret").HelpPage(50200)
       .StoredAs("action.azure.kv.getsecret")
       .Summary("Reads a secret from an Azure key vault into a variable.")
       .Section("Secret")
-      .Published<&T::VaultName>("VaultName").Caption("Vault name").Help("The first part of the vault's address")
+      .Published<&T::VaultName>("VaultName").Caption("Vault name")
+          .Help("The first part of the vault's address: team for https://team.vault.azure.net")
       .Published<&T::SecretName>("SecretName").Caption("Secret name")
       .Published<&T::VariableName>("VariableName").Caption("Save to variable").Help("A password variable, so that nothing shows the secret")
       .Section("Authentication")

@@ -60,8 +60,6 @@ CORVANE_ENUM(TAzureAuthType, "atClientSecret", "atCertFile", "atCertStore", "atS
 class TAzureKVGetSecretAction : public TGetSecretAction {
  public:
   CORVANE_CLASS(TAzureKVGetSecretAction)
-  std::string GetActionName() const override { return "Azure Key Vault - Get Secret"; }
-  int GetHelpTopicID() override { return 50200; }
   bool Validate(TMwActionValidationError& error) override;
   bool Execute() override;
 

@@ -46,7 +46,8 @@ bool TGetSecretAction::Fetch(const std::string& variable, const std::string& ann
   std::stop_callback stopped(GetActionContext()->GetStopToken(), [this] { FStop.Cancel(); });
   LogInfo(announcement);
   try {
-    const std::string secret = getSecret({FStop.Token(), [this](const std::string& text) { KeepEverySpelling(text); }});
+    const std::string secret = getSecret({FStop.Token(), [this](const std::string& text) { KeepEverySpelling(text); },
+                                          [this](const std::string& text) { LogWarning(text); }});
     KeepEverySpelling(secret);
     SetVariable(variable, secret);
   } catch (const std::exception& e) {

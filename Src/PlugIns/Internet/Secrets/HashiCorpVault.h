@@ -44,8 +44,6 @@ class THashiCorpVaultClient {
 class THashiCorpVaultGetSecretAction : public TGetSecretAction {
  public:
   CORVANE_CLASS(THashiCorpVaultGetSecretAction)
-  std::string GetActionName() const override { return "HashiCorp Vault - Get Secret"; }
-  int GetHelpTopicID() override { return 50202; }
   bool Validate(TMwActionValidationError& error) override;
   bool Execute() override;
 

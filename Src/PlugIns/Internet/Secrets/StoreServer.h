@@ -13,6 +13,7 @@ namespace Brantex {
 struct TStoreCaller {
   std::shared_ptr<ICancellationToken> Stop = TCancellationTokenSourceFactory::Create().Token();
   std::function<void(const std::string&)> KeepSecret = [](const std::string&) {};  // no line of the log may show it
+  std::function<void(const std::string&)> Warn = [](const std::string&) {};
 };
 
 struct TStoreAnswer {

@@ -2,7 +2,9 @@
 
 #include <argon2.h>
 #include <openssl/crypto.h>
+#include <openssl/err.h>
 #include <openssl/evp.h>
+#include <openssl/pem.h>
 
 #include "Core/Utils/Base64.h"
 #include "Core/Utils/Hash.h"
@@ -40,6 +42,16 @@ std::string DecryptAes(std::string_view bytes, std::string_view key, std::string
   return out;
 }
 
+// An OpenSSH key file without a pass phrase. The numbers are the private ones, in its order.
+std::string OpenSshKey(const std::string& type, const std::string& open, const std::string& numbers, const std::string& comment) {
+  TWireWriter secrets;
+  secrets.UInt32(0).UInt32(0).Bytes(type).Raw(numbers).Bytes(comment);  // the first two tell a reader that it has decrypted well
+  for (char padding = 1; secrets.Get().size() % 8 != 0; ++padding) secrets.Byte(uint8_t(padding));
+  TWireWriter file;
+  file.Raw(std::string_view("openssh-key-v1\0", 15)).Bytes("none").Bytes("none").Bytes("").UInt32(1).Bytes(open).Bytes(secrets.Get());
+  return "-----BEGIN OPENSSH PRIVATE KEY-----\n" + ToLines(ToBase64(file.Get())) + "-----END OPENSSH PRIVATE KEY-----\n";
+}
+
 // A key file of PuTTY: "Name: value" lines, two of which tell how many lines of Base64 follow.
 class TPuttyKey {
  public:
@@ -65,14 +77,9 @@ class TPuttyKey {
   const std::string& Comment() { return FFields["Comment"]; }
 
   std::string ToOpenSsh() {
-    TWireWriter secrets;
-    secrets.UInt32(0).UInt32(0).Bytes(FType);  // the first two tell a reader that it has decrypted well
-    AddNumbers(secrets);
-    secrets.Bytes(Comment());
-    for (char padding = 1; secrets.Get().size() % 8 != 0; ++padding) secrets.Byte(uint8_t(padding));
-    TWireWriter file;
-    file.Raw(std::string_view("openssh-key-v1\0", 15)).Bytes("none").Bytes("none").Bytes("").UInt32(1).Bytes(FPublic).Bytes(secrets.Get());
-    return "-----BEGIN OPENSSH PRIVATE KEY-----\n" + ToLines(ToBase64(file.Get())) + "-----END OPENSSH PRIVATE KEY-----\n";
+    TWireWriter numbers;
+    AddNumbers(numbers);
+    return OpenSshKey(FType, FPublic, numbers.Get(), Comment());
   }
 
  private:
@@ -136,6 +143,26 @@ class TPuttyKey {
   std::string FType, FPublic, FPrivate;
 };
 
+// The library knows Ed25519 keys only as OpenSSH writes them. Empty for all other keys.
+std::string Ed25519FromPem(const std::string& text, const std::string& passPhrase) {
+  std::unique_ptr<BIO, decltype(&BIO_free)> source(BIO_new_mem_buf(text.data(), int(text.size())), BIO_free);
+  const auto password = [](char* buffer, int size, int, void* phrase) {
+    return int(static_cast<const std::string*>(phrase)->copy(buffer, size_t(size)));
+  };
+  std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
+      PEM_read_bio_PrivateKey(source.get(), nullptr, password, const_cast<std::string*>(&passPhrase)), EVP_PKEY_free);
+  ERR_clear_error();
+  if (!key || EVP_PKEY_id(key.get()) != EVP_PKEY_ED25519) return {};
+  const auto read = [&](auto get) {
+    std::string bytes(32, '\0');
+    size_t size = bytes.size();
+    get(key.get(), reinterpret_cast<unsigned char*>(bytes.data()), &size);
+    return bytes;
+  };
+  const std::string secret = read(EVP_PKEY_get_raw_private_key), point = read(EVP_PKEY_get_raw_public_key), type = "ssh-ed25519";
+  return OpenSshKey(type, TWireWriter().Bytes(type).Bytes(point).Get(), TWireWriter().Bytes(point).Bytes(secret + point).Get(), "");
+}
+
 // OpenSSH keeps the comment behind the key's numbers, where only a key without a pass phrase shows it.
 std::string CommentOfOpenSsh(std::string_view text) {
   const std::vector<std::string> lines = Text::SplitLines(text);
@@ -166,6 +193,9 @@ TPrivateKeyText ReadPrivateKey(const std::string& fileName, const std::string& p
     }
     if (text.find("BEGIN SSH2 ENCRYPTED PRIVATE KEY") != text.npos)
       throw ESshError("this form is not supported; save it as an OpenSSH key");
+    if (text.find("PRIVATE KEY-----") != text.npos && text.find("BEGIN OPENSSH") == text.npos) {
+      if (const std::string key = Ed25519FromPem(text, passPhrase); !key.empty()) return {key, ""};
+    }
     return {text, text.find("BEGIN OPENSSH PRIVATE KEY") != text.npos ? CommentOfOpenSsh(text) : ""};
   } catch (const std::exception& e) {
     throw ESshError("The private key file " + fileName + " could not be read: " + e.what());

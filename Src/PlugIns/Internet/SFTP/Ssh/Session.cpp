@@ -72,6 +72,7 @@ class TSession : public TSshSession {
   bool IsConnected() override;
   void Idle(int endHandle, int keepAlivePeriod) override;
 
+  void Conclude(const std::function<void()>& work) override;
   void Write(std::string_view bytes) override;
   void Receive(std::string& to) override;
 
@@ -97,6 +98,7 @@ class TSession : public TSshSession {
   ssh_channel_struct* FChannel = nullptr;
   std::string FBanner;
   std::string FEarly;  // what came while nobody received
+  std::vector<char> FBlock;
 };
 
 void TSession::Fail(const std::string& what) const {
@@ -237,11 +239,12 @@ void TSession::Disconnect() {
   ssh_free(std::exchange(FSession, nullptr));
 }
 
-// What has come, at most a block of it: the number of bytes, negative when nothing will come any more.
+// What has come, at most a block of it: the number of bytes, negative when nothing will come any more. The library lets a server send ahead only
+// as much as it is asked for here.
 int TSession::Take(std::string& to) {
-  char block[65536];
-  const int count = FChannel ? ssh_channel_read_nonblocking(FChannel, block, sizeof block, 0) : SSH_ERROR;
-  if (count > 0) to.append(block, size_t(count));
+  if (FBlock.empty()) FBlock.resize(8 << 20);
+  const int count = FChannel ? ssh_channel_read_timeout(FChannel, FBlock.data(), uint32_t(FBlock.size()), 0, 0) : SSH_ERROR;
+  if (count > 0) to.append(FBlock.data(), size_t(count));
   if (count != 0) return count;
   return ssh_is_connected(FSession) && ssh_channel_is_open(FChannel) && !ssh_channel_is_eof(FChannel) ? 0 : SSH_ERROR;
 }
@@ -268,18 +271,33 @@ void TSession::CheckStop() const {
   if (poll(&stop, 1, 0) > 0) throw EStopped();
 }
 
+void TSession::Conclude(const std::function<void()>& work) {
+  const int stopHandle = std::exchange(FStopHandle, -1);
+  FDeadline = DeadlineIn(2000);
+  TFinally usual([&] { FStopHandle = stopHandle, FDeadline = {}; });
+  work();
+}
+
 void TSession::Write(std::string_view bytes) {
   CheckStop();
   const size_t size = bytes.size();
-  try {
+  const auto write = [&] {
     while (!bytes.empty()) {
       const int taken = FChannel ? ssh_channel_write(FChannel, bytes.data(), uint32_t(bytes.size())) : SSH_ERROR;
       if (taken < 0) Fail("The connection was lost");
       bytes.remove_prefix(size_t(taken));
       if (taken == 0) Wait();
     }
+  };
+  try {
+    try {
+      write();
+    } catch (const EStopped&) {
+      if (bytes.size() < size) Conclude(write);  // the server would take what comes next for the rest
+      throw;
+    }
   } catch (const Exception&) {
-    if (bytes.size() < size) Disconnect();  // the server would take what comes next for the rest
+    if (!bytes.empty() && bytes.size() < size) Disconnect();
     throw;
   }
 }

@@ -74,17 +74,17 @@ TAzureCertCredential::PCredential CreateFromStore(const std::string& thumbprint,
   if (wanted.size() != 20) {
     throw EAzureCertificateException(Format("Invalid SHA-1 thumbprint: expected 40 hex characters, got %d", {int(thumbprint.size())}));
   }
-  const std::string name = ToDisplayString(store);
+  const std::string path = FolderOfCertificateStore(location, store), name = ToDisplayString(store) + "\" (PEM files in " + path + ")";
   std::error_code error;
-  const std::filesystem::directory_iterator folder(FolderOfCertificateStore(location, store), error);
-  if (error) throw EAzureCertificateException("Failed to open certificate store \"" + name + "\". Error: " + SystemMessage(error.value()));
+  const std::filesystem::directory_iterator folder(path, error);
+  if (error) throw EAzureCertificateException("Failed to open certificate store \"" + name + ". Error: " + SystemMessage(error.value()));
   for (const auto& entry : folder) {
     auto credential = std::make_unique<TCredential>();
     if (!entry.is_regular_file() || !credential->ReadPem(entry.path()) || credential->Thumbprint() != wanted) continue;
     if (!credential->Key) throw EAzureCertificateException("Failed to acquire private key from certificate. Error: " + LastError());
     return credential;
   }
-  throw EAzureCertificateException("Certificate with thumbprint \"" + thumbprint + "\" not found in store \"" + name + "\"");
+  throw EAzureCertificateException("Certificate with thumbprint \"" + thumbprint + "\" not found in store \"" + name);
 }
 
 std::string TCredential::Thumbprint() const {

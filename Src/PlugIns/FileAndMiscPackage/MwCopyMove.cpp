@@ -56,7 +56,11 @@ void TCustomCopyFilesAction::LogSummary(bool result) {
 }
 
 bool TCustomCopyFilesAction::CopyMoveAll(const FileOps::TSpec& spec, const std::string& target) {
-  if (TakesFolders() && !spec.HasWildcards() && FileOps::IsFolder(spec.Path)) return CopyWholeFolder(spec.Path, target);
+  if (TakesFolders() && !spec.HasWildcards() && FileOps::IsFolder(spec.Path)) {
+    if (FIntoFolder || Force) return CopyWholeFolder(spec.Path, target);
+    Fail({Quoted(spec.Path) + " is a folder, and " + Quoted(target) + " is none: end it in \"/\""});
+    return true;
+  }
   if (FailIfZeroFiles && !FRecurse && FileOps::Find(spec, FileOps::Everything).empty()) {
     Fail({"File not found " + Quoted(spec.Path)});
     return true;

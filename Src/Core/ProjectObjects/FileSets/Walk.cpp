@@ -22,7 +22,7 @@ TFileSetWalk::TExcluded TFileSetWalk::Excluded(const std::string& item) const {
   const std::string base = TPathUtils::EnsureTrailingDelimiter(TPathUtils::ExpandRelativePath(FBase));
   if (way.starts_with('/') && base != "/" && Text::StartsWith(TPathUtils::ExpandRelativePath(way), base))
     way = TPathUtils::ExpandRelativePath(way).substr(base.size() - 1);
-  TExcluded excluded{TFileSetPatternParts(way, {}), {}};
+  TExcluded excluded{TFileSetPatternParts(way, {}), {}, way.rfind('/') == 0};
   if (!excluded.Parts.Mask.empty()) excluded.Mask.emplace(excluded.Parts.Mask);
   return excluded;
 }
@@ -135,7 +135,7 @@ bool TFileSetWalk::TExcluded::HasFolder(std::string_view above, std::string_view
     return Parts.Base.empty() ? !Parts.Sub.empty() && Text::Find(way, Parts.Sub) != way.npos : Text::Same(way, Parts.Base + "/");
   }
   const bool hasFolder = !Parts.Base.empty() || !Parts.Sub.empty(), isAll = hasFolder && (mask == "*" || mask == "*.*");
-  return (isAll || Text::LowerAll(name) == Text::LowerAll(mask)) && IsHere(above);
+  return (isAll || Text::LowerAll(name) == Text::LowerAll(mask)) && IsHere(above) && (!IsAtTop || above == "/");
 }
 
 // The way counts from the base directory and from the folder that the pattern names.

@@ -34,6 +34,7 @@ class TFileSetWalk {
   struct TExcluded {
     TFileSetPatternParts Parts;
     std::optional<TMask> Mask;  // of the names; without one the folder itself is meant
+    bool IsAtTop;               // "/name"
     bool IsHere(std::string_view relativePath) const;
     bool HasFolder(std::string_view above, std::string_view name) const;
   };

@@ -1,10 +1,14 @@
 #include "Core/Scripting/Interfaces.h"
 
+#include "Core/Actions/Custom/Context.h"
 #include "Core/Scripting/DispatchWrapper.h"
 
 namespace Brantex {
 
-TMwScriptEngine::TRun::TRun(TMwScriptEngine& engine) : FEngine(engine), FLink(engine.FStopToken, [this] { FSource.request_stop(); }) {
+TMwScriptEngine::TRun::TRun(TMwScriptEngine& engine)
+    : FEngine(engine), FLink(engine.FStopToken, [this] { FSource.request_stop(); }), FTexts([&engine](const std::string& text) {
+        if (engine.FAction) engine.FAction->WarnOnce(text);
+      }) {
   std::lock_guard lock(engine.FLock);
   engine.FStop = FSource;
   engine.FIsRunning = true;
@@ -15,6 +19,18 @@ void TMwScriptEngine::InterruptScript() {
   std::stop_source stop = FStop;
   lock.unlock();
   if (FIsRunning) stop.request_stop();
+}
+
+void TMwScriptEngine::AddSources(const std::vector<TScriptUnit>& units, TScriptParams& params) {
+  for (const TScriptUnit& unit : units) TScriptTexts::AddSource(unit.Text);
+  for (int i = 0; i < params.GetCount(); ++i) {
+    const TVariant& value = params.GetParam(i)->ParamValue;
+    const auto context = value.ToObject<TMwCustomActionContext>();
+    const auto properties = context ? context->Properties : value.ToObject<TPropertyStore>();
+    for (int item = 0; properties && item < properties->Count(); ++item) {
+      if (const TVariant& text = properties->Item(item).Value; text.IsText()) TScriptTexts::AddSource(text.Text());
+    }
+  }
 }
 
 void TMwScriptEngine::SetVarParams(TScriptParams& params, std::vector<TVariant> values) {

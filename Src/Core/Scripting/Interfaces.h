@@ -7,6 +7,7 @@
 
 #include "Core/Actions/Base.h"
 #include "Core/Scripting/ScriptError.h"
+#include "Core/Scripting/ScriptRuntime.h"
 #include "Core/Variables/ScriptValues.h"
 
 namespace Brantex {
@@ -54,6 +55,8 @@ class TMwScriptEngine {
     std::stop_callback<std::function<void()>> FLink;
     const TScriptTexts FTexts;
   };
+  // Of the texts that run now, and of the properties of an action package among the parameters: see TScriptTexts.
+  static void AddSources(const std::vector<TScriptUnit>& units, TScriptParams& params);
   // Gives the parameters by reference their new values, all or none: one that does not fit is a failure of the script.
   static void SetVarParams(TScriptParams& params, std::vector<TVariant> values);
   // Logs the failure on the action, or raises it where none runs. The text without its place.

@@ -45,7 +45,7 @@ class TTargetDependencyRunner final : public ITargetDependencyRunner {
   TRunOutcome StepTargetDependency(TSteppingMode mode, const ITargetDependency& dependency);
   TRunOutcome StepTarget(TSteppingMode mode, const PTarget& target, const TTargetParamValueList* params, const PAction& firstAction);
   void FillParams(ITarget& target, const TTargetParamValueList* params);
-  void SetParameter(ITargetParameter& parameter, const std::string& text, bool isLiteral);
+  bool SetParameter(ITargetParameter& parameter, const std::string& text, TOrigin origin);
   std::string UpdateOutParams(ITarget& target, const TTargetParamValueList& params);  // what went wrong, or nothing
   std::string UpdateOutParam(ITarget& target, const std::string& parameter, const std::string& outVariable);
   void Log(const std::string& text,

@@ -19,6 +19,7 @@
 #include "Core/Stepping/ProjectRunner.h"
 #include "Core/Utils/ErrorReport.h"
 #include "Core/Utils/Path.h"
+#include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Version.h"
 #include "Hosts/Console/Arguments.h"
 #include "Hosts/Console/Commands.h"
@@ -122,9 +123,9 @@ void LoadContext(const TArguments& arguments) {
 struct TGivenValue {
   PVariable Variable;
   TVariant Before, Given;
-  bool WasLiteral = false;
+  TOrigin OriginBefore = TOrigin::Expression;
   void TakeBack() const {
-    if (Variable->GetAsVariant() == Given) Variable->SetAsVariant(Before, WasLiteral);
+    if (Variable->GetAsVariant() == Given) Variable->SetAsVariant(Before, OriginBefore);
   }
 };
 
@@ -138,16 +139,19 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
   names->SetVariableValue("ISAUTORUN", true);
   names->SetVariableValue("ISCONSOLE", true);
   names->SetVariableValue("ISINTERACTIVE", false);
+  std::vector<std::string> namesGiven;
   for (const PDravelinContextNode& variable : DravelinContext()->GetVariables()->Items()) {
     if (!DravelinContext()->GetAutoLoadVariables()) break;
     try {
-      names->SetVariableValue(variable->Text("name"), variable->Text("value"), true);
+      names->SetVariableValue(variable->Text("name"), variable->Text("value"), TOrigin::Outside);
+      namesGiven.push_back(variable->Text("name"));
     } catch (const std::exception& e) {
       throw EExit(rcErrorSettingVariable, arguments.CIContext + ": " + e.what());
     }
   }
   std::vector<TGivenValue> given;
   for (const auto& [name, value] : arguments.Values) {
+    namesGiven.push_back(name);
     if (!names->ContainsVariable(name)) throw EExit(rcErrorSettingVariable, "The project has no variable \"" + name + "\"");
     const auto fromOutside = value ? std::nullopt : Environment::Given(name);
     if (!value && !fromOutside)
@@ -155,8 +159,9 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
     try {
       // The user writes it as in the project: it may be an expression. A secret is taken as it stands, and so is what comes from elsewhere.
       const PVariable variable = names->GetVariable(name);
-      const TGivenValue before{.Variable = variable, .Before = variable->GetAsVariant(), .WasLiteral = variable->GetIsLiteral()};
-      names->SetVariableValue(name, fromOutside ? Text::FromBytes(*fromOutside) : *value, fromOutside || variable->GetIsPassword());
+      const TGivenValue before{.Variable = variable, .Before = variable->GetAsVariant(), .OriginBefore = variable->GetOrigin()};
+      const TOrigin origin = fromOutside ? TOrigin::Outside : variable->GetIsPassword() ? TOrigin::Text : TOrigin::Expression;
+      names->SetVariableValue(name, fromOutside ? Text::FromBytes(*fromOutside) : *value, origin);
       if (!variable->GetIsPersistent()) continue;
       given.push_back(before);
       given.back().Given = variable->GetAsVariant();
@@ -164,6 +169,7 @@ std::vector<TGivenValue> SetVariables(IMwApplicationInstance& instance, const TA
       throw EExit(rcErrorSettingVariable, e.what());
     }
   }
+  names->ResetWhatRefersTo(namesGiven, TExpressionExpander::ExpanderOf(instance.GetProject()));
   return given;
 }
 

@@ -12,6 +12,7 @@
 #include <set>
 #include <vector>
 
+#include "Platform/Place.h"
 #include "Platform/StopScope.h"
 #include "Platform/Threads.h"
 

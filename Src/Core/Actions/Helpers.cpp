@@ -1,10 +1,9 @@
 #include "Core/Actions/Helpers.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
-#include "Core/Project/Writer.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/TextFile.h"
 
 namespace Brantex {
 
@@ -31,65 +30,16 @@ std::string WithoutFolders(std::string description, std::initializer_list<std::s
   return description;
 }
 
-std::string BreaksFor(const TMwAction& action, const std::string& path, std::string_view text) {
-  if (text.starts_with("#!")) return "\n";
-  if (const std::string own = TTextFile::BreakOf(path); !own.empty()) return own;
-  return GetProjectBreaks(action.GetProjectFileName());
-}
-
 bool Require(TMwActionValidationError& error, const std::string& value, const std::string& propertyCaption, const std::string& message) {
   if (value.empty()) error.AddError(propertyCaption, message);
   return !value.empty();
 }
 
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path, bool failIfBlank) {
-  if (!action.TryExpandExpression(propertyName, value, path, failIfBlank)) return false;
-  path = TPathUtils::Native(path);
+  TExpandedText text;
+  if (!action.TryExpandPieces(propertyName, value, text, failIfBlank)) return false;
+  path = NativePath(text);
   return true;
-}
-
-namespace {
-
-// The property's own signs, without those in its references: "x" stands for each of these.
-std::string OwnSigns(const std::string& value) {
-  std::string own = value;
-  for (size_t i = 0; i < own.size(); ++i) {
-    const bool isDoubled = value.compare(i, 2, "%%") == 0 || value.compare(i, 3, "$$(") == 0, isCall = value.compare(i, 2, "$(") == 0;
-    const size_t end = isDoubled ? i + 1 : isCall ? value.find(')', i) : value[i] == '%' ? value.find('%', i + 1) : i;
-    if (end == value.npos) break;
-    for (; i < end; ++i) own[i] = 'x';
-  }
-  return own;
-}
-
-std::string WithNativeSeparators(std::string value) {
-  const std::string own = OwnSigns(value);
-  for (size_t i = 0; i < value.size(); ++i) {
-    if (own[i] == '\\') value[i] = '/';
-  }
-  return value;
-}
-
-FileOps::TSpec SpecOf(const std::string& value, const std::string& expanded) {
-  if (!FileOps::HasWildcards(OwnSigns(value)) && FileOps::Exists(expanded)) return {expanded, true};
-  return TPathUtils::Native(expanded);
-}
-
-}  // namespace
-
-bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, FileOps::TSpec& spec, bool failIfBlank) {
-  std::string expanded;
-  if (!action.TryExpandExpression(propertyName, WithNativeSeparators(value), expanded, failIfBlank)) return false;
-  spec = SpecOf(value, expanded);
-  return true;
-}
-
-FileOps::TSpec ExpandSpec(TMwAction& action, const std::string& value) {
-  return SpecOf(value, action.ExpandExpression(WithNativeSeparators(value), true));
-}
-
-void WarnOfLetters(TMwAction& action, const std::string& path) {
-  if (const std::string hint = FileOps::HintOfLetters(path); !hint.empty()) action.LogWarning(hint);
 }
 
 bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& secret, bool failIfBlank) {
@@ -137,10 +87,11 @@ std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const 
   return fileSet->GetFileList();
 }
 
-bool ForEachEntry(TMwAction& action, const FileOps::TSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
-                  const std::function<bool(const FileOps::TEntry& entry)>& process) {
-  return FileOps::ForEachFolder(FileOps::FolderOf(spec.Path), walk, [&](const std::string& folder) {
-    for (const FileOps::TEntry& entry : FileOps::Find(spec.In(folder), included)) {
+bool ForEachEntry(TMwAction& action, const std::string& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
+                  const std::function<bool(const FileOps::TEntry& entry)>& process, decltype(FileOps::Find)& find) {
+  const std::string mask = FileOps::NameOf(spec);
+  return FileOps::ForEachFolder(FileOps::FolderOf(spec), walk, [&](const std::string& folder) {
+    for (const FileOps::TEntry& entry : find(folder + mask, included)) {
       if (action.IsEnding() || !process(entry)) return false;
     }
     return !action.IsEnding();

@@ -18,25 +18,12 @@ std::string Quoted(const std::string& text);                                  //
 // A description of more than 100 characters loses the folders of the files in it, one after the other until it is short enough.
 std::string WithoutFolders(std::string description, std::initializer_list<std::string> files);
 
-// The line breaks that a text gets in a file: those of the file's first line, or in a new one those of the project's own file, since who writes it here
-// has tools that want them so. A script's first line, "#!", must end in LF.
-std::string BreaksFor(const TMwAction& action, const std::string& path, std::string_view text);
-
 // For Validate: adds the message when the value is empty, and answers whether it has one.
 bool Require(TMwActionValidationError& error, const std::string& value, const std::string& propertyCaption, const std::string& message);
 
 // As TMwAction::TryExpandExpression, for a text that names a file: either separator parts its folders.
 bool TryExpandPath(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& path,
                    bool failIfBlank = true);
-
-// The same for a path whose last part may be a mask. Without "*" and "?" of its own in the property, an entry that has the expanded name is meant
-// and no other: whoever may put a file "*" into a folder must not choose what becomes of the files beside it.
-bool TryExpandSpec(TMwAction& action, const std::string& propertyName, const std::string& value, FileOps::TSpec& spec,
-                   bool failIfBlank = true);
-FileOps::TSpec ExpandSpec(TMwAction& action, const std::string& value);  // raises
-
-// Where something isn't found, or is about to be made, though an entry differs from it in letters only.
-void WarnOfLetters(TMwAction& action, const std::string& path);
 
 // As TMwAction::TryExpandExpression, for a password, token or key: no line of the log shows it, not even when its expression is wrong.
 bool TryExpandSecret(TMwAction& action, const std::string& propertyName, const std::string& value, std::string& secret,
@@ -56,8 +43,8 @@ void RenameVariables(TStrings& names, const TStrings& renames);
 std::optional<std::vector<std::string>> FilesOfFileSet(TMwAction& action, const std::string& name);
 
 // Each entry that matches a path with wildcards in its last part, in its folder and, as the walk says, in those below. False when `process`
-// answered so or the run was stopped.
-bool ForEachEntry(TMwAction& action, const FileOps::TSpec& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
-                  const std::function<bool(const FileOps::TEntry& entry)>& process);
+// answered so or the run was stopped. `find` may be FindByName.
+bool ForEachEntry(TMwAction& action, const std::string& spec, FileOps::TIncluded included, const FileOps::TWalk& walk,
+                  const std::function<bool(const FileOps::TEntry& entry)>& process, decltype(FileOps::Find)& find = FileOps::Find);
 
 }  // namespace Brantex

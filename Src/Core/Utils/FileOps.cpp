@@ -7,6 +7,7 @@
 
 #include "Core/Utils/Masks.h"
 #include "Platform/Files.h"
+#include "Platform/Place.h"
 #include "Platform/Text.h"
 #include "Platform/Threads.h"
 
@@ -196,25 +197,17 @@ class TContentCopy {
   std::unique_ptr<char[]> FBlock;
 };
 
-// Makes something under a name that no list shows; then it takes the target's place, also that of a link.
-template <class F>
-void MakeBeside(const std::string& target, bool replace, F make) {
+void CopyLink(const std::string& source, const std::string& target, bool replace) {
   const std::string temporary = UnfinishedNameFor(target);
+  std::error_code error;
+  fs::copy_symlink(source, temporary, error);
+  if (error) Fail(error.value());
   try {
-    make(temporary);
     RenameFile(temporary, target, replace);
   } catch (const EOSError&) {
     unlink(temporary.c_str());
     throw;
   }
-}
-
-void CopyLink(const std::string& source, const std::string& target, bool replace) {
-  MakeBeside(target, replace, [&](const std::string& temporary) {
-    std::error_code error;
-    fs::copy_symlink(source, temporary, error);
-    if (error) Fail(error.value());
-  });
 }
 
 // Raises unless a copy may take the place of a file.
@@ -244,10 +237,17 @@ std::string Trim(const std::string& spec) { return Exists(spec) ? spec : std::st
 std::string FolderOf(std::string_view path) { return std::string(path.substr(0, path.rfind('/') + 1)); }
 std::string NameOf(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }
 
-TSpec TSpec::In(const std::string& folder) const { return {folder + NameOf(Path), IsName}; }
-bool TSpec::HasWildcards() const { return !IsName && FileOps::HasWildcards(Path); }
+std::vector<TEntry> Find(const std::string& spec, TIncluded included) {
+  const std::string folder = FolderOf(spec), mask = NameOf(spec);
+  const bool isName = mask.find('*') == mask.npos && (mask.find('?') == mask.npos || Exists(spec));
+  if (isName) return FindByName(spec, included);
+  std::vector<TEntry> found = ReadFolder(folder);
+  const TWildcard wanted(mask);
+  std::erase_if(found, [&](const TEntry& entry) { return !wanted.Matches(entry.Name) || !IsIncluded(entry, included); });
+  return found;
+}
 
-static std::vector<TEntry> FindByName(const std::string& path, TIncluded included) {
+std::vector<TEntry> FindByName(const std::string& path, TIncluded included) {
   const std::string name = NameOf(path);
   if (name.empty() || name == "." || name == "..") return {};
   if (!Exists(path)) {
@@ -259,16 +259,6 @@ static std::vector<TEntry> FindByName(const std::string& path, TIncluded include
   return {entry};
 }
 
-std::vector<TEntry> Find(const TSpec& spec, TIncluded included) {
-  const std::string mask = NameOf(spec.Path);
-  if (spec.IsName || (mask.find('*') == mask.npos && (mask.find('?') == mask.npos || Exists(spec.Path))))
-    return FindByName(spec.Path, included);
-  std::vector<TEntry> found = ReadFolder(FolderOf(spec.Path));
-  const TWildcard wanted(mask);
-  std::erase_if(found, [&](const TEntry& entry) { return !wanted.Matches(entry.Name) || !IsIncluded(entry, included); });
-  return found;
-}
-
 bool ForEachFolder(const std::string& top, const TWalk& walk, const std::function<bool(const std::string& folder)>& visit) {
   std::vector<TIdentity> way;
   bool goesOn = true;
@@ -277,19 +267,6 @@ bool ForEachFolder(const std::string& top, const TWalk& walk, const std::functio
 }
 
 bool Exists(const std::string& path) { return LinkInfo(path).has_value(); }
-
-std::string HintOfLetters(const std::string& path) {
-  if (path.empty() || Exists(path)) return {};
-  const std::string missing = WithoutLastSeparator(path), folder = FolderOf(missing), name = Text::LowerAll(NameOf(missing));
-  if (!folder.empty() && !IsFolder(folder)) return folder == "/" ? "" : HintOfLetters(WithoutLastSeparator(folder));
-  try {
-    for (const TEntry& entry : ReadFolder(folder)) {
-      if (Text::LowerAll(entry.Name) == name) return "There is no " + missing + ", but " + entry.Path + ": letters count in names";
-    }
-  } catch (const EOSError&) {  // nobody can look there
-  }
-  return {};
-}
 
 bool IsFolder(const std::string& path) {
   auto info = path.empty() ? std::nullopt : Info(path);
@@ -370,9 +347,6 @@ void Copy(const std::string& source, const std::string& target, const TTransfer&
     if (!LeadsNowhere(source) && !(IsLink(source) && IsFolder(source))) throw;
     return CopyLink(source, target, transfer.Replace);
   }
-  if (transfer.ReplaceLink && IsLink(target)) {
-    return MakeBeside(target, transfer.Replace, [&](const std::string& temporary) { Copy(source, temporary, transfer); });
-  }
   if (const auto old = Info(target)) CheckReplaceable(info, *old, transfer);
   try {
     TFileReplacement copy(target, 0600, transfer.ReplaceReadOnly);
@@ -432,16 +406,6 @@ void Move(const std::string& source, const std::string& target, const TTransfer&
   // So is the new name, which the disk of the target may write later than that of the source forgets the old one.
   if (const TFileHandle moved(open(target.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC)); moved.IsOpen()) fsync(moved.Get());
   if (unlink(source.c_str()) != 0) Fail();
-}
-
-std::string TOwnFiles::Take(const std::string& target, const std::string& source) {
-  if (const std::string folder = FolderOf(target); folder != FFolder) {
-    FFolder = folder;
-    FFiles.clear();
-  }
-  const auto [found, isNew] = FFiles.try_emplace(Text::LowerAll(NameOf(target)), target, source);
-  const auto& [other, otherSource] = found->second;
-  return isNew || (other != target && !IsSame(other, target)) ? std::string() : otherSource;
 }
 
 // ---- Folders and deletion --------------------------------------------------------------------------------------------------------------

@@ -2,7 +2,6 @@
 #include <functional>
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "Platform/DateTime.h"
@@ -27,19 +26,11 @@ struct TEntry {
 // What a search finds beside files that are not hidden.
 enum TIncluded { OnlyFiles = 0, Hidden = 1, Folders = 2, Everything = 3, Unfinished = 4, AllToDelete = 7 };
 
-// What to find: a path whose last part may hold "*" and "?", unless these are signs of the name like all others.
-struct TSpec {
-  TSpec(std::string path = {}, bool isName = false) : Path(std::move(path)), IsName(isName) {}
-  TSpec In(const std::string& folder) const;  // the same name or mask there
-  bool HasWildcards() const;
-  std::string Path;
-  bool IsName;
-};
-
-// The entries that match, by name. Wildcards compare without case and "*.*" means every name; a
+// The entries that match a path whose last part may hold "*" and "?", by name. Wildcards compare without case and "*.*" means every name; a
 // name without any must be exactly the entry's. A "?" is no wildcard where an entry has exactly this name: a song called "Why?" must not
 // take "Why!" with it. Nothing is found in a folder that doesn't exist; one that can't be looked into raises.
-std::vector<TEntry> Find(const TSpec& spec, TIncluded included);
+std::vector<TEntry> Find(const std::string& spec, TIncluded included);
+std::vector<TEntry> FindByName(const std::string& path, TIncluded included);  // one or none: "*" and "?" are parts of the name
 bool HasWildcards(std::string_view spec);
 std::string Trim(const std::string& spec);    // without outer blanks, unless they belong to the name of an entry
 std::string FolderOf(std::string_view path);  // with its last separator; empty when there is none
@@ -58,8 +49,6 @@ struct TWalk {
 bool ForEachFolder(const std::string& top, const TWalk& walk, const std::function<bool(const std::string& folder)>& visit);
 
 bool Exists(const std::string& path);  // also a link that leads nowhere
-// For a path that isn't there: what to say when only its letters differ from those of an entry; else empty.
-std::string HintOfLetters(const std::string& path);
 bool IsFolder(const std::string& path);
 bool IsFile(const std::string& path);  // anything else that a path leads to
 bool IsLink(const std::string& path);
@@ -78,7 +67,6 @@ struct TTransfer {
   std::function<void(int64_t done, int64_t size)> Progress;
   std::function<bool()> Cancelled;
   bool WriteThrough = false;  // the new content is on the disk before the call returns
-  bool ReplaceLink = false;   // a link at the target's place goes, else the file is written to which it leads
 };
 // The target gets the source's content, mode and time of last write. It appears, or takes the place of the old one, when it is whole; until
 // then and after a failure the old file is as it was. A link to a folder or to nothing is copied as a link.
@@ -91,17 +79,6 @@ int64_t CopyContent(int source, int target, const TTransfer& transfer);
 void Rename(const std::string& source, const std::string& target, const TTransfer& transfer);  // within one file system
 // The same; a file goes to another file system by copying it.
 void Move(const std::string& source, const std::string& target, const TTransfer& transfer);
-
-// The files that one action has written: it must replace none of them. Those of the last folder are known, where names can meet.
-class TOwnFiles {
- public:
-  // Says that a file gets a copy there. Answers with the source of the file that has the name already, and else with nothing.
-  std::string Take(const std::string& target, const std::string& source);
-
- private:
-  std::string FFolder;
-  std::unordered_map<std::string, std::pair<std::string, std::string>> FFiles;  // by names in small letters: some disks make no difference
-};
 
 void MakeFolder(const std::string& path);  // in one that exists
 // A folder for what is copied from another one, with those above it. One that keeps its name lets in whom the other one does.

@@ -73,10 +73,6 @@ std::string RemoveTrailingPathDelimiter(std::string_view path) {
 }
 
 bool IsPathRooted(std::string_view path) { return (!path.empty() && IsSeparator(path[0])) || HasDrive(path); }
-bool IsLostInRoot(std::string_view written, std::string_view folder) {
-  return !folder.empty() && !Native(written).starts_with('/') && ExpandRelativePath(folder) == "/";
-}
-
 bool IsRelativePath(std::string_view path) { return !IsPathRooted(path); }
 
 std::string ExpandRelativePath(std::string_view path, std::string_view relativeTo) {

@@ -11,8 +11,6 @@ std::string Native(std::string_view path);  // with "/" for every "\"; what any 
 std::string EnsureTrailingDelimiter(std::string_view path);
 std::string RemoveTrailingPathDelimiter(std::string_view path);  // removes one
 
-// Whether a folder that was written as "%NAME%/" has become the root folder, since the variable is empty.
-bool IsLostInRoot(std::string_view written, std::string_view folder);
 bool IsPathRooted(std::string_view path);  // begins with a separator or a drive letter
 bool IsRelativePath(std::string_view path);
 // The path made absolute against a folder (the current one when it is missing), with "." and ".." resolved.

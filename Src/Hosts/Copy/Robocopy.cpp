@@ -4,6 +4,7 @@
 
 #include "Core/Utils/Masks.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/PathFaults.h"
 #include "Platform/Files.h"
 #include "Platform/Format.h"
 
@@ -102,7 +103,8 @@ void TRobocopy::SetCopyFlags() {
   FCopier.KeepTime = flags.find('T') != flags.npos;
   FCopier.KeepOwner = flags.find('O') != flags.npos;
   FCopier.Move = Has("/MOV") || Has("/MOVE");
-  FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = true, .ReplaceLink = KeepsToTarget()};
+  FCopier.Transfer = {.Replace = true, .ReplaceReadOnly = true};
+  FCopier.ReplaceLinks = KeepsToTarget();
   const int64_t pause = TryStrToInt(FSwitches.Value("/IPG:")).value_or(0);
   if (pause <= 0) return;
   FCopier.Transfer.Progress = [pause, last = int64_t(0)](int64_t done, int64_t size) mutable {
@@ -169,7 +171,7 @@ bool TRobocopy::IsCopied(const std::string& kind) const {
 
 int TRobocopy::Run() {
   for (const std::string& folder : {FSource, FTarget}) {
-    if (const std::string hint = FileOps::HintOfLetters(folder); !hint.empty()) Warn(hint);
+    if (const std::string hint = PathFaults::HintOfLetters(folder); !hint.empty()) Warn(hint);
   }
   if (!FileOps::IsFolder(FSource)) {
     Print("ERROR : The source folder does not exist: " + FSource);
@@ -255,7 +257,10 @@ void TRobocopy::CopyFolder(const std::string& folder) {
   FCopier.Expect(folder, target, std::move(names));
   try {
     // What is moved is deleted here: no link must have taken the folder's place.
-    if (FCopier.Move && !Has("/L")) FFrom.emplace(FSource, std::string_view(folder).substr(FSource.size()));
+    if (FCopier.Move && !Has("/L") && std::any_of(files.begin(), files.end(), [](const TFile& file) { return file.IsCopied; })) {
+      FFrom.emplace(FSource, std::string_view(folder).substr(FSource.size()));
+      FileOps::MakeFolderLike(target, folder);
+    }
   } catch (const EOSError& e) {
     return Fail("folder " + folder, e);
   }

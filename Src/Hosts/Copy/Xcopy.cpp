@@ -1,5 +1,6 @@
 #include "Hosts/Copy/Xcopy.h"
 
+#include "Core/Utils/OwnFiles.h"
 #include "Core/Utils/Path.h"
 #include "Hosts/Copy/FileCopier.h"
 #include "Hosts/Copy/Switches.h"
@@ -33,7 +34,7 @@ class TXcopy {
   std::vector<std::string> FExcluded;   // parts of paths
   TDateTime FChangedAfter;
   TFileCopier FCopier;
-  FileOps::TOwnFiles FOwnFiles;
+  TOwnFiles FOwnFiles;
   int FCopied = 0, FHidden = 0, FFailed = 0;
   bool FFound = false, FHasFailed = false;
 };

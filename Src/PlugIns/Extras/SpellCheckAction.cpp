@@ -1,5 +1,6 @@
 #include "PlugIns/Extras/SpellCheckAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
 #include "Core/Utils/FileInfo.h"
 #include "PlugIns/Extras/Speller.h"

@@ -15,7 +15,7 @@ void LogCopyProgram(TMwAction& action, const std::string& output) {
       continue;
     }
     logLines();
-    action.LogWarning(line.substr(kWarning.size()));
+    action.WarnOnce(line.substr(kWarning.size()), line.substr(0, line.find(": ", kWarning.size())));
   }
   logLines();
 }

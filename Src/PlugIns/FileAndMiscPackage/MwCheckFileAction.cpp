@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwCheckFileAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -18,7 +19,7 @@ bool TFileExistsAction::Execute() {
 }
 
 bool TFileExistsAction::CheckFileMask() {
-  FileOps::TSpec expanded;
+  TFileSpec expanded;
   if (!TryExpandSpec(*this, "FileMask", FileOrDirectory, expanded, false)) {
     return FailWith(*this, {"Error expanding file mask: " + FileOrDirectory});
   }
@@ -31,7 +32,7 @@ bool TFileExistsAction::CheckFileMask() {
   if (FileOps::IsFile(spec)) return Answer(true, "Found file " + Quoted(spec));
   std::vector<FileOps::TEntry> matches;
   try {
-    matches = FileOps::Find({TPathUtils::RemoveTrailingPathDelimiter(spec), expanded.IsName}, FileOps::Everything);
+    matches = TFileSpec{TPathUtils::RemoveTrailingPathDelimiter(spec), expanded.IsName}.Find(FileOps::Everything);
   } catch (const EOSError& e) {
     LogWarning(e.what());  // for the user of this run there is nothing, but the reader of the log should know why
   }

@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwCleanDirectoryAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Actions/TreeDeletion.h"
 

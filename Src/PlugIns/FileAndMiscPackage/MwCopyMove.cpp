@@ -1,7 +1,9 @@
 #include "PlugIns/FileAndMiscPackage/MwCopyMove.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
+#include "Platform/Place.h"
 #include "Core/Utils/FileOps.h"
 
 namespace Brantex {
@@ -23,11 +25,11 @@ void TCustomCopyFilesAction::SetRecurse(bool value) {
 
 bool TCustomCopyFilesAction::Execute() {
   FFilesAffected = 0;
-  FileOps::TSpec source;
+  TFileSpec source;
   std::string target;
   if (!TryExpandSpec(*this, "Source File Spec", FFileSpec, source) || !TryExpandPath(*this, "Target File Spec", Target, target))
     return false;
-  source.Path = FileOps::Trim(source.Path);
+  if (!source.IsName) source.Path = FileOps::Trim(source.Path);
   target = Text::Trim(target);
   FIntoFolder = FTargetIsDir || target.ends_with('/') || FileOps::IsFolder(target);
   LogInfo(VerbTrans() + " files: " + source.Path + " -> " + target);
@@ -55,13 +57,13 @@ void TCustomCopyFilesAction::LogSummary(bool result) {
   else if (FFilesAffected > 0) LogError(count + " before error occurred");
 }
 
-bool TCustomCopyFilesAction::CopyMoveAll(const FileOps::TSpec& spec, const std::string& target) {
+bool TCustomCopyFilesAction::CopyMoveAll(const TFileSpec& spec, const std::string& target) {
   if (TakesFolders() && !spec.HasWildcards() && FileOps::IsFolder(spec.Path)) {
     if (FIntoFolder || Force) return CopyWholeFolder(spec.Path, target);
     Fail({Quoted(spec.Path) + " is a folder, and " + Quoted(target) + " is none: end it in \"/\""});
     return true;
   }
-  if (FailIfZeroFiles && !FRecurse && FileOps::Find(spec, FileOps::Everything).empty()) {
+  if (FailIfZeroFiles && !FRecurse && spec.Find(FileOps::Everything).empty()) {
     Fail({"File not found " + Quoted(spec.Path)});
     return true;
   }
@@ -80,20 +82,21 @@ bool TCustomCopyFilesAction::CopyWholeFolder(const std::string& source, const st
   return FileOps::ForEachFolder(top, {.Recurse = true, .Except = copy}, [&](const std::string& from) {
     const std::string to = copy + from.substr(top.size());
     FileOps::MakeFolderLike(to, from);
-    return CopyMoveFolder(from + "*", to);
+    return CopyMoveFolder({from + "*"}, to);
   });
 }
 
-bool TCustomCopyFilesAction::CopyMoveFolder(const FileOps::TSpec& spec, const std::string& target) {
+bool TCustomCopyFilesAction::CopyMoveFolder(const TFileSpec& spec, const std::string& target) {
   const std::string folder = FileOps::FolderOf(target);
   std::vector<FileOps::TEntry> files;
-  for (FileOps::TEntry& entry : FileOps::Find(spec, FileOps::Everything)) {
+  for (FileOps::TEntry& entry : spec.Find(FileOps::Everything)) {
     if (entry.IsFolder) continue;
     if (entry.IsSpecial && spec.HasWildcards()) LogWarning("Skipping " + entry.Path + " which is no file with a content");
     else files.push_back(std::move(entry));
   }
   if (files.empty() || GetTerminated()) return !GetTerminated();
   if (Force && !folder.empty()) {
+    CheckPlace(folder);
     try {
       FileOps::MakeFolderLike(folder, FileOps::FolderOf(spec.Path));
     } catch (const EOSError& e) {

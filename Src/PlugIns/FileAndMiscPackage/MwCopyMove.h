@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/ManyCopies.h"
 
 namespace Brantex {
@@ -46,9 +47,9 @@ class TCustomCopyFilesAction : public TMwAction {
   void ReportProgress(int64_t done, int64_t size);
 
  private:
-  bool CopyMoveAll(const FileOps::TSpec& spec, const std::string& target);
+  bool CopyMoveAll(const TFileSpec& spec, const std::string& target);
   bool CopyWholeFolder(const std::string& source, const std::string& target);
-  bool CopyMoveFolder(const FileOps::TSpec& spec, const std::string& target);
+  bool CopyMoveFolder(const TFileSpec& spec, const std::string& target);
   bool ProcessFile(const std::string& source, const std::string& destination);
   bool Fail(std::initializer_list<std::string> errors);
   void CloseGroup();

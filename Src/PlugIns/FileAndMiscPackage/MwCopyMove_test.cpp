@@ -50,7 +50,8 @@ TEST_F(TCopyMoveTest, WhatFailsSaysWhyAndHowFarItCame) {
       {"filespec=src/a.txt target=", "! Target File Spec is empty\nfailed"},
       {"filespec=src/*.c target=out", "! File not found \"src/*.c\"\n! Failing because zero files copied\nfailed"},
       {"filespec=src/*.c target=out failifzerofiles=false", "\n0 files copied\nok"},
-      {"filespec=src/sub target=out", "! \"src/sub\" is a folder, and \"out\" is none: end it in \"/\"\n! Failing because zero files copied\nfailed"},
+      {"filespec=src/sub target=out",
+       "! \"src/sub\" is a folder, and \"out\" is none: end it in \"/\"\n! Failing because zero files copied\nfailed"},
       {"filespec=src/a.txt target=src/a.txt", "! Win32 Error : Source and destination are the same file\nfailed"},
       {"filespec=src/*.txt target=src/a.txt/x force=true",
        "! Failed to create directory structure for directory \"src/a.txt/x/\". Not a directory\nfailed"},
@@ -84,7 +85,7 @@ TEST_F(TCopyMoveTest, AFolderIsCopiedWholeAndAFolderTakesWhatIsCopiedToIt) {
 TEST_F(TCopyMoveTest, ADriveOrAShareThatIsNotHereGetsNoCopy) {
   EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=\"D:\\Backup\" force=true"),
               testing::AllOf(HasSubstr("There is no drive D:"), EndsWith("failed")));
-  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=\"\\\\nas\\daily\" force=true"),
+  EXPECT_THAT(Run("tcopyfilesaction filespec=src/*.txt target=//nas/daily force=true"),
               testing::AllOf(HasSubstr("There is no share //nas/daily: mount it"), EndsWith("failed")));
   EXPECT_FALSE(std::filesystem::exists("D:") || std::filesystem::exists("/nas"));
 }

@@ -1,6 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwCreateTextFileAction.h"
 
 #include "Platform/Files.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/TextFile.h"
 
 namespace Brantex {

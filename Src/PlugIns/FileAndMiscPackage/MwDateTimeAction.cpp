@@ -86,7 +86,8 @@ std::string TDateTimeAction::StoreDate(const std::string& variable, const std::s
   const bool isDate = type == TVariableType::btDateTime;
   const std::string text = isDate ? "" : FormatDate(format, date);
   try {
-    SetVariable(variable, isDate ? TVariant(date) : TVariant(text));
+    if (isDate) SetVariable(variable, date);
+    else SetVariable(variable, text, TOrigin::Outside, date);  // whoever needs the date must not guess it from "12/01/2026"
     return isDate ? GetVariableValue(variable).ToText() : text;
   } catch (const Exception& e) {
     const std::string what = isDate ? "Error setting date time to" : "Error converting date time formatted string [" + text + "] to";

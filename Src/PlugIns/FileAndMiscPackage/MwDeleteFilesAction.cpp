@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwDeleteFilesAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Actions/TreeDeletion.h"
@@ -7,10 +8,10 @@
 namespace Brantex {
 
 bool TDeleteFilesAction::Execute() {
-  FileOps::TSpec spec;
+  TFileSpec spec;
   try {
     spec = ExpandSpec(*this, FileSpec);
-    spec.Path = FileOps::Trim(spec.Path);
+    if (!spec.IsName) spec.Path = FileOps::Trim(spec.Path);
   } catch (const Exception& e) {
     return FailWith(*this, {"Unable to delete file: ", std::string("Error: ") + e.what()});
   }
@@ -22,14 +23,14 @@ bool TDeleteFilesAction::Execute() {
   return result;
 }
 
-bool TDeleteFilesAction::DeleteMatching(const FileOps::TSpec& spec, int& count) {
+bool TDeleteFilesAction::DeleteMatching(const TFileSpec& spec, int& count) {
   const std::string folder = FileOps::FolderOf(spec.Path);
   if (folder.empty() || IsRootFolder(folder))
     return FailWith(*this, {"Unable to delete files: " + spec.Path, "File spec must include a path"});
   LogInfo("Deleting files matching filespec: " + spec.Path);
   std::vector<FileOps::TEntry> files;
   try {
-    files = FileOps::Find(spec, FileOps::Hidden);
+    files = spec.Find(FileOps::Hidden);
   } catch (const EOSError& e) {
     return FailWith(*this, {e.what()});
   }

@@ -1,5 +1,6 @@
 #pragma once
 #include "Core/Actions/Helpers.h"
+#include "Core/Actions/FileSpec.h"
 
 namespace Brantex {
 
@@ -18,7 +19,7 @@ class TDeleteFilesAction : public TMwAction {
   bool LogFilesDeleted = false;
 
  private:
-  bool DeleteMatching(const FileOps::TSpec& spec, int& count);
+  bool DeleteMatching(const TFileSpec& spec, int& count);
   void LeaveHidden(std::vector<FileOps::TEntry>& files);
   bool DeleteFile(const std::string& path);
 };

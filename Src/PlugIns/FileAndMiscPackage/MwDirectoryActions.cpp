@@ -1,7 +1,9 @@
 #include "PlugIns/FileAndMiscPackage/MwDirectoryActions.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
+#include "Platform/Place.h"
 #include "Core/Utils/FileOps.h"
 #include "Core/Actions/TreeDeletion.h"
 
@@ -29,6 +31,7 @@ bool TCreateDirectoryAction::Execute() {
       LogSuccess("Directory already exists: " + folder);
       return true;
     }
+    CheckPlace(folder);
     WarnOfLetters(*this, folder);
   } catch (const Exception& e) {
     return FailWith(*this, {"Error creating directory: " + folder, e.what()});

@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwFileAttrib.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/TextParts.h"
 
@@ -30,7 +31,7 @@ bool TSetFileAttributesAction::ExecuteFileSet() {
 }
 
 bool TSetFileAttributesAction::ExecuteFileSpec() {
-  FileOps::TSpec spec;
+  TFileSpec spec;
   try {
     spec = ExpandSpec(*this, FileSpec);
     if (!spec.IsName) spec.Path = StripQuotes(spec.Path);

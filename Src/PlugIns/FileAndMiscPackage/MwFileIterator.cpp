@@ -1,5 +1,7 @@
 #include "PlugIns/FileAndMiscPackage/MwFileIterator.h"
 
+#include "Core/Utils/PathFaults.h"
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/Validation.h"
 #include "Core/ProjectObjects/FileSet.h"
 #include "Core/Utils/Path.h"
@@ -29,7 +31,7 @@ void TFileIterator::SetIncludeRelativePath(bool value) {
 // ---- The sequence ----------------------------------------------------------------------------------------------------------------------
 
 bool TFileIterator::BeforeFirstIteration() {
-  FileOps::TSpec spec;
+  TFileSpec spec;
   try {
     spec = ExpandSpec(*this, FileSpec);
   } catch (const Exception& e) {
@@ -51,11 +53,11 @@ bool TFileIterator::BeforeFirstIteration() {
   return true;
 }
 
-bool TFileIterator::FindFiles(const FileOps::TSpec& spec) {
+bool TFileIterator::FindFiles(const TFileSpec& spec) {
   LogInfo("Searching for Files...");
   FFiles.clear();
   const std::string name = FileOps::NameOf(spec.Path), extension = name.substr(std::min(name.rfind('.'), name.size()));
-  if (FRecurse && TPathUtils::IsLostInRoot(FileSpec, FileOps::FolderOf(spec.Path)))
+  if (FRecurse && PathFaults::IsLostInRoot(FileSpec, FileOps::FolderOf(spec.Path)))
     throw EIteratorException("Error while searching for files : " + FileSpec + " begins in the root folder: a variable in it is empty");
   const FileOps::TIncluded included = Included();
   FileOps::TWalk walk;

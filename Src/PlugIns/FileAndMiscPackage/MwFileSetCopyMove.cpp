@@ -1,7 +1,9 @@
 #include "PlugIns/FileAndMiscPackage/MwFileSetCopyMove.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Files.h"
+#include "Platform/Place.h"
 #include "Core/Actions/Helpers.h"
 
 namespace Brantex {
@@ -28,6 +30,7 @@ bool TMwFileSetCopyMoveAction::DoFileSetOperation(IMwFileSet& fileSet) {
   WarnOfLetters(*this, destination);
   const std::string base = TPathUtils::EnsureTrailingDelimiter(fileSet.GetExpandedBaseDirectory());
   try {
+    CheckPlace(destination);
     ProcessFiles(fileSet.GetFileList(), base, TPathUtils::EnsureTrailingDelimiter(destination));
   } catch (const ECopyMoveError& e) {
     return FailWith(*this, {e.what()});

@@ -2,6 +2,7 @@
 #include <span>
 
 #include "Core/Actions/FileSets/FileSetBaseAction.h"
+#include "Core/Utils/OwnFiles.h"
 #include "Core/Utils/ManyCopies.h"
 
 namespace Brantex {
@@ -38,7 +39,7 @@ class TMwFileSetCopyMoveAction : public TFileSetBaseAction {
   bool IsSkipped(const std::string& target);
   void ReportProgress(int64_t done);
 
-  FileOps::TOwnFiles FOwnFiles;
+  TOwnFiles FOwnFiles;
   std::vector<std::string> FLeft;  // what stays behind, for which the action fails in the end
   int64_t FTotalSize = 0, FBytesDone = 0;
   int FProgress = 0;

@@ -28,6 +28,7 @@ class TMwReplaceVariablesAction : public TMwAction {
  private:
   bool ReadSource(TTextFile& text, std::string& path, std::optional<TFileTurn>& turn);
   std::string Expand(const std::string& text);
+  std::string ExpandWhatCanBe(const std::string& text);
   bool WriteResult(const TTextFile& text, std::string path);
 };
 

@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwRobocopyAction.h"
 
+#include "Core/Utils/PathFaults.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
 #include "Core/Utils/Path.h"
@@ -42,7 +43,7 @@ void TMwRobocopyAction::AddAttributes(TCommandLine& builder, const char* name, T
 bool TMwRobocopyAction::AddFolder(TCommandLine& builder, const char* name, const std::string& value) {
   std::string folder;
   if (!TryExpandExpression(name, value, folder, true)) return false;
-  if (TPathUtils::IsLostInRoot(value, TPathUtils::Native(folder)))
+  if (PathFaults::IsLostInRoot(value, TPathUtils::Native(folder)))
     return FailWith(*this, {std::string(name) + " " + value + " has become the root folder: a variable in it is empty"});
   if (folder.find(' ') != folder.npos) folder = TPathUtils::RemoveTrailingPathDelimiter(folder);
   if (folder.rfind('/') == 0) folder = "/." + folder;  // "/s" alone would be a switch
@@ -191,7 +192,7 @@ bool TMwRobocopyMainAction::GetCommandLine(TCommandLine& builder) {
   auto addAge = [&](bool isOn, const char* name, bool useDays, uint32_t days, TDateTime date) {
     if (!isOn) return;
     const bool hasDate = date.Value != 0, countsDays = useDays || (!hasDate && days > 0);
-    if (!hasDate && days == 0) LogWarning(std::string("An age limit has neither days nor a date: ") + name);
+    if (!hasDate && days == 0) WarnOnce(std::string("An age limit has neither days nor a date: ") + name);
     builder.AddArgument(name, countsDays ? std::to_string(days) : FormatDateTime("yyyymmdd", date), qtNone);
   };
   addAge(ExcludeOldFiles, "/MAXAGE:", UseMaxAgeDays, MaxAgeDays, MaxAgeDate);

@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwTouchFile.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Utils/Path.h"
 
 namespace Brantex {
@@ -44,7 +45,7 @@ bool TTouchFilesAction::TouchAllOfFileSet() {
 }
 
 bool TTouchFilesAction::TouchAllOfSpec() {
-  FileOps::TSpec spec;
+  TFileSpec spec;
   try {
     spec = ExpandSpec(*this, FileSpec);
   } catch (const Exception& e) {
@@ -59,7 +60,7 @@ bool TTouchFilesAction::TouchAllOfSpec() {
   return result;
 }
 
-bool TTouchFilesAction::TouchMatching(const FileOps::TSpec& spec) {
+bool TTouchFilesAction::TouchMatching(const TFileSpec& spec) {
   const auto included = TouchOperation == toFiles ? FileOps::Hidden : TouchOperation == toDirs ? FileOps::Folders : FileOps::Everything;
   const FileOps::TWalk walk{.Recurse = Recurse, .Included = FileOps::Folders};
   std::string current;

@@ -1,5 +1,6 @@
 #include "PlugIns/FileAndMiscPackage/MwWriteToTextFileAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
 #include "Core/Utils/TextFile.h"
 

@@ -168,6 +168,11 @@ bool TMwFileSetFilterDate::Prepare(IMwActionInternal* action) {
   std::string text = TheDateTimeAsStr;
   if (action && !action->TryExpandExpression("Date/Time as string", TheDateTimeAsStr, text, false)) return false;
   if (text.empty()) return true;
+  if (const auto date = action ? DateBeside(*action, TheDateTimeAsStr) : std::nullopt) {
+    FExpandedDateTime = *date;
+    action->LogInfo("Date filter using date: " + DateTimeToStr(FExpandedDateTime));
+    return true;
+  }
   if (HasTwoMeanings(text)) {
     if (action) action->LogError("Which number of " + text + " is the month? Write yyyy-mm-dd");
     return false;
@@ -275,7 +280,7 @@ const TClass& TMwFileSetFilterPathContains::Class() {
       .StoredAs("fileset.filter.pathcontains")
       .Published<&TMwFileSetFilterPathContains::CompareText>("CompareText").Help("The text that the path must hold")
       .Published<&TMwFileSetFilterPathContains::CaseSensitive>("CaseSensitive").Help("Whether capital letters must match")
-      .Published<&TMwFileSetFilterPathContains::IsRegExp>("IsRegExp").Help("Whether the text is a regular expression");
+      .Published<&TMwFileSetFilterPathContains::IsRegExp>("IsRegExp").Help("Whether the text is a regular expression; the folders of a path are parted by /");
   return info;
 }
 
@@ -291,10 +296,12 @@ const TClass& TMwFileSetFilterDate::Class() {
   static const TClass& info = Describe<TMwFileSetFilterDate, TMwFileSetFilter>("TMwFileSetFilterDate")
       .StoredAs("fileset.filter.date")
       .Published<&TMwFileSetFilterDate::TheDateTime>("TheDateTime").Help("The date to compare with")
-      .Published<&TMwFileSetFilterDate::TheDateTimeAsStr>("TheDateTimeAsStr").Help("The date as a text; it may hold variables")
+      .Published<&TMwFileSetFilterDate::TheDateTimeAsStr>("TheDateTimeAsStr")
+          .Help("The date as yyyy-mm-dd, perhaps with a time, or a variable that Get DateTime has set, whatever its format")
       .Published<&TMwFileSetFilterDate::When>("When").Help("Whether the file must be older, newer or as old")
       .Published<&TMwFileSetFilterDate::Granularity>("Granularity").Help("By how many seconds the dates may differ and still be equal")
-      .Published<&TMwFileSetFilterDate::FileDateAttrib>("FileDateAttrib").Help("Which date of the file to compare");
+      .Published<&TMwFileSetFilterDate::FileDateAttrib>("FileDateAttrib")
+          .Help("Which date of the file to compare. Not every disk keeps when a file was created (daCreated): those files are left out then");
   return info;
 }
 

@@ -114,6 +114,10 @@ class TMwFileSetFilterDate : public TMwFileSetFilter {
   bool Prepare(IMwActionInternal* action) override;
   bool TestMatch(const TFoundFile& file) override;
 
+  // The date that a variable keeps beside its text, which may tell it to nobody ("12/01/2026"); the layer of actions knows it.
+  using TDateBeside = std::optional<TDateTime> (*)(IMwActionInternal& action, const std::string& value);
+  static inline TDateBeside DateBeside = [](IMwActionInternal&, const std::string&) { return std::optional<TDateTime>(); };
+
   TDateTime TheDateTime;
   std::string TheDateTimeAsStr;  // comes first when it isn't blank
   TFilterWhen When = TFilterWhen::swBefore;

@@ -2,9 +2,9 @@
 
 #include "Core/ProjectObjects/DesignService.h"
 #include "Core/ProjectObjects/FileSets/Walk.h"
-#include "Core/Utils/FileOps.h"
 #include "Core/Utils/NaturalSort.h"
 #include "Core/Utils/Path.h"
+#include "Core/Utils/PathFaults.h"
 
 namespace Brantex {
 
@@ -57,12 +57,12 @@ bool TMwFileSetObject::Prepare(IMwActionInternal* action) {
   if (action && !action->TryExpandExpression("BaseDirectory", FBaseDirectory, base, true)) return false;
   FExpandedBaseDirectory = TPathUtils::Native(base);
   if (action) action->LogInfo("Fileset Base directory is : " + FExpandedBaseDirectory);
-  if (action && TPathUtils::IsLostInRoot(FBaseDirectory, FExpandedBaseDirectory)) {
+  if (action && PathFaults::IsLostInRoot(FBaseDirectory, FExpandedBaseDirectory)) {
     action->LogError("The base directory " + FBaseDirectory + " has become the root folder: a variable in it is empty");
     return false;
   }
   if (action && !TPathUtils::DirectoryExists(FExpandedBaseDirectory)) {
-    const std::string hint = FileOps::HintOfLetters(FExpandedBaseDirectory);
+    const std::string hint = PathFaults::HintOfLetters(FExpandedBaseDirectory);
     action->LogWarning(hint.empty() ? "There is no such directory" : hint);
   }
   for (const auto& filter : FFilterList->Items()) {
@@ -207,6 +207,7 @@ const TClass& TMwFileSetObject::Class() {
       .Published<&T::GetOutputQuoting, &T::SetOutputQuoting>("OutputQuoting")
       .Published<&T::GetCount>("Count")
       .Published<&T::RecurseHiddenSystem>("RecurseHiddenSystem")
+          .Help("Whether folders whose names begin with a dot are searched, too; they are passed over else, with all that is in them")
       .Published<&T::SortBy>("SortBy")
       .Published<&T::SortAscending>("SortAscending")
       .Published<&T::GetPatternList>("IncludePatterns")

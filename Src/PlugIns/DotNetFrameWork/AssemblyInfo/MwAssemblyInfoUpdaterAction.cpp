@@ -1,5 +1,6 @@
 #include "PlugIns/DotNetFrameWork/AssemblyInfo/MwAssemblyInfoUpdaterAction.h"
 
+#include "Core/Actions/FileSpec.h"
 #include "Core/Actions/FileTurn.h"
 #include "Core/Actions/Helpers.h"
 #include "Core/Actions/Validation.h"
@@ -70,7 +71,7 @@ bool TMwAssemblyInfoUpdaterAction::Execute() {
 bool TMwAssemblyInfoUpdaterAction::FindFiles(std::vector<std::string>& files) {
   for (const std::string& line : *Selection) {
     if (line.empty()) continue;
-    FileOps::TSpec path;
+    TFileSpec path;
     if (IsEnding() || !TryExpandSpec(*this, "Selection", line, path, false)) return false;
     if (path.Path.empty()) continue;
     if (!path.HasWildcards()) {
